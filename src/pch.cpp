@@ -1,0 +1,1 @@
+// The precompiled library headers hang on this file.
