@@ -1,8 +1,8 @@
 #include <SDL.h>
 
 #include <cstdio>
-#include <cstring>
 #include <cstdlib>
+#include <cstring>
 
 int main(int count, char** words) {
     int frames = -1;

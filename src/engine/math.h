@@ -73,19 +73,31 @@ struct Rect {
     constexpr bool operator==(const Rect&) const = default;
 };
 
-constexpr float Lerp(float a, float b, float t) { return a + (b - a) * std::clamp(t, 0.f, 1.f); }
-constexpr Vec2 Lerp(Vec2 a, Vec2 b, float t) { return a + (b - a) * std::clamp(t, 0.f, 1.f); }
-constexpr Vec3 Lerp(Vec3 a, Vec3 b, float t) { return a + (b - a) * std::clamp(t, 0.f, 1.f); }
+constexpr float Lerp(float a, float b, float t) {
+    return a + (b - a) * std::clamp(t, 0.f, 1.f);
+}
+constexpr Vec2 Lerp(Vec2 a, Vec2 b, float t) {
+    return a + (b - a) * std::clamp(t, 0.f, 1.f);
+}
+constexpr Vec3 Lerp(Vec3 a, Vec3 b, float t) {
+    return a + (b - a) * std::clamp(t, 0.f, 1.f);
+}
 constexpr Color Lerp(const Color& a, const Color& b, float t) {
     return {Lerp(a.r, b.r, t), Lerp(a.g, b.g, t), Lerp(a.b, b.b, t), Lerp(a.a, b.a, t)};
 }
 
 // Goes from a toward b by at most `step` and lands on b exactly.
-constexpr float Toward(float a, float b, float step) { return a < b ? std::min(a + step, b) : std::max(a - step, b); }
+constexpr float Toward(float a, float b, float step) {
+    return a < b ? std::min(a + step, b) : std::max(a - step, b);
+}
 
 // To the nearest whole number, halves to the even one.
-inline int Round(float value) { return static_cast<int>(std::nearbyint(value)); }
-inline int Round(double value) { return static_cast<int>(std::nearbyint(value)); }
+inline int Round(float value) {
+    return static_cast<int>(std::nearbyint(value));
+}
+inline int Round(double value) {
+    return static_cast<int>(std::nearbyint(value));
+}
 
 // An angle about the view axis, kept in 0 <= degrees < 360. Made without an angle it equals nothing, itself included.
 class Rotation {

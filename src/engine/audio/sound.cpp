@@ -1,0 +1,5 @@
+#include "engine/audio/sound.h"
+
+void Sound::Start(bool) {}
+void Sound::Stop() {}
+void Sound::Update() {}

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Sound {
+void Start(bool device);
+void Stop();
+void Update();
+}

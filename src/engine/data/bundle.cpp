@@ -1,0 +1,165 @@
+#include "engine/data/bundle.h"
+
+#include "engine/data/files.h"
+#include "engine/log.h"
+
+#include <zlib.h>
+#include <zstd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <mutex>
+#include <unordered_map>
+
+// File: magic, length of the index, index (CBOR: [kind, name, offset, packed size, size, checksum]...), entries.
+namespace {
+constexpr std::string_view kMagic = "TVXBUNDLE1";
+constexpr size_t kLargestEntry = 1u << 30;
+
+struct Entry {
+    uint64_t offset, packedSize, size;
+    uint32_t checksum;
+};
+struct Bundle {
+    std::string path;
+    std::unordered_map<std::string, std::unordered_map<std::string, Entry>> entries; // by kind and name
+};
+std::vector<std::shared_ptr<Bundle>> bundles;
+std::mutex mutex;
+
+uint32_t Checksum(std::string_view bytes) {
+    return static_cast<uint32_t>(crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
+}
+
+const Entry* FindEntry(const Bundle& bundle, std::string_view kind, std::string_view name) {
+    auto ofKind = bundle.entries.find(std::string(kind));
+    if (ofKind == bundle.entries.end()) return nullptr;
+    auto entry = ofKind->second.find(std::string(name));
+    return entry == ofKind->second.end() ? nullptr : &entry->second;
+}
+
+std::shared_ptr<Bundle> ReadIndex(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    std::string magic(kMagic.size(), 0);
+    uint32_t length = 0;
+    file.read(magic.data(), std::streamsize(magic.size()));
+    file.read(reinterpret_cast<char*>(&length), sizeof length);
+    if (!file || magic != kMagic || length > std::filesystem::file_size(path)) return nullptr;
+    std::string index(length, 0);
+    file.read(index.data(), length);
+    if (!file) return nullptr;
+    auto bundle = std::make_shared<Bundle>();
+    bundle->path = path;
+    uint64_t start = kMagic.size() + sizeof length + length;
+    for (const auto& row : nlohmann::json::from_cbor(index))
+        bundle->entries[row.at(0)][row.at(1)] = {start + row.at(2).get<uint64_t>(), row.at(3), row.at(4), row.at(5)};
+    return bundle;
+}
+}
+
+void BundleWriter::Add(std::string kind, std::string name, std::string_view bytes) {
+    std::string packed(ZSTD_compressBound(bytes.size()), 0);
+    packed.resize(ZSTD_compress(packed.data(), packed.size(), bytes.data(), bytes.size(), 3));
+    entries_.push_back({std::move(kind), std::move(name), std::move(packed), bytes.size(), Checksum(bytes)});
+}
+
+void BundleWriter::Add(std::string kind, std::string name, const nlohmann::json& value) {
+    std::vector<uint8_t> bytes = nlohmann::json::to_cbor(value);
+    Add(std::move(kind), std::move(name), std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
+}
+
+void BundleWriter::Save(const std::string& path) const {
+    nlohmann::json index = nlohmann::json::array();
+    std::string body;
+    for (const Entry& entry : entries_) {
+        index.push_back({entry.kind, entry.name, body.size(), entry.packed.size(), entry.size, entry.checksum});
+        body += entry.packed;
+    }
+    std::vector<uint8_t> packedIndex = nlohmann::json::to_cbor(index);
+    auto length = static_cast<uint32_t>(packedIndex.size());
+    std::string file(kMagic);
+    file.append(reinterpret_cast<const char*>(&length), sizeof length);
+    file.append(packedIndex.begin(), packedIndex.end());
+    file += body;
+    if (!WriteFile(path, file)) throw std::runtime_error("can't write " + path);
+}
+
+bool Bundles::Open(const std::string& path) {
+    std::shared_ptr<Bundle> bundle;
+    try {
+        bundle = ReadIndex(path);
+    } catch (const std::exception&) { // whatever a damaged index makes the reader say
+    }
+    if (!bundle) {
+        LogError("The content file ", path, " is missing or damaged. ./play builds it again once it is deleted.");
+        return false;
+    }
+    std::lock_guard lock(mutex);
+    std::erase_if(bundles, [&](const auto& open) { return open->path == path; });
+    bundles.push_back(bundle);
+    return true;
+}
+
+void Bundles::OpenFolder(const std::string& folder) {
+    std::error_code error;
+    std::vector<std::string> paths;
+    for (const auto& file : std::filesystem::directory_iterator(folder, error))
+        if (file.path().extension() == ".bundle") paths.push_back(file.path());
+    if (paths.empty()) LogError("There is no content in '", folder, "'.");
+    std::sort(paths.begin(), paths.end());
+    for (const std::string& path : paths) Open(path);
+}
+
+void Bundles::Close(std::string_view path) {
+    std::lock_guard lock(mutex);
+    std::erase_if(bundles, [&](const auto& open) { return open->path == path; });
+}
+
+void Bundles::CloseAll() {
+    std::lock_guard lock(mutex);
+    bundles.clear();
+}
+
+bool Bundles::Has(std::string_view kind, std::string_view name) {
+    std::lock_guard lock(mutex);
+    return std::any_of(bundles.begin(), bundles.end(), [&](const auto& open) { return FindEntry(*open, kind, name); });
+}
+
+std::vector<std::string> Bundles::Names(std::string_view kind) {
+    std::vector<std::string> names;
+    std::lock_guard lock(mutex);
+    for (const auto& open : bundles)
+        if (auto found = open->entries.find(std::string(kind)); found != open->entries.end())
+            for (const auto& [name, entry] : found->second) names.push_back(name);
+    std::sort(names.begin(), names.end());
+    names.erase(std::unique(names.begin(), names.end()), names.end());
+    return names;
+}
+
+std::optional<std::string> Bundles::Read(std::string_view kind, std::string_view name) {
+    std::shared_ptr<Bundle> bundle;
+    const Entry* entry = nullptr;
+    {
+        std::lock_guard lock(mutex);
+        for (size_t i = bundles.size(); i-- > 0 && !entry;)
+            if ((entry = FindEntry(*bundles[i], kind, name))) bundle = bundles[i];
+    }
+    if (!entry) return std::nullopt;
+    std::ifstream file(bundle->path, std::ios::binary);
+    std::string packed(std::min<uint64_t>(entry->packedSize, kLargestEntry), 0);
+    std::string bytes(std::min<uint64_t>(entry->size, kLargestEntry), 0);
+    file.seekg(std::streamoff(entry->offset));
+    file.read(packed.data(), std::streamsize(packed.size()));
+    size_t size = ZSTD_decompress(bytes.data(), bytes.size(), packed.data(), packed.size());
+    if (!file || size != entry->size || Checksum(bytes) != entry->checksum) {
+        LogError("The ", kind, " '", name, "' in ", bundle->path, " is damaged.");
+        return std::nullopt;
+    }
+    return bytes;
+}
+
+std::optional<nlohmann::json> Bundles::ReadJson(std::string_view kind, std::string_view name) {
+    std::optional<std::string> bytes = Read(kind, name);
+    if (!bytes) return std::nullopt;
+    return nlohmann::json::from_cbor(*bytes);
+}

@@ -1,0 +1,194 @@
+#include "engine/data/fields.h"
+
+#include "engine/log.h"
+
+#include <charconv>
+#include <cstring>
+
+namespace {
+// Takes the next name off a comma-separated list as the preprocessor spells it.
+std::string_view TakeName(const char*& names) {
+    while (*names == ' ' || *names == ',') ++names;
+    const char* from = names;
+    while (*names && *names != ',') ++names;
+    std::string_view name(from, size_t(names - from));
+    while (name.ends_with(' ')) name.remove_suffix(1);
+    return name;
+}
+}
+
+EnumNames::EnumNames(const char* name_, const char* text) : name(name_) {
+    for (int next = 0; *text; ++next) {
+        std::string_view member = TakeName(text);
+        if (member.empty()) break;
+        if (size_t equals = member.find('='); equals != std::string_view::npos) {
+            std::string value(member.substr(equals + 1));
+            char* end;
+            next = static_cast<int>(std::strtol(value.c_str(), &end, 0));
+            // An earlier member may stand in for a number.
+            if (*end && !Find(std::string_view(value).substr(value.find_first_not_of(' ')), next))
+                throw GameError(Join("enum ", name, ": the value of '", member, "' must be a number or a member"));
+            member = member.substr(0, member.find_last_not_of(" =", equals) + 1);
+        }
+        members.emplace_back(member, next);
+    }
+}
+
+const std::string& EnumNames::Of(int value) const {
+    static const std::string none;
+    if (size_t(value) < members.size() && members[size_t(value)].second == value) return members[size_t(value)].first;
+    for (const auto& [member, number] : members)
+        if (number == value) return member;
+    return none;
+}
+
+bool EnumNames::Find(std::string_view member, int& value) const {
+    for (const auto& [known, number] : members)
+        if (known == member) {
+            value = number;
+            return true;
+        }
+    return false;
+}
+
+const Field* FieldTable::Find(std::string_view name) const {
+    for (const Field& field : fields)
+        if (field.name == name) return &field;
+    return nullptr;
+}
+
+void FieldTable::Add(const char*& names, const ValueType& type, ptrdiff_t offset, bool isPublic) {
+    fields.push_back({std::string(TakeName(names)), &type, size_t(offset), isPublic});
+}
+
+void FieldTable::Copy(void* to, const void* from) const {
+    for (const Field& field : fields)
+        if (field.type->flat)
+            std::memcpy(field.In(to), field.In(from), field.type->size);
+        else
+            field.type->copy(field.In(to), field.In(from));
+}
+
+void FieldTable::Write(const void* owner, std::string& json) const {
+    json += '{';
+    for (const Field& field : fields) {
+        if (!field.isPublic) continue;
+        if (json.back() != '{') json += ',';
+        json += '"';
+        json += field.name;
+        json += "\":";
+        field.type->write(field.In(owner), json);
+    }
+    json += '}';
+}
+
+void FieldTable::Read(void* owner, const Json& json, const ContentLinks* links) const {
+    if (!json.is_object()) values::ThrowExpected("a record", json);
+    for (const auto& [key, value] : json.items()) {
+        const Field* field = Find(key);
+        if (!field || (!links && !field->isPublic)) {
+            if (links) throw GameError(Join("there is no field '", key, "'"));
+            continue;
+        }
+        try {
+            field->type->read(field->In(owner), value, links);
+        } catch (const std::exception& error) {
+            throw GameError(Join(key, ": ", error.what()));
+        }
+    }
+}
+
+namespace values {
+void WriteText(std::string_view text, std::string& json) {
+    json += '"';
+    for (char c : text) {
+        if (c == '"' || c == '\\') {
+            json += '\\';
+            json += c;
+        } else if (static_cast<unsigned char>(c) < 0x20 || c == ';' || c == '$' || c == '*' || c == '|') {
+            constexpr const char* kHex = "0123456789abcdef";
+            json += "\\u00";
+            json += kHex[c >> 4];
+            json += kHex[c & 15];
+        } else {
+            json += c;
+        }
+    }
+    json += '"';
+}
+
+template <class T> static void WriteShortest(T value, std::string& json) {
+    if (!std::isfinite(value)) value = 0; // the format has no word for it
+    char text[32];
+    json.append(text, std::to_chars(text, text + sizeof text, value).ptr);
+}
+
+void WriteNumber(double value, std::string& json) {
+    WriteShortest(value, json);
+}
+void WriteNumber(float value, std::string& json) {
+    WriteShortest(value, json);
+}
+
+void ThrowExpected(const char* what, const Json& found) {
+    throw GameError(Join("expected ", what, ", found ", found.dump().substr(0, 60)));
+}
+
+int ReadEnum(const Json& json, const EnumNames& names) {
+    int value;
+    if (json.is_number_integer()) return json.get<int>();
+    if (json.is_string() && names.Find(json.get<std::string>(), value)) return value;
+    std::string known;
+    for (const auto& [member, number] : names.members) known += (known.empty() ? "" : ", ") + member;
+    ThrowExpected(("a " + names.name + " (" + known + ")").c_str(), json);
+}
+
+void ReadNumbers(const Json& json, float* to, int count) {
+    constexpr const char* kNames[][4] = {{"x", "y", "z"}, {"x", "y", "width", "height"}};
+    if (json.is_object()) { // as records write it
+        for (int i = 0; i < count; ++i)
+            if (auto found = json.find(kNames[count == 4][i]); found != json.end()) to[i] = found->get<float>();
+        return;
+    }
+    if (!json.is_array() || int(json.size()) > count || json.size() < 2) ThrowExpected("a list of coordinates", json);
+    for (size_t i = 0; i < json.size(); ++i) {
+        if (!json[i].is_number()) ThrowExpected("a number", json[i]);
+        to[i] = json[i].get<float>();
+    }
+}
+
+void WriteNumbers(const float* from, std::initializer_list<const char*> names, std::string& json) {
+    char mark = '{';
+    for (const char* name : names) {
+        json += mark;
+        json += '"';
+        json += name;
+        json += "\":";
+        WriteNumber(*from++, json);
+        mark = ',';
+    }
+    json += '}';
+}
+
+Color ReadColor(const Json& json) {
+    Color color;
+    if (json.is_string()) {
+        std::string text = json.get<std::string>();
+        if ((text.size() != 7 && text.size() != 9) || text[0] != '#' ||
+            text.find_first_not_of("0123456789abcdefABCDEF", 1) != std::string::npos)
+            ThrowExpected("a colour as #rrggbb or #rrggbbaa", json);
+        auto part = [&](size_t i) { return float(std::stoi(text.substr(1 + i * 2, 2), nullptr, 16)) / 255; };
+        return {part(0), part(1), part(2), text.size() == 9 ? part(3) : 1};
+    }
+    if (json.is_object()) {
+        float* parts[] = {&color.r, &color.g, &color.b, &color.a};
+        constexpr const char* kNames[] = {"r", "g", "b", "a"};
+        for (int i = 0; i < 4; ++i)
+            if (auto found = json.find(kNames[i]); found != json.end()) *parts[i] = found->get<float>();
+        return color;
+    }
+    if (!json.is_array() || json.size() < 3) ThrowExpected("a colour", json);
+    return {json[0].get<float>(), json[1].get<float>(), json[2].get<float>(),
+            json.size() > 3 ? json[3].get<float>() : 1};
+}
+}

@@ -1,0 +1,54 @@
+#include "engine/data/files.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+namespace {
+std::string contentFolder, saveFolder;
+}
+
+std::optional<std::string> ReadFile(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    if (!file) return std::nullopt;
+    std::ostringstream bytes;
+    bytes << file.rdbuf();
+    if (!file.good() && !file.eof()) return std::nullopt;
+    return std::move(bytes).str();
+}
+
+bool WriteFile(const std::string& path, std::string_view bytes) {
+    std::error_code ignored;
+    std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
+    std::string beside = path + ".new";
+    int file = open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0644);
+    if (file < 0) return false;
+    bool written = true;
+    while (written && !bytes.empty()) {
+        ssize_t count = write(file, bytes.data(), bytes.size());
+        if (count < 0 && errno == EINTR) continue;
+        written = count > 0;
+        if (written) bytes.remove_prefix(static_cast<size_t>(count));
+    }
+    written = written && fsync(file) == 0;
+    written = close(file) == 0 && written;
+    written = written && rename(beside.c_str(), path.c_str()) == 0;
+    if (!written) unlink(beside.c_str());
+    return written;
+}
+
+namespace folders {
+const std::string& Content() {
+    return contentFolder;
+}
+const std::string& Saves() {
+    return saveFolder;
+}
+void Set(std::string content, std::string saves) {
+    contentFolder = std::move(content);
+    saveFolder = std::move(saves);
+}
+}

@@ -1,0 +1,15 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+
+std::optional<std::string> ReadFile(const std::string& path);
+// Writes beside the old file, flushes and renames, so that whatever happens one whole file is there.
+bool WriteFile(const std::string& path, std::string_view bytes);
+
+namespace folders {
+// The content and the player's own files; set once at the start. Both end without a slash.
+const std::string& Content();
+const std::string& Saves();
+void Set(std::string content, std::string saves);
+}

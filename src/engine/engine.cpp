@@ -1,0 +1,115 @@
+#include "engine/engine.h"
+
+#include "engine/animation/animators.h"
+#include "engine/audio/sound.h"
+#include "engine/data/bundle.h"
+#include "engine/data/files.h"
+#include "engine/input/input.h"
+#include "engine/log.h"
+#include "engine/net/network.h"
+#include "engine/objects/life_cycle.h"
+#include "engine/physics/physics.h"
+#include "engine/random.h"
+#include "engine/render/renderer.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "engine/workers.h"
+
+#include <chrono>
+
+namespace {
+EngineOptions options;
+bool quitAsked = false, isQuitting = false;
+
+void ForEachComponent(const std::function<void(Component&)>& call) {
+    for (const Ref<Component>& component : FindAll<Component>())
+        if (component) Guard(component.Get(), "an application event", [&] { call(*component); });
+}
+
+void QuitIfAllAgree() {
+    if (!std::exchange(quitAsked, false)) return;
+    bool agreed = true;
+    ForEachComponent([&](Component& component) { agreed = component.QuitRequested() && agreed; });
+    if (!agreed) return;
+    isQuitting = true;
+    ForEachComponent([](Component& component) { component.Quitting(); });
+}
+}
+
+void Engine::Start(const EngineOptions& newOptions) {
+    options = newOptions;
+    quitAsked = isQuitting = false;
+    folders::Set(options.contentFolder, options.saveFolder);
+    SeedRandom(options.seed ? options.seed : uint64_t(std::chrono::system_clock::now().time_since_epoch().count()));
+    Time::Reset();
+    if (!options.contentFolder.empty()) Bundles::OpenFolder(options.contentFolder);
+    Renderer::Start(options.width, options.height, options.window);
+    Input::Start();
+    Sound::Start(options.window);
+    Physics::Start();
+}
+
+void Engine::Stop() {
+    Scenes::Clear();
+    Workers::Finish();
+    Network::Stop();
+    Physics::Stop();
+    Sound::Stop();
+    Input::Stop();
+    Renderer::Stop();
+    Bundles::CloseAll();
+}
+
+void Engine::Frame(float seconds) {
+    int steps = Time::BeginFrame(seconds);
+    Input::BeginFrame();
+    Network::Deliver();
+    Workers::Deliver();
+    for (int i = 0; i < steps; ++i) {
+        LifeCycle::RunStarts();
+        LifeCycle::RunPass(ClassInfo::kFixedUpdate);
+        Physics::Step(Time::FixedDelta());
+        Routines::Resume(Wait::FixedStep);
+    }
+    Scenes::PlaceFinishedLoads();
+    LifeCycle::RunStarts();
+    LifeCycle::RunPass(ClassInfo::kUpdate);
+    Routines::Resume(Wait::NextFrame);
+    Animators::Advance();
+    LifeCycle::RunStarts();
+    LifeCycle::RunPass(ClassInfo::kLateUpdate);
+    LifeCycle::RunStarts();
+    LifeCycle::RunDestructions();
+    Sound::Update();
+    if (options.window) Renderer::Draw();
+    Routines::Resume(Wait::EndOfFrame);
+    LifeCycle::RunDestructions();
+    Scenes::ChangeIfAsked();
+    QuitIfAllAgree();
+    LifeCycle::FreeMemory();
+}
+
+void Engine::Run() {
+    using Clock = std::chrono::steady_clock;
+    for (auto last = Clock::now(); !isQuitting;) {
+        auto now = Clock::now();
+        Frame(std::chrono::duration<float>(now - std::exchange(last, now)).count());
+    }
+}
+
+void Engine::SavePicture(const std::string& path) {
+    Renderer::SavePicture(path);
+}
+
+void Engine::Quit() {
+    quitAsked = true;
+}
+bool Engine::IsQuitting() {
+    return isQuitting;
+}
+void Engine::SetFocus(bool hasFocus) {
+    ForEachComponent([&](Component& component) { component.FocusChanged(hasFocus); });
+}
+const EngineOptions& Engine::Options() {
+    return options;
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Input {
+void Start();
+void Stop();
+void BeginFrame();
+}

@@ -1,0 +1,4 @@
+#include "engine/net/network.h"
+
+void Network::Deliver() {}
+void Network::Stop() {}

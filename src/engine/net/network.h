@@ -1,0 +1,6 @@
+#pragma once
+
+namespace Network {
+void Deliver();
+void Stop();
+}

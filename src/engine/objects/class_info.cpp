@@ -1,0 +1,159 @@
+#include "engine/objects/class_info.h"
+
+#include "engine/log.h"
+#include "engine/objects/component.h"
+
+#include <cxxabi.h>
+
+#include <set>
+#include <unordered_map>
+
+namespace {
+struct Registry {
+    std::vector<std::unique_ptr<ClassInfo>> classes;
+    std::unordered_map<std::string_view, ClassInfo*> byName;
+    std::unordered_map<std::type_index, ClassInfo*> byType;
+};
+Registry& TheRegistry() {
+    static Registry registry;
+    return registry;
+}
+
+// The first base class of a class: the compiler keeps it beside the class's name.
+const std::type_info* FirstBase(const std::type_info& type) {
+    if (auto* single = dynamic_cast<const abi::__si_class_type_info*>(&type)) return single->__base_type;
+    if (auto* several = dynamic_cast<const abi::__vmi_class_type_info*>(&type))
+        return several->__base_info[0].__base_type;
+    return nullptr;
+}
+}
+
+std::string OperationTable::TakeName(const char*& names) {
+    while (*names == ' ' || *names == ',') ++names;
+    const char* from = names;
+    while (*names && *names != ',' && *names != ' ') ++names;
+    return {from, names};
+}
+
+ClassInfo& ClassInfo::Register(std::string name, const std::type_info& type) {
+    Registry& registry = TheRegistry();
+    registry.classes.push_back(
+        std::unique_ptr<ClassInfo>(new ClassInfo(std::move(name), type, registry.classes.size())));
+    ClassInfo& info = *registry.classes.back();
+    info.typeInfo_ = &type;
+    if (!registry.byName.emplace(info.name, &info).second) LogError("two component classes are named ", info.name);
+    registry.byType.emplace(type, &info);
+    return info;
+}
+
+const ClassInfo* ClassInfo::Base() const {
+    if (baseKnown_) return base_;
+    const std::type_info* base = FirstBase(*typeInfo_);
+    if (!base) throw GameError(Join(name, " must name its component base class before its interfaces"));
+    if (*base != typeid(Component)) base_ = &Of(*base);
+    baseKnown_ = true;
+    return base_;
+}
+
+bool ClassInfo::IsA(const ClassInfo& other) const {
+    for (const ClassInfo* info = this; info; info = info->Base())
+        if (info == &other) return true;
+    return false;
+}
+
+const FieldTable& ClassInfo::OwnFields() const {
+    if (!ownFields_) {
+        ownFields_ = std::make_unique<FieldTable>();
+        listFields_(*ownFields_);
+    }
+    return *ownFields_;
+}
+
+const FieldTable& ClassInfo::Fields() const {
+    if (!fields_) {
+        auto all = std::make_unique<FieldTable>();
+        if (const ClassInfo* base = Base()) all->fields = base->Fields().fields;
+        const FieldTable& own = OwnFields();
+        all->fields.insert(all->fields.end(), own.fields.begin(), own.fields.end());
+        fields_ = std::move(all);
+    }
+    return *fields_;
+}
+
+const std::vector<Operation>& ClassInfo::Operations() const {
+    if (!operations_) {
+        OperationTable table;
+        listOperations_(table);
+        operations_ = std::make_unique<std::vector<Operation>>(std::move(table.operations));
+    }
+    return *operations_;
+}
+
+void ClassInfo::Call(Component& component, std::string_view operation, const Argument& argument) const {
+    for (const ClassInfo* info = this; info; info = info->Base())
+        for (const Operation& known : info->Operations())
+            if (known.name == operation) return known.call(component, argument);
+    throw GameError(Join(name, " has no operation '", operation, "' that content may call"));
+}
+
+const ClassInfo* ClassInfo::Find(std::string_view name) {
+    auto found = TheRegistry().byName.find(name);
+    return found == TheRegistry().byName.end() ? nullptr : found->second;
+}
+
+const ClassInfo& ClassInfo::Of(const std::type_info& type) {
+    auto found = TheRegistry().byType.find(type);
+    if (found != TheRegistry().byType.end()) return *found->second;
+    int status;
+    std::unique_ptr<char, void (*)(void*)> plain(abi::__cxa_demangle(type.name(), nullptr, nullptr, &status),
+                                                 std::free);
+    std::string name = plain ? plain.get() : type.name();
+    throw GameError(Join("the component class ", name, " is not registered: write COMPONENT(", name, ") in its file"));
+}
+
+const std::vector<std::unique_ptr<ClassInfo>>& ClassInfo::All() {
+    return TheRegistry().classes;
+}
+
+std::string ClassInfo::DescribeAll() {
+    std::set<const ValueType*> described;
+    Json records = Json::object(), enums = Json::object(), classes = Json::object();
+
+    std::function<Json(const FieldTable&)> describeFields;
+    std::function<Json(const ValueType&)> describeType = [&](const ValueType& type) {
+        constexpr const char* kKinds[] = {"bool",     "number",    "text",  "enum", "vector", "color",
+                                          "rotation", "reference", "asset", "list", "record"};
+        Json json = {{"kind", kKinds[Index(type.kind)]}, {"name", type.name}};
+        if (type.kind == ValueType::Kind::Vector) json["size"] = type.size / sizeof(float);
+        if (type.element) json["element"] = describeType(*type.element);
+        if (type.names && described.insert(&type).second)
+            for (const auto& [member, value] : type.names->members) enums[type.name][member] = value;
+        if (type.fields && described.insert(&type).second) {
+            records[type.name] = Json::array();
+            records[type.name] = describeFields(*type.fields);
+        }
+        return json;
+    };
+    describeFields = [&](const FieldTable& table) {
+        Json fields = Json::array();
+        for (const Field& field : table.fields) {
+            Json json = describeType(*field.type);
+            json["field"] = field.name;
+            fields.push_back(std::move(json));
+        }
+        return fields;
+    };
+
+    for (const auto& info : All()) {
+        Json json = {{"abstract", info->make == nullptr}, {"fields", describeFields(info->Fields())}};
+        json["bases"] = Json::array();
+        json["operations"] = Json::object();
+        for (const ClassInfo* each = info.get(); each; each = each->Base()) {
+            if (each != info.get()) json["bases"].push_back(each->name);
+            for (const Operation& operation : each->Operations())
+                json["operations"][operation.name] = operation.argument;
+        }
+        classes[info->name] = std::move(json);
+    }
+    return Json{{"classes", classes}, {"records", records}, {"enums", enums}}.dump(1);
+}

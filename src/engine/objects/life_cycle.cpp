@@ -1,0 +1,381 @@
+#include "engine/objects/life_cycle.h"
+
+#include "engine/log.h"
+#include "engine/objects/event.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+
+namespace {
+// Lists for the walks below. Walks nest, and a steady frame must not allocate, so they are kept for the next one.
+class Scratch {
+public:
+    Scratch() : list(*Take()) {}
+    ~Scratch() {
+        list.clear();
+        --depth;
+    }
+    std::vector<Component*>& list;
+
+private:
+    static std::vector<Component*>* Take() {
+        if (depth == pool.size()) pool.push_back(std::make_unique<std::vector<Component*>>());
+        return pool[depth++].get();
+    }
+    static inline std::vector<std::unique_ptr<std::vector<Component*>>> pool;
+    static inline size_t depth = 0;
+};
+
+bool Exists(const Thing& thing) {
+    return things::Exists(thing.Slot(), thing.Generation());
+}
+}
+
+// The components that take part in one pass of a frame, in the order in which they are called.
+class StepList {
+public:
+    void Join(Component& component) {
+        auto& listing = component.listings_[index_];
+        listing.joined = pass_;
+        if (listing.listed) return;
+        listing.listed = true;
+        joining_.push_back(&component);
+    }
+
+    void Run() {
+        Sort();
+        ++pass_;
+        size_t kept = 0;
+        for (size_t i = 0; i < entries_.size(); ++i) {
+            Component* component = entries_[i];
+            auto& listing = component->listings_[index_];
+            if (!component->on_) {
+                listing.listed = false;
+                continue;
+            }
+            entries_[kept++] = component;
+            if (listing.joined == pass_) continue; // switched on in this very pass: from the next one on
+            try {
+                (component->*step_)();
+            } catch (...) {
+                Guard(component, name_, [] { throw; });
+            }
+        }
+        entries_.resize(kept);
+    }
+
+    // Before memory is given back.
+    void Purge() {
+        auto gone = [this](Component* component) {
+            if (Exists(*component)) return false;
+            component->listings_[index_].listed = false;
+            return true;
+        };
+        std::erase_if(entries_, gone);
+        std::erase_if(joining_, gone);
+    }
+    void OrderChanged() { isSorted_ = false; }
+
+    static bool Before(const Component* a, const Component* b) {
+        if (a->class_->order != b->class_->order) return a->class_->order < b->class_->order;
+        if (a->object_ == b->object_) {
+            for (const auto& component : a->object_->components_)
+                if (component.get() == a || component.get() == b) return component.get() == a && a != b;
+            return false;
+        }
+        if (a->object_->scene_ != b->object_->scene_) return a->object_->scene_->serial_ < b->object_->scene_->serial_;
+        return a->object_->sceneOrder_ < b->object_->sceneOrder_;
+    }
+
+    StepList(int index, void (Component::*step)(), const char* name) : index_(index), step_(step), name_(name) {}
+
+private:
+    void Sort() {
+        if (!isSorted_) std::sort(entries_.begin(), entries_.end(), Before);
+        isSorted_ = true;
+        if (joining_.empty()) return;
+        std::sort(joining_.begin(), joining_.end(), Before);
+        merged_.resize(entries_.size() + joining_.size());
+        std::merge(entries_.begin(), entries_.end(), joining_.begin(), joining_.end(), merged_.begin(), Before);
+        entries_.swap(merged_);
+        joining_.clear();
+    }
+
+    int index_;
+    void (Component::*step_)();
+    const char* name_;
+    std::vector<Component*> entries_, joining_, merged_;
+    uint32_t pass_ = 1;
+    bool isSorted_ = true;
+};
+
+namespace {
+StepList lists[] = {{0, &Component::FixedUpdate, "FixedUpdate"},
+                    {1, &Component::Update, "Update"},
+                    {2, &Component::LateUpdate, "LateUpdate"}};
+
+std::vector<Component*> awaitingStart;
+
+int disabling = 0; // depth of passes that switch off: what they switch on waits until they are through
+std::vector<Ref<SceneObject>> postponed;
+
+struct Later {
+    uint32_t slot, generation;
+    double due;
+};
+std::vector<Later> later;
+std::vector<Ref<SceneObject>> doomedObjects;
+std::vector<Ref<Component>> doomedComponents;
+
+// Destroyed, but a step of theirs may still be running.
+std::vector<std::unique_ptr<SceneObject>> objectGraves;
+std::vector<std::unique_ptr<Component>> componentGraves;
+}
+
+void LifeCycle::Refresh(SceneObject& object) {
+    bool should = object.activeSelf_ && (!object.parent_ || object.parent_->active_);
+    if (should == object.active_ || (should && object.doomed_)) return;
+    if (object.scene_->isTemplates) { // templates only remember their switches
+        object.active_ = should;
+        for (const auto& child : object.children_) Refresh(*child);
+    } else if (!should) {
+        Deactivate(object);
+    } else if (disabling > 0) {
+        postponed.emplace_back(object);
+    } else {
+        SceneObject* root = &object;
+        Activate({&root, 1});
+    }
+}
+
+void LifeCycle::MarkActive(SceneObject& object, std::vector<Component*>& components) {
+    object.active_ = true;
+    for (const auto& component : object.components_) components.push_back(component.get());
+    for (const auto& child : object.children_)
+        if (child->activeSelf_ && !child->doomed_) MarkActive(*child, components);
+}
+
+void LifeCycle::Activate(std::span<SceneObject* const> roots) {
+    Scratch scratch;
+    std::vector<Component*>& components = scratch.list;
+    for (SceneObject* root : roots) MarkActive(*root, components);
+
+    for (size_t i = 0; i < components.size(); ++i) {
+        Component& component = *components[i];
+        if (!component.enabled_ || component.live_) continue;
+        component.live_ = true;
+        Guard(&component, "GoLive", [&] { component.GoLive(); });
+    }
+    std::stable_sort(components.begin(), components.end(),
+                     [](Component* a, Component* b) { return a->Class().order < b->Class().order; });
+    // An earlier one may have switched off or destroyed a later one.
+    for (size_t i = 0; i < components.size(); ++i)
+        if (Exists(*components[i]) && components[i]->object_->active_) SwitchOn(*components[i]);
+}
+
+void LifeCycle::SwitchOn(Component& component) {
+    if (!component.created_) {
+        component.created_ = true;
+        component.Class();
+        Guard(&component, "Created", [&] { component.Created(); });
+    }
+    if (!Exists(component) || !component.object_->active_ || !component.enabled_ || component.on_) return;
+    component.on_ = true;
+    Guard(&component, "Enabled", [&] { component.Enabled(); });
+    if (!component.on_) return;
+    if (component.started_) {
+        for (int i = 0; i < 3; ++i)
+            if (component.Class().steps & (1 << i)) lists[i].Join(component);
+    } else if (!component.awaitsStart_) {
+        component.awaitsStart_ = true;
+        awaitingStart.push_back(&component);
+    }
+}
+
+void LifeCycle::SwitchOff(Component& component) {
+    if (!component.on_) return;
+    component.on_ = false;
+    Guard(&component, "Disabled", [&] { component.Disabled(); });
+}
+
+void LifeCycle::Deactivate(SceneObject& top) {
+    Scratch scratch;
+    std::vector<Component*>& components = scratch.list;
+    std::vector<SceneObject*> objects{&top};
+    for (size_t i = 0; i < objects.size(); ++i) {
+        objects[i]->active_ = false;
+        for (const auto& child : objects[i]->children_)
+            if (child->active_) objects.push_back(child.get());
+    }
+    std::sort(objects.begin(), objects.end(), [](auto* a, auto* b) { return a->sceneOrder_ < b->sceneOrder_; });
+    for (SceneObject* object : objects)
+        for (const auto& component : object->components_) components.push_back(component.get());
+
+    ++disabling;
+    for (size_t i = 0; i < components.size(); ++i) SwitchOff(*components[i]);
+    for (SceneObject* object : objects) Routines::StopAllOn(*object);
+    for (size_t i = 0; i < components.size(); ++i) {
+        Component& component = *components[i];
+        if (!component.live_) continue;
+        component.live_ = false;
+        Guard(&component, "GoDark", [&] { component.GoDark(); });
+    }
+    if (--disabling > 0) return;
+    std::vector<Ref<SceneObject>> waiting;
+    waiting.swap(postponed);
+    for (const Ref<SceneObject>& object : waiting)
+        if (object) Refresh(*object);
+}
+
+void LifeCycle::Attached(Component& component) {
+    if (!component.object_->active_ || component.object_->scene_->isTemplates) return;
+    component.live_ = true;
+    Guard(&component, "GoLive", [&] { component.GoLive(); });
+    SwitchOn(component);
+}
+
+void LifeCycle::EnabledChanged(Component& component) {
+    if (!component.object_->active_ || component.object_->scene_->isTemplates) return;
+    if (component.enabled_) {
+        if (!component.live_) {
+            component.live_ = true;
+            Guard(&component, "GoLive", [&] { component.GoLive(); });
+        }
+        if (component.created_) SwitchOn(component);
+    } else {
+        SwitchOff(component);
+        if (component.live_ && !component.enabled_) {
+            component.live_ = false;
+            Guard(&component, "GoDark", [&] { component.GoDark(); });
+        }
+    }
+}
+
+void LifeCycle::Doom(SceneObject& object) {
+    if (object.doomed_) return;
+    object.doomed_ = true;
+    doomedObjects.emplace_back(object);
+}
+
+void LifeCycle::Doom(Component& component) {
+    if (component.doomed_) return;
+    component.doomed_ = true;
+    doomedComponents.emplace_back(component);
+}
+
+void LifeCycle::DoomLater(Thing& thing, float delay) {
+    later.push_back({thing.Slot(), thing.Generation(), Time::GameNow() + delay});
+}
+
+void LifeCycle::TakeApart(SceneObject& object) {
+    if (!Exists(object)) return;
+    object.doomed_ = true;
+    if (object.active_ && !object.scene_->isTemplates) Deactivate(object);
+    if (!Exists(object)) return; // a Disabled step of it did the same
+
+    Scratch scratch;
+    std::vector<SceneObject*> objects{&object};
+    for (size_t i = 0; i < objects.size(); ++i)
+        for (const auto& child : objects[i]->children_) objects.push_back(child.get());
+    for (SceneObject* each : objects)
+        for (const auto& component : each->components_)
+            if (component->created_) scratch.list.push_back(component.get());
+    for (size_t i = 0; i < scratch.list.size(); ++i) {
+        Component& component = *scratch.list[i];
+        if (Exists(component)) Guard(&component, "Destroyed", [&] { component.Destroyed(); });
+    }
+    if (!Exists(object)) return;
+
+    auto& siblings = object.parent_ ? object.parent_->children_ : object.scene_->roots_;
+    auto place =
+        std::find_if(siblings.begin(), siblings.end(), [&](const auto& each) { return each.get() == &object; });
+    std::unique_ptr<SceneObject> self = std::move(*place);
+    siblings.erase(place);
+    objects = {&object};
+    for (size_t i = 0; i < objects.size(); ++i) {
+        for (const auto& component : objects[i]->components_) component->Expire();
+        objects[i]->Expire();
+        for (const auto& child : objects[i]->children_) objects.push_back(child.get());
+    }
+    objectGraves.push_back(std::move(self));
+}
+
+void LifeCycle::TakeApart(Component& component) {
+    if (!Exists(component) || !component.object_) return;
+    component.doomed_ = true;
+    SwitchOff(component);
+    Routines::StopAllOf(component);
+    if (component.live_) {
+        component.live_ = false;
+        Guard(&component, "GoDark", [&] { component.GoDark(); });
+    }
+    if (component.created_ && Exists(component)) Guard(&component, "Destroyed", [&] { component.Destroyed(); });
+    if (!Exists(component)) return;
+    component.Expire();
+    auto& all = component.object_->components_;
+    auto place = std::find_if(all.begin(), all.end(), [&](const auto& each) { return each.get() == &component; });
+    componentGraves.push_back(std::move(*place));
+    all.erase(place);
+}
+
+void LifeCycle::RunStarts() {
+    while (!awaitingStart.empty()) {
+        Scratch scratch;
+        std::vector<Component*>& batch = scratch.list;
+        batch.swap(awaitingStart);
+        std::sort(batch.begin(), batch.end(), StepList::Before);
+        for (size_t i = 0; i < batch.size(); ++i) {
+            Component& component = *batch[i];
+            component.awaitsStart_ = false;
+            // Off again, or taken along by an earlier one: a later activation asks anew.
+            if (!component.on_ || component.started_ || !Exists(component)) continue;
+            component.started_ = true;
+            Guard(&component, "Start", [&] { component.Start(); });
+            if (Exists(component)) Guard(&component, "Started", [&] { component.Started(); });
+            if (component.on_)
+                for (int step = 0; step < 3; ++step)
+                    if (component.Class().steps & (1 << step)) lists[step].Join(component);
+        }
+    }
+}
+
+void LifeCycle::RunPass(ClassInfo::Steps step) {
+    lists[step == ClassInfo::kFixedUpdate ? 0 : step == ClassInfo::kUpdate ? 1 : 2].Run();
+}
+
+void LifeCycle::RunDestructions() {
+    std::erase_if(later, [](const Later& entry) {
+        if (!things::Exists(entry.slot, entry.generation)) return true;
+        if (entry.due > Time::GameNow()) return false;
+        Thing* thing = things::all[entry.slot];
+        if (auto* object = dynamic_cast<SceneObject*>(thing))
+            Doom(*object);
+        else
+            Doom(static_cast<Component&>(*thing));
+        return true;
+    });
+    // Destroying one thing may ask for the destruction of others.
+    for (size_t i = 0; i < doomedComponents.size(); ++i)
+        if (Ref<Component> component = doomedComponents[i]) TakeApart(*component);
+    for (size_t i = 0; i < doomedObjects.size(); ++i)
+        if (Ref<SceneObject> object = doomedObjects[i]) TakeApart(*object);
+    doomedComponents.clear();
+    doomedObjects.clear();
+}
+
+void LifeCycle::FreeMemory() {
+    if (objectGraves.empty() && componentGraves.empty()) return;
+    for (StepList& list : lists) list.Purge();
+    std::erase_if(awaitingStart, [](Component* component) { return !Exists(*component); });
+    objectGraves.clear();
+    componentGraves.clear();
+}
+
+void LifeCycle::SceneOrderChanged() {
+    for (StepList& list : lists) list.OrderChanged();
+}
+
+void LifeCycle::Clear() {
+    RunDestructions();
+    later.clear();
+    FreeMemory();
+}

@@ -1,0 +1,35 @@
+#pragma once
+#include "engine/objects/component.h"
+
+#include <span>
+
+// Decides when the steps of components run. For the engine only; the rules stand in src/engine/README.md.
+class LifeCycle {
+public:
+    // Brings an object in line with the switches on it and above it.
+    static void Refresh(SceneObject& object);
+    static void Activate(std::span<SceneObject* const> roots); // as one pass over all of them
+    static void Deactivate(SceneObject& object);
+    static void SwitchOn(Component& component);
+    static void SwitchOff(Component& component);
+    static void Attached(Component& component);
+    static void EnabledChanged(Component& component);
+
+    static void Doom(SceneObject& object);
+    static void Doom(Component& component);
+    static void DoomLater(Thing& thing, float delay);
+    static void TakeApart(SceneObject& object);
+    static void TakeApart(Component& component);
+
+    static void RunStarts();
+    static void RunPass(ClassInfo::Steps step);
+    static void RunDestructions();
+    static void FreeMemory(); // of what was destroyed; only while no component's step is running
+    static void SceneOrderChanged();
+    static void MoveToScene(SceneObject& root, Scene& scene);
+    static void NumberObjects(Scene& scene); // after many were put into it at once
+    static void Clear();
+
+private:
+    static void MarkActive(SceneObject& object, std::vector<Component*>& components);
+};

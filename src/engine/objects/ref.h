@@ -1,0 +1,101 @@
+#pragma once
+#include <concepts>
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+// The name of a type as the source spells it, also of one that is only declared.
+template <class T> constexpr std::string_view TypeName() {
+    constexpr std::string_view whole = __PRETTY_FUNCTION__;
+    constexpr size_t from = whole.find("T = ") + 4;
+    return whole.substr(from, whole.find_first_of(";]", from) - from);
+}
+
+// Thrown by game objects that are misused; the engine logs it with the object's path and plays on.
+struct GameError : std::runtime_error {
+    using runtime_error::runtime_error;
+};
+
+// What scene objects and components have in common: a place in the table that tells who still exists.
+class Thing {
+public:
+    Thing();
+    virtual ~Thing();
+    Thing(const Thing&) = delete;
+    Thing& operator=(const Thing&) = delete;
+
+    uint32_t Slot() const { return slot_; }
+    uint32_t Generation() const { return generation_; }
+
+    Thing* copy = nullptr; // for Instantiate: its double, while a tree that holds it is being copied
+
+    // From now on every reference to this thing is empty. The memory stays until the end of the frame.
+    void Expire();
+
+private:
+    uint32_t slot_, generation_;
+};
+
+namespace things {
+constexpr uint32_t kMost = 1u << 21;
+extern uint32_t generations[kMost]; // odd while somebody lives in the slot; slot 0 stays empty
+extern Thing* all[kMost];
+inline bool Exists(uint32_t slot, uint32_t generation) {
+    return generations[slot] == generation;
+}
+[[noreturn]] void ThrowEmpty(std::string_view type);
+}
+
+// How one thing keeps another. After the other's destruction it equals nullptr, and using it throws.
+template <class T> class Ref {
+public:
+    Ref() = default;
+    Ref(std::nullptr_t) {}
+    Ref(T* thing) {
+        if (thing) *this = Ref(thing, *thing);
+    }
+    Ref(T& thing) : Ref(&thing) {}
+    // For interfaces: `owner` is the component that implements the interface.
+    Ref(T* part, const Thing& owner) : pointer_(part), slot_(owner.Slot()), generation_(owner.Generation()) {}
+    template <class U>
+    requires(!std::same_as<U, T> && std::convertible_to<U*, T*>) Ref(const Ref<U>& other)
+        : pointer_(other.pointer_), slot_(other.slot_), generation_(other.generation_) {}
+
+    // The thing itself, or nullptr when it is gone. Not to be kept.
+    T* Get() const { return things::Exists(slot_, generation_) ? pointer_ : nullptr; }
+    T* operator->() const {
+        if (!things::Exists(slot_, generation_)) things::ThrowEmpty(TypeName<T>());
+        return pointer_;
+    }
+    T& operator*() const { return *operator->(); }
+    explicit operator bool() const { return things::Exists(slot_, generation_); }
+
+    // For the engine: `thing` is known to be a T, which here may be declared only.
+    static Ref Trusted(Thing* thing) {
+        Ref ref;
+        if (thing) {
+            ref.pointer_ = reinterpret_cast<T*>(thing);
+            ref.slot_ = thing->Slot();
+            ref.generation_ = thing->Generation();
+        }
+        return ref;
+    }
+
+    // The component or object behind it, for comparing references of different types.
+    Thing* Owner() const { return *this ? things::all[slot_] : nullptr; }
+    template <class U> bool operator==(const Ref<U>& other) const { return Owner() == other.Owner(); }
+    bool operator==(std::nullptr_t) const { return !*this; }
+    bool operator==(const Thing* thing) const { return Owner() == thing; }
+
+private:
+    template <class U> friend class Ref;
+    T* pointer_ = nullptr;
+    uint32_t slot_ = 0, generation_ = 1; // nobody ever has this pair
+};
+
+template <class T> struct std::hash<Ref<T>> {
+    size_t operator()(const Ref<T>& ref) const { return std::hash<const void*>()(ref.Owner()); }
+};

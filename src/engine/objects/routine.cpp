@@ -1,0 +1,158 @@
+#include "engine/objects/routine.h"
+
+#include "engine/objects/component.h"
+#include "engine/objects/event.h"
+#include "engine/time.h"
+
+#include <deque>
+
+namespace {
+struct Run {
+    uint64_t number;
+    std::coroutine_handle<Routine::promise_type> handle; // none for a timed call
+    std::function<void()> call;
+    Ref<Component> host; // it was started on this one
+    Thing* object;       // and so belongs to this one's object
+    uint32_t writerSlot = 0, writerGeneration = 0;
+    double due = 0, period = 0;
+    uint64_t since = 0; // the pass and the frame in which its wait began
+    int sinceFrame = 0;
+    bool ended = false, running = false;
+};
+
+// A deque: entries stay where they are while routines start others.
+std::deque<Run> runs;
+uint64_t lastNumber = 0, pass = 0;
+
+std::array<std::vector<void*>, 32> freeFrames; // by size, in steps of 64 bytes
+constexpr size_t kFrameStep = 64;
+
+bool WriterIsGone(const Run& run) {
+    return run.writerSlot && !things::Exists(run.writerSlot, run.writerGeneration);
+}
+
+void End(Run& run) {
+    run.ended = true;
+    if (run.running) return; // in the middle of its step: it ends at the next wait
+    if (run.handle) std::exchange(run.handle, nullptr).destroy();
+    run.call = nullptr;
+}
+
+void Step(Run& run) {
+    run.running = true;
+    if (run.handle) {
+        run.handle.resume();
+        if (auto error = std::exchange(run.handle.promise().error, nullptr))
+            Guard(run.host.Get(), "a routine", [&] { std::rethrow_exception(error); });
+    } else {
+        Guard(run.host.Get(), "a timed call", run.call);
+    }
+    run.running = false;
+    if (run.ended || (run.handle && run.handle.done()) || !run.host || !run.host->Object().IsActive()) return End(run);
+    if (!run.handle) return;
+    const Wait& wait = run.handle.promise().wait;
+    run.since = pass;
+    run.sinceFrame = Time::Frame();
+    if (wait.kind == Wait::GameTime) run.due = Time::GameNow() + wait.seconds;
+    if (wait.kind == Wait::RealTime) run.due = Time::Now() + wait.seconds;
+}
+
+bool IsDue(const Run& run, Wait::Kind now) {
+    if (!run.handle) return now == Wait::NextFrame && Time::GameNow() >= run.due;
+    const Wait& wait = run.handle.promise().wait;
+    if (now != Wait::NextFrame) return wait.kind == now && run.since != pass;
+    if (run.sinceFrame == Time::Frame()) return false;
+    switch (wait.kind) {
+    case Wait::NextFrame: return true;
+    case Wait::GameTime: return Time::GameNow() >= run.due;
+    case Wait::RealTime: return Time::Now() >= run.due;
+    case Wait::OtherRoutine: return !Routines::IsRunning(wait.routine);
+    case Wait::Condition: {
+        bool met = false;
+        Guard(run.host.Get(), "a routine's condition", [&] { met = wait.condition(); });
+        return met;
+    }
+    default: return false;
+    }
+}
+}
+
+void* Routine::promise_type::operator new(size_t size) {
+    size_t step = (size + kFrameStep - 1) / kFrameStep;
+    if (step >= freeFrames.size()) return ::operator new(size);
+    if (freeFrames[step].empty()) return ::operator new(step* kFrameStep);
+    void* frame = freeFrames[step].back();
+    freeFrames[step].pop_back();
+    return frame;
+}
+
+void Routine::promise_type::operator delete(void* frame, size_t size) {
+    size_t step = (size + kFrameStep - 1) / kFrameStep;
+    if (step >= freeFrames.size())
+        ::operator delete(frame);
+    else
+        freeFrames[step].push_back(frame);
+}
+
+RoutineId Routines::Start(Component& host, Routine routine) {
+    auto handle = std::exchange(routine.handle_, nullptr);
+    auto& promise = handle.promise();
+    runs.push_back({++lastNumber, handle, nullptr, host, &host.Object(), promise.writerSlot, promise.writerGeneration});
+    RoutineId id{lastNumber};
+    Step(runs.back());
+    return id;
+}
+
+RoutineId Routines::Call(Component& host, float firstAfter, float period, std::function<void()> call) {
+    runs.push_back({++lastNumber, nullptr, std::move(call), host, &host.Object()});
+    runs.back().due = Time::GameNow() + firstAfter;
+    runs.back().period = period;
+    return {lastNumber};
+}
+
+bool Routines::IsRunning(RoutineId routine) {
+    for (const Run& run : runs)
+        if (run.number == routine.number) return !run.ended;
+    return false;
+}
+
+void Routines::Stop(RoutineId routine) {
+    for (Run& run : runs)
+        if (run.number == routine.number && !run.ended) End(run);
+}
+
+void Routines::StopAllOf(const Component& host) {
+    for (Run& run : runs)
+        if (!run.ended && run.host == &host) End(run);
+}
+
+void Routines::StopAllOn(const Thing& object) {
+    for (Run& run : runs)
+        if (!run.ended && run.object == &object) End(run);
+}
+
+void Routines::Resume(Wait::Kind now) {
+    ++pass;
+    size_t count = runs.size(); // what is started from here on has just run up to its first wait
+    for (size_t i = 0; i < count; ++i) {
+        Run& run = runs[i];
+        if (!run.ended && (!run.host || WriterIsGone(run))) End(run);
+        while (!run.ended && IsDue(run, now)) {
+            if (!run.handle) {
+                if (run.period > 0)
+                    run.due += run.period;
+                else
+                    run.ended = true;
+            }
+            Step(run);
+            if (run.handle) break;
+        }
+    }
+    std::erase_if(runs, [](const Run& run) { return run.ended && !run.running; });
+}
+
+void Routines::Clear() {
+    for (Run& run : runs)
+        if (!run.ended) End(run);
+    runs.clear();
+}

@@ -1,0 +1,398 @@
+#include "engine/log.h"
+#include "engine/objects/life_cycle.h"
+#include "engine/scenes/scene.h"
+
+namespace {
+std::vector<SceneObject*> movedObjects;
+
+float Sign(Vec3 scale) {
+    return scale.x * scale.y < 0 ? -1.f : 1.f;
+}
+float Divide(float a, float b) {
+    return b == 0 ? 0 : a / b;
+}
+
+constexpr uint64_t kGap = 1ull << 24;       // between two objects when a scene is numbered
+constexpr uint64_t kInsertGap = 1ull << 10; // between objects that are squeezed in later
+}
+
+// Numbers the objects of a scene in the order of a walk through it, with gaps for later ones.
+struct SceneOrder {
+    using List = std::vector<std::unique_ptr<SceneObject>>;
+
+    static List& Siblings(SceneObject& object) {
+        return object.parent_ ? object.parent_->children_ : object.scene_->roots_;
+    }
+    static size_t IndexOf(SceneObject& object) {
+        List& list = Siblings(object);
+        size_t i = 0;
+        while (list[i].get() != &object) ++i;
+        return i;
+    }
+    static uint64_t Last(const SceneObject& object) {
+        const SceneObject* last = &object;
+        while (!last->children_.empty()) last = last->children_.back().get();
+        return last->sceneOrder_;
+    }
+    static size_t Count(const SceneObject& object) {
+        size_t count = 1;
+        for (const auto& child : object.children_) count += Count(*child);
+        return count;
+    }
+    static void Number(SceneObject& object, uint64_t& next, uint64_t step) {
+        object.sceneOrder_ = next += step;
+        for (const auto& child : object.children_) Number(*child, next, step);
+    }
+    static void SetScene(SceneObject& object, Scene& scene) {
+        object.scene_ = &scene;
+        for (const auto& child : object.children_) SetScene(*child, scene);
+    }
+    // To be called when the object stands in its new place.
+    static void Place(SceneObject& object) {
+        size_t index = IndexOf(object);
+        uint64_t before = index > 0        ? Last(*Siblings(object)[index - 1])
+                          : object.parent_ ? object.parent_->sceneOrder_
+                                           : 0;
+        uint64_t after = UINT64_MAX;
+        for (SceneObject* above = &object; above && after == UINT64_MAX; above = above->parent_) {
+            List& list = Siblings(*above);
+            size_t next = IndexOf(*above) + 1;
+            if (next < list.size()) after = list[next]->sceneOrder_;
+        }
+        size_t count = Count(object);
+        if (after == UINT64_MAX) return Number(object, before, kGap);
+        uint64_t step = (after - before) / (count + 1);
+        if (after > before && step > 0) return Number(object, before, std::min(step, kInsertGap));
+        NumberAll(*object.scene_);
+    }
+    static void NumberAll(Scene& scene) {
+        uint64_t next = 0;
+        for (const auto& root : scene.roots_) Number(*root, next, kGap);
+    }
+};
+
+void LifeCycle::NumberObjects(Scene& scene) {
+    SceneOrder::NumberAll(scene);
+}
+
+void LifeCycle::MoveToScene(SceneObject& root, Scene& scene) {
+    if (scene.isTemplates && root.active_) Deactivate(root);
+    SceneOrder::List& from = SceneOrder::Siblings(root);
+    auto place = from.begin() + static_cast<ptrdiff_t>(SceneOrder::IndexOf(root));
+    std::unique_ptr<SceneObject> self = std::move(*place);
+    from.erase(place);
+    root.parent_ = nullptr;
+    SceneOrder::SetScene(root, scene);
+    scene.roots_.push_back(std::move(self));
+    SceneOrder::Place(root);
+    SceneOrderChanged();
+    Refresh(root);
+}
+
+Vec3 Placement::ToLocal(Vec3 world) const {
+    Vec2 way = Vec2(world) - Vec2(position);
+    float area = xAxis.Cross(yAxis);
+    Vec2 flat =
+        area != 0 ? Vec2{way.Cross(yAxis) / area, xAxis.Cross(way) / area}
+                  : Vec2{Divide(way.Dot(xAxis), xAxis.LengthSquared()), Divide(way.Dot(yAxis), yAxis.LengthSquared())};
+    return {flat.x, flat.y, Divide(world.z - position.z, scale.z)};
+}
+
+SceneObject::SceneObject(std::string name_) : name(std::move(name_)) {}
+
+SceneObject::~SceneObject() {
+    if (hasMoved_) std::erase(movedObjects, this);
+}
+
+Ref<SceneObject> SceneObject::Make(std::string name, const Ref<SceneObject>& parent) {
+    auto owned = std::make_unique<SceneObject>(std::move(name));
+    SceneObject& object = *owned;
+    object.parent_ = parent.Get();
+    object.scene_ = object.parent_ ? object.parent_->scene_ : &Scenes::Active();
+    SceneOrder::Siblings(object).push_back(std::move(owned));
+    SceneOrder::Place(object);
+    LifeCycle::Refresh(object);
+    return object;
+}
+
+void SceneObject::SetActive(bool active) {
+    if (activeSelf_ == active) return;
+    activeSelf_ = active;
+    LifeCycle::Refresh(*this);
+}
+
+bool SceneObject::IsTemplate() const {
+    return scene_->isTemplates;
+}
+
+std::string SceneObject::Path() const {
+    return parent_ ? parent_->Path() + "/" + name : name;
+}
+
+void SceneObject::SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacement) {
+    SceneObject* target = parent.Get();
+    if (target == parent_) return;
+    if (target && (target == this || target->IsBelow(*this)))
+        throw GameError(Join(Path(), " can't be put below itself"));
+    Placement before = World();
+
+    SceneOrder::List& from = SceneOrder::Siblings(*this);
+    auto place = from.begin() + static_cast<ptrdiff_t>(SceneOrder::IndexOf(*this));
+    std::unique_ptr<SceneObject> self = std::move(*place);
+    from.erase(place);
+    parent_ = target;
+    if (target && target->scene_ != scene_) SceneOrder::SetScene(*this, *target->scene_);
+    SceneOrder::Siblings(*this).push_back(std::move(self));
+    SceneOrder::Place(*this);
+    LifeCycle::SceneOrderChanged();
+
+    if (keepWorldPlacement) {
+        Placement above = parent_ ? parent_->World() : Placement();
+        localPosition_ = above.ToLocal(before.position);
+        localRotation_ = Rotation(Sign(above.scale) * (before.rotation - above.rotation));
+        localScale_ = {Divide(before.scale.x, above.scale.x), Divide(before.scale.y, above.scale.y),
+                       Divide(before.scale.z, above.scale.z)};
+    }
+    Moved();
+    LifeCycle::Refresh(*this);
+}
+
+int SceneObject::ChildCount() const {
+    int count = 0;
+    for (const auto& child : children_) count += !child->doomed_;
+    return count;
+}
+
+Ref<SceneObject> SceneObject::Child(int index) const {
+    if (index >= 0)
+        for (const auto& child : children_)
+            if (!child->doomed_ && index-- == 0) return *child;
+    throw GameError(Join(Path(), " has no such child"));
+}
+
+std::vector<Ref<SceneObject>> SceneObject::Children() const {
+    std::vector<Ref<SceneObject>> found;
+    for (const auto& child : children_)
+        if (!child->doomed_) found.emplace_back(*child);
+    return found;
+}
+
+void SceneObject::SetSiblingIndex(int index) {
+    SceneOrder::List& list = SceneOrder::Siblings(*this);
+    auto from = list.begin() + static_cast<ptrdiff_t>(SceneOrder::IndexOf(*this));
+    auto to = list.begin() + std::clamp(index, 0, int(list.size()) - 1);
+    if (from < to)
+        std::rotate(from, from + 1, to + 1);
+    else
+        std::rotate(to, from, from + 1);
+    SceneOrder::Place(*this);
+    LifeCycle::SceneOrderChanged();
+}
+
+int SceneObject::SiblingIndex() const {
+    return static_cast<int>(SceneOrder::IndexOf(const_cast<SceneObject&>(*this)));
+}
+
+Ref<SceneObject> SceneObject::Root() const {
+    const SceneObject* object = this;
+    while (object->parent_) object = object->parent_;
+    return const_cast<SceneObject&>(*object);
+}
+
+Ref<SceneObject> SceneObject::FindChild(std::string_view childName, bool inactiveToo) const {
+    for (const auto& child : children_) {
+        if (child->doomed_ || (!inactiveToo && !child->active_)) continue;
+        if (child->name == childName) return *child;
+        if (Ref<SceneObject> found = child->FindChild(childName, inactiveToo)) return found;
+    }
+    return {};
+}
+
+bool SceneObject::IsBelow(const SceneObject& other) const {
+    for (const SceneObject* above = parent_; above; above = above->parent_)
+        if (above == &other) return true;
+    return false;
+}
+
+const Placement& SceneObject::World() const {
+    if (worldKnown_) return world_;
+    Vec2 x{localScale_.x, 0}, y{0, localScale_.y};
+    if (localRotation_.Degrees() != 0) x = localRotation_ * x, y = localRotation_ * y;
+    if (parent_) {
+        const Placement& above = parent_->World();
+        world_.position = above.ToWorld(localPosition_);
+        world_.xAxis = above.xAxis * x.x + above.yAxis * x.y;
+        world_.yAxis = above.xAxis * y.x + above.yAxis * y.y;
+        world_.rotation = above.rotation + Sign(above.scale) * localRotation_.Degrees();
+        world_.scale = {above.scale.x * localScale_.x, above.scale.y * localScale_.y, above.scale.z * localScale_.z};
+    } else {
+        world_ = {localPosition_, x, y, localRotation_.Degrees(), localScale_};
+    }
+    worldKnown_ = true;
+    return world_;
+}
+
+// Invariant: below an object whose world placement is not known, none is.
+void SceneObject::Moved() {
+    if (!worldKnown_) return;
+    worldKnown_ = false;
+    if (watchesMoves_ && !hasMoved_) {
+        hasMoved_ = true;
+        movedObjects.push_back(this);
+    }
+    for (const auto& child : children_) child->Moved();
+}
+
+void SceneObject::SetPosition(Vec3 position) {
+    SetLocalPosition(parent_ ? parent_->World().ToLocal(position) : position);
+}
+
+void SceneObject::SetWorldRotation(Rotation rotation) {
+    if (!parent_) return SetLocalRotation(rotation);
+    const Placement& above = parent_->World();
+    SetLocalRotation(Rotation(Sign(above.scale) * (rotation.Degrees() - above.rotation)));
+}
+
+void SceneObject::SetLocalPosition(Vec3 position) {
+    if (localPosition_ == position) return;
+    localPosition_ = position;
+    Moved();
+}
+void SceneObject::SetLocalRotation(Rotation rotation) {
+    if (localRotation_ == rotation) return;
+    localRotation_ = Rotation(rotation.Degrees());
+    Moved();
+}
+void SceneObject::SetLocalScale(Vec3 scale) {
+    if (localScale_ == scale) return;
+    localScale_ = scale;
+    Moved();
+}
+
+Component& SceneObject::Attach(std::unique_ptr<Component> component) {
+    component->object_ = this;
+    components_.push_back(std::move(component));
+    return *components_.back();
+}
+
+Component& SceneObject::AddComponent(const ClassInfo& info) {
+    if (!info.make) throw GameError(Join("the class ", info.name, " is abstract and can't be added to ", Path()));
+    Component& component = Attach(info.make());
+    LifeCycle::Attached(component);
+    return component;
+}
+
+void WatchMoves(SceneObject& object) {
+    object.watchesMoves_ = true;
+    object.World();
+    object.Moved();
+}
+
+std::vector<SceneObject*> TakeMovedObjects() {
+    std::vector<SceneObject*> moved;
+    moved.swap(movedObjects);
+    for (SceneObject* object : moved) {
+        object->hasMoved_ = false;
+        object->World(); // known again, so that the next move is noticed
+    }
+    return moved;
+}
+
+// Copies a tree: first every double exists, then the fields are copied, so that references can point to doubles.
+class CopyPass {
+public:
+    static std::unique_ptr<SceneObject> Copy(SceneObject& original) {
+        std::unique_ptr<SceneObject> copy = Double(original, nullptr);
+        Fill(original);
+        Forget(original);
+        return copy;
+    }
+
+private:
+    static std::unique_ptr<SceneObject> Double(SceneObject& original, SceneObject* parent) {
+        auto copy = std::make_unique<SceneObject>(original.name);
+        original.copy = copy.get();
+        copy->tag = original.tag;
+        copy->layer = original.layer;
+        copy->parent_ = parent;
+        copy->activeSelf_ = original.activeSelf_;
+        copy->localPosition_ = original.localPosition_;
+        copy->localRotation_ = original.localRotation_;
+        copy->localScale_ = original.localScale_;
+        copy->components_.reserve(original.components_.size());
+        for (const auto& component : original.components_) {
+            if (component->doomed_) continue;
+            std::unique_ptr<Component> twin = component->Class().make();
+            twin->class_ = component->class_;
+            twin->enabled_ = component->enabled_;
+            component->copy = twin.get();
+            copy->Attach(std::move(twin));
+        }
+        copy->children_.reserve(original.children_.size());
+        for (const auto& child : original.children_)
+            if (!child->doomed_) copy->children_.push_back(Double(*child, copy.get()));
+        return copy;
+    }
+    static void Fill(SceneObject& original) {
+        for (const auto& component : original.components_)
+            if (component->copy) component->Class().Fields().Copy(component->copy, component.get());
+        for (const auto& child : original.children_)
+            if (child->copy) Fill(*child);
+    }
+    static void Forget(SceneObject& original) {
+        original.copy = nullptr;
+        for (const auto& component : original.components_) component->copy = nullptr;
+        for (const auto& child : original.children_) Forget(*child);
+    }
+
+public:
+    static SceneObject& Place(std::unique_ptr<SceneObject> owned, const Ref<SceneObject>& parent) {
+        SceneObject& copy = *owned;
+        copy.name += "(Clone)";
+        copy.parent_ = parent.Get();
+        Scene& scene = copy.parent_ ? *copy.parent_->scene_ : Scenes::Active();
+        SceneOrder::SetScene(copy, scene);
+        SceneOrder::Siblings(copy).push_back(std::move(owned));
+        SceneOrder::Place(copy);
+        return copy;
+    }
+};
+
+Ref<SceneObject> Instantiate(const Ref<SceneObject>& original, const Ref<SceneObject>& parent) {
+    SceneObject& copy = CopyPass::Place(CopyPass::Copy(*original), parent);
+    LifeCycle::Refresh(copy);
+    return copy;
+}
+
+Ref<SceneObject> Instantiate(const Ref<SceneObject>& original, Vec3 position, Rotation rotation,
+                             const Ref<SceneObject>& parent) {
+    SceneObject& copy = CopyPass::Place(CopyPass::Copy(*original), parent);
+    copy.SetPosition(position);
+    copy.SetWorldRotation(rotation);
+    LifeCycle::Refresh(copy);
+    return copy;
+}
+
+void Destroy(const Ref<SceneObject>& object, float delay) {
+    if (!object) return;
+    if (delay > 0)
+        LifeCycle::DoomLater(*object, delay);
+    else
+        LifeCycle::Doom(*object);
+}
+
+void DestroyComponent(const Ref<Component>& component, float delay) {
+    if (!component) return;
+    if (delay > 0)
+        LifeCycle::DoomLater(*component, delay);
+    else
+        LifeCycle::Doom(*component);
+}
+
+void DestroyNow(const Ref<SceneObject>& object) {
+    if (object) LifeCycle::TakeApart(*object);
+}
+
+void DestroyNow(const Ref<Component>& component) {
+    if (component) LifeCycle::TakeApart(*component);
+}

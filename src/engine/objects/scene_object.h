@@ -1,0 +1,154 @@
+#pragma once
+// The second half of component.h, which is the header to include.
+
+// Where an object is in the world, worked out from its own placement and those above it.
+struct Placement {
+    Vec3 position;
+    Vec2 xAxis{1, 0}, yAxis{0, 1}; // what the object's own axes look like in the world
+    float rotation = 0;            // degrees; counted backwards below a mirrored object
+    Vec3 scale{1, 1, 1};
+
+    Vec3 ToWorld(Vec3 local) const {
+        Vec2 flat = xAxis * local.x + yAxis * local.y;
+        return {position.x + flat.x, position.y + flat.y, position.z + scale.z * local.z};
+    }
+    Vec3 ToLocal(Vec3 world) const; // an axis scaled to nothing gives 0
+};
+
+class SceneObject final : public Thing {
+public:
+    std::string name;
+    std::string tag;
+    int layer = 0; // 0 to 31
+
+    explicit SceneObject(std::string name);
+    ~SceneObject() override;
+    // Makes an empty object in the active scene, or below a parent.
+    static Ref<SceneObject> Make(std::string name, const Ref<SceneObject>& parent = {});
+
+    bool IsActive() const { return active_; }         // this object and all above it are switched on
+    bool IsActiveSelf() const { return activeSelf_; } // its own switch
+    void SetActive(bool active);
+    bool IsTemplate() const;
+    Scene& GetScene() const { return *scene_; }
+    std::string Path() const; // for messages: "Room/Gate/Lamp"
+
+    Ref<SceneObject> Parent() const { return parent_; }
+    void SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacement = true);
+    int ChildCount() const;
+    Ref<SceneObject> Child(int index) const; // throws when there is none
+    std::vector<Ref<SceneObject>> Children() const;
+    void SetSiblingIndex(int index);
+    int SiblingIndex() const;
+    Ref<SceneObject> Root() const;
+    // Depth first, without this object itself.
+    Ref<SceneObject> FindChild(std::string_view childName, bool inactiveToo = true) const;
+    bool IsBelow(const SceneObject& other) const;
+
+    // Placement. World rotation counts backwards below a mirrored object, so that both sides aim alike.
+    Vec3 Position() const { return World().position; }
+    Rotation WorldRotation() const { return Rotation(World().rotation); }
+    Vec3 WorldScale() const { return World().scale; }
+    const Placement& World() const;
+    void SetPosition(Vec3 position);
+    void SetWorldRotation(Rotation rotation);
+    Vec3 LocalPosition() const { return localPosition_; }
+    Rotation LocalRotation() const { return localRotation_; }
+    Vec3 LocalScale() const { return localScale_; }
+    void SetLocalPosition(Vec3 position);
+    void SetLocalRotation(Rotation rotation);
+    void SetLocalScale(Vec3 scale);
+
+    // Components, by class, base class or interface. Searches below and above start with this object and skip what is
+    // inactive unless asked; the look-up on this one object does not care.
+    template <class T> Ref<T> GetComponent() const {
+        for (const auto& component : components_)
+            if (T* found = component->doomed_ ? nullptr : As<T>(component.get())) return {found, *component};
+        return {};
+    }
+    template <class T> std::vector<Ref<T>> GetComponents() const {
+        std::vector<Ref<T>> found;
+        Collect(found);
+        return found;
+    }
+    template <class T> Ref<T> GetComponentInChildren(bool inactiveToo = false) const {
+        if (!inactiveToo && !active_) return {};
+        if (Ref<T> own = GetComponent<T>()) return own;
+        for (const auto& child : children_)
+            if (!child->doomed_)
+                if (Ref<T> found = child->GetComponentInChildren<T>(inactiveToo)) return found;
+        return {};
+    }
+    template <class T> std::vector<Ref<T>> GetComponentsInChildren(bool inactiveToo = false) const {
+        std::vector<Ref<T>> found;
+        CollectBelow(found, inactiveToo);
+        return found;
+    }
+    template <class T> Ref<T> GetComponentInParent(bool inactiveToo = false) const {
+        for (const SceneObject* object = this; object; object = object->parent_)
+            if (inactiveToo || object->active_)
+                if (Ref<T> found = object->GetComponent<T>()) return found;
+        return {};
+    }
+    template <class T> void CollectBelow(std::vector<Ref<T>>& found, bool inactiveToo) const {
+        if (doomed_ || (!inactiveToo && !active_)) return;
+        Collect(found);
+        for (const auto& child : children_) child->CollectBelow(found, inactiveToo);
+    }
+    template <class T> Ref<T> AddComponent() { return Ref<T>::Trusted(&AddComponent(ClassInfo::Of(typeid(T)))); }
+    Component& AddComponent(const ClassInfo& info);
+
+private:
+    friend class Component;
+    friend class LifeCycle;
+    friend class CopyPass;
+    friend class GraphBuilder;
+    friend class Scene;
+    friend class StepList;
+    friend struct SceneOrder;
+    friend std::vector<SceneObject*> TakeMovedObjects();
+    friend void WatchMoves(SceneObject& object);
+
+    template <class T> void Collect(std::vector<Ref<T>>& found) const {
+        for (const auto& component : components_)
+            if (T* match = component->doomed_ ? nullptr : As<T>(component.get())) found.push_back({match, *component});
+    }
+    void Moved();
+    Component& Attach(std::unique_ptr<Component> component);
+
+    Scene* scene_ = nullptr;
+    SceneObject* parent_ = nullptr;
+    std::vector<std::unique_ptr<SceneObject>> children_;
+    std::vector<std::unique_ptr<Component>> components_;
+    uint64_t sceneOrder_ = 0;
+    Vec3 localPosition_, localScale_{1, 1, 1};
+    Rotation localRotation_{0};
+    mutable Placement world_;
+    mutable bool worldKnown_ = false;
+    bool activeSelf_ = true, active_ = false, doomed_ = false;
+    bool watchesMoves_ = false, hasMoved_ = false;
+};
+
+// For the physics: objects that ask for it are listed here once they or something above them moved.
+void WatchMoves(SceneObject& object);
+std::vector<SceneObject*> TakeMovedObjects();
+
+// Copies a template or a living object: described fields as they are now, everything else as constructed. References
+// inside the copied tree point into the copy. Created and Enabled run inside the call, Start later.
+Ref<SceneObject> Instantiate(const Ref<SceneObject>& original,
+                             const Ref<SceneObject>& parent = {}); // keeps local values
+Ref<SceneObject> Instantiate(const Ref<SceneObject>& original, Vec3 position, Rotation rotation = Rotation(0),
+                             const Ref<SceneObject>& parent = {});
+template <class T, class... Place>
+requires std::derived_from<T, Component> Ref<T> Instantiate(const Ref<T>& original, Place... place) {
+    Ref<SceneObject> copy = Instantiate(Ref<SceneObject>(original->Object()), place...);
+    return copy->GetComponent<T>();
+}
+
+// Acts before the frame is drawn; searches leave the thing out at once. With a delay in seconds of game time.
+void Destroy(const Ref<SceneObject>& object, float delay = 0);
+void DestroyComponent(const Ref<Component>& component, float delay = 0);
+void DestroyNow(const Ref<SceneObject>& object);
+void DestroyNow(const Ref<Component>& component);
+// The object stays when its scene goes.
+void KeepAcrossScenes(const Ref<SceneObject>& object);

@@ -1,0 +1,5 @@
+#include "engine/physics/physics.h"
+
+void Physics::Start() {}
+void Physics::Stop() {}
+void Physics::Step(float) {}

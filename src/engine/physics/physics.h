@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Physics {
+void Start();
+void Stop();
+void Step(float seconds);
+}

@@ -1,0 +1,98 @@
+#include "engine/scenes/graph.h"
+
+#include "engine/log.h"
+#include "engine/objects/life_cycle.h"
+
+namespace {
+class Links final : public ContentLinks {
+public:
+    std::vector<SceneObject*> objects;
+
+    Thing* Find(const Json& link, std::string_view type) const override {
+        if (link.is_object() && link.contains("template")) {
+            std::string name = link["template"];
+            Ref<SceneObject> found = Templates::Find(name);
+            return found ? Pick(*found, link, type) : nullptr;
+        }
+        if (!link.is_object() || !link.contains("object")) values::ThrowExpected("a reference", link);
+        return Pick(*objects.at(link["object"].get<size_t>()), link, type);
+    }
+
+private:
+    static Thing* Pick(SceneObject& object, const Json& link, std::string_view type) {
+        if (type == "SceneObject") return &object;
+        std::vector<Ref<Component>> components = object.GetComponents<Component>();
+        if (auto place = link.find("component"); place != link.end()) return components.at(place->get<size_t>()).Get();
+        const ClassInfo* wanted = type == "Component" ? nullptr : ClassInfo::Find(type);
+        for (const Ref<Component>& component : components)
+            if (!wanted ? type == "Component" : component->Class().IsA(*wanted)) return component.Get();
+        throw GameError(Join(object.Path(), " has no ", type));
+    }
+};
+
+void Report(const SceneObject& object, const std::string& what, const std::exception& error) {
+    LogError(object.Path(), ": ", what, ": ", error.what());
+}
+}
+
+std::vector<SceneObject*> GraphBuilder::Build(const Json& graph, Scene& scene,
+                                              const std::function<void(SceneObject&)>& beforeFields) {
+    Links links;
+    std::vector<SceneObject*> roots;
+    const Json& list = graph.at("objects");
+    for (const Json& entry : list) {
+        auto owned = std::make_unique<SceneObject>(entry.value("name", "Object"));
+        SceneObject& object = *owned;
+        object.tag = entry.value("tag", "");
+        object.layer = entry.value("layer", 0);
+        object.activeSelf_ = entry.value("active", true);
+        object.scene_ = &scene;
+        if (auto at = entry.find("position"); at != entry.end()) values::ReadNumbers(*at, &object.localPosition_.x, 3);
+        if (auto scale = entry.find("scale"); scale != entry.end())
+            values::ReadNumbers(*scale, &object.localScale_.x, 3);
+        object.localRotation_ = Rotation(entry.value("rotation", 0.f));
+        int parent = entry.value("parent", -1);
+        if (parent >= 0) {
+            object.parent_ = links.objects.at(static_cast<size_t>(parent));
+            object.parent_->children_.push_back(std::move(owned));
+        } else {
+            scene.roots_.push_back(std::move(owned));
+            roots.push_back(&object);
+        }
+        links.objects.push_back(&object);
+        if (auto components = entry.find("components"); components != entry.end())
+            for (const Json& part : *components) {
+                std::string name = part.at("class");
+                const ClassInfo* info = ClassInfo::Find(name);
+                if (info && info->make)
+                    object.Attach(info->make()).enabled_ = part.value("enabled", true);
+                else
+                    LogError(object.Path(), ": there is no component class '", name, "'");
+            }
+    }
+    LifeCycle::NumberObjects(scene);
+    if (beforeFields)
+        for (SceneObject* root : roots) beforeFields(*root);
+    for (size_t i = 0; i < list.size(); ++i) {
+        auto components = list[i].find("components");
+        if (components == list[i].end()) continue;
+        SceneObject& object = *links.objects[i];
+        auto next = object.components_.begin();
+        for (const Json& part : *components) {
+            auto fields = part.find("fields");
+            if (next == object.components_.end() || (*next)->Class().name != part.at("class").get<std::string>())
+                continue;
+            Component& component = **next++;
+            if (fields == part.end()) continue;
+            const FieldTable& table = component.Class().Fields();
+            for (const auto& [key, value] : fields->items()) try {
+                    const Field* field = table.Find(key);
+                    if (!field) throw GameError("there is no such field");
+                    field->type->read(field->In(&component), value, &links);
+                } catch (const std::exception& error) {
+                    Report(object, component.Class().name + "." + key, error);
+                }
+        }
+    }
+    return roots;
+}

@@ -1,0 +1,315 @@
+#include "engine/scenes/scene.h"
+
+#include "engine/data/bundle.h"
+#include "engine/log.h"
+#include "engine/objects/life_cycle.h"
+#include "engine/scenes/graph.h"
+#include "engine/workers.h"
+
+#include <unordered_map>
+
+namespace {
+struct Background {
+    std::shared_ptr<SceneLoad> load;
+    std::shared_ptr<std::optional<Json>> graph = std::make_shared<std::optional<Json>>();
+    bool isRead = false;
+};
+
+struct State {
+    // Kept objects live in a scene of their own, templates in another. Both are always there.
+    std::unique_ptr<Scene> kept, templates;
+    std::vector<std::unique_ptr<Scene>> scenes;
+    std::vector<Ref<Scene>> loaded; // what searches walk: the scenes, then the kept objects
+    Ref<Scene> active;
+    std::string activeWish, lastLoaded;
+    std::optional<std::string> next; // replaces everything at the end of the frame
+    std::vector<Ref<Scene>> leaving;
+    std::vector<std::shared_ptr<Background>> background;
+    std::unordered_map<std::string, Ref<SceneObject>> templatesByName;
+    Event<Scene&> placing, loadedEvent;
+    uint32_t serial = 0;
+
+    State() {
+        kept = std::make_unique<Scene>("Kept");
+        templates = std::make_unique<Scene>("Templates");
+        templates->isTemplates = true;
+        ListLoaded();
+    }
+    void ListLoaded() {
+        loaded.clear();
+        for (const auto& scene : scenes) loaded.emplace_back(*scene);
+        loaded.emplace_back(*kept);
+    }
+};
+
+State& The() {
+    static State state;
+    return state;
+}
+
+Scene& NewScene(std::string name) {
+    State& state = The();
+    state.scenes.push_back(std::make_unique<Scene>(std::move(name)));
+    state.ListLoaded();
+    return *state.scenes.back();
+}
+
+// Builds a scene from its graph and runs its created and enabled steps.
+Scene& Place(std::string_view name, const Json& graph, SceneLoad* load) {
+    State& state = The();
+    Scene& scene = NewScene(std::string(name));
+    const auto& list = Scenes::BuildList();
+    auto place = std::find(list.begin(), list.end(), name);
+    scene.buildIndex = place == list.end() ? -1 : int(place - list.begin());
+    state.lastLoaded = name;
+    std::vector<SceneObject*> roots = GraphBuilder::Build(graph, scene);
+    if (!state.active || state.activeWish == name) {
+        state.active = scene;
+        state.activeWish.clear();
+    }
+    if (load) load->scene = scene;
+    state.placing.Call(scene);
+    if (load && load->placing) Guard(nullptr, "placing a scene", [&] { load->placing(scene); });
+    std::erase_if(roots, [](SceneObject* root) { return !root->IsActiveSelf(); });
+    LifeCycle::Activate(roots);
+    state.loadedEvent.Call(scene);
+    if (load && load->loaded) Guard(nullptr, "a loaded scene", [&] { load->loaded(scene); });
+    return scene;
+}
+
+void Remove(Scene& scene) {
+    State& state = The();
+    for (const Ref<SceneObject>& root : scene.Roots())
+        if (root) LifeCycle::TakeApart(*root);
+    LifeCycle::FreeMemory();
+    std::erase_if(state.scenes, [&](const auto& each) { return each.get() == &scene; });
+    state.ListLoaded();
+}
+}
+
+Scene::Scene(std::string name_) : name(std::move(name_)) {
+    static uint32_t lastSerial = 0;
+    serial_ = ++lastSerial;
+}
+Scene::~Scene() = default;
+
+std::vector<Ref<SceneObject>> Scene::Roots() const {
+    std::vector<Ref<SceneObject>> found;
+    for (const auto& root : roots_)
+        if (!root->doomed_) found.emplace_back(*root);
+    return found;
+}
+
+Ref<SceneObject> Scene::Root(std::string_view rootName) const {
+    for (const auto& root : roots_)
+        if (!root->doomed_ && root->name == rootName) return *root;
+    return {};
+}
+
+void Scene::SetRootsActive(bool active) {
+    for (const Ref<SceneObject>& root : Roots())
+        if (root) root->SetActive(active);
+}
+
+void Scenes::Load(std::string_view name) {
+    State& state = The();
+    if (!Bundles::Has("scene", name)) throw GameError(Join("there is no scene '", name, "'"));
+    state.next = name;
+}
+
+void Scenes::Load(int buildIndex) {
+    Load(BuildList().at(static_cast<size_t>(buildIndex)));
+}
+
+Ref<Scene> Scenes::Add(std::string_view name) {
+    std::optional<Json> graph = Bundles::ReadJson("scene", name);
+    if (!graph) throw GameError(Join("there is no scene '", name, "'"));
+    return Place(name, *graph, nullptr);
+}
+
+std::shared_ptr<SceneLoad> Scenes::AddInBackground(std::string_view name) {
+    auto background = std::make_shared<Background>();
+    background->load = std::make_shared<SceneLoad>();
+    background->load->name = name;
+    The().background.push_back(background);
+    Workers::Run([graph = background->graph, name = std::string(name)] { *graph = Bundles::ReadJson("scene", name); },
+                 [background] { background->isRead = true; });
+    return background->load;
+}
+
+void Scenes::Unload(const Ref<Scene>& scene) {
+    if (scene) The().leaving.push_back(scene);
+}
+
+void Scenes::PlaceFinishedLoads() {
+    for (const auto& background : std::vector(The().background)) {
+        SceneLoad& load = *background->load;
+        if (load.isDone) continue;
+        if (!background->isRead) {
+            load.progress = std::min(0.85f, load.progress + 0.02f);
+            continue;
+        }
+        load.progress = 0.9f;
+        if (!load.allowActivation) continue;
+        load.isDone = true;
+        if (*background->graph) {
+            load.progress = 1;
+            Place(load.name, **background->graph, &load);
+        } else {
+            load.failed = true;
+            LogError("The scene '", load.name, "' could not be loaded.");
+            if (load.whenFailed) Guard(nullptr, "a failed load", load.whenFailed);
+        }
+        break; // one scene a frame
+    }
+    std::erase_if(The().background, [](const auto& background) { return background->load->isDone; });
+}
+
+void Scenes::ChangeIfAsked() {
+    State& state = The();
+    for (const Ref<Scene>& scene : std::exchange(state.leaving, {}))
+        if (scene) Remove(*scene);
+    if (!state.next) return;
+    std::string name = *std::exchange(state.next, std::nullopt);
+    std::optional<Json> graph = Bundles::ReadJson("scene", name);
+    if (!graph) return LogError("The scene '", name, "' could not be loaded; the present one goes on.");
+    for (const auto& background : state.background) background->load->isDone = background->load->failed = true;
+    state.background.clear();
+    while (!state.scenes.empty()) Remove(*state.scenes.back());
+    Place(name, *graph, nullptr);
+}
+
+Scene& Scenes::Active() {
+    State& state = The();
+    if (!state.active) state.active = state.scenes.empty() ? NewScene("Empty") : *state.scenes.front();
+    return *state.active;
+}
+
+void Scenes::SetActive(const Ref<Scene>& scene) {
+    The().active = scene;
+}
+
+void Scenes::SetActive(std::string_view name) {
+    if (Ref<Scene> scene = Find(name))
+        The().active = scene;
+    else
+        The().activeWish = name;
+}
+
+const std::vector<Ref<Scene>>& Scenes::Loaded() {
+    return The().loaded;
+}
+
+Ref<Scene> Scenes::Find(std::string_view name) {
+    for (const auto& scene : The().scenes)
+        if (scene->name == name) return *scene;
+    return {};
+}
+
+const std::string& Scenes::LastLoadedName() {
+    return The().lastLoaded;
+}
+
+const std::vector<std::string>& Scenes::BuildList() {
+    static std::vector<std::string> list;
+    if (list.empty())
+        if (auto names = Bundles::ReadJson("list", "scenes")) list = names->get<std::vector<std::string>>();
+    return list;
+}
+
+Event<Scene&>& Scenes::WhenPlacing() {
+    return The().placing;
+}
+Event<Scene&>& Scenes::WhenLoaded() {
+    return The().loadedEvent;
+}
+Scene& Scenes::Kept() {
+    return *The().kept;
+}
+
+void Scenes::Clear() {
+    State& state = The();
+    Routines::Clear();
+    while (!state.scenes.empty()) Remove(*state.scenes.back());
+    for (Scene* scene : {state.kept.get(), state.templates.get()})
+        for (const Ref<SceneObject>& root : scene->Roots())
+            if (root) LifeCycle::TakeApart(*root);
+    LifeCycle::Clear();
+    for (const auto& background : state.background) background->load->isDone = background->load->failed = true;
+    state.background.clear();
+    state.templatesByName.clear();
+    state.placing.RemoveAll();
+    state.loadedEvent.RemoveAll();
+    state.next.reset();
+    state.leaving.clear();
+    state.lastLoaded.clear();
+    state.activeWish.clear();
+}
+
+Ref<SceneObject> Templates::Find(std::string_view name) {
+    State& state = The();
+    auto known = state.templatesByName.find(std::string(name));
+    if (known != state.templatesByName.end() && known->second) return known->second;
+    std::optional<Json> graph = Bundles::ReadJson("template", name);
+    if (!graph) {
+        if (FirstTime(Join("template ", name))) LogError("There is no template '", name, "'.");
+        return {};
+    }
+    // Known before its fields are read, because templates may refer to each other.
+    std::vector<SceneObject*> roots = GraphBuilder::Build(
+        *graph, *state.templates, [&](SceneObject& root) { state.templatesByName[std::string(name)] = root; });
+    LifeCycle::Refresh(*roots.at(0));
+    return *roots.at(0);
+}
+
+bool Templates::Has(std::string_view name) {
+    auto known = The().templatesByName.find(std::string(name));
+    return (known != The().templatesByName.end() && known->second) || Bundles::Has("template", name);
+}
+
+std::vector<std::string> Templates::Names() {
+    return Bundles::Names("template");
+}
+
+std::vector<Ref<SceneObject>> Templates::Loaded() {
+    return The().templates->Roots();
+}
+
+Ref<SceneObject> Templates::Keep(const Ref<SceneObject>& object) {
+    LifeCycle::MoveToScene(*object, *The().templates);
+    The().templatesByName[object->name] = object;
+    return object;
+}
+
+void KeepAcrossScenes(const Ref<SceneObject>& object) {
+    if (object && &object->Root()->GetScene() != &Scenes::Kept())
+        LifeCycle::MoveToScene(*object->Root(), Scenes::Kept());
+}
+
+static void CollectTagged(const Ref<SceneObject>& object, std::string_view tag, std::vector<Ref<SceneObject>>& found) {
+    if (!object->IsActive()) return;
+    if (object->tag == tag) found.push_back(object);
+    for (const Ref<SceneObject>& child : object->Children()) CollectTagged(child, tag, found);
+}
+
+Ref<SceneObject> FindObject(std::string_view name) {
+    for (const Ref<Scene>& scene : Scenes::Loaded())
+        for (const Ref<SceneObject>& root : scene->Roots()) {
+            if (!root->IsActive()) continue;
+            if (root->name == name) return root;
+            if (Ref<SceneObject> found = root->FindChild(name, false)) return found;
+        }
+    return {};
+}
+
+std::vector<Ref<SceneObject>> FindAllWithTag(std::string_view tag) {
+    std::vector<Ref<SceneObject>> found;
+    for (const Ref<Scene>& scene : Scenes::Loaded())
+        for (const Ref<SceneObject>& root : scene->Roots()) CollectTagged(root, tag, found);
+    return found;
+}
+
+Ref<SceneObject> FindWithTag(std::string_view tag) {
+    std::vector<Ref<SceneObject>> found = FindAllWithTag(tag);
+    return found.empty() ? nullptr : found.front();
+}

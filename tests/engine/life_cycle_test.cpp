@@ -1,0 +1,200 @@
+#include "engine/engine.h"
+#include "engine/log.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+std::vector<std::string> steps;
+
+class Recorder : public Component {
+public:
+    std::string label = "a";
+    Ref<Recorder> other;
+    std::vector<int> numbers;
+    std::function<void(const std::string&)> react;
+    FIELDS(label, other, numbers)
+
+    void Created() override { Note("created"); }
+    void Enabled() override { Note("enabled"); }
+    void Start() override { Note("start"); }
+    void Update() override { Note("update"); }
+    void LateUpdate() override { Note("late"); }
+    void Disabled() override { Note("disabled"); }
+    void Destroyed() override { Note("destroyed"); }
+
+    void Note(const std::string& step) {
+        steps.push_back(label + " " + step);
+        if (react) react(step);
+    }
+    Routine Count(int frames) {
+        for (int i = 0; i < frames; ++i) {
+            steps.push_back(Join(label, " waits ", i));
+            co_await NextFrame();
+        }
+        steps.push_back(label + " done");
+    }
+};
+COMPONENT(Recorder)
+
+class EarlyRecorder : public Recorder {
+public:
+    int extra = 7;
+    FIELDS(extra)
+};
+COMPONENT(EarlyRecorder, Order{-5})
+
+class LifeCycleTest : public testing::Test {
+protected:
+    void SetUp() override { Engine::Start({.window = false, .seed = 1}); }
+    void TearDown() override {
+        Engine::Stop();
+        steps.clear();
+    }
+    static Ref<Recorder> Make(const char* label, const Ref<SceneObject>& parent = {}) {
+        Ref<SceneObject> object = SceneObject::Make(label, parent);
+        object->SetActive(false);
+        Ref<Recorder> recorder = object->AddComponent<Recorder>();
+        recorder->label = label;
+        return recorder;
+    }
+    static std::vector<std::string> Take() { return std::exchange(steps, {}); }
+};
+using Steps = std::vector<std::string>;
+
+TEST_F(LifeCycleTest, StepsComeInOrderAndStartsWaitForTheFrame) {
+    Ref<Recorder> a = Make("a");
+    EXPECT_EQ(Take(), Steps{});
+    a->Object().SetActive(true);
+    EXPECT_EQ(Take(), (Steps{"a created", "a enabled"}));
+    Engine::Frame(0.02f);
+    EXPECT_EQ(Take(), (Steps{"a start", "a update", "a late"}));
+    a->SetEnabled(false);
+    a->SetEnabled(false);
+    Engine::Frame(0.02f);
+    a->SetEnabled(true);
+    EXPECT_EQ(Take(), (Steps{"a disabled", "a enabled"}));
+    Destroy(a->Object());
+    EXPECT_TRUE(a);
+    Engine::Frame(0.02f);
+    EXPECT_EQ(Take(), (Steps{"a update", "a late", "a disabled", "a destroyed"}));
+    EXPECT_EQ(a, nullptr);
+    EXPECT_THROW(a->Update(), GameError);
+}
+
+TEST_F(LifeCycleTest, WhatIsSwitchedOnDuringAPassJoinsTheNext) {
+    Ref<Recorder> a = Make("a"), b = Make("b");
+    a->Object().SetActive(true);
+    b->Object().SetActive(true);
+    Engine::Frame(0.02f);
+    b->Object().SetActive(false);
+    Take();
+    a->react = [&](const std::string& step) {
+        if (step == "update") b->Object().SetActive(true);
+    };
+    Engine::Frame(0.02f);
+    EXPECT_EQ(Take(), (Steps{"a update", "b enabled", "a late", "b late"}));
+}
+
+TEST_F(LifeCycleTest, OrderNumbersComeBeforeSceneOrder) {
+    Ref<SceneObject> parent = SceneObject::Make("parent");
+    parent->SetActive(false);
+    parent->AddComponent<Recorder>()->label = "late";
+    SceneObject::Make("child", parent)->AddComponent<EarlyRecorder>()->label = "early";
+    parent->SetActive(true);
+    EXPECT_EQ(Take(), (Steps{"early created", "early enabled", "late created", "late enabled"}));
+    Engine::Frame(0.02f);
+    EXPECT_EQ(Take(), (Steps{"early start", "late start", "early update", "late update", "early late", "late late"}));
+}
+
+TEST_F(LifeCycleTest, WhatDisabledSwitchesOnWaitsForTheEndOfThePass) {
+    Ref<Recorder> a = Make("a");
+    Ref<Recorder> b = Make("b", a->Object()), c = Make("c");
+    b->Object().SetActive(true);
+    a->Object().SetActive(true);
+    Take();
+    a->react = [&](const std::string& step) {
+        if (step == "disabled") {
+            c->Object().SetActive(true);
+            b->Object().SetParent(nullptr); // saved from going with its parent
+        }
+    };
+    DestroyNow(a->Object());
+    EXPECT_EQ(Take(), (Steps{"a disabled", "b disabled", "c created", "c enabled", "b enabled", "a destroyed"}));
+    EXPECT_TRUE(b);
+}
+
+TEST_F(LifeCycleTest, CopiesPointIntoThemselvesAndShareNothing) {
+    Ref<Recorder> a = Make("a"), outside = Make("x");
+    Ref<Recorder> b = Make("b", a->Object());
+    a->other = b;
+    b->other = outside;
+    a->numbers = {1, 2};
+    Ref<Recorder> copy = Instantiate(a);
+    EXPECT_EQ(copy->Object().name, "a(Clone)");
+    EXPECT_EQ(&copy->other->Object(), copy->Object().Child(0).Get());
+    EXPECT_EQ(copy->other->other, outside);
+    copy->numbers.push_back(3);
+    EXPECT_EQ(a->numbers.size(), 2u);
+    EXPECT_EQ(ToJson(a->numbers), "[1,2]");
+}
+
+TEST_F(LifeCycleTest, RoutinesEndWithTheirObjectOnly) {
+    Ref<Recorder> a = Make("a");
+    a->Object().SetActive(true);
+    Take();
+    a->StartRoutine(a->Count(2));
+    EXPECT_EQ(Take(), (Steps{"a waits 0"}));
+    a->SetEnabled(false);
+    Engine::Frame(0.02f);
+    Engine::Frame(0.02f);
+    EXPECT_EQ(Take(), (Steps{"a disabled", "a waits 1", "a done"}));
+    a->StartRoutine(a->Count(5));
+    a->Object().SetActive(false);
+    a->Object().SetActive(true);
+    Take();
+    Engine::Frame(0.02f);
+    EXPECT_EQ(Take(), Steps{});
+}
+
+TEST_F(LifeCycleTest, AnErrorIsLoggedWithItsPlaceAndTheFrameGoesOn) {
+    Ref<Recorder> a = Make("a"), b = Make("b");
+    a->Object().SetActive(true);
+    b->Object().SetActive(true);
+    a->react = [&](const std::string& step) {
+        if (step == "update") a->other->Note("never");
+    };
+    std::string message;
+    ListenToLog([&](LogLevel, const std::string& text) { message = text; });
+    Engine::Frame(0.02f);
+    StopListeningToLog();
+    EXPECT_EQ(message, "a: Recorder in Update: used an empty reference to a {anonymous}::Recorder");
+    EXPECT_EQ(steps.back(), "b late");
+}
+
+TEST_F(LifeCycleTest, MirroredParentsTurnTheirChildrenTheOtherWay) {
+    Ref<SceneObject> parent = SceneObject::Make("parent"), arm = SceneObject::Make("arm", parent);
+    parent->SetLocalScale({-1, 1, 1});
+    arm->SetLocalRotation(Rotation(30));
+    EXPECT_EQ(arm->WorldRotation(), Rotation(330));
+    arm->SetWorldRotation(Rotation(20));
+    EXPECT_EQ(arm->LocalRotation(), Rotation(340));
+    arm->SetPosition({3, 2});
+    EXPECT_EQ(arm->LocalPosition(), Vec3(-3, 2));
+    arm->SetParent(nullptr);
+    EXPECT_EQ(arm->Position(), Vec3(3, 2));
+    EXPECT_EQ(arm->WorldRotation(), Rotation(20));
+}
+
+TEST_F(LifeCycleTest, FixedStepsFollowTheCarriedTimeToTheNearestCount) {
+    Time::SetFixedDelta(0.02f);
+    EXPECT_EQ(Time::BeginFrame(0.019f), 1);
+    EXPECT_EQ(Time::BeginFrame(0.019f), 1);
+    Time::SetScale(0);
+    EXPECT_EQ(Time::BeginFrame(0.1f), 0);
+    EXPECT_EQ(Time::Delta(), 0);
+    Time::SetScale(1);
+    EXPECT_EQ(Time::BeginFrame(9), 17); // a hitch counts as 0.35 s
+}
+}
