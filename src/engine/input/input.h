@@ -1,7 +1,65 @@
 #pragma once
+#include "engine/input/input_player.h"
+#include "engine/input/keys.h"
+#include "engine/math.h"
 
+#include <nlohmann/json_fwd.hpp>
+
+#include <optional>
+
+enum class InputKind { KeyboardAndMouse, Pad, Touch };
+
+struct Touch {
+    int64_t finger = 0;
+    Vec2 position, start; // screen pixels, y up
+    bool began = false;   // in this frame
+    bool ended = false;   // in this frame: the last one in which it is listed
+};
+
+// Everything the players do with their hands. All answers stand still within a frame.
 namespace Input {
+const std::vector<InputAction>& Actions();
+const InputAction* Find(ActionKey action);
+
+InputPlayer& Player(int index); // 0 is the first hero's, 1 the second's
+std::vector<Ref<InputPlayer>> Players();
+
+std::vector<Ref<Controller>> Controllers();
+std::vector<Ref<Controller>> Controllers(ControllerType type);
+Ref<Controller> LastActive(); // of all players
+InputKind LastKind();
+// A source of input that code feeds, such as buttons on a touch screen. It belongs to the first player.
+Ref<Controller> TouchControls();
+
+bool IsHeld(Key key);
+bool WasPressed(Key key);
+bool WasReleased(Key key);
+bool IsAnyKeyHeld(); // keyboard and mouse buttons
+bool WasAnyKeyPressed();
+bool IsMouseHeld(int button); // 0 left, 1 right, 2 middle
+bool WasMousePressed(int button);
+bool WasMouseReleased(int button);
+
+// Where the mouse or the last finger points, in screen pixels from the bottom left; pressed by either.
+Vec2 Pointer();
+bool IsPointerHeld();
+bool WasPointerPressed();
+bool WasPointerReleased();
+Vec2 Scroll(); // steps of the wheel in this frame, up is positive
+const std::vector<Touch>& Touches();
+const std::string& TypedText(); // in this frame, UTF-8; backspace comes as \b, return as \n
+void ShowCursor(bool shown);
+
+// For a page where the player chooses new keys: the element that went down in this frame.
+struct PressedElement {
+    Ref<Controller> controller;
+    std::string element;
+};
+std::optional<PressedElement> FindPressedElement();
+
+// For the engine. Start reads the table of actions from the content, if it is there.
 void Start();
 void Stop();
 void BeginFrame();
+void SetActions(const nlohmann::json& table);
 }

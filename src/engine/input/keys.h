@@ -1,0 +1,15 @@
+#pragma once
+
+// Keys by their place on the keyboard, for the few things that are not actions.
+// clang-format off
+enum class Key {
+    None = 0,
+    A = 4, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z,
+    Digit1 = 30, Digit2, Digit3, Digit4, Digit5, Digit6, Digit7, Digit8, Digit9, Digit0,
+    Return = 40, Escape, Backspace, Tab, Space,
+    Slash = 56,
+    F1 = 58, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12,
+    Right = 79, Left, Down, Up,
+    LeftControl = 224, LeftShift, LeftAlt, RightControl = 228, RightShift, RightAlt,
+};
+// clang-format on
