@@ -1,9 +1,35 @@
 #pragma once
-#include <string>
+#include "engine/render/sprite.h"
 
+struct SDL_Window;
+
+struct ScreenSize {
+    int width, height, refreshRate;
+    bool operator==(const ScreenSize&) const = default;
+};
+
+// The window and what is in it. Without a window the same calls work, and only SavePicture draws.
 namespace Renderer {
 void Start(int width, int height, bool window);
 void Stop();
 void Draw();
-void SavePicture(const std::string& path);
+// Draws the scene as it is now into a PNG file. False, with a log line, when this machine can't draw at all.
+bool SavePicture(const std::string& path);
+// The same as pixels, rows from the top; empty when this machine can't draw.
+std::vector<uint8_t> TakePicture();
+
+int Width(); // of the picture, in pixels
+int Height();
+inline float Aspect() {
+    return float(Width()) / float(Height());
+}
+float Dpi();                           // 96 when the screen doesn't tell
+std::vector<ScreenSize> ScreenSizes(); // that full screen can have, the largest first
+void SetScreen(int width, int height, bool fullScreen);
+bool IsFullScreen();
+void SetVsync(bool vsync);
+void SetFrameLimit(int framesPerSecond); // 0: none
+void SetCursorVisible(bool visible);
+void SetCursor(const Asset<Sprite>& picture, Vec2 hotSpot); // the spot in pixels from the top left
+SDL_Window* Window();                                       // null without one
 }

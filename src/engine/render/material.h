@@ -1,0 +1,50 @@
+#pragma once
+#include "engine/data/fields.h"
+#include "engine/render/texture.h"
+
+#include <map>
+
+// How a picture's colours reach the screen.
+//   Unlit       as they are
+//   TorvexLit   times the "_LightTexture", where mid grey changes nothing; without that texture as Unlit
+//   Flash       toward white, the more the higher "_ColorMultiply" is: 2 is nearly white
+//   Additive    added to what is behind: light, sparks
+//   Distortion  shows "_RenderTexture", pushed about by the red and green of "_DistortionTexture"
+ENUM(Shader, Unlit, TorvexLit, Flash, Additive, Distortion)
+
+// What several renderers share. Changing one changes all that is drawn with it, so its setters work on the shared
+// material that an Asset<Material> holds. Content lists materials in {"materials": [{"name", "shader", "color",
+// "floats", "texture"}]}; the plain and lit ones named "Sprites-Default..." are always there.
+class Material {
+public:
+    static constexpr const char* kKind = "material";
+    std::string name;
+    mutable Shader shader = Shader::Unlit;
+    mutable Color color;          // tints everything drawn with it
+    mutable Ref<Texture> texture; // in place of the picture's own
+
+    static const Material* Find(std::string_view name);
+    static const Material* Copy(const Material& original); // its own colours and numbers, the same name and "(Copy)"
+
+    void SetFloat(std::string_view property, float value) const;
+    float GetFloat(std::string_view property) const; // 0 when it was never set
+    void SetColor(std::string_view property, Color value) const;
+    Color GetColor(std::string_view property) const;
+    void SetTexture(std::string_view property, const Ref<Texture>& value) const;
+    Ref<Texture> GetTexture(std::string_view property) const;
+
+private:
+    mutable std::map<std::string, float, std::less<>> floats_;
+    mutable std::map<std::string, Color, std::less<>> colors_;
+    mutable std::map<std::string, Ref<Texture>, std::less<>> textures_;
+};
+
+// Layers of the drawing order, from the back to the front, named in content: {"sortingLayers": ["Default", ...]}.
+class SortingLayer {
+public:
+    static constexpr const char* kKind = "sortingLayer";
+    std::string name;
+    int id = 0; // place in the order; 0 is the default one
+
+    static const SortingLayer* Find(std::string_view name);
+};

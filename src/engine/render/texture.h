@@ -1,0 +1,46 @@
+#pragma once
+#include "engine/math.h"
+#include "engine/objects/ref.h"
+
+#include <span>
+
+// A picture that things are drawn with. The renderer owns it until Release. Colours are premultiplied, four bytes a
+// pixel (red, green, blue, alpha), rows from the top down. Pixels wait in memory until something is really drawn, so
+// all of this works without a graphics card.
+class Texture : public Thing {
+public:
+    int width, height;
+
+    static Ref<Texture> Make(int width, int height, std::span<const uint8_t> pixels = {}); // clear without pixels
+    // Replaces a part, such as a new letter on a page of glyphs.
+    void Write(int x, int y, int partWidth, int partHeight, std::span<const uint8_t> pixels);
+    void Release();
+
+    // For the renderer.
+    Texture(int width_, int height_);
+    ~Texture() override;
+    unsigned Handle(); // on the graphics card; what waits is sent there first
+    void Forget();     // the graphics card is gone
+    // Makes room for `levels` sizes, each half the one before, which are then filled in stripes.
+    void Reserve(int levels);
+    void Fill(int level, int y, int rows, const uint8_t* pixels);
+
+protected:
+    unsigned handle_ = 0;
+    std::vector<uint8_t> waiting_; // all pixels, until they are on the graphics card
+};
+
+// A texture that cameras draw into.
+class RenderTexture final : public Texture {
+public:
+    static Ref<RenderTexture> Make(int width, int height);
+
+    // For the renderer.
+    using Texture::Texture;
+    ~RenderTexture() override;
+    unsigned Target(); // the frame buffer to draw into
+
+private:
+    friend class Texture;
+    unsigned target_ = 0;
+};
