@@ -1,0 +1,69 @@
+#pragma once
+#include "engine/objects/event.h"
+
+// Where flyers and crawlers of a room can go. Made from the room's terrain once and kept with the room.
+class FlightMap : public Component {
+public:
+    std::vector<Vec2> outline;                // in the world; free inside
+    std::vector<std::vector<Vec2>> obstacles; // solid inside
+    float clearance = 0.75f;                  // kept from every wall
+    FIELDS(outline, obstacles, clearance)
+
+    void Generate();
+    void MakeCurrent(); // agents use the current map; without one they fly straight
+    static Ref<FlightMap> Current();
+
+    // The target itself, or the reachable point nearest to it.
+    Vec2 NearestReachable(Vec2 from, Vec2 target) const;
+    // Corners of a way around the walls, the target last. False when there is none.
+    bool FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) const;
+    bool IsClear(Vec2 from, Vec2 to) const; // a straight flight is possible
+
+private:
+    int CellAt(Vec2 point) const;
+    Vec2 CenterOf(int cell) const;
+    int NearestFree(Vec2 point, int region) const;
+    std::vector<int> regions_; // by cell: which cells reach each other; 0 is blocked
+    Vec2 corner_;
+    int width_ = 0, height_ = 0;
+};
+
+// Takes its object around walls to a destination. Switch it off and on at any time; its settings act at once.
+class FlyingAgent : public Component {
+public:
+    float maxSpeed = 10;
+    float accelerationRate = 2; // a second, from 0 (standing) to 1 (full speed)
+    float decelerationRate = 2; // larger ones arrive more slowly
+    float turningSpeed = 0;     // degrees a second toward the direction of movement; 0: it doesn't turn its object
+    float mass = 20;            // heavy ones change direction slowly
+    float slowingDistance = 3;
+    float maxForce = 100;
+    bool closestIfUnreachable = true; // else an unreachable destination stops it
+    FIELDS(maxSpeed, accelerationRate, decelerationRate, turningSpeed, mass, slowingDistance, maxForce,
+           closestIfUnreachable)
+
+    Event<> whenArrived;
+
+    void SetDestination(Vec2 destination);
+    void Stop();
+    bool HasGoal() const { return hasGoal_; }
+    Vec2 Goal() const { return goal_; }                 // exactly the destination when that can be reached
+    Vec2 MovingDirection() const { return direction_; } // length 1, or zero while it stands
+    bool HasFinishedTurning() const;
+
+    void LateUpdate() override; // moves the object
+    void Disabled() override;
+
+protected:
+    // For agents with steps of their own: a push toward a point, at full speed or slowing down near it.
+    Vec2 Seek(Vec2 target) const;
+    Vec2 Arrive(Vec2 target) const;
+    static Vec2 Truncate(Vec2 vector, float length);
+    float acceleration = 0; // ramps from 0 to 1 while it speeds up
+
+private:
+    Vec2 destination_, goal_, velocity_, direction_;
+    std::vector<Vec2> way_; // corners still to pass, the next one last
+    float untilNextLook_ = 0;
+    bool hasGoal_ = false;
+};
