@@ -148,7 +148,7 @@ void SceneObject::SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacem
 
     if (keepWorldPlacement) {
         Placement above = parent_ ? parent_->World() : Placement();
-        localPosition_ = above.ToLocal(before.position);
+        localPosition_ = above.ToLocal(before.position) - Origin();
         localRotation_ = Rotation(Sign(above.scale) * (before.rotation - above.rotation));
         localScale_ = {Divide(before.scale.x, above.scale.x), Divide(before.scale.y, above.scale.y),
                        Divide(before.scale.z, above.scale.z)};
@@ -220,7 +220,7 @@ const Placement& SceneObject::World() const {
     if (localRotation_.Degrees() != 0) x = localRotation_ * x, y = localRotation_ * y;
     if (parent_) {
         const Placement& above = parent_->World();
-        world_.position = above.ToWorld(localPosition_);
+        world_.position = above.ToWorld(localPosition_ + Origin());
         world_.xAxis = above.xAxis * x.x + above.yAxis * x.y;
         world_.yAxis = above.xAxis * y.x + above.yAxis * y.y;
         world_.rotation = above.rotation + Sign(above.scale) * localRotation_.Degrees();
@@ -243,8 +243,17 @@ void SceneObject::Moved() {
     for (const auto& child : children_) child->Moved();
 }
 
+Vec3 SceneObject::Origin() const {
+    const PlaceInParent* place = place_.Get();
+    return place ? Vec3(place->Origin()) : Vec3();
+}
+
+void SceneObject::PlaceAnew() {
+    Moved();
+}
+
 void SceneObject::SetPosition(Vec3 position) {
-    SetLocalPosition(parent_ ? parent_->World().ToLocal(position) : position);
+    SetLocalPosition(parent_ ? parent_->World().ToLocal(position) - Origin() : position);
 }
 
 void SceneObject::SetWorldRotation(Rotation rotation) {
@@ -271,6 +280,7 @@ void SceneObject::SetLocalScale(Vec3 scale) {
 
 Component& SceneObject::Attach(std::unique_ptr<Component> component) {
     component->object_ = this;
+    if (auto* place = As<PlaceInParent>(component.get())) place_ = {place, *component}, Moved();
     components_.push_back(std::move(component));
     return *components_.back();
 }

@@ -15,6 +15,13 @@ struct Placement {
     Vec3 ToLocal(Vec3 world) const; // an axis scaled to nothing gives 0
 };
 
+// A component that decides from where in its parent the object's local position counts: widgets hang on edges.
+class PlaceInParent {
+public:
+    virtual ~PlaceInParent() = default;
+    virtual Vec2 Origin() const = 0; // in the parent's units
+};
+
 class SceneObject final : public Thing {
 public:
     std::string name;
@@ -58,6 +65,7 @@ public:
     void SetLocalPosition(Vec3 position);
     void SetLocalRotation(Rotation rotation);
     void SetLocalScale(Vec3 scale);
+    void PlaceAnew(); // with everything below: for whoever changed an Origin
 
     // Components, by class, base class or interface. Searches below and above start with this object and skip what is
     // inactive unless asked; the look-up on this one object does not care.
@@ -114,12 +122,14 @@ private:
             if (T* match = component->doomed_ ? nullptr : As<T>(component.get())) found.push_back({match, *component});
     }
     void Moved();
+    Vec3 Origin() const;
     Component& Attach(std::unique_ptr<Component> component);
 
     Scene* scene_ = nullptr;
     SceneObject* parent_ = nullptr;
     std::vector<std::unique_ptr<SceneObject>> children_;
     std::vector<std::unique_ptr<Component>> components_;
+    Ref<PlaceInParent> place_;
     uint64_t sceneOrder_ = 0;
     Vec3 localPosition_, localScale_{1, 1, 1};
     Rotation localRotation_{0};

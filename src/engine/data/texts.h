@@ -1,0 +1,18 @@
+#pragma once
+#include "engine/objects/event.h"
+
+// The texts of the game by key, in the language that is chosen. Tables are content entries of kind "texts", named by
+// their language's code ("en", "pl", "zh-CHS").
+class Texts {
+public:
+    // A missing key is logged once and comes back as something that is seen: the key in brackets.
+    static const std::string& Get(std::string_view key);
+    static bool Has(std::string_view key);
+
+    static const std::string& Language();
+    static bool SetLanguage(std::string_view code); // false, and nothing changes, when there is no such table
+    static std::vector<std::string> Languages();
+    static Event<>& WhenLanguageChanged();
+
+    static void Clear(); // for the engine: reads the tables anew at the next question
+};
