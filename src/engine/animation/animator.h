@@ -1,0 +1,108 @@
+#pragma once
+#include "engine/objects/component.h"
+
+class AnimatorController;
+
+// The name of a state, parameter or tag. Every call makes one from a text at little cost; a constant costs nothing:
+//     constexpr AnimatorName kShoot = "Shoot";
+struct AnimatorName {
+    std::string_view text; // not kept by anybody
+    uint32_t hash = 0;     // of the text; without any, a state's name means the current state
+
+    constexpr AnimatorName() = default;
+    constexpr AnimatorName(std::string_view name) : text(name), hash(2166136261u) {
+        for (char c : name) hash = (hash ^ static_cast<unsigned char>(c)) * 16777619u;
+    }
+    constexpr AnimatorName(const char* name) : AnimatorName(std::string_view(name)) {}
+    AnimatorName(const std::string& name) : AnimatorName(std::string_view(name)) {}
+    static constexpr AnimatorName FromHash(uint32_t hash) {
+        AnimatorName name;
+        name.hash = hash;
+        return name;
+    }
+    constexpr bool operator==(AnimatorName other) const { return hash == other.hash; }
+};
+
+struct AnimatorParameter {
+    CLASS_ENUM(Kind, Bool, Int, Float, Trigger)
+    std::string name;
+    Kind kind = Kind::Bool;
+    float authored = 0; // what it is at the start
+};
+
+struct AnimatorState {
+    std::string name; // "" when there is no state
+    std::string tag;
+    float length = 1; // seconds, at speed 1
+    bool loop = false;
+};
+
+// For components on the animator's object: told of the events in its clips.
+class AnimationEvents {
+public:
+    virtual ~AnimationEvents() = default;
+    virtual void AnimationEvent(const std::string& text) = 0;
+};
+
+// Shows what an object does, and is the clock of much that it does: game code waits for its states. So it runs the
+// same without any picture, seen or not. States, clips and events are content; see "Animators" in content/README.md.
+//
+// What Update sets shows in the states one frame later; late steps may overwrite what a clip posed. Switching the
+// component off freezes it. Switching its object off sets it back to the start, unless keepState is on.
+class Animator : public Component {
+public:
+    Asset<AnimatorController> controller;
+    float speed = 1;
+    bool unscaledTime = false; // goes on while the game is paused: everything in menus
+    bool keepState = false;    // over the times when its object is switched off
+    bool posesUnseen = true;   // false spares moving and colouring the parts while they are far off the screen
+    FIELDS(controller, speed, unscaledTime, keepState, posesUnseen)
+
+    // Setting a parameter that the controller lacks does nothing. A bool can be fired like a trigger, a trigger set
+    // like a bool. A fired one stays so until a transition takes it or it is reset.
+    void SetBool(AnimatorName parameter, bool value);
+    void SetInt(AnimatorName parameter, int value);
+    void SetFloat(AnimatorName parameter, float value);
+    void SetTrigger(AnimatorName parameter);
+    void ResetTrigger(AnimatorName parameter);
+    void ResetTriggers();
+    bool GetBool(AnimatorName parameter) const;
+    int GetInt(AnimatorName parameter) const;
+    float GetFloat(AnimatorName parameter) const;
+    bool HasParameter(AnimatorName parameter) const;
+    const std::vector<AnimatorParameter>& Parameters() const;
+
+    // During a transition the state being left is the current one.
+    const AnimatorState& State(int layer = 0) const;
+    const AnimatorState& NextState(int layer = 0) const; // without a name when there is no transition
+    // How often the current state was played through: 0.5 is its middle. Goes on past 1, in a loop or not.
+    float StateTime(int layer = 0) const;
+    bool IsIn(AnimatorName state, int layer = 0) const;
+    bool InTransition(int layer = 0) const;
+    bool HasState(AnimatorName state, int layer = 0) const;
+    // For waiting: the state has played to this part of its length, or there is no such state. A state that was left
+    // in this very frame still counts.
+    bool HasPassed(AnimatorName state, float part = 1, int layer = 0) const;
+    bool IsLive() const; // exactly while its object is active
+    int LayerCount() const;
+
+    // At once. A state that is missing changes nothing.
+    void Play(AnimatorName state, int layer = 0, float part = 0);
+    void CrossFade(AnimatorName state, float seconds, int layer = 0, float part = 0);
+    void SetLayerWeight(int layer, float weight); // 0 to 1: how far it covers the layers below
+    void Rebind();                                // everything as at the start
+    void Advance(float seconds);                  // now; 0 only shows the states as they are
+
+    Animator();
+    ~Animator() override;
+
+protected:
+    void GoLive() override;
+    void GoDark() override;
+
+private:
+    friend class AnimatorPass;
+    struct Run; // the state machine and the parts it moves
+    Run& Running() const;
+    mutable std::unique_ptr<Run> run_;
+};
