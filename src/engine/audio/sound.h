@@ -1,7 +1,78 @@
 #pragma once
+#include "engine/data/fields.h"
+#include "engine/objects/component.h"
 
+#include <memory>
+
+// Lets a value that the game sets while a sound plays act on it, evenly from one end of the range to the other.
+struct SoundParameter {
+    std::string name;
+    Vec2 range{0, 1};
+    Vec2 volume{1, 1}, pitch{1, 1}; // factors at both ends of the range
+    int groups = 1;                 // the variants are split into so many groups; the value picks one at each start
+    FIELDS(name, range, volume, pitch, groups)
+};
+
+// A sound as the content describes it. Its name is its path: "event:/Hero/Jump".
+struct SoundEvent {
+    static constexpr const char* kKind = "sound";
+    // An unknown path is logged once and gives a sound that ends as soon as it starts.
+    static const SoundEvent* Find(std::string_view path);
+
+    std::string name;
+    std::vector<float> lengths; // seconds, one for each variant
+    bool loop = false;          // goes on until it is stopped
+    bool placed = false;        // comes from a place in the world and is fainter far away
+    float volume = 1;
+    float fade = 0.25f;     // seconds of a soft stop
+    Vec2 pitch{1, 1};       // each start takes one between these
+    Vec2 distances{12, 45}; // heard in full up to the first, not at all from the second on
+    std::vector<SoundParameter> parameters;
+    FIELDS(lengths, loop, placed, volume, fade, pitch, distances, parameters)
+};
+
+// One sound that can play. The fields may be changed at any time and are heard from the end of the frame on.
+class SoundInstance {
+public:
+    float volume = 1, pitch = 1;
+    bool paused = false;
+    Vec3 place;
+    Ref<SceneObject> follows; // takes its place from this object, as long as it exists
+    Vec2 distances;           // as constructed, those of the event
+
+    virtual ~SoundInstance() = default;
+    virtual void Start() = 0;                // from the beginning, also while it plays
+    virtual void Stop(bool fade = true) = 0; // or cuts it
+    virtual bool IsPlaying() const = 0;      // true also when paused or fading out
+    virtual void SetParameter(std::string_view name, float value) = 0;
+    virtual int Position() const = 0; // milliseconds from the beginning of the track
+    virtual void SetPosition(int milliseconds) = 0;
+    virtual const SoundEvent& Event() const = 0;
+};
+
+// Stands where somebody listens, one for each hero. A placed sound is heard by the nearest; without any listener all
+// are heard in full.
+class SoundListener : public Component {
+public:
+    void Enabled() override;
+    void Disabled() override;
+};
+
+// Without a sound device, and in every run without a window, the same sounds are mixed frame by frame on the game's
+// clock, and nobody hears them.
 namespace Sound {
+// Whoever drops the instance lets it play out; a loop then fades.
+std::shared_ptr<SoundInstance> Make(const SoundEvent& event);
+// Decodes an effect now, so that its first start doesn't.
+void Preload(const SoundEvent& event);
+
+constexpr int kRate = 44100;
+// What the last frame sounded like, left and right in turn. Empty while a real device plays.
+const std::vector<float>& LastFrame();
+
 void Start(bool device);
 void Stop();
 void Update();
+// Goes on with all sounds on the device that is now the usual one.
+void ReopenDevice();
 }

@@ -1,0 +1,66 @@
+#pragma once
+#include "engine/audio/sound.h"
+
+// What can start or stop an emitter's sound. Contacts are flat here, so only those that end in 2D happen.
+ENUM(SoundEmitterGameEvent, None, ObjectStart, ObjectDestroy, TriggerEnter, TriggerExit, TriggerEnter2D, TriggerExit2D,
+     CollisionEnter, CollisionExit, CollisionEnter2D, CollisionExit2D, ObjectEnable, ObjectDisable,
+     ObjectDisableOrDestroy)
+
+struct SoundEmitterParameter {
+    std::string name;
+    float value = 0;
+    FIELDS(name, value)
+};
+
+// Owns at most one playing instance of one sound: loops, footsteps, music, and whatever is steered while it plays.
+class SoundEventEmitter : public Component {
+public:
+    std::string Event; // the path; nothing plays while it is empty
+    SoundEmitterGameEvent PlayEvent = SoundEmitterGameEvent::None;
+    SoundEmitterGameEvent StopEvent = SoundEmitterGameEvent::None;
+    std::string CollisionTag; // contacts count only with colliders that bear it
+    bool AllowFadeout = true;
+    bool TriggerOnce = false;
+    bool Preload = false;
+    std::vector<SoundEmitterParameter> Params; // set at every start
+    bool OverrideAttenuation = false;
+    float OverrideMinDistance = -1, OverrideMaxDistance = -1;
+    bool isMusic = false; // then whoever plays it sets the volume
+    float gameSoundVolume = 1;
+    FIELDS(Event, PlayEvent, StopEvent, CollisionTag, AllowFadeout, TriggerOnce, Preload, Params, OverrideAttenuation,
+           OverrideMinDistance, OverrideMaxDistance, isMusic, gameSoundVolume)
+
+    float timePlaying = 0; // unscaled seconds since the last start
+
+    static inline float userSoundVolume = 0.216f;
+    static inline int UpdateCounter = 0; // counts frames: an emitter starts once in each at most
+    static inline bool showPlayedSounds = false;
+    static inline std::string playedSounds;
+    static inline std::vector<Ref<SoundEventEmitter>> playedSoundsList; // disabled while they played
+
+    void Play();
+    void Stop(bool reallyStop = false); // in a pause only the first stop counts, unless it is really meant
+    bool IsPlaying() const;
+    void SetParameter(std::string_view name, float value);
+    const SoundEvent* EventDescription();
+    void SetEventDescription(const SoundEvent* description);
+    SoundInstance* EventInstance() const { return instance.get(); } // nullptr before the first start and after a stop
+
+    void Created() override;
+    void Enabled() override;
+    void Update() override;
+    void Disabled() override;
+    void Destroyed() override;
+    void TriggerEntered(const Ref<Collider>& other) override;
+    void TriggerLeft(const Ref<Collider>& other) override;
+    void Collided(const Collision& collision) override;
+
+private:
+    void React(SoundEmitterGameEvent event);
+    bool HasWantedTag(const Ref<Collider>& other) const;
+
+    const SoundEvent* description = nullptr;
+    std::shared_ptr<SoundInstance> instance;
+    bool hasTriggered = false, hasCalledStop = false;
+    int lastFramePlayed = 0;
+};
