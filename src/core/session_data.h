@@ -1,0 +1,79 @@
+#pragma once
+#include "core/game_data.h"
+
+class Collider;
+class Inventory;
+
+// What belongs to the current run: the two hero slots, who takes part and who is alive, the run's statistics, clocks and
+// challenge outcomes. Renewed by newSession for every run.
+class SessionData : public Component {
+public:
+    // Each hero's health record; changed only through the operations below.
+    struct PlayerStats {
+        int MaxHealth = 150, Health = 0;
+        float healthBarTimer = 0;
+        FIELDS(MaxHealth, Health, healthBarTimer)
+    };
+
+    struct CompletedChallenge {
+        GameData::Challenge* challenge = nullptr; // lives in the profile's fixed list
+        Ref<SceneObject> challengeReward;
+        bool challengeFailed = false, worldHasOpenedReward = false;
+        int gold = 0, ink = 0;
+        bool legendary = false;
+        int challengedPlayerIdx = 0;
+        FIELDS(challengeFailed, worldHasOpenedReward, gold, ink, legendary, challengedPlayerIdx)
+    };
+
+    struct UnlockedItem {
+        ItemInfo::ItemGroup itemGroup = ItemInfo::ItemGroup::Other;
+        FIELDS(itemGroup)
+    };
+
+    HeroStats heroStats;
+    std::vector<Ref<Inventory>> inventories;
+    Ref<PlatformerCharacter2D> player;               // the main hero, slot 0
+    std::vector<Ref<PlatformerCharacter2D>> players; // both slots, always two; the second is hidden outside co-op
+    std::vector<Ref<PlatformerCharacter2D>> activePlayers, alivePlayers;
+    std::vector<DamageSource> generatedBosses;
+    float sessionTime = 1, sessionRuntime = 0;
+    double pageStartTime = 0;
+    int sessionStartInk = 0, goldenInk = 0;
+    bool hasStartedOneCombo = false, isOnlineSession = false;
+    bool wasDevilInWorld = false, wasMonkPaidLastTime = false;
+    std::vector<CompletedChallenge> activeChallengeRewards;
+    std::vector<ItemInfo::ItemType> collectedItemTypes;
+    std::vector<std::string> lastItemsSeenInPackagesNames;
+    bool isCoOpPlayerTemporarilyDisabled = false;
+    std::vector<UnlockedItem> itemsUnlockedThisSession;
+    std::vector<Ref<Collider>> ammoToIgnoreCollisionColliders;
+    std::vector<int> ItemTypeGenerationChances, ItemRarityGenerationChances; // weights of a roll
+    bool testQuit = false;
+    FIELDS(inventories, player, players)
+
+    static Ref<SessionData> FindInstance();
+
+    void newSession();
+    bool IsCoOp() const { return activePlayers.size() > 1; }
+    bool isLocalCoOp() const;
+    bool IsRemotePlayerConnected() const;
+
+    Ref<PlatformerCharacter2D> GetRandomAlivePlayer() const; // none when nobody is alive
+    Ref<PlatformerCharacter2D> GetClosestPlayer(const Ref<SceneObject>& to) const;
+    Ref<PlatformerCharacter2D> GetOtherAlivePlayer(const Ref<PlatformerCharacter2D>& player) const;
+
+    float GetHealthPercent(const Ref<PlatformerCharacter2D>& player) const;
+    int GetMaxPlayerHP(const Ref<PlatformerCharacter2D>& player) const;
+    int GetActualPlayerHP(const Ref<PlatformerCharacter2D>& player);
+    void SetMaxHPInHeroStats();
+    void ModifyHP(const Ref<PlatformerCharacter2D>& activePlayer, int additionalHp); // 0 computes the maximum anew
+    void ExtendMaxHp(const Ref<PlatformerCharacter2D>& activePlayer, int additionalHP);
+    void ReduceMaxHp(const Ref<PlatformerCharacter2D>& activePlayer, int reducedHP);
+    void AddHP(const Ref<PlatformerCharacter2D>& activePlayer, int hp, bool showHealAmount = false);
+    void ReduceHP(const Ref<PlatformerCharacter2D>& activePlayer, int hp);
+
+    void SetCoopPlayerTemporarilyActive(int playerIndex, bool active);
+    void SetMultiplayerClientCoopPlayerTemporarilyActive(int playerIdx, bool active);
+    void OverrideDefaultBodyLookWithCoopColored();
+    static void CutsceneTakeoverControl(bool playerControl);
+};
