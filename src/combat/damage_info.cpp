@@ -21,7 +21,9 @@ constexpr DamageSource kMainBosses[3][3] = {{W01BossMain01, W01BossMain02, W01Bo
                                             {W03BossMain01, W03BossMain02, W03BossMain03}};
 }
 
-bool DamageInfo::IsWallTurret(DamageSource source) { return IsIn(source, {{W02WallTurret, W02RocketWallTurretMoving}}); }
+bool DamageInfo::IsWallTurret(DamageSource source) {
+    return IsIn(source, {{W02WallTurret, W02RocketWallTurretMoving}});
+}
 bool DamageInfo::IsMovingTurret(DamageSource source) {
     return IsIn(source, {{W02WallTurretMoving, W02RocketWallTurretMoving}});
 }
@@ -32,16 +34,27 @@ bool DamageInfo::IsBossSource(DamageSource source) {
     return IsMiniBossSource(source) || GetMainBossNumber(source) > 0 || source == W04FinalBoss;
 }
 bool DamageInfo::IsMiniBossSource(DamageSource source) {
-    return IsIn(source, {{BossSpider01, BossShamanRed}, {W02BossHeli01, W02TankBoss02}, {W03DroneBoss01, W03DroneBoss02},
-                         {W03UFO, W03JetpackerBoss}, {W03MutantAlienBoss, W03DuoLaserBoss}, {W04DemonBoss, W04VikingBoss},
+    return IsIn(source, {{BossSpider01, BossShamanRed},
+                         {W02BossHeli01, W02TankBoss02},
+                         {W03DroneBoss01, W03DroneBoss02},
+                         {W03UFO, W03JetpackerBoss},
+                         {W03MutantAlienBoss, W03DuoLaserBoss},
+                         {W04DemonBoss, W04VikingBoss},
                          W01BossNest});
 }
-bool DamageInfo::IsW02Boss(DamageSource source) { return IsIn(source, {{W02BossHeli01, W02BossMain03}}); }
-bool DamageInfo::IsW03Boss(DamageSource source) {
-    return IsIn(source, {{W03BossMain01, W03DroneBoss02}, {W03UFO, W03JetpackerBoss}, {W03MutantAlienBoss, W03DuoLaserBoss},
-                         W03BossMain02, W03BossMain03});
+bool DamageInfo::IsW02Boss(DamageSource source) {
+    return IsIn(source, {{W02BossHeli01, W02BossMain03}});
 }
-bool DamageInfo::IsW04Boss(DamageSource source) { return IsIn(source, {{W04DemonBoss, W04VikingBoss}, W04FinalBoss}); }
+bool DamageInfo::IsW03Boss(DamageSource source) {
+    return IsIn(source, {{W03BossMain01, W03DroneBoss02},
+                         {W03UFO, W03JetpackerBoss},
+                         {W03MutantAlienBoss, W03DuoLaserBoss},
+                         W03BossMain02,
+                         W03BossMain03});
+}
+bool DamageInfo::IsW04Boss(DamageSource source) {
+    return IsIn(source, {{W04DemonBoss, W04VikingBoss}, W04FinalBoss});
+}
 bool DamageInfo::IsTrap(DamageSource source) {
     return IsIn(source, {FireTrap, W02FireTrap, W02AcidTrap, W03Laser, W03BeamTrap, W04FireTrap, W04IceTrap, FireTrap02,
                          W03BeamTrap02, W03Laser02});
@@ -52,23 +65,36 @@ bool DamageInfo::IsSpikes(DamageSource source) {
 bool DamageInfo::IsPassiveObject(DamageSource source) {
     return IsIn(source, {W02ExplosiveBarrel, W02GrenadeBox, W02ExplosiveBarrelAcid, PassiveBarrier});
 }
-bool DamageInfo::IsEnemyTeleportable(DamageSource source) { return IsIn(source, {{W03Alien01, W03AlienPsionic}}); }
+bool DamageInfo::IsEnemyTeleportable(DamageSource source) {
+    return IsIn(source, {{W03Alien01, W03AlienPsionic}});
+}
 bool DamageInfo::IsBasicEnemy(DamageSource source) {
     return IsIn(source, {Skeleton01, W02Soldier01, W03Alien01, W04Demon01});
 }
-bool DamageInfo::IsSundewMeleeOrGreen(DamageSource source) { return IsIn(source, {Sundew01, {Sundew03, SundewGreen}}); }
-bool DamageInfo::IsW01Wasp(DamageSource source) { return IsIn(source, {{Wasp01, WaspElite}}); }
+bool DamageInfo::IsSundewMeleeOrGreen(DamageSource source) {
+    return IsIn(source, {Sundew01, {Sundew03, SundewGreen}});
+}
+bool DamageInfo::IsW01Wasp(DamageSource source) {
+    return IsIn(source, {{Wasp01, WaspElite}});
+}
 bool DamageInfo::IsNormalEnemy(DamageSource source) {
-    return IsWallTurret(source) ||
-           IsIn(source, {{Skeleton01, WaspElite},     {SkeletonElite02, SkeletonFlyingShooter},
-                         W02Soldier01,                W02SoldierGrenadier,
-                         W02SoldierJetpacker01,       W02Officer01,
-                         {W02AcidSolider, W02RocketSoldier}, {W02Sniper, W02Tank},
-                         W02SpiderBot,                W02SoldierJetpacker02,
-                         {W03Alien01, W03TopMutant02}, W03Drone02,
-                         {W04Demon01, W04Vampire02},  {W04VikingArcher, W04VikingThrowingAxe},
-                         {W00PackageMonster, Skeleton01_B}, W01Spider02,
-                         W00ChaosMonster});
+    return IsWallTurret(source) || IsIn(source, {{Skeleton01, WaspElite},
+                                                 {SkeletonElite02, SkeletonFlyingShooter},
+                                                 W02Soldier01,
+                                                 W02SoldierGrenadier,
+                                                 W02SoldierJetpacker01,
+                                                 W02Officer01,
+                                                 {W02AcidSolider, W02RocketSoldier},
+                                                 {W02Sniper, W02Tank},
+                                                 W02SpiderBot,
+                                                 W02SoldierJetpacker02,
+                                                 {W03Alien01, W03TopMutant02},
+                                                 W03Drone02,
+                                                 {W04Demon01, W04Vampire02},
+                                                 {W04VikingArcher, W04VikingThrowingAxe},
+                                                 {W00PackageMonster, Skeleton01_B},
+                                                 W01Spider02,
+                                                 W00ChaosMonster});
 }
 
 bool DamageInfo::IsPlayerFirearm(WeaponType weapon) {

@@ -8,9 +8,9 @@ class DamageableObjectEnemy;
 
 ENUM(DamageType, Normal = 0, Burning = 2, Explosion, Stomp, Poison, Electric, NotSet)
 ENUM(ElementalType, None, Fire, Ice, Poison)
-ENUM(WeaponType, NotSet, SMG, SniperRifle, Bazooka, Shotgun, Grenade, Drone, Turret, Revolver, AssaultRifle, Melee, Minigun,
-     Laser, GrenadeLauncher, HitScan, Railgun, Sawgun, FlameThrower, Crossbow, SfGun, AcidGun, IceGun, SoulGun, TeslaRifle,
-     ChargeGun, DarkEnergy)
+ENUM(WeaponType, NotSet, SMG, SniperRifle, Bazooka, Shotgun, Grenade, Drone, Turret, Revolver, AssaultRifle, Melee,
+     Minigun, Laser, GrenadeLauncher, HitScan, Railgun, Sawgun, FlameThrower, Crossbow, SfGun, AcidGun, IceGun, SoulGun,
+     TeslaRifle, ChargeGun, DarkEnergy)
 
 // One hit, carried by value from the weapon to the target.
 struct DamageInfo {

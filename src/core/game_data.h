@@ -19,40 +19,42 @@ public:
     CLASS_ENUM(Presence, NotSet = -1, Menu, World1, World2, World3, World4)
     CLASS_ENUM(BossRandomizationMode, Unknown, FullRandomization)
     CLASS_ENUM(TrapRemovalMode, Unknown, Remove0, Remove75, Remove75Evenly, Remove87, Remove87Evenly, Remove100, Legacy)
-    CLASS_ENUM(StatsSharingFlag, NotSet, SharingDisabled, SharingAnonymous)
+    CLASS_ENUM(StatsSharingFlag, NotSet, SharingWithName, SharingAnonymous, NotSharing) // nothing is ever sent
     CLASS_ENUM(TypeOfSkillUpgrade, Percent, Numerical, Text, None, Enable, Size, Level, JustNumber)
-    CLASS_ENUM(PlayerParameterType, ReloadSpeed, HealthPoints, CriticalChance, InkPickupRange, CriticalDamage, ComboTime,
-               InkLifeTime, HealthDropChance, SeeHidden, ComboCriticalChance, ComboReloadSpeed, ComboShield, Teleport,
-               ComboShieldTime, StompComboTime, DetectBosses, UnlockSniperRifle, UnlockShotgun, UnlockIncendiaryGranade,
-               GrenadesCapacity, GrenadesBonusInk, GrenadesComboTime, GranadesOnNextWorld, GranadesOnPackage, ComboGrenades,
-               SuperGrenade, ArmorDurability, PotionsDrinker, ComboRegen, SuperPowerCooldown, SuperPowerBonusInk,
-               SuperPowerAfterEffect, SuperPowerBonusHealth, GranadesDropFromEnemies, UnlockBazooka, MultiKillComboTime,
-               SuperPowerUsages, ComboShieldInkRange, ComboShieldGrenadePower, ArmorRepairOnNewPage, SuperPowerShield,
-               StompStunShockwave, EnemiesInRoomCounter, InstantMeleeKillFrozenEnemies, MeleeDamage, KickFrozenEnemies,
+    CLASS_ENUM(PlayerParameterType, ReloadSpeed, HealthPoints, CriticalChance, InkPickupRange, CriticalDamage,
+               ComboTime, InkLifeTime, HealthDropChance, SeeHidden, ComboCriticalChance, ComboReloadSpeed, ComboShield,
+               Teleport, ComboShieldTime, StompComboTime, DetectBosses, UnlockSniperRifle, UnlockShotgun,
+               UnlockIncendiaryGranade, GrenadesCapacity, GrenadesBonusInk, GrenadesComboTime, GranadesOnNextWorld,
+               GranadesOnPackage, ComboGrenades, SuperGrenade, ArmorDurability, PotionsDrinker, ComboRegen,
+               SuperPowerCooldown, SuperPowerBonusInk, SuperPowerAfterEffect, SuperPowerBonusHealth,
+               GranadesDropFromEnemies, UnlockBazooka, MultiKillComboTime, SuperPowerUsages, ComboShieldInkRange,
+               ComboShieldGrenadePower, ArmorRepairOnNewPage, SuperPowerShield, StompStunShockwave,
+               EnemiesInRoomCounter, InstantMeleeKillFrozenEnemies, MeleeDamage, KickFrozenEnemies,
                SuperPowerRefreshCombo, BossHealthDrops, TemporaryInvulnerability, NumParameters)
-    CLASS_ENUM(ChallengeType, None, KillSundews, KillBosses, SniperRifleKills, ShotgunKills, BazookaKills, SpeedChallenge,
-               ComboChallenge, SpeedChallenge2, DeathChallengeMinuteKills, DeathChallengeWithoutHit, GeneralCombo,
-               GeneralMeleeKills, MeleeWeaponChallenge1, MeleeWeaponChallenge2, MeleeWeaponChallenge3, ContractKill,
-               PageClearLimitedTime, PageMeleeKills, PageStompKills, PageClearWithoutHit, PageCombo,
+    CLASS_ENUM(ChallengeType, None, KillSundews, KillBosses, SniperRifleKills, ShotgunKills, BazookaKills,
+               SpeedChallenge, ComboChallenge, SpeedChallenge2, DeathChallengeMinuteKills, DeathChallengeWithoutHit,
+               GeneralCombo, GeneralMeleeKills, MeleeWeaponChallenge1, MeleeWeaponChallenge2, MeleeWeaponChallenge3,
+               ContractKill, PageClearLimitedTime, PageMeleeKills, PageStompKills, PageClearWithoutHit, PageCombo,
                ContractKillWithExtendingTime, ContractKillsManyEnemies, StreamChallenge, NumChallenges)
     CLASS_ENUM(AchievementName, KillBossWithCombo, KillBossInShortTime, FinishPageWithFullHp, AwesomeCombo, DealtDamage,
-               KillNumberOfMiniBosses, PerformedMultiKills, MultiKillMaster, Pacifist, HappyPacifist, Inker, SessionInk, TLDR,
-               Grenadier, KillAllMiniBosses, FlawlessVicories, FlawlessVicoriesInRow, PlumberStyle, Addicted, AirKiller,
-               FullLoadad, BackFromDead, BarrelMultiKill, AwesomeCombo2, AwesomeCombo3, KillW01MainBoss01, KillW01MainBoss02,
-               KillW01MainBoss03, KillW02MainBoss01, KillW02MainBoss02, KillW02MainBoss03, AwesomeCombo4, AwesomeCombo5,
-               MeleeKiller01, MeleeKiller02, MeleeKiller03, KillW03MainBoss01, KillW03MainBoss02, KillW03MainBoss03,
-               GameCompleted, GameCompletedNormal, GameCompletedHard, GameCompletedHarder, GameCompletedOneCombo,
-               AwesomeCombo6, GameCompletedAllModes, UnlockAllItems, NumAchievements)
+               KillNumberOfMiniBosses, PerformedMultiKills, MultiKillMaster, Pacifist, HappyPacifist, Inker, SessionInk,
+               TLDR, Grenadier, KillAllMiniBosses, FlawlessVicories, FlawlessVicoriesInRow, PlumberStyle, Addicted,
+               AirKiller, FullLoadad, BackFromDead, BarrelMultiKill, AwesomeCombo2, AwesomeCombo3, KillW01MainBoss01,
+               KillW01MainBoss02, KillW01MainBoss03, KillW02MainBoss01, KillW02MainBoss02, KillW02MainBoss03,
+               AwesomeCombo4, AwesomeCombo5, MeleeKiller01, MeleeKiller02, MeleeKiller03, KillW03MainBoss01,
+               KillW03MainBoss02, KillW03MainBoss03, GameCompleted, GameCompletedNormal, GameCompletedHard,
+               GameCompletedHarder, GameCompletedOneCombo, AwesomeCombo6, GameCompletedAllModes, UnlockAllItems,
+               NumAchievements)
     CLASS_ENUM(BlueprintStatus, isUnlocked, isLocked, hasBlueprint, blueprintDelivered)
     CLASS_ENUM(ItemDiscoverStatus, neverSeen, itemDiscovered, blueprintDiscovered)
     CLASS_ENUM(PlaceOnPage, Beginning, Middle, End)
     CLASS_ENUM(StoryVariant, Tutorial = -1, W01FirstPageIntroStory, W01FirstPageEndStory, W01ThirdPageEndStory,
-               W02FirstPageIntroStory, W02ThirdPageEndStory, W03FirstPageIntroStory, W03ThirdPageEndStory, EpilogueEntered,
-               EpilogueMainBossFightLost, EpilogueKilledVampire, EpilogueKilledDemon, EpilogueKilledViking,
-               EpilogueAllLetterCollected, EpilogueBossSecondTime, EpilogueMainBoss)
+               W02FirstPageIntroStory, W02ThirdPageEndStory, W03FirstPageIntroStory, W03ThirdPageEndStory,
+               EpilogueEntered, EpilogueMainBossFightLost, EpilogueKilledVampire, EpilogueKilledDemon,
+               EpilogueKilledViking, EpilogueAllLetterCollected, EpilogueBossSecondTime, EpilogueMainBoss)
     CLASS_ENUM(SecretType, Traps, Enemies)
-    CLASS_ENUM(PlayerCustomizableType, Hair, Beard, Warpaint, HeadAdd, Gender, Weapon, Grenade, SuperPower, Head, Melee, Body,
-               NumElements)
+    CLASS_ENUM(PlayerCustomizableType, Hair, Beard, Warpaint, HeadAdd, Gender, Weapon, Grenade, SuperPower, Head, Melee,
+               Body, NumElements)
     CLASS_ENUM(PlayerColorType, Skin, Hair, Warpaint, Lipstick, Makeup, SavedSkin, NumElements)
 
     // One bought level acts on every mode that shares the list.
@@ -66,8 +68,8 @@ public:
         int startValue = 0;
         int firstLevelSkillPointCost = 1, costUpgradeValue = 1, costUpgradeFrequency = 1;
         TypeOfSkillUpgrade typeOfSkillUpgrade = TypeOfSkillUpgrade::Percent;
-        FIELDS(name, value, baseUpgradeCost, percentIncreasePerUpgrade, maxValue, CostPercentIncreastePerUpgrade, startValue,
-               firstLevelSkillPointCost, costUpgradeValue, costUpgradeFrequency, typeOfSkillUpgrade)
+        FIELDS(name, value, baseUpgradeCost, percentIncreasePerUpgrade, maxValue, CostPercentIncreastePerUpgrade,
+               startValue, firstLevelSkillPointCost, costUpgradeValue, costUpgradeFrequency, typeOfSkillUpgrade)
 
         int GetUpgradeCost(int fromLevel) const; // skill points for the level that follows
         int GetCurrentUpgradeCost() const { return GetUpgradeCost(value); }
@@ -106,8 +108,8 @@ public:
         int idForPS4 = 0, idForXBO = 0;
         std::string nameForGooglePlayGames;
         StatsNames relatedStat = StatsNames::None;
-        FIELDS(name, canReceive, conditionMet, awarded, allowedOnEasy, isSessionBased, requiredValue, icon, idForPS4, idForXBO,
-               nameForGooglePlayGames, relatedStat)
+        FIELDS(name, canReceive, conditionMet, awarded, allowedOnEasy, isSessionBased, requiredValue, icon, idForPS4,
+               idForXBO, nameForGooglePlayGames, relatedStat)
     };
 
     struct BlueprintCollectionStatus {

@@ -4,8 +4,8 @@
 class Collider;
 class Inventory;
 
-// What belongs to the current run: the two hero slots, who takes part and who is alive, the run's statistics, clocks and
-// challenge outcomes. Renewed by newSession for every run.
+// What belongs to the current run: the two hero slots, who takes part and who is alive, the run's statistics, clocks
+// and challenge outcomes. Renewed by newSession for every run.
 class SessionData : public Component {
 public:
     // Each hero's health record; changed only through the operations below.

@@ -9,11 +9,16 @@ TEST(DamageInfo, EveryFamilyHasItsNumberOfMembers) {
         const char* name;
         bool (*isMember)(DamageSource);
         int count;
-    } cases[] = {{"wall turrets", DamageInfo::IsWallTurret, 12},   {"moving turrets", DamageInfo::IsMovingTurret, 3},
-                 {"machines", DamageInfo::IsMachine, 14},          {"bosses", DamageInfo::IsBossSource, 40},
-                 {"mini-bosses", DamageInfo::IsMiniBossSource, 30}, {"world 2 bosses", DamageInfo::IsW02Boss, 12},
-                 {"world 3 bosses", DamageInfo::IsW03Boss, 12},    {"normal enemies", DamageInfo::IsNormalEnemy, 67},
-                 {"traps", DamageInfo::IsTrap, 10},                {"spikes", DamageInfo::IsSpikes, 6}};
+    } cases[] = {{"wall turrets", DamageInfo::IsWallTurret, 12},
+                 {"moving turrets", DamageInfo::IsMovingTurret, 3},
+                 {"machines", DamageInfo::IsMachine, 14},
+                 {"bosses", DamageInfo::IsBossSource, 40},
+                 {"mini-bosses", DamageInfo::IsMiniBossSource, 30},
+                 {"world 2 bosses", DamageInfo::IsW02Boss, 12},
+                 {"world 3 bosses", DamageInfo::IsW03Boss, 12},
+                 {"normal enemies", DamageInfo::IsNormalEnemy, 67},
+                 {"traps", DamageInfo::IsTrap, 10},
+                 {"spikes", DamageInfo::IsSpikes, 6}};
     for (const auto& family : cases) {
         int count = 0;
         for (int i = 0; i < int(NumElements); ++i) count += family.isMember(DamageSource(i));
