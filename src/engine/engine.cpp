@@ -4,6 +4,7 @@
 #include "engine/audio/sound.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
+#include "engine/data/preferences.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
 #include "engine/net/network.h"
@@ -40,6 +41,7 @@ void Engine::Start(const EngineOptions& newOptions) {
     options = newOptions;
     quitAsked = isQuitting = false;
     folders::Set(options.contentFolder, options.saveFolder);
+    Preferences::Load();
     SeedRandom(options.seed ? options.seed : uint64_t(std::chrono::system_clock::now().time_since_epoch().count()));
     Time::Reset();
     if (!options.contentFolder.empty()) Bundles::OpenFolder(options.contentFolder);

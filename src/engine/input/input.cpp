@@ -1,5 +1,460 @@
 #include "engine/input/input.h"
 
-void Input::Start() {}
-void Input::Stop() {}
-void Input::BeginFrame() {}
+#include "engine/data/bundle.h"
+#include "engine/engine.h"
+#include "engine/input/touch_controls.h"
+#include "engine/log.h"
+
+#include <SDL.h>
+
+static_assert(int(Key::Z) == SDL_SCANCODE_Z && int(Key::Digit0) == SDL_SCANCODE_0 &&
+              int(Key::Space) == SDL_SCANCODE_SPACE);
+static_assert(int(Key::Slash) == SDL_SCANCODE_SLASH && int(Key::F12) == SDL_SCANCODE_F12 &&
+              int(Key::Up) == SDL_SCANCODE_UP);
+static_assert(int(Key::LeftAlt) == SDL_SCANCODE_LALT && int(Key::RightAlt) == SDL_SCANCODE_RALT);
+
+namespace {
+constexpr float kMouseWakes = 4; // pixels in a frame: a nudged table doesn't take over from the pad
+
+std::vector<InputAction> actions;
+std::unordered_map<std::string, int> actionsByName;
+std::unordered_map<int, int> actionsById;
+std::vector<ControlMap> standardMaps;
+
+std::vector<std::unique_ptr<InputPlayer>> players;
+std::vector<std::unique_ptr<Controller>> controllers; // keyboard, mouse, touch controls, then joysticks
+std::vector<std::unique_ptr<Controller>> pulledOut;   // until the end of the frame: somebody may be reading them
+Ref<Controller> lastActive;
+InputKind lastKind = InputKind::KeyboardAndMouse;
+int nextJoystick = 0;
+
+// A pad that comes back, after a change of batteries, goes to whom it belonged.
+struct FormerPad {
+    std::string hardware;
+    std::vector<int> players;
+};
+std::vector<FormerPad> formerPads;
+
+struct PointerState {
+    Vec2 position, moved;
+    bool held = false, tapped = false, now = false, before = false;
+};
+PointerState pointer;
+Vec2 scroll;
+std::vector<Touch> touches;
+std::string typedText;
+
+Controller& Keyboard() {
+    return *controllers.at(0);
+}
+Controller& Mouse() {
+    return *controllers.at(1);
+}
+Controller* Joystick(int device) {
+    for (const auto& controller : controllers)
+        if (controller->type == ControllerType::Joystick && controller->device == device) return controller.get();
+    return nullptr;
+}
+
+// Windows count from the top left, and in points that need not be pixels.
+Vec2 ToScreen(uint32_t window, float x, float y) {
+    const EngineOptions& options = Engine::Options();
+    int width = options.width, height = options.height;
+    if (SDL_Window* source = SDL_GetWindowFromID(window)) SDL_GetWindowSize(source, &width, &height);
+    return {x / float(width) * float(options.width), (1 - y / float(height)) * float(options.height)};
+}
+
+// The game shows a button by its maker's name, which it looks for in the name of the pad.
+std::string PadName(SDL_GameController* pad, const std::string& hardware) {
+    switch (SDL_GameControllerGetType(pad)) {
+    case SDL_CONTROLLER_TYPE_PS3:
+    case SDL_CONTROLLER_TYPE_PS4: return "DualShock";
+    case SDL_CONTROLLER_TYPE_PS5: return "DualSense";
+    case SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_PRO:
+    case SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_JOYCON_PAIR: return "Nintendo Switch Pro Controller";
+    default: return hardware;
+    }
+}
+
+void PlugIn(int index) {
+    // Without a window only the pads of scripts and tests count, not what happens to be connected to this machine.
+    if (!Engine::Options().window && !SDL_JoystickIsVirtual(index)) return;
+    SDL_GameController* pad = SDL_GameControllerOpen(index);
+    int device = SDL_JoystickInstanceID(SDL_GameControllerGetJoystick(pad));
+    if (!pad || Joystick(device)) return;
+    const char* given = SDL_GameControllerName(pad);
+    std::string hardware = given ? given : "Gamepad";
+    controllers.push_back(
+        std::make_unique<Controller>(ControllerType::Joystick, nextJoystick++, PadName(pad, hardware), hardware));
+    Controller& joystick = *controllers.back();
+    joystick.device = device;
+
+    auto former = std::find_if(formerPads.begin(), formerPads.end(),
+                               [&](const FormerPad& known) { return known.hardware == hardware; });
+    if (former != formerPads.end()) {
+        for (int owner : former->players) players.at(size_t(owner))->Add(joystick);
+        formerPads.erase(former);
+    } else {
+        // Only a guest in somebody else's game has nothing in the first player's hands.
+        bool isGuest = players[0]->Controllers().empty() && !players[1]->Controllers().empty();
+        players[isGuest ? 1 : 0]->Add(joystick);
+    }
+    Log("Controller connected: ", hardware);
+}
+
+void PullOut(int device) {
+    auto found = std::find_if(controllers.begin(), controllers.end(),
+                              [&](const auto& controller) { return controller.get() == Joystick(device); });
+    if (found == controllers.end()) return;
+    FormerPad former{(*found)->hardwareName, {}};
+    for (const auto& player : players)
+        if (player->Has(found->get())) former.players.push_back(player->id);
+    formerPads.push_back(former);
+    Log("Controller disconnected: ", former.hardware);
+    (*found)->Expire();
+    pulledOut.push_back(std::move(*found));
+    controllers.erase(found);
+    SDL_GameControllerClose(SDL_GameControllerFromInstanceID(device));
+}
+
+void MoveStick(const SDL_ControllerAxisEvent& event) {
+    Controller* pad = Joystick(event.which);
+    if (!pad || event.axis > SDL_CONTROLLER_AXIS_TRIGGERRIGHT) return;
+    bool isVertical = event.axis == SDL_CONTROLLER_AXIS_LEFTY || event.axis == SDL_CONTROLLER_AXIS_RIGHTY;
+    float amount = std::max(float(event.value) / 32767, -1.f);
+    pad->elements[event.axis].Push(isVertical ? -amount : amount);
+}
+
+void PressPad(const SDL_ControllerButtonEvent& event) {
+    // The big pad in the middle of some controllers is what Back is on the others.
+    static const std::unordered_map<int, const char*> names = {
+        {SDL_CONTROLLER_BUTTON_A, "A"},
+        {SDL_CONTROLLER_BUTTON_B, "B"},
+        {SDL_CONTROLLER_BUTTON_X, "X"},
+        {SDL_CONTROLLER_BUTTON_Y, "Y"},
+        {SDL_CONTROLLER_BUTTON_LEFTSHOULDER, "Left Shoulder"},
+        {SDL_CONTROLLER_BUTTON_RIGHTSHOULDER, "Right Shoulder"},
+        {SDL_CONTROLLER_BUTTON_BACK, "Back"},
+        {SDL_CONTROLLER_BUTTON_TOUCHPAD, "Back"},
+        {SDL_CONTROLLER_BUTTON_START, "Start"},
+        {SDL_CONTROLLER_BUTTON_LEFTSTICK, "Left Stick Button"},
+        {SDL_CONTROLLER_BUTTON_RIGHTSTICK, "Right Stick Button"},
+        {SDL_CONTROLLER_BUTTON_DPAD_UP, "D-Pad Up"},
+        {SDL_CONTROLLER_BUTTON_DPAD_RIGHT, "D-Pad Right"},
+        {SDL_CONTROLLER_BUTTON_DPAD_DOWN, "D-Pad Down"},
+        {SDL_CONTROLLER_BUTTON_DPAD_LEFT, "D-Pad Left"},
+    };
+    Controller* pad = Joystick(event.which);
+    auto name = names.find(event.button);
+    if (!pad || name == names.end()) return;
+    pad->Set(name->second, event.state == SDL_PRESSED ? 1 : 0);
+    auto side = [&](const char* element) {
+        return pad->elements[size_t(FindElement(ControllerType::Joystick, element))].pushed;
+    };
+    pad->Set("D-Pad X", side("D-Pad Right") - side("D-Pad Left"));
+    pad->Set("D-Pad Y", side("D-Pad Up") - side("D-Pad Down"));
+}
+
+void PressKey(const SDL_KeyboardEvent& event) {
+    bool isDown = event.state == SDL_PRESSED;
+    if (isDown && event.keysym.sym == SDLK_BACKSPACE) typedText += '\b';
+    if (isDown && (event.keysym.sym == SDLK_RETURN || event.keysym.sym == SDLK_KP_ENTER)) typedText += '\n';
+    size_t key = event.keysym.scancode;
+    if (!event.repeat && key < Keyboard().elements.size()) Keyboard().elements[key].Push(isDown ? 1 : 0);
+}
+
+void MovePointer(Vec2 position) {
+    pointer.moved += position - pointer.position;
+    pointer.position = position;
+}
+void PressPointer(bool isDown) {
+    pointer.held = isDown;
+    pointer.tapped |= isDown;
+}
+
+void PressMouse(const SDL_MouseButtonEvent& event) {
+    MovePointer(ToScreen(event.windowID, float(event.x), float(event.y)));
+    bool isDown = event.state == SDL_PRESSED;
+    if (event.button == SDL_BUTTON_LEFT) PressPointer(isDown);
+    // The system counts the middle button before the right one.
+    constexpr int kElements[] = {-1, 0, 2, 1, 3, 4};
+    if (event.button < std::size(kElements) && event.button > 0)
+        Mouse().elements[size_t(kElements[event.button])].Push(isDown ? 1 : 0);
+}
+
+void TurnWheel(const SDL_MouseWheelEvent& event) {
+    scroll += {event.preciseX, event.preciseY};
+    if (event.y == 0) return;
+    Mouse().Set(event.y > 0 ? "Mouse Wheel Up" : "Mouse Wheel Down", 1);
+    Mouse().Set(event.y > 0 ? "Mouse Wheel Up" : "Mouse Wheel Down", 0);
+}
+
+void MoveFinger(const SDL_TouchFingerEvent& event) {
+    const EngineOptions& options = Engine::Options();
+    Vec2 position{event.x * float(options.width), (1 - event.y) * float(options.height)};
+    auto touch = std::find_if(touches.begin(), touches.end(),
+                              [&](const Touch& known) { return known.finger == event.fingerId && !known.ended; });
+    if (event.type == SDL_FINGERDOWN && touch == touches.end()) {
+        touches.push_back({event.fingerId, position, position, true, false});
+        PressPointer(true);
+    } else if (touch != touches.end()) {
+        touch->position = position;
+        touch->ended = event.type == SDL_FINGERUP;
+        if (touch->ended) PressPointer(false);
+    }
+    MovePointer(position);
+    lastKind = InputKind::Touch;
+}
+
+void Handle(const SDL_Event& event) {
+    switch (event.type) {
+    case SDL_QUIT: return Engine::Quit();
+    case SDL_WINDOWEVENT:
+        if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) Engine::SetFocus(true);
+        if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) Engine::SetFocus(false);
+        return;
+    case SDL_KEYDOWN:
+    case SDL_KEYUP: return PressKey(event.key);
+    case SDL_TEXTINPUT: typedText += event.text.text; return;
+    case SDL_MOUSEMOTION:
+        return MovePointer(ToScreen(event.motion.windowID, float(event.motion.x), float(event.motion.y)));
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP: return PressMouse(event.button);
+    case SDL_MOUSEWHEEL: return TurnWheel(event.wheel);
+    case SDL_FINGERDOWN:
+    case SDL_FINGERMOTION:
+    case SDL_FINGERUP: return MoveFinger(event.tfinger);
+    case SDL_CONTROLLERDEVICEADDED: return PlugIn(event.cdevice.which);
+    case SDL_CONTROLLERDEVICEREMOVED: return PullOut(event.cdevice.which);
+    case SDL_CONTROLLERAXISMOTION: return MoveStick(event.caxis);
+    case SDL_CONTROLLERBUTTONDOWN:
+    case SDL_CONTROLLERBUTTONUP: return PressPad(event.cbutton);
+    default: return;
+    }
+}
+
+void MarkUsed(Controller& controller) {
+    lastActive = controller;
+    lastKind = controller.type == ControllerType::Joystick ? InputKind::Pad
+               : controller.type == ControllerType::Custom ? InputKind::Touch
+                                                           : InputKind::KeyboardAndMouse;
+    for (const auto& player : players) player->MarkUsed(controller);
+}
+
+bool IsDown(const Controller& controller, size_t element) {
+    return element < controller.elements.size() && controller.elements[element].raw > 0;
+}
+bool WasDown(const Controller& controller, size_t element) {
+    return element < controller.elements.size() && controller.elements[element].before > 0;
+}
+
+template <class Question> bool AnyKey(Question question) {
+    for (const Controller* controller : {&Keyboard(), &Mouse()})
+        for (const InputElement& element : controller->elements)
+            if (question(element)) return true;
+    return false;
+}
+
+void ReadBindings(const Json& action, int index) {
+    constexpr std::pair<const char*, ControllerType> kDevices[] = {{"keyboard", ControllerType::Keyboard},
+                                                                   {"mouse", ControllerType::Mouse},
+                                                                   {"pad", ControllerType::Joystick},
+                                                                   {"touch", ControllerType::Custom}};
+    for (size_t i = 0; i < std::size(kDevices); ++i)
+        for (const Json& element : action.value(kDevices[i].first, Json::array())) {
+            ElementMap map{.action = index};
+            if (ElementMap::Parse(element.get<std::string>(), kDevices[i].second, map))
+                standardMaps[i].elements.push_back(map);
+            else
+                LogError("actions: a ", kDevices[i].first, " has no ", element);
+        }
+}
+}
+
+ActionKey::ActionKey(int id) {
+    auto found = actionsById.find(id);
+    index = found == actionsById.end() ? -1 : found->second;
+    if (index < 0 && FirstTime(Join("action ", id))) LogWarning("There is no action number ", id);
+}
+ActionKey::ActionKey(std::string_view name) {
+    thread_local std::string text; // keeps its memory: this runs many times a frame
+    auto found = actionsByName.find(text = name);
+    index = found == actionsByName.end() ? -1 : found->second;
+    if (index < 0 && FirstTime(Join("action ", name))) LogWarning("There is no action \"", name, "\"");
+}
+
+const std::vector<InputAction>& Input::Actions() {
+    return actions;
+}
+const InputAction* Input::Find(ActionKey action) {
+    return action.index < 0 ? nullptr : &actions[size_t(action.index)];
+}
+const std::vector<ControlMap>& Input::StandardMaps() {
+    return standardMaps;
+}
+
+void Input::SetActions(const Json& table) {
+    actions.clear();
+    actionsByName.clear();
+    actionsById.clear();
+    standardMaps = {{0, ControllerType::Keyboard, true, {}},
+                    {1, ControllerType::Mouse, true, {}},
+                    {2, ControllerType::Joystick, true, {}},
+                    {3, ControllerType::Custom, true, {}}};
+    for (const char* group : {"play", "menus"})
+        for (const auto& [name, entry] : table.value(group, Json::object()).items()) {
+            InputAction action{.id = entry.at("id"), .name = name, .descriptiveName = entry.value("called", name)};
+            action.positiveName = entry.value("plus", action.descriptiveName);
+            action.negativeName = entry.value("minus", action.descriptiveName);
+            action.isAxis = entry.value("axis", false);
+            action.isForMenus = std::string_view(group) == "menus";
+            int index = int(actions.size());
+            actionsByName[name] = actionsById[action.id] = index;
+            actions.push_back(action);
+            ReadBindings(entry, index);
+        }
+    for (const auto& player : players) player->LoadMaps();
+}
+
+void Input::Start() {
+    bool window = Engine::Options().window;
+    // A window that nobody sees never has the focus.
+    SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, window ? "0" : "1");
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+    if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) != 0) LogWarning("No controllers: ", SDL_GetError());
+    if (window) SDL_StartTextInput();
+
+    nextJoystick = 0;
+    lastKind = InputKind::KeyboardAndMouse;
+    pointer = {};
+    controllers.push_back(std::make_unique<Controller>(ControllerType::Keyboard, 0, "Keyboard", "Keyboard"));
+    controllers.push_back(std::make_unique<Controller>(ControllerType::Mouse, 0, "Mouse", "Mouse"));
+    controllers.push_back(std::make_unique<Controller>(ControllerType::Custom, 0, "Touch controls", "Touch screen"));
+    for (int i : {0, 1}) players.push_back(std::make_unique<InputPlayer>(i));
+    for (const auto& controller : controllers) players[0]->Add(*controller);
+    SetActions(Bundles::Has("list", "actions") ? Bundles::ReadJson("list", "actions").value_or(Json())
+                                               : Json::object());
+}
+
+void Input::Stop() {
+    while (controllers.size() > 3) PullOut(controllers.back()->device);
+    pulledOut.clear();
+    players.clear();
+    controllers.clear();
+    formerPads.clear();
+    touches.clear();
+    typedText.clear();
+    SDL_QuitSubSystem(SDL_INIT_GAMECONTROLLER);
+}
+
+void Input::BeginFrame() {
+    pulledOut.clear();
+    typedText.clear();
+    scroll = {};
+    pointer.moved = {};
+    std::erase_if(touches, [](const Touch& touch) { return touch.ended; });
+    for (Touch& touch : touches) touch.began = false;
+    for (SDL_Event event; SDL_PollEvent(&event);) Handle(event);
+
+    pointer.before = pointer.now;
+    pointer.now = pointer.held || pointer.tapped;
+    pointer.tapped = false;
+    TouchRegion::ReadAll();
+    for (const auto& controller : controllers) {
+        bool isUsed = controller->BeginFrame();
+        bool isMouse = controller->type == ControllerType::Mouse;
+        if (isUsed || (isMouse && touches.empty() && pointer.moved.Length() >= kMouseWakes)) MarkUsed(*controller);
+    }
+    for (const auto& player : players) player->BeginFrame();
+}
+
+InputPlayer& Input::Player(int index) {
+    return *players.at(size_t(index));
+}
+std::vector<Ref<InputPlayer>> Input::Players() {
+    std::vector<Ref<InputPlayer>> all;
+    for (const auto& player : players) all.push_back(*player);
+    return all;
+}
+std::vector<Ref<Controller>> Input::Controllers() {
+    std::vector<Ref<Controller>> all;
+    for (const auto& controller : controllers) all.push_back(*controller);
+    return all;
+}
+std::vector<Ref<Controller>> Input::Controllers(ControllerType type) {
+    std::vector<Ref<Controller>> found;
+    for (const auto& controller : controllers)
+        if (controller->type == type) found.push_back(*controller);
+    return found;
+}
+Ref<Controller> Input::LastActive() {
+    return lastActive;
+}
+InputKind Input::LastKind() {
+    return lastKind;
+}
+Controller& Input::TouchControls() {
+    return *controllers.at(2);
+}
+
+bool Input::IsHeld(Key key) {
+    return IsDown(Keyboard(), Index(key));
+}
+bool Input::WasPressed(Key key) {
+    return IsHeld(key) && !WasDown(Keyboard(), Index(key));
+}
+bool Input::WasReleased(Key key) {
+    return !IsHeld(key) && WasDown(Keyboard(), Index(key));
+}
+bool Input::IsAnyKeyHeld() {
+    return AnyKey([](const InputElement& element) { return element.raw > 0; });
+}
+bool Input::WasAnyKeyPressed() {
+    return AnyKey([](const InputElement& element) { return element.raw > 0 && element.before <= 0; });
+}
+bool Input::IsMouseHeld(int button) {
+    return IsDown(Mouse(), size_t(button));
+}
+bool Input::WasMousePressed(int button) {
+    return IsMouseHeld(button) && !WasDown(Mouse(), size_t(button));
+}
+bool Input::WasMouseReleased(int button) {
+    return !IsMouseHeld(button) && WasDown(Mouse(), size_t(button));
+}
+
+Vec2 Input::Pointer() {
+    return pointer.position;
+}
+bool Input::IsPointerHeld() {
+    return pointer.now;
+}
+bool Input::WasPointerPressed() {
+    return pointer.now && !pointer.before;
+}
+bool Input::WasPointerReleased() {
+    return !pointer.now && pointer.before;
+}
+Vec2 Input::Scroll() {
+    return scroll;
+}
+const std::vector<Touch>& Input::Touches() {
+    return touches;
+}
+const std::string& Input::TypedText() {
+    return typedText;
+}
+
+std::optional<Input::PressedElement> Input::FindPressedElement() {
+    for (const auto& controller : controllers)
+        for (size_t i = 0; i < controller->elements.size(); ++i) {
+            const InputElement& element = controller->elements[i];
+            constexpr float kClear = 0.5f;
+            if (std::abs(element.raw) < kClear || std::abs(element.before) >= kClear) continue;
+            const std::string& name = ElementNames(controller->type)[i];
+            if (name == "D-Pad X" || name == "D-Pad Y") continue; // its four buttons come too
+            bool hasSides = int(i) < AxisCount(controller->type) && !name.ends_with("Trigger");
+            return PressedElement{*controller, hasSides ? name + (element.raw < 0 ? " -" : " +") : name};
+        }
+    return std::nullopt;
+}

@@ -19,7 +19,7 @@ struct Touch {
 // Everything the players do with their hands. All answers stand still within a frame.
 namespace Input {
 const std::vector<InputAction>& Actions();
-const InputAction* Find(ActionKey action);
+const InputAction* Find(ActionKey action); // null when there is none
 
 InputPlayer& Player(int index); // 0 is the first hero's, 1 the second's
 std::vector<Ref<InputPlayer>> Players();
@@ -28,13 +28,13 @@ std::vector<Ref<Controller>> Controllers();
 std::vector<Ref<Controller>> Controllers(ControllerType type);
 Ref<Controller> LastActive(); // of all players
 InputKind LastKind();
-// A source of input that code feeds, such as buttons on a touch screen. It belongs to the first player.
-Ref<Controller> TouchControls();
+// What the controls on a touch screen feed. At first they are the first player's.
+Controller& TouchControls();
 
 bool IsHeld(Key key);
 bool WasPressed(Key key);
 bool WasReleased(Key key);
-bool IsAnyKeyHeld(); // keyboard and mouse buttons
+bool IsAnyKeyHeld(); // keys and mouse buttons
 bool WasAnyKeyPressed();
 bool IsMouseHeld(int button); // 0 left, 1 right, 2 middle
 bool WasMousePressed(int button);
@@ -48,9 +48,8 @@ bool WasPointerReleased();
 Vec2 Scroll(); // steps of the wheel in this frame, up is positive
 const std::vector<Touch>& Touches();
 const std::string& TypedText(); // in this frame, UTF-8; backspace comes as \b, return as \n
-void ShowCursor(bool shown);
 
-// For a page where the player chooses new keys: the element that went down in this frame.
+// For a page where the player chooses new controls: what went down in this frame.
 struct PressedElement {
     Ref<Controller> controller;
     std::string element;
@@ -62,4 +61,5 @@ void Start();
 void Stop();
 void BeginFrame();
 void SetActions(const nlohmann::json& table);
+const std::vector<ControlMap>& StandardMaps();
 }

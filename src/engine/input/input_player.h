@@ -2,9 +2,9 @@
 #include "engine/input/controller.h"
 
 enum class Pole { Positive = 0, Negative = 1 };
-enum class AxisKind { None = 0, Normal = 1, Split = 2 }; // a button, a whole axis, one half of an axis
+enum class AxisKind { None = 0, Normal = 1, Split = 2 }; // a button, a whole axis, one side of an axis
 
-// Something the player can do, as listed in content/actions.yaml.
+// Something a player can do, as listed in content/actions.yaml.
 struct InputAction {
     int id = 0;
     std::string name;            // "Horizontal"
@@ -12,6 +12,7 @@ struct InputAction {
     std::string positiveName;    // "Run right"
     std::string negativeName;    // "Run left"
     bool isAxis = false;
+    bool isForMenus = false;
 };
 
 // Names an action by name or by id. One that doesn't exist is logged once and never happens.
@@ -25,18 +26,22 @@ struct ActionKey {
 
 // One element of a device that feeds an action.
 struct ElementMap {
-    int actionId = 0;
-    std::string element; // "Left Stick X", "Space", "Left Mouse Button"; one half of an axis ends in " +" or " -"
-    std::string keyName = "None"; // what is printed on the key, for keyboards
+    int action = 0;               // index in Input::Actions()
+    std::string element;          // "Left Stick X", "Space", "Left Mouse Button"; one side of an axis: "Vertical -"
+    std::string keyName = "None"; // what is printed on the key; none on other devices
     Pole pole = Pole::Positive;
     AxisKind axisKind = AxisKind::None;
+    int elementId = 0; // index in ElementNames
+
+    // Bindings are written as the element's name, after a "-" or "+" for one pole of an action: "-Left Shift".
+    static bool Parse(std::string_view text, ControllerType type, ElementMap& map);
+    std::string Text() const;
 };
 
 // What the elements of one kind of device do for one player.
 struct ControlMap {
     int id = 0;
     ControllerType type = ControllerType::Keyboard;
-    int controllerId = -1; // -1: all controllers of the type
     bool enabled = true;
     std::vector<ElementMap> elements;
 };
@@ -51,51 +56,61 @@ public:
     bool IsHeld(ActionKey action) const; // an axis is held while pushed to its positive side
     bool WasPressed(ActionKey action) const;
     bool WasReleased(ActionKey action) const;
-    float Axis(ActionKey action) const;    // -1 to 1; grows from 0 at the edge of a stick's dead zone
-    float RawAxis(ActionKey action) const; // as the stick stands, 0 within the dead zone
+    float Axis(ActionKey action) const;    // -1 to 1, growing from 0 at the edge of a stick's dead zone
+    float RawAxis(ActionKey action) const; // as the stick stands, and 0 within the dead zone
     float PreviousAxis(ActionKey action) const;
     bool IsAnyHeld() const; // any action but the axes
     bool WasAnyPressed() const;
+    // For scripts, and for code that plays: pushes an action until told otherwise, but for one frame at least.
+    void Push(ActionKey action, float amount);
 
-    std::vector<Ref<Controller>> Controllers() const;
+    const std::vector<Ref<Controller>>& Controllers() const { return controllers_; }
     std::vector<Ref<Controller>> Controllers(ControllerType type) const;
     bool Has(const Ref<Controller>& controller) const;
-    bool HasKeyboard() const;
-    bool HasMouse() const;
-    void SetHasKeyboard(bool has);
-    void SetHasMouse(bool has);
+    bool HasKeyboard() const { return !Controllers(ControllerType::Keyboard).empty(); }
+    bool HasMouse() const { return !Controllers(ControllerType::Mouse).empty(); }
+    void SetHasKeyboard(bool has) { SetHas(ControllerType::Keyboard, has); }
+    void SetHasMouse(bool has) { SetHas(ControllerType::Mouse, has); }
     void Add(const Ref<Controller>& controller, bool takeFromOthers = false);
     void Remove(const Ref<Controller>& controller);
-    void RemoveAllControllers();
-    // The controller this player used last; none before the first press and once it is pulled out or taken away.
+    void RemoveAllControllers() { controllers_.clear(); }
+    // What this player used last; nothing before the first press. One that is pulled out or taken away is forgotten.
     Ref<Controller> LastActive() const;
     Ref<Controller> LastActive(ControllerType type) const;
 
-    // Adding a map replaces the one with its id.
-    std::vector<ControlMap> Maps(ControllerType type, int controllerId) const;
+    // Adding a map replaces the one with its id. A device without a map does nothing for the player.
+    std::vector<ControlMap> Maps(ControllerType type) const;
     void AddMap(ControlMap map, bool enabled = true);
-    void RemoveMap(ControllerType type, int controllerId, int mapId);
+    void RemoveMap(ControllerType type, int mapId);
     void SetMapsEnabled(ControllerType type, bool enabled);
 
     // What an action is bound to, in the order of the maps, for button glyphs and the controls page.
     std::vector<ElementMap> ElementMaps(ActionKey action) const;
     std::vector<ElementMap> ElementMaps(ActionKey action, ControllerType type) const;
 
-    // The player's own choice, kept in the preferences. An action that used the new element gets the old one.
-    void Rebind(ControllerType type, const ElementMap& old, const std::string& element);
+    // The player's own choice, kept in the preferences. An action that had the new element gets the old one, unless
+    // one of the two is for menus and the other for play. False for an element that doesn't exist.
+    bool Rebind(ControllerType type, const ElementMap& old, std::string_view element);
     void ResetBindings();
 
-    struct State {
-        float value = 0, raw = 0, previous = 0;
-        bool held = false, wasHeld = false;
-        float scripted = 0; // pressed by a script or by code
-    };
-    std::vector<State> states; // one an action
-    std::vector<ControlMap> maps;
-    std::vector<Ref<Controller>> controllers;
-    std::vector<Ref<Controller>> lastActive; // the last one last
-
+    // For the engine.
     explicit InputPlayer(int id_);
-    void Read();
-    void LoadBindings();
+    void LoadMaps();
+    void BeginFrame();
+    void MarkUsed(const Ref<Controller>& controller);
+
+private:
+    struct State {
+        float raw = 0, value = 0, previous = 0;
+        bool held = false, wasHeld = false;
+        InputElement pushed;
+    };
+    const State& StateOf(ActionKey action) const;
+    void SetHas(ControllerType type, bool has);
+    void StoreBindings(ControllerType type) const;
+    std::string PreferenceKey(ControllerType type) const;
+
+    std::vector<State> states_; // one an action
+    std::vector<ControlMap> maps_;
+    std::vector<Ref<Controller>> controllers_, used_; // the one used last comes last
 };

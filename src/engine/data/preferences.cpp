@@ -1,0 +1,71 @@
+#include "engine/data/preferences.h"
+
+#include "engine/data/files.h"
+#include "engine/log.h"
+
+#include <nlohmann/json.hpp>
+
+#include <filesystem>
+
+using Json = nlohmann::json;
+
+namespace {
+Json values = Json::object();
+
+std::string Path() {
+    return folders::Saves() + "/preferences.json";
+}
+
+template <class T> T Get(std::string_view key, T otherwise, bool (Json::*fits)() const noexcept) {
+    auto found = values.find(key);
+    return found != values.end() && ((*found).*fits)() ? found->get<T>() : otherwise;
+}
+}
+
+int Preferences::GetInt(std::string_view key, int otherwise) {
+    return Get(key, otherwise, &Json::is_number);
+}
+float Preferences::GetFloat(std::string_view key, float otherwise) {
+    return Get(key, otherwise, &Json::is_number);
+}
+std::string Preferences::GetText(std::string_view key, std::string_view otherwise) {
+    return Get(key, std::string(otherwise), &Json::is_string);
+}
+void Preferences::SetInt(std::string_view key, int value) {
+    values[std::string(key)] = value;
+}
+void Preferences::SetFloat(std::string_view key, float value) {
+    values[std::string(key)] = value;
+}
+void Preferences::SetText(std::string_view key, std::string_view value) {
+    values[std::string(key)] = value;
+}
+bool Preferences::Has(std::string_view key) {
+    return values.contains(key);
+}
+void Preferences::Remove(std::string_view key) {
+    values.erase(std::string(key));
+}
+
+bool Preferences::Save() {
+    if (folders::Saves().empty()) return true; // tests that keep nothing
+    bool saved = WriteFile(Path(), values.dump(2, ' ', false, Json::error_handler_t::replace) + "\n");
+    if (!saved) LogError("The settings could not be written to ", Path());
+    return saved;
+}
+
+void Preferences::Load() {
+    values = Json::object();
+    if (folders::Saves().empty()) return;
+    std::optional<std::string> text = ReadFile(Path());
+    if (!text) return;
+    Json read = Json::parse(*text, nullptr, false);
+    if (read.is_object()) {
+        values = std::move(read);
+        return;
+    }
+    // Kept beside, in case somebody can mend it by hand.
+    std::error_code ignored;
+    std::filesystem::rename(Path(), Path() + ".damaged", ignored);
+    LogWarning("The settings in ", Path(), " are damaged. The game starts with its own.");
+}

@@ -1,0 +1,137 @@
+#include "engine/input/controller.h"
+
+#include "engine/log.h"
+#include "engine/math.h"
+
+#include <SDL.h>
+
+namespace {
+constexpr float kStickRest = 0.2f;    // worn sticks come to rest this far from the middle
+constexpr float kTriggerRest = 0.08f; // pages turned by trigger wait for a clean 0
+
+constexpr int kKeys = 256;
+constexpr int kNoAxes = 0, kPadAxes = 8, kTouchAxes = 4;
+
+std::vector<std::string> KeyNames() {
+    std::vector<std::string> names;
+    for (int i = 0; i < kKeys; ++i) names.push_back(SDL_GetScancodeName(static_cast<SDL_Scancode>(i)));
+    return names;
+}
+}
+
+const std::vector<std::string>& ElementNames(ControllerType type) {
+    static const std::vector<std::string> keyboard = KeyNames();
+    static const std::vector<std::string> mouse = {
+        "Left Mouse Button", "Right Mouse Button", "Mouse Button 3",   "Mouse Button 4",
+        "Mouse Button 5",    "Mouse Wheel Up",     "Mouse Wheel Down",
+    };
+    static const std::vector<std::string> joystick = {
+        "Left Stick X",
+        "Left Stick Y",
+        "Right Stick X",
+        "Right Stick Y",
+        "Left Trigger",
+        "Right Trigger",
+        "D-Pad X",
+        "D-Pad Y",
+        "A",
+        "B",
+        "X",
+        "Y",
+        "Left Shoulder",
+        "Right Shoulder",
+        "Back",
+        "Start",
+        "Left Stick Button",
+        "Right Stick Button",
+        "D-Pad Up",
+        "D-Pad Right",
+        "D-Pad Down",
+        "D-Pad Left",
+    };
+    static const std::vector<std::string> touch = {
+        "Horizontal", "Vertical", "AimX", "AimY", "LB", "RB", "A", "B", "X", "Y", "Map", "Pause", "SwapWeapon",
+    };
+    switch (type) {
+    case ControllerType::Keyboard: return keyboard;
+    case ControllerType::Mouse: return mouse;
+    case ControllerType::Joystick: return joystick;
+    case ControllerType::Custom: break;
+    }
+    return touch;
+}
+
+int AxisCount(ControllerType type) {
+    return type == ControllerType::Joystick ? kPadAxes : type == ControllerType::Custom ? kTouchAxes : kNoAxes;
+}
+
+int FindElement(ControllerType type, std::string_view name) {
+    const std::vector<std::string>& names = ElementNames(type);
+    auto found = std::find(names.begin(), names.end(), name);
+    return name.empty() || found == names.end() ? -1 : int(found - names.begin());
+}
+
+void InputElement::Push(float amount) {
+    pushed = amount;
+    if (amount != 0) tapped = amount;
+}
+
+Controller::Controller(ControllerType type_, int id_, std::string name_, std::string hardwareName_)
+    : type(type_), id(id_), name(std::move(name_)), hardwareName(std::move(hardwareName_)),
+      elements(ElementNames(type_).size()) {}
+
+float Controller::Axis(int number) const {
+    return number >= 0 && number < AxisCount(type) ? elements[size_t(number)].raw : 0;
+}
+
+bool Controller::IsHeld(int button) const {
+    size_t element = size_t(button + AxisCount(type));
+    return button >= 0 && element < elements.size() && elements[element].raw > 0;
+}
+
+bool Controller::WasPressed(int button) const {
+    return IsHeld(button) && elements[size_t(button + AxisCount(type))].before <= 0;
+}
+
+void Controller::Rumble(float left, float right) {
+    if (type != ControllerType::Joystick) return;
+    auto strength = [](float level) { return Uint16(level > 0 ? std::min(level, 1.f) * 0xffff : 0); };
+    // The longest time there is: a pad keeps its level until it gets another one.
+    if (SDL_GameController* pad = SDL_GameControllerFromInstanceID(device))
+        SDL_GameControllerRumble(pad, strength(left), strength(right), 0xffff);
+}
+
+void Controller::Set(std::string_view element, float amount) {
+    if (int index = FindElement(type, element); index >= 0)
+        elements[size_t(index)].Push(amount);
+    else if (FirstTime(Join("element ", element)))
+        LogWarning(name, " has no element \"", element, "\"");
+}
+
+bool Controller::BeginFrame() {
+    bool isUsed = false;
+    for (InputElement& element : elements) {
+        element.before = element.raw;
+        element.value = element.raw = element.pushed != 0 ? element.pushed : element.tapped;
+        element.tapped = 0;
+    }
+    if (type == ControllerType::Joystick) {
+        for (size_t stick : {0, 2}) { // round, so that a diagonal is as easy as a straight push
+            InputElement &x = elements[stick], &y = elements[stick + 1];
+            float length = std::min(Vec2{x.raw, y.raw}.Length(), 1.f);
+            if (length <= kStickRest) x.raw = y.raw = 0;
+            float growth = length > kStickRest ? (length - kStickRest) / (1 - kStickRest) / length : 0;
+            x.value = x.raw * growth;
+            y.value = y.raw * growth;
+        }
+        for (size_t trigger : {4, 5})
+            if (elements[trigger].raw <= kTriggerRest) elements[trigger].value = elements[trigger].raw = 0;
+    }
+    for (size_t i = 0; i < elements.size(); ++i) {
+        const InputElement& element = elements[i];
+        bool isAxis = i < size_t(AxisCount(type));
+        isUsed |= isAxis ? std::abs(element.raw) > 0.3f && element.raw != element.before
+                         : element.raw > 0 && element.before <= 0;
+    }
+    return isUsed;
+}

@@ -1,0 +1,270 @@
+#include "engine/input/input_player.h"
+
+#include "engine/data/fields.h"
+#include "engine/data/preferences.h"
+#include "engine/input/input.h"
+#include "engine/log.h"
+
+#include <SDL.h>
+
+namespace {
+// Triggers and sticks act as buttons from here on; the way back is longer, or a shaky finger would press twice.
+constexpr float kPress = 0.5f, kRelease = 0.35f;
+
+const char* DeviceName(ControllerType type) {
+    switch (type) {
+    case ControllerType::Keyboard: return "Keyboard";
+    case ControllerType::Mouse: return "Mouse";
+    case ControllerType::Joystick: return "Pad";
+    case ControllerType::Custom: break;
+    }
+    return "Touch";
+}
+
+// The strongest push to each side counts; left and right together are 0.
+struct Sum {
+    float most = 0, least = 0;
+    void Add(float amount) {
+        most = std::max(most, amount);
+        least = std::min(least, amount);
+    }
+    float Total() const { return most + least; }
+};
+
+float Contribution(const ElementMap& map, float amount) {
+    if (map.axisKind == AxisKind::Split) amount = std::max(0.f, map.element.back() == '-' ? -amount : amount);
+    return map.pole == Pole::Negative ? -amount : amount;
+}
+}
+
+bool ElementMap::Parse(std::string_view text, ControllerType type, ElementMap& map) {
+    if (text.size() > 1 && (text[0] == '-' || text[0] == '+')) {
+        map.pole = text[0] == '-' ? Pole::Negative : Pole::Positive;
+        text.remove_prefix(1);
+    }
+    map.element = text;
+    map.elementId = FindElement(type, text);
+    map.axisKind = map.elementId >= 0 && map.elementId < AxisCount(type) ? AxisKind::Normal : AxisKind::None;
+    if (map.elementId < 0 && (text.ends_with(" -") || text.ends_with(" +"))) {
+        map.elementId = FindElement(type, text.substr(0, text.size() - 2));
+        map.axisKind = AxisKind::Split;
+    }
+    if (type == ControllerType::Keyboard && map.elementId >= 0)
+        map.keyName = SDL_GetKeyName(SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(map.elementId)));
+    return map.elementId >= 0;
+}
+
+std::string ElementMap::Text() const {
+    return (pole == Pole::Negative ? "-" : "+") + element;
+}
+
+InputPlayer::InputPlayer(int id_) : id(id_), name(Join("Player ", id_ + 1)) {}
+
+const InputPlayer::State& InputPlayer::StateOf(ActionKey action) const {
+    static const State never;
+    return action.index >= 0 && size_t(action.index) < states_.size() ? states_[size_t(action.index)] : never;
+}
+bool InputPlayer::IsHeld(ActionKey action) const {
+    return StateOf(action).held;
+}
+bool InputPlayer::WasPressed(ActionKey action) const {
+    return StateOf(action).held && !StateOf(action).wasHeld;
+}
+bool InputPlayer::WasReleased(ActionKey action) const {
+    return !StateOf(action).held && StateOf(action).wasHeld;
+}
+float InputPlayer::Axis(ActionKey action) const {
+    return StateOf(action).value;
+}
+float InputPlayer::RawAxis(ActionKey action) const {
+    return StateOf(action).raw;
+}
+float InputPlayer::PreviousAxis(ActionKey action) const {
+    return StateOf(action).previous;
+}
+bool InputPlayer::IsAnyHeld() const {
+    for (size_t i = 0; i < states_.size(); ++i)
+        if (states_[i].held && !Input::Actions()[i].isAxis) return true;
+    return false;
+}
+bool InputPlayer::WasAnyPressed() const {
+    for (size_t i = 0; i < states_.size(); ++i)
+        if (states_[i].held && !states_[i].wasHeld && !Input::Actions()[i].isAxis) return true;
+    return false;
+}
+void InputPlayer::Push(ActionKey action, float amount) {
+    if (action.index >= 0 && size_t(action.index) < states_.size()) states_[size_t(action.index)].pushed.Push(amount);
+}
+
+void InputPlayer::BeginFrame() {
+    std::erase_if(controllers_, [](const auto& controller) { return !controller; });
+    std::erase_if(used_, [this](const auto& controller) { return !controller || !Has(controller); });
+    struct Sums {
+        Sum raw, value;
+    };
+    static std::vector<Sums> sums; // kept, so that a frame allocates nothing
+    sums.assign(states_.size(), {});
+    for (const ControlMap& map : maps_)
+        for (const Ref<Controller>& controller : controllers_)
+            if (map.enabled && controller->type == map.type)
+                for (const ElementMap& binding : map.elements) {
+                    const InputElement& element = controller->elements[size_t(binding.elementId)];
+                    if (element.raw == 0) continue;
+                    sums[size_t(binding.action)].raw.Add(Contribution(binding, element.raw));
+                    sums[size_t(binding.action)].value.Add(Contribution(binding, element.value));
+                }
+    for (size_t i = 0; i < states_.size(); ++i) {
+        State& state = states_[i];
+        float pushed = state.pushed.pushed != 0 ? state.pushed.pushed : state.pushed.tapped;
+        state.pushed.tapped = 0;
+        state.previous = state.value;
+        state.raw = pushed != 0 ? pushed : sums[i].raw.Total();
+        state.value = pushed != 0 ? pushed : sums[i].value.Total();
+        state.wasHeld = state.held;
+        state.held = state.raw > (state.held ? kRelease : kPress);
+    }
+}
+
+std::vector<Ref<Controller>> InputPlayer::Controllers(ControllerType type) const {
+    std::vector<Ref<Controller>> found;
+    for (const Ref<Controller>& controller : controllers_)
+        if (controller && controller->type == type) found.push_back(controller);
+    return found;
+}
+bool InputPlayer::Has(const Ref<Controller>& controller) const {
+    return controller && std::find(controllers_.begin(), controllers_.end(), controller) != controllers_.end();
+}
+void InputPlayer::SetHas(ControllerType type, bool has) {
+    for (const Ref<Controller>& controller : Input::Controllers(type)) has ? Add(controller) : Remove(controller);
+}
+void InputPlayer::Add(const Ref<Controller>& controller, bool takeFromOthers) {
+    if (takeFromOthers)
+        for (const Ref<InputPlayer>& player : Input::Players())
+            if (player != this) player->Remove(controller);
+    if (controller && !Has(controller)) controllers_.push_back(controller);
+}
+void InputPlayer::Remove(const Ref<Controller>& controller) {
+    std::erase(controllers_, controller);
+}
+void InputPlayer::MarkUsed(const Ref<Controller>& controller) {
+    if (!Has(controller)) return;
+    std::erase(used_, controller);
+    used_.push_back(controller);
+}
+Ref<Controller> InputPlayer::LastActive() const {
+    for (size_t i = used_.size(); i-- > 0;)
+        if (Has(used_[i])) return used_[i];
+    return {};
+}
+Ref<Controller> InputPlayer::LastActive(ControllerType type) const {
+    for (size_t i = used_.size(); i-- > 0;)
+        if (Has(used_[i]) && used_[i]->type == type) return used_[i];
+    return {};
+}
+
+std::vector<ControlMap> InputPlayer::Maps(ControllerType type) const {
+    std::vector<ControlMap> found;
+    for (const ControlMap& map : maps_)
+        if (map.type == type) found.push_back(map);
+    return found;
+}
+void InputPlayer::AddMap(ControlMap map, bool enabled) {
+    map.enabled = enabled;
+    RemoveMap(map.type, map.id);
+    maps_.push_back(std::move(map));
+}
+void InputPlayer::RemoveMap(ControllerType type, int mapId) {
+    std::erase_if(maps_, [&](const ControlMap& map) { return map.type == type && map.id == mapId; });
+}
+void InputPlayer::SetMapsEnabled(ControllerType type, bool enabled) {
+    for (ControlMap& map : maps_)
+        if (map.type == type) map.enabled = enabled;
+}
+
+std::vector<ElementMap> InputPlayer::ElementMaps(ActionKey action) const {
+    std::vector<ElementMap> found;
+    for (const ControlMap& map : maps_)
+        for (const ElementMap& binding : map.elements)
+            if (binding.action == action.index) found.push_back(binding);
+    return found;
+}
+std::vector<ElementMap> InputPlayer::ElementMaps(ActionKey action, ControllerType type) const {
+    std::vector<ElementMap> found;
+    for (const ControlMap& map : maps_)
+        for (const ElementMap& binding : map.elements)
+            if (map.type == type && binding.action == action.index) found.push_back(binding);
+    return found;
+}
+
+bool InputPlayer::Rebind(ControllerType type, const ElementMap& old, std::string_view element) {
+    const std::vector<InputAction>& actions = Input::Actions();
+    ElementMap chosen = old, given = old;
+    if (!ElementMap::Parse(element, type, chosen)) return false;
+    for (ControlMap& map : maps_)
+        if (map.type == type)
+            for (ElementMap& binding : map.elements) {
+                bool isOld = binding.action == old.action && binding.pole == old.pole && binding.element == old.element;
+                bool hasChosen = binding.element == chosen.element &&
+                                 actions[size_t(binding.action)].isForMenus == actions[size_t(old.action)].isForMenus;
+                if (!isOld && !hasChosen) continue;
+                ElementMap next = isOld ? chosen : given;
+                next.action = binding.action;
+                next.pole = binding.pole;
+                binding = next;
+            }
+    StoreBindings(type);
+    return true;
+}
+
+std::string InputPlayer::PreferenceKey(ControllerType type) const {
+    return Join("Controls.", name, ".", DeviceName(type));
+}
+
+// Only what differs from the table is kept, so that actions added later come with their own keys.
+void InputPlayer::StoreBindings(ControllerType type) const {
+    auto list = [](const ControlMap& map, size_t action) {
+        Json elements = Json::array();
+        for (const ElementMap& binding : map.elements)
+            if (size_t(binding.action) == action) elements.push_back(binding.Text());
+        return elements;
+    };
+    Json changes = Json::object();
+    for (const ControlMap& standard : Input::StandardMaps())
+        for (const ControlMap& map : maps_)
+            if (map.type == type && standard.type == type && map.id == standard.id)
+                for (size_t i = 0; i < Input::Actions().size(); ++i)
+                    if (Json own = list(map, i); own != list(standard, i)) changes[Input::Actions()[i].name] = own;
+    Preferences::SetText(PreferenceKey(type), changes.dump());
+    Preferences::Save();
+}
+
+void InputPlayer::LoadMaps() {
+    states_.assign(Input::Actions().size(), {});
+    maps_.clear();
+    for (ControlMap map : Input::StandardMaps()) {
+        if (map.type == ControllerType::Custom && id != 0)
+            continue; // comes with the touch controls when they are given
+        Json changes = Json::parse(Preferences::GetText(PreferenceKey(map.type), "{}"), nullptr, false);
+        if (!changes.is_object()) changes = Json::object();
+        for (const auto& [actionName, elements] : changes.items()) {
+            int action = ActionKey(actionName).index;
+            if (action < 0 || !elements.is_array()) continue;
+            std::erase_if(map.elements, [&](const ElementMap& binding) { return binding.action == action; });
+            for (const Json& element : elements) {
+                ElementMap binding{.action = action};
+                if (element.is_string() && ElementMap::Parse(element.get<std::string>(), map.type, binding))
+                    map.elements.push_back(binding);
+            }
+        }
+        maps_.push_back(std::move(map));
+    }
+}
+
+void InputPlayer::ResetBindings() {
+    for (ControlMap& map : maps_) {
+        for (const ControlMap& standard : Input::StandardMaps())
+            if (standard.type == map.type && standard.id == map.id) map.elements = standard.elements;
+        Preferences::Remove(PreferenceKey(map.type));
+    }
+    Preferences::Save();
+}

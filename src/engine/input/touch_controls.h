@@ -1,0 +1,50 @@
+#pragma once
+#include "engine/objects/event.h"
+
+// A part of the screen that notices fingers. Of several on top of each other only the last one drawn gets the finger,
+// and keeps it wherever it slides. Place it in an overlay canvas, where world units are pixels.
+class TouchRegion : public Component {
+public:
+    Vec2 size{100, 100}; // around the object's position
+    FIELDS(size)
+
+    Event<> whenPressed, whenReleased;
+
+    bool IsHeld() const { return isHeld_; }
+    void Disabled() override { Release(); }
+
+    static void ReadAll(); // for the engine: hands out the fingers of this frame
+
+protected:
+    virtual void Moved(Vec2 offset) { (void)offset; } // from the middle; the edges are at -1 and 1
+    virtual void LetGo() {}
+
+private:
+    void Release();
+    bool Contains(Vec2 point) const;
+    Vec2 OffsetOf(Vec2 point) const;
+    bool isHeld_ = false;
+};
+
+// Pushes one element of the touch controls while it is held.
+class TouchButton : public TouchRegion {
+public:
+    std::string element = "A";
+    FIELDS(element)
+
+protected:
+    void Moved(Vec2 offset) override;
+    void LetGo() override;
+};
+
+// Pushes two axes of the touch controls as far as the finger is from the middle.
+class TouchStick : public TouchRegion {
+public:
+    std::string horizontal = "Horizontal", vertical = "Vertical";
+    Ref<SceneObject> knob; // follows the finger
+    FIELDS(horizontal, vertical, knob)
+
+protected:
+    void Moved(Vec2 offset) override;
+    void LetGo() override;
+};
