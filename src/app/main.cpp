@@ -1,10 +1,20 @@
+#include "engine/data/files.h"
+#include "engine/objects/class_info.h"
+
 #include <SDL.h>
 
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 
+// The content builder asks for this. An unchanged answer leaves the file alone, so that nothing is built again.
+static int DescribeClasses(const std::string& path) {
+    const std::string classes = ClassInfo::DescribeAll();
+    return ReadFile(path) == classes || WriteFile(path, classes) ? 0 : 1;
+}
+
 int main(int count, char** words) {
+    if (count == 3 && !std::strcmp(words[1], "--describe-classes")) return DescribeClasses(words[2]);
     int frames = -1;
     for (int i = 1; i + 1 < count; ++i)
         if (!std::strcmp(words[i], "--frames")) frames = std::atoi(words[i + 1]);

@@ -8,6 +8,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <mutex>
 #include <unordered_map>
 
@@ -66,6 +67,22 @@ void BundleWriter::Add(std::string kind, std::string name, std::string_view byte
 void BundleWriter::Add(std::string kind, std::string name, const nlohmann::json& value) {
     std::vector<uint8_t> bytes = nlohmann::json::to_cbor(value);
     Add(std::move(kind), std::move(name), std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
+}
+
+void BundleWriter::AddAll(const std::string& path) {
+    std::shared_ptr<Bundle> bundle = ReadIndex(path);
+    if (!bundle) throw std::runtime_error(path + " is missing or damaged");
+    std::ifstream file(path, std::ios::binary);
+    std::map<uint64_t, Entry> inOrder;
+    for (const auto& [kind, names] : bundle->entries)
+        for (const auto& [name, entry] : names) {
+            std::string packed(entry.packedSize, 0);
+            file.seekg(std::streamoff(entry.offset));
+            file.read(packed.data(), std::streamsize(packed.size()));
+            if (!file) throw std::runtime_error(path + " is damaged");
+            inOrder[entry.offset] = {kind, name, std::move(packed), entry.size, entry.checksum};
+        }
+    for (auto& [offset, entry] : inOrder) entries_.push_back(std::move(entry));
 }
 
 void BundleWriter::Save(const std::string& path) const {

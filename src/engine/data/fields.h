@@ -92,6 +92,7 @@ struct ValueType {
     std::type_index exact;
     size_t size;
     bool flat = false;                  // copied byte by byte
+    size_t length = 0;                  // of a list that always has as many entries
     const ValueType* element = nullptr; // of a list
     const FieldTable* fields = nullptr; // of a record
     const EnumNames* names = nullptr;   // of an enum

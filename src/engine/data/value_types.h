@@ -200,6 +200,7 @@ template <class T, size_t N> struct Traits<std::array<T, N>> {
     using List = std::array<T, N>;
     static ValueType Type() {
         ValueType type = DescribeList<List>(TypeOf<T>());
+        type.length = N;
         type.copy = [](void* to, const void* from) {
             for (size_t i = 0; i < N; ++i)
                 TypeOf<T>().copy(&(*static_cast<List*>(to))[i], &(*static_cast<const List*>(from))[i]);

@@ -125,6 +125,7 @@ std::string ClassInfo::DescribeAll() {
                                           "rotation", "reference", "asset", "list", "record"};
         Json json = {{"kind", kKinds[Index(type.kind)]}, {"name", type.name}};
         if (type.kind == ValueType::Kind::Vector) json["size"] = type.size / sizeof(float);
+        if (type.length) json["length"] = type.length;
         if (type.element) json["element"] = describeType(*type.element);
         if (type.names && described.insert(&type).second)
             for (const auto& [member, value] : type.names->members) enums[type.name][member] = value;

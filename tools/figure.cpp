@@ -1,0 +1,79 @@
+#include "figure.h"
+
+#include "yaml.h"
+
+#include <pugixml.hpp>
+
+#include <sstream>
+
+namespace {
+constexpr double kWorldPixels = 64;          // in one world unit: a screen of 1080 lines shows 40 of them
+constexpr double kSheet = 800, kFloor = 740; // characters are drawn on a sheet of this size and stand on this line
+
+std::pair<double, double> ReadPoint(const pugi::xml_attribute& attribute, const Place& place) {
+    std::istringstream text(attribute.value());
+    double x, y;
+    std::string rest;
+    if (!(text >> x >> y) || text >> rest)
+        Fail(place, attribute.name(), "=\"", attribute.value(), "\" must be two numbers: \"x y\"");
+    return {x, y};
+}
+}
+
+const Figure::Part* Figure::Find(const std::string& id) const {
+    for (const Part& part : parts)
+        if (part.id == id) return &part;
+    return nullptr;
+}
+
+Figure Figure::Read(const std::string& path, const std::string& name) {
+    Place place{std::make_shared<const std::string>(path)};
+    pugi::xml_document document;
+    if (pugi::xml_parse_result result = document.load_file(path.c_str()); !result)
+        Fail(place, "this is not a readable SVG file: ", result.description(), " at byte ", result.offset);
+    pugi::xml_node svg = document.child("svg");
+    std::istringstream box(svg.attribute("viewBox").value());
+    double left, top;
+    Figure figure;
+    if (!(box >> left >> top >> figure.width >> figure.height) || left != 0 || top != 0)
+        Fail(place, "the <svg> needs viewBox=\"0 0 width height\"");
+    figure.scale = svg.attribute("data-scale").as_double(100);
+    if (figure.scale <= 0) Fail(place, "data-scale must be the number of drawing units in one world unit");
+    // What has a scale of its own stands in the world; the rest is for the screen, pixel by pixel.
+    figure.pixels = svg.attribute("data-pixels").as_double(svg.attribute("data-scale") ? kWorldPixels : figure.scale);
+    figure.originX = figure.width / 2;
+    figure.originY = figure.width == kSheet && figure.height == kSheet ? kFloor : figure.height / 2;
+    if (auto origin = svg.attribute("data-origin")) std::tie(figure.originX, figure.originY) = ReadPoint(origin, place);
+
+    for (pugi::xml_node group : svg.children("g")) {
+        if (!group.attribute("id")) continue;
+        Part part{group.attribute("id").value()};
+        part.sprite = name + "/" + part.id;
+        part.parent = group.attribute("data-parent").value();
+        part.x = figure.originX;
+        part.y = figure.originY;
+        if (figure.Find(part.id)) Fail(place, "two parts are named '", part.id, "'");
+        for (pugi::xml_attribute attribute : group.attributes()) {
+            std::string mark = attribute.name();
+            if (!mark.starts_with("data-") || mark == "data-parent") continue;
+            std::pair<double, double> point = ReadPoint(attribute, place);
+            if (mark == "data-pivot")
+                std::tie(part.x, part.y) = point;
+            else
+                part.marks.emplace_back(mark.substr(5), point);
+        }
+        figure.parts.push_back(std::move(part));
+    }
+    for (const Part& part : figure.parts) {
+        const Part* above = &part;
+        for (size_t steps = 0; !above->parent.empty(); ++steps) {
+            const Part* next = figure.Find(above->parent);
+            if (!next)
+                Fail(place, "'", above->id, "' hangs on '", above->parent, "', which is no part of this drawing");
+            if (steps > figure.parts.size()) Fail(place, "'", part.id, "' hangs on itself: look at data-parent");
+            above = next;
+        }
+    }
+    if (figure.parts.empty()) figure.parts.push_back({"", name, "", figure.originX, figure.originY, {}});
+    return figure;
+}

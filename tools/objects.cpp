@@ -1,0 +1,436 @@
+#include "objects.h"
+
+namespace {
+std::vector<std::string> Split(const std::string& path) {
+    std::vector<std::string> steps;
+    std::istringstream text(path);
+    for (std::string step; std::getline(text, step, '/');)
+        if (!step.empty()) steps.push_back(step);
+    return steps;
+}
+
+// Calls work(name, value, which) for a map or, where a name comes several times, a list of one-entry maps.
+template <class Work> void ForEachNamed(const Yaml& source, const char* what, Work&& work) {
+    if (source.kind == Yaml::Kind::Empty) return;
+    std::map<std::string, int> seen;
+    auto each = [&](const Yaml& map) {
+        for (size_t i = 0; i < map.keys.size(); ++i) work(map.keys[i], map.items[i], seen[map.keys[i]]++);
+    };
+    if (source.kind == Yaml::Kind::Map) return each(source);
+    if (source.kind != Yaml::Kind::List) Fail(source.place, "expected ", what, " by name, found ", source.Describe());
+    for (const Yaml& entry : source.items) {
+        if (entry.kind != Yaml::Kind::Map || entry.keys.size() != 1)
+            Fail(entry.place, "each entry of this list must be one '- Name: {...}'");
+        each(entry);
+    }
+}
+
+void FindAll(const Object& object, const std::string& name, std::vector<const Object*>& found) {
+    if (object.name == name) found.push_back(&object);
+    for (const auto& child : object.children) FindAll(*child, name, found);
+}
+
+std::string Plain(const std::string& type) {
+    return type.substr(type.rfind(':') + 1);
+}
+
+std::vector<std::string> FieldNames(const Json& fields) {
+    std::vector<std::string> names;
+    for (const Json& field : fields) names.push_back(field["field"]);
+    return names;
+}
+
+const Json& FindField(const Json& fields, const std::string& name, const std::string& owner, const Place& place) {
+    for (const Json& field : fields)
+        if (field["field"] == name) return field;
+    Fail(place, owner, " has no field '", name, "'", Suggest(name, FieldNames(fields)));
+}
+
+std::vector<double> Numbers(const Yaml& value, size_t least, size_t most) {
+    value.Expect(Yaml::Kind::List);
+    if (value.items.size() < least || value.items.size() > most)
+        Fail(value.place, "expected ", least, least == most ? "" : Join(" to ", most), " numbers, found ",
+             value.items.size());
+    std::vector<double> numbers;
+    for (const Yaml& item : value.items) numbers.push_back(item.Number());
+    return numbers;
+}
+
+Json Color(const Yaml& value) {
+    if (value.kind == Yaml::Kind::List) {
+        std::vector<double> parts = Numbers(value, 3, 4);
+        parts.resize(4, 1);
+        return parts;
+    }
+    const std::string& text = value.Text();
+    if ((text.size() != 7 && text.size() != 9) || text[0] != '#' ||
+        text.find_first_not_of("0123456789abcdefABCDEF", 1) != std::string::npos)
+        Fail(value.place, "expected a colour such as \"#ff8a1f\", found ", value.Describe());
+    return text.size() == 7 ? text + "ff" : text;
+}
+}
+
+Object& Object::Child(const std::string& childName, const Place& at, int which) {
+    for (const auto& child : children)
+        if (child->name == childName && which-- == 0) return *child;
+    Object& made = *children.emplace_back(std::make_unique<Object>());
+    made.name = childName;
+    made.place = at;
+    made.parent = this;
+    return made;
+}
+
+Object::Part& Object::Component(const std::string& type, const Place& at, int which) {
+    for (Part& part : components)
+        if (part.type == type && which-- == 0) return part;
+    return components.emplace_back(Part{type, at});
+}
+
+const Object::Part* Object::FindComponent(const std::string& type) const {
+    for (const Part& part : components)
+        if (part.type == type) return &part;
+    return nullptr;
+}
+
+std::string Object::Path() const {
+    return parent && parent->parent ? parent->Path() + "/" + name : name;
+}
+
+Json ObjectBuilder::Build(const Yaml& document) {
+    std::unique_ptr<Object> top = Merge(document);
+    return Write(*top, document.Find("template") != nullptr);
+}
+
+std::unique_ptr<Object> ObjectBuilder::Merge(const Yaml& document) {
+    auto top = std::make_unique<Object>();
+    top->place = document.place;
+    const bool isScene = document.Find("scene");
+    if (isScene) {
+        document.ExpectKeys({"scene", "objects"});
+        if (const Yaml* objects = document.Find("objects")) ApplyChildren(*top, *objects, *top);
+    } else {
+        top->name = document.At("template").Text();
+        extending_.push_back(top->name);
+        Apply(*top, document, *top);
+        extending_.pop_back();
+    }
+    return top;
+}
+
+void ObjectBuilder::Apply(Object& object, const Yaml& source, const Object& home) {
+    if (source.kind == Yaml::Kind::Empty) return;
+    source.ExpectKeys(
+        {"template", "extends", "figure", "tag", "layer", "at", "turn", "scale", "active", "components", "children"});
+    const bool isDocument = &object == &home;
+    if (const Yaml* name = source.Find(isDocument ? "extends" : "template")) ApplyTemplate(object, *name);
+    if (const Yaml* name = source.Find("extends"); name && !isDocument)
+        Fail(name->place, "only a whole template extends another: write 'template: ", name->text,
+             "' to place one here");
+    if (const Yaml* name = source.Find("figure")) faults.Try([&] { ApplyFigure(object, *name); });
+
+    auto read = [&](const char* key, auto&& work) {
+        if (const Yaml* value = source.Find(key)) faults.Try([&] { work(*value); });
+    };
+    read("tag", [&](const Yaml& value) { object.tag = value.Text(); });
+    read("layer", [&](const Yaml& value) {
+        auto layer = library.layers.find(value.Text());
+        std::vector<std::string> names;
+        for (const auto& [name, number] : library.layers) names.push_back(name);
+        if (layer == library.layers.end())
+            Fail(value.place, "layers.yaml has no layer '", value.text, "'", Suggest(value.text, names));
+        object.layer = layer->second;
+    });
+    read("at", [&](const Yaml& value) {
+        std::vector<double> at = Numbers(value, 2, 3);
+        object.position = {at[0], at[1], at.size() > 2 ? at[2] : 0};
+    });
+    read("turn", [&](const Yaml& value) { object.turn = value.Number(); });
+    read("scale", [&](const Yaml& value) {
+        std::vector<double> scale =
+            value.kind == Yaml::Kind::List ? Numbers(value, 2, 3) : std::vector<double>(2, value.Number());
+        object.scale = {scale[0], scale[1], scale.size() > 2 ? scale[2] : 1};
+    });
+    read("active", [&](const Yaml& value) { object.active = value.Flag(); });
+    read("components", [&](const Yaml& value) { ApplyComponents(object, value, home); });
+    read("children", [&](const Yaml& value) { ApplyChildren(object, value, home); });
+}
+
+void ObjectBuilder::ApplyTemplate(Object& object, const Yaml& name) {
+    const Yaml* document = library.Find("template", name.Text());
+    if (!document)
+        Fail(name.place, "there is no template '", name.text, "'", Suggest(name.text, library.Names("template")));
+    if (std::find(extending_.begin(), extending_.end(), name.text) != extending_.end())
+        Fail(name.place, "the template '", name.text, "' would contain itself: take it out here");
+    extending_.push_back(name.text);
+    Apply(object, *document, object);
+    extending_.pop_back();
+}
+
+void ObjectBuilder::ApplyFigure(Object& object, const Yaml& name) {
+    const Figure& figure = library.GetFigure(name.Text(), name.place);
+    if (figure.parts.front().id.empty())
+        Fail(name.place, "this drawing has no parts: use its sprite, SpriteRenderer: {sprite: ", name.text, "}");
+    std::map<std::string, Object*> made;
+    std::function<Object&(const Figure::Part&)> make = [&](const Figure::Part& part) -> Object& {
+        if (Object* known = made[part.id]) return *known;
+        const Figure::Part* on = figure.Find(part.parent);
+        Object& child = (on ? make(*on) : object).Child(part.id, name.place);
+        double x = on ? on->x : figure.originX, y = on ? on->y : figure.originY;
+        child.position = {(part.x - x) / figure.scale, (y - part.y) / figure.scale, 0};
+        made[part.id] = &child;
+        return child;
+    };
+    for (size_t i = 0; i < figure.parts.size(); ++i) {
+        const Figure::Part& part = figure.parts[i];
+        Object& child = make(part);
+        if (library.classes.Has("SpriteRenderer"))
+            child.Component("SpriteRenderer", name.place).made.update({{"sprite", part.sprite}, {"order", i}});
+        for (const auto& [mark, point] : part.marks)
+            child.Child(mark, name.place).position = {(point.first - part.x) / figure.scale,
+                                                      (part.y - point.second) / figure.scale, 0};
+    }
+}
+
+void ObjectBuilder::ApplyComponents(Object& object, const Yaml& source, const Object& home) {
+    ForEachNamed(source, "component classes", [&](const std::string& type, const Yaml& fields, int which) {
+        faults.Try([&] {
+            if (library.classes.At(type, fields.place)["abstract"])
+                Fail(fields.place, type, " only is a base for other classes: name one of those");
+            Object::Part& part = object.Component(type, fields.place, which);
+            if (fields.kind != Yaml::Kind::Empty) fields.Expect(Yaml::Kind::Map);
+            for (size_t i = 0; i < fields.keys.size(); ++i) {
+                const std::string& key = fields.keys[i];
+                if (key == "enabled") {
+                    part.enabled = fields.items[i].Flag();
+                    continue;
+                }
+                auto known = std::find_if(part.fields.begin(), part.fields.end(),
+                                          [&](const auto& field) { return field.first == key; });
+                if (known == part.fields.end()) known = part.fields.insert(known, {key, {}});
+                known->second = {&fields.items[i], &home};
+            }
+        });
+    });
+}
+
+void ObjectBuilder::ApplyChildren(Object& object, const Yaml& source, const Object& home) {
+    ForEachNamed(source, "objects", [&](const std::string& path, const Yaml& child, int which) {
+        faults.Try([&] {
+            // "torso/arm" reaches down to what a figure or another template brought along.
+            std::vector<std::string> steps = Split(path);
+            Object* at = &object;
+            for (size_t i = 0; i + 1 < steps.size(); ++i) {
+                size_t before = at->children.size();
+                at = &at->Child(steps[i], child.place);
+                if (at->parent->children.size() > before)
+                    Fail(child.place, "there is no '", steps[i], "' here for '", path, "'");
+            }
+            Apply(at->Child(steps.empty() ? path : steps.back(), child.place, which), child, home);
+        });
+    });
+}
+
+Json ObjectBuilder::Write(Object& top, bool withTop) {
+    std::vector<Object*> order;
+    std::function<void(Object&)> number = [&](Object& object) {
+        object.index = int(order.size());
+        order.push_back(&object);
+        for (const auto& child : object.children) number(*child);
+    };
+    if (withTop)
+        number(top);
+    else
+        for (const auto& child : top.children) number(*child);
+
+    Json objects = Json::array();
+    for (const Object* object : order) {
+        Json entry = {{"name", object->name}, {"parent", object->parent ? object->parent->index : -1}};
+        if (!object->tag.empty()) entry["tag"] = object->tag;
+        if (object->layer) entry["layer"] = object->layer;
+        if (!object->active) entry["active"] = false;
+        if (object->position != std::array<double, 3>{}) entry["position"] = object->position;
+        if (object->scale != std::array<double, 3>{1, 1, 1}) entry["scale"] = object->scale;
+        if (object->turn != 0) entry["rotation"] = object->turn;
+        for (const Object::Part& part : object->components) {
+            Json component = {{"class", part.type}};
+            if (!part.enabled) component["enabled"] = false;
+            if (Json fields = WriteFields(*object, part); !fields.empty()) component["fields"] = std::move(fields);
+            entry["components"].push_back(std::move(component));
+        }
+        objects.push_back(std::move(entry));
+    }
+    return {{"objects", std::move(objects)}};
+}
+
+Json ObjectBuilder::WriteFields(const Object& object, const Object::Part& part) {
+    const Json& known = library.classes.At(part.type, part.place)["fields"];
+    Json fields = part.made;
+    for (const auto& [name, value] : part.fields)
+        faults.Try([&] {
+            const Json& type = FindField(known, name, part.type, value.yaml->place);
+            fields[name] = Convert(type, *value.yaml, *value.home, object);
+        });
+    return fields;
+}
+
+Json ObjectBuilder::Convert(const Json& type, const Yaml& value, const Object& home, const Object& owner) {
+    const std::string kind = type["kind"], name = type["name"];
+    if (kind == "bool") return value.Flag();
+    if (kind == "number") {
+        if (name == "float" || name == "double") return value.Number();
+        if (value.Whole() < 0 && name.starts_with("unsigned"))
+            Fail(value.place, "expected a number from 0 on, found ", value.text);
+        return value.Whole();
+    }
+    if (kind == "text") return value.kind == Yaml::Kind::Empty ? "" : value.Text();
+    if (kind == "rotation") return value.Number();
+    if (kind == "vector") {
+        std::vector<double> numbers = Numbers(value, name == "Vec3" ? 2 : type["size"].get<size_t>(), type["size"]);
+        numbers.resize(type["size"]);
+        return numbers;
+    }
+    if (kind == "color") return Color(value);
+    if (kind == "enum") {
+        const Json& members = library.classes.Enum(name);
+        std::vector<std::string> names;
+        for (const auto& [member, number] : members.items()) names.push_back(member);
+        if (!members.contains(value.Text()))
+            Fail(value.place, name, " has no member '", value.text, "'", Suggest(value.text, names));
+        return members[value.text];
+    }
+    if (kind == "asset") {
+        if (value.kind == Yaml::Kind::Empty) return nullptr;
+        library.ExpectAsset(name, value.Text(), value.place);
+        return value.text;
+    }
+    if (kind == "list") {
+        value.Expect(Yaml::Kind::List);
+        if (size_t length = type.value("length", size_t(0)); length && value.items.size() != length)
+            Fail(value.place, "expected a list of ", length, " entries, found ", value.items.size());
+        Json list = Json::array();
+        for (const Yaml& item : value.items) list.push_back(Convert(type["element"], item, home, owner));
+        return list;
+    }
+    if (kind == "reference") return ConvertReference(Plain(name), value, home, owner);
+    if (name == "Binding") return ConvertBinding(value, home, owner);
+    value.Expect(Yaml::Kind::Map);
+    Json record = Json::object();
+    for (size_t i = 0; i < value.keys.size(); ++i) {
+        const Json& field = FindField(library.classes.Record(name), value.keys[i], name, value.items[i].place);
+        record[value.keys[i]] = Convert(field, value.items[i], home, owner);
+    }
+    return record;
+}
+
+// {call: PausePanel.Continue, on: /Pause, with: 3}
+Json ObjectBuilder::ConvertBinding(const Yaml& value, const Object& home, const Object& owner) {
+    value.ExpectKeys({"call", "on", "with"});
+    const Yaml& call = value.At("call");
+    const size_t dot = call.Text().find('.');
+    if (dot == std::string::npos) Fail(call.place, "expected Class.Operation, found ", call.Describe());
+    const std::string type = call.text.substr(0, dot), operation = call.text.substr(dot + 1);
+    const Json& operations = library.classes.At(type, call.place)["operations"];
+    std::vector<std::string> names;
+    for (const auto& [name, argument] : operations.items()) names.push_back(name);
+    if (!operations.contains(operation))
+        Fail(call.place, type, " has no operation '", operation, "' that content may call", Suggest(operation, names));
+
+    Json binding = {{"operation", operation}};
+    const Yaml* on = value.Find("on");
+    Yaml itself;
+    itself.kind = Yaml::Kind::Text;
+    itself.text = ".";
+    itself.place = value.place;
+    binding["target"] = ConvertReference(type, on ? *on : itself, home, owner);
+
+    const std::string wanted = operations[operation];
+    const Yaml* with = value.Find("with");
+    if (wanted.empty() && with) Fail(with->place, call.text, " takes no argument: remove 'with'");
+    if (!wanted.empty() && !with) Fail(call.place, call.text, " wants a ", wanted, ": add 'with: ...'");
+    if (wanted == "number") binding["argument"]["number"] = with->Number();
+    if (wanted == "bool") binding["argument"]["number"] = with->Flag() ? 1 : 0;
+    if (wanted == "text") binding["argument"]["text"] = with->Text();
+    if (wanted == "object") binding["argument"]["object"] = ConvertReference("SceneObject", *with, home, owner);
+    return binding;
+}
+
+Json ObjectBuilder::ConvertReference(const std::string& type, const Yaml& value, const Object& home,
+                                     const Object& owner) {
+    if (value.kind == Yaml::Kind::Empty) return nullptr;
+    std::string path = value.Text();
+    int which = 1; // "Gun#2" is the second fitting component
+    if (size_t mark = path.find('#'); mark != std::string::npos) {
+        which = std::atoi(path.c_str() + mark + 1);
+        path.resize(mark);
+    }
+    const bool isTemplate = path.starts_with("$");
+    const Object& found = isTemplate ? Template(path.substr(1), value.place) : Resolve(path, value.place, home, owner);
+    Json link = isTemplate ? Json{{"template", path.substr(1)}} : Json{{"object", found.index}};
+    if (type == "SceneObject") return link;
+    std::string present;
+    for (size_t i = 0; i < found.components.size(); ++i) {
+        const std::string& each = found.components[i].type;
+        present += (present.empty() ? "" : ", ") + each;
+        if (!library.classes.IsA(each, type) || --which > 0) continue;
+        link["component"] = i;
+        return link;
+    }
+    Fail(value.place, "'", value.text, "' has no ", type,
+         present.empty() ? ": it has no components" : ", only " + present);
+}
+
+const Object& ObjectBuilder::Resolve(const std::string& path, const Place& place, const Object& home,
+                                     const Object& owner) {
+    std::vector<std::string> steps = Split(path);
+    const Object* at = path.starts_with("/") ? &home : &owner;
+    if (!path.starts_with("/") && !path.starts_with(".")) {
+        std::vector<const Object*> found;
+        FindAll(home, steps.at(0), found);
+        if (found.empty()) Fail(place, "there is no object '", steps[0], "' in this tree");
+        if (found.size() > 1)
+            Fail(place, "there are ", found.size(), " objects '", steps[0], "': write the way from the top, such as /",
+                 found[0]->Path(), ", or from here, such as ./", steps[0]);
+        at = found[0];
+        steps.erase(steps.begin());
+    }
+    for (const std::string& step : steps) {
+        if (step == ".") continue;
+        const Object* next = step == ".." ? at->parent : nullptr;
+        for (const auto& child : at->children)
+            if (!next && child->name == step) next = child.get();
+        if (!next) Fail(place, "there is no '", step, "' below '", at->name, "' for '", path, "'");
+        at = next;
+    }
+    if (at->index < 0) Fail(place, "'", path, "' is no object");
+    return *at;
+}
+
+const Object& ObjectBuilder::Template(const std::string& name, const Place& place) {
+    std::unique_ptr<Object>& known = templates_[name];
+    if (!known) {
+        const Yaml* document = library.Find("template", name);
+        if (!document) Fail(place, "there is no template '", name, "'", Suggest(name, library.Names("template")));
+        std::vector<std::string> outer = std::exchange(extending_, {});
+        known = Merge(*document);
+        extending_ = std::move(outer);
+    }
+    return *known;
+}
+
+std::vector<Built> BuildObjects(Library& library, const std::string& path, Faults& faults) {
+    std::vector<Built> built;
+    ObjectBuilder builder(library, faults);
+    faults.Try([&] {
+        for (const Yaml& document : library.Read(path))
+            faults.Try([&] {
+                document.Expect(Yaml::Kind::Map);
+                const std::string kind = document.keys.empty() ? "" : document.keys[0];
+                if (kind != "template" && kind != "scene")
+                    Fail(document.place, "'", kind, "' begins no document here", Suggest(kind, {"template", "scene"}));
+                const std::string& name = document.items[0].Text();
+                library.Find(kind, name); // notices another one of that name
+                built.push_back({kind, name, builder.Build(document)});
+            });
+    });
+    return built;
+}

@@ -1,0 +1,71 @@
+#pragma once
+#include "library.h"
+
+// A template or scene while it is put together: everything from the templates it stands on is merged in.
+struct Object {
+    // Paths in a value start from the top of the tree in whose file the value stands.
+    struct Value {
+        const Yaml* yaml;
+        const Object* home;
+    };
+    struct Part {
+        std::string type;
+        Place place;
+        bool enabled = true;
+        std::vector<std::pair<std::string, Value>> fields; // from content, checked when the tree is written
+        Json made = Json::object();                        // fields that the builder fills in itself
+    };
+
+    std::string name;
+    Place place;
+    const Object* parent = nullptr;
+    std::string tag;
+    int layer = 0;
+    bool active = true;
+    std::array<double, 3> position{}, scale{1, 1, 1};
+    double turn = 0;
+    std::vector<Part> components;
+    std::vector<std::unique_ptr<Object>> children;
+    int index = -1; // in the written list
+
+    Object& Child(const std::string& childName, const Place& at, int which = 0); // made if there is none
+    Part& Component(const std::string& type, const Place& at, int which = 0);
+    const Part* FindComponent(const std::string& type) const;
+    std::string Path() const;
+};
+
+class ObjectBuilder {
+public:
+    ObjectBuilder(Library& library_, Faults& faults_) : library(library_), faults(faults_) {}
+
+    // The graph that the game loads, from a document that begins with "template:" or "scene:".
+    Json Build(const Yaml& document);
+
+private:
+    Library& library;
+    Faults& faults;
+    std::vector<std::string> extending_; // templates being merged, to notice circles
+    std::map<std::string, std::unique_ptr<Object>> templates_;
+
+    std::unique_ptr<Object> Merge(const Yaml& document);
+    void Apply(Object& object, const Yaml& source, const Object& home);
+    void ApplyTemplate(Object& object, const Yaml& name);
+    void ApplyFigure(Object& object, const Yaml& name);
+    void ApplyComponents(Object& object, const Yaml& source, const Object& home);
+    void ApplyChildren(Object& object, const Yaml& source, const Object& home);
+
+    Json Write(Object& top, bool withTop);
+    Json WriteFields(const Object& object, const Object::Part& part);
+    Json Convert(const Json& type, const Yaml& value, const Object& home, const Object& owner);
+    Json ConvertBinding(const Yaml& value, const Object& home, const Object& owner);
+    Json ConvertReference(const std::string& type, const Yaml& value, const Object& home, const Object& owner);
+    const Object& Resolve(const std::string& path, const Place& place, const Object& home, const Object& owner);
+    const Object& Template(const std::string& name, const Place& place);
+};
+
+struct Built {
+    std::string kind, name;
+    Json value;
+};
+// Everything that a file of templates, scenes, ... describes.
+std::vector<Built> BuildObjects(Library& library, const std::string& path, Faults& faults);

@@ -1,0 +1,223 @@
+#include "yaml.h"
+
+#include "engine/data/files.h"
+
+#include <yaml-cpp/eventhandler.h>
+#include <yaml-cpp/exceptions.h>
+#include <yaml-cpp/parser.h>
+
+#include <charconv>
+#include <numeric>
+#include <regex>
+#include <set>
+#include <sstream>
+
+namespace {
+class Reader final : public YAML::EventHandler {
+public:
+    Reader(std::shared_ptr<const std::string> file) : file_(std::move(file)) {}
+    std::vector<Yaml> documents;
+
+    void OnDocumentStart(const YAML::Mark&) override {}
+    void OnDocumentEnd() override {}
+    void OnNull(const YAML::Mark& mark, YAML::anchor_t) override { Put(Make(mark, Yaml::Kind::Empty)); }
+    void OnAlias(const YAML::Mark& mark, YAML::anchor_t) override {
+        Fail({file_, mark.line + 1},
+             "'*' repeats another value here, which content doesn't do: use extends, or quotes");
+    }
+    void OnScalar(const YAML::Mark& mark, const std::string& tag, YAML::anchor_t, const std::string& text) override {
+        Yaml value = Make(mark, Yaml::Kind::Text);
+        value.text = text;
+        value.isQuoted = tag == "!";
+        Put(std::move(value));
+    }
+    void OnSequenceStart(const YAML::Mark& mark, const std::string&, YAML::anchor_t,
+                         YAML::EmitterStyle::value) override {
+        open_.push_back({Make(mark, Yaml::Kind::List), {}});
+    }
+    void OnMapStart(const YAML::Mark& mark, const std::string&, YAML::anchor_t, YAML::EmitterStyle::value) override {
+        open_.push_back({Make(mark, Yaml::Kind::Map), {}});
+    }
+    void OnSequenceEnd() override { Close(); }
+    void OnMapEnd() override { Close(); }
+
+private:
+    struct Open {
+        Yaml value;
+        std::optional<std::string> key;
+    };
+    std::shared_ptr<const std::string> file_;
+    std::vector<Open> open_;
+
+    Yaml Make(const YAML::Mark& mark, Yaml::Kind kind) const {
+        Yaml value;
+        value.kind = kind;
+        value.place = {file_, mark.line + 1};
+        return value;
+    }
+    void Close() {
+        Yaml value = std::move(open_.back().value);
+        open_.pop_back();
+        Put(std::move(value));
+    }
+    void Put(Yaml value) {
+        if (open_.empty()) return documents.push_back(std::move(value));
+        Open& top = open_.back();
+        if (top.value.kind == Yaml::Kind::Map && !top.key) {
+            if (value.kind != Yaml::Kind::Text) Fail(value.place, "a key must be a plain word");
+            if (const Yaml* first = top.value.Find(value.text))
+                Fail(value.place, "'", value.text, "' stands here a second time (first in line ", first->place.line,
+                     "): remove one of them");
+            top.key = value.text;
+            return;
+        }
+        if (top.key) top.value.keys.push_back(*std::exchange(top.key, std::nullopt));
+        top.value.items.push_back(std::move(value));
+    }
+};
+
+size_t Distance(std::string_view a, std::string_view b) {
+    std::vector<size_t> row(b.size() + 1);
+    std::iota(row.begin(), row.end(), 0);
+    for (size_t i = 0; i < a.size(); ++i) {
+        size_t corner = std::exchange(row[0], i + 1);
+        for (size_t j = 0; j < b.size(); ++j) {
+            bool same = std::tolower(a[i]) == std::tolower(b[j]);
+            size_t best = std::min({row[j] + 1, row[j + 1] + 1, corner + !same});
+            corner = std::exchange(row[j + 1], best);
+        }
+    }
+    return row.back();
+}
+}
+
+std::string Message(const Place& place, const std::string& text) {
+    std::string file = place.file ? *place.file : "content";
+    return place.line ? Join(file, ":", place.line, ": ", text) : Join(file, ": ", text);
+}
+
+std::vector<Yaml> Yaml::Parse(const std::string& text, const std::string& file) {
+    auto name = std::make_shared<const std::string>(file);
+    Reader reader(name);
+    std::istringstream stream(text);
+    try {
+        YAML::Parser parser(stream);
+        while (parser.HandleNextDocument(reader)) {
+        }
+    } catch (const YAML::ParserException& error) {
+        Fail({name, error.mark.line + 1}, "this can't be read: ", error.msg,
+             ". Check indentation, brackets and quotes");
+    }
+    return std::move(reader.documents);
+}
+
+std::vector<Yaml> Yaml::Read(const std::string& path) {
+    std::optional<std::string> text = ReadFile(path);
+    if (!text) Fail({std::make_shared<const std::string>(path)}, "the file can't be read");
+    return Parse(*text, path);
+}
+
+const Yaml* Yaml::Find(std::string_view key) const {
+    for (size_t i = 0; i < keys.size(); ++i)
+        if (keys[i] == key) return &items[i];
+    return nullptr;
+}
+
+const Yaml& Yaml::At(std::string_view key) const {
+    Expect(Kind::Map);
+    const Yaml* found = Find(key);
+    if (!found) Fail(place, "'", key, "' is missing here");
+    return *found;
+}
+
+void Yaml::ExpectKeys(std::initializer_list<std::string_view> known) const {
+    Expect(Kind::Map);
+    for (size_t i = 0; i < keys.size(); ++i)
+        if (std::find(known.begin(), known.end(), keys[i]) == known.end())
+            Fail(items[i].place, "'", keys[i], "' means nothing here", Suggest(keys[i], {known.begin(), known.end()}));
+}
+
+const Yaml& Yaml::Expect(Kind wanted) const {
+    constexpr const char* kWords[] = {"nothing", "a single value", "a list", "names with values"};
+    if (kind != wanted) Fail(place, "expected ", kWords[int(wanted)], ", found ", Describe());
+    return *this;
+}
+
+bool Yaml::IsNumber() const {
+    static const std::regex number(R"(-?(0|[1-9][0-9]*)(\.[0-9]+)?([eE][-+]?[0-9]+)?)");
+    return kind == Kind::Text && !isQuoted && std::regex_match(text, number);
+}
+
+double Yaml::Number() const {
+    if (!IsNumber()) {
+        std::string hint =
+            kind == Kind::Text && text.size() > 1 && text[0] == '0' ? ". Write it without leading zeros" : "";
+        Fail(place, "expected a number such as 10 or 0.5, found ", Describe(), hint);
+    }
+    double value = 0;
+    std::from_chars(text.data(), text.data() + text.size(), value);
+    return value;
+}
+
+int Yaml::Whole() const {
+    double value = Number();
+    if (value != int(value)) Fail(place, "expected a whole number, found ", Describe());
+    return int(value);
+}
+
+bool Yaml::Flag() const {
+    if (!IsFlag()) Fail(place, "expected true or false, found ", Describe());
+    return text == "true";
+}
+
+const std::string& Yaml::Text() const {
+    if (kind != Kind::Text) Fail(place, "expected a text, found ", Describe());
+    return text;
+}
+
+Json Yaml::ToJson() const {
+    if (kind == Kind::Empty) return nullptr;
+    if (kind == Kind::List) {
+        Json list = Json::array();
+        for (const Yaml& item : items) list.push_back(item.ToJson());
+        return list;
+    }
+    if (kind == Kind::Map) {
+        Json map = Json::object();
+        for (size_t i = 0; i < keys.size(); ++i) map[keys[i]] = items[i].ToJson();
+        return map;
+    }
+    if (IsFlag()) return Flag();
+    if (!IsNumber()) {
+        static const std::regex doubtful(R"([-+]?\.?[0-9][0-9.]*|yes|no|on|off|Yes|No|On|Off|True|False)");
+        if (!isQuoted && std::regex_match(text, doubtful))
+            Fail(place, "'", text, "' may be meant as a number, a switch or a text: write it as 10, true or \"", text,
+                 "\"");
+        return text;
+    }
+    double value = Number();
+    if (value == double(int64_t(value)) && text.find_first_of(".eE") == std::string::npos) return int64_t(value);
+    return value;
+}
+
+std::string Yaml::Describe() const {
+    if (kind == Kind::Empty) return "nothing";
+    if (kind == Kind::List) return "a list";
+    if (kind == Kind::Map) return "names with values";
+    return isQuoted ? "the text \"" + text + "\"" : "'" + text + "'";
+}
+
+std::string Suggest(std::string_view wrong, const std::vector<std::string>& names) {
+    const std::string* best = nullptr;
+    size_t least = std::max<size_t>(2, wrong.size() / 3) + 1;
+    for (const std::string& name : names)
+        if (size_t distance = Distance(wrong, name); distance < least) {
+            least = distance;
+            best = &name;
+        }
+    if (best) return ". Did you mean '" + *best + "'?";
+    if (names.empty()) return "";
+    std::string all;
+    for (size_t i = 0; i < std::min<size_t>(names.size(), 20); ++i) all += (i ? ", " : "") + names[i];
+    return ". There is: " + all + (names.size() > 20 ? ", ..." : "");
+}
