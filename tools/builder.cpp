@@ -2,6 +2,7 @@
 #include "engine/data/files.h"
 #include "objects.h"
 #include "pictures.h"
+#include "sounds.h"
 
 #include <cstdio>
 #include <filesystem>
@@ -31,12 +32,16 @@ void BuildPictures(Step& step, const Inputs& inputs) {
     for (const char* kit : {"kit.css", "kit.svg", "sketch.css"}) step.used.insert(std::string("content/kit/") + kit);
 }
 
+void BuildSounds(Step& step, const Inputs& inputs) {
+    MakeSounds(inputs.at(0), step.output, step.faults, step.used);
+}
+
 void BuildBundle(Step& step, const Inputs& inputs) {
     for (const std::string& part : inputs) step.output.AddAll(part);
 }
 
 const std::map<std::string, void (*)(Step&, const Inputs&)> kSteps = {
-    {"objects", BuildObjects}, {"pictures", BuildPictures}, {"bundle", BuildBundle}};
+    {"objects", BuildObjects}, {"pictures", BuildPictures}, {"sounds", BuildSounds}, {"bundle", BuildBundle}};
 }
 
 int main(int count, char** words) {

@@ -29,7 +29,7 @@ Library::Library(std::string folder_, Json description) : folder(std::move(folde
         for (size_t from = 0; from < text.size(); ++line) {
             size_t to = std::min(text.find('\n', from), text.size());
             std::string_view words(text.data() + from, to - from);
-            for (const char* kind : {"template", "scene", "room", "animator"}) {
+            for (const char* kind : {"template", "scene", "room", "animator", "sound"}) {
                 std::string start = std::string(kind) + ": ";
                 if (!words.starts_with(start)) continue;
                 std::string_view name = words.substr(start.size());
@@ -93,7 +93,7 @@ void Library::ExpectAsset(const std::string& kind, const std::string& name, cons
         for (const Figure::Part& part : GetFigure(file, place).parts) sprites.push_back(part.sprite);
         if (std::find(sprites.begin(), sprites.end(), name) == sprites.end())
             Fail(place, folder, "/", file, ".svg has no part for the sprite '", name, "'", Suggest(name, sprites));
-    } else if (kind == "animator" && !Find(kind, name)) {
-        Fail(place, "there is no animator '", name, "'", Suggest(name, Names(kind)));
+    } else if ((kind == "animator" || kind == "sound") && !Find(kind, name)) {
+        Fail(place, "there is no ", kind, " '", name, "'", Suggest(name, Names(kind)));
     }
 }

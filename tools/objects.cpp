@@ -282,7 +282,10 @@ Json ObjectBuilder::Convert(const Json& type, const Yaml& value, const Object& h
             Fail(value.place, "expected a number from 0 on, found ", value.text);
         return value.Whole();
     }
-    if (kind == "text") return value.kind == Yaml::Kind::Empty ? "" : value.Text();
+    if (kind == "text") {
+        if (value.text.starts_with("event:/")) library.ExpectAsset("sound", value.text, value.place);
+        return value.kind == Yaml::Kind::Empty ? "" : value.Text();
+    }
     if (kind == "rotation") return value.Number();
     if (kind == "vector") {
         std::vector<double> numbers = Numbers(value, name == "Vec3" ? 2 : type["size"].get<size_t>(), type["size"]);
