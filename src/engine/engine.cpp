@@ -82,6 +82,7 @@ void Engine::Frame(float seconds) {
     LifeCycle::RunPass(ClassInfo::kLateUpdate);
     LifeCycle::RunStarts();
     LifeCycle::RunDestructions();
+    Animators::ShowNew();
     Sound::Update();
     if (options.window) Renderer::Draw();
     Routines::Resume(Wait::EndOfFrame);
