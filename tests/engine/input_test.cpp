@@ -1,6 +1,7 @@
 #include "engine/input/input.h"
 
 #include "engine/engine.h"
+#include "engine/input/play_script.h"
 #include "engine/input/scripted_input.h"
 #include "engine/input/touch_controls.h"
 #include "engine/log.h"
@@ -216,5 +217,40 @@ TEST_F(InputTest, TypedTextComesOncePerFrame) {
     EXPECT_EQ(Input::TypedText(), "Zoë\b");
     Frame();
     EXPECT_EQ(Input::TypedText(), "");
+}
+
+TEST_F(InputTest, AScriptPlaysInTime) {
+    PlayScript script(
+        "0.1 hold Horizontal -0.5 for 0.1 # left\n\n0 press Jump\n0.2 pad Left Stick X 1 for 9\n0.3 say hi");
+    std::string moves;
+    for (int frame = 0; frame < 25; ++frame) {
+        script.Play(frame * 0.02);
+        Frame();
+        float way = First().RawAxis("Horizontal");
+        moves += First().IsHeld("Jump") ? 'J' : way < 0 ? '<' : way > 0 ? '>' : '.';
+    }
+    EXPECT_EQ(moves, "JJJJJ<<<<<>>>>>>>>>>>>>>>");
+    EXPECT_FALSE(script.IsOver());
+}
+
+TEST_F(InputTest, AFaultyScriptNamesItsLine) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"1 press Jump\npress Jump", "play.txt:2: expected a time in seconds at the start of the line"},
+        {"1 press Jumper", "play.txt:1: there is no action 'Jumper'"},
+        {"1 hold Horizontal 1 for long", "play.txt:1: expected a number of seconds after 'for'"},
+        {"1 click 20", "play.txt:1: expected a point, as in 640 360"},
+        {"1 pad Nose", "play.txt:1: a pad has no 'Nose'"},
+        {"1 key", "play.txt:1: expected the name of a key"},
+        {"2 dance",
+         "play.txt:1: after the time must come one of: click hold key pad picture point press quit say touch"},
+    };
+    for (const auto& [text, message] : cases) {
+        try {
+            PlayScript(text, "play.txt");
+            ADD_FAILURE() << text;
+        } catch (const GameError& error) {
+            EXPECT_STREQ(error.what(), message);
+        }
+    }
 }
 }
