@@ -15,8 +15,8 @@ public:
     bool isSwept = false;
     float mass = 1;
     float gravityScale = 1;
-    float friction = 0; // of its solid colliders against others
-    float bounce = 0;   // 0: none, 1: all of its speed
+    float friction = 0.4f; // of its solid colliders; 0 slides along everything
+    float bounce = 0;      // 0: none, 1: all of its speed
     Vec2 velocity;
     float angularVelocity = 0; // degrees a second, counter-clockwise
     FIELDS(isKinematic, isUpright, isSimulated, isSwept, mass, gravityScale, friction, bounce, velocity,
@@ -38,5 +38,5 @@ protected:
 private:
     friend class PhysicsWorld;
     struct State;
-    std::unique_ptr<State> state_; // while it is live
+    std::unique_ptr<State> state_; // since it was first live
 };

@@ -59,7 +59,8 @@ protected:
 private:
     friend class PhysicsWorld;
     struct State;
-    std::unique_ptr<State> state_; // while it is live
+    const Shape& ShapeNow() const;
+    std::unique_ptr<State> state_; // since it was first live
     std::vector<Ref<Collider>> ignored_;
 };
 

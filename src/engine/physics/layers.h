@@ -26,6 +26,7 @@ struct LayerMask {
     static constexpr LayerMask Of(int layer) { return LayerMask(1u << layer); }
     constexpr bool Has(int layer) const { return bits >> layer & 1; }
     constexpr LayerMask operator|(LayerMask other) const { return LayerMask(bits | other.bits); }
+    constexpr LayerMask operator&(LayerMask other) const { return LayerMask(bits & other.bits); }
     constexpr bool operator==(const LayerMask&) const = default;
 };
 constexpr LayerMask kWalls{1};       // layer 0: solid room geometry and nothing else
