@@ -141,8 +141,9 @@ struct Midi {
 };
 Midi WriteMidi(const std::string& tune, const Workshop& shop, const Place& place) {
     if (!WriteFile(shop.File("tune.abc"), tune)) throw std::runtime_error("can't write " + shop.File("tune.abc"));
-    std::string said = shop.Run({"abc2midi", shop.File("tune.abc"), "-o", shop.File("tune.mid"), "-silent"}, place);
-    if (said.find("Error") != std::string::npos) Fail(place, said);
+    std::string said = shop.Run({"abc2midi", shop.File("tune.abc"), "-o", shop.File("tune.mid")}, place);
+    for (const char* complaint : {"Error", "Warning"}) // such as a bar that is too long
+        if (size_t at = said.find(complaint); at != std::string::npos) Fail(place, said.substr(at));
     std::istringstream lines(shop.Run({"mftext", shop.File("tune.mid")}, place));
     Midi midi;
     for (std::string line; std::getline(lines, line);) {
