@@ -18,6 +18,8 @@ constexpr float kTuneLoudness = 0.1f; // of a whole tune
 constexpr int kSeam = kRate / 50;     // a loop's end melts into its beginning over 20 ms
 constexpr const char* kInstruments = "/usr/share/sounds/sf2/TimGM6mb.sf2";
 
+constexpr size_t kLongestEffect = 8 * kRate; // what is longer is decoded while it plays
+
 using Samples = std::vector<float>;
 
 // Runs programs in a folder of their own, which goes when the work is done.
@@ -56,13 +58,17 @@ Samples ToSamples(const std::string& bytes) {
     return samples;
 }
 
-std::string ToOgg(const Samples& samples, int channels, const Workshop& shop, const Place& place) {
-    std::string raw;
+std::string ToBytes(const Samples& samples) {
+    std::string bytes;
     for (float sample : samples) {
         auto value = static_cast<int16_t>(std::lround(std::clamp(sample, -1.f, 1.f) * 32767));
-        raw.append(reinterpret_cast<const char*>(&value), sizeof value);
+        bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
     }
-    if (!WriteFile(shop.File("raw"), raw)) throw std::runtime_error("can't write " + shop.File("raw"));
+    return bytes;
+}
+
+std::string ToOgg(const Samples& samples, int channels, const Workshop& shop, const Place& place) {
+    if (!WriteFile(shop.File("raw"), ToBytes(samples))) throw std::runtime_error("can't write " + shop.File("raw"));
     // Without a fixed serial number each build would give other bytes.
     return shop.Run({"oggenc", "-Q", "--serial", "1", "-q", "4", "--raw", "-B", "16", "-C", std::to_string(channels),
                      "-R", std::to_string(kRate), "-o", "-", shop.File("raw")},
@@ -210,18 +216,24 @@ void MakeSound(const Yaml& sound, const std::string& folder, BundleWriter& to, s
             description["parameters"].push_back(parameter);
         }
 
-    int channels = tune ? 2 : 1;
-    auto add = [&](const Samples& samples) {
-        size_t variant = description.contains("lengths") ? description["lengths"].size() : 0;
-        to.Add("sound", Join(name, "#", variant), std::string_view(ToOgg(samples, channels, shop, sound.place)));
-        description["lengths"].push_back(double(samples.size()) / channels / kRate);
-    };
+    std::vector<Samples> variants;
     if (tune)
-        add(MakeTune(folder + "/" + tune->Text(), shop, used));
-    else if (const Yaml* variants = sound.Find("variants"))
-        for (const Yaml& layers : variants->Expect(Yaml::Kind::List).items) add(MakeEffect(layers, isLoop, shop));
+        variants.push_back(MakeTune(folder + "/" + tune->Text(), shop, used));
+    else if (const Yaml* list = sound.Find("variants"))
+        for (const Yaml& layers : list->Expect(Yaml::Kind::List).items)
+            variants.push_back(MakeEffect(layers, isLoop, shop));
     else
-        add(MakeEffect(sound.At("layers"), isLoop, shop));
+        variants.push_back(MakeEffect(sound.At("layers"), isLoop, shop));
+    const size_t channels = tune ? 2 : 1;
+    bool isStreamed = std::any_of(variants.begin(), variants.end(),
+                                  [&](const Samples& samples) { return samples.size() > kLongestEffect * channels; });
+    description["streamed"] = isStreamed;
+    for (size_t i = 0; i < variants.size(); ++i) {
+        description["lengths"].push_back(double(variants[i].size()) / double(channels) / kRate);
+        to.Add(
+            "sound", Join(name, "#", i),
+            std::string_view(isStreamed ? ToOgg(variants[i], int(channels), shop, sound.place) : ToBytes(variants[i])));
+    }
     to.Add("sound", name, description);
 }
 }

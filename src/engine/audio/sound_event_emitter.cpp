@@ -15,7 +15,8 @@ void SoundEventEmitter::Play() {
     if (!instance) instance = Sound::Make(event);
     instance->follows = Object();
     for (const SoundEmitterParameter& parameter : Params) instance->SetParameter(parameter.name, parameter.value);
-    if (OverrideAttenuation) instance->distances = {OverrideMinDistance, OverrideMaxDistance};
+    if (OverrideAttenuation && OverrideMinDistance >= 0) instance->distances.x = OverrideMinDistance;
+    if (OverrideAttenuation && OverrideMaxDistance >= 0) instance->distances.y = OverrideMaxDistance;
     if (!isMusic) instance->volume = userSoundVolume * gameSoundVolume;
     instance->Start();
     hasTriggered = true;
