@@ -62,7 +62,9 @@ public:
     static constexpr size_t kLongestEvent = 1200; // bytes
     enum class To { Others, Host };
 
+    NetworkService();
     virtual ~NetworkService();
+    NetworkService(const NetworkService&) = delete;
 
     void AddListener(NetworkListener& listener); // a second time changes nothing; it is told the rooms that are known
     void RemoveListener(NetworkListener& listener); // when this returns, it is called no more
@@ -108,24 +110,27 @@ private:
     enum class State { Away, Connecting, Greeting, Ready, Lobby, Creating, Joining, Room, Leaving };
     using Call = std::function<void(NetworkListener&)>;
 
+    bool Ask(State from, State orFrom, State to, std::string_view message);
+    bool AskForRoom(State how, std::string_view message);
     void Tell(const Call& call);
-    void TellOne(NetworkListener* listener, const Call& call);
     void Handle(std::string_view bytes);
-    void EndRoom();
-    void Lose(NetworkListener::Cause cause);
+    void EnterRoom(std::string_view message, bool created);
+    void RemoveMember(int number);
+    void Forget(); // everything about the server
+    RoomMember* FindMember(int number);
 
     mutable std::recursive_mutex lock_; // held during callbacks, so that a removed listener can be deleted
     std::vector<NetworkListener*> listeners_;
-    std::vector<Call> later_; // answers that need no server
+    std::vector<Call> later_; // what is to be told without a word from the server
     State state_ = State::Away;
     bool wasInLobby_ = false;
-    std::string name_ = "Player";
+    std::string name_ = "Player", key_;
     std::vector<RoomInfo> rooms_;
     bool roomsKnown_ = false;
     RoomInfo room_;
     uint32_t roomSerial_ = 0;
     int local_ = 0;
-    std::vector<RoomMember> members_;
+    std::vector<RoomMember> members_; // the host first
 };
 
 class Network {

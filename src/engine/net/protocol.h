@@ -27,6 +27,29 @@ enum class Say : uint8_t {
     Count
 };
 
+// Readable text in UTF-8, without control characters: names of peers end up on the screen, in logs and in records.
+inline bool IsPlainText(std::string_view text) {
+    for (size_t i = 0; i < text.size();) {
+        auto byte = [&](size_t at) { return at < text.size() ? static_cast<unsigned char>(text[at]) : 0u; };
+        const unsigned first = byte(i);
+        const size_t length = first < 0x80   ? 1
+                              : first < 0xC2 ? 0
+                              : first < 0xE0 ? 2
+                              : first < 0xF0 ? 3
+                              : first < 0xF5 ? 4
+                                             : 0;
+        if (length == 0 || first < ' ' || first == 127) return false;
+        for (size_t next = 1; next < length; ++next)
+            if ((byte(i + next) & 0xC0) != 0x80) return false;
+        const unsigned second = byte(i + 1);
+        if ((first == 0xE0 && second < 0xA0) || (first == 0xED && second > 0x9F) || (first == 0xF0 && second < 0x90) ||
+            (first == 0xF4 && second > 0x8F))
+            return false;
+        i += length;
+    }
+    return true;
+}
+
 class Writer {
 public:
     template <class Kind> explicit Writer(Kind kind) : bytes(1, char(kind)) {}
@@ -37,7 +60,11 @@ public:
         return *this;
     }
     Writer& Text(std::string_view text) {
-        text = text.substr(0, kLongestText);
+        if (text.size() > kLongestText) {
+            size_t end = kLongestText;
+            while (end > 0 && (static_cast<unsigned char>(text[end]) & 0xC0) == 0x80) --end; // between two letters
+            text = text.substr(0, end);
+        }
         Number(uint8_t(text.size()));
         bytes += text;
         return *this;
@@ -74,9 +101,7 @@ public:
         if (length > kLongestText || length > rest_.size()) return Fail(), "";
         std::string text(rest_.substr(0, length));
         rest_.remove_prefix(length);
-        if (std::any_of(text.begin(), text.end(),
-                        [](char c) { return static_cast<unsigned char>(c) < ' ' || c == 127; }))
-            Fail();
+        if (!IsPlainText(text)) Fail();
         return text;
     }
     RoomProperties Texts() {
