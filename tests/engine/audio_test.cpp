@@ -3,6 +3,7 @@
 #include "engine/data/files.h"
 #include "engine/engine.h"
 #include "engine/log.h"
+#include "engine/physics/collider.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "sounds.h"
@@ -325,6 +326,21 @@ TEST_F(EmitterTest, PlaysWhileItsObjectIsActiveAndTheGameRuns) {
     EXPECT_TRUE(emitter->IsPlaying());
     emitter->Object().SetActive(false);
     EXPECT_FALSE(emitter->IsPlaying());
+}
+
+TEST_F(EmitterTest, SoundsWhenTheRightThingTouchesIt) {
+    emitter->PlayEvent = SoundEmitterGameEvent::TriggerEnter2D;
+    emitter->CollisionTag = "Player";
+    emitter->Object().AddComponent<BoxCollider>()->isTrigger = true;
+    emitter->Object().SetActive(true);
+    for (const char* tag : {"Enemy", "Player"}) {
+        Ref<SceneObject> visitor = SceneObject::Make(tag);
+        visitor->tag = tag;
+        visitor->AddComponent<BoxCollider>()->isTrigger = true;
+        Frame();
+        Frame();
+        EXPECT_EQ(emitter->IsPlaying(), visitor->tag == "Player");
+    }
 }
 
 TEST_F(EmitterTest, FollowsTheUsersVolumeUnlessItIsMusic) {

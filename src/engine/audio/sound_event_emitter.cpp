@@ -1,7 +1,7 @@
 #include "engine/audio/sound_event_emitter.h"
 
 #include "engine/engine.h"
-#include "engine/log.h"
+#include "engine/physics/collider.h"
 #include "engine/time.h"
 
 COMPONENT(SoundEventEmitter)
@@ -90,8 +90,7 @@ void SoundEventEmitter::Collided(const Collision&) {
 }
 
 bool SoundEventEmitter::HasWantedTag(const Ref<Collider>& other) const {
-    auto* collider = dynamic_cast<Component*>(other.Owner());
-    return CollisionTag.empty() || (collider && collider->Object().tag == CollisionTag);
+    return CollisionTag.empty() || other->Object().tag == CollisionTag;
 }
 
 void SoundEventEmitter::React(SoundEmitterGameEvent event) {
