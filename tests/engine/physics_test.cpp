@@ -1,5 +1,6 @@
 #include "engine/physics/physics.h"
 
+#include "allocations.h"
 #include "engine/engine.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
@@ -498,6 +499,28 @@ TEST_F(PhysicsTest, CollidersMoveBetweenBodies) {
     Frames(1);
     EXPECT_EQ(TakeSorted(), (Notes{"charge + hero", "enemy + hero", "hero + charge"}))
         << "the object with the body is told too";
+}
+
+TEST_F(PhysicsTest, ASteadyStepAsksForNoMemory) {
+    Room();
+    for (int i = 0; i < 20; ++i) {
+        Ref<Body> bullet = Bullet("bullet", {float(i) / 2 - 5, 5}, {30, float(i)});
+        Of(bullet).whenEntered = [body = bullet.Get()](const Ref<Collider>& other) {
+            if (other->Name() == "Wall") body->velocity = (Vec2{0, 5} - Vec2(body->Position())) * 5;
+        };
+        Box("box", {float(i) - 10, 3}, {0.5f, 0.5f}, i % 2)->Object().AddComponent<Body>()->bounce = 1;
+    }
+    notes.reserve(100000);
+    auto step = [] {
+        Physics::Step(0.02f);
+        Physics::Ray({0, 5}, {1, 0.1f}, 50, kAllLayers);
+    };
+    for (int i = 0; i < 200; ++i) step();
+    size_t before = Allocations();
+    notes.clear();
+    for (int i = 0; i < 20; ++i) step();
+    EXPECT_EQ(Allocations() - before, 0u);
+    EXPECT_GT(notes.size(), 0u);
 }
 
 TEST_F(PhysicsTest, ParticlesReportSolidThingsOnceAFrame) {

@@ -168,7 +168,7 @@ bool FlightMap::FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) cons
     }
 
     // Pulled tight: from each corner straight to the farthest cell that can be seen.
-    Vec2 corner = CenterOf(start);
+    Vec2 corner = start == CellAt(from) ? from : CenterOf(start);
     for (int cell = next[size_t(start)]; cell >= 0 && cell != end; cell = next[size_t(cell)]) {
         int behind = next[size_t(cell)];
         if (IsClear(corner, behind == end ? target : CenterOf(behind))) continue;

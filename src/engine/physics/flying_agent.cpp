@@ -4,9 +4,8 @@
 
 namespace {
 constexpr float kArrived = 0.1f;
-constexpr float kNearCorner = 0.75f; // corners are flown past, not flown to
-constexpr float kLookAgain = 0.25f;  // seconds between two searches for a way while the destination moves
-constexpr float kMoved = 1;          // a destination that moved farther is looked for at once
+constexpr float kLookAgain = 0.25f; // seconds between two searches for a way while the destination moves
+constexpr float kMoved = 1;         // a destination that moved farther is looked for at once
 constexpr float kStill = 0.05f;
 constexpr float kTurned = 1;        // degrees
 constexpr float kArrivingMass = 20; // a heavier one would swing around its destination for ever
@@ -59,18 +58,21 @@ bool FlyingAgent::HasFinishedTurning() const {
     return std::abs(Rotation(wanted.Angle() - Object().WorldRotation().Degrees()).Signed()) < kTurned;
 }
 
+void FlyingAgent::FindWay() {
+    untilNextLook_ = kLookAgain;
+    Ref<FlightMap> map = FlightMap::Current();
+    if (!map || !map->FindWay(Position(), goal_, way_)) way_.assign(1, goal_);
+    std::reverse(way_.begin(), way_.end());
+}
+
 void FlyingAgent::LateUpdate() {
     float delta = Time::Delta();
     if (!hasGoal_ || delta == 0) return;
     Vec2 position = Position();
+    Ref<FlightMap> map = FlightMap::Current();
     untilNextLook_ -= delta;
-    if (untilNextLook_ <= 0) {
-        untilNextLook_ = kLookAgain;
-        Ref<FlightMap> map = FlightMap::Current();
-        if (!map || !map->FindWay(position, goal_, way_)) way_.assign(1, goal_);
-        std::reverse(way_.begin(), way_.end());
-    }
-    while (way_.size() > 1 && (way_.back() - position).Length() < kNearCorner) way_.pop_back();
+    if (untilNextLook_ <= 0) FindWay();
+    while (way_.size() > 1 && (!map || map->IsClear(position, way_[way_.size() - 2]))) way_.pop_back();
 
     Vec2 next = way_.back();
     if (turningSpeed > 0 && (next - position).Length() > kArrived)
@@ -90,10 +92,12 @@ void FlyingAgent::LateUpdate() {
     float weight = std::max(slowsDown ? std::min(mass, kArrivingMass) : mass, 1.f);
     Vec2 push = (slowsDown ? Arrive(next) : Seek(next)) / weight;
     velocity_ = Truncate(velocity_ + push * (60 * delta), maxSpeed * acceleration); // masses are meant for 60 frames
-    // Too heavy for the bend: it would end up in the wall, so it turns at once.
-    Ref<FlightMap> map = FlightMap::Current();
-    if (map && map->IsClear(position, position) && !map->IsClear(position, position + velocity_ * delta))
-        velocity_ = (next - position).Unit() * velocity_.Length();
+    if (map && map->IsClear(position, position) && !map->IsClear(position, position + velocity_ * delta)) {
+        // Too heavy for the bend: it would end up in the wall, so it turns at once.
+        FindWay();
+        velocity_ = (way_.back() - position).Unit() * velocity_.Length();
+        if (!map->IsClear(position, position + velocity_ * delta)) velocity_ = {};
+    }
     direction_ = velocity_.Length() > kStill ? velocity_.Unit() : Vec2();
     SetPosition(Position() + Vec3(velocity_ * delta));
 }

@@ -25,6 +25,10 @@ bool Layers::Touch(int a, int b) {
     return touched[size_t(a) % kCount] >> b & 1;
 }
 
+LayerMask Layers::TouchedBy(int layer) {
+    return LayerMask(touched[size_t(layer) % kCount]);
+}
+
 void Layers::Set(const Json& table) {
     names = {};
     touched = {};

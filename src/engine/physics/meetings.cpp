@@ -125,7 +125,7 @@ void PhysicsWorld::FindMeetings(Collider& collider) {
         if (!Has(state.touching, other)) entered_.push_back({collider, other});
     };
     if (state.isPresent && !(isSwept && isCircle)) { // the sweep has met everything ahead of a flying circle
-        Near(state.shape.Bounds(), [&](const Proxy& proxy) {
+        Near(state.shape.Bounds(), Layers::TouchedBy(state.layer), [&](const Proxy& proxy) {
             const Shape& its = StateOf(*proxy.collider).shape;
             meet(*proxy.collider, [&] {
                 return proxy.edge == Proxy::kWhole
@@ -248,7 +248,7 @@ void PhysicsWorld::FirstHit(Collider& own, Vec2 way, Hit& first) {
     Box box = Box::Of(sweep.from, sweep.from + way).Grown(sweep.radius);
     for (Collider* other : longOnes)
         if (StateOf(*other).shape.kind == Shape::Outside || StateOf(*other).shape.Bounds().Meets(box)) consider(*other);
-    Near(box, [&](const Proxy& proxy) {
+    Near(box, Layers::TouchedBy(state.layer), [&](const Proxy& proxy) {
         if (!consider(*proxy.collider)) return;
         const Collider::State& its = StateOf(*proxy.collider);
         if (its.shape.kind == Shape::Circle) {
@@ -264,6 +264,7 @@ void PhysicsWorld::FirstHit(Collider& own, Vec2 way, Hit& first) {
         size_t from = proxy.edge == Proxy::kWhole ? 0 : proxy.edge;
         size_t to = proxy.edge == Proxy::kWhole ? its.shape.EdgeCount() : proxy.edge + 1;
         for (size_t i = from; i < to; ++i) {
+            if (!Box::Of(its.shape.EdgeStart(i), its.shape.EdgeEnd(i)).Meets(box)) continue;
             faces_.push_back({proxy.collider, its.shape.EdgeStart(i), its.shape.EdgeEnd(i)});
             if (its.shape.kind == Shape::Line)
                 faces_.push_back({proxy.collider, its.shape.EdgeEnd(i), its.shape.EdgeStart(i)});

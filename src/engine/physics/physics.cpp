@@ -102,7 +102,7 @@ template <class Found> void FindIn(const Shape& area, LayerMask layers, const Fo
     };
     for (Collider* collider : world.longOnes)
         consider(*collider, [&](const Shape& shape) { return shape.Contains(area.AnyPoint()); });
-    world.Near(area.Bounds(), [&](const Proxy& proxy) {
+    world.Near(area.Bounds(), kAllLayers, [&](const Proxy& proxy) {
         consider(*proxy.collider, [&](const Shape& shape) {
             return proxy.edge == Proxy::kWhole
                        ? Overlap(area, shape)

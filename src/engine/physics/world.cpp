@@ -62,6 +62,7 @@ void PhysicsWorld::Add(Collider& collider) {
     state.isLive = true;
     state.bodyKnown = false;
     state.wasTrigger = collider.isTrigger;
+    state.layer = collider.Object().layer;
     ++state.lives;
     state.listed = live_.size();
     live_.push_back(&collider);
@@ -160,7 +161,6 @@ void PhysicsWorld::Refresh(Collider& collider) {
     state.hasChanged = false;
     if (!state.bodyKnown || state.parentChanges != parentChanges) FindBody(collider);
     state.isPresent = !state.body || state.body->isSimulated;
-    state.layer = collider.Object().layer;
     state.stamp = collider.Stamp();
     collider.Build(state.shape);
     state.shape.Finish();
@@ -198,6 +198,7 @@ void PhysicsWorld::PlaceInTree(Collider& collider) {
                                         : Box::Of(state.shape.EdgeStart(edge), state.shape.EdgeEnd(edge));
         return {{box.min.x, box.min.y}, {box.max.x, box.max.y}};
     };
+    if (tree == &projectiles) projectileLayers = projectileLayers | LayerMask::Of(state.layer);
     if (tree == state.tree && count == state.proxies.size()) {
         Vec2 way = state.body ? state.body->velocity * 0.02f : Vec2(); // where it is going to be next
         for (const Proxy& proxy : state.proxies) tree->MoveProxy(proxy.id, boxOf(proxy.edge), {way.x, way.y});
@@ -208,7 +209,7 @@ void PhysicsWorld::PlaceInTree(Collider& collider) {
     state.proxies.resize(count);
     for (size_t i = 0; i < count; ++i) {
         size_t edge = tree == &edges ? i : Proxy::kWhole;
-        state.proxies[i] = {&collider, edge, tree->CreateProxy(boxOf(edge), &state.proxies[i])};
+        state.proxies[i] = {&collider, edge, state.layer, tree->CreateProxy(boxOf(edge), &state.proxies[i])};
     }
     if (tree == &edges) longOnes.push_back(&collider);
 }
@@ -384,6 +385,8 @@ void PhysicsWorld::NoticeWrittenFields() {
         Collider::State& state = StateOf(collider);
         if (state.layer != collider.Object().layer) {
             state.layer = collider.Object().layer;
+            for (Proxy& proxy : state.proxies) proxy.layer = state.layer;
+            Changed(collider);
             FilterChanged(collider);
         }
         if (state.stamp != collider.Stamp()) Changed(collider);
@@ -505,9 +508,11 @@ void PhysicsWorld::FindContacts() {
         if (isTurned) std::swap(a, b);
         uint64_t pair = uint64_t(a->Slot()) << 32 | b->Slot();
         uint64_t lives = uint64_t(StateOf(*a).lives) << 32 | StateOf(*b).lives;
-        touches_.push_back({pair, lives, a, b, contact, isTurned});
+        touches_.push_back({pair, lives, touches_.size(), a, b, contact, isTurned});
     }
-    std::stable_sort(touches_.begin(), touches_.end());
+    std::sort(touches_.begin(), touches_.end(), [](const Touch& x, const Touch& y) {
+        return x.IsSamePair(y) ? x.place < y.place : x < y; // std::stable_sort asks for memory
+    });
 
     contacts_.clear();
     contactPoints_.clear();

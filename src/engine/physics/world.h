@@ -20,6 +20,7 @@ struct Proxy {
     static constexpr size_t kWhole = SIZE_MAX;
     Collider* collider;
     size_t edge;
+    int layer; // as at the last step: most of what is near is on layers that don't matter
     int id;
 };
 
@@ -82,24 +83,28 @@ public:
     void Refresh(); // brings everything that moved or changed up to date
     void Step(float seconds);
 
-    // Calls `visit(const Proxy&)` for everything near the box.
-    template <class Visit> void Near(const Box& box, const Visit& visit) const {
-        for (const b2DynamicTree* tree : {&edges, &colliders, &projectiles}) Near(*tree, box, visit);
-    }
-    template <class Visit> static void Near(const b2DynamicTree& tree, const Box& box, const Visit& visit) {
+    // Calls `visit(const Proxy&)` for everything near the box that was on one of these layers.
+    template <class Visit> void Near(const Box& box, LayerMask layers, const Visit& visit) const {
         struct Callback {
             const b2DynamicTree& tree;
+            LayerMask layers;
             const Visit& visit;
             bool QueryCallback(int id) {
-                visit(*static_cast<const Proxy*>(tree.GetUserData(id)));
+                const Proxy& proxy = *static_cast<const Proxy*>(tree.GetUserData(id));
+                if (layers.Has(proxy.layer)) visit(proxy);
                 return true;
             }
-        } callback{tree, visit};
-        tree.Query(&callback, {{box.min.x, box.min.y}, {box.max.x, box.max.y}});
+        };
+        for (const b2DynamicTree* tree : {&edges, &colliders, &projectiles}) {
+            if (tree == &projectiles && (layers & projectileLayers) == LayerMask()) continue;
+            Callback callback{*tree, layers, visit};
+            tree->Query(&callback, {{box.min.x, box.min.y}, {box.max.x, box.max.y}});
+        }
     }
 
     b2DynamicTree edges, colliders, projectiles;
     std::vector<Collider*> longOnes; // live outlines that are in the tree edge by edge
+    LayerMask projectileLayers;      // that any projectile was ever on
     uint32_t look = 0;               // every pass over the trees has its own number
 
     static Collider::State& StateOf(const Collider& collider) { return *collider.state_; }
@@ -109,6 +114,7 @@ public:
 private:
     struct Touch { // of two solid fixtures
         uint64_t pair, lives;
+        size_t place; // in the solver's list
         Collider *a, *b;
         b2Contact* contact;
         bool isTurned;
