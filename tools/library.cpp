@@ -23,7 +23,10 @@ bool Classes::IsA(const std::string& name, const std::string& base) const {
 
 Library::Library(std::string folder_, Json description) : folder(std::move(folder_)), classes(std::move(description)) {
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
-        if (entry.path().extension() != ".yaml") continue;
+        const std::string extension = entry.path().extension();
+        if (extension == ".ttf" || extension == ".otf")
+            definitions_["font"][entry.path().stem()].push_back({entry.path(), 0});
+        if (extension != ".yaml") continue;
         std::string text = ReadFile(entry.path()).value_or("");
         int line = 1;
         for (size_t from = 0; from < text.size(); ++line) {
@@ -42,9 +45,17 @@ Library::Library(std::string folder_, Json description) : folder(std::move(folde
         }
     }
     if (std::string path = folder + "/layers.yaml"; fs::exists(path)) {
-        const Yaml& list = Read(path).at(0).At("layers");
-        for (size_t i = 0; i < list.keys.size(); ++i) layers[list.keys[i]] = list.items[i].Whole();
+        const Yaml& table = Read(path).at(0);
+        const Yaml& list = table.At("layers");
+        for (size_t i = 0; i < list.keys.size(); ++i) layers_[list.keys[i]] = list.items[i].Whole();
+        for (const Yaml& name : table.At("sortingLayers").items) Define("sortingLayer", name);
     }
+    if (std::string path = folder + "/materials.yaml"; fs::exists(path))
+        for (const Yaml& material : Read(path).at(0).At("materials").items) Define("material", material.At("name"));
+}
+
+void Library::Define(const std::string& kind, const Yaml& name) {
+    definitions_[kind][name.Text()].push_back({*name.place.file, name.place.line});
 }
 
 const std::vector<Yaml>& Library::Read(const std::string& path) {
@@ -73,6 +84,14 @@ std::vector<std::string> Library::Names(const std::string& kind) const {
     return names;
 }
 
+int Library::Layer(const std::string& name, const Place& place) const {
+    auto layer = layers_.find(name);
+    if (layer != layers_.end()) return layer->second;
+    std::vector<std::string> names;
+    for (const auto& [each, number] : layers_) names.push_back(each);
+    Fail(place, "layers.yaml has no layer '", name, "'", Suggest(name, names));
+}
+
 const Figure& Library::GetFigure(const std::string& name, const Place& place) {
     if (auto known = figures_.find(name); known != figures_.end()) return known->second;
     std::string path = folder + "/" + name + ".svg";
@@ -93,7 +112,10 @@ void Library::ExpectAsset(const std::string& kind, const std::string& name, cons
         for (const Figure::Part& part : GetFigure(file, place).parts) sprites.push_back(part.sprite);
         if (std::find(sprites.begin(), sprites.end(), name) == sprites.end())
             Fail(place, folder, "/", file, ".svg has no part for the sprite '", name, "'", Suggest(name, sprites));
-    } else if ((kind == "animator" || kind == "sound") && !Find(kind, name)) {
-        Fail(place, "there is no ", kind, " '", name, "'", Suggest(name, Names(kind)));
+        return;
     }
+    if (kind == "material" && name.starts_with("Sprites-Default")) return; // always there
+    const std::vector<std::string> names = Names(kind);
+    if (std::find(names.begin(), names.end(), name) == names.end())
+        Fail(place, "there is no ", kind, " '", name, "'", Suggest(name, names));
 }

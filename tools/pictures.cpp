@@ -8,8 +8,6 @@
 #include <librsvg/rsvg.h>
 
 namespace {
-constexpr double kMargin = 40; // drawing units around the sheet, for outlines that leave it
-
 struct Free {
     void operator()(void* object) const { g_object_unref(object); }
     void operator()(GError* error) const { g_error_free(error); }
@@ -43,16 +41,16 @@ void DrawPictures(const std::string& contentFolder, const std::string& path, boo
     std::string name = path.substr(contentFolder.size() + 1);
     name.resize(name.rfind('.'));
     const Figure figure = Figure::Read(path, name);
-    const double size = figure.pixels / figure.scale; // pixels in one drawing unit
-    const int width = int(std::ceil((figure.width + 2 * kMargin) * size));
-    const int height = int(std::ceil((figure.height + 2 * kMargin) * size));
+    // Whole pixels, so that pictures which are laid side by side have no torn edges.
+    const int width = int(std::lround(figure.width * figure.pixels / figure.scale));
+    const int height = int(std::lround(figure.height * figure.pixels / figure.scale));
+    const double sizeX = width / figure.width, sizeY = height / figure.height;
     Owned<RsvgHandle> handle = Load(contentFolder, path, isSketch);
 
     for (const Figure::Part& part : figure.parts) {
         Owned<cairo_surface_t> surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height));
         Owned<cairo_t> cairo(cairo_create(surface.get()));
-        cairo_scale(cairo.get(), size, size);
-        cairo_translate(cairo.get(), kMargin, kMargin);
+        cairo_scale(cairo.get(), sizeX, sizeY);
         RsvgRectangle sheet{0, 0, figure.width, figure.height};
         GError* error = nullptr;
         std::string id = "#" + part.id;
@@ -80,14 +78,13 @@ void DrawPictures(const std::string& contentFolder, const std::string& path, boo
                 for (int channel : {2, 1, 0, 3}) cut += char(p[channel]);
             }
         std::string sprite = part.sprite + (isSketch ? "@sketch" : "");
-        to.Add(
-            "sprite", sprite,
-            Json{{"width", right - left},
-                 {"height", bottom - top},
-                 {"pivot", {(part.x + kMargin) * size - left, (part.y + kMargin) * size - top}},
-                 {"picture", {kMargin * size - left, kMargin * size - top, figure.width * size, figure.height * size}},
-                 {"pixelsPerUnit", figure.pixels},
-                 {"unitScale", figure.scale}});
+        to.Add("sprite", sprite,
+               Json{{"width", right - left},
+                    {"height", bottom - top},
+                    {"pivot", {part.x * sizeX - left, part.y * sizeY - top}},
+                    {"picture", {-left, -top, width, height}},
+                    {"pixelsPerUnit", sizeX * figure.scale},
+                    {"unitScale", figure.scale}});
         to.Add("sprite pixels", sprite, std::string_view(cut));
     }
 }

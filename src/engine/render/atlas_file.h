@@ -3,26 +3,30 @@
 #include "engine/math.h"
 
 // An atlas as the content builder writes it and the game reads it. In a bundle it is three entries: the list of its
-// sprites (kind "atlas"), the pixels in full size, and those of all smaller sizes (kinds "atlas full", "atlas half").
+// sprites (kind "atlas"), the pixels in full size ("atlas full") and those of all smaller sizes ("atlas half").
 struct AtlasFile {
     struct Entry {
-        std::string name;        // folder/file/part
-        int x, y, width, height; // its pixels, from the top left; keep kGap free pixels between two sprites
-        Vec2 pivot;              // in pixels, from the top left of the cut rectangle; may lie outside it
-        Rect picture;            // the whole picture before it was cut: pixels, y down, from that same corner
-        float pixelsPerUnit;     // pixels in one world unit
-        float unitScale = 100;   // units of the drawing in one world unit
+        std::string name;                        // folder/file/part
+        int x = 0, y = 0, width = 0, height = 0; // what is left of the picture after cutting off its clear borders
+        // The point about which it turns and the whole uncut picture: pixels, y down, from the top left corner of the
+        // rectangle above. Both may lie outside it.
+        Vec2 pivot;
+        Rect picture;
+        float pixelsPerUnit = 100; // pixels in one world unit
+        float unitScale = 100;     // units of the drawing in one world unit
     };
-    static constexpr int kGap = 4; // else neighbours shine through in the smaller sizes
+    static constexpr int kGap = 4; // clear pixels between two sprites: else neighbours shine through from afar
 
-    int width = 0, height = 0; // multiples of 16
+    int width = 0, height = 0; // powers of two
     std::vector<Entry> sprites;
     std::vector<uint8_t> pixels; // premultiplied red, green, blue, alpha; rows from the top
 
     // Makes the smaller sizes and adds everything to the bundle.
     void Write(BundleWriter& bundle, const std::string& name) const;
-    // Reads the list of sprites, without pixels. False when it is missing or damaged.
-    bool ReadSprites(std::string_view name);
-    // One string of pixels for each size from `first` on, each half the one before. Safe on any thread.
-    static std::vector<std::string> ReadPixels(std::string_view name, int width, int height, int first);
+    // Reads the list of sprites, without pixels; nothing when it is missing or damaged.
+    static std::optional<AtlasFile> Read(std::string_view name);
+
+    // The pixels of one size after the other, each half the one before, from the full or the half size on.
+    static std::optional<std::string> ReadPixels(std::string_view name, bool fullSize);
+    static constexpr int kSizes = 5; // full, half, ... a sixteenth
 };
