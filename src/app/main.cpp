@@ -3,6 +3,7 @@
 #include "engine/engine.h"
 #include "engine/input/play_script.h"
 #include "engine/log.h"
+#include "engine/net/network.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 
@@ -14,9 +15,9 @@
 
 namespace {
 struct Settings {
-    std::string room, script, picture, saves, classes;
+    std::string room, script, picture, saves, classes, server;
     int seed = 0, frames = 0, framesPerSecond = 0;
-    bool help = false;
+    bool help = false, roomServer = false;
 
     bool IsMeasured() const { return !script.empty() || !picture.empty() || frames > 0; }
 };
@@ -27,6 +28,7 @@ struct Option {
     const char* help;
     std::string Settings::*text = nullptr;
     int Settings::*number = nullptr;
+    bool Settings::*flag = nullptr;
 };
 constexpr Option kOptions[] = {
     {"--room", "NAME", "start in this scene", &Settings::room},
@@ -37,7 +39,9 @@ constexpr Option kOptions[] = {
     {"--seed", "N", "repeat the chances of another run", nullptr, &Settings::seed},
     {"--saves", "FOLDER", "keep the player's progress there", &Settings::saves},
     {"--describe-classes", "FILE", "write down all classes for the content builder", &Settings::classes},
-    {"--help", nullptr, "show this"},
+    {"--server", "HOST", "the machine whose room server players meet on; this one without it", &Settings::server},
+    {"--room-server", nullptr, "run that room server instead of the game", nullptr, nullptr, &Settings::roomServer},
+    {"--help", nullptr, "show this", nullptr, nullptr, &Settings::help},
 };
 
 void PrintHelp() {
@@ -54,7 +58,7 @@ Settings Read(const std::vector<std::string>& words) {
                                             [&](const Option& known) { return words[i] == known.name; });
         if (option == std::end(kOptions)) throw GameError(Join("Unknown option ", words[i], ". See --help."));
         if (!option->value) {
-            settings.help = true;
+            settings.*option->flag = true;
             continue;
         }
         if (++i == words.size()) throw GameError(Join(option->name, " needs a value: ", option->value));
@@ -134,6 +138,8 @@ int main(int count, char** words) {
         const Settings settings = Read({words + 1, words + count});
         if (settings.help) return PrintHelp(), 0;
         if (!settings.classes.empty()) return DescribeClasses(settings.classes);
+        if (settings.roomServer) return RunRoomServer();
+        if (!settings.server.empty()) Network::SetServer(settings.server);
         const bool window = HasDisplay();
         if (!window && !settings.IsMeasured())
             throw GameError("There is no display to play on. See --help for what works without one.");

@@ -80,7 +80,8 @@ bool NetworkService::AskForRoom(State how, std::string_view message) {
 bool NetworkService::CreateRoom(std::string name, RoomOptions options) {
     Writer message(protocol::Ask::Create);
     message.Text(Name()).Text(name).Texts(options.properties);
-    message.Number(uint8_t(options.most)).Number(uint32_t(options.patience * 1000));
+    message.Number(uint8_t(std::clamp(options.most, 1, int(protocol::kMostMembers))));
+    message.Number(uint32_t(std::clamp(options.patience, 0.f, 60.f) * 1000));
     return AskForRoom(State::Creating, message.bytes);
 }
 bool NetworkService::JoinRoom(std::string name) {
