@@ -261,7 +261,10 @@ TEST_F(PhysicsTest, AnEnterIsDroppedWhenAnEarlierHandlerSwitchedOneSideOff) {
         Json::parse(R"({"layers": {"Default": 0, "A": 2, "B": 3}, "collide": [["Default", "A"], ["Default", "B"]]})"));
     Of(hero).whenEntered = [&](const Ref<Collider>&) { hero->Object().SetActive(false); };
     Frames(2);
-    EXPECT_EQ(Take().size(), 1u) << "who wasn't told of the enter isn't told of the leave";
+    Notes told = Take();
+    ASSERT_EQ(told.size(), 3u) << "the other side of that pair is told of both, the second zone of nothing";
+    std::string zone = told[0].substr(7);
+    EXPECT_EQ(told, (Notes{"hero + " + zone, zone + " + hero", zone + " - hero"}));
 }
 
 TEST_F(PhysicsTest, LayersDecideWhoTouches) {
@@ -302,6 +305,39 @@ TEST_F(PhysicsTest, IgnoringActsOnWhatTouchesAlready) {
     Take();
     Frames(2);
     EXPECT_EQ(Take(), Notes{});
+}
+
+TEST_F(PhysicsTest, BodiesAsleepFallWhenTheirGroundGoesAway) {
+    const std::pair<const char*, std::function<void(BoxCollider&)>> ways[] = {
+        {"moved",
+         [](BoxCollider& floor) {
+             floor.SetPosition({100, 0});
+         }},
+        {"sunk",
+         [](BoxCollider& floor) {
+             floor.SetPosition({0, -2});
+         }},
+        {"shrunk",
+         [](BoxCollider& floor) {
+             floor.size = {10, 0.5f};
+         }},
+        {"made a trigger", [](BoxCollider& floor) { floor.isTrigger = true; }},
+        {"disabled", [](BoxCollider& floor) { floor.SetEnabled(false); }},
+        {"on another layer", [](BoxCollider& floor) { floor.Object().layer = 1; }},
+    };
+    Layers::Set(Json::parse(R"({"layers": {"Default": 0, "Nothing": 1}, "collide": [["Default", "Default"]]})"));
+    for (const auto& [what, act] : ways) {
+        Ref<BoxCollider> floor = Box("floor", {0, -1}, {10, 2}), box = Box("box", {0, 0.55f}, {1, 1});
+        box->Object().AddComponent<Body>();
+        Frames(100);
+        float resting = box->Position().y;
+        EXPECT_NEAR(resting, 0.5f, 0.1f);
+        act(*floor);
+        Frames(20);
+        EXPECT_LT(box->Position().y, resting - 0.3f) << what;
+        DestroyNow(floor->Object());
+        DestroyNow(box->Object());
+    }
 }
 
 TEST_F(PhysicsTest, ProjectilesMeetEverythingInOrderAtAnySpeed) {
@@ -403,6 +439,7 @@ TEST_F(PhysicsTest, RaysAndAreasSeeTheWorldAsItIsNow) {
         {{-30, 5}, {1, 0}, 20, room.Get(), 0, {-1, 0}}, // solid outside, far from every edge
         {{5, 5}, {0, 0}, 20, nullptr, 0, {}},
         {{5, 5}, {1, 0}, 0, nullptr, 0, {}},
+        {{9, 5}, {1, 0}, 1e-9f, nullptr, 0, {}},
     };
     for (const Case& each : cases) {
         SCOPED_TRACE(&each - cases);

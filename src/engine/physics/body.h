@@ -2,7 +2,8 @@
 #include "engine/objects/component.h"
 
 // Makes its object, with all colliders on it and below it, move by velocity. Units are the game's own, seconds and
-// degrees. Velocities can be read and written at any time and are 0 again after the object was inactive.
+// degrees. Velocities can be read and written at any time and are 0 again after the object was inactive. A body rests
+// up to 0.06 above the ground, and moves at most 8 units in a step unless it is swept.
 class Body : public Component {
 public:
     bool isKinematic = false; // moves by its velocity alone: nothing stops it, gravity included

@@ -88,13 +88,22 @@ Vec2 FlightMap::CenterOf(int cell) const {
 }
 
 int FlightMap::NearestFree(Vec2 point, int region) const {
+    int middleX = std::clamp(int((point.x - corner_.x) / kCell), 0, std::max(width_ - 1, 0));
+    int middleY = std::clamp(int((point.y - corner_.y) / kCell), 0, std::max(height_ - 1, 0));
     int nearest = -1;
     float least = std::numeric_limits<float>::max();
-    for (int cell = 0; cell < int(regions_.size()); ++cell) {
-        if (regions_[size_t(cell)] == 0 || (region != 0 && regions_[size_t(cell)] != region)) continue;
-        float distance = (CenterOf(cell) - point).LengthSquared();
-        if (distance < least) least = distance, nearest = cell;
-    }
+    // Ring by ring around the point, until no farther ring can hold a nearer cell.
+    for (int ring = 0; ring < std::max(width_, height_) && float(ring - 1) * kCell < least; ++ring)
+        for (int y = std::max(middleY - ring, 0); y <= std::min(middleY + ring, height_ - 1); ++y) {
+            bool isFullRow = std::abs(y - middleY) == ring;
+            for (int x = middleX - ring; x <= middleX + ring; x += isFullRow || ring == 0 ? 1 : 2 * ring) {
+                if (x < 0 || x >= width_) continue;
+                int cell = y * width_ + x, its = regions_[size_t(cell)];
+                if (its == 0 || (region != 0 && its != region)) continue;
+                float distance = (CenterOf(cell) - point).Length();
+                if (distance < least) least = distance, nearest = cell;
+            }
+        }
     return nearest;
 }
 

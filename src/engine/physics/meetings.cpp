@@ -77,6 +77,10 @@ bool PhysicsWorld::MayTouch(const Collider& a, const Collider& b) {
     return !a.Ignores(b);
 }
 
+bool PhysicsWorld::IsThere(const Ref<Collider>& collider) {
+    return collider && StateOf(*collider).isPresent && !collider->Object().IsDoomed();
+}
+
 void PhysicsWorld::Look(Collider& collider) {
     if (std::exchange(StateOf(collider).mustLook, true)) return;
     looking_.push_back(&collider);
@@ -89,9 +93,12 @@ void PhysicsWorld::Begin(Collider& a, Collider& b) {
     untold_ = {&b, &a};
     Tell(a, second, "TriggerEntered", [&](Component& component) { component.TriggerEntered(second); });
     untold_ = {};
-    // The first one may have switched off either side.
-    if (!first || !second || !StateOf(a).isPresent || !StateOf(b).isPresent) return;
+    if (!first || !second) return;
+    // A bullet that ends at its first touch still is news to what it hit, which is then told at once that it left.
+    bool isOver = !Has(StateOf(a).touching, b);
     Tell(b, first, "TriggerEntered", [&](Component& component) { component.TriggerEntered(first); });
+    if (isOver && first && second)
+        Tell(b, first, "TriggerLeft", [&](Component& component) { component.TriggerLeft(first); });
 }
 
 void PhysicsWorld::End(Collider& a, Collider& b) {
@@ -161,7 +168,7 @@ void PhysicsWorld::TellMeetings() {
     left_.clear();
     for (size_t i = 0; i < entered_.size(); ++i) {
         auto [a, b] = std::pair(entered_[i].a.Get(), entered_[i].b.Get());
-        if (a && b && StateOf(*a).isPresent && StateOf(*b).isPresent && !Has(StateOf(*a).touching, *b)) Begin(*a, *b);
+        if (IsThere(a) && IsThere(b) && !Has(StateOf(*a).touching, *b)) Begin(*a, *b);
     }
     entered_.clear();
 }
@@ -170,8 +177,9 @@ void PhysicsWorld::TellContacts() {
     for (size_t i = 0; i < contacts_.size(); ++i) {
         const Meeting& pair = contacts_[i];
         std::span points(contactPoints_);
+        if (!IsThere(pair.a) || !IsThere(pair.b)) continue; // an earlier handler took one of them away
         for (bool second : {false, true}) {
-            if (!pair.a || !pair.b || !StateOf(*pair.a).isPresent || !StateOf(*pair.b).isPresent) break;
+            if (!pair.a || !pair.b) break;
             // Normals toward b stand first, those toward a behind them.
             size_t from = pair.firstContact + (second ? 0 : pair.contactCount);
             Collision collision{second ? pair.b : pair.a, second ? pair.a : pair.b,
@@ -205,14 +213,17 @@ void PhysicsWorld::Fly(Body& body, float seconds) {
         Refresh();
         // Back at a wall that it has left within this step.
         if (Has(StateOf(*hit.own).touching, *hit.other)) End(*hit.own, *hit.other);
-        if (flies() && StateOf(*hit.own).isPresent && StateOf(*hit.other).isPresent) Begin(*hit.own, *hit.other);
+        if (flies() && IsThere(hit.own) && IsThere(hit.other)) Begin(*hit.own, *hit.other);
     }
 }
 
 PhysicsWorld::Hit PhysicsWorld::FirstHit(Body& body, Vec2 way) {
     Hit first;
-    for (Collider* collider : StateOf(body).colliders)
-        if (StateOf(*collider).isPresent) FirstHit(*collider, way, first);
+    for (Collider* collider : StateOf(body).colliders) {
+        const Collider::State& state = StateOf(*collider);
+        bool rests = way == Vec2() && !state.mustLook; // then others have to come to it
+        if (state.isPresent && !rests) FirstHit(*collider, way, first);
+    }
     return first;
 }
 

@@ -14,10 +14,12 @@ public:
         for (Collider* collider : world.longOnes)
             if (Wants(*collider) && PhysicsWorld::StateOf(*collider).shape.Contains(ray_.from))
                 ray_.part = found(*collider, 0.f, back);
+        Vec2 to = ray_.from + ray_.way;
+        if (!((to - ray_.from).LengthSquared() > 0)) return; // so short that rounding swallows it: Box2D would give up
         for (const b2DynamicTree* tree : {&world.edges, &world.colliders, &world.projectiles}) {
             if (ray_.part <= 0) return;
+            if (tree == &world.projectiles && (layers_ & world.projectileLayers) == LayerMask()) continue;
             Callback<Found> callback{*this, *tree, found, back};
-            Vec2 to = ray_.from + ray_.way;
             tree->RayCast(&callback, {{ray_.from.x, ray_.from.y}, {to.x, to.y}, ray_.part});
         }
     }

@@ -18,6 +18,11 @@ Vec2 Turn(Vec2 v, float radians) {
     return {v.x * c - v.y * s, v.x * s + v.y * c};
 }
 
+// Box2D ends the program over anything else.
+bool IsNumber(const Placement& place) {
+    return std::isfinite(place.position.x + place.position.y + place.rotation);
+}
+
 template <class T> void RemoveListed(std::vector<T*>& list, size_t place) {
     list[place] = list.back();
     list.pop_back();
@@ -62,7 +67,6 @@ void PhysicsWorld::Add(Collider& collider) {
     state.isLive = true;
     state.bodyKnown = false;
     state.wasTrigger = collider.isTrigger;
-    state.layer = collider.Object().layer;
     ++state.lives;
     state.listed = live_.size();
     live_.push_back(&collider);
@@ -136,7 +140,7 @@ void PhysicsWorld::FilterChanged(Collider& collider) {
     if (!state.isLive) return;
     Look(collider);
     for (b2Fixture* fixture : state.fixtures) fixture->Refilter();
-    if (!state.fixtures.empty()) WakeNear(state.shape.Bounds());
+    if (!state.fixtures.empty()) Wake(*state.fixtures[0]->GetBody(), state.shape.Bounds());
 }
 
 void PhysicsWorld::Refresh() {
@@ -160,6 +164,7 @@ void PhysicsWorld::Refresh(Collider& collider) {
     Collider::State& state = StateOf(collider);
     state.hasChanged = false;
     if (!state.bodyKnown || state.parentChanges != parentChanges) FindBody(collider);
+    if (!state.isPresent) state.layer = collider.Object().layer;
     state.isPresent = !state.body || state.body->isSimulated;
     state.stamp = collider.Stamp();
     collider.Build(state.shape);
@@ -200,8 +205,12 @@ void PhysicsWorld::PlaceInTree(Collider& collider) {
     };
     if (tree == &projectiles) projectileLayers = projectileLayers | LayerMask::Of(state.layer);
     if (tree == state.tree && count == state.proxies.size()) {
-        Vec2 way = state.body ? state.body->velocity * 0.02f : Vec2(); // where it is going to be next
-        for (const Proxy& proxy : state.proxies) tree->MoveProxy(proxy.id, boxOf(proxy.edge), {way.x, way.y});
+        // Projectiles get a box with room ahead, or all 400 would be sorted in anew in every step.
+        Vec2 way = tree == &projectiles ? state.body->velocity * 0.02f : Vec2();
+        for (const Proxy& proxy : state.proxies) {
+            b2AABB box = boxOf(proxy.edge);
+            if (!tree->GetFatAABB(proxy.id).Contains(box)) tree->MoveProxy(proxy.id, box, {way.x, way.y});
+        }
         return;
     }
     TakeFromTree(collider);
@@ -225,8 +234,8 @@ void PhysicsWorld::TakeFromTree(Collider& collider) {
 
 void PhysicsWorld::MakeSolid(Collider& collider) {
     Collider::State& state = StateOf(collider);
-    if (!state.isPresent || IsTrigger(collider)) return DropFixtures(collider);
     const Placement& at = (state.body ? state.body->Object() : collider.Object()).World();
+    if (!state.isPresent || IsTrigger(collider) || !IsNumber(at)) return DropFixtures(collider);
     float angle = at.rotation * kDegrees;
     b2Body* holder = state.body ? StateOf(*state.body).body : state.post;
     if (state.body && !holder) return; // it gets one in the next step
@@ -239,7 +248,7 @@ void PhysicsWorld::MakeSolid(Collider& collider) {
             holder = state.post = world_.CreateBody(&definition);
         } else if (holder->GetPosition() != position || holder->GetAngle() != angle) {
             holder->SetTransform(position, angle);
-            WakeNear(state.shape.Bounds());
+            Wake(*holder, state.shape.Bounds());
         }
     }
 
@@ -273,7 +282,7 @@ void PhysicsWorld::MakeFixtures(Collider& collider, b2Body& holder, const std::v
         if (state.fixtures.size() == 1 && state.fixtures[0]->GetType() == shape.GetType()) {
             *static_cast<Kind*>(state.fixtures[0]->GetShape()) = shape;
             holder.SetTransform(holder.GetPosition(), holder.GetAngle());
-            WakeNear(state.shape.Bounds());
+            Wake(holder, state.shape.Bounds());
         } else {
             DropFixtures(collider);
             add(shape);
@@ -325,15 +334,17 @@ void PhysicsWorld::DropFixtures(Collider& collider) {
     state.fixtures.clear();
 }
 
-// Bodies asleep don't notice that the ground moved or lets them through.
-void PhysicsWorld::WakeNear(const Box& box) {
+// Bodies asleep don't notice that the ground went away, came or lets them through.
+void PhysicsWorld::Wake(b2Body& holder, const Box& near) {
+    for (b2ContactEdge* touched = holder.GetContactList(); touched; touched = touched->next)
+        touched->other->SetAwake(true);
     struct Waker : b2QueryCallback {
         bool ReportFixture(b2Fixture* fixture) override {
             fixture->GetBody()->SetAwake(true);
             return true;
         }
     } waker;
-    Box wide = box.Grown(0.5f);
+    Box wide = near.Grown(0.5f);
     world_.QueryAABB(&waker, {ToBox2D(wide.min), ToBox2D(wide.max)});
 }
 
@@ -366,8 +377,13 @@ void PhysicsWorld::Step(float seconds) {
     TellContacts();
 
     flying_.clear();
-    for (Body* body : bodies_)
-        if (body->isSwept) flying_.emplace_back(*body);
+    projectileLayers = {};
+    for (Body* body : bodies_) {
+        if (!body->isSwept) continue;
+        flying_.emplace_back(*body);
+        for (Collider* collider : StateOf(*body).colliders)
+            projectileLayers = projectileLayers | LayerMask::Of(StateOf(*collider).layer);
+    }
     for (size_t i = 0; i < flying_.size(); ++i)
         if (Body* body = flying_[i].Get()) Fly(*body, seconds);
 
@@ -399,7 +415,7 @@ void PhysicsWorld::NoticeWrittenFields() {
 
 void PhysicsWorld::Prepare(Body& body, float seconds) {
     Body::State& state = StateOf(body);
-    bool isSolved = body.isSimulated && !body.isSwept;
+    bool isSolved = body.isSimulated && !body.isSwept && IsNumber(body.Object().World());
     if (state.isSwept != body.isSwept || state.isSimulated != body.isSimulated || isSolved != (state.body != nullptr)) {
         state.isSwept = body.isSwept;
         state.isSimulated = body.isSimulated;

@@ -104,7 +104,7 @@ public:
 
     b2DynamicTree edges, colliders, projectiles;
     std::vector<Collider*> longOnes; // live outlines that are in the tree edge by edge
-    LayerMask projectileLayers;      // that any projectile was ever on
+    LayerMask projectileLayers;      // that any projectile is on: mostly few care
     uint32_t look = 0;               // every pass over the trees has its own number
 
     static Collider::State& StateOf(const Collider& collider) { return *collider.state_; }
@@ -145,7 +145,7 @@ private:
     void MakeSolid(Collider& collider);
     void DropFixtures(Collider& collider);
     void MakeFixtures(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners);
-    void WakeNear(const Box& box);
+    void Wake(b2Body& holder, const Box& near);
     void MoveByHand(Body& body);
 
     // One step
@@ -160,6 +160,7 @@ private:
     void FirstHit(Collider& own, Vec2 way, Hit& first);
 
     // Trigger pairs
+    static bool IsThere(const Ref<Collider>& collider);
     static bool MayTouch(const Collider& a, const Collider& b);
     void Look(Collider& collider);
     void FindMeetings(Collider& collider);
