@@ -94,6 +94,26 @@ TEST_F(AnimatorTest, WaysLeadFromStateToState) {
     EXPECT_NEAR(animator->StateTime(), 0.5f, 1e-5f); // a bool doesn't start the same state anew
 }
 
+TEST_F(AnimatorTest, AFadeHoldsNothingUp) {
+    Use(R"({"animator": "Hop", "poses": {"up": {"arm": 100}}, "parameters": {"Air": true}, "start": "Jump", "states": {
+        "Jump": {"length": 0.1, "keys": "up", "next": "Fall fade 1"}, "Fall": {"next": "Land when not Air fade 0.3"}, "Land": {}}})");
+    Frames(6);
+    EXPECT_TRUE(animator->IsIn("Jump"));
+    EXPECT_NEAR(arm->LocalRotation().Degrees(), 60, 1e-3f);
+    animator->SetBool("Air", false);
+    Frames(1);
+    EXPECT_TRUE(animator->IsIn("Fall"));
+    Frames(1);
+    EXPECT_EQ(animator->NextState().name, "Land");
+    for (float before = arm->LocalRotation().Degrees(), now; before > 10.001f;
+         before = now) { // the arm sinks without a jerk
+        Frames(1);
+        now = arm->LocalRotation().Degrees();
+        EXPECT_TRUE(now < before && now > before - 20) << before << " " << now;
+    }
+    EXPECT_TRUE(animator->IsIn("Land"));
+}
+
 TEST_F(AnimatorTest, WaitingForAStateNeverHangs) {
     Use(R"({"animator": "Waits", "start": "Hide", "states": {"Hide": {"length": 0.1, "next": "Hidden"}, "Hidden": {}}})");
     EXPECT_FALSE(animator->HasPassed("Hide", 0.8f));

@@ -51,9 +51,21 @@ struct Playing {
     bool entered = true; // events at this very time are still to come
 };
 
+struct Fade {
+    float length = 0, passed = 0; // seconds
+
+    float Part() const {
+        float part = passed < length ? passed / length : 1;
+        return part * part * (3 - 2 * part);
+    }
+};
+
 struct LayerRun {
     Playing now, next;
-    float fade = 0, faded = 0; // seconds
+    Fade fade;
+    // Left before the fade was through: it is still seen a little, and otherwise over.
+    Playing past;
+    Fade pastFade;
     float weight = 1;
     const Controller::State* left = nullptr; // in the last step
     double leftTime = 0;
@@ -203,11 +215,17 @@ struct Animator::Run {
     void Step(LayerRun& layer, const Controller::Layer& plan, float seconds) {
         layer.left = nullptr;
         if (!layer.now.state) return;
+        if (layer.past.state) {
+            layer.past.time += double(Rate(layer.past) * seconds);
+            layer.pastFade.passed += seconds;
+            if (layer.pastFade.passed >= layer.pastFade.length) layer.past = {};
+        }
         if (layer.next.state) {
             Move(layer.now, layer.now.time + double(Rate(layer.now) * seconds));
             Move(layer.next, layer.next.time + double(Rate(layer.next) * seconds));
-            layer.faded += seconds;
-            if (layer.faded >= layer.fade) Arrive(layer);
+            layer.fade.passed += seconds;
+            // Who lands in the middle of a fade must not wait for its end.
+            if (layer.fade.passed >= layer.fade.length || FindWay(layer.next, layer.next.time, plan)) Arrive(layer);
             return;
         }
         double end = layer.now.time + double(Rate(layer.now) * seconds);
@@ -223,7 +241,7 @@ struct Animator::Run {
         }
         Enter(layer, plan.states[size_t(way->to)], way->fade, 0);
         if (layer.next.state) {
-            layer.faded = rest;
+            layer.fade.passed = rest;
             Move(layer.now, end);
         }
         Playing& entered = layer.next.state ? layer.next : layer.now;
@@ -246,9 +264,9 @@ struct Animator::Run {
     }
 
     void Enter(LayerRun& layer, const Controller::State& state, float fade, double time) {
+        if (layer.next.state) Arrive(layer);
         layer.next = {&state, time};
-        layer.fade = fade;
-        layer.faded = 0;
+        layer.fade = {fade};
         if (fade <= 0) Arrive(layer);
         for (const Controller::Track& track : state.tracks) // a part may have come since
             if (!moved.empty() && !moved[size_t(track.property)].object) Seek(size_t(track.property));
@@ -256,6 +274,8 @@ struct Animator::Run {
     void Arrive(LayerRun& layer) {
         layer.left = layer.now.state;
         layer.leftTime = layer.now.time;
+        layer.past = layer.fade.passed < layer.fade.length ? layer.now : Playing();
+        layer.pastFade = layer.fade;
         layer.now = std::exchange(layer.next, {});
     }
 
@@ -420,12 +440,14 @@ struct Animator::Run {
         for (size_t i = 0; i < layers.size(); ++i) {
             LayerRun& layer = layers[i];
             if (!layer.now.state || layer.weight <= 0) continue;
-            float next = layer.next.state ? std::min(layer.faded / layer.fade, 1.f) : 0;
-            next = next * next * (3 - 2 * next);
-            Add(layer.now, 1 - next);
-            if (layer.next.state) Add(layer.next, next);
-            Settle(layer.now, layer.weight);
-            if (layer.next.state) Settle(layer.next, layer.weight);
+            const float next = layer.next.state ? layer.fade.Part() : 0;
+            const float past = layer.past.state ? (1 - next) * (1 - layer.pastFade.Part()) : 0;
+            const std::pair<const Playing*, float> parts[] = {
+                {&layer.past, past}, {&layer.now, 1 - next - past}, {&layer.next, next}};
+            for (auto [playing, weight] : parts)
+                if (playing->state) Add(*playing, weight);
+            for (auto [playing, weight] : parts)
+                if (playing->state) Settle(*playing, layer.weight);
         }
         // What is switched on or off here may switch this animator off in turn.
         for (size_t i = 0; i < moved.size() && live; ++i) {
