@@ -123,6 +123,27 @@ TEST_F(PhysicsTest, BodiesStayInsideARoomAtAnySpeedOfTheSolver) {
     }
 }
 
+TEST_F(PhysicsTest, ALineHoldsFromAboveUntilItIsIgnored) {
+    for (float direction : {1.f, -1.f}) {
+        Ref<TerrainPath> floor = Terrain({{-5 * direction, 0}, {0, 0}, {5 * direction, 0}}, TerrainFill::None);
+        Ref<BoxCollider> hero = Box("hero", {-1, 1}, {1, 1});
+        Ref<Body> body = hero->Object().AddComponent<Body>();
+        body->isUpright = true;
+        body->friction = 0;
+        for (int i = 0; i < 40; ++i) {
+            body->velocity.x = 3;
+            Frames(1);
+        }
+        EXPECT_NEAR(hero->Position().y, 0.5f, 0.1f);
+        EXPECT_GT(hero->Position().x, 1.3f) << "and doesn't stumble over its joints";
+        hero->Ignore(floor);
+        Frames(40);
+        EXPECT_LT(hero->Position().y, -1);
+        DestroyNow(floor->Object());
+        DestroyNow(hero->Object());
+    }
+}
+
 TEST_F(PhysicsTest, BodySwitchesActInTheNextStep) {
     Ref<BoxCollider> box = Box("box", {0, 0}, {1, 1});
     Ref<Body> body = box->Object().AddComponent<Body>();
