@@ -26,6 +26,7 @@ public:
 
     SessionData::PlayerStats playerData;
     bool isDead = false, isInvulnerable = false, isInControl = true;
+    Vec2 velocityWhenPaused;
     int comboShieldCounter = 0;                                 // each absorbs one hit
     int additionalStackedMaxHP = 0, additionalReducedMaxHP = 0; // of this run
     DamageInfo lastReceivedDamageInfo, killer;
