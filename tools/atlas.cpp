@@ -74,6 +74,12 @@ void PackAtlases(const std::string& name, const std::vector<std::string>& parts,
             (height < width ? height : width) *= 2;
             placed = PackPage(waiting, width, height);
         }
+        int used = 0;
+        for (size_t i = 0; i < waiting.size(); ++i)
+            if (placed[i]) used = std::max(used, waiting[i].entry.y + waiting[i].entry.height + kGap);
+        constexpr int kStep = 1 << (AtlasFile::kSizes - 1); // so that each smaller size has whole pixels
+        height = (used + kStep - 1) / kStep * kStep;
+
         AtlasFile atlas;
         atlas.width = width;
         atlas.height = height;

@@ -89,11 +89,15 @@ void BuildCatalogue(Step& step, const Inputs& inputs) {
 void BuildBundle(Step& step, const Inputs& inputs) {
     for (const std::string& part : inputs) step.output.AddAll(part);
 }
+// The same for small machines: pictures have half the width and height.
+void BuildLowBundle(Step& step, const Inputs& inputs) {
+    for (const std::string& part : inputs) step.output.AddAll(part, "atlas full");
+}
 
 const std::map<std::string, void (*)(Step&, const Inputs&)> kSteps = {
-    {"objects", BuildObjects},     {"pictures", BuildPictures}, {"sketches", BuildSketches}, {"atlases", BuildAtlases},
-    {"list", BuildList},           {"texts", BuildTexts},       {"font", BuildFont},         {"sounds", BuildSounds},
-    {"catalogue", BuildCatalogue}, {"bundle", BuildBundle}};
+    {"objects", BuildObjects},     {"pictures", BuildPictures}, {"sketches", BuildSketches},  {"atlases", BuildAtlases},
+    {"list", BuildList},           {"texts", BuildTexts},       {"font", BuildFont},          {"sounds", BuildSounds},
+    {"catalogue", BuildCatalogue}, {"bundle", BuildBundle},     {"lowbundle", BuildLowBundle}};
 }
 
 int main(int count, char** words) {

@@ -101,21 +101,26 @@ const Figure& Library::GetFigure(const std::string& name, const Place& place) {
 }
 
 void Library::ExpectAsset(const std::string& kind, const std::string& name, const Place& place) {
-    if (kind == "sprite") {
-        // A sprite is a whole drawing or a part of one.
-        if (fs::exists(folder + "/" + name + ".svg") && GetFigure(name, place).parts.size() == 1) return;
-        std::string file = name.substr(0, name.rfind('/'));
-        if (!fs::exists(folder + "/" + file + ".svg"))
-            Fail(place, "there is no drawing for the sprite '", name, "': it would be ", folder, "/", name,
-                 ".svg, or a part of ", folder, "/", file, ".svg");
-        std::vector<std::string> sprites;
-        for (const Figure::Part& part : GetFigure(file, place).parts) sprites.push_back(part.sprite);
-        if (std::find(sprites.begin(), sprites.end(), name) == sprites.end())
-            Fail(place, folder, "/", file, ".svg has no part for the sprite '", name, "'", Suggest(name, sprites));
-        return;
-    }
+    if (kind == "sprite") return ExpectSprite(name, place);
     if (kind == "material" && name.starts_with("Sprites-Default")) return; // always there
-    const std::vector<std::string> names = Names(kind);
-    if (std::find(names.begin(), names.end(), name) == names.end())
-        Fail(place, "there is no ", kind, " '", name, "'", Suggest(name, names));
+    const auto& known = definitions_[kind];
+    if (auto found = known.find(name); found != known.end())
+        used.insert(found->second[0].path); // look again when it may have gone
+    else
+        Fail(place, "there is no ", kind, " '", name, "'", Suggest(name, Names(kind)));
+}
+
+// A sprite is a whole drawing or a part of one.
+void Library::ExpectSprite(std::string name, const Place& place) {
+    constexpr std::string_view kSketch = "@sketch";
+    if (name.ends_with(kSketch)) name.resize(name.size() - kSketch.size());
+    if (fs::exists(folder + "/" + name + ".svg") && GetFigure(name, place).parts.front().id.empty()) return;
+    const std::string file = name.substr(0, name.rfind('/'));
+    if (!fs::exists(folder + "/" + file + ".svg"))
+        Fail(place, "there is no drawing for the sprite '", name, "': it would be ", folder, "/", name,
+             ".svg, or a part of ", folder, "/", file, ".svg");
+    std::vector<std::string> sprites;
+    for (const Figure::Part& part : GetFigure(file, place).parts) sprites.push_back(part.sprite);
+    if (std::find(sprites.begin(), sprites.end(), name) == sprites.end())
+        Fail(place, folder, "/", file, ".svg has no part for the sprite '", name, "'", Suggest(name, sprites));
 }

@@ -45,6 +45,7 @@ private:
         std::string path;
         int line;
     };
+    void ExpectSprite(std::string name, const Place& place);
     void Define(const std::string& kind, const Yaml& name);
     std::map<std::string, std::map<std::string, std::vector<Definition>>> definitions_; // by kind and name
     std::map<std::string, std::vector<Yaml>> files_;

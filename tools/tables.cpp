@@ -25,5 +25,7 @@ Json ReadTexts(const std::string& path, Faults& faults) {
     const Json known = isEnglish ? Json() : ReadTexts(english, faults);
     Json texts = Json::object();
     for (const Yaml& table : Yaml::Read(path)) Collect(table, "", texts, isEnglish ? nullptr : &known, faults);
+    for (const auto& [key, text] : known.items())
+        if (!texts.contains(key)) texts[key] = text;
     return texts;
 }

@@ -6,6 +6,7 @@
 #include "engine/scenes/room_drawing.h"
 #include "engine/scenes/scene.h"
 #include "objects.h"
+#include "tables.h"
 
 #include <gtest/gtest.h>
 
@@ -257,5 +258,32 @@ TEST_F(ContentTest, WhatCodeAssumesIsChecked) {
         if (*message) expected.push_back(Join(folder.string(), "/bad.yaml:2: ", message));
         EXPECT_EQ(faults.list, expected);
     }
+}
+
+TEST_F(ContentTest, TheFirstLanguageHasEveryText) {
+    Write("en.yaml", "Menu: {Back: Back, Buy: Buy}\nMenu.Buy.Tip: 3 coins\n");
+    Write("de.yaml", "Menu:\n  Back: Zurück\n  Bakc: Zurück\nMenu.Back: Weg\n");
+    EXPECT_EQ(ReadTexts(folder / "de.yaml", faults),
+              (Json{{"Menu.Back", "Zurück"}, {"Menu.Buy", "Buy"}, {"Menu.Buy.Tip", "3 coins"}}));
+    EXPECT_EQ(faults.list,
+              (std::vector<std::string>{
+                  folder.string() +
+                      "/de.yaml:3: English lacks the text 'Menu.Bakc': write it into en.yaml, or remove it here",
+                  folder.string() + "/de.yaml:4: the text 'Menu.Back' stands here a second time: remove one of them"}));
+}
+
+TEST_F(ContentTest, AFigureIsATreeOfPartsAtTheirPivots) {
+    Write("bat.svg", R"(<svg viewBox="0 0 100 100" data-scale="10" data-origin="50 100">
+<g id="wing" data-pivot="30 40" data-parent="body"/><g id="body" data-pivot="50 60" data-grip="50 80"/></svg>)");
+    Write("bat.yaml", "template: Bat\nfigure: bat\nchildren: {body/wing: {tag: Soft}}\n");
+    Open({"bat.yaml"});
+    Ref<SceneObject> bat = Templates::Find("Bat");
+    Ref<SceneObject> body = bat->Child(0);
+    EXPECT_EQ(body->LocalPosition(), Vec3(0, 4));
+    ASSERT_EQ(body->ChildCount(), 2);
+    EXPECT_EQ(body->Child(0)->name, "wing");
+    EXPECT_EQ(body->Child(0)->LocalPosition(), Vec3(-2, 2));
+    EXPECT_EQ(body->Child(0)->tag, "Soft");
+    EXPECT_EQ(body->Child(1)->LocalPosition(), Vec3(0, -2)); // the grip
 }
 }
