@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/log.h"
 #include "engine/physics/terrain_path.h"
 #include "engine/scenes/room_drawing.h"
 #include "engine/scenes/scene.h"

@@ -79,9 +79,9 @@ std::string PadName(SDL_GameController* pad, const std::string& hardware) {
 void PlugIn(int index) {
     // Without a window only the pads of scripts and tests count, not what happens to be connected to this machine.
     if (!Engine::Options().window && !SDL_JoystickIsVirtual(index)) return;
-    SDL_GameController* pad = SDL_GameControllerOpen(index);
-    int device = SDL_JoystickInstanceID(SDL_GameControllerGetJoystick(pad));
-    if (!pad || Joystick(device)) return;
+    int device = SDL_JoystickGetDeviceInstanceID(index);
+    SDL_GameController* pad = Joystick(device) ? nullptr : SDL_GameControllerOpen(index);
+    if (!pad) return;
     const char* given = SDL_GameControllerName(pad);
     std::string hardware = given ? given : "Gamepad";
     controllers.push_back(
