@@ -22,11 +22,13 @@ struct Step {
     std::set<std::string> used;
 };
 
-// objects OUTPUT classes.json FILE: the templates, scenes and animators in a file.
+// objects OUTPUT classes.json FILES...: the templates, scenes, rooms and animators in them. They come together, because
+// they share templates, and reading those is most of the work.
 void BuildObjects(Step& step, const Inputs& inputs) {
     Library library("content", Json::parse(ReadFile(inputs.at(0)).value()));
-    for (Built& built : BuildObjects(library, inputs.at(1), step.faults))
-        step.output.Add(std::move(built.kind), std::move(built.name), built.value);
+    for (size_t i = 1; i < inputs.size(); ++i)
+        for (Built& built : BuildObjects(library, inputs[i], step.faults))
+            step.output.Add(std::move(built.kind), std::move(built.name), built.value);
     step.used = library.used;
 }
 

@@ -39,12 +39,12 @@ void ListsAreLongEnough(const Found& found) {
         {"lightShafts", 4, 4}, // one a page; the boss has the fourth
         {"terrainMaterials", 4, 4},
     };
-    for (const Length& length : kLengths) {
-        auto list = found.part.written.find(length.field);
-        if (list == found.part.written.end() || !list->is_array()) continue;
-        if (list->size() < length.least || list->size() > length.most)
-            Fail(found.part.PlaceOf(length.field), length.field, " needs ", length.least,
-                 length.most == kAny ? " or more" : "", " entries, found ", list->size());
+    for (const auto& [field, list] : found.part.written.items()) {
+        if (!list.is_array()) continue;
+        for (const Length& length : kLengths)
+            if (field == length.field && (list.size() < length.least || list.size() > length.most))
+                Fail(found.part.PlaceOf(field), field, " needs ", length.least, length.most == kAny ? " or more" : "",
+                     " entries, found ", list.size());
     }
 }
 

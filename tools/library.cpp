@@ -6,18 +6,20 @@
 
 namespace fs = std::filesystem;
 
+Classes::Classes(Json description) : all_(std::move(description)) {
+    for (const auto& [name, info] : all_["classes"].items()) byName_[name] = &info;
+}
+
 const Json& Classes::At(const std::string& name, const Place& place) const {
-    const Json& classes = all_["classes"];
-    auto found = classes.find(name);
-    if (found != classes.end()) return *found;
+    if (auto found = byName_.find(name); found != byName_.end()) return *found->second;
     std::vector<std::string> names;
-    for (const auto& [each, info] : classes.items()) names.push_back(each);
+    for (const auto& [each, info] : all_["classes"].items()) names.push_back(each);
     Fail(place, "there is no component class '", name, "'", Suggest(name, names));
 }
 
 bool Classes::IsA(const std::string& name, const std::string& base) const {
     if (name == base || base == "Component") return true;
-    const Json& bases = all_["classes"].at(name)["bases"];
+    const Json& bases = byName_.at(name)->at("bases");
     return std::find(bases.begin(), bases.end(), base) != bases.end();
 }
 

@@ -4,13 +4,15 @@
 
 #include <map>
 #include <set>
+#include <unordered_map>
 
 // The game's component classes, as the game itself describes them.
 class Classes {
 public:
-    explicit Classes(Json description) : all_(std::move(description)) {}
+    explicit Classes(Json description);
+    Classes(const Classes&) = delete;
 
-    bool Has(const std::string& name) const { return all_["classes"].contains(name); }
+    bool Has(const std::string& name) const { return byName_.contains(name); }
     const Json& At(const std::string& name, const Place& place) const; // faults when there is none
     bool IsA(const std::string& name, const std::string& base) const;
     const Json& Record(const std::string& name) const { return all_["records"].at(name); } // its fields
@@ -18,7 +20,8 @@ public:
     const Json& All() const { return all_; }
 
 private:
-    Json all_;
+    const Json all_;
+    std::unordered_map<std::string, const Json*> byName_;
 };
 
 // Everything in the content folder that files may refer to by name. Finding a name costs a glance at the files' first
