@@ -82,9 +82,8 @@ void Engine::Frame(float seconds) {
     LifeCycle::RunPass(ClassInfo::kLateUpdate);
     LifeCycle::RunStarts();
     LifeCycle::RunDestructions();
-    Animators::ShowNew();
     Sound::Update();
-    if (options.window) Renderer::Draw();
+    Renderer::Draw();
     Routines::Resume(Wait::EndOfFrame);
     LifeCycle::RunDestructions();
     Scenes::ChangeIfAsked();
@@ -92,12 +91,11 @@ void Engine::Frame(float seconds) {
     LifeCycle::FreeMemory();
 }
 
-void Engine::Run(const std::function<bool()>& goesOn, float frameTime) {
+void Engine::Run() {
     using Clock = std::chrono::steady_clock;
-    for (auto last = Clock::now(); !isQuitting && goesOn();) {
+    for (auto last = Clock::now(); !isQuitting;) {
         auto now = Clock::now();
-        float passed = std::chrono::duration<float>(now - std::exchange(last, now)).count();
-        Frame(frameTime > 0 ? frameTime : passed);
+        Frame(std::chrono::duration<float>(now - std::exchange(last, now)).count());
     }
 }
 

@@ -25,6 +25,7 @@ public:
     std::vector<Vec2> Outline() const;
 
 protected:
+    void GoLive() override;
     void Build(Shape& shape) const override;
     size_t Stamp() const override;
 };

@@ -1,3 +1,0 @@
-#include "combat/combo_system.h"
-
-COMPONENT(ComboSystem)

@@ -1,0 +1,3 @@
+#include "engine/animation/animators.h"
+
+void Animators::Advance() {}

@@ -1,2 +1,0 @@
-#include "presentation/ambient_player.h"
-COMPONENT(AmbientPlayer)

@@ -1,2 +1,0 @@
-#include "presentation/android_input.h"
-COMPONENT(AndroidInput)

@@ -1,2 +1,0 @@
-#include "presentation/gui_camera.h"
-COMPONENT(GuiCamera)
