@@ -6,30 +6,35 @@
 
 namespace fs = std::filesystem;
 
+Classes::Classes(Json description) : all_(std::move(description)) {
+    for (const auto& [name, info] : all_["classes"].items()) byName_[name] = &info;
+}
+
 const Json& Classes::At(const std::string& name, const Place& place) const {
-    const Json& classes = all_["classes"];
-    auto found = classes.find(name);
-    if (found != classes.end()) return *found;
+    if (auto found = byName_.find(name); found != byName_.end()) return *found->second;
     std::vector<std::string> names;
-    for (const auto& [each, info] : classes.items()) names.push_back(each);
+    for (const auto& [each, info] : all_["classes"].items()) names.push_back(each);
     Fail(place, "there is no component class '", name, "'", Suggest(name, names));
 }
 
 bool Classes::IsA(const std::string& name, const std::string& base) const {
     if (name == base || base == "Component") return true;
-    const Json& bases = all_["classes"].at(name)["bases"];
+    const Json& bases = byName_.at(name)->at("bases");
     return std::find(bases.begin(), bases.end(), base) != bases.end();
 }
 
 Library::Library(std::string folder_, Json description) : folder(std::move(folder_)), classes(std::move(description)) {
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
-        if (entry.path().extension() != ".yaml") continue;
+        const std::string extension = entry.path().extension();
+        if (extension == ".ttf" || extension == ".otf")
+            definitions_["font"][entry.path().stem()].push_back({entry.path(), 0});
+        if (extension != ".yaml") continue;
         std::string text = ReadFile(entry.path()).value_or("");
         int line = 1;
         for (size_t from = 0; from < text.size(); ++line) {
             size_t to = std::min(text.find('\n', from), text.size());
             std::string_view words(text.data() + from, to - from);
-            for (const char* kind : {"template", "scene", "room", "animator"}) {
+            for (const char* kind : {"template", "scene", "room", "animator", "sound"}) {
                 std::string start = std::string(kind) + ": ";
                 if (!words.starts_with(start)) continue;
                 std::string_view name = words.substr(start.size());
@@ -42,9 +47,17 @@ Library::Library(std::string folder_, Json description) : folder(std::move(folde
         }
     }
     if (std::string path = folder + "/layers.yaml"; fs::exists(path)) {
-        const Yaml& list = Read(path).at(0).At("layers");
-        for (size_t i = 0; i < list.keys.size(); ++i) layers[list.keys[i]] = list.items[i].Whole();
+        const Yaml& table = Read(path).at(0);
+        const Yaml& list = table.At("layers");
+        for (size_t i = 0; i < list.keys.size(); ++i) layers_[list.keys[i]] = list.items[i].Whole();
+        for (const Yaml& name : table.At("sortingLayers").items) Define("sortingLayer", name);
     }
+    if (std::string path = folder + "/materials.yaml"; fs::exists(path))
+        for (const Yaml& material : Read(path).at(0).At("materials").items) Define("material", material.At("name"));
+}
+
+void Library::Define(const std::string& kind, const Yaml& name) {
+    definitions_[kind][name.Text()].push_back({*name.place.file, name.place.line});
 }
 
 const std::vector<Yaml>& Library::Read(const std::string& path) {
@@ -73,6 +86,14 @@ std::vector<std::string> Library::Names(const std::string& kind) const {
     return names;
 }
 
+int Library::Layer(const std::string& name, const Place& place) const {
+    auto layer = layers_.find(name);
+    if (layer != layers_.end()) return layer->second;
+    std::vector<std::string> names;
+    for (const auto& [each, number] : layers_) names.push_back(each);
+    Fail(place, "layers.yaml has no layer '", name, "'", Suggest(name, names));
+}
+
 const Figure& Library::GetFigure(const std::string& name, const Place& place) {
     if (auto known = figures_.find(name); known != figures_.end()) return known->second;
     std::string path = folder + "/" + name + ".svg";
@@ -82,18 +103,26 @@ const Figure& Library::GetFigure(const std::string& name, const Place& place) {
 }
 
 void Library::ExpectAsset(const std::string& kind, const std::string& name, const Place& place) {
-    if (kind == "sprite") {
-        // A sprite is a whole drawing or a part of one.
-        if (fs::exists(folder + "/" + name + ".svg") && GetFigure(name, place).parts.size() == 1) return;
-        std::string file = name.substr(0, name.rfind('/'));
-        if (!fs::exists(folder + "/" + file + ".svg"))
-            Fail(place, "there is no drawing for the sprite '", name, "': it would be ", folder, "/", name,
-                 ".svg, or a part of ", folder, "/", file, ".svg");
-        std::vector<std::string> sprites;
-        for (const Figure::Part& part : GetFigure(file, place).parts) sprites.push_back(part.sprite);
-        if (std::find(sprites.begin(), sprites.end(), name) == sprites.end())
-            Fail(place, folder, "/", file, ".svg has no part for the sprite '", name, "'", Suggest(name, sprites));
-    } else if (kind == "animator" && !Find(kind, name)) {
-        Fail(place, "there is no animator '", name, "'", Suggest(name, Names(kind)));
-    }
+    if (kind == "sprite") return ExpectSprite(name, place);
+    if (kind == "material" && name.starts_with("Sprites-Default")) return; // always there
+    const auto& known = definitions_[kind];
+    if (auto found = known.find(name); found != known.end())
+        used.insert(found->second[0].path); // look again when it may have gone
+    else
+        Fail(place, "there is no ", kind, " '", name, "'", Suggest(name, Names(kind)));
+}
+
+// A sprite is a whole drawing or a part of one.
+void Library::ExpectSprite(std::string name, const Place& place) {
+    constexpr std::string_view kSketch = "@sketch";
+    if (name.ends_with(kSketch)) name.resize(name.size() - kSketch.size());
+    if (fs::exists(folder + "/" + name + ".svg") && GetFigure(name, place).parts.front().id.empty()) return;
+    const std::string file = name.substr(0, name.rfind('/'));
+    if (!fs::exists(folder + "/" + file + ".svg"))
+        Fail(place, "there is no drawing for the sprite '", name, "': it would be ", folder, "/", name,
+             ".svg, or a part of ", folder, "/", file, ".svg");
+    std::vector<std::string> sprites;
+    for (const Figure::Part& part : GetFigure(file, place).parts) sprites.push_back(part.sprite);
+    if (std::find(sprites.begin(), sprites.end(), name) == sprites.end())
+        Fail(place, folder, "/", file, ".svg has no part for the sprite '", name, "'", Suggest(name, sprites));
 }

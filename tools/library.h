@@ -4,20 +4,24 @@
 
 #include <map>
 #include <set>
+#include <unordered_map>
 
 // The game's component classes, as the game itself describes them.
 class Classes {
 public:
-    explicit Classes(Json description) : all_(std::move(description)) {}
+    explicit Classes(Json description);
+    Classes(const Classes&) = delete;
 
-    bool Has(const std::string& name) const { return all_["classes"].contains(name); }
+    bool Has(const std::string& name) const { return byName_.contains(name); }
     const Json& At(const std::string& name, const Place& place) const; // faults when there is none
     bool IsA(const std::string& name, const std::string& base) const;
     const Json& Record(const std::string& name) const { return all_["records"].at(name); } // its fields
     const Json& Enum(const std::string& name) const { return all_["enums"].at(name); }
+    const Json& All() const { return all_; }
 
 private:
-    Json all_;
+    const Json all_;
+    std::unordered_map<std::string, const Json*> byName_;
 };
 
 // Everything in the content folder that files may refer to by name. Finding a name costs a glance at the files' first
@@ -28,13 +32,13 @@ public:
 
     const std::string folder;
     const Classes classes;
-    std::map<std::string, int> layers;
     std::set<std::string> used;
 
     const std::vector<Yaml>& Read(const std::string& path);
     // The document that begins with `kind: name`; null when there is none.
     const Yaml* Find(const std::string& kind, const std::string& name);
     std::vector<std::string> Names(const std::string& kind) const;
+    int Layer(const std::string& name, const Place& place) const;         // its number
     const Figure& GetFigure(const std::string& name, const Place& place); // "hero/hero"
     // Faults when no picture, sound, ... of this name exists.
     void ExpectAsset(const std::string& kind, const std::string& name, const Place& place);
@@ -44,7 +48,10 @@ private:
         std::string path;
         int line;
     };
+    void ExpectSprite(std::string name, const Place& place);
+    void Define(const std::string& kind, const Yaml& name);
     std::map<std::string, std::map<std::string, std::vector<Definition>>> definitions_; // by kind and name
     std::map<std::string, std::vector<Yaml>> files_;
     std::map<std::string, Figure> figures_;
+    std::map<std::string, int> layers_;
 };

@@ -1,5 +1,8 @@
 #include "objects.h"
 
+#include "checks.h"
+#include "engine/animation/controller.h"
+
 namespace {
 std::vector<std::string> Split(const std::string& path) {
     std::vector<std::string> steps;
@@ -56,7 +59,7 @@ std::vector<double> Numbers(const Yaml& value, size_t least, size_t most) {
     return numbers;
 }
 
-Json Color(const Yaml& value) {
+Json ReadColor(const Yaml& value) {
     if (value.kind == Yaml::Kind::List) {
         std::vector<double> parts = Numbers(value, 3, 4);
         parts.resize(4, 1);
@@ -86,6 +89,12 @@ Object::Part& Object::Component(const std::string& type, const Place& at, int wh
     return components.emplace_back(Part{type, at});
 }
 
+const Place& Object::Part::PlaceOf(const std::string& field) const {
+    for (const auto& [name, value] : fields)
+        if (name == field) return value.yaml->place;
+    return place;
+}
+
 const Object::Part* Object::FindComponent(const std::string& type) const {
     for (const Part& part : components)
         if (part.type == type) return &part;
@@ -98,14 +107,17 @@ std::string Object::Path() const {
 
 Json ObjectBuilder::Build(const Yaml& document) {
     std::unique_ptr<Object> top = Merge(document);
-    return Write(*top, document.Find("template") != nullptr);
+    Json graph = Write(*top, document.Find("template") != nullptr);
+    if (document.Find("room")) graph["catalogue"] = CatalogueLine(*top, document);
+    return graph;
 }
 
 std::unique_ptr<Object> ObjectBuilder::Merge(const Yaml& document) {
     auto top = std::make_unique<Object>();
     top->place = document.place;
-    const bool isScene = document.Find("scene");
-    if (isScene) {
+    if (document.Find("room")) {
+        ApplyRoom(*top, document);
+    } else if (document.Find("scene")) {
         document.ExpectKeys({"scene", "objects"});
         if (const Yaml* objects = document.Find("objects")) ApplyChildren(*top, *objects, *top);
     } else {
@@ -119,8 +131,8 @@ std::unique_ptr<Object> ObjectBuilder::Merge(const Yaml& document) {
 
 void ObjectBuilder::Apply(Object& object, const Yaml& source, const Object& home) {
     if (source.kind == Yaml::Kind::Empty) return;
-    source.ExpectKeys(
-        {"template", "extends", "figure", "tag", "layer", "at", "turn", "scale", "active", "components", "children"});
+    source.ExpectKeys({"template", "name", "extends", "figure", "tag", "layer", "at", "turn", "scale", "active",
+                       "components", "children"});
     const bool isDocument = &object == &home;
     if (const Yaml* name = source.Find(isDocument ? "extends" : "template")) ApplyTemplate(object, *name);
     if (const Yaml* name = source.Find("extends"); name && !isDocument)
@@ -131,15 +143,9 @@ void ObjectBuilder::Apply(Object& object, const Yaml& source, const Object& home
     auto read = [&](const char* key, auto&& work) {
         if (const Yaml* value = source.Find(key)) faults.Try([&] { work(*value); });
     };
+    read("name", [&](const Yaml& value) { object.name = value.Text(); });
     read("tag", [&](const Yaml& value) { object.tag = value.Text(); });
-    read("layer", [&](const Yaml& value) {
-        auto layer = library.layers.find(value.Text());
-        std::vector<std::string> names;
-        for (const auto& [name, number] : library.layers) names.push_back(name);
-        if (layer == library.layers.end())
-            Fail(value.place, "layers.yaml has no layer '", value.text, "'", Suggest(value.text, names));
-        object.layer = layer->second;
-    });
+    read("layer", [&](const Yaml& value) { object.layer = library.Layer(value.Text(), value.place); });
     read("at", [&](const Yaml& value) {
         std::vector<double> at = Numbers(value, 2, 3);
         object.position = {at[0], at[1], at.size() > 2 ? at[2] : 0};
@@ -230,6 +236,19 @@ void ObjectBuilder::ApplyChildren(Object& object, const Yaml& source, const Obje
     });
 }
 
+// Rooms remember some of their objects by a number. Whoever has none gets one, well apart from the next.
+void NumberObjects(const std::vector<Object*>& objects, const Classes& classes) {
+    int last = 0;
+    if (!classes.Has("PersistentObject")) return;
+    for (Object* object : objects)
+        for (Object::Part& part : object->components)
+            if (classes.IsA(part.type, "PersistentObject")) {
+                int& number = last;
+                if (!part.written.contains("SceneUniqueObjectID")) part.written["SceneUniqueObjectID"] = number + 20;
+                number = std::max<int>(number, part.written["SceneUniqueObjectID"]);
+            }
+}
+
 Json ObjectBuilder::Write(Object& top, bool withTop) {
     std::vector<Object*> order;
     std::function<void(Object&)> number = [&](Object& object) {
@@ -241,6 +260,11 @@ Json ObjectBuilder::Write(Object& top, bool withTop) {
         number(top);
     else
         for (const auto& child : top.children) number(*child);
+
+    for (Object* object : order)
+        for (Object::Part& part : object->components) part.written = WriteFields(*object, part);
+    if (!withTop) NumberObjects(order, library.classes);
+    CheckObjects({order.begin(), order.end()}, !withTop, library.classes, faults);
 
     Json objects = Json::array();
     for (const Object* object : order) {
@@ -254,7 +278,7 @@ Json ObjectBuilder::Write(Object& top, bool withTop) {
         for (const Object::Part& part : object->components) {
             Json component = {{"class", part.type}};
             if (!part.enabled) component["enabled"] = false;
-            if (Json fields = WriteFields(*object, part); !fields.empty()) component["fields"] = std::move(fields);
+            if (!part.written.empty()) component["fields"] = part.written;
             entry["components"].push_back(std::move(component));
         }
         objects.push_back(std::move(entry));
@@ -282,14 +306,17 @@ Json ObjectBuilder::Convert(const Json& type, const Yaml& value, const Object& h
             Fail(value.place, "expected a number from 0 on, found ", value.text);
         return value.Whole();
     }
-    if (kind == "text") return value.kind == Yaml::Kind::Empty ? "" : value.Text();
+    if (kind == "text") {
+        if (value.text.starts_with("event:/")) library.ExpectAsset("sound", value.text, value.place);
+        return value.kind == Yaml::Kind::Empty ? "" : value.Text();
+    }
     if (kind == "rotation") return value.Number();
     if (kind == "vector") {
         std::vector<double> numbers = Numbers(value, name == "Vec3" ? 2 : type["size"].get<size_t>(), type["size"]);
         numbers.resize(type["size"]);
         return numbers;
     }
-    if (kind == "color") return Color(value);
+    if (kind == "color") return ReadColor(value);
     if (kind == "enum") {
         const Json& members = library.classes.Enum(name);
         std::vector<std::string> names;
@@ -417,6 +444,33 @@ const Object& ObjectBuilder::Template(const std::string& name, const Place& plac
     return *known;
 }
 
+// "states/Attack/next" in a document: the nearest place that is really there.
+static const Place& FindPlace(const Yaml& document, const std::string& path) {
+    const Yaml* at = &document;
+    for (const std::string& step : Split(path)) {
+        const Yaml* next = at->kind == Yaml::Kind::Map ? at->Find(step) : nullptr;
+        if (!next) break;
+        at = next;
+    }
+    return at->place;
+}
+
+static Json BuildAnimator(Library& library, const Yaml& document, Faults& faults) {
+    std::map<std::string, Json> others;
+    auto find = [&](const std::string& name) -> const Json* {
+        const Yaml* other = library.Find("animator", name);
+        return other ? &(others[name] = other->ToJson()) : nullptr;
+    };
+    try {
+        Json complete = animator_content::Complete(document.ToJson(), find);
+        for (const std::string& fault : animator_content::Faults(complete, library.classes.All()))
+            faults.Try([&] { Fail(FindPlace(document, fault.substr(0, fault.find(':'))), fault); });
+        return complete;
+    } catch (const GameError& error) {
+        Fail(document.place, error.what());
+    }
+}
+
 std::vector<Built> BuildObjects(Library& library, const std::string& path, Faults& faults) {
     std::vector<Built> built;
     ObjectBuilder builder(library, faults);
@@ -425,11 +479,21 @@ std::vector<Built> BuildObjects(Library& library, const std::string& path, Fault
             faults.Try([&] {
                 document.Expect(Yaml::Kind::Map);
                 const std::string kind = document.keys.empty() ? "" : document.keys[0];
-                if (kind != "template" && kind != "scene")
-                    Fail(document.place, "'", kind, "' begins no document here", Suggest(kind, {"template", "scene"}));
+                const std::vector<std::string> kinds = {"template", "scene", "room", "animator"};
+                if (std::find(kinds.begin(), kinds.end(), kind) == kinds.end())
+                    Fail(document.place, "'", kind, "' begins no document here", Suggest(kind, kinds));
                 const std::string& name = document.items[0].Text();
                 library.Find(kind, name); // notices another one of that name
-                built.push_back({kind, name, builder.Build(document)});
+                if (kind == "animator") {
+                    built.push_back({kind, name, BuildAnimator(library, document, faults)});
+                    return;
+                }
+                Json graph = builder.Build(document);
+                if (auto line = graph.find("catalogue"); line != graph.end()) {
+                    built.push_back({"room", name, *line});
+                    graph.erase(line);
+                }
+                built.push_back({kind == "template" ? kind : "scene", name, std::move(graph)});
             });
     });
     return built;

@@ -14,6 +14,9 @@ struct Object {
         bool enabled = true;
         std::vector<std::pair<std::string, Value>> fields; // from content, checked when the tree is written
         Json made = Json::object();                        // fields that the builder fills in itself
+
+        const Place& PlaceOf(const std::string& field) const; // for messages
+        Json written;                                         // all of them, as the game gets them
     };
 
     std::string name;
@@ -38,7 +41,7 @@ class ObjectBuilder {
 public:
     ObjectBuilder(Library& library_, Faults& faults_) : library(library_), faults(faults_) {}
 
-    // The graph that the game loads, from a document that begins with "template:" or "scene:".
+    // The graph that the game loads, from a document that begins with "template:", "scene:" or "room:".
     Json Build(const Yaml& document);
 
 private:
@@ -48,6 +51,8 @@ private:
     std::map<std::string, std::unique_ptr<Object>> templates_;
 
     std::unique_ptr<Object> Merge(const Yaml& document);
+    void ApplyRoom(Object& top, const Yaml& document);
+    std::string CatalogueLine(const Object& top, const Yaml& document) const;
     void Apply(Object& object, const Yaml& source, const Object& home);
     void ApplyTemplate(Object& object, const Yaml& name);
     void ApplyFigure(Object& object, const Yaml& name);

@@ -143,9 +143,14 @@ const Yaml& Yaml::Expect(Kind wanted) const {
     return *this;
 }
 
+// As JSON writes them: no sign or point in front, no leading zeros.
 bool Yaml::IsNumber() const {
-    static const std::regex number(R"(-?(0|[1-9][0-9]*)(\.[0-9]+)?([eE][-+]?[0-9]+)?)");
-    return kind == Kind::Text && !isQuoted && std::regex_match(text, number);
+    if (kind != Kind::Text || isQuoted || text.empty()) return false;
+    const char *from = text.data(), *end = from + text.size(), *digits = from + (*from == '-');
+    if (digits == end || !std::isdigit(*digits) || !std::isdigit(end[-1])) return false;
+    if (*digits == '0' && digits + 1 < end && std::isdigit(digits[1])) return false;
+    double value;
+    return std::from_chars(from, end, value).ptr == end;
 }
 
 double Yaml::Number() const {

@@ -1,32 +1,156 @@
+#include "engine/data/bundle.h"
 #include "engine/data/files.h"
-#include "engine/objects/class_info.h"
+#include "engine/engine.h"
+#include "engine/input/play_script.h"
+#include "engine/log.h"
+#include "engine/net/network.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
 
 #include <SDL.h>
 
+#include <charconv>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
+
+namespace {
+struct Settings {
+    std::string room, script, picture, saves, classes, server;
+    int seed = 0, frames = 0, framesPerSecond = 0;
+    bool help = false, roomServer = false;
+
+    bool IsMeasured() const { return !script.empty() || !picture.empty() || frames > 0; }
+};
+
+struct Option {
+    const char* name;
+    const char* value; // what it takes, if anything
+    const char* help;
+    std::string Settings::*text = nullptr;
+    int Settings::*number = nullptr;
+    bool Settings::*flag = nullptr;
+};
+constexpr Option kOptions[] = {
+    {"--room", "NAME", "start in this scene", &Settings::room},
+    {"--script", "FILE", "play from a text, see src/engine/input/play_script.h", &Settings::script},
+    {"--frames", "N", "end after so many frames", nullptr, &Settings::frames},
+    {"--fps", "N", "count every frame as 1/N s, however long it takes", nullptr, &Settings::framesPerSecond},
+    {"--picture", "FILE", "save the last frame as PNG", &Settings::picture},
+    {"--seed", "N", "repeat the chances of another run", nullptr, &Settings::seed},
+    {"--saves", "FOLDER", "keep the player's progress there", &Settings::saves},
+    {"--describe-classes", "FILE", "write down all classes for the content builder", &Settings::classes},
+    {"--server", "HOST", "the machine whose room server players meet on; this one without it", &Settings::server},
+    {"--room-server", nullptr, "run that room server instead of the game", nullptr, nullptr, &Settings::roomServer},
+    {"--help", nullptr, "show this", nullptr, nullptr, &Settings::help},
+};
+
+void PrintHelp() {
+    std::puts("Torvex, a comic book that you play.\n");
+    for (const Option& option : kOptions)
+        std::printf("  %-26s %s\n", Join(option.name, " ", option.value ? option.value : "").c_str(), option.help);
+    std::puts("\nWithout a display the game runs only with --script, --frames or --picture, as fast as it can.");
+}
+
+Settings Read(const std::vector<std::string>& words) {
+    Settings settings;
+    for (size_t i = 0; i < words.size(); ++i) {
+        const Option* option = std::find_if(std::begin(kOptions), std::end(kOptions),
+                                            [&](const Option& known) { return words[i] == known.name; });
+        if (option == std::end(kOptions)) throw GameError(Join("Unknown option ", words[i], ". See --help."));
+        if (!option->value) {
+            settings.*option->flag = true;
+            continue;
+        }
+        if (++i == words.size()) throw GameError(Join(option->name, " needs a value: ", option->value));
+        const std::string& value = words[i];
+        if (option->text) settings.*option->text = value;
+        if (!option->number) continue;
+        auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), settings.*option->number);
+        if (error != std::errc() || end != value.data() + value.size() || settings.*option->number <= 0)
+            throw GameError(Join(option->name, " needs a whole number above 0, not ", value));
+    }
+    return settings;
+}
 
 // The content builder asks for this. An unchanged answer leaves the file alone, so that nothing is built again.
-static int DescribeClasses(const std::string& path) {
+int DescribeClasses(const std::string& path) {
     const std::string classes = ClassInfo::DescribeAll();
     return ReadFile(path) == classes || WriteFile(path, classes) ? 0 : 1;
 }
 
+bool HasDisplay() {
+    setenv("XDG_RUNTIME_DIR", "/tmp", 0); // without it the search for a display ends in a complaint
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+    std::string driver = SDL_GetCurrentVideoDriver();
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    return driver != "offscreen" && driver != "dummy"; // what is taken when there is nothing better
+}
+
+std::string SaveFolder() {
+    if (const char* data = std::getenv("XDG_DATA_HOME"); data && *data == '/') return Join(data, "/torvex");
+    const char* home = std::getenv("HOME");
+    return Join(home ? home : ".", "/.local/share/torvex");
+}
+
+std::string ContentFolder() {
+    char* beside = SDL_GetBasePath();
+    std::string folder = Join(beside ? beside : "", "content");
+    SDL_free(beside);
+    return folder;
+}
+
+struct RunningEngine {
+    explicit RunningEngine(const EngineOptions& options) { Engine::Start(options); }
+    ~RunningEngine() { Engine::Stop(); }
+};
+
+void Play(const Settings& settings, bool window) {
+    PlayScript script;
+    if (!settings.script.empty()) {
+        std::optional<std::string> text = ReadFile(settings.script);
+        if (!text) throw GameError(Join("Can't read ", settings.script));
+        script = PlayScript(*text, settings.script);
+    }
+    if (!settings.room.empty()) {
+        // The game opens the bundles of its worlds on the way there, which is left out here.
+        if (!Bundles::Has("scene", settings.room)) Bundles::OpenFolder(folders::Content() + "/AssetBundles");
+        Scenes::Load(settings.room);
+    } else if (!Scenes::BuildList().empty()) {
+        Scenes::Load(0);
+    }
+
+    // A picture alone shows the game after its first second.
+    int frames = settings.frames ? settings.frames : !settings.picture.empty() && settings.script.empty() ? 60 : 0;
+    int fps = settings.framesPerSecond ? settings.framesPerSecond : window ? 0 : 60;
+    Engine::Run(
+        [&] {
+            script.Play(Time::Now());
+            bool isOver = frames ? Time::Frame() >= frames : settings.IsMeasured() && script.IsOver() && !window;
+            return !isOver;
+        },
+        fps ? 1 / float(fps) : 0);
+    if (!settings.picture.empty()) Engine::SavePicture(settings.picture);
+}
+}
+
 int main(int count, char** words) {
-    if (count == 3 && !std::strcmp(words[1], "--describe-classes")) return DescribeClasses(words[2]);
-    int frames = -1;
-    for (int i = 1; i + 1 < count; ++i)
-        if (!std::strcmp(words[i], "--frames")) frames = std::atoi(words[i + 1]);
-    if (SDL_Init(SDL_INIT_VIDEO) != 0) {
-        std::fprintf(stderr, "No window: %s\n", SDL_GetError());
+    try {
+        const Settings settings = Read({words + 1, words + count});
+        if (settings.help) return PrintHelp(), 0;
+        if (!settings.classes.empty()) return DescribeClasses(settings.classes);
+        if (settings.roomServer) return RunRoomServer();
+        if (!settings.server.empty()) Network::SetServer(settings.server);
+        const bool window = HasDisplay();
+        if (!window && !settings.IsMeasured())
+            throw GameError("There is no display to play on. See --help for what works without one.");
+        RunningEngine engine({.contentFolder = ContentFolder(),
+                              .saveFolder = settings.saves.empty() ? SaveFolder() : settings.saves,
+                              .window = window,
+                              .seed = uint64_t(settings.seed)});
+        Play(settings, window);
+        return 0;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
         return 1;
     }
-    SDL_Window* window = SDL_CreateWindow("Torvex", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, 1280, 720, 0);
-    for (bool open = window; open && frames != 0; --frames) {
-        for (SDL_Event event; SDL_PollEvent(&event);) open = open && event.type != SDL_QUIT;
-        SDL_Delay(1);
-    }
-    SDL_Quit();
-    return 0;
 }

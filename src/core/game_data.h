@@ -6,12 +6,14 @@
 #include "progression/hero_stats.h"
 #include "world/npc_type.h"
 
+#include <set>
+
 class BuildVersion;
 class PlatformerCharacter2D;
 class SessionData;
 
 // Everything that outlives a run: ink, hero level and skills of every game mode, statistics, challenges, achievements,
-// blueprints, looks, tutorial and story progress.
+// blueprints, looks, tutorial and story progress. What is authored of it stands in content/profile/.
 class GameData : public Component {
 public:
     // Not chosen by the player: the last one is the slot of a device that is the client of an online session.
@@ -57,7 +59,9 @@ public:
                Body, NumElements)
     CLASS_ENUM(PlayerColorType, Skin, Hair, Warpaint, Lipstick, Makeup, SavedSkin, NumElements)
 
-    // One bought level acts on every mode that shares the list.
+    // Fixed lists are indexed by their enums; the i-th record is named after the i-th member.
+    template <class T, auto kCount> using ListBy = std::array<T, Index(kCount)>;
+
     struct PlayerParameter {
         std::string name;
         int value = 0; // levels bought
@@ -65,7 +69,7 @@ public:
         float percentIncreasePerUpgrade = 0;
         int maxValue = 0;
         int CostPercentIncreastePerUpgrade = 2;
-        int startValue = 0;
+        int startValue = 0; // what the skill screen counts from
         int firstLevelSkillPointCost = 1, costUpgradeValue = 1, costUpgradeFrequency = 1;
         TypeOfSkillUpgrade typeOfSkillUpgrade = TypeOfSkillUpgrade::Percent;
         FIELDS(name, value, baseUpgradeCost, percentIncreasePerUpgrade, maxValue, CostPercentIncreastePerUpgrade,
@@ -74,13 +78,15 @@ public:
         int GetUpgradeCost(int fromLevel) const; // skill points for the level that follows
         int GetCurrentUpgradeCost() const { return GetUpgradeCost(value); }
         int GetSkillPointsUsedToUpgradeValue() const;
+        // The factor of the levels bought, or with one more (1) to show what the next would bring.
         float GetModifier(int getForNextLevel) const {
             return percentIncreasePerUpgrade / 100 * float(value + getForNextLevel) + 1;
         }
         bool CheckMaxValue() const { return value >= maxValue; }
     };
-    using ParameterList = std::vector<PlayerParameter>;
+    using ParameterList = ListBy<PlayerParameter, PlayerParameterType::NumParameters>;
 
+    // The records never move while the profile exists, so that a running challenge may point at its own.
     struct Challenge {
         std::string name;
         bool isUnlocked = false, isCompleted = false;
@@ -93,7 +99,8 @@ public:
         NPCType npcType = NPCType::None;
         float challengeTime = 0; // seconds
         bool packageReward = false;
-        bool uiActive = false, isCompletedLocally = false;
+        bool uiActive = false;           // its progress shows on the HUD
+        bool isCompletedLocally = false; // on this device, while another one hosts
         FIELDS(name, isUnlocked, isCompleted, requiredValue, isSessionBased, hadBeenCompletedThisSession, relatedStat,
                relatedEnemy, image, relatedParameterType, npcType, challengeTime, packageReward)
 
@@ -112,11 +119,12 @@ public:
                idForXBO, nameForGooglePlayGames, relatedStat)
     };
 
+    // A group of items is locked, then bought as a blueprint, delivered, and unlocked.
     struct BlueprintCollectionStatus {
         BlueprintStatus blueprintStatus = BlueprintStatus::isUnlocked;
         Asset<Sprite> connectedSprite;
         ItemInfo::ItemGroup itemGroup = ItemInfo::ItemGroup::Other;
-        int worldAssigment = 0; // 0: available from the start
+        int worldAssigment = 0; // the world whose people unlock it; 0 is available from the start
         ItemDiscoverStatus itemDiscoverdStatus = ItemDiscoverStatus::neverSeen;
         int itemGroupCount = 0; // counted at creation
         FIELDS(blueprintStatus, connectedSprite, itemGroup, worldAssigment, itemDiscoverdStatus)
@@ -142,38 +150,44 @@ public:
     };
     using PlayerCustomizable = Choice;
     using PlayerCustomColors = Choice;
+    using CustomizableList = ListBy<PlayerCustomizable, PlayerCustomizableType::NumElements>;
+    using CustomColorList = ListBy<PlayerCustomColors, PlayerColorType::NumElements>;
 
     struct ColorList {
         std::vector<Color> colors;
         FIELDS(colors)
     };
 
-    static constexpr size_t kModes = Index(GameMode::NumModes);
-    using Cell = std::shared_ptr<int>; // several modes may hold the same one
+    template <class T> using ByMode = ListBy<T, GameMode::NumModes>;
+    using IntRef = std::shared_ptr<int>; // several modes may hold the same one
+    static constexpr size_t kContextualTutorials = 17;
+
+    GameData();
 
     HeroStats heroStats;
     GameMode gameMode = GameMode::Easy, gameModeSetBeforeJoiningOnlineSession = GameMode::Easy;
     int highestDifficultyCompleted = -1;
-    int WasModeShownFlag = 3; // bit 1 << mode
-    std::vector<int> heroLevelCostList;
-    std::array<Cell, kModes> inkByMode, playerHeroLevelByMode, actualSkillPointCounterByMode;
-    std::array<int, kModes> singleComicModesCompletionStatuses{}; // a bit for each completed book
-    std::shared_ptr<ParameterList> defaultPlayerParameters = std::make_shared<ParameterList>();
-    std::array<std::shared_ptr<ParameterList>, kModes> playerParametersByMode;
+    int WasModeShownFlag = 3;           // bit 1 << mode
+    std::vector<int> heroLevelCostList; // ink
+    ByMode<IntRef> inkByMode, playerHeroLevelByMode, actualSkillPointCounterByMode;
+    ByMode<int> singleComicModesCompletionStatuses{}; // a bit for each completed book
+    ParameterList defaultPlayerParameters;            // Easy and Normal play with this very list
+    ParameterList forSavePlayerHardParameters, currentlySelectedModePlayerParameters; // for the record of a run
     std::vector<PlayerParameterType> ParametersUpgradedThisSession;
-    std::vector<Challenge> challenges;
-    std::vector<Achievement> achievements;
+    ListBy<Challenge, ChallengeType::NumChallenges> challenges;
+    ListBy<Achievement, AchievementName::NumAchievements> achievements;
     std::vector<BlueprintCollectionStatus> blueprintsStatusList;
-    std::vector<std::string> everSeenItems, collectedItemsIndexList;
+    std::set<std::string, std::less<>> everSeenItems; // names of items that packages offered
+    std::vector<std::string> collectedItemsIndexList;
     bool collectItemsInfo = true;
-    std::vector<PlayerCustomizable> playerCustomizables;
-    std::vector<PlayerCustomColors> playerCustomColors;
-    std::vector<ColorList> colorsLists;
-    int standardHeadCount = 0;
+    CustomizableList playerCustomizables; // the first hero's choices
+    CustomColorList playerCustomColors;
+    std::vector<ColorList> colorsLists; // by PlayerColorType
+    int standardHeadCount = 0;          // heads beyond these are made by players
     bool localHeadEverLoaded = false, hasYourOwnHeads = false;
     bool wasTutorialCompleted = false, wasTutorialInCurrentSession = false, singleTutorialLevelGenerated = false;
     int currentTutorialStep = 0;
-    std::vector<bool> contextualTutorialsStatus;
+    std::array<bool, kContextualTutorials> contextualTutorialsStatus{}; // hints already shown
     int introductionItemsQueue = 0;
     StoryVariant lastStoryVariantIdx = StoryVariant::Tutorial;
     std::vector<StoryFragmentPlacement> storyFragmentsList;
@@ -181,12 +195,12 @@ public:
     bool difficultyPanelShown = false;
     StatsSharingFlag statsSharingFlag = StatsSharingFlag::NotSet;
     int lastPlayedBuild = 0;
-    double totalGameTime = 0;
+    double totalGameTime = 0; // seconds of active play
     int inkGainedWhileCoopClient = 0;
     BossRandomizationMode bossRandomizationMode = BossRandomizationMode::Unknown;
     TrapRemovalMode trapRemovalMode = TrapRemovalMode::Unknown;
     std::array<int, 3> secretLevelsLastVisitedInWorldsIndex{};
-    std::vector<SecretType> lastSecretTypes;
+    std::vector<SecretType> lastSecretTypes; // at most two
     bool cheatedDarkRooms = false, cheatedComboOnPage = false;
     Ref<SessionData> sessionData;
     bool continuingLastGame = false;
@@ -195,14 +209,85 @@ public:
         jsonSavedChallengesList, jsonSavedPackagesList;
     bool isDeveloperPlaying = false, resetValues = false, hasFocus = true, wasStartCalled = false;
     static inline int UpdateCounter = 0, ObjectCounter = 0;
+    static constexpr std::array<const char*, 5> presenceKeys{"RichPresence.Menu", "RichPresence.World1",
+                                                             "RichPresence.World2", "RichPresence.World3",
+                                                             "RichPresence.World4"};
+    FIELDS(gameMode, lastStoryVariantIdx, heroStats, blueprintsStatusList, challenges, achievements,
+           forSavePlayerHardParameters, currentlySelectedModePlayerParameters)
+    AUTHORED(heroLevelCostList, defaultPlayerParameters, playerCustomizables, playerCustomColors, colorsLists,
+             contextualTutorialsStatus, storyFragmentsList, sessionData)
 
+    static inline Ref<GameData> instance;
     static Ref<GameData> FindInstance();
-    // The slot of the mode in use: that of the game mode, or the last one on an online client.
+    Ref<::BuildVersion> BuildVersion();
+
+    // Game modes. An online client uses the last slot of every list by mode, whatever its own mode is.
+    size_t ModeSlot() const;
     int& ink() const { return *inkByMode.at(ModeSlot()); }
     int& playerHeroLevel() const { return *playerHeroLevelByMode.at(ModeSlot()); }
     int& actualSkillPointCounter() const { return *actualSkillPointCounterByMode.at(ModeSlot()); }
-    ParameterList& playerParameters() const { return *playerParametersByMode.at(ModeSlot()); }
-    PlayerParameter& GetPlayerParameter(PlayerParameterType type) const { return playerParameters().at(Index(type)); }
-    size_t ModeSlot() const;
-    Ref<::BuildVersion> BuildVersion();
+    bool IsPersistentUpgradesMode();
+    bool IsSingleComicMode() const { return IsSingleComicMode(gameMode); }
+    static bool IsSingleComicMode(GameMode mode) {
+        return mode == GameMode::TimeShift || mode == GameMode::RhythmBased;
+    }
+    static bool IsModeAvailableInCoOp(GameMode mode) { return mode != GameMode::TimeShift; }
+    bool IsModeUnlocked(GameMode mode) const;
+
+    // Upgrades and what follows from them.
+    ParameterList& playerParametersByMode(GameMode mode);
+    ParameterList& playerParameters() { return playerParametersByMode(GameMode(ModeSlot())); }
+    PlayerParameter& GetPlayerParameter(PlayerParameterType type) { return playerParameters().at(Index(type)); }
+    void ReturnPointsFromRemovedSkill(PlayerParameterType playerParameter);
+    int CalculateBaseCriticalChance(const Ref<PlatformerCharacter2D>& player); // percent
+    float CalculateBaseCriticalDamage(const Ref<PlatformerCharacter2D>& player);
+    int GetCarriedGranades(const Ref<PlatformerCharacter2D>& player);
+    void SetMaxHPInHeroStats();
+    int getCurrentLevelUpCost() const;
+    bool CheckLevelUp() const { return ink() >= getCurrentLevelUpCost(); }
+    int CalculateLevelsGain() const; // how many levels the ink would pay
+
+    bool AreWeaponChallengeActive() const;
+    bool AreAllWeaponChallengeComplete() const;
+    bool IsWeaponChallenge(const Challenge* challenge) const; // this very record, not one that looks like it
+    bool AreAllBasicGeneralChallengeComplete() const;
+    bool AreGeneralChallengeChallengeActive() const;
+    bool IsMeleeWeaponChallenge(const Challenge* challenge) const;
+    bool AreMeleeChallengeActive() const;
+    bool AreAllMeleeChallengeComplete() const;
+    Achievement* GetAchievementWithXBOId(int id);
+
+    static void PickUpBlueprint(ItemInfo::ItemGroup itemGroup);
+    static void DeliverBlueprint(ItemInfo::ItemGroup itemGroup);
+    static void UnlockItemGroup(ItemInfo::ItemGroup itemGroup);
+    static bool HasBlueprint();
+    static bool HasBlueprintDelivered();
+    static BlueprintCollectionStatus* GetBlueprint(ItemInfo::ItemGroup itemGroup); // the group's first, or none
+    static void DiscoverItemGroup(ItemInfo::ItemGroup itemGroup);
+    static bool HasSomethingToUnlock(int worldIndex);
+    static bool HasEverythingUnlocked(int worldIndex);
+    static float CalculateItemsUnlockedRatio();
+    bool CollectItemsInfo(); // whether the names of collected items are still recorded
+    bool CheckIfAllWeaponsHadBeenSeen() const;
+
+    StoryVariant GetCurrentStoryVariantIdx() const; // the host's, on an online client
+    int GetCurrentDeathsInEpilogue() const;
+    bool CanStartFromComicBook(int index) const; // books count from 0
+    bool HasCompletedComicBook(int index) const;
+    static SecretType GetSecretType(int secretIndex) {
+        return secretIndex > 3 ? SecretType::Enemies : SecretType::Traps;
+    }
+    bool CheckLastSecretTypes(SecretType type) const;
+    int GetTutorialStoredValue() const { return currentTutorialStep == 2 ? 2 : 0; }
+
+    // Repairs after a load.
+    void CheckInitializeHeroLevel();
+    void CheckInitializeGameCompleted();
+    void InitalizeStoryFragments();
+    static bool CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& player);
+    void FillYourOwnHeads();
+    static int GetDefaultAimAssistValue() { return 4; } // the fullest
+
+private:
+    ByMode<ParameterList> ownParameters_; // of the modes that don't share
 };

@@ -2,6 +2,7 @@
 #include "core/game_data.h"
 
 class Collider;
+class InteractableItem;
 class Inventory;
 
 // What belongs to the current run: the two hero slots, who takes part and who is alive, the run's statistics, clocks
@@ -16,13 +17,19 @@ public:
     };
 
     struct CompletedChallenge {
-        GameData::Challenge* challenge = nullptr; // lives in the profile's fixed list
-        Ref<SceneObject> challengeReward;
+        GameData::Challenge* challenge = nullptr; // the profile's record
+        Ref<InteractableItem> challengeReward;    // none for a failed one
         bool challengeFailed = false, worldHasOpenedReward = false;
-        int gold = 0, ink = 0;
+        int gold = 0, ink = 0; // what the reward pays, filled in when the run is recorded
         bool legendary = false;
-        int challengedPlayerIdx = 0;
-        FIELDS(challengeFailed, worldHasOpenedReward, gold, ink, legendary, challengedPlayerIdx)
+        int challengedPlayerIdx = 0; // the hero that took the challenge
+        FIELDS(challengeReward, challengeFailed, worldHasOpenedReward, gold, ink, legendary, challengedPlayerIdx)
+
+        CompletedChallenge() = default;
+        CompletedChallenge(GameData::Challenge* challenge_, const Ref<InteractableItem>& reward, int playerIndex,
+                           bool failed)
+            : challenge(challenge_), challengeReward(failed ? Ref<InteractableItem>() : reward),
+              challengeFailed(failed), challengedPlayerIdx(playerIndex) {}
     };
 
     struct UnlockedItem {
@@ -49,8 +56,12 @@ public:
     std::vector<Ref<Collider>> ammoToIgnoreCollisionColliders;
     std::vector<int> ItemTypeGenerationChances, ItemRarityGenerationChances; // weights of a roll
     bool testQuit = false;
-    FIELDS(inventories, player, players)
+    FIELDS(heroStats, player, players, generatedBosses, sessionTime, sessionRuntime, pageStartTime, sessionStartInk,
+           goldenInk, hasStartedOneCombo, isOnlineSession, activeChallengeRewards, collectedItemTypes,
+           lastItemsSeenInPackagesNames, ItemTypeGenerationChances, ItemRarityGenerationChances, testQuit)
+    AUTHORED(inventories)
 
+    static inline Ref<SessionData> instance;
     static Ref<SessionData> FindInstance();
 
     void newSession();
@@ -64,8 +75,9 @@ public:
 
     float GetHealthPercent(const Ref<PlatformerCharacter2D>& player) const;
     int GetMaxPlayerHP(const Ref<PlatformerCharacter2D>& player) const;
-    int GetActualPlayerHP(const Ref<PlatformerCharacter2D>& player);
+    int GetActualPlayerHP(const Ref<PlatformerCharacter2D>& player); // also noted in the statistics
     void SetMaxHPInHeroStats();
+    // The share of health that is left stays, unless the maximum is computed anew.
     void ModifyHP(const Ref<PlatformerCharacter2D>& activePlayer, int additionalHp); // 0 computes the maximum anew
     void ExtendMaxHp(const Ref<PlatformerCharacter2D>& activePlayer, int additionalHP);
     void ReduceMaxHp(const Ref<PlatformerCharacter2D>& activePlayer, int reducedHP);

@@ -82,8 +82,9 @@ void Engine::Frame(float seconds) {
     LifeCycle::RunPass(ClassInfo::kLateUpdate);
     LifeCycle::RunStarts();
     LifeCycle::RunDestructions();
+    Animators::ShowNew();
     Sound::Update();
-    Renderer::Draw();
+    if (options.window) Renderer::Draw();
     Routines::Resume(Wait::EndOfFrame);
     LifeCycle::RunDestructions();
     Scenes::ChangeIfAsked();
@@ -91,11 +92,12 @@ void Engine::Frame(float seconds) {
     LifeCycle::FreeMemory();
 }
 
-void Engine::Run() {
+void Engine::Run(const std::function<bool()>& goesOn, float frameTime) {
     using Clock = std::chrono::steady_clock;
-    for (auto last = Clock::now(); !isQuitting;) {
+    for (auto last = Clock::now(); !isQuitting && goesOn();) {
         auto now = Clock::now();
-        Frame(std::chrono::duration<float>(now - std::exchange(last, now)).count());
+        float passed = std::chrono::duration<float>(now - std::exchange(last, now)).count();
+        Frame(frameTime > 0 ? frameTime : passed);
     }
 }
 

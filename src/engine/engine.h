@@ -17,7 +17,9 @@ public:
     static void Start(const EngineOptions& options);
     static void Stop();
 
-    static void Run(); // until somebody quits, in real time
+    // Until somebody quits or `goesOn`, asked before each frame, says no. Frames take as long as they take, or a fixed
+    // time, whatever the clock says.
+    static void Run(const std::function<bool()>& goesOn, float frameTime = 0);
     static void Frame(float seconds);
     // Draws the scene as it is now. Without a window nothing is drawn unless this is called.
     static void SavePicture(const std::string& path);

@@ -4,12 +4,51 @@
 
 class PlatformerCharacter2D;
 
-// The one store of counters. Two of them live at the same time: the profile's and the run's.
+// The one store of counters. Two of them live at the same time: the profile's with lifetime totals and records, and the
+// run's. Who counts something does so in both, with the static operations: they also complete the challenges and flag
+// the achievements that the new value meets.
 class HeroStats {
 public:
     std::vector<int> statsValues;         // by StatsNames; empty until the first run of a program start
     std::vector<int> winCount, lossCount; // by DamageSource
     StatsNames stat = StatsNames::None;
-    double timePlayed = 0;
+    double timePlayed = 0; // seconds; only the profile's counts
     FIELDS(statsValues, winCount, lossCount, stat, timePlayed)
+
+    void Initialize();
+    int& operator[](StatsNames name) { return statsValues.at(Index(name)); }
+    int operator[](StatsNames name) const { return statsValues.at(Index(name)); }
+    int GetEnemiesKilles() const { return (*this)[StatsNames::EnemiesKilled]; }
+    int GetInkCollected() const { return (*this)[StatsNames::InkCollected]; }
+    int GetMaxCombo() const { return (*this)[StatsNames::MaxCombo]; }
+    int GetDeaths() const { return (*this)[StatsNames::Deaths]; }
+    int GetPagesCompleted() const { return (*this)[StatsNames::PagesCompleted]; }
+    int GetPortalsOpened() const { return (*this)[StatsNames::PortalsOpened]; }
+    int GetGranadesUsed() const { return (*this)[StatsNames::GrenadesUsed]; }
+    int GetMaxComboAnyDifficulty() const { return (*this)[StatsNames::MaxComboAnyDifficulty]; }
+    int GetCalculatedVanishedInk() const { return (*this)[StatsNames::InkDropped] - GetInkCollected(); }
+    void CalculateMaxCombo(int actualCombo);
+    void OverrideValues(const HeroStats& other);
+
+    // What the statistics pages show of a hero; asking also writes the value into the table.
+    int GetHealth() const;
+    int GetActualHealth(const Ref<PlatformerCharacter2D>& hero) const;
+    int GetBaseCritical(const Ref<PlatformerCharacter2D>& hero) const;    // percent
+    float GetCritcalDamage(const Ref<PlatformerCharacter2D>& hero) const; // percent
+    int GetMaxCarriedGrenades(const Ref<PlatformerCharacter2D>& hero) const;
+    int GetArmor(const Ref<PlatformerCharacter2D>& hero) const;
+    int GetTotalArmor(const Ref<PlatformerCharacter2D>& hero) const;
+
+    // Adds to the value, or with `overrideStatValue` sets it. The hero is who did it, where that matters.
+    static void IncrementStat(StatsNames stat, int value, bool overrideStatValue = false,
+                              const Ref<PlatformerCharacter2D>& player = {});
+    static void IncrementStat(StatsNames stat, const Ref<PlatformerCharacter2D>& player, int value) {
+        IncrementStat(stat, value, false, player);
+    }
+    static void DecrementStat(StatsNames stat); // by one, never below 0
+    static void CleanStatValue(StatsNames stat);
+    static void CheckChallengesAchievements(StatsNames stat, const Ref<PlatformerCharacter2D>& player);
+    static void IncrementWinStat(DamageSource enemy, const Ref<PlatformerCharacter2D>& player);
+    static void IncrementLossStat(DamageSource enemy);
+    static float CalculateBossWinRatio(); // the share of all boss kinds that were ever beaten
 };

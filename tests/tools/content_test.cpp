@@ -2,8 +2,11 @@
 #include "engine/data/files.h"
 #include "engine/engine.h"
 #include "engine/objects/binding.h"
+#include "engine/physics/terrain_path.h"
+#include "engine/scenes/room_drawing.h"
 #include "engine/scenes/scene.h"
 #include "objects.h"
+#include "tables.h"
 
 #include <gtest/gtest.h>
 
@@ -146,5 +149,141 @@ TEST_F(ContentTest, FaultsTellFileLineAndRemedy) {
         ASSERT_EQ(faults.list.size(), 1u) << line;
         EXPECT_EQ(faults.list[0], Join(folder.string(), "/bad.yaml:4: ", message));
     }
+}
+
+// A cell of a page with an opening on three sides, a platform, spikes and two marks.
+constexpr const char* kRoom = R"(
+room: W01_Room_11_00_01
+look: Plain
+secrets: Left
+bosses: [BossSpider01]
+marks:
+  S: {name: SpawnPoint_01}
+  L: {template: Lamp, at: [0, 1]}
+drawing: |
+  ################    ###############
+  ################    ###############
+  ##                               ##
+  ##                               ##
+  ##                               ##
+  ##                               ##
+  ##                 ####          ##
+                     ####
+                      ##
+             ===
+  ##                               ##
+  ##                               ##
+  ##         ===                   ##
+  ##                               ##
+  ##                               ##
+  ##  S    ^^^        L            ##
+  ###################################
+  ###################################
+)";
+
+TEST_F(ContentTest, ADrawnRoomGetsItsGeometryOpeningsAndCatalogueLine) {
+    Write("layers.yaml", "layers: {Default: 0, Foreground: 9, CollisionOneWay: 14}\nsortingLayers: []\n");
+    Write("looks.yaml", "template: PlainWalls\n---\ntemplate: Lamp\ncomponents: {Part: {label: lamp}}\n");
+    Write("room.yaml", kRoom);
+    std::vector<Built> built = Build("room.yaml");
+    EXPECT_EQ(faults.list, std::vector<std::string>());
+    ASSERT_EQ(built.size(), 2u);
+    EXPECT_EQ(built[0].value,
+              "W01_Room_11_00_01*0*0*35*27*0*0*SecretsLeft*3*Left*-17.5*0.75*Right*17.5*0.75*Up*0.5*13.5"
+              "*1*BossSpider01");
+
+    Open({"looks.yaml", "room.yaml"});
+    Scenes::Add("W01_Room_11_00_01");
+    Ref<Part> lamp = FindFirst<Part>();
+    EXPECT_EQ(lamp->Object().Position(), Vec3(3, -9.5f));
+    EXPECT_EQ(FindObject("SpawnPoint_01")->Position(), Vec3(-13, -10.5f));
+    EXPECT_EQ(FindObject("F2d_OneWay_01")->layer, 14);
+
+    // Without its openings the room is closed by straight walls: what is inside stays inside.
+    Ref<TerrainPath> walls = FindObject("F2d_Blockades")->GetComponent<TerrainPath>();
+    const RoomDrawing drawing(std::string_view(kRoom).substr(std::string_view(kRoom).find('|') + 2));
+    EXPECT_TRUE(walls->Contains({0, -12})); // rock
+    EXPECT_FALSE(walls->Contains({20, 1})); // the way out on the right
+    std::vector<int> openings;
+    for (const auto& opening : drawing.openings)
+        openings.insert(openings.end(), opening.vertices.begin(), opening.vertices.end());
+    EXPECT_EQ(openings.size(), 12u);
+    walls->RemoveVertices(openings);
+    walls->Rebuild();
+    Engine::Frame(0.02f);
+    for (Vec2 closed : {Vec2(20, 1), Vec2(16, 1), Vec2(-16, 1), Vec2(0, 12)}) EXPECT_TRUE(walls->Contains(closed));
+    for (Vec2 open : {Vec2(15, 1), Vec2(-15, 1), Vec2(0, 10)}) EXPECT_FALSE(walls->Contains(open));
+}
+
+TEST_F(ContentTest, FaultsInADrawingTellTheLine) {
+    Write("layers.yaml", "layers: {Default: 0, Foreground: 9, CollisionOneWay: 14}\nsortingLayers: []\n");
+    Write("looks.yaml", "template: PlainWalls\n---\ntemplate: Lamp\n");
+    struct Case {
+        const char *old, *changed;
+        int line;
+        const char* message;
+    };
+    const Case cases[] = {
+        {"S    ^", "S   ?^", 25, "'?' stands for nothing: say under marks what it is"},
+        {"L     ", "      ", 8, "the drawing has no 'L': remove it here"},
+        {"=   ", "=  ^", 22, "the spikes '^' need rock behind them"},
+        {"  ##                               ##", "  ##                               ###", 12,
+         "this line is 36 characters wide, the first one only 35"},
+    };
+    for (const Case& each : cases) {
+        faults.list.clear();
+        std::string text = kRoom;
+        text.replace(text.find(each.old, text.find("drawing")), std::strlen(each.old), each.changed);
+        Write("room.yaml", text);
+        Build("room.yaml");
+        ASSERT_EQ(faults.list.size(), 1u) << Json(faults.list).dump(1);
+        EXPECT_EQ(faults.list[0], Join(folder.string(), "/room.yaml:", each.line, ": ", each.message));
+    }
+}
+
+TEST_F(ContentTest, WhatCodeAssumesIsChecked) {
+    Write("layers.yaml", "layers: {Default: 0, Player: 2}\nsortingLayers: []\n");
+    const std::pair<const char*, const char*> cases[] = {
+        {"components: {BoxCollider: {isTrigger: true}}",
+         "a trigger on layer Default would be taken for a wall: give 'Bad' another layer"},
+        {"components: {CircleCollider: {}}", "only walls and floors may have colliders on layer Default: give 'Bad' "
+                                             "another layer or, if it is a wall, the tag Collision"},
+        {"{layer: Player, components: {CircleCollider: {isTrigger: true}}}", ""},
+    };
+    for (const auto& [text, message] : cases) {
+        faults.list.clear();
+        Write("bad.yaml", Join("template: Bad\n", *text == '{' ? "children:\n  Child: " : "", text, "\n"));
+        Build("bad.yaml");
+        std::vector<std::string> expected;
+        if (*message) expected.push_back(Join(folder.string(), "/bad.yaml:2: ", message));
+        EXPECT_EQ(faults.list, expected);
+    }
+}
+
+TEST_F(ContentTest, TheFirstLanguageHasEveryText) {
+    Write("en.yaml", "Menu: {Back: Back, Buy: Buy}\nMenu.Buy.Tip: 3 coins\n");
+    Write("de.yaml", "Menu:\n  Back: Zurück\n  Bakc: Zurück\nMenu.Back: Weg\n");
+    EXPECT_EQ(ReadTexts(folder / "de.yaml", faults),
+              (Json{{"Menu.Back", "Zurück"}, {"Menu.Buy", "Buy"}, {"Menu.Buy.Tip", "3 coins"}}));
+    EXPECT_EQ(faults.list,
+              (std::vector<std::string>{
+                  folder.string() +
+                      "/de.yaml:3: English lacks the text 'Menu.Bakc': write it into en.yaml, or remove it here",
+                  folder.string() + "/de.yaml:4: the text 'Menu.Back' stands here a second time: remove one of them"}));
+}
+
+TEST_F(ContentTest, AFigureIsATreeOfPartsAtTheirPivots) {
+    Write("bat.svg", R"(<svg viewBox="0 0 100 100" data-scale="10" data-origin="50 100">
+<g id="wing" data-pivot="30 40" data-parent="body"/><g id="body" data-pivot="50 60" data-grip="50 80"/></svg>)");
+    Write("bat.yaml", "template: Bat\nfigure: bat\nchildren: {body/wing: {tag: Soft}}\n");
+    Open({"bat.yaml"});
+    Ref<SceneObject> bat = Templates::Find("Bat");
+    Ref<SceneObject> body = bat->Child(0);
+    EXPECT_EQ(body->LocalPosition(), Vec3(0, 4));
+    ASSERT_EQ(body->ChildCount(), 2);
+    EXPECT_EQ(body->Child(0)->name, "wing");
+    EXPECT_EQ(body->Child(0)->LocalPosition(), Vec3(-2, 2));
+    EXPECT_EQ(body->Child(0)->tag, "Soft");
+    EXPECT_EQ(body->Child(1)->LocalPosition(), Vec3(0, -2)); // the grip
 }
 }

@@ -57,6 +57,9 @@ public:
     bool keepState = false;    // over the times when its object is switched off
     bool posesUnseen = true;   // false spares moving and colouring the parts while they are far off the screen
     FIELDS(controller, speed, unscaledTime, keepState, posesUnseen)
+    // For the animator: what its clips move, as it was before they did. A copy of a living figure needs it too.
+    std::vector<float> placed;
+    AUTHORED(placed)
 
     // Setting a parameter that the controller lacks does nothing. A bool can be fired like a trigger, a trigger set
     // like a bool. A fired one stays so until a transition takes it or it is reset.
@@ -104,5 +107,5 @@ private:
     friend class AnimatorPass;
     struct Run; // the state machine and the parts it moves
     Run& Running() const;
-    mutable std::unique_ptr<Run> run_;
+    mutable std::shared_ptr<Run> run_;
 };

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cstring>
 
-OggReader::OggReader(std::string bytes) : source_{std::move(bytes)}, file_(std::make_unique<OggVorbis_File>()) {
+OggReader::OggReader(std::string_view bytes) : source_{bytes}, file_(std::make_unique<OggVorbis_File>()) {
     ov_callbacks calls{};
     calls.read_func = [](void* to, size_t size, size_t count, void* from) {
         auto& source = *static_cast<Source*>(from);

@@ -1,16 +1,16 @@
 #pragma once
 #include <memory>
-#include <string>
+#include <string_view>
 
 struct OggVorbis_File;
 
-// Reads a piece of sound out of Ogg Vorbis bytes.
+// Reads a piece of sound out of Ogg Vorbis bytes, which must outlive it.
 class OggReader {
 public:
     int channels = 0;
     int64_t length = 0; // in frames
 
-    explicit OggReader(std::string bytes); // damaged bytes give a length of 0
+    explicit OggReader(std::string_view bytes); // damaged bytes give a length of 0
     ~OggReader();
 
     int Read(int16_t* to, int frames); // fewer than asked only at the end
@@ -18,7 +18,7 @@ public:
 
 private:
     struct Source {
-        std::string bytes;
+        std::string_view bytes;
         int64_t at = 0;
     } source_;
     std::unique_ptr<OggVorbis_File> file_;

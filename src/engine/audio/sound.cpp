@@ -16,13 +16,13 @@
 namespace {
 constexpr float kHeadroom = 4;             // OpenAL caps a source at 1, and music may swell above its usual volume
 constexpr float kPanWidth = 60;            // a sound this far to the side comes from 45 degrees
-constexpr float kStreamedFrom = 8;         // seconds; longer sounds are decoded while they play
 constexpr int kChunk = 2048, kChunks = 16; // frames in a streamed buffer; buffers that bridge a hitch of 0.7 s
 constexpr int kFirstChunks = 8;            // decoded at the start: enough for the longest frame
 constexpr double kRetryAfter = 5;          // seconds until a lost device is looked for again
 
 struct LoadedEvent : SoundEvent {
-    std::vector<ALuint> buffers; // of the variants; 0 until first played
+    std::vector<ALuint> buffers;     // of the variants; 0 until first played
+    std::vector<std::string> tracks; // the same of a streamed event: Ogg bytes, so that a change of music is quick
     int lastVariant = -1;
 };
 std::map<std::string, LoadedEvent, std::less<>> events;
@@ -42,26 +42,31 @@ std::string ReadVariant(const SoundEvent& event, int variant) {
     return Bundles::Read(SoundEvent::kKind, Join(event.name, "#", variant)).value_or("");
 }
 
+const std::string& Track(LoadedEvent& event, int variant) {
+    std::string& track = event.tracks.at(size_t(variant));
+    if (track.empty()) track = ReadVariant(event, variant);
+    return track;
+}
+
 ALenum Format(int channels) {
     return channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16;
 }
 
-ALuint Decoded(LoadedEvent& event, int variant) {
+// Effects lie in the bundle as plain samples: the first explosion of a fight must not cost a frame for decoding.
+ALuint Loaded(LoadedEvent& event, int variant) {
     ALuint& buffer = event.buffers.at(size_t(variant));
     if (buffer) return buffer;
-    OggReader ogg(ReadVariant(event, variant));
-    if (!ogg.length) return 0;
-    std::vector<int16_t> samples(size_t(ogg.length * ogg.channels));
-    int frames = ogg.Read(samples.data(), int(ogg.length));
+    std::string samples = ReadVariant(event, variant);
+    if (samples.empty()) return 0;
     alGenBuffers(1, &buffer);
-    alBufferData(buffer, Format(ogg.channels), samples.data(), frames * ogg.channels * 2, Sound::kRate);
+    alBufferData(buffer, AL_FORMAT_MONO16, samples.data(), ALsizei(samples.size()), Sound::kRate);
     return buffer;
 }
 
 // Keeps a queue of decoded buffers ahead of the place that is heard.
 class Stream {
 public:
-    Stream(std::string ogg, bool loop) : ogg_(std::move(ogg)), loop_(loop) {}
+    Stream(std::string_view ogg, bool loop) : ogg_(ogg), loop_(loop) {}
 
     bool IsGood() const { return ogg_.length > 0; }
     bool IsDone() const { return ended_ && starts_.empty(); }
@@ -246,12 +251,12 @@ bool Voice::OpenSource() {
         return false;
     }
     alSourcei(source_, AL_SOURCE_RELATIVE, AL_TRUE);
-    if (Length() > kStreamedFrom) {
-        if (!stream_) stream_ = std::make_unique<Stream>(ReadVariant(event_, variant_), event_.loop);
+    if (event_.streamed) {
+        if (!stream_) stream_ = std::make_unique<Stream>(Track(event_, variant_), event_.loop);
         if (stream_->IsGood()) stream_->Open(source_, frame);
         return stream_->IsGood();
     }
-    ALuint buffer = Decoded(event_, variant_);
+    ALuint buffer = Loaded(event_, variant_);
     alSourcei(source_, AL_BUFFER, ALint(buffer));
     alSourcei(source_, AL_LOOPING, event_.loop);
     alSourcei(source_, AL_SAMPLE_OFFSET, ALint(frame));
@@ -395,6 +400,7 @@ const SoundEvent* SoundEvent::Find(std::string_view path) {
     else if (FirstTime("sound " + event.name))
         LogWarning("There is no sound '", path, "'.");
     event.buffers.resize(event.lengths.size());
+    event.tracks.resize(event.lengths.size());
     return &event;
 }
 
@@ -411,8 +417,12 @@ std::shared_ptr<SoundInstance> Sound::Make(const SoundEvent& event) {
 }
 
 void Sound::Preload(const SoundEvent& event) {
-    for (size_t i = 0; i < event.lengths.size(); ++i)
-        if (event.lengths[i] <= kStreamedFrom) Decoded(events.at(event.name), int(i));
+    LoadedEvent& loaded = events.at(event.name);
+    for (int i = 0; i < int(event.lengths.size()); ++i)
+        if (event.streamed)
+            Track(loaded, i);
+        else
+            Loaded(loaded, i);
 }
 
 const std::vector<float>& Sound::LastFrame() {

@@ -22,13 +22,14 @@ struct SoundEvent {
     std::string name;
     std::vector<float> lengths; // seconds, one for each variant
     bool loop = false;          // goes on until it is stopped
+    bool streamed = false;      // music and whatever is long: decoded while it plays
     bool placed = false;        // comes from a place in the world and is fainter far away
     float volume = 1;
     float fade = 0.25f;     // seconds of a soft stop
     Vec2 pitch{1, 1};       // each start takes one between these
     Vec2 distances{12, 45}; // heard in full up to the first, not at all from the second on
     std::vector<SoundParameter> parameters;
-    FIELDS(lengths, loop, placed, volume, fade, pitch, distances, parameters)
+    FIELDS(lengths, loop, streamed, placed, volume, fade, pitch, distances, parameters)
 };
 
 // One sound that can play. The fields may be changed at any time and are heard from the end of the frame on.
@@ -63,7 +64,7 @@ public:
 namespace Sound {
 // Whoever drops the instance lets it play out; a loop then fades.
 std::shared_ptr<SoundInstance> Make(const SoundEvent& event);
-// Decodes an effect now, so that its first start doesn't.
+// Reads an effect now, so that its first start needn't.
 void Preload(const SoundEvent& event);
 
 constexpr int kRate = 44100;

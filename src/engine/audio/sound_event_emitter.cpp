@@ -1,7 +1,7 @@
 #include "engine/audio/sound_event_emitter.h"
 
 #include "engine/engine.h"
-#include "engine/log.h"
+#include "engine/physics/collider.h"
 #include "engine/time.h"
 
 COMPONENT(SoundEventEmitter)
@@ -15,7 +15,8 @@ void SoundEventEmitter::Play() {
     if (!instance) instance = Sound::Make(event);
     instance->follows = Object();
     for (const SoundEmitterParameter& parameter : Params) instance->SetParameter(parameter.name, parameter.value);
-    if (OverrideAttenuation) instance->distances = {OverrideMinDistance, OverrideMaxDistance};
+    if (OverrideAttenuation && OverrideMinDistance >= 0) instance->distances.x = OverrideMinDistance;
+    if (OverrideAttenuation && OverrideMaxDistance >= 0) instance->distances.y = OverrideMaxDistance;
     if (!isMusic) instance->volume = userSoundVolume * gameSoundVolume;
     instance->Start();
     hasTriggered = true;
@@ -89,8 +90,7 @@ void SoundEventEmitter::Collided(const Collision&) {
 }
 
 bool SoundEventEmitter::HasWantedTag(const Ref<Collider>& other) const {
-    auto* collider = dynamic_cast<Component*>(other.Owner());
-    return CollisionTag.empty() || (collider && collider->Object().tag == CollisionTag);
+    return CollisionTag.empty() || other->Object().tag == CollisionTag;
 }
 
 void SoundEventEmitter::React(SoundEmitterGameEvent event) {

@@ -24,8 +24,8 @@ public:
     bool Preload = false;
     std::vector<SoundEmitterParameter> Params; // set at every start
     bool OverrideAttenuation = false;
-    float OverrideMinDistance = -1, OverrideMaxDistance = -1;
-    bool isMusic = false; // then whoever plays it sets the volume
+    float OverrideMinDistance = -1, OverrideMaxDistance = -1; // below 0: as the sound has it
+    bool isMusic = false;                                     // then whoever plays it sets the volume
     float gameSoundVolume = 1;
     FIELDS(Event, PlayEvent, StopEvent, CollisionTag, AllowFadeout, TriggerOnce, Preload, Params, OverrideAttenuation,
            OverrideMinDistance, OverrideMaxDistance, isMusic, gameSoundVolume)

@@ -69,13 +69,14 @@ void BundleWriter::Add(std::string kind, std::string name, const nlohmann::json&
     Add(std::move(kind), std::move(name), std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
 }
 
-void BundleWriter::AddAll(const std::string& path) {
+void BundleWriter::AddAll(const std::string& path, std::string_view without) {
     std::shared_ptr<Bundle> bundle = ReadIndex(path);
     if (!bundle) throw std::runtime_error(path + " is missing or damaged");
     std::ifstream file(path, std::ios::binary);
     std::map<uint64_t, Entry> inOrder;
     for (const auto& [kind, names] : bundle->entries)
         for (const auto& [name, entry] : names) {
+            if (kind == without) break;
             std::string packed(entry.packedSize, 0);
             file.seekg(std::streamoff(entry.offset));
             file.read(packed.data(), std::streamsize(packed.size()));

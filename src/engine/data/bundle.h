@@ -12,7 +12,8 @@ class BundleWriter {
 public:
     void Add(std::string kind, std::string name, std::string_view bytes);
     void Add(std::string kind, std::string name, const nlohmann::json& value); // read back with Bundles::ReadJson
-    void AddAll(const std::string& path);     // what another bundle holds, as it is packed there
+    // What another bundle holds, as it is packed there, without entries of one kind.
+    void AddAll(const std::string& path, std::string_view without = "");
     void Save(const std::string& path) const; // beside the old file, then renamed
 
 private:

@@ -61,7 +61,7 @@ Vec2 ToScreen(uint32_t window, float x, float y) {
     const EngineOptions& options = Engine::Options();
     int width = options.width, height = options.height;
     if (SDL_Window* source = SDL_GetWindowFromID(window)) SDL_GetWindowSize(source, &width, &height);
-    return {x / float(width) * float(options.width), (1 - y / float(height)) * float(options.height)};
+    return {x * float(options.width) / float(width), (float(height) - y) * float(options.height) / float(height)};
 }
 
 // The game shows a button by its maker's name, which it looks for in the name of the pad.
@@ -79,9 +79,9 @@ std::string PadName(SDL_GameController* pad, const std::string& hardware) {
 void PlugIn(int index) {
     // Without a window only the pads of scripts and tests count, not what happens to be connected to this machine.
     if (!Engine::Options().window && !SDL_JoystickIsVirtual(index)) return;
-    SDL_GameController* pad = SDL_GameControllerOpen(index);
-    int device = SDL_JoystickInstanceID(SDL_GameControllerGetJoystick(pad));
-    if (!pad || Joystick(device)) return;
+    int device = SDL_JoystickGetDeviceInstanceID(index);
+    SDL_GameController* pad = Joystick(device) ? nullptr : SDL_GameControllerOpen(index);
+    if (!pad) return;
     const char* given = SDL_GameControllerName(pad);
     std::string hardware = given ? given : "Gamepad";
     controllers.push_back(
@@ -157,9 +157,9 @@ void PressPad(const SDL_ControllerButtonEvent& event) {
 
 void PressKey(const SDL_KeyboardEvent& event) {
     bool isDown = event.state == SDL_PRESSED;
-    if (isDown && event.keysym.sym == SDLK_BACKSPACE) typedText += '\b';
-    if (isDown && (event.keysym.sym == SDLK_RETURN || event.keysym.sym == SDLK_KP_ENTER)) typedText += '\n';
     size_t key = event.keysym.scancode;
+    if (isDown && key == SDL_SCANCODE_BACKSPACE) typedText += '\b';
+    if (isDown && (key == SDL_SCANCODE_RETURN || key == SDL_SCANCODE_KP_ENTER)) typedText += '\n';
     if (!event.repeat && key < Keyboard().elements.size()) Keyboard().elements[key].Push(isDown ? 1 : 0);
 }
 
@@ -301,8 +301,9 @@ void Input::SetActions(const Json& table) {
                     {1, ControllerType::Mouse, true, {}},
                     {2, ControllerType::Joystick, true, {}},
                     {3, ControllerType::Custom, true, {}}};
-    for (const char* group : {"play", "menus"})
-        for (const auto& [name, entry] : table.value(group, Json::object()).items()) {
+    for (const char* group : {"play", "menus"}) {
+        const Json list = table.value(group, Json::object());
+        for (const auto& [name, entry] : list.items()) {
             InputAction action{.id = entry.at("id"), .name = name, .descriptiveName = entry.value("called", name)};
             action.positiveName = entry.value("plus", action.descriptiveName);
             action.negativeName = entry.value("minus", action.descriptiveName);
@@ -313,6 +314,7 @@ void Input::SetActions(const Json& table) {
             actions.push_back(action);
             ReadBindings(entry, index);
         }
+    }
     for (const auto& player : players) player->LoadMaps();
 }
 

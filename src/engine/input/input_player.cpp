@@ -49,8 +49,11 @@ bool ElementMap::Parse(std::string_view text, ControllerType type, ElementMap& m
         map.elementId = FindElement(type, text.substr(0, text.size() - 2));
         map.axisKind = AxisKind::Split;
     }
-    if (type == ControllerType::Keyboard && map.elementId >= 0)
+    if (type == ControllerType::Keyboard && map.elementId >= 0) {
+        // Without a window the system doesn't know the keyboard's layout.
         map.keyName = SDL_GetKeyName(SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(map.elementId)));
+        if (map.keyName.empty()) map.keyName = map.element;
+    }
     return map.elementId >= 0;
 }
 
@@ -246,9 +249,9 @@ void InputPlayer::LoadMaps() {
             continue; // comes with the touch controls when they are given
         Json changes = Json::parse(Preferences::GetText(PreferenceKey(map.type), "{}"), nullptr, false);
         if (!changes.is_object()) changes = Json::object();
-        for (const auto& [actionName, elements] : changes.items()) {
-            int action = ActionKey(actionName).index;
-            if (action < 0 || !elements.is_array()) continue;
+        for (int action = 0; action < int(states_.size()); ++action) {
+            Json elements = changes.value(Input::Actions()[size_t(action)].name, Json());
+            if (!elements.is_array()) continue;
             std::erase_if(map.elements, [&](const ElementMap& binding) { return binding.action == action; });
             for (const Json& element : elements) {
                 ElementMap binding{.action = action};

@@ -38,7 +38,7 @@ void TouchRegion::ReadAll() {
         }
         for (const auto& [finger, region] : std::vector(fingers)) {
             if (finger != touch.finger || !region) continue;
-            region->Moved(region->OffsetOf(touch.position));
+            if (touch.began || !touch.ended) region->Moved(region->OffsetOf(touch.position));
             if (touch.ended) region->Release();
         }
     }

@@ -1,4 +1,354 @@
 #include "engine/net/network.h"
 
-void Network::Deliver() {}
-void Network::Stop() {}
+#include "engine/log.h"
+#include "engine/net/protocol.h"
+#include "engine/net/udp.h"
+
+#include <random>
+
+using protocol::Reader;
+using protocol::Say;
+using protocol::Writer;
+using Lock = std::lock_guard<std::recursive_mutex>;
+
+namespace {
+constexpr int kMostInAFrame = 2000; // messages: a flood must not stop the picture
+}
+
+NetworkService::NetworkService() {
+    std::random_device chance;
+    for (int i = 0; i < 32; ++i) key_ += "0123456789abcdef"[chance() % 16];
+}
+NetworkService::~NetworkService() = default;
+
+void NetworkService::AddListener(NetworkListener& listener) {
+    Lock lock(lock_);
+    if (std::find(listeners_.begin(), listeners_.end(), &listener) != listeners_.end()) return;
+    listeners_.push_back(&listener);
+    if (state_ != State::Lobby || !roomsKnown_) return;
+    later_.push_back([this, late = &listener](NetworkListener& each) {
+        if (&each == late) each.RoomsListed(rooms_);
+    });
+}
+
+void NetworkService::RemoveListener(NetworkListener& listener) {
+    Lock lock(lock_);
+    std::erase(listeners_, &listener);
+}
+
+void NetworkService::SetName(std::string name) {
+    Lock lock(lock_);
+    name_ = std::move(name);
+}
+
+bool NetworkService::Connect() {
+    Lock lock(lock_);
+    if (state_ != State::Away || !Open()) return false;
+    state_ = State::Connecting;
+    return true;
+}
+
+void NetworkService::Disconnect() {
+    Lock lock(lock_);
+    if (state_ == State::Away) return;
+    Close();
+    Forget();
+    later_.push_back([](NetworkListener& each) { each.Disconnected(NetworkListener::Cause::Asked); });
+}
+
+bool NetworkService::Ask(State from, State orFrom, State to, std::string_view message) {
+    Lock lock(lock_);
+    if ((state_ != from && state_ != orFrom) || !Send(message, true)) return false;
+    state_ = to;
+    return true;
+}
+
+bool NetworkService::JoinLobby() {
+    return Ask(State::Ready, State::Ready, State::Ready, Writer(protocol::Ask::JoinLobby).bytes);
+}
+bool NetworkService::LeaveLobby() {
+    return Ask(State::Lobby, State::Lobby, State::Ready, Writer(protocol::Ask::LeaveLobby).bytes);
+}
+
+bool NetworkService::AskForRoom(State how, std::string_view message) {
+    Lock lock(lock_);
+    bool inLobby = state_ == State::Lobby;
+    if (!Ask(State::Ready, State::Lobby, how, message)) return false;
+    wasInLobby_ = inLobby;
+    return true;
+}
+bool NetworkService::CreateRoom(std::string name, RoomOptions options) {
+    Writer message(protocol::Ask::Create);
+    message.Text(Name()).Text(name).Texts(options.properties);
+    message.Number(uint8_t(std::clamp(options.most, 1, int(protocol::kMostMembers))));
+    message.Number(uint32_t(std::clamp(options.patience, 0.f, 60.f) * 1000));
+    return AskForRoom(State::Creating, message.bytes);
+}
+bool NetworkService::JoinRoom(std::string name) {
+    return AskForRoom(State::Joining, Writer(protocol::Ask::Join).Text(Name()).Text(name).bytes);
+}
+bool NetworkService::LeaveRoom() {
+    return Ask(State::Room, State::Room, State::Leaving, Writer(protocol::Ask::Leave).bytes);
+}
+
+bool NetworkService::SetProperties(const RoomProperties& properties) {
+    Lock lock(lock_);
+    if (HostNumber() != local_) return false;
+    return Ask(State::Room, State::Room, State::Room, Writer(protocol::Ask::SetProperties).Texts(properties).bytes);
+}
+
+bool NetworkService::Raise(int code, std::string_view bytes, To to, bool reliable) {
+    Lock lock(lock_);
+    if (state_ != State::Room || bytes.size() > kLongestEvent) return false;
+    Writer message(protocol::Ask::Raise);
+    message.Number(roomSerial_).Number(uint8_t(to == To::Host)).Number(uint8_t(code));
+    message.bytes += bytes;
+    return Send(message.bytes, reliable);
+}
+
+void NetworkService::SendNow() {
+    Lock lock(lock_);
+    if (state_ != State::Away) Flush();
+}
+
+bool NetworkService::IsConnected() const {
+    Lock lock(lock_);
+    return state_ >= State::Ready;
+}
+bool NetworkService::IsReady() const {
+    Lock lock(lock_);
+    return state_ == State::Ready || state_ == State::Lobby || state_ == State::Room;
+}
+bool NetworkService::InLobby() const {
+    Lock lock(lock_);
+    return state_ == State::Lobby;
+}
+bool NetworkService::InRoom() const {
+    Lock lock(lock_);
+    return state_ == State::Room;
+}
+int NetworkService::LocalNumber() const {
+    Lock lock(lock_);
+    return local_;
+}
+int NetworkService::HostNumber() const {
+    Lock lock(lock_);
+    return members_.empty() ? 0 : members_[0].number;
+}
+std::string NetworkService::Name() const {
+    Lock lock(lock_);
+    return name_;
+}
+RoomInfo NetworkService::Room() const {
+    Lock lock(lock_);
+    return room_;
+}
+std::vector<RoomMember> NetworkService::Members() const {
+    Lock lock(lock_);
+    return members_;
+}
+
+void NetworkService::Deliver() {
+    {
+        Lock lock(lock_);
+        for (const Call& call : std::exchange(later_, {})) Tell(call);
+    }
+    for (int i = 0; i < kMostInAFrame; ++i) {
+        Lock lock(lock_); // let go between two messages
+        Arrival arrival;
+        if (!Receive(arrival)) return Flush();
+        if (arrival.kind == Arrival::Opened) {
+            if (state_ != State::Connecting) continue;
+            state_ = State::Greeting;
+            Send(Writer(protocol::Ask::Greet).Number(protocol::kVersion).Text(key_).bytes, true);
+        } else if (arrival.kind == Arrival::Closed) {
+            if (state_ == State::Away) continue;
+            using Cause = NetworkListener::Cause;
+            Cause cause = state_ == State::Connecting ? Cause::NoAnswer
+                          : state_ == State::Greeting ? Cause::Refused
+                                                      : Cause::CutOff;
+            Forget();
+            Tell([=](NetworkListener& each) { each.Disconnected(cause); });
+        } else {
+            Handle(arrival.bytes);
+        }
+    }
+}
+
+void NetworkService::Tell(const Call& call) {
+    for (NetworkListener* listener : std::vector(listeners_)) {
+        if (std::find(listeners_.begin(), listeners_.end(), listener) == listeners_.end()) continue;
+        try {
+            call(*listener);
+        } catch (const std::exception& error) {
+            LogError("a listener to the network: ", error.what());
+        }
+    }
+}
+
+void NetworkService::Forget() {
+    state_ = State::Away;
+    wasInLobby_ = roomsKnown_ = false;
+    rooms_.clear();
+    members_.clear();
+    room_ = {};
+    local_ = 0;
+}
+
+RoomMember* NetworkService::FindMember(int number) {
+    for (RoomMember& member : members_)
+        if (member.number == number) return &member;
+    return nullptr;
+}
+
+// The server's word counts only where it makes sense: it may be another than ours.
+void NetworkService::Handle(std::string_view bytes) {
+    if (bytes.empty()) return;
+    Reader message(bytes.substr(1));
+    const Say kind = Say(bytes[0]);
+    const bool inRoom = state_ == State::Room;
+    switch (kind) {
+    case Say::Welcome:
+        if (!message.IsComplete() || state_ != State::Greeting) return;
+        state_ = State::Ready;
+        Tell([](NetworkListener& each) { each.Connected(); });
+        return Tell([](NetworkListener& each) { each.ReadyForLobby(); });
+    case Say::LobbyJoined:
+        if (!message.IsComplete() || state_ != State::Ready) return;
+        state_ = State::Lobby;
+        roomsKnown_ = false;
+        return Tell([](NetworkListener& each) { each.LobbyJoined(); });
+    case Say::LobbyLeft:
+        if (!message.IsComplete() || state_ != State::Ready) return;
+        return Tell([](NetworkListener& each) { each.LobbyLeft(); });
+    case Say::Rooms: {
+        std::vector<RoomInfo> rooms(message.Number<uint8_t>());
+        for (RoomInfo& room : rooms)
+            if (message.IsValid()) room = message.Room();
+        if (!message.IsComplete() || state_ < State::Lobby || state_ > State::Joining) return;
+        rooms_ = std::move(rooms);
+        roomsKnown_ = true;
+        if (state_ == State::Lobby) Tell([&](NetworkListener& each) { each.RoomsListed(rooms_); });
+        return;
+    }
+    case Say::Created:
+    case Say::Joined: return EnterRoom(bytes.substr(1), kind == Say::Created);
+    case Say::CreateFailed:
+    case Say::JoinFailed: {
+        using Fault = NetworkListener::Fault;
+        const Fault fault = Fault(std::min(int(message.Number<uint8_t>()), int(Fault::Other)));
+        const bool creating = kind == Say::CreateFailed;
+        if (!message.IsComplete() || state_ != (creating ? State::Creating : State::Joining)) return;
+        state_ = wasInLobby_ ? State::Lobby : State::Ready;
+        return Tell(
+            [=](NetworkListener& each) { creating ? each.RoomCreateFailed(fault) : each.RoomJoinFailed(fault); });
+    }
+    case Say::Left:
+        if (!message.IsComplete() || state_ != State::Leaving) return;
+        state_ = State::Ready;
+        members_.clear();
+        room_ = {};
+        local_ = 0;
+        Tell([](NetworkListener& each) { each.RoomLeft(); });
+        return Tell([](NetworkListener& each) { each.ReadyForLobby(); });
+    case Say::Entered: {
+        const RoomMember member = message.Member();
+        if (!message.IsComplete() || !inRoom || FindMember(member.number)) return;
+        if (members_.size() >= protocol::kMostMembers) return;
+        members_.push_back(member);
+        room_.members = int(members_.size());
+        return Tell([&](NetworkListener& each) { each.MemberEntered(member); });
+    }
+    case Say::Away:
+    case Say::Gone: {
+        const int number = message.Number<int32_t>();
+        RoomMember* member = FindMember(number);
+        if (!message.IsComplete() || !inRoom || !member || number == local_) return;
+        if (kind == Say::Gone) return RemoveMember(number);
+        member->isAway = true;
+        return;
+    }
+    case Say::Properties: {
+        RoomProperties properties = message.Texts();
+        if (!message.IsComplete() || !inRoom) return;
+        room_.properties = std::move(properties);
+        return Tell([](NetworkListener& each) { each.PropertiesChanged(); });
+    }
+    case Say::Event: {
+        const uint32_t serial = message.Number<uint32_t>();
+        const int sender = message.Number<int32_t>();
+        const int code = message.Number<uint8_t>();
+        const std::string event(message.Rest());
+        if (!message.IsValid() || !inRoom || serial != roomSerial_ || event.size() > kLongestEvent) return;
+        if (sender == local_ || !FindMember(sender)) return;
+        return Tell([&](NetworkListener& each) { each.EventReceived(sender, code, event); });
+    }
+    case Say::Count: return;
+    }
+}
+
+void NetworkService::EnterRoom(std::string_view bytes, bool created) {
+    Reader message(bytes);
+    const uint32_t serial = message.Number<uint32_t>();
+    const int local = message.Number<int32_t>();
+    RoomInfo room = message.Room();
+    std::vector<RoomMember> members(std::min<size_t>(message.Number<uint8_t>(), protocol::kMostMembers));
+    for (RoomMember& member : members) member = message.Member();
+    auto isSelf = [&](const RoomMember& member) { return member.number == local; };
+    if (!message.IsComplete() || state_ != (created ? State::Creating : State::Joining)) return;
+    if (std::count_if(members.begin(), members.end(), isSelf) != 1) return;
+    state_ = State::Room;
+    roomSerial_ = serial;
+    local_ = local;
+    room_ = std::move(room);
+    members_ = std::move(members);
+    if (created) Tell([](NetworkListener& each) { each.RoomCreated(); });
+    Tell([](NetworkListener& each) { each.RoomJoined(); });
+}
+
+void NetworkService::RemoveMember(int number) {
+    const int host = HostNumber();
+    const RoomMember gone = *FindMember(number);
+    std::erase_if(members_, [&](const RoomMember& member) { return member.number == number; });
+    room_.members = int(members_.size());
+    Tell([&](NetworkListener& each) { each.MemberLeft(gone); });
+    if (members_.empty() || HostNumber() == host) return;
+    const RoomMember next = members_[0];
+    Tell([&](NetworkListener& each) { each.HostChanged(next); });
+}
+
+namespace {
+struct Current {
+    std::mutex lock;
+    std::shared_ptr<NetworkService> service;
+    std::string host = "127.0.0.1";
+    int port = udp::kUsualPort;
+} current;
+
+std::shared_ptr<NetworkService> Get() {
+    std::lock_guard lock(current.lock);
+    return current.service;
+}
+}
+
+NetworkService& Network::Service() {
+    std::lock_guard lock(current.lock);
+    if (!current.service) current.service = udp::MakeService(current.host, current.port);
+    return *current.service;
+}
+void Network::Use(std::shared_ptr<NetworkService> service) {
+    std::lock_guard lock(current.lock);
+    current.service.swap(service);
+}
+void Network::SetServer(std::string host, int port) {
+    std::lock_guard lock(current.lock);
+    current.host = std::move(host);
+    current.port = port ? port : udp::kUsualPort;
+}
+void Network::Deliver() {
+    if (auto service = Get()) service->Deliver();
+}
+void Network::Stop() {
+    if (auto service = Get()) service->Disconnect();
+    Use(nullptr);
+}

@@ -113,6 +113,8 @@ StepList lists[] = {{0, &Component::FixedUpdate, "FixedUpdate"},
                     {1, &Component::Update, "Update"},
                     {2, &Component::LateUpdate, "LateUpdate"}};
 
+uint32_t sceneOrderVersion = 0;
+
 std::vector<Component*> awaitingStart;
 
 int disabling = 0; // depth of passes that switch off: what they switch on waits until they are through
@@ -372,6 +374,13 @@ void LifeCycle::FreeMemory() {
 
 void LifeCycle::SceneOrderChanged() {
     for (StepList& list : lists) list.OrderChanged();
+    ++sceneOrderVersion;
+}
+uint32_t LifeCycle::SceneOrderVersion() {
+    return sceneOrderVersion;
+}
+bool LifeCycle::Before(const Component& a, const Component& b) {
+    return StepList::Before(&a, &b);
 }
 
 void LifeCycle::Clear() {

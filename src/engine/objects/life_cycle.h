@@ -26,6 +26,8 @@ public:
     static void RunDestructions();
     static void FreeMemory(); // of what was destroyed; only while no component's step is running
     static void SceneOrderChanged();
+    static uint32_t SceneOrderVersion();                        // another one after each change
+    static bool Before(const Component& a, const Component& b); // in the order in which a pass calls them
     static void MoveToScene(SceneObject& root, Scene& scene);
     static void NumberObjects(Scene& scene); // after many were put into it at once
     static void Clear();

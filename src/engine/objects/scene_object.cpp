@@ -16,6 +16,8 @@ constexpr uint64_t kGap = 1ull << 24;       // between two objects when a scene 
 constexpr uint64_t kInsertGap = 1ull << 10; // between objects that are squeezed in later
 }
 
+uint32_t parentChanges = 0;
+
 // Numbers the objects of a scene in the order of a walk through it, with gaps for later ones.
 struct SceneOrder {
     using List = std::vector<std::unique_ptr<SceneObject>>;
@@ -125,6 +127,10 @@ bool SceneObject::IsTemplate() const {
     return scene_->isTemplates;
 }
 
+bool SceneObject::IsDoomed() const {
+    return doomed_ || (parent_ && parent_->IsDoomed());
+}
+
 std::string SceneObject::Path() const {
     return parent_ ? parent_->Path() + "/" + name : name;
 }
@@ -135,6 +141,7 @@ void SceneObject::SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacem
     if (target && (target == this || target->IsBelow(*this)))
         throw GameError(Join(Path(), " can't be put below itself"));
     Placement before = World();
+    ++parentChanges;
 
     SceneOrder::List& from = SceneOrder::Siblings(*this);
     auto place = from.begin() + static_cast<ptrdiff_t>(SceneOrder::IndexOf(*this));
@@ -298,14 +305,13 @@ void WatchMoves(SceneObject& object) {
     object.Moved();
 }
 
-std::vector<SceneObject*> TakeMovedObjects() {
-    std::vector<SceneObject*> moved;
+void TakeMovedObjects(std::vector<SceneObject*>& moved) {
+    moved.clear();
     moved.swap(movedObjects);
     for (SceneObject* object : moved) {
         object->hasMoved_ = false;
         object->World(); // known again, so that the next move is noticed
     }
-    return moved;
 }
 
 // Copies a tree: first every double exists, then the fields are copied, so that references can point to doubles.

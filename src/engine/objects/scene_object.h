@@ -37,6 +37,7 @@ public:
     bool IsActiveSelf() const { return activeSelf_; } // its own switch
     void SetActive(bool active);
     bool IsTemplate() const;
+    bool IsDoomed() const; // its destruction, or that of something above it, was asked for
     Scene& GetScene() const { return *scene_; }
     std::string Path() const; // for messages: "Room/Gate/Lamp"
 
@@ -51,7 +52,6 @@ public:
     // Depth first, without this object itself.
     Ref<SceneObject> FindChild(std::string_view childName, bool inactiveToo = true) const;
     bool IsBelow(const SceneObject& other) const;
-    uint64_t SceneOrder() const { return sceneOrder_; } // grows from each object of a scene to the next
 
     // Placement. World rotation counts backwards below a mirrored object, so that both sides aim alike.
     Vec3 Position() const { return World().position; }
@@ -104,6 +104,15 @@ public:
         Collect(found);
         for (const auto& child : children_) child->CollectBelow(found, inactiveToo);
     }
+    // Without a snapshot, for passes of the engine that must not allocate: `visit` may not add or destroy anything.
+    template <class T, class Visit> void VisitComponents(const Visit& visit) const {
+        for (const auto& component : components_)
+            if (T* match = As<T>(component.get())) visit(*match);
+    }
+    template <class T, class Visit> void VisitBelow(const Visit& visit) const {
+        VisitComponents<T>(visit);
+        for (const auto& child : children_) child->template VisitBelow<T>(visit);
+    }
     template <class T> Ref<T> AddComponent() { return Ref<T>::Trusted(&AddComponent(ClassInfo::Of(typeid(T)))); }
     Component& AddComponent(const ClassInfo& info);
 
@@ -115,7 +124,7 @@ private:
     friend class Scene;
     friend class StepList;
     friend struct SceneOrder;
-    friend std::vector<SceneObject*> TakeMovedObjects();
+    friend void TakeMovedObjects(std::vector<SceneObject*>& moved);
     friend void WatchMoves(SceneObject& object);
 
     template <class T> void Collect(std::vector<Ref<T>>& found) const {
@@ -142,7 +151,8 @@ private:
 
 // For the physics: objects that ask for it are listed here once they or something above them moved.
 void WatchMoves(SceneObject& object);
-std::vector<SceneObject*> TakeMovedObjects();
+void TakeMovedObjects(std::vector<SceneObject*>& moved); // in exchange for an empty list
+extern uint32_t parentChanges;                           // counts every SetParent
 
 // Copies a template or a living object: described fields as they are now, everything else as constructed. References
 // inside the copied tree point into the copy. Created and Enabled run inside the call, Start later.

@@ -2,7 +2,8 @@
 #include "engine/objects/component.h"
 
 // Makes its object, with all colliders on it and below it, move by velocity. Units are the game's own, seconds and
-// degrees. Velocities can be read and written at any time and are 0 again after the object was inactive.
+// degrees. Velocities can be read and written at any time and are 0 again after the object was inactive. A body rests
+// up to 0.06 above the ground, and moves at most 8 units in a step unless it is swept.
 class Body : public Component {
 public:
     bool isKinematic = false; // moves by its velocity alone: nothing stops it, gravity included
@@ -15,8 +16,8 @@ public:
     bool isSwept = false;
     float mass = 1;
     float gravityScale = 1;
-    float friction = 0; // of its solid colliders against others
-    float bounce = 0;   // 0: none, 1: all of its speed
+    float friction = 0.4f; // of its solid colliders; 0 slides along everything
+    float bounce = 0;      // 0: none, 1: all of its speed
     Vec2 velocity;
     float angularVelocity = 0; // degrees a second, counter-clockwise
     FIELDS(isKinematic, isUpright, isSimulated, isSwept, mass, gravityScale, friction, bounce, velocity,
@@ -38,5 +39,5 @@ protected:
 private:
     friend class PhysicsWorld;
     struct State;
-    std::unique_ptr<State> state_; // while it is live
+    std::unique_ptr<State> state_; // since it was first live
 };

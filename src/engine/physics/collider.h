@@ -19,9 +19,9 @@ struct Collision {
 };
 
 // A shape in the world. It moves with its object at once, so a query made right after a move sees the new place.
-// Solid ones stop bodies and report Collided; triggers stop nothing and report TriggerEntered and TriggerLeft with
-// everything that their layer touches, other triggers and things without a body included. Colliders of one body, or
-// of one object, never touch each other.
+// Solid ones stop bodies and report Collided, unless neither of the two can be pushed; triggers stop nothing and report
+// TriggerEntered and TriggerLeft with everything that their layer touches, other triggers and things without a body
+// included. Colliders of one body, or of one object, never touch each other.
 //
 // The fields may be written at any time and act from the next fixed step; Apply() makes them act at once.
 class Collider : public Component {
@@ -59,7 +59,8 @@ protected:
 private:
     friend class PhysicsWorld;
     struct State;
-    std::unique_ptr<State> state_; // while it is live
+    const Shape& ShapeNow() const;
+    std::unique_ptr<State> state_; // since it was first live
     std::vector<Ref<Collider>> ignored_;
 };
 

@@ -62,6 +62,7 @@ protected:
     float acceleration = 0; // ramps from 0 to 1 while it speeds up
 
 private:
+    void FindWay();
     Vec2 destination_, goal_, velocity_, direction_;
     std::vector<Vec2> way_; // corners still to pass, the next one last
     float untilNextLook_ = 0;

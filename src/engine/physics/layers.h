@@ -1,11 +1,14 @@
 #pragma once
 #include "engine/data/fields.h"
 
+struct LayerMask;
+
 // Layers say who touches whom. Their names, numbers (0 to 31) and the pairs that touch stand in content/layers.yaml.
 namespace Layers {
 int Find(std::string_view name); // throws for a name that content does not list
 std::string_view NameOf(int layer);
 bool Touch(int a, int b);
+LayerMask TouchedBy(int layer);
 
 // {"layers": {"Default": 0, "Player": 1}, "collide": [["Player", "Default"]]}
 // Read from the content when the engine starts; without content there is only "Default", and all layers touch.
@@ -26,6 +29,7 @@ struct LayerMask {
     static constexpr LayerMask Of(int layer) { return LayerMask(1u << layer); }
     constexpr bool Has(int layer) const { return bits >> layer & 1; }
     constexpr LayerMask operator|(LayerMask other) const { return LayerMask(bits | other.bits); }
+    constexpr LayerMask operator&(LayerMask other) const { return LayerMask(bits & other.bits); }
     constexpr bool operator==(const LayerMask&) const = default;
 };
 constexpr LayerMask kWalls{1};       // layer 0: solid room geometry and nothing else

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/math.h"
 
+#include <cstdint>
 #include <vector>
 
 // Plain geometry in world units, without objects: what colliders, sweeps and queries are worked out with.
@@ -8,38 +9,53 @@ struct Box {
     Vec2 min, max;
 
     static Box Around(Vec2 center, float reach) { return {center - Vec2{reach, reach}, center + Vec2{reach, reach}}; }
-    void Add(Vec2 point);
-    void Add(const Box& other);
+    static Box Of(Vec2 a, Vec2 b) {
+        return {{std::min(a.x, b.x), std::min(a.y, b.y)}, {std::max(a.x, b.x), std::max(a.y, b.y)}};
+    }
+    Box Grown(float by) const { return {min - Vec2{by, by}, max + Vec2{by, by}}; }
     bool Meets(const Box& other) const {
         return min.x <= other.max.x && other.min.x <= max.x && min.y <= other.max.y && other.min.y <= max.y;
     }
+    bool Has(Vec2 p) const { return p.x >= min.x && p.x <= max.x && p.y >= min.y && p.y <= max.y; }
 };
 
 struct Shape {
-    enum Kind { Circle, Area, Outside, Line }; // filled polygon; everything outside a polygon; open line
+    enum Kind { Circle, Area, Outside, Line }; // Area: all inside a polygon; Outside: all around one
     Kind kind = Circle;
     Vec2 center; // of a circle
     float radius = 0;
     std::vector<Vec2> points; // of the others; the last one joins the first, except on a line
 
-    Box Bounds() const; // of the outline
-    size_t EdgeCount() const { return kind == Circle ? 0 : kind == Line ? points.size() - 1 : points.size(); }
+    // After the points were filled in: turns them so that what is solid lies to the left of each edge.
+    void Finish();
+
+    const Box& Bounds() const { return bounds_; } // of the outline
+    size_t EdgeCount() const;
     Vec2 EdgeStart(size_t edge) const { return points[edge]; }
     Vec2 EdgeEnd(size_t edge) const { return points[edge + 1 == points.size() ? 0 : edge + 1]; }
+    Vec2 AnyPoint() const { return kind == Circle ? center : points[0]; }
     bool Contains(Vec2 point) const;
-    Vec2 NearestPoint(Vec2 point) const;
+    bool TouchesEdge(Vec2 a, Vec2 b) const;
+    Vec2 NearestPoint(Vec2 point) const; // the point itself when it is inside
+    float SignedArea() const;            // positive when listed counter-clockwise
+
+private:
+    Box bounds_;
+    // Long outlines remember which edges cross which band of heights, or each "is this inside?" would walk them all.
+    std::vector<uint32_t> bandStarts_, bandEdges_;
 };
 
 bool Overlap(const Shape& a, const Shape& b);
+Vec2 NearestOnEdge(Vec2 point, Vec2 a, Vec2 b);
 
-// Where a moving circle first touches; radius 0 makes it a ray. `part` is of the way, from 0 to 1, and is lowered
-// when the hit is nearer than it. What surrounds the start is not looked at here.
+// Where a moving circle first touches something; with radius 0 it is a ray.
 struct Sweep {
     Vec2 from, way;
     float radius = 0;
-    float part = 1;
-    Vec2 normal;
+    float part = 1; // of the way, from 0 to 1; a hit that is nearer lowers it
+    Vec2 normal;    // at that hit, against the movement
 
+    // Both see only what is ahead: what the circle touches at its start is no hit. An edge is met from its right.
     bool HitCircle(Vec2 center, float otherRadius);
     bool HitEdge(Vec2 a, Vec2 b);
 };

@@ -25,7 +25,6 @@ public:
     std::vector<Vec2> Outline() const;
 
 protected:
-    void GoLive() override;
     void Build(Shape& shape) const override;
     size_t Stamp() const override;
 };

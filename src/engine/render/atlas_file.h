@@ -17,7 +17,7 @@ struct AtlasFile {
     };
     static constexpr int kGap = 4; // clear pixels between two sprites: else neighbours shine through from afar
 
-    int width = 0, height = 0; // powers of two
+    int width = 0, height = 0; // multiples of the largest reduction, 16
     std::vector<Entry> sprites;
     std::vector<uint8_t> pixels; // premultiplied red, green, blue, alpha; rows from the top
 

@@ -1,0 +1,3 @@
+#include "combat/combo_system.h"
+
+COMPONENT(ComboSystem)

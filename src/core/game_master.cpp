@@ -1,0 +1,194 @@
+#include "core/game_master.h"
+
+#include "core/common_elements_loader.h"
+#include "core/game_options.h"
+#include "core/session_data.h"
+#include "core/time_manager.h"
+#include "engine/audio/sound_event_emitter.h"
+#include "engine/data/files.h"
+#include "engine/log.h"
+#include "engine/physics/body.h"
+#include "engine/random.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "engine/ui/event_system.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/ambient_player.h"
+#include "presentation/android_input.h"
+#include "presentation/camera_controller.h"
+#include "presentation/gui_camera.h"
+#include "presentation/music_manager.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kRumbleFade = 3; // a second
+
+}
+
+void GameMaster::Created() {
+    KeepAcrossScenes(Object());
+    gm = *this;
+    musicManager = GetComponent<MusicManager>();
+    if (Ref<SceneObject> camera = FindWithTag("MainCamera")) mainCamera = camera->GetComponent<CameraController>();
+    timeManager = GetComponent<TimeManager>();
+    coopBossHealthModifier = 1.5f;
+    PersistentDataPath = folders::Saves();
+
+    if (Ref<SceneObject> camera = FindObject("GuiCamera")) guiCamera = camera->GetComponent<GuiCamera>();
+    character = FindFirst<PlatformerCharacter2D>();
+    if (Scenes::Active().name == "CommonElements") return LoadInitialLevel();
+    if (!World::instance)
+        if (Ref<World> world = World::FindInstance()) world->Created();
+    playerName = "Player";
+    Log("playerName = ", playerName);
+    if (controlRemapper) KeepAcrossScenes(controlRemapper);
+}
+
+void GameMaster::Start() {
+    AssignAllControllersToPlayer(0);
+}
+
+void GameMaster::Update() {
+    if (isGamePlay() && inputEventSystem) inputEventSystem->SetActive(false);
+    if (androidInput) androidInput->Object().SetActive(isGamePlay());
+    buttonOnSelectTimer -= Time::UnscaledDelta();
+    FadeOutVibrations();
+}
+
+void GameMaster::Destroyed() {
+    mainCamera = nullptr;
+    gm = nullptr;
+}
+
+bool GameMaster::isGamePlay() const {
+    if (Time::Scale() == 0 || CommonElementsLoader::isMainMenu) return androidInput && androidInput->editMode;
+    return true;
+}
+
+void GameMaster::SetGameState(GameState targetGameState) {
+    gameState = targetGameState;
+}
+
+void GameMaster::Pause(const Ref<SceneObject>&) {
+    timeManager->SetEnabled(false);
+    tempTimeScale = Time::Scale();
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+        hero->isInControl = false;
+        if (!hero->thisRigidbody) continue;
+        hero->velocityWhenPaused = hero->thisRigidbody->velocity;
+        hero->thisRigidbody->velocity = {};
+    }
+    Time::SetScale(0);
+    if (inputEventSystem) inputEventSystem->SetActive(true);
+}
+
+void GameMaster::UnPause() {
+    Ref<SessionData> session = SessionData::FindInstance();
+    if (!session || !session->player) return; // nobody plays
+    for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers) {
+        hero->isInControl = true;
+        if (hero->thisRigidbody) hero->thisRigidbody->velocity = hero->velocityWhenPaused;
+    }
+    Time::SetScale(tempTimeScale == 0 ? 1 : tempTimeScale);
+    timeManager->SetEnabled(true);
+    if (Ref<GameOptions> options = GameOptions::FindInstance()) options->isRemotePause = false;
+}
+
+void GameMaster::LevelStart() {
+    World::FindInstance()->SetupLevel();
+}
+
+float GameMaster::worldScaledDamage() const {
+    int world = World::FindInstance()->worldIndex;
+    return world == 0 ? 1 : worldDamageScaling * float(world);
+}
+float GameMaster::playerWorldScaledDamage() const {
+    return float(std::min(2, World::FindInstance()->worldIndex)) * 0.4f + 1;
+}
+float GameMaster::worldMimicHealthScaleModifier() const {
+    return float(World::FindInstance()->worldIndex) * 0.8f + 1;
+}
+
+Ref<InputPlayer> GameMaster::GetMainController() {
+    Ref<SessionData> session = SessionData::FindInstance();
+    if (!session || session->players.empty()) return {};
+    if (Ref<Controller> last = Input::LastActive())
+        for (const Ref<PlatformerCharacter2D>& hero : session->players)
+            if (hero && hero->controller && hero->controller->Has(last)) return hero->controller;
+    return session->players[0] ? session->players[0]->controller : nullptr;
+}
+bool GameMaster::GetButton(ActionKey action) {
+    Ref<InputPlayer> player = GetMainController();
+    return player && player->IsHeld(action);
+}
+bool GameMaster::GetButtonDown(ActionKey action) {
+    Ref<InputPlayer> player = GetMainController();
+    return player && player->WasPressed(action);
+}
+bool GameMaster::GetButtonUp(ActionKey action) {
+    Ref<InputPlayer> player = GetMainController();
+    return player && player->WasReleased(action);
+}
+float GameMaster::GetAxis(ActionKey action) {
+    Ref<InputPlayer> player = GetMainController();
+    return player ? player->Axis(action) : 0;
+}
+float GameMaster::GetAxisPrev(ActionKey action) {
+    Ref<InputPlayer> player = GetMainController();
+    return player ? player->PreviousAxis(action) : 0;
+}
+float GameMaster::GetAxisRaw(ActionKey action) {
+    Ref<InputPlayer> player = GetMainController();
+    return player ? player->RawAxis(action) : 0;
+}
+
+float GameMaster::getExpSoundVolume(float volume) {
+    return volume == 0 ? 0 : std::pow(0.6f, 10 - 10 * volume);
+}
+void GameMaster::SetSoundVolume(float volume) {
+    SoundEventEmitter::userSoundVolume = getExpSoundVolume(volume);
+}
+
+void GameMaster::SetCursorVisible(bool, bool) {}
+
+void GameMaster::RandomizeName() {
+    static const std::vector<std::string> names{"Alpha", "Beta",  "Gamma",  "Delta", "Epsilon", "Zeta", "Theta",
+                                                "Iota",  "Kappa", "Lambda", "Sigma", "Tau",     "Omega"};
+    const std::string &first = RandomOf(names), &second = RandomOf(names);
+    playerName = Join(first, second, Random(0, 1000));
+}
+
+int GameMaster::FPSMultiplierFromSetting(int setting) {
+    constexpr int kMultipliers[] = {0, 1, 2, 4};
+    return setting >= 0 && setting < 4 ? kMultipliers[setting] : -1;
+}
+
+void GameMaster::ApplyTargetFPS() {}
+
+std::string GameMaster::ChooseInitialLevel() {
+    return "W01_Room_11_00_01";
+}
+void GameMaster::LoadInitialLevel() {
+    Scenes::Load(ChooseInitialLevel());
+}
+
+void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
+    InputPlayer& target = Input::Player(targetPlayerIndex);
+    for (const Ref<Controller>& controller : Input::Controllers()) target.Add(controller, true);
+}
+
+void GameMaster::FadeOutVibrations() {
+    if (knownJoysticks.size() != Input::Controllers(ControllerType::Joystick).size())
+        knownJoysticks = Input::Controllers(ControllerType::Joystick);
+    for (const Ref<Controller>& joystick : knownJoysticks) {
+        auto level = joystick ? joystickVibrationValues.find(joystick->id) : joystickVibrationValues.end();
+        if (level == joystickVibrationValues.end()) continue;
+        joystick->Rumble(level->second, level->second);
+        level->second = std::clamp(level->second - kRumbleFade * Time::UnscaledDelta(), 0.f, 1.f);
+    }
+}
+
+void GameMaster::ClearVibrations() {
+    joystickVibrationValues.clear();
+    for (const Ref<Controller>& joystick : Input::Controllers(ControllerType::Joystick)) joystick->Rumble(0, 0);
+}

@@ -1,3 +1,0 @@
-#include "engine/animation/animators.h"
-
-void Animators::Advance() {}

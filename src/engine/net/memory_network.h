@@ -1,0 +1,20 @@
+#pragma once
+#include "engine/net/network.h"
+
+class RoomServer;
+
+// A room server within the program, for tests: same rules, no sockets, and time passes only when it is told to.
+class MemoryNetwork {
+public:
+    MemoryNetwork();
+    ~MemoryNetwork();
+
+    std::shared_ptr<NetworkService> MakeService();
+    void Pass(float seconds);
+    void CutOff(NetworkService& service); // without a farewell
+
+    struct Lines;
+
+private:
+    std::shared_ptr<Lines> lines_;
+};

@@ -1,0 +1,271 @@
+#include "engine/net/room_server.h"
+
+#include "engine/net/protocol.h"
+
+using protocol::Ask;
+using protocol::Reader;
+using protocol::Say;
+using protocol::Writer;
+
+namespace {
+constexpr size_t kMostUsers = 20000; // remembered at a time
+constexpr size_t kMostListed = 100;  // rooms that players see
+constexpr double kGreetingTime = 5;  // seconds to say who one is
+constexpr double kListPause = 1;     // seconds between two lists
+// What one player may send in a second. Two packets a frame each way at 144 frames stay below half of it.
+constexpr double kMessagesPerSecond = 1000, kBytesPerSecond = 1'000'000;
+
+struct Room;
+
+struct Player {
+    bool isGreeted = false, isInLobby = false;
+    std::string name;
+    uint64_t user = 0;
+    Room* room = nullptr;
+    int number = 0; // in the room
+    double since = 0;
+    double messages = kMessagesPerSecond, bytes = kBytesPerSecond; // that may still come
+};
+
+struct Seat {
+    RoomMember member;
+    int player; // 0 when cut off
+    double cutOff = 0;
+};
+
+struct Room {
+    RoomInfo info;
+    double patience;
+    uint32_t serial; // so that what was meant for an earlier room isn't taken for this one
+    int nextNumber = 1;
+    std::vector<Seat> seats; // the first is the host
+};
+}
+
+struct RoomServer::Rooms {
+    std::function<void(int, std::string_view, bool)> send;
+    std::function<void(int)> drop;
+    std::map<int, Player> players;
+    std::map<std::string, Room> rooms;
+    std::map<std::string, uint64_t> users; // by the key that only their own program knows
+    uint64_t lastUser = 0;
+    uint32_t lastSerial = 0;
+    double now = 0, listedAt = 0;
+    bool listChanged = false;
+
+    void Say(int player, const Writer& message, bool reliable = true) {
+        if (player) send(player, message.bytes, reliable);
+    }
+    void SayOthers(const Room& room, const Player* sender, const Writer& message, bool reliable = true) {
+        for (const Seat& seat : room.seats)
+            if (!sender || seat.member.number != sender->number) Say(seat.player, message, reliable);
+    }
+
+    void SayRooms(int player) {
+        std::vector<const Room*> listed;
+        for (const auto& [name, room] : rooms)
+            if (listed.size() < kMostListed) listed.push_back(&room);
+        Writer message(Say::Rooms);
+        message.Number(uint8_t(listed.size()));
+        for (const Room* room : listed) message.Room(room->info);
+        Say(player, message);
+    }
+
+    void Greet(int id, Player& player, Reader& message) {
+        uint32_t version = message.Number<uint32_t>();
+        std::string key = message.Text();
+        if (!message.IsComplete() || player.isGreeted) return;
+        if (version != protocol::kVersion || key.size() < 16) return drop(id);
+        if (users.size() >= kMostUsers) users.clear();
+        auto [known, isNew] = users.try_emplace(key, lastUser + 1);
+        lastUser += isNew;
+        player.user = known->second;
+        player.isGreeted = true;
+        Say(id, Writer(Say::Welcome));
+    }
+
+    void Create(int id, Player& player, Reader& message) {
+        player.name = message.Text();
+        Room room{{message.Text(), message.Texts()}};
+        room.info.most = std::clamp<int>(message.Number<uint8_t>(), 1, int(protocol::kMostMembers));
+        room.patience = std::min<uint32_t>(message.Number<uint32_t>(), 60'000) / 1000.;
+        if (!message.IsComplete() || player.room) return;
+        std::string name = room.info.name;
+        if (name.empty() || rooms.contains(name))
+            return Say(id, Writer(Say::CreateFailed)
+                               .Number(uint8_t(name.empty() ? NetworkListener::Fault::Other
+                                                            : NetworkListener::Fault::NameTaken)));
+        room.serial = ++lastSerial;
+        Enter(id, player, rooms.emplace(name, std::move(room)).first->second, Say::Created);
+    }
+
+    void Join(int id, Player& player, Reader& message) {
+        player.name = message.Text();
+        auto found = rooms.find(message.Text());
+        if (!message.IsComplete() || player.room) return;
+        using Fault = NetworkListener::Fault;
+        if (found == rooms.end()) return Say(id, Writer(Say::JoinFailed).Number(uint8_t(Fault::NotThere)));
+        Room& room = found->second;
+        // Who was cut off and comes back takes nobody's place but the own one.
+        for (size_t i = 0; i < room.seats.size(); ++i)
+            if (!room.seats[i].player && room.seats[i].member.user == player.user) {
+                RemoveSeat(room, i);
+                break;
+            }
+        if (int(room.seats.size()) >= room.info.most)
+            return Say(id, Writer(Say::JoinFailed).Number(uint8_t(Fault::Full)));
+        Enter(id, player, room, Say::Joined);
+    }
+
+    void Enter(int id, Player& player, Room& room, protocol::Say how) {
+        player.isInLobby = false;
+        player.room = &room;
+        player.number = room.nextNumber++;
+        room.seats.push_back({{player.number, player.user, player.name}, id});
+        room.info.members = int(room.seats.size());
+        listChanged = true;
+        Writer message(how);
+        message.Number(room.serial).Number(int32_t(player.number)).Room(room.info);
+        message.Number(uint8_t(room.seats.size()));
+        for (const Seat& seat : room.seats) message.Member(seat.member);
+        Say(id, message);
+        SayOthers(room, &player, Writer(Say::Entered).Member(room.seats.back().member));
+    }
+
+    void RemoveSeat(Room& room, size_t index) {
+        int number = room.seats[index].member.number;
+        room.seats.erase(room.seats.begin() + ptrdiff_t(index));
+        room.info.members = int(room.seats.size());
+        listChanged = true;
+        SayOthers(room, nullptr, Writer(Say::Gone).Number(int32_t(number)));
+    }
+
+    void Leave(Player& player, bool onPurpose) {
+        if (!player.room) return;
+        Room& room = *std::exchange(player.room, nullptr);
+        for (size_t i = 0; i < room.seats.size(); ++i) {
+            Seat& seat = room.seats[i];
+            if (seat.member.number != player.number) continue;
+            if (onPurpose || room.patience <= 0) {
+                RemoveSeat(room, i);
+            } else {
+                seat.player = 0;
+                seat.cutOff = now;
+                seat.member.isAway = true;
+                SayOthers(room, &player, Writer(Say::Away).Number(int32_t(player.number)));
+            }
+            break;
+        }
+        RemoveIfDeserted(room);
+    }
+
+    void RemoveIfDeserted(const Room& room) {
+        if (std::any_of(room.seats.begin(), room.seats.end(), [](const Seat& seat) { return seat.player != 0; }))
+            return;
+        listChanged = true;
+        rooms.erase(std::string(room.info.name));
+    }
+
+    void SetProperties(Player& player, Reader& message) {
+        RoomProperties properties = message.Texts();
+        if (!message.IsComplete() || !player.room || player.room->seats[0].member.number != player.number) return;
+        RoomProperties& all = player.room->info.properties;
+        for (auto& [key, value] : properties)
+            if (all.contains(key) || all.size() < protocol::kMostProperties) all[key] = value;
+        listChanged = true;
+        SayOthers(*player.room, nullptr, Writer(Say::Properties).Texts(all));
+    }
+
+    void Raise(Player& player, Reader& message, bool reliable) {
+        uint32_t serial = message.Number<uint32_t>();
+        bool toHost = message.Number<uint8_t>() != 0;
+        uint8_t code = message.Number<uint8_t>();
+        std::string_view bytes = message.Rest();
+        if (!message.IsValid() || !player.room || player.room->serial != serial) return;
+        if (bytes.size() > NetworkService::kLongestEvent) return;
+        Writer event(Say::Event);
+        event.Number(serial).Number(int32_t(player.number)).Number(code);
+        event.bytes += bytes;
+        const Seat& host = player.room->seats[0];
+        if (!toHost)
+            SayOthers(*player.room, &player, event, reliable);
+        else if (host.member.number != player.number)
+            Say(host.player, event, reliable);
+    }
+
+    void Receive(int id, Player& player, std::string_view bytes, bool reliable) {
+        player.messages -= 1;
+        player.bytes -= double(bytes.size());
+        if (player.messages < 0 || player.bytes < 0) return drop(id);
+        if (bytes.empty() || bytes.size() > protocol::kLongestToServer) return;
+        Reader message(bytes.substr(1));
+        const Ask ask = Ask(bytes[0]);
+        if (ask != Ask::Greet && !player.isGreeted) return;
+        switch (ask) {
+        case Ask::Greet: return Greet(id, player, message);
+        case Ask::Create: return Create(id, player, message);
+        case Ask::Join: return Join(id, player, message);
+        case Ask::SetProperties: return SetProperties(player, message);
+        case Ask::Raise: return Raise(player, message, reliable);
+        case Ask::JoinLobby:
+            if (!message.IsComplete() || player.room || std::exchange(player.isInLobby, true)) return;
+            Say(id, Writer(Say::LobbyJoined));
+            return SayRooms(id);
+        case Ask::LeaveLobby:
+            if (!message.IsComplete() || !std::exchange(player.isInLobby, false)) return;
+            return Say(id, Writer(Say::LobbyLeft));
+        case Ask::Leave:
+            if (!message.IsComplete() || !player.room) return;
+            Leave(player, true);
+            return Say(id, Writer(Say::Left));
+        case Ask::Count: return;
+        }
+    }
+
+    void Advance(double time) {
+        const double passed = std::max(0., time - now);
+        now = time;
+        std::vector<int> silent;
+        for (auto& [id, player] : players) {
+            player.messages = std::min(player.messages + passed * kMessagesPerSecond, 2 * kMessagesPerSecond);
+            player.bytes = std::min(player.bytes + passed * kBytesPerSecond, 2 * kBytesPerSecond);
+            if (!player.isGreeted && now - player.since > kGreetingTime) silent.push_back(id);
+        }
+        for (int id : silent) drop(id);
+        for (auto& [name, room] : rooms)
+            for (size_t i = room.seats.size(); i-- > 0;)
+                if (!room.seats[i].player && now - room.seats[i].cutOff >= room.patience) RemoveSeat(room, i);
+        if (!listChanged || now - listedAt < kListPause) return;
+        listChanged = false;
+        listedAt = now;
+        for (auto& [id, player] : players)
+            if (player.isInLobby) SayRooms(id);
+    }
+};
+
+RoomServer::RoomServer(std::function<void(int, std::string_view, bool)> send, std::function<void(int)> drop)
+    : rooms_(std::make_unique<Rooms>()) {
+    rooms_->send = std::move(send);
+    rooms_->drop = std::move(drop);
+}
+RoomServer::~RoomServer() = default;
+
+void RoomServer::Connected(int player) {
+    rooms_->players[player].since = rooms_->now;
+}
+void RoomServer::Disconnected(int player, bool onPurpose) {
+    auto found = rooms_->players.find(player);
+    if (found == rooms_->players.end()) return;
+    rooms_->Leave(found->second, onPurpose);
+    rooms_->players.erase(found);
+}
+void RoomServer::Received(int player, std::string_view bytes, bool reliable) {
+    auto found = rooms_->players.find(player);
+    if (found != rooms_->players.end()) rooms_->Receive(player, found->second, bytes, reliable);
+}
+void RoomServer::Advance(double now) {
+    rooms_->Advance(now);
+}
+size_t RoomServer::RoomCount() const {
+    return rooms_->rooms.size();
+}

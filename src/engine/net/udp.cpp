@@ -1,0 +1,211 @@
+#include "engine/net/udp.h"
+
+#include "engine/log.h"
+#include "engine/net/protocol.h"
+#include "engine/net/room_server.h"
+
+#include <enet/enet.h>
+
+#include <atomic>
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+#include <future>
+
+namespace {
+constexpr size_t kMostPlayers = 250, kMostFromOneAddress = 16;
+constexpr uint32_t kOnPurpose = 1; // sent along with a farewell
+// Milliseconds without an answer until a line counts as cut: at least, at most.
+constexpr uint32_t kLeastSilence = 3000, kMostSilence = 8000;
+enum Channel : uint8_t { kReliable, kUnreliable, kChannels };
+
+double Now() {
+    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+struct DeleteHost {
+    void operator()(ENetHost* host) const { enet_host_destroy(host); }
+};
+using Host = std::unique_ptr<ENetHost, DeleteHost>;
+
+Host MakeHost(const ENetAddress* address, size_t peers, size_t longestMessage) {
+    static const bool ready = enet_initialize() == 0;
+    Host host(ready ? enet_host_create(address, peers, kChannels, 0, 0) : nullptr);
+    if (!host) return host;
+    host->maximumPacketSize = longestMessage;
+    host->maximumWaitingData = 8 * longestMessage;
+    host->duplicatePeers = kMostFromOneAddress;
+    return host;
+}
+
+bool SendTo(ENetPeer* peer, std::string_view bytes, bool reliable) {
+    ENetPacket* packet = enet_packet_create(bytes.data(), bytes.size(), reliable ? ENET_PACKET_FLAG_RELIABLE : 0);
+    if (!packet) return false;
+    if (enet_peer_send(peer, reliable ? kReliable : kUnreliable, packet) == 0) return true;
+    enet_packet_destroy(packet);
+    return false;
+}
+
+std::string Take(ENetPacket* packet) {
+    std::string bytes(reinterpret_cast<const char*>(packet->data), packet->dataLength);
+    enet_packet_destroy(packet);
+    return bytes;
+}
+
+class UdpService final : public NetworkService {
+public:
+    UdpService(std::string host, int port) : server_(std::move(host)), port_(port) {}
+    ~UdpService() override {
+        for (int i = 0; i < 20 && parting_; ++i) SeeOff(10);
+    }
+
+private:
+    bool Open() override {
+        host_ = MakeHost(nullptr, 1, protocol::kLongestToPlayer);
+        if (!host_) return false;
+        ENetAddress address;
+        if (enet_address_set_host_ip(&address, server_.c_str()) == 0) return Call(address.host), true;
+        // Looking up a name can take seconds.
+        lookup_ = std::async(std::launch::async, [name = server_] {
+            ENetAddress found;
+            return enet_address_set_host(&found, name.c_str()) == 0 ? found.host : 0;
+        });
+        return true;
+    }
+
+    void Call(uint32_t address) {
+        ENetAddress to{address, uint16_t(port_)};
+        peer_ = enet_host_connect(host_.get(), &to, kChannels, 0);
+        if (peer_) enet_peer_timeout(peer_, 0, kLeastSilence, kMostSilence);
+    }
+
+    // The farewell goes out after all that was sent before, and is repeated until it is answered.
+    void Close() override {
+        if (peer_) {
+            enet_peer_disconnect_later(peer_, kOnPurpose);
+            enet_host_flush(host_.get());
+            parting_ = std::move(host_);
+            partingSince_ = Now();
+        }
+        host_ = nullptr;
+        peer_ = nullptr;
+    }
+
+    void SeeOff(uint32_t milliseconds) {
+        ENetEvent event;
+        while (enet_host_service(parting_.get(), &event, milliseconds) > 0) {
+            if (event.type == ENET_EVENT_TYPE_RECEIVE) enet_packet_destroy(event.packet);
+            if (event.type == ENET_EVENT_TYPE_DISCONNECT) return parting_.reset();
+        }
+        if (Now() - partingSince_ > 3) parting_.reset();
+    }
+
+    bool Send(std::string_view bytes, bool reliable) override { return peer_ && SendTo(peer_, bytes, reliable); }
+    void Flush() override {
+        if (host_) enet_host_flush(host_.get());
+    }
+
+    bool Receive(Arrival& arrival) override {
+        if (parting_) SeeOff(0);
+        if (!host_) return false;
+        if (lookup_.valid() && !peer_) {
+            if (lookup_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return false;
+            if (uint32_t address = lookup_.get()) Call(address);
+            if (!peer_) return Lose(arrival);
+        }
+        ENetEvent event;
+        if (enet_host_check_events(host_.get(), &event) <= 0 && enet_host_service(host_.get(), &event, 0) <= 0)
+            return false;
+        if (event.type == ENET_EVENT_TYPE_DISCONNECT) return Lose(arrival);
+        arrival.kind = event.type == ENET_EVENT_TYPE_CONNECT ? Arrival::Opened : Arrival::Message;
+        if (event.type == ENET_EVENT_TYPE_RECEIVE) arrival.bytes = Take(event.packet);
+        return true;
+    }
+    bool Lose(Arrival& arrival) {
+        host_ = nullptr;
+        peer_ = nullptr;
+        arrival.kind = Arrival::Closed;
+        return true;
+    }
+
+    const std::string server_;
+    const int port_;
+    Host host_, parting_;
+    double partingSince_ = 0;
+    ENetPeer* peer_ = nullptr;
+    std::future<uint32_t> lookup_;
+};
+}
+
+std::shared_ptr<NetworkService> udp::MakeService(std::string host, int port) {
+    return std::make_shared<UdpService>(std::move(host), port);
+}
+
+struct udp::Server::Host {
+    ::Host enet;
+    int port = 0;
+    std::map<int, ENetPeer*> peers;
+    int lastPlayer = 0;
+    RoomServer rooms{[this](int player, std::string_view bytes, bool reliable) {
+                         if (auto peer = peers.find(player); peer != peers.end()) SendTo(peer->second, bytes, reliable);
+                     },
+                     [this](int player) {
+                         if (auto peer = peers.find(player); peer != peers.end()) enet_peer_disconnect(peer->second, 0);
+                     }};
+
+    void Handle(const ENetEvent& event) {
+        // The number of a player sits in the peer, where ENet keeps a pointer for its user.
+        int player = int(reinterpret_cast<intptr_t>(event.peer->data));
+        if (event.type == ENET_EVENT_TYPE_CONNECT) {
+            player = ++lastPlayer;
+            event.peer->data = reinterpret_cast<void*>(intptr_t(player));
+            enet_peer_timeout(event.peer, 0, kLeastSilence, kMostSilence);
+            peers[player] = event.peer;
+            rooms.Connected(player);
+        } else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
+            rooms.Disconnected(player, event.data == kOnPurpose);
+            peers.erase(player);
+            event.peer->data = nullptr;
+        } else if (event.type == ENET_EVENT_TYPE_RECEIVE) {
+            rooms.Received(player, Take(event.packet), event.channelID == kReliable);
+        }
+    }
+};
+
+udp::Server::Server(int port, bool onlyThisMachine) : host_(std::make_unique<Host>()) {
+    ENetAddress address{ENET_HOST_ANY, uint16_t(port)};
+    if (onlyThisMachine) enet_address_set_host_ip(&address, "127.0.0.1");
+    host_->enet = MakeHost(&address, kMostPlayers, protocol::kLongestToServer);
+    if (!host_->enet || enet_socket_get_address(host_->enet->socket, &address) != 0)
+        throw GameError(Join("the room server can't have port ", port, ": is one running already?"));
+    host_->port = address.port;
+}
+udp::Server::~Server() = default;
+
+int udp::Server::Port() const {
+    return host_->port;
+}
+
+void udp::Server::Serve(int milliseconds) {
+    ENetEvent event;
+    int wait = milliseconds;
+    for (int i = 0; i < 1000 && enet_host_service(host_->enet.get(), &event, uint32_t(std::exchange(wait, 0))) > 0; ++i)
+        host_->Handle(event);
+    host_->rooms.Advance(Now());
+    enet_host_flush(host_->enet.get());
+}
+
+static std::atomic<bool> stopAsked;
+
+int RunRoomServer(int port) try {
+    udp::Server server(port ? port : udp::kUsualPort, false);
+    std::signal(SIGINT, [](int) { stopAsked = true; });
+    std::signal(SIGTERM, [](int) { stopAsked = true; });
+    std::printf("The room server listens on port %d. Ctrl+C ends it.\n", server.Port());
+    std::fflush(stdout);
+    while (!stopAsked) server.Serve(50);
+    return 0;
+} catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+}

@@ -1,0 +1,130 @@
+#include "engine/physics/collider.h"
+
+#include "engine/physics/world.h"
+
+namespace {
+template <class... Numbers> size_t Mix(Numbers... numbers) {
+    size_t stamp = 1469598103934665603ull;
+    ((stamp = (stamp ^ std::bit_cast<uint32_t>(float(numbers))) * 1099511628211ull), ...);
+    return stamp;
+}
+
+void AddCorners(Shape& shape, const Placement& world, std::initializer_list<Vec2> corners) {
+    for (Vec2 corner : corners) shape.points.push_back(world.ToWorld(corner));
+}
+}
+
+Collider::Collider() = default;
+Collider::~Collider() = default;
+
+void Collider::GoLive() {
+    if (PhysicsWorld::current) PhysicsWorld::current->Add(*this);
+}
+
+void Collider::GoDark() {
+    for (const Ref<Collider>& other : ignored_)
+        if (other) std::erase(other->ignored_, Ref<Collider>(*this));
+    ignored_.clear();
+    if (PhysicsWorld::current && state_) PhysicsWorld::current->Remove(*this);
+}
+
+void Collider::Apply() {
+    if (PhysicsWorld::current && state_) PhysicsWorld::current->Changed(*this);
+}
+
+const Shape& Collider::ShapeNow() const {
+    if (state_ && state_->isLive) {
+        if (state_->stamp != Stamp()) PhysicsWorld::current->Changed(const_cast<Collider&>(*this));
+        PhysicsWorld::current->Refresh();
+        return state_->shape;
+    }
+    static Shape shapes[2]; // two, because Touches compares two
+    static int next = 0;
+    Shape& shape = shapes[next ^= 1];
+    Build(shape);
+    shape.Finish();
+    return shape;
+}
+
+Rect Collider::Bounds() const {
+    const Box& box = ShapeNow().Bounds();
+    return {box.min.x, box.min.y, box.max.x - box.min.x, box.max.y - box.min.y};
+}
+bool Collider::Contains(Vec2 point) const {
+    return ShapeNow().Contains(point);
+}
+Vec2 Collider::NearestPoint(Vec2 point) const {
+    return ShapeNow().NearestPoint(point);
+}
+bool Collider::Touches(const Collider& other) const {
+    const Shape& own = ShapeNow();
+    return Overlap(own, other.ShapeNow());
+}
+
+void Collider::Ignore(const Ref<Collider>& other, bool ignore) {
+    if (other == this || Ignores(*other) == ignore) return;
+    if (ignore) {
+        ignored_.emplace_back(other);
+        other->ignored_.emplace_back(*this);
+    } else {
+        std::erase(ignored_, other);
+        std::erase(other->ignored_, Ref<Collider>(*this));
+    }
+    if (!PhysicsWorld::current || !state_ || !other->state_) return;
+    PhysicsWorld::current->FilterChanged(*this);
+    PhysicsWorld::current->FilterChanged(*other);
+}
+
+bool Collider::Ignores(const Collider& other) const {
+    const auto& list = ignored_.size() <= other.ignored_.size() ? ignored_ : other.ignored_;
+    const Collider& wanted = &list == &ignored_ ? other : *this;
+    for (const Ref<Collider>& each : list)
+        if (each == &wanted) return true;
+    return false;
+}
+
+Ref<Body> Collider::GetBody() const {
+    if (state_ && state_->isLive) {
+        if (!state_->bodyKnown || state_->parentChanges != parentChanges) PhysicsWorld::current->Refresh();
+        return state_->body ? Ref<Body>(*state_->body) : Ref<Body>();
+    }
+    return Object().GetComponentInParent<Body>(true);
+}
+
+void BoxCollider::Build(Shape& shape) const {
+    shape.kind = Shape::Area;
+    shape.points.clear();
+    Vec2 half = size / 2;
+    AddCorners(shape, Object().World(),
+               {offset - half, offset + Vec2{half.x, -half.y}, offset + half, offset + Vec2{-half.x, half.y}});
+}
+size_t BoxCollider::Stamp() const {
+    return Mix(offset.x, offset.y, size.x, size.y);
+}
+
+void CircleCollider::Build(Shape& shape) const {
+    const Placement& world = Object().World();
+    shape.kind = Shape::Circle;
+    shape.points.clear();
+    shape.center = world.ToWorld(offset);
+    shape.radius = std::abs(radius) * std::max(std::abs(world.scale.x), std::abs(world.scale.y));
+}
+size_t CircleCollider::Stamp() const {
+    return Mix(offset.x, offset.y, radius);
+}
+
+void PolygonCollider::Build(Shape& shape) const {
+    shape.kind = Shape::Area;
+    shape.points.clear();
+    for (Vec2 point : points) shape.points.push_back(Object().World().ToWorld(offset + point));
+}
+size_t PolygonCollider::Stamp() const {
+    size_t stamp = Mix(offset.x, offset.y, points.size());
+    for (Vec2 point : points) stamp = stamp * 31 + Mix(point.x, point.y);
+    return stamp;
+}
+
+COMPONENT(Collider)
+COMPONENT(BoxCollider)
+COMPONENT(CircleCollider)
+COMPONENT(PolygonCollider)

@@ -1,0 +1,191 @@
+#include "engine/physics/flying_agent.h"
+#include "engine/physics/shape.h"
+
+#include <queue>
+
+namespace {
+constexpr float kCell = 0.5f; // finer than any gap that a flyer fits through
+constexpr float kStraight = 10, kDiagonal = 14;
+
+Ref<FlightMap> current;
+
+Shape ShapeOf(const std::vector<Vec2>& points, Shape::Kind kind) {
+    Shape shape;
+    shape.kind = kind;
+    shape.points = points;
+    shape.Finish();
+    return shape;
+}
+}
+
+void FlightMap::Generate() {
+    regions_.clear();
+    width_ = height_ = 0;
+    if (outline.size() < 3) return;
+    std::vector<Shape> walls{ShapeOf(outline, Shape::Outside)};
+    for (const std::vector<Vec2>& obstacle : obstacles)
+        if (obstacle.size() >= 3) walls.push_back(ShapeOf(obstacle, Shape::Area));
+    Box box = walls[0].Bounds();
+    corner_ = box.min;
+    width_ = int((box.max.x - box.min.x) / kCell) + 1;
+    height_ = int((box.max.y - box.min.y) / kCell) + 1;
+
+    constexpr int kFree = -1;
+    regions_.assign(size_t(width_) * size_t(height_), kFree);
+    for (size_t cell = 0; cell < regions_.size(); ++cell)
+        for (const Shape& wall : walls)
+            if (wall.Contains(CenterOf(int(cell)))) regions_[cell] = 0;
+    // Cells near an edge: walked along the edges, which is far cheaper than asking every cell for its nearest one.
+    int reach = int(clearance / kCell) + 1;
+    for (const Shape& wall : walls)
+        for (size_t edge = 0; edge < wall.EdgeCount(); ++edge) {
+            Vec2 a = wall.EdgeStart(edge), b = wall.EdgeEnd(edge);
+            Vec2 from = (Box::Of(a, b).min - corner_) / kCell, to = (Box::Of(a, b).max - corner_) / kCell;
+            for (int y = std::max(int(from.y) - reach, 0); y <= std::min(int(to.y) + reach, height_ - 1); ++y)
+                for (int x = std::max(int(from.x) - reach, 0); x <= std::min(int(to.x) + reach, width_ - 1); ++x) {
+                    Vec2 center = CenterOf(y * width_ + x);
+                    if ((NearestOnEdge(center, a, b) - center).Length() < clearance)
+                        regions_[size_t(y * width_ + x)] = 0;
+                }
+        }
+
+    int region = 0;
+    std::vector<int> open;
+    for (size_t start = 0; start < regions_.size(); ++start) {
+        if (regions_[start] != kFree) continue;
+        regions_[start] = ++region;
+        open.push_back(int(start));
+        while (!open.empty()) {
+            int cell = open.back();
+            open.pop_back();
+            int x = cell % width_, y = cell / width_;
+            for (auto [nextX, nextY] : {std::pair(x - 1, y), {x + 1, y}, {x, y - 1}, {x, y + 1}}) {
+                if (nextX < 0 || nextY < 0 || nextX >= width_ || nextY >= height_) continue;
+                int next = nextY * width_ + nextX;
+                if (regions_[size_t(next)] != kFree) continue;
+                regions_[size_t(next)] = region;
+                open.push_back(next);
+            }
+        }
+    }
+}
+
+void FlightMap::MakeCurrent() {
+    current = *this;
+}
+Ref<FlightMap> FlightMap::Current() {
+    return current;
+}
+
+int FlightMap::CellAt(Vec2 point) const {
+    Vec2 at = (point - corner_) / kCell;
+    bool isInside = at.x >= 0 && at.y >= 0 && at.x < float(width_) && at.y < float(height_);
+    return isInside ? int(at.y) * width_ + int(at.x) : -1;
+}
+
+Vec2 FlightMap::CenterOf(int cell) const {
+    return corner_ + Vec2{float(cell % width_) + 0.5f, float(cell / width_) + 0.5f} * kCell;
+}
+
+int FlightMap::NearestFree(Vec2 point, int region) const {
+    int middleX = std::clamp(int((point.x - corner_.x) / kCell), 0, std::max(width_ - 1, 0));
+    int middleY = std::clamp(int((point.y - corner_.y) / kCell), 0, std::max(height_ - 1, 0));
+    int nearest = -1;
+    float least = std::numeric_limits<float>::max();
+    // Ring by ring around the point, until no farther ring can hold a nearer cell.
+    for (int ring = 0; ring < std::max(width_, height_) && float(ring - 1) * kCell < least; ++ring)
+        for (int y = std::max(middleY - ring, 0); y <= std::min(middleY + ring, height_ - 1); ++y) {
+            bool isFullRow = std::abs(y - middleY) == ring;
+            for (int x = middleX - ring; x <= middleX + ring; x += isFullRow || ring == 0 ? 1 : 2 * ring) {
+                if (x < 0 || x >= width_) continue;
+                int cell = y * width_ + x, its = regions_[size_t(cell)];
+                if (its == 0 || (region != 0 && its != region)) continue;
+                float distance = (CenterOf(cell) - point).Length();
+                if (distance < least) least = distance, nearest = cell;
+            }
+        }
+    return nearest;
+}
+
+Vec2 FlightMap::NearestReachable(Vec2 from, Vec2 target) const {
+    int start = CellAt(from), end = CellAt(target);
+    if (start < 0 || regions_[size_t(start)] == 0) start = NearestFree(from, 0); // pressed against a wall
+    if (start < 0) return target;
+    int region = regions_[size_t(start)];
+    if (end >= 0 && regions_[size_t(end)] == region) return target;
+    return CenterOf(NearestFree(target, region));
+}
+
+bool FlightMap::IsClear(Vec2 from, Vec2 to) const {
+    Vec2 way = to - from;
+    int steps = int(way.Length() / (kCell / 2)) + 1;
+    for (int i = 0; i <= steps; ++i) {
+        int cell = CellAt(from + way * (float(i) / float(steps)));
+        if (cell < 0 || regions_[size_t(cell)] == 0) return false;
+    }
+    return true;
+}
+
+bool FlightMap::FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) const {
+    corners.clear();
+    if (regions_.empty() || IsClear(from, target)) {
+        corners.push_back(target);
+        return true;
+    }
+    int start = CellAt(from), end = CellAt(target);
+    if (start < 0 || regions_[size_t(start)] == 0) start = NearestFree(from, 0);
+    if (start < 0 || end < 0 || regions_[size_t(end)] != regions_[size_t(start)]) return false;
+
+    // The usual search with an estimate, from the target back, so that the way comes out in flying order.
+    struct Node {
+        float guess;
+        int cell;
+        bool operator<(const Node& other) const { return guess > other.guess; }
+    };
+    static std::vector<float> costs; // kept for their memory
+    static std::vector<int> next;
+    static std::vector<Node> open;
+    costs.assign(regions_.size(), std::numeric_limits<float>::max());
+    next.assign(regions_.size(), -1);
+    open.clear();
+    auto estimate = [&](int cell) {
+        auto x = float(std::abs(cell % width_ - start % width_)), y = float(std::abs(cell / width_ - start / width_));
+        return kStraight * std::max(x, y) + (kDiagonal - kStraight) * std::min(x, y);
+    };
+    costs[size_t(end)] = 0;
+    open.push_back({estimate(end), end});
+    while (!open.empty() && open.front().cell != start) {
+        std::pop_heap(open.begin(), open.end());
+        auto [guess, cell] = open.back();
+        open.pop_back();
+        if (guess > costs[size_t(cell)] + estimate(cell)) continue; // a shorter way to it was found meanwhile
+        for (int y = -1; y <= 1; ++y)
+            for (int x = -1; x <= 1; ++x) {
+                int column = cell % width_ + x, row = cell / width_ + y;
+                if (column < 0 || row < 0 || column >= width_ || row >= height_) continue;
+                int neighbour = row * width_ + column;
+                if (regions_[size_t(neighbour)] == 0 || regions_[size_t(cell + x)] == 0 ||
+                    regions_[size_t(neighbour - x)] == 0)
+                    continue; // no cutting of corners
+                float cost = costs[size_t(cell)] + (x != 0 && y != 0 ? kDiagonal : kStraight);
+                if (cost >= costs[size_t(neighbour)]) continue;
+                costs[size_t(neighbour)] = cost;
+                next[size_t(neighbour)] = cell;
+                open.push_back({cost + estimate(neighbour), neighbour});
+                std::push_heap(open.begin(), open.end());
+            }
+    }
+
+    // Pulled tight: from each corner straight to the farthest cell that can be seen.
+    Vec2 corner = start == CellAt(from) ? from : CenterOf(start);
+    for (int cell = next[size_t(start)]; cell >= 0 && cell != end; cell = next[size_t(cell)]) {
+        int behind = next[size_t(cell)];
+        if (IsClear(corner, behind == end ? target : CenterOf(behind))) continue;
+        corner = CenterOf(cell);
+        corners.push_back(corner);
+    }
+    corners.push_back(target);
+    return true;
+}
+
+COMPONENT(FlightMap)

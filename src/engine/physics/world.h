@@ -1,0 +1,184 @@
+#pragma once
+#include "engine/physics/body.h"
+#include "engine/physics/physics.h"
+
+#include <box2d/box2d.h>
+
+// The inside of the physics. Solid things live in a Box2D world at a quarter of the game's scale, where its tolerances
+// suit figures of three units. Triggers, sweeps and queries are ours and work on the shapes kept here. Only what is
+// live is in either, so sleeping rooms cost nothing.
+constexpr float kScale = 0.25f;
+inline b2Vec2 ToBox2D(Vec2 v) {
+    return {v.x * kScale, v.y * kScale};
+}
+inline Vec2 FromBox2D(b2Vec2 v) {
+    return {v.x / kScale, v.y / kScale};
+}
+
+// An entry in one of the trees: a whole collider, or one edge of a long outline.
+struct Proxy {
+    static constexpr size_t kWhole = SIZE_MAX;
+    Collider* collider;
+    size_t edge;
+    int layer; // as at the last step: most of what is near is on layers that don't matter
+    int id;
+};
+
+struct Collider::State {
+    bool isLive = false;
+    bool isPresent = false; // live, and its body is simulated
+    bool wasTrigger = false;
+    bool hasChanged = false, mustLook = false;
+
+    Body* body = nullptr;
+    bool bodyKnown = false;
+    uint32_t parentChanges = 0; // when its body was looked for
+
+    Shape shape;
+    size_t stamp = 0;
+    int layer = 0;
+    b2DynamicTree* tree = nullptr;
+    std::vector<Proxy> proxies;
+
+    b2Body* post = nullptr; // holds the fixtures of solid things without a body
+    std::vector<b2Fixture*> fixtures;
+    std::vector<Vec2> fixtureCorners; // as the fixtures were made, seen from the body
+
+    std::vector<Collider*> touching;          // pairs that were told to have begun
+    size_t listed = 0;                        // its place in the list of live ones
+    uint32_t lives = 0;                       // how often it went live
+    uint32_t seen = 0;                        // by which look
+    bool isTouched = false, isPassed = false; // for the sweep that looks just now
+
+    bool IsLong() const { return shape.kind == Shape::Outside || shape.points.size() > 12; }
+};
+
+struct Body::State {
+    bool isLive = false;
+    b2Body* body = nullptr; // none while it is swept or not simulated
+    std::vector<Collider*> colliders;
+    size_t listed = 0;
+    // As last written or read; another value was set by the game.
+    Vec2 position, velocity;
+    float rotation = 0, angularVelocity = 0, mass = 0, friction = 0, bounce = 0;
+    bool isSwept = false, isSimulated = true, massKnown = false;
+    Vec2 target;
+    bool hasTarget = false;
+};
+
+class PhysicsWorld : b2ContactFilter {
+public:
+    static std::unique_ptr<PhysicsWorld> current; // while the engine runs
+
+    PhysicsWorld();
+    ~PhysicsWorld() override = default;
+
+    void Add(Collider& collider);
+    void Remove(Collider& collider);
+    void Add(Body& body);
+    void Remove(Body& body);
+    void Changed(Collider& collider); // to be brought up to date before the next query or step
+    void FilterChanged(Collider& collider);
+
+    void Refresh(); // brings everything that moved or changed up to date
+    void Step(float seconds);
+
+    // Calls `visit(const Proxy&)` for everything near the box that was on one of these layers.
+    template <class Visit> void Near(const Box& box, LayerMask layers, const Visit& visit) const {
+        struct Callback {
+            const b2DynamicTree& tree;
+            LayerMask layers;
+            const Visit& visit;
+            bool QueryCallback(int id) {
+                const Proxy& proxy = *static_cast<const Proxy*>(tree.GetUserData(id));
+                if (layers.Has(proxy.layer)) visit(proxy);
+                return true;
+            }
+        };
+        for (const b2DynamicTree* tree : {&edges, &colliders, &projectiles}) {
+            if (tree == &projectiles && (layers & projectileLayers) == LayerMask()) continue;
+            Callback callback{*tree, layers, visit};
+            tree->Query(&callback, {{box.min.x, box.min.y}, {box.max.x, box.max.y}});
+        }
+    }
+
+    b2DynamicTree edges, colliders, projectiles;
+    std::vector<Collider*> longOnes; // live outlines that are in the tree edge by edge
+    LayerMask projectileLayers;      // that any projectile is on: mostly few care
+    uint32_t look = 0;               // every pass over the trees has its own number
+
+    static Collider::State& StateOf(const Collider& collider) { return *collider.state_; }
+    static Body::State& StateOf(const Body& body) { return *body.state_; }
+    static bool IsTrigger(const Collider& collider);
+
+private:
+    struct Touch { // of two solid fixtures
+        uint64_t pair, lives;
+        size_t place; // in the solver's list
+        Collider *a, *b;
+        b2Contact* contact;
+        bool isTurned;
+        bool IsSamePair(const Touch& other) const { return pair == other.pair && lives == other.lives; }
+        bool operator<(const Touch& other) const {
+            return pair != other.pair ? pair < other.pair : lives < other.lives;
+        }
+    };
+    struct Meeting {
+        Ref<Collider> a, b;
+        size_t firstContact = 0, contactCount = 0;
+    };
+    struct Face {
+        Collider* collider;
+        Vec2 a, b;
+    };
+    struct Hit {
+        Collider *own = nullptr, *other = nullptr;
+        float part = 1;
+    };
+
+    // Upkeep
+    bool ShouldCollide(b2Fixture* a, b2Fixture* b) override;
+    void Refresh(Collider& collider);
+    void FindBody(Collider& collider);
+    void PlaceInTree(Collider& collider);
+    void TakeFromTree(Collider& collider);
+    void MakeSolid(Collider& collider);
+    void DropFixtures(Collider& collider);
+    void MakeFixtures(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners);
+    void Wake(b2Body& holder, const Box& near);
+    void MoveByHand(Body& body);
+
+    // One step
+    void NoticeWrittenFields();
+    void Prepare(Body& body, float seconds);
+    void SetMass(Body& body);
+    void ReadBack(Body& body);
+    void FindContacts();
+    void TellContacts();
+    void Fly(Body& body, float seconds);
+    Hit FirstHit(Body& body, Vec2 way);
+    void FirstHit(Collider& own, Vec2 way, Hit& first);
+
+    // Trigger pairs
+    static bool IsThere(const Ref<Collider>& collider);
+    static bool MayTouch(const Collider& a, const Collider& b);
+    void Look(Collider& collider);
+    void FindMeetings(Collider& collider);
+    void TellMeetings();
+    void Begin(Collider& a, Collider& b);
+    void End(Collider& a, Collider& b);
+    void EndPairs(Collider& collider, bool withSolidOnly);
+
+    b2World world_;
+    std::vector<Body*> bodies_;
+    std::vector<Collider*> live_;
+    std::vector<SceneObject*> moved_;
+    std::vector<Collider*> changed_, changing_, looking_, lookingNow_;
+    std::vector<Vec2> corners_;
+    std::vector<Touch> touches_, oldTouches_;
+    std::vector<Meeting> contacts_, left_, entered_;
+    std::vector<Collision::Contact> contactPoints_;
+    std::vector<Ref<Body>> flying_;
+    std::pair<Collider*, Collider*> untold_; // the first is not told yet that it met the second
+    std::vector<Face> faces_;
+};

@@ -1,0 +1,376 @@
+#include "engine/scenes/room_drawing.h"
+
+#include "engine/log.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <map>
+#include <utility>
+
+namespace {
+constexpr float kCorridor = 6; // how far an opening goes on: heroes are held 3.2 beyond it, out of sight
+constexpr int kThickest = 3;   // characters of wall that an opening leads through
+constexpr float kCorner = 0.3f, kUneven = 0.35f;
+
+using Side = RoomDrawing::Side;
+
+struct Point {
+    int x, y; // corners of characters, y down
+    auto operator<=>(const Point&) const = default;
+};
+
+struct Grid {
+    std::vector<std::string> rows;
+    int width = 0, height = 0;
+
+    char At(int x, int y) const {
+        return x < 0 || y < 0 || x >= width || y >= height ? '#' : rows[size_t(y)][size_t(x)];
+    }
+    bool Rock(int x, int y) const { return At(x, y) == '#' || At(x, y) == '~'; }
+    Vec2 Place(float x, float y) const {
+        return {(x - float(width) / 2) * RoomDrawing::kColumn, (float(height) / 2 - y) * RoomDrawing::kRow};
+    }
+};
+
+// A gap in the edge, with the wall that fills it when it is closed.
+struct Gap {
+    Side side;
+    int from, to; // along the edge
+    int depth;    // of the wall, in characters
+    // The corners where the closed wall would be, in the direction of the outline.
+    Point first, second;
+};
+
+// A corner of an outline while it is drawn.
+struct Corner {
+    Vec2 at;
+    int gap = -1;      // it belongs to this opening
+    bool keep = false; // stays as it is
+    bool soft = false; // the edge that starts here is a hillside
+};
+
+Grid Read(std::string_view text) {
+    Grid grid;
+    for (size_t from = 0; from < text.size();) {
+        size_t to = std::min(text.find('\n', from), text.size());
+        std::string row(text.substr(from, to - from));
+        while (!row.empty() && (row.back() == ' ' || row.back() == '\r')) row.pop_back();
+        grid.rows.push_back(std::move(row));
+        from = to + 1;
+    }
+    while (!grid.rows.empty() && grid.rows.front().empty()) grid.rows.erase(grid.rows.begin());
+    while (!grid.rows.empty() && grid.rows.back().empty()) grid.rows.pop_back();
+    if (grid.rows.empty()) throw RoomDrawing::Fault(0, "the drawing is empty");
+    size_t indent = std::string::npos;
+    for (const std::string& row : grid.rows) indent = std::min(indent, row.find_first_not_of(' '));
+    for (std::string& row : grid.rows) row.erase(0, indent);
+    grid.width = int(grid.rows[0].size());
+    for (size_t y = 0; y < grid.rows.size(); ++y)
+        if (int(grid.rows[y].size()) > grid.width)
+            throw RoomDrawing::Fault(int(y), Join("this line is ", grid.rows[y].size(),
+                                                  " characters wide, the first one only ", grid.width));
+    grid.height = int(grid.rows.size());
+    for (std::string& row : grid.rows) row.resize(size_t(grid.width), ' ');
+    return grid;
+}
+
+// Number of rocks from the edge inwards, along one line.
+int Thickness(const Grid& grid, Side side, int along) {
+    int depth = 0;
+    auto rock = [&](int d) {
+        switch (side) {
+        case Side::Left: return grid.Rock(d, along);
+        case Side::Right: return grid.Rock(grid.width - 1 - d, along);
+        case Side::Up: return grid.Rock(along, d);
+        default: return grid.Rock(along, grid.height - 1 - d);
+        }
+    };
+    while (depth < kThickest && rock(depth)) ++depth;
+    return depth;
+}
+
+std::vector<Gap> FindGaps(const Grid& grid) {
+    std::vector<Gap> gaps;
+    const int w = grid.width, h = grid.height;
+    for (auto [x, y] : {Point{0, 0}, Point{w - 1, 0}, Point{0, h - 1}, Point{w - 1, h - 1}})
+        if (!grid.Rock(x, y)) throw RoomDrawing::Fault(y, "the corners of a room must be rock: put a '#' there");
+    for (Side side : {Side::Left, Side::Right, Side::Up, Side::Down}) {
+        const bool isWall = side == Side::Left || side == Side::Right;
+        auto open = [&](int i) {
+            if (isWall) return !grid.Rock(side == Side::Left ? 0 : w - 1, i);
+            return !grid.Rock(i, side == Side::Up ? 0 : h - 1);
+        };
+        for (int i = 0, end = isWall ? h : w; i < end; ++i) {
+            if (!open(i)) continue;
+            int from = i;
+            while (open(i)) ++i;
+            int depth = std::min(Thickness(grid, side, from - 1), Thickness(grid, side, i));
+            Gap gap{side, from, i, depth, {}, {}};
+            if (side == Side::Left) gap.first = {depth, i}, gap.second = {depth, from};
+            if (side == Side::Right) gap.first = {w - depth, from}, gap.second = {w - depth, i};
+            if (side == Side::Up) gap.first = {from, depth}, gap.second = {i, depth};
+            if (side == Side::Down) gap.first = {i, h - depth}, gap.second = {from, h - depth};
+            gaps.push_back(gap);
+        }
+    }
+    return gaps;
+}
+
+void Close(Grid& grid, const Gap& gap) {
+    for (int along = gap.from; along < gap.to; ++along)
+        for (int d = 0; d < gap.depth; ++d) switch (gap.side) {
+            case Side::Left: grid.rows[size_t(along)][size_t(d)] = '#'; break;
+            case Side::Right: grid.rows[size_t(along)][size_t(grid.width - 1 - d)] = '#'; break;
+            case Side::Up: grid.rows[size_t(d)][size_t(along)] = '#'; break;
+            case Side::Down: grid.rows[size_t(grid.height - 1 - d)][size_t(along)] = '#'; break;
+            }
+}
+
+// All edges between air and rock, linked to loops. Air is on the right: around the room they run clockwise.
+struct Loop {
+    std::vector<Point> corners;
+    std::vector<bool> soft; // for the edge that starts at each corner
+    double area = 0;        // positive around air
+};
+
+std::vector<Loop> Trace(const Grid& grid) {
+    struct Edge {
+        Point to;
+        bool soft;
+    };
+    std::map<Point, std::vector<Edge>> edges;
+    auto add = [&](Point from, Point to, int rockX, int rockY) {
+        if (grid.Rock(rockX, rockY)) edges[from].push_back({to, grid.At(rockX, rockY) == '~'});
+    };
+    for (int y = 0; y < grid.height; ++y)
+        for (int x = 0; x < grid.width; ++x) {
+            if (grid.Rock(x, y)) continue;
+            add({x, y}, {x + 1, y}, x, y - 1);
+            add({x + 1, y}, {x + 1, y + 1}, x + 1, y);
+            add({x + 1, y + 1}, {x, y + 1}, x, y + 1);
+            add({x, y + 1}, {x, y}, x - 1, y);
+        }
+    std::vector<Loop> loops;
+    while (!edges.empty()) {
+        Loop loop;
+        const Point start = edges.begin()->first;
+        Point at = start, before{};
+        do {
+            std::vector<Edge>& ways = edges.at(at);
+            // Where two rocks touch at a corner they hold together: turn right, around the same piece of air.
+            size_t way = 0;
+            for (size_t i = 0; i < ways.size(); ++i) {
+                Point in{at.x - before.x, at.y - before.y}, out{ways[i].to.x - at.x, ways[i].to.y - at.y};
+                if (in.x * out.y - in.y * out.x > 0) way = i;
+            }
+            Edge edge = ways[way];
+            ways.erase(ways.begin() + long(way));
+            if (ways.empty()) edges.erase(at);
+            loop.corners.push_back(at);
+            loop.soft.push_back(edge.soft);
+            loop.area += at.x * edge.to.y - edge.to.x * at.y;
+            before = std::exchange(at, edge.to);
+        } while (at != start);
+        loops.push_back(std::move(loop));
+    }
+    return loops;
+}
+
+// Leaves out corners on straight lines, and puts in those of the openings.
+std::vector<Corner> Corners(const Grid& grid, const Loop& loop, const std::vector<Gap>& gaps) {
+    std::vector<Corner> corners;
+    const size_t count = loop.corners.size();
+    auto place = [&](Point p) { return grid.Place(float(p.x), float(p.y)); };
+    for (size_t i = 0; i < count; ++i) {
+        const Point a = loop.corners[(i + count - 1) % count], b = loop.corners[i], c = loop.corners[(i + 1) % count];
+        const bool isStraight = (a.x == b.x && b.x == c.x) || (a.y == b.y && b.y == c.y);
+        const bool isSoft = loop.soft[i], changes = loop.soft[(i + count - 1) % count] != isSoft;
+        for (size_t g = 0; g < gaps.size(); ++g) {
+            if (gaps[g].second != b) continue;
+            // The outline comes from outside. On a corner of the room that corner stays, for when the opening closes.
+            if (isStraight) corners.push_back({place(b), int(g), true, isSoft});
+        }
+        const bool meetsGap =
+            std::any_of(gaps.begin(), gaps.end(), [&](const Gap& gap) { return gap.first == b || gap.second == b; });
+        if (!isStraight || (changes && !meetsGap)) corners.push_back({place(b), -1, meetsGap, isSoft});
+        for (size_t g = 0; g < gaps.size(); ++g) {
+            const Gap& gap = gaps[g];
+            if (gap.first != b) continue;
+            if (isStraight) corners.push_back({place(b), int(g), true, false});
+            constexpr Vec2 kOut[] = {{0, kCorridor}, {kCorridor, 0}, {0, -kCorridor}, {-kCorridor, 0}};
+            const Vec2 half(float(grid.width) / 2 * RoomDrawing::kColumn, float(grid.height) / 2 * RoomDrawing::kRow);
+            for (Point p : {gap.first, gap.second}) {
+                Vec2 outside = place(p);
+                if (gap.side == Side::Left || gap.side == Side::Right)
+                    outside.x = std::copysign(half.x, kOut[int(gap.side)].x) + kOut[int(gap.side)].x;
+                else
+                    outside.y = std::copysign(half.y, kOut[int(gap.side)].y) + kOut[int(gap.side)].y;
+                corners.push_back({outside, int(g), true, false});
+            }
+        }
+    }
+    return corners;
+}
+
+// Always the same number from 0 to 1 for the same place.
+float Chance(Vec2 at) {
+    float value = std::sin(at.x * 12.9898f + at.y * 78.233f) * 43758.547f;
+    return value - std::floor(value);
+}
+
+// Makes a line drawn by hand of it: corners are cut, ceilings uneven, steps of hillsides melt. Floors and walls stay
+// level and upright, because heroes run and slide on them.
+std::vector<Corner> Ink(const std::vector<Corner>& corners) {
+    std::vector<Corner> line;
+    const size_t count = corners.size();
+    for (size_t i = 0; i < count; ++i) {
+        const Corner& before = corners[(i + count - 1) % count];
+        const Corner& corner = corners[i];
+        const Corner& after = corners[(i + 1) % count];
+        const Vec2 in = corner.at - before.at, out = after.at - corner.at;
+        const float inLength = in.Length(), outLength = out.Length();
+        const Vec2 back = in * (-1 / inLength), on = out * (1 / outLength);
+
+        // Heroes stand in the corners of a floor, so these stay sharp.
+        const bool meetsFloor = in.Cross(out) < 0 && (back.x > 0.9f || on.x < -0.9f);
+        if (corner.keep || in.Cross(out) == 0 || (meetsFloor && !before.soft && !corner.soft)) {
+            line.push_back(corner);
+        } else if (!before.soft || !corner.soft) {
+            const float cut = kCorner + kCorner * Chance(corner.at);
+            const float inCut = std::min(cut, inLength / 3), outCut = std::min(cut * 0.8f, outLength / 3);
+            line.push_back({corner.at + back * inCut});
+            line.push_back({corner.at + (back * inCut + on * outCut) * 0.3f});
+            line.push_back({corner.at + on * outCut});
+        }
+        if (corner.soft) {
+            // The middle of each step; long ones keep their level.
+            if (outLength > 4) line.push_back({corner.at + on * 1.5f});
+            if (outLength > 4)
+                line.push_back({after.at - on * 1.5f});
+            else
+                line.push_back({corner.at + out * 0.5f});
+        } else if (on.x > 0.9f && outLength > 4 && (corner.gap < 0 || after.gap < 0)) {
+            // Air is on the right of the line, so what runs to the right is a ceiling or the underside of an island.
+            const int pieces = int(outLength / 3);
+            for (int piece = 1; piece < pieces; ++piece) {
+                Vec2 at = corner.at + out * (float(piece) / float(pieces));
+                at = at + Vec2(Chance(at) - 0.5f, Chance(at * 1.7f) * kUneven);
+                line.push_back({at});
+            }
+        }
+    }
+    return line;
+}
+
+std::vector<Vec2> Take(const std::vector<Corner>& line, std::vector<RoomDrawing::Opening>& openings,
+                       std::vector<int> RoomDrawing::Opening::*list) {
+    std::vector<Vec2> vertices;
+    for (const Corner& corner : line) {
+        if (corner.gap >= 0) (openings[size_t(corner.gap)].*list).push_back(int(vertices.size()));
+        vertices.push_back(corner.at);
+    }
+    return vertices;
+}
+
+// Rock that is seen behind the front: it reaches one character further in from the walls and from above.
+Grid Thicker(const Grid& grid) {
+    Grid thicker = grid;
+    for (int y = 0; y < grid.height; ++y)
+        for (int x = 0; x < grid.width; ++x)
+            for (auto [rockX, rockY] : {Point{x - 1, y}, Point{x + 1, y}, Point{x, y - 1}})
+                if (!grid.Rock(x, y) && grid.Rock(rockX, rockY))
+                    thicker.rows[size_t(y)][size_t(x)] = grid.At(rockX, rockY);
+    return thicker;
+}
+
+void ReadStrips(const Grid& grid, RoomDrawing& room) {
+    struct Kind {
+        char mark;
+        int alongX, alongY; // where the next character of the strip is
+        int rockX, rockY;   // where the rock is that spikes stand on
+    };
+    constexpr Kind kKinds[] = {
+        {'=', 1, 0, 0, 0}, {'^', 1, 0, 0, 1}, {'v', 1, 0, 0, -1}, {'<', 0, 1, 1, 0}, {'>', 0, 1, -1, 0}};
+    for (const Kind& kind : kKinds)
+        for (int y = 0; y < grid.height; ++y)
+            for (int x = 0; x < grid.width; ++x) {
+                if (grid.At(x, y) != kind.mark || grid.At(x - kind.alongX, y - kind.alongY) == kind.mark) continue;
+                int length = 0;
+                for (; grid.At(x + length * kind.alongX, y + length * kind.alongY) == kind.mark; ++length)
+                    if (kind.mark != '=' &&
+                        !grid.Rock(x + length * kind.alongX + kind.rockX, y + length * kind.alongY + kind.rockY))
+                        throw RoomDrawing::Fault(y + length * kind.alongY,
+                                                 Join("the spikes '", kind.mark, "' need rock behind them"));
+                const float l = float(length), left = float(x), top = float(y);
+                switch (kind.mark) {
+                case '=': room.floors.push_back({grid.Place(left, top), grid.Place(left + l, top)}); break;
+                case '^': room.spikes.push_back({grid.Place(left, top + 1), grid.Place(left + l, top + 1)}); break;
+                case 'v': room.spikes.push_back({grid.Place(left + l, top), grid.Place(left, top)}); break;
+                case '<': room.spikes.push_back({grid.Place(left + 1, top + l), grid.Place(left + 1, top)}); break;
+                case '>': room.spikes.push_back({grid.Place(left, top), grid.Place(left, top + l)}); break;
+                }
+            }
+}
+}
+
+RoomDrawing::RoomDrawing(std::string_view text) {
+    Grid grid = Read(text);
+    size = {float(grid.width) * kColumn, float(grid.height) * kRow};
+    ReadStrips(grid, *this);
+    for (int y = 0; y < grid.height; ++y)
+        for (int x = 0; x < grid.width; ++x)
+            if (!std::strchr("#~=^v<> .", grid.At(x, y)))
+                marks.push_back({grid.At(x, y), grid.Place(float(x) + 0.5f, float(y) + 1), y});
+
+    const std::vector<Gap> gaps = FindGaps(grid);
+    for (const Gap& gap : gaps) {
+        const float middle = float(gap.from + gap.to) / 2;
+        const bool isWall = gap.side == Side::Left || gap.side == Side::Right;
+        const float edge =
+            gap.side == Side::Left || gap.side == Side::Up ? 0 : float(isWall ? grid.width : grid.height);
+        openings.push_back({gap.side, isWall ? grid.Place(edge, middle) : grid.Place(middle, edge), {}, {}});
+        Close(grid, gap);
+    }
+
+    for (const Loop& loop : Trace(grid)) {
+        if (loop.area > 0 && !walls.empty())
+            throw Fault(loop.corners.front().y, "nobody gets into this hollow: open a way or fill it with '#'");
+        std::vector<Corner> line = Ink(Corners(grid, loop, loop.area > 0 ? gaps : std::vector<Gap>()));
+        if (loop.area > 0) {
+            walls = Take(line, openings, &Opening::vertices);
+        } else {
+            std::vector<Vec2>& island = islands.emplace_back(Take(line, openings, &Opening::vertices));
+            std::reverse(island.begin(), island.end());
+        }
+    }
+    if (walls.empty()) throw Fault(0, "the drawing has no room in it: leave some air");
+
+    // Narrow places may fall apart behind the front: the widest piece counts.
+    const Grid behind = Thicker(grid);
+    std::vector<Loop> loops = Trace(behind);
+    auto widest =
+        std::max_element(loops.begin(), loops.end(), [](const Loop& a, const Loop& b) { return a.area < b.area; });
+    if (widest == loops.end() || widest->area <= 0) return;
+    std::vector<Gap> passages = gaps;
+    for (Gap& gap : passages) {
+        const int narrower = gap.to - gap.from > 2 ? 1 : 0;
+        for (Point* corner : {&gap.first, &gap.second}) switch (gap.side) {
+            case Side::Left: corner->x += 1; break;
+            case Side::Right: corner->x -= 1; break;
+            case Side::Up: corner->y += 1; break;
+            case Side::Down: break;
+            }
+        switch (gap.side) {
+        case Side::Left: gap.second.y += narrower; break;
+        case Side::Right: gap.first.y += narrower; break;
+        case Side::Up: gap.first.x += narrower, gap.second.x -= narrower; break;
+        case Side::Down: gap.first.x -= narrower, gap.second.x += narrower; break;
+        }
+        auto has = [&](Point p) {
+            return std::find(widest->corners.begin(), widest->corners.end(), p) != widest->corners.end();
+        };
+        if (!has(gap.first) || !has(gap.second)) gap.first = gap.second = {-1, -1};
+    }
+    back = Take(Ink(Corners(behind, *widest, passages)), openings, &Opening::backVertices);
+}

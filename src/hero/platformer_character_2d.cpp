@@ -1,0 +1,3 @@
+#include "hero/platformer_character_2d.h"
+
+COMPONENT(PlatformerCharacter2D)

@@ -1,0 +1,2 @@
+#include "presentation/ambient_player.h"
+COMPONENT(AmbientPlayer)

@@ -1,0 +1,2 @@
+#include "presentation/android_input.h"
+COMPONENT(AndroidInput)

@@ -1,0 +1,2 @@
+#include "presentation/gui_camera.h"
+COMPONENT(GuiCamera)

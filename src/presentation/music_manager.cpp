@@ -1,0 +1,2 @@
+#include "presentation/music_manager.h"
+COMPONENT(MusicManager)

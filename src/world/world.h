@@ -1,0 +1,24 @@
+#pragma once
+#include "world/level.h"
+
+class WorldMap;
+
+// The run's comic book: which page is played, its rooms, and the one the heroes are in.
+class World : public Component {
+public:
+    std::shared_ptr<Level> currentLevel; // none in the menu
+    int worldWidth = 4, worldHeight = 6; // of the page, in cells
+    int worldIndex = 0;                  // 0 to 2 are the comic books, 3 is the epilogue
+    int worldSubIndex = 0;               // the page, counted from 0; 3 is the main boss's
+    int startingWorldIndex = 0;          // where the run began
+    Ref<WorldMap> worldMap;
+    static inline bool additiveElementsLoaded = false; // the scenes that all rooms of a page share
+
+    static inline Ref<World> instance;
+    static Ref<World> FindInstance();
+
+    void SetupLevel() {}
+
+    void Created() override;
+    void Destroyed() override;
+};

@@ -1,0 +1,383 @@
+#include "engine/audio/sound_event_emitter.h"
+#include "engine/data/bundle.h"
+#include "engine/data/files.h"
+#include "engine/engine.h"
+#include "engine/log.h"
+#include "engine/physics/collider.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "sounds.h"
+#include "yaml.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+namespace {
+constexpr const char* kSounds = R"(
+sound: event:/UserInterface/Tone
+layers: synth 1 sine 500
+---
+sound: event:/World/Tone
+distance: [10, 50]
+layers: synth 1 sine 500
+---
+sound: event:/UserInterface/Loop
+loop: true
+fade: 0.2
+layers: synth 0.5 sine 500
+parameters:
+  Damage: {range: [0, 10], volume: [1, 0], pitch: [1, 2]}
+---
+sound: event:/UserInterface/LongLoop
+loop: true
+layers: synth 9 sine 500
+---
+# Silent for 6 seconds, so that a seek can be heard.
+sound: event:/UserInterface/Late
+layers: synth 4 sine 500 pad 6
+---
+sound: event:/UserInterface/Steps
+parameters:
+  Run: {groups: 2}
+variants:
+  - synth 0.1 sine 300
+  - synth 0.1 sine 600
+  - synth 0.1 sine 1200
+  - synth 0.1 sine 2400
+  - synth 0.1 sine 3600
+  - synth 0.1 sine 4800
+)";
+
+class AudioTest : public testing::Test {
+protected:
+    static inline std::string folder;
+
+    static void SetUpTestSuite() {
+        folder = (fs::temp_directory_path() / ("torvex-audio-" + std::to_string(getpid()))).string();
+        fs::create_directories(folder);
+        WriteFile(folder + "/sounds.yaml", kSounds);
+        BundleWriter bundle;
+        Faults faults;
+        std::set<std::string> used;
+        MakeSounds(folder + "/sounds.yaml", bundle, faults, used);
+        ASSERT_EQ(faults.list, std::vector<std::string>());
+        bundle.Save(folder + "/sounds.bundle");
+    }
+    static void TearDownTestSuite() { fs::remove_all(folder); }
+    void SetUp() override { Engine::Start({.contentFolder = folder, .window = false, .seed = 1}); }
+    void TearDown() override {
+        StopListeningToLog();
+        Engine::Stop();
+    }
+
+    static std::shared_ptr<SoundInstance> Play(std::string_view path) {
+        std::shared_ptr<SoundInstance> sound = Sound::Make(*SoundEvent::Find(path));
+        sound->Start();
+        return sound;
+    }
+    struct Level {
+        float left = 0, right = 0;
+        int pitch = 0; // Hz, by the number of times it crosses zero
+        float Both() const { return (left + right) / 2; }
+    };
+    static Level Hear(float seconds) {
+        Engine::Frame(seconds);
+        const std::vector<float>& samples = Sound::LastFrame();
+        Level level;
+        for (size_t i = 0; i < samples.size(); i += 2) {
+            level.left += samples[i] * samples[i];
+            level.right += samples[i + 1] * samples[i + 1];
+            if (i && (samples[i] > 0) != (samples[i - 2] > 0)) ++level.pitch;
+        }
+        auto frames = float(samples.size()) / 2;
+        level.pitch = int(float(level.pitch) / 2 / frames * Sound::kRate);
+        return {std::sqrt(level.left / frames), std::sqrt(level.right / frames), level.pitch};
+    }
+};
+
+TEST_F(AudioTest, AOneShotIsHeardOnceAndEnds) {
+    std::shared_ptr<SoundInstance> sound = Play("event:/UserInterface/Tone");
+    EXPECT_GT(Hear(0.1f).Both(), 0.1f);
+    EXPECT_EQ(sound->Position(), 100);
+    for (int i = 0; i < 8; ++i) Hear(0.1f);
+    EXPECT_TRUE(sound->IsPlaying());
+    Hear(0.1f);
+    Hear(0.01f);
+    EXPECT_FALSE(sound->IsPlaying());
+    EXPECT_EQ(Hear(0.1f).Both(), 0);
+}
+
+TEST_F(AudioTest, VolumePitchAndParametersActWhileItPlays) {
+    std::shared_ptr<SoundInstance> sound = Play("event:/UserInterface/Loop");
+    Hear(0.1f);
+    Level full = Hear(0.1f);
+    EXPECT_NEAR(full.pitch, 500, 15);
+    struct {
+        float volume, pitch, damage, heardVolume;
+        int heardPitch;
+    } cases[] = {
+        {0.5f, 1, 0, 0.5f, 500}, {2, 1, 0, 2, 500}, {1, 2, 0, 1, 1000}, {1, 1, 5, 0.5f, 750}, {1, 1, 99, 0, 0}};
+    for (const auto& c : cases) {
+        sound->volume = c.volume;
+        sound->pitch = c.pitch;
+        sound->SetParameter("Damage", c.damage);
+        Hear(0.1f);
+        Level heard = Hear(0.1f);
+        EXPECT_NEAR(heard.Both() / full.Both(), c.heardVolume, 0.03f);
+        if (c.heardPitch) {
+            EXPECT_NEAR(heard.pitch, c.heardPitch, 15);
+        }
+    }
+}
+
+TEST_F(AudioTest, AStopFadesOrCuts) {
+    std::shared_ptr<SoundInstance> sound = Play("event:/UserInterface/Loop");
+    Hear(0.1f);
+    float full = Hear(0.1f).Both();
+    sound->Stop(true);
+    Hear(0.05f);
+    float half = Hear(0.05f).Both();
+    EXPECT_GT(half, 0.3f * full);
+    EXPECT_LT(half, 0.8f * full);
+    EXPECT_TRUE(sound->IsPlaying());
+    Hear(0.15f);
+    EXPECT_FALSE(sound->IsPlaying());
+    EXPECT_EQ(Hear(0.1f).Both(), 0);
+
+    sound->Start();
+    EXPECT_GT(Hear(0.1f).Both(), 0.5f * full);
+    sound->Stop(false);
+    EXPECT_FALSE(sound->IsPlaying());
+    Hear(0.02f);
+    EXPECT_EQ(Hear(0.1f).Both(), 0);
+}
+
+TEST_F(AudioTest, TheNearestListenerHearsAPlacedSound) {
+    Ref<SceneObject> source = SceneObject::Make("Source");
+    std::shared_ptr<SoundInstance> sound;
+    auto hearAt = [&](Vec3 place) {
+        source->SetPosition(place);
+        sound = Play("event:/World/Tone");
+        sound->follows = source;
+        Hear(0.05f);
+        Level heard = Hear(0.1f);
+        sound->Stop(false);
+        Hear(0.01f);
+        Hear(0.01f);
+        return heard;
+    };
+    Ref<SceneObject> hero = SceneObject::Make("Hero");
+    hero->AddComponent<SoundListener>();
+    float full = hearAt({}).Both();
+    EXPECT_GT(full, 0.1f);
+    EXPECT_NEAR(hearAt({0, 10}).Both(), full, 0.01f);
+    EXPECT_NEAR(hearAt({0, 30}).Both(), full / 4, 0.01f);
+    EXPECT_EQ(hearAt({0, 51}).Both(), 0);
+    Level right = hearAt({9, 0});
+    EXPECT_GT(right.right, 1.1f * right.left);
+
+    Ref<SceneObject> friendOfHero = SceneObject::Make("Friend");
+    friendOfHero->AddComponent<SoundListener>();
+    friendOfHero->SetPosition({0, 60});
+    EXPECT_NEAR(hearAt({0, 51}).Both(), full, 0.01f);
+    DestroyNow(friendOfHero);
+    EXPECT_EQ(hearAt({0, 51}).Both(), 0);
+}
+
+TEST_F(AudioTest, AnUnknownPathIsLoggedOnceAndEndsAtOnce) {
+    int lines = 0;
+    ListenToLog([&](LogLevel, const std::string&) { ++lines; });
+    for (int i = 0; i < 3; ++i) {
+        std::shared_ptr<SoundInstance> sound = Play("event:/Nobody/MadeThis");
+        EXPECT_FALSE(sound->IsPlaying());
+        sound->SetPosition(100);
+        sound->Stop();
+        Hear(0.02f);
+    }
+    EXPECT_EQ(lines, 1);
+}
+
+TEST_F(AudioTest, APositionIsExactForTheEyeAndTheEar) {
+    std::shared_ptr<SoundInstance> sound = Play("event:/UserInterface/Late");
+    sound->SetPosition(5950); // before its first frame
+    EXPECT_EQ(sound->Position(), 5950);
+    EXPECT_LT(Hear(0.049f).Both(), 0.01f);
+    EXPECT_GT(Hear(0.02f).Both(), 0.1f);
+    EXPECT_NEAR(sound->Position(), 6019, 1);
+
+    sound->SetPosition(2000);
+    for (int i = 0; i < 100; ++i) Hear(0.016f);
+    EXPECT_NEAR(sound->Position(), 3600, 1);
+    sound->paused = true;
+    Hear(0.3f);
+    EXPECT_NEAR(sound->Position(), 3600, 1);
+    sound->paused = false;
+    for (int i = 0; i < 7; ++i) EXPECT_LT(Hear(0.34f).Both(), 0.01f) << sound->Position();
+    Hear(0.03f);
+    EXPECT_GT(Hear(0.02f).Both(), 0.1f) << sound->Position();
+
+    sound->SetPosition(9990);
+    Hear(0.1f);
+    Hear(0.1f);
+    EXPECT_FALSE(sound->IsPlaying());
+}
+
+TEST_F(AudioTest, LoopsHaveNoGap) {
+    for (const char* path : {"event:/UserInterface/Loop", "event:/UserInterface/LongLoop"}) {
+        std::shared_ptr<SoundInstance> sound = Play(path);
+        float length = sound->Event().lengths.at(0);
+        sound->SetPosition(int(length * 1000) - 200);
+        Hear(0.1f);
+        float usual = Hear(0.02f).Both();
+        for (int i = 0; i < 30; ++i) EXPECT_NEAR(Hear(0.01f).Both(), usual, 0.1f * usual) << path << " " << i;
+        EXPECT_NEAR(sound->Position(), 220, 2) << path;
+        sound->Stop(false);
+        Hear(0.01f);
+    }
+}
+
+TEST_F(AudioTest, VariantsChangeEachTimeWithinTheirGroup) {
+    int last = 0;
+    std::set<int> heard[2];
+    for (int i = 0; i < 60; ++i) {
+        std::shared_ptr<SoundInstance> sound = Play("event:/UserInterface/Steps");
+        sound->SetParameter("Run", float(i / 30));
+        int pitch = Hear(0.05f).pitch / 100;
+        EXPECT_NE(pitch, last);
+        heard[i / 30].insert(last = pitch);
+        Hear(0.1f);
+    }
+    EXPECT_EQ(heard[0].size(), 3u);
+    EXPECT_EQ(heard[1].size(), 3u);
+    EXPECT_LT(*heard[0].rbegin(), *heard[1].begin());
+}
+
+TEST_F(AudioTest, SoundsGoOnWhenTheDeviceChanges) {
+    std::shared_ptr<SoundInstance> effect = Play("event:/UserInterface/Tone"),
+                                   music = Play("event:/UserInterface/Late");
+    music->SetPosition(7000);
+    Hear(0.2f);
+    Sound::ReopenDevice();
+    EXPECT_GT(Hear(0.1f).Both(), 0.1f);
+    EXPECT_NEAR(effect->Position(), 300, 1);
+    EXPECT_NEAR(music->Position(), 7300, 1);
+}
+
+TEST_F(AudioTest, ADroppedLoopFadesAndADroppedShotRingsOut) {
+    Play("event:/UserInterface/Tone");
+    Hear(0.5f);
+    EXPECT_GT(Hear(0.1f).Both(), 0.1f);
+    Hear(0.3f);
+    Hear(0.3f);
+    Play("event:/UserInterface/Loop");
+    Hear(0.1f);
+    Hear(0.2f);
+    EXPECT_EQ(Hear(0.1f).Both(), 0);
+}
+
+class EmitterTest : public AudioTest {
+protected:
+    Ref<SoundEventEmitter> emitter;
+
+    void SetUp() override {
+        AudioTest::SetUp();
+        SoundEventEmitter::UpdateCounter = 0;
+        SoundEventEmitter::userSoundVolume = 1;
+        Ref<SceneObject> object = SceneObject::Make("Emitter");
+        object->SetActive(false);
+        emitter = object->AddComponent<SoundEventEmitter>();
+        emitter->Event = "event:/UserInterface/Tone";
+    }
+    void Frame() {
+        ++SoundEventEmitter::UpdateCounter;
+        Hear(0.02f);
+    }
+};
+
+TEST_F(EmitterTest, StartsOnceAFrameAtMost) {
+    emitter->Object().SetActive(true);
+    Frame();
+    emitter->Play();
+    SoundInstance* first = emitter->EventInstance();
+    emitter->Play();
+    EXPECT_EQ(emitter->EventInstance(), first);
+    Frame();
+    emitter->Play();
+    EXPECT_NE(emitter->EventInstance(), first);
+    EXPECT_TRUE(emitter->IsPlaying());
+    emitter->Stop();
+    EXPECT_FALSE(emitter->IsPlaying());
+}
+
+TEST_F(EmitterTest, PlaysWhileItsObjectIsActiveAndTheGameRuns) {
+    emitter->Event = "event:/UserInterface/Loop";
+    emitter->PlayEvent = SoundEmitterGameEvent::ObjectEnable;
+    emitter->StopEvent = SoundEmitterGameEvent::ObjectDisableOrDestroy;
+    emitter->Object().SetActive(true);
+    EXPECT_TRUE(emitter->IsPlaying());
+    Time::SetScale(0);
+    Frame();
+    EXPECT_FALSE(emitter->IsPlaying());
+    Time::SetScale(1);
+    Frame();
+    EXPECT_TRUE(emitter->IsPlaying());
+    emitter->Object().SetActive(false);
+    EXPECT_FALSE(emitter->IsPlaying());
+}
+
+TEST_F(EmitterTest, SoundsWhenTheRightThingTouchesIt) {
+    emitter->PlayEvent = SoundEmitterGameEvent::TriggerEnter2D;
+    emitter->CollisionTag = "Player";
+    emitter->Object().AddComponent<BoxCollider>()->isTrigger = true;
+    emitter->Object().SetActive(true);
+    for (const char* tag : {"Enemy", "Player"}) {
+        Ref<SceneObject> visitor = SceneObject::Make(tag);
+        visitor->tag = tag;
+        visitor->AddComponent<BoxCollider>()->isTrigger = true;
+        Frame();
+        Frame();
+        EXPECT_EQ(emitter->IsPlaying(), visitor->tag == "Player");
+    }
+}
+
+TEST_F(EmitterTest, FollowsTheUsersVolumeUnlessItIsMusic) {
+    emitter->Event = "event:/UserInterface/LongLoop";
+    emitter->gameSoundVolume = 0.5f;
+    emitter->Object().SetActive(true);
+    emitter->Play();
+    Frame();
+    float half = Hear(0.05f).Both();
+    SoundEventEmitter::userSoundVolume = 0.5f;
+    Frame();
+    EXPECT_NEAR(Hear(0.05f).Both(), half / 2, 0.01f);
+    emitter->isMusic = true;
+    emitter->EventInstance()->volume = 1;
+    Frame();
+    EXPECT_NEAR(Hear(0.05f).Both(), half * 2, 0.01f);
+}
+
+TEST_F(AudioTest, FaultsInSoundFilesAreToldWithTheirLine) {
+    struct {
+        const char *text, *fault;
+    } cases[] = {
+        {"sound: event:/A\nlayers: synth 1 square 200/60", "bad.yaml:2: sox makes no sound of this"},
+        {"sound: event:/A\nlayers: sinth 1", "bad.yaml:2: sox says:"},
+        {"sound: event:/A\nlayers: synth 1 sine 200 ; touch oops", "bad.yaml:2: sox says:"},
+        {"sound: Hit\nlayers: synth 1 sine 200", "a sound's name begins with event:/"},
+        {"sound: event:/A\ntune: none.abc", "none.abc: the file can't be read"},
+    };
+    for (const auto& c : cases) {
+        WriteFile(folder + "/bad.yaml", c.text);
+        BundleWriter bundle;
+        Faults faults;
+        std::set<std::string> used;
+        MakeSounds(folder + "/bad.yaml", bundle, faults, used);
+        ASSERT_EQ(faults.list.size(), 1u) << c.text;
+        EXPECT_NE(faults.list[0].find(c.fault), std::string::npos) << faults.list[0];
+    }
+    EXPECT_FALSE(fs::exists("oops"));
+}
+}

@@ -1,0 +1,430 @@
+#include "engine/log.h"
+#include "engine/net/memory_network.h"
+#include "engine/net/protocol.h"
+#include "engine/net/room_server.h"
+#include "engine/net/udp.h"
+
+#include <enet/enet.h>
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <deque>
+#include <random>
+#include <thread>
+
+namespace {
+using Texts = std::vector<std::string>;
+
+struct Diary : NetworkListener {
+    Texts notes;
+    std::function<void(const std::string&)> react;
+
+    template <class... Parts> void Note(const Parts&... parts) {
+        notes.push_back(Join(parts...));
+        if (react) react(notes.back());
+    }
+    bool Has(const std::string& note) const { return std::find(notes.begin(), notes.end(), note) != notes.end(); }
+
+    void ReadyForLobby() override { Note("ready"); }
+    void Disconnected(Cause cause) override { Note("disconnected ", NameOf(cause)); }
+    void LobbyJoined() override { Note("lobby"); }
+    void RoomsListed(const std::vector<RoomInfo>& rooms) override {
+        std::string list = "rooms";
+        for (const RoomInfo& room : rooms) {
+            auto level = room.properties.find("progress");
+            list += Join(" ", room.name, "(", room.members, "/", room.most, " ",
+                         level == room.properties.end() ? "" : level->second, ")");
+        }
+        Note(list);
+    }
+    void RoomCreated() override { Note("created"); }
+    void RoomCreateFailed(Fault fault) override { Note("not created: ", NameOf(fault)); }
+    void RoomJoined() override { Note("joined"); }
+    void RoomJoinFailed(Fault fault) override { Note("not joined: ", NameOf(fault)); }
+    void RoomLeft() override { Note("left"); }
+    void MemberEntered(const RoomMember& member) override { Note("+", member.number, " ", member.name); }
+    void MemberLeft(const RoomMember& member) override { Note("-", member.number); }
+    void HostChanged(const RoomMember& host) override { Note("host ", host.number); }
+    void EventReceived(int sender, int code, const std::string& bytes) override { Note(sender, ":", code, ":", bytes); }
+};
+
+struct Person {
+    std::shared_ptr<NetworkService> service;
+    Diary diary;
+};
+
+class ThreePeople : public testing::Test {
+protected:
+    void Begin(bool overUdp) {
+        if (overUdp) server = std::make_unique<udp::Server>(0, true);
+        for (Person& person : people) person.service = MakeService();
+        const char* names[] = {"Ann", "Ben", "Cem"};
+        for (int i = 0; i < 3; ++i) {
+            people[i].service->SetName(names[i]);
+            people[i].service->AddListener(people[i].diary);
+        }
+    }
+    std::shared_ptr<NetworkService> MakeService() {
+        return server ? udp::MakeService("127.0.0.1", server->Port()) : memory.MakeService();
+    }
+
+    void Step() {
+        if (server)
+            server->Serve(1);
+        else
+            memory.Pass(0.05f);
+        for (Person& person : people)
+            if (person.service) person.service->Deliver();
+    }
+    bool Until(const std::function<bool()>& condition) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+        while (!condition()) {
+            if (std::chrono::steady_clock::now() > end) return false;
+            Step();
+        }
+        return true;
+    }
+    bool Hears(Person& person, const std::string& note) {
+        bool heard = Until([&] { return person.diary.Has(note); });
+        if (!heard)
+            for (const std::string& each : person.diary.notes) ADD_FAILURE() << person.service->Name() << ": " << each;
+        std::erase(person.diary.notes, note);
+        return heard;
+    }
+    void AllIntoLobby() {
+        for (Person& person : people) {
+            ASSERT_TRUE(person.service->Connect());
+            ASSERT_TRUE(Hears(person, "ready"));
+            ASSERT_TRUE(person.service->JoinLobby());
+            ASSERT_TRUE(Hears(person, "lobby"));
+        }
+    }
+    // Ann opens a room and Ben joins it.
+    void TwoIntoARoom() {
+        AllIntoLobby();
+        ASSERT_TRUE(ann.service->CreateRoom("Jungle", {.patience = 1, .properties = {{"progress", "1-1"}}}));
+        ASSERT_TRUE(Hears(ann, "joined"));
+        ASSERT_TRUE(ben.service->JoinRoom("Jungle"));
+        ASSERT_TRUE(Hears(ben, "joined"));
+        ASSERT_TRUE(Hears(ann, "+2 Ben"));
+    }
+
+    MemoryNetwork memory;
+    std::unique_ptr<udp::Server> server;
+    Person people[3];
+    Person &ann = people[0], &ben = people[1], &cem = people[2];
+};
+
+// The same rules in memory and over UDP.
+class NetworkTest : public ThreePeople, public testing::WithParamInterface<bool> {
+    void SetUp() override { Begin(GetParam()); }
+};
+INSTANTIATE_TEST_SUITE_P(Way, NetworkTest, testing::Values(false, true),
+                         [](const auto& way) { return way.param ? "Udp" : "Memory"; });
+
+struct MemoryNetworkTest : ThreePeople {
+    void SetUp() override { Begin(false); }
+};
+struct UdpNetworkTest : ThreePeople {
+    void SetUp() override { Begin(true); }
+};
+
+TEST_P(NetworkTest, PlayersMeetInARoom) {
+    EXPECT_FALSE(ann.service->JoinLobby());
+    AllIntoLobby();
+    EXPECT_TRUE(ann.service->InLobby());
+    ASSERT_TRUE(ann.service->CreateRoom("Jungle", {.properties = {{"progress", "1-1"}}}));
+    EXPECT_FALSE(ann.service->InLobby()); // else closing the list of rooms would hang up
+    EXPECT_FALSE(ann.service->IsReady());
+    EXPECT_FALSE(ann.service->CreateRoom("Another"));
+    ASSERT_TRUE(Hears(ann, "created"));
+    ASSERT_TRUE(Hears(ann, "joined"));
+    EXPECT_EQ(ann.service->LocalNumber(), 1);
+    ASSERT_TRUE(Hears(ben, "rooms Jungle(1/2 1-1)"));
+    Diary late;
+    ben.service->AddListener(late);
+    Step();
+    EXPECT_EQ(late.notes, Texts{"rooms Jungle(1/2 1-1)"});
+    ben.service->RemoveListener(late);
+
+    ben.service->JoinRoom("Jungle");
+    ASSERT_TRUE(Hears(ben, "joined"));
+    ASSERT_TRUE(Hears(ann, "+2 Ben"));
+    EXPECT_EQ(ben.service->LocalNumber(), 2);
+    EXPECT_EQ(ben.service->HostNumber(), 1);
+    ASSERT_EQ(ben.service->Members().size(), 2u);
+    EXPECT_EQ(ben.service->Members()[0].name, "Ann");
+    EXPECT_FALSE(ben.service->SetProperties({{"progress", "3-3"}}));
+    EXPECT_TRUE(ann.service->SetProperties({{"progress", "1-2"}}));
+    ASSERT_TRUE(Hears(cem, "rooms Jungle(2/2 1-2)"));
+    EXPECT_EQ(ann.service->Room().properties["progress"], "1-2");
+}
+
+TEST_P(NetworkTest, EventsReachTheOthersInOrder) {
+    TwoIntoARoom();
+    Texts expected;
+    for (int i = 0; i < 200; ++i) {
+        EXPECT_TRUE(ann.service->Raise(1, std::to_string(i), NetworkService::To::Others, true));
+        expected.push_back("1:1:" + std::to_string(i));
+    }
+    ann.service->SendNow();
+    ASSERT_TRUE(Until([&] { return ben.diary.Has("1:1:199"); }));
+    Texts heard;
+    std::copy_if(ben.diary.notes.begin(), ben.diary.notes.end(), std::back_inserter(heard),
+                 [](const std::string& note) { return note.starts_with("1:1:"); });
+    EXPECT_EQ(heard, expected);
+
+    std::string longest(NetworkService::kLongestEvent, '\0');
+    EXPECT_TRUE(ben.service->Raise(7, longest, NetworkService::To::Host, false));
+    EXPECT_TRUE(Hears(ann, "2:7:" + longest));
+    EXPECT_FALSE(ben.service->Raise(7, longest + "x", NetworkService::To::Host, true));
+    EXPECT_FALSE(cem.service->Raise(1, "x", NetworkService::To::Others, true));
+    EXPECT_TRUE(ann.service->Raise(1, "to myself", NetworkService::To::Host, true));
+    Step();
+    EXPECT_FALSE(ann.diary.Has("1:1:to myself"));
+}
+
+TEST_P(NetworkTest, WhoLeavesIsGoneAtOnce) {
+    TwoIntoARoom();
+    ben.service->LeaveRoom();
+    EXPECT_FALSE(ben.service->InRoom());
+    ASSERT_TRUE(Hears(ann, "-2"));
+    EXPECT_EQ(ann.service->Members().size(), 1u);
+    ASSERT_TRUE(Hears(ben, "left"));
+    ben.service->JoinRoom("Jungle");
+    ASSERT_TRUE(Hears(ann, "+3 Ben")); // a number never comes again
+    ASSERT_TRUE(Hears(ben, "joined"));
+    ann.service->Disconnect();
+    EXPECT_FALSE(ann.service->IsConnected());
+    ASSERT_TRUE(Hears(ben, "-1"));
+    ASSERT_TRUE(Hears(ben, "host 3"));
+    ASSERT_TRUE(Hears(ann, "disconnected Asked"));
+    EXPECT_TRUE(ann.service->Connect());
+    ASSERT_TRUE(Hears(ann, "ready"));
+}
+
+TEST_P(NetworkTest, AFailedRequestLeadsBackToTheLobby) {
+    TwoIntoARoom();
+    cem.service->JoinRoom("Nowhere");
+    ASSERT_TRUE(Hears(cem, "not joined: NotThere"));
+    EXPECT_TRUE(cem.service->InLobby());
+    cem.service->JoinRoom("Jungle");
+    ASSERT_TRUE(Hears(cem, "not joined: Full"));
+    cem.service->CreateRoom("Jungle");
+    ASSERT_TRUE(Hears(cem, "not created: NameTaken"));
+    cem.service->CreateRoom("");
+    ASSERT_TRUE(Hears(cem, "not created: Other"));
+    EXPECT_TRUE(cem.service->InLobby());
+}
+
+TEST_P(NetworkTest, ListenersComeAndGoFromAnyThread) {
+    AllIntoLobby();
+    ann.service->AddListener(ann.diary); // twice, but called once
+    std::atomic<bool> done = false;
+    std::thread worker([&] {
+        for (int i = 0; i < 300; ++i) {
+            auto passing = std::make_unique<Diary>();
+            ben.service->AddListener(*passing);
+            ben.service->SetName(i % 2 ? "Ben" : "Benjamin");
+            ben.service->RemoveListener(*passing); // and gone, whatever the main thread is just telling it
+        }
+        ben.service->CreateRoom("Cellar");
+        done = true;
+    });
+    ann.diary.react = [&](const std::string&) { throw std::runtime_error("a listener that fails"); };
+    Until([&] { return done.load(); });
+    worker.join();
+    ASSERT_TRUE(Hears(ben, "joined"));
+    ASSERT_TRUE(Until([&] { return ann.diary.Has("rooms Cellar(1/2 )"); }));
+    EXPECT_EQ(std::count(ann.diary.notes.begin(), ann.diary.notes.end(), "rooms Cellar(1/2 )"), 1);
+}
+
+TEST_F(MemoryNetworkTest, WhoIsCutOffMayStillComeBack) {
+    TwoIntoARoom();
+    memory.CutOff(*ben.service);
+    Step();
+    EXPECT_TRUE(Hears(ben, "disconnected CutOff"));
+    ASSERT_EQ(ann.service->Members().size(), 2u);
+    EXPECT_TRUE(ann.service->Members()[1].isAway);
+    ben.service->Connect();
+    ASSERT_TRUE(Hears(ben, "ready"));
+    uint64_t user = ann.service->Members()[1].user;
+    ben.service->JoinRoom("Jungle");
+    ASSERT_TRUE(Hears(ann, "+3 Ben"));
+    EXPECT_EQ(ann.service->Members()[1].user, user);
+    memory.CutOff(*ben.service);
+    memory.Pass(0.9f);
+    ann.service->Deliver();
+    EXPECT_EQ(ann.service->Members().size(), 2u);
+    memory.Pass(0.2f);
+    ann.service->Deliver();
+    EXPECT_EQ(ann.service->Members().size(), 1u);
+}
+
+// Messages as they might come from somebody who means no good: true ones, bent, cut, doubled, and plain noise.
+class Noise {
+public:
+    explicit Noise(std::vector<std::string> samples) : samples_(std::move(samples)) {}
+    std::string Next() {
+        std::string bytes;
+        if (Below(4) == 0) {
+            bytes.resize(size_t(Below(300)));
+            for (char& c : bytes) c = char(Below(256));
+            if (!bytes.empty()) bytes[0] = char(Below(16));
+            return bytes;
+        }
+        bytes = samples_[size_t(Below(int(samples_.size())))];
+        for (int i = Below(4); i > 0 && !bytes.empty(); --i) bytes[size_t(Below(int(bytes.size())))] = char(Below(256));
+        if (Below(4) == 0) bytes.resize(size_t(Below(int(bytes.size()) + 1)));
+        if (Below(8) == 0) bytes += bytes;
+        return bytes;
+    }
+    int Below(int end) { return int(random_() % unsigned(end)); }
+
+private:
+    std::mt19937 random_{7};
+    std::vector<std::string> samples_;
+};
+
+std::vector<std::string> Requests() {
+    using protocol::Ask;
+    using protocol::Writer;
+    RoomProperties level{{"progress", "1-1"}, {"name", "x"}};
+    return {Writer(Ask::Greet).Number(protocol::kVersion).Text("0123456789abcdef").bytes,
+            Writer(Ask::JoinLobby).bytes,
+            Writer(Ask::LeaveLobby).bytes,
+            Writer(Ask::Create).Text("Eve").Text("Trap").Texts(level).Number(uint8_t(2)).Number(uint32_t(10)).bytes,
+            Writer(Ask::Join).Text("Eve").Text("Jungle").bytes,
+            Writer(Ask::Leave).bytes,
+            Writer(Ask::SetProperties).Texts(level).bytes,
+            Writer(Ask::Raise).Number(uint32_t(1)).Number(uint8_t(0)).Number(uint8_t(1)).bytes + "bytes"};
+}
+
+TEST(RoomServer, NoiseDisturbsNobody) {
+    std::map<int, Texts> heard;
+    std::set<int> dropped;
+    RoomServer server([&](int player, std::string_view bytes, bool) { heard[player].emplace_back(bytes); },
+                      [&](int player) { dropped.insert(player); });
+    const std::vector<std::string> requests = Requests();
+    server.Connected(1);
+    server.Received(1, requests[0], true);
+    server.Received(1,
+                    protocol::Writer(protocol::Ask::Create).Text("Ann").Text("Jungle").Texts({}).bytes +
+                        std::string("\x02\x00\x00\x00\x00", 5),
+                    true);
+    ASSERT_EQ(server.RoomCount(), 1u);
+    server.Connected(2);
+    server.Received(2, protocol::Writer(protocol::Ask::Greet).Number(protocol::kVersion).Text("fedcba9876543210").bytes,
+                    true);
+    server.Received(2, requests[4], true);
+    Noise noise(requests);
+    double now = 0;
+    int player = 3;
+    server.Connected(player);
+    for (int i = 0; i < 50000; ++i) {
+        server.Received(player, noise.Next(), noise.Below(2) == 0);
+        server.Advance(now += 0.002);
+        if (noise.Below(100) != 0 && !dropped.contains(player)) continue;
+        server.Disconnected(player, noise.Below(2) == 0);
+        server.Connected(++player);
+    }
+    EXPECT_FALSE(dropped.contains(1));
+    EXPECT_FALSE(dropped.contains(2));
+    heard.clear();
+    server.Received(1, requests[7], true);
+    ASSERT_EQ(heard[2].size(), 1u);
+    EXPECT_TRUE(heard[2][0].ends_with("bytes"));
+
+    server.Connected(++player); // one who floods
+    for (int i = 0; i < 5000; ++i) server.Received(player, requests[1], true);
+    EXPECT_TRUE(dropped.contains(player));
+    server.Connected(++player); // and one who says nothing
+    server.Advance(now += 10);
+    EXPECT_TRUE(dropped.contains(player));
+}
+
+// A service whose server says whatever the test wants.
+class Puppet final : public NetworkService {
+public:
+    std::deque<std::string> words;
+
+private:
+    bool Open() override { return isNew_ = true; }
+    void Close() override {}
+    bool Send(std::string_view, bool) override { return true; }
+    bool Receive(Arrival& arrival) override {
+        if (std::exchange(isNew_, false)) return arrival.kind = Arrival::Opened, true;
+        if (words.empty()) return false;
+        arrival = {Arrival::Message, words.front()};
+        words.pop_front();
+        return true;
+    }
+    bool isNew_ = false;
+};
+
+TEST(NetworkClient, BelievesNoServerBlindly) {
+    using protocol::Say;
+    using protocol::Writer;
+    Puppet puppet;
+    Diary diary;
+    puppet.AddListener(diary);
+    RoomMember me{1, 5, "Ann"}, other{2, 6, "Ben"};
+    RoomInfo room{"Jungle", {{"progress", "1-1"}}, 2, 2};
+    std::string joined = Writer(Say::Joined)
+                             .Number(uint32_t(9))
+                             .Number(int32_t(1))
+                             .Room(room)
+                             .Number(uint8_t(2))
+                             .Member(me)
+                             .Member(other)
+                             .bytes;
+    std::string event = Writer(Say::Event).Number(uint32_t(9)).Number(int32_t(2)).Number(uint8_t(1)).bytes + "hello";
+    Noise noise({joined, event, Writer(Say::Welcome).bytes, Writer(Say::LobbyJoined).bytes, Writer(Say::Left).bytes,
+                 Writer(Say::Rooms).Number(uint8_t(1)).Room(room).bytes, Writer(Say::Entered).Member(other).bytes,
+                 Writer(Say::Gone).Number(int32_t(2)).bytes, Writer(Say::Away).Number(int32_t(2)).bytes,
+                 Writer(Say::Properties).Texts(room.properties).bytes,
+                 Writer(Say::JoinFailed).Number(uint8_t(0)).bytes});
+    for (int round = 0; round < 2000; ++round) {
+        puppet.Connect();
+        for (int i = 0; i < 20; ++i) puppet.words.push_back(noise.Next());
+        puppet.Deliver();
+        puppet.JoinLobby();
+        puppet.JoinRoom("Jungle");
+        for (int i = 0; i < 20; ++i) puppet.words.push_back(noise.Next());
+        puppet.Deliver();
+        EXPECT_LE(puppet.Members().size(), protocol::kMostMembers);
+        EXPECT_TRUE(!puppet.InRoom() || puppet.LocalNumber() > 0);
+        puppet.Disconnect();
+    }
+    puppet.Connect();
+    puppet.Deliver();
+    puppet.words = {Writer(Say::Welcome).bytes};
+    puppet.Deliver();
+    puppet.JoinRoom("Jungle");
+    puppet.words = {joined, event};
+    diary.notes.clear();
+    puppet.Deliver();
+    EXPECT_EQ(diary.notes, (Texts{"joined", "2:1:hello"}));
+}
+
+TEST_F(UdpNetworkTest, RawPacketsDisturbNobody) {
+    TwoIntoARoom();
+    ENetSocket socket = enet_socket_create(ENET_SOCKET_TYPE_DATAGRAM);
+    ENetAddress address{0, uint16_t(server->Port())};
+    enet_address_set_host_ip(&address, "127.0.0.1");
+    // Beginnings as the transport writes them: a peer's number, a time, a command.
+    Noise noise({std::string("\x8f\xff\x12\x34\x82\xff\x00\x01\x00\x00\xff\x01\x00\x00\x05\x78", 16),
+                 std::string("\x80\x00\x12\x34\x86\x00\x00\x01\x00\x05hello", 15),
+                 std::string("\x00\x01\x01\x00\x00\x01", 6)});
+    for (int i = 0; i < 5000; ++i) {
+        std::string bytes = noise.Next();
+        ENetBuffer buffer{bytes.data(), bytes.size()};
+        enet_socket_send(socket, &address, &buffer, 1);
+        if (i % 50 == 0) Step();
+    }
+    enet_socket_destroy(socket);
+    ann.service->Raise(1, "still here", NetworkService::To::Others, true);
+    EXPECT_TRUE(Hears(ben, "1:1:still here"));
+    EXPECT_EQ(ann.service->Members().size(), 2u);
+}
+}

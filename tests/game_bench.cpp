@@ -1,0 +1,61 @@
+#include "game_bench.h"
+
+#include "engine/data/bundle.h"
+#include "engine/log.h"
+
+#include <SDL.h>
+
+#include <filesystem>
+
+namespace {
+std::string ContentFolder() {
+    char* beside = SDL_GetBasePath();
+    std::string folder = Join(beside, "../content");
+    SDL_free(beside);
+    return folder;
+}
+
+std::string SaveFolder() {
+    return std::filesystem::temp_directory_path() / Join("torvex-bench-", getpid());
+}
+}
+
+GameBench::GameBench(Content content, uint64_t seed) {
+    Engine::Start({.contentFolder = ContentFolder(), .saveFolder = SaveFolder(), .window = false, .seed = seed});
+    if (content == Tables) Bundles::CloseAll();
+}
+GameBench::~GameBench() {
+    Engine::Stop();
+    std::filesystem::remove_all(SaveFolder());
+}
+
+const DrawnRoom& GameBench::DrawRoom(std::string_view drawing) {
+    return room_.emplace(drawing);
+}
+Vec2 GameBench::At(char letter) const {
+    if (!room_) throw GameError("no room is drawn yet");
+    return room_->At(letter);
+}
+
+Ref<SceneObject> GameBench::Put(std::string_view templateName, Vec2 place) {
+    return Instantiate(Templates::Find(templateName), place);
+}
+
+void GameBench::Hold(const std::string& action, float amount, int player) {
+    Input::Player(player).Push(action, amount);
+    if (player != 0) return;
+    std::erase(held_, action);
+    if (amount != 0) held_.push_back(action);
+}
+void GameBench::Press(const std::string& action, int player) {
+    Input::Player(player).Push(action, 1);
+    Input::Player(player).Push(action, 0);
+}
+
+void GameBench::Frames(int count) {
+    while (count-- > 0) Engine::Frame(kFrame);
+}
+bool GameBench::Until(const std::function<bool()>& condition, float longest) {
+    for (int frames = int(longest / kFrame); frames > 0 && !condition(); --frames) Frames(1);
+    return condition();
+}

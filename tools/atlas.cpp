@@ -1,0 +1,112 @@
+#include "engine/render/atlas_file.h"
+
+#include "pictures.h"
+#include "yaml.h"
+
+#define STB_RECT_PACK_IMPLEMENTATION
+#define STBRP_STATIC
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wunused-function"
+#include <stb/stb_rect_pack.h>
+#pragma GCC diagnostic pop
+
+#include <cstring>
+
+namespace {
+constexpr int kGap = AtlasFile::kGap;
+constexpr int kLargestPage = 2048; // larger ones would take several frames to send to the graphics card
+
+struct Picture {
+    AtlasFile::Entry entry;
+    std::string pixels;
+};
+
+std::vector<Picture> ReadPictures(const std::vector<std::string>& parts) {
+    for (const std::string& part : parts) Bundles::Open(part);
+    std::vector<Picture> pictures;
+    for (const std::string& name : Bundles::Names("sprite")) {
+        const Json about = Bundles::ReadJson("sprite", name).value();
+        Picture picture{{name}, Bundles::Read("sprite pixels", name).value()};
+        AtlasFile::Entry& entry = picture.entry;
+        entry.width = about["width"];
+        entry.height = about["height"];
+        entry.pivot = {about["pivot"][0], about["pivot"][1]};
+        entry.picture = {about["picture"][0], about["picture"][1], about["picture"][2], about["picture"][3]};
+        entry.pixelsPerUnit = about["pixelsPerUnit"];
+        entry.unitScale = about["unitScale"];
+        pictures.push_back(std::move(picture));
+    }
+    Bundles::CloseAll();
+    return pictures;
+}
+
+// Places as many as fit on a page of this size, and says which.
+std::vector<bool> PackPage(std::vector<Picture>& pictures, int width, int height) {
+    std::vector<stbrp_node> nodes(static_cast<size_t>(width));
+    std::vector<stbrp_rect> rects;
+    for (const Picture& picture : pictures)
+        rects.push_back({int(rects.size()), picture.entry.width + kGap, picture.entry.height + kGap, 0, 0, 0});
+    stbrp_context context;
+    stbrp_init_target(&context, width - kGap, height - kGap, nodes.data(), int(nodes.size()));
+    stbrp_pack_rects(&context, rects.data(), int(rects.size()));
+    std::vector<bool> placed;
+    for (const stbrp_rect& rect : rects) { // given back in the order in which they came
+        placed.push_back(rect.was_packed);
+        pictures[size_t(rect.id)].entry.x = rect.x + kGap;
+        pictures[size_t(rect.id)].entry.y = rect.y + kGap;
+    }
+    return placed;
+}
+
+bool All(const std::vector<bool>& placed) {
+    return std::find(placed.begin(), placed.end(), false) == placed.end();
+}
+}
+
+void PackAtlases(const std::string& name, const std::vector<std::string>& parts, BundleWriter& to) {
+    std::vector<Picture> waiting = ReadPictures(parts);
+    for (int page = 1; !waiting.empty(); ++page) {
+        int width = 64, height = 64, largest = kLargestPage;
+        for (const Picture& picture : waiting)
+            while (std::max(picture.entry.width, picture.entry.height) + 2 * kGap > largest) largest *= 2;
+        std::vector<bool> placed = PackPage(waiting, width, height);
+        while (!All(placed) && (width < largest || height < largest)) {
+            (height < width ? height : width) *= 2;
+            placed = PackPage(waiting, width, height);
+        }
+        int used = 0;
+        for (size_t i = 0; i < waiting.size(); ++i)
+            if (placed[i]) used = std::max(used, waiting[i].entry.y + waiting[i].entry.height + kGap);
+        constexpr int kStep = 1 << (AtlasFile::kSizes - 1); // so that each smaller size has whole pixels
+        height = (used + kStep - 1) / kStep * kStep;
+
+        AtlasFile atlas;
+        atlas.width = width;
+        atlas.height = height;
+        atlas.pixels.resize(size_t(width) * size_t(height) * 4);
+        std::vector<Picture> rest;
+        for (size_t i = 0; i < waiting.size(); ++i) {
+            if (!placed[i]) {
+                rest.push_back(std::move(waiting[i]));
+                continue;
+            }
+            const AtlasFile::Entry& entry = waiting[i].entry;
+            // What reaches the edge of its sheet may be laid side by side: there the edge goes on a little, so that no
+            // gap shines through.
+            const Rect& sheet = entry.picture;
+            const int more = kGap / 2;
+            const int left = sheet.x == 0 ? -more : 0, top = sheet.y == 0 ? -more : 0;
+            const int right = entry.width + (sheet.x + sheet.width <= float(entry.width) ? more : 0);
+            const int bottom = entry.height + (sheet.y + sheet.height <= float(entry.height) ? more : 0);
+            for (int y = top; y < bottom; ++y)
+                for (int x = left; x < right; ++x) {
+                    const int fromX = std::clamp(x, 0, entry.width - 1), fromY = std::clamp(y, 0, entry.height - 1);
+                    std::memcpy(&atlas.pixels[size_t((entry.y + y) * width + entry.x + x) * 4],
+                                &waiting[i].pixels[size_t(fromY * entry.width + fromX) * 4], 4);
+                }
+            atlas.sprites.push_back(entry);
+        }
+        atlas.Write(to, Join(name, "/", page));
+        waiting = std::move(rest);
+    }
+}

@@ -1,0 +1,79 @@
+#include "checks.h"
+
+#include "engine/scenes/room_drawing.h"
+
+#include <limits>
+
+namespace {
+struct Found {
+    const Object& object;
+    const Object::Part& part;
+    const Classes& classes;
+
+    bool Is(const std::string& type) const { return classes.Has(type) && classes.IsA(part.type, type); }
+};
+
+// Rays take whatever is on layer 0 for a wall, and shots that hit something without this tag fly on.
+void OnlyWallsAreOnLayerZero(const Found& found) {
+    if (!found.Is("Collider") || found.object.layer != 0 || !found.part.enabled) return;
+    if (found.part.written.value("isTrigger", false))
+        Fail(found.part.PlaceOf("isTrigger"), "a trigger on layer Default would be taken for a wall: give '",
+             found.object.name, "' another layer");
+    if (found.object.tag != "Collision")
+        Fail(found.part.place, "only walls and floors may have colliders on layer Default: give '", found.object.name,
+             "' another layer or, if it is a wall, the tag Collision");
+}
+
+// Code takes entries of these lists by number.
+void ListsAreLongEnough(const Found& found) {
+    struct Length {
+        const char* field;
+        size_t least, most;
+    };
+    constexpr size_t kAny = std::numeric_limits<size_t>::max();
+    constexpr Length kLengths[] = {
+        {"entranceLights", 12, 12},     // direction + 4 x page
+        {"sketchEntranceLights", 4, 4}, // one a direction
+        {"possibleLaserSights", 3, 3},  // alone, first hero, second hero
+        {"possibleLaserEnd", 3, 3},     {"changeableGrenades", 3, kAny},
+        {"lightShafts", 4, 4}, // one a page; the boss has the fourth
+        {"terrainMaterials", 4, 4},
+    };
+    for (const auto& [field, list] : found.part.written.items()) {
+        if (!list.is_array()) continue;
+        for (const Length& length : kLengths)
+            if (field == length.field && (list.size() < length.least || list.size() > length.most))
+                Fail(found.part.PlaceOf(field), field, " needs ", length.least, length.most == kAny ? " or more" : "",
+                     " entries, found ", list.size());
+    }
+}
+
+// Enemies that replace one another in a room take the numbers behind that of the first.
+void RoomNumbersAreApart(const std::vector<Found>& all) {
+    constexpr int kGap = 20;
+    std::map<int, const Found*> known;
+    for (const Found& found : all) {
+        if (!found.Is("PersistentObject")) continue;
+        const int id = found.part.written.value("SceneUniqueObjectID", 0);
+        auto next = known.lower_bound(id - kGap + 1);
+        if (next != known.end() && next->first < id + kGap)
+            Fail(found.part.PlaceOf("SceneUniqueObjectID"), "SceneUniqueObjectID ", id, " of '", found.object.name,
+                 "' is too near to ", next->first, " of '", next->second->object.name, "': keep ", kGap,
+                 " numbers between them");
+        known[id] = &found;
+    }
+}
+
+constexpr void (*kForEach[])(const Found&) = {OnlyWallsAreOnLayerZero, ListsAreLongEnough};
+constexpr void (*kForScenes[])(const std::vector<Found>&) = {RoomNumbersAreApart};
+}
+
+void CheckObjects(const std::vector<const Object*>& objects, bool isScene, const Classes& classes, Faults& faults) {
+    std::vector<Found> all;
+    for (const Object* object : objects)
+        for (const Object::Part& part : object->components) all.push_back({*object, part, classes});
+    for (auto check : kForEach)
+        for (const Found& found : all) faults.Try([&] { check(found); });
+    if (isScene)
+        for (auto check : kForScenes) faults.Try([&] { check(all); });
+}

@@ -1,0 +1,5 @@
+#pragma once
+#include "objects.h"
+
+// What code silently assumes of the objects in a template, scene or room. A new rule is a new function in checks.cpp.
+void CheckObjects(const std::vector<const Object*>& objects, bool isScene, const Classes& classes, Faults& faults);

@@ -1,0 +1,247 @@
+#include "sounds.h"
+
+#include "engine/data/bundle.h"
+#include "engine/data/files.h"
+#include "yaml.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <numeric>
+
+namespace fs = std::filesystem;
+
+namespace {
+constexpr int kRate = 44100;
+constexpr float kLoudness = 0.22f;    // of the loudest moment of every effect: then `volume` means the same for all
+constexpr float kTuneLoudness = 0.1f; // of a whole tune
+constexpr int kSeam = kRate / 50;     // a loop's end melts into its beginning over 20 ms
+constexpr const char* kInstruments = "/usr/share/sounds/sf2/TimGM6mb.sf2";
+
+constexpr size_t kLongestEffect = 8 * kRate; // what is longer is decoded while it plays
+
+using Samples = std::vector<float>;
+
+// Runs programs in a folder of their own, which goes when the work is done.
+class Workshop {
+public:
+    Workshop() {
+        std::string name = (fs::temp_directory_path() / "torvex-sound-XXXXXX").string();
+        if (!mkdtemp(name.data())) throw std::runtime_error("can't make the folder " + name);
+        folder_ = name;
+    }
+    ~Workshop() {
+        std::error_code ignored;
+        fs::remove_all(folder_, ignored);
+    }
+    std::string File(const char* name) const { return folder_ / name; }
+
+    // Gives back what the program wrote. Every word reaches it as it is, whatever marks stand in it.
+    std::string Run(const std::vector<std::string>& words, const Place& place) const {
+        std::string command;
+        for (std::string word : words) {
+            for (size_t at = 0; (at = word.find('\'', at)) != std::string::npos; at += 4) word.replace(at, 1, "'\\''");
+            command += "'" + word + "' ";
+        }
+        if (std::system((command + ">" + File("output") + " 2>" + File("errors")).c_str()) != 0)
+            Fail(place, words[0], " says: ", ReadFile(File("errors")).value_or("nothing"));
+        return ReadFile(File("output")).value_or("");
+    }
+
+private:
+    fs::path folder_;
+};
+
+Samples ToSamples(const std::string& bytes) {
+    Samples samples(bytes.size() / sizeof(float));
+    std::memcpy(samples.data(), bytes.data(), samples.size() * sizeof(float));
+    return samples;
+}
+
+std::string ToBytes(const Samples& samples) {
+    std::string bytes;
+    for (float sample : samples) {
+        auto value = static_cast<int16_t>(std::lround(std::clamp(sample, -1.f, 1.f) * 32767));
+        bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
+    }
+    return bytes;
+}
+
+std::string ToOgg(const Samples& samples, int channels, const Workshop& shop, const Place& place) {
+    if (!WriteFile(shop.File("raw"), ToBytes(samples))) throw std::runtime_error("can't write " + shop.File("raw"));
+    // Without a fixed serial number each build would give other bytes.
+    return shop.Run({"oggenc", "-Q", "--serial", "1", "-q", "4", "--raw", "-B", "16", "-C", std::to_string(channels),
+                     "-R", std::to_string(kRate), "-o", "-", shop.File("raw")},
+                    place);
+}
+
+// The loudest 50 ms, as the ear takes it: it hears little of the deepest part.
+float LoudestMoment(const Samples& samples) {
+    constexpr size_t kMoment = kRate / 20;
+    float deep = 0, sum = 0, most = 0;
+    std::vector<float> squares;
+    for (float sample : samples) {
+        deep += (sample - deep) * 0.02f;
+        squares.push_back((sample - deep) * (sample - deep));
+        sum += squares.back();
+        if (squares.size() > kMoment) sum -= squares[squares.size() - kMoment - 1];
+        most = std::max(most, sum);
+    }
+    return std::sqrt(most / kMoment);
+}
+
+// Brings it to the wanted loudness. Peaks bend instead of breaking, which gives effects their punch.
+void Level(Samples& samples, float loudness, float wanted) {
+    if (loudness <= 0) return;
+    for (float& sample : samples) {
+        sample *= wanted / loudness;
+        float over = std::abs(sample) - 0.6f;
+        if (over > 0) sample = std::copysign(0.6f + 0.36f * std::tanh(over / 0.36f), sample);
+    }
+}
+
+// Cuts one pass out of a sound that was made longer than that, so that its end leads into its beginning.
+Samples CutLoop(const Samples& samples, size_t from, size_t length, size_t channels) {
+    Samples loop(samples.begin() + long(from * channels), samples.begin() + long((from + length) * channels));
+    for (size_t i = 0; i < kSeam * channels; ++i) {
+        float share = float(i / channels + 1) / kSeam;
+        size_t inLoop = (length - kSeam) * channels + i, before = (from - kSeam) * channels + i;
+        loop[inLoop] = loop[inLoop] * (1 - share) + samples[before] * share;
+    }
+    return loop;
+}
+
+// One variant of an effect: all its layers at once, each a line of words for sox.
+Samples MakeEffect(const Yaml& layers, bool isLoop, const Workshop& shop) {
+    Samples mixed;
+    auto add = [&](const Yaml& line) {
+        // -R: else the noise would be another one in each build
+        std::vector<std::string> words = {"sox", "-R", "-V1", "-r", std::to_string(kRate), "-n", "-c",
+                                          "1",   "-t", "f32", "-"};
+        std::istringstream text(line.Text());
+        for (std::string word; text >> word;) words.push_back(word);
+        Samples layer = ToSamples(shop.Run(words, line.place));
+        float mean = std::accumulate(layer.begin(), layer.end(), 0.f) / float(std::max<size_t>(layer.size(), 1));
+        if (std::abs(mean) > 0.1f)
+            Fail(line.place, "sox makes no sound of this; a sweep is written 200-60, not 200/60");
+        if (mixed.size() < layer.size()) mixed.resize(layer.size());
+        for (size_t i = 0; i < layer.size(); ++i) mixed[i] += layer[i];
+    };
+    if (layers.kind == Yaml::Kind::List)
+        for (const Yaml& line : layers.items) add(line);
+    else
+        add(layers);
+    float loudness = LoudestMoment(mixed);
+    if (loudness <= 0) Fail(layers.place, "nothing can be heard of this");
+    Level(mixed, loudness, kLoudness);
+    if (isLoop) {
+        if (mixed.size() < 4 * kSeam) Fail(layers.place, "this is too short for a loop");
+        return CutLoop(mixed, kSeam, mixed.size() - kSeam, 1);
+    }
+    return mixed;
+}
+
+// What mftext tells of a tune: its last tick and the microseconds of a quarter note.
+struct Midi {
+    double lastTick = 0, quarter = 500000;
+};
+Midi WriteMidi(const std::string& tune, const Workshop& shop, const Place& place) {
+    if (!WriteFile(shop.File("tune.abc"), tune)) throw std::runtime_error("can't write " + shop.File("tune.abc"));
+    std::string said = shop.Run({"abc2midi", shop.File("tune.abc"), "-o", shop.File("tune.mid")}, place);
+    for (const char* complaint : {"Error", "Warning"}) // such as a bar that is too long
+        if (size_t at = said.find(complaint); at != std::string::npos) Fail(place, said.substr(at));
+    std::istringstream lines(shop.Run({"mftext", shop.File("tune.mid")}, place));
+    Midi midi;
+    for (std::string line; std::getline(lines, line);) {
+        if (line.find("end of track") != std::string::npos)
+            midi.lastTick = std::max(midi.lastTick, std::atof(line.c_str() + std::strlen("Time=")));
+        if (size_t tempo = line.find("quarter-note="); tempo != std::string::npos)
+            midi.quarter = std::atof(line.c_str() + tempo + std::strlen("quarter-note="));
+    }
+    return midi;
+}
+
+// Plays the tune twice and keeps the second time, in which the end of the first still rings.
+Samples MakeTune(const std::string& path, const Workshop& shop, std::set<std::string>& used) {
+    constexpr double kTicks = 480; // in a quarter note, as abc2midi writes them
+    const Place place{std::make_shared<const std::string>(path)};
+    std::optional<std::string> tune = ReadFile(path);
+    if (!tune) Fail(place, "the file can't be read");
+    used.insert(path);
+    size_t form = tune->find("\nP:") + 3;
+    if (form < 3) Fail(place, "the line with the form is missing, such as P:AABA");
+    Midi once = WriteMidi(*tune, shop, place);
+    tune->insert(form, tune->substr(form, tune->find_first_of("\r\n%", form) - form));
+    Midi twice = WriteMidi(*tune, shop, place);
+    auto length = size_t(std::llround((twice.lastTick - once.lastTick) / kTicks * twice.quarter / 1e6 * kRate));
+    shop.Run({"fluidsynth", "-ni", "-q", "-r", std::to_string(kRate), "-g", "0.5", "-T", "raw", "-O", "float", "-F",
+              shop.File("tune.raw"), kInstruments, shop.File("tune.mid")},
+             place);
+    Samples samples = ToSamples(ReadFile(shop.File("tune.raw")).value_or(""));
+    if (length < kSeam || samples.size() < length * 4) Fail(place, "this tune has no notes in its last bars");
+    samples = CutLoop(samples, length, length, 2);
+    double sum = 0;
+    for (float sample : samples) sum += double(sample) * sample;
+    Level(samples, float(std::sqrt(sum / double(samples.size()))), kTuneLoudness);
+    return samples;
+}
+
+Json Range(const Yaml& value) {
+    if (value.kind != Yaml::Kind::List || value.items.size() != 2)
+        Fail(value.place, "expected two numbers: [0.9, 1.1]");
+    return {value.items[0].Number(), value.items[1].Number()};
+}
+
+void MakeSound(const Yaml& sound, const std::string& folder, BundleWriter& to, std::set<std::string>& used) {
+    sound.ExpectKeys(
+        {"sound", "layers", "variants", "tune", "volume", "pitch", "distance", "loop", "fade", "parameters"});
+    const std::string& name = sound.At("sound").Text();
+    if (!name.starts_with("event:/")) Fail(sound.place, "a sound's name begins with event:/");
+    Workshop shop;
+    const Yaml* tune = sound.Find("tune");
+    bool isLoop = tune || (sound.Find("loop") && sound.Find("loop")->Flag());
+    Json description = {{"loop", isLoop}, {"placed", !tune && !name.starts_with("event:/UserInterface/")}};
+    for (const char* key : {"volume", "fade"})
+        if (const Yaml* value = sound.Find(key)) description[key] = value->Number();
+    if (const Yaml* value = sound.Find("pitch")) description["pitch"] = Range(*value);
+    if (const Yaml* value = sound.Find("distance")) description["distances"] = Range(*value);
+    if (const Yaml* parameters = sound.Find("parameters"))
+        for (size_t i = 0; i < parameters->Expect(Yaml::Kind::Map).keys.size(); ++i) {
+            const Yaml& from = parameters->items[i];
+            from.ExpectKeys({"range", "volume", "pitch", "groups"});
+            Json parameter = {{"name", parameters->keys[i]}};
+            for (const char* key : {"range", "volume", "pitch"})
+                if (const Yaml* value = from.Find(key)) parameter[key] = Range(*value);
+            if (const Yaml* groups = from.Find("groups")) parameter["groups"] = groups->Whole();
+            description["parameters"].push_back(parameter);
+        }
+
+    std::vector<Samples> variants;
+    if (tune)
+        variants.push_back(MakeTune(folder + "/" + tune->Text(), shop, used));
+    else if (const Yaml* list = sound.Find("variants"))
+        for (const Yaml& layers : list->Expect(Yaml::Kind::List).items)
+            variants.push_back(MakeEffect(layers, isLoop, shop));
+    else
+        variants.push_back(MakeEffect(sound.At("layers"), isLoop, shop));
+    const size_t channels = tune ? 2 : 1;
+    bool isStreamed = std::any_of(variants.begin(), variants.end(),
+                                  [&](const Samples& samples) { return samples.size() > kLongestEffect * channels; });
+    description["streamed"] = isStreamed;
+    for (size_t i = 0; i < variants.size(); ++i) {
+        description["lengths"].push_back(double(variants[i].size()) / double(channels) / kRate);
+        to.Add(
+            "sound", Join(name, "#", i),
+            std::string_view(isStreamed ? ToOgg(variants[i], int(channels), shop, sound.place) : ToBytes(variants[i])));
+    }
+    to.Add("sound", name, description);
+}
+}
+
+void MakeSounds(const std::string& path, BundleWriter& to, Faults& faults, std::set<std::string>& used) {
+    used.insert(path);
+    faults.Try([&] {
+        for (const Yaml& sound : Yaml::Read(path))
+            faults.Try([&] { MakeSound(sound, fs::path(path).parent_path(), to, used); });
+    });
+}
