@@ -229,6 +229,8 @@ TEST_F(ContentTest, FaultsInADrawingTellTheLine) {
         {"=   ", "=  ^", 22, "the spikes '^' need rock behind them"},
         {"  ##                               ##", "  ##                               ###", 12,
          "this line is 36 characters wide, the first one only 35"},
+        {"  ##                               ##", "  ##                               #", 12,
+         "the edge has a hole that leads nowhere: is this line as long as the first one?"},
     };
     for (const Case& each : cases) {
         faults.list.clear();

@@ -75,18 +75,17 @@ Grid Read(std::string_view text) {
     return grid;
 }
 
-// Number of rocks from the edge inwards, along one line.
+// A character by its place along an edge and its depth from there.
+Point FromEdge(const Grid& grid, Side side, int along, int depth) {
+    if (side == Side::Left) return {depth, along};
+    if (side == Side::Right) return {grid.width - 1 - depth, along};
+    return {along, side == Side::Up ? depth : grid.height - 1 - depth};
+}
+
 int Thickness(const Grid& grid, Side side, int along) {
     int depth = 0;
-    auto rock = [&](int d) {
-        switch (side) {
-        case Side::Left: return grid.Rock(d, along);
-        case Side::Right: return grid.Rock(grid.width - 1 - d, along);
-        case Side::Up: return grid.Rock(along, d);
-        default: return grid.Rock(along, grid.height - 1 - d);
-        }
-    };
-    while (depth < kThickest && rock(depth)) ++depth;
+    for (Point at = FromEdge(grid, side, along, 0); depth < kThickest && grid.Rock(at.x, at.y);)
+        at = FromEdge(grid, side, along, ++depth);
     return depth;
 }
 
@@ -98,14 +97,20 @@ std::vector<Gap> FindGaps(const Grid& grid) {
     for (Side side : {Side::Left, Side::Right, Side::Up, Side::Down}) {
         const bool isWall = side == Side::Left || side == Side::Right;
         auto open = [&](int i) {
-            if (isWall) return !grid.Rock(side == Side::Left ? 0 : w - 1, i);
-            return !grid.Rock(i, side == Side::Up ? 0 : h - 1);
+            const Point at = FromEdge(grid, side, i, 0);
+            return !grid.Rock(at.x, at.y);
         };
         for (int i = 0, end = isWall ? h : w; i < end; ++i) {
             if (!open(i)) continue;
             int from = i;
             while (open(i)) ++i;
             int depth = std::min(Thickness(grid, side, from - 1), Thickness(grid, side, i));
+            for (int along = from; along < i; ++along)
+                for (int d = 1; d < std::max(depth, 2); ++d)
+                    if (const Point at = FromEdge(grid, side, along, d); grid.Rock(at.x, at.y))
+                        throw RoomDrawing::Fault(at.y, isWall ? "the edge has a hole that leads nowhere: is this line "
+                                                                "as long as the first one?"
+                                                              : "the edge has a hole that leads nowhere");
             Gap gap{side, from, i, depth, {}, {}};
             if (side == Side::Left) gap.first = {depth, i}, gap.second = {depth, from};
             if (side == Side::Right) gap.first = {w - depth, from}, gap.second = {w - depth, i};
@@ -119,12 +124,10 @@ std::vector<Gap> FindGaps(const Grid& grid) {
 
 void Close(Grid& grid, const Gap& gap) {
     for (int along = gap.from; along < gap.to; ++along)
-        for (int d = 0; d < gap.depth; ++d) switch (gap.side) {
-            case Side::Left: grid.rows[size_t(along)][size_t(d)] = '#'; break;
-            case Side::Right: grid.rows[size_t(along)][size_t(grid.width - 1 - d)] = '#'; break;
-            case Side::Up: grid.rows[size_t(d)][size_t(along)] = '#'; break;
-            case Side::Down: grid.rows[size_t(grid.height - 1 - d)][size_t(along)] = '#'; break;
-            }
+        for (int depth = 0; depth < gap.depth; ++depth) {
+            const Point at = FromEdge(grid, gap.side, along, depth);
+            grid.rows[size_t(at.y)][size_t(at.x)] = '#';
+        }
 }
 
 // All edges between air and rock, linked to loops. Air is on the right: around the room they run clockwise.
