@@ -84,7 +84,7 @@ void Engine::Frame(float seconds) {
     LifeCycle::RunDestructions();
     Animators::ShowNew();
     Sound::Update();
-    if (options.window) Renderer::Draw();
+    Renderer::Draw();
     Routines::Resume(Wait::EndOfFrame);
     LifeCycle::RunDestructions();
     Scenes::ChangeIfAsked();

@@ -52,6 +52,7 @@ public:
     // Depth first, without this object itself.
     Ref<SceneObject> FindChild(std::string_view childName, bool inactiveToo = true) const;
     bool IsBelow(const SceneObject& other) const;
+    uint64_t SceneOrder() const { return sceneOrder_; } // grows from each object of a scene to the next
 
     // Placement. World rotation counts backwards below a mirrored object, so that both sides aim alike.
     Vec3 Position() const { return World().position; }

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/objects/event.h"
 #include "engine/render/texture.h"
+#include "engine/render/view.h"
 
 // Shows the objects of some layers, on the screen or in a texture. It looks along +z.
 class Camera : public Component {
@@ -27,6 +28,10 @@ public:
     Vec2 WorldToViewport(Vec3 world) const; // 0 to 1 from the bottom left
     Vec3 ViewportToWorld(Vec2 viewport, float depth = 0) const;
     Vec2 HalfView(float depth = 0) const; // half of what it shows there, in world units
+
+    // For the renderer: those that are active and enabled, in the order in which they draw.
+    View GetView() const;
+    static std::vector<Camera*>& Live();
 
 protected:
     void GoLive() override;

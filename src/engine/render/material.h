@@ -13,8 +13,9 @@
 ENUM(Shader, Unlit, TorvexLit, Flash, Additive, Distortion)
 
 // What several renderers share. Changing one changes all that is drawn with it, so its setters work on the shared
-// material that an Asset<Material> holds. Content lists materials in {"materials": [{"name", "shader", "color",
-// "floats", "texture"}]}; the plain and lit ones named "Sprites-Default..." are always there.
+// material that an Asset<Material> holds. Content lists materials in an entry of kind "list" named "materials":
+// {"materials": [{"name": "Ghost", "shader": "Additive", "color": [1, 1, 1, 0.5], "floats": {"_Speed": 2}}]}. Those
+// whose names begin with "Sprites-Default" and the white "Sprites-Flash" are always there.
 class Material {
 public:
     static constexpr const char* kKind = "material";
@@ -28,14 +29,11 @@ public:
 
     void SetFloat(std::string_view property, float value) const;
     float GetFloat(std::string_view property) const; // 0 when it was never set
-    void SetColor(std::string_view property, Color value) const;
-    Color GetColor(std::string_view property) const;
     void SetTexture(std::string_view property, const Ref<Texture>& value) const;
     Ref<Texture> GetTexture(std::string_view property) const;
 
 private:
     mutable std::map<std::string, float, std::less<>> floats_;
-    mutable std::map<std::string, Color, std::less<>> colors_;
     mutable std::map<std::string, Ref<Texture>, std::less<>> textures_;
 };
 
@@ -48,3 +46,6 @@ public:
 
     static const SortingLayer* Find(std::string_view name);
 };
+
+// For the renderer: the content may be another one after the next start.
+void ForgetMaterials();

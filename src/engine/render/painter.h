@@ -2,10 +2,11 @@
 #include "engine/objects/component.h"
 #include "engine/render/material.h"
 #include "engine/render/sprite.h"
+#include "engine/render/view.h"
 
 #include <optional>
 
-// A corner as the graphics card gets it. Make its colours with Painter::Pack.
+// A corner as the graphics card gets it; Painter::Pack makes the two colours.
 struct Vertex {
     Vec3 position;
     Vec2 uv;              // 0 to 1 from the top left
@@ -23,26 +24,55 @@ public:
     void SetClip(const std::optional<Rect>& clip, float depth = 0);
 
     void Quad(const Rect& area, Color color, const Rect& uv = {0, 0, 1, 1}, float depth = 0);
-    void Quad(const Vec3 (&corners)[4], Color color, const Rect& uv = {0, 0, 1, 1}); // from bottom left, clockwise
+    // Corners from the bottom left, clockwise.
+    void Quad(const std::array<Vec3, 4>& corners, Color color, const Rect& uv = {0, 0, 1, 1});
     // With the sprite's own texture; nothing while that is still being read.
-    void Draw(const Sprite& sprite, const Placement& placement, Color color, const Material* material = nullptr);
-    // Room for a mesh to be filled in place: triangles by three indices each, counted from the first of `vertices`.
+    void Draw(const Sprite& sprite, const Placement& placement, Color color, const Material* material = nullptr) {
+        Draw(sprite, sprite.area, sprite.uv, placement, color, material);
+    }
+    void Draw(const Sprite& sprite, const Rect& area, const Rect& uv, const Placement& placement, Color color,
+              const Material* material = nullptr); // a part of it, or somewhere else
+
+    // Room for a mesh that the caller fills in place. Every three indices are a triangle; `first` is added to each.
     struct Mesh {
         std::span<Vertex> vertices;
-        std::span<uint32_t> indices; // add `first` to each
+        std::span<uint32_t> indices;
         uint32_t first;
     };
     Mesh Add(size_t vertexCount, size_t indexCount);
 
-    // A colour for vertices, with the tint of the material in use.
-    uint32_t Pack(Color color) const;
+    struct Colors {
+        uint32_t color, glow;
+    };
+    Colors Pack(Color color) const; // for vertices, as the material in use shows this colour
+
     bool IsScreen() const { return isScreen_; }
-    // What can be seen at this depth, in the units of the positions.
-    Rect Visible(float depth = 0) const;
+    const View& GetView() const { return view_; }
+    const Rect& Visible(float depth = 0); // what can be seen at this depth
+
+    // For the renderer.
+    struct Batch {
+        Texture* texture;
+        Shader shader;
+        Texture *second, *third;  // what the shader reads besides
+        std::optional<Rect> clip; // pixels from the bottom left
+        uint32_t firstIndex, indexCount;
+    };
+    std::vector<Vertex> vertices;
+    std::vector<uint32_t> indices;
+    std::vector<Batch> batches;
+    void Begin(const View& view, bool isScreen);
 
 private:
-    friend class Frame;
+    View view_;
     bool isScreen_ = false;
+    Batch next_{};
+    bool isOpen_ = false; // the last batch takes what comes next
+    Shader look_ = Shader::Unlit;
+    Color tint_;
+    float white_ = 0;
+    Rect visible_;
+    float visibleDepth_ = 0;
 };
 
 // A component that can be seen. The renderer calls Draw of those that are active and enabled, in the order of their
@@ -57,11 +87,13 @@ public:
     // Screen pixels instead of the world: drawn once, over everything that the cameras see.
     virtual bool IsOnScreen() const { return false; }
 
+    // For the renderer: all that are active and enabled.
+    static std::vector<Drawable*>& Live();
+
 protected:
     void GoLive() override;
     void GoDark() override;
 
 private:
-    friend class Frame;
     size_t place_ = 0; // in the list of all
 };

@@ -12,15 +12,15 @@ struct ParticleBurst {
 struct Particle {
     Vec3 position; // in the world, or from the object when `inWorld` is off
     Vec2 velocity;
-    float rotation = 0, spin = 0;  // degrees, degrees a second
-    float size = 1, startSize = 1; // world units
-    Color color, startColor;
+    float rotation = 0, spin = 0; // degrees, degrees a second
+    float size = 1;               // world units; what changes over its life comes on top of size and colour
+    Color color;
     float age = 0, lifetime = 1; // seconds
     const Sprite* sprite = nullptr;
 };
 
 // Small pictures that fly off and fade. It runs the same with and without a window. Where a field has two numbers,
-// each particle gets one between them.
+// each particle gets one between them. ParticleTouch lets a stream hurt.
 class ParticleSystem final : public Drawable {
 public:
     std::vector<Asset<Sprite>> sprites; // each particle takes one of them
@@ -46,14 +46,13 @@ public:
     float speedLimit = 0;             // faster ones are braked to it; 0: none
     bool facesMotion = false;         // turned along the way it flies
     bool inWorld = true;              // false: particles move with the object
-    bool touchesColliders = false;    // tells ParticlesTouched of the components on its object
     FIELDS(sprites, material, playsAtOnce, duration, loop, prewarm, delay, rate, bursts, maxParticles, shape, shapeSize,
            direction, spread, lifetime, speed, size, rotation, spin, startColor, colorOverLife, sizeOverLife, gravity,
-           drift, speedLimit, facesMotion, inWorld, touchesColliders)
+           drift, speedLimit, facesMotion, inWorld)
 
-    void Play(bool withChildren = true); // goes on after Stop; starts anew when it has ended
-    void Stop(bool withChildren = true); // gives off no more; the living ones finish
-    void Clear(bool withChildren = true);
+    void Play(bool withChildren = true);  // does nothing while it plays
+    void Stop(bool withChildren = true);  // gives off no more; the living ones finish
+    void Clear(bool withChildren = true); // what plays starts anew
     bool IsPlaying() const { return isPlaying_; }
     // Still giving off particles, or some are left.
     bool IsAlive(bool withChildren = true) const;
@@ -67,7 +66,14 @@ public:
     void LateUpdate() override;
 
 private:
+    void Run(float seconds);
+    void Emit(int count);
+    void Move(float seconds);
+
     bool isPlaying_ = false;
-    float time_ = 0;
-    float owed_ = 0; // of the next particle
+    float time_ = 0; // since the start or the last loop; below 0 during the delay
+    float owed_ = 0; // the part of the next particle that is due
 };
+
+// For the renderer.
+void SeedParticles(uint64_t seed);

@@ -1,15 +1,277 @@
 #include "engine/render/renderer.h"
 
-#include "engine/render/atlas_file.h"
+#include "engine/engine.h"
+#include "engine/log.h"
 #include "engine/render/camera.h"
-#include "engine/render/light2d.h"
-#include "engine/render/line_renderer.h"
+#include "engine/render/graphics.h"
 #include "engine/render/particle_system.h"
-#include "engine/render/sprite_renderer.h"
 
-void Renderer::Start(int, int, bool) {}
-void Renderer::Stop() {}
-void Renderer::Draw() {}
-bool Renderer::SavePicture(const std::string&) {
+#include <SDL.h>
+#include <png.h>
+
+#include <bit>
+#include <chrono>
+#include <thread>
+
+namespace {
+SDL_Window* window = nullptr; // without one to look at, a hidden one that the graphics card needs
+SDL_GLContext context = nullptr;
+SDL_Cursor* cursor = nullptr;
+bool hasWindow = false, isUnable = false;
+int width = 1280, height = 720;
+std::chrono::steady_clock::duration shortestFrame{};
+std::chrono::steady_clock::time_point lastFrame;
+
+Painter painter;
+std::vector<Ref<Camera>> drawn;
+
+struct Entry {
+    uint64_t key, place;
+    Drawable* drawable;
+};
+std::vector<Entry> sorted;
+
+// A number that grows from the back of the picture to its front.
+uint64_t SortKey(const Drawable& drawable, float depth) {
+    auto bits = std::bit_cast<uint32_t>(0 - depth);
+    bits = bits >> 31 ? ~bits : bits | 0x80000000u;
+    int layer = drawable.sortingLayer ? drawable.sortingLayer->id : 0;
+    int order = std::clamp(drawable.order, -0x8000, 0x7fff);
+    return uint64_t(layer + 0x8000) << 48 | uint64_t(order + 0x8000) << 32 | bits;
+}
+
+void SortDrawables() {
+    sorted.clear();
+    for (Drawable* drawable : Drawable::Live()) {
+        SceneObject& object = drawable->Object();
+        sorted.push_back({SortKey(*drawable, object.World().position.z), object.SceneOrder(), drawable});
+    }
+    std::sort(sorted.begin(), sorted.end(),
+              [](const Entry& a, const Entry& b) { return a.key != b.key ? a.key < b.key : a.place < b.place; });
+}
+
+void Collect(const View& view, bool isScreen, int mask) {
+    painter.Begin(view, isScreen);
+    for (const Entry& entry : sorted) {
+        if (!(mask >> entry.drawable->Object().layer & 1) || entry.drawable->IsOnScreen() != isScreen) continue;
+        try {
+            entry.drawable->Draw(painter);
+        } catch (...) {
+            Guard(entry.drawable, "Draw", [] { throw; });
+        }
+        painter.SetClip(std::nullopt);
+    }
+}
+
+bool MakeContext() {
+    if (context) return true;
+    if (isUnable) return false;
+    if (!hasWindow) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+    Uint32 flags = SDL_WINDOW_OPENGL | (hasWindow ? SDL_WINDOW_RESIZABLE : SDL_WINDOW_HIDDEN);
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) {
+        window = SDL_CreateWindow("Torvex", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
+        if (window) context = SDL_GL_CreateContext(window);
+        if (context) {
+            graphics::Start();
+            return true;
+        }
+    }
+    LogError("This machine can't draw: ", SDL_GetError());
+    isUnable = true;
     return false;
+}
+
+void DrawAll(RenderTexture* screen) {
+    SortDrawables();
+    bool isCleared = false;
+    for (Camera* camera : Camera::Live()) {
+        View view = camera->GetView();
+        RenderTexture* target = camera->target ? camera->target.Get() : screen;
+        Collect(view, false, camera->cullingMask);
+        graphics::Target(target, view.width, view.height);
+        if (camera->clears)
+            graphics::Clear(camera->background);
+        else if (!camera->target && !isCleared)
+            graphics::Clear({0, 0, 0, 1});
+        isCleared = isCleared || !camera->target;
+        graphics::Submit(painter);
+    }
+    Vec2 half{float(width) / 2, float(height) / 2};
+    Collect({.eye = half, .half = half, .width = width, .height = height}, true, -1);
+    graphics::Target(screen, width, height);
+    if (!isCleared) graphics::Clear({0, 0, 0, 1});
+    graphics::Submit(painter);
+}
+
+void TellCameras() {
+    drawn.clear();
+    for (Camera* camera : Camera::Live())
+        if (camera->whenDrawn.HasListeners()) drawn.emplace_back(camera);
+    for (const Ref<Camera>& camera : drawn)
+        if (camera) camera->whenDrawn.Call();
+}
+
+void WaitForFrameLimit() {
+    auto due = lastFrame + shortestFrame;
+    if (shortestFrame.count() && due > std::chrono::steady_clock::now()) std::this_thread::sleep_until(due);
+    lastFrame = std::max(due, std::chrono::steady_clock::now() - shortestFrame);
+}
+
+// Draws by itself what `draw` collects and reads it back.
+template <class Call> std::vector<uint8_t> DrawAside(int pictureWidth, int pictureHeight, Call draw) {
+    if (!MakeContext()) return {};
+    Ref<RenderTexture> picture = RenderTexture::Make(pictureWidth, pictureHeight);
+    Atlases::SetPatient(true);
+    draw(picture.Get());
+    Atlases::SetPatient(false);
+    std::vector<uint8_t> pixels = graphics::Read(*picture);
+    picture->Release();
+    return pixels;
+}
+}
+
+void Renderer::Start(int newWidth, int newHeight, bool withWindow) {
+    width = newWidth;
+    height = newHeight;
+    hasWindow = withWindow;
+    isUnable = false;
+    ForgetMaterials();
+    SeedParticles(Engine::Options().seed);
+    if (hasWindow && MakeContext()) SetVsync(true);
+}
+
+void Renderer::Stop() {
+    Atlases::Clear();
+    if (context) graphics::Stop();
+    Texture::ReleaseAll();
+    if (cursor) SDL_FreeCursor(std::exchange(cursor, nullptr));
+    if (context) SDL_GL_DeleteContext(std::exchange(context, nullptr));
+    if (window) {
+        SDL_DestroyWindow(std::exchange(window, nullptr));
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    }
+}
+
+void Renderer::Draw() {
+    if (hasWindow && context) {
+        SDL_GL_GetDrawableSize(window, &width, &height);
+        Atlases::Upload();
+        DrawAll(nullptr);
+        SDL_GL_SwapWindow(window);
+        WaitForFrameLimit();
+    }
+    TellCameras();
+}
+
+void Renderer::Prepare() {
+    SortDrawables();
+    for (Camera* camera : Camera::Live()) Collect(camera->GetView(), false, camera->cullingMask);
+}
+
+std::vector<uint8_t> Renderer::TakePicture() {
+    return DrawAside(width, height, DrawAll);
+}
+
+bool Renderer::SavePicture(const std::string& path) {
+    std::vector<uint8_t> pixels = TakePicture();
+    if (pixels.empty()) return false;
+    for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    image.width = png_uint_32(width);
+    image.height = png_uint_32(height);
+    image.format = PNG_FORMAT_RGBA;
+    if (png_image_write_to_file(&image, path.c_str(), 0, pixels.data(), 0, nullptr)) return true;
+    LogError("Can't write the picture ", path, ": ", image.message);
+    return false;
+}
+
+int Renderer::Width() {
+    return width;
+}
+int Renderer::Height() {
+    return height;
+}
+
+float Renderer::Dpi() {
+    float dpi = 0;
+    if (hasWindow && window) SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(window), &dpi, nullptr, nullptr);
+    return dpi > 0 ? dpi : 96;
+}
+
+std::vector<ScreenSize> Renderer::ScreenSizes() {
+    std::vector<ScreenSize> sizes;
+    int display = hasWindow && window ? SDL_GetWindowDisplayIndex(window) : -1;
+    SDL_DisplayMode mode;
+    for (int i = 0; display >= 0 && i < SDL_GetNumDisplayModes(display); ++i)
+        if (SDL_GetDisplayMode(display, i, &mode) == 0) sizes.push_back({mode.w, mode.h, mode.refresh_rate});
+    sizes.erase(std::unique(sizes.begin(), sizes.end()), sizes.end());
+    if (sizes.empty()) sizes.push_back({width, height, 60});
+    return sizes;
+}
+
+void Renderer::SetScreen(int newWidth, int newHeight, bool fullScreen) {
+    if (newWidth <= 0 || newHeight <= 0) return;
+    if (!hasWindow || !window) {
+        width = newWidth;
+        height = newHeight;
+        return;
+    }
+    SDL_DisplayMode wanted{0, newWidth, newHeight, 0, nullptr}, nearest;
+    if (fullScreen && SDL_GetClosestDisplayMode(SDL_GetWindowDisplayIndex(window), &wanted, &nearest))
+        SDL_SetWindowDisplayMode(window, &nearest);
+    SDL_SetWindowFullscreen(window, fullScreen ? SDL_WINDOW_FULLSCREEN : 0);
+    if (!fullScreen) SDL_SetWindowSize(window, newWidth, newHeight);
+    SDL_GL_GetDrawableSize(window, &width, &height);
+}
+
+bool Renderer::IsFullScreen() {
+    return hasWindow && window && SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
+}
+
+void Renderer::SetVsync(bool vsync) {
+    if (hasWindow && context) SDL_GL_SetSwapInterval(vsync);
+}
+
+void Renderer::SetFrameLimit(int framesPerSecond) {
+    using namespace std::chrono;
+    shortestFrame = framesPerSecond > 0 ? duration_cast<steady_clock::duration>(1s) / framesPerSecond : 0s;
+}
+
+void Renderer::SetCursorVisible(bool visible) {
+    if (hasWindow && window) SDL_ShowCursor(visible);
+}
+
+void Renderer::SetCursor(const Asset<Sprite>& picture, Vec2 hotSpot) {
+    if (!hasWindow || !window) return;
+    if (!picture) {
+        SDL_SetCursor(SDL_GetDefaultCursor());
+        return;
+    }
+    Vec2 size = picture->NativeSize();
+    int w = std::clamp(int(size.x), 1, 256), h = std::clamp(int(size.y), 1, 256);
+    std::vector<uint8_t> pixels = DrawAside(w, h, [&](RenderTexture* target) {
+        const Rect& whole = picture->picture;
+        Vec2 half{whole.width / 2, whole.height / 2};
+        painter.Begin({.eye = whole.Center(), .half = half, .width = w, .height = h}, false);
+        painter.Draw(*picture, Placement(), Color());
+        graphics::Target(target, w, h);
+        graphics::Submit(painter);
+    });
+    for (size_t i = 0; i < pixels.size(); i += 4) // a cursor's colours are not premultiplied
+        for (size_t c = 0; c < 3 && pixels[i + 3]; ++c) pixels[i + c] = uint8_t(pixels[i + c] * 255 / pixels[i + 3]);
+    SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), w, h, 32, w * 4, SDL_PIXELFORMAT_RGBA32);
+    SDL_Cursor* made = surface ? SDL_CreateColorCursor(surface, int(hotSpot.x), int(hotSpot.y)) : nullptr;
+    SDL_FreeSurface(surface);
+    if (!made) return;
+    SDL_SetCursor(made);
+    if (cursor) SDL_FreeCursor(cursor);
+    cursor = made;
+}
+
+SDL_Window* Renderer::Window() {
+    return hasWindow ? window : nullptr;
 }

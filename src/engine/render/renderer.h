@@ -12,7 +12,8 @@ struct ScreenSize {
 namespace Renderer {
 void Start(int width, int height, bool window);
 void Stop();
-void Draw();
+void Draw();    // without a window it only tells the cameras that a frame has passed
+void Prepare(); // what Draw does before it turns to the graphics card, to measure it
 // Draws the scene as it is now into a PNG file. False, with a log line, when this machine can't draw at all.
 bool SavePicture(const std::string& path);
 // The same as pixels, rows from the top; empty when this machine can't draw.

@@ -2,7 +2,7 @@
 #include "engine/data/fields.h"
 #include "engine/render/texture.h"
 
-class Atlas;
+struct Atlas;
 
 // A drawn picture, or a part of one, found by its name: "hero/hero/head".
 class Sprite {
@@ -11,35 +11,34 @@ public:
     std::string name;
     // In world units, y up, seen from the pivot. Transparent borders are cut off: `picture` is what was drawn on,
     // `area` what is left to draw.
-    Rect picture, area;
-    Rect uv{0, 0, 1, 1};   // of the area in its texture, 0 to 1 from the top left
-    float unitScale = 100; // units of the drawing in one world unit: the picture's size in a menu is measured in them
+    Rect picture{-0.5f, -0.5f, 1, 1}, area = picture;
+    Rect uv{0, 0, 1, 1};   // of the area in its texture, from the top left
+    float unitScale = 100; // units of the drawing in one world unit: a menu shows the picture in its drawn size
 
     static const Sprite* Find(std::string_view name); // a checkered square when it is missing
     static bool Exists(std::string_view name);
     // Makes one from a texture, with the pivot in 0 to 1 from the bottom left. One of the same name is replaced.
-    static const Sprite* Make(std::string name, const Ref<Texture>& texture, Vec2 pivot = {0.5f, 0.5f},
+    static const Sprite* Make(std::string_view name, const Ref<Texture>& texture, Vec2 pivot = {0.5f, 0.5f},
                               float unitScale = 100);
 
     Vec2 NativeSize() const { return Vec2(picture.width, picture.height) * unitScale; }
 
-    // For the renderer.
-    Texture* GetTexture() const; // null while its atlas is still being read
+    Texture* GetTexture() const; // null while its atlas is still being read; asking begins that
     Atlas* atlas = nullptr;
-    Ref<Texture> texture;
+    Ref<Texture> texture; // of one that was made from a texture
 };
 
-// Pages of sprites. They are read when something on them is drawn, or ahead of that, in the background.
+// Sheets of sprites. One is read when something on it is drawn, or ahead of that, in the background.
 class Atlases {
 public:
-    // By the names the builder gave them, or the beginning of such names ("world1/").
+    // All whose names begin like this: an atlas, or the folder of a world.
     static void Load(std::string_view name);
     static void Unload(std::string_view name);
-    static float Progress(std::string_view name); // 1 when all of it can be drawn
+    static float Progress(std::string_view name); // 1 when all of them can be drawn
     static void SetFullSize(bool fullSize);       // false: half the width and height, for small machines
 
     // For the renderer.
-    static void Upload(); // a stripe a frame
-    static void FinishLoading();
+    static void Upload();                 // a stripe a frame
+    static void SetPatient(bool patient); // reads what is drawn at once: for a single picture
     static void Clear();
 };

@@ -2,14 +2,16 @@
 #include "engine/math.h"
 #include "engine/objects/ref.h"
 
+#include <memory>
 #include <span>
+#include <vector>
 
 // A picture that things are drawn with. The renderer owns it until Release. Colours are premultiplied, four bytes a
 // pixel (red, green, blue, alpha), rows from the top down. Pixels wait in memory until something is really drawn, so
 // all of this works without a graphics card.
 class Texture : public Thing {
 public:
-    int width, height;
+    const int width, height;
 
     static Ref<Texture> Make(int width, int height, std::span<const uint8_t> pixels = {}); // clear without pixels
     // Replaces a part, such as a new letter on a page of glyphs.
@@ -20,14 +22,18 @@ public:
     Texture(int width_, int height_);
     ~Texture() override;
     unsigned Handle(); // on the graphics card; what waits is sent there first
-    void Forget();     // the graphics card is gone
-    // Makes room for `levels` sizes, each half the one before, which are then filled in stripes.
+    // For large ones: Reserve makes room for so many sizes, each half the one before, and Fill brings them in stripes.
+    static Ref<Texture> MakeUnfilled(int width, int height);
     void Reserve(int levels);
     void Fill(int level, int y, int rows, const uint8_t* pixels);
+    static void ReleaseAll();
 
 protected:
+    static Ref<Texture> Add(std::unique_ptr<Texture> texture);
+
+private:
     unsigned handle_ = 0;
-    std::vector<uint8_t> waiting_; // all pixels, until they are on the graphics card
+    std::vector<uint8_t> waiting_;
 };
 
 // A texture that cameras draw into.
@@ -41,6 +47,5 @@ public:
     unsigned Target(); // the frame buffer to draw into
 
 private:
-    friend class Texture;
     unsigned target_ = 0;
 };

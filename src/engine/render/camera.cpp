@@ -1,0 +1,67 @@
+#include "engine/render/camera.h"
+
+#include "engine/render/renderer.h"
+
+namespace {
+std::vector<Camera*> live;
+}
+
+COMPONENT(Camera)
+
+std::vector<Camera*>& Camera::Live() {
+    // Pictures that others show come first.
+    auto before = [](const Camera* a, const Camera* b) {
+        return bool(a->target) != bool(b->target) ? bool(a->target) : a->order < b->order;
+    };
+    if (!std::is_sorted(live.begin(), live.end(), before)) std::stable_sort(live.begin(), live.end(), before);
+    return live;
+}
+
+void Camera::GoLive() {
+    live.push_back(this);
+}
+void Camera::GoDark() {
+    std::erase(live, this);
+}
+
+Ref<Camera> Camera::Main() {
+    for (Camera* camera : live)
+        if (camera->Object().tag == "MainCamera") return camera;
+    return {};
+}
+
+View Camera::GetView() const {
+    View view;
+    const Placement& placement = Object().World();
+    view.eye = placement.position;
+    view.rotation = placement.rotation;
+    view.isPerspective = isPerspective;
+    view.width = target ? target->width : Renderer::Width();
+    view.height = target ? target->height : Renderer::Height();
+    float half = isPerspective ? std::tan(std::clamp(fieldOfView, 1.f, 179.f) / 2 * kDegrees) : halfHeight;
+    view.half = {half * float(view.width) / float(view.height), half};
+    return view;
+}
+
+float Camera::Aspect() const {
+    View view = GetView();
+    return float(view.width) / float(view.height);
+}
+
+Vec3 Camera::ViewportToWorld(Vec2 viewport, float depth) const {
+    return GetView().ToWorld(viewport, depth);
+}
+Vec2 Camera::WorldToViewport(Vec3 world) const {
+    return GetView().ToViewport(world);
+}
+Vec3 Camera::ScreenToWorld(Vec2 screen, float depth) const {
+    View view = GetView();
+    return view.ToWorld({screen.x / float(view.width), screen.y / float(view.height)}, depth);
+}
+Vec2 Camera::WorldToScreen(Vec3 world) const {
+    View view = GetView();
+    return view.ToViewport(world) * Vec2(float(view.width), float(view.height));
+}
+Vec2 Camera::HalfView(float depth) const {
+    return GetView().HalfAt(depth);
+}

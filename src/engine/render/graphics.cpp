@@ -1,0 +1,193 @@
+#include "engine/render/graphics.h"
+
+#include "engine/log.h"
+
+#include <GLES3/gl3.h>
+
+#include <cstddef>
+
+namespace {
+// Positions turn into the view's; the depth test is never used, so z only has to lie in front of the eye.
+constexpr const char* kVertexShader = R"(#version 300 es
+uniform vec4 eye;       // position, 1 in perspective
+uniform vec4 turnScale; // cosine and sine of the view's rotation, 1 / half of what is seen
+uniform float flip;
+in vec3 position; in vec2 uv; in vec4 color; in vec4 glow;
+out vec2 at; out vec4 tint; out vec4 light;
+void main() {
+    vec3 seen = position - eye.xyz;
+    vec2 flat_ = vec2(seen.x * turnScale.x + seen.y * turnScale.y, seen.y * turnScale.x - seen.x * turnScale.y);
+    gl_Position = vec4(flat_ * turnScale.zw * vec2(1.0, flip), 0.0, eye.w > 0.0 ? seen.z : 1.0);
+    at = uv; tint = color; light = glow;
+})";
+constexpr const char* kHead = R"(#version 300 es
+precision mediump float;
+uniform sampler2D picture; uniform sampler2D second;
+uniform vec3 screen; // from pixels to places in a texture of the whole screen
+in highp vec2 at; in vec4 tint; in vec4 light;
+out vec4 result;
+)";
+constexpr const char* kFragmentShaders[] = {
+    "void main() { vec4 c = texture(picture, at); result = c * tint + light * c.a; }",
+    R"(void main() {
+        vec4 c = texture(picture, at) * tint;
+        vec3 bright = texture(second, gl_FragCoord.xy * screen.xy + vec2(0.0, screen.z)).rgb;
+        result = vec4(min(c.rgb * bright * 2.0, vec3(c.a)), c.a);
+    })",
+    R"(void main() {
+        vec4 push = texture(second, at);
+        result = texture(picture, at + (push.rg - 0.5 * push.a) * vec2(0.1, -0.1)) * tint;
+    })",
+};
+enum Program { kPlain, kLit, kDistorted };
+constexpr const char* kInputs[] = {"position", "uv", "color", "glow"};
+
+struct ProgramState {
+    GLuint handle = 0;
+    GLint eye, turnScale, flip, screen;
+};
+std::array<ProgramState, 3> programs;
+GLuint vertexBuffer, indexBuffer, vertexArray;
+size_t vertexRoom, indexRoom;
+Ref<Texture> white;
+bool intoTexture = false;
+int targetWidth = 1, targetHeight = 1;
+
+GLuint Compile(GLenum kind, std::initializer_list<const char*> sources) {
+    GLuint shader = glCreateShader(kind);
+    glShaderSource(shader, GLsizei(sources.size()), sources.begin(), nullptr);
+    glCompileShader(shader);
+    GLint good = 0;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
+    if (!good) {
+        char text[500] = "";
+        glGetShaderInfoLog(shader, sizeof text, nullptr, text);
+        LogError("The graphics card refuses a shader: ", text);
+    }
+    return shader;
+}
+
+void Link(ProgramState& program, const char* fragmentShader) {
+    GLuint vertex = Compile(GL_VERTEX_SHADER, {kVertexShader});
+    GLuint fragment = Compile(GL_FRAGMENT_SHADER, {kHead, fragmentShader});
+    program.handle = glCreateProgram();
+    glAttachShader(program.handle, vertex);
+    glAttachShader(program.handle, fragment);
+    for (GLuint i = 0; i < std::size(kInputs); ++i) glBindAttribLocation(program.handle, i, kInputs[i]);
+    glLinkProgram(program.handle);
+    glDeleteShader(vertex);
+    glDeleteShader(fragment);
+    program.eye = glGetUniformLocation(program.handle, "eye");
+    program.turnScale = glGetUniformLocation(program.handle, "turnScale");
+    program.flip = glGetUniformLocation(program.handle, "flip");
+    program.screen = glGetUniformLocation(program.handle, "screen");
+    glUseProgram(program.handle);
+    glUniform1i(glGetUniformLocation(program.handle, "picture"), 0);
+    glUniform1i(glGetUniformLocation(program.handle, "second"), 1);
+}
+
+void Bind(GLenum unit, Texture* texture) {
+    glActiveTexture(unit);
+    glBindTexture(GL_TEXTURE_2D, (texture ? texture : white.Get())->Handle());
+}
+
+// Buffers only grow; each upload takes fresh memory, so that the card need not finish the last picture first.
+template <class T> void Upload(GLenum kind, const std::vector<T>& data, size_t& room) {
+    size_t bytes = data.size() * sizeof(T);
+    room = std::max(room, bytes);
+    glBufferData(kind, GLsizeiptr(room), nullptr, GL_STREAM_DRAW);
+    glBufferSubData(kind, 0, GLsizeiptr(bytes), data.data());
+}
+
+void SetView(const ProgramState& program, const View& view) {
+    float angle = view.rotation * kDegrees;
+    glUseProgram(program.handle);
+    glUniform4f(program.eye, view.eye.x, view.eye.y, view.eye.z, view.isPerspective ? 1 : 0);
+    glUniform4f(program.turnScale, std::cos(angle), std::sin(angle), 1 / view.half.x, 1 / view.half.y);
+    // Textures have their first row on top.
+    glUniform1f(program.flip, intoTexture ? -1 : 1);
+    float height = float(targetHeight);
+    glUniform3f(program.screen, 1 / float(targetWidth), intoTexture ? 1 / height : -1 / height, intoTexture ? 0 : 1);
+}
+
+void Clip(const std::optional<Rect>& clip) {
+    if (!clip) {
+        glDisable(GL_SCISSOR_TEST);
+        return;
+    }
+    int x = Round(clip->x), y = Round(clip->y), right = Round(clip->Max().x), top = Round(clip->Max().y);
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(x, intoTexture ? targetHeight - top : y, std::max(right - x, 0), std::max(top - y, 0));
+}
+}
+
+void graphics::Start() {
+    for (size_t i = 0; i < programs.size(); ++i) Link(programs[i], kFragmentShaders[i]);
+    glGenVertexArrays(1, &vertexArray);
+    glBindVertexArray(vertexArray);
+    glGenBuffers(1, &vertexBuffer);
+    glGenBuffers(1, &indexBuffer);
+    glBindBuffer(GL_ARRAY_BUFFER, vertexBuffer);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer);
+    auto input = [](GLuint index, GLint count, GLenum type, bool normalized, size_t offset) {
+        glEnableVertexAttribArray(index);
+        glVertexAttribPointer(index, count, type, normalized, sizeof(Vertex), reinterpret_cast<void*>(offset));
+    };
+    input(0, 3, GL_FLOAT, false, offsetof(Vertex, position));
+    input(1, 2, GL_FLOAT, false, offsetof(Vertex, uv));
+    input(2, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, color));
+    input(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, glow));
+    vertexRoom = indexRoom = 0;
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    constexpr uint8_t kWhite[] = {255, 255, 255, 255};
+    white = Texture::Make(1, 1, kWhite);
+}
+
+void graphics::Stop() {
+    for (ProgramState& program : programs) glDeleteProgram(program.handle);
+    glDeleteBuffers(1, &vertexBuffer);
+    glDeleteBuffers(1, &indexBuffer);
+    glDeleteVertexArrays(1, &vertexArray);
+}
+
+void graphics::Target(RenderTexture* texture, int width, int height) {
+    glBindFramebuffer(GL_FRAMEBUFFER, texture ? texture->Target() : 0);
+    intoTexture = texture;
+    targetWidth = width;
+    targetHeight = height;
+    glViewport(0, 0, width, height);
+    Clip(std::nullopt);
+}
+
+void graphics::Clear(Color color) {
+    glClearColor(color.r * color.a, color.g * color.a, color.b * color.a, color.a);
+    glClear(GL_COLOR_BUFFER_BIT);
+}
+
+void graphics::Submit(const Painter& painter) {
+    if (painter.indices.empty()) return;
+    Upload(GL_ARRAY_BUFFER, painter.vertices, vertexRoom);
+    Upload(GL_ELEMENT_ARRAY_BUFFER, painter.indices, indexRoom);
+    for (const ProgramState& program : programs) SetView(program, painter.GetView());
+    for (const Painter::Batch& batch : painter.batches) {
+        if (!batch.indexCount) continue;
+        Program program = batch.shader == Shader::TorvexLit    ? kLit
+                          : batch.shader == Shader::Distortion ? kDistorted
+                                                               : kPlain;
+        glUseProgram(programs[program].handle);
+        if (program != kPlain) Bind(GL_TEXTURE1, batch.second);
+        Bind(GL_TEXTURE0, batch.texture);
+        Clip(batch.clip);
+        glDrawElements(GL_TRIANGLES, GLsizei(batch.indexCount), GL_UNSIGNED_INT,
+                       reinterpret_cast<void*>(size_t(batch.firstIndex) * sizeof(uint32_t)));
+    }
+    Clip(std::nullopt);
+}
+
+std::vector<uint8_t> graphics::Read(RenderTexture& texture) {
+    std::vector<uint8_t> pixels(size_t(texture.width) * size_t(texture.height) * 4);
+    glBindFramebuffer(GL_FRAMEBUFFER, texture.Target());
+    glReadPixels(0, 0, texture.width, texture.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    return pixels;
+}

@@ -1,0 +1,112 @@
+#include "engine/render/material.h"
+
+#include "engine/data/bundle.h"
+#include "engine/log.h"
+
+namespace {
+struct BuiltIn {
+    const char* name;
+    Shader shader;
+};
+constexpr BuiltIn kBuiltIn[] = {
+    {"Sprites-Default", Shader::Unlit},
+    {"Sprites-Default-WithLighting", Shader::TorvexLit},
+    {"Sprites-Default-WithLighting-Enemies", Shader::TorvexLit},
+    {"Sprites-Default-WithLighting-Players", Shader::TorvexLit},
+    {"Sprites-Flash", Shader::Flash},
+    {"Sprites-Additive", Shader::Additive},
+    {"Distortion", Shader::Distortion},
+};
+
+// Materials and layers are never taken away, because whoever holds an Asset of one keeps its address.
+std::vector<std::unique_ptr<Material>> materials;
+std::vector<std::unique_ptr<SortingLayer>> layers;
+bool materialsAreRead = false, layersAreRead = false;
+
+template <class T> T* FindIn(const std::vector<std::unique_ptr<T>>& list, std::string_view name) {
+    for (const auto& entry : list)
+        if (entry->name == name) return entry.get();
+    return nullptr;
+}
+template <class T> T& FindOrAdd(std::vector<std::unique_ptr<T>>& list, std::string_view name) {
+    if (T* found = FindIn(list, name)) return *found;
+    list.push_back(std::make_unique<T>());
+    list.back()->name = name;
+    return *list.back();
+}
+
+void ReadMaterials() {
+    materialsAreRead = true;
+    for (const BuiltIn& entry : kBuiltIn) FindOrAdd(materials, entry.name).shader = entry.shader;
+    std::optional<Json> content = Bundles::ReadJson("list", "materials");
+    if (!content) return;
+    for (const Json& entry : content->at("materials")) {
+        const Material& material = FindOrAdd(materials, entry.at("name").get<std::string>());
+        if (auto shader = entry.find("shader"); shader != entry.end()) FromJson(material.shader, *shader);
+        if (auto color = entry.find("color"); color != entry.end()) FromJson(material.color, *color);
+        if (auto floats = entry.find("floats"); floats != entry.end())
+            for (const auto& [property, value] : floats->items()) material.SetFloat(property, value.get<float>());
+    }
+}
+
+// The one named "Default" has the id 0, those behind it have negative ones.
+void ReadLayers() {
+    layersAreRead = true;
+    FindOrAdd(layers, "Default").id = 0;
+    std::optional<Json> content = Bundles::ReadJson("list", "layers");
+    if (!content || !content->contains("sortingLayers")) return;
+    auto names = content->at("sortingLayers").get<std::vector<std::string>>();
+    auto standard = std::find(names.begin(), names.end(), "Default");
+    int first = standard == names.end() ? 1 : -int(standard - names.begin());
+    for (size_t i = 0; i < names.size(); ++i) FindOrAdd(layers, names[i]).id = first + int(i);
+}
+
+template <class T> T Get(const std::map<std::string, T, std::less<>>& values, std::string_view property, T none) {
+    auto found = values.find(property);
+    return found == values.end() ? none : found->second;
+}
+template <class T> void Set(std::map<std::string, T, std::less<>>& values, std::string_view property, const T& value) {
+    auto found = values.find(property);
+    if (found != values.end())
+        found->second = value;
+    else
+        values.emplace(property, value);
+}
+}
+
+const Material* Material::Find(std::string_view name) {
+    if (!materialsAreRead) ReadMaterials();
+    if (const Material* found = FindIn(materials, name)) return found;
+    LogError("There is no material '", name, "'; what has it is drawn plainly.");
+    return &FindOrAdd(materials, name);
+}
+
+const Material* Material::Copy(const Material& original) {
+    materials.push_back(std::make_unique<Material>(original));
+    materials.back()->name += "(Copy)";
+    return materials.back().get();
+}
+
+void Material::SetFloat(std::string_view property, float value) const {
+    Set(floats_, property, value);
+}
+float Material::GetFloat(std::string_view property) const {
+    return Get(floats_, property, 0.f);
+}
+void Material::SetTexture(std::string_view property, const Ref<Texture>& value) const {
+    Set(textures_, property, value);
+}
+Ref<Texture> Material::GetTexture(std::string_view property) const {
+    return Get(textures_, property, Ref<Texture>());
+}
+
+const SortingLayer* SortingLayer::Find(std::string_view name) {
+    if (!layersAreRead) ReadLayers();
+    if (const SortingLayer* found = FindIn(layers, name)) return found;
+    LogError("There is no sorting layer '", name, "'; what is on it is drawn with the default one.");
+    return &FindOrAdd(layers, name);
+}
+
+void ForgetMaterials() {
+    materialsAreRead = layersAreRead = false;
+}

@@ -1,0 +1,138 @@
+#include "engine/render/painter.h"
+
+#include "engine/objects/class_info.h"
+
+namespace {
+std::vector<Drawable*> live;
+
+uint32_t ToBytes(float r, float g, float b, float a) {
+    auto byte = [](float value) { return uint32_t(std::clamp(value, 0.f, 1.f) * 255 + 0.5f); };
+    return byte(r) | byte(g) << 8 | byte(b) << 16 | byte(a) << 24;
+}
+
+Texture* TextureOf(const Material& material, std::string_view property) {
+    return material.GetTexture(property).Get();
+}
+}
+
+COMPONENT(Drawable)
+
+std::vector<Drawable*>& Drawable::Live() {
+    return live;
+}
+
+void Drawable::GoLive() {
+    place_ = live.size();
+    live.push_back(this);
+}
+
+void Drawable::GoDark() {
+    live[place_] = live.back();
+    live[place_]->place_ = place_;
+    live.pop_back();
+}
+
+void Painter::Begin(const View& view, bool isScreen) {
+    view_ = view;
+    isScreen_ = isScreen;
+    vertices.clear();
+    indices.clear();
+    batches.clear();
+    next_ = {};
+    isOpen_ = false;
+    look_ = Shader::Unlit;
+    tint_ = {};
+    visibleDepth_ = std::numeric_limits<float>::quiet_NaN();
+}
+
+void Painter::Use(Texture* texture, const Material* material) {
+    Batch before = next_;
+    look_ = material ? material->shader : Shader::Unlit;
+    tint_ = material ? material->color : Color();
+    next_.texture = texture;
+    next_.second = next_.third = nullptr;
+    // The other looks differ in the colours of their corners only, so they share batches.
+    next_.shader = Shader::Unlit;
+    if (material) {
+        if (material->texture) next_.texture = material->texture.Get();
+        if (look_ == Shader::Flash) white_ = std::clamp(material->GetFloat("_ColorMultiply") * 0.45f, 0.f, 1.f);
+        if (look_ == Shader::TorvexLit) next_.second = TextureOf(*material, "_LightTexture");
+        if (look_ == Shader::Distortion) {
+            next_.texture = TextureOf(*material, "_RenderTexture");
+            next_.second = TextureOf(*material, "_DistortionTexture");
+        }
+        if (next_.second) next_.shader = look_;
+    }
+    if (next_.texture != before.texture || next_.shader != before.shader || next_.second != before.second)
+        isOpen_ = false;
+}
+
+void Painter::SetClip(const std::optional<Rect>& clip, float depth) {
+    isOpen_ = false;
+    next_.clip = clip;
+    if (!clip || isScreen_) return;
+    Vec2 size{float(view_.width), float(view_.height)};
+    Vec2 from = view_.ToViewport({clip->Min(), depth}) * size, to = view_.ToViewport({clip->Max(), depth}) * size;
+    next_.clip = {from.x, from.y, to.x - from.x, to.y - from.y};
+}
+
+const Rect& Painter::Visible(float depth) {
+    if (depth != visibleDepth_) visible_ = view_.Visible(depth);
+    visibleDepth_ = depth;
+    return visible_;
+}
+
+Painter::Colors Painter::Pack(Color c) const {
+    c = c * tint_;
+    float r = c.r * c.a, g = c.g * c.a, b = c.b * c.a;
+    if (look_ == Shader::Additive) return {ToBytes(r, g, b, 0), 0};
+    if (look_ != Shader::Flash) return {ToBytes(r, g, b, c.a), 0};
+    float rest = 1 - white_, white = white_ * c.a;
+    return {ToBytes(r * rest, g * rest, b * rest, c.a), ToBytes(white, white, white, 0)};
+}
+
+Painter::Mesh Painter::Add(size_t vertexCount, size_t indexCount) {
+    if (!isOpen_) {
+        next_.firstIndex = uint32_t(indices.size());
+        next_.indexCount = 0;
+        batches.push_back(next_);
+        isOpen_ = true;
+    }
+    batches.back().indexCount += uint32_t(indexCount);
+    size_t first = vertices.size(), firstIndex = indices.size();
+    vertices.resize(first + vertexCount);
+    indices.resize(firstIndex + indexCount);
+    return {{vertices.data() + first, vertexCount}, {indices.data() + firstIndex, indexCount}, uint32_t(first)};
+}
+
+void Painter::Quad(const std::array<Vec3, 4>& corners, Color color, const Rect& uv) {
+    Colors packed = Pack(color);
+    Mesh mesh = Add(4, 6);
+    const Vec2 at[] = {{uv.x, uv.y + uv.height}, {uv.x, uv.y}, {uv.x + uv.width, uv.y}, uv.Max()};
+    for (size_t i = 0; i < 4; ++i) mesh.vertices[i] = {corners[i], at[i], packed.color, packed.glow};
+    constexpr uint32_t kOrder[] = {0, 1, 2, 0, 2, 3};
+    for (size_t i = 0; i < 6; ++i) mesh.indices[i] = mesh.first + kOrder[i];
+}
+
+void Painter::Quad(const Rect& area, Color color, const Rect& uv, float depth) {
+    Vec2 min = area.Min(), max = area.Max();
+    Quad({Vec3(min, depth), Vec3(min.x, max.y, depth), Vec3(max, depth), Vec3(max.x, min.y, depth)}, color, uv);
+}
+
+void Painter::Draw(const Sprite& sprite, const Rect& area, const Rect& uv, const Placement& placement, Color color,
+                   const Material* material) {
+    Vec2 x = placement.xAxis * area.width, y = placement.yAxis * area.height;
+    Vec2 corner = Vec2(placement.position) + placement.xAxis * area.x + placement.yAxis * area.y;
+    float depth = placement.position.z;
+    const Rect& seen = Visible(depth);
+    if (corner.x + std::max(x.x, 0.f) + std::max(y.x, 0.f) < seen.x ||
+        corner.y + std::max(x.y, 0.f) + std::max(y.y, 0.f) < seen.y ||
+        corner.x + std::min(x.x, 0.f) + std::min(y.x, 0.f) > seen.x + seen.width ||
+        corner.y + std::min(x.y, 0.f) + std::min(y.y, 0.f) > seen.y + seen.height)
+        return;
+    Texture* texture = sprite.GetTexture();
+    if (!texture) return;
+    Use(texture, material);
+    Quad({Vec3(corner, depth), Vec3(corner + y, depth), Vec3(corner + x + y, depth), Vec3(corner + x, depth)}, color,
+         uv);
+}

@@ -1,0 +1,234 @@
+#include "engine/render/sprite.h"
+
+#include "engine/log.h"
+#include "engine/render/atlas_file.h"
+#include "engine/workers.h"
+
+#include <unordered_map>
+
+struct Atlas {
+    std::string name;
+    int width = 0, height = 0; // of the full size
+    Ref<Texture> texture;
+    enum { Out, Reading, Uploading, Ready } state = Out;
+    std::string pixels; // until they are on the graphics card
+    int level = 0, row = 0;
+    size_t sent = 0;
+    int order = 0; // a reading that was called off must not come back late
+};
+
+namespace {
+constexpr size_t kStripe = 3 << 20; // bytes a frame: about 3 ms
+
+struct Hash {
+    using is_transparent = void;
+    size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
+};
+template <class T> using ByName = std::unordered_map<std::string, std::unique_ptr<T>, Hash, std::equal_to<>>;
+
+// Entries stay for good, because whoever holds an Asset of one keeps its address.
+ByName<Sprite> sprites;
+ByName<Atlas> atlases;
+bool isFullSize = true, isPatient = false;
+Ref<Texture> checkers;
+
+bool IsKnown(const Sprite& sprite) {
+    return sprite.atlas || sprite.texture;
+}
+
+Sprite& Entry(std::string_view name) {
+    auto found = sprites.find(name);
+    if (found == sprites.end()) {
+        found = sprites.emplace(name, std::make_unique<Sprite>()).first;
+        found->second->name = name;
+    }
+    return *found->second;
+}
+
+void Place(const AtlasFile::Entry& entry, Atlas& atlas) {
+    Sprite& sprite = Entry(entry.name);
+    float scale = 1 / entry.pixelsPerUnit;
+    auto toUnits = [&](const Rect& r) {
+        return Rect{(r.x - entry.pivot.x) * scale, (entry.pivot.y - r.y - r.height) * scale, r.width * scale,
+                    r.height * scale};
+    };
+    float x = float(entry.x), y = float(entry.y), width = float(entry.width), height = float(entry.height);
+    sprite.picture = toUnits(entry.picture);
+    sprite.area = toUnits({0, 0, width, height});
+    sprite.uv = {x / float(atlas.width), y / float(atlas.height), width / float(atlas.width),
+                 height / float(atlas.height)};
+    sprite.unitScale = entry.unitScale;
+    sprite.atlas = &atlas;
+    sprite.texture = nullptr;
+}
+
+// Of atlases in bundles that were opened since the last time.
+void ReadNewAtlases() {
+    for (const std::string& name : Bundles::Names("atlas")) {
+        if (atlases.contains(name)) continue;
+        Atlas& atlas = *atlases.emplace(name, std::make_unique<Atlas>()).first->second;
+        atlas.name = name;
+        std::optional<AtlasFile> file = AtlasFile::Read(name);
+        if (!file) continue;
+        atlas.width = file->width;
+        atlas.height = file->height;
+        for (const AtlasFile::Entry& entry : file->sprites) Place(entry, atlas);
+    }
+}
+
+void Arrive(Atlas& atlas, std::optional<std::string>& pixels) {
+    if (!pixels) return; // was logged; its sprites stay invisible
+    int shift = isFullSize ? 0 : 1;
+    atlas.texture = Texture::MakeUnfilled(atlas.width >> shift, atlas.height >> shift);
+    atlas.pixels = std::move(*pixels);
+    atlas.level = atlas.row = 0;
+    atlas.sent = 0;
+    atlas.state = Atlas::Uploading;
+}
+
+void Begin(Atlas& atlas) {
+    if (atlas.state != Atlas::Out || !atlas.width) return;
+    atlas.state = Atlas::Reading;
+    auto pixels = std::make_shared<std::optional<std::string>>();
+    Workers::Run(
+        [pixels, fullSize = isFullSize, name = atlas.name] { *pixels = AtlasFile::ReadPixels(name, fullSize); },
+        [pixels, order = ++atlas.order, &atlas] {
+            if (atlas.order == order) Arrive(atlas, *pixels);
+        });
+}
+
+void Drop(Atlas& atlas) {
+    ++atlas.order;
+    atlas.state = Atlas::Out;
+    atlas.pixels = {};
+    if (atlas.texture) atlas.texture->Release();
+}
+
+// Sends up to so many bytes and tells how many it sent.
+size_t Send(Atlas& atlas, size_t most) {
+    Texture& texture = *atlas.texture;
+    int levels = AtlasFile::kSizes - (isFullSize ? 0 : 1);
+    if (atlas.sent == 0) texture.Reserve(levels);
+    size_t before = atlas.sent;
+    while (atlas.level < levels && atlas.sent - before < most) {
+        int width = texture.width >> atlas.level, height = texture.height >> atlas.level;
+        size_t row = size_t(width) * 4;
+        int rows = std::clamp(int((most - (atlas.sent - before)) / row), 1, height - atlas.row);
+        texture.Fill(atlas.level, atlas.row, rows, reinterpret_cast<const uint8_t*>(atlas.pixels.data()) + atlas.sent);
+        atlas.sent += row * size_t(rows);
+        atlas.row += rows;
+        if (atlas.row == height) {
+            ++atlas.level;
+            atlas.row = 0;
+        }
+    }
+    if (atlas.level == levels) {
+        atlas.state = Atlas::Ready;
+        atlas.pixels = {};
+    }
+    return atlas.sent - before;
+}
+
+// For a picture that is wanted at once.
+void Finish(Atlas& atlas) {
+    if (atlas.state == Atlas::Out || atlas.state == Atlas::Reading) {
+        ++atlas.order;
+        atlas.state = Atlas::Reading;
+        std::optional<std::string> pixels = AtlasFile::ReadPixels(atlas.name, isFullSize);
+        Arrive(atlas, pixels);
+    }
+    if (atlas.state == Atlas::Uploading) Send(atlas, SIZE_MAX);
+}
+
+template <class Call> void ForEachNamed(std::string_view name, Call call) {
+    ReadNewAtlases();
+    for (auto& [key, atlas] : atlases)
+        if (key.starts_with(name)) call(*atlas);
+}
+}
+
+const Sprite* Sprite::Find(std::string_view name) {
+    Sprite& sprite = Entry(name);
+    if (!IsKnown(sprite)) ReadNewAtlases();
+    if (!IsKnown(sprite) && FirstTime(Join("sprite ", name)))
+        LogError("There is no sprite '", name, "'; a checkered square stands in for it.");
+    return &sprite;
+}
+
+bool Sprite::Exists(std::string_view name) {
+    ReadNewAtlases();
+    auto found = sprites.find(name);
+    return found != sprites.end() && IsKnown(*found->second);
+}
+
+const Sprite* Sprite::Make(std::string_view name, const Ref<Texture>& texture, Vec2 pivot, float unitScale) {
+    Sprite& sprite = Entry(name);
+    Vec2 size = Vec2(float(texture->width), float(texture->height)) / unitScale;
+    sprite.picture = sprite.area = {-pivot.x * size.x, -pivot.y * size.y, size.x, size.y};
+    sprite.uv = {0, 0, 1, 1};
+    sprite.unitScale = unitScale;
+    sprite.atlas = nullptr;
+    sprite.texture = texture;
+    return &sprite;
+}
+
+Texture* Sprite::GetTexture() const {
+    if (atlas) {
+        if (atlas->state != Atlas::Ready) isPatient ? Finish(*atlas) : Begin(*atlas);
+        return atlas->state == Atlas::Ready ? atlas->texture.Get() : nullptr;
+    }
+    if (texture) return texture.Get();
+    if (!checkers) {
+        constexpr uint8_t kPixels[] = {255, 0, 255, 255, 0, 0, 0, 255, 0, 0, 0, 255, 255, 0, 255, 255};
+        checkers = Texture::Make(2, 2, kPixels);
+    }
+    return checkers.Get();
+}
+
+void Atlases::Load(std::string_view name) {
+    ForEachNamed(name, Begin);
+}
+
+void Atlases::Unload(std::string_view name) {
+    ForEachNamed(name, Drop);
+}
+
+float Atlases::Progress(std::string_view name) {
+    float sum = 0, count = 0;
+    ForEachNamed(name, [&](Atlas& atlas) {
+        ++count;
+        if (atlas.state == Atlas::Ready) ++sum;
+        if (atlas.state == Atlas::Uploading) sum += 0.5f + 0.5f * float(atlas.sent) / float(atlas.pixels.size());
+    });
+    return count ? sum / count : 1;
+}
+
+void Atlases::SetFullSize(bool fullSize) {
+    if (fullSize == isFullSize) return;
+    isFullSize = fullSize;
+    for (auto& [name, atlas] : atlases)
+        if (atlas->state != Atlas::Out) {
+            Drop(*atlas);
+            Begin(*atlas);
+        }
+}
+
+void Atlases::Upload() {
+    size_t left = kStripe;
+    for (auto& [name, atlas] : atlases)
+        if (atlas->state == Atlas::Uploading && left > 0) left -= std::min(left, Send(*atlas, left));
+}
+
+void Atlases::SetPatient(bool patient) {
+    isPatient = patient;
+}
+
+void Atlases::Clear() {
+    for (auto& [name, atlas] : atlases) Drop(*atlas);
+    for (auto& [name, sprite] : sprites) {
+        sprite->atlas = nullptr;
+        sprite->texture = nullptr;
+    }
+    atlases.clear();
+    isFullSize = true;
+}

@@ -1,0 +1,59 @@
+#include "engine/render/sprite_renderer.h"
+
+COMPONENT(SpriteRenderer)
+
+namespace {
+constexpr int kMostTiles = 1000; // a tiny picture over a large area would else fill the memory
+
+int TileCount(float length, float step) {
+    return std::clamp(int(std::ceil(length / std::max(step, 1e-3f) - 1e-3f)), 1, kMostTiles);
+}
+
+// The whole repeated area, with the pivot where the single picture has it.
+Rect TiledArea(const Sprite& sprite, Vec2 size) {
+    const Rect& picture = sprite.picture;
+    return {picture.x / picture.width * size.x, picture.y / picture.height * size.y, size.x, size.y};
+}
+
+void DrawTiles(Painter& painter, const Sprite& sprite, const Placement& placement, Vec2 size, Color color,
+               const Material* material) {
+    Rect whole = TiledArea(sprite, size);
+    Vec2 step{sprite.picture.width, sprite.picture.height};
+    for (int row = 0; row < TileCount(size.y, step.y); ++row)
+        for (int column = 0; column < TileCount(size.x, step.x); ++column) {
+            // What of this tile's drawn part lies in the area; the last ones are cut off.
+            Vec2 shift = whole.Min() - sprite.picture.Min() + step * Vec2(float(column), float(row));
+            Vec2 from = sprite.area.Min() + shift, to = sprite.area.Max() + shift;
+            Vec2 end{std::min(to.x, whole.Max().x), std::min(to.y, whole.Max().y)};
+            if (end.x <= from.x || end.y <= from.y) continue;
+            Vec2 share = (end - from) * Vec2(1 / sprite.area.width, 1 / sprite.area.height);
+            Rect uv = {sprite.uv.x, sprite.uv.y + sprite.uv.height * (1 - share.y), sprite.uv.width * share.x,
+                       sprite.uv.height * share.y};
+            painter.Draw(sprite, {from.x, from.y, end.x - from.x, end.y - from.y}, uv, placement, color, material);
+        }
+}
+}
+
+void SpriteRenderer::Draw(Painter& painter) {
+    if (!sprite || color.a <= 0) return;
+    const Placement& placement = Object().World();
+    if (size == Vec2())
+        painter.Draw(*sprite, placement, color * materialColor, material.Get());
+    else
+        DrawTiles(painter, *sprite, placement, size, color * materialColor, material.Get());
+}
+
+const std::string& SpriteRenderer::MaterialName() const {
+    static const std::string kStandard = "Sprites-Default";
+    return material ? material->name : kStandard;
+}
+
+Rect SpriteRenderer::Bounds() const {
+    const Placement& at = Object().World();
+    if (!sprite) return {at.position.x, at.position.y, 0, 0};
+    Rect area = size == Vec2() ? sprite->picture : TiledArea(*sprite, size);
+    Vec2 middle = at.ToWorld(area.Center());
+    Vec2 x = at.xAxis * (area.width / 2), y = at.yAxis * (area.height / 2);
+    Vec2 half{std::abs(x.x) + std::abs(y.x), std::abs(x.y) + std::abs(y.y)};
+    return {middle.x - half.x, middle.y - half.y, half.x * 2, half.y * 2};
+}

@@ -1,0 +1,277 @@
+#include "engine/engine.h"
+#include "engine/log.h"
+#include "engine/render/atlas_file.h"
+#include "engine/render/camera.h"
+#include "engine/render/light2d.h"
+#include "engine/render/line_renderer.h"
+#include "engine/render/particle_system.h"
+#include "engine/render/renderer.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/scenes/scene.h"
+#include "engine/workers.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+namespace {
+constexpr int kSize = 64;
+const std::vector<uint8_t> kRed{255, 0, 0, 255}, kGreen{0, 255, 0, 255}, kBlue{0, 0, 255, 255},
+    kWhite{255, 255, 255, 255};
+
+// A picture of 64 by 64 pixels over 64 by 64 units, with (0, 0) in its middle.
+class RenderTest : public testing::Test {
+protected:
+    void SetUp() override {
+        Engine::Start({.width = kSize, .height = kSize, .window = false, .seed = 1});
+        camera = SceneObject::Make("Camera")->AddComponent<Camera>();
+        camera->halfHeight = kSize / 2;
+        camera->SetPosition({0, 0, -10});
+    }
+    void TearDown() override { Engine::Stop(); }
+
+    // One colour, 10 by 10 units.
+    static Ref<SpriteRenderer> Square(const std::vector<uint8_t>& pixel, Vec3 position) {
+        Ref<SpriteRenderer> renderer = SceneObject::Make("Square")->AddComponent<SpriteRenderer>();
+        renderer->sprite =
+            Sprite::Make("square" + std::to_string(next++), Texture::Make(1, 1, pixel), {0.5f, 0.5f}, 0.1f);
+        renderer->SetPosition(position);
+        return renderer;
+    }
+    // Red, green and blue at a place in the world.
+    struct Picture {
+        std::vector<uint8_t> pixels = Renderer::TakePicture();
+        std::string At(int x, int y) const {
+            size_t i = size_t((kSize / 2 - 1 - y) * kSize + x + kSize / 2) * 4;
+            return Join(int(pixels.at(i)), " ", int(pixels.at(i + 1)), " ", int(pixels.at(i + 2)));
+        }
+    };
+    static inline int next = 0;
+    Ref<Camera> camera;
+};
+
+TEST_F(RenderTest, DrawsByLayerThenOrderThenDepth) {
+    Ref<SpriteRenderer> red = Square(kRed, {0, 0, 1}), green = Square(kGreen, {2, 0, 5});
+    Square(kBlue, {4, 0, 0});
+    EXPECT_EQ(Picture().At(3, 0), "0 0 255"); // the nearest
+    red->order = 1;
+    EXPECT_EQ(Picture().At(3, 0), "255 0 0");
+    SortingLayer front{"Front", 3};
+    green->sortingLayer = &front;
+    Picture all;
+    EXPECT_EQ(all.At(3, 0), "0 255 0");
+    EXPECT_EQ(all.At(-4, 0), "255 0 0");
+    EXPECT_EQ(all.At(8, 0), "0 0 255");
+    EXPECT_EQ(all.At(12, 0), "0 0 0");
+}
+
+// Red on the left, green on the right; blue above them.
+const std::vector<uint8_t> kCorners = [] {
+    std::vector<uint8_t> pixels;
+    for (const auto& pixel : {kBlue, kBlue, kRed, kGreen}) pixels.insert(pixels.end(), pixel.begin(), pixel.end());
+    return pixels;
+}();
+
+TEST_F(RenderTest, ScaleMirrorsAndRotationTurns) {
+    Ref<SpriteRenderer> square = Square(kRed, {0, 0});
+    square->sprite = Sprite::Make("corners", Texture::Make(2, 2, kCorners), {0.5f, 0.5f}, 0.1f);
+    SceneObject& object = square->Object();
+    struct {
+        Vec3 scale;
+        float degrees;
+        const char *lowerLeft, *lowerRight, *upperLeft;
+    } cases[] = {{{1, 1, 1}, 0, "255 0 0", "0 255 0", "0 0 255"},
+                 {{-1, 1, 0}, 0, "0 255 0", "255 0 0", "0 0 255"},
+                 {{1, -1, 1}, 0, "0 0 255", "0 0 255", "255 0 0"},
+                 {{1, 1, 1}, 90, "0 0 255", "255 0 0", "0 0 255"}};
+    for (const auto& each : cases) {
+        object.SetLocalScale(each.scale);
+        object.SetLocalRotation(Rotation(each.degrees));
+        Picture picture;
+        EXPECT_EQ(picture.At(-9, -9), each.lowerLeft);
+        EXPECT_EQ(picture.At(9, -9), each.lowerRight);
+        EXPECT_EQ(picture.At(-9, 9), each.upperLeft);
+    }
+}
+
+TEST_F(RenderTest, RepeatsAPictureOverAnArea) {
+    Ref<SpriteRenderer> square = Square(kRed, {0, 0});
+    square->sprite = Sprite::Make("corners", Texture::Make(2, 2, kCorners), {0, 0.5f}, 0.2f); // 10 by 10
+    square->size = {25, 10};
+    Picture picture;
+    EXPECT_EQ(picture.At(2, -4), "255 0 0");
+    EXPECT_EQ(picture.At(8, -4), "0 255 0");
+    EXPECT_EQ(picture.At(12, -4), "255 0 0");
+    EXPECT_EQ(picture.At(22, -4), "255 0 0");
+    EXPECT_EQ(picture.At(26, -4), "0 0 0"); // cut off
+}
+
+TEST_F(RenderTest, WhatIsFartherMovesLess) {
+    camera->isPerspective = true;
+    camera->fieldOfView = 90; // half of what is seen is as large as the distance
+    camera->SetPosition({0, 0, -32});
+    Square(kRed, {20, 0, 0});
+    Square(kGreen, {-20, 0, 32});
+    Picture before;
+    EXPECT_EQ(before.At(20, 0), "255 0 0");
+    EXPECT_EQ(before.At(-10, 0), "0 255 0");
+    EXPECT_EQ(before.At(-14, 0), "0 0 0"); // half as large
+
+    camera->SetPosition({20, 0, -32});
+    Picture after;
+    EXPECT_EQ(after.At(0, 0), "255 0 0");
+    EXPECT_EQ(after.At(-20, 0), "0 255 0");
+
+    EXPECT_EQ(camera->WorldToScreen({20, 0, 0}), Vec2(32, 32));
+    Vec3 far = camera->ScreenToWorld({64, 32}, 32);
+    EXPECT_NEAR(far.x, 20 + 64, 1e-3);
+    EXPECT_NEAR(camera->WorldToViewport(far).x, 1, 1e-5);
+}
+
+TEST_F(RenderTest, MaterialsTintLightenAndAdd) {
+    Ref<SpriteRenderer> square = Square({0, 0, 128, 255}, {0, 0});
+    auto look = [&](const char* material) {
+        square->material = Asset<Material>(material);
+        return Picture().At(0, 0);
+    };
+    EXPECT_EQ(look("Sprites-Default"), "0 0 128");
+    EXPECT_EQ(look("Sprites-Default-WithLighting"), "0 0 128"); // nobody lights it
+    constexpr uint8_t kDim[] = {64, 64, 64, 255};
+    Asset<Material>("Sprites-Default-WithLighting")->SetTexture("_LightTexture", Texture::Make(1, 1, kDim));
+    EXPECT_EQ(look("Sprites-Default-WithLighting"), "0 0 64");
+    Asset<Material>("Sprites-Flash")->SetFloat("_ColorMultiply", 10);
+    EXPECT_EQ(look("Sprites-Flash"), "255 255 255");
+    camera->background = {0.4f, 0, 0};
+    EXPECT_EQ(look("Sprites-Additive"), "102 0 128");
+    square->color = {1, 1, 0.5f, 0.5f};
+    EXPECT_EQ(look("Sprites-Default"), "51 0 32");
+}
+
+TEST_F(RenderTest, CamerasPickLayersAndFillTextures) {
+    Ref<SpriteRenderer> red = Square(kRed, {0, 0}), green = Square(kGreen, {0, 0, -1});
+    green->Object().layer = 5;
+    Ref<Camera> second = SceneObject::Make("Second")->AddComponent<Camera>();
+    second->halfHeight = 5;
+    second->cullingMask = 1 << 5;
+    second->target = RenderTexture::Make(16, 16);
+    camera->cullingMask = 1;
+    EXPECT_EQ(Picture().At(0, 0), "255 0 0");
+    // The green one is seen in the picture of the second camera only, which hangs on the wall at the right.
+    red->sprite = Sprite::Make("screen", second->target, {0.5f, 0.5f}, 1);
+    red->SetPosition({20, 0});
+    EXPECT_EQ(Picture().At(20, 0), "0 255 0");
+
+    int times = 0;
+    second->whenDrawn.Add(*camera, [&] { ++times; });
+    Engine::Frame(0.02f);
+    EXPECT_EQ(times, 1); // who waits for it must not hang without a window
+}
+
+TEST_F(RenderTest, ClipsInTheWorldAndOnTheScreen) {
+    struct Panel : Drawable {
+        bool isOnScreen = false;
+        void Draw(Painter& painter) override {
+            painter.Use(nullptr);
+            painter.SetClip(isOnScreen ? Rect{32, 32, 10, 5} : Rect{0, 0, 10, 5});
+            painter.Quad({-100, -100, 200, 200}, {0, 1, 0, 1});
+        }
+        bool IsOnScreen() const override { return isOnScreen; }
+    };
+    static const ClassRegistration<Panel> registered("TestPanel");
+    Ref<Panel> panel = SceneObject::Make("Panel")->AddComponent<Panel>();
+    for (bool isOnScreen : {false, true}) {
+        panel->isOnScreen = isOnScreen;
+        Picture picture;
+        EXPECT_EQ(picture.At(1, 1), "0 255 0");
+        EXPECT_EQ(picture.At(9, 4), "0 255 0");
+        EXPECT_EQ(picture.At(1, 6), "0 0 0");
+        EXPECT_EQ(picture.At(-1, 1), "0 0 0");
+    }
+}
+
+TEST_F(RenderTest, SpritesComeFromAtlases) {
+    AtlasFile file{.width = 64, .height = 32};
+    file.pixels.resize(64 * 32 * 4);
+    for (int y = 8; y < 16; ++y)
+        for (int x = 16; x < 24; ++x) std::copy(kGreen.begin(), kGreen.end(), file.pixels.begin() + (y * 64 + x) * 4);
+    // 8 by 8 pixels are left of a picture of 16 by 16 that turns about its lower left corner.
+    file.sprites.push_back({"test/leaf/tip", 16, 8, 8, 8, {-4, 12}, {-4, -4, 16, 16}, 1, 10});
+    BundleWriter writer;
+    file.Write(writer, "test");
+    std::string path = testing::TempDir() + "atlas_test.bundle";
+    writer.Save(path);
+
+    EXPECT_FALSE(Sprite::Exists("test/leaf/tip"));
+    ASSERT_TRUE(Bundles::Open(path));
+    EXPECT_TRUE(Sprite::Exists("test/leaf/tip"));
+    Asset<Sprite> tip("test/leaf/tip");
+    EXPECT_EQ(tip->picture, (Rect{0, 0, 16, 16}));
+    EXPECT_EQ(tip->area, (Rect{4, 4, 8, 8}));
+    EXPECT_EQ(tip->NativeSize(), Vec2(160, 160));
+
+    Square(kRed, {0, 0})->sprite = tip;
+    for (bool fullSize : {true, false}) {
+        Atlases::SetFullSize(fullSize);
+        Picture picture;
+        EXPECT_EQ(picture.At(6, 6), "0 255 0");
+        EXPECT_EQ(picture.At(2, 6), "0 0 0");
+        EXPECT_EQ(picture.At(13, 6), "0 0 0");
+    }
+    Workers::Finish(); // it may still be reading
+    std::filesystem::remove(path);
+}
+
+TEST_F(RenderTest, LinesAndLights) {
+    Ref<LineRenderer> line = SceneObject::Make("Line")->AddComponent<LineRenderer>();
+    line->points = {{-20, 0}, {0, 0}, {0, 20}};
+    line->startWidth = line->endWidth = 4;
+    line->startColor = line->endColor = {1, 0, 0, 1};
+    Ref<Light2D> light = SceneObject::Make("Light")->AddComponent<Light2D>();
+    light->SetPosition({20, -20});
+    light->radius = 8;
+    Picture picture;
+    EXPECT_EQ(picture.At(-10, 1), "255 0 0");
+    EXPECT_EQ(picture.At(1, 10), "255 0 0");
+    EXPECT_EQ(picture.At(1, -1), "255 0 0"); // the corner is filled
+    EXPECT_EQ(picture.At(-10, 4), "0 0 0");
+    EXPECT_GT(std::stoi(picture.At(20, -20)), 200);
+    EXPECT_EQ(picture.At(26, -26), "0 0 0");
+}
+
+TEST_F(RenderTest, ParticlesEndAndCanBeChanged) {
+    Ref<ParticleSystem> sparks = SceneObject::Make("Sparks")->AddComponent<ParticleSystem>();
+    sparks->bursts = {{0, 5}, {0.5f, 3}};
+    sparks->lifetime = {1, 1};
+    sparks->speed = {10, 10};
+    sparks->direction = 0;
+    sparks->spread = 0;
+    Engine::Frame(0.1f);
+    EXPECT_EQ(sparks->Count(), 5);
+    Engine::Frame(0.1f);
+    EXPECT_NEAR(sparks->particles[0].position.x, 1, 1e-4);
+    sparks->particles[0].position = {-5, 7};
+    Engine::Frame(0); // a pause
+    EXPECT_EQ(sparks->particles[0].position, Vec3(-5, 7));
+    for (int i = 0; i < 5; ++i) Engine::Frame(0.1f);
+    EXPECT_EQ(sparks->Count(), 8);
+    for (int i = 0; i < 10; ++i) Engine::Frame(0.1f);
+    EXPECT_EQ(sparks->Count(), 0);
+    EXPECT_FALSE(sparks->IsAlive());
+
+    sparks->Play();
+    Engine::Frame(0.1f);
+    sparks->Clear();
+    EXPECT_EQ(sparks->Count(), 0);
+    Engine::Frame(0.1f);
+    EXPECT_EQ(sparks->Count(), 5); // it began anew
+
+    sparks->loop = true;
+    sparks->prewarm = true;
+    sparks->Object().SetActive(false);
+    EXPECT_FALSE(sparks->IsAlive());
+    sparks->Object().SetActive(true);
+    EXPECT_GT(sparks->Count(), 0);
+    sparks->Stop();
+    EXPECT_TRUE(sparks->IsAlive());
+}
+}
