@@ -23,6 +23,14 @@ bool Classes::IsA(const std::string& name, const std::string& base) const {
     return std::find(bases.begin(), bases.end(), base) != bases.end();
 }
 
+int Classes::Member(const std::string& type, const Yaml& name) const {
+    const Json& members = Enum(type);
+    if (auto found = members.find(name.Text()); found != members.end()) return *found;
+    std::vector<std::string> names;
+    for (const auto& [member, number] : members.items()) names.push_back(member);
+    Fail(name.place, type, " has no member '", name.text, "'", Suggest(name.text, names));
+}
+
 Library::Library(std::string folder_, Json description) : folder(std::move(folder_)), classes(std::move(description)) {
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
         const std::string extension = entry.path().extension();

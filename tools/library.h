@@ -16,6 +16,7 @@ public:
     const Json& At(const std::string& name, const Place& place) const; // faults when there is none
     bool IsA(const std::string& name, const std::string& base) const;
     const Json& Record(const std::string& name) const { return all_["records"].at(name); } // its fields
+    int Member(const std::string& type, const Yaml& name) const; // the number of an enum's member
     const Json& Enum(const std::string& name) const { return all_["enums"].at(name); }
     const Json& All() const { return all_; }
 

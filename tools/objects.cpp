@@ -317,14 +317,7 @@ Json ObjectBuilder::Convert(const Json& type, const Yaml& value, const Object& h
         return numbers;
     }
     if (kind == "color") return ReadColor(value);
-    if (kind == "enum") {
-        const Json& members = library.classes.Enum(name);
-        std::vector<std::string> names;
-        for (const auto& [member, number] : members.items()) names.push_back(member);
-        if (!members.contains(value.Text()))
-            Fail(value.place, name, " has no member '", value.text, "'", Suggest(value.text, names));
-        return members[value.text];
-    }
+    if (kind == "enum") return library.classes.Member(name, value);
     if (kind == "asset") {
         if (value.kind == Yaml::Kind::Empty) return nullptr;
         library.ExpectAsset(name, value.Text(), value.place);
@@ -335,7 +328,10 @@ Json ObjectBuilder::Convert(const Json& type, const Yaml& value, const Object& h
         if (size_t length = type.value("length", size_t(0)); length && value.items.size() != length)
             Fail(value.place, "expected a list of ", length, " entries, found ", value.items.size());
         Json list = Json::array();
-        for (const Yaml& item : value.items) list.push_back(Convert(type["element"], item, home, owner));
+        for (const Yaml& item : value.items) {
+            if (name == "LayerMask") library.Layer(item.Text(), item.place);
+            list.push_back(Convert(type["element"], item, home, owner));
+        }
         return list;
     }
     if (kind == "reference") return ConvertReference(Plain(name), value, home, owner);

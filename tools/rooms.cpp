@@ -168,6 +168,9 @@ std::string ObjectBuilder::CatalogueLine(const Object& top, const Yaml& document
     const Yaml* bosses = document.Find("bosses");
     line += Join('*', bosses ? bosses->Expect(Yaml::Kind::List).items.size() : 0);
     if (bosses)
-        for (const Yaml& boss : bosses->items) line += "*" + boss.Text();
+        for (const Yaml& boss : bosses->items) {
+            library.classes.Member("DamageSource", boss);
+            line += "*" + boss.text;
+        }
     return line;
 }
