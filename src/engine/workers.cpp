@@ -26,7 +26,7 @@ public:
         std::lock_guard lock(mutex_);
         results_.push_back(std::move(call));
     }
-    std::deque<std::function<void()>> TakeResults() {
+    std::vector<std::function<void()>> TakeResults() {
         std::lock_guard lock(mutex_);
         return std::exchange(results_, {});
     }
@@ -53,7 +53,8 @@ private:
 
     std::mutex mutex_;
     std::condition_variable_any wake_, idle_;
-    std::deque<std::function<void()>> jobs_, results_;
+    std::deque<std::function<void()>> jobs_;
+    std::vector<std::function<void()>> results_; // costs nothing while it is empty
     int open_ = 0;
     std::vector<std::jthread> threads_; // last: they end before the rest goes
 };

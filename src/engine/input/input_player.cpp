@@ -137,6 +137,10 @@ std::vector<Ref<Controller>> InputPlayer::Controllers(ControllerType type) const
 bool InputPlayer::Has(const Ref<Controller>& controller) const {
     return controller && std::find(controllers_.begin(), controllers_.end(), controller) != controllers_.end();
 }
+bool InputPlayer::Has(ControllerType type) const {
+    return std::any_of(controllers_.begin(), controllers_.end(),
+                       [&](const Ref<Controller>& controller) { return controller && controller->type == type; });
+}
 void InputPlayer::SetHas(ControllerType type, bool has) {
     for (const Ref<Controller>& controller : Input::Controllers(type)) has ? Add(controller) : Remove(controller);
 }

@@ -67,8 +67,9 @@ public:
     const std::vector<Ref<Controller>>& Controllers() const { return controllers_; }
     std::vector<Ref<Controller>> Controllers(ControllerType type) const;
     bool Has(const Ref<Controller>& controller) const;
-    bool HasKeyboard() const { return !Controllers(ControllerType::Keyboard).empty(); }
-    bool HasMouse() const { return !Controllers(ControllerType::Mouse).empty(); }
+    bool Has(ControllerType type) const;
+    bool HasKeyboard() const { return Has(ControllerType::Keyboard); }
+    bool HasMouse() const { return Has(ControllerType::Mouse); }
     void SetHasKeyboard(bool has) { SetHas(ControllerType::Keyboard, has); }
     void SetHasMouse(bool has) { SetHas(ControllerType::Mouse, has); }
     void Add(const Ref<Controller>& controller, bool takeFromOthers = false);
