@@ -4,6 +4,7 @@
 #include "engine/audio/sound.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
+#include "engine/data/texts.h"
 #include "engine/data/preferences.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
@@ -14,6 +15,7 @@
 #include "engine/render/renderer.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
+#include "engine/ui/font.h"
 #include "engine/workers.h"
 
 #include <chrono>
@@ -58,6 +60,8 @@ void Engine::Stop() {
     Physics::Stop();
     Sound::Stop();
     Input::Stop();
+    Font::Clear();
+    Texts::Clear();
     Renderer::Stop();
     Bundles::CloseAll();
 }

@@ -46,6 +46,11 @@ public:
     int ChildCount() const;
     Ref<SceneObject> Child(int index) const; // throws when there is none
     std::vector<Ref<SceneObject>> Children() const;
+    // For walks in every frame, which must not make lists. `call` leaves the children where they are.
+    template <class Call> void EachChild(const Call& call) const {
+        for (const auto& child : children_)
+            if (!child->doomed_) call(*child);
+    }
     void SetSiblingIndex(int index);
     int SiblingIndex() const;
     Ref<SceneObject> Root() const;

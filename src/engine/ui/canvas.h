@@ -2,31 +2,49 @@
 #include "engine/render/painter.h"
 #include "engine/ui/ui_rect.h"
 
+class Graphic;
+
 // The root of a screen. On an overlay canvas world units are screen pixels, origin bottom left. Switching the component
 // off hides the screen, while its objects go on. Canvases with a higher order are in front.
 class Canvas : public Drawable {
 public:
-    CLASS_ENUM(Space, Overlay, World)
-
-    Space space = Space::Overlay;
     Vec2 referenceSize;    // the screen that the layout was drawn for; 0 means one unit is one pixel
     float matchHeight = 0; // what keeps its size on other shapes of screen: 0 the width, 1 the height, or between
-    FIELDS(space, referenceSize, matchHeight)
+    FIELDS(referenceSize, matchHeight)
 
     float ScaleFactor() const; // pixels in one unit of the layout
     // Arranges all groups now, for code that has just filled them and reads positions.
     void Arrange();
+    // The foremost widget that stops a pointer at this point of the screen.
+    Ref<SceneObject> HitAt(Vec2 screen) const;
+
+    bool IsSeen() const; // switched on, with the canvases above it
+
+    // All that are switched on, the foremost first.
+    static const std::vector<Canvas*>& Shown();
+    // Arranges the groups below any object, also on a canvas that is off.
+    static void Arrange(SceneObject& object);
 
     void LateUpdate() override;
     void Draw(Painter& painter) override;
-    bool IsOnScreen() const override { return space == Space::Overlay; }
+    bool IsOnScreen() const override;
 
 protected:
     void GoLive() override;
     void GoDark() override;
+    virtual void FitScreen();
 
 private:
-    void FitScreen();
+    const Canvas* Above() const; // a canvas on a canvas is a part of it that can be switched off
+};
+
+// Stands in the world among the sprites and keeps its own place and size.
+class WorldCanvas : public Canvas {
+public:
+    bool IsOnScreen() const override { return false; }
+
+protected:
+    void FitScreen() override {}
 };
 
 // Fades and locks everything below it.

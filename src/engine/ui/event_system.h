@@ -1,8 +1,6 @@
 #pragma once
 #include "engine/ui/ui_events.h"
 
-class Selectable;
-
 // Keeps the one selection and brings pad, keys, pointer and touch to the widgets. There is none while its object is
 // inactive, as during play, so callers test for it:
 //     if (Ref<EventSystem> ui = EventSystem::Current()) ui->Select(button);
@@ -10,28 +8,47 @@ class EventSystem : public Component {
 public:
     std::vector<int> players{0, 1}; // the input players it listens to
     bool sendsNavigation = true;    // false: no moving and no submitting by pad or keys
-    Ref<SceneObject> firstSelected; // selected when the event system starts with nothing
-    std::string horizontal = "HorizontalMenu", vertical = "VerticalMenu", submit = "Submit";
+    Ref<SceneObject> firstSelected; // selected whenever it is switched on with nothing selected
+    std::string horizontal = "HorizontalMenu", vertical = "VerticalMenu", submit = "Submit"; // actions
     FIELDS(players, sendsNavigation, firstSelected, horizontal, vertical, submit)
 
     static Ref<EventSystem> Current();
 
-    Ref<SceneObject> Selected() const;           // an inactive one counts as none
-    void Select(const Ref<SceneObject>& object); // nothing clears the selection
-    void Select(const Ref<Component>& widget);
-    bool IsSelecting() const { return isSelecting_; } // inside Select: a second one is refused
+    Ref<SceneObject> Selected() const;                // an inactive one counts as none
+    void Select(const Ref<SceneObject>& object);      // nothing clears the selection
+    bool IsSelecting() const { return isSelecting_; } // inside Select, where another one does nothing
 
     // The foremost widget at a point of the screen that stops the pointer.
-    Ref<SceneObject> HitAt(Vec2 screen) const;
-    bool IsPointerOverUi() const;
+    static Ref<SceneObject> HitAt(Vec2 screen);
 
     void Enabled() override;
-    void Disabled() override;
-    void Start() override;
     void Update() override;
 
+protected:
+    void GoLive() override;
+    void GoDark() override;
+
 private:
-    struct Press;
+    // One finger, or the mouse.
+    struct Track {
+        int64_t finger = 0;
+        Pointer pointer;
+        Ref<SceneObject> clickable, dragged;
+        Vec2 start;
+        bool isDown = false;
+    };
+    void ReadPointers();
+    void Follow(Track& track, Vec2 position, bool pressed, bool released);
+    void Hover(Track& track, const Ref<SceneObject>& over);
+    void PressDown(Track& track);
+    void Release(Track& track);
+    void Drag(Track& track);
+    void Navigate();
+    void Step(Direction4 direction);
+
+    std::vector<Track> tracks_;
     Ref<SceneObject> selected_;
     bool isSelecting_ = false;
+    int held_ = -1; // a Direction4, none or any
+    double nextStep_ = 0;
 };

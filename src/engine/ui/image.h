@@ -22,6 +22,12 @@ public:
 
     void Paint(Painter& painter, const Placement& place, float alpha) override;
     Vec2 PreferredSize() const override;
+
+protected:
+    void GoLive() override;
+
+private:
+    const Sprite* Shown() const;
 };
 
 // Shows what a camera draws into a texture.

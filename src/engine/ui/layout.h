@@ -11,6 +11,11 @@ public:
     FIELDS(padding, spacing, align, fitSize)
 
     virtual void Arrange() = 0;
+
+protected:
+    Rect Inside() const;
+    void Put(UiRect& child, Vec2 corner) const;
+    void Fit(Vec2 content) const;
 };
 
 class LineLayout : public LayoutGroup {
@@ -20,19 +25,15 @@ public:
     FIELDS(childSize, stretch)
     void Arrange() override;
 
-protected:
-    explicit LineLayout(int axis) : axis_(axis) {}
-
 private:
-    int axis_; // 0 to the right, 1 downward
+    virtual int Axis() const = 0; // 0 to the right, 1 downward
+    Vec2 WishOf(const UiRect& child) const;
 };
 class HorizontalLayout : public LineLayout {
-public:
-    HorizontalLayout() : LineLayout(0) {}
+    int Axis() const override { return 0; }
 };
 class VerticalLayout : public LineLayout {
-public:
-    VerticalLayout() : LineLayout(1) {}
+    int Axis() const override { return 1; }
 };
 
 class GridLayout : public LayoutGroup {

@@ -26,6 +26,7 @@ public:
     Ref<Selectable> Neighbour(Direction4 direction) const;
     // A step by pad or key while selected; a slider takes those along its own axis and returns true.
     virtual bool Moved(Direction4) { return false; }
+    virtual bool IsTyping() const { return false; } // keys then mean letters
 
     void Selected() override;
     void Deselected() override;
@@ -34,15 +35,15 @@ public:
     void PointerDown(const Pointer& pointer) override;
     void PointerUp(const Pointer&) override;
 
-    void Enabled() override;
-    void Disabled() override;
     void Update() override;
 
 protected:
+    void GoLive() override;
+    void GoDark() override;
     void ShowPress(); // for a moment, after a submit
 
 private:
-    enum class State { Unknown, Normal, Highlighted, Pressed, Disabled };
+    enum class State { Normal, Highlighted, Pressed, Disabled, Unknown };
     State Now() const;
     void Show(State state);
 

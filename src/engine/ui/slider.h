@@ -18,11 +18,13 @@ public:
     void SetPart(float part);
     OPERATIONS(SetValue)
 
-    void Enabled() override;
     void Update() override;
     bool Moved(Direction4 direction) override;
     void PointerDown(const Pointer& pointer) override;
     void Dragged(const Pointer& pointer) override;
+
+protected:
+    void GoLive() override;
 
 private:
     void ShowValue();
@@ -52,7 +54,6 @@ public:
 
 private:
     void ShowValue();
-    void Follow(const Pointer& pointer);
     float value = 1, grip_ = 0;
 };
 
@@ -76,6 +77,8 @@ public:
     void Scrolled(float steps) override;
 
 private:
-    Vec2 Room() const; // how far the content can move
+    Vec2 Room() const;
+    Rect ContentArea() const;
+    void MoveTo(Vec2 lowerLeft);
     Ref<SceneObject> revealed_;
 };

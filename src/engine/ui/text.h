@@ -21,8 +21,11 @@ public:
     bool truncate = false; // leaves out the lines that don't fit the height
     bool bestFit = false;  // the largest size from minSize to maxSize that fits the rectangle
     float minSize = 10, maxSize = 40;
+    float outline = 0; // ink around the letters, as a part of the font size: 0.1 reads well on any ground
+    Color outlineColor{0, 0, 0, 1};
     std::string spriteSheet; // for <sprite=N>
-    FIELDS(text, font, fontSize, lineSpacing, align, wrap, truncate, bestFit, minSize, maxSize, spriteSheet)
+    FIELDS(text, font, fontSize, lineSpacing, align, wrap, truncate, bestFit, minSize, maxSize, outline, outlineColor,
+           spriteSheet)
 
     int LineCount() const;
     int CharacterCount() const; // without tags

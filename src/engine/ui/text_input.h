@@ -16,7 +16,7 @@ public:
 
     const std::string& Text() const { return text; }
     void SetText(const std::string& newText);
-    bool IsTyping() const { return isTyping_; }
+    bool IsTyping() const override { return isTyping_; }
     void BeginTyping();
     void EndTyping();
     OPERATIONS(BeginTyping)
@@ -24,11 +24,15 @@ public:
     void Submitted() override;
     void Clicked(const Pointer& pointer) override;
     void Deselected() override;
-    void Disabled() override;
     void Update() override;
+
+protected:
+    void GoLive() override;
+    void GoDark() override;
 
 private:
     void ShowText();
     std::string text;
     bool isTyping_ = false;
+    int beganIn_ = 0;
 };

@@ -16,13 +16,14 @@ public:
     void SetOn(bool on);
     OPERATIONS(SetOn)
 
-    void Enabled() override;
-    void Disabled() override;
     void Submitted() override;
     void Clicked(const Pointer& pointer) override;
 
+protected:
+    void GoLive() override;
+    void GoDark() override;
+
 private:
-    friend class ToggleGroup;
     void ShowMark();
     bool isOn = false;
 };
@@ -37,5 +38,6 @@ public:
 
 private:
     friend class Toggle;
+    bool IsOnBeside(const Toggle& toggle) const;
     std::vector<Ref<Toggle>> members_;
 };

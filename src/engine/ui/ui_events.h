@@ -2,15 +2,18 @@
 #include "engine/objects/binding.h"
 #include "engine/objects/event.h"
 
+// Runs bound operations; what one of them throws is logged and the next one follows.
+void CallAll(const std::vector<Binding>& bindings, Component& owner);
+
 // What the event system tells to components: implement the ones you need beside Component. Only enabled components on
 // active objects are told.
 
 struct Pointer {
     Vec2 position, moved;     // in screen pixels
-    int button = 0;           // 0 left or a finger, 1 right, 2 middle
     Ref<SceneObject> over;    // the widget that the pointer hit first
     Ref<SceneObject> pressed; // the widget that took the press
 };
+
 ENUM(Direction4, Left, Right, Up, Down)
 
 class SelectHandler {
@@ -46,9 +49,7 @@ public:
 class DragHandler {
 public:
     virtual ~DragHandler() = default;
-    virtual void DragBegan(const Pointer&) {}
-    virtual void Dragged(const Pointer&) = 0;
-    virtual void DragEnded(const Pointer&) {}
+    virtual void Dragged(const Pointer&) = 0; // for each move of a pressed pointer
 };
 class ScrollHandler {
 public:
@@ -75,7 +76,6 @@ public:
     std::vector<Entry> entries;
     FIELDS(entries)
 
-    Event<UiEvent> happened; // every event, for listeners that sort them out themselves
     void Add(UiEvent event, Component& owner, std::function<void()> listener);
     void RemoveAll(UiEvent event); // bound ones too
 

@@ -1,18 +1,22 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// A widget's rectangle. The object stands at the pivot, and its local position counts from the anchors: `at: [20, -10]`
-// below anchors (0, 1) is 20 to the right of and 10 below the parent's upper left corner, however large that is.
-// Scale and rotation act about the pivot. Reading is right at once after any change.
+// A widget's rectangle. It hangs on its parent's at the anchor, a part of the parent's size from the lower left corner,
+// and the object's local position counts from there:
+//     at: [20, -10]
+//     UiRect: {anchor: [0, 1], size: [200, 50]}      20 and 10 away from the upper left corner
+//     UiRect: {anchor: [0, 0], anchorMax: [1, 0], size: [-40, 50]}   along the lower edge, 20 free on both sides
+// The pivot is the point of the widget that stands there; it is the same part of the widget unless it is given. Scale
+// and rotation act about it. Reading is right at once after any change.
 class UiRect : public Component, public PlaceInParent {
 public:
-    FIELDS(anchorMin, anchorMax, size, pivot)
+    FIELDS(anchor, anchorMax, size, pivot)
 
-    Vec2 AnchorMin() const { return anchorMin; } // parts of the parent's rectangle; (0, 0) is its lower left corner
-    Vec2 AnchorMax() const { return anchorMax; }
-    Vec2 Pivot() const { return pivot; }
+    Vec2 AnchorMin() const { return anchor; }
+    Vec2 AnchorMax() const { return IsSet(anchorMax) ? anchorMax : anchor; }
+    Vec2 Pivot() const { return IsSet(pivot) ? pivot : (AnchorMin() + AnchorMax()) / 2; }
     Vec2 SizeDelta() const { return size; } // what is added to the span of the anchors
-    void SetAnchors(Vec2 min, Vec2 max);
+    void SetAnchors(Vec2 min, Vec2 max);    // the pivot stays
     void SetPivot(Vec2 newPivot);
     void SetSizeDelta(Vec2 delta);
     void SetSize(Vec2 total); // whatever the anchors span
@@ -27,14 +31,13 @@ public:
     bool Contains(Vec2 world) const;
 
     Vec2 Origin() const override;
-    void Changed(); // for whoever changed the parent's size: places everything below anew
-
-protected:
-    void GoLive() override;
+    // Once a frame by the canvas, since animators write the fields above directly.
+    void Apply();
 
 private:
-    Vec2 anchorMin{0.5f, 0.5f}, anchorMax{0.5f, 0.5f}, size{100, 100}, pivot{0.5f, 0.5f};
-    friend class Canvas;
+    static bool IsSet(Vec2 v) { return v.x == v.x; }
+    Vec2 anchor{0.5f, 0.5f}, anchorMax{NAN, NAN}, size{100, 100}, pivot{NAN, NAN};
+    std::array<Vec2, 4> applied_{Vec2{NAN, NAN}};
 };
 
 // The rectangle of a widget; one is added to an object that has none.

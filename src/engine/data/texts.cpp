@@ -1,0 +1,70 @@
+#include "engine/data/texts.h"
+
+#include "engine/data/bundle.h"
+#include "engine/log.h"
+
+namespace {
+struct Table {
+    std::string language = "en";
+    bool isRead = false;
+    std::unordered_map<std::string, std::string> texts;
+    std::unordered_map<std::string, std::string> missing; // what was returned for them stays valid
+    Event<> changed;
+};
+
+Table& TableNow() {
+    static Table table;
+    return table;
+}
+
+const std::string* Look(std::string_view key) {
+    Table& table = TableNow();
+    if (!std::exchange(table.isRead, true))
+        if (std::optional<Json> entries = Bundles::ReadJson("texts", table.language))
+            table.texts = entries->get<std::unordered_map<std::string, std::string>>();
+    auto found = table.texts.find(std::string(key));
+    return found == table.texts.end() ? nullptr : &found->second;
+}
+}
+
+const std::string& Texts::Get(std::string_view key) {
+    if (const std::string* text = Look(key)) return *text;
+    auto [entry, isNew] = TableNow().missing.emplace(key, Join('[', key, ']'));
+    if (isNew) LogWarning("There is no text for '", key, "' in the language '", Language(), "'");
+    return entry->second;
+}
+
+bool Texts::Has(std::string_view key) {
+    return Look(key) != nullptr;
+}
+
+const std::string& Texts::Language() {
+    return TableNow().language;
+}
+
+bool Texts::SetLanguage(std::string_view code) {
+    Table& table = TableNow();
+    if (code == table.language) return true;
+    if (!Bundles::Has("texts", code)) {
+        LogWarning("There are no texts in the language '", code, "'");
+        return false;
+    }
+    table.language = code;
+    table.isRead = false;
+    table.texts.clear();
+    table.missing.clear();
+    table.changed.Call();
+    return true;
+}
+
+std::vector<std::string> Texts::Languages() {
+    return Bundles::Names("texts");
+}
+
+Event<>& Texts::WhenLanguageChanged() {
+    return TableNow().changed;
+}
+
+void Texts::Clear() {
+    TableNow() = {};
+}

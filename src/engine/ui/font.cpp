@@ -1,0 +1,195 @@
+#include "engine/ui/font.h"
+
+#include "engine/data/bundle.h"
+#include "engine/log.h"
+#include "engine/render/texture.h"
+#include "engine/time.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_STROKER_H
+#include <hb.h>
+
+#include <map>
+
+namespace {
+constexpr int kPageSize = 1024;
+constexpr size_t kMostPages = 6; // beyond that all are drawn anew, without the sizes that are out of use
+
+std::map<std::string, std::unique_ptr<Font>, std::less<>> fonts;
+
+// Pages of letters, filled in rows from the top.
+struct Page {
+    Ref<Texture> texture;
+    int x = 0, y = 0, rowHeight = 0;
+
+    bool FindRoom(int width, int height, int& atX, int& atY) {
+        if (x + width > kPageSize) x = 0, y += std::exchange(rowHeight, 0);
+        if (x + width > kPageSize || y + height > kPageSize) return false;
+        atX = x, atY = y;
+        x += width;
+        rowHeight = std::max(rowHeight, height);
+        return true;
+    }
+};
+std::vector<Page> pages;
+std::unordered_map<uint64_t, Font::Picture> pictures;
+int generation = 0, grownIn = 0;
+
+void DropPictures() {
+    for (Page& page : pages)
+        if (page.texture) page.texture->Release();
+    pages.clear();
+    pictures.clear();
+    ++generation;
+}
+
+FT_Library Library() {
+    static FT_Library library = [] {
+        FT_Library made = nullptr;
+        FT_Init_FreeType(&made);
+        return made;
+    }();
+    return library;
+}
+
+// What FreeType drew, given back at the end.
+struct Drawing {
+    FT_Glyph glyph = nullptr;
+    ~Drawing() {
+        if (glyph) FT_Done_Glyph(glyph);
+    }
+    bool Draw(FT_GlyphSlot slot, float ink) {
+        if (FT_Get_Glyph(slot, &glyph) != 0) return false;
+        if (ink > 0) {
+            static FT_Stroker stroker = [] {
+                FT_Stroker made = nullptr;
+                FT_Stroker_New(Library(), &made);
+                return made;
+            }();
+            FT_Stroker_Set(stroker, FT_Fixed(ink * 64), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
+            if (FT_Glyph_StrokeBorder(&glyph, stroker, false, true) != 0) return false;
+        }
+        return FT_Glyph_To_Bitmap(&glyph, FT_RENDER_MODE_NORMAL, nullptr, true) == 0;
+    }
+};
+}
+
+struct Font::Face {
+    std::string file; // both libraries read from it as they go
+    FT_Face face = nullptr;
+    hb_font_t* shaper = nullptr;
+    hb_buffer_t* buffer = hb_buffer_create();
+    float unit = 1.f / 1000; // font units in one em, inverted
+    uint64_t number = 0;
+
+    ~Face() {
+        hb_buffer_destroy(buffer);
+        if (shaper) hb_font_destroy(shaper);
+        if (face) FT_Done_Face(face);
+    }
+};
+
+Font::Font(std::string_view fontName) : name(fontName), face_(std::make_unique<Face>()) {
+    static uint64_t count = 0;
+    face_->number = ++count;
+    std::optional<std::string> file = Bundles::Read(kKind, name);
+    if (!file) {
+        LogWarning("There is no font '", name, "'");
+        return;
+    }
+    face_->file = std::move(*file);
+    const std::string& bytes = face_->file;
+    if (FT_New_Memory_Face(Library(), reinterpret_cast<const FT_Byte*>(bytes.data()), FT_Long(bytes.size()), 0,
+                           &face_->face) != 0) {
+        face_->face = nullptr;
+        LogError("The font '", name, "' can't be read");
+        return;
+    }
+    hb_blob_t* blob = hb_blob_create(bytes.data(), unsigned(bytes.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr);
+    hb_face_t* shapes = hb_face_create(blob, 0);
+    face_->shaper = hb_font_create(shapes);
+    hb_face_destroy(shapes);
+    hb_blob_destroy(blob);
+    face_->unit = 1.f / float(face_->face->units_per_EM);
+    ascent = float(face_->face->ascender) * face_->unit;
+    descent = -float(face_->face->descender) * face_->unit;
+}
+
+Font::~Font() = default;
+
+const Font* Font::Find(std::string_view fontName) {
+    auto found = fonts.find(fontName);
+    if (found == fonts.end()) found = fonts.emplace(std::string(fontName), std::make_unique<Font>(fontName)).first;
+    return found->second.get();
+}
+
+bool Font::Has(char32_t character) const {
+    return face_->face && FT_Get_Char_Index(face_->face, character) != 0;
+}
+
+void Font::Shape(std::u32string_view text, std::vector<Letter>& letters) const {
+    if (!face_->shaper) {
+        for (size_t i = 0; i < text.size(); ++i) letters.push_back({0, uint32_t(i), 0.6f, {}});
+        return;
+    }
+    hb_buffer_t* buffer = face_->buffer;
+    hb_buffer_clear_contents(buffer);
+    hb_buffer_add_utf32(buffer, reinterpret_cast<const uint32_t*>(text.data()), int(text.size()), 0, int(text.size()));
+    hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
+    hb_buffer_guess_segment_properties(buffer);
+    hb_shape(face_->shaper, buffer, nullptr, 0);
+    unsigned count = 0;
+    const hb_glyph_info_t* glyphs = hb_buffer_get_glyph_infos(buffer, &count);
+    const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
+    for (unsigned i = 0; i < count; ++i)
+        letters.push_back({glyphs[i].codepoint, glyphs[i].cluster, float(places[i].x_advance) * face_->unit,
+                           Vec2{float(places[i].x_offset), float(places[i].y_offset)} * face_->unit});
+}
+
+Font::Picture Font::Draw(uint32_t glyph, int pixels, float ink) const {
+    if (!face_->face) return {};
+    uint64_t key = face_->number << 48 | uint64_t(ink * 16) << 32 | uint64_t(pixels) << 16 | glyph;
+    if (auto known = pictures.find(key); known != pictures.end()) return known->second;
+
+    Picture& picture = pictures[key];
+    FT_Set_Pixel_Sizes(face_->face, 0, FT_UInt(pixels));
+    if (FT_Load_Glyph(face_->face, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0) return {};
+    Drawing drawing;
+    if (!drawing.Draw(face_->face->glyph, ink)) return {};
+    const auto* drawn = reinterpret_cast<FT_BitmapGlyph>(drawing.glyph);
+    int width = int(drawn->bitmap.width), height = int(drawn->bitmap.rows);
+    if (width == 0 || height == 0) return {};
+
+    int x = 0, y = 0; // with a clear pixel all around
+    if (pages.empty() || !pages.back().FindRoom(width + 2, height + 2, x, y)) {
+        pages.push_back({Texture::Make(kPageSize, kPageSize)});
+        grownIn = Time::Frame();
+        if (!pages.back().FindRoom(width + 2, height + 2, x, y)) return {};
+    }
+    static std::vector<uint8_t> colors;
+    colors.resize(size_t(width * height * 4));
+    for (int row = 0; row < height; ++row)
+        for (int column = 0; column < width; ++column)
+            std::fill_n(&colors[size_t((row * width + column) * 4)], 4,
+                        drawn->bitmap.buffer[row * drawn->bitmap.pitch + column]);
+    pages.back().texture->Write(x + 1, y + 1, width, height, colors);
+    constexpr float kPart = 1.f / kPageSize;
+    picture = {pages.back().texture.Get(),
+               {float(x) * kPart, float(y) * kPart, float(width + 2) * kPart, float(height + 2) * kPart},
+               {float(drawn->left - 1), float(drawn->top - height - 1), float(width + 2), float(height + 2)}};
+    return picture;
+}
+
+int Font::Generation() {
+    return generation;
+}
+
+void Font::Tidy() {
+    if (pages.size() > kMostPages && Time::Frame() != grownIn) DropPictures();
+}
+
+void Font::Clear() {
+    DropPictures();
+    fonts.clear();
+}

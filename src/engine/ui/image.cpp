@@ -1,0 +1,185 @@
+#include "engine/ui/image.h"
+
+#include "engine/render/painter.h"
+#include "engine/ui/canvas.h"
+
+COMPONENT(Image)
+COMPONENT(RawImage)
+
+namespace {
+// Puts parts of one picture onto the screen. Parts count from 0 to 1 in the picture as it was drawn, from its lower
+// left corner; what was cut off around it is left empty.
+class PictureParts {
+public:
+    PictureParts(Painter& painter, const Placement& place, Color color, const Sprite* sprite)
+        : painter_(painter), place_(place), color_(color) {
+        if (!sprite) return;
+        uv_ = sprite->uv;
+        if (sprite->picture.width > 0 && sprite->picture.height > 0)
+            drawn_ = {(sprite->area.x - sprite->picture.x) / sprite->picture.width,
+                      (sprite->area.y - sprite->picture.y) / sprite->picture.height,
+                      sprite->area.width / sprite->picture.width, sprite->area.height / sprite->picture.height};
+    }
+
+    void Put(const Rect& part, const Rect& onto) const {
+        if (part.width <= 0 || part.height <= 0) return;
+        Vec2 low{std::max(part.x, drawn_.x), std::max(part.y, drawn_.y)};
+        Vec2 high{std::min(part.Max().x, drawn_.Max().x), std::min(part.Max().y, drawn_.Max().y)};
+        if (low.x >= high.x || low.y >= high.y) return;
+        auto place = [&](Vec2 p) {
+            return Vec2{onto.x + (p.x - part.x) / part.width * onto.width,
+                        onto.y + (p.y - part.y) / part.height * onto.height};
+        };
+        Vec2 a = place(low), b = place(high);
+        Vec2 from = Uv(low), to = Uv(high);
+        painter_.Quad(
+            {place_.ToWorld(a), place_.ToWorld(Vec2{a.x, b.y}), place_.ToWorld(b), place_.ToWorld(Vec2{b.x, a.y})},
+            color_, {from.x, to.y, to.x - from.x, from.y - to.y});
+    }
+
+    // A piece of pie, seen from the middle of the picture. Angles in degrees, at most 180 between them.
+    void PutWedge(const Rect& onto, float fromAngle, float toAngle) const {
+        std::array<Vec2, 8> corners{drawn_.Min(), Vec2{drawn_.x, drawn_.Max().y}, drawn_.Max(),
+                                    Vec2{drawn_.Max().x, drawn_.y}};
+        size_t count = 4;
+        for (float side : {fromAngle, toAngle + 180}) { // keeps what lies to the left of each side
+            Vec2 way{std::cos(side * kDegrees), std::sin(side * kDegrees)};
+            std::array<Vec2, 8> kept;
+            size_t keptCount = 0;
+            for (size_t i = 0; i < count; ++i) {
+                Vec2 p = corners[i], q = corners[(i + 1) % count];
+                float before = Side(way, p, onto), after = Side(way, q, onto);
+                if (before >= 0) kept[keptCount++] = p;
+                if (before * after < 0) kept[keptCount++] = p + (q - p) * (before / (before - after));
+            }
+            corners = kept;
+            count = keptCount;
+        }
+        if (count < 3) return;
+        Painter::Mesh mesh = painter_.Add(count, (count - 2) * 3);
+        auto packed = painter_.Pack(color_);
+        for (size_t i = 0; i < count; ++i)
+            mesh.vertices[i] = {place_.ToWorld(onto.Min() + corners[i] * onto.Max() - corners[i] * onto.Min()),
+                                Uv(corners[i]), packed.color, packed.glow};
+        for (uint32_t i = 0; i + 2 < count; ++i) {
+            mesh.indices[i * 3] = mesh.first;
+            mesh.indices[i * 3 + 1] = mesh.first + i + 1;
+            mesh.indices[i * 3 + 2] = mesh.first + i + 2;
+        }
+    }
+
+private:
+    static float Side(Vec2 way, Vec2 corner, const Rect& onto) {
+        return way.Cross((corner - Vec2{0.5f, 0.5f}) * Vec2{onto.width, onto.height});
+    }
+    Vec2 Uv(Vec2 p) const {
+        return {uv_.x + (p.x - drawn_.x) / drawn_.width * uv_.width,
+                uv_.y + (1 - (p.y - drawn_.y) / drawn_.height) * uv_.height};
+    }
+
+    Painter& painter_;
+    const Placement& place_;
+    Color color_;
+    Rect uv_{0, 0, 1, 1}, drawn_{0, 0, 1, 1};
+};
+
+// Three stretches of one axis: two edges that keep their size and the middle.
+struct Cuts {
+    float part[4], place[4];
+    Cuts(float lowEdge, float highEdge, float native, float from, float length) {
+        float shrink = lowEdge + highEdge > length ? length / (lowEdge + highEdge) : 1;
+        part[0] = 0, part[3] = 1;
+        part[1] = native > 0 ? lowEdge / native : 0, part[2] = native > 0 ? 1 - highEdge / native : 1;
+        place[0] = from, place[3] = from + length;
+        place[1] = from + lowEdge * shrink, place[2] = from + length - highEdge * shrink;
+    }
+};
+}
+
+void Image::GoLive() {
+    if (!GetComponent<UiRect>()) SetNativeSize();
+}
+
+void Image::SetNativeSize() {
+    if (const Sprite* shown = Shown()) GetRect().SetSize(shown->NativeSize());
+}
+
+Vec2 Image::PreferredSize() const {
+    const Sprite* shown = Shown();
+    return shown ? shown->NativeSize() : Vec2();
+}
+
+const Sprite* Image::Shown() const {
+    return overrideSprite ? overrideSprite.Get() : sprite.Get();
+}
+
+void Image::Paint(Painter& painter, const Placement& place, float alpha) {
+    Color shade = FinalColor();
+    shade.a *= alpha;
+    const Sprite* shown = Shown();
+    Texture* texture = shown ? shown->GetTexture() : nullptr;
+    if (shade.a <= 0 || (shown && !texture)) return;
+    painter.Use(texture, material.Get());
+
+    Rect onto = GetRect().Local();
+    Vec2 native = shown ? shown->NativeSize() : onto.Max() - onto.Min();
+    if (keepAspect && native.x > 0 && native.y > 0) {
+        float fit = std::min(onto.width / native.x, onto.height / native.y);
+        Vec2 left = Vec2{onto.width, onto.height} - native * fit;
+        onto = {onto.x + left.x / 2, onto.y + left.y / 2, native.x * fit, native.y * fit};
+    }
+    PictureParts parts(painter, place, shade, shown);
+    switch (kind) {
+    case Kind::Simple: return parts.Put({0, 0, 1, 1}, onto);
+    case Kind::Sliced: {
+        // The border's fields are its left, bottom, right and top edge.
+        Cuts x(border.x, border.width, native.x, onto.x, onto.width);
+        Cuts y(border.y, border.height, native.y, onto.y, onto.height);
+        for (int i = 0; i < 3; ++i)
+            for (int j = 0; j < 3; ++j)
+                parts.Put({x.part[i], y.part[j], x.part[i + 1] - x.part[i], y.part[j + 1] - y.part[j]},
+                          {x.place[i], y.place[j], x.place[i + 1] - x.place[i], y.place[j + 1] - y.place[j]});
+        return;
+    }
+    case Kind::Tiled:
+        if (native.x < 1 || native.y < 1) return;
+        for (float x = 0; x < onto.width; x += native.x)
+            for (float y = 0; y < onto.height; y += native.y) {
+                Vec2 piece{std::min(native.x, onto.width - x), std::min(native.y, onto.height - y)};
+                parts.Put({0, 0, piece.x / native.x, piece.y / native.y}, {onto.x + x, onto.y + y, piece.x, piece.y});
+            }
+        return;
+    case Kind::Filled: break;
+    }
+    float amount = std::clamp(fillAmount, 0.f, 1.f);
+    if (amount <= 0) return;
+    if (fill == Fill::Clockwise || fill == Fill::CounterClockwise) {
+        float way = fill == Fill::Clockwise ? -1 : 1; // from the top
+        for (float from = 0; from < amount; from += 0.5f) {
+            float a = 90 + way * 360 * from, b = 90 + way * 360 * std::min(from + 0.5f, amount);
+            parts.PutWedge(onto, std::min(a, b), std::max(a, b));
+        }
+        return;
+    }
+    Rect part{0, 0, 1, 1};
+    if (fill == Fill::LeftToRight || fill == Fill::RightToLeft) {
+        part.width = amount;
+        if (fill == Fill::RightToLeft) part.x = 1 - amount;
+    } else {
+        part.height = amount;
+        if (fill == Fill::TopToBottom) part.y = 1 - amount;
+    }
+    parts.Put(part, {onto.x + part.x * onto.width, onto.y + part.y * onto.height, part.width * onto.width,
+                     part.height * onto.height});
+}
+
+void RawImage::Paint(Painter& painter, const Placement& place, float alpha) {
+    Color shade = FinalColor();
+    shade.a *= alpha;
+    if (!texture || shade.a <= 0) return;
+    painter.Use(texture.Get(), material.Get());
+    Rect r = GetRect().Local();
+    painter.Quad({place.ToWorld(r.Min()), place.ToWorld(Vec2{r.x, r.Max().y}), place.ToWorld(r.Max()),
+                  place.ToWorld(Vec2{r.Max().x, r.y})},
+                 shade, part);
+}

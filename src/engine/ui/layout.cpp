@@ -1,0 +1,122 @@
+#include "engine/ui/layout.h"
+
+#include "engine/ui/graphic.h"
+
+COMPONENT(LayoutGroup)
+COMPONENT(LineLayout)
+COMPONENT(HorizontalLayout)
+COMPONENT(VerticalLayout)
+COMPONENT(GridLayout)
+COMPONENT(IgnoreLayout)
+
+namespace {
+float& On(Vec2& v, int axis) {
+    return axis == 0 ? v.x : v.y;
+}
+float On(const Vec2& v, int axis) {
+    return axis == 0 ? v.x : v.y;
+}
+
+// The children that take part, without making a list of them.
+template <class Call> void EachMember(const LayoutGroup& group, const Call& call) {
+    group.Object().EachChild([&](SceneObject& child) {
+        if (!child.IsActiveSelf() || child.GetComponent<IgnoreLayout>()) return;
+        if (UiRect* rect = child.GetComponent<UiRect>().Get()) call(*rect);
+    });
+}
+
+Vec2 Scaled(const UiRect& rect, Vec2 size) {
+    Vec3 scale = rect.Object().LocalScale();
+    return size * Vec2{std::abs(scale.x), std::abs(scale.y)};
+}
+
+void SetSizeOf(UiRect& rect, Vec2 size) {
+    if (rect.Size() != size) rect.SetSize(size);
+}
+}
+
+// The group's inside, from its lower left corner, in its own units.
+Rect LayoutGroup::Inside() const {
+    Vec2 size = RectOf(*this).Size();
+    return {padding.x, padding.y, size.x - padding.x - padding.width, size.y - padding.y - padding.height};
+}
+
+// Puts a child's lower left corner there, wherever its pivot is. Its scale counts.
+void LayoutGroup::Put(UiRect& child, Vec2 corner) const {
+    constexpr Vec2 kOrigin;
+    if (child.AnchorMin() != kOrigin || child.AnchorMax() != kOrigin) {
+        Vec2 size = child.Size();
+        child.SetAnchors(kOrigin, kOrigin);
+        child.SetSize(size);
+    }
+    child.SetAnchoredPosition(corner + Scaled(child, child.Size()) * child.Pivot());
+}
+
+void LayoutGroup::Fit(Vec2 content) const {
+    if (fitSize) SetSizeOf(RectOf(*this), content + Vec2{padding.x + padding.width, padding.y + padding.height});
+}
+
+void LineLayout::Arrange() {
+    const int along = Axis(), across = 1 - Axis();
+    Vec2 content;
+    int count = 0;
+    EachMember(*this, [&](UiRect& child) {
+        Vec2 size = WishOf(child);
+        SetSizeOf(child, size);
+        if (childSize) SetSizeOf(child, WishOf(child)); // a text's height depends on the width it has got
+        size = Scaled(child, child.Size());
+        On(content, along) += On(size, along) + (count++ > 0 ? On(spacing, along) : 0);
+        On(content, across) = std::max(On(content, across), On(size, across));
+    });
+    Fit(content);
+
+    Rect inside = Inside();
+    Vec2 room{inside.width, inside.height};
+    Vec2 corner = inside.Min() + (room - content) * align;
+    if (along == 1) corner.y += content.y; // downward
+    EachMember(*this, [&](UiRect& child) {
+        Vec2 size = Scaled(child, child.Size()), at = corner;
+        if (along == 1) at.y -= size.y;
+        On(at, across) = On(inside.Min(), across) + (On(room, across) - On(size, across)) * On(align, across);
+        Put(child, at);
+        On(corner, along) += (along == 0 ? 1.f : -1.f) * (On(size, along) + On(spacing, along));
+    });
+}
+
+// The size that a child should have.
+Vec2 LineLayout::WishOf(const UiRect& child) const {
+    const int across = 1 - Axis();
+    Vec2 size = child.Size();
+    if (childSize)
+        if (Graphic* graphic = child.GetComponent<Graphic>().Get()) {
+            Vec2 wish = graphic->PreferredSize();
+            if (wish.x > 0) size.x = wish.x;
+            if (wish.y > 0) size.y = wish.y;
+        }
+    if (stretch) {
+        Rect inside = Inside();
+        On(size, across) = across == 0 ? inside.width : inside.height;
+    }
+    return size;
+}
+
+void GridLayout::Arrange() {
+    int count = 0;
+    EachMember(*this, [&](UiRect&) { ++count; });
+    if (count == 0) return Fit({});
+    int perRow = columns;
+    if (perRow <= 0) perRow = std::max(1, int((Inside().width + spacing.x + 0.01f) / (cellSize.x + spacing.x)));
+    Vec2 step = cellSize + spacing;
+    int rows = (count + perRow - 1) / perRow;
+    Vec2 content = step * Vec2{float(std::min(perRow, count)), float(rows)} - spacing;
+    Fit(content);
+
+    Rect inside = Inside();
+    Vec2 corner = inside.Min() + (Vec2{inside.width, inside.height} - content) * align;
+    int i = 0;
+    EachMember(*this, [&](UiRect& child) {
+        SetSizeOf(child, cellSize);
+        Put(child, corner + Vec2{float(i % perRow) * step.x, float(rows - 1 - i / perRow) * step.y});
+        ++i;
+    });
+}

@@ -1,0 +1,213 @@
+#include "engine/ui/slider.h"
+
+#include "engine/ui/event_system.h"
+
+COMPONENT(Slider)
+COMPONENT(Scrollbar)
+COMPONENT(ScrollView)
+
+namespace {
+constexpr int kSteps = 10; // by pad or key, through the whole range
+
+// How far along a track the pointer is, 0 to 1.
+float PartAlong(const UiRect& track, Vec2 point, bool isVertical) {
+    Rect rect = track.Local();
+    Vec2 local = track.Object().World().ToLocal(point);
+    float length = isVertical ? rect.height : rect.width;
+    float from = isVertical ? local.y - rect.y : local.x - rect.x;
+    return length > 0 ? from / length : 0;
+}
+
+void Span(UiRect& rect, float from, float to, bool isVertical) {
+    Vec2 min = rect.AnchorMin(), max = rect.AnchorMax();
+    (isVertical ? min.y : min.x) = from;
+    (isVertical ? max.y : max.x) = to;
+    if (min != rect.AnchorMin() || max != rect.AnchorMax()) rect.SetAnchors(min, max);
+}
+
+bool IsAlong(Direction4 direction, bool isVertical) {
+    return (direction == Direction4::Up || direction == Direction4::Down) == isVertical;
+}
+bool IsForward(Direction4 direction) {
+    return direction == Direction4::Right || direction == Direction4::Up;
+}
+}
+
+void Slider::SetValue(float newValue) {
+    newValue = std::clamp(wholeSteps ? float(Round(newValue)) : newValue, std::min(min, max), std::max(min, max));
+    if (newValue == value) return;
+    value = newValue;
+    ShowValue();
+    CallAll(whenChanged, *this);
+    changed.Call(value);
+}
+
+float Slider::Part() const {
+    return max == min ? 0 : std::clamp((value - min) / (max - min), 0.f, 1.f);
+}
+void Slider::SetPart(float part) {
+    SetValue(min + (max - min) * std::clamp(part, 0.f, 1.f));
+}
+
+void Slider::GoLive() {
+    Selectable::GoLive();
+    ShowValue();
+}
+
+void Slider::Update() {
+    Selectable::Update();
+    ShowValue(); // the range is a plain field
+}
+
+void Slider::ShowValue() {
+    if (fill) Span(*fill, 0, Part(), isVertical);
+    if (handle) Span(*handle, Part(), Part(), isVertical);
+}
+
+bool Slider::Moved(Direction4 direction) {
+    if (!IsAlong(direction, isVertical)) return false;
+    if (IsInteractable()) SetValue(value + (IsForward(direction) ? 1 : -1) * (wholeSteps ? 1 : (max - min) / kSteps));
+    return true;
+}
+
+void Slider::PointerDown(const Pointer& pointer) {
+    Selectable::PointerDown(pointer);
+    Follow(pointer);
+}
+void Slider::Dragged(const Pointer& pointer) {
+    Follow(pointer);
+}
+void Slider::Follow(const Pointer& pointer) {
+    // The handle runs along its parent.
+    Ref<SceneObject> parent = handle ? handle->Object().Parent() : nullptr;
+    Ref<UiRect> area = parent ? parent->GetComponent<UiRect>() : nullptr;
+    const UiRect& track = area ? *area : RectOf(*this);
+    if (IsInteractable()) SetPart(PartAlong(track, pointer.position, isVertical));
+}
+
+void Scrollbar::SetValue(float newValue) {
+    newValue = std::clamp(newValue, 0.f, 1.f);
+    if (newValue == value) return;
+    value = newValue;
+    ShowValue();
+    CallAll(whenChanged, *this);
+    changed.Call(value);
+}
+
+void Scrollbar::Update() {
+    Selectable::Update();
+    ShowValue();
+}
+
+void Scrollbar::ShowValue() {
+    float from = value * (1 - size);
+    if (handle) Span(*handle, from, from + size, isVertical);
+}
+
+bool Scrollbar::Moved(Direction4 direction) {
+    if (!IsAlong(direction, isVertical)) return false;
+    if (IsInteractable()) SetValue(value + (IsForward(direction) ? 1.f : -1.f) / kSteps);
+    return true;
+}
+
+void Scrollbar::PointerDown(const Pointer& pointer) {
+    Selectable::PointerDown(pointer);
+    float at = PartAlong(RectOf(*this), pointer.position, isVertical), from = value * (1 - size);
+    grip_ = at >= from && at <= from + size ? at - from : size / 2; // beside the handle: it jumps to the pointer
+    Dragged(pointer);
+}
+void Scrollbar::Dragged(const Pointer& pointer) {
+    float at = PartAlong(RectOf(*this), pointer.position, isVertical);
+    if (IsInteractable() && size < 1) SetValue((at - grip_) / (1 - size));
+}
+
+// How far the content can move on each axis.
+Vec2 ScrollView::Room() const {
+    Vec2 scale = content->Object().LocalScale();
+    Vec2 more = content->Size() * scale - RectOf(*this).Size();
+    return {std::max(0.f, more.x), std::max(0.f, more.y)};
+}
+
+Vec2 ScrollView::Part() const {
+    Rect view = RectOf(*this).Local(), inside = ContentArea();
+    Vec2 room = Room();
+    return {room.x > 0 ? std::clamp((view.x - inside.x) / room.x, 0.f, 1.f) : 0,
+            room.y > 0 ? std::clamp((view.y - inside.y) / room.y, 0.f, 1.f) : 1};
+}
+
+// The content in the units of this widget.
+Rect ScrollView::ContentArea() const {
+    const Placement& place = Object().World();
+    std::array<Vec2, 4> corners = content->Corners();
+    Vec2 low = place.ToLocal(corners[0]), high = place.ToLocal(corners[2]);
+    return {low.x, low.y, high.x - low.x, high.y - low.y};
+}
+
+void ScrollView::MoveTo(Vec2 lowerLeft) {
+    Rect view = RectOf(*this).Local(), inside = ContentArea();
+    Vec2 room = Room();
+    // What is smaller than the view stays at its upper left corner.
+    Vec2 target{std::clamp(lowerLeft.x, view.x - room.x, view.x),
+                room.y > 0 ? std::clamp(lowerLeft.y, view.y - room.y, view.y) : view.Max().y - inside.height};
+    Vec2 way = target - inside.Min();
+    if (!horizontal) way.x = 0;
+    if (!vertical) way.y = 0;
+    if (std::abs(way.x) + std::abs(way.y) > 0.001f) content->SetAnchoredPosition(content->AnchoredPosition() + way);
+}
+
+void ScrollView::SetPart(Vec2 part) {
+    Rect view = RectOf(*this).Local();
+    MoveTo(view.Min() - part * Room());
+}
+
+void ScrollView::Reveal(const UiRect& widget) {
+    const Placement& place = Object().World();
+    Rect view = RectOf(*this).Local(), bounds = widget.Bounds();
+    Vec2 low = place.ToLocal(bounds.Min()), high = place.ToLocal(bounds.Max()), way;
+    if (low.x < view.x)
+        way.x = view.x - low.x;
+    else if (high.x > view.Max().x)
+        way.x = view.Max().x - high.x;
+    if (high.y > view.Max().y)
+        way.y = view.Max().y - high.y;
+    else if (low.y < view.y)
+        way.y = view.y - low.y;
+    if (way != Vec2()) MoveTo(ContentArea().Min() + way);
+}
+
+void ScrollView::Start() {
+    if (horizontalBar) horizontalBar->changed.Add(*this, [this](float value) { SetPart({value, Part().y}); });
+    if (verticalBar) verticalBar->changed.Add(*this, [this](float value) { SetPart({Part().x, value}); });
+}
+
+void ScrollView::LateUpdate() {
+    if (!content) return;
+    Ref<EventSystem> events = EventSystem::Current();
+    Ref<SceneObject> selected = events ? events->Selected() : nullptr;
+    if (selected != revealed_) {
+        revealed_ = selected;
+        if (selected && selected->IsBelow(content->Object()))
+            if (Ref<UiRect> rect = selected->GetComponent<UiRect>()) Reveal(*rect);
+    }
+    MoveTo(ContentArea().Min()); // back into the view, should the content have shrunk
+    Vec2 view = RectOf(*this).Size(), room = Room(), part = Part();
+    auto show = [](const Ref<Scrollbar>& bar, float seen, float hidden, float value) {
+        if (!bar) return;
+        bar->size = seen + hidden > 0 ? seen / (seen + hidden) : 1;
+        bar->SetValue(value);
+    };
+    show(horizontalBar, view.x, room.x, part.x);
+    show(verticalBar, view.y, room.y, part.y);
+}
+
+void ScrollView::Dragged(const Pointer& pointer) {
+    const Placement& place = Object().World();
+    Vec2 way = Vec2(place.ToLocal(pointer.position)) - Vec2(place.ToLocal(pointer.position - pointer.moved));
+    if (content) MoveTo(ContentArea().Min() + way);
+}
+
+void ScrollView::Scrolled(float steps) {
+    if (!content) return;
+    Vec2 way = vertical ? Vec2{0, -steps * wheelStep} : Vec2{steps * wheelStep, 0};
+    MoveTo(ContentArea().Min() + way);
+}
