@@ -32,9 +32,9 @@ GameBench::~GameBench() {
 const DrawnRoom& GameBench::DrawRoom(std::string_view drawing) {
     return room_.emplace(drawing);
 }
-Vec2 GameBench::At(char letter) const {
+const DrawnRoom& GameBench::Room() const {
     if (!room_) throw GameError("no room is drawn yet");
-    return room_->At(letter);
+    return *room_;
 }
 
 Ref<SceneObject> GameBench::Put(std::string_view templateName, Vec2 place) {

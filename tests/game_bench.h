@@ -22,7 +22,8 @@ public:
     ~GameBench();
 
     const DrawnRoom& DrawRoom(std::string_view drawing); // as room_drawing.h says
-    Vec2 At(char letter) const;                          // where the drawing marks a place
+    const DrawnRoom& Room() const;                       // throws before one is drawn
+    Vec2 At(char letter) const { return Room().At(letter); }
 
     Ref<SceneObject> Put(std::string_view templateName, Vec2 place);
     Ref<SceneObject> Put(std::string_view templateName, char letter) { return Put(templateName, At(letter)); }

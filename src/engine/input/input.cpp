@@ -4,6 +4,7 @@
 #include "engine/engine.h"
 #include "engine/input/touch_controls.h"
 #include "engine/log.h"
+#include "engine/render/renderer.h"
 
 #include <SDL.h>
 
@@ -58,10 +59,10 @@ Controller* Joystick(int device) {
 
 // Windows count from the top left, and in points that need not be pixels.
 Vec2 ToScreen(uint32_t window, float x, float y) {
-    const EngineOptions& options = Engine::Options();
-    int width = options.width, height = options.height;
+    int width = Renderer::Width(), height = Renderer::Height();
     if (SDL_Window* source = SDL_GetWindowFromID(window)) SDL_GetWindowSize(source, &width, &height);
-    return {x * float(options.width) / float(width), (float(height) - y) * float(options.height) / float(height)};
+    return {x * float(Renderer::Width()) / float(width),
+            (float(height) - y) * float(Renderer::Height()) / float(height)};
 }
 
 // The game shows a button by its maker's name, which it looks for in the name of the pad.
@@ -190,8 +191,7 @@ void TurnWheel(const SDL_MouseWheelEvent& event) {
 }
 
 void MoveFinger(const SDL_TouchFingerEvent& event) {
-    const EngineOptions& options = Engine::Options();
-    Vec2 position{event.x * float(options.width), (1 - event.y) * float(options.height)};
+    Vec2 position{event.x * float(Renderer::Width()), (1 - event.y) * float(Renderer::Height())};
     auto touch = std::find_if(touches.begin(), touches.end(),
                               [&](const Touch& known) { return known.finger == event.fingerId && !known.ended; });
     if (event.type == SDL_FINGERDOWN && touch == touches.end()) {

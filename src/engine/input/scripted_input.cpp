@@ -1,8 +1,8 @@
 #include "engine/input/scripted_input.h"
 
-#include "engine/engine.h"
 #include "engine/input/controller.h"
 #include "engine/log.h"
+#include "engine/render/renderer.h"
 
 #include <SDL.h>
 
@@ -10,7 +10,7 @@ namespace {
 Vec2 mouse; // from the top left, as the system counts
 
 Vec2 FromTop(Vec2 point) {
-    return {point.x, float(Engine::Options().height) - point.y};
+    return {point.x, float(Renderer::Height()) - point.y};
 }
 }
 
@@ -63,8 +63,8 @@ void Hands::Touch(int64_t finger, Finger step, Vec2 screenPoint) {
     constexpr Uint32 kTypes[] = {SDL_FINGERDOWN, SDL_FINGERMOTION, SDL_FINGERUP};
     SDL_Event event{.type = kTypes[int(step)]};
     event.tfinger.fingerId = finger;
-    event.tfinger.x = screenPoint.x / float(Engine::Options().width);
-    event.tfinger.y = 1 - screenPoint.y / float(Engine::Options().height);
+    event.tfinger.x = screenPoint.x / float(Renderer::Width());
+    event.tfinger.y = 1 - screenPoint.y / float(Renderer::Height());
     SDL_PushEvent(&event);
 }
 

@@ -1,0 +1,112 @@
+#include "pictures.h"
+
+#include "engine/log.h"
+#include "engine/render/camera.h"
+#include "engine/render/line_renderer.h"
+#include "engine/render/renderer.h"
+
+#include <png.h>
+
+namespace {
+constexpr int kHidden = 31; // a layer that nothing else is on
+
+class RoomCamera {
+public:
+    explicit RoomCamera(const GameBench& game) : object_(SceneObject::Make("Room camera")) {
+        Vec2 half = game.Room().drawing.size / 2;
+        object_->SetPosition({0, 0, -10});
+        camera = object_->AddComponent<Camera>();
+        camera->halfHeight = std::max(half.y, half.x / camera->Aspect()) + 1;
+        camera->background = {0.85f, 0.87f, 0.9f, 1};
+        camera->cullingMask = ~(1 << kHidden);
+        camera->order = 1000; // over the game's own
+        const RoomDrawing& drawing = game.Room().drawing;
+        DrawLine(drawing.walls, true);
+        for (const auto& island : drawing.islands) DrawLine(island, true);
+        for (const auto& floor : drawing.floors) DrawLine({floor.from, floor.to}, false);
+    }
+    ~RoomCamera() { DestroyNow(object_); }
+    Ref<Camera> camera;
+
+private:
+    void DrawLine(const std::vector<Vec2>& points, bool isClosed) {
+        Ref<LineRenderer> line = SceneObject::Make("Outline", object_)->AddComponent<LineRenderer>();
+        line->points.assign(points.begin(), points.end());
+        if (isClosed) line->points.push_back(points.front());
+        line->startColor = line->endColor = {0.2f, 0.2f, 0.25f, 1};
+    }
+
+    Ref<SceneObject> object_;
+};
+
+struct Picture {
+    int width = Renderer::Width(), height = Renderer::Height();
+    std::vector<uint8_t> pixels; // red, green, blue, alpha; rows from the top
+
+    // What the picture gains by the figure is the figure, whatever else moves in the room.
+    void Add(const Ref<SceneObject>& figure) {
+        std::vector<std::pair<Ref<SceneObject>, int>> layers{{figure, figure->layer}};
+        for (size_t i = 0; i < layers.size(); ++i)
+            for (const Ref<SceneObject>& child : layers[i].first->Children()) layers.push_back({child, child->layer});
+        std::vector<uint8_t> with = Renderer::TakePicture();
+        for (auto& [object, layer] : layers) object->layer = kHidden;
+        std::vector<uint8_t> without = Renderer::TakePicture();
+        for (auto& [object, layer] : layers) object->layer = layer;
+
+        if (pixels.empty()) pixels = without;
+        for (size_t i = 0; i < with.size(); i += 4)
+            if (!std::equal(&with[i], &with[i] + 3, &without[i])) std::copy_n(&with[i], 4, &pixels[i]);
+    }
+
+    void Fill(int left, int top, int size, const uint8_t (&color)[3]) {
+        for (int y = std::max(top, 0); y < std::min(top + size, height); ++y)
+            for (int x = std::max(left, 0); x < std::min(left + size, width); ++x)
+                std::copy_n(color, 3, &pixels[size_t(y * width + x) * 4]);
+    }
+
+    void Save(const std::string& path) {
+        for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;
+        png_image image{};
+        image.version = PNG_IMAGE_VERSION;
+        image.width = png_uint_32(width);
+        image.height = png_uint_32(height);
+        image.format = PNG_FORMAT_RGBA;
+        if (pixels.empty() || !png_image_write_to_file(&image, path.c_str(), 0, pixels.data(), 0, nullptr))
+            LogError("No picture in ", path, ": ", image.message);
+    }
+};
+
+struct Ink {
+    const char* name;
+    uint8_t color[3];
+};
+constexpr Ink kInks[] = {{"red", {220, 40, 40}},    {"green", {30, 130, 60}},   {"blue", {40, 70, 220}},
+                         {"orange", {230, 150, 0}}, {"violet", {150, 40, 180}}, {"cyan", {0, 150, 170}}};
+}
+
+void SaveRoom(const GameBench& game, const std::string& path) {
+    RoomCamera camera(game);
+    Engine::SavePicture(path);
+}
+
+void SaveStrobe(GameBench& game, const std::string& path, const Ref<SceneObject>& figure, float seconds,
+                int everyFrames) {
+    constexpr int kMark = 6;
+    RoomCamera room(game);
+    Picture picture;
+    std::vector<std::string> seen;
+    for (int frame = 0; frame * GameBench::kFrame < seconds && figure; ++frame, game.Frames(1)) {
+        if (frame % everyFrames != 0) continue;
+        picture.Add(figure);
+        if (picture.pixels.empty()) break; // this machine can't draw
+        Vec2 place = room.camera->WorldToScreen(figure->Position());
+        for (const std::string& action : game.Held()) {
+            size_t ink = size_t(std::find(seen.begin(), seen.end(), action) - seen.begin());
+            if (ink == seen.size()) seen.push_back(action);
+            picture.Fill(int(place.x) - kMark / 2, picture.height - int(place.y) + (int(ink) + 1) * (kMark + 2), kMark,
+                         kInks[ink % std::size(kInks)].color);
+        }
+    }
+    picture.Save(path);
+    for (size_t i = 0; i < seen.size(); ++i) Log(path, ": ", kInks[i % std::size(kInks)].name, " is ", seen[i]);
+}
