@@ -3,6 +3,7 @@
 #include "engine/engine.h"
 #include "engine/objects/binding.h"
 #include "engine/physics/terrain_path.h"
+#include "engine/render/sprite_renderer.h"
 #include "engine/scenes/room_drawing.h"
 #include "engine/scenes/scene.h"
 #include "objects.h"
@@ -287,5 +288,9 @@ TEST_F(ContentTest, AFigureIsATreeOfPartsAtTheirPivots) {
     EXPECT_EQ(body->Child(0)->LocalPosition(), Vec3(-2, 2));
     EXPECT_EQ(body->Child(0)->tag, "Soft");
     EXPECT_EQ(body->Child(1)->LocalPosition(), Vec3(0, -2)); // the grip
+    Ref<SpriteRenderer> wing = body->Child(0)->GetComponent<SpriteRenderer>(),
+                        front = body->GetComponent<SpriteRenderer>();
+    EXPECT_EQ(wing->sprite->name, "bat/wing");
+    EXPECT_LT(wing->order, front->order); // drawn in the order of the file
 }
 }
