@@ -1,5 +1,6 @@
 #include "game_bench.h"
 
+#include "engine/input/scripted_input.h"
 #include "engine/physics/body.h"
 #include "engine/time.h"
 
@@ -42,5 +43,27 @@ TEST(GameBenchTest, ARoomIsDrawnAndPlayed) {
     EXPECT_TRUE(game.Until([&] { return object->Position().y < ground + 0.1f; }, 2));
     EXPECT_GT(object->Position().x, game.At('R').x + 3);
     EXPECT_FALSE(game.Until([&] { return object->Position().x > game.At('R').x + 7; }, 2)); // the wall holds
+}
+
+TEST(GameBenchTest, TheGamesOwnActionsPlayWithKeyboardMouseAndPad) {
+    std::string faults;
+    ListenToLog([&](LogLevel level, const std::string& text) {
+        if (level == LogLevel::Error) faults += text + "\n"; // a binding to a key that doesn't exist
+    });
+    GameBench game(GameBench::Tables);
+    StopListeningToLog();
+    EXPECT_EQ(faults, "");
+    ScriptedPad pad;
+    game.Frames(1);
+    Hands::SetKey(Key::D, true);
+    Hands::SetKey(Key::S, true);
+    Hands::SetMouse(0, true);
+    pad.Set("A", 1);
+    game.Frames(1);
+    InputPlayer& player = Input::Player(0);
+    EXPECT_EQ(player.RawAxis("Horizontal"), 1);
+    EXPECT_EQ(player.RawAxis("Vertical"), -1);
+    EXPECT_TRUE(player.WasPressed("Fire1") && player.WasPressed("Jump") && player.WasPressed("Submit"));
+    EXPECT_EQ(Input::Find(27)->descriptiveName + "2", "Use2"); // as texts name it
 }
 }
