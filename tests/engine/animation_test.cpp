@@ -290,6 +290,10 @@ TEST_F(AnimatorTest, SwitchingOffResetsOrFreezes) {
     animator->Rebind();
     EXPECT_TRUE(animator->IsIn("Shut"));
     EXPECT_EQ(arm->LocalRotation(), Rotation(10));
+    animator->SetEnabled(false);
+    DestroyNow(object);
+    Frames(2);
+    EXPECT_FALSE(animator);
 }
 
 TEST_F(AnimatorTest, MenusGoOnInAPause) {

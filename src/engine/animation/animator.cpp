@@ -280,6 +280,7 @@ struct Animator::Run {
     }
 
     void FindParts() {
+        if (std::exchange(owner.placedFor, owner.controller) != owner.controller) owner.placed.clear();
         moved.assign(controller ? controller->properties.size() : 0, {});
         owner.placed.resize(moved.size(), std::numeric_limits<float>::quiet_NaN());
         for (size_t i = 0; i < moved.size(); ++i) Seek(i, !std::isnan(owner.placed[i]));
@@ -546,7 +547,9 @@ void Animators::ShowNew() {
 }
 
 Animator::Animator() = default;
-Animator::~Animator() = default;
+Animator::~Animator() {
+    if (run_ && (run_->live || run_->frozen)) AnimatorPass::Leave(*this);
+}
 
 Animator::Run& Animator::Running() const {
     auto& self = const_cast<Animator&>(*this);
@@ -554,7 +557,6 @@ Animator::Run& Animator::Running() const {
         auto old = std::exchange(run_, std::make_shared<Run>(self, controller.Get()));
         if (old) {
             if (old->live) old->RestoreAll();
-            self.placed.clear();
             run_->live = run_->isNew = old->live;
             run_->frozen = old->frozen;
             if (old->live || old->frozen) run_->FindParts();

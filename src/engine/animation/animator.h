@@ -59,7 +59,8 @@ public:
     FIELDS(controller, speed, unscaledTime, keepState, posesUnseen)
     // For the animator: what its clips move, as it was before they did. A copy of a living figure needs it too.
     std::vector<float> placed;
-    AUTHORED(placed)
+    Asset<AnimatorController> placedFor;
+    AUTHORED(placed, placedFor)
 
     // Setting a parameter that the controller lacks does nothing. A bool can be fired like a trigger, a trigger set
     // like a bool. A fired one stays so until a transition takes it or it is reset.
