@@ -1,3 +1,4 @@
+#include "allocations.h"
 #include "engine/engine.h"
 #include "engine/log.h"
 #include "engine/render/atlas_file.h"
@@ -273,5 +274,40 @@ TEST_F(RenderTest, ParticlesEndAndCanBeChanged) {
     EXPECT_GT(sparks->Count(), 0);
     sparks->Stop();
     EXPECT_TRUE(sparks->IsAlive());
+}
+
+TEST_F(RenderTest, SteadyFramesAskForNoMemory) {
+    for (int i = 0; i < 30; ++i) Square(kRed, {float(i), 0})->order = i % 3;
+    Ref<ParticleSystem> smoke = SceneObject::Make("Smoke")->AddComponent<ParticleSystem>();
+    smoke->loop = true;
+    smoke->rate = 50;
+    auto run = [&](int frames) {
+        for (int i = 0; i < frames; ++i) {
+            Engine::Frame(0.02f);
+            Renderer::Prepare();
+        }
+    };
+    run(200);
+    size_t before = Allocations();
+    run(100);
+    EXPECT_EQ(Allocations(), before);
+}
+
+TEST(WindowTest, KeepsDrawingWhileItChanges) {
+    Engine::Start({.width = 100, .height = 60, .window = true, .seed = 1});
+    ASSERT_TRUE(Renderer::Window());
+    Ref<Camera> camera = SceneObject::Make("Camera")->AddComponent<Camera>();
+    camera->background = {0, 1, 0, 1};
+    Engine::Frame(0.02f);
+    Renderer::SetScreen(200, 80, false);
+    Renderer::SetCursor(Sprite::Make("arrow", Texture::Make(8, 8), {0, 1}, 1), {0, 0});
+    Engine::Frame(0.02f);
+    EXPECT_EQ(Renderer::Width(), 200);
+    EXPECT_EQ(camera->Aspect(), 2.5f);
+    std::vector<uint8_t> pixels = Renderer::TakePicture();
+    ASSERT_EQ(pixels.size(), 200u * 80 * 4);
+    EXPECT_EQ(pixels[1], 255);
+    EXPECT_FALSE(Renderer::ScreenSizes().empty());
+    Engine::Stop();
 }
 }

@@ -2,10 +2,25 @@
 
 COMPONENT(LineRenderer)
 
+namespace {
+// White with clear borders above and below, so that plain lines have smooth edges.
+Texture& Band() {
+    static Ref<Texture> band;
+    constexpr int kRows = 16;
+    if (!band) {
+        std::vector<uint8_t> pixels(kRows * 4, 255);
+        std::fill_n(pixels.begin(), 4, uint8_t(0));
+        std::fill_n(pixels.end() - 4, 4, uint8_t(0));
+        band = Texture::Make(1, kRows, pixels);
+    }
+    return *band;
+}
+}
+
 void LineRenderer::Draw(Painter& painter) {
     if (points.size() < 2) return;
-    Texture* texture = sprite ? sprite->GetTexture() : nullptr;
-    if (sprite && !texture) return;
+    Texture* texture = sprite ? sprite->GetTexture() : &Band();
+    if (!texture) return;
     painter.Use(texture, material.Get());
     const Placement& placement = Object().World();
     auto at = [&](size_t i) { return inWorld ? points[i] : placement.ToWorld(points[i]); };
