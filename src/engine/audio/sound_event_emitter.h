@@ -42,6 +42,7 @@ public:
     void Stop(bool reallyStop = false); // in a pause only the first stop counts, unless it is really meant
     bool IsPlaying() const;
     void SetParameter(std::string_view name, float value);
+    OPERATIONS(Play)
     const SoundEvent* EventDescription();
     void SetEventDescription(const SoundEvent* description);
     SoundInstance* EventInstance() const { return instance.get(); } // nullptr before the first start and after a stop

@@ -1,0 +1,285 @@
+#include "engine/render/terrain_renderer.h"
+
+#include "engine/render/sprite.h"
+
+COMPONENT(TerrainRenderer)
+
+namespace {
+constexpr float kSteep = 0.6f;   // an edge whose normal points less upward than this is no floor any more
+constexpr float kRunOut = 0.45f; // units over which a strip gets thinner at its ends
+
+using Edge = TerrainGrowth::Edge;
+
+struct Corner {
+    Vec2 at, uv;
+};
+
+// Triangles that share a picture.
+struct Mesh {
+    std::vector<Corner> corners;
+    std::vector<uint32_t> indices;
+
+    void AddFan(std::span<const Corner> shape) {
+        const uint32_t first = uint32_t(corners.size());
+        corners.insert(corners.end(), shape.begin(), shape.end());
+        for (uint32_t i = 2; i < shape.size(); ++i) indices.insert(indices.end(), {first, first + i - 1, first + i});
+    }
+};
+
+float Fraction(float value) {
+    return value - std::floor(value);
+}
+
+// What of a convex shape lies above a height, or below it.
+std::vector<Vec2> Cut(const std::vector<Vec2>& shape, float height, bool above) {
+    std::vector<Vec2> kept;
+    for (size_t i = 0; i < shape.size(); ++i) {
+        const Vec2 a = shape[i], b = shape[(i + 1) % shape.size()];
+        const bool hasA = (a.y >= height) == above, hasB = (b.y >= height) == above;
+        if (hasA) kept.push_back(a);
+        if (hasA != hasB) kept.push_back(Lerp(a, b, (height - a.y) / (b.y - a.y)));
+    }
+    return kept;
+}
+
+// The rock is cut into upright slices, from corner to corner and from tile to tile; each piece then lies in one tile.
+void Fill(const std::vector<Vec2>& outline, bool isOutside, float margin, const Sprite& tile, Mesh& mesh) {
+    const Vec2 size{tile.picture.width, tile.picture.height};
+    Vec2 min = outline[0], max = outline[0];
+    std::vector<float> cuts;
+    for (Vec2 corner : outline) {
+        min = {std::min(min.x, corner.x), std::min(min.y, corner.y)};
+        max = {std::max(max.x, corner.x), std::max(max.y, corner.y)};
+        cuts.push_back(corner.x);
+    }
+    if (isOutside) {
+        min = min - Vec2(margin, margin);
+        max += {margin, margin};
+        cuts.insert(cuts.end(), {min.x, max.x});
+    }
+    for (float x = std::ceil(min.x / size.x) * size.x; x < max.x; x += size.x) cuts.push_back(x);
+    std::sort(cuts.begin(), cuts.end());
+
+    auto place = [&](Vec2 at, Vec2 tileCorner) {
+        const Vec2 part = (at - tileCorner) * Vec2(1 / size.x, 1 / size.y);
+        return Corner{at, {tile.uv.x + tile.uv.width * part.x, tile.uv.y + tile.uv.height * (1 - part.y)}};
+    };
+    struct Side {
+        float left, right; // heights at both ends of a slice
+    };
+    std::vector<Side> sides;
+    std::vector<Corner> piece;
+    for (size_t i = 1; i < cuts.size(); ++i) {
+        const float left = cuts[i - 1], right = cuts[i], middle = (left + right) / 2;
+        if (right - left < 1e-3f) continue;
+        sides.clear();
+        if (isOutside) sides = {{min.y, min.y}, {max.y, max.y}};
+        for (size_t corner = 0; corner < outline.size(); ++corner) {
+            const Vec2 a = outline[corner], b = outline[(corner + 1) % outline.size()];
+            if ((a.x < middle) == (b.x < middle)) continue;
+            const float slope = (b.y - a.y) / (b.x - a.x);
+            sides.push_back({a.y + slope * (left - a.x), a.y + slope * (right - a.x)});
+        }
+        std::sort(sides.begin(), sides.end(),
+                  [](const Side& a, const Side& b) { return a.left + a.right < b.left + b.right; });
+        for (size_t pair = 0; pair + 1 < sides.size(); pair += 2) {
+            const Side low = sides[pair], high = sides[pair + 1];
+            const std::vector<Vec2> slice = {
+                {left, low.left}, {left, high.left}, {right, high.right}, {right, low.right}};
+            const float top = std::max(high.left, high.right);
+            for (float y = std::floor(std::min(low.left, low.right) / size.y) * size.y; y < top; y += size.y) {
+                const Vec2 tileCorner{std::floor(middle / size.x) * size.x, y};
+                piece.clear();
+                for (Vec2 at : Cut(Cut(slice, y, true), y + size.y, false)) piece.push_back(place(at, tileCorner));
+                mesh.AddFan(piece);
+            }
+        }
+    }
+}
+
+// A stretch of the outline with one kind of edge. The air is on its left.
+struct Stretch {
+    Edge edge = Edge::Floor;
+    std::vector<Vec2> points;
+};
+
+bool IsClockwise(const std::vector<Vec2>& outline) {
+    float area = 0;
+    for (size_t i = 0; i < outline.size(); ++i) area += outline[i].Cross(outline[(i + 1) % outline.size()]);
+    return area < 0;
+}
+
+Edge KindOf(Vec2 along) {
+    const float up = along.x; // of the normal, which points to the left of the way
+    return up > kSteep ? Edge::Floor : up < -kSteep ? Edge::Ceiling : Edge::Wall;
+}
+
+std::vector<Stretch> FindStretches(const std::vector<Vec2>& outline, bool isClosed) {
+    std::vector<Stretch> stretches;
+    const size_t count = outline.size(), edges = isClosed ? count : count - 1;
+    auto kind = [&](size_t i) { return KindOf((outline[(i + 1) % count] - outline[i % count]).Unit()); };
+    size_t first = 0; // where the kind changes, so that no stretch is cut in two
+    while (isClosed && first + 1 < count && kind(first) == kind(first + count - 1)) ++first;
+    for (size_t i = first; i < first + edges; ++i) {
+        if (stretches.empty() || stretches.back().edge != kind(i)) stretches.push_back({kind(i), {outline[i % count]}});
+        stretches.back().points.push_back(outline[(i + 1) % count]);
+    }
+    return stretches;
+}
+
+// Bends the strip along the stretch and repeats it. Between two other edges it runs out like a brush stroke; on a bare
+// line it fits whole times, so that both ends can be closed.
+void Follow(const Stretch& stretch, const Sprite& strip, bool isBare, Mesh& mesh) {
+    const std::vector<Vec2>& points = stretch.points;
+    const size_t last = points.size() - 1;
+    float whole = 0;
+    for (size_t i = 0; i < last; ++i) whole += (points[i + 1] - points[i]).Length();
+    const float width = std::max(strip.picture.width, 0.1f);
+    const float repeat = isBare ? whole / std::max(std::round(whole / width), 1.f) : width;
+    const float high = strip.area.y + strip.area.height, low = strip.area.y;
+    auto side = [&](size_t i) { // at a corner the strip keeps its width
+        const Vec2 before = (points[i] - points[i ? i - 1 : 0]).Unit();
+        const Vec2 behind = (points[std::min(i + 1, last)] - points[i]).Unit();
+        const Vec2 along = (before + behind).Unit();
+        const float stretched = i && i < last ? 1 / std::max(along.Dot(behind), 0.5f) : 1;
+        return Vec2(-along.y, along.x) * stretched;
+    };
+    float passed = 0; // of the whole stretch
+    for (size_t i = 0; i < last; ++i) {
+        const Vec2 from = points[i], to = points[i + 1], fromSide = side(i), toSide = side(i + 1);
+        const float length = (to - from).Length();
+        for (float done = 0; length - done > 1e-3f;) {
+            const float begun = std::fmod(passed + 1e-3f, repeat) - 1e-3f; // of this repetition
+            float piece = std::min(length - done, repeat - begun);
+            if (!isBare && std::min(passed, whole - passed - piece) < kRunOut) piece = std::min(piece, kRunOut / 3);
+            Corner corners[4];
+            for (float end : {0.f, piece}) {
+                const float part = (done + end) / length;
+                const float rest = std::min(passed + end, whole - passed - end);
+                const float thickness = isBare ? 1 : std::sqrt(std::clamp(rest / kRunOut, 0.f, 1.f));
+                const Vec2 at = Lerp(from, to, part), out = Lerp(fromSide, toSide, part) * thickness;
+                const float u = strip.uv.x + strip.uv.width * std::clamp((begun + end) / repeat, 0.f, 1.f);
+                corners[end > 0 ? 3 : 0] = {at + out * low, {u, strip.uv.y + strip.uv.height}};
+                corners[end > 0 ? 2 : 1] = {at + out * high, {u, strip.uv.y}};
+            }
+            mesh.AddFan(corners);
+            done += piece;
+            passed += piece;
+        }
+    }
+}
+
+// A plain line all around closes the corners where strips run out.
+void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
+    const size_t count = outline.size();
+    auto side = [&](size_t i) {
+        const Vec2 in = (outline[i] - outline[(i + count - 1) % count]).Unit();
+        const Vec2 on = (outline[(i + 1) % count] - outline[i]).Unit(), along = (in + on).Unit();
+        return Vec2(-along.y, along.x) * (width / 2 / std::max(along.Dot(on), 0.5f));
+    };
+    for (size_t i = 0; i < count; ++i) {
+        const size_t next = (i + 1) % count;
+        const Vec2 a = side(i), b = side(next);
+        const Corner corners[] = {
+            {outline[i] - a, {}}, {outline[i] + a, {}}, {outline[next] + b, {}}, {outline[next] - b, {}}};
+        mesh.AddFan(corners);
+    }
+}
+}
+
+struct TerrainRenderer::Picture {
+    struct Layer {
+        const Sprite* sprite = nullptr; // none: plain ink
+        Mesh mesh;
+    };
+    struct Growth {
+        const Sprite* sprite;
+        Placement placement;
+    };
+    std::vector<Growth> growths;
+    std::vector<Layer> layers; // in the order of drawing
+    int builds = 0;
+    Vec3 position;
+};
+
+TerrainRenderer::TerrainRenderer() = default;
+TerrainRenderer::~TerrainRenderer() = default;
+
+void TerrainRenderer::Build() {
+    const Ref<TerrainPath> path = GetComponent<TerrainPath>();
+    picture_ = std::make_unique<Picture>();
+    picture_->builds = path->builds;
+    picture_->position = Position();
+    std::vector<Vec2> outline = path->vertices;
+    for (Vec2& vertex : outline) vertex = Object().World().ToWorld(path->offset + vertex);
+    if (outline.size() < 2) return;
+    const bool isOutside = path->fill == TerrainFill::InvertedClosed, isClosed = path->fill != TerrainFill::None;
+
+    if (fill && isClosed) {
+        picture_->layers.push_back({fill.Get(), {}});
+        Fill(outline, isOutside, margin, *fill, picture_->layers.back().mesh);
+    }
+    if (isClosed && IsClockwise(outline) == isOutside) std::reverse(outline.begin(), outline.end()); // air on the left
+    if (isClosed && inkWidth > 0) {
+        picture_->layers.push_back({});
+        Ink(outline, inkWidth, picture_->layers.back().mesh);
+    }
+    const std::vector<Stretch> stretches = FindStretches(outline, isClosed);
+    for (auto [edge, strip] : {std::pair(Edge::Wall, &wall), {Edge::Ceiling, &ceiling}, {Edge::Floor, &floor}}) {
+        if (!*strip) continue;
+        picture_->layers.push_back({strip->Get(), {}});
+        for (const Stretch& stretch : stretches)
+            if (stretch.edge == edge) Follow(stretch, **strip, !isClosed, picture_->layers.back().mesh);
+    }
+
+    if (!isClosed) {
+        const auto put = [&](const Asset<Sprite>& end, Vec2 at) {
+            if (!end) return;
+            Placement placement;
+            placement.position = Vec3(at, Position().z);
+            picture_->growths.push_back({end.Get(), placement});
+        };
+        put(leftEnd, outline.front());
+        put(rightEnd, outline.back());
+    }
+
+    // Always the same plants at the same places: chance comes from the place itself.
+    for (size_t kind = 0; kind < growths.size(); ++kind)
+        for (const Stretch& stretch : stretches) {
+            const TerrainGrowth& growth = growths[kind];
+            if (stretch.edge != growth.edge || !growth.sprite) continue;
+            for (size_t i = 1; i < stretch.points.size(); ++i) {
+                const Vec2 from = stretch.points[i - 1], way = stretch.points[i] - from;
+                const float length = way.Length();
+                for (float along = 0; along < length; along += growth.every / 4) {
+                    const Vec2 at = from + way * (along / length);
+                    const float chance = Fraction(std::sin(at.x * 12.9f + at.y * 78.2f + float(kind) * 37.7f) * 43758);
+                    if (chance > 0.25f) continue;
+                    Placement placement;
+                    placement.position = Vec3(at, Position().z);
+                    const float size = 0.8f + 1.6f * chance;
+                    placement.xAxis = {chance > 0.125f ? size : -size, 0};
+                    placement.yAxis = {0, size};
+                    picture_->growths.push_back({growth.sprite.Get(), placement});
+                }
+            }
+        }
+}
+
+void TerrainRenderer::Draw(Painter& painter) {
+    const Ref<TerrainPath> path = GetComponent<TerrainPath>();
+    if (!path) return;
+    if (!picture_ || picture_->builds != path->builds || picture_->position != Position()) Build();
+    for (const Picture::Growth& growth : picture_->growths) painter.Draw(*growth.sprite, growth.placement, color);
+    for (const Picture::Layer& layer : picture_->layers) {
+        Texture* texture = layer.sprite ? layer.sprite->GetTexture() : nullptr;
+        if ((layer.sprite && !texture) || layer.mesh.corners.empty()) continue;
+        painter.Use(texture);
+        const auto packed = painter.Pack(layer.sprite ? color : color * inkColor);
+        Painter::Mesh mesh = painter.Add(layer.mesh.corners.size(), layer.mesh.indices.size());
+        for (size_t i = 0; i < mesh.vertices.size(); ++i)
+            mesh.vertices[i] = {Vec3(layer.mesh.corners[i].at, Position().z), layer.mesh.corners[i].uv, packed.color,
+                                packed.glow};
+        for (size_t i = 0; i < mesh.indices.size(); ++i) mesh.indices[i] = mesh.first + layer.mesh.indices[i];
+    }
+}

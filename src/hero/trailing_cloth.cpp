@@ -1,0 +1,43 @@
+#include "engine/objects/component.h"
+#include "engine/time.h"
+
+namespace {
+constexpr float kStiffness = 160, kDamping = 13; // of the spring that pulls the cloth to where the wind wants it
+constexpr float kDrag = 0.25f;                   // how much a unit a second of wind counts against its weight
+}
+
+// A piece of cloth drawn as one part: it hangs down, blows back in a run, and flies up in a fall. Acts on top of what
+// the animator does.
+class TrailingCloth : public Component {
+public:
+    float drawn = 180;            // degrees: where the drawing has its loose end
+    float least = -60, most = 60; // degrees it may turn from there
+    float flutter = 0.5f;         // degrees for each unit a second
+    FIELDS(drawn, least, most, flutter)
+
+    void Enabled() override { last_ = Position(); }
+
+    void LateUpdate() override {
+        const float seconds = Time::Delta();
+        if (seconds <= 0) return;
+        const Vec2 speed = Vec2(Position() - last_) / seconds;
+        last_ = Position();
+        const float facing = std::copysign(1.f, Object().World().scale.x);
+        const Vec2 pull = Vec2(-speed.x * facing * kDrag, -speed.y * kDrag - 1);
+        float wanted = Rotation(pull.Angle() - drawn).Signed();
+        wanted = std::clamp(wanted, least, most);
+        wanted += std::sin(float(Time::GameNow()) * 19 + drawn) * std::min(speed.Length(), 20.f) * flutter;
+        // Short steps keep a stiff spring calm in a long frame.
+        for (float rest = seconds; rest > 0; rest -= 0.01f) {
+            const float step = std::min(rest, 0.01f);
+            spin_ += ((wanted - turn_) * kStiffness - spin_ * kDamping) * step;
+            turn_ += spin_ * step;
+        }
+        Object().SetLocalRotation(Rotation(turn_));
+    }
+
+private:
+    Vec3 last_;
+    float turn_ = 0, spin_ = 0;
+};
+COMPONENT(TrailingCloth)
