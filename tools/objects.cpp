@@ -236,17 +236,21 @@ void ObjectBuilder::ApplyChildren(Object& object, const Yaml& source, const Obje
     });
 }
 
-// Rooms remember some of their objects by a number. Whoever has none gets one, well apart from the next.
+// Rooms remember some of their objects by a number. Whoever has none gets one, well apart from all others.
 void NumberObjects(const std::vector<Object*>& objects, const Classes& classes) {
-    int last = 0;
+    constexpr const char* kNumber = "SceneUniqueObjectID";
     if (!classes.Has("PersistentObject")) return;
+    int last = 0;
+    std::vector<Object::Part*> without;
     for (Object* object : objects)
-        for (Object::Part& part : object->components)
-            if (classes.IsA(part.type, "PersistentObject")) {
-                int& number = last;
-                if (!part.written.contains("SceneUniqueObjectID")) part.written["SceneUniqueObjectID"] = number + 20;
-                number = std::max<int>(number, part.written["SceneUniqueObjectID"]);
-            }
+        for (Object::Part& part : object->components) {
+            if (!classes.IsA(part.type, "PersistentObject")) continue;
+            if (part.written.contains(kNumber))
+                last = std::max<int>(last, part.written[kNumber]);
+            else
+                without.push_back(&part);
+        }
+    for (Object::Part* part : without) part->written[kNumber] = last += 20;
 }
 
 Json ObjectBuilder::Write(Object& top, bool withTop) {

@@ -47,6 +47,7 @@ class ContentTest : public testing::Test {
 protected:
     const fs::path folder = fs::temp_directory_path() / Join("torvex_content_", getpid());
     Faults faults;
+    Json description = Json::parse(ClassInfo::DescribeAll());
 
     void SetUp() override {
         fs::create_directories(folder);
@@ -61,7 +62,7 @@ protected:
         WriteFile(folder / file, text);
     }
     std::vector<Built> Build(const std::string& file) {
-        Library library(folder, Json::parse(ClassInfo::DescribeAll()));
+        Library library(folder, description);
         return BuildObjects(library, folder / file, faults);
     }
     // Builds all files and lets the game open them.
@@ -292,5 +293,29 @@ TEST_F(ContentTest, AFigureIsATreeOfPartsAtTheirPivots) {
                         front = body->GetComponent<SpriteRenderer>();
     EXPECT_EQ(wing->sprite->name, "bat/wing");
     EXPECT_LT(wing->order, front->order); // drawn in the order of the file
+}
+
+TEST_F(ContentTest, RememberedObjectsOfARoomHaveNumbersOfTheirOwn) {
+    description["classes"]["PersistentObject"] = {
+        {"abstract", false},
+        {"bases", Json::array()},
+        {"operations", Json::object()},
+        {"fields", {{{"field", "SceneUniqueObjectID"}, {"kind", "number"}, {"name", "int"}}}}};
+    auto numbers = [&](const char* second) {
+        Write("scene.yaml", Join("scene: Hall\nobjects:\n  A: {components: {PersistentObject: {}}}\n",
+                                 "  B: {components: {PersistentObject: ", second, "}}\n",
+                                 "  C: {components: {PersistentObject: {SceneUniqueObjectID: 30}}}\n"));
+        Json found = Json::array();
+        const std::vector<Built> built = Build("scene.yaml");
+        for (const Json& object : built.at(0).value["objects"])
+            found.push_back(object["components"][0]["fields"]["SceneUniqueObjectID"]);
+        return found;
+    };
+    EXPECT_EQ(numbers("{}"), (Json{50, 70, 30}));
+    EXPECT_EQ(faults.list, std::vector<std::string>());
+    numbers("{SceneUniqueObjectID: 45}");
+    EXPECT_EQ(faults.list, std::vector<std::string>{folder.string() +
+                                                    "/scene.yaml:5: SceneUniqueObjectID 30 of 'C' is too near to 45 of "
+                                                    "'B': keep 20 numbers between them"});
 }
 }
