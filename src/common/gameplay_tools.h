@@ -1,0 +1,18 @@
+#pragma once
+#include "engine/objects/component.h"
+
+// What many screens and things of the game do alike.
+namespace GameplayTools {
+// Shows or hides the HUD, without switching anything off: all but the bars and the ink, the health bars, the ink.
+void InGameUI(bool general, bool health, bool ink);
+inline void InGameUI(bool active) {
+    InGameUI(active, active, active);
+}
+
+// Covers the screen with a colour, acts, and uncovers it. The player can do nothing meanwhile. While another one runs,
+// nothing happens at all. Start it on something that outlives the action.
+Routine FadeOutAndInvokeMethod(std::function<void()> action, Color fadeColor);
+
+void HighlightFirstButton(const Ref<SceneObject>& parent);
+Routine HighlightButtonNextFrame(Ref<SceneObject> buttonToHighlightParent);
+}

@@ -1,0 +1,2 @@
+#include "coop/ui_online_session_notification.h"
+COMPONENT(UIOnlineSessionNotification)

@@ -1,0 +1,85 @@
+#include "presentation/sound_trigger.h"
+
+#include "core/game_master.h"
+#include "devtools/developer_tools.h"
+#include "engine/audio/sound_event_emitter.h"
+#include "engine/objects/event.h"
+
+COMPONENT(SoundTrigger)
+
+namespace {
+constexpr int kUsualLimit = 6;
+
+Ref<SceneObject> MakeEmitter() {
+    Ref<SceneObject> emitter = SceneObject::Make("SoundEmitter");
+    KeepAcrossScenes(emitter);
+    emitter->AddComponent<SoundEventEmitter>();
+    return emitter;
+}
+
+// A free emitter, a new one while there may be more, else the one whose turn it is, though it is busy.
+Ref<SceneObject> TakeEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
+    auto free =
+        std::find_if(pool.list.begin(), pool.list.end(), [](auto& emitter) { return !emitter->IsActiveSelf(); });
+    if (free != pool.list.end()) {
+        pool.lastObjectUsed = int(free - pool.list.begin());
+        (*free)->SetActive(true);
+    } else if (int(pool.list.size()) < limit) {
+        pool.lastObjectUsed = int(pool.list.size());
+        pool.list.push_back(MakeEmitter());
+        ++SoundTrigger::totalEventEmittersCount;
+    } else {
+        pool.lastObjectUsed = (pool.lastObjectUsed + 1) % int(pool.list.size());
+    }
+    return pool.list[size_t(pool.lastObjectUsed)];
+}
+}
+
+Ref<SceneObject> SoundTrigger::Play(const Ref<SceneObject>& source, bool) {
+    if (!GameMaster::useAudioMiddleware || eventPath.empty()) return {};
+    if (isWIPSound && !DeveloperTools::disableNonEventSounds) return {};
+    if (limit < 1) limit = kUsualLimit;
+    Ref<SceneObject> emitter = TakeEmitter(emitterPools[eventPath], limit);
+    if (Name() == "TriggerBoss_WarMech_ShotSmall_Impact") return {}; // would drown everything else
+
+    emitter->name = Name();
+    if (source) emitter->SetPosition(source->Position());
+    Ref<SoundEventEmitter> sound = emitter->GetComponent<SoundEventEmitter>();
+    sound->Event = eventPath;
+    sound->gameSoundVolume = Name() == "TriggerHumanoidPain" ? 0.1f : eventVolume;
+    Guard(sound.Get(), "a sound", [&] { sound->Play(); });
+    return emitter;
+}
+
+void SoundTrigger::PlayUISound(const std::string& eventPath, float volume) {
+    static Ref<SoundTrigger> shared;
+    if (!shared) {
+        shared = SceneObject::Make("SoundTriggerUI")->AddComponent<SoundTrigger>();
+        KeepAcrossScenes(shared->Object());
+    }
+    shared->eventPath = eventPath;
+    shared->eventVolume = volume;
+    shared->Play();
+}
+
+void SoundTrigger::ResetToInitialValues() {
+    for (auto& [path, pool] : emitterPools)
+        for (const Ref<SceneObject>& emitter : pool.list)
+            if (emitter) Destroy(emitter);
+    emitterPools.clear();
+}
+
+void SoundTrigger::CopyParametersFrom(const SoundTrigger& other) {
+    pitch = other.pitch;
+    volume = other.volume;
+    isLooped = other.isLooped;
+    fadeIn = other.fadeIn;
+    fadeOut = other.fadeOut;
+    limit = other.limit;
+    chance = other.chance;
+    delayMin = other.delayMin;
+    delayMax = other.delayMax;
+    pitchMin = other.pitchMin;
+    pitchMax = other.pitchMax;
+    eventVolume = other.eventVolume;
+}

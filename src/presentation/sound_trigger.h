@@ -1,0 +1,33 @@
+#pragma once
+#include "engine/objects/component.h"
+
+// A sound that something makes, placed on the thing itself or on a template. Emitters are shared by all triggers of the
+// same sound; the oldest gives way when all are busy.
+class SoundTrigger : public Component {
+public:
+    std::string eventPath;
+    float eventVolume = 1;
+    int limit = -1;          // emitters that may play this sound at once; below 1 stands for 6
+    bool isWIPSound = false; // heard by developers only
+    // How clips would play; sounds by path have all this in their own content.
+    std::vector<std::string> effects;
+    float pitch = 1, volume = 1;
+    bool isLooped = false;
+    float fadeIn = 0.5f, fadeOut = 0.5f, chance = 1;
+    float delayMin = 0, delayMax = 0, pitchMin = 0, pitchMax = 0;
+    FIELDS(eventPath, eventVolume, limit, isWIPSound, effects, pitch, volume, isLooped, fadeIn, fadeOut, chance,
+           delayMin, delayMax, pitchMin, pitchMax)
+
+    struct EventEmitterType {
+        std::vector<Ref<SceneObject>> list; // an inactive one is free
+        int lastObjectUsed = 0;
+    };
+    static inline std::map<std::string, EventEmitterType, std::less<>> emitterPools; // by path
+    static inline int totalEventEmittersCount = 0;
+
+    // The sound starts where the source is and stays there. Returns its emitter, or none when nothing may play.
+    Ref<SceneObject> Play(const Ref<SceneObject>& source = {}, bool attach = false);
+    static void PlayUISound(const std::string& eventPath, float volume = 1);
+    static void ResetToInitialValues();
+    void CopyParametersFrom(const SoundTrigger& otherTrigger);
+};

@@ -1,0 +1,12 @@
+#include "presentation/ui_invited_user_differs.h"
+
+#include "core/game_master.h"
+#include "engine/time.h"
+
+COMPONENT(UIInvitedUserDiffers)
+
+void UIInvitedUserDiffers::Show() {
+    shouldShow = false;
+    Object().SetActive(true);
+    if (Time::Delta() != 0) GameMaster::gm->Pause(Object());
+}

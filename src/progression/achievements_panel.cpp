@@ -1,0 +1,2 @@
+#include "progression/achievements_panel.h"
+COMPONENT(AchievementsPanel)

@@ -1,0 +1,7 @@
+#pragma once
+#include "engine/objects/component.h"
+
+class AchievementsPanel : public Component {
+public:
+    void Setup() {}
+};

@@ -1,0 +1,70 @@
+#pragma once
+#include "engine/objects/component.h"
+
+class Button;
+class GridLayout;
+class Text;
+class UIButtons;
+
+// For the components of screens: told whenever the menu has opened theirs, after its Enabled.
+class MenuScreen {
+public:
+    virtual ~MenuScreen() = default;
+    virtual void Opened() = 0;
+};
+
+// Switches between the screens of the menu and of a pause, and remembers one of them as the way back. Whoever opens a
+// screen says which one Back leads to.
+class MainMenu : public Component {
+public:
+    CLASS_ENUM(Panel, Main, Options, Quit, Controls, Handbook, Desk, Pause, Stats, AttractMode, PlayGame, Credits,
+               Intro, Confirm, EasyModeAdjustement, Leaderboard, Achievements, AddPlayer = 17, PressStart, LoseProgress,
+               CoopLoadSave, LobbiesList, OnlineCoopBeta, Newsletter, Players, ControlCustomization, None)
+
+    Ref<UIButtons> buttons;
+    Ref<SceneObject> skillPointsDisplay;
+    Ref<Text> skillPoints;
+    int skillPointsDisplayedValue = std::numeric_limits<int>::max(); // no count, so that the first one is written
+    Ref<SceneObject> promoArt, blackBgr;
+    Ref<SceneObject> currentPanelObject;
+    Panel formerPanel = Panel::Main, currentPanel = Panel::Main; // None during play
+    Ref<SceneObject> attractMode;
+    FIELDS(buttons, skillPointsDisplay, skillPoints, promoArt, blackBgr, attractMode)
+
+    void GoToPanel(Panel panel); // whoever was shown before hides itself
+    void GoToPanel(Panel where, Panel from, const Ref<SceneObject>& fromObject);
+    void Back();
+    void Back(const Ref<SceneObject>& fromObject);
+    void GoToMainMenu(bool disableCoop);
+    void SetCurrentPanel(Panel actualPanelType) { currentPanel = actualPanelType; }
+    void SetFormerPanel(Panel formerPanelType) { formerPanel = formerPanelType; }
+    Panel GetActualPanel() const { return currentPanel; }
+
+    void DisplayScore(); // the skill points that can be spent
+    void HideScore();
+    void ActivateBackground();
+    void DeactivateBackground();
+    void BlackBackground(bool enabled);
+
+    // The same as the three-argument GoToPanel, behind a black page. Start it on this menu.
+    Routine GuiFadeGotoPanelAnimation(Panel gotoPanel, Panel from, Ref<SceneObject> fromObject);
+
+    // The way back, by any device, unless the screen is just changing.
+    static bool WasCancelPressed();
+
+    // For lists of buttons. Up and down lead around over those that can be used.
+    static void FixButtonsNavigation(const std::vector<Ref<Button>>& buttons);
+    static void FixLayoutGroupHeight(const std::vector<Ref<Button>>& buttons, GridLayout& layoutGroup);
+    static void TouchScreenMenuGridLayoutScaling(GridLayout& layoutGroup, const std::vector<Ref<Button>>& buttons,
+                                                 float additionalLayoutHeight, float cellWeight, float cellHeight,
+                                                 int fontSize);
+
+    void Created() override;
+    void Start() override;
+    void Enabled() override;
+    void Update() override;
+    void Disabled() override;
+
+private:
+    void ShowWhatSelects();
+};

@@ -1,0 +1,41 @@
+#pragma once
+#include "engine/objects/component.h"
+#include "engine/render/sprite.h"
+
+class PlatformerCharacter2D;
+
+// The prompts along the lower edge: what can be done now, and with which button. A screen sets its prompts when it
+// opens and then adds what a click does:
+//     buttons->SetSideButton(buttons->LeftButtons.at(0), "Back", 1, 5);
+//     buttons->LeftButtons.at(0)->GetComponent<Button>()->clicked.Add(*this, [this] { menu->Back(Object()); });
+class UIButtons : public Component {
+public:
+    static constexpr int kNoAction = 1000; // the prompt shows a fixed picture
+
+    std::vector<Ref<SceneObject>> LeftButtons, RightButtons; // the first of each are the ways back and on
+    // Fixed pictures by image index: 0 confirms, 1 goes back.
+    std::vector<Asset<Sprite>> possibleImages, keyboardPossibleImages, ps4PossibleImages;
+    Ref<PlatformerCharacter2D> player;
+    bool isPsPad = false;
+    bool mobileView = false; // laid out for fingers
+    bool wasPadInput = false;
+    FIELDS(LeftButtons, RightButtons, possibleImages, keyboardPossibleImages, ps4PossibleImages, isPsPad)
+
+    // Removes whatever a click did before. The glyph is always the local player's.
+    void SetSideButton(const Ref<SceneObject>& button, std::string_view text, int imageIndex, int actionId = kNoAction,
+                       int displayedValue = 0, const Ref<PlatformerCharacter2D>& platformerCharacter2D = {});
+    void RefreshButtonImage(const Ref<SceneObject>& button, int imageIndex, int actionId,
+                            const Ref<PlatformerCharacter2D>& platformerCharacter2D);
+    void DisableButtonComponent(const Ref<SceneObject>& button); // seen, but not to be clicked
+    void ActiveButton(const Ref<SceneObject>& button);
+    void DeactivateButton(const Ref<SceneObject>& button);
+    void DeactivateAllButtons();
+    void DeactivateLeftButtons();
+    void DeactivateRightButtons();
+    void ActivateAdditionalTextWithCharges(const Ref<SceneObject>& button, int displayedValue);
+    void DeactivateAdditionalText(const Ref<SceneObject>& button);
+    bool CheckScreenPositionCollisionWithButton(Vec3 position, const Ref<SceneObject>& button) const;
+
+    void Created() override;
+    void Update() override;
+};
