@@ -1,6 +1,7 @@
 #include "engine/animation/animator.h"
 #include "engine/animation/controller.h"
 #include "engine/engine.h"
+#include "engine/render/camera.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 
@@ -294,6 +295,23 @@ TEST_F(AnimatorTest, SwitchingOffResetsOrFreezes) {
     DestroyNow(object);
     Frames(2);
     EXPECT_FALSE(animator);
+}
+
+TEST_F(AnimatorTest, OutOfSightOnlyTheLooksRest) {
+    Ref<SceneObject> eye = SceneObject::Make("Eye");
+    eye->tag = "MainCamera";
+    eye->AddComponent<Camera>();
+    Ref<Lantern> lantern = object->AddComponent<Lantern>();
+    Use(R"({"animator": "Far", "states": {"Burn": {"parts": {"arm": {"turn": 50}, ".": {"Lantern.burns": true}}}}})");
+    animator->posesUnseen = false;
+    object->SetPosition({500, 0});
+    Frames(2);
+    EXPECT_NEAR(animator->StateTime(), 0.2f, 1e-5f);
+    EXPECT_TRUE(lantern->burns);
+    EXPECT_EQ(arm->LocalRotation(), Rotation(10));
+    object->SetPosition({5, 0});
+    Frames(1);
+    EXPECT_EQ(arm->LocalRotation(), Rotation(60));
 }
 
 TEST_F(AnimatorTest, MenusGoOnInAPause) {

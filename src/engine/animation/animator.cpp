@@ -436,8 +436,23 @@ struct Animator::Run {
         }
     }
 
+    // Within twice the picture's width and height, so that large figures don't enter it stiff.
+    bool IsNearPicture() const {
+        Ref<Camera> camera = Camera::Main();
+        if (!camera) return true;
+        const Vec3 away = owner.Position() - camera->Position();
+        const Vec2 half = camera->HalfView(owner.Position().z) * 2;
+        return std::abs(away.x) <= half.x && std::abs(away.y) <= half.y;
+    }
+    // What only the eye misses. Switches and fields of components matter to the game wherever they are.
+    static bool IsLook(const Property& property) {
+        return property.kind < PropertyKind::Show ||
+               (property.kind > PropertyKind::Enabled && property.component.empty());
+    }
+
     void Pose() {
         isNew = false;
+        const bool spared = !owner.posesUnseen && !IsNearPicture();
         for (size_t i = 0; i < layers.size(); ++i) {
             LayerRun& layer = layers[i];
             if (!layer.now.state || layer.weight <= 0) continue;
@@ -456,7 +471,7 @@ struct Animator::Run {
             bool on = std::exchange(part.on, false);
             if (on && part.object) {
                 part.wasOn = true;
-                Write(i, part.value);
+                if (!spared || !IsLook(controller->properties[i])) Write(i, part.value);
             } else if (part.wasOn) {
                 Restore(i);
             }
