@@ -60,8 +60,10 @@ Library::Library(std::string folder_, Json description) : folder(std::move(folde
         for (size_t i = 0; i < list.keys.size(); ++i) layers_[list.keys[i]] = list.items[i].Whole();
         for (const Yaml& name : table.At("sortingLayers").items) Define("sortingLayer", name);
     }
-    if (std::string path = folder + "/materials.yaml"; fs::exists(path))
-        for (const Yaml& material : Read(path).at(0).At("materials").items) Define("material", material.At("name"));
+    for (const auto& [file, list, kind] : {std::array{"/materials.yaml", "materials", "material"},
+                                           {"/terrain_materials.yaml", "terrainMaterials", "terrainMaterial"}})
+        if (std::string path = folder + file; fs::exists(path))
+            for (const Yaml& material : Read(path).at(0).At(list).items) Define(kind, material.At("name"));
 }
 
 void Library::Define(const std::string& kind, const Yaml& name) {

@@ -8,6 +8,7 @@
 #include "engine/render/particle_system.h"
 #include "engine/render/renderer.h"
 #include "engine/render/sprite_renderer.h"
+#include "engine/render/terrain_renderer.h"
 #include "engine/scenes/scene.h"
 #include "engine/workers.h"
 
@@ -148,6 +149,22 @@ TEST_F(RenderTest, MaterialsTintLightenAndAdd) {
     EXPECT_EQ(look("Sprites-Default"), "51 0 32");
 }
 
+TEST_F(RenderTest, DistortionPushesThePicture) {
+    std::vector<uint8_t> halves;
+    for (int i = 0; i < 64; ++i)
+        halves.insert(halves.end(), i < 32 ? kRed.begin() : kGreen.begin(), i < 32 ? kRed.end() : kGreen.end());
+    Asset<Material> material("Distortion");
+    material->SetTexture("_RenderTexture", Texture::Make(64, 1, halves));
+    Square(kWhite, {0, 0})->material = material;
+    Ref<Texture> push = Texture::Make(1, 1);
+    material->SetTexture("_DistortionTexture", push);
+    camera->halfHeight = 5;
+    EXPECT_EQ(Picture().At(-2, 0), "255 0 0");
+    constexpr uint8_t kToTheRight[] = {255, 128, 0, 255};
+    push->Write(0, 0, 1, 1, kToTheRight);
+    EXPECT_EQ(Picture().At(-2, 0), "0 255 0");
+}
+
 TEST_F(RenderTest, CamerasPickLayersAndFillTextures) {
     Ref<SpriteRenderer> red = Square(kRed, {0, 0}), green = Square(kGreen, {0, 0, -1});
     green->Object().layer = 5;
@@ -237,6 +254,38 @@ TEST_F(RenderTest, LinesAndLights) {
     EXPECT_EQ(picture.At(-10, 4), "0 0 0");
     EXPECT_GT(std::stoi(picture.At(20, -20)), 200);
     EXPECT_EQ(picture.At(26, -26), "0 0 0");
+}
+
+TEST_F(RenderTest, TerrainIsRockInsideOrAround) {
+    Ref<TerrainPath> path = SceneObject::Make("Rock")->AddComponent<TerrainPath>();
+    path->vertices = {{-10, -10}, {-10, 10}, {10, 10}, {10, -10}};
+    Ref<TerrainRenderer> rock = path->Object().AddComponent<TerrainRenderer>();
+    rock->fill = Sprite::Make("rock", Texture::Make(1, 1, kGreen), {0.5f, 0.5f}, 0.2f); // repeats every 5 units
+    rock->inkWidth = 0;
+    Picture inside;
+    EXPECT_EQ(inside.At(0, 0), "0 255 0");
+    EXPECT_EQ(inside.At(-9, 8), "0 255 0");
+    EXPECT_EQ(inside.At(12, 0), "0 0 0");
+
+    path->fill = TerrainFill::InvertedClosed;
+    path->vertices[3] = {20, -10};
+    path->Rebuild();
+    rock->inkWidth = 2;
+    rock->inkColor = {1, 0, 0, 1};
+    rock->color = {1, 0.5f, 1, 1};
+    Picture around;
+    EXPECT_EQ(around.At(0, 0), "0 0 0");
+    EXPECT_EQ(around.At(13, -7), "0 0 0"); // the corner has moved
+    EXPECT_EQ(around.At(25, 0), "0 128 0");
+    EXPECT_EQ(around.At(-10, 0), "255 0 0");
+
+    TerrainMaterial other;
+    other.inkColor = {0, 0, 1, 1};
+    other.inkWidth = 2;
+    rock->terrainMaterial = &other;
+    Picture changed;
+    EXPECT_EQ(changed.At(-10, 0), "0 0 255");
+    EXPECT_EQ(changed.At(25, 0), "0 0 0");
 }
 
 TEST_F(RenderTest, ParticlesEndAndCanBeChanged) {

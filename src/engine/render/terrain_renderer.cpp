@@ -1,6 +1,7 @@
 #include "engine/render/terrain_renderer.h"
 
-#include "engine/render/sprite.h"
+#include "engine/data/bundle.h"
+#include "engine/log.h"
 
 COMPONENT(TerrainRenderer)
 
@@ -198,16 +199,40 @@ struct TerrainRenderer::Picture {
     };
     std::vector<Growth> growths;
     std::vector<Layer> layers; // in the order of drawing
+    const TerrainLook* look = nullptr;
     int builds = 0;
     Vec3 position;
 };
 
+const TerrainMaterial* TerrainMaterial::Find(std::string_view name) {
+    struct NoLinks final : ContentLinks {
+        Thing* Find(const Json&, std::string_view) const override { return nullptr; }
+    };
+    static const NoLinks links;
+    // They stay for good, because whoever holds an Asset of one keeps its address.
+    static std::vector<std::unique_ptr<TerrainMaterial>> known;
+    for (const auto& material : known)
+        if (material->name == name) return material.get();
+    known.push_back(std::make_unique<TerrainMaterial>());
+    known.back()->name = name;
+    std::optional<Json> content = Bundles::ReadJson("list", "terrain_materials");
+    if (content)
+        for (const Json& entry : content->at("terrainMaterials"))
+            if (entry.at("name") == name) {
+                FieldsOf<TerrainMaterial>().Read(known.back().get(), entry, &links);
+                return known.back().get();
+            }
+    LogError("There is no terrain material '", name, "'; what has it is only an outline.");
+    return known.back().get();
+}
+
 TerrainRenderer::TerrainRenderer() = default;
 TerrainRenderer::~TerrainRenderer() = default;
 
-void TerrainRenderer::Build() {
+void TerrainRenderer::Build(const TerrainLook& look) {
     const Ref<TerrainPath> path = GetComponent<TerrainPath>();
     picture_ = std::make_unique<Picture>();
+    picture_->look = &look;
     picture_->builds = path->builds;
     picture_->position = Position();
     std::vector<Vec2> outline = path->vertices;
@@ -215,17 +240,18 @@ void TerrainRenderer::Build() {
     if (outline.size() < 2) return;
     const bool isOutside = path->fill == TerrainFill::InvertedClosed, isClosed = path->fill != TerrainFill::None;
 
-    if (fill && isClosed) {
-        picture_->layers.push_back({fill.Get(), {}});
-        Fill(outline, isOutside, margin, *fill, picture_->layers.back().mesh);
+    if (look.fill && isClosed) {
+        picture_->layers.push_back({look.fill.Get(), {}});
+        Fill(outline, isOutside, margin, *look.fill, picture_->layers.back().mesh);
     }
     if (isClosed && IsClockwise(outline) == isOutside) std::reverse(outline.begin(), outline.end()); // air on the left
-    if (isClosed && inkWidth > 0) {
+    if (isClosed && look.inkWidth > 0) {
         picture_->layers.push_back({});
-        Ink(outline, inkWidth, picture_->layers.back().mesh);
+        Ink(outline, look.inkWidth, picture_->layers.back().mesh);
     }
     const std::vector<Stretch> stretches = FindStretches(outline, isClosed);
-    for (auto [edge, strip] : {std::pair(Edge::Wall, &wall), {Edge::Ceiling, &ceiling}, {Edge::Floor, &floor}}) {
+    for (auto [edge, strip] :
+         {std::pair(Edge::Wall, &look.wall), {Edge::Ceiling, &look.ceiling}, {Edge::Floor, &look.floor}}) {
         if (!*strip) continue;
         picture_->layers.push_back({strip->Get(), {}});
         for (const Stretch& stretch : stretches)
@@ -239,14 +265,14 @@ void TerrainRenderer::Build() {
             placement.position = Vec3(at, Position().z);
             picture_->growths.push_back({end.Get(), placement});
         };
-        put(leftEnd, outline.front());
-        put(rightEnd, outline.back());
+        put(look.leftEnd, outline.front());
+        put(look.rightEnd, outline.back());
     }
 
     // Always the same plants at the same places: chance comes from the place itself.
-    for (size_t kind = 0; kind < growths.size(); ++kind)
+    for (size_t kind = 0; kind < look.growths.size(); ++kind)
         for (const Stretch& stretch : stretches) {
-            const TerrainGrowth& growth = growths[kind];
+            const TerrainGrowth& growth = look.growths[kind];
             if (stretch.edge != growth.edge || !growth.sprite) continue;
             for (size_t i = 1; i < stretch.points.size(); ++i) {
                 const Vec2 from = stretch.points[i - 1], way = stretch.points[i] - from;
@@ -269,13 +295,16 @@ void TerrainRenderer::Build() {
 void TerrainRenderer::Draw(Painter& painter) {
     const Ref<TerrainPath> path = GetComponent<TerrainPath>();
     if (!path) return;
-    if (!picture_ || picture_->builds != path->builds || picture_->position != Position()) Build();
-    for (const Picture::Growth& growth : picture_->growths) painter.Draw(*growth.sprite, growth.placement, color);
+    const TerrainLook& look = terrainMaterial ? *terrainMaterial : static_cast<const TerrainLook&>(*this);
+    if (!picture_ || picture_->look != &look || picture_->builds != path->builds || picture_->position != Position())
+        Build(look);
+    for (const Picture::Growth& growth : picture_->growths)
+        painter.Draw(*growth.sprite, growth.placement, color, material.Get());
     for (const Picture::Layer& layer : picture_->layers) {
         Texture* texture = layer.sprite ? layer.sprite->GetTexture() : nullptr;
         if ((layer.sprite && !texture) || layer.mesh.corners.empty()) continue;
-        painter.Use(texture);
-        const auto packed = painter.Pack(layer.sprite ? color : color * inkColor);
+        painter.Use(texture, material.Get());
+        const auto packed = painter.Pack(layer.sprite ? color : color * look.inkColor);
         Painter::Mesh mesh = painter.Add(layer.mesh.corners.size(), layer.mesh.indices.size());
         for (size_t i = 0; i < mesh.vertices.size(); ++i)
             mesh.vertices[i] = {Vec3(layer.mesh.corners[i].at, Position().z), layer.mesh.corners[i].uv, packed.color,
