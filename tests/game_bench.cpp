@@ -1,7 +1,10 @@
 #include "game_bench.h"
 
+#include "core/common_elements_loader.h"
 #include "engine/data/bundle.h"
+#include "engine/data/files.h"
 #include "engine/log.h"
+#include "world/world.h"
 
 #include <SDL.h>
 
@@ -23,10 +26,18 @@ std::string SaveFolder() {
 GameBench::GameBench(Content content, uint64_t seed) {
     Engine::Start({.contentFolder = ContentFolder(), .saveFolder = SaveFolder(), .window = false, .seed = seed});
     if (content == Tables) Bundles::CloseAll();
+    CommonElementsLoader::ResetToInitialValues();
+    World::additiveElementsLoaded = false;
 }
 GameBench::~GameBench() {
     Engine::Stop();
     std::filesystem::remove_all(SaveFolder());
+}
+
+void GameBench::Start(std::string_view scene) {
+    if (scene.empty()) return Scenes::Load(0);
+    if (!Bundles::Has("scene", scene)) Bundles::OpenFolder(folders::Content() + "/AssetBundles");
+    Scenes::Load(scene);
 }
 
 const DrawnRoom& GameBench::DrawRoom(std::string_view drawing) {

@@ -21,6 +21,9 @@ public:
     explicit GameBench(Content content = Everything, uint64_t seed = 1);
     ~GameBench();
 
+    // As the program starts: with the logo on the way to the menu, or in any other scene at once.
+    void Start(std::string_view scene = "");
+
     const DrawnRoom& DrawRoom(std::string_view drawing); // as room_drawing.h says
     const DrawnRoom& Room() const;                       // throws before one is drawn
     Vec2 At(char letter) const { return Room().At(letter); }

@@ -1,14 +1,14 @@
 #pragma once
 #include "engine/objects/component.h"
-#include "engine/scenes/scene.h"
 
 class Animator;
-class BuildVersion;
 class Image;
-class Text;
+class Label;
+class SceneLoad;
 
-// Stands in the menu and in every room. Sees to it that the managers and the world's own scenes are loaded, and tells
-// everybody concerned when a room or the menu begins. In the menu it shows the loading screen meanwhile.
+// Stands in the menu and in every room. Sees to it that the managers and the scenes that a page's rooms share are
+// loaded, and tells everybody concerned when a room or the menu begins. While the game starts it also runs the loading
+// screen: the logo, and a bar for machines that need longer.
 class CommonElementsLoader : public Component {
 public:
     static inline bool wasPersistentElementsLoadingStarted = false, wasPersistentElementsLoadingFinished = false;
@@ -16,10 +16,34 @@ public:
     static inline bool isMainMenu = false; // the latest loader stands in the menu
     static inline Ref<SceneObject> audioBankLoader;
 
-    void StartAll(); // Restart, unless it has been done for this scene
+    bool wasStartCalled = false, wasLoadedSynchronously = false;
+    std::shared_ptr<SceneLoad> asyncPersistentElementsLoad;
+    Ref<Image> loadingProgressImage; // its parent fades in, its root is the loading screen
+    int disableLoadingCanvas = 0;    // frames until the loading screen goes; 0: not yet
+    Ref<Label> loadingText;
+    Ref<Animator> loadingGraphics; // the logo
+    bool loadingTextSet = false;
+    float previousProgress = 0, timeTo19 = 0;
+    bool logoEnabled = false, loadingSoundEnabled = false;
+    float loadingTime = 0; // seconds
+    FIELDS(loadingProgressImage, loadingText, loadingGraphics)
+
+    void StartAll(); // Restart, unless this loader has done it
     void Restart();  // tells everybody that a room or the menu begins
     void Init();
     static void LoadWorldAdditive(int worldIndex, int worldSubIndex);
     void LoadPersistentElements();
-    static void ResetToInitialValues();
+    static void ResetToInitialValues(); // the next menu starts as if the program had just begun
+
+    void Created() override;
+    void Start() override;
+    void Update() override;
+
+private:
+    void ShowLoadingText();
+    void FillBar();
+    void ActivateWhenReady();
+    void ShowLogo();
+    bool IsLogoDone() const;
+    bool IsAllLoaded() const;
 };

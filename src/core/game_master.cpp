@@ -1,5 +1,6 @@
 #include "core/game_master.h"
 
+#include "core/asset_bundle_loader.h"
 #include "core/common_elements_loader.h"
 #include "core/game_options.h"
 #include "core/session_data.h"
@@ -23,6 +24,10 @@
 namespace {
 constexpr float kRumbleFade = 3; // a second
 
+int RefreshRate() {
+    std::vector<ScreenSize> sizes = Renderer::ScreenSizes();
+    return sizes.empty() || sizes[0].refreshRate <= 0 ? 60 : sizes[0].refreshRate;
+}
 }
 
 void GameMaster::Created() {
@@ -33,6 +38,11 @@ void GameMaster::Created() {
     timeManager = GetComponent<TimeManager>();
     coopBossHealthModifier = 1.5f;
     PersistentDataPath = folders::Saves();
+
+    int framesPerSecond = std::min(60, RefreshRate());
+    if (Ref<GameOptions> options = GameOptions::FindInstance())
+        options->targetFrameRateValue = std::clamp(framesPerSecond / 30, 1, 5);
+    Renderer::SetFrameLimit(framesPerSecond);
 
     if (Ref<SceneObject> camera = FindObject("GuiCamera")) guiCamera = camera->GetComponent<GuiCamera>();
     character = FindFirst<PlatformerCharacter2D>();
@@ -90,6 +100,7 @@ void GameMaster::UnPause() {
         if (hero->thisRigidbody) hero->thisRigidbody->velocity = hero->velocityWhenPaused;
     }
     Time::SetScale(tempTimeScale == 0 ? 1 : tempTimeScale);
+    if (Ref<EventSystem> ui = EventSystem::Current()) ui->players = {0, 1};
     timeManager->SetEnabled(true);
     if (Ref<GameOptions> options = GameOptions::FindInstance()) options->isRemotePause = false;
 }
@@ -149,7 +160,9 @@ void GameMaster::SetSoundVolume(float volume) {
     SoundEventEmitter::userSoundVolume = getExpSoundVolume(volume);
 }
 
-void GameMaster::SetCursorVisible(bool, bool) {}
+void GameMaster::SetCursorVisible(bool visible, bool) {
+    Renderer::SetCursorVisible(visible);
+}
 
 void GameMaster::RandomizeName() {
     static const std::vector<std::string> names{"Alpha", "Beta",  "Gamma",  "Delta", "Epsilon", "Zeta", "Theta",
@@ -163,13 +176,18 @@ int GameMaster::FPSMultiplierFromSetting(int setting) {
     return setting >= 0 && setting < 4 ? kMultipliers[setting] : -1;
 }
 
-void GameMaster::ApplyTargetFPS() {}
+void GameMaster::ApplyTargetFPS() {
+    Renderer::SetFrameLimit(std::max(0, FPSMultiplierFromSetting(GameOptions::FindInstance()->FPSLimitSetting)) *
+                            RefreshRate());
+}
 
 std::string GameMaster::ChooseInitialLevel() {
     return "W01_Room_11_00_01";
 }
 void GameMaster::LoadInitialLevel() {
-    Scenes::Load(ChooseInitialLevel());
+    std::string room = ChooseInitialLevel();
+    AssetBundleLoader::instance->SetCurrentWorld(AssetBundleLoader::WorldOf(room));
+    Scenes::Load(room);
 }
 
 void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
@@ -192,3 +210,4 @@ void GameMaster::ClearVibrations() {
     joystickVibrationValues.clear();
     for (const Ref<Controller>& joystick : Input::Controllers(ControllerType::Joystick)) joystick->Rumble(0, 0);
 }
+COMPONENT(GameMaster, Order{order::kManager})

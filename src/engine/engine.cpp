@@ -70,7 +70,8 @@ void Engine::Frame(float seconds) {
     int steps = Time::BeginFrame(seconds);
     Input::BeginFrame();
     Network::Deliver();
-    Workers::Deliver();
+    // Without a window a run must repeat exactly, however busy the machine is.
+    options.window ? Workers::Deliver() : Workers::Finish();
     for (int i = 0; i < steps; ++i) {
         LifeCycle::RunStarts();
         LifeCycle::RunPass(ClassInfo::kFixedUpdate);

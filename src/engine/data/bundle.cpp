@@ -122,7 +122,8 @@ void Bundles::OpenFolder(const std::string& folder) {
     std::error_code error;
     std::vector<std::string> paths;
     for (const auto& file : std::filesystem::directory_iterator(folder, error))
-        if (file.path().extension() == ".bundle") paths.push_back(file.path());
+        if (std::string kind = file.path().extension(); file.is_regular_file() && (kind == ".bundle" || kind.empty()))
+            paths.push_back(file.path());
     if (paths.empty()) LogError("There is no content in '", folder, "'.");
     std::sort(paths.begin(), paths.end());
     for (const std::string& path : paths) Open(path);

@@ -3,6 +3,8 @@
 #include "engine/data/bundle.h"
 #include "engine/log.h"
 
+#include <SDL_locale.h>
+
 namespace {
 struct Table {
     std::string language = "en";
@@ -63,6 +65,15 @@ std::vector<std::string> Texts::Languages() {
 
 Event<>& Texts::WhenLanguageChanged() {
     return TableNow().changed;
+}
+
+std::string Texts::SystemLanguage() {
+    SDL_Locale* preferred = SDL_GetPreferredLocales();
+    std::string code;
+    if (preferred && preferred->language) code = preferred->language;
+    if (!code.empty() && preferred->country) code += Join('-', preferred->country);
+    SDL_free(preferred);
+    return code;
 }
 
 void Texts::Clear() {

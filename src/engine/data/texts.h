@@ -13,6 +13,7 @@ public:
     static bool SetLanguage(std::string_view code); // false, and nothing changes, when there is no such table
     static std::vector<std::string> Languages();
     static Event<>& WhenLanguageChanged();
+    static std::string SystemLanguage(); // what the device speaks: "de", "zh-TW"; "" when it doesn't tell
 
     static void Clear(); // for the engine: reads the tables anew at the next question
 };

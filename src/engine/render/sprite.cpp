@@ -150,8 +150,6 @@ template <class Call> void ForEachNamed(std::string_view name, Call call) {
 const Sprite* Sprite::Find(std::string_view name) {
     Sprite& sprite = Entry(name);
     if (!IsKnown(sprite)) ReadNewAtlases();
-    if (!IsKnown(sprite) && FirstTime(Join("sprite ", name)))
-        LogError("There is no sprite '", name, "'; a checkered square stands in for it.");
     return &sprite;
 }
 
@@ -178,6 +176,11 @@ Texture* Sprite::GetTexture() const {
         return atlas->state == Atlas::Ready ? atlas->texture.Get() : nullptr;
     }
     if (texture) return texture.Get();
+    if (FirstTime(Join("sprite ", name))) {
+        ReadNewAtlases(); // its bundle may have been opened after somebody asked for it
+        if (IsKnown(*this)) return GetTexture();
+        LogError("There is no sprite '", name, "'; a checkered square stands in for it.");
+    }
     if (!checkers) {
         constexpr uint8_t kPixels[] = {255, 0, 255, 255, 0, 0, 0, 255, 0, 0, 0, 255, 255, 0, 255, 255};
         checkers = Texture::Make(2, 2, kPixels);

@@ -1,0 +1,2 @@
+#include "world/room_closing.h"
+COMPONENT(RoomClosing)
