@@ -14,16 +14,11 @@ constexpr int kLowScreen = 900; // pixels; up to this height nobody sees the ful
 std::string Folder() {
     return folders::Content() + "/AssetBundles/";
 }
-
-// Without a window a picture is read when it is drawn, which is hardly ever.
-bool IsDrawing() {
-    return Renderer::Window();
-}
 }
 
 void AssetBundleLoader::BundleInfo::Load() {
     isLoaded = Bundles::Open(Folder() + name);
-    if (isLoaded && IsDrawing()) Atlases::Load(name);
+    if (isLoaded) Atlases::Load(name);
 }
 
 void AssetBundleLoader::BundleInfo::Unload() {
@@ -33,7 +28,7 @@ void AssetBundleLoader::BundleInfo::Unload() {
 }
 
 float AssetBundleLoader::BundleInfo::Progress() const {
-    return isLoaded && IsDrawing() ? Atlases::Progress(name) : 1;
+    return isLoaded ? Atlases::Progress(name) : 1;
 }
 
 std::vector<AssetBundleLoader::BundleInfo> AssetBundleLoader::GenerateBundleInfos(BundleType bundleType,

@@ -2,6 +2,7 @@
 
 #include "engine/log.h"
 #include "engine/render/atlas_file.h"
+#include "engine/render/renderer.h"
 #include "engine/workers.h"
 
 #include <unordered_map>
@@ -87,7 +88,7 @@ void Arrive(Atlas& atlas, std::optional<std::string>& pixels) {
 }
 
 void Begin(Atlas& atlas) {
-    if (atlas.state != Atlas::Out || !atlas.width) return;
+    if (atlas.state != Atlas::Out || !atlas.width || !Renderer::Window()) return;
     atlas.state = Atlas::Reading;
     auto pixels = std::make_shared<std::optional<std::string>>();
     Workers::Run(
@@ -176,11 +177,9 @@ Texture* Sprite::GetTexture() const {
         return atlas->state == Atlas::Ready ? atlas->texture.Get() : nullptr;
     }
     if (texture) return texture.Get();
-    if (FirstTime(Join("sprite ", name))) {
-        ReadNewAtlases(); // its bundle may have been opened after somebody asked for it
-        if (IsKnown(*this)) return GetTexture();
+    // Told only now, because a sprite may be asked for before its bundle is open.
+    if (FirstTime(Join("sprite ", name)))
         LogError("There is no sprite '", name, "'; a checkered square stands in for it.");
-    }
     if (!checkers) {
         constexpr uint8_t kPixels[] = {255, 0, 255, 255, 0, 0, 0, 255, 0, 0, 0, 255, 255, 0, 255, 255};
         checkers = Texture::Make(2, 2, kPixels);
@@ -197,6 +196,7 @@ void Atlases::Unload(std::string_view name) {
 }
 
 float Atlases::Progress(std::string_view name) {
+    if (!Renderer::Window()) return 1;
     float sum = 0, count = 0;
     ForEachNamed(name, [&](Atlas& atlas) {
         ++count;

@@ -31,7 +31,7 @@ public:
 // Sheets of sprites. One is read when something on it is drawn, or ahead of that, in the background.
 class Atlases {
 public:
-    // All whose names begin like this: an atlas, or the folder of a world.
+    // All whose names begin like this: an atlas, or the folder of a world. Without a window nothing is read ahead.
     static void Load(std::string_view name);
     static void Unload(std::string_view name);
     static float Progress(std::string_view name); // 1 when all of them can be drawn
