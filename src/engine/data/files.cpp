@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -20,7 +21,7 @@ std::optional<std::string> ReadFile(const std::string& path) {
     return std::move(bytes).str();
 }
 
-bool WriteFile(const std::string& path, std::string_view bytes) {
+bool WriteFile(const std::string& path, std::string_view bytes, const std::string& keepOldAs) {
     std::error_code ignored;
     std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
     std::string beside = path + ".new";
@@ -35,9 +36,13 @@ bool WriteFile(const std::string& path, std::string_view bytes) {
     }
     written = written && fsync(file) == 0;
     written = close(file) == 0 && written;
+    if (written && !keepOldAs.empty()) rename(path.c_str(), keepOldAs.c_str()); // there may be none
     written = written && rename(beside.c_str(), path.c_str()) == 0;
-    if (!written) unlink(beside.c_str());
-    return written;
+    if (written) return true;
+    int reason = errno;
+    unlink(beside.c_str());
+    errno = reason;
+    return false;
 }
 
 namespace folders {

@@ -4,8 +4,9 @@
 #include <string_view>
 
 std::optional<std::string> ReadFile(const std::string& path);
-// Writes beside the old file, flushes and renames, so that whatever happens one whole file is there.
-bool WriteFile(const std::string& path, std::string_view bytes);
+// Writes beside the old file, flushes and renames, so that whatever happens one whole file is there. The old one can be
+// kept under another name. When it fails, errno tells why.
+bool WriteFile(const std::string& path, std::string_view bytes, const std::string& keepOldAs = "");
 
 namespace folders {
 // The content and the player's own files; set once at the start. Both end without a slash.
