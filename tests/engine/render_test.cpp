@@ -21,6 +21,21 @@ constexpr int kSize = 64;
 const std::vector<uint8_t> kRed{255, 0, 0, 255}, kGreen{0, 255, 0, 255}, kBlue{0, 0, 255, 255},
     kWhite{255, 255, 255, 255};
 
+// A green leaf of 8 by 8 pixels, left of a picture of 16 by 16 that turns about its lower left corner.
+std::string WriteAtlas(int width, int height) {
+    AtlasFile file{.width = width, .height = height};
+    file.pixels.resize(size_t(width * height) * 4);
+    for (int y = 8; y < 16; ++y)
+        for (int x = 16; x < 24; ++x)
+            std::copy(kGreen.begin(), kGreen.end(), file.pixels.begin() + (y * width + x) * 4);
+    file.sprites.push_back({"test/leaf/tip", 16, 8, 8, 8, {-4, 12}, {-4, -4, 16, 16}, 1, 10});
+    BundleWriter writer;
+    file.Write(writer, "test");
+    std::string path = testing::TempDir() + "atlas_test.bundle";
+    writer.Save(path);
+    return path;
+}
+
 // A picture of 64 by 64 pixels over 64 by 64 units, with (0, 0) in its middle.
 class RenderTest : public testing::Test {
 protected:
@@ -208,17 +223,7 @@ TEST_F(RenderTest, ClipsInTheWorldAndOnTheScreen) {
 }
 
 TEST_F(RenderTest, SpritesComeFromAtlases) {
-    AtlasFile file{.width = 64, .height = 32};
-    file.pixels.resize(64 * 32 * 4);
-    for (int y = 8; y < 16; ++y)
-        for (int x = 16; x < 24; ++x) std::copy(kGreen.begin(), kGreen.end(), file.pixels.begin() + (y * 64 + x) * 4);
-    // 8 by 8 pixels are left of a picture of 16 by 16 that turns about its lower left corner.
-    file.sprites.push_back({"test/leaf/tip", 16, 8, 8, 8, {-4, 12}, {-4, -4, 16, 16}, 1, 10});
-    BundleWriter writer;
-    file.Write(writer, "test");
-    std::string path = testing::TempDir() + "atlas_test.bundle";
-    writer.Save(path);
-
+    std::string path = WriteAtlas(64, 32);
     EXPECT_FALSE(Sprite::Exists("test/leaf/tip"));
     ASSERT_TRUE(Bundles::Open(path));
     EXPECT_TRUE(Sprite::Exists("test/leaf/tip"));
@@ -236,6 +241,16 @@ TEST_F(RenderTest, SpritesComeFromAtlases) {
         EXPECT_EQ(picture.At(13, 6), "0 0 0");
     }
     Workers::Finish(); // it may still be reading
+
+    // For small machines there is a bundle without the full size.
+    BundleWriter small;
+    small.AddAll(path, "atlas full");
+    small.Save(path);
+    ASSERT_TRUE(Bundles::Open(path));
+    Atlases::SetFullSize(true);
+    EXPECT_EQ(Picture().At(6, 6), "0 255 0");
+    EXPECT_EQ(tip->GetTexture()->width, 32);
+    Workers::Finish();
     std::filesystem::remove(path);
 }
 
@@ -357,6 +372,21 @@ TEST(WindowTest, KeepsDrawingWhileItChanges) {
     ASSERT_EQ(pixels.size(), 200u * 80 * 4);
     EXPECT_EQ(pixels[1], 255);
     EXPECT_FALSE(Renderer::ScreenSizes().empty());
+
+    // Large pictures come in the background, over several frames.
+    std::string path = WriteAtlas(2048, 1024);
+    ASSERT_TRUE(Bundles::Open(path));
+    Atlases::Load("te");
+    Workers::Finish();
+    std::vector<float> progress;
+    for (int i = 0; i < 20 && (progress.empty() || progress.back() < 1); ++i) {
+        Engine::Frame(0.02f);
+        progress.push_back(Atlases::Progress("test"));
+    }
+    EXPECT_EQ(progress.back(), 1);
+    EXPECT_GT(progress.size(), 2u);
+    EXPECT_TRUE(std::is_sorted(progress.begin(), progress.end()));
+    std::filesystem::remove(path);
     Engine::Stop();
 }
 }

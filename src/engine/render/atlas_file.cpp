@@ -61,7 +61,7 @@ std::optional<AtlasFile> AtlasFile::Read(std::string_view name) {
 
 std::optional<std::string> AtlasFile::ReadPixels(std::string_view name, bool fullSize) {
     std::optional<std::string> half = Bundles::Read("atlas half", name);
-    if (!half || !fullSize) return half;
+    if (!half || !fullSize || !Bundles::Has("atlas full", name)) return half;
     std::optional<std::string> full = Bundles::Read("atlas full", name);
     if (full) *full += *half;
     return full;

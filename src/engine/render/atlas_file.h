@@ -26,7 +26,8 @@ struct AtlasFile {
     // Reads the list of sprites, without pixels; nothing when it is missing or damaged.
     static std::optional<AtlasFile> Read(std::string_view name);
 
-    // The pixels of one size after the other, each half the one before, from the full or the half size on.
+    // The pixels of one size after the other, each half the one before, from the full or the half size on. Bundles for
+    // small machines have no full size.
     static std::optional<std::string> ReadPixels(std::string_view name, bool fullSize);
     static constexpr int kSizes = 5; // full, half, ... a sixteenth
 };

@@ -13,7 +13,7 @@ struct Atlas {
     Ref<Texture> texture;
     enum { Out, Reading, Uploading, Ready } state = Out;
     std::string pixels; // until they are on the graphics card
-    int level = 0, row = 0;
+    int levels = 0, level = 0, row = 0;
     size_t sent = 0;
     int order = 0; // a reading that was called off must not come back late
 };
@@ -79,7 +79,8 @@ void ReadNewAtlases() {
 
 void Arrive(Atlas& atlas, std::optional<std::string>& pixels) {
     if (!pixels) return; // was logged; its sprites stay invisible
-    int shift = isFullSize ? 0 : 1;
+    int shift = pixels->size() < size_t(atlas.width) * size_t(atlas.height) * 4 ? 1 : 0;
+    atlas.levels = AtlasFile::kSizes - shift;
     atlas.texture = Texture::MakeUnfilled(atlas.width >> shift, atlas.height >> shift);
     atlas.pixels = std::move(*pixels);
     atlas.level = atlas.row = 0;
@@ -108,13 +109,12 @@ void Drop(Atlas& atlas) {
 // Sends up to so many bytes and tells how many it sent.
 size_t Send(Atlas& atlas, size_t most) {
     Texture& texture = *atlas.texture;
-    int levels = AtlasFile::kSizes - (isFullSize ? 0 : 1);
-    if (atlas.sent == 0) texture.Reserve(levels);
+    if (atlas.sent == 0) texture.Reserve(atlas.levels);
     size_t before = atlas.sent;
-    while (atlas.level < levels && atlas.sent - before < most) {
+    while (atlas.level < atlas.levels && atlas.sent - before < most) {
         int width = texture.width >> atlas.level, height = texture.height >> atlas.level;
         size_t row = size_t(width) * 4;
-        int rows = std::clamp(int((most - (atlas.sent - before)) / row), 1, height - atlas.row);
+        int rows = int(std::clamp<size_t>((most - (atlas.sent - before)) / row, 1, size_t(height - atlas.row)));
         texture.Fill(atlas.level, atlas.row, rows, reinterpret_cast<const uint8_t*>(atlas.pixels.data()) + atlas.sent);
         atlas.sent += row * size_t(rows);
         atlas.row += rows;
@@ -123,7 +123,7 @@ size_t Send(Atlas& atlas, size_t most) {
             atlas.row = 0;
         }
     }
-    if (atlas.level == levels) {
+    if (atlas.level == atlas.levels) {
         atlas.state = Atlas::Ready;
         atlas.pixels = {};
     }
