@@ -209,6 +209,10 @@ public:
         jsonSavedChallengesList, jsonSavedPackagesList;
     bool isDeveloperPlaying = false, resetValues = false, hasFocus = true, wasStartCalled = false;
     static inline int UpdateCounter = 0, ObjectCounter = 0;
+    // Only time in which somebody plays is counted.
+    Vec2 previousMousePosition;
+    float activityCooldown = 0;
+    double expoCurrentPlayTime = 0;
     static constexpr std::array<const char*, 5> presenceKeys{"RichPresence.Menu", "RichPresence.World1",
                                                              "RichPresence.World2", "RichPresence.World3",
                                                              "RichPresence.World4"};
@@ -220,6 +224,10 @@ public:
     static inline Ref<GameData> instance;
     static Ref<GameData> FindInstance();
     Ref<::BuildVersion> BuildVersion();
+
+    void Created() override;
+    void Start() override;
+    void Destroyed() override;
 
     // Game modes. An online client uses the last slot of every list by mode, whatever its own mode is.
     size_t ModeSlot() const;
@@ -257,6 +265,7 @@ public:
     bool AreAllMeleeChallengeComplete() const;
     Achievement* GetAchievementWithXBOId(int id);
 
+    void ResetBlueprints(); // as a new player finds them
     static void PickUpBlueprint(ItemInfo::ItemGroup itemGroup);
     static void DeliverBlueprint(ItemInfo::ItemGroup itemGroup);
     static void UnlockItemGroup(ItemInfo::ItemGroup itemGroup);
@@ -288,6 +297,16 @@ public:
     void FillYourOwnHeads();
     static int GetDefaultAimAssistValue() { return 4; } // the fullest
 
+    // The save file. Storing without the run leaves no run in the file.
+    void Store(bool storeWithCurrentRunData, bool onLoadLevelSave);
+    void LoadFromStorageModule();
+    static void AfterSaveLoaded();
+    void OverrideValuesFromSave(const std::string& jsonGameData); // the profile's part of a stored run
+
 private:
+    void MakeParametersOfModes();
+    void CountItemGroups();
+
     ByMode<ParameterList> ownParameters_; // of the modes that don't share
+    Ref<::BuildVersion> buildVersion_;
 };

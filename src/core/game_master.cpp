@@ -19,6 +19,8 @@
 #include "presentation/camera_controller.h"
 #include "presentation/gui_camera.h"
 #include "presentation/music_manager.h"
+#include "ui/health_bar.h"
+#include "ui/in_game_ui.h"
 #include "world/world.h"
 
 namespace {
@@ -179,6 +181,12 @@ int GameMaster::FPSMultiplierFromSetting(int setting) {
 void GameMaster::ApplyTargetFPS() {
     Renderer::SetFrameLimit(std::max(0, FPSMultiplierFromSetting(GameOptions::FindInstance()->FPSLimitSetting)) *
                             RefreshRate());
+}
+
+void GameMaster::UpdatePlayerHealthBarValue(const Ref<PlatformerCharacter2D>& player) {
+    const SessionData::PlayerStats& health = player->playerData;
+    if (player->playerIndex < ssize(inGameUi->healthBars))
+        inGameUi->healthBars[size_t(player->playerIndex)]->UpdateHealth(health.Health, health.MaxHealth);
 }
 
 std::string GameMaster::ChooseInitialLevel() {

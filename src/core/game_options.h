@@ -74,4 +74,16 @@ public:
     static void SetNoBloodMode(bool value);
     void SetTargetFrameRate(int value);
     void PauseSounds(bool) {} // sounds go on in a pause
+
+    void Created() override;
+    void Start() override;
+    void Update() override;
+    void Disabled() override;
+    void Destroyed() override;
+
+private:
+    void UpdatePauses();
+    void EndPausesOfPeer();
+    void OpenCheatsIfAsked();
+    void ShowCrosshairs(int type) const;
 };

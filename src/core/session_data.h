@@ -64,6 +64,11 @@ public:
     static inline Ref<SessionData> instance;
     static Ref<SessionData> FindInstance();
 
+    void Created() override;
+    void Update() override;
+    void Quitting() override;
+    void Destroyed() override;
+
     void newSession();
     bool IsCoOp() const { return activePlayers.size() > 1; }
     bool isLocalCoOp() const;
@@ -88,4 +93,10 @@ public:
     void SetMultiplayerClientCoopPlayerTemporarilyActive(int playerIdx, bool active);
     void OverrideDefaultBodyLookWithCoopColored();
     static void CutsceneTakeoverControl(bool playerControl);
+    void OverrideValuesFromSave(const std::string& jsonSessionData); // the part of a stored run that belongs here
+
+private:
+    void FreeFromLastRun(PlatformerCharacter2D& hero);
+    void ResetRecordsOfRun();
+    void TakeUpStoredRun();
 };

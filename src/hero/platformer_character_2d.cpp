@@ -1,3 +1,24 @@
 #include "hero/platformer_character_2d.h"
 
+#include "combat/combo_system.h"
+#include "combat/player_weapon_controller.h"
+#include "engine/physics/body.h"
+#include "engine/scenes/scene.h"
+#include "npcs/inventory.h"
+
+void PlatformerCharacter2D::Created() {
+    KeepAcrossScenes(Object());
+    if (!inventory) inventory = GetComponent<Inventory>();
+    playerWeaponController = GetComponent<PlayerWeaponController>();
+    comboSystem = GetComponent<ComboSystem>();
+    thisRigidbody = GetComponent<Body>();
+}
+
+void PlatformerCharacter2D::CheckIfIsDead(const DamageInfo&) {
+    if (playerData.Health <= 0) isDead = true;
+}
+
+Routine PlatformerCharacter2D::ShowPickupAmount(int, bool, bool, Color, bool, bool) {
+    co_return;
+}
 COMPONENT(PlatformerCharacter2D)

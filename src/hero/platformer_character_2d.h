@@ -12,12 +12,19 @@ class Inventory;
 class ParticleSystem;
 class PlayerWeaponController;
 
+// Who plays a hero in an online session.
+struct PlayerInfo {
+    std::string userName;
+    int playerId = 0; // 0: nobody
+};
+
 // One hero. Both exist for the whole game, the second one hidden until somebody joins; with a friend online, the hero
 // that isn't local is driven by what the other device sends.
 class PlatformerCharacter2D : public Component {
 public:
     int playerIndex = 0; // 0 or 1
     bool isLocalPlayer = true;
+    PlayerInfo playerInfo;
     Ref<InputPlayer> controller;
     bool usesPad = true;
     bool coopMarkerDisabled = false;
@@ -51,4 +58,12 @@ public:
     bool customBody = false, isCustomHeadActive = false;
     int yourOwnIdx = -1; // no head of the player's own making
     FIELDS(playerIndex, inventory, crosshair, fxPlayerDead, playerCenter)
+
+    bool IsConnected() const { return playerInfo.playerId != 0; } // somebody plays this hero in an online session
+    void CheckIfIsDead(const DamageInfo& info);
+    // A number that floats up from the hero: what was healed, earned or lost.
+    Routine ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp);
+    void OverridePlayerDefaultBodyLookWithCoopColored() {}
+
+    void Created() override;
 };

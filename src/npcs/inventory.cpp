@@ -15,5 +15,7 @@ void Inventory::Clear(bool) {
 void Inventory::RecalculateModifiers() {
     player = GetComponent<PlatformerCharacter2D>();
     modifiers.assign(Index(Modifier::NumModifiers), 0);
+    Ref<SessionData> session = SessionData::FindInstance();
+    if (session && player) session->ModifyHP(player, 0);
 }
 COMPONENT(Inventory)

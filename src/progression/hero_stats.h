@@ -48,6 +48,8 @@ public:
     static void DecrementStat(StatsNames stat); // by one, never below 0
     static void CleanStatValue(StatsNames stat);
     static void CheckChallengesAchievements(StatsNames stat, const Ref<PlatformerCharacter2D>& player);
+    static void CompleteChallenge(int index,
+                                  const Ref<PlatformerCharacter2D>& challengedPlayer); // in the profile's list
     static void IncrementWinStat(DamageSource enemy, const Ref<PlatformerCharacter2D>& player);
     static void IncrementLossStat(DamageSource enemy);
     static float CalculateBossWinRatio(); // the share of all boss kinds that were ever beaten

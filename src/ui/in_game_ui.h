@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/objects/component.h"
+#include "core/game_data.h"
 
 class HealthBar;
 class Text;
@@ -10,5 +10,9 @@ public:
     std::vector<Ref<HealthBar>> healthBars;
     Ref<Text> scoreText, enemiesInRoomText;
     bool showSessionTime = false;
-    FIELDS(healthBars, scoreText, enemiesInRoomText)
+    Ref<SceneObject> openNextPageCutscene; // the page that is turned
+    FIELDS(healthBars, scoreText, enemiesInRoomText, openNextPageCutscene)
+
+    void ForceHideChallangeCompleteGui() {}
+    void StartChallengeUI(GameData::Challenge&) {}
 };

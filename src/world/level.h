@@ -8,6 +8,8 @@ struct Level {
     Ref<Scene> loadedScene;
     DamageSource chosenBoss = DamageSource::NotSet;
     bool isEditorStartingLevel = false; // the game was started in this room
+    bool isSecretLevel = false, isStoryLevel = false;
+    bool isSketchActive = false; // drawn in pencil
 
     bool HasBoss() const { return chosenBoss != DamageSource::NotSet; }
     void LevelStart() {}

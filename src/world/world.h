@@ -12,6 +12,8 @@ public:
     int worldSubIndex = 0;               // the page, counted from 0; 3 is the main boss's
     int startingWorldIndex = 0;          // where the run began
     Ref<WorldMap> worldMap;
+    bool needToLoadLevels = false, canStartLoading = true, isDoneLoading = false; // the rooms of the page
+    int chaosMonsterWorld = -1;                                                   // where the chaos monster hides
     static inline bool additiveElementsLoaded = false; // the scenes that all rooms of a page share
 
     static inline Ref<World> instance;

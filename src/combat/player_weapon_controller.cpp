@@ -1,0 +1,3 @@
+#include "combat/player_weapon_controller.h"
+
+COMPONENT(PlayerWeaponController)

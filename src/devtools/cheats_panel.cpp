@@ -1,0 +1,3 @@
+#include "devtools/cheats_panel.h"
+
+COMPONENT(CheatsPanel)

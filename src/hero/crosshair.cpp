@@ -1,0 +1,3 @@
+#include "hero/crosshair.h"
+
+COMPONENT(Crosshair)

@@ -1,0 +1,8 @@
+#pragma once
+#include "engine/objects/component.h"
+
+// The grenades of one hero, which count as one of its super powers.
+class Granades : public Component {
+public:
+    int GetMaxCarriedGrenades() const;
+};

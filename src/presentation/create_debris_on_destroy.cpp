@@ -1,0 +1,3 @@
+#include "presentation/create_debris_on_destroy.h"
+
+COMPONENT(CreateDebrisOnDestroy)

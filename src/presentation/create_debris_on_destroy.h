@@ -1,0 +1,11 @@
+#pragma once
+#include "engine/objects/component.h"
+
+// Throws blood and debris when its object is hurt or destroyed.
+class CreateDebrisOnDestroy : public Component {
+public:
+    int lastHitDamage = 0, bloodDebrisCount = 0;
+    FIELDS(bloodDebrisCount)
+
+    void OnDamage() {}
+};

@@ -1,0 +1,3 @@
+#include "presentation/disable_on_no_blood.h"
+
+COMPONENT(DisableOnNoBlood)

@@ -1,0 +1,3 @@
+#include "progression/challenge_reward.h"
+
+COMPONENT(ChallengeReward)

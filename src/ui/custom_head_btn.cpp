@@ -1,0 +1,3 @@
+#include "ui/custom_head_btn.h"
+
+COMPONENT(CustomHeadBtn)

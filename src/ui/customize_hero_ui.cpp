@@ -1,0 +1,3 @@
+#include "ui/customize_hero_ui.h"
+
+COMPONENT(CustomizeHeroUI)

@@ -1,0 +1,3 @@
+#include "ui/main_panel.h"
+
+COMPONENT(MainPanel)

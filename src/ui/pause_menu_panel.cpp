@@ -1,0 +1,3 @@
+#include "ui/pause_menu_panel.h"
+
+COMPONENT(PauseMenuPanel)
