@@ -7,6 +7,7 @@ constexpr float kLookAhead = 0.35f;  // seconds: it shows more of where the hero
 constexpr float kFarthest = 5;       // units
 constexpr float kTurnTime = 0.5f;    // seconds to look the other way
 constexpr float kFollowTime = 0.16f; // seconds it stays behind
+constexpr float kCalm = 2.5f;        // units up and down that don't move it: a hop on the spot is no reason
 }
 
 // Follows the hero softly and never shows what is outside the room.
@@ -19,6 +20,7 @@ public:
         hero_ = FindWithTag("Player");
         last_ = hero_->Position();
         at_ = last_;
+        height_ = at_.y;
         Place();
     }
 
@@ -30,7 +32,8 @@ public:
         last_ = heroAt;
         const float wanted = std::clamp(speed * kLookAhead, -kFarthest, kFarthest);
         ahead_ += (wanted - ahead_) * (1 - std::exp(-seconds / kTurnTime));
-        at_ += (heroAt + Vec2(ahead_, 2) - at_) * (1 - std::exp(-seconds / kFollowTime));
+        height_ = std::clamp(height_, heroAt.y - kCalm, heroAt.y + kCalm);
+        at_ += (Vec2(heroAt.x + ahead_, height_ + 2) - at_) * (1 - std::exp(-seconds / kFollowTime));
         Place();
     }
 
@@ -46,6 +49,6 @@ private:
 
     Ref<SceneObject> hero_;
     Vec2 at_, last_;
-    float ahead_ = 0;
+    float ahead_ = 0, height_ = 0;
 };
 COMPONENT(RoomCamera)

@@ -16,7 +16,7 @@ constexpr float kGravity = 7;                    // heavy, so that a high jump i
 constexpr float kJumpHeight = 6.5f;              // twice the hero's own
 constexpr float kCutJump = 0.4f;                 // what is left of the rise when the button is let go
 constexpr float kPatience = 0.12f;               // seconds: a jump asked for too early still comes
-constexpr float kGrace = 0.09f;                  // seconds: a jump just past the edge still counts
+constexpr float kGrace = 0.11f;                  // seconds: a jump just past the edge still counts
 constexpr float kHalfWidth = 0.4f, kStep = 0.6f; // the feet, and how far above them the ground is looked for
 constexpr float kSteepest = 0.5f;                // of a normal's height: less is a wall
 constexpr float kHardLanding = 14;               // units a second

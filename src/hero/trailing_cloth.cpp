@@ -13,16 +13,17 @@ public:
     float drawn = 180;            // degrees: where the drawing has its loose end
     float least = -60, most = 60; // degrees it may turn from there
     float flutter = 0.5f;         // degrees for each unit a second
-    FIELDS(drawn, least, most, flutter)
+    float wind = 0;               // units a second, from the front
+    FIELDS(drawn, least, most, flutter, wind)
 
     void Enabled() override { last_ = Position(); }
 
     void LateUpdate() override {
         const float seconds = Time::Delta();
         if (seconds <= 0) return;
-        const Vec2 speed = Vec2(Position() - last_) / seconds;
-        last_ = Position();
         const float facing = std::copysign(1.f, Object().World().scale.x);
+        const Vec2 speed = Vec2(Position() - last_) / seconds + Vec2(wind * facing, 0);
+        last_ = Position();
         const Vec2 pull = Vec2(-speed.x * facing * kDrag, -speed.y * kDrag - 1);
         float wanted = Rotation(pull.Angle() - drawn).Signed();
         wanted = std::clamp(wanted, least, most);

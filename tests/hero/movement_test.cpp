@@ -113,4 +113,16 @@ TEST_F(MovementTest, NobodySlidesDownASlope) {
     game.Seconds(1);
     EXPECT_LT((hero->Position() - stood).Length(), 0.05f);
 }
+
+TEST(ThornsTest, HurtAndSendBackToTheStart) {
+    GameBench game;
+    game.Start("W01_Room_11_00_01");
+    game.Seconds(0.3f);
+    const Ref<SceneObject> hero = FindWithTag("Player");
+    const Vec3 start = hero->Position();
+    const float pit = -11;
+    hero->SetPosition({5, pit + 4});
+    ASSERT_TRUE(game.Until([&] { return hero->Position().y < pit; }, 2));
+    EXPECT_TRUE(game.Until([&] { return (hero->Position() - start).Length() < 0.2f; }, 2));
+}
 }
