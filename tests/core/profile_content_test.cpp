@@ -1,6 +1,9 @@
-#include "core/game_data.h"
+#include "core/build_version.h"
+#include "core/session_data.h"
 #include "engine/engine.h"
+#include "engine/log.h"
 #include "engine/scenes/scene.h"
+#include "hero/platformer_character_2d.h"
 
 #include <SDL.h>
 #include <gtest/gtest.h>
@@ -12,10 +15,21 @@ template <class Names, class List> void ExpectNamed(const List& list) {
     for (size_t i = 0; i < list.size(); ++i) EXPECT_EQ(list[i].name, NameOf(Names(i)));
 }
 
+// With the game's own content, as it was built last.
+class ProfileContentTest : public testing::Test {
+protected:
+    void SetUp() override {
+        std::unique_ptr<char, decltype(&SDL_free)> folder(SDL_GetBasePath(), SDL_free);
+        Engine::Start({.contentFolder = std::string(folder.get()) + "../content", .window = false, .seed = 1});
+    }
+    void TearDown() override {
+        StopListeningToLog();
+        Engine::Stop();
+    }
+};
+
 // Records are found by their place in the list, so one that slipped would give every player somebody else's.
-TEST(ProfileContentTest, RecordsStandInTheirPlaces) {
-    std::unique_ptr<char, decltype(&SDL_free)> folder(SDL_GetBasePath(), SDL_free);
-    Engine::Start({.contentFolder = std::string(folder.get()) + "../content", .window = false, .seed = 1});
+TEST_F(ProfileContentTest, RecordsStandInTheirPlaces) {
     Ref<GameData> data = Templates::Find("GameData")->GetComponent<GameData>();
     ExpectNamed<GameData::PlayerParameterType>(data->defaultPlayerParameters);
     ExpectNamed<GameData::ChallengeType>(data->challenges);
@@ -29,6 +43,24 @@ TEST(ProfileContentTest, RecordsStandInTheirPlaces) {
     EXPECT_EQ(data->blueprintsStatusList.size(), groups.size());
     EXPECT_EQ(data->storyFragmentsList.size(), Index(GameData::StoryVariant::EpilogueEntered));
     EXPECT_TRUE(std::ranges::is_sorted(data->heroLevelCostList) && data->heroLevelCostList.at(0) > 0);
-    Engine::Stop();
+}
+
+TEST_F(ProfileContentTest, TheProfileIsThereWhenTheManagersAre) {
+    std::string errors;
+    ListenToLog([&](LogLevel level, const std::string& text) {
+        if (level == LogLevel::Error) errors += text + "\n";
+    });
+    SceneObject::Make("BuildVersion")->AddComponent<BuildVersion>();
+    Scenes::Add("PersistentElements");
+    Engine::Frame(0.02f);
+    Ref<GameData> data = GameData::FindInstance();
+    EXPECT_TRUE(data->wasStartCalled);
+    EXPECT_EQ(data->trapRemovalMode, GameData::TrapRemovalMode::Remove87Evenly);
+    EXPECT_EQ(data->sessionData->players.size(), 2u);
+    EXPECT_EQ(data->getCurrentLevelUpCost(), data->heroLevelCostList[0]);
+    EXPECT_TRUE(GameData::HasSomethingToUnlock(1));
+    data->sessionData->ModifyHP(data->sessionData->player, 0);
+    EXPECT_EQ(data->sessionData->player->playerData.MaxHealth, 100);
+    EXPECT_EQ(errors, "");
 }
 }
