@@ -19,7 +19,6 @@ constexpr float kPatience = 0.12f;               // seconds: a jump asked for to
 constexpr float kGrace = 0.11f;                  // seconds: a jump just past the edge still counts
 constexpr float kHalfWidth = 0.4f, kStep = 0.6f; // the feet, and how far above them the ground is looked for
 constexpr float kSteepest = 0.5f;                // of a normal's height: less is a wall
-constexpr float kHardLanding = 14;               // units a second
 }
 
 // Runs, jumps and gets hurt.
@@ -53,6 +52,10 @@ public:
         FindGround();
         Run();
         if (Time::GameNow() - jumpAsked_ < kPatience && Time::GameNow() - lastGround_ < kGrace) Jump();
+    }
+
+    void Disabled() override {
+        if (isHurt_) Time::SetScale(1); // left in the middle of a blow
     }
 
     void TriggerEntered(const Ref<Collider>& other) override {
@@ -129,7 +132,6 @@ private:
     }
 
     void Land() {
-        figure->SetTrigger("Land");
         landDust->Play();
         Sound::Make(*SoundEvent::Find("event:/Hero/Land"))->Start();
     }
