@@ -1,14 +1,163 @@
 #include "coop/torvex_multiplayer.h"
 
+#include "coop/online_requests.h"
+#include "coop/session_messages.h"
+#include "core/common_elements_loader.h"
+#include "core/session_data.h"
+#include "engine/log.h"
 #include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+
+namespace {
+constexpr int kSlowPing = 1500;  // milliseconds
+constexpr double kLostPing = 10; // seconds
+
+void ForEachHero(const auto& act) {
+    if (Ref<SessionData> session = SessionData::FindInstance())
+        for (const Ref<PlatformerCharacter2D>& hero : session->players) act(*hero);
+}
+}
 
 Ref<TorvexMultiplayer> TorvexMultiplayer::Get() {
     if (!instance) instance = FindFirst<TorvexMultiplayer>(Inactive::Include);
     return instance;
 }
 
-void TorvexMultiplayer::Created() {
-    instance = this;
-    isHost = true;
+MultiplayerLobby* TorvexMultiplayer::Lobby() {
+    OnlineRequestsModule* requests = OnlineRequestsModule::Get();
+    return requests ? &requests->multiplayerLobby : nullptr;
 }
-COMPONENT(TorvexMultiplayer)
+bool TorvexMultiplayer::IsHost() {
+    const MultiplayerLobby* lobby = Lobby();
+    return !lobby || lobby->isHost;
+}
+
+int TorvexMultiplayer::GetLocalPlayerIndex() {
+    return SessionData::FindInstance()->players.at(0)->isLocalPlayer ? 0 : 1;
+}
+Ref<PlatformerCharacter2D> TorvexMultiplayer::GetLocalPlayer() {
+    return SessionData::FindInstance()->players.at(size_t(GetLocalPlayerIndex()));
+}
+Ref<PlatformerCharacter2D> TorvexMultiplayer::GetRemotePlayer() {
+    return SessionData::FindInstance()->players.at(size_t(GetRemotePlayerIndex()));
+}
+bool TorvexMultiplayer::IsPlayerNameInvalid(const PlatformerCharacter2D& player) {
+    const std::string& name = player.playerInfo.userName;
+    return name.empty() || name == "[unknown]" || name == "[Unknown]";
+}
+
+void TorvexMultiplayer::Created() {
+    KeepAcrossScenes(Object());
+    instance = this;
+    messages = MessageKind::MakeAll();
+}
+void TorvexMultiplayer::Destroyed() {
+    if (instance == this) instance = nullptr;
+}
+
+// The order decides what may get lost on the way: what is written between the two flushes.
+void TorvexMultiplayer::Update() {
+    if (OnlineRequestsModule* requests = OnlineRequestsModule::Get()) requests->RunMainThreadRequest();
+    if (IsHost()) {
+        SendClientWorldDataIfNeeded();
+        CheckIfClientIsDoneLoading();
+    }
+    SendMessages(true);
+    processFrequencyTimer();
+    if (multiplayerMode != MultiplayerMode::Local && Lobby()) Lobby()->UpdateLobbyMembers();
+    sendPositions();
+    SendMessages(false);
+    ReadPackets();
+    processPingMessages();
+    Ref<SessionData> session = SessionData::FindInstance();
+    isOnlineMultiplayer = session && session->IsRemotePlayerConnected();
+    HandleKickRequests();
+    HandleOnlyAlivePlayerDisconnect();
+    HandleRestartRequest();
+}
+
+void TorvexMultiplayer::ReadPackets() {
+    MultiplayerLobby* lobby = Lobby();
+    if (!lobby || !lobby->IsPlaying() || lobby->messages.empty()) return;
+    const std::vector<RoomMember> members = lobby->service.Members();
+    while (!lobby->messages.empty()) {
+        const MultiplayerLobby::Message packet = std::move(lobby->messages.front());
+        lobby->messages.pop_front();
+        if (std::ranges::find(members, packet.sender, &RoomMember::number) == members.end()) continue; // has left
+        processPacket(packet.messageData, packet.sender);
+        ForEachHero([&](PlatformerCharacter2D& hero) {
+            if (hero.playerInfo.playerId == packet.sender) hero.lastTimeReceivedMessage = 0;
+        });
+    }
+}
+
+// A slow line gets fewer positions of enemies.
+void TorvexMultiplayer::processFrequencyTimer() {
+    updateFrequencyTimer -= Time::UnscaledDelta();
+    if (updateFrequencyTimer > 0 || highestPing <= kSlowPing) return;
+    updateFrequencyTimer = 5;
+    updateFrequency = std::min(updateFrequency + 1, 10);
+}
+
+void TorvexMultiplayer::processPingMessages() {
+    ForEachHero([](PlatformerCharacter2D& hero) { hero.lastTimeReceivedMessage += Time::UnscaledDelta(); });
+    if (!isOnlineMultiplayer || Time::Frame() % 60 != 0) return;
+    std::erase_if(pingMessages, [](const auto& ping) { return Time::Now() - ping.second > kLostPing; });
+    pingMessages[Time::Frame()] = Time::Now();
+    PingMessage::Send(Time::Frame(), true, Lobby()->service.LocalNumber());
+}
+
+void TorvexMultiplayer::HandleKickRequests() {
+    if (!IsHost() && std::exchange(KickRequestReceived, false)) DisconnectPlayer(0, true);
+    if (IsHost() && std::exchange(KickRequestSent, false)) DisconnectPlayer(1, true);
+}
+
+void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool) {
+    PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
+    hpWhenLeft[hero.playerInfo.userName] = float(hero.playerData.Health);
+    hero.playerInfo = {};
+    if (IsHost()) ClearSessionState();
+}
+
+void TorvexMultiplayer::EndCurrentSession() {
+    ForEachHero([](PlatformerCharacter2D& hero) {
+        hero.inventory->readInventoryJson.clear();
+        hero.inventory->Clear(false);
+    });
+    LeaveSession();
+}
+
+// A line that drops ends an online session, but not the run of a host, who keeps everything.
+void TorvexMultiplayer::ConnectionLost() {
+    if (multiplayerMode == MultiplayerMode::Local) return;
+    if (!IsHost() || CommonElementsLoader::isMainMenu) return EndCurrentSession();
+    if (SessionData::FindInstance()->IsRemotePlayerConnected()) DisconnectPlayer(1, true);
+    LeaveSession();
+}
+
+void TorvexMultiplayer::LeaveSession() {
+    bannedIDs.clear();
+    hpWhenLeft.clear();
+    multiplayerMode = MultiplayerMode::Local;
+    if (!IsHost()) GameData::FindInstance()->gameMode = GameData::FindInstance()->gameModeSetBeforeJoiningOnlineSession;
+    ForEachHero([](PlatformerCharacter2D& hero) {
+        hero.isLocalPlayer = true;
+        hero.playerInfo = {};
+    });
+    GameMaster::AssignAllControllersToPlayer(0);
+    ClearSessionState();
+    if (!Lobby()) return;
+    Lobby()->LeaveLobby();
+    Lobby()->isHost = true;
+}
+
+void TorvexMultiplayer::ClearSessionState() {
+    for (bool* flag : {&isOtherPlayerPaused, &needToShowClientJoinedNotification, &restartGameRequestReceived,
+                       &isAwaitingForClientInitialLoading, &clientIsAwaitingToBeAddedToSession,
+                       &clientNeedsInitialWorldData, &clientNeedsNextPageWorldData, &isAwaitingForClientLoading})
+        *flag = false;
+    remotePlayerGameState = GameMaster::GameState::Unknown;
+}
+COMPONENT(TorvexMultiplayer, Order{order::kManager})

@@ -1,5 +1,8 @@
 #include "core/game_master.h"
 
+#include "coop/online_requests.h"
+#include "coop/session_messages.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/asset_bundle_loader.h"
 #include "core/common_elements_loader.h"
 #include "core/game_options.h"
@@ -35,6 +38,7 @@ int RefreshRate() {
 void GameMaster::Created() {
     KeepAcrossScenes(Object());
     gm = *this;
+    OnlineRequestsModule::instance = std::make_unique<OnlineRequestsModule>();
     musicManager = GetComponent<MusicManager>();
     if (Ref<SceneObject> camera = FindWithTag("MainCamera")) mainCamera = camera->GetComponent<CameraController>();
     timeManager = GetComponent<TimeManager>();
@@ -68,6 +72,7 @@ void GameMaster::Update() {
 }
 
 void GameMaster::Destroyed() {
+    OnlineRequestsModule::instance = nullptr;
     mainCamera = nullptr;
     gm = nullptr;
 }
@@ -79,6 +84,8 @@ bool GameMaster::isGamePlay() const {
 
 void GameMaster::SetGameState(GameState targetGameState) {
     gameState = targetGameState;
+    Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    if (hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local) GameStateMessage::Send();
 }
 
 void GameMaster::Pause(const Ref<SceneObject>&) {
@@ -105,6 +112,7 @@ void GameMaster::UnPause() {
     if (Ref<EventSystem> ui = EventSystem::Current()) ui->players = {0, 1};
     timeManager->SetEnabled(true);
     if (Ref<GameOptions> options = GameOptions::FindInstance()) options->isRemotePause = false;
+    GamePauseMessage::Send(false);
 }
 
 void GameMaster::LevelStart() {

@@ -1,5 +1,5 @@
 // A hero's health belongs to the run; the rules of hits and death are the hero's own.
-#include "coop/messages.h"
+#include "coop/hero_messages.h"
 #include "core/game_master.h"
 #include "core/session_data.h"
 #include "hero/platformer_character_2d.h"

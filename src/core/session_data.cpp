@@ -1,7 +1,7 @@
 #include "core/session_data.h"
 
 #include "combat/player_weapon_controller.h"
-#include "coop/messages.h"
+#include "coop/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/common_elements_loader.h"
 #include "core/game_master.h"

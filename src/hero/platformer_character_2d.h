@@ -25,6 +25,7 @@ public:
     int playerIndex = 0; // 0 or 1
     bool isLocalPlayer = true;
     PlayerInfo playerInfo;
+    float lastTimeReceivedMessage = 0; // seconds since anything came from that player's device
     Ref<InputPlayer> controller;
     bool usesPad = true;
     bool coopMarkerDisabled = false;

@@ -1,7 +1,7 @@
 #include "progression/hero_stats.h"
 
 #include "combat/damage_info.h"
-#include "coop/messages.h"
+#include "coop/item_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/session_data.h"
 #include "engine/random.h"

@@ -1,0 +1,121 @@
+#pragma once
+#include "coop/multiplayer_message.h"
+
+// What enemies, bosses and machines do on the host, for their doubles on the client. They are named by the numbers that
+// the host gave them.
+
+struct AssignObjectIDMessage : Message<AssignObjectIDMessage> {
+    int objectID = 0;
+    Vec2 objectPosition;
+    int prefabID = 0; // of the template it was made from
+    FIELDS(objectID, objectPosition, prefabID)
+};
+
+struct ObjectPositionMessage : Message<ObjectPositionMessage> {
+    int objectID = 0;
+    uint16_t positionXCompressed = 0, positionYCompressed = 0;
+    uint8_t movementXCompressed = 0, movementYCompressed = 0, rotationCompressed = 0;
+    bool facingRight = false;
+    int frameIndex = 0;
+    FIELDS(objectID, positionXCompressed, positionYCompressed, movementXCompressed, movementYCompressed,
+           rotationCompressed, facingRight, frameIndex)
+};
+// Of a hero, with the cell of the room it is in.
+struct PlayerPositionMessage : Message<PlayerPositionMessage, ObjectPositionMessage> {
+    int sourceLevelX = 0, sourceLevelY = 0;
+    FIELDS(sourceLevelX, sourceLevelY)
+};
+
+struct RandomValuesMessage : Message<RandomValuesMessage> {
+    int objectID = 0;
+    std::vector<int> randomValues;
+    FIELDS(objectID, randomValues)
+};
+struct RandomSpawnMessage : Message<RandomSpawnMessage> {};
+
+struct EnemyKilledMessage : Message<EnemyKilledMessage> {
+    int objectID = 0;
+    Vec2 velocity;
+    int killerPlayerIndex = 0, source = 0, type = 0, weaponType = 0, elementalType = 0, activeSuperPower = 0;
+    bool isCritical = false;
+    FIELDS(objectID, velocity, killerPlayerIndex, source, type, weaponType, elementalType, activeSuperPower, isCritical)
+};
+
+struct MakeEliteMessage : Message<MakeEliteMessage> {
+    int objectID = 0;
+    FIELDS(objectID)
+};
+
+struct SpiderJumpMessage : Message<SpiderJumpMessage> {
+    int objectID = 0;
+    Vec2 jumpVelocity;
+    bool facingRight = false;
+    FIELDS(objectID, jumpVelocity, facingRight)
+};
+struct SpiderLandMessage : Message<SpiderLandMessage> {
+    int objectID = 0, targetPathVertex = 0, currentPathIndex = 0;
+    Vec2 landPosition;
+    bool isFacingRight = false;
+    FIELDS(objectID, targetPathVertex, currentPathIndex, landPosition, isFacingRight)
+};
+struct SpiderWalkingMessage : Message<SpiderWalkingMessage> {
+    int objectID = 0, targetPathVertex = 0;
+    bool isFacingRight = false;
+    int currentPathIndex = 0;
+    FIELDS(objectID, targetPathVertex, isFacingRight, currentPathIndex)
+};
+
+struct BossFightStartedMessage : Message<BossFightStartedMessage> {
+    int BossObjectID = 0, BossObjectID2 = 0;
+    std::vector<int> BossSubObjectsIDs;
+    bool hasStarted = false;
+    FIELDS(BossObjectID, BossObjectID2, BossSubObjectsIDs, hasStarted)
+};
+struct BossFightClientClickedMessage : Message<BossFightClientClickedMessage> {};
+struct BossStateChangedMessage : Message<BossStateChangedMessage> {
+    int bossObjectID = 0, newStateIndex = 0;
+    FIELDS(bossObjectID, newStateIndex)
+};
+struct EnemyTargetChangedMessage : Message<EnemyTargetChangedMessage> {
+    int objectID = 0, targetPlayerIndex = 0;
+    FIELDS(objectID, targetPlayerIndex)
+};
+struct ChosenBossFirearmMessage : Message<ChosenBossFirearmMessage> {
+    int bossObjectID = 0;
+    std::vector<int> chosenFirearms;
+    int ifirearm = 0, stateIndex = 0;
+    FIELDS(bossObjectID, chosenFirearms, ifirearm, stateIndex)
+};
+struct ChosenPathPointMessage : Message<ChosenPathPointMessage> {
+    int objectID = 0;
+    Vec3 pointPosition;
+    FIELDS(objectID, pointPosition)
+};
+struct HeadAnimationSyncMessage : Message<HeadAnimationSyncMessage> {
+    int objectID = 0;
+    float animationProgress = 0;
+    FIELDS(objectID, animationProgress)
+};
+struct FinalBossFightProgressMessage : Message<FinalBossFightProgressMessage> {
+    int objectID = 0, actualStoryPart = 0, displayedStoryFragmentIndex = 0, endDisplayedStoryFragmentIndex = 0;
+    FIELDS(objectID, actualStoryPart, displayedStoryFragmentIndex, endDisplayedStoryFragmentIndex)
+};
+
+struct CircularMovementSyncMessage : Message<CircularMovementSyncMessage> {
+    int objectID = 0;
+    bool moveLeft = false;
+    Vec2 position;
+    float baseAngleRadians = 0, moveSpeed = 0, storedSpeed = 0;
+    FIELDS(objectID, moveLeft, position, baseAngleRadians, moveSpeed, storedSpeed)
+};
+struct MachineSyncMessage : Message<MachineSyncMessage> {
+    int persistentObjectID = 0;
+    Vec2 position;
+    FIELDS(persistentObjectID, position)
+};
+struct TankPathSyncMessage : Message<TankPathSyncMessage> {};
+struct DoorsEnemyExitMessage : Message<DoorsEnemyExitMessage> {
+    int userPlayerIndex = 0;
+    Vec2 doorPosition;
+    FIELDS(userPlayerIndex, doorPosition)
+};

@@ -1,0 +1,99 @@
+#pragma once
+#include "coop/multiplayer_message.h"
+
+class PlatformerCharacter2D;
+
+// What happens to the two heroes. A playerIndex is a hero's place in SessionData::players.
+
+struct BulletFiredMessage : Message<BulletFiredMessage> {};
+struct WeaponChangeMessage : Message<WeaponChangeMessage> {};
+
+// What the player of a hero presses, in every frame.
+struct PlayerInputMessage : Message<PlayerInputMessage> {
+    int playerIndex = 0;
+    bool jumpInput = false, crouch = false;
+    float horizontalMovement = 0;
+    bool dashInput = false, shoot = false, reload = false, melee = false, usedWeaponSlot = false, superpower = false,
+         grenade = false, use = false, useHold = false;
+    float aimDirectionX = 0, aimDirectionY = 0;
+    FIELDS(playerIndex, jumpInput, crouch, horizontalMovement, dashInput, shoot, reload, melee, usedWeaponSlot,
+           superpower, grenade, use, useHold, aimDirectionX, aimDirectionY)
+};
+
+struct PlayerHitMessage : Message<PlayerHitMessage> {
+    int playerIndex = 0, damage = 0, damageSource = 0;
+    bool isChaosDamage = false;
+    int beforeHitHealth = 0;
+    FIELDS(playerIndex, damage, damageSource, isChaosDamage, beforeHitHealth)
+};
+
+struct PlayerHealthMessage : Message<PlayerHealthMessage> {
+    int health = 0, playerIndex = 0;
+    FIELDS(health, playerIndex)
+    void Process() override;
+};
+
+struct PlayerStateMessage : Message<PlayerStateMessage> {
+    int playerHealth = 0;
+    bool isDead = false;
+    int comboValue = 0, playerIndex = 0, comboShieldCounter = 0;
+    float comboTime = 0; // seconds left
+    FIELDS(playerHealth, isDead, comboValue, playerIndex, comboShieldCounter, comboTime)
+    static void Send(const Ref<PlatformerCharacter2D>& player);
+    void Process() override;
+};
+
+struct PlayerDiedMessage : Message<PlayerDiedMessage> {
+    int playerIndex = 0;
+    FIELDS(playerIndex)
+    void Process() override;
+};
+
+struct PlayerRespawnMessage : Message<PlayerRespawnMessage> {
+    int playerIndex = 0;
+    FIELDS(playerIndex)
+    void Process() override;
+};
+
+struct ClientCoopPlayerTemporarilyActiveMessage : Message<ClientCoopPlayerTemporarilyActiveMessage> {
+    bool active = false;
+    int playerIndex = 0;
+    FIELDS(active, playerIndex)
+    static void Send(int playerIdx, bool isActive) { SendValues(isActive, playerIdx); }
+    void Process() override;
+};
+
+// The ink that both heroes share.
+struct ResourcesStateMessage : Message<ResourcesStateMessage> {
+    int goldenInk = 0, ink = 0;
+    FIELDS(goldenInk, ink)
+    void Process() override;
+};
+
+struct IncredibleUpgradeParameterMessage : Message<IncredibleUpgradeParameterMessage> {
+    int intParameterType = 0;
+    FIELDS(intParameterType)
+    void Process() override;
+};
+
+struct WeaponsCompareSlotChangedMessage : Message<WeaponsCompareSlotChangedMessage> {
+    int chosenSlotIndex = 0;
+    FIELDS(chosenSlotIndex)
+};
+
+struct RocketExplodedMessage : Message<RocketExplodedMessage> {
+    float positionX = 0, positionY = 0;
+    FIELDS(positionX, positionY)
+    void Process() override { Send(); } // the host passes it on
+};
+
+// Tools of developers.
+struct DeveloperToolsMessage : Message<DeveloperToolsMessage> {
+    CLASS_ENUM(DeveloperToolsID, Immortality, GoToNextWorld, RevealMap)
+    int actionID = 0;
+    FIELDS(actionID)
+};
+struct CheatItemsUsedMessage : Message<CheatItemsUsedMessage> {
+    std::string jsonContent; // of a package
+    FIELDS(jsonContent)
+};

@@ -1,0 +1,26 @@
+#include "coop/item_messages.h"
+
+MESSAGE(InteractableItemUsedMessage, 46)
+MESSAGE(InteractableItemContentsMessage, 47)
+MESSAGE(UIControlPassedOnMessage, 48)
+MESSAGE(InteractableItemUIActionMessage, 49)
+MESSAGE(SpeedChallengeEndMessage, 59)
+MESSAGE(RewardOpenMessage, 60)
+MESSAGE(UIActionMessage, 62)
+MESSAGE(ComboChallengeMessage, 75)
+MESSAGE(MarkNinjaContractTargetMessage, 80, ActsOn::Client)
+MESSAGE(HeroStatsChallengeMessage, 81, ActsOn::Client)
+MESSAGE(ForceBlueprintCollectorMessage, 83, ActsOn::Client)
+MESSAGE(StreamChallengeFinishMessage, 84, ActsOn::Client)
+MESSAGE(PageStatsBoxMessage, 85, ActsOn::Client)
+MESSAGE(SpeedChallengeNextMessage, 86)
+MESSAGE(EventUISubmitMessage, 91)
+MESSAGE(EnableMonsterTrapMessage, 93, ActsOn::Client)
+MESSAGE(EnableSkullTrapMessage, 94, ActsOn::Client)
+MESSAGE(InteractableItemTrapStatusMessage, 95, ActsOn::Client)
+
+void HeroStatsChallengeMessage::Send(bool wasMet, const GameData::Challenge& challenge) {
+    const auto& all = GameData::FindInstance()->challenges;
+    auto place = std::ranges::find_if(all, [&](const GameData::Challenge& each) { return &each == &challenge; });
+    SendValues(wasMet, place == all.end() ? 0 : place - all.begin());
+}

@@ -1,0 +1,77 @@
+#pragma once
+#include "coop/multiplayer_message.h"
+#include "core/game_data.h"
+
+// Packages, shops, rewards and their windows, and challenges. Items are named by where they stand.
+
+struct InteractableItemUsedMessage : Message<InteractableItemUsedMessage> {
+    int userPlayerIndex = 0;
+    Vec2 interactableItemPosition;
+    std::string jsonContent; // a client, who only asks for it, sends none
+    bool isPackageChallengeReward = false, isFlawless = false;
+    FIELDS(userPlayerIndex, interactableItemPosition, jsonContent, isPackageChallengeReward, isFlawless)
+};
+struct InteractableItemContentsMessage : Message<InteractableItemContentsMessage> {
+    std::string json;
+    FIELDS(json)
+};
+struct InteractableItemUIActionMessage : Message<InteractableItemUIActionMessage> {
+    int actionIndex = 0; // each window gives it its own meaning
+    std::string json;
+    FIELDS(actionIndex, json)
+};
+struct UIControlPassedOnMessage : Message<UIControlPassedOnMessage> {};
+struct InteractableItemTrapStatusMessage : Message<InteractableItemTrapStatusMessage> {
+    bool isSkullTrap = false, isMonsterTrap = false;
+    Vec2 interactableItemPosition;
+    FIELDS(isSkullTrap, isMonsterTrap, interactableItemPosition)
+};
+struct EnableMonsterTrapMessage : Message<EnableMonsterTrapMessage> {
+    int userPlayerIndex = 0;
+    Vec2 interactableItemPosition;
+    FIELDS(userPlayerIndex, interactableItemPosition)
+};
+struct EnableSkullTrapMessage : Message<EnableSkullTrapMessage> {
+    int userPlayerIndex = 0, numberOfSkulls = 0;
+    Vec2 interactableItemPosition;
+    FIELDS(userPlayerIndex, numberOfSkulls, interactableItemPosition)
+};
+struct RewardOpenMessage : Message<RewardOpenMessage> {
+    int playerIndex = 0, rewardOnListIdx = 0; // -1 when it isn't on the run's list of rewards
+    FIELDS(playerIndex, rewardOnListIdx)
+};
+struct ForceBlueprintCollectorMessage : Message<ForceBlueprintCollectorMessage> {};
+
+struct UIActionMessage : Message<UIActionMessage> {
+    int actionIndex = 0;
+    FIELDS(actionIndex)
+};
+struct EventUISubmitMessage : Message<EventUISubmitMessage> {};
+struct PageStatsBoxMessage : Message<PageStatsBoxMessage> {
+    std::string value1, value2, value3, value4;
+    Vec3 color1, color2, color3, color4; // red, green, blue
+    bool bestCombo = false;
+    FIELDS(value1, value2, value3, value4, color1, color2, color3, color4, bestCombo)
+};
+
+struct HeroStatsChallengeMessage : Message<HeroStatsChallengeMessage> {
+    bool success = false;
+    int challengeIdx = 0;
+    FIELDS(success, challengeIdx)
+    static void Send(bool wasMet, const GameData::Challenge& challenge);
+};
+struct MarkNinjaContractTargetMessage : Message<MarkNinjaContractTargetMessage> {
+    int objectID = 0;
+    FIELDS(objectID)
+};
+struct SpeedChallengeNextMessage : Message<SpeedChallengeNextMessage> {};
+struct SpeedChallengeEndMessage : Message<SpeedChallengeEndMessage> {
+    bool success = false;
+    int attempts = 0;
+    FIELDS(success, attempts)
+};
+struct ComboChallengeMessage : Message<ComboChallengeMessage> {
+    bool success = false;
+    FIELDS(success)
+};
+struct StreamChallengeFinishMessage : Message<StreamChallengeFinishMessage> {};

@@ -1,0 +1,150 @@
+// How messages are packed, sent, and taken apart again.
+#include "coop/multiplayer_lobby.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/build_version.h"
+#include "core/session_data.h"
+#include "engine/log.h"
+#include "hero/platformer_character_2d.h"
+
+namespace {
+constexpr size_t kChunk = TorvexMultiplayer::MAX_PACKET_SIZE - 20; // leaves room for what goes around it
+constexpr size_t kLongestMessage = 2'500'000;                      // bytes; the run of a host has about 100,000
+constexpr size_t kPositionSize = 28;
+
+// A piece of a message that is too long for a packet.
+struct BufferedMessage : Message<BufferedMessage> {
+    std::vector<uint8_t> buffer;
+    bool isFinalMessage = false;
+    FIELDS(buffer, isFinalMessage)
+
+    static void Send(std::string_view chunk, bool isFinal) {
+        instance().buffer.assign(chunk.begin(), chunk.end());
+        instance().isFinalMessage = isFinal;
+        instance().Write();
+    }
+    void Process() override;
+};
+MESSAGE(BufferedMessage, 45)
+
+struct RequestPacketRetryMessage : Message<RequestPacketRetryMessage> {};
+MESSAGE(RequestPacketRetryMessage, 32)
+struct TemplateMessage : Message<TemplateMessage> {};
+MESSAGE(TemplateMessage, 40)
+}
+
+void BufferedMessage::Process() {
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    TorvexMultiplayer::LongMessage& whole = hub.incoming;
+    if (whole.isBeingRead) throw GameError("pieces of a message within a message");
+    if (whole.sender != sender) whole = {.sender = sender};
+    whole.isTooLong |= whole.bytes.size() + buffer.size() > kLongestMessage;
+    if (whole.isTooLong)
+        whole.bytes.clear();
+    else
+        whole.bytes.append(buffer.begin(), buffer.end());
+    if (!isFinalMessage) return;
+
+    const std::string message = std::move(whole.bytes);
+    whole = {.sender = sender, .isBeingRead = true};
+    hub.processPacket(message, sender);
+    whole = {};
+}
+
+std::string& TorvexMultiplayer::StartMessage() {
+    lastMessageStart_ = messagesToSend[0].size();
+    return messagesToSend[0];
+}
+
+void TorvexMultiplayer::EndMessage() {
+    const size_t size = messagesToSend[0].size();
+    if (size < MAX_PACKET_SIZE) return;
+    std::string message = messagesToSend[0].substr(lastMessageStart_);
+    messagesToSend[0].resize(lastMessageStart_);
+    if (message.size() < MAX_PACKET_SIZE) {
+        messagesToSend.insert(messagesToSend.begin(), std::move(message));
+        return;
+    }
+    for (size_t start = 0; start < message.size(); start += kChunk)
+        BufferedMessage::Send(std::string_view(message).substr(start, kChunk), start + kChunk >= message.size());
+}
+
+void TorvexMultiplayer::SendMessages(bool important) {
+    MultiplayerLobby* lobby = Lobby();
+    const bool isHeard = lobby && !isLeaving && lobby->inRoom;
+    auto& queue = important ? customToSendBytesListReliable : customToSendBytesListUnreliable;
+    if (isHeard)
+        for (size_t i = messagesToSend.size(); i-- > 0;) // the oldest first
+            if (!messagesToSend[i].empty()) queue.push_back({messagesToSend[i], IsHost()});
+    messagesToSend.resize(1);
+    messagesToSend[0].clear();
+    if (lobby && !isLeaving) realSendMessages(lobby->service);
+}
+
+// At most one packet of each queue: with two calls in a frame a long message doesn't crowd out the rest.
+void TorvexMultiplayer::realSendMessages(NetworkService& service) {
+    for (auto* queue : {&customToSendBytesListReliable, &customToSendBytesListUnreliable}) {
+        if (queue->empty()) continue;
+        const CustomMessage& packet = queue->front();
+        const auto to = packet.isHost ? NetworkService::To::Others : NetworkService::To::Host;
+        if (service.Raise(1, packet.data, to, queue == &customToSendBytesListReliable)) queue->pop_front();
+        service.SendNow();
+    }
+}
+
+void TorvexMultiplayer::ClearCustomToSend() {
+    customToSendBytesListReliable.clear();
+    customToSendBytesListUnreliable.clear();
+    incoming = {};
+}
+
+void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
+    const size_t size = packet.size();
+    try {
+        while (!packet.empty()) {
+            const int code = MultiplayerMessage::ReadCode(packet);
+            const MessageType type{code};
+            if (type == MessageType::PlayerPositionMessage && size < kPositionSize)
+                LogError("PlayerPositionMessage received too short: ", size);
+            if (!MessageKind::Find(code)) return SkipUnknown(type);
+            if (type == MessageType::GameState || type == MessageType::KickPlayer) gameStateReceived = true;
+            MultiplayerMessage& message = *messages[size_t(code)];
+            message.Read(packet, sender);
+            if (Act(message)) lastProcessedMessage = type;
+        }
+    } catch (const std::exception& error) {
+        HandleException(error); // where the next message would begin is unknown
+    }
+}
+
+bool TorvexMultiplayer::Act(MultiplayerMessage& message) {
+    const ActsOn who = message.kind->who;
+    if (IsHost() ? who == ActsOn::Client : who == ActsOn::Host || !gameStateReceived) return true;
+    try {
+        message.Process();
+        return true;
+    } catch (const std::exception& error) {
+        Log(message.kind->name, ": ", error.what());
+        return false;
+    }
+}
+
+void TorvexMultiplayer::SkipUnknown(MessageType type) {
+    Ref<GameData> data = GameData::FindInstance();
+    Ref<BuildVersion> build = data ? data->BuildVersion() : nullptr;
+    if (!build || !build->isDevBuild) {
+        lastProcessedMessage = type;
+        return;
+    }
+    const std::string& name = NameOf(type);
+    Log("Unknown Message Type: ", name.empty() ? std::to_string(int(type)) : name,
+        ", previous message: ", NameOf(lastProcessedMessage));
+}
+
+void TorvexMultiplayer::HandleException(const std::exception& error) const {
+    std::string heroes;
+    if (Ref<SessionData> session = SessionData::FindInstance())
+        for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers)
+            heroes += (heroes.empty() ? "" : " ") + hero->Name();
+    LogError("Torvex Ping = ", highestPing, ", Players = ", heroes, ", IsHost = ", IsHost() ? "True" : "False",
+             ", Exception = ", error.what());
+}

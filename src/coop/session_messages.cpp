@@ -1,0 +1,63 @@
+#include "coop/session_messages.h"
+
+#include "coop/multiplayer_lobby.h"
+#include "coop/torvex_multiplayer.h"
+#include "engine/log.h"
+#include "engine/time.h"
+
+MESSAGE(GameStateMessage, 0)
+MESSAGE(RequestGameStateMessage, 2)
+MESSAGE(PlayerInitialStateMessage, 3)
+MESSAGE(ChatMessage, 17, ActsOn::Host)
+MESSAGE(KickPlayerMessage, 21, ActsOn::Client)
+MESSAGE(PingMessage, 28)
+MESSAGE(CashSharingModeMessage, 31, ActsOn::Client)
+MESSAGE(GameJoinedMessage, 33)
+MESSAGE(WorldStateMessage, 34, ActsOn::Client)
+MESSAGE(GamePauseMessage, 63)
+MESSAGE(EasyModeSettingsMessage, 73, ActsOn::Client)
+MESSAGE(PlayerCustomizationMessage, 76)
+MESSAGE(RestartGameMessage, 87, ActsOn::Client)
+
+namespace {
+// A number from the other device, which may have been made up.
+template <NamedEnum E> E Checked(int value) {
+    if (NameOf(E(value)).empty()) throw GameError(Join(NamesOf(E()).name, " has no ", value));
+    return E(value);
+}
+}
+
+void GameStateMessage::Send() {
+    SendValues(GameMaster::gm->gameState);
+}
+void GameStateMessage::Process() {
+    TorvexMultiplayer::Get()->remotePlayerGameState = Checked<GameMaster::GameState>(GameMasterGameState);
+}
+
+void CashSharingModeMessage::Process() {
+    TorvexMultiplayer::Get()->cashSharingMode = Checked<TorvexMultiplayer::CashSharingMode>(cashSharingMode);
+}
+
+void GamePauseMessage::Process() {
+    TorvexMultiplayer::Get()->isOtherPlayerPaused = pauseActive;
+}
+
+// Only the host may send somebody away.
+void KickPlayerMessage::Process() {
+    const NetworkService& service = TorvexMultiplayer::Lobby()->service;
+    if (sender == service.HostNumber() && Player == service.LocalNumber())
+        TorvexMultiplayer::Get()->KickRequestReceived = true;
+}
+
+void PingMessage::Process() {
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    if (actorNumber != TorvexMultiplayer::Lobby()->service.LocalNumber()) {
+        if (needResponse) Send(messageID, false, actorNumber);
+        return;
+    }
+    auto sent = hub.pingMessages.find(messageID);
+    if (sent == hub.pingMessages.end()) return;
+    hub.pings[sender] = Time::Now() - sent->second;
+    hub.highestPing = int(hub.pings[sender] * 1000);
+    hub.pingMessages.erase(sent);
+}

@@ -1,0 +1,16 @@
+#include "coop/world_messages.h"
+
+MESSAGE(EntranceEnteredMessage, 38, ActsOn::Client)
+MESSAGE(FastTravelMessage, 41)
+MESSAGE(ChangeLevelSettingMessage, 61, ActsOn::Client)
+MESSAGE(ToggleStoryLevelMessage, 65, ActsOn::Client)
+MESSAGE(ViewingMapMessage, 69)
+MESSAGE(ActiveWavePointMessage, 70, ActsOn::Client)
+MESSAGE(PreInstantiateEnemiesWavePointMessage, 71, ActsOn::Client)
+MESSAGE(ConsumableSpawnedMessage, 77, ActsOn::Client)
+MESSAGE(SketchTrapEndMessage, 78, ActsOn::Client)
+MESSAGE(NextWorldWaitingForRewardsMessage, 82, ActsOn::Client)
+MESSAGE(ReplaceW03LaserTrapsMessage, 88, ActsOn::Client)
+MESSAGE(FirstNpcAppearanceMessage, 98, ActsOn::Client)
+MESSAGE(OnStartSpawnMessage, 100, ActsOn::Client)
+MESSAGE(DropCollecitbleMessage, 103)

@@ -1,0 +1,68 @@
+#pragma once
+#include "coop/multiplayer_message.h"
+
+// Ways through the page, and what the host decided about its rooms.
+
+struct EntranceEnteredMessage : Message<EntranceEnteredMessage> {
+    Vec2 entrancePosition;
+    FIELDS(entrancePosition)
+};
+struct FastTravelMessage : Message<FastTravelMessage> {
+    int targetLevelX = 0, targetLevelY = 0; // a cell of the page
+    Vec2 enteredEntrancePosition;
+    FIELDS(targetLevelX, targetLevelY, enteredEntrancePosition)
+};
+struct ViewingMapMessage : Message<ViewingMapMessage> {
+    bool showMap = false;
+    FIELDS(showMap)
+};
+struct NextWorldWaitingForRewardsMessage : Message<NextWorldWaitingForRewardsMessage> {};
+
+struct ChangeLevelSettingMessage : Message<ChangeLevelSettingMessage> {
+    CLASS_ENUM(LevelSettingType, NotSet, Challenge, NoChallenge, Story, NoStory, HalfSketch, NoHalfSketch,
+               CreateSketchTrap, SketchTrapActive)
+    int levelSettingType = 0, gridPositionX = 0, gridPositionY = 0;
+    FIELDS(levelSettingType, gridPositionX, gridPositionY)
+};
+struct ToggleStoryLevelMessage : Message<ToggleStoryLevelMessage> {};
+struct ReplaceW03LaserTrapsMessage : Message<ReplaceW03LaserTrapsMessage> {
+    bool replaceLaser = false;
+    FIELDS(replaceLaser)
+};
+struct FirstNpcAppearanceMessage : Message<FirstNpcAppearanceMessage> {
+    Vec3 position;
+    FIELDS(position)
+};
+
+struct PreInstantiateEnemiesWavePointMessage : Message<PreInstantiateEnemiesWavePointMessage> {
+    std::vector<int> enemiesDamageSources, wavePointsIndex; // one entry for each enemy
+    FIELDS(enemiesDamageSources, wavePointsIndex)
+};
+struct ActiveWavePointMessage : Message<ActiveWavePointMessage> {
+    int pointIndex = 0, enemyIndex = 0;
+    float toEnableTime = 0;
+    FIELDS(pointIndex, enemyIndex, toEnableTime)
+};
+struct SketchTrapEndMessage : Message<SketchTrapEndMessage> {};
+struct OnStartSpawnMessage : Message<OnStartSpawnMessage> {
+    int chosenObjectIdx = 0, chosenCount = 0;
+    float chosenPositionX = 0, chosenPositionY = 0;
+    int spawnerId = 0;
+    FIELDS(chosenObjectIdx, chosenCount, chosenPositionX, chosenPositionY, spawnerId)
+};
+
+struct ConsumableSpawnedMessage : Message<ConsumableSpawnedMessage> {
+    int prefabID = 0;
+    Vec2 position;
+    FIELDS(prefabID, position)
+};
+struct DropCollecitbleMessage : Message<DropCollecitbleMessage> {
+    CLASS_ENUM(CollecitbleType, Ink, Health, Gold)
+    int bubbleTypeNumber = 0, bubbleValue = 0;
+    Vec3 position, velocity;
+    float scale = 0, time = 0; // how long it lies there, in seconds
+    bool autoCollection = false;
+    float timeToEnableCollection = 0, timeToAutoCollection = 0;
+    FIELDS(bubbleTypeNumber, bubbleValue, position, velocity, scale, time, autoCollection, timeToEnableCollection,
+           timeToAutoCollection)
+};
