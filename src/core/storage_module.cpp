@@ -1,5 +1,6 @@
 #include "core/storage_module.h"
 
+#include "common/texts.h"
 #include "core/game_master.h"
 #include "engine/data/files.h"
 #include "engine/log.h"
@@ -13,14 +14,6 @@
 #include <filesystem>
 
 namespace {
-// Numbers look the same whatever the player's language.
-std::string NumberText(double value, int digits) {
-    char text[32];
-    char* end = std::to_chars(text, std::end(text), value, std::chars_format::general, digits).ptr;
-    std::replace(text, end, 'e', 'E');
-    return {text, end};
-}
-
 template <class T> T Number(const std::string* text, T otherwise) {
     if (!text) return otherwise;
     T value{};
@@ -58,10 +51,10 @@ void StorageData::StoreValue(std::string_view parameterName, int value) {
     StoreValue(parameterName, std::to_string(value));
 }
 void StorageData::StoreValue(std::string_view parameterName, float value) {
-    StoreValue(parameterName, NumberText(value, 7));
+    StoreValue(parameterName, CommonTools::NumberText(value, 7));
 }
 void StorageData::StoreValue(std::string_view parameterName, double value) {
-    StoreValue(parameterName, NumberText(value, 15));
+    StoreValue(parameterName, CommonTools::NumberText(value, 15));
 }
 void StorageData::StoreZippedValue(std::string_view parameterName, std::string value) {
     entries.push_back({std::string(parameterName), std::move(value), true});

@@ -1,0 +1,3 @@
+#include "combat/ammo.h"
+
+COMPONENT(Ammo)

@@ -1,0 +1,3 @@
+#include "combat/explosion.h"
+
+COMPONENT(Explosion)

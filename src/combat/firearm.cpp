@@ -1,0 +1,3 @@
+#include "combat/firearm.h"
+
+COMPONENT(Firearm)

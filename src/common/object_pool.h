@@ -1,0 +1,89 @@
+#pragma once
+#include "engine/objects/component.h"
+
+class ParticleSystem;
+
+// Stands on every template that is pooled. The number is the template's own for good, because stored runs name objects
+// by it. The content builder says which one is free.
+class PrefabInfo : public Component {
+public:
+    int projectUniquePrefabID = -1;
+    FIELDS(projectUniquePrefabID)
+};
+
+// Marks a template as one for the pool, for fields that take nothing else.
+class PoolableObject : public Component {};
+
+// Keeps instances of templates, so that shooting, hitting and killing make nothing new:
+//
+//     int sparksIdx = -1;
+//     Start:  ObjectPool::Get()->CreatePrefabsPoolIfNeeded(sparks, 10);
+//     later:  ObjectPool::Get()->GetFromPoolRepositioned(sparks, place, Rotation(0), sparksIdx);
+//
+// An instance is free exactly when it is inactive: whoever is done with one switches it off.
+class ObjectPool : public Component {
+public:
+    static constexpr int maxSize = 6000;
+    static constexpr int kTemplates = 5000; // the slots from here on are for copies of things without a template
+
+    struct PoolObject {
+        Ref<SceneObject> prefab, container;
+        std::vector<Ref<SceneObject>> objects;
+        int lastIdx = 0;                 // the one handed out last
+        bool disableOnLevelExit = false; // instances are switched off when the heroes leave the room,
+        bool enableBack = false;         // and on again when they come back
+    };
+    std::vector<std::unique_ptr<PoolObject>> defaultPoolGroup; // by the template's number
+    Ref<SceneObject> soundEmitters;
+    AUTHORED(soundEmitters)
+
+    static Ref<ObjectPool> Get(); // none before the managers are loaded
+
+    // Makes sure that there are so many instances, and returns the template's slot; -1 without a template. The switches
+    // are those of the first call for this template.
+    int CreatePrefabsPoolIfNeeded(const Ref<SceneObject>& prefab, int prefabsCount, bool disableOnExit = true,
+                                  bool enableBackOnLevelEnter = false);
+    int GetObjectsListIdx(const Ref<SceneObject>& prefab) const; // -1 for one that can't be pooled
+    std::vector<Ref<SceneObject>>& GetObjectsListFromPool(int idx) { return defaultPoolGroup.at(size_t(idx))->objects; }
+
+    // Places an instance and switches it on, with its particles started anew. `startIndex` gets the slot.
+    Ref<SceneObject> GetFromPoolRepositioned(const Ref<SceneObject>& prefab, Vec3 position, Rotation rotation,
+                                             int& startIndex);
+    Ref<SceneObject> GetFromPoolRepositioned(const Ref<SceneObject>& prefab, Vec3 position,
+                                             Rotation rotation = Rotation(0)) {
+        int slot;
+        return GetFromPoolRepositioned(prefab, position, rotation, slot);
+    }
+    // Still inactive. Without `createNew` there may be none.
+    Ref<SceneObject> getFromPool(const Ref<SceneObject>& prefab, int& startIndex, bool createNew = true);
+    // A copy, still inactive, of a part of something pooled: an enemy's smoke that outlives the enemy.
+    Ref<SceneObject> GetRuntimeAddedObject(const Ref<SceneObject>& gameObj);
+
+    void CleanUp();             // destroys all instances
+    Routine CleanUpCoroutine(); // the same a few at a time, and then the pool itself
+
+    void Created() override;
+    void Destroyed() override;
+
+private:
+    Ref<SceneObject> MakeInstance(PoolObject& pool, const Ref<SceneObject>& prefab);
+
+    static inline Ref<ObjectPool> s_instance;
+    Ref<SceneObject> workshop;
+    std::map<std::pair<int, std::string>, int> runtimeAddedObjects; // slots by template number and name
+    std::vector<Ref<ParticleSystem>> particlesTemp;
+};
+
+// On pooled things that their user hangs elsewhere, such as a light that follows its owner.
+class OnDisableReturnToPoolContainer : public Component {
+public:
+    int poolIdx = -1;
+    FIELDS(poolIdx)
+
+    void ChangeParentAndDisable();
+
+    void Disabled() override;
+
+private:
+    void GoBack();
+};
