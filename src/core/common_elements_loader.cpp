@@ -81,6 +81,9 @@ void CommonElementsLoader::Created() {
         Init();
         disableLoadingCanvas = 1;
     }
+    if (loadingGraphics)
+        if (Ref<Canvas> canvas = loadingGraphics->GetComponentInParent<Canvas>())
+            GameOptions::UpdateCanvasScaler(*canvas);
 }
 
 void CommonElementsLoader::Start() {
@@ -230,6 +233,8 @@ void CommonElementsLoader::Restart() {
         if (world->worldMap) world->worldMap->LevelStart();
         world->currentLevel->LevelStart();
     }
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
+        if (hero) hero->LevelStart();
     if (IsInMenu()) {
         master.SetGameState(GameMaster::GameState::MainMenu);
         master.musicManager->Reset();

@@ -236,6 +236,7 @@ std::string GameMaster::ChooseInitialLevel() {
     return "W01_Room_11_00_01";
 }
 void GameMaster::LoadInitialLevel() {
+    if (Ref<World> world = World::FindInstance()) world->CreateNewWorld();
     std::string room = ChooseInitialLevel();
     AssetBundleLoader::instance->SetCurrentWorld(AssetBundleLoader::WorldOf(room));
     Scenes::Load(room);

@@ -61,6 +61,7 @@ public:
     FIELDS(playerIndex, inventory, crosshair, fxPlayerDead, playerCenter)
 
     bool IsConnected() const { return playerInfo.playerId != 0; } // somebody plays this hero in an online session
+    void LevelStart(); // whenever a room or the menu begins
     void CheckIfIsDead(const DamageInfo& info);
     // A number that floats up from the hero: what was healed, earned or lost.
     Routine ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp);
