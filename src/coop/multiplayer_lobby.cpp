@@ -63,6 +63,7 @@ void MultiplayerLobby::EventReceived(int sender, int, const std::string& bytes) 
 
 void MultiplayerLobby::RoomJoined() {
     inRoom = true;
+    messages.clear(); // of another room, whose members had the same numbers
     if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->isLeaving = false;
     UpdateLobbyMembers();
 }

@@ -81,11 +81,11 @@ template <class T> void ListWireFields(FieldTable& table, T& sample) {
     if constexpr (!std::same_as<typename T::Parent, MultiplayerMessage>)
         ListWireFields<typename T::Parent>(table, sample);
 }
-template <class T> int RegisterMessage(int code, ActsOn who = ActsOn::Both) {
-    MessageKind kind{code, TypeName<T>(), who};
+template <class T> int RegisterMessage(std::string_view name, int code, ActsOn who = ActsOn::Both) {
+    MessageKind kind{code, name, who};
     kind.make = [] { return std::unique_ptr<MultiplayerMessage>(std::make_unique<T>()); };
     T sample;
     ListWireFields<T>(kind.fields, sample);
     return MessageKind::Register(std::move(kind));
 }
-#define MESSAGE(Class, ...) static const int codeOf##Class = Class::code = RegisterMessage<Class>(__VA_ARGS__);
+#define MESSAGE(Class, ...) static const int codeOf##Class = Class::code = RegisterMessage<Class>(#Class, __VA_ARGS__);

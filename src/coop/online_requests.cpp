@@ -36,7 +36,12 @@ void OnlineRequest::Finish() {
 }
 
 OnlineRequestsModule::OnlineRequestsModule(NetworkService& service)
-    : multiplayerLobby(service), thread_([this](const std::stop_token& stop) { ProcessRequestsThread(stop); }) {}
+    : multiplayerLobby(service), thread_([this](const std::stop_token& stop) { ProcessRequestsThread(stop); }) {
+    instance = this;
+}
+OnlineRequestsModule::~OnlineRequestsModule() {
+    if (instance == this) instance = nullptr;
+}
 
 void OnlineRequestsModule::AddRequest(std::shared_ptr<OnlineRequest> request, bool isMainThreadRequest) {
     std::lock_guard lock(lock_);

@@ -39,11 +39,11 @@ private:
 // Works off one request after the other, beside the main thread, and owns the way to the other player.
 class OnlineRequestsModule {
 public:
-    // The game master has it from its start to its end.
-    static inline std::unique_ptr<OnlineRequestsModule> instance;
-    static OnlineRequestsModule* Get() { return instance.get(); }
+    static inline OnlineRequestsModule* instance = nullptr; // lives as long as the game master
+    static OnlineRequestsModule* Get() { return instance; }
 
     explicit OnlineRequestsModule(NetworkService& service = Network::Service());
+    ~OnlineRequestsModule();
 
     MultiplayerLobby multiplayerLobby;
     std::shared_ptr<OnlineRequest> createLobbyRequest; // the last one: while it isn't finished, the host's room is open

@@ -51,7 +51,7 @@ int RefreshRate() {
 void GameMaster::Created() {
     KeepAcrossScenes(Object());
     gm = *this;
-    OnlineRequestsModule::instance = std::make_unique<OnlineRequestsModule>();
+    onlineRequests = std::make_shared<OnlineRequestsModule>();
     musicManager = GetComponent<MusicManager>();
     if (Ref<SceneObject> camera = FindWithTag("MainCamera")) mainCamera = camera->GetComponent<CameraController>();
     timeManager = GetComponent<TimeManager>();
@@ -93,7 +93,7 @@ void GameMaster::Update() {
 }
 
 void GameMaster::Destroyed() {
-    OnlineRequestsModule::instance = nullptr;
+    onlineRequests = nullptr;
     mainCamera = nullptr;
     gm = nullptr;
 }

@@ -14,6 +14,7 @@ class FlyingAgent;
 class GuiCamera;
 class InGameUI;
 class MusicManager;
+class OnlineRequestsModule;
 class PlatformerCharacter2D;
 class RhythmBasedTime;
 class TimeManager;
@@ -70,7 +71,8 @@ public:
     static inline int whiteFadePoolIdx = -1;
     static inline std::string PersistentDataPath;
     static constexpr const char* SaveDataPath = "/Saves/TQSaveGame.sav";
-    Ref<AndroidInput> androidInput;               // the controls on a touch screen
+    Ref<AndroidInput> androidInput; // the controls on a touch screen
+    std::shared_ptr<OnlineRequestsModule> onlineRequests;
     std::map<int, float> joystickVibrationValues; // how strongly a joystick rumbles now, by its id
     static constexpr bool IsXboxOne = false, IsWindows = false, IsLinux = false, IsOSX = false, IsStandalone = false,
                           IsDRMFree = false, IsGOG = false, IsPS4 = false, IsSwitch = false,

@@ -1,0 +1,118 @@
+#include "coop/session_messages.h"
+#include "core/common_elements_loader.h"
+#include "core/profile_fixture.h"
+#include "two_devices.h"
+
+namespace {
+using Session = TorvexMultiplayer::MultiplayerMode;
+
+// The host's game, with a friend in it.
+struct LobbyTest : ProfileTest {
+    std::optional<TwoDevices> two;
+
+    void SetUp() override {
+        ProfileTest::SetUp();
+        two.emplace();
+        hero->playerInfo = {"Ann", 1};
+        other->playerInfo = {"Ben", 2};
+        other->isLocalPlayer = false;
+        hero->inventory->readInventoryJson = other->inventory->readInventoryJson = "items";
+        for (Device* device : {&two->host, &two->client}) device->hub->multiplayerMode = Session::Public;
+        two->Frames(1);
+        EXPECT_TRUE(two->host.hub->isOnlineMultiplayer);
+    }
+    void TearDown() override {
+        two.reset();
+        CommonElementsLoader::isMainMenu = false;
+        ProfileTest::TearDown();
+    }
+};
+
+TEST_F(LobbyTest, WhoVanishesInTheMiddleOfAMessageLeavesTheRun) {
+    two->client.Use();
+    PlayerCustomizationMessage::instance().customHeadData0.assign(50000, 1);
+    PlayerCustomizationMessage::Send();
+    two->Frames(5);
+    other->playerData.Health = 40;
+    two->network.CutOff(*two->client.service);
+    two->network.Pass(0.9f);
+    two->host.Frame();
+    EXPECT_TRUE(other->IsConnected()); // may still come back
+    two->network.Pass(0.2f);
+    two->host.Frame();
+    EXPECT_FALSE(other->IsConnected());
+    EXPECT_FALSE(two->host.hub->isOnlineMultiplayer);
+    EXPECT_EQ(two->host.hub->hpWhenLeft["Ben"], 40);
+
+    Device next(two->network.MakeService());
+    next.Enter(false);
+    PlayerCustomizationMessage::instance().customHeadData0.assign(3000, 2);
+    PlayerCustomizationMessage::Send();
+    for (int i = 0; i < 4; ++i) {
+        next.Frame();
+        two->host.Frame();
+    }
+    EXPECT_EQ(two->host.The<PlayerCustomizationMessage>().customHeadData0, std::vector<uint8_t>(3000, 2));
+}
+
+TEST_F(LobbyTest, AHostWhoseLineDropsPlaysOnWithEverythingItHas) {
+    two->network.CutOff(*two->host.service);
+    two->host.Frame();
+    EXPECT_EQ(two->host.hub->multiplayerMode, Session::Local);
+    EXPECT_TRUE(TorvexMultiplayer::IsHost());
+    EXPECT_FALSE(other->IsConnected());
+    EXPECT_EQ(hero->inventory->readInventoryJson, "items");
+}
+
+TEST_F(LobbyTest, AClientWhoseLineDropsGetsItsOwnGameBack) {
+    hero->isLocalPlayer = false;
+    other->isLocalPlayer = true;
+    data->gameModeSetBeforeJoiningOnlineSession = Mode::Hard;
+    two->network.CutOff(*two->client.service);
+    two->client.Frame();
+    EXPECT_EQ(two->client.hub->multiplayerMode, Session::Local);
+    EXPECT_TRUE(TorvexMultiplayer::IsHost());
+    EXPECT_EQ(data->gameMode, Mode::Hard);
+    EXPECT_TRUE(hero->isLocalPlayer);
+    EXPECT_EQ(hero->inventory->readInventoryJson, "");
+}
+
+TEST_F(LobbyTest, ALostConnectionCostsALonePlayerNothing) {
+    two->host.hub->multiplayerMode = Session::Local;
+    CommonElementsLoader::isMainMenu = true;
+    two->network.CutOff(*two->host.service);
+    two->host.Frame();
+    EXPECT_EQ(hero->inventory->readInventoryJson, "items");
+}
+
+TEST_F(LobbyTest, WhoLeftOnceIsHeardInTheNextRoom) {
+    two->client.Use();
+    two->client.hub->EndCurrentSession();
+    GamePauseMessage::Send(true);
+    two->Frames(2);
+    EXPECT_FALSE(two->host.hub->isOtherPlayerPaused);
+    EXPECT_FALSE(two->host.hub->isOnlineMultiplayer);
+    two->client.lobby.LeaveLobby(); // with nothing left to leave
+    two->client.Enter(false);
+    GamePauseMessage::Send(true);
+    two->Frames(2);
+    EXPECT_TRUE(two->host.hub->isOtherPlayerPaused);
+}
+
+TEST_F(LobbyTest, OnlyTheHostSendsSomebodyAway) {
+    two->host.Use();
+    KickPlayerMessage::instance().Player = 1;
+    KickPlayerMessage::Send();
+    two->Frames(2);
+    EXPECT_EQ(two->client.hub->hpWhenLeft.size(), 0u);
+    two->client.Use();
+    KickPlayerMessage::Send();
+    two->Frames(2);
+    EXPECT_TRUE(other->IsConnected());
+    two->host.Use();
+    KickPlayerMessage::instance().Player = 2;
+    KickPlayerMessage::Send();
+    two->Frames(2);
+    EXPECT_TRUE(two->client.hub->hpWhenLeft.contains("Ann"));
+}
+}
