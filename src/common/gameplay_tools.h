@@ -13,6 +13,11 @@ inline void InGameUI(bool active) {
 // nothing happens at all. Start it on something that outlives the action.
 Routine FadeOutAndInvokeMethod(std::function<void()> action, Color fadeColor);
 
+// Puts the run's world and its heroes back to how a run begins.
+void CleanGame();
+// Ends the run. Without shouldSave nothing is stored: that has been done, and the run can be taken up again.
+void QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave);
+
 void HighlightFirstButton(const Ref<SceneObject>& parent);
 Routine HighlightButtonNextFrame(Ref<SceneObject> buttonToHighlightParent);
 }

@@ -302,6 +302,8 @@ public:
     void LoadFromStorageModule();
     static void AfterSaveLoaded();
     void OverrideValuesFromSave(const std::string& jsonGameData); // the profile's part of a stored run
+    static void CheckCanContinueLastGame();
+    static void CleanJsons(); // forgets the stored run
 
 private:
     void MakeParametersOfModes();

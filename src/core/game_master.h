@@ -1,5 +1,4 @@
 #pragma once
-#include "core/game_data.h"
 #include "engine/input/input.h"
 #include "engine/objects/component.h"
 #include "engine/render/material.h"
@@ -112,13 +111,8 @@ public:
 
     static float getExpSoundVolume(float volume); // what is heard at a slider's value: ears count in factors
     static void SetSoundVolume(float volume);
-    static void SetCursorVisible(bool visible, bool overrideStandaloneOnly = false);
+    static void SetCursorVisible(bool visible, bool overrideStandaloneOnly);
     void RandomizeName();
-
-    // This build tells no service what somebody plays.
-    static void SetPresence(GameData::Presence) {}
-    static void ReportSession(std::string_view) {}
-    static void ReportEvent(std::string_view, const std::vector<std::string>&, const std::vector<std::string>&) {}
 
     static int FPSMultiplierFromSetting(int setting);
     void ApplyTargetFPS();
@@ -128,6 +122,9 @@ public:
     void LoadInitialLevel();
 
     static void AssignAllControllersToPlayer(int targetPlayerIndex);
+    static void AssignPlayer2Controller(const Ref<Controller>& controller);
+    // Brings the second hero into the run, or sends it away. Without a controller nobody plays it from here.
+    static void SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online);
     void FadeOutVibrations();
     void ClearVibrations();
 
@@ -135,7 +132,4 @@ public:
     void Start() override;
     void Update() override;
     void Destroyed() override;
-
-private:
-    void initializePlatformModules();
 };

@@ -53,6 +53,7 @@ Ref<SessionData> SessionData::FindInstance() {
 void SessionData::Created() {
     instance = this;
     KeepAcrossScenes(Object());
+    for (const Ref<PlatformerCharacter2D>& hero : players) KeepAcrossScenes(hero->Object());
     activePlayers = alivePlayers = {players.at(0)};
     newSession();
 }

@@ -14,16 +14,14 @@ void PlatformerCharacter2D::Created() {
     thisRigidbody = GetComponent<Body>();
 }
 
-// Only rooms show heroes, and only those who take part.
-void PlatformerCharacter2D::LevelStart() {
-    KeepAcrossScenes(Object()); // who never took part has not been created
-    const auto& playing = SessionData::FindInstance()->activePlayers;
-    bool takesPart = std::find(playing.begin(), playing.end(), this) != playing.end();
-    Object().SetActive(takesPart && Scenes::Active().name.find("Room") != std::string::npos);
-}
-
 void PlatformerCharacter2D::CheckIfIsDead(const DamageInfo&) {
     if (playerData.Health <= 0) isDead = true;
+}
+
+void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
+    isDead = false;
+    if (!isRestoringExistingPlayer && !GameData::FindInstance()->continuingLastGame)
+        playerData.Health = playerData.MaxHealth;
 }
 
 Routine PlatformerCharacter2D::ShowPickupAmount(int, bool, bool, Color, bool, bool) {

@@ -61,8 +61,9 @@ public:
     FIELDS(playerIndex, inventory, crosshair, fxPlayerDead, playerCenter)
 
     bool IsConnected() const { return playerInfo.playerId != 0; } // somebody plays this hero in an online session
-    void LevelStart(); // whenever a room or the menu begins
     void CheckIfIsDead(const DamageInfo& info);
+    // As a run begins; a hero that goes on with a stored run keeps its health.
+    void ResetPlayer(bool isRestoringExistingPlayer);
     // A number that floats up from the hero: what was healed, earned or lost.
     Routine ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp);
     void OverridePlayerDefaultBodyLookWithCoopColored() {}

@@ -19,6 +19,7 @@ Ref<SceneObject> MakeEmitter() {
 
 // A free emitter, a new one while there may be more, else the one whose turn it is, though it is busy.
 Ref<SceneObject> TakeEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
+    std::erase(pool.list, nullptr);
     auto free =
         std::find_if(pool.list.begin(), pool.list.end(), [](auto& emitter) { return !emitter->IsActiveSelf(); });
     if (free != pool.list.end()) {

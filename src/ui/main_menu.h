@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/objects/component.h"
+#include "engine/render/sprite.h"
 
 class Button;
 class GridLayout;
@@ -25,12 +26,15 @@ public:
     Ref<SceneObject> skillPointsDisplay;
     Ref<Text> skillPoints;
     int skillPointsDisplayedValue = std::numeric_limits<int>::max(); // no count, so that the first one is written
+    Asset<Sprite> cursorTexture2D;
     Ref<SceneObject> promoArt, blackBgr;
     Ref<SceneObject> currentPanelObject;
     Panel formerPanel = Panel::Main, currentPanel = Panel::Main; // None during play
     Ref<SceneObject> attractMode;
-    FIELDS(buttons, skillPointsDisplay, skillPoints, promoArt, blackBgr, attractMode)
+    FIELDS(buttons, skillPointsDisplay, skillPoints, cursorTexture2D, promoArt, blackBgr, attractMode)
 
+    // The object of a screen, or none as long as nobody has made it.
+    Ref<SceneObject> ScreenOf(Panel panel) const;
     void GoToPanel(Panel panel); // whoever was shown before hides itself
     void GoToPanel(Panel where, Panel from, const Ref<SceneObject>& fromObject);
     void Back();
@@ -55,9 +59,6 @@ public:
     // For lists of buttons. Up and down lead around over those that can be used.
     static void FixButtonsNavigation(const std::vector<Ref<Button>>& buttons);
     static void FixLayoutGroupHeight(const std::vector<Ref<Button>>& buttons, GridLayout& layoutGroup);
-    static void TouchScreenMenuGridLayoutScaling(GridLayout& layoutGroup, const std::vector<Ref<Button>>& buttons,
-                                                 float additionalLayoutHeight, float cellWeight, float cellHeight,
-                                                 int fontSize);
 
     void Created() override;
     void Start() override;
@@ -66,5 +67,5 @@ public:
     void Disabled() override;
 
 private:
-    void ShowWhatSelects();
+    void Greet();
 };

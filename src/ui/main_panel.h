@@ -1,5 +1,48 @@
 #pragma once
-#include "engine/objects/component.h"
+#include "ui/main_menu.h"
 
-// The title page.
-class MainPanel : public Component {};
+class Animator;
+class LocalizedTextLabel;
+
+// The title: the list of what a player can do first. The list always shows only what can be done now.
+class MainPanel : public Component, public MenuScreen {
+public:
+    Ref<GridLayout> layoutGroup; // its children are the buttons
+    bool isOnTop = false;        // no other screen has the player's attention
+    Ref<Text> versionName;
+    bool shouldAnimateLogo = true;
+    Ref<Animator> logoAnimator;
+    std::vector<Ref<Button>> buttons; // the first continues a stored run, the second begins a new one
+    // Where each button leads. One whose screen doesn't exist is hidden.
+    std::vector<MainMenu::Panel> screens;
+    bool instantlyGoToDeskAfterGameCompleted = false;
+    FIELDS(layoutGroup, versionName, logoAnimator, screens)
+
+    void ContinueButton();
+    void PlayButton();
+    void GoToCoop(bool online);
+    void OptionsButton() { LeaveTo(MainMenu::Panel::Options); }
+    void ControlsButton() { LeaveTo(MainMenu::Panel::Controls); }
+    void CreditsButton() { LeaveTo(MainMenu::Panel::Credits); }
+    void QuitButton() { LeaveTo(MainMenu::Panel::Quit); }
+    OPERATIONS(ContinueButton, PlayButton, GoToCoop, OptionsButton, ControlsButton, CreditsButton, QuitButton)
+
+    void proceedWithCoop(bool online, bool isGoingToContinue);
+    static void ContinueSavedGame(const Ref<SceneObject>& fromObject);
+    static bool IsOnlineSessionStored();
+    void CoopContinueButtonText();
+    void HighlightFirstButton();
+    void DisableCoop();
+
+    void Created() override;
+    void Start() override;
+    void Enabled() override;
+    void Update() override;
+    void FocusChanged(bool hasFocus) override;
+    void Opened() override;
+
+private:
+    void LeaveTo(MainMenu::Panel where);
+    void ShowButtons();
+    void KeepSelection();
+};

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/input/input.h"
 #include "engine/objects/component.h"
 #include "engine/render/sprite.h"
 
@@ -21,6 +22,9 @@ public:
     bool wasPadInput = false;
     FIELDS(LeftButtons, RightButtons, possibleImages, keyboardPossibleImages, ps4PossibleImages, isPsPad)
 
+    // Whose buttons are shown.
+    static InputKind DeviceInUse();
+
     // Removes whatever a click did before. The glyph is always the local player's.
     void SetSideButton(const Ref<SceneObject>& button, std::string_view text, int imageIndex, int actionId = kNoAction,
                        int displayedValue = 0, const Ref<PlatformerCharacter2D>& platformerCharacter2D = {});
@@ -38,4 +42,7 @@ public:
 
     void Created() override;
     void Update() override;
+
+private:
+    void LayOut(bool forFingers);
 };

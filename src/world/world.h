@@ -19,10 +19,8 @@ public:
     static inline Ref<World> instance;
     static Ref<World> FindInstance();
 
-    void CreateNewWorld(); // so far the page is the room that is loaded next
-    void SetupLevel();     // the heroes come in
+    void SetupLevel() {}
 
     void Created() override;
-    void Update() override;
     void Destroyed() override;
 };

@@ -1,0 +1,2 @@
+#include "coop/lobbies_list_panel.h"
+COMPONENT(LobbiesListPanel)

@@ -1,0 +1,67 @@
+#include "presentation/play_sound_on_button_action.h"
+
+#include "core/game_master.h"
+#include "engine/animation/animator.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "engine/ui/selectable.h"
+#include "presentation/camera_controller.h"
+#include "presentation/sound_trigger.h"
+
+COMPONENT(PlaySoundOnButtonAction)
+
+namespace {
+constexpr float kBetweenSelects = 0.12f; // seconds: a quick way through a list is not a rattle
+constexpr double kMouseAtRest = 0.1;     // seconds after which a mouse has selected nothing
+
+bool HasMouseJustMoved() {
+    static Vec2 pointer;
+    static double movedAt = -1;
+    if (Input::Pointer() != pointer) {
+        pointer = Input::Pointer();
+        movedAt = Time::Now();
+    }
+    return Time::Now() - movedAt < kMouseAtRest && Time::Now() >= movedAt;
+}
+
+bool IsPushed(ActionKey axis) {
+    return GameMaster::GetAxis(axis) != 0 || GameMaster::GetAxisPrev(axis) != 0;
+}
+
+// The menu's own sounds come from nowhere in the world.
+void PlayUsual(const char* trigger) {
+    Ref<CameraController> camera = GameMaster::mainCamera;
+    Templates::Find(trigger)->GetComponent<SoundTrigger>()->Play(camera ? Ref<SceneObject>(camera->Object()) : nullptr);
+}
+}
+
+void PlaySoundOnButtonAction::Start() {
+    anim = GetComponent<Animator>();
+}
+
+void PlaySoundOnButtonAction::Update() {
+    if (!anim) return;
+    bool isInTransition = anim->InTransition(), wasMoved = HasMouseJustMoved() || IsPushed(2) || IsPushed(3);
+    if (wasActive && !wasInTransition && isInTransition && anim->IsIn("Normal") && wasMoved &&
+        GameMaster::gm->buttonOnSelectTimer < 0)
+        PlaySelectSound();
+    wasInTransition = isInTransition;
+    wasActive = true;
+}
+
+void PlaySoundOnButtonAction::PlaySelectSound() {
+    GameMaster::gm->buttonOnSelectTimer = kBetweenSelects;
+    bool isDown = GameMaster::GetAxis(3) < 0 || GameMaster::GetAxisPrev(3) < 0;
+    if (soundOnSelect)
+        soundOnSelect->Play(Object());
+    else
+        PlayUsual(isDown ? "TriggerUISelectDown" : "TriggerUISelect");
+}
+
+void PlaySoundOnButtonAction::PlaySubmitSound() {
+    if (dontPlaySubmit || !GetComponent<Selectable>()->IsInteractable()) return;
+    if (soundOnSubmit)
+        soundOnSubmit->Play(Object());
+    else
+        PlayUsual("TriggerUIClick");
+}

@@ -1,0 +1,2 @@
+#include "ui/add_player_panel.h"
+COMPONENT(AddPlayerPanel)

@@ -1,0 +1,2 @@
+#include "ui/desk_panel.h"
+COMPONENT(DeskPanel)

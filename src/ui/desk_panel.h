@@ -1,0 +1,10 @@
+#pragma once
+#include "engine/objects/component.h"
+
+// The desk with the comic books, where a run begins.
+class DeskPanel : public Component {
+public:
+    bool upgradeIngoreModeCheck = false; // opened to go on with a run
+
+    void DestoryPuppets() {}
+};

@@ -1,0 +1,218 @@
+#include "ui/main_menu.h"
+
+#include "common/gameplay_tools.h"
+#include "core/game_data.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "core/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/render/renderer.h"
+#include "engine/scenes/scene.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/layout.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/play_sound_on_button_action.h"
+#include "presentation/sound_trigger.h"
+#include "ui/main_panel.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+
+COMPONENT(MainMenu)
+
+namespace {
+using Panel = MainMenu::Panel;
+
+struct Screen {
+    Panel panel;
+    std::string_view component;
+};
+constexpr Screen kScreens[] = {
+    {Panel::Main, "MainPanel"},
+    {Panel::Options, "OptionsPanel"},
+    {Panel::Quit, "QuitPanel"},
+    {Panel::Controls, "ControlsPanel"},
+    {Panel::Desk, "DeskPanel"},
+    {Panel::Pause, "PauseMenuPanel"},
+    {Panel::Stats, "StatsPanel"},
+    {Panel::PlayGame, "PlayGamePanel"},
+    {Panel::Credits, "CreditsPanel"},
+    {Panel::Intro, "IntroPanel"},
+    {Panel::Confirm, "ConfirmPanel"},
+    {Panel::EasyModeAdjustement, "EasyModeAdjustmentPanel"},
+    {Panel::Leaderboard, "LeaderboardPanel"},
+    {Panel::Achievements, "AchievementsPanel"},
+    {Panel::AddPlayer, "AddPlayerPanel"},
+    {Panel::PressStart, "UIPressStart"},
+    {Panel::LoseProgress, "LoseProgressPanel"},
+    {Panel::CoopLoadSave, "CoopLoseProgressPanel"},
+    {Panel::LobbiesList, "LobbiesListPanel"},
+    {Panel::OnlineCoopBeta, "OnlineCoopBetaPopUp"},
+    {Panel::Newsletter, "UINewsletterPanel"},
+    {Panel::Players, "PlayersPanel"},
+    {Panel::ControlCustomization, "UIControlsCustomizationPanel"},
+};
+
+bool IsUsable(const Ref<Button>& button) {
+    return button->interactable && button->Object().IsActiveSelf();
+}
+
+void SetActive(const Ref<SceneObject>& object, bool active) {
+    if (object) object->SetActive(active);
+}
+}
+
+Ref<SceneObject> MainMenu::ScreenOf(Panel panel) const {
+    if (panel == Panel::AttractMode) return attractMode;
+    for (const Screen& screen : kScreens)
+        if (screen.panel == panel)
+            if (Ref<Component> component = UIRoot::Get()->FindPanel(screen.component)) return component->Object();
+    return {};
+}
+
+void MainMenu::GoToPanel(Panel panel) {
+    Ref<SceneObject> screen = ScreenOf(panel);
+    if (!screen) return;
+    const bool isTitle = panel == Panel::Main || panel == Panel::PressStart;
+    if (panel == Panel::PressStart) Object().SetActive(true);
+    buttons->DeactivateAllButtons();
+    if (isTitle || panel == Panel::Pause) {
+        GameplayTools::InGameUI(false);
+        BlackBackground(isTitle);
+    }
+    if (isTitle) ActivateBackground();
+    if (panel == Panel::Pause || panel == Panel::Desk) DeactivateBackground();
+    if (isTitle) HideScore();
+
+    currentPanelObject = screen;
+    screen->SetActive(true);
+    for (const Ref<MenuScreen>& part : screen->GetComponents<MenuScreen>()) part->Opened();
+    if (panel != Panel::Desk) currentPanel = panel; // the desk does it itself
+}
+
+void MainMenu::GoToPanel(Panel where, Panel from, const Ref<SceneObject>& fromObject) {
+    if (!ScreenOf(where)) return LogWarning("There is no screen ", NameOf(where), " yet.");
+    formerPanel = from;
+    SetActive(fromObject, false);
+    GoToPanel(where);
+}
+
+void MainMenu::Back() {
+    GoToPanel(formerPanel);
+    Templates::Find("TriggerMenuEscape")->GetComponent<SoundTrigger>()->Play(Object());
+}
+
+void MainMenu::Back(const Ref<SceneObject>& fromObject) {
+    Back();
+    fromObject->SetActive(false);
+}
+
+void MainMenu::GoToMainMenu(bool disableCoop) {
+    Ref<MainPanel> title = UIRoot::Get()->MainPanel();
+    title->shouldAnimateLogo = true;
+    if (disableCoop) title->DisableCoop();
+    GoToPanel(Panel::Main);
+}
+
+void MainMenu::DisplayScore() {
+    Ref<GameData> profile = GameData::FindInstance();
+    skillPointsDisplay->SetActive(profile->IsPersistentUpgradesMode());
+    if (int count = profile->actualSkillPointCounter(); count != skillPointsDisplayedValue) {
+        skillPointsDisplayedValue = count;
+        skillPoints->text = std::to_string(count);
+    }
+    if (Ref<Animator> animator = skillPointsDisplay->GetComponentInChildren<Animator>(true);
+        animator && animator->IsActiveAndEnabled())
+        animator->SetBool("Active", skillPointsDisplayedValue > 0);
+}
+
+void MainMenu::HideScore() {
+    SetActive(skillPointsDisplay, false);
+}
+void MainMenu::ActivateBackground() {
+    SetActive(promoArt, true);
+}
+void MainMenu::DeactivateBackground() {
+    SetActive(promoArt, false);
+}
+void MainMenu::BlackBackground(bool enabled) {
+    SetActive(blackBgr, enabled);
+}
+
+Routine MainMenu::GuiFadeGotoPanelAnimation(Panel gotoPanel, Panel from, Ref<SceneObject> fromObject) {
+    return GameplayTools::FadeOutAndInvokeMethod(
+        [menu = Ref<MainMenu>(this), gotoPanel, from, fromObject] { menu->GoToPanel(gotoPanel, from, fromObject); },
+        {0, 0, 0, 1});
+}
+
+bool MainMenu::WasCancelPressed() {
+    Ref<GameOptions> options = GameOptions::FindInstance();
+    if (options && options->blockInput) return false;
+    return GameMaster::GetButtonDown("Cancel") || Input::WasPressed(Key::Escape);
+}
+
+void MainMenu::FixButtonsNavigation(const std::vector<Ref<Button>>& buttons) {
+    std::vector<Ref<Button>> usable;
+    std::copy_if(buttons.begin(), buttons.end(), std::back_inserter(usable), IsUsable);
+    for (size_t i = 0; i < usable.size(); ++i) {
+        Button& button = *usable[i];
+        button.navigation = Selectable::Navigation::Explicit;
+        button.left = buttons[0]->left;
+        button.right = buttons[0]->right;
+        button.up = i > 0 ? usable[i - 1] : usable.back();
+        if (usable.size() > 1) button.down = i + 1 < usable.size() ? usable[i + 1] : usable.front();
+    }
+}
+
+void MainMenu::FixLayoutGroupHeight(const std::vector<Ref<Button>>& buttons, GridLayout& layoutGroup) {
+    auto shown =
+        std::count_if(buttons.begin(), buttons.end(), [](auto& button) { return button->Object().IsActiveSelf(); });
+    if (shown > 0) layoutGroup.cellSize.y = RectOf(layoutGroup).Size().y / float(shown);
+}
+
+void MainMenu::Created() {
+    const std::string& scene = Scenes::Active().name;
+    if (scene == "UIElements") return Scenes::Load("MainMenu"); // the interface alone is no game
+    KeepAcrossScenes(Object().Parent());
+    if (scene != "MainMenu") {
+        currentPanel = Panel::None;
+        UIRoot::Get()->MainPanel()->Object().SetActive(false);
+        Object().SetActive(false);
+        DeactivateBackground();
+    }
+    for (const Ref<Button>& button : Object().Parent()->GetComponentsInChildren<Button>(true))
+        if (!button->GetComponent<PlaySoundOnButtonAction>()) button->Object().AddComponent<PlaySoundOnButtonAction>();
+    GameMaster::SetCursorVisible(false, true);
+    GameplayTools::InGameUI(false);
+}
+
+void MainMenu::Start() {
+    if (Scenes::Active().name == "MainMenu") Greet();
+    SetActive(attractMode, false);
+}
+
+// Whoever presses first plays; without such a screen the first player does.
+void MainMenu::Greet() {
+    SessionData::FindInstance()->player->ResetPlayer(false);
+    GameplayTools::InGameUI(false);
+    if (ScreenOf(Panel::PressStart)) return GoToPanel(Panel::PressStart);
+    GoToMainMenu(true);
+}
+
+void MainMenu::Enabled() {
+    GameMaster::SetCursorVisible(true, false);
+    if (cursorTexture2D) Renderer::SetCursor(cursorTexture2D, {});
+}
+
+void MainMenu::Update() {
+    SessionData::FindInstance()->player->blockJumpInput = true;
+}
+
+void MainMenu::Disabled() {
+    GameMaster::SetCursorVisible(false, false);
+    buttons->DeactivateAllButtons();
+    GameplayTools::InGameUI(true);
+    StopRoutines();
+}

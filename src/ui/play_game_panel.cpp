@@ -1,0 +1,2 @@
+#include "ui/play_game_panel.h"
+COMPONENT(PlayGamePanel)

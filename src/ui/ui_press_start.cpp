@@ -1,0 +1,72 @@
+#include "ui/ui_press_start.h"
+
+#include "common/button_glyphs.h"
+#include "common/gameplay_tools.h"
+#include "core/game_data.h"
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/localized_text_label.h"
+#include "ui/main_panel.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+
+COMPONENT(UIPressStart)
+
+namespace {
+constexpr int kAccept = 4;
+
+// Whoever has the mouse may also click, and a finger belongs to the first player.
+Ref<InputPlayer> FindJoiningPlayer() {
+    for (const Ref<InputPlayer>& player : Input::Players())
+        if (player->WasPressed(kAccept)) return player;
+    if (!Input::WasPointerPressed()) return {};
+    return !Input::Player(0).HasMouse() && Input::Player(1).HasMouse() ? Input::Player(1) : Input::Player(0);
+}
+}
+
+void UIPressStart::Enabled() {
+    backgroundImage = GetComponent<Image>();
+    if (backgroundImage) backgroundImage->SetEnabled(true);
+    pressStartObject->SetActive(true);
+    loadingProfileObject->SetActive(false);
+    UIRoot::Get()->MainPanel()->Object().SetActive(false);
+    GameplayTools::InGameUI(false);
+    UIRoot::Get()->MainMenu()->buttons->DeactivateAllButtons();
+}
+
+// Everybody sees the button of the device that was used last.
+void UIPressStart::ShowHowToStart() {
+    const InputKind device = Input::LastKind();
+    std::string text = LocalizedText(device == InputKind::Touch ? "MainMenu.PressStart.Touch" : "MainMenu.PressStart");
+    const std::string placeholder = "#UI Accept#";
+    if (size_t at = text.find(placeholder); at != std::string::npos)
+        text.replace(at, placeholder.size(),
+                     ButtonGlyph(kAccept, Input::Player(0),
+                                 device == InputKind::Pad ? ControllerType::Joystick : ControllerType::Keyboard));
+    pressStartObject->GetComponentInChildren<RichText>()->text = text;
+}
+
+void UIPressStart::Update() {
+    if (isLoading) return OnFinishLoadingProfile(bool(GameData::FindInstance()));
+    ShowHowToStart();
+    Ref<InputPlayer> player = FindJoiningPlayer();
+    if (!player) return;
+    isLoading = true;
+    GameMaster::gm->controllerPlayer = player;
+    SessionData::FindInstance()->player->controller = player;
+    pressStartObject->SetActive(false);
+    loadingProfileObject->SetActive(true);
+}
+
+void UIPressStart::OnFinishLoadingProfile(bool success) {
+    isLoading = false;
+    loadingProfileObject->SetActive(false);
+    if (!success) return pressStartObject->SetActive(true);
+    if (backgroundImage) backgroundImage->SetEnabled(false);
+    UIRoot::Get()->MainMenu()->GoToMainMenu(true);
+    UIRoot::Get()->MainPanel()->HighlightFirstButton();
+    Object().SetActive(false);
+}

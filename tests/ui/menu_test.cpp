@@ -1,0 +1,199 @@
+#include "common/gameplay_tools.h"
+#include "core/game_data.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "engine/animation/animator.h"
+#include "engine/input/scripted_input.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/ui_rect.h"
+#include "game_bench.h"
+#include "ui/main_panel.h"
+#include "ui/quit_panel.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+using Panel = MainMenu::Panel;
+
+// The game in somebody's hands, from the logo on.
+class MenuTest : public testing::Test {
+protected:
+    enum Device { Keys, Pad, Mouse, Finger };
+
+    GameBench game;
+    std::unique_ptr<ScriptedPad> pad;
+
+    void SetUp() override {
+        game.Start();
+        ASSERT_TRUE(game.Until([] { return UIRoot::Get() && !FindObject("LoadingScreen"); }, 20));
+        game.Seconds(0.3f);
+    }
+    void OpenTitle() {
+        game.Press("Submit");
+        game.Seconds(0.4f);
+    }
+
+    static MainMenu& Menu() { return *UIRoot::Get()->MainMenu(); }
+    static Ref<SceneObject> Screen(Panel panel) { return Menu().ScreenOf(panel); }
+    static bool IsOpen(Panel panel) { return Screen(panel)->IsActive() && Menu().currentPanel == panel; }
+    static Ref<SceneObject> ButtonIn(Panel panel, const char* name) { return Screen(panel)->FindChild(name); }
+    static Ref<SceneObject> Selected() { return EventSystem::Current()->Selected(); }
+
+    void Push(Device device, Key key, const char* element) {
+        if (device == Keys) Hands::SetKey(key, true);
+        if (device == Pad) pad->Set(element, 1);
+        game.Frames(2);
+        if (device == Keys) Hands::SetKey(key, false);
+        if (device == Pad) pad->Set(element, 0);
+        game.Frames(2);
+    }
+    void PointAt(Device device, Vec2 place) {
+        if (device == Mouse) Hands::MoveMouse(place);
+        game.Frames(2);
+        device == Mouse ? Hands::SetMouse(0, true) : Hands::Touch(1, Hands::Finger::Down, place);
+        game.Frames(2);
+        device == Mouse ? Hands::SetMouse(0, false) : Hands::Touch(1, Hands::Finger::Up, place);
+        game.Frames(2);
+    }
+    void Choose(Device device, const Ref<SceneObject>& button) {
+        if (device >= Mouse) return PointAt(device, button->GetComponent<UiRect>()->Bounds().Center());
+        for (int steps = 0; Selected() != button && steps < 12; ++steps) {
+            if (device == Keys) Push(device, Key::Down, "");
+            if (device == Pad) Push(device, Key::None, "D-Pad Down");
+        }
+        Push(device, Key::Return, "A");
+    }
+    void GoBack(Device device) {
+        if (device < Mouse) return Push(device, Key::Escape, "B");
+        game.Seconds(0.1f);
+        PointAt(device, Menu().buttons->LeftButtons.at(0)->GetComponent<UiRect>()->Bounds().Center());
+    }
+};
+
+TEST_F(MenuTest, EveryDeviceLeadsFromTheFirstPressThroughAllScreensAndBack) {
+    for (Device device : {Keys, Pad, Mouse, Finger}) {
+        SCOPED_TRACE(device);
+        if (device == Pad) pad = std::make_unique<ScriptedPad>();
+        game.Frames(5);
+        Menu().GoToPanel(Panel::PressStart);
+        game.Seconds(0.3f);
+        ASSERT_TRUE(IsOpen(Panel::PressStart));
+        EXPECT_FALSE(Screen(Panel::Main)->IsActive());
+        device < Mouse ? Push(device, Key::Return, "A") : PointAt(device, {640, 360});
+        game.Seconds(0.4f);
+        ASSERT_TRUE(IsOpen(Panel::Main));
+        EXPECT_FALSE(Screen(Panel::PressStart)->IsActive());
+        EXPECT_TRUE(Selected());
+
+        Ref<MainPanel> title = UIRoot::Get()->MainPanel();
+        for (size_t i = 2; i < title->buttons.size(); ++i) {
+            Ref<SceneObject> button = title->buttons[i]->Object();
+            EXPECT_EQ(button->IsActive(), bool(Screen(title->screens.at(i)))) << button->name;
+            if (!button->IsActive()) continue;
+            Choose(device, button);
+            game.Seconds(0.5f);
+            ASSERT_TRUE(IsOpen(title->screens[i])) << button->name;
+            EXPECT_FALSE(title->Object().IsActive());
+            GoBack(device);
+            game.Seconds(0.4f);
+            ASSERT_TRUE(IsOpen(Panel::Main)) << button->name;
+        }
+        pad = nullptr;
+    }
+}
+
+TEST_F(MenuTest, NoMeansNoAndYesEndsTheGame) {
+    OpenTitle();
+    game.Press("Cancel");
+    game.Seconds(0.4f);
+    ASSERT_TRUE(IsOpen(Panel::Quit));
+    Choose(Keys, ButtonIn(Panel::Quit, "No"));
+    game.Seconds(0.3f);
+    ASSERT_TRUE(IsOpen(Panel::Main));
+    EXPECT_FALSE(Engine::IsQuitting());
+    game.Press("Cancel");
+    game.Seconds(0.4f);
+    Choose(Keys, ButtonIn(Panel::Quit, "Yes"));
+    EXPECT_TRUE(Engine::IsQuitting());
+}
+
+TEST_F(MenuTest, NothingElseHappensWhilePlayTurnsThePage) {
+    OpenTitle();
+    game.Press("Submit");
+    game.Frames(2);
+    ASSERT_TRUE(GameOptions::FindInstance()->blockInput);
+    for (int i = 0; i < 3; ++i) {
+        game.Press("Cancel");
+        game.Press("Submit");
+        game.Frames(2);
+    }
+    EXPECT_FALSE(Screen(Panel::Quit)->IsActive());
+    ASSERT_TRUE(game.Until([] { return Scenes::Active().name != "MainMenu"; }, 3));
+    game.Seconds(1);
+    EXPECT_FALSE(Menu().Object().IsActive());
+    EXPECT_EQ(Menu().currentPanel, Panel::None);
+    EXPECT_FALSE(GameOptions::FindInstance()->blockInput);
+    EXPECT_FALSE(UIRoot::Get()->GUIFade->Object().Parent()->IsActive());
+
+    GameplayTools::QuitGameAndGotoMenu(false, true);
+    game.Seconds(0.5f);
+    EXPECT_EQ(Scenes::Active().name, "MainMenu");
+    EXPECT_TRUE(IsOpen(Panel::Main));
+}
+
+TEST_F(MenuTest, AFadeThatIsCutShortUncoversTheScreen) {
+    OpenTitle();
+    Ref<SceneObject> overlay = UIRoot::Get()->GUIFade->Object().Parent();
+    Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(Panel::Quit, Panel::Main, Screen(Panel::Main)));
+    game.Frames(3);
+    ASSERT_TRUE(overlay->IsActive());
+    Menu().Object().SetActive(false);
+    game.Frames(1);
+    EXPECT_FALSE(overlay->IsActive());
+    EXPECT_FALSE(GameOptions::FindInstance()->blockInput);
+    Menu().Object().SetActive(true);
+    game.Frames(1);
+    Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(Panel::Quit, Panel::Main, Screen(Panel::Main)));
+    game.Seconds(1);
+    EXPECT_TRUE(IsOpen(Panel::Quit));
+}
+
+TEST_F(MenuTest, AStoredRunIsOfferedAndAskedForBeforeItIsLost) {
+    OpenTitle();
+    Ref<MainPanel> title = UIRoot::Get()->MainPanel();
+    Ref<GameData> profile = GameData::FindInstance();
+    EXPECT_FALSE(title->buttons[0]->Object().IsActive());
+    profile->jsonSavedWorld = profile->jsonSavedPlayer1 = profile->jsonSavedSession = profile->jsonSavedGameData = "{}";
+    game.Frames(2);
+    EXPECT_TRUE(title->buttons[0]->Object().IsActive());
+    EXPECT_EQ(title->buttons[1]->up, title->buttons[0]);
+
+    title->PlayButton();
+    game.Frames(2);
+    ASSERT_TRUE(IsOpen(Panel::LoseProgress));
+    UIRoot::Get()->LoseProgressPanel()->NoButton();
+    game.Frames(2);
+    ASSERT_TRUE(IsOpen(Panel::Main));
+    EXPECT_TRUE(GameData::canContinueLastGame);
+
+    title->PlayButton();
+    UIRoot::Get()->LoseProgressPanel()->YesButton();
+    EXPECT_FALSE(GameData::canContinueLastGame);
+    EXPECT_TRUE(profile->jsonSavedWorld.empty());
+    EXPECT_TRUE(game.Until([] { return Scenes::Active().name != "MainMenu"; }, 3));
+}
+
+TEST_F(MenuTest, ScreensWorkWithoutAnEventSystem) {
+    GameMaster::gm->inputEventSystem->SetActive(false);
+    ASSERT_FALSE(EventSystem::Current());
+    Menu().GoToPanel(Panel::Quit, Panel::Main, Screen(Panel::Main));
+    UIRoot::ActivateDefaultButtonIfNeeded(ButtonIn(Panel::Quit, "No"));
+    GameplayTools::HighlightFirstButton(Screen(Panel::Quit));
+    game.Frames(3);
+    EXPECT_TRUE(Screen(Panel::Quit)->IsActive());
+    EXPECT_FALSE(UIRoot::Get()->previouslySelectedObject);
+}
+}
