@@ -5,6 +5,8 @@
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 
+#include "allocations.h"
+
 #include <gtest/gtest.h>
 
 namespace {
@@ -250,6 +252,9 @@ TEST_F(AnimatorTest, PosesBlendAndLayersCover) {
     animator->SetLayerWeight(1, 0);
     animator->Advance(0);
     EXPECT_NEAR(arm->LocalRotation().Signed(), 40, 1e-3f);
+    const size_t before = Allocations();
+    for (int i = 0; i < 100; ++i) animator->Advance(0.016f);
+    EXPECT_EQ(Allocations(), before);
 }
 
 TEST_F(AnimatorTest, SwitchingOffResetsOrFreezes) {
