@@ -6,6 +6,7 @@
 #include "engine/time.h"
 
 #include <benchmark/benchmark.h>
+#include <nlohmann/json.hpp>
 
 // A frame of 100 running figures with ten moving parts each; at most 0.3 ms.
 static void HundredRunningFigures(benchmark::State& state) {

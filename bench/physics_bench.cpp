@@ -7,6 +7,7 @@
 #include "engine/time.h"
 
 #include <benchmark/benchmark.h>
+#include <nlohmann/json.hpp>
 
 namespace {
 constexpr float kStep = 0.02f;

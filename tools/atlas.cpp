@@ -7,6 +7,7 @@
 #define STBRP_STATIC
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wunused-function"
+#include <nlohmann/json.hpp>
 #include <stb/stb_rect_pack.h>
 #pragma GCC diagnostic pop
 

@@ -7,6 +7,7 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <nlohmann/json.hpp>
 
 // One step of building the content, as the build system asks for it:
 //     torvex_builder STEP OUTPUT INPUT...

@@ -3,6 +3,7 @@
 #include "engine/data/files.h"
 
 #include <filesystem>
+#include <nlohmann/json.hpp>
 
 namespace fs = std::filesystem;
 

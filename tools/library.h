@@ -3,6 +3,7 @@
 #include "yaml.h"
 
 #include <map>
+#include <nlohmann/json.hpp>
 #include <set>
 #include <unordered_map>
 

@@ -3,6 +3,8 @@
 #include "checks.h"
 #include "engine/animation/controller.h"
 
+#include <nlohmann/json.hpp>
+
 namespace {
 std::vector<std::string> Split(const std::string& path) {
     std::vector<std::string> steps;

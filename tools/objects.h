@@ -1,6 +1,8 @@
 #pragma once
 #include "library.h"
 
+#include <nlohmann/json.hpp>
+
 // A template or scene while it is put together: everything from the templates it stands on is merged in.
 struct Object {
     // Paths in a value start from the top of the tree in whose file the value stands.

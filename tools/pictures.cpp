@@ -5,6 +5,7 @@
 #include "yaml.h"
 
 #include <librsvg/rsvg.h>
+#include <nlohmann/json.hpp>
 #include <pugixml.hpp>
 
 #include <iomanip>

@@ -2,6 +2,8 @@
 
 #include "objects.h"
 
+#include <nlohmann/json.hpp>
+
 namespace {
 constexpr int kCellColumns = 35, kCellRows = 18; // of a page, in characters
 constexpr const char* kSides[] = {"Up", "Right", "Down", "Left"};

@@ -1,6 +1,7 @@
 #include "tables.h"
 
 #include <filesystem>
+#include <nlohmann/json.hpp>
 
 namespace {
 void Collect(const Yaml& table, const std::string& before, Json& texts, const Json* english, Faults& faults) {

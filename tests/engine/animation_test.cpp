@@ -8,6 +8,7 @@
 #include "allocations.h"
 
 #include <gtest/gtest.h>
+#include <nlohmann/json.hpp>
 
 namespace {
 using Texts = std::vector<std::string>;

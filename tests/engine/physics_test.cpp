@@ -10,6 +10,7 @@
 #include "engine/time.h"
 
 #include <gtest/gtest.h>
+#include <nlohmann/json.hpp>
 
 namespace {
 using Notes = std::vector<std::string>;

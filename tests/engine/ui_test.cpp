@@ -22,6 +22,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <nlohmann/json.hpp>
 
 static std::ostream& operator<<(std::ostream& out, const Rect& r) {
     return out << r.x << " " << r.y << " " << r.width << " " << r.height;

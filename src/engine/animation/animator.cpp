@@ -10,6 +10,7 @@
 #include "engine/time.h"
 
 #include <map>
+#include <nlohmann/json.hpp>
 
 COMPONENT(Animator)
 

@@ -4,6 +4,7 @@
 
 #include <charconv>
 #include <iterator>
+#include <nlohmann/json.hpp>
 #include <set>
 #include <sstream>
 

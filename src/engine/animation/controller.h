@@ -1,6 +1,8 @@
 #pragma once
 #include "engine/animation/animator.h"
 
+#include <nlohmann/json.hpp>
+
 // A value over the length of a clip: one cubic piece from key to key.
 class Curve {
 public:

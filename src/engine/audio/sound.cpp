@@ -12,6 +12,7 @@
 
 #include <deque>
 #include <map>
+#include <nlohmann/json.hpp>
 
 namespace {
 constexpr float kHeadroom = 4;             // OpenAL caps a source at 1, and music may swell above its usual volume

@@ -2,6 +2,8 @@
 
 #include "engine/log.h"
 
+#include <nlohmann/json.hpp>
+
 #include <charconv>
 #include <cstring>
 
@@ -132,6 +134,44 @@ void WriteNumber(float value, std::string& json) {
 
 void ThrowExpected(const char* what, const Json& found) {
     throw GameError(Join("expected ", what, ", found ", found.dump().substr(0, 60)));
+}
+
+bool ReadBool(const Json& json) {
+    if (json.is_number()) return json.get<double>() != 0;
+    if (!json.is_boolean()) ThrowExpected("true or false", json);
+    return json.get<bool>();
+}
+
+double ReadNumber(const Json& json) {
+    if (!json.is_number()) ThrowExpected("a number", json);
+    return json.get<double>();
+}
+
+int64_t ReadWholeNumber(const Json& json) {
+    if (!json.is_number_integer()) ThrowExpected("a whole number", json);
+    return json.get<int64_t>();
+}
+
+std::string ReadText(const Json& json) {
+    if (!json.is_string()) ThrowExpected("a text", json);
+    return json.get<std::string>();
+}
+
+std::string ReadName(const Json& json) {
+    if (json.is_null()) return "";
+    if (!json.is_string()) ThrowExpected("the name of a piece of content", json);
+    return json.get<std::string>();
+}
+
+size_t ListSize(const Json& json) {
+    if (!json.is_array()) ThrowExpected("a list", json);
+    return json.size();
+}
+const Json& ListEntry(const Json& json, size_t index) { return json.at(index); }
+bool IsNothing(const Json& json) { return json.is_null(); }
+
+void ReadFromText(const ValueType& type, void* value, std::string_view json) {
+    type.read(value, Json::parse(json), nullptr);
 }
 
 int ReadEnum(const Json& json, const EnumNames& names) {

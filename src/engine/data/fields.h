@@ -2,7 +2,7 @@
 #include "engine/math.h"
 #include "engine/objects/ref.h"
 
-#include <nlohmann/json.hpp>
+#include <nlohmann/json_fwd.hpp> // the whole of it costs every file half a second: include it where it is used
 
 #include <array>
 #include <string>
@@ -166,6 +166,10 @@ template <DescribedRecord T> const FieldTable& FieldsOf() {
     return table;
 }
 
+namespace values {
+void ReadFromText(const ValueType& type, void* value, std::string_view json);
+}
+
 // Records as text: keys in the order of the fields, no blanks; the marks that join records (; $ * |) are escaped.
 template <class T> std::string ToJson(const T& value) {
     std::string json;
@@ -176,7 +180,7 @@ template <class T> void FromJson(T& value, const Json& json) {
     TypeOf<T>().read(&value, json, nullptr);
 }
 template <class T> void FromJson(T& value, std::string_view text) {
-    FromJson(value, Json::parse(text));
+    values::ReadFromText(TypeOf<T>(), &value, text);
 }
 
 // A piece of content kept by name: a sprite, a sound event, an animator. T knows its own kind and finds itself:

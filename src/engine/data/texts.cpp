@@ -4,6 +4,7 @@
 #include "engine/log.h"
 
 #include <SDL_locale.h>
+#include <nlohmann/json.hpp>
 
 namespace {
 struct Table {

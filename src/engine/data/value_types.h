@@ -6,6 +6,15 @@ void WriteText(std::string_view text, std::string& json);
 void WriteNumber(double value, std::string& json);
 void WriteNumber(float value, std::string& json); // the shortest text that reads back as the same number
 [[noreturn]] void ThrowExpected(const char* what, const Json& found);
+// Each throws when it finds something else.
+bool ReadBool(const Json& json);
+double ReadNumber(const Json& json);
+int64_t ReadWholeNumber(const Json& json);
+std::string ReadText(const Json& json);
+std::string ReadName(const Json& json); // of a piece of content; "" for none
+size_t ListSize(const Json& json);
+const Json& ListEntry(const Json& json, size_t index);
+bool IsNothing(const Json& json);
 int ReadEnum(const Json& json, const EnumNames& names);
 void ReadNumbers(const Json& json, float* to, int count);
 void WriteNumbers(const float* from, std::initializer_list<const char*> names, std::string& json);
@@ -30,14 +39,7 @@ template <class T> ValueType Describe(ValueType::Kind kind, std::string name, bo
 template <> struct Traits<bool> {
     static ValueType Type() { return Describe<bool>(ValueType::Kind::Bool, "bool", true); }
     static void Write(bool value, std::string& json) { json += value ? "true" : "false"; }
-    static void Read(bool& value, const Json& json, const ContentLinks*) {
-        if (json.is_number())
-            value = json.get<double>() != 0;
-        else if (json.is_boolean())
-            value = json.get<bool>();
-        else
-            ThrowExpected("true or false", json);
-    }
+    static void Read(bool& value, const Json& json, const ContentLinks*) { value = ReadBool(json); }
 };
 
 template <class T>
@@ -51,10 +53,10 @@ struct Traits<T> {
             json += std::to_string(value);
     }
     static void Read(T& value, const Json& json, const ContentLinks*) {
-        if (!json.is_number()) ThrowExpected("a number", json);
         if constexpr (std::is_integral_v<T>)
-            if (json.is_number_float()) ThrowExpected("a whole number", json);
-        value = json.get<T>();
+            value = static_cast<T>(ReadWholeNumber(json));
+        else
+            value = static_cast<T>(ReadNumber(json));
     }
 };
 
@@ -74,10 +76,7 @@ template <NamedEnum T> struct Traits<T> {
 template <> struct Traits<std::string> {
     static ValueType Type() { return Describe<std::string>(ValueType::Kind::Text, "text", false); }
     static void Write(const std::string& value, std::string& json) { WriteText(value, json); }
-    static void Read(std::string& value, const Json& json, const ContentLinks*) {
-        if (!json.is_string()) ThrowExpected("a text", json);
-        value = json.get<std::string>();
-    }
+    static void Read(std::string& value, const Json& json, const ContentLinks*) { value = ReadText(json); }
 };
 
 template <> struct Traits<Vec2> {
@@ -104,8 +103,7 @@ template <> struct Traits<Rotation> {
     static ValueType Type() { return Describe<Rotation>(ValueType::Kind::Rotation, "Rotation", true); }
     static void Write(Rotation value, std::string& json) { WriteNumber(value.Degrees(), json); }
     static void Read(Rotation& value, const Json& json, const ContentLinks*) {
-        if (!json.is_number()) ThrowExpected("an angle in degrees", json);
-        value = Rotation(json.get<float>());
+        value = Rotation(static_cast<float>(ReadNumber(json)));
     }
 };
 
@@ -125,7 +123,7 @@ template <class T> struct Traits<Ref<T>> {
         json += "{\"instanceID\":" + std::to_string(owner ? owner->Slot() : 0) + "}";
     }
     static void Read(Ref<T>& value, const Json& json, const ContentLinks* links) {
-        if (links) value = json.is_null() ? Ref<T>() : Ref<T>::Trusted(links->Find(json, TypeName<T>()));
+        if (links) value = IsNothing(json) ? Ref<T>() : Ref<T>::Trusted(links->Find(json, TypeName<T>()));
     }
 };
 
@@ -135,9 +133,7 @@ template <class T> struct Traits<Asset<T>> {
         WriteText(value ? value->name : std::string(), json);
     }
     static void Read(Asset<T>& value, const Json& json, const ContentLinks* links) {
-        if (!links) return; // records don't decide what things look or sound like
-        if (!json.is_string() && !json.is_null()) ThrowExpected("the name of a piece of content", json);
-        value = json.is_null() ? Asset<T>() : Asset<T>(json.get<std::string>());
+        if (links) value = Asset<T>(ReadName(json)); // records don't decide what things look or sound like
     }
 };
 
@@ -170,9 +166,8 @@ template <class T> struct Traits<std::vector<T>> {
     }
     static void Write(const List& list, std::string& json) { WriteList(list, json); }
     static void Read(List& list, const Json& json, const ContentLinks* links) {
-        if (!json.is_array()) ThrowExpected("a list", json);
-        list.resize(json.size());
-        for (size_t i = 0; i < list.size(); ++i) TypeOf<T>().read(&list[i], json[i], links);
+        list.resize(ListSize(json));
+        for (size_t i = 0; i < list.size(); ++i) TypeOf<T>().read(&list[i], ListEntry(json, i), links);
     }
 };
 
@@ -186,13 +181,8 @@ template <> struct Traits<std::vector<bool>> {
         json += ']';
     }
     static void Read(List& list, const Json& json, const ContentLinks*) {
-        if (!json.is_array()) ThrowExpected("a list", json);
-        list.clear();
-        for (const Json& element : json) {
-            bool value;
-            Traits<bool>::Read(value, element, nullptr);
-            list.push_back(value);
-        }
+        list.resize(ListSize(json));
+        for (size_t i = 0; i < list.size(); ++i) list[i] = ReadBool(ListEntry(json, i));
     }
 };
 
@@ -209,9 +199,8 @@ template <class T, size_t N> struct Traits<std::array<T, N>> {
     }
     static void Write(const List& list, std::string& json) { WriteList(list, json); }
     static void Read(List& list, const Json& json, const ContentLinks* links) {
-        if (!json.is_array() || json.size() != N)
-            ThrowExpected(("a list of " + std::to_string(N) + " entries").c_str(), json);
-        for (size_t i = 0; i < N; ++i) TypeOf<T>().read(&list[i], json[i], links);
+        if (ListSize(json) != N) ThrowExpected(("a list of " + std::to_string(N) + " entries").c_str(), json);
+        for (size_t i = 0; i < N; ++i) TypeOf<T>().read(&list[i], ListEntry(json, i), links);
     }
 };
 

@@ -7,6 +7,7 @@
 #include "engine/render/renderer.h"
 
 #include <SDL.h>
+#include <nlohmann/json.hpp>
 
 static_assert(int(Key::Z) == SDL_SCANCODE_Z && int(Key::Digit0) == SDL_SCANCODE_0 &&
               int(Key::Space) == SDL_SCANCODE_SPACE);

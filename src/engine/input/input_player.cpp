@@ -6,6 +6,7 @@
 #include "engine/log.h"
 
 #include <SDL.h>
+#include <nlohmann/json.hpp>
 
 namespace {
 // Triggers and sticks act as buttons from here on; the way back is longer, or a shaky finger would press twice.

@@ -4,6 +4,7 @@
 #include "engine/objects/component.h"
 
 #include <cxxabi.h>
+#include <nlohmann/json.hpp>
 
 #include <set>
 #include <unordered_map>

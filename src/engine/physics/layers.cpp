@@ -2,6 +2,8 @@
 
 #include "engine/data/bundle.h"
 
+#include <nlohmann/json.hpp>
+
 namespace {
 constexpr int kCount = 32;
 std::array<std::string, kCount> names;

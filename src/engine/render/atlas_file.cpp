@@ -3,6 +3,8 @@
 #include "engine/data/fields.h"
 #include "engine/log.h"
 
+#include <nlohmann/json.hpp>
+
 namespace {
 std::vector<uint8_t> Halve(const std::vector<uint8_t>& pixels, int width, int height) {
     std::vector<uint8_t> half(pixels.size() / 4);

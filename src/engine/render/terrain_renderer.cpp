@@ -3,6 +3,8 @@
 #include "engine/data/bundle.h"
 #include "engine/log.h"
 
+#include <nlohmann/json.hpp>
+
 COMPONENT(TerrainRenderer)
 
 namespace {

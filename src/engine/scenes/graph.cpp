@@ -3,6 +3,8 @@
 #include "engine/log.h"
 #include "engine/objects/life_cycle.h"
 
+#include <nlohmann/json.hpp>
+
 namespace {
 class Links final : public ContentLinks {
 public:

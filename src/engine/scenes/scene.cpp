@@ -6,6 +6,7 @@
 #include "engine/scenes/graph.h"
 #include "engine/workers.h"
 
+#include <nlohmann/json.hpp>
 #include <unordered_map>
 
 namespace {
