@@ -4,6 +4,7 @@
 #include "engine/render/sprite_renderer.h"
 
 #include <gtest/gtest.h>
+#include <nlohmann/json.hpp>
 
 namespace {
 // A family to search in, written as it is indented; "-" begins what is switched off, "*" what has a picture.

@@ -6,6 +6,7 @@
 #include "engine/net/udp.h"
 #include "two_devices.h"
 
+#include <nlohmann/json.hpp>
 #include <random>
 #include <sys/wait.h>
 
