@@ -1,3 +1,4 @@
+#include "checks.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
 #include "objects.h"
@@ -87,6 +88,10 @@ void BuildCatalogue(Step& step, const Inputs& inputs) {
     for (const std::string& room : Bundles::Names("room"))
         lines += Bundles::ReadJson("room", room).value().get<std::string>() + "\n";
     step.output.Add("text", "levelDescriptions", std::string_view(lines));
+
+    std::map<std::string, Json> templates;
+    for (const std::string& name : Bundles::Names("template")) templates[name] = *Bundles::ReadJson("template", name);
+    CheckTemplates(templates, step.faults);
 }
 
 void BuildBundle(Step& step, const Inputs& inputs) {

@@ -77,3 +77,24 @@ void CheckObjects(const std::vector<const Object*>& objects, bool isScene, const
     if (isScene)
         for (auto check : kForScenes) faults.Try([&] { check(all); });
 }
+
+// A pooled template is known by a number, in the pool and in stored runs.
+void CheckTemplates(const std::map<std::string, Json>& templates, Faults& faults) {
+    constexpr int kMost = 5000;
+    std::map<int, std::string> owners;
+    std::vector<std::pair<std::string, int>> wrong;
+    for (const auto& [name, graph] : templates)
+        for (const Json& component : graph["objects"].at(0).value("components", Json::array())) {
+            if (component["class"] != "PrefabInfo") continue;
+            int number = component.value("fields", Json::object()).value("projectUniquePrefabID", -1);
+            if (number < 0 || number >= kMost || !owners.emplace(number, name).second) wrong.emplace_back(name, number);
+        }
+    int free = 0;
+    for (const auto& [name, number] : wrong) {
+        while (owners.contains(free)) ++free;
+        std::string reason = owners.contains(number) ? "is that of '" + owners[number] + "'" : "is none";
+        faults.list.push_back(
+            Join("template '", name, "': projectUniquePrefabID ", number, " ", reason, ". ", free, " is free"));
+        owners[free] = name;
+    }
+}

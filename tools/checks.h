@@ -3,3 +3,5 @@
 
 // What code silently assumes of the objects in a template, scene or room. A new rule is a new function in checks.cpp.
 void CheckObjects(const std::vector<const Object*>& objects, bool isScene, const Classes& classes, Faults& faults);
+// The same of all templates together, by name, as the game gets them.
+void CheckTemplates(const std::map<std::string, Json>& templates, Faults& faults);

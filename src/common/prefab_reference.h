@@ -1,12 +1,136 @@
 #pragma once
+#include "combat/damage_info.h"
 #include "engine/objects/component.h"
+#include "engine/render/material.h"
 
-// The templates that code looks up, each in a field of its own.
+class BasicNpcPackage;
+class BulletDistortion;
+class ChallengeReward;
+class DoctorChest;
+class GeneralChest;
+class InkmasterChest;
+class InteractableItem;
+class Light2D;
+class NinjaChest;
+class PackageBlueprintUnlock;
+class PackageChallengeMixer;
+class PackageChallengeTwitch;
+class PackageChestMixer;
+class PackageChestTwitch;
+class PackageCombo;
+class PackageDevil;
+class PackageGeneral;
+class PackageGeneralPageChallenge;
+class PackageGunlordShop;
+class PackageMonk;
+class PackageNinja;
+class PackageNinjaChallenge;
+class PackageShop;
+class PoolableObject;
+class SecretEntrance;
+class SketchBlueprint;
+class SoundTrigger;
+class SpawnConsumablesOnDestroy;
+class TiledSRContainer;
+class VampireChest;
+
+// The templates, sounds and materials that code all over the game asks for, each in a field of its own; all others it
+// asks for by name. One such registry is there for as long as the program runs, and fills the pool with what every run
+// needs.
 class PrefabReference : public Component {
 public:
-    Ref<SceneObject> package; // of an ordinary package; it holds the catalogue of all items
-    FIELDS(package)
+    struct PrefabPoolIndexPair {
+        Ref<SceneObject> prefab;
+        int poolIndex = -1;
+        FIELDS(prefab, poolIndex)
+    };
+    struct WeaponSounds {
+        WeaponType weaponType = WeaponType::NotSet;
+        Ref<SoundTrigger> reloadSoundTrigger, shotSoundTrigger;
+        FIELDS(weaponType, reloadSoundTrigger, shotSoundTrigger)
+    };
+
+    Ref<SceneObject> lightSourcePrefab, additiveLightSourcePrefab, lightShaftsGroupPrefab;
+    Ref<SceneObject> eliteEnemyHealthBar, eliteEnemyBackground, eliteEnemyAmmoAddon;
+    PrefabPoolIndexPair goldenInk, regularInk, healthOrb; // drops
+    Ref<SecretEntrance> secretEntrance;
+    std::vector<Ref<SceneObject>> secretBorderAddons;
+
+    Ref<SceneObject> package; // an ordinary one; it holds the catalogue of all items
+    Ref<BasicNpcPackage> packageDoc;
+    Ref<InteractableItem> packageArmorer;
+    Ref<PackageShop> packageShop;
+    Ref<InteractableItem> packageGunlord;
+    Ref<InkmasterChest> inkmasterChest;
+    Ref<DoctorChest> doctorChest;
+    Ref<PackageCombo> packageCombo;
+    Ref<PackageGeneral> packageGeneral;
+    Ref<PackageMonk> packageMonk;
+    Ref<GeneralChest> generalChest;
+    Ref<VampireChest> vampireChest;
+    Ref<PackageDevil> packageDevil;
+    Ref<PackageNinja> packageNinja;
+    Ref<PackageNinjaChallenge> packageNinjaChallenge;
+    Ref<PackageGeneralPageChallenge> packageGeneralPageChallenge;
+    Ref<NinjaChest> ninjaChest;
+    Ref<PackageBlueprintUnlock> packageFateSketch;
+    Ref<PackageGunlordShop> packageGunlordShop;
+    Ref<SketchBlueprint> packageInkmasterUnlocker;
+    Ref<PackageChestTwitch> twitchPackage;
+    Ref<PackageChestMixer> mixerPackage;
+    Ref<PackageChallengeTwitch> twitchChallengePackage;
+    Ref<PackageChallengeMixer> mixerChallengePackage;
+    Ref<ChallengeReward> challengeReward;
+
+    Ref<BulletDistortion> PlayerBulletDistortion;
+    Ref<Light2D> PlayerGunLight2D, meleeHitLight2D;
+    Ref<PoolableObject> explosionLight, sketchPackageShowParticles;
+    std::vector<Ref<SceneObject>> superGrenadeExplosionParticles; // normal, fire, ice, poison
+
+    // The copies are the camera's: it lights them.
+    Asset<Material> SpritesDefault, SpritesDefaultWithLighting, SpritesDefaultWithLightingCopy,
+        SpritesDefaultWithLightingEnemies, SpritesDefaultWithLightingEnemiesCopy, SpritesDefaultWithLightingPlayers,
+        SpritesDefaultWithLightingPlayersCopy;
+
+    Ref<SoundTrigger> soundImpactStone, soundImpactDirt, playerGrenadeBounce, soundTriggerPackageOpen,
+        soundTriggerPackageScreenActivate, soundTriggerPackageScreenHover, soundTriggerPackageScreenEnter,
+        soundTriggerMenuCursorDown, soundTriggerMenuCursorUp, soundTriggerCollectConsumable, soundTriggerCursorUp,
+        soundTriggerCursorDown, soundTriggerMenuSpace, soundTriggerMenuEscape, soundTriggerMenuPlay,
+        soundTriggerMenuPlayGame, soundTriggerMenuUpgradeHeroTab, soundTriggerCutsceneFrameEnd;
+    std::vector<WeaponSounds> weaponSoundList;
+
+    // The heroes' figures to choose from.
+    Ref<SceneObject> malePlayerGraphics, femalePlayerGraphics, skeletonPlayerGraphic, cthuluPlayerGraphic,
+        jetpackerPlayerGraphic, robotPlayerGraphic, furryPlayerGraphic, necroPlayerGraphic, roboSkullPlayerGraphic,
+        devilPlayerGraphic, plimoPlayerGraphic, glassPlayerGraphic, dancerPlayerGraphic;
+
+    Ref<SceneObject> rarityPrefab; // the mark on an item's icon
+    Ref<TiledSRContainer> tiledSRContainer;
+    Ref<SpawnConsumablesOnDestroy> spawnConsumablesOnDestroyInstance; // the one that works
+    FIELDS(lightSourcePrefab, additiveLightSourcePrefab, lightShaftsGroupPrefab, eliteEnemyHealthBar,
+           eliteEnemyBackground, eliteEnemyAmmoAddon, goldenInk, regularInk, healthOrb, secretEntrance,
+           secretBorderAddons, package, packageDoc, packageArmorer, packageShop, packageGunlord, inkmasterChest,
+           doctorChest, packageCombo, packageGeneral, packageMonk, generalChest, vampireChest, packageDevil,
+           packageNinja, packageNinjaChallenge, packageGeneralPageChallenge, ninjaChest, packageFateSketch,
+           packageGunlordShop, packageInkmasterUnlocker, twitchPackage, mixerPackage, twitchChallengePackage,
+           mixerChallengePackage, challengeReward, PlayerBulletDistortion, PlayerGunLight2D, meleeHitLight2D,
+           explosionLight, sketchPackageShowParticles, superGrenadeExplosionParticles, SpritesDefault,
+           SpritesDefaultWithLighting, SpritesDefaultWithLightingEnemies, SpritesDefaultWithLightingPlayers,
+           soundImpactStone, soundImpactDirt, playerGrenadeBounce, soundTriggerPackageOpen,
+           soundTriggerPackageScreenActivate, soundTriggerPackageScreenHover, soundTriggerPackageScreenEnter,
+           soundTriggerMenuCursorDown, soundTriggerMenuCursorUp, soundTriggerCollectConsumable, soundTriggerCursorUp,
+           soundTriggerCursorDown, soundTriggerMenuSpace, soundTriggerMenuEscape, soundTriggerMenuPlay,
+           soundTriggerMenuPlayGame, soundTriggerMenuUpgradeHeroTab, soundTriggerCutsceneFrameEnd, weaponSoundList,
+           malePlayerGraphics, femalePlayerGraphics, skeletonPlayerGraphic, cthuluPlayerGraphic, jetpackerPlayerGraphic,
+           robotPlayerGraphic, furryPlayerGraphic, necroPlayerGraphic, roboSkullPlayerGraphic, devilPlayerGraphic,
+           plimoPlayerGraphic, glassPlayerGraphic, dancerPlayerGraphic, rarityPrefab, tiledSRContainer)
 
     static inline Ref<PrefabReference> instance;
     static Ref<PrefabReference> GetInstance();
+    // Any template of the content; none, without a word, when there is no such name.
+    static Ref<SceneObject> GetPrefab(std::string_view name);
+
+    void Created() override;
+    void Start() override;
+    void Destroyed() override;
 };

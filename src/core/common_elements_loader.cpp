@@ -1,5 +1,6 @@
 #include "core/common_elements_loader.h"
 
+#include "common/world_prefab_reference.h"
 #include "core/asset_bundle_loader.h"
 #include "core/build_version.h"
 #include "core/game_master.h"
@@ -81,6 +82,9 @@ void CommonElementsLoader::Created() {
         Init();
         disableLoadingCanvas = 1;
     }
+    if (loadingGraphics)
+        if (Ref<Canvas> canvas = loadingGraphics->GetComponentInParent<Canvas>())
+            GameOptions::UpdateCanvasScaler(*canvas);
 }
 
 void CommonElementsLoader::Start() {
@@ -217,6 +221,9 @@ void CommonElementsLoader::LoadWorldAdditive(int worldIndex, int worldSubIndex) 
     AssetBundleLoader::instance->SetCurrentWorld(worldIndex);
     if (worldSubIndex >= 0 && worldSubIndex < 4 && !kPageScenes[worldIndex][worldSubIndex].empty())
         Scenes::Add(kPageScenes[worldIndex][worldSubIndex]);
+    if (Scenes::Find(kWorldScenes[worldIndex])) return;
+    // It brings its own registry of templates.
+    if (Ref<WorldPrefabReference> former = WorldPrefabReference::GetInstance()) DestroyNow(Ref(former->Object()));
     Scenes::Add(kWorldScenes[worldIndex]);
 }
 
@@ -230,6 +237,8 @@ void CommonElementsLoader::Restart() {
         if (world->worldMap) world->worldMap->LevelStart();
         world->currentLevel->LevelStart();
     }
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
+        if (hero) hero->LevelStart();
     if (IsInMenu()) {
         master.SetGameState(GameMaster::GameState::MainMenu);
         master.musicManager->Reset();

@@ -18,16 +18,29 @@
 #include "engine/ui/event_system.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/ambient_player.h"
+#include "presentation/android_game_center.h"
 #include "presentation/android_input.h"
 #include "presentation/camera_controller.h"
 #include "presentation/gui_camera.h"
 #include "presentation/music_manager.h"
 #include "ui/health_bar.h"
 #include "ui/in_game_ui.h"
+#include "ui/quality_adjuster.h"
+#include "ui/ui_root.h"
 #include "world/world.h"
 
 namespace {
 constexpr float kRumbleFade = 3; // a second
+constexpr float kSmooth = 59.5f; // frames a second: waiting for the screen costs nothing then
+
+// What DeactivateUI leaves on. Of the menu it closes the panels, and of the two groups of windows all windows.
+constexpr std::string_view kStays[] = {"Npcs",     "MisteryChests", "MainMenu", "HealthInfo",
+                                       "InGameUI", "Gui_Score",     "Buttons",  "UIOnlineSessionNotification"};
+constexpr std::string_view kMenuStays[] = {"BLACK_Back", "Background", "KEY_ART_BGR", "MainPanel"};
+
+template <class List> bool Contains(const List& list, std::string_view name) {
+    return std::find(std::begin(list), std::end(list), name) != std::end(list);
+}
 
 int RefreshRate() {
     std::vector<ScreenSize> sizes = Renderer::ScreenSizes();
@@ -45,6 +58,7 @@ void GameMaster::Created() {
     coopBossHealthModifier = 1.5f;
     PersistentDataPath = folders::Saves();
 
+    initializePlatformModules();
     int framesPerSecond = std::min(60, RefreshRate());
     if (Ref<GameOptions> options = GameOptions::FindInstance())
         options->targetFrameRateValue = std::clamp(framesPerSecond / 30, 1, 5);
@@ -60,11 +74,18 @@ void GameMaster::Created() {
     if (controlRemapper) KeepAcrossScenes(controlRemapper);
 }
 
+void GameMaster::initializePlatformModules() {
+    Log("initializingConsoleModules");
+    KeepAcrossScenes(SceneObject::Make("AndroidGameCenter")->AddComponent<AndroidGameCenter>()->Object());
+}
+
 void GameMaster::Start() {
     AssignAllControllersToPlayer(0);
 }
 
 void GameMaster::Update() {
+    QualityAdjuster::CountFPS();
+    Renderer::SetVsync(QualityAdjuster::CurrentFPS > kSmooth || Time::Scale() == 0);
     if (isGamePlay() && inputEventSystem) inputEventSystem->SetActive(false);
     if (androidInput) androidInput->Object().SetActive(isGamePlay());
     buttonOnSelectTimer -= Time::UnscaledDelta();
@@ -116,7 +137,21 @@ void GameMaster::UnPause() {
 }
 
 void GameMaster::LevelStart() {
+    if (UIRoot::Get()) inGameUi = UIRoot::Get()->InGameUI();
     World::FindInstance()->SetupLevel();
+}
+
+void GameMaster::DeactivateUI() {
+    for (const Ref<SceneObject>& child : UIRoot::Get()->Object().Children()) {
+        if (!Contains(kStays, child->name) && child->IsActiveSelf()) {
+            Log("Deactivating ", child->name);
+            child->SetActive(false);
+        }
+        const bool isMenu = child->name == "MainMenu";
+        if (!isMenu && child->name != "Npcs" && child->name != "MisteryChests") continue;
+        for (const Ref<SceneObject>& panel : child->Children())
+            if (!isMenu || !Contains(kMenuStays, panel->name)) panel->SetActive(false);
+    }
 }
 
 float GameMaster::worldScaledDamage() const {
@@ -201,6 +236,7 @@ std::string GameMaster::ChooseInitialLevel() {
     return "W01_Room_11_00_01";
 }
 void GameMaster::LoadInitialLevel() {
+    if (Ref<World> world = World::FindInstance()) world->CreateNewWorld();
     std::string room = ChooseInitialLevel();
     AssetBundleLoader::instance->SetCurrentWorld(AssetBundleLoader::WorldOf(room));
     Scenes::Load(room);

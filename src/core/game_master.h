@@ -1,4 +1,5 @@
 #pragma once
+#include "core/game_data.h"
 #include "engine/input/input.h"
 #include "engine/objects/component.h"
 #include "engine/render/material.h"
@@ -111,8 +112,13 @@ public:
 
     static float getExpSoundVolume(float volume); // what is heard at a slider's value: ears count in factors
     static void SetSoundVolume(float volume);
-    static void SetCursorVisible(bool visible, bool overrideStandaloneOnly);
+    static void SetCursorVisible(bool visible, bool overrideStandaloneOnly = false);
     void RandomizeName();
+
+    // This build tells no service what somebody plays.
+    static void SetPresence(GameData::Presence) {}
+    static void ReportSession(std::string_view) {}
+    static void ReportEvent(std::string_view, const std::vector<std::string>&, const std::vector<std::string>&) {}
 
     static int FPSMultiplierFromSetting(int setting);
     void ApplyTargetFPS();
@@ -132,4 +138,7 @@ public:
     void Start() override;
     void Update() override;
     void Destroyed() override;
+
+private:
+    void initializePlatformModules();
 };

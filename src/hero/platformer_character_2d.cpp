@@ -14,6 +14,14 @@ void PlatformerCharacter2D::Created() {
     thisRigidbody = GetComponent<Body>();
 }
 
+// Only rooms show heroes, and only those who take part.
+void PlatformerCharacter2D::LevelStart() {
+    KeepAcrossScenes(Object()); // who never took part has not been created
+    const auto& playing = SessionData::FindInstance()->activePlayers;
+    bool takesPart = std::find(playing.begin(), playing.end(), this) != playing.end();
+    Object().SetActive(takesPart && Scenes::Active().name.find("Room") != std::string::npos);
+}
+
 void PlatformerCharacter2D::CheckIfIsDead(const DamageInfo&) {
     if (playerData.Health <= 0) isDead = true;
 }

@@ -1,5 +1,7 @@
 #include "world/world.h"
 
+#include "core/game_master.h"
+#include "hero/platformer_character_2d.h"
 #include "world/world_map.h"
 
 Ref<World> World::FindInstance() {
@@ -12,9 +14,24 @@ void World::Created() {
     instance = *this;
     KeepAcrossScenes(Object());
     if (Scenes::Active().name == "MainMenu") return;
-    // Started in a room: the page is that room alone.
-    currentLevel = std::make_shared<Level>();
+    CreateNewWorld();
     currentLevel->isEditorStartingLevel = true;
+}
+
+void World::CreateNewWorld() {
+    currentLevel = std::make_shared<Level>();
+}
+
+void World::SetupLevel() {
+    Ref<SceneObject> entrance = FindObject("SpawnPoint_01");
+    if (!entrance) return;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        hero->SetPosition(entrance->Position());
+}
+
+void World::Update() {
+    if (GameMaster::gm->GetGameState() == GameMaster::GameState::LoadingWorld)
+        GameMaster::gm->SetGameState(GameMaster::GameState::Gameplay);
 }
 
 void World::Destroyed() {

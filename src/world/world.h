@@ -19,8 +19,10 @@ public:
     static inline Ref<World> instance;
     static Ref<World> FindInstance();
 
-    void SetupLevel() {}
+    void CreateNewWorld(); // so far the page is the room that is loaded next
+    void SetupLevel();     // the heroes come in
 
     void Created() override;
+    void Update() override;
     void Destroyed() override;
 };

@@ -45,7 +45,7 @@ TEST(BootTest, ARoomStartsAtOnceWithAllThatItNeeds) {
     EXPECT_TRUE(Scenes::Find("AdditionalW01"));
     EXPECT_TRUE(Scenes::Find("AdditionalW01S01"));
     game.Frames(2);
-    EXPECT_EQ(GameMaster::gm->GetGameState(), GameMaster::GameState::LoadingWorld);
+    EXPECT_EQ(GameMaster::gm->GetGameState(), GameMaster::GameState::Gameplay);
     EXPECT_TRUE(GameMaster::gm->isGamePlay());
     EXPECT_EQ(AssetBundleLoader::instance->currentlyLoadedWorld, 0);
 }

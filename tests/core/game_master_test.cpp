@@ -1,12 +1,15 @@
 #include "core/game_master.h"
 
+#include "core/build_version.h"
 #include "core/session_data.h"
 #include "core/time_manager.h"
 #include "engine/input/scripted_input.h"
 #include "engine/physics/body.h"
 #include "engine/time.h"
+#include "engine/ui/text.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/ui_root.h"
 #include "world/world.h"
 
 #include <gtest/gtest.h>
@@ -99,5 +102,33 @@ TEST_F(GameMasterTest, MenusObeyWhoeverTouchedADeviceLast) {
     game.Frames(1);
     EXPECT_EQ(GameMaster::GetMainController(), second->controller);
     EXPECT_TRUE(GameMaster::GetButton("Submit"));
+}
+
+TEST_F(GameMasterTest, AllWindowsCloseButTheMenuStays) {
+    Ref<SceneObject> root = SceneObject::Make("UI");
+    root->AddComponent<UIRoot>();
+    auto make = [&](const char* name, const char* child) {
+        return SceneObject::Make(child, SceneObject::Make(name, root));
+    };
+    Ref<SceneObject> pause = make("PauseMenu", "Continue"), shop = make("Npcs", "Shop"), hud = make("InGameUI", "Bar");
+    Ref<SceneObject> options = make("MainMenu", "OptionsPanel"), main = make("MainMenu", "MainPanel");
+    master->DeactivateUI();
+    EXPECT_FALSE(pause->IsActive());
+    EXPECT_FALSE(shop->IsActive());
+    EXPECT_TRUE(shop->Parent()->IsActive());
+    EXPECT_TRUE(hud->IsActive());
+    EXPECT_FALSE(options->IsActive());
+    EXPECT_TRUE(main->IsActive());
+}
+
+TEST_F(GameMasterTest, LabelsShowTheVersion) {
+    Ref<BuildVersion> build = SceneObject::Make("Build")->AddComponent<BuildVersion>();
+    Ref<SceneObject> object = SceneObject::Make("Version");
+    Ref<Text> label = object->AddComponent<Text>();
+    object->AddComponent(*ClassInfo::Find("BuildVersionText"));
+    build->actualPCBuildVersion = "1.0.1.5"; // holds the placeholder itself
+    label->text = "Torvex 1.0.1, made by hand";
+    game.Frames(3);
+    EXPECT_EQ(label->text, "Torvex 1.0.1.5, made by hand");
 }
 }

@@ -1,3 +1,4 @@
+#include "checks.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
 #include "engine/engine.h"
@@ -152,6 +153,23 @@ TEST_F(ContentTest, FaultsTellFileLineAndRemedy) {
         ASSERT_EQ(faults.list.size(), 1u) << line;
         EXPECT_EQ(faults.list[0], Join(folder.string(), "/bad.yaml:4: ", message));
     }
+}
+
+TEST_F(ContentTest, PooledTemplatesHaveNumbersOfTheirOwn) {
+    auto withNumber = [](int number) {
+        return Json{{"objects",
+                     {{{"components", {{{"class", "PrefabInfo"}, {"fields", {{"projectUniquePrefabID", number}}}}}}}}}};
+    };
+    std::map<std::string, Json> templates = {{"Barrel", withNumber(0)}, {"Bullet", withNumber(2)}};
+    templates["Plain"]["objects"] = {{{"name", "Plain"}}};
+    CheckTemplates(templates, faults);
+    EXPECT_TRUE(faults.list.empty());
+    templates["Shell"] = withNumber(2);
+    templates["Spark"]["objects"] = {{{"components", {{{"class", "PrefabInfo"}}}}}};
+    CheckTemplates(templates, faults);
+    EXPECT_EQ(faults.list,
+              (std::vector<std::string>{"template 'Shell': projectUniquePrefabID 2 is that of 'Bullet'. 1 is free",
+                                        "template 'Spark': projectUniquePrefabID -1 is none. 3 is free"}));
 }
 
 // A cell of a page with an opening on three sides, a platform, spikes and two marks.

@@ -19,7 +19,8 @@ SDL_GLContext context = nullptr;
 SDL_Cursor* cursor = nullptr;
 bool hasWindow = false, isUnable = false;
 int width = 1280, height = 720;
-std::chrono::steady_clock::duration shortestFrame{};
+std::chrono::steady_clock::duration shortestFrame{}, shortestVsyncFrame{};
+bool isVsync = false;
 std::chrono::steady_clock::time_point lastFrame;
 
 Painter painter;
@@ -114,10 +115,17 @@ void TellCameras() {
         if (camera) camera->whenDrawn.Call();
 }
 
+std::chrono::steady_clock::duration FrameLength(int framesPerSecond) {
+    return std::chrono::steady_clock::duration(std::chrono::seconds(1)) / framesPerSecond;
+}
+
+// The screen's own pace wins over the limit: both together would miss every other picture. Some drivers don't wait for
+// the screen, so that has a limit too.
 void WaitForFrameLimit() {
-    auto due = lastFrame + shortestFrame;
-    if (shortestFrame.count() && due > std::chrono::steady_clock::now()) std::this_thread::sleep_until(due);
-    lastFrame = std::max(due, std::chrono::steady_clock::now() - shortestFrame);
+    auto shortest = isVsync ? shortestVsyncFrame : shortestFrame;
+    auto due = lastFrame + shortest;
+    if (shortest.count() && due > std::chrono::steady_clock::now()) std::this_thread::sleep_until(due);
+    lastFrame = std::max(due, std::chrono::steady_clock::now() - shortest);
 }
 
 // Draws by itself what `draw` collects and reads it back.
@@ -137,7 +145,7 @@ void Renderer::Start(int newWidth, int newHeight, bool withWindow) {
     width = newWidth;
     height = newHeight;
     hasWindow = withWindow;
-    isUnable = false;
+    isUnable = isVsync = false;
     ForgetMaterials();
     SeedParticles(Engine::Options().seed);
     if (hasWindow && MakeContext()) SetVsync(true);
@@ -233,12 +241,13 @@ bool Renderer::IsFullScreen() {
 }
 
 void Renderer::SetVsync(bool vsync) {
-    if (hasWindow && context) SDL_GL_SetSwapInterval(vsync);
+    if (!hasWindow || !context || vsync == isVsync) return;
+    isVsync = SDL_GL_SetSwapInterval(vsync) == 0 && vsync;
+    shortestVsyncFrame = FrameLength(std::max(60, ScreenSizes()[0].refreshRate) * 5 / 4);
 }
 
 void Renderer::SetFrameLimit(int framesPerSecond) {
-    using namespace std::chrono;
-    shortestFrame = framesPerSecond > 0 ? duration_cast<steady_clock::duration>(1s) / framesPerSecond : 0s;
+    shortestFrame = framesPerSecond > 0 ? FrameLength(framesPerSecond) : std::chrono::steady_clock::duration();
 }
 
 void Renderer::SetCursorVisible(bool visible) {

@@ -1,0 +1,2 @@
+#include "presentation/android_game_center.h"
+COMPONENT(AndroidGameCenter)
