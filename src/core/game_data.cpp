@@ -227,14 +227,18 @@ bool GameData::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& pla
     bool belongsToMode = head == 12 || head == 13;
     if (belongsToMode || head >= data->standardHeadCount) return true;
 
+    Ref<UIRoot> screens = UIRoot::Get();
+    if (!screens) return true; // nobody knows what it would take
+
     bool isAvailable = false;
-    for (const Ref<CustomHeadBtn>& button : UIRoot::Get()->GetComponentsInChildren<CustomHeadBtn>(true))
+    for (const Ref<CustomHeadBtn>& button : screens->GetComponentsInChildren<CustomHeadBtn>(true))
         if (button->headNumber == head) isAvailable = HasEarned(*data, *button);
     return isAvailable;
 }
 
 void GameData::FillYourOwnHeads() {
-    UIRoot::Get()->GetComponentInChildren<CustomizeHeroUI>(true)->DisableYourOwnHeads();
+    if (Ref<CustomizeHeroUI> looks = UIRoot::Get()->GetComponentInChildren<CustomizeHeroUI>(true))
+        looks->DisableYourOwnHeads();
 }
 
 COMPONENT(GameData, Order{order::kManager})

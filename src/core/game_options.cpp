@@ -60,6 +60,7 @@ void GameOptions::Destroyed() {
 }
 
 void GameOptions::Update() {
+    UpdatePauses();
     if (previousResolutionWidth != Renderer::Width() || previousResolutionHeight != Renderer::Height()) {
         previousResolutionWidth = Renderer::Width();
         previousResolutionHeight = Renderer::Height();
@@ -68,6 +69,7 @@ void GameOptions::Update() {
     }
     CheckUsedController();
     UpdateDynamicLightsQualityValue();
+    OpenCheatsIfAsked();
 }
 
 void GameOptions::CheckUsedController() {

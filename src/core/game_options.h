@@ -80,6 +80,7 @@ public:
     void Update() override;
     void Disabled() override;
     void Destroyed() override;
+    void FocusChanged(bool hasFocus) override;
 
 private:
     void UpdatePauses();
