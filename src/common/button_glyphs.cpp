@@ -1,68 +1,252 @@
 #include "common/button_glyphs.h"
 
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
 #include "engine/log.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
 
 namespace {
-struct Glyph {
-    std::string_view element;
-    int index;
+// The pictures of a sheet, each named after the button it shows, in their order.
+struct Sheet {
+    std::string_view name;
+    std::array<std::string_view, 16> pictures;
 };
-constexpr Glyph kKeys[] = {
-    {"A", 0},
-    {"D", 1},
-    {"S", 2},
-    {"Q", 3},
-    {"E", 4},
-    {"F", 5},
-    {"Space", 6},
-    {"Tab", 7},
-    {"R", 8},
-    {"Left Mouse Button", 9},
-    {"Right Mouse Button", 10},
-    {"Mouse", 11},
-    {"C", 12},
-    {"Mouse Button 3", 13},
-    {"Return", 14},
-    {"Escape", 15},
-};
-// The sheets of all makers' pads have a button's picture at the same place.
-constexpr Glyph kPadButtons[] = {
-    {"Left Shoulder", 0},
-    {"Right Shoulder", 1},
-    {"Left Trigger", 2},
-    {"Right Trigger", 3},
-    {"A", 4},
-    {"B", 5},
-    {"X", 6},
-    {"Y", 7},
-    {"Back", 8},
-    {"Left Stick X", 9},
-    {"Right Stick X", 10},
-    {"Right Stick Y", 10},
-    {"D-Pad Down", 11},
-    {"Right Stick Button", 12},
-    {"Left Stick Button", 13},
-};
+constexpr Sheet kKeyboard = {"KeyIcons_PC",
+                             {"A", "D", "S", "Q", "E", "F", "Space", "Tab", "R", "Left Mouse Button",
+                              "Right Mouse Button", "Mouse", "C", "Mouse Button 3", "Return", "Escape"}};
+constexpr Sheet kTouch = {"KeyIcons_Touch",
+                          {"Vertical +", "AimX", "LB", "RB", "A", "B", "X", "Y", "Horizontal", "Vertical -", "", "Map",
+                           "", "Pause", "SwapWeapon"}};
+constexpr Sheet kXbox = {"KeyIcons_XboxOne",
+                         {"Left Shoulder", "Right Shoulder", "Left Trigger", "Right Trigger", "A", "B", "X", "Y",
+                          "Back", "Left Stick X", "Right Stick X", "D-Pad Down", "Right Stick Button",
+                          "Left Stick Button"}};
+constexpr Sheet kPlayStation = {"KeyIcons_Ps4",
+                                {"Left Shoulder", "Right Shoulder", "Left Trigger", "Right Trigger", "A", "B", "X", "Y",
+                                 "Back", "Left Stick X", "Right Stick X", "D-Pad Down", "Right Stick Button", "",
+                                 "Left Stick Button"}};
+constexpr Sheet kNintendo = {"KeyIcons_Switch",
+                             {"Left Shoulder", "Right Shoulder", "Left Trigger", "Right Trigger", "A", "B", "X", "Y",
+                              "Back", "Left Stick X", "Right Stick X", "D-Pad Down", "Right Stick Button",
+                              "Left Stick Button", "Start"}};
 
-std::string_view PadSheet(const InputPlayer& player) {
-    Ref<Controller> pad = player.LastActive(ControllerType::Joystick);
-    auto isOf = [&](std::string_view maker) { return pad && pad->name.find(maker) != std::string::npos; };
-    if (isOf("DualShock") || isOf("DUALSHOCK") || isOf("DualSense")) return "KeyIcons_Ps4";
-    return isOf("Nintendo") || isOf("Pro Controller") ? "KeyIcons_Switch" : "KeyIcons_XboxOne";
+struct PadName { // a part of the names of a maker's pads
+    std::string_view part;
+    const Sheet& sheet;
+};
+constexpr PadName kPadNames[] = {{"DualShock", kPlayStation},
+                                 {"DUALSHOCK", kPlayStation},
+                                 {"DualSense", kPlayStation},
+                                 {"Nintendo", kNintendo},
+                                 {"Pro Controller", kNintendo}};
+
+// In this order, because some begin alike.
+struct Tag {
+    std::string_view text;
+    const Sheet& sheet;
+    size_t index;
+};
+constexpr Tag kTags[] = {
+    {"#BtnA", kTouch, 4},    {"#LT", kTouch, 2},      {"#RT", kTouch, 3},        {"#RB", kTouch, 1},
+    {"#LB", kTouch, 0},      {"#BtnX", kTouch, 6},    {"#BtnY", kTouch, 7},      {"#BtnB", kTouch, 5},
+    {"#BackBtn", kTouch, 8}, {"#LStick", kTouch, 9},  {"#RStick", kTouch, 10},   {"#LSDown", kTouch, 11},
+    {"#KeyA", kKeyboard, 0}, {"#KeyD", kKeyboard, 1}, {"#KeyS", kKeyboard, 2},   {"#KeyQ", kKeyboard, 3},
+    {"#KeyE", kKeyboard, 4}, {"#KeyF", kKeyboard, 5}, {"#KSpace", kKeyboard, 6}, {"#KTab", kKeyboard, 7},
+    {"#KeyR", kKeyboard, 8}, {"#RM", kKeyboard, 10},  {"#LM", kKeyboard, 9},     {"#Mouse", kKeyboard, 11},
+    {"#CM", kKeyboard, 12}};
+
+constexpr int kUse = 27;
+constexpr std::string_view kCrouch = "Crouch / Stomp", kRun = "Run"; // one side of an axis; no side of it
+
+std::string InlineSprite(const Sheet& sheet, size_t index) {
+    return Join("<sprite=\"", sheet.name, "\" index=", index, ">");
 }
 
-int IndexOf(std::span<const Glyph> table, std::string_view element) {
-    auto found = std::ranges::find(table, element, &Glyph::element);
-    return found == table.end() ? -1 : found->index;
+void ReplaceAll(std::string& text, std::string_view what, std::string_view with) {
+    for (size_t at = 0; (at = text.find(what, at)) != std::string::npos; at += with.size())
+        text.replace(at, what.size(), with);
 }
+
+const Sheet& SheetOf(const InputPlayer& player) {
+    if (Ref<Controller> pad = player.LastActive(ControllerType::Joystick))
+        for (const PadName& name : kPadNames)
+            if (pad->name.find(name.part) != std::string::npos) return name.sheet;
+    return kXbox;
+}
+
+// The picture of one button, or nothing.
+std::string Picture(ControllerType device, std::string_view element, const InputPlayer& player) {
+    const Sheet& sheet = device == ControllerType::Joystick ? SheetOf(player)
+                         : device == ControllerType::Custom ? kTouch
+                                                            : kKeyboard;
+    if (element == "AimY") element = "AimX"; // one picture for a whole stick
+    if (element == "Right Stick Y") element = "Right Stick X";
+    auto found = std::ranges::find(sheet.pictures, element);
+    return element.empty() || found == sheet.pictures.end()
+               ? ""
+               : InlineSprite(sheet, size_t(found - sheet.pictures.begin()));
+}
+
+std::string PictureOrName(ControllerType device, const ElementMap& map, const InputPlayer& player) {
+    std::string picture = Picture(device, map.element, player);
+    return !picture.empty() ? picture : device == ControllerType::Keyboard ? map.keyName : map.element;
+}
+
+Ref<PlatformerCharacter2D> LocalHero(const Ref<PlatformerCharacter2D>& hero) {
+    return hero && hero->isLocalPlayer ? hero : TorvexMultiplayer::GetLocalPlayer();
+}
+
+InputPlayer& PlayerOf(const Ref<PlatformerCharacter2D>& hero) {
+    return hero->controller ? *hero->controller : Input::Player(hero->playerIndex);
+}
+
+InputKind DeviceOf(const InputPlayer& player) {
+    Ref<Controller> last = player.LastActive();
+    if (!last) return Input::LastKind();
+    return last->type == ControllerType::Joystick ? InputKind::Pad
+           : last->type == ControllerType::Custom ? InputKind::Touch
+                                                  : InputKind::KeyboardAndMouse;
+}
+
+// What a placeholder becomes; nothing when it isn't one or has no button here.
+class Placeholders {
+public:
+    explicit Placeholders(const InputPlayer& player_) : player(player_), device(DeviceOf(player_)) {}
+
+    std::optional<std::string> Replace(std::string_view name) const {
+        if (name == "Shoot") return "";
+        if (name == "Mouse" && device == InputKind::KeyboardAndMouse)
+            return Picture(ControllerType::Mouse, name, player);
+        for (const InputAction& action : Input::Actions()) {
+            const bool isNamed = action.id == kUse ? name == action.descriptiveName + "2"
+                                                   : name == action.descriptiveName || name == action.positiveName ||
+                                                         name == action.negativeName;
+            if (isNamed) return Button(action, name);
+        }
+        return {};
+    }
+
+private:
+    std::optional<std::string> Button(const InputAction& action, std::string_view name) const {
+        if (device == InputKind::Touch && name == "Alternative Jump" &&
+            !GameOptions::FindInstance()->leftStickJumpEnabled)
+            return "";
+        using Types = std::vector<ControllerType>;
+        for (ControllerType type : device == InputKind::Pad ? Types{ControllerType::Joystick}
+                                   : device == InputKind::Touch
+                                       ? Types{ControllerType::Custom}
+                                       : Types{ControllerType::Keyboard, ControllerType::Mouse})
+            for (const ElementMap& map : player.ElementMaps(action.id, type))
+                if (Serves(map, action, name)) return PictureOrName(type, map, player);
+        return {};
+    }
+
+    // Whether a button does what the name says: one that pushes the axis the other way doesn't.
+    bool Serves(const ElementMap& map, const InputAction& action, std::string_view name) const {
+        if (name == kCrouch) return map.pole == Pole::Negative;
+        if (device != InputKind::KeyboardAndMouse) return name != kRun || map.axisKind == AxisKind::Normal;
+        if (name == action.descriptiveName) return true;
+        return map.pole == (name == action.negativeName ? Pole::Negative : Pole::Positive);
+    }
+
+    const InputPlayer& player;
+    const InputKind device;
+};
+
+// Leaves out a button, with the "/" that stood between it and another one. Returns the place where the text goes on.
+size_t LeaveOut(std::string& text, size_t from, size_t to) {
+    auto blanksBefore = [&](size_t at) {
+        while (at > 0 && text[at - 1] == ' ') --at;
+        return at;
+    };
+    size_t before = blanksBefore(from), after = text.find_first_not_of(' ', to);
+    if (before > 0 && text[before - 1] == '/')
+        from = blanksBefore(before - 1);
+    else if (after != std::string::npos && text[after] == '/')
+        to = std::min(text.find_first_not_of(' ', after + 1), text.size());
+    text.erase(from, to - from);
+    return from;
+}
+
+// Watches which device its label speaks of.
+class ActionGlyphs : public Component {
+public:
+    std::string origin, shown;
+    Ref<Label> label;
+    Ref<PlatformerCharacter2D> hero;
+    Ref<Controller> device;
+
+    void Show() {
+        device = PlayerOf(LocalHero(hero)).LastActive();
+        label->text = shown = CommonTools::ReplaceActionIdWithSpriteKey(origin, hero);
+    }
+    void Update() override {
+        if (label->text == shown && !(device == PlayerOf(LocalHero(hero)).LastActive())) Show();
+    }
+};
+COMPONENT(ActionGlyphs)
 }
 
 std::string ButtonGlyph(ActionKey action, const InputPlayer& player, ControllerType device) {
-    const bool isPad = device == ControllerType::Joystick;
     const std::vector<ElementMap> maps = player.ElementMaps(action, device);
-    for (const ElementMap& map : maps) {
-        int index = IndexOf(isPad ? std::span<const Glyph>(kPadButtons) : kKeys, map.element);
-        if (index >= 0) return Join("<sprite=\"", isPad ? PadSheet(player) : "KeyIcons_PC", "\" index=", index, ">");
+    for (const ElementMap& map : maps)
+        if (std::string picture = Picture(device, map.element, player); !picture.empty()) return picture;
+    return maps.empty() ? "" : PictureOrName(device, maps[0], player);
+}
+
+std::string CommonTools::ReplaceActionIdWithSpriteKey(std::string text, const Ref<PlatformerCharacter2D>& hero) {
+    ReplaceAll(text, "#X2", "");
+    const Placeholders placeholders(PlayerOf(LocalHero(hero)));
+    size_t from = text.find('#');
+    for (size_t to; from < text.size() && (to = text.find('#', from + 1)) != std::string::npos;) {
+        std::optional<std::string> button =
+            placeholders.Replace(std::string_view(text).substr(from + 1, to - from - 1));
+        if (!button) {
+            from = to;
+            continue;
+        }
+        if (button->empty()) {
+            from = LeaveOut(text, from, to + 1);
+        } else {
+            text.replace(from, to + 1 - from, *button);
+            from += button->size();
+        }
+        from = text.find('#', from);
     }
-    return maps.empty() ? "" : device == ControllerType::Keyboard ? maps[0].keyName : maps[0].element;
+    return text;
+}
+
+void CommonTools::ShowActionGlyphs(const Ref<Label>& label, const std::string& origin,
+                                   const Ref<PlatformerCharacter2D>& hero) {
+    Ref<ActionGlyphs> watch = label->GetComponent<ActionGlyphs>();
+    if (!watch) watch = label->Object().AddComponent<ActionGlyphs>();
+    watch->label = label;
+    watch->origin = origin;
+    watch->hero = hero;
+    watch->Show();
+}
+
+std::string CommonTools::ReplaceButtonKeyWithSpriteKey(std::string text) {
+    ReplaceAll(text, "#X2", "");
+    for (const Tag& tag : kTags) ReplaceAll(text, tag.text, InlineSprite(tag.sheet, tag.index));
+    return text;
+}
+
+std::string CommonTools::ReplaceStringWithSpriteKey(const std::string& origin, bool& replaced,
+                                                    const Ref<PlatformerCharacter2D>& hero) {
+    const InputPlayer& player = PlayerOf(LocalHero(hero));
+    for (ControllerType type : {ControllerType::Joystick, ControllerType::Keyboard})
+        if (std::string picture = Picture(type, origin, player); !picture.empty()) {
+            replaced = true;
+            return picture;
+        }
+    replaced = false;
+    return origin;
+}
+
+std::string_view CommonTools::GetPlatformButtonsSpriteAssetName() {
+    Ref<InputPlayer> player = GameMaster::GetMainController();
+    return (player ? SheetOf(*player) : kXbox).name;
 }

@@ -93,9 +93,7 @@ public:
     Ref<SceneObject> prefab;
     FIELDS(prefab)
 
-    void Created() override {
-        Instantiate(prefab, Position(), Object().WorldRotation())->SetParent(Object());
-    }
+    void Created() override { Instantiate(prefab, Position(), Object().WorldRotation())->SetParent(Object()); }
 };
 COMPONENT(PrefabReference)
 COMPONENT(WorldPrefabReference)

@@ -1,0 +1,58 @@
+#include "common/common_tools.h"
+
+#include "common/object_pool.h"
+#include "common/prefab_reference.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "engine/animation/animator.h"
+#include "engine/audio/sound_event_emitter.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
+#include "presentation/sound_trigger.h"
+
+namespace {
+constexpr int kJoin = 4; // the action that also confirms
+}
+
+Ref<SceneObject> CommonTools::CreateLightSource(const Ref<SceneObject>& followedObject, float size, bool additive,
+                                                int& poolIdx) {
+    const PrefabReference& registry = *PrefabReference::GetInstance();
+    Ref<SceneObject> prefab = additive && registry.additiveLightSourcePrefab ? registry.additiveLightSourcePrefab
+                                                                             : registry.lightSourcePrefab;
+    Ref<SceneObject> light =
+        ObjectPool::Get()->GetFromPoolRepositioned(prefab, followedObject->Position(), Rotation(0), poolIdx);
+    light->SetLocalScale({size, size, 1});
+    return light;
+}
+
+void CommonTools::ActivateDefaultButtonIfNeeded(const Ref<SceneObject>& button, bool refreshHighlight) {
+    Ref<EventSystem> events = EventSystem::Current();
+    if (!events) return;
+    if (!GameOptions::FindInstance()->isUsingPad && GameMaster::GetAxis("VerticalMenu") == 0 &&
+        GameMaster::GetAxis("HorizontalMenu") == 0)
+        return;
+    if (!events->Selected()) events->Select(button);
+    if (!refreshHighlight || !button->GetComponent<Selectable>()) return;
+    events->Select(button);
+    Ref<Animator> animator = button->GetComponent<Animator>();
+    if (!animator || animator->IsIn("Highlighted")) return;
+    animator->Rebind();
+    animator->ResetTriggers();
+    animator->SetTrigger("Highlighted");
+}
+
+Ref<InputPlayer> CommonTools::GetJoiningPlayer() {
+    for (const Ref<InputPlayer>& player : Input::Players())
+        if (player->WasPressed(kJoin)) return player;
+    return {};
+}
+
+Ref<SoundEventEmitter> CommonTools::AddEventEmitter(const Ref<SceneObject>& target,
+                                                    const Ref<SoundTrigger>& soundTrigger, bool createChildObject) {
+    if (!soundTrigger || soundTrigger->eventPath.empty()) return {};
+    Ref<SceneObject> owner =
+        createChildObject ? SceneObject::Make("EventEmitter" + soundTrigger->Name(), target) : target;
+    Ref<SoundEventEmitter> emitter = owner->AddComponent<SoundEventEmitter>();
+    emitter->Event = soundTrigger->eventPath;
+    return emitter;
+}
