@@ -1,5 +1,7 @@
 #include "presentation/sound_trigger.h"
 
+#include "common/lifetimes.h"
+#include "common/object_pool.h"
 #include "core/game_master.h"
 #include "devtools/developer_tools.h"
 #include "engine/audio/sound_event_emitter.h"
@@ -11,9 +13,11 @@ namespace {
 constexpr int kUsualLimit = 6;
 
 Ref<SceneObject> MakeEmitter() {
-    Ref<SceneObject> emitter = SceneObject::Make("SoundEmitter");
-    KeepAcrossScenes(emitter);
-    emitter->AddComponent<SoundEventEmitter>();
+    Ref<ObjectPool> pool = ObjectPool::Get();
+    Ref<SceneObject> emitter = SceneObject::Make("SoundEmitter", pool ? pool->soundEmitters : nullptr);
+    if (!pool) KeepAcrossScenes(emitter);
+    Ref<SoundEventEmitter> sound = emitter->AddComponent<SoundEventEmitter>();
+    emitter->AddComponent<DestroyAfterEventSoundPlayed>()->eventEmitter = sound;
     return emitter;
 }
 

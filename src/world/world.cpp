@@ -29,6 +29,13 @@ void World::SetupLevel() {
         hero->SetPosition(entrance->Position());
 }
 
+void World::DeactivateLoadedScene() {
+    currentlyLoadedLevel->loadedScene = recentlyLoadedScene;
+    recentlyLoadedScene->SetRootsActive(false);
+    recentlyLoadedScene = nullptr;
+    currentlyLoadedLevel = nullptr;
+}
+
 void World::Update() {
     if (GameMaster::gm->GetGameState() == GameMaster::GameState::LoadingWorld)
         GameMaster::gm->SetGameState(GameMaster::GameState::Gameplay);

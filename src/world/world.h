@@ -6,11 +6,13 @@ class WorldMap;
 // The run's comic book: which page is played, its rooms, and the one the heroes are in.
 class World : public Component {
 public:
-    std::shared_ptr<Level> currentLevel; // none in the menu
-    int worldWidth = 4, worldHeight = 6; // of the page, in cells
-    int worldIndex = 0;                  // 0 to 2 are the comic books, 3 is the epilogue
-    int worldSubIndex = 0;               // the page, counted from 0; 3 is the main boss's
-    int startingWorldIndex = 0;          // where the run began
+    std::shared_ptr<Level> currentLevel;         // none in the menu
+    std::shared_ptr<Level> currentlyLoadedLevel; // while its scene is on the way
+    Ref<Scene> recentlyLoadedScene;              // that of this room, before it is put to sleep
+    int worldWidth = 4, worldHeight = 6;         // of the page, in cells
+    int worldIndex = 0;                          // 0 to 2 are the comic books, 3 is the epilogue
+    int worldSubIndex = 0;                       // the page, counted from 0; 3 is the main boss's
+    int startingWorldIndex = 0;                  // where the run began
     Ref<WorldMap> worldMap;
     bool needToLoadLevels = false, canStartLoading = true, isDoneLoading = false; // the rooms of the page
     int chaosMonsterWorld = -1;                                                   // where the chaos monster hides
@@ -19,8 +21,9 @@ public:
     static inline Ref<World> instance;
     static Ref<World> FindInstance();
 
-    void CreateNewWorld(); // so far the page is the room that is loaded next
-    void SetupLevel();     // the heroes come in
+    void CreateNewWorld();        // so far the page is the room that is loaded next
+    void SetupLevel();            // the heroes come in
+    void DeactivateLoadedScene(); // a room that was loaded for later sleeps until the heroes come
 
     void Created() override;
     void Update() override;

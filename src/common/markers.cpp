@@ -1,0 +1,4 @@
+#include "common/markers.h"
+
+COMPONENT(DisableCulling)
+COMPONENT(InteractWithAmmo)

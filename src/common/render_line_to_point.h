@@ -1,0 +1,16 @@
+#pragma once
+#include "engine/objects/component.h"
+
+// A line from its object to another one, such as the beam that ties a shield to its drone.
+class RenderLineToPoint : public Component {
+public:
+    Ref<SceneObject> targetTransform;
+    FIELDS(targetTransform)
+
+    void DestroyMe(); // it thins out where it is. So it does by itself when the target is gone
+
+    void Update() override;
+
+private:
+    bool isBeingDestroy = false;
+};

@@ -1,0 +1,3 @@
+#include "enemies/follow_path.h"
+
+COMPONENT(FollowPath)

@@ -1,0 +1,26 @@
+#pragma once
+#include "engine/objects/component.h"
+
+// An ordered list of places to walk along, for saws, platforms, enemies and parts of bosses.
+class PathDefinition : public Component {
+public:
+    CLASS_ENUM(MoveType, OneDirection, TwoDirection, Circle) // starts again at the first point; turns back at the ends
+    MoveType moveType = MoveType::TwoDirection;
+    std::vector<Ref<SceneObject>> Points;
+    FIELDS(moveType, Points)
+
+    // Walks over the points without end. Changes of the path count from the next step on.
+    class Enumerator {
+    public:
+        Enumerator() = default;
+        explicit Enumerator(const PathDefinition& path) : path_(const_cast<PathDefinition&>(path)) {}
+        bool MoveNext(); // false only for a path without points
+        const Ref<SceneObject>& Current() const { return current_; }
+
+    private:
+        Ref<PathDefinition> path_;
+        Ref<SceneObject> current_;
+        int direction_ = 1, index_ = -1;
+    };
+    Enumerator GetPathEnumerator() const { return Enumerator(*this); }
+};
