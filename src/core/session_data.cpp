@@ -74,9 +74,8 @@ void SessionData::newSession() {
     ItemTypeGenerationChances[Index(ItemInfo::ItemType::Firearm)] = 7;
     ItemRarityGenerationChances.assign(Index(ItemInfo::ItemRarity::NumRarities), 1);
     itemsUnlockedThisSession.clear();
-    for (const CompletedChallenge& outcome : activeChallengeRewards)
+    for (const CompletedChallenge& outcome : std::exchange(activeChallengeRewards, {}))
         if (outcome.challengeReward) DestroyNow(outcome.challengeReward->Object());
-    activeChallengeRewards.clear();
     for (const Ref<PlatformerCharacter2D>& hero : activePlayers) FreeFromLastRun(*hero);
     ResetRecordsOfRun();
 
@@ -172,11 +171,11 @@ void SessionData::SetCoopPlayerTemporarilyActive(int playerIndex, bool active) {
     } else if (alivePlayers.size() > 1) {
         std::erase(alivePlayers, hero);
     }
-    if (isOnlineSession && !hero->isLocalPlayer) SetMultiplayerClientCoopPlayerTemporarilyActive(playerIndex, active);
+    if (!hero->isLocalPlayer) SetMultiplayerClientCoopPlayerTemporarilyActive(playerIndex, active);
 }
 
 void SessionData::SetMultiplayerClientCoopPlayerTemporarilyActive(int playerIdx, bool active) {
-    if (isOnlineSession) ClientCoopPlayerTemporarilyActiveMessage::Send(playerIdx, active);
+    if (IsOnline()) ClientCoopPlayerTemporarilyActiveMessage::Send(playerIdx, active);
 }
 
 void SessionData::OverrideDefaultBodyLookWithCoopColored() {

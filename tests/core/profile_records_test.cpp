@@ -1,3 +1,4 @@
+#include "coop/online_requests.h"
 #include "core/profile_fixture.h"
 #include "ui/custom_head_btn.h"
 #include "ui/ui_root.h"
@@ -135,10 +136,25 @@ TEST_F(RecordsTest, AHeadHasToBeEarned) {
 }
 
 TEST_F(RecordsTest, AnOnlineClientGoesByWhatTheHostSays) {
+    data->gameMode = Mode::Hard;
+    data->playerHeroLevel() = 9;
     data->lastStoryVariantIdx = Story::W02FirstPageIntroStory;
-    data->playerCustomizables[0].value = 3;
-    data->playerCustomizables[0].remoteValue = 5;
-    EXPECT_EQ(data->GetCurrentStoryVariantIdx(), Story::W02FirstPageIntroStory);
-    EXPECT_EQ(data->playerCustomizables[0].GetMPAdjustedValue(1), 3);
+    GameData::PlayerCustomizable& hair = data->playerCustomizables[0];
+    hair.value = 3;
+    hair.remoteValue = 5;
+    EXPECT_EQ(hair.GetMPAdjustedValue(1), 3);
+
+    OnlineRequestsModule online;
+    online.multiplayerLobby.isHost = false;
+    Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    hub->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
+    hub->hostStoryVariantIdx = Story::EpilogueEntered;
+    EXPECT_EQ(data->GetCurrentStoryVariantIdx(), Story::EpilogueEntered);
+    EXPECT_EQ(hair.GetMPAdjustedValue(0), 5);
+    EXPECT_EQ(data->playerHeroLevel(), 0); // a client grows apart from its own profile
+    online.multiplayerLobby.isHost = true;
+    EXPECT_EQ(data->playerHeroLevel(), 9);
+    EXPECT_EQ(hair.GetMPAdjustedValue(0), 3);
+    EXPECT_EQ(hair.GetMPAdjustedValue(1), 5);
 }
 }
