@@ -1,5 +1,6 @@
 #include "core/asset_bundle_loader.h"
 
+#include "common/object_pool.h"
 #include "core/build_version.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
@@ -95,6 +96,7 @@ std::vector<AssetBundleLoader::BundleInfo*> AssetBundleLoader::AtlasesOf(int wor
 void AssetBundleLoader::SetCurrentWorld(int worldIndex) {
     if (sceneBundles.empty() || worldIndex == currentlyLoadedWorld) return;
     if (currentlyLoadedWorld != -1) {
+        if (Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp(); // its things may show the old world's pictures
         size_t last = size_t(currentlyLoadedWorld);
         sceneBundles.at(2 * last).Unload();
         sceneBundles.at(2 * last + 1).Unload();

@@ -1,5 +1,6 @@
 #include "core/common_elements_loader.h"
 
+#include "combat/player_weapon_controller.h"
 #include "common/world_prefab_reference.h"
 #include "core/asset_bundle_loader.h"
 #include "core/build_version.h"
@@ -9,6 +10,7 @@
 #include "core/time_manager.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
+#include "engine/data/bundle.h"
 #include "engine/data/texts.h"
 #include "engine/engine.h"
 #include "engine/log.h"
@@ -18,6 +20,8 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
+#include "hero/head_rotation.h"
+#include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/ambient_player.h"
 #include "presentation/camera_controller.h"
@@ -29,7 +33,8 @@ namespace {
 constexpr AnimatorName kLogoEnd = "Torvex_Logo_Splash_04";
 constexpr float kLogoStart = 0.5f; // seconds: the first frames of a program stutter
 constexpr float kBarShown = 5;     // seconds until the bar begins to appear: most players never see it
-constexpr float kReady = 0.9f;     // the progress of a scene that only waits for its activation
+constexpr std::string_view kFarTerrain = "Bgr_FarTerrain"; // hidden where the first book's main boss waits
+constexpr float kReady = 0.9f;                             // the progress of a scene that only waits for its activation
 
 // In the language of the system: the player's own choice isn't known yet.
 struct Caption {
@@ -52,6 +57,19 @@ constexpr std::string_view kWorldScenes[] = {"AdditionalW01", "AdditionalW02", "
 
 bool IsInMenu() {
     return Scenes::Active().name == "MainMenu";
+}
+
+bool IsWorldSceneThere(int worldIndex) {
+    return worldIndex >= 0 && worldIndex <= 3 && Scenes::Find(kWorldScenes[worldIndex]);
+}
+
+// Whatever a page lacks, it can be played without.
+void AddScene(std::string_view name) {
+    if (name.empty()) return;
+    if (Bundles::Has("scene", name))
+        Scenes::Add(name);
+    else
+        LogError("The scene '", name, "' is missing; the page goes on without it.");
 }
 
 // The next filling of the bar on its way to `target`. It never goes back, and the last tenth comes slowly.
@@ -209,7 +227,7 @@ void CommonElementsLoader::Init() {
     if (IsInMenu()) return;
     Ref<World> world = World::FindInstance();
     int worldIndex = world ? world->worldIndex : AssetBundleLoader::WorldOf(Scenes::Active().name);
-    if (!World::additiveElementsLoaded || !GameMaster::loadingAllLevels) {
+    if (!World::additiveElementsLoaded || !IsWorldSceneThere(worldIndex) || !GameMaster::loadingAllLevels) {
         LoadWorldAdditive(worldIndex, world ? world->worldSubIndex : 0);
         World::additiveElementsLoaded = true;
     }
@@ -218,13 +236,13 @@ void CommonElementsLoader::Init() {
 
 void CommonElementsLoader::LoadWorldAdditive(int worldIndex, int worldSubIndex) {
     if (worldIndex < 0 || worldIndex > 3) return;
+    // The templates are kept when scenes are replaced; the rest of their scene is not.
+    Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
+    if (templates && (worldIndex != previouslyLoadedWorld || !IsWorldSceneThere(worldIndex)))
+        DestroyNow(templates->Object());
     AssetBundleLoader::instance->SetCurrentWorld(worldIndex);
-    if (worldSubIndex >= 0 && worldSubIndex < 4 && !kPageScenes[worldIndex][worldSubIndex].empty())
-        Scenes::Add(kPageScenes[worldIndex][worldSubIndex]);
-    if (Scenes::Find(kWorldScenes[worldIndex])) return;
-    // It brings its own registry of templates.
-    if (Ref<WorldPrefabReference> former = WorldPrefabReference::GetInstance()) DestroyNow(Ref(former->Object()));
-    Scenes::Add(kWorldScenes[worldIndex]);
+    if (worldSubIndex >= 0 && worldSubIndex < 4) AddScene(kPageScenes[worldIndex][worldSubIndex]);
+    if (!WorldPrefabReference::GetInstance()) AddScene(kWorldScenes[worldIndex]);
 }
 
 void CommonElementsLoader::Restart() {
@@ -237,8 +255,13 @@ void CommonElementsLoader::Restart() {
         if (world->worldMap) world->worldMap->LevelStart();
         world->currentLevel->LevelStart();
     }
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-        if (hero) hero->LevelStart();
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
+        if (!hero) continue;
+        hero->LevelStart();
+        if (Ref<Platformer2DUserControl> reader = hero->GetComponent<Platformer2DUserControl>()) reader->LevelStart();
+        if (hero->playerWeaponController) hero->playerWeaponController->LevelStart();
+        if (Ref<HeadRotation> head = hero->GetComponentInChildren<HeadRotation>(true)) head->LevelStart();
+    }
     if (IsInMenu()) {
         master.SetGameState(GameMaster::GameState::MainMenu);
         master.musicManager->Reset();
@@ -248,6 +271,8 @@ void CommonElementsLoader::Restart() {
         master.musicManager->menuStatus = MusicManager::MenuStatus::None;
     }
     if (GameMaster::mainCamera) GameMaster::mainCamera->LevelStart();
+    if (world->worldIndex == 0 && world->worldSubIndex == 3)
+        if (Ref<SceneObject> terrain = FindObject(kFarTerrain)) terrain->SetActive(false);
 }
 
 void CommonElementsLoader::ResetToInitialValues() {

@@ -245,6 +245,7 @@ void GameMaster::LoadInitialLevel() {
 void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
     InputPlayer& target = Input::Player(targetPlayerIndex);
     for (const Ref<Controller>& controller : Input::Controllers()) target.Add(controller, true);
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) hero->AssignController();
 }
 
 void GameMaster::AssignPlayer2Controller(const Ref<Controller>& controller) {

@@ -2,11 +2,20 @@
 
 #include "combat/combo_system.h"
 #include "combat/player_weapon_controller.h"
+#include "coop/torvex_multiplayer.h"
+#include "engine/input/input.h"
 #include "engine/physics/body.h"
 #include "engine/scenes/scene.h"
 #include "npcs/inventory.h"
+#include "world/world.h"
+
+void PlatformerCharacter2D::AssignController() {
+    bool isGuest = !TorvexMultiplayer::IsHost(); // the host's hero comes first, whoever sits here
+    controller = Input::Player(isGuest ? 1 - playerIndex : playerIndex);
+}
 
 void PlatformerCharacter2D::Created() {
+    AssignController();
     KeepAcrossScenes(Object());
     if (!inventory) inventory = GetComponent<Inventory>();
     playerWeaponController = GetComponent<PlayerWeaponController>();
@@ -19,7 +28,7 @@ void PlatformerCharacter2D::LevelStart() {
     KeepAcrossScenes(Object()); // who never took part has not been created
     const auto& playing = SessionData::FindInstance()->activePlayers;
     bool takesPart = std::find(playing.begin(), playing.end(), this) != playing.end();
-    Object().SetActive(takesPart && Scenes::Active().name.find("Room") != std::string::npos);
+    Object().SetActive(takesPart && World::IsInRoom());
 }
 
 void PlatformerCharacter2D::CheckIfIsDead(const DamageInfo&) {

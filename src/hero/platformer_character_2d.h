@@ -61,6 +61,7 @@ public:
     FIELDS(playerIndex, inventory, crosshair, fxPlayerDead, playerCenter)
 
     bool IsConnected() const { return playerInfo.playerId != 0; } // somebody plays this hero in an online session
+    void AssignController();
     void LevelStart(); // whenever a room or the menu begins
     void CheckIfIsDead(const DamageInfo& info);
     // As a run begins; a hero that goes on with a stored run keeps its health.

@@ -1,10 +1,10 @@
 #include "presentation/camera_controller.h"
 
 #include "core/game_master.h"
-#include "engine/scenes/scene.h"
+#include "world/world.h"
 
 void CameraController::LevelStart() {
-    SetEnabled(Scenes::Active().name.find("Room") != std::string::npos);
+    SetEnabled(World::IsInRoom());
 }
 
 void CameraController::Destroyed() {

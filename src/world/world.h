@@ -20,6 +20,7 @@ public:
 
     static inline Ref<World> instance;
     static Ref<World> FindInstance();
+    static bool IsInRoom() { return Scenes::Active().name.find("Room") != std::string::npos; } // and not in a menu
 
     void CreateNewWorld();        // so far the page is the room that is loaded next
     void SetupLevel();            // the heroes come in

@@ -3,12 +3,15 @@
 #include "core/game_master.h"
 #include "core/time_manager.h"
 #include "engine/data/bundle.h"
+#include "engine/data/files.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "game_bench.h"
 #include "presentation/music_manager.h"
 
 #include <gtest/gtest.h>
+
+#include <filesystem>
 
 namespace {
 bool IsOpen() {
@@ -61,5 +64,26 @@ TEST(BootTest, OneWorldIsOpenAtATime) {
     EXPECT_TRUE(Bundles::Has("scene", "AdditionalW01"));
     bundles->SetCurrentWorld(1); // has no content yet, which is no more than logged
     EXPECT_FALSE(Bundles::Has("scene", "AdditionalW01"));
+}
+
+TEST(BootTest, TheFirstRoomCanBeStartedWithoutKnowingIt) {
+    GameBench game;
+    game.Start("CommonElements");
+    game.Frames(3);
+    EXPECT_EQ(Scenes::Active().name, "W01_Room_11_00_01");
+    EXPECT_TRUE(Scenes::Find("AdditionalW01")); // also for the second scene in a row
+    EXPECT_EQ(FindAll<GameMaster>(Inactive::Include).size(), 1u);
+}
+
+TEST(BootTest, MissingAndDamagedPicturesDontKeepAnybodyFromPlaying) {
+    GameBench game;
+    std::string folder = std::filesystem::temp_directory_path() / Join("torvex-damaged-", getpid());
+    std::filesystem::create_directories(folder + "/AssetBundles");
+    WriteFile(folder + "/AssetBundles/playeratlas", "not a bundle");
+    folders::Set(folder, folders::Saves());
+    game.Start();
+    EXPECT_TRUE(game.Until(IsOpen, 20));
+    CommonElementsLoader::LoadWorldAdditive(0, 0); // its scenes are missing as well
+    std::filesystem::remove_all(folder);
 }
 }
