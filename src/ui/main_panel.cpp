@@ -28,6 +28,8 @@ COMPONENT(MainPanel)
 namespace {
 using Panel = MainMenu::Panel;
 
+constexpr float kHighestRow = 92; // a short list stays together
+
 MainMenu& Menu() {
     return *UIRoot::Get()->MainMenu();
 }
@@ -109,6 +111,7 @@ void MainPanel::ShowButtons() {
     CoopContinueButtonText();
     MainMenu::FixButtonsNavigation(buttons);
     MainMenu::FixLayoutGroupHeight(buttons, *layoutGroup);
+    layoutGroup->cellSize.y = std::min(layoutGroup->cellSize.y, kHighestRow);
 }
 
 void MainPanel::KeepSelection() {
