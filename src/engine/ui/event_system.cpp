@@ -17,11 +17,12 @@ constexpr int64_t kMouse = INT64_MIN;
 
 std::vector<EventSystem*> live;
 
-// Calls all parts of an object that answer to H. What one does to the others doesn't disturb the walk.
+// Calls all parts of an object that answer to H. What one does to the others doesn't disturb the walk: a button that
+// closes its own page is still heard.
 template <class H, class Call> void Tell(const Ref<SceneObject>& object, const char* event, const Call& call) {
-    if (!object) return;
+    if (!object || !object->IsActive()) return;
     for (const Ref<Component>& component : object->GetComponents<Component>())
-        if (component && component->IsActiveAndEnabled())
+        if (component && component->IsEnabled())
             if (H* handler = As<H>(component.Get())) Guard(component.Get(), event, [&] { call(*handler); });
 }
 
