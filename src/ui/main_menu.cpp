@@ -153,6 +153,16 @@ bool MainMenu::WasCancelPressed() {
     return GameMaster::GetButtonDown("Cancel") || Input::WasPressed(Key::Escape);
 }
 
+std::vector<Ref<Button>> MainMenu::ListButtons(const GridLayout& layoutGroup, const std::vector<Panel>& screens) const {
+    std::vector<Ref<Button>> list;
+    for (const Ref<SceneObject>& child : layoutGroup.Object().Children()) {
+        const Panel screen = list.size() < screens.size() ? screens[list.size()] : Panel::None;
+        if (screen != Panel::None && !ScreenOf(screen)) child->SetActive(false);
+        list.push_back(child->GetComponent<Button>());
+    }
+    return list;
+}
+
 void MainMenu::FixButtonsNavigation(const std::vector<Ref<Button>>& buttons) {
     std::vector<Ref<Button>> usable;
     std::copy_if(buttons.begin(), buttons.end(), std::back_inserter(usable), IsUsable);

@@ -56,7 +56,9 @@ public:
     // The way back, by any device, unless the screen is just changing.
     static bool WasCancelPressed();
 
-    // For lists of buttons. Up and down lead around over those that can be used.
+    // The buttons of a list. Those that lead to a screen nobody has made yet are switched off.
+    std::vector<Ref<Button>> ListButtons(const GridLayout& layoutGroup, const std::vector<Panel>& screens) const;
+    // Up and down lead around over those that can be used.
     static void FixButtonsNavigation(const std::vector<Ref<Button>>& buttons);
     static void FixLayoutGroupHeight(const std::vector<Ref<Button>>& buttons, GridLayout& layoutGroup);
 

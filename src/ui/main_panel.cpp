@@ -53,16 +53,7 @@ void EnterPracticeRoom() {
 
 void MainPanel::Created() {
     if (versionName) versionName->text = "v." + GameData::FindInstance()->BuildVersion()->buildName;
-    for (const Ref<SceneObject>& child : layoutGroup->Object().Children())
-        if (Ref<Button> button = child->GetComponent<Button>()) buttons.push_back(button);
-}
-
-void MainPanel::Start() {
-    for (size_t i = 1; i < buttons.size(); ++i) {
-        Panel screen = i < screens.size() ? screens[i] : Panel::None;
-        buttons[i]->Object().SetActive(screen == Panel::None || Menu().ScreenOf(screen));
-    }
-    ShowButtons();
+    buttons = Menu().ListButtons(*layoutGroup, screens);
 }
 
 void MainPanel::Enabled() {

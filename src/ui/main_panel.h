@@ -35,7 +35,6 @@ public:
     void DisableCoop();
 
     void Created() override;
-    void Start() override;
     void Enabled() override;
     void Update() override;
     void FocusChanged(bool hasFocus) override;

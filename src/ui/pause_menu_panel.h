@@ -1,8 +1,27 @@
 #pragma once
-#include "engine/objects/component.h"
+#include "ui/main_menu.h"
 
 // The menu of a paused game.
-class PauseMenuPanel : public Component {
+class PauseMenuPanel : public Component, public MenuScreen {
 public:
-    bool shouldAnimateLogo = true; // when it is next shown
+    Ref<GridLayout> layoutGroup;
+    std::vector<Ref<Button>> buttons;
+    std::vector<MainMenu::Panel> screens; // where each button leads
+    bool shouldAnimateLogo = true;        // when it is next shown
+    FIELDS(layoutGroup, screens)
+
+    void Continue(bool unPause);
+    void OptionsButton() { LeaveTo(MainMenu::Panel::Options); }
+    void ControlsButton() { LeaveTo(MainMenu::Panel::Controls); }
+    void QuitButton(); // without saving
+    OPERATIONS(Continue, OptionsButton, ControlsButton, QuitButton)
+
+    void HighlightFirstButton();
+
+    void Created() override;
+    void Update() override;
+    void Opened() override { HighlightFirstButton(); }
+
+private:
+    void LeaveTo(MainMenu::Panel where);
 };

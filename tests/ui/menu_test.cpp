@@ -4,6 +4,7 @@
 #include "core/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
+#include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/ui_rect.h"
@@ -137,11 +138,42 @@ TEST_F(MenuTest, NothingElseHappensWhilePlayTurnsThePage) {
     EXPECT_EQ(Menu().currentPanel, Panel::None);
     EXPECT_FALSE(GameOptions::FindInstance()->blockInput);
     EXPECT_FALSE(UIRoot::Get()->GUIFade->Object().Parent()->IsActive());
+}
 
-    GameplayTools::QuitGameAndGotoMenu(false, true);
-    game.Seconds(0.5f);
+TEST_F(MenuTest, APauseEndsInTheGameOrOnTheTitle) {
+    OpenTitle();
+    game.Press("Submit");
+    ASSERT_TRUE(game.Until([] { return Scenes::Active().name != "MainMenu"; }, 3));
+    game.Seconds(1);
+    for (const char* action : {"Pause", "Cancel"}) { // each of them closes it
+        game.Press("Pause");
+        game.Seconds(0.3f);
+        ASSERT_TRUE(IsOpen(Panel::Pause)) << action;
+        EXPECT_EQ(Time::Delta(), 0);
+        game.Press(action);
+        game.Frames(3);
+        EXPECT_FALSE(Menu().Object().IsActive()) << action;
+        EXPECT_NE(Time::Delta(), 0);
+    }
+
+    game.Press("Pause");
+    game.Seconds(0.3f);
+    Choose(Keys, ButtonIn(Panel::Pause, "Quit"));
+    game.Seconds(0.3f);
+    ASSERT_TRUE(IsOpen(Panel::LoseProgress));
+    GoBack(Keys);
+    game.Seconds(0.3f);
+    ASSERT_TRUE(IsOpen(Panel::Pause));
+    Choose(Keys, ButtonIn(Panel::Pause, "Quit"));
+    game.Seconds(0.3f);
+    Push(Keys, Key::Return, ""); // Yes
+    GoBack(Keys);                // comes too late
+    game.Seconds(1);
     EXPECT_EQ(Scenes::Active().name, "MainMenu");
     EXPECT_TRUE(IsOpen(Panel::Main));
+    EXPECT_FALSE(Screen(Panel::Pause)->IsActive() || Screen(Panel::LoseProgress)->IsActive());
+    EXPECT_TRUE(Selected());
+    EXPECT_EQ(Time::Scale(), 1);
 }
 
 TEST_F(MenuTest, AFadeThatIsCutShortUncoversTheScreen) {

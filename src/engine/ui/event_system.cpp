@@ -75,7 +75,10 @@ Ref<SceneObject> EventSystem::HitAt(Vec2 screen) {
 }
 
 void EventSystem::Enabled() {
-    if (!Selected() && firstSelected) Select(firstSelected);
+    // What was selected when it was switched off has not heard of it since.
+    Ref<SceneObject> selected = Selected() ? Selected() : firstSelected;
+    Select(nullptr);
+    if (selected) Select(selected);
 }
 
 void EventSystem::Update() {
