@@ -115,9 +115,6 @@ int MessageKind::Register(MessageKind kind) {
     place = std::make_unique<MessageKind>(std::move(kind));
     return place->code;
 }
-const MessageKind* MessageKind::Find(int code) {
-    return code >= 0 && code < ssize(Kinds()) ? Kinds()[size_t(code)].get() : nullptr;
-}
 std::vector<std::unique_ptr<MultiplayerMessage>> MessageKind::MakeAll() {
     std::vector<std::unique_ptr<MultiplayerMessage>> messages(Kinds().size());
     for (const auto& kind : Kinds()) {
@@ -131,7 +128,7 @@ std::vector<std::unique_ptr<MultiplayerMessage>> MessageKind::MakeAll() {
 MultiplayerMessage& MultiplayerMessage::Current(int code) {
     static const auto nobodys = MessageKind::MakeAll(); // filled and forgotten while there is no hub
     const Ref<TorvexMultiplayer>& hub = TorvexMultiplayer::instance;
-    return *(hub ? hub->messages : nobodys)[size_t(code)];
+    return *(hub ? hub->messages : nobodys).at(size_t(code));
 }
 
 void MultiplayerMessage::Write() {

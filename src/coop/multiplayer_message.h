@@ -38,7 +38,7 @@ protected:
 
 template <class T, class Base = MultiplayerMessage> struct Message : Base {
     using Parent = Base;
-    static inline int code = 0;
+    static inline int code = -1; // without MESSAGE
 
     static T& instance() { return static_cast<T&>(MultiplayerMessage::Current(code)); }
     static void Send() { instance().Write(); }
@@ -71,8 +71,7 @@ struct MessageKind {
     FieldTable fields; // as they follow each other on the wire: those of the class, then those of its base
     std::vector<const struct WireType*> types;
 
-    static const MessageKind* Find(int code);                          // none for a code that means nothing
-    static std::vector<std::unique_ptr<MultiplayerMessage>> MakeAll(); // by code
+    static std::vector<std::unique_ptr<MultiplayerMessage>> MakeAll(); // by code; none for one that means nothing
     static int Register(MessageKind kind);
 };
 

@@ -38,6 +38,7 @@ void OnlineRequest::Finish() {
 OnlineRequestsModule::OnlineRequestsModule(NetworkService& service)
     : multiplayerLobby(service), thread_([this](const std::stop_token& stop) { ProcessRequestsThread(stop); }) {
     instance = this;
+    Log("Initialize Starting Thread");
 }
 OnlineRequestsModule::~OnlineRequestsModule() {
     if (instance == this) instance = nullptr;

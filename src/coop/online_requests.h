@@ -46,7 +46,7 @@ public:
     ~OnlineRequestsModule();
 
     MultiplayerLobby multiplayerLobby;
-    std::shared_ptr<OnlineRequest> createLobbyRequest; // the last one: while it isn't finished, the host's room is open
+    std::shared_ptr<OnlineRequest> createLobbyRequest; // for the room of a host; the last one
 
     // One for the main thread runs in the next frame, and the others wait until it is done.
     void AddRequest(std::shared_ptr<OnlineRequest> request, bool isMainThreadRequest = false);

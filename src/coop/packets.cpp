@@ -1,6 +1,7 @@
 // How messages are packed, sent, and taken apart again.
 #include "coop/multiplayer_lobby.h"
 #include "coop/torvex_multiplayer.h"
+#include "coop/world_messages.h"
 #include "core/build_version.h"
 #include "core/session_data.h"
 #include "engine/log.h"
@@ -8,7 +9,7 @@
 
 namespace {
 constexpr size_t kChunk = TorvexMultiplayer::MAX_PACKET_SIZE - 20; // leaves room for what goes around it
-constexpr size_t kLongestMessage = 2'500'000;                      // bytes; the run of a host has about 100,000
+constexpr size_t kLongestMessage = 2'500'000;
 constexpr size_t kPositionSize = 28;
 
 // A piece of a message that is too long for a packet.
@@ -80,7 +81,18 @@ void TorvexMultiplayer::SendMessages(bool important) {
     if (lobby && !isLeaving) realSendMessages(lobby->service);
 }
 
-// At most one packet of each queue: with two calls in a frame a long message doesn't crowd out the rest.
+void TorvexMultiplayer::ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance) {
+    SendMessages(true);
+    EntranceEnteredMessage::Send(enteredEntrance);
+    SendMessages(true);
+}
+void TorvexMultiplayer::ForceSendFastTravelInASeparatePacket(const Level& targetLevel, Vec2 enteredEntrancePosition) {
+    SendMessages(true);
+    FastTravelMessage::Send(targetLevel, enteredEntrancePosition);
+    SendMessages(true);
+}
+
+// At most one packet of each queue, so that a long message leaves over many frames and doesn't clog the line.
 void TorvexMultiplayer::realSendMessages(NetworkService& service) {
     for (auto* queue : {&customToSendBytesListReliable, &customToSendBytesListUnreliable}) {
         if (queue->empty()) continue;
@@ -105,11 +117,11 @@ void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
             const MessageType type{code};
             if (type == MessageType::PlayerPositionMessage && size < kPositionSize)
                 LogError("PlayerPositionMessage received too short: ", size);
-            if (!MessageKind::Find(code)) return SkipUnknown(type);
+            MultiplayerMessage* message = size_t(code) < messages.size() ? messages[size_t(code)].get() : nullptr;
+            if (!message) return SkipUnknown(type);
             if (type == MessageType::GameState || type == MessageType::KickPlayer) gameStateReceived = true;
-            MultiplayerMessage& message = *messages[size_t(code)];
-            message.Read(packet, sender);
-            if (Act(message)) lastProcessedMessage = type;
+            message->Read(packet, sender);
+            if (Act(*message)) lastProcessedMessage = type;
         }
     } catch (const std::exception& error) {
         HandleException(error); // where the next message would begin is unknown

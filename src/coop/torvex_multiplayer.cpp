@@ -148,6 +148,7 @@ void TorvexMultiplayer::LeaveSession() {
     });
     GameMaster::AssignAllControllersToPlayer(0);
     ClearSessionState();
+    isAwaitingForWorldData = KickRequestReceived = KickRequestSent = false;
     if (!Lobby()) return;
     Lobby()->LeaveLobby();
     Lobby()->isHost = true;

@@ -7,6 +7,7 @@
 
 class MultiplayerLobby;
 class NetworkService;
+struct Level;
 
 // The hub of playing together. Alone, or with two at one device, this device is its own host, and whatever is sent goes
 // nowhere; so the rest of the game asks IsHost() and sends its messages without caring who listens.
@@ -80,7 +81,7 @@ public:
         int sender = 0;
         std::string bytes{};
         bool isTooLong = false, isBeingRead = false;
-    } incoming;                                                // comes in pieces
+    } incoming;                                                // in pieces
     std::vector<std::unique_ptr<MultiplayerMessage>> messages; // by code
     MessageType lastProcessedMessage = MessageType::GameState;
 
@@ -106,6 +107,9 @@ public:
     void EndMessage();
     // Hands over what was written. What isn't important may get lost on the way.
     void SendMessages(bool important);
+    // The client changes rooms as soon as it reads these: each gets a packet of its own, after all that came before.
+    void ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance);
+    void ForceSendFastTravelInASeparatePacket(const Level& targetLevel, Vec2 enteredEntrancePosition);
     void ClearCustomToSend(); // and half of a message that came in
     void processPacket(std::string_view packet, int sender);
 
@@ -119,7 +123,7 @@ private:
     void SkipUnknown(MessageType type);
     void HandleException(const std::exception& error) const;
 
-    // The steps of a frame.
+    // The steps of a frame. Those for somebody who joins a run have nothing to do yet.
     void SendClientWorldDataIfNeeded() {}
     void CheckIfClientIsDoneLoading() {}
     void processFrequencyTimer();

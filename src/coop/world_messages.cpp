@@ -1,5 +1,8 @@
 #include "coop/world_messages.h"
 
+#include "engine/objects/component.h"
+#include "world/level.h"
+
 MESSAGE(EntranceEnteredMessage, 38, ActsOn::Client)
 MESSAGE(FastTravelMessage, 41)
 MESSAGE(ChangeLevelSettingMessage, 61, ActsOn::Client)
@@ -14,3 +17,10 @@ MESSAGE(ReplaceW03LaserTrapsMessage, 88, ActsOn::Client)
 MESSAGE(FirstNpcAppearanceMessage, 98, ActsOn::Client)
 MESSAGE(OnStartSpawnMessage, 100, ActsOn::Client)
 MESSAGE(DropCollecitbleMessage, 103)
+
+void EntranceEnteredMessage::Send(const Component& levelEntrance) {
+    SendValues(levelEntrance.Position());
+}
+void FastTravelMessage::Send(const Level& targetLevel, Vec2 entrancePosition) {
+    SendValues(targetLevel.gridPosition.x, targetLevel.gridPosition.y, entrancePosition);
+}

@@ -1,16 +1,21 @@
 #pragma once
 #include "coop/multiplayer_message.h"
 
+class Component;
+struct Level;
+
 // Ways through the page, and what the host decided about its rooms.
 
 struct EntranceEnteredMessage : Message<EntranceEnteredMessage> {
     Vec2 entrancePosition;
     FIELDS(entrancePosition)
+    static void Send(const Component& levelEntrance);
 };
 struct FastTravelMessage : Message<FastTravelMessage> {
     int targetLevelX = 0, targetLevelY = 0; // a cell of the page
     Vec2 enteredEntrancePosition;
     FIELDS(targetLevelX, targetLevelY, enteredEntrancePosition)
+    static void Send(const Level& targetLevel, Vec2 entrancePosition);
 };
 struct ViewingMapMessage : Message<ViewingMapMessage> {
     bool showMap = false;

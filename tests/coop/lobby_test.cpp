@@ -115,4 +115,27 @@ TEST_F(LobbyTest, OnlyTheHostSendsSomebodyAway) {
     two->Frames(2);
     EXPECT_TRUE(two->client.hub->hpWhenLeft.contains("Ann"));
 }
+
+TEST_F(LobbyTest, ASlowLineMakesPositionsRarer) {
+    for (int i = 0; i < 60; ++i) {
+        Engine::Frame(0.016f);
+        two->Frames(1);
+    }
+    two->Frames(4); // there and back
+    TorvexMultiplayer& hub = *two->host.hub;
+    EXPECT_TRUE(hub.pings.contains(2));
+    EXPECT_TRUE(two->client.hub->pings.contains(1));
+    EXPECT_EQ(hub.updateFrequency, 2);
+
+    hub.isOnlineMultiplayer = false; // no more measuring
+    std::vector<int> after;
+    for (int tenths = 1; tenths <= 120; ++tenths) {
+        Engine::Frame(0.1f);
+        hub.highestPing = 1600;
+        two->host.Frame();
+        if (tenths % 40 == 1) after.push_back(hub.updateFrequency);
+    }
+    EXPECT_EQ(after, (std::vector<int>{3, 3, 4}));
+    EXPECT_EQ(hub.updateFrequency, 5);
+}
 }

@@ -15,8 +15,8 @@ using Type = TorvexMultiplayer::MessageType;
 
 std::vector<const MessageKind*> AllKinds() {
     std::vector<const MessageKind*> kinds;
-    for (int code = 0; code < int(Type::NumTypes); ++code)
-        if (const MessageKind* kind = MessageKind::Find(code)) kinds.push_back(kind);
+    for (const auto& message : MessageKind::MakeAll())
+        if (message) kinds.push_back(message->kind);
     return kinds;
 }
 

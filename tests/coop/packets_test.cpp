@@ -3,6 +3,7 @@
 #include "coop/session_messages.h"
 #include "noise.h"
 #include "two_devices.h"
+#include "world/level.h"
 
 namespace {
 using Sizes = std::vector<size_t>;
@@ -51,6 +52,24 @@ TEST_F(PacketsTest, ALongMessageArrivesBetweenItsNeighbours) {
     EXPECT_FALSE(two.client.hub->isOtherPlayerPaused);
     EXPECT_EQ(two.client.The<WorldStateMessage>().jsonSavedWorld, two.host.The<WorldStateMessage>().jsonSavedWorld);
     EXPECT_EQ(two.client.The<WorldStateMessage>().jsonSavedPackagesList, "last");
+}
+
+TEST_F(PacketsTest, TheWayToAnotherRoomTravelsAlone) {
+    TwoDevices two;
+    Level room;
+    room.gridPosition = {2, 5};
+    two.host.Use();
+    GamePauseMessage::Send(true);
+    GamePauseMessage::Send(false);
+    two.host.hub->ForceSendEntranceEnteredInASeparatePacket(*two.host.hub);
+    GamePauseMessage::Send(true);
+    two.host.hub->ForceSendFastTravelInASeparatePacket(room, {1, 2});
+    GamePauseMessage::Send(true);
+    two.client.service->Deliver();
+    Sizes sizes;
+    for (const MultiplayerLobby::Message& packet : two.client.lobby.messages)
+        sizes.push_back(packet.messageData.size());
+    EXPECT_EQ(sizes, (Sizes{10, 12, 5, 20}));
 }
 
 TEST_F(PacketsTest, AMessageThatIsTooLongIsLeftOutWhole) {
