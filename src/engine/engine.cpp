@@ -22,7 +22,7 @@
 
 namespace {
 EngineOptions options;
-bool quitAsked = false, isQuitting = false;
+bool isRunning = false, quitAsked = false, isQuitting = false;
 
 void ForEachComponent(const std::function<void(Component&)>& call) {
     for (const Ref<Component>& component : FindAll<Component>())
@@ -40,6 +40,8 @@ void QuitIfAllAgree() {
 }
 
 void Engine::Start(const EngineOptions& newOptions) {
+    if (isRunning) Stop();
+    isRunning = true;
     options = newOptions;
     quitAsked = isQuitting = false;
     folders::Set(options.contentFolder, options.saveFolder);
@@ -54,6 +56,7 @@ void Engine::Start(const EngineOptions& newOptions) {
 }
 
 void Engine::Stop() {
+    isRunning = false;
     Scenes::Clear();
     Workers::Finish();
     Network::Stop();

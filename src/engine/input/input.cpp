@@ -323,6 +323,7 @@ void Input::Start() {
     bool window = Engine::Options().window;
     // A window that nobody sees never has the focus.
     SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, window ? "0" : "1");
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, window ? "0" : "1"); // a run that hangs can be ended from outside
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) != 0) LogWarning("No controllers: ", SDL_GetError());
@@ -341,7 +342,10 @@ void Input::Start() {
 }
 
 void Input::Stop() {
-    while (controllers.size() > 3) PullOut(controllers.back()->device);
+    std::vector<int> pads;
+    for (const auto& controller : controllers)
+        if (controller->type == ControllerType::Joystick) pads.push_back(controller->device);
+    for (int pad : pads) PullOut(pad);
     pulledOut.clear();
     players.clear();
     controllers.clear();
