@@ -1,8 +1,11 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// What many screens and things of the game do alike.
+// What many screens and things of the game do alike. What fighters do stands in combat_tools.h.
 namespace GameplayTools {
+// Picks an entry by its weight; -1 when all of them are 0.
+int ChooseFromOddsTable(const std::vector<int>& odds);
+
 // Shows or hides the HUD, without switching anything off: all but the bars and the ink, the health bars, the ink.
 void InGameUI(bool general, bool health, bool ink);
 inline void InGameUI(bool active) {

@@ -1,7 +1,6 @@
 #pragma once
+#include "common/direction.h"
 #include "engine/physics/physics.h"
-
-ENUM(Direction, Up, Right, Down, Left, NumDirections, None)
 
 namespace CommonTools {
 Vec3 DirectionToVector3(Direction direction); // what is no direction is down

@@ -11,8 +11,12 @@ public:
     Ref<Text> scoreText, enemiesInRoomText;
     bool showSessionTime = false;
     Ref<SceneObject> openNextPageCutscene; // the page that is turned
+    bool multiKillUiActive = false;        // how many enemies died at once
+    float multiKillUiActiveTime = 0;       // seconds for which it still shows
     FIELDS(healthBars, scoreText, enemiesInRoomText, openNextPageCutscene)
 
+    void ActiveMultiKillUi(int killedEnemies);
+    void RefreshMultiKillUi(int killedEnemies);
     void ForceHideChallangeCompleteGui() {}
     void StartChallengeUI(GameData::Challenge&) {}
 };

@@ -1,9 +1,17 @@
 #pragma once
 #include "combat/damage_source.h"
+#include "common/direction.h"
 #include "engine/scenes/scene.h"
+
+// What is known of a room before it is loaded.
+struct LevelDescription {
+    std::vector<Vec2> entrancesPositions;
+    std::vector<Direction> entrancesDirections;
+};
 
 // One room of the page.
 struct Level {
+    LevelDescription description;
     Vec2 gridPosition, gridSize{1, 1}; // in cells
     Ref<Scene> loadedScene;
     DamageSource chosenBoss = DamageSource::NotSet;

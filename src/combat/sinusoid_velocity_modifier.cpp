@@ -1,0 +1,3 @@
+#include "combat/sinusoid_velocity_modifier.h"
+
+COMPONENT(SinusoidVelocityModifier)

@@ -1,0 +1,103 @@
+#include "common/combat_tools.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "core/game_options.h"
+#include "core/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+
+namespace {
+constexpr int kNeutrals = 30; // the layer of harmless creatures
+
+bool AreNeutralsLively() {
+    return GameOptions::FindInstance()->graphicQualities.at(
+               Index(GameOptions::GraphicQualityElementsNames::EnviroParticles)) != 0;
+}
+
+bool RollElement(const Inventory& items, Modifier bullets, Modifier potion, float healthPercent, bool& potionActive) {
+    const bool isDrunk = items[potion] > 0;
+    if (potionActive && !isDrunk) return false; // another potion decides
+    potionActive = isDrunk;
+    const float chance = items[bullets], roll = float(Random(0, 100));
+    const float weak = chance / 100 + items[Modifier::ElementalBonus] / 100;
+    return isDrunk || (chance > 0 && (healthPercent < weak || chance / 10 > roll));
+}
+
+int DamageOf(DamageableObjectEnemy& target, int damage, float distance, const DamageInfo& info,
+             const Inventory& items) {
+    const float lossOverDistance = items[Modifier::LaserDamageOverDistance];
+    if (info.weaponType == WeaponType::Laser && lossOverDistance > 0)
+        damage = std::max(1, damage - Round(distance * lossOverDistance));
+    return std::exchange(target.shieldedSkeleton, false) ? std::max(1, Round(float(damage) * 0.4f)) : damage;
+}
+
+void ApplyElements(DamageableObjectEnemy& target, const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
+    const Inventory& items = *hero->inventory;
+    const bool canCarryElements = DamageInfo::IsElementalAvaiableOnWeaponType(info.weaponType);
+    bool potionActive =
+        items[Modifier::FreezingPotion] > 0 || items[Modifier::PoisonPotion] > 0 || items[Modifier::IgnitePotion] > 0;
+    if (GameplayTools::CheckIfIgnite(*hero, target.getHealthPercentage(), potionActive) && canCarryElements) {
+        target.Ignite(info);
+        target.RecalculateElementalTimers(hero);
+    }
+    if (GameplayTools::CheckIfFreeze(*hero, target.getHealthPercentage(), potionActive) && canCarryElements) {
+        target.SetIsFrozen(true);
+        target.RecalculateElementalTimers(hero);
+    }
+    if (GameplayTools::CheckIfPoison(*hero, target.getHealthPercentage(), potionActive) && canCarryElements) {
+        target.Poison(2, 6, info);
+        target.RecalculateElementalTimers(hero);
+    }
+}
+}
+
+bool GameplayTools::CheckIfIgnite(const PlatformerCharacter2D& hero, float healthPercent, bool& potionActive) {
+    return RollElement(*hero.inventory, Modifier::IgniteBullet, Modifier::IgnitePotion, healthPercent, potionActive);
+}
+bool GameplayTools::CheckIfFreeze(const PlatformerCharacter2D& hero, float healthPercent, bool& potionActive) {
+    return RollElement(*hero.inventory, Modifier::FreezingBullet, Modifier::FreezingPotion, healthPercent,
+                       potionActive);
+}
+bool GameplayTools::CheckIfPoison(const PlatformerCharacter2D& hero, float healthPercent, bool& potionActive) {
+    return RollElement(*hero.inventory, Modifier::PoisonBullet, Modifier::PoisonPotion, healthPercent, potionActive);
+}
+
+void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, DamageInfo& damageInfo,
+                                  const Ref<SceneObject>& source, const Ref<Firearm>& firearm,
+                                  const std::vector<Ref<DamageableObjectEnemy>>& targets,
+                                  const std::vector<Vec3>& hitPoints, int customDamage) {
+    Ref<PlatformerCharacter2D> hero = player ? player : SessionData::FindInstance()->player;
+    const Inventory& items = *hero->inventory;
+    damageInfo.isCritical = Random(0, 100) < GameData::FindInstance()->CalculateBaseCriticalChance(hero);
+    const int damage = customDamage >= 1
+                           ? customDamage
+                           : int((items[Modifier::BulletDamage] * 0.01f + 1) * float(firearm->GetDamage()));
+    for (size_t i = 0; i < targets.size(); ++i) {
+        if (!targets[i] || targets[i]->isDead) continue;
+        DamageableObjectEnemy& target = *targets[i];
+        const Vec3 from = source->Position(), middle = target.Position();
+        const Vec3 aim = i < hitPoints.size() ? hitPoints[i] : middle;
+        const Vec3 shown = i < hitPoints.size()          ? hitPoints[i]
+                           : target.onDeathParticlePoint ? target.onDeathParticlePoint->Position()
+                                                         : middle;
+        target.Hit(DamageOf(target, damage, (middle - from).Length(), damageInfo, items), (aim - from).Unit(),
+                   damageInfo, shown, hero, firearm->enemyPushKnockbackModifier);
+        ApplyElements(target, hero, damageInfo);
+    }
+}
+
+void GameplayTools::NeutralReaction(const Ref<SceneObject>& responsiveNeutral, int action) {
+    if (!AreNeutralsLively()) return;
+    const std::string trigger = Join("Action_0", action);
+    if (Ref<Animator> animator = responsiveNeutral->GetComponent<Animator>()) animator->SetTrigger(trigger);
+}
+
+void GameplayTools::NeutralsInAreaReaction(Vec2 originPosition, float range, int action) {
+    if (!AreNeutralsLively()) return;
+    for (const Ref<Collider>& neutral : Physics::InCircle(originPosition, range, LayerMask::Of(kNeutrals)))
+        if (neutral) NeutralReaction(neutral->Object(), action);
+}

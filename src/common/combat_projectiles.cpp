@@ -1,0 +1,108 @@
+#include "common/combat_tools.h"
+
+#include "combat/ammo.h"
+#include "combat/sinusoid_velocity_modifier.h"
+#include "common/object_pool.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "engine/physics/body.h"
+#include "engine/random.h"
+#include "hazards/collectible.h"
+#include "hazards/spawn_collectibles_on_destroy.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "ui/in_game_ui.h"
+
+namespace {
+// Sends the i-th of n waves as far up as the last one goes down. The one in the middle would fly straight.
+float WaveOf(float authored, int i, int n) {
+    float wave = float(i) / float(n - 1) * 2 * authored - authored;
+    return wave != 0 ? wave : (Random(0, 2) ? authored : -authored) * 1.2f / float(n);
+}
+
+void Launch(Body& body, Vec2 velocity, bool ignoreGravity) {
+    const float danger = GameMaster::EnemiesGlobalDangerFactor;
+    velocity *= danger;
+    const bool isThrown = !ignoreGravity && body.gravityScale > 0;
+    if (isThrown) {
+        float sideways = float(Random(0, 10)), up = float(Random(0, 10));
+        velocity = (velocity + Vec2{sideways, 15 + up} * danger) * 0.66f;
+    }
+    body.gravityScale *= (isThrown ? 0.33f : 1) * danger * danger;
+    body.velocity = velocity;
+}
+}
+
+std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& createdProjectile, Vec2 position,
+                                                        int numProjectiles, float rangeStart, float rangeEnd,
+                                                        float minSpeed, float maxSpeed, float angleRandomization,
+                                                        int& listIdx, bool ignoreGravity) {
+    std::vector<Ref<Body>> bodies;
+    if (numProjectiles <= 0) return bodies;
+    const float span = rangeEnd - rangeStart;
+    const bool isCircle = Round(span) >= 360;
+    if (isCircle && numProjectiles % 2) rangeStart += span / 2 / float(numProjectiles);
+    const int gaps = isCircle || numProjectiles == 1 ? numProjectiles : numProjectiles - 1;
+    for (int i = 0; i < numProjectiles; ++i) {
+        float speed = Random(minSpeed, maxSpeed);
+        Rotation way(rangeStart + span / float(gaps) * float(i) +
+                     Random(-angleRandomization / 2, angleRandomization / 2));
+        Ref<SceneObject> projectile = InstantiateOrRestoreAmmoObject(createdProjectile, position, way, listIdx);
+        Ref<Body> body = projectile->GetComponent<Body>();
+        Launch(*body, way * Vec2{speed, 0}, ignoreGravity);
+        bodies.push_back(body);
+        if (Ref<SinusoidVelocityModifier> wave = projectile->GetComponent<SinusoidVelocityModifier>();
+            wave && numProjectiles > 1)
+            wave->additionalVelocity = WaveOf(wave->additionalVelocity, i, numProjectiles);
+        projectile->GetComponent<Ammo>()->initialVelocityMagnitude = body->velocity.Length();
+    }
+    return bodies;
+}
+
+std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& createdProjectile, Vec2 position,
+                                                        int numProjectiles, float rangeStart, float rangeEnd,
+                                                        float minSpeed, float maxSpeed, float angleRandomization) {
+    int slot = -1;
+    return CreateProjectiles(createdProjectile, position, numProjectiles, rangeStart, rangeEnd, minSpeed, maxSpeed,
+                             angleRandomization, slot);
+}
+
+Ref<SceneObject> GameplayTools::InstantiateOrRestoreAmmoObject(const Ref<SceneObject>& ammoPrefab, Vec3 position,
+                                                               Rotation rotation, int& listIdx) {
+    Ref<SceneObject> projectile = ObjectPool::Get()->GetFromPoolRepositioned(ammoPrefab, position, rotation, listIdx);
+    Ref<Ammo> ammo = projectile->GetComponent<Ammo>();
+    ammo->lifetime = Random(ammo->minLifeTime, ammo->maxLifeTime);
+    ammo->disableInsteadOfDestroy = true;
+    ammo->thisAmmoPoolIdx = listIdx;
+    return projectile;
+}
+
+void GameplayTools::MultiKillSpawnCollectibles(const Ref<SpawnCollectiblesOnDestroy>& spawner, int killedEnemies,
+                                               const DamageInfo& damageInfo, const Ref<PlatformerCharacter2D>& player) {
+    const GameMaster& master = *GameMaster::gm;
+    if (master.multiplayerMode == GameMaster::MultiplayerMode::Singleplayer && master.inGameUi) {
+        if (master.inGameUi->multiKillUiActive)
+            master.inGameUi->RefreshMultiKillUi(killedEnemies);
+        else
+            master.inGameUi->ActiveMultiKillUi(killedEnemies);
+    }
+    const Inventory& items = *player->inventory;
+    const bool isHost = TorvexMultiplayer::IsHost(), isGrenade = damageInfo.weaponType == WeaponType::Grenade,
+               isBullet = damageInfo.type == DamageType::Normal || damageInfo.weaponType == WeaponType::Bazooka;
+    auto dropInk = [&] {
+        spawner->InstantiateCollectible(spawner->spawnedCollectible)->SetInkAmmount(spawner->enemyBaseInk, 1.5f);
+        GameData::FindInstance()->heroStats[StatsNames::InkDropped] += spawner->enemyBaseInk;
+        SessionData::FindInstance()->heroStats[StatsNames::InkDropped] += spawner->enemyBaseInk;
+    };
+    auto dropHealth = [&] {
+        Ref<Collectible> drop = spawner->InstantiateCollectible(spawner->healthCollectible);
+        drop->SetHealthAmmount(5, 1.4f);
+        drop->extraLifeTime += items[Modifier::HealerExtendedLifeTime];
+    };
+    for (int i = 0; i < killedEnemies; ++i) {
+        if (items[Modifier::MultiKillBonusInk] > 0 && isBullet && isHost) dropInk();
+        if (items[Modifier::MultiKillHealer] > float(Random(0, 100)) && isBullet && isHost) dropHealth();
+        if (items[Modifier::GranadeMultiKillBonusInk] > 0 && isGrenade && isHost) dropInk();
+        if (items[Modifier::GranadeMultiKillBonusHealer] > float(Random(0, 100)) && isGrenade && isHost) dropHealth();
+    }
+}
