@@ -15,8 +15,9 @@ float ParseFloat(std::string_view text) {
         throw GameError(Join("\"", text, "\" is no number"));
     return value;
 }
+}
 
-std::vector<std::string> Split(std::string_view text, char mark) {
+std::vector<std::string> CommonTools::Split(std::string_view text, char mark) {
     std::vector<std::string> parts{""};
     for (char c : text)
         if (c == mark)
@@ -24,7 +25,6 @@ std::vector<std::string> Split(std::string_view text, char mark) {
         else
             parts.back() += c;
     return parts;
-}
 }
 
 std::string CommonTools::GetTimeStringFromFloat(float timeSeconds, bool withDeciSecs) {

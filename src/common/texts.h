@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Numbers as texts, and back. They look the same whatever the player's language.
 namespace CommonTools {
@@ -13,4 +14,6 @@ std::string ToStringCultureInvariant(Vec3 vector);    // "(1.5, -2, 0.25)"
 // Also reads the form with decimal commas, "(1,5, -2,0, 0,25)". What is no vector throws.
 Vec3 StringToVector3(std::string_view text);
 Vec2 ParseVector2(std::string_view x, std::string_view y);
+
+std::vector<std::string> Split(std::string_view text, char mark); // at every mark; one part more than there are marks
 }

@@ -26,6 +26,13 @@ public:
     static void registerKey(Key keyCode, const std::string& name); // the first name stays
     static void TogglePlatformDependantUI() { hidePlatformDependantUI = !hidePlatformDependantUI; }
 
+    // Stored runs are texts made of smaller ones.
+    // "17" of "ID17/ID", in any case of the tag; a missing one is logged and gives "".
+    static std::string ExtractValueFromTags(std::string_view origin, std::string_view tag);
+    static std::vector<std::string> JsonGetListValues(std::string_view listJson); // "a;;b; ;" has two
+    // "30" for "hp" in "hpMax:30;": the last item that begins with the key counts.
+    static std::string GetValueString(std::string_view json, std::string_view key);
+
     void Created() override;
     void Destroyed() override;
 };

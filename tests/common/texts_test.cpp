@@ -1,4 +1,5 @@
 #include "common/texts.h"
+#include "devtools/developer_tools.h"
 #include "engine/objects/ref.h"
 
 #include <gtest/gtest.h>
@@ -34,5 +35,19 @@ TEST(TextsTest, VectorsAreWrittenInOneFormAndReadInTwo) {
     EXPECT_EQ(CommonTools::ParseVector2("0.5", " -7"), (Vec2{0.5f, -7}));
     for (const char* bad : {"", "(", "()", "(1, 2)", "(1, 2, x)", "(1, 2, 3, 4)", "(1, 2, 3 4)"})
         EXPECT_THROW(CommonTools::StringToVector3(bad), GameError) << bad;
+}
+
+TEST(TextsTest, StoredTextsAreTakenApart) {
+    const char* item = "ID17/IDGPrice40/GPrice";
+    EXPECT_EQ(DeveloperTools::ExtractValueFromTags(item, "ID"), "17");
+    EXPECT_EQ(DeveloperTools::ExtractValueFromTags(item, "gprice"), "40");
+    for (const char* missing : {"BPrice", "17/ID"}) EXPECT_EQ(DeveloperTools::ExtractValueFromTags(item, missing), "");
+    EXPECT_EQ(DeveloperTools::ExtractValueFromTags("/ID17ID", "ID"), "");
+
+    EXPECT_EQ(DeveloperTools::JsonGetListValues("a;;b; ;c;"), (std::vector<std::string>{"a", "b", "c"}));
+    EXPECT_EQ(DeveloperTools::GetValueString("hp:10;hpMax:30;", "hp"), "30");
+    EXPECT_EQ(DeveloperTools::GetValueString("hp:10;hpMax:30:7;", "hpM"), "30");
+    EXPECT_EQ(DeveloperTools::GetValueString("hp:10;", "ink"), "");
+    EXPECT_ANY_THROW(DeveloperTools::GetValueString("hp;", "hp"));
 }
 }
