@@ -118,7 +118,9 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool) {
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
     hpWhenLeft[hero.playerInfo.userName] = float(hero.playerData.Health);
     hero.playerInfo = {};
-    if (IsHost()) ClearSessionState();
+    if (!IsHost()) return;
+    GameMaster::SetCoopActive(false, {}, true);
+    ClearSessionState();
 }
 
 void TorvexMultiplayer::EndCurrentSession() {

@@ -16,6 +16,7 @@ struct LobbyTest : ProfileTest {
         hero->playerInfo = {"Ann", 1};
         other->playerInfo = {"Ben", 2};
         other->isLocalPlayer = false;
+        session->activePlayers = session->alivePlayers = {hero, other};
         hero->inventory->readInventoryJson = other->inventory->readInventoryJson = "items";
         for (Device* device : {&two->host, &two->client}) device->hub->multiplayerMode = Session::Public;
         two->Frames(1);
@@ -42,6 +43,7 @@ TEST_F(LobbyTest, WhoVanishesInTheMiddleOfAMessageLeavesTheRun) {
     two->host.Frame();
     EXPECT_FALSE(other->IsConnected());
     EXPECT_FALSE(two->host.hub->isOnlineMultiplayer);
+    EXPECT_EQ(session->activePlayers.size(), 1u);
     EXPECT_EQ(two->host.hub->hpWhenLeft["Ben"], 40);
 
     Device next(two->network.MakeService());
