@@ -7,6 +7,7 @@
 #include "core/game_options.h"
 #include "core/session_data.h"
 #include "core/system_language.h"
+#include "engine/audio/sound_event_emitter.h"
 #include "engine/data/texts.h"
 #include "engine/log.h"
 #include "engine/scenes/scene.h"
@@ -144,6 +145,11 @@ void GameData::CountItemGroups() {
             for (BlueprintCollectionStatus& blueprint : blueprintsStatusList)
                 if (blueprint.itemGroup == info->itemGroup) ++blueprint.itemGroupCount;
         }
+}
+
+void GameData::Update() {
+    ++UpdateCounter;
+    ++SoundEventEmitter::UpdateCounter;
 }
 
 void GameData::Start() {

@@ -19,8 +19,8 @@ public:
     // Not chosen by the player: the last one is the slot of a device that is the client of an online session.
     CLASS_ENUM(GameMode, Easy, Normal, Hard, Harder, TimeShift, RhythmBased, OnlineMultiplayerClient, NumModes)
     CLASS_ENUM(Presence, NotSet = -1, Menu, World1, World2, World3, World4)
-    CLASS_ENUM(BossRandomizationMode, Unknown, FullRandomization, AlwaysUndefeatedMinibosses, AlwaysUndefeatedMainbosses,
-               AlwaysUndefeatedAllBosses)
+    CLASS_ENUM(BossRandomizationMode, Unknown, FullRandomization, AlwaysUndefeatedMinibosses,
+               AlwaysUndefeatedMainbosses, AlwaysUndefeatedAllBosses)
     CLASS_ENUM(TrapRemovalMode, Unknown, Remove0, Remove75, Remove75Evenly, Remove87, Remove87Evenly, Remove100, Legacy)
     CLASS_ENUM(StatsSharingFlag, NotSet, SharingWithName, SharingAnonymous, NotSharing) // nothing is ever sent
     CLASS_ENUM(TypeOfSkillUpgrade, Percent, Numerical, Text, None, Enable, Size, Level, JustNumber)
@@ -228,6 +228,7 @@ public:
 
     void Created() override;
     void Start() override;
+    void Update() override;
     void Destroyed() override;
 
     // Game modes. An online client uses the last slot of every list by mode, whatever its own mode is.

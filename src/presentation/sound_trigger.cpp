@@ -2,6 +2,8 @@
 
 #include "common/lifetimes.h"
 #include "common/object_pool.h"
+#include "core/build_version.h"
+#include "core/game_data.h"
 #include "core/game_master.h"
 #include "devtools/developer_tools.h"
 #include "engine/audio/sound_event_emitter.h"
@@ -51,7 +53,9 @@ Ref<SceneObject> SoundTrigger::Play(const Ref<SceneObject>& source, bool) {
     if (source) emitter->SetPosition(source->Position());
     Ref<SoundEventEmitter> sound = emitter->GetComponent<SoundEventEmitter>();
     sound->Event = eventPath;
-    sound->gameSoundVolume = Name() == "TriggerHumanoidPain" ? 0.1f : eventVolume;
+    Ref<GameData> profile = GameData::FindInstance();
+    if (!profile || !profile->BuildVersion()->isAudioWIPBuild)
+        sound->gameSoundVolume = Name() == "TriggerHumanoidPain" ? 0.1f : eventVolume; // soldiers scream a lot
     Guard(sound.Get(), "a sound", [&] { sound->Play(); });
     return emitter;
 }

@@ -1,6 +1,6 @@
 #include "presentation/ui_invited_user_differs.h"
 
-#include "core/game_master.h"
+#include "core/game_options.h"
 #include "engine/time.h"
 
 COMPONENT(UIInvitedUserDiffers)
@@ -8,5 +8,5 @@ COMPONENT(UIInvitedUserDiffers)
 void UIInvitedUserDiffers::Show() {
     shouldShow = false;
     Object().SetActive(true);
-    if (Time::Delta() != 0) GameMaster::gm->Pause(Object());
+    if (Time::Delta() != 0) GameOptions::FindInstance()->PauseGame(false, false, false);
 }

@@ -1,6 +1,7 @@
 #include "ui/ui_press_start.h"
 
 #include "common/button_glyphs.h"
+#include "common/common_tools.h"
 #include "common/gameplay_tools.h"
 #include "core/game_data.h"
 #include "core/game_master.h"
@@ -20,8 +21,7 @@ constexpr int kAccept = 4;
 
 // Whoever has the mouse may also click, and a finger belongs to the first player.
 Ref<InputPlayer> FindJoiningPlayer() {
-    for (const Ref<InputPlayer>& player : Input::Players())
-        if (player->WasPressed(kAccept)) return player;
+    if (Ref<InputPlayer> player = CommonTools::GetJoiningPlayer()) return player;
     if (!Input::WasPointerPressed()) return {};
     return !Input::Player(0).HasMouse() && Input::Player(1).HasMouse() ? Input::Player(1) : Input::Player(0);
 }

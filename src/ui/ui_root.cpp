@@ -1,6 +1,8 @@
 #include "ui/ui_root.h"
 
 #include "coop/ui_online_session_notification.h"
+#include "core/build_version.h"
+#include "core/game_data.h"
 #include "core/game_options.h"
 #include "devtools/developer_tools.h"
 #include "engine/scenes/scene.h"
@@ -56,7 +58,9 @@ void UIRoot::Update() {
 }
 
 void UIRoot::HideForRecording() {
-    bool hide = DeveloperTools::disableUI && Time::Delta() != 0 && Scenes::Active().name != "MainMenu";
+    Ref<GameData> profile = GameData::FindInstance();
+    bool isRecording = DeveloperTools::disableUI || (profile && profile->BuildVersion()->isTrailerBuild);
+    bool hide = isRecording && Time::Delta() != 0 && Scenes::Active().name != "MainMenu";
     if (hide == isUIDisabled) return;
     isUIDisabled = hide;
     for (const Ref<Canvas>& canvas : GetComponentsInChildren<Canvas>(true)) canvas->SetEnabled(!hide);
