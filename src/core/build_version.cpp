@@ -23,13 +23,17 @@ class BuildVersionText : public Component {
 public:
     void LateUpdate() override {
         constexpr std::string_view kPlaceholder = "1.0.1";
-        const std::string& version = FindFirst<BuildVersion>(Inactive::Include)->actualPCBuildVersion;
+        if (!build_) build_ = FindFirst<BuildVersion>(Inactive::Include);
+        const std::string& version = build_->actualPCBuildVersion;
         for (const Ref<Label>& label : GetComponents<Label>()) {
             if (label->text.find(version) != std::string::npos) continue; // the version may hold the placeholder
             for (size_t at = 0; (at = label->text.find(kPlaceholder, at)) != std::string::npos; at += version.size())
                 label->text.replace(at, kPlaceholder.size(), version);
         }
     }
+
+private:
+    Ref<BuildVersion> build_;
 };
 COMPONENT(BuildVersionText)
 

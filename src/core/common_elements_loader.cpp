@@ -1,6 +1,7 @@
 #include "core/common_elements_loader.h"
 
 #include "combat/player_weapon_controller.h"
+#include "common/backdrops.h"
 #include "common/world_prefab_reference.h"
 #include "core/asset_bundle_loader.h"
 #include "core/build_version.h"
@@ -26,6 +27,7 @@
 #include "presentation/ambient_player.h"
 #include "presentation/camera_controller.h"
 #include "presentation/music_manager.h"
+#include "world/room_closing.h"
 #include "world/world.h"
 #include "world/world_map.h"
 
@@ -187,6 +189,7 @@ void CommonElementsLoader::ActivateWhenReady() {
     if (!IsAllLoaded() || !IsLogoDone()) return;
     if (loadingProgressImage && loadingProgressImage->fillAmount < 1) {
         loadingProgressImage->fillAmount = 1;
+        if (loadingSpinner) loadingSpinner->SetActive(false);
         return;
     }
     Log("Total loading time: ", loadingTime);
@@ -273,6 +276,18 @@ void CommonElementsLoader::Restart() {
     if (GameMaster::mainCamera) GameMaster::mainCamera->LevelStart();
     if (world->worldIndex == 0 && world->worldSubIndex == 3)
         if (Ref<SceneObject> terrain = FindObject(kFarTerrain)) terrain->SetActive(false);
+    if (world->worldIndex == 3) CloseEpilogueRoom(*world);
+}
+
+// Its rooms open when all enemies are dead, but for the one in the middle and those of bosses.
+void CommonElementsLoader::CloseEpilogueRoom(const World& world) {
+    const Vec2 center{float(world.worldWidth / 2), float(world.worldHeight / 2)};
+    const Level* room = world.currentLevel.get();
+    if (!room || room->HasBoss() || room->gridPosition == center || GetComponent<RoomClosing>()) return;
+    Ref<RoomClosing> closing = Object().AddComponent<RoomClosing>();
+    closing->sketchBlockade = closing->epilogueBlockade = true;
+    for (const Ref<AdditionalScrivoBackground>& backdrop : GameMaster::gm->additionalScrivoBackground)
+        if (backdrop) backdrop->SetColorDark();
 }
 
 void CommonElementsLoader::ResetToInitialValues() {

@@ -5,6 +5,7 @@ class Animator;
 class Image;
 class Label;
 class SceneLoad;
+class World;
 
 // Stands in the menu and in every room. Sees to it that the managers and the scenes that a page's rooms share are
 // loaded, and tells everybody concerned when a room or the menu begins. While the game starts it also runs the loading
@@ -23,10 +24,11 @@ public:
     Ref<Label> loadingText;
     Ref<Animator> loadingGraphics; // the logo
     bool loadingTextSet = false;
+    Ref<SceneObject> loadingSpinner;
     float previousProgress = 0, timeTo19 = 0;
     bool logoEnabled = false, loadingSoundEnabled = false;
     float loadingTime = 0; // seconds
-    FIELDS(loadingProgressImage, loadingText, loadingGraphics)
+    FIELDS(loadingProgressImage, loadingText, loadingGraphics, loadingSpinner)
 
     void StartAll(); // Restart, unless this loader has done it
     void Restart();  // tells everybody that a room or the menu begins
@@ -45,5 +47,6 @@ private:
     void ActivateWhenReady();
     void ShowLogo();
     bool IsLogoDone() const;
+    void CloseEpilogueRoom(const World& world);
     bool IsAllLoaded() const;
 };

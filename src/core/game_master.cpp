@@ -1,8 +1,10 @@
 #include "core/game_master.h"
 
+#include "common/gameplay_tools.h"
 #include "coop/online_requests.h"
 #include "coop/session_messages.h"
 #include "coop/torvex_multiplayer.h"
+#include "coop/ui_online_session_status.h"
 #include "core/asset_bundle_loader.h"
 #include "core/common_elements_loader.h"
 #include "core/game_options.h"
@@ -25,6 +27,7 @@
 #include "presentation/music_manager.h"
 #include "ui/health_bar.h"
 #include "ui/in_game_ui.h"
+#include "ui/main_menu.h"
 #include "ui/quality_adjuster.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
@@ -152,6 +155,19 @@ void GameMaster::DeactivateUI() {
         for (const Ref<SceneObject>& panel : child->Children())
             if (!isMenu || !Contains(kMenuStays, panel->name)) panel->SetActive(false);
     }
+}
+
+void GameMaster::ForceQuitToMainMenu() {
+    if (MultiplayerLobby* lobby = TorvexMultiplayer::Lobby()) lobby->LeaveLobby();
+    UIRoot& screens = *UIRoot::Get();
+    Pause(screens.Object());
+    DeactivateUI();
+    GameplayTools::QuitGameAndGotoMenu(false, false);
+    GameData::CleanJsons();
+    screens.MainMenu()->Object().SetActive(true);
+    screens.MainMenu()->GoToPanel(MainMenu::Panel::Main);
+    if (screens.onlineSessionStatusUi) screens.onlineSessionStatusUi->Object().SetActive(false);
+    GameData::FindInstance()->continuingLastGame = false;
 }
 
 float GameMaster::worldScaledDamage() const {

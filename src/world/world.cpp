@@ -1,5 +1,6 @@
 #include "world/world.h"
 
+#include "core/asset_bundle_loader.h"
 #include "core/game_master.h"
 #include "hero/platformer_character_2d.h"
 #include "world/world_map.h"
@@ -14,6 +15,7 @@ void World::Created() {
     instance = *this;
     KeepAcrossScenes(Object());
     if (Scenes::Active().name == "MainMenu") return;
+    worldIndex = startingWorldIndex = AssetBundleLoader::WorldOf(Scenes::Active().name);
     CreateNewWorld();
     currentLevel->isEditorStartingLevel = true;
 }

@@ -8,6 +8,8 @@
 #include "engine/time.h"
 #include "game_bench.h"
 #include "presentation/music_manager.h"
+#include "ui/main_menu.h"
+#include "ui/ui_root.h"
 
 #include <gtest/gtest.h>
 
@@ -29,6 +31,8 @@ TEST(BootTest, TheLogoPlaysOutBeforeTheTitle) {
     game.Frames(10);
     EXPECT_FALSE(FindObject("LoadingScreen"));
     EXPECT_FALSE(FindObject("LoadingCamera"));
+    EXPECT_EQ(GameMaster::gm->GetGameState(), GameMaster::GameState::MainMenu);
+    EXPECT_EQ(GameMaster::gm->musicManager->menuStatus, MusicManager::MenuStatus::Active);
     EXPECT_FALSE(GameMaster::gm->isGamePlay());
     EXPECT_EQ(Time::Scale(), 1);
 
@@ -85,5 +89,17 @@ TEST(BootTest, MissingAndDamagedPicturesDontKeepAnybodyFromPlaying) {
     EXPECT_TRUE(game.Until(IsOpen, 20));
     CommonElementsLoader::LoadWorldAdditive(0, 0); // its scenes are missing as well
     std::filesystem::remove_all(folder);
+}
+
+TEST(BootTest, WhoLosesTheLineIsBackAtTheTitle) {
+    GameBench game;
+    game.Start("W01_Room_11_00_01");
+    game.Seconds(0.5f);
+    GameMaster::gm->ForceQuitToMainMenu();
+    game.Seconds(0.5f);
+    EXPECT_EQ(Scenes::Active().name, "MainMenu");
+    EXPECT_EQ(GameMaster::gm->GetGameState(), GameMaster::GameState::MainMenu);
+    EXPECT_EQ(UIRoot::Get()->MainMenu()->GetActualPanel(), MainMenu::Panel::Main);
+    EXPECT_EQ(Time::Scale(), 1);
 }
 }
