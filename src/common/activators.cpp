@@ -74,7 +74,7 @@ public:
 
     void Update() override {
         for (const Ref<SceneObject>& object : disabledObjects) {
-            if (!object->IsActiveSelf()) continue;
+            if (!object || !object->IsActiveSelf()) continue;
             object->SetActive(false);
             if (std::ranges::find(actuallyDisabledObjects, object) == actuallyDisabledObjects.end())
                 actuallyDisabledObjects.push_back(object);

@@ -103,6 +103,9 @@ Ref<SceneObject> ObjectPool::GetFromPoolRepositioned(const Ref<SceneObject>& pre
         LogError("Object not found in pool group 0, prefab ", prefab->name, ", startIndex = ", startIndex);
         return {};
     }
+    // The last user may have hung it on something else.
+    const Ref<SceneObject>& container = defaultPoolGroup[size_t(startIndex)]->container;
+    if (!(instance->Parent() == container)) instance->SetParent(container, false);
     instance->SetPosition(position);
     instance->SetLocalRotation(rotation);
     if (Ref<Collectible> drop = instance->GetComponent<Collectible>()) drop->hasBeenHealthAmountSet = false;

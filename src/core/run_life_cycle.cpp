@@ -1,5 +1,6 @@
 // How a run begins and ends for everybody concerned.
 #include "common/gameplay_tools.h"
+#include "common/object_pool.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_data.h"
 #include "core/game_master.h"
@@ -10,6 +11,7 @@
 #include "ui/ui_root.h"
 
 void GameplayTools::CleanGame() {
+    if (Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp();
     SessionData::FindInstance()->newSession();
 }
 

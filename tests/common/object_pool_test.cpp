@@ -146,6 +146,12 @@ TEST_F(ObjectPoolTest, ReparentedInstancesComeBack) {
     owner->SetActive(false);
     way->ChangeParentAndDisable();
     EXPECT_TRUE(light->IsDoomed());
+
+    Ref<SceneObject> forgotten = Take();
+    forgotten->SetParent(owner); // which is inactive
+    forgotten->SetActive(false);
+    EXPECT_EQ(Take(), forgotten);
+    EXPECT_TRUE(forgotten->IsActive());
 }
 
 TEST_F(ObjectPoolTest, AnOldPoolGoesAwayBesideTheNewOne) {

@@ -97,10 +97,14 @@ template <class T> std::vector<Ref<T>> FindAll(Inactive inactive = Inactive::Ski
         for (const Ref<SceneObject>& root : Templates::Loaded()) root->CollectBelow(found, true);
     return found;
 }
+template <class T> Ref<T> FindFirstIn(const Scene& scene, Inactive inactive = Inactive::Skip) {
+    for (const Ref<SceneObject>& root : scene.Roots())
+        if (Ref<T> found = root->GetComponentInChildren<T>(inactive != Inactive::Skip)) return found;
+    return {};
+}
 template <class T> Ref<T> FindFirst(Inactive inactive = Inactive::Skip) {
     for (const Ref<Scene>& scene : Scenes::Loaded())
-        for (const Ref<SceneObject>& root : scene->Roots())
-            if (Ref<T> found = root->GetComponentInChildren<T>(inactive != Inactive::Skip)) return found;
+        if (Ref<T> found = FindFirstIn<T>(*scene, inactive)) return found;
     return {};
 }
 Ref<SceneObject> FindObject(std::string_view name); // active ones only
