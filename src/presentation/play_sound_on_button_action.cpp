@@ -1,8 +1,8 @@
 #include "presentation/play_sound_on_button_action.h"
 
+#include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "engine/animation/animator.h"
-#include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "engine/ui/selectable.h"
 #include "presentation/camera_controller.h"
@@ -31,7 +31,8 @@ bool IsPushed(ActionKey axis) {
 // The menu's own sounds come from nowhere in the world.
 void PlayUsual(const char* trigger) {
     Ref<CameraController> camera = GameMaster::mainCamera;
-    Templates::Find(trigger)->GetComponent<SoundTrigger>()->Play(camera ? Ref<SceneObject>(camera->Object()) : nullptr);
+    PrefabReference::GetPrefab(trigger)->GetComponent<SoundTrigger>()->Play(camera ? Ref<SceneObject>(camera->Object())
+                                                                                   : nullptr);
 }
 }
 

@@ -1,6 +1,6 @@
 #include "presentation/ui_button_android_layout.h"
 
-#include "core/session_data.h"
+#include "coop/torvex_multiplayer.h"
 #include "engine/ui/selectable.h"
 #include "ui/ui_buttons.h"
 #include "ui/ui_root.h"
@@ -9,8 +9,9 @@ COMPONENT(UIButtonAndroidLayout)
 
 void UIButtonAndroidLayout::Update() {
     const InputKind device = UIButtons::DeviceInUse();
-    if (shownFor == device) return;
-    shownFor = device;
+    if (shownOn == device && shownFor == Input::LastActive()) return;
+    shownOn = device;
+    shownFor = Input::LastActive();
     const bool isTouch = device == InputKind::Touch;
     for (const Ref<SceneObject>& object : replacedtoBeDestroyed) object->SetActive(!isTouch);
     // What can't be clicked only tells of a button, and fingers have none.
@@ -18,5 +19,5 @@ void UIButtonAndroidLayout::Update() {
     for (const Ref<SceneObject>& object : androidSpecificObjects) object->SetActive(isForFingers);
     if (!isTouch)
         UIRoot::Get()->UIButtons()->RefreshButtonImage(Object(), imageIdx, actionId,
-                                                       SessionData::FindInstance()->player);
+                                                       TorvexMultiplayer::GetLocalPlayer());
 }

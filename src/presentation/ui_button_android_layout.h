@@ -15,9 +15,10 @@ public:
     Ref<Image> backgroundImage;
     FIELDS(androidSpecificObjects, replacedtoBeDestroyed, touchButtonText, backgroundImage)
 
-    void Enabled() override { shownFor = {}; }
+    void Enabled() override { shownOn = {}; }
     void Update() override;
 
 private:
-    std::optional<InputKind> shownFor;
+    std::optional<InputKind> shownOn;
+    Ref<Controller> shownFor;
 };

@@ -1,6 +1,7 @@
 #include "ui/main_menu.h"
 
 #include "common/gameplay_tools.h"
+#include "common/prefab_reference.h"
 #include "core/game_data.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
@@ -101,7 +102,7 @@ void MainMenu::GoToPanel(Panel where, Panel from, const Ref<SceneObject>& fromOb
 
 void MainMenu::Back() {
     GoToPanel(formerPanel);
-    Templates::Find("TriggerMenuEscape")->GetComponent<SoundTrigger>()->Play(Object());
+    PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
 }
 
 void MainMenu::Back(const Ref<SceneObject>& fromObject) {
@@ -194,6 +195,7 @@ void MainMenu::Created() {
     }
     for (const Ref<Button>& button : Object().Parent()->GetComponentsInChildren<Button>(true))
         if (!button->GetComponent<PlaySoundOnButtonAction>()) button->Object().AddComponent<PlaySoundOnButtonAction>();
+    if (cursorTexture2D) Renderer::SetCursor(cursorTexture2D, {});
     GameMaster::SetCursorVisible(false, true);
     GameplayTools::InGameUI(false);
 }
@@ -213,7 +215,6 @@ void MainMenu::Greet() {
 
 void MainMenu::Enabled() {
     GameMaster::SetCursorVisible(true, false);
-    if (cursorTexture2D) Renderer::SetCursor(cursorTexture2D, {});
 }
 
 void MainMenu::Update() {

@@ -190,8 +190,7 @@ void MainPanel::CoopContinueButtonText() {
 }
 
 void MainPanel::HighlightFirstButton() {
-    if (Ref<EventSystem> events = EventSystem::Current()) events->Select(buttons.at(0)->Object());
-    if (Ref<Animator> animator = buttons.at(0)->GetComponent<Animator>()) animator->SetTrigger("Highlighted");
+    GameplayTools::HighlightFirstButton(layoutGroup->Object());
 }
 
 void MainPanel::DisableCoop() {

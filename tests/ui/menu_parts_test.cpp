@@ -1,0 +1,128 @@
+#include "core/game_data.h"
+#include "core/session_data.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/layout.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "game_bench.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/localized_text_label.h"
+#include "ui/main_menu.h"
+#include "ui/selection_helpers.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+class MenuPartsTest : public testing::Test {
+protected:
+    GameBench game;
+
+    void SetUp() override {
+        game.Start();
+        ASSERT_TRUE(game.Until([] { return UIRoot::Get() && !FindObject("LoadingScreen"); }, 20));
+        game.Press("Submit");
+        game.Seconds(0.4f);
+    }
+};
+
+TEST_F(MenuPartsTest, UpAndDownLeadAroundOverWhatCanBeUsed) {
+    struct Case {
+        const char* buttons; // + can be used, - is locked, . is hidden
+        const char* up;      // where up leads from each, by number; _ nowhere
+        const char* down;
+    };
+    for (const Case& c : {Case{"+++", "201", "120"}, Case{"+-+", "2_0", "2_0"}, Case{".++", "_21", "_21"},
+                          Case{"-+.", "_1_", "___"}, Case{"--", "__", "__"}}) {
+        std::vector<Ref<Button>> buttons;
+        for (const char* state = c.buttons; *state; ++state) {
+            buttons.push_back(SceneObject::Make("Button")->AddComponent<Button>());
+            buttons.back()->interactable = *state != '-';
+            buttons.back()->Object().SetActive(*state != '.');
+        }
+        MainMenu::FixButtonsNavigation(buttons);
+        auto numberOf = [&](const Ref<Selectable>& button) {
+            auto found = std::find(buttons.begin(), buttons.end(), button);
+            return found == buttons.end() ? '_' : char('0' + (found - buttons.begin()));
+        };
+        std::string up, down;
+        for (const Ref<Button>& button : buttons) {
+            up += numberOf(button->up);
+            down += numberOf(button->down);
+        }
+        EXPECT_EQ(up, c.up) << c.buttons;
+        EXPECT_EQ(down, c.down) << c.buttons;
+    }
+}
+
+TEST_F(MenuPartsTest, TextsAddressWhoeverPlays) {
+    struct Case {
+        const char *text, *his, *hers;
+    };
+    for (const Case& c : {Case{"[he/she] runs", "he runs", "she runs"}, Case{"[a/b/c] and [x/y]", "a and x", "b and y"},
+                          Case{"[#V] points", "[#V] points", "[#V] points"}, Case{"[[x]/y]", "[x]", "y"},
+                          Case{"open [he/she", "open [he/she", "open [he/she"}})
+        for (int gender : {0, 1}) {
+            SessionData::FindInstance()->player->chosenGender = gender;
+            EXPECT_EQ(LocalizedTextLabel::AdjustGender(c.text), gender ? c.hers : c.his);
+        }
+}
+
+TEST_F(MenuPartsTest, APromptForgetsItsClicksWhenItIsSetAnew) {
+    UIButtons& prompts = *UIRoot::Get()->UIButtons();
+    const Ref<SceneObject>& prompt = prompts.LeftButtons.at(0);
+    Ref<Button> button = prompt->GetComponent<Button>();
+    int clicks = 0;
+    prompts.SetSideButton(prompt, "Back", 1, 5);
+    button->clicked.Add(prompts, [&] { ++clicks; });
+    button->Click();
+    EXPECT_EQ(clicks, 1);
+    prompts.DisableButtonComponent(prompt);
+    prompts.ActiveButton(prompt);
+    button->Click();
+    EXPECT_EQ(clicks, 1);
+    prompts.SetSideButton(prompt, "Back", 1, 5);
+    EXPECT_TRUE(button->IsEnabled());
+    button->Click();
+    EXPECT_EQ(clicks, 1);
+    prompts.DeactivateAllButtons();
+    EXPECT_FALSE(prompt->IsActive());
+}
+
+TEST_F(MenuPartsTest, ShoulderButtonsTurnOnePageForEachPress) {
+    Ref<SceneObject> reader = SceneObject::Make("Pages");
+    Ref<Button> left = SceneObject::Make("Left")->AddComponent<Button>(),
+                right = SceneObject::Make("Right")->AddComponent<Button>();
+    int turned = 0;
+    left->clicked.Add(*left, [&] { --turned; });
+    right->clicked.Add(*right, [&] { ++turned; });
+    Ref<BumpersSelection> pages = reader->AddComponent<BumpersSelection>();
+    pages->onTriggerLeft = {{left, "Click", {}}};
+    pages->onTriggerRight = {{right, "Click", {}}};
+    game.Hold("MenuBumpersBrowse", 1);
+    game.Frames(10);
+    EXPECT_EQ(turned, 1);
+    game.Hold("MenuBumpersBrowse", -1); // without letting go
+    game.Frames(3);
+    EXPECT_EQ(turned, 1);
+    game.Release("MenuBumpersBrowse");
+    game.Frames(3);
+    game.Hold("MenuBumpersBrowse", -0.4f);
+    game.Frames(3);
+    EXPECT_EQ(turned, 0);
+}
+
+TEST_F(MenuPartsTest, SkillPointsAreCountedWhereTheyLast) {
+    MainMenu& menu = *UIRoot::Get()->MainMenu();
+    Ref<GameData> profile = GameData::FindInstance();
+    profile->gameMode = GameData::GameMode::Normal;
+    profile->actualSkillPointCounter() = 7;
+    menu.DisplayScore();
+    EXPECT_TRUE(menu.skillPointsDisplay->IsActive());
+    EXPECT_EQ(menu.skillPoints->text, "7");
+    profile->gameMode = GameData::GameMode::Hard;
+    menu.DisplayScore();
+    EXPECT_FALSE(menu.skillPointsDisplay->IsActive());
+}
+}
