@@ -23,15 +23,24 @@ std::string SaveFolder() {
 }
 }
 
-GameBench::GameBench(Content content, uint64_t seed) {
-    Engine::Start({.contentFolder = ContentFolder(), .saveFolder = SaveFolder(), .window = false, .seed = seed});
-    if (content == Tables) Bundles::CloseAll();
+GameBench::GameBench(Content content, uint64_t seed) : content_(content), seed_(seed) {
+    StartEngine();
+}
+void GameBench::StartEngine() {
+    Engine::Start({.contentFolder = ContentFolder(), .saveFolder = SaveFolder(), .window = false, .seed = seed_});
+    if (content_ == Tables) Bundles::CloseAll();
     CommonElementsLoader::ResetToInitialValues();
     World::additiveElementsLoaded = false;
 }
 GameBench::~GameBench() {
     Engine::Stop();
     std::filesystem::remove_all(SaveFolder());
+}
+
+void GameBench::Restart(std::string_view scene) {
+    Engine::Stop();
+    StartEngine();
+    Start(scene);
 }
 
 void GameBench::Start(std::string_view scene) {

@@ -23,6 +23,7 @@ public:
 
     // As the program starts: with the logo on the way to the menu, or in any other scene at once.
     void Start(std::string_view scene = "");
+    void Restart(std::string_view scene = ""); // the program ends and starts again, and finds what the player saved
 
     const DrawnRoom& DrawRoom(std::string_view drawing); // as room_drawing.h says
     const DrawnRoom& Room() const;                       // throws before one is drawn
@@ -49,6 +50,10 @@ public:
     bool Until(const std::function<bool()>& condition, float longest = 10);
 
 private:
+    void StartEngine();
+
+    const Content content_;
+    const uint64_t seed_;
     std::optional<DrawnRoom> room_;
     std::vector<std::string> held_;
 };

@@ -124,8 +124,9 @@ void Play(const Settings& settings, bool window) {
     int fps = settings.framesPerSecond ? settings.framesPerSecond : window ? 0 : 60;
     Engine::Run(
         [&] {
-            script.Play(Time::Now());
+            // Asked first, so that there is a frame in which the last line takes effect.
             bool isOver = frames ? Time::Frame() >= frames : settings.IsMeasured() && script.IsOver() && !window;
+            script.Play(Time::Now());
             return !isOver;
         },
         fps ? 1 / float(fps) : 0);

@@ -20,6 +20,8 @@ Routine FadeOutAndInvokeMethod(std::function<void()> action, Color fadeColor);
 void CleanGame();
 // Ends the run. Without shouldSave nothing is stored: that has been done, and the run can be taken up again.
 void QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave);
+// How hard the run is in the chosen mode.
+void SetGlobalValues();
 
 void HighlightFirstButton(const Ref<SceneObject>& parent);
 Routine HighlightButtonNextFrame(Ref<SceneObject> buttonToHighlightParent);

@@ -6,6 +6,7 @@
 #include "core/game_master.h"
 #include "core/game_options.h"
 #include "core/session_data.h"
+#include "core/storage_module.h"
 #include "core/system_language.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/data/texts.h"
@@ -181,6 +182,7 @@ void GameData::Start() {
 }
 
 void GameData::Destroyed() {
+    StorageModule::Get().Finish(); // the program may be ending
     if (instance == this) instance = nullptr;
 }
 

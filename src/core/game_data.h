@@ -11,6 +11,7 @@
 class BuildVersion;
 class PlatformerCharacter2D;
 class SessionData;
+class StorageData;
 
 // Everything that outlives a run: ink, hero level and skills of every game mode, statistics, challenges, achievements,
 // blueprints, looks, tutorial and story progress. What is authored of it stands in content/profile/.
@@ -267,6 +268,9 @@ public:
     bool AreAllMeleeChallengeComplete() const;
     Achievement* GetAchievementWithXBOId(int id);
 
+    static constexpr ItemInfo::ItemGroup kCarriedAtFirst[] = {
+        ItemInfo::ItemGroup::Firearm_Smg, ItemInfo::ItemGroup::Grenades_, ItemInfo::ItemGroup::Other,
+        ItemInfo::ItemGroup::Melee_Default};
     void ResetBlueprints(); // as a new player finds them
     static void PickUpBlueprint(ItemInfo::ItemGroup itemGroup);
     static void DeliverBlueprint(ItemInfo::ItemGroup itemGroup);
@@ -301,11 +305,16 @@ public:
 
     // The save file. Storing without the run leaves no run in the file.
     void Store(bool storeWithCurrentRunData, bool onLoadLevelSave);
+    void StoreToPlayerPrefs();
     void LoadFromStorageModule();
     static void AfterSaveLoaded();
-    void OverrideValuesFromSave(const std::string& jsonGameData); // the profile's part of a stored run
+
+    // A suspended run: seven texts, kept here and in the save file.
+    void StoreSaveAndQuitJsons(StorageData& storageData) const;
+    void LoadSaveAndQuit(StorageData& storageData);
     static void CheckCanContinueLastGame();
-    static void CleanJsons(); // forgets the stored run
+    static void CleanJsons();                                     // forgets it; so does the file with the next store
+    void OverrideValuesFromSave(const std::string& jsonGameData); // the profile's part of it
 
 private:
     void MakeParametersOfModes();

@@ -74,8 +74,6 @@ GameData::Achievement* GameData::GetAchievementWithXBOId(int id) {
 }
 
 void GameData::ResetBlueprints() {
-    constexpr ItemGroup kCarriedAtFirst[] = {ItemGroup::Firearm_Smg, ItemGroup::Grenades_, ItemGroup::Other,
-                                             ItemGroup::Melee_Default};
     for (Blueprint& blueprint : blueprintsStatusList) {
         bool isCarried = std::ranges::count(kCarriedAtFirst, blueprint.itemGroup);
         bool isLocked = blueprint.worldAssigment > 0 && !isCarried;

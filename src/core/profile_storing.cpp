@@ -1,6 +1,188 @@
-// The profile's way into the save file and back. There is no file yet: every start is the first.
-#include "core/game_data.h"
+// The profile's way into the save file and back.
+#include "common/gameplay_tools.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/build_version.h"
+#include "core/common_elements_loader.h"
+#include "core/game_options.h"
+#include "core/profile_keys.h"
+#include "core/session_data.h"
+#include "core/storage_module.h"
+#include "engine/log.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/ui_controls_customization_panel.h"
+#include "ui/customize_hero_ui.h"
+#include "ui/in_game_ui.h"
+#include "ui/main_menu.h"
+#include "ui/options/options_panel.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+#include "ui/workshop_panel.h"
 
-void GameData::Store(bool, bool) {}
-void GameData::LoadFromStorageModule() {}
-void GameData::AfterSaveLoaded() {}
+namespace {
+using Look = GameData::PlayerCustomizableType;
+using Type = GameData::PlayerParameterType;
+using Mode = GameData::GameMode;
+
+// Whoever runs a challenge gives it up, unless the store is that of a room change.
+void EndChallengesOfRun(GameData& data) {
+    for (GameData::Challenge& challenge : data.challenges) {
+        challenge.hadBeenCompletedThisSession = false;
+        if (!challenge.isSessionBased) continue;
+        challenge.isUnlocked = false;
+        if (!TorvexMultiplayer::IsHost() && challenge.isCompletedLocally) challenge.isCompleted = true;
+    }
+}
+
+// None, and one that is no longer given.
+void LockUnusedChallenges(GameData& data) {
+    for (size_t i = 0; i < 2; ++i) data.challenges[i].isUnlocked = data.challenges[i].isCompleted = false;
+}
+}
+
+void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
+    if (!wasStartCalled) return; // what is in the file isn't loaded yet
+    StorageData file;
+    if (storeWithCurrentRunData && CommonElementsLoader::isMainMenu) StoreSaveAndQuitJsons(file);
+    if (!onLoadLevelSave) {
+        EndChallengesOfRun(*this);
+        LockUnusedChallenges(*this);
+    }
+    // Whoever stores is on the way elsewhere and must get there. The file stays as it was rather than lose a part.
+    bool isWhole = false;
+    Guard(this, "storing the profile", [&] {
+        StoreKeys(*this, file);
+        isWhole = true;
+    });
+    if (!isWhole) return StorageModule::Tell("SaveFile.NotWritten");
+    if (!BuildVersion()->isExpoBuild) StorageModule::Get().SaveData(std::move(file));
+    StoreToPlayerPrefs();
+}
+
+// What follows from the loaded values.
+namespace {
+void ApplySkills(GameData& data) {
+    constexpr Type kWeapons[] = {Type::UnlockSniperRifle, Type::UnlockShotgun, Type::UnlockBazooka};
+    // Skills are cheaper in the hard mode, but these were bought in the easier ones.
+    Mode mode = std::exchange(data.gameMode, Mode::Easy);
+    int used = 0;
+    for (size_t i = 0; i < data.defaultPlayerParameters.size(); ++i)
+        if (!std::ranges::count(kWeapons, Type(i)))
+            used += data.defaultPlayerParameters[i].GetSkillPointsUsedToUpgradeValue();
+    data.gameMode = mode;
+    *data.actualSkillPointCounterByMode[0] = std::max(0, *data.playerHeroLevelByMode[0] - used);
+    data.CheckInitializeHeroLevel();
+
+    for (Type weapon : kWeapons) // a weapon is unlocked for all modes at once
+        for (size_t i = 0; i < Index(Mode::NumModes); ++i)
+            data.playerParametersByMode(Mode(i))[Index(weapon)].value =
+                data.defaultPlayerParameters[Index(weapon)].value;
+}
+
+void ApplyStatistics(GameData& data) {
+    int& best = data.heroStats[StatsNames::MaxComboAnyDifficulty];
+    best = std::max(best, data.heroStats[StatsNames::MaxCombo]);
+    if (Ref<InGameUI> hud = GameMaster::gm->inGameUi) {
+        hud->ResetHighestComboShown();
+        hud->CopyInkAmount();
+    }
+}
+
+void ApplyLooks(GameData& data, StorageData& file) {
+    PlatformerCharacter2D &first = *data.sessionData->players.at(0), &second = *data.sessionData->players.at(1);
+    if (first.playerCustomizables[Index(Look::Gender)].value != 0)
+        data.sessionData->player->ReinitializeAfterGenderChange();
+    if (UIRoot::Get()) // its buttons know what has to be earned
+        for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->players)
+            if (!GameData::CheckChosenHeadAvailability(hero))
+                hero->playerCustomizables[Index(Look::Head)].value = data.playerCustomizables[Index(Look::Head)].value =
+                    0;
+    first.ApplyCustomization();
+    if (file.GetIntValue("HC2.Gender", 1) != 0) second.ReinitializeAfterGenderChange();
+    second.ApplyCustomization();
+}
+
+// The screen on which looks are chosen, which also knows the heads that the player made.
+Ref<CustomizeHeroUI> LooksScreen() {
+    Ref<UIRoot> screens = UIRoot::Get();
+    if (!screens) return nullptr;
+    Ref<WorkshopPanel> workshop = screens->WorkshopPanel();
+    if (workshop && workshop->customizeUI) return workshop->customizeUI;
+    Ref<CustomizeHeroUI> screen = screens->GetComponentInChildren<CustomizeHeroUI>(true);
+    if (workshop) workshop->customizeUI = screen;
+    return screen;
+}
+
+void ApplyPlayerMadeHeads(GameData& data) {
+    Ref<CustomizeHeroUI> screen = LooksScreen();
+    if (!screen || screen->yourOwnHeadButtons.empty()) return;
+    const std::vector<Ref<PlatformerCharacter2D>>& heroes = data.sessionData->players;
+    if (std::ranges::all_of(heroes, [](const auto& hero) { return hero->yourOwnIdx == -1; })) {
+        if (data.hasYourOwnHeads) screen->OnYourOwnHeadBntClick(screen->yourOwnHeadButtons[0], false);
+        return;
+    }
+    for (size_t i = 0; i < heroes.size(); ++i) {
+        if (heroes[i]->yourOwnIdx == -1) continue;
+        screen->actualActivePlayerIndex = int(i);
+        const YourOwnHeadBtn& button = *screen->yourOwnHeadButtons.at(size_t(heroes[i]->yourOwnIdx));
+        heroes[i]->SetYourOwnHead(button.headSprites, screen, button.id);
+    }
+    screen->actualActivePlayerIndex = 0;
+}
+
+void ApplySettings() {
+    Ref<GameOptions> options = GameOptions::FindInstance();
+    GameMaster::SetSoundVolume(options->userSoundModifier);
+    GameOptions::SetNoBloodMode(GameOptions::noBloodModeUserSetting);
+    options->SetTargetFrameRate(options->targetFrameRateValue);
+    if (GameMaster::gm->androidInput) UIControlsCustomizationPanel::UseSavedValues();
+}
+
+// Nobody has chosen any looks yet.
+void DressForTheFirstTime(GameData& data) {
+    const std::vector<Ref<PlatformerCharacter2D>>& heroes = data.sessionData->players;
+    for (int player = 0; player < ssize(heroes); ++player) {
+        PlatformerCharacter2D& hero = *heroes[size_t(player)];
+        for (size_t i = 0; i < hero.playerCustomizables.size(); ++i)
+            hero.playerCustomizables[i].value = data.playerCustomizables[i].value =
+                Look(i) == Look::Gender ? player : FirstLook(Look(i), player);
+        for (size_t i = 0; i < hero.playerCustomColors.size(); ++i)
+            hero.playerCustomColors[i].value = data.playerCustomColors[i].value =
+                FirstColor(GameData::PlayerColorType(i));
+        if (player == 1) hero.ReinitializeAfterGenderChange();
+        hero.ApplyCustomization();
+    }
+    Ref<CustomizeHeroUI> screen = LooksScreen();
+    if (screen && screen->yourOwnHeadsCount >= 1)
+        screen->OnYourOwnHeadBntClick(screen->yourOwnHeadButtons.at(0), false);
+}
+}
+
+void GameData::LoadFromStorageModule() {
+    Log("LoadFromStorageModule");
+    StorageModule& storage = StorageModule::Get();
+    storage.LoadData();
+    storage.Finish();
+    StorageData& file = storage.storageData;
+    LoadSaveAndQuit(file);
+    if (!file.HasKey("Ink")) return DressForTheFirstTime(*this);
+
+    Log("Load from storage");
+    LoadKeys(*this, file);
+    LockUnusedChallenges(*this);
+    // What fails costs only itself.
+    Guard(this, "applying the loaded skills", [&] { ApplySkills(*this); });
+    Guard(this, "applying the loaded statistics", [&] { ApplyStatistics(*this); });
+    Guard(this, "applying the loaded looks", [&] { ApplyLooks(*this, file); });
+    Guard(this, "applying the player's own heads", [&] { ApplyPlayerMadeHeads(*this); });
+    Guard(this, "applying the loaded settings", [] { ApplySettings(); });
+    InitalizeStoryFragments();
+}
+
+void GameData::AfterSaveLoaded() {
+    OptionsPanel::ChangeFontsByLanguage(nullptr);
+    GameplayTools::SetGlobalValues();
+    Ref<UIRoot> screens = UIRoot::Get();
+    Ref<MainMenu> menu = screens ? screens->MainMenu() : nullptr;
+    if (menu && menu->Object().IsActive())
+        menu->buttons->SetSideButton(menu->buttons->RightButtons.at(0), "Select", 0, 4);
+}

@@ -10,6 +10,25 @@
 #include "ui/pause_menu_panel.h"
 #include "ui/ui_root.h"
 
+void GameplayTools::SetGlobalValues() {
+    GameMaster& master = *GameMaster::gm;
+    master.enemiesGlobalDamage = master.enemiesGlobalHealth = master.enemiesHealingValue = 1;
+    master.globalTimeSpeedValue = 0;
+    if (GameData::FindInstance()->gameMode != GameData::GameMode::Easy) return;
+    if (TorvexMultiplayer::IsHost()) {
+        master.enemiesGlobalDamage = master.easyDamageReduction;
+        master.enemiesGlobalHealth = master.easyEnemiesGlobalHealth;
+        master.enemiesHealingValue = master.easyHealingValue;
+        master.globalTimeSpeedValue = master.easyGlobalGameSpeedValue;
+    } else { // the host's wishes count
+        const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+        master.enemiesGlobalDamage = hub.remoteEasyDamageReduction;
+        master.enemiesGlobalHealth = hub.remoteEasyEnemiesGlobalHealth;
+        master.enemiesHealingValue = hub.remoteEasyHealingValue;
+        master.globalTimeSpeedValue = hub.remoteEasyGlobalGameSpeedValue;
+    }
+}
+
 void GameplayTools::CleanGame() {
     if (Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp();
     SessionData::FindInstance()->newSession();

@@ -53,7 +53,10 @@ Ref<SessionData> SessionData::FindInstance() {
 void SessionData::Created() {
     instance = this;
     KeepAcrossScenes(Object());
-    for (const Ref<PlatformerCharacter2D>& hero : players) KeepAcrossScenes(hero->Object());
+    for (const Ref<PlatformerCharacter2D>& hero : players) {
+        KeepAcrossScenes(hero->Object());
+        if (hero->crosshair) KeepAcrossScenes(hero->crosshair->Object());
+    }
     activePlayers = alivePlayers = {players.at(0)};
     newSession();
 }

@@ -137,14 +137,6 @@ bool IsAsWritten(std::string_view text) {
     return line == text.npos || text.substr(line) == ChecksumLine(text.substr(0, line));
 }
 
-void Tell(std::string key) {
-    Workers::OnMainThread([key = std::move(key)] {
-        if (StorageModule::notice == key) return;
-        StorageModule::notice = key;
-        StorageModule::whenNoticeChanged.Call();
-    });
-}
-
 std::string BackupOf(const std::string& path) {
     return path + ".backup";
 }
@@ -154,9 +146,9 @@ void Write(const std::string& path, const StorageData& data) {
     data.StoreToStream(stream);
     std::string text = std::move(stream).str();
     text += ChecksumLine(text);
-    if (WriteFile(path, text, BackupOf(path))) return Tell("");
+    if (WriteFile(path, text, BackupOf(path))) return StorageModule::Tell("");
     LogError("The player's progress could not be saved to ", path, ": ", std::strerror(errno));
-    Tell("SaveFile.NotWritten");
+    StorageModule::Tell("SaveFile.NotWritten");
 }
 
 // The newest file that is whole. A damaged one is set aside, in case somebody can mend it.
@@ -168,16 +160,24 @@ StorageData Read(const std::string& path) {
         std::istringstream text(ReadFile(file).value_or(""));
         StorageData data;
         if (IsAsWritten(text.view()) && data.LoadFromStream(text)) {
-            if (isDamaged) Tell("SaveFile.Restored");
+            if (isDamaged) StorageModule::Tell("SaveFile.Restored");
             return data;
         }
         isDamaged = true;
         std::filesystem::rename(file, file + ".damaged", ignored);
         LogError("The save file ", file, " is damaged. It is kept as ", file, ".damaged.");
     }
-    if (isDamaged) Tell("SaveFile.Lost");
+    if (isDamaged) StorageModule::Tell("SaveFile.Lost");
     return {};
 }
+}
+
+void StorageModule::Tell(std::string key) {
+    Workers::OnMainThread([key = std::move(key)] {
+        if (notice == key) return;
+        notice = key;
+        whenNoticeChanged.Call();
+    });
 }
 
 StorageModule& StorageModule::Get() {

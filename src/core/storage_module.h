@@ -62,6 +62,7 @@ public:
     // What the player should know of the save file: the key of a text, empty while all is well.
     static inline std::string notice;
     static inline Event<> whenNoticeChanged;
+    static void Tell(std::string key); // from any thread
 
     // Any text as a short line of letters and digits. Unzip throws for what isn't one, and for what would fill the
     // memory: some of it comes from other players.

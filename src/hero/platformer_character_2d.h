@@ -7,6 +7,7 @@ class Body;
 class ChallengeComponent;
 class ComboSystem;
 class Crosshair;
+class CustomizeHeroUI;
 class InputPlayer;
 class Inventory;
 class ParticleSystem;
@@ -68,6 +69,10 @@ public:
     void ResetPlayer(bool isRestoringExistingPlayer);
     // A number that floats up from the hero: what was healed, earned or lost.
     Routine ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp);
+    // The looks, as chosen in the lists above.
+    void ReinitializeAfterGenderChange() {}
+    void ApplyCustomization() {}
+    void SetYourOwnHead(const std::vector<Asset<Sprite>>&, const Ref<CustomizeHeroUI>&, int) {}
     void OverridePlayerDefaultBodyLookWithCoopColored() {}
 
     void Created() override;

@@ -1,3 +1,4 @@
 #include "ui/customize_hero_ui.h"
 
 COMPONENT(CustomizeHeroUI)
+COMPONENT(YourOwnHeadBtn)

@@ -19,4 +19,7 @@ public:
     void RefreshMultiKillUi(int killedEnemies);
     void ForceHideChallangeCompleteGui() {}
     void StartChallengeUI(GameData::Challenge&) {}
+    // What is shown of the profile, at once and without counting up.
+    void ResetHighestComboShown() {}
+    void CopyInkAmount() {}
 };

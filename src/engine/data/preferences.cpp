@@ -2,15 +2,18 @@
 
 #include "engine/data/files.h"
 #include "engine/log.h"
+#include "engine/workers.h"
 
 #include <nlohmann/json.hpp>
 
 #include <filesystem>
+#include <mutex>
 
 using Json = nlohmann::json;
 
 namespace {
 Json values = Json::object();
+int lastSave = 0;
 
 std::string Path() {
     return folders::Saves() + "/preferences.json";
@@ -47,11 +50,27 @@ void Preferences::Remove(std::string_view key) {
     values.erase(std::string(key));
 }
 
-bool Preferences::Save() {
-    if (folders::Saves().empty()) return true; // tests that keep nothing
-    bool saved = WriteFile(Path(), values.dump(2, ' ', false, Json::error_handler_t::replace) + "\n");
-    if (!saved) LogError("The settings could not be written to ", Path());
+namespace {
+// From any thread. An older save that comes late must not undo a newer one.
+bool Write(const std::string& path, const Json& newValues, int save) {
+    static std::mutex mutex;
+    static int newest = 0;
+    std::lock_guard lock(mutex);
+    if (save < newest) return true;
+    newest = save;
+    bool saved = WriteFile(path, newValues.dump(2, ' ', false, Json::error_handler_t::replace) + "\n");
+    if (!saved) LogError("The settings could not be written to ", path);
     return saved;
+}
+}
+
+bool Preferences::Save() {
+    return folders::Saves().empty() || Write(Path(), values, ++lastSave); // some tests keep nothing
+}
+
+void Preferences::SaveInBackground() {
+    if (folders::Saves().empty()) return;
+    Workers::Run([path = Path(), newValues = values, save = ++lastSave] { Write(path, newValues, save); });
 }
 
 void Preferences::Load() {

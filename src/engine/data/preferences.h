@@ -12,7 +12,8 @@ void SetFloat(std::string_view key, float value);
 void SetText(std::string_view key, std::string_view value);
 bool Has(std::string_view key);
 void Remove(std::string_view key);
-bool Save(); // false, with a log line, when the disk refuses
+bool Save();             // false, with a log line, when the disk refuses
+void SaveInBackground(); // for moments in which the player would see the game wait
 
 void Load(); // for the engine: a damaged file is set aside and the defaults hold
 }

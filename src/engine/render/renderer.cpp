@@ -246,6 +246,10 @@ void Renderer::SetVsync(bool vsync) {
     shortestVsyncFrame = FrameLength(std::max(60, ScreenSizes()[0].refreshRate) * 5 / 4);
 }
 
+bool Renderer::HasVsync() {
+    return hasWindow && context && SDL_GL_GetSwapInterval() != 0;
+}
+
 void Renderer::SetFrameLimit(int framesPerSecond) {
     shortestFrame = framesPerSecond > 0 ? FrameLength(framesPerSecond) : std::chrono::steady_clock::duration();
 }

@@ -29,6 +29,7 @@ std::vector<ScreenSize> ScreenSizes(); // that full screen can have, the largest
 void SetScreen(int width, int height, bool fullScreen);
 bool IsFullScreen();
 void SetVsync(bool vsync);
+bool HasVsync();
 void SetFrameLimit(int framesPerSecond); // 0: none
 void SetCursorVisible(bool visible);
 void SetCursor(const Asset<Sprite>& picture, Vec2 hotSpot); // the spot in pixels from the top left

@@ -1,0 +1,3 @@
+#include "progression/tutorial_ui.h"
+
+COMPONENT(TutorialUI)

@@ -1,0 +1,3 @@
+#include "ui/options/options_panel.h"
+
+COMPONENT(OptionsPanel)

@@ -1,0 +1,24 @@
+#include "core/storage_module.h"
+#include "engine/ui/text.h"
+#include "ui/localized_text_label.h"
+
+// A slip of paper that tells on every screen what is wrong with the save file, for as long as something is.
+class SaveNotice : public Component {
+public:
+    Ref<SceneObject> slip;
+    Ref<Text> label;
+    FIELDS(slip, label)
+
+    void Created() override {
+        StorageModule::whenNoticeChanged.Add(*this, [this] { Show(); });
+        Show();
+    }
+
+private:
+    void Show() {
+        const std::string& key = StorageModule::notice;
+        slip->SetActive(!key.empty());
+        if (!key.empty()) label->text = LocalizedText(key);
+    }
+};
+COMPONENT(SaveNotice)

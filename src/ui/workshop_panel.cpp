@@ -1,0 +1,3 @@
+#include "ui/workshop_panel.h"
+
+COMPONENT(WorkshopPanel)
