@@ -9,5 +9,6 @@ public:
     bool disableInsteadOfDestroy = false;   // at its end, so that it can fly again
     int thisAmmoPoolIdx = -1;
     float initialVelocityMagnitude = 0;
+    static inline float hitSoundPause = 0; // seconds: a hit is heard only below 0
     FIELDS(lifetime, minLifeTime, maxLifeTime, disableInsteadOfDestroy, thisAmmoPoolIdx, initialVelocityMagnitude)
 };

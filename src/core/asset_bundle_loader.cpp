@@ -19,25 +19,33 @@ std::string Folder() {
 
 void AssetBundleLoader::BundleInfo::Load() {
     isLoaded = Bundles::Open(Folder() + name);
-    if (isLoaded) Atlases::Load(name);
+    if (isLoaded) Atlases::Load(Pictures());
 }
 
 void AssetBundleLoader::BundleInfo::Unload() {
-    Atlases::Unload(name);
+    Atlases::Unload(Pictures());
     Bundles::Close(Folder() + name);
     isLoaded = false;
 }
 
+// Half-size pictures go by the same names as the full ones.
+std::string_view AssetBundleLoader::BundleInfo::Pictures() const {
+    std::string_view atlases = name;
+    if (atlases.ends_with("low")) atlases.remove_suffix(3);
+    return atlases;
+}
+
 float AssetBundleLoader::BundleInfo::Progress() const {
-    return isLoaded ? Atlases::Progress(name) : 1;
+    return isLoaded ? Atlases::Progress(Pictures()) : 1;
 }
 
 std::vector<AssetBundleLoader::BundleInfo> AssetBundleLoader::GenerateBundleInfos(BundleType bundleType,
                                                                                   bool useLowQuality) {
-    // A "+" stands where the smaller pictures have their own file.
+    // A "+" stands where the smaller pictures have their own file. Of the heroes both are open, and the full ones
+    // first, so that these are read when there is room for them.
     static const std::map<BundleType, std::vector<std::string>> kNames{
         {BundleType::Loading, {"loadingatlases+"}},
-        {BundleType::PlayerAtlases, {"playeratlaslow", "playeratlas"}},
+        {BundleType::PlayerAtlases, {"playeratlas", "playeratlaslow"}},
         {BundleType::OtherAtlases,
          {"spriteatlasbundle+", "w01atlases+", "w01sketchatlases+", "w02atlases+", "w02sketchatlases+", "w03atlases+",
           "w03sketchatlases+", "w04atlases+"}},

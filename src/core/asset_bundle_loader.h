@@ -18,6 +18,7 @@ public:
         void Load();
         void Unload();
         float Progress() const; // 1 when its pictures can be drawn
+        std::string_view Pictures() const;
     };
 
     std::vector<BundleInfo> sceneBundles, playerBundles, atlasBundles;

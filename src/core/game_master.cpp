@@ -1,11 +1,13 @@
 #include "core/game_master.h"
 
+#include "combat/ammo.h"
 #include "common/gameplay_tools.h"
 #include "coop/online_requests.h"
 #include "coop/session_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "coop/ui_online_session_status.h"
 #include "core/asset_bundle_loader.h"
+#include "core/build_version.h"
 #include "core/common_elements_loader.h"
 #include "core/game_options.h"
 #include "core/session_data.h"
@@ -73,6 +75,10 @@ void GameMaster::Created() {
     if (!World::instance)
         if (Ref<World> world = World::FindInstance()) world->Created();
     playerName = "Player";
+    Ref<BuildVersion> build = FindFirst<BuildVersion>(Inactive::Include);
+    if (build && build->isExpoBuild) RandomizeName();
+    if (build && build->isVelmoroBuild && priceIconSprites.size() > 2)
+        priceIconSprites[1] = priceIconSprites[2] = priceIconSpriteJapan;
     Log("playerName = ", playerName);
     if (controlRemapper) KeepAcrossScenes(controlRemapper);
 }
@@ -91,6 +97,7 @@ void GameMaster::Update() {
     Renderer::SetVsync(QualityAdjuster::CurrentFPS > kSmooth || Time::Scale() == 0);
     if (isGamePlay() && inputEventSystem) inputEventSystem->SetActive(false);
     if (androidInput) androidInput->Object().SetActive(isGamePlay());
+    Ammo::hitSoundPause -= Time::Delta();
     buttonOnSelectTimer -= Time::UnscaledDelta();
     FadeOutVibrations();
 }
