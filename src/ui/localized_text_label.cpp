@@ -1,5 +1,6 @@
 #include "ui/localized_text_label.h"
 
+#include "common/button_glyphs.h"
 #include "core/session_data.h"
 #include "engine/data/texts.h"
 #include "engine/log.h"
@@ -57,6 +58,8 @@ void LocalizedTextLabel::UpdateText() {
         textObject->text = text;
     else if (worldTextObject)
         worldTextObject->text = text;
+    else if (canvasTextObject && replaceActionKeysWithIcon)
+        CommonTools::ShowActionGlyphs(canvasTextObject, text, {});
     else if (canvasTextObject)
         canvasTextObject->text = text;
 }

@@ -6,6 +6,7 @@
 #include "engine/ui/text.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/localized_text_label.h"
 
 #include <gtest/gtest.h>
 
@@ -100,6 +101,11 @@ TEST_F(ButtonGlyphsTest, ALabelFollowsThePlayerToAnotherDevice) {
     EXPECT_EQ(Short(label->text), "PC6!");
     Use(pad);
     EXPECT_EQ(Short(label->text), "Xbox2!");
+    Ref<LocalizedTextLabel> localized = label->Object().AddComponent<LocalizedTextLabel>();
+    localized->localizedKey = "#Use2#"; // a missing text shows its key
+    localized->replaceActionKeysWithIcon = true;
+    game.Frames(1);
+    EXPECT_NE(Short(label->text).find("Xbox5"), std::string::npos);
     label->text = "Something else";
     UseKeyboard();
     EXPECT_EQ(label->text, "Something else");
