@@ -148,6 +148,12 @@ Routine MainMenu::GuiFadeGotoPanelAnimation(Panel gotoPanel, Panel from, Ref<Sce
         {0, 0, 0, 1});
 }
 
+void MainMenu::ShowHowToSelect() {
+    const Ref<SceneObject>& prompt = buttons->RightButtons.at(0);
+    buttons->SetSideButton(prompt, "Select", 0, 4);
+    buttons->DisableButtonComponent(prompt);
+}
+
 bool MainMenu::WasCancelPressed() {
     Ref<GameOptions> options = GameOptions::FindInstance();
     if (options && options->blockInput) return false;

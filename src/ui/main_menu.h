@@ -53,6 +53,7 @@ public:
     // The same as the three-argument GoToPanel, behind a black page. Start it on this menu.
     Routine GuiFadeGotoPanelAnimation(Panel gotoPanel, Panel from, Ref<SceneObject> fromObject);
 
+    void ShowHowToSelect(); // a prompt for lists
     // The way back, by any device, unless the screen is just changing.
     static bool WasCancelPressed();
 

@@ -72,9 +72,7 @@ void MainPanel::Enabled() {
 void MainPanel::Opened() {
     isOnTop = true;
     if (Ref<CanvasGroup> group = GetComponent<CanvasGroup>()) group->interactable = true;
-    UIButtons& prompts = *Menu().buttons;
-    prompts.SetSideButton(prompts.RightButtons.at(0), "Select", 0, 4);
-    prompts.DisableButtonComponent(prompts.RightButtons.at(0));
+    Menu().ShowHowToSelect();
 }
 
 void MainPanel::Update() {
@@ -85,6 +83,11 @@ void MainPanel::Update() {
     KeepSelection();
     if (CommonElementsLoader::isMainMenu && !instantlyGoToDeskAfterGameCompleted) EndOnlineSession();
     if (!GameMaster::HasSetMainController()) return;
+    if (GameData::FindInstance()->BuildVersion()->isExpoBuild && !didGoToAttractMode &&
+        Menu().ScreenOf(Panel::AttractMode)) {
+        didGoToAttractMode = true;
+        return LeaveTo(Panel::AttractMode);
+    }
     if (CommonElementsLoader::isMainMenu &&
         (LobbiesListPanel::connectToLobby != 0 || !LobbiesListPanel::sessionHandle.empty())) {
         isOnTop = false;

@@ -12,6 +12,7 @@ public:
     Ref<Text> versionName;
     bool shouldAnimateLogo = true;
     Ref<Animator> logoAnimator;
+    bool didGoToAttractMode = false;  // at a trade show the game plays itself until somebody comes
     std::vector<Ref<Button>> buttons; // the first continues a stored run, the second begins a new one
     // Where each button leads. One whose screen doesn't exist is hidden.
     std::vector<MainMenu::Panel> screens;

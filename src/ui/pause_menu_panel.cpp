@@ -17,6 +17,11 @@ void PauseMenuPanel::Created() {
     MainMenu::FixButtonsNavigation(buttons);
 }
 
+void PauseMenuPanel::Opened() {
+    UIRoot::Get()->MainMenu()->ShowHowToSelect();
+    HighlightFirstButton();
+}
+
 void PauseMenuPanel::HighlightFirstButton() {
     GameplayTools::HighlightFirstButton(Object());
 }

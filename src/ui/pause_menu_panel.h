@@ -20,7 +20,7 @@ public:
 
     void Created() override;
     void Update() override;
-    void Opened() override { HighlightFirstButton(); }
+    void Opened() override;
 
 private:
     void LeaveTo(MainMenu::Panel where);

@@ -1,6 +1,7 @@
 #include "ui/ui_buttons.h"
 
 #include "common/button_glyphs.h"
+#include "common/search.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/build_version.h"
 #include "core/game_data.h"
@@ -25,12 +26,6 @@ constexpr float kFingerScale = 1.28f;
 
 bool IsHiddenForDevelopers() {
     return DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild();
-}
-
-template <class T> Ref<T> InDirectChildren(const SceneObject& object) {
-    for (const Ref<SceneObject>& child : object.Children())
-        if (Ref<T> found = child->GetComponent<T>()) return found;
-    return {};
 }
 
 void SetClickable(const SceneObject& prompt, bool clickable) {
@@ -63,7 +58,7 @@ void UIButtons::SetSideButton(const Ref<SceneObject>& button, std::string_view t
     for (size_t at; (at = label.find(placeholder)) != std::string::npos;)
         label.replace(at, placeholder.size(), Join("(", displayedValue, ")"));
     // Both looks have it: the player may reach for another device at any time.
-    InDirectChildren<Text>(*button)->text = layout->touchButtonText->text = label;
+    CommonTools::GetComponentInChildrenOnly<Text>(button)->text = layout->touchButtonText->text = label;
     GameOptions::FindInstance()->CheckUsedController();
     RefreshButtonImage(button, imageIndex, actionId, TorvexMultiplayer::GetLocalPlayer());
 }
@@ -132,8 +127,9 @@ void UIButtons::DeactivateAdditionalText(const Ref<SceneObject>& button) {
 
 // Fingers are thick: the band is twice as high as the prompt.
 bool UIButtons::CheckScreenPositionCollisionWithButton(Vec3 position, const Ref<SceneObject>& button) const {
-    Vec2 size = button->GetComponent<UiRect>()->Size(), away = Vec2(position) - Vec2(button->Position());
-    return std::abs(away.x) < size.x / 2 && std::abs(away.y) < size.y;
+    const Rect prompt = button->GetComponent<UiRect>()->Bounds();
+    const Vec2 away = Vec2(position) - prompt.Center();
+    return std::abs(away.x) < prompt.width / 2 && std::abs(away.y) < prompt.height;
 }
 
 void UIButtons::Update() {

@@ -52,6 +52,7 @@ void UIPressStart::ShowHowToStart() {
 void UIPressStart::Update() {
     if (isLoading) return OnFinishLoadingProfile(bool(GameData::FindInstance()));
     ShowHowToStart();
+    GameplayTools::InGameUI(false);
     Ref<InputPlayer> player = FindJoiningPlayer();
     if (!player) return;
     isLoading = true;
