@@ -1,9 +1,8 @@
 #include "core/system_language.h"
 
-#include <SDL.h>
+#include "engine/data/texts.h"
 
 #include <algorithm>
-#include <memory>
 
 std::string LanguageCode(std::string_view language, std::string_view country, bool isPartnerEdition) {
     if (language == "zh") {
@@ -17,7 +16,8 @@ std::string LanguageCode(std::string_view language, std::string_view country, bo
 }
 
 std::string SystemLanguageCode(bool isPartnerEdition) {
-    std::unique_ptr<SDL_Locale, decltype(&SDL_free)> locales(SDL_GetPreferredLocales(), SDL_free);
-    if (!locales || !locales->language) return "en";
-    return LanguageCode(locales->language, locales->country ? locales->country : "", isPartnerEdition);
+    const std::string system = Texts::SystemLanguage();
+    const size_t dash = std::min(system.find('-'), system.size());
+    return LanguageCode(std::string_view(system).substr(0, dash),
+                        dash < system.size() ? std::string_view(system).substr(dash + 1) : "", isPartnerEdition);
 }

@@ -1,3 +1,5 @@
+#include "core/game_master.h"
+#include "core/time_manager.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound.h"
 #include "engine/input/input.h"
@@ -55,7 +57,7 @@ public:
     }
 
     void Disabled() override {
-        if (isHurt_) Time::SetScale(1); // left in the middle of a blow
+        if (isHurt_) Freeze(false); // left in the middle of a blow
     }
 
     void TriggerEntered(const Ref<Collider>& other) override {
@@ -153,15 +155,20 @@ private:
         figure->SetTrigger("Hurt");
         body_->velocity = {Position().x < from.x ? -9.f : 9.f, 17};
         Show("Sprites-Flash");
-        Time::SetScale(0.05f); // the blow is felt for a moment
+        Freeze(true);
         co_await RealSeconds(0.07f);
-        Time::SetScale(1);
+        Freeze(false);
         co_await Seconds(0.1f);
         Show("");
         co_await Seconds(0.5f);
         SetPosition(start_);
         body_->velocity = {};
         isHurt_ = false;
+    }
+
+    // The blow is felt for a moment.
+    static void Freeze(bool isFrozen) {
+        if (GameMaster::gm) GameMaster::gm->timeManager->miniPauseTimeModifier = isFrozen ? 0.05f : 1;
     }
 
     void Show(std::string_view material) {
