@@ -1,5 +1,7 @@
 #include "core/game_data.h"
 #include "core/session_data.h"
+#include "engine/input/scripted_input.h"
+#include "engine/log.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/selectable.h"
@@ -88,6 +90,30 @@ TEST_F(MenuPartsTest, APromptForgetsItsClicksWhenItIsSetAnew) {
     EXPECT_EQ(clicks, 1);
     prompts.DeactivateAllButtons();
     EXPECT_FALSE(prompt->IsActive());
+}
+
+TEST_F(MenuPartsTest, PromptsShowTheButtonsOfTheDeviceInUse) {
+    const Ref<SceneObject>& prompt = UIRoot::Get()->UIButtons()->RightButtons.at(0);
+    Ref<Label> glyph = prompt->GetComponentInChildren<RichText>(true);
+    EXPECT_EQ(glyph->text, "<sprite=\"KeyIcons_PC\" index=14>");
+    const std::pair<const char*, const char*> kPads[] = {{"Xbox Controller", "KeyIcons_XboxOne"},
+                                                         {"DualSense Wireless Controller", "KeyIcons_Ps4"},
+                                                         {"Nintendo Switch Pro Controller", "KeyIcons_Switch"}};
+    for (auto [name, sheet] : kPads) {
+        ScriptedPad pad(name);
+        game.Frames(2);
+        pad.Set("X", 1);
+        game.Frames(3);
+        EXPECT_EQ(glyph->text, Join("<sprite=\"", sheet, "\" index=4>"));
+    }
+    Hands::Touch(1, Hands::Finger::Down, {900, 600});
+    game.Frames(3);
+    EXPECT_FALSE(glyph->Object().IsActive()); // nothing to press
+    Hands::Touch(1, Hands::Finger::Up, {900, 600});
+    Hands::SetKey(Key::X, true);
+    game.Frames(3);
+    EXPECT_EQ(glyph->text, "<sprite=\"KeyIcons_PC\" index=14>");
+    EXPECT_TRUE(glyph->Object().IsActive());
 }
 
 TEST_F(MenuPartsTest, ShoulderButtonsTurnOnePageForEachPress) {
