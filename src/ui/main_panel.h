@@ -2,7 +2,6 @@
 #include "ui/main_menu.h"
 
 class Animator;
-class LocalizedTextLabel;
 
 // The title: the list of what a player can do first. The list always shows only what can be done now.
 class MainPanel : public Component, public MenuScreen {

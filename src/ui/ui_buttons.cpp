@@ -39,10 +39,6 @@ InputKind UIButtons::DeviceInUse() {
     return Input::LastKind() == InputKind::Touch ? InputKind::Touch : InputKind::KeyboardAndMouse;
 }
 
-void UIButtons::Created() {
-    player = SessionData::FindInstance()->player;
-}
-
 void UIButtons::SetSideButton(const Ref<SceneObject>& button, std::string_view text, int imageIndex, int actionId,
                               int displayedValue, const Ref<PlatformerCharacter2D>&) {
     if (!GameMaster::HasSetMainController() || IsHiddenForDevelopers()) return;
@@ -137,7 +133,6 @@ void UIButtons::Update() {
     if (IsHiddenForDevelopers()) DeactivateAllButtons();
     const bool forFingers = DeviceInUse() == InputKind::Touch;
     if (forFingers != mobileView) LayOut(forFingers);
-    wasPadInput = GameOptions::FindInstance()->isUsingPad;
 }
 
 void UIButtons::LayOut(bool forFingers) {

@@ -16,10 +16,8 @@ public:
     std::vector<Ref<SceneObject>> LeftButtons, RightButtons; // the first of each are the ways back and on
     // Fixed pictures by image index: 0 confirms, 1 goes back.
     std::vector<Asset<Sprite>> possibleImages, keyboardPossibleImages, ps4PossibleImages;
-    Ref<PlatformerCharacter2D> player;
     bool isPsPad = false;
     bool mobileView = false; // laid out for fingers
-    bool wasPadInput = false;
     FIELDS(LeftButtons, RightButtons, possibleImages, keyboardPossibleImages, ps4PossibleImages, isPsPad)
 
     // Whose buttons are shown.
@@ -40,7 +38,6 @@ public:
     void DeactivateAdditionalText(const Ref<SceneObject>& button);
     bool CheckScreenPositionCollisionWithButton(Vec3 position, const Ref<SceneObject>& button) const;
 
-    void Created() override;
     void Update() override;
 
 private:
