@@ -1,2 +1,30 @@
 #include "presentation/ambient_player.h"
+
+#include "core/build_version.h"
+#include "core/common_elements_loader.h"
+#include "core/game_data.h"
+#include "engine/audio/sound_event_emitter.h"
+#include "world/world.h"
+
+Ref<SoundEventEmitter> AmbientPlayer::Wanted() const {
+    const Ref<World> world = World::FindInstance();
+    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
+    if (CommonElementsLoader::isMainMenu || (build && build->isTrailerBuild) || !world) return {};
+    if (size_t(world->worldIndex) >= ambientEmitters.size()) return {};
+    const auto& list = ambientEmitters[size_t(world->worldIndex)].list;
+    return list.at(size_t(ambientIndex) % list.size());
+}
+
+void AmbientPlayer::Update() {
+    const Ref<SoundEventEmitter> wanted = Wanted();
+    if (wanted == currentlyPlayedEmitter) return;
+    if (currentlyPlayedEmitter) currentlyPlayedEmitter->Stop();
+    if (wanted) wanted->Play();
+    currentlyPlayedEmitter = wanted;
+}
+
+void AmbientPlayer::PauseAmbient(bool pauseStatus) {
+    if (currentlyPlayedEmitter && currentlyPlayedEmitter->EventInstance())
+        currentlyPlayedEmitter->EventInstance()->paused = pauseStatus;
+}
 COMPONENT(AmbientPlayer)

@@ -1,0 +1,30 @@
+#pragma once
+#include "engine/math.h"
+
+// Where the main camera looks from and how far it may go. The lengths were found for a picture that shows 38 units from
+// top to bottom; `unit` is how long one of those is in the picture that is really shown.
+namespace camera_frame {
+float EyeDepth(float aspect); // z of the eye
+float FieldOfView(float distance, float aspect);
+
+// 1 when nobody has moved anything for so long: the picture then stands still.
+float IdleBlend(float timeNotMoving);
+// Heroes who aim with a stick are seen off the middle: one step from there toward the new offset.
+Vec2 LookAhead(Vec2 offset, Vec2 goal, float seconds, bool isDashing, float unit = 1);
+// What is far above the picture's middle pulls it up twice as strongly.
+float PullUp(float followed, float camera, float unit = 1);
+
+struct Hold {
+    Vec2 at;
+    float boost = 1; // how much faster the camera follows in the next frame
+};
+Hold HoldHero(Vec2 at, Vec2 hero, float aspect, float unit = 1); // in the picture
+Vec2 KeepInside(Vec2 at, Vec2 lowest, Vec2 highest, float halfHeight, float aspect, float xOffset);
+
+struct Borders {
+    Vec2 lowest, highest;
+};
+// `edges` says which edges of the page a room touches, as -1, 0 or 1: there a little more of the paper is seen.
+Borders BordersOf(const Rect& box, float distance, Vec2 edges, int baseDistance);
+float EaseDistance(float from, float to, float timer, float length);
+}

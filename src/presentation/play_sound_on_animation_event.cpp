@@ -1,0 +1,15 @@
+#include "common/forwarders.h"
+#include "presentation/sound_trigger.h"
+
+// A sound at a certain moment of an animation.
+class PlaySoundOnAnimationEvent : public Component, public IAnimationEventListener {
+public:
+    std::string nameOfEvent;
+    Ref<SoundTrigger> soundTrigger;
+    FIELDS(nameOfEvent, soundTrigger)
+
+    void ReceiveEvent(const std::string& eventName) override {
+        if (eventName == nameOfEvent) soundTrigger->Play(Object());
+    }
+};
+COMPONENT(PlaySoundOnAnimationEvent)

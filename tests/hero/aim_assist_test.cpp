@@ -1,0 +1,51 @@
+#include "hero/aim_assist.h"
+
+#include <gtest/gtest.h>
+
+using namespace aim_assist;
+
+namespace {
+TEST(AimAssistTest, TheConeDependsOnTheSettingAndTheRoom) {
+    struct Case {
+        Mode mode;
+        bool isStickIdle, hasBoss, isLockFresh;
+        float degrees;
+    };
+    const Case cases[] = {
+        {Mode::High, false, false, false, 35}, {Mode::Medium, false, false, false, 25},
+        {Mode::Low, true, false, false, 10},   {Mode::Full, false, false, false, 35},
+        {Mode::Full, true, false, false, 360}, {Mode::High, false, true, false, 61.25f},
+        {Mode::Low, false, false, true, 360},
+    };
+    for (const Case& one : cases) EXPECT_EQ(Cone(one.mode, one.isStickIdle, one.hasBoss, one.isLockFresh), one.degrees);
+    EXPECT_FALSE(IsInReach(4.9f, false));
+    EXPECT_TRUE(IsInReach(55, false));
+    EXPECT_FALSE(IsInReach(56, false));
+    EXPECT_TRUE(IsInReach(100, true));
+}
+
+TEST(AimAssistTest, TheBestTargetHasTheLowestScore) {
+    const Shot clear{10, 5}, near{6, 5}, wide{10, 20};
+    Shot covered = clear, lock = clear, dead = wide, deadCrate = wide;
+    covered.isCovered = covered.isLock = lock.isLock = true;
+    dead.isCovered = dead.isDeadLock = deadCrate.isCovered = deadCrate.isDeadLock = deadCrate.isBreakable = true;
+    for (Mode mode : {Mode::High, Mode::Full}) {
+        EXPECT_LT(Score(mode, near), Score(mode, clear));
+        EXPECT_LT(Score(mode, clear), Score(mode, wide));
+        EXPECT_LT(Score(mode, clear), Score(mode, covered));
+        EXPECT_GT(Score(mode, deadCrate), Score(mode, clear));
+    }
+    EXPECT_LT(Score(Mode::High, dead), Score(Mode::High, near)); // the aim rests a moment where the enemy died
+    EXPECT_LT(Score(Mode::Full, lock), Score(Mode::Full, clear));
+    EXPECT_EQ(Score(Mode::High, lock), 100050);
+    EXPECT_EQ(Score(Mode::Full, clear), 10 * 2005 + 100000);
+}
+
+TEST(AimAssistTest, TheAimTurnsTheShortWay) {
+    const Vec2 turned = Turn({0, 1}, {-2, 0}, kPi / 4, 0.5f);
+    EXPECT_NEAR(turned.Angle(), 135, 0.01f);
+    EXPECT_NEAR(turned.Length(), 1.5f, 0.001f);
+    EXPECT_NEAR(Turn({1, 0}, {0, -1}, 10, 10).y, -1, 0.001f);
+    EXPECT_EQ(Turn({}, {1, 0}, 1, 0.25f), Vec2(0.25f, 0));
+}
+}
