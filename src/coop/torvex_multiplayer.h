@@ -97,6 +97,7 @@ public:
     static bool IsPlayerNameInvalid(const PlatformerCharacter2D& player);
     bool TemporarilyBlockInOnlineCoOp() const { return multiplayerMode != MultiplayerMode::Local; }
 
+    void UpdateLobbyStatus() {} // lets others see how far an open room is
     void EndCurrentSession(); // also of the heroes' items
     void DisconnectPlayer(int playerIndex, bool showDisconnectedNotification);
     void ConnectionLost();

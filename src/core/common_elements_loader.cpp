@@ -3,6 +3,7 @@
 #include "combat/player_weapon_controller.h"
 #include "common/backdrops.h"
 #include "common/world_prefab_reference.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/asset_bundle_loader.h"
 #include "core/build_version.h"
 #include "core/game_master.h"
@@ -43,9 +44,9 @@ struct Caption {
     std::string_view language, text;
 };
 constexpr Caption kCaptions[] = {
-    {"pl", "Wczytywanie..."}, {"zh-TW", "載入中……"}, {"zh-HK", "載入中……"}, {"zh", "加载中……"},
-    {"fr", "Chargement..."},  {"de", "Lädt\u00a0…"}, {"es", "Cargando..."}, {"ru", "Загрузка..."},
-    {"ko", "로드 중..."},     {"ja", "読み込み中…"}, {"", "Loading..."},
+    {"pl", "Wczytywanie..."}, {"zh-TW", "載入中……"},   {"zh-HK", "載入中……"}, {"zh-MO", "載入中……"},
+    {"zh", "加载中……"},       {"fr", "Chargement..."}, {"de", "Lädt\u00a0…"}, {"es", "Cargando..."},
+    {"ru", "Загрузка..."},    {"ko", "로드 중..."},    {"ja", "読み込み中…"}, {"", "Loading..."},
 };
 
 // Epilogue pages beyond the first have no scene of their own; the last pages of a comic book share one.
@@ -227,7 +228,10 @@ void CommonElementsLoader::ShowLogo() {
 }
 
 void CommonElementsLoader::Init() {
-    if (IsInMenu()) return;
+    if (IsInMenu()) {
+        if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->UpdateLobbyStatus();
+        return;
+    }
     Ref<World> world = World::FindInstance();
     int worldIndex = world ? world->worldIndex : AssetBundleLoader::WorldOf(Scenes::Active().name);
     if (!World::additiveElementsLoaded || !IsWorldSceneThere(worldIndex) || !GameMaster::loadingAllLevels) {
@@ -266,6 +270,7 @@ void CommonElementsLoader::Restart() {
         if (Ref<HeadRotation> head = hero->GetComponentInChildren<HeadRotation>(true)) head->LevelStart();
     }
     if (IsInMenu()) {
+        GameMaster::SetPresence(GameData::Presence::Menu);
         master.SetGameState(GameMaster::GameState::MainMenu);
         master.musicManager->Reset();
         master.musicManager->menuStatus = MusicManager::MenuStatus::Active;

@@ -51,7 +51,7 @@ public:
           easyGlobalGameSpeedValue = 0;
     float worldDamageScaling = 2, coopBossHealthModifier = 2;
 
-    Ref<SceneObject> controlRemapper, rgbLightingManager, lightingEventsManager;
+    Ref<SceneObject> controlRemapper;
     Ref<Component> moveBackgroundAccordingToLevelHeight;
     Asset<Material> flashedMaterial; // of whoever was just hit
     std::vector<Ref<FlyingAgent>> flyingAgentsOnLevel;
@@ -74,14 +74,14 @@ public:
     Ref<AndroidInput> androidInput; // the controls on a touch screen
     std::shared_ptr<OnlineRequestsModule> onlineRequests;
     std::map<int, float> joystickVibrationValues; // how strongly a joystick rumbles now, by its id
+    // What the design's builds differ in. Keys, mouse and pads work whatever these say.
     static constexpr bool IsXboxOne = false, IsWindows = false, IsLinux = false, IsOSX = false, IsStandalone = false,
                           IsDRMFree = false, IsGOG = false, IsPS4 = false, IsSwitch = false,
                           IsTouchScreenPlatform = true;
     static inline bool IsSafeArea90Required = false;
     FIELDS(ambientPlayer, controllerManager, easyEnemiesGlobalHealth, easyDamageReduction, easyHealingValue,
-           easyGlobalGameSpeedValue, worldDamageScaling, controlRemapper, rgbLightingManager, lightingEventsManager,
-           moveBackgroundAccordingToLevelHeight, flashedMaterial, pathFindingTemplate, priceIconSprites,
-           inputEventSystem, priceIconSpriteJapan, androidInput)
+           easyGlobalGameSpeedValue, worldDamageScaling, controlRemapper, moveBackgroundAccordingToLevelHeight,
+           flashedMaterial, pathFindingTemplate, priceIconSprites, inputEventSystem, priceIconSpriteJapan, androidInput)
 
     void SetGameState(GameState targetGameState); // a friend who plays online is told
     GameState GetGameState() const { return gameState; }
