@@ -4,8 +4,8 @@
 #include "engine/audio/sound.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
-#include "engine/data/texts.h"
 #include "engine/data/preferences.h"
+#include "engine/data/texts.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
 #include "engine/net/network.h"
@@ -88,8 +88,11 @@ void Engine::Frame(float seconds) {
     Animators::Advance();
     LifeCycle::RunStarts();
     LifeCycle::RunPass(ClassInfo::kLateUpdate);
-    LifeCycle::RunStarts();
-    LifeCycle::RunDestructions();
+    // Twice: what a destroyed thing leaves behind starts before it is seen, and may want to go again.
+    for (int i = 0; i < 2; ++i) {
+        LifeCycle::RunStarts();
+        LifeCycle::RunDestructions();
+    }
     Animators::ShowNew();
     Sound::Update();
     Renderer::Draw();

@@ -1,3 +1,4 @@
+#include "allocations.h"
 #include "engine/engine.h"
 #include "engine/log.h"
 #include "engine/scenes/scene.h"
@@ -44,6 +45,16 @@ public:
     FIELDS(extra)
 };
 COMPONENT(EarlyRecorder, Order{-5})
+
+class Flicker : public Component {
+public:
+    int frames = 0;
+    void Update() override { ++frames; }
+};
+COMPONENT(Flicker)
+
+class LateFlicker : public Flicker {};
+COMPONENT(LateFlicker, Order{5})
 
 class LifeCycleTest : public testing::Test {
 protected:
@@ -169,7 +180,7 @@ TEST_F(LifeCycleTest, AnErrorIsLoggedWithItsPlaceAndTheFrameGoesOn) {
     ListenToLog([&](LogLevel, const std::string& text) { message = text; });
     Engine::Frame(0.02f);
     StopListeningToLog();
-    EXPECT_EQ(message, "a: Recorder in Update: used an empty reference to a {anonymous}::Recorder");
+    EXPECT_EQ(message, "a: Recorder in Update: used an empty reference to a Recorder");
     EXPECT_EQ(steps.back(), "b late");
 }
 
@@ -196,5 +207,132 @@ TEST_F(LifeCycleTest, FixedStepsFollowTheCarriedTimeToTheNearestCount) {
     EXPECT_EQ(Time::Delta(), 0);
     Time::SetScale(1);
     EXPECT_EQ(Time::BeginFrame(9), 17); // a hitch counts as 0.35 s
+}
+
+TEST_F(LifeCycleTest, WhatIsDestroyedWhileOthersGoIsNotForgotten) {
+    Ref<Recorder> a = Make("a"), b = Make("b"), c = Make("c");
+    for (const Ref<Recorder>& each : {a, b, c}) each->Object().SetActive(true);
+    a->react = [&](const std::string& step) {
+        if (step == "destroyed") DestroyComponent(b);
+    };
+    b->react = [&](const std::string& step) {
+        if (step == "destroyed") Destroy(c->Object());
+    };
+    Destroy(a->Object());
+    Destroy(a->Object());
+    EXPECT_EQ(FindAll<Recorder>().size(), 2u);
+    Engine::Frame(0.02f);
+    EXPECT_FALSE(b);
+    EXPECT_FALSE(c);
+    EXPECT_TRUE(FindObject("b"));
+}
+
+TEST_F(LifeCycleTest, SearchResultsMayBeDestroyedOneByOne) {
+    Ref<Recorder> top = Make("top");
+    for (int i = 0; i < 5; ++i) Make("child", top->Object())->Object().SetActive(true);
+    top->Object().SetActive(true);
+    for (const Ref<Recorder>& each : FindAll<Recorder>())
+        if (each) DestroyNow(each->Object());
+    EXPECT_TRUE(FindAll<Recorder>(Inactive::Include).empty());
+    Ref<Recorder> late = Make("late");
+    Destroy(late->Object(), 0.05f); // counts although it is inactive
+    for (int i = 0; i < 2; ++i) Engine::Frame(0.02f);
+    EXPECT_TRUE(late);
+    Engine::Frame(0.02f);
+    EXPECT_FALSE(late);
+}
+
+// Whatever a step does to its own object: on and off alternate, and nothing comes after the end.
+TEST_F(LifeCycleTest, AnObjectMaySwitchItselfOffInAnyStep) {
+    for (const char* moment : {"created", "enabled", "start", "update", "late", "disabled"})
+        for (const char* deed : {"off", "off and on", "away", "now away", "below another"}) {
+            Ref<Recorder> a = Make("a"), other = Make("off");
+            Ref<SceneObject> object = a->Object();
+            int on = 0;
+            bool isOver = false;
+            a->react = [&, did = false](const std::string& step) mutable {
+                EXPECT_FALSE(isOver) << moment << ", " << deed;
+                on += step == "enabled" ? 1 : step == "disabled" ? -1 : 0;
+                EXPECT_TRUE(on == 0 || on == 1) << moment << ", " << deed;
+                EXPECT_TRUE(step != "update" || on == 1) << moment << ", " << deed;
+                isOver = step == "destroyed";
+                if (step != moment || std::exchange(did, true)) return;
+                std::string what = deed;
+                if (what.starts_with("off")) object->SetActive(false);
+                if (what == "off and on") object->SetActive(true);
+                if (what == "away") Destroy(object);
+                if (what == "now away") DestroyNow(object);
+                if (what == "below another") object->SetParent(other->Object());
+            };
+            object->SetActive(true);
+            for (int i = 0; i < 3; ++i) Engine::Frame(0.02f);
+            for (int i = 0; i < 2 && object; ++i) object->SetActive(false); // once more if it insists
+            Engine::Frame(0.02f);
+            EXPECT_EQ(on, 0) << moment << ", " << deed;
+            if (object) DestroyNow(object);
+            Engine::Frame(0.02f);
+        }
+}
+
+TEST_F(LifeCycleTest, RoutinesEndWithTheirWriterAtOnce) {
+    Ref<Recorder> writer = Make("writer"), host = Make("host");
+    writer->Object().SetActive(true);
+    host->Object().SetActive(true);
+    RoutineId routine = host->StartRoutine(writer->Count(9));
+    RoutineId own = host->StartRoutine(host->Count(9));
+    EXPECT_TRUE(Routines::IsRunning(routine));
+    DestroyNow(Ref<Component>(writer));
+    EXPECT_FALSE(Routines::IsRunning(routine));
+    EXPECT_TRUE(Routines::IsRunning(own));
+    host->react = [&](const std::string& step) {
+        if (step == "update") host->StopRoutine(own);
+    };
+    Engine::Frame(0.02f);
+    EXPECT_FALSE(Routines::IsRunning(own));
+}
+
+TEST_F(LifeCycleTest, RepeatedCallsCatchUpWithTheFrame) {
+    Ref<Recorder> a = Make("a");
+    a->Object().SetActive(true);
+    int calls = 0, last = 0;
+    a->CallRepeatedly(0, 0.00125f, [&] { ++calls; });
+    a->CallRepeatedly(0, 0.001f, [&] {
+        if (++last == 5) a->Object().SetActive(false);
+    });
+    Engine::Frame(0.02f);
+    EXPECT_EQ(calls, 17); // the first at once
+    EXPECT_EQ(last, 5);
+    Engine::Frame(0.02f);
+    EXPECT_EQ(calls, 17);
+}
+
+TEST_F(LifeCycleTest, PassesFollowTheOrderOfTheScene) {
+    Ref<Recorder> a = Make("a"), b = Make("b"), c = Make("c");
+    for (const Ref<Recorder>& each : {a, b, c}) each->Object().SetActive(true);
+    Engine::Frame(0.02f);
+    a->Object().SetParent(c->Object());
+    b->Object().SetSiblingIndex(5);
+    Take();
+    Engine::Frame(0.02f);
+    EXPECT_EQ(Take(), (Steps{"c update", "a update", "b update", "c late", "a late", "b late"}));
+    EXPECT_EQ(FindAll<Recorder>(), (std::vector<Ref<Recorder>>{c, a, b}));
+}
+
+TEST_F(LifeCycleTest, SwitchingOnAndOffAsksForNoMemory) {
+    std::vector<Ref<SceneObject>> objects;
+    for (int i = 0; i < 100; ++i) {
+        objects.push_back(SceneObject::Make("spark"));
+        SceneObject::Make("light", objects.back())->AddComponent<Flicker>();
+        objects.back()->AddComponent<LateFlicker>();
+    }
+    auto frame = [&] {
+        for (const Ref<SceneObject>& object : objects) object->SetActive(false);
+        for (const Ref<SceneObject>& object : objects) object->SetActive(true);
+        Engine::Frame(0.02f);
+    };
+    for (int i = 0; i < 3; ++i) frame();
+    size_t before = Allocations();
+    frame();
+    EXPECT_EQ(Allocations(), before);
 }
 }

@@ -1,4 +1,5 @@
 #include "allocations.h"
+#include "engine/data/files.h"
 #include "engine/engine.h"
 #include "engine/log.h"
 #include "engine/render/atlas_file.h"
@@ -251,6 +252,13 @@ TEST_F(RenderTest, SpritesComeFromAtlases) {
     EXPECT_EQ(Picture().At(6, 6), "0 255 0");
     EXPECT_EQ(tip->GetTexture()->width, 32);
     Workers::Finish();
+
+    // A damaged one is seen, too.
+    std::string bytes = ReadFile(path).value();
+    std::fill(bytes.end() - 40, bytes.end(), 'x');
+    WriteFile(path, bytes);
+    Atlases::SetFullSize(false);
+    EXPECT_EQ(Picture().At(5, 11), "255 0 255");
     std::filesystem::remove(path);
 }
 

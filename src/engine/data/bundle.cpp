@@ -171,7 +171,8 @@ std::optional<std::string> Bundles::Read(std::string_view kind, std::string_view
     file.read(packed.data(), std::streamsize(packed.size()));
     size_t size = ZSTD_decompress(bytes.data(), bytes.size(), packed.data(), packed.size());
     if (!file || size != entry->size || Checksum(bytes) != entry->checksum) {
-        LogError("The ", kind, " '", name, "' in ", bundle->path, " is damaged.");
+        if (FirstTime(Join("damaged ", kind, name, bundle->path)))
+            LogError("The ", kind, " '", name, "' in ", bundle->path, " is damaged.");
         return std::nullopt;
     }
     return bytes;

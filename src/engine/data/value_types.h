@@ -111,10 +111,7 @@ template <class T> struct Traits<Ref<T>> {
     static ValueType Type() {
         ValueType type = Describe<Ref<T>>(ValueType::Kind::Reference, std::string(TypeName<T>()), false);
         type.copy = [](void* to, const void* from) {
-            const auto& original = *static_cast<const Ref<T>*>(from);
-            Thing* owner = original.Owner();
-            auto& target = *static_cast<Ref<T>*>(to);
-            target = owner && owner->copy ? Ref<T>::Trusted(owner->copy) : original;
+            *static_cast<Ref<T>*>(to) = static_cast<const Ref<T>*>(from)->InCopy();
         };
         return type;
     }

@@ -337,7 +337,7 @@ void Input::Start() {
     controllers.push_back(std::make_unique<Controller>(ControllerType::Custom, 0, "Touch controls", "Touch screen"));
     for (int i : {0, 1}) players.push_back(std::make_unique<InputPlayer>(i));
     for (const auto& controller : controllers) players[0]->Add(*controller);
-    SetActions(Bundles::Has("list", "actions") ? Bundles::ReadJson("list", "actions").value_or(Json())
+    SetActions(Bundles::Has("list", "actions") ? Bundles::ReadJson("list", "actions").value_or(Json::object())
                                                : Json::object());
 }
 

@@ -135,7 +135,7 @@ std::vector<std::unique_ptr<Component>> componentGraves;
 
 void LifeCycle::Refresh(SceneObject& object) {
     bool should = object.activeSelf_ && (!object.parent_ || object.parent_->active_);
-    if (should == object.active_ || (should && object.doomed_)) return;
+    if (should == object.active_ || (should && (object.doomed_ || object.scene_->isLeaving))) return;
     if (object.scene_->isTemplates) { // templates only remember their switches
         object.active_ = should;
         for (const auto& child : object.children_) Refresh(*child);
@@ -167,8 +167,9 @@ void LifeCycle::Activate(std::span<SceneObject* const> roots) {
         component.live_ = true;
         Guard(&component, "GoLive", [&] { component.GoLive(); });
     }
-    std::stable_sort(components.begin(), components.end(),
-                     [](Component* a, Component* b) { return a->Class().order < b->Class().order; });
+    auto hasLowerNumber = [](Component* a, Component* b) { return a->Class().order < b->Class().order; };
+    if (!std::is_sorted(components.begin(), components.end(), hasLowerNumber))
+        std::sort(components.begin(), components.end(), StepList::Before);
     // An earlier one may have switched off or destroyed a later one.
     for (size_t i = 0; i < components.size(); ++i)
         if (Exists(*components[i]) && components[i]->object_->active_) SwitchOn(*components[i]);
@@ -199,33 +200,32 @@ void LifeCycle::SwitchOff(Component& component) {
     Guard(&component, "Disabled", [&] { component.Disabled(); });
 }
 
-void LifeCycle::Deactivate(SceneObject& top) {
+void LifeCycle::MarkInactive(SceneObject& object, std::vector<Component*>& components) {
+    object.active_ = false;
+    for (const auto& component : object.components_) components.push_back(component.get());
+    for (const auto& child : object.children_)
+        if (child->active_) MarkInactive(*child, components);
+}
+
+void LifeCycle::Deactivate(SceneObject& object) {
     Scratch scratch;
     std::vector<Component*>& components = scratch.list;
-    std::vector<SceneObject*> objects{&top};
-    for (size_t i = 0; i < objects.size(); ++i) {
-        objects[i]->active_ = false;
-        for (const auto& child : objects[i]->children_)
-            if (child->active_) objects.push_back(child.get());
-    }
-    std::sort(objects.begin(), objects.end(), [](auto* a, auto* b) { return a->sceneOrder_ < b->sceneOrder_; });
-    for (SceneObject* object : objects)
-        for (const auto& component : object->components_) components.push_back(component.get());
+    MarkInactive(object, components);
 
     ++disabling;
     for (size_t i = 0; i < components.size(); ++i) SwitchOff(*components[i]);
-    for (SceneObject* object : objects) Routines::StopAllOn(*object);
+    Routines::StopOrphans();
     for (size_t i = 0; i < components.size(); ++i) {
         Component& component = *components[i];
         if (!component.live_) continue;
         component.live_ = false;
         Guard(&component, "GoDark", [&] { component.GoDark(); });
     }
-    if (--disabling > 0) return;
+    if (--disabling > 0 || postponed.empty()) return;
     std::vector<Ref<SceneObject>> waiting;
     waiting.swap(postponed);
-    for (const Ref<SceneObject>& object : waiting)
-        if (object) Refresh(*object);
+    for (const Ref<SceneObject>& each : waiting)
+        if (each) Refresh(*each);
 }
 
 void LifeCycle::Attached(Component& component) {
@@ -299,6 +299,7 @@ void LifeCycle::TakeApart(SceneObject& object) {
         for (const auto& child : objects[i]->children_) objects.push_back(child.get());
     }
     objectGraves.push_back(std::move(self));
+    Routines::StopOrphans();
 }
 
 void LifeCycle::TakeApart(Component& component) {
@@ -317,6 +318,14 @@ void LifeCycle::TakeApart(Component& component) {
     auto place = std::find_if(all.begin(), all.end(), [&](const auto& each) { return each.get() == &component; });
     componentGraves.push_back(std::move(*place));
     all.erase(place);
+    Routines::StopOrphans();
+}
+
+void LifeCycle::TakeAllApart(Scene& scene) {
+    // The last steps of objects may put new ones beside them: those never run, and go as well.
+    scene.isLeaving = true;
+    while (!scene.roots_.empty()) TakeApart(*scene.roots_.front());
+    scene.isLeaving = false;
 }
 
 void LifeCycle::RunStarts() {
@@ -356,10 +365,15 @@ void LifeCycle::RunDestructions() {
         return true;
     });
     // Destroying one thing may ask for the destruction of others.
-    for (size_t i = 0; i < doomedComponents.size(); ++i)
-        if (Ref<Component> component = doomedComponents[i]) TakeApart(*component);
-    for (size_t i = 0; i < doomedObjects.size(); ++i)
-        if (Ref<SceneObject> object = doomedObjects[i]) TakeApart(*object);
+    for (size_t components = 0, objects = 0; true;) {
+        if (components < doomedComponents.size()) {
+            if (Ref<Component> component = doomedComponents[components++]) TakeApart(*component);
+        } else if (objects < doomedObjects.size()) {
+            if (Ref<SceneObject> object = doomedObjects[objects++]) TakeApart(*object);
+        } else {
+            break;
+        }
+    }
     doomedComponents.clear();
     doomedObjects.clear();
 }

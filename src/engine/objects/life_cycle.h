@@ -20,6 +20,7 @@ public:
     static void DoomLater(Thing& thing, float delay);
     static void TakeApart(SceneObject& object);
     static void TakeApart(Component& component);
+    static void TakeAllApart(Scene& scene);
 
     static void RunStarts();
     static void RunPass(ClassInfo::Steps step);
@@ -34,4 +35,5 @@ public:
 
 private:
     static void MarkActive(SceneObject& object, std::vector<Component*>& components);
+    static void MarkInactive(SceneObject& object, std::vector<Component*>& components);
 };

@@ -11,7 +11,9 @@
 template <class T> constexpr std::string_view TypeName() {
     constexpr std::string_view whole = __PRETTY_FUNCTION__;
     constexpr size_t from = whole.find("T = ") + 4;
-    return whole.substr(from, whole.find_first_of(";]", from) - from);
+    constexpr std::string_view name = whole.substr(from, whole.find_first_of(";]", from) - from);
+    constexpr std::string_view kLocal = "{anonymous}::"; // to one file
+    return name.starts_with(kLocal) ? name.substr(kLocal.size()) : name;
 }
 
 // Thrown by game objects that are misused; the engine logs it with the object's path and plays on.
@@ -86,6 +88,15 @@ public:
 
     // The component or object behind it, for comparing references of different types.
     Thing* Owner() const { return *this ? things::all[slot_] : nullptr; }
+    // The same part of that one's double, where there is one.
+    Ref InCopy() const {
+        Thing* owner = Owner();
+        if (!owner || !owner->copy) return *this;
+        ptrdiff_t offset = reinterpret_cast<char*>(pointer_) - reinterpret_cast<char*>(owner);
+        return Ref(reinterpret_cast<T*>(reinterpret_cast<char*>(owner->copy) + offset), *owner->copy);
+    }
+    // Stays the same when the thing goes, as containers need it.
+    size_t Hash() const { return size_t(slot_) | size_t(generation_) << 32; }
     template <class U> bool operator==(const Ref<U>& other) const { return Owner() == other.Owner(); }
     bool operator==(std::nullptr_t) const { return !*this; }
     bool operator==(const Thing* thing) const { return Owner() == thing; }
@@ -97,5 +108,5 @@ private:
 };
 
 template <class T> struct std::hash<Ref<T>> {
-    size_t operator()(const Ref<T>& ref) const { return std::hash<const void*>()(ref.Owner()); }
+    size_t operator()(const Ref<T>& ref) const { return ref.Hash(); }
 };

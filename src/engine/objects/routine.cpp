@@ -12,7 +12,6 @@ struct Run {
     std::coroutine_handle<Routine::promise_type> handle; // none for a timed call
     std::function<void()> call;
     Ref<Component> host; // it was started on this one
-    Thing* object;       // and so belongs to this one's object
     uint32_t writerSlot = 0, writerGeneration = 0;
     double due = 0, period = 0;
     uint64_t since = 0; // the pass and the frame in which its wait began
@@ -27,8 +26,9 @@ uint64_t lastNumber = 0, pass = 0;
 std::array<std::vector<void*>, 32> freeFrames; // by size, in steps of 64 bytes
 constexpr size_t kFrameStep = 64;
 
-bool WriterIsGone(const Run& run) {
-    return run.writerSlot && !things::Exists(run.writerSlot, run.writerGeneration);
+bool IsOrphan(const Run& run) {
+    return !run.host || !run.host->Object().IsActive() ||
+           (run.writerSlot && !things::Exists(run.writerSlot, run.writerGeneration));
 }
 
 void End(Run& run) {
@@ -48,7 +48,7 @@ void Step(Run& run) {
         Guard(run.host.Get(), "a timed call", run.call);
     }
     run.running = false;
-    if (run.ended || (run.handle && run.handle.done()) || !run.host || !run.host->Object().IsActive()) return End(run);
+    if (run.ended || (run.handle && run.handle.done()) || IsOrphan(run)) return End(run);
     if (!run.handle) return;
     const Wait& wait = run.handle.promise().wait;
     run.since = pass;
@@ -97,14 +97,14 @@ void Routine::promise_type::operator delete(void* frame, size_t size) {
 RoutineId Routines::Start(Component& host, Routine routine) {
     auto handle = std::exchange(routine.handle_, nullptr);
     auto& promise = handle.promise();
-    runs.push_back({++lastNumber, handle, nullptr, host, &host.Object(), promise.writerSlot, promise.writerGeneration});
+    runs.push_back({++lastNumber, handle, nullptr, host, promise.writerSlot, promise.writerGeneration});
     RoutineId id{lastNumber};
     Step(runs.back());
     return id;
 }
 
 RoutineId Routines::Call(Component& host, float firstAfter, float period, std::function<void()> call) {
-    runs.push_back({++lastNumber, nullptr, std::move(call), host, &host.Object()});
+    runs.push_back({++lastNumber, nullptr, std::move(call), host});
     runs.back().due = Time::GameNow() + firstAfter;
     runs.back().period = period;
     return {lastNumber};
@@ -126,9 +126,9 @@ void Routines::StopAllOf(const Component& host) {
         if (!run.ended && run.host == &host) End(run);
 }
 
-void Routines::StopAllOn(const Thing& object) {
-    for (Run& run : runs)
-        if (!run.ended && run.object == &object) End(run);
+void Routines::StopOrphans() {
+    for (size_t i = 0; i < runs.size(); ++i) // what goes with a routine may start another one
+        if (!runs[i].ended && IsOrphan(runs[i])) End(runs[i]);
 }
 
 void Routines::Resume(Wait::Kind now) {
@@ -136,7 +136,7 @@ void Routines::Resume(Wait::Kind now) {
     size_t count = runs.size(); // what is started from here on has just run up to its first wait
     for (size_t i = 0; i < count; ++i) {
         Run& run = runs[i];
-        if (!run.ended && (!run.host || WriterIsGone(run))) End(run);
+        if (!run.ended && IsOrphan(run)) End(run);
         while (!run.ended && IsDue(run, now)) {
             if (!run.handle) {
                 if (run.period > 0)

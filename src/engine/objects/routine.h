@@ -61,8 +61,9 @@ public:
         std::exception_ptr error;
 
         promise_type() = default;
+        // Asked for by what it can do: the compiler hands in a type that counts as derived from nothing.
         template <class Self, class... Parameters>
-        requires std::derived_from<Self, Thing>
+        requires requires(Self& self) { self.Slot(), self.Generation(); }
         explicit promise_type(Self& self, Parameters&...)
             : writerSlot(self.Slot()), writerGeneration(self.Generation()) {}
 
@@ -108,7 +109,7 @@ public:
     static RoutineId Call(Component& host, float firstAfter, float period, std::function<void()> call);
     static void Stop(RoutineId routine);
     static void StopAllOf(const Component& host);
-    static void StopAllOn(const Thing& object); // started on any component of the object
+    static void StopOrphans(); // those whose object is off, and those whose host or writer is gone
     static bool IsRunning(RoutineId routine);
     static void Resume(Wait::Kind pass); // NextFrame for the pass after the updates, EndOfFrame, FixedStep
     static void Clear();

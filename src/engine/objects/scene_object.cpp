@@ -27,8 +27,9 @@ struct SceneOrder {
     }
     static size_t IndexOf(SceneObject& object) {
         List& list = Siblings(object);
-        size_t i = 0;
-        while (list[i].get() != &object) ++i;
+        size_t i = list.size(); // mostly it has just been appended
+        while (list[--i].get() != &object) {
+        }
         return i;
     }
     static uint64_t Last(const SceneObject& object) {
@@ -78,7 +79,8 @@ void LifeCycle::NumberObjects(Scene& scene) {
 }
 
 void LifeCycle::MoveToScene(SceneObject& root, Scene& scene) {
-    if (scene.isTemplates && root.active_) Deactivate(root);
+    if (scene.isTemplates != root.scene_->isTemplates && root.active_) Deactivate(root);
+    ++parentChanges;
     SceneOrder::List& from = SceneOrder::Siblings(root);
     auto place = from.begin() + static_cast<ptrdiff_t>(SceneOrder::IndexOf(root));
     std::unique_ptr<SceneObject> self = std::move(*place);
@@ -142,6 +144,8 @@ void SceneObject::SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacem
         throw GameError(Join(Path(), " can't be put below itself"));
     Placement before = World();
     ++parentChanges;
+    // What becomes part of a template stops running, and the other way round.
+    if (target && target->scene_->isTemplates != scene_->isTemplates && active_) LifeCycle::Deactivate(*this);
 
     SceneOrder::List& from = SceneOrder::Siblings(*this);
     auto place = from.begin() + static_cast<ptrdiff_t>(SceneOrder::IndexOf(*this));
@@ -318,9 +322,12 @@ void TakeMovedObjects(std::vector<SceneObject*>& moved) {
 class CopyPass {
 public:
     static std::unique_ptr<SceneObject> Copy(SceneObject& original) {
+        struct Cleanup {
+            SceneObject& original;
+            ~Cleanup() { Forget(original); }
+        } cleanup{original};
         std::unique_ptr<SceneObject> copy = Double(original, nullptr);
         Fill(original);
-        Forget(original);
         return copy;
     }
 

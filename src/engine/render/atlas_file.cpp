@@ -65,6 +65,6 @@ std::optional<std::string> AtlasFile::ReadPixels(std::string_view name, bool ful
     std::optional<std::string> half = Bundles::Read("atlas half", name);
     if (!half || !fullSize || !Bundles::Has("atlas full", name)) return half;
     std::optional<std::string> full = Bundles::Read("atlas full", name);
-    if (full) *full += *half;
-    return full;
+    if (!full) return half;
+    return *full += *half;
 }

@@ -115,6 +115,12 @@ void TellCameras() {
         if (camera) camera->whenDrawn.Call();
 }
 
+void ReadSize() {
+    SDL_GL_GetDrawableSize(window, &width, &height);
+    width = std::max(width, 1); // a window that is folded away has no size
+    height = std::max(height, 1);
+}
+
 std::chrono::steady_clock::duration FrameLength(int framesPerSecond) {
     return std::chrono::steady_clock::duration(std::chrono::seconds(1)) / framesPerSecond;
 }
@@ -148,7 +154,9 @@ void Renderer::Start(int newWidth, int newHeight, bool withWindow) {
     isUnable = isVsync = false;
     ForgetMaterials();
     SeedParticles(Engine::Options().seed);
-    if (hasWindow && MakeContext()) SetVsync(true);
+    if (!hasWindow) return;
+    if (!MakeContext()) throw GameError("The game needs OpenGL ES 3 to show its pictures.");
+    SetVsync(true);
 }
 
 void Renderer::Stop() {
@@ -165,7 +173,7 @@ void Renderer::Stop() {
 
 void Renderer::Draw() {
     if (hasWindow && context) {
-        SDL_GL_GetDrawableSize(window, &width, &height);
+        ReadSize();
         Atlases::Upload();
         DrawAll(nullptr);
         SDL_GL_SwapWindow(window);
@@ -233,7 +241,7 @@ void Renderer::SetScreen(int newWidth, int newHeight, bool fullScreen) {
         SDL_SetWindowDisplayMode(window, &nearest);
     SDL_SetWindowFullscreen(window, fullScreen ? SDL_WINDOW_FULLSCREEN : 0);
     if (!fullScreen) SDL_SetWindowSize(window, newWidth, newHeight);
-    SDL_GL_GetDrawableSize(window, &width, &height);
+    ReadSize();
 }
 
 bool Renderer::IsFullScreen() {

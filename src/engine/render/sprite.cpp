@@ -11,7 +11,7 @@ struct Atlas {
     std::string name;
     int width = 0, height = 0; // of the full size
     Ref<Texture> texture;
-    enum { Out, Reading, Uploading, Ready } state = Out;
+    enum { Out, Reading, Uploading, Ready, Damaged } state = Out;
     std::string pixels; // until they are on the graphics card
     int levels = 0, level = 0, row = 0;
     size_t sent = 0;
@@ -78,7 +78,12 @@ void ReadNewAtlases() {
 }
 
 void Arrive(Atlas& atlas, std::optional<std::string>& pixels) {
-    if (!pixels) return; // was logged; its sprites stay invisible
+    if (!pixels) {
+        atlas.state = Atlas::Damaged;
+        for (auto& [name, sprite] : sprites)
+            if (sprite->atlas == &atlas) sprite->uv = {0, 0, 1, 1}; // of what stands in for it
+        return;
+    }
     int shift = pixels->size() < size_t(atlas.width) * size_t(atlas.height) * 4 ? 1 : 0;
     atlas.levels = AtlasFile::kSizes - shift;
     atlas.texture = Texture::MakeUnfilled(atlas.width >> shift, atlas.height >> shift);
@@ -171,20 +176,25 @@ const Sprite* Sprite::Make(std::string_view name, const Ref<Texture>& texture, V
     return &sprite;
 }
 
+static Texture* Checkers() {
+    if (!checkers) {
+        constexpr uint8_t kPixels[] = {255, 0, 255, 255, 0, 0, 0, 255, 0, 0, 0, 255, 255, 0, 255, 255};
+        checkers = Texture::Make(2, 2, kPixels);
+    }
+    return checkers.Get();
+}
+
 Texture* Sprite::GetTexture() const {
     if (atlas) {
         if (atlas->state != Atlas::Ready) isPatient ? Finish(*atlas) : Begin(*atlas);
+        if (atlas->state == Atlas::Damaged) return Checkers(); // the damage was told when it was read
         return atlas->state == Atlas::Ready ? atlas->texture.Get() : nullptr;
     }
     if (texture) return texture.Get();
     // Told only now, because a sprite may be asked for before its bundle is open.
     if (FirstTime(Join("sprite ", name)))
         LogError("There is no sprite '", name, "'; a checkered square stands in for it.");
-    if (!checkers) {
-        constexpr uint8_t kPixels[] = {255, 0, 255, 255, 0, 0, 0, 255, 0, 0, 0, 255, 255, 0, 255, 255};
-        checkers = Texture::Make(2, 2, kPixels);
-    }
-    return checkers.Get();
+    return Checkers();
 }
 
 void Atlases::Load(std::string_view name) {
@@ -200,7 +210,7 @@ float Atlases::Progress(std::string_view name) {
     float sum = 0, count = 0;
     ForEachNamed(name, [&](Atlas& atlas) {
         ++count;
-        if (atlas.state == Atlas::Ready) ++sum;
+        if (atlas.state == Atlas::Ready || atlas.state == Atlas::Damaged) ++sum;
         if (atlas.state == Atlas::Uploading) sum += 0.5f + 0.5f * float(atlas.sent) / float(atlas.pixels.size());
     });
     return count ? sum / count : 1;

@@ -28,7 +28,7 @@ struct State {
     std::vector<std::shared_ptr<Background>> background;
     std::unordered_map<std::string, Ref<SceneObject>> templatesByName;
     Event<Scene&> placing, loadedEvent;
-    uint32_t serial = 0;
+    std::vector<std::string> buildList;
 
     State() {
         kept = std::make_unique<Scene>("Kept");
@@ -55,6 +55,14 @@ Scene& NewScene(std::string name) {
     return *state.scenes.back();
 }
 
+void Remove(Scene& scene) {
+    State& state = The();
+    LifeCycle::TakeAllApart(scene);
+    LifeCycle::FreeMemory();
+    std::erase_if(state.scenes, [&](const auto& each) { return each.get() == &scene; });
+    state.ListLoaded();
+}
+
 // Builds a scene from its graph and runs its created and enabled steps.
 Scene& Place(std::string_view name, const Json& graph, SceneLoad* load) {
     State& state = The();
@@ -63,7 +71,13 @@ Scene& Place(std::string_view name, const Json& graph, SceneLoad* load) {
     auto place = std::find(list.begin(), list.end(), name);
     scene.buildIndex = place == list.end() ? -1 : int(place - list.begin());
     state.lastLoaded = name;
-    std::vector<SceneObject*> roots = GraphBuilder::Build(graph, scene);
+    std::vector<SceneObject*> roots;
+    try {
+        roots = GraphBuilder::Build(graph, scene);
+    } catch (...) {
+        Scenes::Unload(scene);
+        throw;
+    }
     if (!state.active || state.activeWish == name) {
         state.active = scene;
         state.activeWish.clear();
@@ -71,20 +85,11 @@ Scene& Place(std::string_view name, const Json& graph, SceneLoad* load) {
     if (load) load->scene = scene;
     state.placing.Call(scene);
     if (load && load->placing) Guard(nullptr, "placing a scene", [&] { load->placing(scene); });
-    std::erase_if(roots, [](SceneObject* root) { return !root->IsActiveSelf(); });
+    std::erase_if(roots, [](SceneObject* root) { return !root->IsActiveSelf() || root->IsDoomed(); });
     LifeCycle::Activate(roots);
     state.loadedEvent.Call(scene);
     if (load && load->loaded) Guard(nullptr, "a loaded scene", [&] { load->loaded(scene); });
     return scene;
-}
-
-void Remove(Scene& scene) {
-    State& state = The();
-    for (const Ref<SceneObject>& root : scene.Roots())
-        if (root) LifeCycle::TakeApart(*root);
-    LifeCycle::FreeMemory();
-    std::erase_if(state.scenes, [&](const auto& each) { return each.get() == &scene; });
-    state.ListLoaded();
 }
 }
 
@@ -153,10 +158,10 @@ void Scenes::PlaceFinishedLoads() {
         load.progress = 0.9f;
         if (!load.allowActivation) continue;
         load.isDone = true;
-        if (*background->graph) {
-            load.progress = 1;
-            Place(load.name, **background->graph, &load);
-        } else {
+        load.progress = 1;
+        if (*background->graph) Guard(nullptr, "a scene", [&] { Place(load.name, **background->graph, &load); });
+        if (!load.scene) {
+            load.progress = 0.9f;
             load.failed = true;
             LogError("The scene '", load.name, "' could not be loaded.");
             if (load.whenFailed) Guard(nullptr, "a failed load", load.whenFailed);
@@ -177,7 +182,7 @@ void Scenes::ChangeIfAsked() {
     for (const auto& background : state.background) background->load->isDone = background->load->failed = true;
     state.background.clear();
     while (!state.scenes.empty()) Remove(*state.scenes.back());
-    Place(name, *graph, nullptr);
+    Guard(nullptr, "a scene", [&] { Place(name, *graph, nullptr); });
 }
 
 Scene& Scenes::Active() {
@@ -212,7 +217,7 @@ const std::string& Scenes::LastLoadedName() {
 }
 
 const std::vector<std::string>& Scenes::BuildList() {
-    static std::vector<std::string> list;
+    std::vector<std::string>& list = The().buildList;
     if (list.empty())
         if (auto names = Bundles::ReadJson("list", "scenes")) list = names->get<std::vector<std::string>>();
     return list;
@@ -232,9 +237,7 @@ void Scenes::Clear() {
     State& state = The();
     Routines::Clear();
     while (!state.scenes.empty()) Remove(*state.scenes.back());
-    for (Scene* scene : {state.kept.get(), state.templates.get()})
-        for (const Ref<SceneObject>& root : scene->Roots())
-            if (root) LifeCycle::TakeApart(*root);
+    for (Scene* scene : {state.kept.get(), state.templates.get()}) LifeCycle::TakeAllApart(*scene);
     LifeCycle::Clear();
     for (const auto& background : state.background) background->load->isDone = background->load->failed = true;
     state.background.clear();
@@ -245,6 +248,7 @@ void Scenes::Clear() {
     state.leaving.clear();
     state.lastLoaded.clear();
     state.activeWish.clear();
+    state.buildList.clear();
 }
 
 Ref<SceneObject> Templates::Find(std::string_view name) {

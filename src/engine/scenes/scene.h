@@ -6,6 +6,7 @@ public:
     std::string name;
     int buildIndex = -1; // its place in the content's list of scenes
     bool isTemplates = false;
+    bool isLeaving = false; // what is switched on in it now stays off
 
     explicit Scene(std::string name);
     ~Scene() override;
@@ -105,6 +106,9 @@ template <class T> Ref<T> FindFirstIn(const Scene& scene, Inactive inactive = In
 template <class T> Ref<T> FindFirst(Inactive inactive = Inactive::Skip) {
     for (const Ref<Scene>& scene : Scenes::Loaded())
         if (Ref<T> found = FindFirstIn<T>(*scene, inactive)) return found;
+    if (inactive == Inactive::IncludeWithTemplates)
+        for (const Ref<SceneObject>& root : Templates::Loaded())
+            if (Ref<T> found = root->GetComponentInChildren<T>(true)) return found;
     return {};
 }
 Ref<SceneObject> FindObject(std::string_view name); // active ones only
