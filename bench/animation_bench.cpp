@@ -3,12 +3,13 @@
 #include "engine/animation/controller.h"
 #include "engine/engine.h"
 #include "engine/log.h"
+#include "engine/scenes/scene.h"
 #include "engine/time.h"
 
 #include <benchmark/benchmark.h>
 #include <nlohmann/json.hpp>
 
-// A frame of 100 running figures with ten moving parts each; at most 0.3 ms.
+// A frame of 100 running figures with ten moving parts each.
 static void HundredRunningFigures(benchmark::State& state) {
     Engine::Start({.window = false, .seed = 1});
     Json pose = Json::object(), other = Json::object();
@@ -29,6 +30,7 @@ static void HundredRunningFigures(benchmark::State& state) {
     }
     Time::BeginFrame(0.016f);
     for (auto _ : state) Animators::Advance();
+    if (FindObject("part3")->LocalRotation() == Rotation(0)) state.SkipWithError("nothing moves");
     Engine::Stop();
 }
 BENCHMARK(HundredRunningFigures)->Unit(benchmark::kMillisecond);

@@ -5,7 +5,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Budget: 10 ms for 10,000 messages, packed and read again.
+// 10,000 messages.
 static void PackAndReadMessages(benchmark::State& state) {
     Engine::Start({.window = false, .seed = 1});
     Ref<TorvexMultiplayer> hub = SceneObject::Make("Hub")->AddComponent<TorvexMultiplayer>();

@@ -68,7 +68,7 @@ void Step(int rays) {
     }
 }
 
-void PhysicsFullFight(benchmark::State& state) { // at most 1.5 ms
+void PhysicsFullFight(benchmark::State& state) {
     Engine::Start({.window = false, .seed = 1});
     MakeFight();
     for (int i = 0; i < 50; ++i) Step(200);

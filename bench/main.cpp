@@ -1,0 +1,68 @@
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <map>
+#include <string>
+#include <vector>
+
+namespace {
+// What a frame can afford, in milliseconds on one core of an ordinary desktop. Figures wander on a busy machine, so the
+// best of several rounds counts, and only three times the budget is a failure.
+constexpr std::pair<const char*, double> kBudgets[] = {
+    {"QuietComponents/20000", 0.05}, // a whole frame
+    {"MovingSprites/3000", 2},       // each with an update; up to the last call to the graphics card
+    {"PhysicsFullFight", 1.5},       // 400 shots, 40 enemies, 200 rays, an outline of 300 vertices
+    {"HundredRunningFigures", 0.3},  {"FiftyCopiesOfTwentyObjects", 50 * 0.04},
+    {"ThousandPooledObjects", 1}, // taken and given back
+    {"SleepingRooms/27", 0.05},   // a whole frame
+    {"PackAndReadMessages", 10},
+};
+constexpr double kFailure = 3;
+
+class Summary : public benchmark::BenchmarkReporter {
+public:
+    bool ReportContext(const Context&) override { return true; }
+    void ReportRuns(const std::vector<Run>& runs) override {
+        for (const Run& run : runs) {
+            if (run.error_occurred) failures_.push_back(run.benchmark_name() + ": " + run.error_message);
+            if (run.error_occurred || run.run_type != Run::RT_Iteration) continue;
+            double time = run.cpu_accumulated_time / double(run.iterations) * 1000;
+            auto [best, isNew] = best_.emplace(
+                run.run_name.function_name + (run.run_name.args.empty() ? "" : "/") + run.run_name.args, time);
+            if (!isNew) best->second = std::min(best->second, time);
+        }
+    }
+    // Prints all of them and says whether they will do.
+    bool Finish() {
+        for (const auto& [name, time] : best_) {
+            auto budget = std::find_if(std::begin(kBudgets), std::end(kBudgets),
+                                       [&](const auto& known) { return name == known.first; });
+            std::printf("%-32s %8.3f ms", name.c_str(), time);
+            if (budget != std::end(kBudgets)) {
+                std::printf("  of %6.3f", budget->second);
+                if (time > budget->second * kFailure) failures_.push_back(name + " takes far too long");
+            }
+            std::puts("");
+        }
+        for (const std::string& failure : failures_) std::printf("FAILED: %s\n", failure.c_str());
+        return failures_.empty();
+    }
+
+private:
+    std::map<std::string, double> best_;
+    std::vector<std::string> failures_;
+};
+}
+
+int main(int count, char** words) {
+    std::vector<char*> all{words, words + count};
+    std::string rounds = "--benchmark_repetitions=5", length = "--benchmark_min_time=0.05";
+    all.insert(all.begin() + 1, {rounds.data(), length.data()}); // what is asked for by hand comes later and holds
+    count = int(all.size());
+    benchmark::Initialize(&count, all.data());
+    if (benchmark::ReportUnrecognizedArguments(count, all.data())) return 1;
+    Summary summary;
+    benchmark::RunSpecifiedBenchmarks(&summary);
+    return summary.Finish() ? 0 : 1;
+}
