@@ -35,7 +35,7 @@ void BuildObjects(Step& step, const Inputs& inputs) {
 }
 
 void DrawPictures(Step& step, const Inputs& inputs, bool isSketch) {
-    step.faults.Try([&] { DrawPictures("content", inputs.at(0), isSketch, step.output); });
+    step.faults.Try([&] { DrawPictures("content", inputs.at(0), isSketch, step.output, step.used); });
     for (const char* kit : {"kit.css", "kit.svg", "sketch.css"}) step.used.insert(std::string("content/kit/") + kit);
 }
 void BuildPictures(Step& step, const Inputs& inputs) {

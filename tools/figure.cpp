@@ -2,8 +2,6 @@
 
 #include "yaml.h"
 
-#include <pugixml.hpp>
-
 #include <sstream>
 
 namespace {
@@ -26,12 +24,38 @@ const Figure::Part* Figure::Find(const std::string& id) const {
     return nullptr;
 }
 
-Figure Figure::Read(const std::string& path, const std::string& name) {
-    Place place{std::make_shared<const std::string>(path)};
-    pugi::xml_document document;
-    if (pugi::xml_parse_result result = document.load_file(path.c_str()); !result)
+void LoadDrawing(const std::string& contentFolder, const std::string& path, pugi::xml_document& drawing,
+                 std::set<std::string>& used) {
+    const Place place{std::make_shared<const std::string>(path)};
+    pugi::xml_document own;
+    if (auto result = own.load_file(path.c_str(), pugi::parse_default | pugi::parse_ws_pcdata); !result)
         Fail(place, "this is not a readable SVG file: ", result.description(), " at byte ", result.offset);
-    pugi::xml_node svg = document.child("svg");
+    const pugi::xml_node changes = own.child("svg");
+    const std::string like = changes.attribute("data-like").value();
+    if (like.empty()) {
+        drawing.reset(own);
+        return;
+    }
+    const std::string other = contentFolder + "/" + like + ".svg";
+    if (other == path || !used.insert(other).second) Fail(place, "data-like leads back to this drawing");
+    LoadDrawing(contentFolder, other, drawing, used);
+    pugi::xml_node svg = drawing.child("svg");
+    for (pugi::xml_node node : changes.children()) {
+        pugi::xml_node old = svg.find_child_by_attribute("g", "id", node.attribute("id").value());
+        if (!node.attribute("id") || !old) {
+            svg.append_copy(node);
+            continue;
+        }
+        pugi::xml_node part = svg.insert_copy_after(node, old);
+        for (pugi::xml_attribute attribute : old.attributes()) // its place in the figure, unless it says otherwise
+            if (!part.attribute(attribute.name())) part.append_copy(attribute);
+        svg.remove_child(old);
+    }
+}
+
+Figure Figure::Read(const pugi::xml_document& drawing, const std::string& path, const std::string& name) {
+    const Place place{std::make_shared<const std::string>(path)};
+    const pugi::xml_node svg = drawing.child("svg");
     std::istringstream box(svg.attribute("viewBox").value());
     double left, top;
     Figure figure;

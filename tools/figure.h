@@ -1,7 +1,15 @@
 #pragma once
+#include <pugixml.hpp>
+
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
+
+// Reads an SVG file. data-like="hero/hero" on its <svg> takes over that whole drawing: what this one has of its own
+// comes on top, parts of the same name take the others' place. `used` gets the files that were read beside it.
+void LoadDrawing(const std::string& contentFolder, const std::string& path, pugi::xml_document& drawing,
+                 std::set<std::string>& used);
 
 // What a drawing says about its parts; their looks are the picture builder's business.
 struct Figure {
@@ -18,6 +26,6 @@ struct Figure {
     double scale = 100;              // drawing units in one world unit
     double pixels = 100;             // pixels in one world unit, in full size
 
-    static Figure Read(const std::string& path, const std::string& name);
+    static Figure Read(const pugi::xml_document& drawing, const std::string& path, const std::string& name);
     const Part* Find(const std::string& id) const;
 };

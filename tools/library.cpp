@@ -110,7 +110,11 @@ const Figure& Library::GetFigure(const std::string& name, const Place& place) {
     std::string path = folder + "/" + name + ".svg";
     if (!fs::exists(path)) Fail(place, "there is no drawing ", path);
     used.insert(path);
-    return figures_[name] = Figure::Read(path, name);
+    pugi::xml_document drawing;
+    std::set<std::string> others;
+    LoadDrawing(folder, path, drawing, others);
+    used.merge(others);
+    return figures_[name] = Figure::Read(drawing, path, name);
 }
 
 void Library::ExpectAsset(const std::string& kind, const std::string& name, const Place& place) {

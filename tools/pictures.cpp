@@ -6,7 +6,6 @@
 
 #include <librsvg/rsvg.h>
 #include <nlohmann/json.hpp>
-#include <pugixml.hpp>
 
 #include <iomanip>
 
@@ -45,17 +44,18 @@ std::string WithWindow(pugi::xml_document& drawing, double x, double y, double w
 }
 }
 
-void DrawPictures(const std::string& contentFolder, const std::string& path, bool isSketch, BundleWriter& to) {
+void DrawPictures(const std::string& contentFolder, const std::string& path, bool isSketch, BundleWriter& to,
+                  std::set<std::string>& used) {
     std::string name = path.substr(contentFolder.size() + 1);
     name.resize(name.rfind('.'));
-    const Figure figure = Figure::Read(path, name);
+    pugi::xml_document drawing;
+    LoadDrawing(contentFolder, path, drawing, used);
+    const Figure figure = Figure::Read(drawing, path, name);
     // Whole pixels, so that pictures which are laid side by side have no torn edges.
     const int width = int(std::lround(figure.width * figure.pixels / figure.scale));
     const int height = int(std::lround(figure.height * figure.pixels / figure.scale));
     const double sizeX = width / figure.width, sizeY = height / figure.height;
     const Place place{std::make_shared<const std::string>(path)};
-    pugi::xml_document drawing;
-    drawing.load_file(path.c_str(), pugi::parse_default | pugi::parse_ws_pcdata);
     if (isSketch) {
         pugi::xml_node style = drawing.child("svg").child("style");
         if (!style) Fail(place, "without <style>@import url(\"kit/kit.css\");</style> there is no sketch look");

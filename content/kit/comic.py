@@ -9,6 +9,29 @@ import xml.etree.ElementTree as ET
 
 KIT = os.path.dirname(os.path.abspath(__file__))
 CONTENT = os.path.dirname(KIT)
+SVG = "http://www.w3.org/2000/svg"
+ET.register_namespace("", SVG)
+
+
+def read(svg):
+    """The root of a drawing, with what it takes over by data-like."""
+    own = ET.parse(svg).getroot()
+    if not own.get("data-like"):
+        return own
+    root = read(os.path.join(CONTENT, own.get("data-like") + ".svg"))
+    places = {g.get("id"): i for i, g in enumerate(root) if g.get("id")}
+    for node in own:
+        if node.get("id") in places:
+            old = root[places[node.get("id")]]
+            node.attrib = {**old.attrib, **node.attrib}
+            root[places[node.get("id")]] = node
+        else:
+            root.append(node)
+    return root
+
+
+def text_of(svg):
+    return ET.tostring(read(svg), encoding="unicode")
 
 
 def render(text, png, scale=1, css="", paper="none"):
@@ -24,7 +47,7 @@ def render(text, png, scale=1, css="", paper="none"):
 def read_parts(svg):
     """Every <g data-pivot> in drawing order, points as numbers."""
     parts = {}
-    for g in ET.parse(svg).getroot():
+    for g in read(svg):
         if g.get("data-pivot"):
             parts[g.get("id")] = {k[5:]: v if k == "data-parent" else [float(n) for n in v.split()]
                                   for k, v in g.attrib.items() if k.startswith("data-")}
@@ -32,7 +55,7 @@ def read_parts(svg):
 
 
 def size(svg):
-    return [float(n) for n in ET.parse(svg).getroot().get("viewBox").split()][2:]
+    return [float(n) for n in read(svg).get("viewBox").split()][2:]
 
 
 def page(width, height, inside):
@@ -52,7 +75,7 @@ def turn(parts, name, pose):
 def posed(svg, pose, folder):
     """The figure in a pose, each part drawn on the full canvas so that it stays where it belongs."""
     parts, (w, h), out = read_parts(svg), size(svg), ""
-    text = open(svg).read()
+    text = text_of(svg)
     for name in parts:
         png = os.path.join(folder, name + ".png")
         if not os.path.exists(png):
@@ -73,8 +96,8 @@ def show(out, *drawings):
         for i, svg in enumerate(drawings):
             w, h = size(svg)
             png = os.path.join(folder, f"{i}.png")
-            render(open(svg).read(), png)
-            small = 19.5 / float(ET.parse(svg).getroot().get("data-scale", 100))  # pixels a world unit at 720 lines
+            render(text_of(svg), png)
+            small = 19.5 / float(read(svg).get("data-scale", 100))  # pixels a world unit at 720 lines
             large = min(1, 500 / h)
             inside += f'<image x="{x}" y="20" width="{w * large}" height="{h * large}" href="{png}"/>'
             inside += f'<image x="{x}" y="540" width="{w * small}" height="{h * small}" href="{png}"/>'
@@ -92,7 +115,7 @@ def main(command, *rest):
             draw_images(page(*size(svg), posed(svg, pose, folder)), out, folder)
     elif command == "sketch":
         svg, out = rest
-        drawing = open(svg).read().replace("</style>", '@import url("kit/sketch.css");</style>', 1)
+        drawing = text_of(svg).replace("</style>", '@import url("kit/sketch.css");</style>', 1)
         render(drawing, out, paper="#fbf6e8")
 
 

@@ -1,5 +1,8 @@
 #pragma once
-#include "engine/objects/component.h"
+#include "core/game_data.h"
+
+class ChallengeReward;
+class PlatformerCharacter2D;
 
 // What many screens and things of the game do alike. What fighters do stands in combat_tools.h.
 namespace GameplayTools {
@@ -20,6 +23,9 @@ Routine FadeOutAndInvokeMethod(std::function<void()> action, Color fadeColor);
 void CleanGame();
 // Ends the run. Without shouldSave nothing is stored: that has been done, and the run can be taken up again.
 void QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave);
+// Gives the hero the reward of a challenge; without one, of that which the audience sets.
+Ref<ChallengeReward> GenerateChallengeReward(const Ref<PlatformerCharacter2D>& player, bool legandaryReward,
+                                             int goldRewardCount, GameData::Challenge* chosenChallenge);
 // How hard the run is in the chosen mode.
 void SetGlobalValues();
 

@@ -1,5 +1,8 @@
 #include "coop/item_messages.h"
 
+#include "core/session_data.h"
+#include "npcs/inventory.h"
+
 MESSAGE(InteractableItemUsedMessage, 46)
 MESSAGE(InteractableItemContentsMessage, 47)
 MESSAGE(UIControlPassedOnMessage, 48)
@@ -18,6 +21,11 @@ MESSAGE(EventUISubmitMessage, 91)
 MESSAGE(EnableMonsterTrapMessage, 93, ActsOn::Client)
 MESSAGE(EnableSkullTrapMessage, 94, ActsOn::Client)
 MESSAGE(InteractableItemTrapStatusMessage, 95, ActsOn::Client)
+
+void StreamChallengeFinishMessage::Process() {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
+        Inventory::OnGoToNextWorldFinishStreamBonus(hero);
+}
 
 void HeroStatsChallengeMessage::Send(bool wasMet, const GameData::Challenge& challenge) {
     const auto& all = GameData::FindInstance()->challenges;

@@ -74,4 +74,6 @@ struct ComboChallengeMessage : Message<ComboChallengeMessage> {
     bool success = false;
     FIELDS(success)
 };
-struct StreamChallengeFinishMessage : Message<StreamChallengeFinishMessage> {};
+struct StreamChallengeFinishMessage : Message<StreamChallengeFinishMessage> {
+    void Process() override;
+};

@@ -1,21 +1,159 @@
 #include "npcs/inventory.h"
 
+#include "combat/combo_system.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/gameplay_tools.h"
+#include "coop/item_messages.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/session_data.h"
+#include "engine/log.h"
+#include "hazards/consumable.h"
+#include "hero/granades.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/inventory_item.h"
+#include "progression/challenge_reward.h"
 
-void Inventory::Start() {
-    RecalculateModifiers();
+namespace {
+using ItemType = ItemInfo::ItemType;
+
+constexpr int kStreamReward = 100; // gold
+
+Ref<ItemInfo> InfoOf(const Ref<InventoryItem>& item) {
+    return item ? item->GetComponent<ItemInfo>() : nullptr;
 }
 
-void Inventory::Clear(bool) {
-    inventoryItems.clear();
-    RecalculateModifiers();
+bool IsBlessing(const Ref<InventoryItem>& item) {
+    const Ref<ItemInfo> info = InfoOf(item);
+    return info && (info->itemType == ItemType::Blessing || info->itemType == ItemType::DevilsBlessing ||
+                    info->itemType == ItemType::StreamBlessing);
+}
 }
 
-void Inventory::RecalculateModifiers() {
+float Inventory::GetDefaultValueForItem(Modifier modifier) {
+    if (Index(modifier) < kModifierRules.size()) return kModifierRules[Index(modifier)].defaultValue;
+    LogError("Undefined modifer default value");
+    return 1;
+}
+
+void Inventory::Clear(bool leaveBlessings) {
     player = GetComponent<PlatformerCharacter2D>();
-    modifiers.assign(Index(Modifier::NumModifiers), 0);
-    Ref<SessionData> session = SessionData::FindInstance();
-    if (session && player) session->ModifyHP(player, 0);
+    std::vector<Ref<InventoryItem>> kept;
+    for (const Ref<InventoryItem>& item : inventoryItems)
+        if (leaveBlessings && IsBlessing(item))
+            kept.push_back(item);
+        else if (item)
+            Destroy(item->Object());
+    for (const Ref<Consumable>& potion : GetComponentsInChildren<Consumable>()) potion->DestroyConsumable(player);
+    if (player && player->comboSystem) {
+        player->comboSystem->enemyDeathCounter = 0;
+        if (const Ref<PlayerWeaponController> weapons = player->playerWeaponController) {
+            for (const Ref<Firearm>& gun : weapons->firearmsInBackpack)
+                if (gun) Destroy(gun->Object());
+            weapons->firearmsInBackpack.clear();
+        }
+    }
+    inventoryItems = std::move(kept);
+    RecalculateModifiers();
+}
+
+void Inventory::Remove(const Ref<SceneObject>& item) {
+    std::erase_if(inventoryItems, [&](const Ref<InventoryItem>& each) { return each && item == &each->Object(); });
+    if (item) Destroy(item);
+    RecalculateModifiers();
+}
+
+void Inventory::RemoveDouble(const Ref<InventoryItem>& newItem) {
+    const ItemType type = InfoOf(newItem)->itemType;
+    if (type == ItemType::Other) return;
+    for (size_t i = inventoryItems.size(); i-- > 0;) {
+        const Ref<ItemInfo> info = InfoOf(inventoryItems[i]);
+        if (!info || info->itemType != type) continue;
+        Destroy(info->Object());
+        inventoryItems.erase(inventoryItems.begin() + ptrdiff_t(i));
+        return;
+    }
+}
+
+Ref<InventoryItem> Inventory::GetInventoryItemByType(ItemType type) const {
+    for (const Ref<InventoryItem>& item : inventoryItems)
+        if (const Ref<ItemInfo> info = InfoOf(item); info && info->itemType == type) return item;
+    return {};
+}
+
+Ref<SceneObject> Inventory::GetItemByType(ItemType type) const {
+    if (const Ref<InventoryItem> item = GetInventoryItemByType(type)) return item->Object();
+    if (type == ItemType::Grenade)
+        if (const Ref<Granades> grenades = GetComponent<Granades>()) return grenades->usedGranade;
+    if (type == ItemType::Firearm)
+        if (const Ref<PlayerWeaponController> weapons = GetComponent<PlayerWeaponController>();
+            weapons && !weapons->firearms.empty() && weapons->firearms[0])
+            return weapons->firearms[0]->Object();
+    return {};
+}
+
+std::vector<Ref<SceneObject>> Inventory::GetAllItemsOfTypeOther() const {
+    std::vector<Ref<SceneObject>> found;
+    for (const Ref<InventoryItem>& item : inventoryItems)
+        if (const Ref<ItemInfo> info = InfoOf(item); info && info->itemType == ItemType::Other)
+            found.push_back(item->Object());
+    return found;
+}
+
+std::vector<Ref<SceneObject>> Inventory::GetItemsByProperty(Modifier modifier) const {
+    std::vector<Ref<SceneObject>> found;
+    for (const Ref<InventoryItem>& item : inventoryItems)
+        if (const Ref<ItemInfo> info = InfoOf(item))
+            for (const ItemInfo::Property& property : info->properties)
+                if (property.modifier == modifier) found.push_back(item->Object());
+    return found;
+}
+
+Ref<SceneObject> Inventory::GetItemByProperty(Modifier modifier) const {
+    const auto found = GetItemsByProperty(modifier);
+    return found.empty() ? nullptr : found[0];
+}
+
+bool Inventory::CheckIfFullLoaded() const {
+    constexpr ItemType kArmor[] = {ItemType::Helmet, ItemType::Body, ItemType::Gloves, ItemType::Shoes,
+                                   ItemType::Shoulder};
+    return std::ranges::all_of(kArmor, [&](ItemType type) { return bool(GetItemByType(type)); });
+}
+
+void Inventory::RepairArmor() {
+    for (const Ref<SceneObject>& item : GetItemsByProperty(Modifier::ArmorDamage)) {
+        const Ref<ItemInfo> info = item->GetComponent<ItemInfo>();
+        info->properties.erase(info->properties.begin() + info->GetPropertyIndex(Modifier::ArmorDamage));
+    }
+    RecalculateModifiers();
+}
+
+// Piece by piece: the ones taken first are whole again before the others get anything.
+void Inventory::RepairArmor(int repairValue) {
+    for (const Ref<SceneObject>& item : GetItemsByProperty(Modifier::ArmorDamage)) {
+        if (repairValue <= 0) break;
+        const Ref<ItemInfo> info = item->GetComponent<ItemInfo>();
+        ItemInfo::Property& damage = *info->GetProperty(Modifier::ArmorDamage);
+        const int repaired = std::min(repairValue, int(damage.modifierValue));
+        damage.modifierValue -= float(repaired);
+        repairValue -= repaired;
+        if (damage.modifierValue == 0)
+            info->properties.erase(info->properties.begin() + info->GetPropertyIndex(Modifier::ArmorDamage));
+    }
+    RecalculateModifiers();
+}
+
+bool Inventory::OnGoToNextWorldFinishStreamBonus(const Ref<PlatformerCharacter2D>& player) {
+    if (TorvexMultiplayer::IsHost()) StreamChallengeFinishMessage::Send();
+    const Ref<SceneObject> blessing = player->inventory->GetItemByType(ItemType::StreamBlessing);
+    if (!blessing) return false;
+    bool isPaid = false;
+    for (const ItemInfo::Property& property : blessing->GetComponent<ItemInfo>()->properties)
+        if (ItemInfo::CheckIfPropertyIsStreamChallenge(property)) {
+            GameplayTools::GenerateChallengeReward(player, true, kStreamReward, nullptr)->instaCollect = true;
+            isPaid = true;
+        }
+    player->inventory->Remove(blessing);
+    return isPaid;
 }
 COMPONENT(Inventory)

@@ -46,10 +46,23 @@ public:
     int worldAssignment = 4; // the lowest world in which it may be rolled; 4 is never
     DamageSource requiredBoss = DamageSource::NotSet;
     bool isStackable = false;
-    // Shared: the inventory and the repairs change a property where it is.
     std::vector<Property> properties;
-    int itemGoldPrice = 0, itemBloodPrice = 0;
+    int itemGoldPrice = 0, itemBloodPrice = 0; // in the shops, rolled as the item comes into being
     FIELDS(nameOfItem, numberComicOrigin, editorOnly, interfaceImage, inkValue, itemRarity, itemType,
            availableInTimeShiftMode, availableInRhythmBasedMode, itemGroup, worldAssignment, requiredBoss, isStackable,
            properties, itemGoldPrice, itemBloodPrice)
+
+    int GetPrice(bool npcPrice) const { return npcPrice ? inkValue : itemGoldPrice; }
+    int GetBloodPrice() const { return itemBloodPrice; }
+    void GeneratePrices();
+    int GetAbsorbInkValue() const;            // what a package pays in place of the item
+    Property* GetProperty(Modifier modifier); // the first one; none is nullptr
+    int GetPropertyIndex(Modifier modifier);  // 0 when there is none, too
+    bool ComparableItemTypes() const;         // shown side by side with what the hero wears
+    static bool CheckIfPropertyIsStreamChallenge(const Property& property);
+    Asset<Sprite> GetInterfaceImage() const { return interfaceImage; }
+    void SetInterfaceImage(const Asset<Sprite>& imageSprite) { interfaceImage = imageSprite; }
+    void SetName(const std::string& name) { nameOfItem = name; }
+
+    void Created() override { GeneratePrices(); }
 };

@@ -8,12 +8,14 @@ class Text;
 class InGameUI : public Component {
 public:
     std::vector<Ref<HealthBar>> healthBars;
+    std::vector<Ref<SceneObject>> armorShield; // by hero
+    std::vector<Ref<Text>> armorCountText;
     Ref<Text> scoreText, enemiesInRoomText;
     bool showSessionTime = false;
     Ref<SceneObject> openNextPageCutscene; // the page that is turned
     bool multiKillUiActive = false;        // how many enemies died at once
     float multiKillUiActiveTime = 0;       // seconds for which it still shows
-    FIELDS(healthBars, scoreText, enemiesInRoomText, openNextPageCutscene)
+    FIELDS(healthBars, armorShield, scoreText, enemiesInRoomText, openNextPageCutscene)
 
     void ActiveMultiKillUi(int killedEnemies);
     void RefreshMultiKillUi(int killedEnemies);

@@ -9,4 +9,5 @@ public:
     Ref<Canvas> canvas; // switched on while the map is open
 
     void LevelStart() {}
+    void RevealMap() {} // shows what is where without having been there
 };

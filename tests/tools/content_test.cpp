@@ -314,6 +314,21 @@ TEST_F(ContentTest, AFigureIsATreeOfPartsAtTheirPivots) {
     EXPECT_LT(wing->order, front->order); // drawn in the order of the file
 }
 
+TEST_F(ContentTest, AFigureCanBeLikeAnotherOne) {
+    Write("bat.svg", R"(<svg viewBox="0 0 100 100" data-scale="10" data-origin="50 100">
+<g id="wing" data-pivot="30 40" data-parent="body"/><g id="body" data-pivot="50 60"/></svg>)");
+    Write("vampire.svg",
+          R"(<svg data-like="bat"><g id="wing" data-claw="20 40"/><g id="fangs" data-parent="body"/></svg>)");
+    Write("bat.yaml", "template: Vampire\nfigure: vampire\n");
+    Open({"bat.yaml"});
+    Ref<SceneObject> body = Templates::Find("Vampire")->Child(0);
+    ASSERT_EQ(body->ChildCount(), 2);
+    EXPECT_EQ(body->Child(0)->LocalPosition(), Vec3(-2, 2));
+    EXPECT_EQ(body->Child(0)->Child(0)->LocalPosition(), Vec3(-1, 0));
+    EXPECT_EQ(body->Child(0)->GetComponent<SpriteRenderer>()->sprite->name, "vampire/wing");
+    EXPECT_EQ(body->Child(1)->name, "fangs");
+}
+
 TEST_F(ContentTest, RememberedObjectsOfARoomHaveNumbersOfTheirOwn) {
     description["classes"]["PersistentObject"] = {
         {"abstract", false},

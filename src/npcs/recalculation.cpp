@@ -1,0 +1,174 @@
+// How everything that a hero wears, holds and has drunk becomes one table, and what has to follow from that.
+#include "combat/ammo.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/colors.h"
+#include "common/object_pool.h"
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/ui/text.h"
+#include "hazards/consumable.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "npcs/inventory_item.h"
+#include "ui/in_game_ui.h"
+#include "world/choose_color.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
+namespace {
+using Effect = ModifierRule::Effect;
+using Policy = Firearm::GunLightColorPolicy;
+
+constexpr Color kWhole = CommonTools::Rgb(0, 128, 0), kWorn{0, 0, 0, 1}; // armour
+
+enum DashColor { kPlainDash, kFireDash, kIceDash };
+enum Ammunition { kPlainAmmo, kRicochetingAmmo, kPiercingAmmo };
+enum Element { kNoElement, kIce, kFire, kPoison }; // entries of the lists of colours
+
+constexpr std::pair<Modifier, Element> kBullets[] = {
+    {Modifier::FreezingBullet, kIce}, {Modifier::IgniteBullet, kFire}, {Modifier::PoisonBullet, kPoison}};
+constexpr std::pair<Modifier, Element> kPotions[] = {
+    {Modifier::FreezingPotion, kIce}, {Modifier::IgnitePotion, kFire}, {Modifier::PoisonPotion, kPoison}};
+
+void SetDashColor(const PlatformerCharacter2D& hero, int color) {
+    const Ref<SceneObject> dash = hero.Object().FindChild("Dash");
+    if (!dash) return;
+    if (const Ref<ChooseColor> look = dash->GetComponentInChildren<ChooseColor>(true)) look->SetColor(color);
+}
+
+void Load(Firearm& gun, const PlayerWeaponController& weapons, Ammunition kind) {
+    if (size_t(kind) >= weapons.ammoPrefabsList.size()) return;
+    gun.ammo = weapons.ammoPrefabsList[size_t(kind)];
+    if (const Ref<ObjectPool> pool = ObjectPool::Get(); pool && gun.ammo)
+        gun.ammoListIdx = pool->CreatePrefabsPoolIfNeeded(gun.ammo->Object(), gun.numberOfBullets + 1, true, false);
+}
+
+void SetLight(Firearm& gun, const PlayerWeaponController& weapons, Element element) {
+    if (element < weapons.ammoModifierColors.size()) gun.gunLightColor = weapons.ammoModifierColors[element];
+    if (element < weapons.ammoModifier2DColors.size()) gun.gunGlowColor = weapons.ammoModifier2DColors[element];
+}
+}
+
+void Inventory::RecalculateModifiers() {
+    player = GetComponent<PlatformerCharacter2D>();
+    modifiers.assign(kModifierRules.size(), 0);
+    if (!player) return;
+    AddWornItems();
+    if (const Ref<SessionData> session = SessionData::FindInstance())
+        session->ModifyHP(player, 0); // only what is worn gives health, not guns and potions
+    AddCarriedGun();
+    if ((*this)[Modifier::FireDash] <= 0 && (*this)[Modifier::FreezingDash] <= 0) SetDashColor(*player, kPlainDash);
+    ColorGunsAndDrinkPotions();
+    ShowArmor();
+    if (const Ref<GameData> profile = GameData::FindInstance(); profile && CheckIfFullLoaded())
+        profile->achievements[Index(GameData::AchievementName::FullLoadad)].conditionMet = true;
+}
+
+void Inventory::AddWornItems() {
+    for (const Ref<InventoryItem>& item : inventoryItems) {
+        const Ref<ItemInfo> info = item ? item->GetComponent<ItemInfo>() : nullptr;
+        if (!info) continue;
+        for (const ItemInfo::Property& property : info->properties) {
+            float& value = modifiers.at(Index(property.modifier));
+            const Effect effect = kModifierRules.at(Index(property.modifier)).effect;
+            if (effect == Effect::Camouflages) {
+                value += (100 - value) * property.modifierValue / 100;
+                continue;
+            }
+            value += property.modifierValue;
+            if (effect == Effect::RevealsMap && property.modifierValue > 0)
+                if (const Ref<World> world = World::FindInstance(); world && world->worldMap)
+                    world->worldMap->RevealMap();
+            if (effect == Effect::BurnsInDash) SetDashColor(*player, kFireDash);
+            if (effect == Effect::FreezesInDash) SetDashColor(*player, kIceDash);
+        }
+    }
+}
+
+// Only the gun in hand counts, but its twin shoots the same.
+void Inventory::AddCarriedGun() {
+    const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
+    if (!weapons || weapons->firearms.empty() || !weapons->firearms[0]) return;
+    const Firearm& inHand = *weapons->firearms[0];
+    const bool keepsAmmo = inHand.hasExplodingAmmo || inHand.keepCustomAmmo;
+    auto load = [&](Ammunition kind) {
+        for (const Ref<Firearm>& gun : weapons->firearms)
+            if (gun && !keepsAmmo) Load(*gun, *weapons, kind);
+    };
+    if (const Ref<ItemInfo> info = inHand.GetComponent<ItemInfo>())
+        for (const ItemInfo::Property& property : info->properties) {
+            Add(property.modifier, property.modifierValue);
+            const Effect effect = kModifierRules.at(Index(property.modifier)).effect;
+            if (effect == Effect::PiercesAll && property.modifierValue > 0)
+                modifiers[Index(Modifier::PiercingBullets)] = 1;
+            if (effect == Effect::Ricochets) load(kRicochetingAmmo);
+            if (effect == Effect::Pierces) load(kPiercingAmmo);
+        }
+    if (keepsAmmo) return;
+    if ((*this)[Modifier::RichochetBullets] <= 0 && (*this)[Modifier::PiercingBullets] <= 0) load(kPlainAmmo);
+    for (const Ref<Firearm>& gun : weapons->firearms)
+        if (gun && gun->isPiercing) Load(*gun, *weapons, kPiercingAmmo);
+}
+
+void Inventory::ElementalColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponController& weapons) const {
+    for (const auto& [modifier, element] : kBullets)
+        if ((*this)[modifier] > 0) SetLight(*firearm, weapons, element);
+}
+
+void Inventory::ElementalPotionColorGunlight(Modifier bonus, const Ref<Firearm>& firearm,
+                                             const PlayerWeaponController& weapons) {
+    for (const auto& [modifier, element] : kPotions)
+        if (modifier == bonus) SetLight(*firearm, weapons, element);
+}
+
+void Inventory::ColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponController& weapons) const {
+    const Policy policy = firearm->gunLightColorPolicy;
+    const bool isElemental = std::ranges::any_of(kBullets, [&](auto& bullet) { return (*this)[bullet.first] > 0; });
+    if (policy == Policy::CustomWithoutElementals || (policy == Policy::Custom && !isElemental)) {
+        firearm->gunLightColor = firearm->savedGunLightColor;
+        firearm->gunGlowColor = firearm->savedGunGlowColor;
+    } else if (isElemental) {
+        ElementalColorGunlight(firearm, weapons);
+    } else {
+        SetLight(*firearm, weapons, kNoElement);
+    }
+}
+
+// After the ammunition was chosen: no potion changes that.
+void Inventory::ColorGunsAndDrinkPotions() {
+    const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
+    auto eachGun = [&](auto&& act) {
+        if (!weapons) return;
+        for (const Ref<Firearm>& gun : weapons->firearms)
+            if (gun) act(gun);
+    };
+    eachGun([&](const Ref<Firearm>& gun) { ColorGunlight(gun, *weapons); });
+    for (const Ref<Consumable>& potion : GetComponentsInChildren<Consumable>())
+        for (const Consumable::ConsumableProperty& bonus : potion->bonusProperties) {
+            Add(bonus.bonusModifier, bonus.bonusModifierValue);
+            eachGun([&](const Ref<Firearm>& gun) {
+                ColorGunlight(gun, *weapons);
+                if (gun->gunLightColorPolicy != Policy::CustomWithoutElementals)
+                    ElementalPotionColorGunlight(bonus.bonusModifier, gun, *weapons);
+            });
+        }
+}
+
+void Inventory::ShowArmor() const {
+    const Ref<InGameUI> hud = GameMaster::gm ? GameMaster::gm->inGameUi : nullptr;
+    if (!hud) return;
+    const size_t index = size_t(player->playerIndex);
+    const bool isArmored = GetTotalArmor() >= 1;
+    if (index < hud->armorShield.size() && hud->armorShield[index]) {
+        const SceneObject& icon = *hud->armorShield[index];
+        if (const Ref<Animator> animator = icon.GetComponent<Animator>();
+            icon.IsActive() && animator && animator->IsLive())
+            animator->SetBool("Visible", isArmored);
+    }
+    if (index >= hud->armorCountText.size() || !hud->armorCountText[index]) return;
+    Text& text = *hud->armorCountText[index];
+    text.text = std::to_string(GetArmor());
+    if (isArmored) text.color = GetArmor() == GetTotalArmor() ? kWhole : kWorn;
+}
