@@ -14,8 +14,8 @@ constexpr std::pair<const char*, double> kBudgets[] = {
     {"MovingSprites/3000", 2},       // each with an update; up to the last call to the graphics card
     {"PhysicsFullFight", 1.5},       // 400 shots, 40 enemies, 200 rays, an outline of 300 vertices
     {"HundredRunningFigures", 0.3},  {"FiftyCopiesOfTwentyObjects", 50 * 0.04},
-    {"ThousandPooledObjects", 1}, // taken and given back
-    {"SleepingRooms/27", 0.05},   // a whole frame
+    {"ThousandPooledObjects", 1},                                // taken and given back
+    {"Pool/TakeAndGiveBack", 0.002}, {"SleepingRooms/27", 0.05}, // a whole frame
     {"PackAndReadMessages", 10},
 };
 constexpr double kFailure = 3;
@@ -38,7 +38,7 @@ public:
         for (const auto& [name, time] : best_) {
             auto budget = std::find_if(std::begin(kBudgets), std::end(kBudgets),
                                        [&](const auto& known) { return name == known.first; });
-            std::printf("%-32s %8.3f ms", name.c_str(), time);
+            std::printf("%-32s %9.4f ms", name.c_str(), time);
             if (budget != std::end(kBudgets)) {
                 std::printf("  of %6.3f", budget->second);
                 if (time > budget->second * kFailure) failures_.push_back(name + " takes far too long");

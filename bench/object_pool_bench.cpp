@@ -5,7 +5,7 @@
 #include <benchmark/benchmark.h>
 
 namespace {
-// Budget: under a microsecond for taking one of 200 splinters, beside what switching an object on costs by itself.
+// Taking one of 200 splinters, and what switching an object on costs by itself.
 void Pool(benchmark::State& state, bool takes) {
     Engine::Start({.window = false, .seed = 1});
     Ref<ObjectPool> pool = SceneObject::Make("ObjectPool")->AddComponent<ObjectPool>();

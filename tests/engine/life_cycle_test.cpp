@@ -1,6 +1,7 @@
 #include "allocations.h"
 #include "engine/engine.h"
 #include "engine/log.h"
+#include "engine/random.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 
@@ -55,6 +56,71 @@ COMPONENT(Flicker)
 
 class LateFlicker : public Flicker {};
 COMPONENT(LateFlicker, Order{5})
+
+// In any of its steps it may do anything to anybody, and watches whether its own steps come as promised.
+class Rascal : public Component {
+public:
+    static constexpr size_t kMost = 80;
+    static inline std::vector<Ref<Rascal>> all;
+    static inline std::vector<std::string> faults;
+    static inline int deeds = 0;
+
+    void Created() override { Step("Created", !created && !on, created, true); }
+    void Enabled() override { Step("Enabled", created && !on && Object().IsActive(), on, true); }
+    void Start() override { Step("Start", on && !started, started, true); }
+    void FixedUpdate() override { Step("FixedUpdate", on && started, started, true); }
+    void Update() override { Step("Update", on && started, started, true); }
+    void LateUpdate() override { Step("LateUpdate", on && started, started, true); }
+    void Disabled() override { Step("Disabled", on, on, false); }
+    void Destroyed() override { Step("Destroyed", created && !on, gone, true); }
+    Routine Loiter() {
+        Ref<Rascal> self = *this;
+        while (true) {
+            if (!self) faults.push_back("a routine without its writer");
+            co_await (Random(0, 2) ? NextFrame() : EndOfFrame());
+        }
+    }
+
+    static Ref<SceneObject> Somebody() {
+        std::erase_if(all, [](const Ref<Rascal>& each) { return !each; });
+        return all.empty() ? Ref<SceneObject>() : Ref<SceneObject>(all[size_t(Random(0, int(all.size())))]->Object());
+    }
+
+private:
+    bool created = false, on = false, started = false, gone = false;
+
+    void Step(const char* step, bool isRight, bool& mark, bool now) {
+        if (!isRight || gone) faults.push_back(Join(step, created, on, started, gone));
+        mark = now;
+        if (Random(0, 12) == 0) Act();
+    }
+    void Act() {
+        ++deeds;
+        Ref<SceneObject> other = Somebody(), third = Somebody();
+        if (!other) return;
+        switch (Random(0, 10)) {
+        case 0: return Destroy(other);
+        case 1: return DestroyNow(other);
+        case 2: return DestroyComponent(other->GetComponent<Rascal>(), Random(0.f, 0.1f));
+        case 3:
+        case 4: return other->SetActive(!other->IsActiveSelf());
+        case 5:
+            if (Ref<Rascal> rascal = other->GetComponent<Rascal>()) rascal->SetEnabled(!rascal->IsEnabled());
+            return;
+        case 6: return other->SetParent(third == other || third->IsBelow(*other) ? Ref<SceneObject>() : third);
+        case 7: {
+            Ref<Rascal> rascal = other->GetComponent<Rascal>();
+            if (rascal) StartRoutine(rascal->Loiter());
+            return;
+        }
+        default:
+            if (all.size() < kMost)
+                for (const Ref<Rascal>& each : Instantiate(other)->GetComponentsInChildren<Rascal>(true))
+                    all.push_back(each);
+        }
+    }
+};
+COMPONENT(Rascal)
 
 class LifeCycleTest : public testing::Test {
 protected:
@@ -334,5 +400,22 @@ TEST_F(LifeCycleTest, SwitchingOnAndOffAsksForNoMemory) {
     size_t before = Allocations();
     frame();
     EXPECT_EQ(Allocations(), before);
+}
+
+TEST_F(LifeCycleTest, StepsComeAsPromisedWhateverTheyDoToEachOther) {
+    for (uint64_t seed = 1; seed <= 200; ++seed) {
+        SeedRandom(seed);
+        for (int frame = 0; frame < 60; ++frame) {
+            while (Rascal::all.size() < Rascal::kMost / 4)
+                Rascal::all.push_back(SceneObject::Make("rascal", Rascal::Somebody())->AddComponent<Rascal>());
+            for (int i = 0; i < 3; ++i)
+                if (Ref<SceneObject> object = Rascal::Somebody()) object->SetActive(true);
+            Engine::Frame(0.02f);
+        }
+        EXPECT_EQ(std::exchange(Rascal::faults, {}), Steps{}) << "seed " << seed;
+        Rascal::all.clear();
+        Scenes::Clear();
+    }
+    EXPECT_GT(Rascal::deeds, 10000);
 }
 }

@@ -176,6 +176,7 @@ void LifeCycle::Activate(std::span<SceneObject* const> roots) {
 }
 
 void LifeCycle::SwitchOn(Component& component) {
+    if (component.doomed_) return;
     if (!component.created_) {
         component.created_ = true;
         component.Class();
@@ -200,17 +201,17 @@ void LifeCycle::SwitchOff(Component& component) {
     Guard(&component, "Disabled", [&] { component.Disabled(); });
 }
 
-void LifeCycle::MarkInactive(SceneObject& object, std::vector<Component*>& components) {
+void LifeCycle::MarkInactive(SceneObject& object, bool all, std::vector<Component*>& components) {
     object.active_ = false;
     for (const auto& component : object.components_) components.push_back(component.get());
     for (const auto& child : object.children_)
-        if (child->active_) MarkInactive(*child, components);
+        if (all || child->active_) MarkInactive(*child, all, components);
 }
 
-void LifeCycle::Deactivate(SceneObject& object) {
+void LifeCycle::Deactivate(SceneObject& object, bool all) {
     Scratch scratch;
     std::vector<Component*>& components = scratch.list;
-    MarkInactive(object, components);
+    MarkInactive(object, all, components);
 
     ++disabling;
     for (size_t i = 0; i < components.size(); ++i) SwitchOff(*components[i]);
@@ -268,24 +269,32 @@ void LifeCycle::DoomLater(Thing& thing, float delay) {
     later.push_back({thing.Slot(), thing.Generation(), Time::GameNow() + delay});
 }
 
+void LifeCycle::Finish(Component& component) {
+    if (!Exists(component) || !std::exchange(component.created_, false)) return;
+    Guard(&component, "Destroyed", [&] { component.Destroyed(); });
+}
+
 void LifeCycle::TakeApart(SceneObject& object) {
     if (!Exists(object)) return;
     object.doomed_ = true;
-    if (object.active_ && !object.scene_->isTemplates) Deactivate(object);
+    // All of it: a pass that is just switching it off may not have come to everybody yet.
+    if (!object.scene_->isTemplates) Deactivate(object, true);
     if (!Exists(object)) return; // a Disabled step of it did the same
 
-    Scratch scratch;
     std::vector<SceneObject*> objects{&object};
     for (size_t i = 0; i < objects.size(); ++i)
         for (const auto& child : objects[i]->children_) objects.push_back(child.get());
-    for (SceneObject* each : objects)
-        for (const auto& component : each->components_)
-            if (component->created_) scratch.list.push_back(component.get());
-    for (size_t i = 0; i < scratch.list.size(); ++i) {
-        Component& component = *scratch.list[i];
-        if (Exists(component)) Guard(&component, "Destroyed", [&] { component.Destroyed(); });
+    auto isPart = [&](const SceneObject& each) { return &each == &object || each.IsBelow(object); };
+    for (SceneObject* each : objects) {
+        if (!Exists(*each) || !isPart(*each)) continue; // an earlier one saved it
+        each->doomed_ = true;
+        Scratch scratch;
+        for (const auto& component : each->components_) scratch.list.push_back(component.get());
+        for (size_t i = 0; i < scratch.list.size(); ++i) Finish(*scratch.list[i]);
     }
     if (!Exists(object)) return;
+    for (SceneObject* each : objects) // nobody is saved after his end
+        if (Exists(*each) && each->doomed_ && !isPart(*each)) TakeApart(*each);
 
     auto& siblings = object.parent_ ? object.parent_->children_ : object.scene_->roots_;
     auto place =
@@ -311,7 +320,7 @@ void LifeCycle::TakeApart(Component& component) {
         component.live_ = false;
         Guard(&component, "GoDark", [&] { component.GoDark(); });
     }
-    if (component.created_ && Exists(component)) Guard(&component, "Destroyed", [&] { component.Destroyed(); });
+    Finish(component);
     if (!Exists(component)) return;
     component.Expire();
     auto& all = component.object_->components_;

@@ -8,8 +8,8 @@ class LifeCycle {
 public:
     // Brings an object in line with the switches on it and above it.
     static void Refresh(SceneObject& object);
-    static void Activate(std::span<SceneObject* const> roots); // as one pass over all of them
-    static void Deactivate(SceneObject& object);
+    static void Activate(std::span<SceneObject* const> roots);     // as one pass over all of them
+    static void Deactivate(SceneObject& object, bool all = false); // all: also what counts as inactive already
     static void SwitchOn(Component& component);
     static void SwitchOff(Component& component);
     static void Attached(Component& component);
@@ -34,6 +34,7 @@ public:
     static void Clear();
 
 private:
+    static void Finish(Component& component);
     static void MarkActive(SceneObject& object, std::vector<Component*>& components);
-    static void MarkInactive(SceneObject& object, std::vector<Component*>& components);
+    static void MarkInactive(SceneObject& object, bool all, std::vector<Component*>& components);
 };
