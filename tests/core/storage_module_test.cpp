@@ -216,7 +216,7 @@ TEST_F(SaveFileTest, AFullDiskAndALockedFolderKeepWhatWasThereAndAreTold) {
 // Another process saves one list after the other and reports each that is done, until it is killed.
 TEST_F(SaveFileTest, AProgramKilledAtAnyMomentLosesNothingThatWasSaved) {
     int last = 0;
-    for (int i = 0; i < 150; ++i) {
+    for (int i = 0; i < 150 || (last <= 20 && i < 1500); ++i) { // more of them on a slow disk
         int ends[2];
         ASSERT_EQ(pipe(ends), 0);
         fflush(nullptr);
