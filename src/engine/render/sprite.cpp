@@ -210,7 +210,8 @@ float Atlases::Progress(std::string_view name) {
     float sum = 0, count = 0;
     ForEachNamed(name, [&](Atlas& atlas) {
         ++count;
-        if (atlas.state == Atlas::Ready || atlas.state == Atlas::Damaged) ++sum;
+        // Nobody waits for what will never come.
+        if (atlas.state == Atlas::Ready || atlas.state == Atlas::Damaged || !atlas.width) ++sum;
         if (atlas.state == Atlas::Uploading) sum += 0.5f + 0.5f * float(atlas.sent) / float(atlas.pixels.size());
     });
     return count ? sum / count : 1;
