@@ -151,6 +151,7 @@ void GameData::CountItemGroups() {
 void GameData::Update() {
     ++UpdateCounter;
     ++SoundEventEmitter::UpdateCounter;
+    if (resetValues) ResetProgress();
 }
 
 void GameData::Start() {

@@ -319,6 +319,7 @@ public:
 private:
     void MakeParametersOfModes();
     void CountItemGroups();
+    void ResetProgress();
 
     ByMode<ParameterList> ownParameters_; // of the modes that don't share
     Ref<::BuildVersion> buildVersion_;

@@ -5,6 +5,7 @@
 class DeskPanel : public Component {
 public:
     bool upgradeIngoreModeCheck = false; // opened to go on with a run
+    bool isPuppetActual = false;         // the heroes on it look as they do now
 
     void DestoryPuppets() {}
 };

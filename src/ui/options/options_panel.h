@@ -1,11 +1,74 @@
 #pragma once
-#include "engine/objects/component.h"
+#include "engine/ui/font.h"
+#include "ui/main_menu.h"
 
-// The page with the player's settings.
-class OptionsPanel : public Component {
+class ConfirmPanel;
+class Label;
+class SoundTrigger;
+class Toggle;
+class ToggleGroup;
+
+// The player's settings, on several pages. Each change takes effect at once; closing stores them all. What can be set
+// stands in option.cpp, how the pages look in content/options/.
+class OptionsPanel : public Component, public MenuScreen {
 public:
+    Ref<ToggleGroup> toggleGroup;
+    std::vector<Ref<Toggle>> toggleTabs;            // one for each page
+    std::vector<Ref<SceneObject>> contentFragments; // the pages
+    Ref<Label> arrowL, arrowR;                      // which buttons turn the pages
+    std::vector<Ref<Button>> titleButtons;          // can't be used while a run is paused
+    Ref<SceneObject> leftStickMapObject, remapControlsButtonObject, mobileControlsCustomizationButtonObject;
+    Ref<SceneObject> streamSubmenu;
+    Ref<SoundTrigger> testSoundTrigger; // lets the player hear the volume
+    // Typefaces for languages whose letters ours lack: the entry whose beginning of a language's code fits last.
+    std::vector<std::string> languageCultureFontIdx{"default", "zh-CHS", "ru"};
+    std::vector<Asset<Font>> fonts; // none: every text keeps its own
+    FIELDS(toggleGroup, toggleTabs, contentFragments, arrowL, arrowR, titleButtons, leftStickMapObject,
+           remapControlsButtonObject, mobileControlsCustomizationButtonObject, streamSubmenu, testSoundTrigger,
+           languageCultureFontIdx, fonts)
+
+    Ref<MainMenu> mainMenu;
+    Ref<ConfirmPanel> confirmPanel;
+    MainMenu::Panel formerPanel = MainMenu::Panel::Main; // who opened the options: the title or the pause
+    int iPage = 0;
+    float previousAxisInput = 0;
+    std::vector<std::string> supportedLanguages;
     static inline std::string chosenLanguagePath; // of a table of texts that the player brought along
 
+    void ClosePanel();
+    void ChangePage(bool goPrevious);
+    void activePage(int iActivePage);
+    void BackToGameplayPageAction();
+    void ActiveStreamSubmenu();
+    void HighlightFirstButton();
+    void SetDefaultTexts(); // shows everything anew
+    void OnButtonClickResetPlayer();
+    void OnbuttonClickResetTutorial();
+    void ResetPlayer();
+    void ResetTutorial();
+    void OnButtonClickRemapControls();
+    void OnButtonClickControlsCustomization();
+    OPERATIONS(ActiveStreamSubmenu, OnButtonClickResetPlayer, OnbuttonClickResetTutorial, OnButtonClickRemapControls,
+               OnButtonClickControlsCustomization)
+
+    void SetLanguage(const std::string& code); // every text that is seen follows
     // Chooses the fonts that have the letters of the language, for the texts below an object or for all.
-    static void ChangeFontsByLanguage(const Ref<SceneObject>&) {}
+    static void ChangeFontsByLanguage(const Ref<SceneObject>& parentOfTexts);
+
+    void Created() override;
+    void Enabled() override;
+    void Update() override;
+    void Opened() override { HighlightFirstButton(); }
+
+private:
+    void OfferLanguages();
+    void TurnOnTab(int index);
+    void ShowPage(const Ref<SceneObject>& page);
+    void ArrangeRows(SceneObject& page);
+    void SetSideButtons();
+    void BindBack(void (OptionsPanel::*action)());
+    void GamepadArrows();
+    void ShowRowsOfDevice();
+    void Ask(void (OptionsPanel::*action)());
+    Asset<Font> FontForLanguage() const;
 };

@@ -1,0 +1,42 @@
+#include "ui/confirm_panel.h"
+
+#include "common/gameplay_tools.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "ui/localized_text_label.h"
+#include "ui/main_menu.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+
+COMPONENT(ConfirmPanel)
+
+namespace {
+using Panel = MainMenu::Panel;
+
+MainMenu& Menu() {
+    return *UIRoot::Get()->MainMenu();
+}
+}
+
+void ConfirmPanel::Enabled() {
+    if (logo) logo->SetActive(Menu().formerPanel == Panel::Pause);
+    UIButtons& prompts = *Menu().buttons;
+    prompts.SetSideButton(prompts.LeftButtons.at(0), "Back", 1, 5);
+    prompts.LeftButtons.at(0)->GetComponent<Button>()->clicked.Add(*this, [this] { Back(); });
+    questionText->text = LocalizedText("MainMenu.ConfirmPanel.Text");
+    GameplayTools::HighlightFirstButton(Object());
+}
+
+void ConfirmPanel::Update() {
+    if (MainMenu::WasCancelPressed()) Back();
+}
+
+void ConfirmPanel::Back() {
+    Menu().Back(Object());
+}
+
+// An option that has done its work hides the question; the options come back then.
+void ConfirmPanel::Disabled() {
+    if (!Object().IsActiveSelf() && Menu().currentPanel == Panel::Confirm && Menu().formerPanel == Panel::Options)
+        Menu().Back();
+}

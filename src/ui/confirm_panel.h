@@ -1,0 +1,24 @@
+#pragma once
+#include "engine/objects/component.h"
+
+class Button;
+class Text;
+
+// Asks once more. Whoever opens it, from its own page, says what yes does:
+//     menu->GoToPanel(Panel::Confirm, Panel::Options, Object());
+//     confirm->yesButton->clicked.RemoveAll();
+//     confirm->yesButton->clicked.Add(*this, [this] { ResetPlayer(); });
+class ConfirmPanel : public Component {
+public:
+    Ref<Text> questionText;
+    Ref<Button> yesButton, noButton;
+    Ref<SceneObject> logo;
+    FIELDS(questionText, yesButton, noButton, logo)
+
+    void Back();
+    OPERATIONS(Back)
+
+    void Enabled() override;
+    void Update() override;
+    void Disabled() override;
+};

@@ -1,0 +1,77 @@
+// Which languages are offered, and the typefaces that they need.
+#include "core/build_version.h"
+#include "core/game_data.h"
+#include "engine/data/texts.h"
+#include "engine/log.h"
+#include "engine/scenes/scene.h"
+#include "engine/ui/text.h"
+#include "ui/options/options_panel.h"
+#include "ui/ui_root.h"
+
+namespace {
+constexpr std::string_view kPartner = "-Velmoro"; // ends the codes of the partner's own translations
+constexpr std::string_view kReplacedByPartner[] = {"ja", "ko", "zh-CHS", "zh-CHT"};
+
+bool IsOffered(std::string_view code, bool isPartnerEdition) {
+    if (code == "user" || code == "it") return false;
+    if (!isPartnerEdition) return !code.ends_with(kPartner);
+    return std::ranges::find(kReplacedByPartner, code) == std::end(kReplacedByPartner);
+}
+}
+
+// The typeface that a text had before a language replaced it.
+class StoredFont : public Component {
+public:
+    Asset<Font> latinFont;
+    FIELDS(latinFont)
+
+    void Store() { latinFont = GetComponent<Label>()->font; }
+};
+COMPONENT(StoredFont)
+
+// For texts that are made while the game runs.
+class ChangeFontByLanguageOnEnable : public Component {
+public:
+    void Created() override { OptionsPanel::ChangeFontsByLanguage(Object()); }
+};
+COMPONENT(ChangeFontByLanguageOnEnable)
+
+void OptionsPanel::OfferLanguages() {
+    const bool isPartnerEdition = GameData::FindInstance()->BuildVersion()->isVelmoroBuild;
+    supportedLanguages.clear();
+    for (const std::string& code : Texts::Languages()) {
+        Log("Language: ", code);
+        if (IsOffered(code, isPartnerEdition)) supportedLanguages.push_back(code);
+    }
+}
+
+void OptionsPanel::SetLanguage(const std::string& code) {
+    Texts::SetLanguage(code);
+    ChangeFontsByLanguage(nullptr);
+    SetDefaultTexts();
+}
+
+Asset<Font> OptionsPanel::FontForLanguage() const {
+    Asset<Font> font;
+    for (size_t i = 0; i < std::min(fonts.size(), languageCultureFontIdx.size()); ++i)
+        if (Texts::Language().starts_with(languageCultureFontIdx[i])) font = fonts[i];
+    return font;
+}
+
+void OptionsPanel::ChangeFontsByLanguage(const Ref<SceneObject>& parentOfTexts) {
+    Ref<UIRoot> screens = UIRoot::Get();
+    Ref<::OptionsPanel> panel = screens ? screens->OptionsPanel() : nullptr;
+    if (!panel) return;
+    const Asset<Font> font = panel->FontForLanguage();
+    for (const Ref<Label>& text :
+         parentOfTexts ? parentOfTexts->GetComponentsInChildren<Label>(true) : FindAll<Label>(Inactive::Include)) {
+        if (As<RichText>(text.Get())) text->spriteSheet = "KeyIcons_PC";
+        if (text->Object().tag == "ReallyUnchangeableFont") continue;
+        Ref<StoredFont> stored = text->GetComponent<StoredFont>();
+        if (font && !stored) {
+            stored = text->Object().AddComponent<StoredFont>();
+            stored->Store();
+        }
+        if (stored) text->font = font ? font : stored->latinFont;
+    }
+}

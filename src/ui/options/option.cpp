@@ -1,0 +1,155 @@
+#include "ui/options/option.h"
+
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "engine/data/texts.h"
+#include "engine/log.h"
+#include "hero/crosshair.h"
+#include "presentation/gui_camera.h"
+#include "presentation/music_manager.h"
+#include "presentation/sound_trigger.h"
+#include "ui/localized_text_label.h"
+#include "ui/options/options_panel.h"
+#include "ui/ui_root.h"
+
+namespace {
+GameOptions& Settings() {
+    return *GameOptions::FindInstance();
+}
+OptionsPanel& Panel() {
+    return *UIRoot::Get()->OptionsPanel();
+}
+
+std::string Tenths(int value) {
+    return Join(value * 10, '%');
+}
+
+template <auto kField> constexpr Option SwitchOf(std::string_view name) {
+    return {name,
+            Option::Switch,
+            0,
+            1,
+            [] { return int(Settings().*kField); },
+            [](int value) { Settings().*kField = value != 0; }};
+}
+
+// High, low and so on are called the same everywhere.
+template <auto kField> constexpr Option LevelOf(std::string_view name, int most) {
+    using Level = std::remove_reference_t<decltype(std::declval<GameOptions&>().*kField)>;
+    return {name,
+            Option::Choice,
+            0,
+            most,
+            [] { return int(Settings().*kField); },
+            [](int value) { Settings().*kField = Level(value); },
+            [](int value) { return LocalizedText("OptionsPanel.AimAssistMode." + std::string(NameOf(Level(value)))); }};
+}
+
+// They stand out from the ground and from each other in every world. The first is what a new hero has.
+constexpr std::string_view kCrosshairColors[] = {"ffffff", "ffc62e", "f2322b", "5ff2e6", "8fd14f", "f02b74"};
+
+Color CrosshairColor(int index) {
+    const unsigned rgb = unsigned(std::stoul(std::string(kCrosshairColors[index]), nullptr, 16));
+    return {float(rgb >> 16) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255, 1};
+}
+
+int ChosenCrosshairColor() {
+    for (int i = 0; i < int(std::size(kCrosshairColors)); ++i)
+        if (Settings().chosenCrosshairColor == CrosshairColor(i)) return i;
+    return 0;
+}
+
+void SetSoundVolume(int value) {
+    Settings().userSoundModifier = float(value) / 10;
+    GameMaster::SetSoundVolume(Settings().userSoundModifier);
+    Ref<GuiCamera> camera = GameMaster::gm->guiCamera;
+    if (Panel().testSoundTrigger) Panel().testSoundTrigger->Play(camera ? Ref<SceneObject>(camera->Object()) : nullptr);
+}
+
+int ShownLanguage() {
+    const auto& languages = Panel().supportedLanguages;
+    auto found = std::ranges::find(languages, Texts::Language());
+    return found == languages.end() ? 0 : int(found - languages.begin());
+}
+
+using Sharing = GameData::StatsSharingFlag;
+
+const Option kOptions[] = {
+    SwitchOf<&GameOptions::toogleHitNumber>("DamageNumber"),
+    {"NoBlood", Option::Switch, 0, 1, [] { return int(GameOptions::noBloodModeUserSetting); },
+     [](int value) { GameOptions::SetNoBloodMode(value != 0); }},
+    {"CameraShake", Option::Slider, 0, 10, [] { return Round(Settings().cameraShakeModifier * 10); },
+     [](int value) { Settings().cameraShakeModifier = float(value) / 10; }, Tenths},
+    {"Language", Option::Choice, 0, 0, ShownLanguage,
+     [](int value) { Panel().SetLanguage(Panel().supportedLanguages.at(size_t(value))); },
+     [](int) { return LocalizedText("OptionsPanel.Language.CurrentLanguageName"); }},
+    {"ShareInformation", Option::Choice, int(Sharing::SharingAnonymous), int(Sharing::NotSharing),
+     [] { return int(GameData::FindInstance()->statsSharingFlag); },
+     [](int value) { GameData::FindInstance()->statsSharingFlag = Sharing(value); },
+     [](int value) { return LocalizedText("OptionsPanel.ShareInformation." + std::string(NameOf(Sharing(value)))); }},
+
+    {"SoundVolume", Option::Slider, 0, 10, [] { return Round(Settings().userSoundModifier * 10); }, SetSoundVolume,
+     Tenths},
+    {"MusicVolume", Option::Slider, 0, 10, [] { return Round(GameMaster::gm->musicManager->userMusicVolume * 10); },
+     [](int value) { GameMaster::gm->musicManager->userMusicVolume = float(value) / 10; }, Tenths},
+    {"KeepMusicWhileMinimized", Option::Switch, 0, 1, [] { return int(GameOptions::keepMusicWhileMinimized); },
+     [](int value) { GameOptions::keepMusicWhileMinimized = value != 0; }},
+
+    LevelOf<&GameOptions::aimAssistMode>("PadAssistConsole", int(GameOptions::AimAssistMode::Full)),
+    LevelOf<&GameOptions::vibrationsLevel>("Vibrations", int(GameOptions::VibrationsLevel::Disabled)),
+    SwitchOf<&GameOptions::autoFireEnabled>("AutoFireConsole"),
+    SwitchOf<&GameOptions::wallAssistEnabled>("WallAssist"),
+    SwitchOf<&GameOptions::autoJumpDownEnabled>("AutoJumpDown"),
+    SwitchOf<&GameOptions::leftStickJumpEnabled>("GamepadLeftStickJumpConsole"),
+    SwitchOf<&GameOptions::leftStickMapEnabled>("LeftStickMap"),
+
+    {"CrosshairType", Option::Choice, 0, int(Crosshair::CrosshairType::Crosshair_03),
+     [] { return Settings().crosshairType; },
+     [](int value) {
+         Settings().crosshairType = value;
+         Settings().SetCrosshairType();
+     },
+     [](int value) { return Join('0', value + 1); }},
+    {"CrosshairSize", Option::Slider, 5, 20, [] { return Round(Settings().sizeOfCrosshair * 20); },
+     [](int value) {
+         Settings().sizeOfCrosshair = float(value) / 20;
+         Settings().SetCrosshairType();
+     },
+     Tenths},
+    {"CrosshairColor", Option::Choice, 0, int(std::size(kCrosshairColors)) - 1, ChosenCrosshairColor,
+     [](int value) {
+         Settings().chosenCrosshairColor = CrosshairColor(value);
+         Settings().SetCrosshairType();
+     },
+     [](int value) { return Join("<color=#", kCrosshairColors[value], ">■■■</color>"); }},
+
+    LevelOf<&GameOptions::streamBonusFrequencyValue>("StreamFrequency",
+                                                     int(GameOptions::StreamBonusFrequencyValue::Low)),
+    {"StreamVotingDuration", Option::Slider, 5, 30, [] { return Settings().communityVotingDuration; },
+     [](int value) { Settings().communityVotingDuration = value; },
+     [](int value) {
+         std::string text = LocalizedText("PlayerParameter.TemporaryInvulnerability.Value");
+         if (size_t at = text.find("#V1"); at != std::string::npos) text.replace(at, 3, std::to_string(value));
+         return text;
+     }},
+};
+}
+
+const Option* Option::Find(std::string_view name) {
+    auto found = std::ranges::find(kOptions, name, &Option::name);
+    return found == std::end(kOptions) ? nullptr : found;
+}
+
+int Option::Most() const {
+    return name == "Language" ? int(Panel().supportedLanguages.size()) - 1 : most;
+}
+
+int Option::After(int steps) const {
+    const int value = get() + steps, last = Most();
+    if (kind == Slider) return std::clamp(value, least, last);
+    return value > last ? least : value < least ? last : value;
+}
+
+void Option::Change(int value) const {
+    if (value != get()) set(value);
+}

@@ -1,0 +1,313 @@
+#include "core/game_data.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "core/session_data.h"
+#include "engine/audio/sound_event_emitter.h"
+#include "engine/data/texts.h"
+#include "engine/input/scripted_input.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "engine/ui/toggle.h"
+#include "game_bench.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/music_manager.h"
+#include "ui/confirm_panel.h"
+#include "ui/localized_text_label.h"
+#include "ui/options/option.h"
+#include "ui/options/options_panel.h"
+#include "ui/options/options_row.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+using Panel = MainMenu::Panel;
+
+class OptionsPageTest : public testing::Test {
+protected:
+    GameBench game;
+
+    void SetUp() override {
+        game.Start();
+        WaitForMenu();
+        Open();
+    }
+    void WaitForMenu() {
+        ASSERT_TRUE(game.Until([] { return UIRoot::Get() && !FindObject("LoadingScreen"); }, 20));
+        game.Seconds(0.3f);
+        game.Press("Submit");
+        game.Seconds(0.4f);
+    }
+    void TearDown() override {
+        Texts::SetLanguage("en");
+        GameOptions::noBloodMode = GameOptions::noBloodModeUserSetting = GameOptions::keepMusicWhileMinimized = false;
+    }
+
+    void Open() {
+        Menu().GoToPanel(Panel::Options, Panel::Main, Menu().ScreenOf(Panel::Main));
+        game.Seconds(0.3f);
+    }
+    static MainMenu& Menu() { return *UIRoot::Get()->MainMenu(); }
+    static OptionsPanel& Options() { return *UIRoot::Get()->OptionsPanel(); }
+    static Ref<OptionsRow> Row(const std::string& name) {
+        return Options().Object().FindChild(name)->GetComponent<OptionsRow>();
+    }
+    static Ref<OptionsRow> ShownRow(const std::string& name) {
+        Ref<OptionsRow> row = Row(name);
+        Ref<SceneObject> page = row->Object().Parent();
+        if (page == Options().streamSubmenu) Options().ActiveStreamSubmenu();
+        for (size_t i = 0; i < Options().contentFragments.size(); ++i)
+            if (Options().contentFragments[i] == page) Options().toggleTabs[i]->SetOn(true);
+        row->Object().SetActive(true);
+        return row;
+    }
+    void ClickAt(Vec2 place) {
+        Hands::MoveMouse(place);
+        game.Frames(2);
+        Hands::SetMouse(0, true);
+        game.Frames(2);
+        Hands::SetMouse(0, false);
+        game.Frames(2);
+    }
+    void Click(const Ref<SceneObject>& widget) { ClickAt(widget->GetComponent<UiRect>()->Bounds().Center()); }
+    static std::string TextOf(const char* name) { return Row(name)->label->canvasTextObject->text; }
+};
+
+GameOptions& Settings() {
+    return *GameOptions::FindInstance();
+}
+using Sharing = GameData::StatsSharingFlag;
+
+// Keys go to the right, a click on the arrow or the switch goes back, and keys again.
+TEST_F(OptionsPageTest, EveryRowChangesItsValueAtOnceAndForGood) {
+    struct {
+        const char* name;
+        std::function<float()> value;
+        float before, after;
+        const char *textBefore = "", *textAfter = ""; // none for switches
+    } cases[] = {
+        {"DamageNumber", [] { return Settings().toogleHitNumber; }, 1, 0},
+        {"CameraShake", [] { return Settings().cameraShakeModifier; }, 0.5f, 0.6f, "50%", "60%"},
+        {"NoBlood", [] { return GameOptions::noBloodMode; }, 0, 1},
+        {"SoundVolume", [] { return Settings().userSoundModifier; }, 0.7f, 0.8f, "70%", "80%"},
+        {"MusicVolume", [] { return GameMaster::gm->musicManager->userMusicVolume; }, 0.7f, 0.8f, "70%", "80%"},
+        {"KeepMusicWhileMinimized", [] { return GameOptions::keepMusicWhileMinimized; }, 0, 1},
+        {"PadAssistConsole", [] { return float(Settings().aimAssistMode); }, 4, 0, "Full", "High"},
+        {"AutoFireConsole", [] { return Settings().autoFireEnabled; }, 1, 0},
+        {"WallAssist", [] { return Settings().wallAssistEnabled; }, 1, 0},
+        {"AutoJumpDown", [] { return Settings().autoJumpDownEnabled; }, 1, 0},
+        {"GamepadLeftStickJumpConsole", [] { return Settings().leftStickJumpEnabled; }, 0, 1},
+        {"LeftStickMap", [] { return Settings().leftStickMapEnabled; }, 1, 0},
+        {"Vibrations", [] { return float(Settings().vibrationsLevel); }, 0, 1, "High", "Low"},
+        {"CrosshairType", [] { return float(Settings().crosshairType); }, 0, 1, "01", "02"},
+        {"CrosshairSize", [] { return Settings().sizeOfCrosshair; }, 0.5f, 0.55f, "100%", "110%"},
+        {"CrosshairColor", [] { return Settings().chosenCrosshairColor.b; }, 1, 46 / 255.f},
+        {"ShareInformation", [] { return float(GameData::FindInstance()->statsSharingFlag); }, 2, 3,
+         "Without your name", "No"},
+        {"StreamFrequency", [] { return float(Settings().streamBonusFrequencyValue); }, 1, 2, "Medium", "Low"},
+        {"StreamVotingDuration", [] { return float(Settings().communityVotingDuration); }, 10, 11, "10 s", "11 s"},
+    };
+    Settings().cameraShakeModifier = 0.5f;
+    Settings().toogleHitNumber = true;
+    Settings().leftStickJumpEnabled = false;
+    Settings().aimAssistMode = GameOptions::AimAssistMode::Full;
+    GameData::FindInstance()->statsSharingFlag = Sharing::SharingAnonymous;
+    Options().SetDefaultTexts();
+    Options().leftStickMapObject = nullptr; // else it is hidden, as nobody holds a pad
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        Ref<OptionsRow> row = ShownRow(c.name);
+        const bool isSwitch = Option::Find(c.name)->kind == Option::Switch;
+        auto expect = [&](float value, const char* text) {
+            EXPECT_FLOAT_EQ(c.value(), value);
+            if (*text) {
+                EXPECT_EQ(row->value->text, text);
+            }
+        };
+        auto pushRight = [&] {
+            Hands::MoveMouse({5, 5}); // a mouse that lies on a row selects it
+            game.Frames(2);
+            row->Select();
+            game.Frames(2);
+            game.Press("HorizontalMenu");
+            game.Frames(2);
+        };
+        expect(c.before, c.textBefore);
+        pushRight();
+        expect(c.after, c.textAfter);
+        Click(isSwitch ? Ref<SceneObject>(row->Object()) : row->less);
+        expect(c.before, c.textBefore);
+        pushRight();
+    }
+    // The last ones stood on a page behind the first.
+    for (Panel next : {Panel::Options, Panel::Main}) {
+        game.Press("Cancel");
+        game.Frames(3);
+        ASSERT_EQ(Menu().currentPanel, next);
+    }
+    game.Restart();
+    WaitForMenu();
+    Open();
+    for (const auto& c : cases) EXPECT_NEAR(c.value(), c.after, 1e-5f) << c.name;
+    EXPECT_EQ(ShownRow("CrosshairType")->value->text, "02");
+}
+
+TEST_F(OptionsPageTest, BarsFollowThePointerAndSwitchesChangeOnceAPress) {
+    Ref<OptionsRow> sound = ShownRow("SoundVolume");
+    game.Frames(2);
+    const Rect bar = sound->bar->GetRect().Bounds();
+    Hands::MoveMouse({bar.x + 2, bar.Center().y});
+    game.Frames(1);
+    Hands::SetMouse(0, true);
+    game.Frames(2);
+    EXPECT_EQ(Settings().userSoundModifier, 0);
+    EXPECT_EQ(SoundEventEmitter::userSoundVolume, 0);
+    Hands::MoveMouse({bar.Max().x + 200, bar.Center().y});
+    game.Frames(2);
+    Hands::SetMouse(0, false);
+    game.Frames(2);
+    EXPECT_EQ(Settings().userSoundModifier, 1);
+    EXPECT_EQ(SoundEventEmitter::userSoundVolume, 1);
+
+    Ref<OptionsRow> blood = ShownRow("NoBlood");
+    game.Frames(2);
+    for (bool isOn : {true, false}) {
+        Click(blood->Object());
+        EXPECT_EQ(GameOptions::noBloodMode, isOn);
+        EXPECT_EQ(blood->mark->IsActiveSelf(), isOn);
+    }
+}
+
+TEST_F(OptionsPageTest, PagesTurnOnceAPushAndGoAround) {
+    auto shown = [] {
+        int page = -1;
+        for (int i = 0; i < int(Options().contentFragments.size()); ++i)
+            if (Options().contentFragments[size_t(i)]->IsActive()) page = page == -1 ? i : 99;
+        return page;
+    };
+    const int last = int(Options().contentFragments.size()) - 1;
+    EXPECT_EQ(shown(), 0);
+    for (int page : {last, last - 1}) {
+        game.Hold("MenuBumpersBrowse", -1);
+        game.Frames(10);
+        EXPECT_EQ(shown(), page);
+        game.Release("MenuBumpersBrowse");
+        game.Frames(2);
+    }
+    game.Press("MenuBumpersBrowse");
+    game.Frames(2);
+    game.Press("MenuBumpersBrowse");
+    game.Frames(2);
+    EXPECT_EQ(shown(), 0);
+    Click(Options().toggleTabs[2]->Object());
+    EXPECT_EQ(shown(), 2);
+    ASSERT_TRUE(EventSystem::Current()->Selected());
+    EXPECT_TRUE(EventSystem::Current()->Selected()->IsBelow(*Options().contentFragments[2]));
+}
+
+TEST_F(OptionsPageTest, AnotherLanguageReachesEveryTextThatIsSeen) {
+    auto prompt = [] { return Menu().buttons->LeftButtons[0]->GetComponentInChildren<Text>()->text; };
+    EXPECT_EQ(TextOf("DamageNumber"), "Show damage");
+    Ref<OptionsRow> language = Row("Language");
+    ASSERT_EQ(language->value->text, "English");
+    Click(language->more);
+    EXPECT_EQ(Texts::Language(), "de");
+    EXPECT_EQ(language->value->text, "Deutsch");
+    EXPECT_EQ(TextOf("DamageNumber"), "Schaden anzeigen");
+    EXPECT_EQ(prompt(), "Zurück");
+    ShownRow("Vibrations");
+    EXPECT_EQ(Row("Vibrations")->value->text, "Hoch");
+}
+
+TEST_F(OptionsPageTest, ALanguageMayBringItsOwnTypefaceAndLatinOnesComeBack) {
+    const Font* asian = Font::Find("fallback");
+    Options().languageCultureFontIdx = {"default", "d", "de"};
+    Options().fonts = {{}, Font::Find("text"), asian};
+    Ref<Text> value = Row("Language")->value;
+    const Asset<Font> own = value->font;
+    Ref<Text> fixed = Row("SoundVolume")->value;
+    fixed->Object().tag = "ReallyUnchangeableFont";
+    Options().SetLanguage("de");
+    EXPECT_EQ(value->font.Get(), asian);
+    EXPECT_EQ(fixed->font, own);
+    Options().SetLanguage("en");
+    EXPECT_EQ(value->font, own);
+}
+
+TEST_F(OptionsPageTest, EveryWayOutStores) {
+    const std::function<void()> ways[] = {[&] { game.Press("Cancel"); },
+                                          [&] {
+                                              Hands::SetKey(Key::Escape, true);
+                                              game.Frames(2);
+                                              Hands::SetKey(Key::Escape, false);
+                                          },
+                                          [&] { Click(Menu().buttons->LeftButtons[0]); }};
+    int volume = 2;
+    for (const auto& leave : ways) {
+        Option::Find("SoundVolume")->Change(++volume);
+        leave();
+        game.Frames(3);
+        EXPECT_EQ(Menu().currentPanel, Panel::Main);
+        game.Restart();
+        WaitForMenu();
+        EXPECT_FLOAT_EQ(Settings().userSoundModifier, float(volume) / 10);
+        Open();
+    }
+}
+
+TEST_F(OptionsPageTest, ErasingAsksFirstAndComesBack) {
+    GameData& profile = *GameData::FindInstance();
+    profile.ink() = 500;
+    profile.currentTutorialStep = 2;
+    auto ask = [&](const char* row) {
+        ShownRow(row)->Click();
+        game.Seconds(0.4f);
+        ASSERT_EQ(Menu().currentPanel, Panel::Confirm);
+        EXPECT_FALSE(Options().Object().IsActive());
+    };
+    auto isBack = [&] {
+        game.Frames(3);
+        return Menu().currentPanel == Panel::Options && Options().Object().IsActive() &&
+               !Options().confirmPanel->Object().IsActive() && Menu().buttons->LeftButtons[0]->IsActive() &&
+               Options().formerPanel == Panel::Main;
+    };
+    ask("ResetPlayer");
+    game.Press("Cancel");
+    EXPECT_TRUE(isBack());
+    EXPECT_EQ(profile.ink(), 500);
+    ask("ResetPlayer");
+    Options().confirmPanel->yesButton->Click();
+    EXPECT_TRUE(isBack());
+    EXPECT_EQ(profile.ink(), 0);
+    EXPECT_EQ(profile.currentTutorialStep, 2);
+    ask("RestartTutorial");
+    Options().confirmPanel->yesButton->Click();
+    EXPECT_TRUE(isBack());
+    EXPECT_EQ(profile.currentTutorialStep, 0);
+    game.Press("Cancel");
+    game.Frames(3);
+    EXPECT_EQ(Menu().currentPanel, Panel::Main);
+
+    Menu().GoToPanel(Panel::Options, Panel::Pause, Menu().ScreenOf(Panel::Main));
+    EXPECT_FALSE(Row("ResetPlayer")->IsInteractable());
+    EXPECT_FALSE(Row("RestartTutorial")->IsInteractable());
+}
+
+TEST_F(OptionsPageTest, TextsAddressWhoeverPlaysAndSurviveBrokenBrackets) {
+    struct {
+        const char *text, *his, *hers;
+    } cases[] = {{"[He/She] comes", "He comes", "She comes"},
+                 {"[a/b/c], [#V]", "a, [#V]", "b, [#V]"},
+                 {"Lost [for/ever", "Lost [for/ever", "Lost [for/ever"},
+                 {"", "", ""}};
+    int& gender = SessionData::FindInstance()->player->chosenGender;
+    for (const auto& c : cases) {
+        gender = 0;
+        EXPECT_EQ(LocalizedTextLabel::AdjustGender(c.text), c.his);
+        gender = 1;
+        EXPECT_EQ(LocalizedTextLabel::AdjustGender(c.text), c.hers);
+    }
+}
+}
