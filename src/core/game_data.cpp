@@ -14,6 +14,7 @@
 #include "engine/scenes/scene.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
+#include "presentation/music_manager.h"
 #include "ui/custom_head_btn.h"
 #include "ui/customize_hero_ui.h"
 #include "ui/ui_root.h"
@@ -152,6 +153,15 @@ void GameData::Update() {
     ++UpdateCounter;
     ++SoundEventEmitter::UpdateCounter;
     if (resetValues) ResetProgress();
+}
+
+// Nobody is disturbed by a game that isn't looked at.
+void GameData::FocusChanged(bool isFocused) {
+    hasFocus = isFocused;
+    Ref<GameMaster> master = GameMaster::gm;
+    if (!master || !master->musicManager) return;
+    master->musicManager->globalMusicVolume = isFocused || GameOptions::keepMusicWhileMinimized ? 1 : 0;
+    GameMaster::SetSoundVolume(isFocused ? GameOptions::FindInstance()->userSoundModifier : 0);
 }
 
 void GameData::Start() {

@@ -230,6 +230,7 @@ public:
     void Created() override;
     void Start() override;
     void Update() override;
+    void FocusChanged(bool isFocused) override;
     void Destroyed() override;
 
     // Game modes. An online client uses the last slot of every list by mode, whatever its own mode is.

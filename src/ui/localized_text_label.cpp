@@ -1,7 +1,10 @@
 #include "ui/localized_text_label.h"
 
 #include "common/button_glyphs.h"
+#include "core/build_version.h"
+#include "core/game_data.h"
 #include "core/session_data.h"
+#include "devtools/developer_tools.h"
 #include "engine/data/texts.h"
 #include "engine/log.h"
 #include "engine/ui/text.h"
@@ -12,12 +15,20 @@ COMPONENT(LocalizedTextLabel)
 namespace {
 bool IsHeroFemale() {
     Ref<SessionData> session = SessionData::FindInstance();
-    return session && session->player && session->player->chosenGender != 0;
+    Ref<PlatformerCharacter2D> hero = session ? session->player : nullptr;
+    return hero && (hero->isLocalPlayer ? hero->chosenGender : hero->remoteChosenGender) != 0;
 }
 
 void ReplaceAll(std::string& text, std::string_view what, const std::string& with) {
     for (size_t at = 0; (at = text.find(what, at)) != std::string::npos; at += with.size())
         text.replace(at, what.size(), with);
+}
+
+void ShowWithButtons(const Ref<RichText>& label, const std::string& text) {
+    CommonTools::ShowActionGlyphs(label, text, {});
+    Ref<GameData> profile = GameData::FindInstance();
+    if (profile && profile->BuildVersion()->GetIsNotPublicBuild())
+        label->Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
 }
 
 // By the rules that no country has of its own.
@@ -59,7 +70,7 @@ void LocalizedTextLabel::UpdateText() {
     else if (worldTextObject)
         worldTextObject->text = text;
     else if (canvasTextObject && replaceActionKeysWithIcon)
-        CommonTools::ShowActionGlyphs(canvasTextObject, text, {});
+        ShowWithButtons(canvasTextObject, text);
     else if (canvasTextObject)
         canvasTextObject->text = text;
 }

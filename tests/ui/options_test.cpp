@@ -310,4 +310,18 @@ TEST_F(OptionsPageTest, TextsAddressWhoeverPlaysAndSurviveBrokenBrackets) {
         EXPECT_EQ(LocalizedTextLabel::AdjustGender(c.text), c.hers);
     }
 }
+
+TEST_F(OptionsPageTest, AGameInTheBackgroundIsSilentUnlessItsMusicIsWanted) {
+    const MusicManager& music = *GameMaster::gm->musicManager;
+    const float before = SoundEventEmitter::userSoundVolume;
+    for (bool isWanted : {false, true}) {
+        GameOptions::keepMusicWhileMinimized = isWanted;
+        Engine::SetFocus(false);
+        EXPECT_EQ(music.globalMusicVolume, isWanted);
+        EXPECT_EQ(SoundEventEmitter::userSoundVolume, 0);
+        Engine::SetFocus(true);
+        EXPECT_EQ(music.globalMusicVolume, 1);
+        EXPECT_EQ(SoundEventEmitter::userSoundVolume, before);
+    }
+}
 }
