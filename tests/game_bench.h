@@ -27,6 +27,7 @@ public:
 
     const DrawnRoom& DrawRoom(std::string_view drawing); // as room_drawing.h says
     const DrawnRoom& Room() const;                       // throws before one is drawn
+    bool HasDrawnRoom() const { return room_.has_value(); }
     Vec2 At(char letter) const { return Room().At(letter); }
 
     Ref<SceneObject> Put(std::string_view templateName, Vec2 place);

@@ -13,13 +13,14 @@ constexpr int kHidden = 31; // a layer that nothing else is on
 class RoomCamera {
 public:
     explicit RoomCamera(const GameBench& game) : object_(SceneObject::Make("Room camera")) {
-        Vec2 half = game.Room().drawing.size / 2;
+        Vec2 half = game.HasDrawnRoom() ? game.Room().drawing.size / 2 : SizeOfPage() / 2;
         object_->SetPosition({0, 0, -10});
         camera = object_->AddComponent<Camera>();
         camera->halfHeight = std::max(half.y, half.x / camera->Aspect()) + 1;
         camera->background = {0.85f, 0.87f, 0.9f, 1};
         camera->cullingMask = ~(1 << kHidden);
-        camera->order = 1000; // over the game's own
+        camera->order = 1000;             // over the game's own
+        if (!game.HasDrawnRoom()) return; // rooms of the game draw themselves
         const RoomDrawing& drawing = game.Room().drawing;
         DrawLine(drawing.walls, true);
         for (const auto& island : drawing.islands) DrawLine(island, true);
@@ -29,6 +30,10 @@ public:
     Ref<Camera> camera;
 
 private:
+    static Vec2 SizeOfPage() {
+        const Rect page = FindObject("F2D_ComicBorder")->GetComponent<TerrainPath>()->Bounds();
+        return page.Max() - page.Min();
+    }
     void DrawLine(const std::vector<Vec2>& points, bool isClosed) {
         Ref<LineRenderer> line = SceneObject::Make("Outline", object_)->AddComponent<LineRenderer>();
         line->points.assign(points.begin(), points.end());

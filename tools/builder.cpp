@@ -86,7 +86,8 @@ void BuildCatalogue(Step& step, const Inputs& inputs) {
     step.output.Add("list", "scenes", Json(scenes));
     std::string lines;
     for (const std::string& room : Bundles::Names("room"))
-        lines += Bundles::ReadJson("room", room).value().get<std::string>() + "\n";
+        if (room.find("Practice") == std::string::npos) // those are on no page
+            lines += Bundles::ReadJson("room", room).value().get<std::string>() + "\n";
     step.output.Add("text", "levelDescriptions", std::string_view(lines));
 
     std::map<std::string, Json> templates;

@@ -6,7 +6,9 @@ class ComboSystem : public Component {
 public:
     int actualCombo = 0;
     int enemyDeathCounter = 0; // since the items were last cleared
-    float actualTime = 0; // seconds until it runs out
+    float actualTime = 0;      // seconds until it runs out
     bool comboChallengeActive = false, isPaused = false;
+    static void RefreshCombos(); // of all heroes, as a hit does
+    void ResetCombo();
     FIELDS(actualCombo, actualTime, comboChallengeActive, isPaused)
 };

@@ -19,10 +19,14 @@ public:
     Color gunLightColor{0, 0, 0, 0}, gunGlowColor;           // of its flash and shots, and of the light that they give
     Color savedGunLightColor{0, 0, 0, 0}, savedGunGlowColor; // as it was made
     GunLightColorPolicy gunLightColorPolicy = GunLightColorPolicy::Default;
+    int slot = 1;                                    // of the hero's two
+    float playerRecoil = 0;                          // how strongly a shot pushes the hero back
+    Ref<SceneObject> currentlyPlayedSoundGameObject; // while it sounds
     FIELDS(damage, enemyPushKnockbackModifier, handHolding, ammo, numberOfBullets, hasExplodingAmmo, keepCustomAmmo,
-           isPiercing, gunLightColor, gunGlowColor, gunLightColorPolicy)
+           isPiercing, gunLightColor, gunGlowColor, gunLightColorPolicy, slot, playerRecoil)
 
     int GetDamage() const { return damage; }
+    float GetRecoil() const { return playerRecoil; }
     virtual void SetDamage(int tDamage) { damage = tDamage; }
 
     void Created() override {

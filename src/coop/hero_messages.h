@@ -79,6 +79,7 @@ struct IncredibleUpgradeParameterMessage : Message<IncredibleUpgradeParameterMes
 struct WeaponsCompareSlotChangedMessage : Message<WeaponsCompareSlotChangedMessage> {
     int chosenSlotIndex = 0;
     FIELDS(chosenSlotIndex)
+    static void Send(int chosenSlot) { SendValues(chosenSlot); }
 };
 
 struct RocketExplodedMessage : Message<RocketExplodedMessage> {

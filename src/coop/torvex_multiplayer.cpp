@@ -9,6 +9,7 @@
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "world/world.h"
 
 namespace {
 constexpr int kSlowPing = 1500;  // milliseconds
@@ -43,6 +44,12 @@ Ref<PlatformerCharacter2D> TorvexMultiplayer::GetLocalPlayer() {
 Ref<PlatformerCharacter2D> TorvexMultiplayer::GetRemotePlayer() {
     return SessionData::FindInstance()->players.at(size_t(GetRemotePlayerIndex()));
 }
+void TorvexMultiplayer::UpdateSyncedObject(SyncedObject& syncedObject, int newObjectID) {
+    syncedObject.objectID = newObjectID;
+    if (Ref<World> world = World::FindInstance(); world && world->currentLevel)
+        world->currentLevel->syncedObjectsByID[newObjectID] = syncedObject;
+}
+
 bool TorvexMultiplayer::IsPlayerNameInvalid(const PlatformerCharacter2D& player) {
     const std::string& name = player.playerInfo.userName;
     return name.empty() || name == "[unknown]" || name == "[Unknown]";

@@ -5,6 +5,7 @@
 
 #include <deque>
 
+class SyncedObject;
 class MultiplayerLobby;
 class NetworkService;
 struct Level;
@@ -95,6 +96,8 @@ public:
     static Ref<PlatformerCharacter2D> GetLocalPlayer();
     static Ref<PlatformerCharacter2D> GetRemotePlayer();
     static bool IsPlayerNameInvalid(const PlatformerCharacter2D& player);
+    // Gives it that number, also in the list of the room that is played.
+    static void UpdateSyncedObject(SyncedObject& syncedObject, int newObjectID);
     bool TemporarilyBlockInOnlineCoOp() const { return multiplayerMode != MultiplayerMode::Local; }
 
     void UpdateLobbyStatus() {} // lets others see how far an open room is

@@ -1,6 +1,8 @@
 #include "core/game_master.h"
 
 #include "combat/ammo.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
 #include "common/gameplay_tools.h"
 #include "coop/online_requests.h"
 #include "coop/session_messages.h"
@@ -130,6 +132,15 @@ void GameMaster::Pause(const Ref<SceneObject>&) {
     }
     Time::SetScale(0);
     if (inputEventSystem) inputEventSystem->SetActive(true);
+}
+
+void GameMaster::StopPlayingPlayerShootingSound() {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+        const auto& guns = hero->playerWeaponController->firearms;
+        if (guns.empty() || !guns[0]->currentlyPlayedSoundGameObject) continue;
+        if (Ref<SoundEventEmitter> sound = guns[0]->currentlyPlayedSoundGameObject->GetComponent<SoundEventEmitter>())
+            sound->Stop();
+    }
 }
 
 void GameMaster::UnPause() {

@@ -93,6 +93,7 @@ public:
 
     void LevelStart();
     void DeactivateUI();
+    void StopPlayingPlayerShootingSound();
     void ForceQuitToMainMenu(); // when an online session was lost
     void UpdatePlayerHealthBarValue(const Ref<PlatformerCharacter2D>& player);
 

@@ -1,6 +1,8 @@
 #pragma once
 #include "engine/objects/component.h"
 
+class PlatformerCharacter2D;
+
 // Where one hero aims.
 class Crosshair : public Component {
 public:
@@ -8,7 +10,10 @@ public:
 
     CrosshairType crosshairType = CrosshairType::Crosshair_01;
     Color crosshairColor;
-    FIELDS(crosshairType, crosshairColor)
+    Ref<PlatformerCharacter2D> player; // whose it is
+    Vec2 rawAimInput;                  // the aiming stick in this frame
+    FIELDS(crosshairType, crosshairColor, player)
 
+    bool UsesPad() const;
     void OnValidate2() {} // shows the type and colour that were set
 };

@@ -1,8 +1,314 @@
 #include "hero/platformer_2d_user_control.h"
 
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "coop/hero_messages.h"
+#include "core/build_version.h"
+#include "core/game_options.h"
+#include "core/session_data.h"
+#include "core/time_manager.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/audio/sound_event_emitter.h"
+#include "engine/input/input.h"
+#include "engine/input/touch_controls.h"
+#include "engine/physics/body.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "engine/ui/canvas.h"
+#include "hero/crosshair.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/super_power.h"
+#include "npcs/inventory.h"
+#include "ui/items_compare_ui.h"
+#include "ui/pause_menu_panel.h"
+#include "ui/ui_root.h"
 #include "world/world.h"
+#include "world/world_map.h"
+
+namespace {
+constexpr int kSwapWeapons = 30;          // the action's number
+constexpr float kStickJump = 0.78f;       // how far up the stick is a jump, for who wants that
+constexpr float kDropPatience = 0.17f;    // seconds crouched on a floor until it lets go by itself
+constexpr float kStompAfterDrop = -0.15f; // a quarter of a second after dropping through a floor, a crouch is a stomp
+constexpr float kStompTime = 2;           // seconds: the longest fall
+// How far down is a crouch: easier to keep than to begin, and not by a thumb that runs a little low.
+constexpr float kKeepCrouch = -0.5f, kPadCrouch = -0.95f, kKeyCrouch = -0.6f;
+constexpr float kThumbRoom = 0.3f, kDeadZone = 0.1f; // of the horizontal axis
+constexpr float kRunsFrom = 0.15f;                   // less is standing still
+constexpr float kMouseRests = 0.025f;                // seconds
+constexpr int kSecondSlot = 2;
+
+Ref<WorldMap> Map() {
+    const Ref<World> world = World::FindInstance();
+    return world ? world->worldMap : nullptr;
+}
+bool IsMapOpen() {
+    const Ref<WorldMap> map = Map();
+    return map && map->canvas && map->canvas->IsEnabled();
+}
+bool IsPauseMenuOpen() {
+    const Ref<UIRoot> screens = UIRoot::Get();
+    const Ref<PauseMenuPanel> menu = screens ? screens->PauseMenuPanel() : nullptr;
+    return menu && menu->IsActiveAndEnabled();
+}
+}
+
+void Platformer2DUserControl::PlayerInput::Clear() {
+    jumpInput = crouch = dashInput = shoot = reload = melee = useHold = superpower = grenade = wasProcessed = use =
+        false;
+}
+
+void Platformer2DUserControl::Created() {
+    character = GetComponent<PlatformerCharacter2D>();
+}
+
+void Platformer2DUserControl::Start() {
+    timeManager = FindWithTag("GM")->GetComponent<TimeManager>();
+}
 
 void Platformer2DUserControl::LevelStart() {
     SetEnabled(World::IsInRoom());
+}
+
+void Platformer2DUserControl::AssignTouchRegion() {
+    const Ref<SceneObject> object = FindObject("LeftTouchRegion");
+    const Ref<TouchRegion> region = object ? object->GetComponent<TouchRegion>() : nullptr;
+    if (!region) return;
+    region->whenPressed.Add(*this, [this] { LeftTouchRegionPressed(); });
+    region->whenReleased.Add(*this, [this] { LeftTouchRegionReleased(); });
+}
+
+void Platformer2DUserControl::Update() {
+    if (!character->hasBeenInitialized) return; // before the first room
+    playerInput.wasProcessed = true;
+    fall = false;
+    ReadWeaponSwap();
+    if (Time::Scale() == 0) isLeftTouchRegionPressed = false;
+    if (!character->isInControl) return;
+
+    const bool isHeld = ReadJumpHeld();
+    ReadJumpPress(isHeld);
+    ReadJumpCut(isHeld);
+    if (uiBlockJump) {
+        jump = false;
+        if (!wasJumpInput) uiBlockJump = false;
+    }
+    wasJumpInput = jetpack = isHeld;
+    isStompInput = crouch;
+    StartStompIfAsked();
+    wasStompInputRaw = crouch;
+    wasStompInput = isStompInput;
+    ReadPowers();
+    KeepImmortalsAlive();
+    ProcessInput();
+}
+
+// A hero that is played elsewhere swaps as soon as its record names the other gun.
+void Platformer2DUserControl::ReadWeaponSwap() {
+    const int slot = character->playerWeaponController->chosenSlot;
+    const bool isPressed = character->controller->WasPressed(kSwapWeapons) && !IsPauseMenuOpen() && !IsMapOpen();
+    const bool hasPeerSwapped = !character->isLocalPlayer && slot != (playerInput.usedWeaponSlot ? kSecondSlot : 1);
+    if (isPressed || hasPeerSwapped) SwapWeapon(isPressed);
+    if (character->isLocalPlayer)
+        playerInput.usedWeaponSlot = character->playerWeaponController->chosenSlot == kSecondSlot;
+}
+
+// While weapons are compared, the button chooses which of the two the new one would replace.
+void Platformer2DUserControl::SwapWeapon(bool isPressed) {
+    PlayerWeaponController& weapons = *character->playerWeaponController;
+    const Ref<UIRoot> screens = UIRoot::Get();
+    if (!screens || !screens->itemCompare || !screens->itemCompare->IsActive()) {
+        weapons.SwapWeapon();
+        if (!weapons.firearmsInBackpack.empty() && std::exchange(hasEverChangedWeapon, true)) {
+            constexpr size_t kWeaponChanged = 15; // the hint that this can be done
+            GameData::FindInstance()->contextualTutorialsStatus.at(kWeaponChanged) = true;
+        }
+        weapons.chosenSlot = weapons.firearms.empty() ? 1 : weapons.firearms[0]->slot;
+        return;
+    }
+    const Ref<WeaponsComparePanel> panel = screens->itemCompare->GetComponent<ItemsCompareUI>()->weaponPanel;
+    if (isPressed && panel->platformerCharacter2D != character) return;
+    weapons.chosenSlot = weapons.chosenSlot == 1 ? kSecondSlot : 1;
+    if (panel->empty && panel->empty->IsActive())
+        weapons.chosenSlot = kSecondSlot;
+    else if (character->isLocalPlayer)
+        WeaponsCompareSlotChangedMessage::Send(weapons.chosenSlot);
+    for (const Ref<IRefreshableUI>& widget : screens->GetComponentsInChildren<IRefreshableUI>()) widget->RefreshUI();
+}
+
+bool Platformer2DUserControl::ReadJumpHeld() {
+    const InputPlayer& player = *character->controller;
+    if (character->isLocalPlayer)
+        playerInput.jumpInput = player.IsHeld("Jump") || (GameOptions::FindInstance()->leftStickJumpEnabled &&
+                                                          player.RawAxis("Vertical") > kStickJump);
+    const bool isHeld = playerInput.jumpInput;
+    // A jump that waits for the ground is forgotten when the button is let go.
+    queuedJumpTime = (isHeld ? queuedJumpTime : 0) - Time::UnscaledDelta();
+    timeHoldingJump = isHeld ? timeHoldingJump + Time::Delta() : 0;
+    timeOnOneWayCollision = character->isOnOneWayCollision ? timeOnOneWayCollision + Time::UnscaledDelta() : 0;
+    return isHeld;
+}
+
+void Platformer2DUserControl::ReadJumpPress(bool isHeld) {
+    const bool dropsByItself = GameOptions::FindInstance()->autoJumpDownEnabled;
+    const bool isOverFloor = character->isOnOneWayCollision;
+    const bool isPressed =
+        (character->isLocalPlayer && character->controller->WasPressed("Jump")) || (isHeld && !wasJumpInput);
+    const bool waitsToDrop = crouch && timeOnOneWayCollision > kDropPatience && dropsByItself;
+    if ((isPressed || waitsToDrop) && !character->blockJumpInput) (crouch && isOverFloor ? fall : jump) = true;
+    if (crouch && !wasCrouch && isOverFloor && dropsByItself) {
+        jump = false;
+        fall = true;
+    }
+}
+
+void Platformer2DUserControl::ReadJumpCut(bool isHeld) {
+    const InputPlayer& player = *character->controller;
+    const bool isReleased = character->isLocalPlayer && (player.WasReleased("Jump") || player.WasReleased("Jump2"));
+    if (character->isOnGround || !(isReleased || (!isHeld && character->thisRigidbody->velocity.y > 0))) return;
+    if (jumpCancelCount >= 1 || character->isDashing) return;
+    jumpCancel = true;
+    ++jumpCancelCount;
+}
+
+void Platformer2DUserControl::StartStompIfAsked() {
+    if (!crouch || wasStompInput) return;
+    if (character->isOnGround && character->oneWayPlatformFallingTime <= kStompAfterDrop) return;
+    if (character->tutorialBlockStomping || enteringLevelBlockStomp) return;
+    character->isStomping = true;
+    character->stompTimeLeft = kStompTime;
+    character->StopDash();
+    character->StartStomp();
+    character->MovePlayerToCloseEnemyWhileStomping();
+    character->StompPlayer();
+    HeroStats::IncrementStat(StatsNames::StompsUsed, 1);
+}
+
+void Platformer2DUserControl::ReadPowers() {
+    const InputPlayer& player = *character->controller;
+    const bool isLocal = character->isLocalPlayer;
+    if (isLocal) {
+        playerInput.superpower |= player.WasPressed("SuperPower1");
+        playerInput.grenade |= player.WasPressed("SuperPower2");
+        playerInput.use |= player.WasPressed("Use2");
+        playerInput.useHold |= player.IsHeld("Use2");
+    }
+    const bool isPressed[] = {isLocal ? player.WasPressed("SuperPower1") : playerInput.superpower,
+                              isLocal ? player.WasPressed("SuperPower2") : playerInput.grenade};
+    const bool isReleased[] = {player.WasReleased("SuperPower1"), player.WasReleased("SuperPower2")};
+    for (size_t slot = 0; slot < character->superPowers.size() && slot < 2; ++slot) {
+        if (slot == 1 && IsMapOpen()) break; // its button marks places there
+        const Ref<SuperPower> power = character->superPowers[slot];
+        if (isPressed[slot]) power->StartPower();
+        if (isReleased[slot] && power->powerType == SuperPower::PowerType::OnRelease) power->EndPower();
+    }
+}
+
+void Platformer2DUserControl::KeepImmortalsAlive() const {
+    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
+    if (!DeveloperTools::isPlayerImmortal && !(build && build->isTrailerBuild)) return;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+        hero->playerData.Health = hero->playerData.MaxHealth;
+        hero->invulnerabilityTime = 1;
+    }
+}
+
+void Platformer2DUserControl::ProcessInput() {
+    if (!character->isInControl) return; // a power may have taken it
+    if (crouch && !wasCrouch && character->soundCrouch) character->soundCrouch->Play();
+    wasCrouch = crouch;
+    ReadCrouch();
+    ReadDirection();
+    ReadDashDirection();
+    wasDashing = character->isDashing;
+    if (GameOptions::FindInstance()->blockInput) jump = fall = jetpack = jumpCancel = false;
+    const bool isDashInput = ReadDash();
+    character->ProcessInput(horizontalMovement, crouch, jump, jetpack, fall, jumpCancel, isDashInput);
+    StartOrStopDash(isDashInput);
+    if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) ShiftTime();
+    previousMousePosition = Input::Pointer();
+    jump = false;
+}
+
+void Platformer2DUserControl::ReadCrouch() {
+    const GameOptions& options = *GameOptions::FindInstance();
+    const float from = wasCrouch ? kKeepCrouch : options.isUsingPad ? kPadCrouch : kKeyCrouch;
+    if (character->isLocalPlayer) {
+        crouch = character->controller->RawAxis("Vertical") < from;
+        playerInput.crouch |= crouch;
+    } else {
+        crouch = playerInput.crouch;
+    }
+    if (options.blockInput) crouch = false;
+}
+
+void Platformer2DUserControl::ReadDirection() {
+    float& origin = touchscreenChangeDirectionPoint;
+    float pushed = character->controller->RawAxis("Horizontal");
+    if (!isLeftTouchRegionPressed) origin = 0;
+    origin = std::clamp(origin, pushed - kThumbRoom, pushed + kThumbRoom);
+    if (crouch) pushed = origin;
+    horizontalMovement = pushed > origin + kDeadZone ? 1 : pushed < origin - kDeadZone ? -1 : 0;
+    if (character->isLocalPlayer)
+        playerInput.horizontalMovement = horizontalMovement;
+    else
+        horizontalMovement = playerInput.horizontalMovement;
+}
+
+void Platformer2DUserControl::ReadDashDirection() {
+    PlatformerCharacter2D& hero = *character;
+    if (GameOptions::FindInstance()->blockInput) {
+        horizontalMovement = 0;
+    } else if (horizontalMovement != 0) {
+        const int way = horizontalMovement > 0 ? 1 : -1;
+        if (hero.isDashing && hero.dashDirectionNow == -way) hero.dashAnimator->SetTrigger("ChangeDir");
+        hero.dashDirection = hero.dashDirectionNow = way;
+    } else if (!hero.isDashing && !wasDashing) {
+        hero.dashDirection = hero.facingRight ? 1 : -1;
+    }
+    if (std::abs(horizontalMovement) <= kRunsFrom)
+        horizontalMovement = 0;
+    else if (hero.isOnGround)
+        horizontalMovement = horizontalMovement > 0 ? 1 : -1;
+    else
+        horizontalMovement = std::clamp(horizontalMovement * 3, -1.f, 1.f);
+}
+
+bool Platformer2DUserControl::ReadDash() {
+    if (character->isLocalPlayer) playerInput.dashInput |= character->controller->IsHeld("Dash");
+    const bool isHeld = character->isLocalPlayer ? character->controller->IsHeld("Dash") : playerInput.dashInput;
+    return isHeld && !GameOptions::FindInstance()->blockInput && !character->tutorialBlockDashing;
+}
+
+// Held on the ground it goes on; in the air each needs a press of its own, and there are only so many.
+void Platformer2DUserControl::StartOrStopDash(bool isDashInput) {
+    PlatformerCharacter2D& hero = *character;
+    if (isDashInput) {
+        const bool isNew = !wasDashInput;
+        const bool runsOn = hero.isOnGround && (!wasJumpInput || hero.thisRigidbody->velocity.y <= 0);
+        const float allowed = 1 + (*hero.inventory)[Modifier::MultipleAirDash];
+        if ((isNew || runsOn) && allowed > float(hero.isDashingAllowed) && !hero.isStomping) {
+            if (!hero.isDashing)
+                hero.StartDash();
+            else if (hero.isOnGround)
+                hero.ResetDashTime();
+        }
+    } else if (hero.isDashing) {
+        hero.StopDash();
+    }
+    wasDashInput = isDashInput;
+}
+
+// Time runs as fast as the player moves.
+void Platformer2DUserControl::ShiftTime() {
+    const bool hasMoved = Input::Pointer() != previousMousePosition;
+    timeSinceMouseMoved = hasMoved ? 0 : timeSinceMouseMoved + Time::UnscaledDelta();
+    const PlatformerCharacter2D& hero = *character;
+    const bool acts = hero.controller->IsAnyHeld() || hero.movementInput != 0 || hero.isDashing ||
+                      hero.playerWeaponController->isShooting ||
+                      (hero.usesPad && hero.crosshair && hero.crosshair->rawAimInput != Vec2()) || hero.isDead;
+    const bool looksAbout = timeSinceMouseMoved < kMouseRests || !hero.isOnGround;
+    timeManager->specialModeModifier = acts ? 1 : looksAbout ? 0.5f : 0.1f;
 }
 COMPONENT(Platformer2DUserControl)

@@ -1,8 +1,80 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Reads what the player of one hero wants.
+class PlatformerCharacter2D;
+class TimeManager;
+
+// Reads what the player of one hero wants, and tells the hero. A hero that is played on another device gets the same
+// from the record that device sends.
 class Platformer2DUserControl : public Component {
 public:
-    void LevelStart(); // off outside of rooms
+    // One frame of one hero's input, as it goes to the other device.
+    struct PlayerInput {
+        bool jumpInput = false, crouch = false;
+        float horizontalMovement = 0;
+        bool dashInput = false, shoot = false, reload = false, melee = false;
+        bool usedWeaponSlot = false; // the gun of the second slot is in hand
+        bool superpower = false, grenade = false;
+        bool wasProcessed = false; // the hero has acted on it
+        bool use = false, useHold = false;
+        Vec2 aimDirection;
+
+        void Clear(); // what goes on by itself stays: where the hero runs and aims, and the gun
+    };
+
+    Ref<PlatformerCharacter2D> character;
+    bool jump = false, fall = false, jumpCancel = false; // asked for in this frame
+    bool jetpack = false;                                // the jump is held
+    bool crouch = false, wasCrouch = false;
+    Ref<TimeManager> timeManager;
+    float jumpCancelCount = 0; // a rise is cut short once
+    bool wasStompInput = false, wasStompInputRaw = false, wasJumpInput = false, wasDashInput = false;
+    bool wasDashing = false;
+    float timeHoldingJump = 0;
+    float timeOnOneWayCollision = 0; // on a floor to drop through
+    bool hasEverChangedWeapon = false;
+    bool enteringLevelBlockStomp = false; // on the way in from below
+    float timeSinceMouseMoved = 0;
+    float horizontalMovement = 0;              // -1, 0 or 1
+    float touchscreenChangeDirectionPoint = 0; // follows the thumb: turning back takes a short way from anywhere
+    bool isLeftTouchRegionPressed = false;
+    PlayerInput playerInput;
+    bool uiBlockJump = false; // the press that closed a window is no jump
+    float queuedJumpTime = 0; // a jump asked for just before landing still comes
+    Vec2 previousMousePosition;
+
+    bool IsStompInput() const { return isStompInput; }
+    void LevelStart();        // off outside of rooms
+    void AssignTouchRegion(); // for the touch controls, once they are there
+    void LeftTouchRegionPressed() { isLeftTouchRegionPressed = true; }
+    void LeftTouchRegionReleased() { isLeftTouchRegionPressed = false; }
+    void UnBlockJumpInput(bool jumpInput) { uiBlockJump = uiBlockJump && jumpInput; }
+    OPERATIONS(LeftTouchRegionPressed, LeftTouchRegionReleased, UnBlockJumpInput)
+
+    void Created() override;
+    void Start() override;
+    void Enabled() override { isLeftTouchRegionPressed = false; }
+    void Update() override;
+
+private:
+    // The steps of a frame.
+    void ReadWeaponSwap();
+    void SwapWeapon(bool isPressed);
+    bool ReadJumpHeld();
+    void ReadJumpPress(bool isHeld);
+    void ReadJumpCut(bool isHeld);
+    void StartStompIfAsked();
+    void ReadPowers();
+    void KeepImmortalsAlive() const;
+    void ProcessInput();
+
+    // The steps of ProcessInput.
+    void ReadCrouch();
+    void ReadDirection();
+    void ReadDashDirection();
+    bool ReadDash();
+    void StartOrStopDash(bool isDashInput);
+    void ShiftTime();
+
+    bool isStompInput = false;
 };

@@ -1,17 +1,36 @@
 #pragma once
 #include "combat/damage_info.h"
+#include "coop/synced_object.h"
 #include "core/session_data.h"
+#include "engine/physics/physics.h"
+#include "hero/powers.h"
+#include "presentation/vibrations_manager.h"
+
+#include <deque>
 
 class Animator;
 class Body;
+class CameraShake;
 class ChallengeComponent;
 class ComboSystem;
+class Controller;
 class Crosshair;
 class CustomizeHeroUI;
 class InputPlayer;
 class Inventory;
+class DamageableObjectEnemy;
+class Firearm;
+class GuiCamera;
+class HeadRotation;
+class Light2D;
 class ParticleSystem;
+class Platformer2DUserControl;
 class PlayerWeaponController;
+class SoundEventEmitter;
+class SpriteRenderer;
+class SuperPower;
+class TimeManager;
+struct AnimatorName;
 
 // Who plays a hero in an online session.
 struct PlayerInfo {
@@ -21,52 +40,253 @@ struct PlayerInfo {
 
 // One hero. Both exist for the whole game, the second one hidden until somebody joins; with a friend online, the hero
 // that isn't local is driven by what the other device sends.
-class PlatformerCharacter2D : public Component {
+//
+// Its rules are spread over the files of this folder: life_cycle, running, one_way_floors, dash, stomp, assists,
+// upkeep and coop_hero. Every frame the input reader hands over the player's wishes (ProcessInput), then Update keeps
+// everything up that isn't movement; every fixed step finds the ground and moves the hero on (UpdateMovements).
+class PlatformerCharacter2D : public SyncedObject, public VibrationsManager::IPlayerProvider {
 public:
+    // Who it is.
     int playerIndex = 0; // 0 or 1
     bool isLocalPlayer = true;
     PlayerInfo playerInfo;
-    float lastTimeReceivedMessage = 0; // seconds since anything came from that player's device
     Ref<InputPlayer> controller;
-    bool usesPad = true;
+    bool usesPad = true; // or the touch controls: aims with a stick
+    std::deque<Ref<Controller>> formerlyFramesUsedControllers;
+    Ref<SceneObject> coopMarker;
+    Ref<SpriteRenderer> coopMarkerGlow, coopMarkerP, coopMarkerArrow;
     bool coopMarkerDisabled = false;
+    bool hasReceivedRemotePositionInCurrentLevelYet = false;
+    float lastTimeReceivedMessage = 0; // seconds since anything came from that player's device
+    int fragsCount = 0;
     Vec3 savedPlayerPosition; // from a stored run; the room puts the hero there when placePlayer is set
     bool placePlayer = false;
 
+    // Health. Countdowns are in seconds.
     SessionData::PlayerStats playerData;
-    bool isDead = false, isInvulnerable = false, isInControl = true;
-    Vec2 velocityWhenPaused;
+    bool isDead = false, isInvulnerable = false;
+    float timeIsDead = 0;
+    float invulnerabilityTime = 0, skillInvulnerabilityTime = 0, mapInvulnerabilityCooldown = 0;
+    float damageTimeAvoidance = 0, damageTimeReduction = 0, skillDamageTimeAvoidance = 0;
+    int armorDamageCounter = 0; // absorbed since the armour last wore down
+    DamageInfo lastReceivedDamageInfo, killer;
+    Vec2 externalHitVelocity;
+    float timeSinceWasHit = 999;
     int comboShieldCounter = 0;                                 // each absorbs one hit
     int additionalStackedMaxHP = 0, additionalReducedMaxHP = 0; // of this run
-    DamageInfo lastReceivedDamageInfo, killer;
+    float loseHealthFromModifierTimer = 0;
+    bool playerHitOnBossLevel = false, hasBeenDirectlyHitWithExplosive = false, speedChallengeActive = false;
     std::vector<Ref<ChallengeComponent>> challengeComponents;
-    bool blockUseInput = false, blockJumpInput = false; // the next press was meant for a window
-    float bulletTimeModifier = 1;
+    std::vector<std::string> deadCommentsList;
+    Ref<SceneObject> comicCloud, cloudTextTransform, bloodOnFace;
 
+    // What it carries.
+    std::vector<Ref<SceneObject>> defaultFirearm, defaultGrenades, unlockedFirearms, unlockedGranades;
     Ref<PlayerWeaponController> playerWeaponController;
-    Ref<ComboSystem> comboSystem;
+    std::vector<Ref<SuperPower>> superPowers; // the chosen one, then the grenades
+    Powers power = Powers::None, power2 = Powers::None;
     Ref<Inventory> inventory;
-    Ref<Crosshair> crosshair;
-    Ref<Body> thisRigidbody;
-    Ref<Animator> anim, upperBodyAnimator, headAnimator, doubleWeaponRightHandAnimator; // the last may be missing
-    Ref<ParticleSystem> fxPlayerDead;
-    Ref<SceneObject> playerCenter;
+    Ref<SceneObject> savedWeapon, savedGrenades; // kept over a restart
+    bool saveItem = false, saveInventoryOnly = false;
+    bool packageBlockMelee = false, tutorialBlockStomping = false, tutorialBlockDashing = false,
+         tutorialBlockMelee = false;
+    Ref<SceneObject> arm1UpperBodyGroup, arm2UpperBodyGroup, doubleHandWeaponUpperBodyGroup, doubleWeaponUpperBodyGroup,
+        stompWithSwordGroup; // of the figure
 
-    // Each hero's own looks: the profile's lists hold the first hero's.
+    // Its looks: the profile's lists hold the first hero's.
+    Ref<Animator> anim, upperBodyAnimator, headAnimator, doubleWeaponRightHandAnimator; // the last may be missing
+    Ref<SceneObject> genderRootTransform, animParent; // the figure that is shown, and what it turns and shrinks about
     GameData::CustomizableList playerCustomizables;
     GameData::CustomColorList playerCustomColors;
     int chosenGender = 0, remoteChosenGender = 0; // 0 male, 1 female
     float headScale = 1;
     bool customBody = false, isCustomHeadActive = false;
     int yourOwnIdx = -1; // no head of the player's own making
-    FIELDS(playerIndex, inventory, crosshair, fxPlayerDead, playerCenter)
+    int lightingValueSet = 0;
+    std::vector<Ref<SceneObject>> torvexSparks;
+    Ref<Light2D> light2D;
 
+    // Effects and sounds.
+    Ref<ParticleSystem> fxPlayerMove, fxGroundDash; // below the hero, of the comic book's dust
+    Ref<ParticleSystem> fxPlayerLand, fxStompLand, multipleJumpParticleSystem; // templates
+    Ref<ParticleSystem> fxPlayerDead;
+    Ref<SceneObject> comboAura, comboAuraStart;
+    Ref<ParticleSystem> comboAuraFront, comboAuraBack;
+    Ref<SoundEventEmitter> soundFootsteps, soundDash, soundLand, soundLandStomp, soundJump, soundWallHit, soundCrouch,
+        soundAura, soundHit;
+    Ref<SceneObject> hitNumber, armorHitNumber;
+    int hitNumberPoolIdx = -1, armorHitNumberPoolIdx = -1, fxStompPoolIdx = -1, stompDebrisPoolIdx = -1,
+        fxLandPoolIdx = -1;
+    bool comboAuraActive = false;
+    int recentlyConsumedInk = 0;
+    float timeSinceLastInkConsumed = 0;
+    Ref<SceneObject> recentlyConsumedInkInfo;
+    Ref<Animator> recentlyConsumedInkAnimator;
+
+    // Links.
+    Ref<Body> thisRigidbody;
+    Ref<BoxCollider> thisCollider, playerTrigger;
+    Ref<Platformer2DUserControl> userControl;
+    Ref<ComboSystem> comboSystem;
+    Ref<Crosshair> crosshair;
+    Ref<TimeManager> timeManager;
+    Ref<CameraShake> cameraShake;
+    Ref<GuiCamera> guiCamera;
+    Ref<VibrationsManager> vibrationsManager;
+    Ref<HeadRotation> headRotation;
+    Ref<SceneObject> playerCenter, playerTop, playerBottom, playerShadow;
+    Vec3 centerPointPosition;
+
+    // What others tell it.
+    bool isInControl = true;
+    bool blockUseInput = false, blockJumpInput = false; // the press that is held was meant for something else
+    bool isNearPackage = false, isNearBarrel = false, isKickingBarrel = false;
+    bool wantsToLeaveLevel = false, wantedToLeaveLevel = false; // an entrance says so in every frame
+    bool hasCompletedGame = false;
+    bool isUsingRope = false, doWeaponKnockback = false;
+    float bulletTimeModifier = 1;                   // how much faster it moves than the world
+    bool blockVerticalVelocityModification = false; // thrown up by something: letting go doesn't cut that short
+    Vec2 velocityWhenPaused;
+    int previouslyLoadedWorld = -1;
+    bool hasBeenInitialized = false;
+
+    // Running and jumping.
+    bool facingRight = true;
+    float maxSpeed = 10, jumpForce = 400, crouchSpeed = 0, airSpeed = 1;
+    bool airControl = true;
+    int jumpCount = 1; // in the air and from the ground together, without items
+    LayerMask whatIsGround;
+    std::vector<Ref<SceneObject>> groundCheckPoints; // below the middle, the left and the right of the feet
+    float groundedRadius = 0.2f;
+    Ref<SceneObject> ceilingCheck;
+    float ceilingRadius = 0.01f;
+    bool isOnGround = false;
+    int jumpCountNow = 0; // since the ground was left
+    float originalGravityScale = 1;
+    LayerMask oneWayMask;
+    bool isOnOneWayCollision = false; // on a floor to drop through
+    bool isCrouching = false, horizontalControl = true, jumpInput = false, didActuallyJump = false;
+    float movementInput = 0;             // -1, 0 or 1
+    float oneWayPlatformFallingTime = 0; // above 0 the floors let it drop; then how long ago that was, negative
+    float timeWasNotOnGround = 0, timeInAir = 0, timeSinceLastJump = 0, ignoreFallTime = 0;
+    float timeToNextFootstepSound = 0, wallHitSoundTimer = 0;
+    bool wasJumpFallPreviouslySet = false, wasOneWayAssistUsed = false;
+    float oneWayPassingHeight = kNowhere, lastOneWayPassingHeight = kNowhere;
+    float oneWayAutoJumpTimer = 1, oneWayPassingParticleCooldown = 0;
+    float lastUserJumpHeight = 0; // where the last jump began
+    Vec3 previousPosition, lastOnGroundPosition;
+
+    // The dash.
+    bool isDashing = false, wasDashing = false, wasAirDashSinceGrounded = false;
+    int isDashingAllowed = 0; // begun since it last stood on the ground
+    float dashSpeed = 30, dashTime = 0.1f, dashTimeLeft = 0, moveAnimationSpeedModifierWhileDash = 1.4f;
+    int dashDirection = 1, dashDirectionNow = 0; // of the next and of the running one: 1 is right
+    Ref<SceneObject> dashAdd;
+    Ref<Animator> dashAnimator;
+    std::vector<Ref<SceneObject>> dashDistortScaledObjects, upDashDistortScaledObjects;
+    float dashDistortionScaling = 0, upDashDistortionScaling = 0;
+
+    // The stomp.
+    bool isStomping = false;
+    float stompSpeed = 50, stompTimeLeft = 2, stompStartY = 0, jumpPeakHeight = 0;
+    Ref<SceneObject> stompAdd, stompDebris;
+    Ref<Animator> stompAnimator;
+    int stompDebrisCount = 10;
+
+    // The assists.
+    float isBlockedByWallTime = 0;
+    bool wasWallAssistUsed = false, wasWallAssistFromGround = false, wallAssistFromDash = false;
+    float wallAssistPositionYUsed = 0, wallAssistTargetPositionY = 0, wallAssistMovementIntent = 0,
+          timeSinceWallAssistUsed = 0;
+    bool wasEdgeAssistUsed = false;
+    float edgeAssistTimer = 0, edgeAssistMaxVelocity = 4.5f, edgeAssistVelocity = 0;
+    float upAssistVelocity = 0, upAssistTargetPosition = 0;
+    bool wasUpAssistVelocityUsed = false;
+    float jumpDownAssistVelocity = 0;
+    bool movingUpBlockedOnSmallPlatform = false;
+    float singleStepJumpHeight = 1.2f;
+    bool stopAtOneWayPlatform = false;
+    float stopAtOneWayPlatformTime = 0;
+    bool alignWithGround = false;
+    float timeSinceAlignedWithGround = 0;
+    Vec2 initColliderOffset, initColliderSize, initTriggerOffset, initTriggerSize;
+
+    FIELDS(playerIndex, inventory, crosshair, defaultFirearm, defaultGrenades, facingRight, maxSpeed, jumpForce,
+           airControl, airSpeed, jumpCount, whatIsGround, dashSpeed, dashTime, moveAnimationSpeedModifierWhileDash,
+           stompSpeed, stompDebrisCount, stompDebris, fxPlayerMove, fxGroundDash, fxPlayerLand, fxStompLand,
+           multipleJumpParticleSystem, fxPlayerDead, comboAura, comboAuraStart, comboAuraFront, comboAuraBack,
+           soundFootsteps, soundDash, soundLand, soundLandStomp, soundJump, soundWallHit, soundCrouch, soundAura,
+           soundHit, hitNumber, armorHitNumber, bloodOnFace, cloudTextTransform, playerCenter, light2D,
+           dashDistortScaledObjects, upDashDistortScaledObjects)
+
+    // Life.
     bool IsConnected() const { return playerInfo.playerId != 0; } // somebody plays this hero in an online session
     void AssignController();
     void LevelStart(); // whenever a room or the menu begins
-    void CheckIfIsDead(const DamageInfo& info);
+    void Initialize(); // finds its parts; again when it has another figure
     // As a run begins; a hero that goes on with a stored run keeps its health.
     void ResetPlayer(bool isRestoringExistingPlayer);
+    Ref<InputPlayer> GetInputPlayer() const override { return controller; }
+    bool UsesPad() const override { return usesPad; }
+
+    // The loadout. Nothing can be chosen yet but the grenades, which every hero has.
+    void ResetDefaultWeapon() {}
+    void SetDefaultMeleeWeapon() {}
+    void ResetGrenade() {}
+    void ResetSuperPower() { SetSuperPowers(); }
+    void SetSuperPowers();
+    void SetTeleportUsagesCounter() {}
+
+    // Running and jumping.
+    void ProcessInput(float move, bool crouch, bool jump, bool jetpack, bool fallFromOneWayPlatform, bool jumpCancel,
+                      bool isDashInput);
+    void UpdateMovements();
+    bool isGroundedNow() const { return isOnGround; }
+    Vec2 CalculateKnockback() const; // of the gun in hand
+    void StopMoveAnimation();
+    void FlipIfNeeded();
+    void Flip();
+    void PlayAudioFootsteps();
+    Routine loseHorizontalControl(float time);
+    void ResetMovement(); // the room has put it somewhere else
+    static Vec3 GetWorldPositionOnPlane(Vec3 screenPosition, float z);
+    Vec3 predictFallPosition(bool withAssist, float edgeAssistPredictionTime) const;
+
+    // The dash and the stomp.
+    void StartDash();
+    void ResetDashTime();
+    void DashPlayer();
+    void StopDash();
+    void StartStomp();
+    void MovePlayerToCloseEnemyWhileStomping();
+    void StompPlayer();
+    void StopStompPlayer(bool doShake, bool doShockwave);
+    void ChangeUpperBodyStompGroup(bool stomp);
+    void Bounce(); // off something below
+
+    // The assists.
+    void AlignWithGround();
+    void CheckAlignWithGround();
+    void MoveUpWhileBlockedByLowGround();
+    void StopMovingUpWhileBlockedByLowGround();
+    OPERATIONS(MoveUpWhileBlockedByLowGround, StopMovingUpWhileBlockedByLowGround)
+
+    // Upkeep.
+    void RaycastShadow();
+    void ReplaceSpritesDefault();
+    void DisableComboAura();
+    void UpdateRecentlyConsumedInk();
+    void ResetRecentlyConsumedInk();
+    void ProcessRemotePosition();
+    void UpdateCoOpMarkerPosition();
+    Vec3 GetCollectionPoint() const; // where pick-ups fly to
+    Ref<SceneObject> FindPlayerCenterPoint() const { return playerCenter; }
+    void ClearPositionHistory();
+    void AddHideMapInvulnerability();
+
+    // Health; so far the simplest that hurts.
+    void DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info);
+    void CheckIfIsDead(const DamageInfo& info);
     // A number that floats up from the hero: what was healed, earned or lost.
     Routine ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp);
     // The looks, as chosen in the lists above.
@@ -76,4 +296,96 @@ public:
     void OverridePlayerDefaultBodyLookWithCoopColored() {}
 
     void Created() override;
+    void Start() override;
+    void FixedUpdate() override { UpdateMovements(); }
+    void Update() override;
+    void LateUpdate() override;
+    void TriggerEntered(const Ref<Collider>& other) override;
+
+private:
+    static constexpr float kNowhere = -std::numeric_limits<float>::infinity();
+
+    struct Footing { // the highest ground below the feet
+        bool isFound = false;
+        Vec2 normal{0, 1};
+        float gap = 0; // from the feet down to it
+    };
+
+    // Parts of the life cycle.
+    void FindPoints();
+    void FindFigure();
+    void PrepareOverlays();
+    void PreparePools();
+    void RestInMenu();
+    void TakeDustOfWorld();
+    void RefreshPlayerSketchDebris();
+
+    // Steps of ProcessInput.
+    bool UpdateCrouch(bool crouch);
+    void UpdateMoveAnimation(bool isCrouched);
+    void Run(float move, bool isCrouched, bool isDashInput);
+    float SlowInMelee(float speed) const;
+    void ApplyJump();
+    void DropThroughFloor();
+
+    // Steps of UpdateMovements.
+    void UpdateDashMotion();
+    bool HasMoved() const; // sideways, in the last step
+    void FindGround();
+    bool IsTakingOff() const;
+    bool IsGroundBelow() const;
+    Footing FindFooting() const;
+    float FindStepAhead() const;
+    void Land();
+    void ShowDash(bool isMoving);
+    void SetUnlessStriking(AnimatorName flag, bool value);
+    void ShowDashPose(AnimatorName front, AnimatorName back, bool isShown);
+    void UpdateAirTime();
+    void UpdateJumpAndFall();
+    void CheckGround(); // the floors to jump and drop through
+    void PassFloorsAbove();
+    void LiftOntoFloor();
+    void FinishPassingFloor();
+    void ChooseFloorsToStandOn();
+    int CountFloorsAbove(float length, float& height) const;
+    void PlayFootsteps();
+    void FollowGround();
+    void FixedUpdateWallAssist(bool isActuallyMoving);
+    void ContinueWallAssist();
+    void TryWallAssist(float intent);
+    void UpdateEdgeAssist();
+    bool TryEdgeAssist(float seconds);
+
+    // Steps of Update.
+    void UpdateGravity();
+    void UpdateCountdowns();
+    void UpdateLocks();
+    void DrainWhenIdle();
+    void ReturnWhoFellOut();
+    void KeepHeroesApart();
+    void CheckBackFromDead();
+    void UpdateComboAura();
+    void UpdateEntranceUpAssist();
+    void UpdateJumpDownAssist();
+    void CheckStopAtOneWayPlatform();
+    void UpdateCollider();
+
+    void StompDebris();
+    void StompDestroyDestruItems();
+    void HitFromAbove(const Ref<DamageableObjectEnemy>& enemy);
+    bool IsOverGap() const;
+    void ScaleDashDistortion();
+
+    void SetOnFigure(AnimatorName flag, bool value);    // body, upper body and second hand
+    void SetOnUpperBody(AnimatorName flag, bool value); // upper body and second hand
+    void Rise(float speed);                             // upward, exactly as high at any frame rate
+    float SpeedToRise(float height) const;
+    void Vibrate(float intensity, float duration = 0, float delay = 0) const; // for whoever sits here
+    void Shake(float intensity, float decayTime) const;
+    Ref<SceneObject> ShowEffect(const Ref<ParticleSystem>& effect, Vec3 place, int& poolIdx) const;
+
+    Footing footing_;
+    float fallSpeed_ = 0;  // downward, before the ground stopped it
+    float climbSpeed_ = 0; // upward along the slope it runs on
+    bool restsInMenu_ = false;
 };

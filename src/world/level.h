@@ -9,6 +9,8 @@ struct LevelDescription {
     std::vector<Direction> entrancesDirections;
 };
 
+class SyncedObject;
+
 // One room of the page.
 struct Level {
     LevelDescription description;
@@ -17,8 +19,12 @@ struct Level {
     DamageSource chosenBoss = DamageSource::NotSet;
     bool isEditorStartingLevel = false; // the game was started in this room
     bool isSecretLevel = false, isStoryLevel = false;
-    bool isSketchActive = false; // drawn in pencil
+    bool isSketchActive = false;                                          // drawn in pencil
+    float lowestColliderYPosition = std::numeric_limits<float>::lowest(); // whoever is below it fell out of the room
+    std::map<int, Ref<SyncedObject>> syncedObjectsByID;                   // what both devices know by the same number
 
     bool HasBoss() const { return chosenBoss != DamageSource::NotSet; }
     void LevelStart() {}
+    void CreateSpikes(); // what is drawn as spikes hurts
+    void FindLowestCollider();
 };

@@ -2,6 +2,7 @@
 
 #include "core/asset_bundle_loader.h"
 #include "core/game_master.h"
+#include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "world/world_map.h"
 
@@ -25,10 +26,37 @@ void World::CreateNewWorld() {
 }
 
 void World::SetupLevel() {
-    Ref<SceneObject> entrance = FindObject("SpawnPoint_01");
-    if (!entrance) return;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+    currentLevel->loadedScene = Scenes::Active();
+    currentLevel->CreateSpikes();
+    currentLevel->FindLowestCollider();
+    levelTimer = 0;
+    PlacePlayerAtSpawnPoint();
+}
+
+void World::PlacePlayerAtSpawnPoint() {
+    const Ref<SceneObject> entrance = FindObject("SpawnPoint_01");
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
+        hero->ResetMovement();
+        hero->ClearPositionHistory();
+        if (!entrance) continue;
         hero->SetPosition(entrance->Position());
+        hero->alignWithGround = true;
+    }
+}
+
+Routine World::BeginRoomAnew(float seconds) {
+    co_await Seconds(seconds);
+    if (!currentLevel || !IsInRoom()) co_return;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+        hero->Object().SetActive(true);
+        hero->ResetPlayer(false);
+    }
+    PlacePlayerAtSpawnPoint();
+}
+
+void World::CheckIsSketchbook() {
+    isSketchbook = currentLevel && (currentLevel->isSecretLevel || currentLevel->isSketchActive ||
+                                    currentLevel->isStoryLevel || worldIndex > 2);
 }
 
 void World::DeactivateLoadedScene() {
@@ -39,6 +67,7 @@ void World::DeactivateLoadedScene() {
 }
 
 void World::Update() {
+    levelTimer += Time::Delta();
     if (GameMaster::gm->GetGameState() == GameMaster::GameState::LoadingWorld)
         GameMaster::gm->SetGameState(GameMaster::GameState::Gameplay);
 }

@@ -16,14 +16,19 @@ public:
     Ref<WorldMap> worldMap;
     bool needToLoadLevels = false, canStartLoading = true, isDoneLoading = false; // the rooms of the page
     int chaosMonsterWorld = -1;                                                   // where the chaos monster hides
+    float levelTimer = 0;                              // seconds since the heroes came into the room
+    bool isSketchbook = false;                         // the room is drawn in pencil
     static inline bool additiveElementsLoaded = false; // the scenes that all rooms of a page share
 
     static inline Ref<World> instance;
     static Ref<World> FindInstance();
     static bool IsInRoom() { return Scenes::Active().name.find("Room") != std::string::npos; } // and not in a menu
 
-    void CreateNewWorld();        // so far the page is the room that is loaded next
-    void SetupLevel();            // the heroes come in
+    void CreateNewWorld(); // so far the page is the room that is loaded next
+    void SetupLevel();     // the heroes come in
+    void PlacePlayerAtSpawnPoint();
+    Routine BeginRoomAnew(float seconds); // for heroes that died
+    void CheckIsSketchbook();
     void DeactivateLoadedScene(); // a room that was loaded for later sleeps until the heroes come
 
     void Created() override;

@@ -84,8 +84,10 @@ TEST_F(ProfileStoringTest, EveryKeyIsReadAndWrittenAgain) {
     for (const StorageData::Entry& entry : changed.entries)
         if (again.GetStringValue(entry.key, "missing") != entry.value && !free.contains(entry.key))
             others += entry.key + " ";
-    EXPECT_EQ(others, "ComboRegen HS.UsedSkillPoints " // a skill that was taken out of the game
-                      "HC.Head HC2.Head "              // not earned
+    EXPECT_EQ(others, "ComboRegen "  // a skill that was taken out of the game
+                      "HS.AirKills " // counted anew whenever the hero lands
+                      "HS.UsedSkillPoints "
+                      "HC.Head HC2.Head " // not earned
                       "CH.UL.None CH.CP.None CH.UL.KillSundews CH.CP.KillSundews "
                       "CrosshairType ContextualTutorialStep2 LastPlayedBuild BossRandomization ");
 }

@@ -1,128 +1,236 @@
-#include "game_bench.h"
+#include "hero_test.h"
 
-#include "engine/physics/body.h"
+#include "core/game_options.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
 
-#include <gtest/gtest.h>
+#include <random>
 
 // How the hero feels under the fingers. Whoever changes a number here has played it.
 namespace {
-constexpr const char* kHall = "##############################\n"
-                              "#                            #\n"
-                              "#                            #\n"
-                              "#                            #\n"
-                              "#                            #\n"
-                              "#                            #\n"
-                              "#                            #\n"
-                              "#                            #\n"
-                              "#        =====               #\n"
-                              "#                        ~~~~#\n"
-                              "#                      ~~~~~~#\n"
-                              "#  S      U      L   ~~~~~~~~#\n"
-                              "##################~~~~~~~~~~~#\n"
-                              "##############################";
-
-class MovementTest : public testing::Test {
-protected:
-    GameBench game;
-    Ref<SceneObject> hero;
-
-    void Stand(char place) {
-        game.DrawRoom(kHall);
-        hero = game.Put("Hero", game.At(place) + Vec2(0, 0.1f));
-        game.Seconds(0.3f);
-    }
-    // How high the feet come above where they are now.
-    float Rise(float seconds) {
-        const float ground = hero->Position().y;
-        float top = ground;
-        game.Until([&] { return top = std::max(top, hero->Position().y), false; }, seconds);
-        return top - ground;
-    }
-};
+class MovementTest : public HeroTest {};
 
 TEST_F(MovementTest, AJumpIsAsHighAsTheButtonIsHeld) {
-    Stand('L');
+    Enter("Slopes");
     game.Hold("Jump");
-    EXPECT_NEAR(Rise(1.2f), 6.5f, 0.15f);
+    EXPECT_NEAR(Rise(1.2f), 6.5f, 0.1f);
     game.Release("Jump");
     game.Seconds(0.3f);
     game.Press("Jump");
     const float hop = Rise(1.2f);
     EXPECT_GT(hop, 0.8f);
-    EXPECT_LT(hop, 3);
+    EXPECT_LT(hop, 3.2f);
 }
 
-TEST_F(MovementTest, RunningStartsAtOnceAndStopsWithinAStep) {
-    Stand('S');
+TEST_F(MovementTest, RunningStartsAndStopsWithinTwoFrames) {
+    Enter("Slopes");
     const float start = hero->Position().x;
     game.Hold("Horizontal");
     game.Frames(2);
     EXPECT_GT(hero->Position().x, start);
-    game.Seconds(0.3f);
-    EXPECT_NEAR(hero->GetComponent<Body>()->velocity.x, 12, 0.3f);
+    game.Seconds(0.2f);
+    EXPECT_NEAR(Velocity().x, 15, 0.1f);
     game.Release("Horizontal");
-    const float released = hero->Position().x;
-    game.Seconds(0.5f);
-    EXPECT_LT(hero->Position().x, released + 1);
-    EXPECT_NEAR(hero->GetComponent<Body>()->velocity.x, 0, 0.01f);
+    game.Frames(2);
+    const float stopped = hero->Position().x;
+    game.Seconds(0.3f);
+    EXPECT_NEAR(hero->Position().x, stopped, 0.1f);
 }
 
-TEST_F(MovementTest, AJumpAskedForTooEarlyStillComes) {
-    Stand('L');
-    const float ground = hero->Position().y;
-    hero->SetPosition(hero->Position() + Vec3(0, 3));
-    ASSERT_TRUE(game.Until([&] { return hero->Position().y < ground + 1; }));
-    game.Press("Jump");
-    ASSERT_TRUE(game.Until([&] { return hero->Position().y < ground + 0.2f; }));
-    EXPECT_GT(Rise(0.5f), 0.8f);
+TEST_F(MovementTest, AJumpAskedForJustBeforeLandingStillCome) {
+    Enter("Slopes");
+    const float ground = Feet();
+    for (bool isHeld : {true, false}) {
+        Fall(hero->Position() + Vec3(0, 5));
+        hero->jumpCountNow = 1;
+        ASSERT_TRUE(game.Until([&] { return Feet() < ground + 1.5f; }));
+        game.Hold("Jump");
+        game.Frames(1);
+        if (!isHeld) game.Release("Jump");
+        ASSERT_TRUE(game.Until([&] { return hero->isOnGround; }, 1));
+        EXPECT_EQ(Rise(0.4f) > 1, isHeld);
+        game.Release("Jump");
+        game.Seconds(0.8f);
+    }
 }
 
 TEST_F(MovementTest, AJumpJustPastTheEdgeStillCounts) {
-    Stand('U');
-    game.Hold("Jump"); // up onto the floor with the edge
-    game.Seconds(1.2f);
-    game.Release("Jump");
-    const float floor = hero->Position().y;
-    ASSERT_GT(floor, game.At('U').y + 4);
-    game.Hold("Horizontal");
-    ASSERT_TRUE(game.Until([&] { return hero->Position().y < floor - 0.05f; }));
-    game.Hold("Jump");
-    EXPECT_GT(Rise(0.6f), 5);
+    Enter("Floors");
+    struct Case {
+        float late; // seconds after the edge
+        bool jumps;
+    };
+    for (const Case& c : {Case{0.1f, true}, Case{0.3f, false}}) {
+        Stand(At("SpawnPoint_01") + Vec3(4, 10)); // on the floor above, near its end
+        const float floor = Feet();
+        ASSERT_GT(floor, At("SpawnPoint_01").y + 4);
+        game.Hold("Horizontal");
+        ASSERT_TRUE(game.Until([&] { return !hero->isOnGround; }, 2));
+        game.Seconds(c.late);
+        game.Hold("Jump");
+        game.Frames(2);
+        EXPECT_EQ(Velocity().y > 20, c.jumps) << c.late;
+        game.Release("Jump");
+        game.Release("Horizontal");
+        game.Seconds(1);
+    }
 }
 
-TEST_F(MovementTest, OneWayFloorsHoldFromAboveAndOpenOnTheWayDown) {
-    Stand('U');
-    const float ground = hero->Position().y;
+TEST_F(MovementTest, ThereIsNoSecondJumpInTheAir) {
+    Enter("Slopes");
+    game.Press("Jump");
+    game.Seconds(0.12f);
     game.Hold("Jump");
-    game.Seconds(1.2f);
+    game.Frames(2);
+    EXPECT_LT(Velocity().y, 20);
+}
+
+TEST_F(MovementTest, FloorsLetTheHeroUpHoldItAndLetItDown) {
+    Enter("Floors");
+    const float ground = Feet();
+    game.Hold("Jump");
+    game.Seconds(1);
     game.Release("Jump");
-    EXPECT_NEAR(hero->Position().y, ground + 6, 0.2f);
+    EXPECT_NEAR(Feet(), ground + 4.5f, 0.1f);
+    EXPECT_TRUE(hero->isOnOneWayCollision);
     game.Hold("Vertical", -1);
     game.Seconds(0.8f);
-    EXPECT_NEAR(hero->Position().y, ground, 0.1f);
+    EXPECT_NEAR(Feet(), ground, 0.1f);
+    EXPECT_FALSE(hero->isStomping);
+}
+
+TEST_F(MovementTest, SlopesAreRunUpAndDownWithoutLeavingTheGround) {
+    Enter("Slopes");
+    for (float way : {1.f, -1.f}) {
+        Stand(At("SpawnPoint_01") + Vec3(way > 0 ? 0 : 18, 0));
+        const float ground = Feet(), start = hero->Position().x;
+        float top = ground;
+        int framesInAir = 0;
+        game.Hold("Horizontal", way);
+        ASSERT_TRUE(game.Until(
+            [&] {
+                top = std::max(top, Feet());
+                framesInAir += !hero->isOnGround;
+                return std::abs(hero->Position().x - start) > 17;
+            },
+            2));
+        game.Release("Horizontal");
+        EXPECT_GT(top, ground + 3.5f);
+        EXPECT_EQ(framesInAir, 0) << way;
+        game.Seconds(0.2f);
+    }
 }
 
 TEST_F(MovementTest, NobodySlidesDownASlope) {
-    Stand('L');
-    game.Hold("Horizontal");
-    game.Seconds(0.5f);
-    game.Release("Horizontal");
+    Enter("Slopes");
+    Stand(At("SpawnPoint_01") + Vec3(6, 5));
     game.Seconds(0.3f);
     const Vec3 stood = hero->Position();
-    EXPECT_GT(stood.y, game.At('L').y + 0.5f);
+    ASSERT_GT(stood.y, At("SpawnPoint_01").y + 0.5f);
     game.Seconds(1);
     EXPECT_LT((hero->Position() - stood).Length(), 0.05f);
 }
 
-TEST(ThornsTest, HurtAndSendBackToTheStart) {
-    GameBench game;
-    game.Start("W01_Room_11_00_01");
-    game.Seconds(0.3f);
-    const Ref<SceneObject> hero = FindWithTag("Player");
-    const Vec3 start = hero->Position();
-    const float pit = -11;
-    hero->SetPosition({5, pit + 4});
-    ASSERT_TRUE(game.Until([&] { return hero->Position().y < pit; }, 2));
-    EXPECT_TRUE(game.Until([&] { return (hero->Position() - start).Length() < 0.2f; }, 2));
+TEST_F(MovementTest, MovingFloorsCarryWhoStandsOnThem) {
+    Enter("Lifts");
+    for (const char* lift : {"JungleLift", "Elevator"}) {
+        const Ref<SceneObject> slab = FindObject(lift)->FindChild("Slab");
+        Stand(slab->Position() + Vec3(0, 0.1f));
+        const Vec3 place = hero->Position() - slab->Position(), before = slab->Position();
+        for (int i = 0; i < 20; ++i) {
+            game.Seconds(0.2f);
+            EXPECT_LT((hero->Position() - slab->Position() - place).Length(), 0.2f) << lift << i;
+        }
+        EXPECT_GT((slab->Position() - before).Length(), 0.5f);
+    }
+}
+
+// Keys change at sixths of a second, which is a frame's end at all of these.
+TEST(FrameRateTest, MakesNoDifference) {
+    struct Key {
+        int sixth;
+        const char* action;
+        float amount;
+    };
+    const std::vector<std::pair<std::string, std::vector<Key>>> scripts = {
+        {"Slopes",
+         {{3, "Horizontal", 1},
+          {5, "Jump", 1},
+          {9, "Jump", 0},
+          {11, "Jump", 1},
+          {13, "Jump", 0},
+          {16, "Horizontal", 0}}},
+        {"Floors",
+         {{3, "Jump", 1},
+          {7, "Jump", 0},
+          {10, "Jump", 1},
+          {14, "Jump", 0},
+          {16, "Horizontal", 1},
+          {18, "Horizontal", 0}}},
+        {"Floors",
+         {{3, "Horizontal", 1},
+          {5, "Jump", 1},
+          {8, "Jump", 0},
+          {9, "Dash", 1},
+          {11, "Dash", 0},
+          {12, "Horizontal", 0}}},
+        {"Lifts", {{3, "Horizontal", 1}, {4, "Jump", 1}, {9, "Jump", 0}, {10, "Horizontal", 0}}},
+    };
+    for (const auto& [room, keys] : scripts) {
+        std::optional<Vec3> end;
+        for (int framesPerSecond : {60, 30, 144, 240}) {
+            GameBench game;
+            game.Start("W01_PracticeRoom_" + room);
+            size_t next = 0;
+            for (int frame = 0; frame < framesPerSecond * 5; ++frame) {
+                for (; next < keys.size() && frame * 6 >= (keys[next].sixth + 6) * framesPerSecond; ++next)
+                    game.Hold(keys[next].action, keys[next].amount);
+                Engine::Frame(1 / float(framesPerSecond));
+            }
+            const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
+            EXPECT_TRUE(hero->isOnGround);
+            if (!end) end = hero->Position();
+            EXPECT_LT((hero->Position() - *end).Length(), 0.5f)
+                << room << " at " << framesPerSecond << ": " << hero->Position().x << ", " << hero->Position().y
+                << " instead of " << end->x << ", " << end->y;
+        }
+    }
+}
+
+// Whoever hammers on the keys finds no way out of the room and none to break it.
+TEST(RandomInputTest, LeavesTheHeroInTheRoomAndAlive) {
+    const char* hours = std::getenv("HERO_MINUTES"); // by hand: an hour of game time
+    const int minutes = hours ? std::atoi(hours) : 2;
+    int errors = 0;
+    ListenToLog([&](LogLevel level, const std::string& text) {
+        if (level == LogLevel::Error && ++errors < 5) ADD_FAILURE() << text;
+    });
+    for (const char* room : {"Slopes", "Floors", "Shaft", "Lifts"}) {
+        GameBench game;
+        game.Start(std::string("W01_PracticeRoom_") + room);
+        game.Seconds(1);
+        const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
+        std::mt19937 chance(11);
+        for (int frame = 0; frame < minutes * 15 * 60; ++frame) {
+            switch (chance() % 40) {
+            case 0: game.Hold("Horizontal", float(int(chance() % 3) - 1)); break;
+            case 1: game.Hold("Jump"); break;
+            case 2: game.Release("Jump"); break;
+            case 3: game.Hold("Vertical", chance() % 3 == 0 ? -1.f : 0.f); break;
+            case 4: game.Hold("Dash", float(chance() % 2)); break;
+            }
+            game.Frames(1);
+            const Vec3 at = hero->Position();
+            ASSERT_TRUE(std::abs(at.x) < 17 && std::abs(at.y) < 13)
+                << room << " frame " << frame << ": " << at.x << ", " << at.y;
+        }
+        for (const char* action : {"Horizontal", "Jump", "Vertical", "Dash"}) game.Release(action);
+        game.Seconds(2);
+        const float before = hero->Position().x;
+        game.Hold("Horizontal", before > 0 ? -1 : 1);
+        game.Seconds(0.3f);
+        EXPECT_GT(std::abs(hero->Position().x - before), 0.5f) << room;
+    }
+    StopListeningToLog();
 }
 }

@@ -1,0 +1,13 @@
+#include "coop/synced_object.h"
+
+#include "coop/torvex_multiplayer.h"
+#include "world/world.h"
+
+void SyncedObject::AssignNextObjectID() {
+    if (objectID == -1 && TorvexMultiplayer::Get() && TorvexMultiplayer::IsHost()) objectID = objectIDCounter++;
+}
+
+void SyncedObject::Start() {
+    if (TorvexMultiplayer::Get() && TorvexMultiplayer::IsHost()) TorvexMultiplayer::UpdateSyncedObject(*this, objectID);
+}
+COMPONENT(SyncedObject)

@@ -1,0 +1,3 @@
+#include "hero/arm_rotation.h"
+
+COMPONENT(ArmRotation)

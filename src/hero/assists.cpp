@@ -1,0 +1,262 @@
+// What forgives a hero that just missed: each watches for one kind of near miss and adds what was lacking.
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/physics/body.h"
+#include "engine/time.h"
+#include "hero/platformer_2d_user_control.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+
+namespace {
+// Up a wall whose top is nearly in reach.
+constexpr float kWallBeside = 2;                     // units: no longer a wall when it is farther away
+constexpr float kZoneBeside = 6;                     // where a door or a trap ahead keeps its distance
+constexpr float kBlocked = 0.02f;                    // seconds of running against it
+constexpr float kReachAbove = 1.2f;                  // above the head: higher tops are out of reach
+constexpr float kFreeAhead = 3, kLedgeAway = 2.9f;   // units: a column of two is still a ledge
+constexpr float kLedgeBelow = 5, kLedgeAbove = 0.1f; // from the probe down to the lowest; and above the feet
+constexpr float kSpeedFromGround = 29;               // units a second
+constexpr float kFreshJump = 0.15f;                  // seconds in which a jump still goes on by itself
+constexpr float kJumpFromAbove = 1.5f;               // units below the top; a jump from higher up needs no stopping
+
+// Onto an edge that a fall would just miss.
+constexpr float kLookAhead[] = {0.15f, 0.35f, 0.55f}; // seconds
+constexpr float kLookEvery = 0.0025f;                 // seconds
+constexpr float kShares[] = {0.25f, 0.5f, 0.75f};     // of the help, if that is enough
+
+// Past the edge of an opening above the head.
+constexpr float kHalfWidth = 0.92f, kHeight = 3.08f;
+constexpr float kFastestSlide = 15; // units a second: more would be seen
+constexpr float kSoonest = 0.05f;   // seconds until the head is there
+
+constexpr float kSlideOff = 20;    // units a second, from solid ground onto a floor to drop through
+constexpr float kLongestEntry = 2; // seconds of the lift into a room from below
+constexpr float kEntrySpeed = 10;
+constexpr float kStopEntry = 1111.5f; // so many times slower: it hangs for a moment
+constexpr float kKnee = 0.3f;
+constexpr float kDeep = 110; // units: no room is deeper
+constexpr float kStepSpeed = 30, kStepEnd = 2, kStepIgnored = 0.2f;
+constexpr float kStill = 0.01f; // units a second: the solver's noise
+
+int Sign(float value) {
+    return value > 0 ? 1 : value < 0 ? -1 : 0;
+}
+// Doors, exits and traps. A hero may be lifted to things that it can use.
+bool IsZone(const Ref<Collider>& thing) {
+    return thing && !thing->GetComponent<InteractableItem>();
+}
+}
+
+void PlatformerCharacter2D::FixedUpdateWallAssist(bool isActuallyMoving) {
+    const float intent = userControl->wasDashInput ? float(dashDirection) : movementInput;
+    ScaleDashDistortion();
+    if (wasWallAssistUsed) return ContinueWallAssist();
+
+    const float step = Time::FixedDelta();
+    timeSinceWallAssistUsed += step;
+    const bool isBlocked = intent != 0 && !isActuallyMoving && !isStomping && !userControl->crouch &&
+                           timeSinceWallAssistUsed > step && !wantsToLeaveLevel && !wantedToLeaveLevel;
+    // Turning away from one wall is no running against another.
+    const bool hasTurned = std::exchange(wallAssistMovementIntent, intent) != intent;
+    isBlockedByWallTime = !isBlocked ? 0 : hasTurned ? step : isBlockedByWallTime + step;
+    if (!isBlocked) return;
+    const bool isDeliberate = isOnGround || wasDashing || wasAirDashSinceGrounded;
+    if (!isDeliberate && thisRigidbody->velocity.y <= 0) return;
+    const float needed = isDeliberate || didActuallyJump ? std::max(step, kBlocked) : kBlocked;
+    if (isBlockedByWallTime > needed / bulletTimeModifier) TryWallAssist(intent);
+}
+
+void PlatformerCharacter2D::ContinueWallAssist() {
+    if (isDashing) StopDash();
+    Vec2& velocity = thisRigidbody->velocity;
+    const Vec2 side{float(Sign(wallAssistMovementIntent)), 0};
+    const Vec2 center = playerCenter->Position(), feet = groundCheckPoints.at(0)->Position();
+    if (Physics::Ray(center, side, kWallBeside, kWalls) || Physics::Ray(feet, side, kWallBeside, kWalls)) {
+        if (!isOnGround || std::abs(velocity.y) > kStill) return;
+        wasWallAssistUsed = wallAssistFromDash = false;
+        timeSinceWallAssistUsed = 0;
+        return;
+    }
+    // Over the top.
+    wasWallAssistUsed = false;
+    timeSinceWallAssistUsed = isBlockedByWallTime = 0;
+    const LayerMask zones{"Player_Triggers"};
+    if (IsZone(Physics::Ray(center, side, kZoneBeside, zones).collider) ||
+        IsZone(Physics::Ray(feet + Vec2(0, 1), side, kZoneBeside, zones).collider))
+        return;
+    const bool jumpsOn =
+        timeSinceLastJump <= kFreshJump && lastUserJumpHeight >= wallAssistTargetPositionY - kJumpFromAbove;
+    if (Position().y <= wallAssistPositionYUsed || jumpsOn) return;
+    if (wasWallAssistFromGround || wallAssistFromDash) velocity.y = 0;
+    oneWayAutoJumpTimer = 1;
+}
+
+void PlatformerCharacter2D::TryWallAssist(float intent) {
+    const Vec2 side{float(Sign(intent)), 0}, above = playerTop->Position() + Vec3(0, kReachAbove);
+    if (Physics::Ray(above, side, kFreeAhead, kWalls)) return;
+    const RayHit ledge = Physics::Ray(above + side * kLedgeAway, {0, -1}, kLedgeBelow, kWalls);
+    const float feet = groundCheckPoints.at(0)->Position().y;
+    if (!ledge || ledge.point.y < feet + kLedgeAbove) return;
+    Ref<Collider> zones[8];
+    const int count = Physics::InBox(ledge.point + Vec2(0, 1), {4, 4}, LayerMask{"Player_Triggers"}, zones);
+    if (std::any_of(zones, zones + count, IsZone)) return;
+
+    const float needed = SpeedToRise(ledge.point.y - feet + 0.2f);
+    const bool fromDash = isDashing || wasDashing;
+    const float rising = thisRigidbody->velocity.y;
+    if (rising >= needed && !isOnGround && !fromDash) return;
+    wasWallAssistFromGround = isOnGround;
+    wallAssistFromDash = fromDash;
+    jumpCountNow = 0;
+    const float speed = fromDash     ? dashSpeed / bulletTimeModifier
+                        : isOnGround ? kSpeedFromGround / bulletTimeModifier
+                                     : needed;
+    if (speed > rising) Rise(speed);
+    wasWallAssistUsed = true;
+    wallAssistPositionYUsed = Position().y;
+    wallAssistTargetPositionY = ledge.point.y;
+    if (isOnGround) didActuallyJump = true;
+}
+
+void PlatformerCharacter2D::UpdateEdgeAssist() {
+    const bool falls = !isOnGround && thisRigidbody->velocity.y < 0 && movementInput != 0;
+    if (wasEdgeAssistUsed) {
+        edgeAssistTimer -= Time::FixedDelta();
+        if (!falls || edgeAssistTimer <= 0) {
+            wasEdgeAssistUsed = false;
+            edgeAssistVelocity = 0;
+            thisRigidbody->gravityScale = originalGravityScale;
+        }
+    } else {
+        edgeAssistVelocity = 0;
+    }
+    if (!falls) return;
+
+    // All of them, and for the whole of the step that follows: else it would meet other ledges at other frame rates.
+    for (float seconds : kLookAhead)
+        for (float later = 0; later < Time::FixedDelta() - 1e-4f; later += kLookEvery)
+            if (TryEdgeAssist(seconds + later)) return;
+}
+
+bool PlatformerCharacter2D::TryEdgeAssist(float seconds) {
+    auto lands = [&](Vec2 point) { return Physics::Ray(point, {0, -1}, 1, oneWayMask | kWalls); };
+    const Vec2 without = predictFallPosition(false, seconds), with = predictFallPosition(true, seconds);
+    const RayHit helped = lands(with);
+    if (!helped || helped.distance == 0 || lands(without)) return false;
+    wasEdgeAssistUsed = true;
+    edgeAssistVelocity = movementInput * edgeAssistMaxVelocity;
+    edgeAssistTimer = seconds;
+    thisRigidbody->gravityScale = originalGravityScale;
+    for (float share : kShares) {
+        const RayHit hit = lands(Lerp(without, with, share));
+        if (!hit || hit.distance == 0) continue;
+        edgeAssistVelocity *= share;
+        break;
+    }
+    return true;
+}
+
+void PlatformerCharacter2D::UpdateEntranceUpAssist() {
+    const Vec2 velocity = thisRigidbody->velocity;
+    if (isOnGround || !jumpInput || velocity.y <= 0) {
+        upAssistVelocity = 0;
+        wasUpAssistVelocityUsed = false;
+        return;
+    }
+    const float rise = velocity.Length() * velocity.y / (2 * thisRigidbody->gravityScale * Physics::kGravity);
+    const Vec2 feet = Position();
+    const RayHit right = Physics::Ray(feet + Vec2(kHalfWidth, kHeight), velocity, rise, kWalls);
+    const RayHit left = Physics::Ray(feet + Vec2(-kHalfWidth, kHeight), velocity, rise, kWalls);
+    if (bool(left) != bool(right)) {
+        const Vec2 corner = left ? left.point : right.point;
+        const float room = corner.y - feet.y - kHeight - 0.02f;
+        const float seconds = room / velocity.y - Time::Delta();
+        const float side = left ? 1.f : -1.f; // where the opening is
+        if (room > 1 && seconds > kSoonest) {
+            const RayHit edge = Physics::Ray(corner + Vec2(2 * side, 1), {-side, 0}, 3, kWalls);
+            float way = edge ? edge.point.x - corner.x : 0;
+            way += 0.02f * float(Sign(way));
+            if (way != 0 && std::abs(room / way) > 1 && std::abs(way / seconds) < kFastestSlide) {
+                upAssistVelocity = way / seconds;
+                wasUpAssistVelocityUsed = true;
+                upAssistTargetPosition = edge.point.x + 0.94f * float(Sign(way));
+            }
+        }
+    }
+    if (!wasUpAssistVelocityUsed) return;
+    if ((upAssistTargetPosition - feet.x) * upAssistVelocity > 0) return;
+    upAssistVelocity = 0;
+    wasUpAssistVelocityUsed = false;
+}
+
+void PlatformerCharacter2D::UpdateJumpDownAssist() {
+    jumpDownAssistVelocity = 0;
+    if (!isOnGround || !isOnOneWayCollision || !isCrouching) return;
+    const Vec3 half(thisCollider->size.x / 2, 0);
+    const bool isLeftSolid = bool(Physics::Ray(Position() - half, {0, -1}, 1, kWalls));
+    const bool isRightSolid = bool(Physics::Ray(Position() + half, {0, -1}, 1, kWalls));
+    if (isLeftSolid != isRightSolid) jumpDownAssistVelocity = isLeftSolid ? kSlideOff : -kSlideOff;
+}
+
+// Up through the floor of a room, until there is something to stand on.
+void PlatformerCharacter2D::CheckStopAtOneWayPlatform() {
+    if (!stopAtOneWayPlatform) return;
+    stopAtOneWayPlatformTime += Time::Delta();
+    float& rising = thisRigidbody->velocity.y;
+    const bool isOverFloor =
+        bool(Physics::Ray(groundCheckPoints.at(0)->Position() + Vec3(0, -1), {0, -1}, 100, oneWayMask));
+    if (!isOverFloor && stopAtOneWayPlatformTime <= kLongestEntry) {
+        rising = std::max(kEntrySpeed, rising);
+        return;
+    }
+    rising /= kStopEntry;
+    stopAtOneWayPlatform = false;
+    lastUserJumpHeight = kNowhere;
+    userControl->enteringLevelBlockStomp = false;
+}
+
+void PlatformerCharacter2D::AlignWithGround() {
+    // From a little above: who stands on a floor is exactly on its line.
+    const RayHit ground = Physics::Ray(Position() + Vec3(0, kKnee), {0, -1}, kDeep, oneWayMask | kWalls);
+    if (!ground) return LogWarning("Player raycast missed ground");
+    SetPosition(ground.point);
+    remotePosition = ground.point;
+    isOnGround = true;
+    didActuallyJump = false;
+    timeWasNotOnGround = timeSinceAlignedWithGround = 0;
+    for (const char* trigger : {"Land", "LandMove", "Fall"}) anim->ResetTrigger(trigger);
+}
+
+void PlatformerCharacter2D::CheckAlignWithGround() {
+    if (!std::exchange(alignWithGround, false)) return;
+    AlignWithGround();
+    timeSinceAlignedWithGround = 0;
+}
+
+// A dash lifts the feet, a crouch lowers the head.
+void PlatformerCharacter2D::UpdateCollider() {
+    const Vec2 less = isDashing ? Vec2(0, 0.5f) : isCrouching ? Vec2(0, 1) : Vec2();
+    const Vec2 shift = isDashing ? less / 2 : -less / 2;
+    thisCollider->size = initColliderSize - less;
+    thisCollider->offset = initColliderOffset + shift;
+    playerTrigger->size = initTriggerSize - less;
+    playerTrigger->offset = initTriggerOffset + shift;
+}
+
+void PlatformerCharacter2D::MoveUpWhileBlockedByLowGround() {
+    const float way = movementInput + (isDashing ? float(dashDirection) : 0);
+    const Vec2 feet = Position();
+    const bool isLow = bool(Physics::Ray(feet, {1.5f * way, 0}, singleStepJumpHeight, kWalls));
+    const bool isHigh =
+        bool(Physics::Ray(feet + Vec2(0, singleStepJumpHeight), {way, 0}, singleStepJumpHeight, kWalls));
+    if (!isLow || isHigh || thisRigidbody->velocity.y > kStill) return StopMovingUpWhileBlockedByLowGround();
+    thisRigidbody->velocity.y = kStepSpeed;
+    movingUpBlockedOnSmallPlatform = true;
+}
+
+void PlatformerCharacter2D::StopMovingUpWhileBlockedByLowGround() {
+    if (!std::exchange(movingUpBlockedOnSmallPlatform, false)) return;
+    thisRigidbody->velocity.y = kStepEnd;
+    timeWasNotOnGround = -0.5f;
+    ignoreFallTime = kStepIgnored;
+}

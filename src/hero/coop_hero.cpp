@@ -1,0 +1,41 @@
+// The hero that is played on another device, and the marker by which friends find each other.
+#include "engine/physics/body.h"
+#include "engine/render/camera.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+
+namespace {
+constexpr float kSnap = 2.5f, kClose = 0.1f; // units away from where it should be: too far to drift, near enough
+constexpr float kDrift = 1;                  // units a second
+constexpr Vec2 kEdge{0.01f, 0.02f};          // of the screen, as parts of it
+}
+
+void PlatformerCharacter2D::ProcessRemotePosition() {
+    if (isLocalPlayer) return;
+    if (!hasReceivedRemotePositionInCurrentLevelYet) {
+        thisRigidbody->velocity = {};
+        return;
+    }
+    const Vec2 way = remotePosition - Vec2(Position());
+    if (way.Length() > kSnap) {
+        if (isStomping) StopStompPlayer(false, false);
+        SetPosition(remotePosition);
+        thisRigidbody->velocity = remoteMovementVector;
+    } else if (way.Length() > kClose) {
+        SetPosition(Position() + Vec3(way.Unit() * (kDrift * Time::Delta())));
+    }
+}
+
+// Off the screen it stays at the edge.
+void PlatformerCharacter2D::UpdateCoOpMarkerPosition() {
+    if (!coopMarkerP) return;
+    SceneObject& marker = coopMarkerP->Object();
+    const Ref<Camera> camera = Camera::Main();
+    if (!isLocalPlayer && camera) {
+        const Vec2 at = camera->WorldToViewport(marker.Parent()->Position());
+        const Vec2 seen{std::clamp(at.x, kEdge.x, 1 - kEdge.x), std::clamp(at.y, kEdge.y, 1 - kEdge.y)};
+        if (seen != at) return marker.SetPosition(camera->ViewportToWorld(seen));
+    }
+    marker.SetLocalPosition({});
+}

@@ -1,0 +1,121 @@
+// Floors that a hero jumps up through, stands on and drops through. Which of them hold it is decided in every step,
+// floor by floor.
+#include "engine/physics/body.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+
+namespace {
+constexpr float kProbe = 0.3f;                       // below the feet: from there floors are looked for
+constexpr float kSides[] = {0, 2, -2};               // of the three probes
+constexpr float kFarAbove = 8.3f, kNearAbove = 4.3f; // units
+constexpr float kReach = 4.4f;     // units around the middle, as far as the probes and a step at full speed go
+constexpr float kLevel = 0.1f;     // above the feet: the floor that it stands on is not above
+constexpr float kMargin = 0.5f;    // above the floor, for a hero that is lifted onto it
+constexpr float kMostLift = 10;    // units a second: a jump that misses by more has missed
+constexpr float kLiftAfter = 0.4f; // seconds in the air
+constexpr float kOwnJump = 1.5f;   // below the floor: a jump from higher up reached it by itself
+constexpr float kPassPause = 0.2f; // seconds in which the hero is held down onto the floor it has passed
+constexpr float kPress = 800;      // units a second, each second
+constexpr float kBelow = 2.5f;     // units: solid ground so near below a floor means no dropping
+constexpr float kStill = 0.01f;    // units a second: the solver's noise
+}
+
+void PlatformerCharacter2D::CheckGround() {
+    Vec2& velocity = thisRigidbody->velocity;
+    const float feet = groundCheckPoints.at(0)->Position().y;
+    PassFloorsAbove();
+    if (!isOnGround) LiftOntoFloor();
+
+    oneWayPassingParticleCooldown -= Time::FixedDelta();
+    if (oneWayPassingParticleCooldown > 0 && velocity.y < 35 * oneWayPassingParticleCooldown + 1 &&
+        feet > lastOneWayPassingHeight)
+        velocity.y -= kPress * Time::FixedDelta();
+    if (oneWayPassingParticleCooldown >= -0.05f && feet < lastOneWayPassingHeight) {
+        lastOneWayPassingHeight = kNowhere;
+        velocity.y = 0;
+        oneWayPassingParticleCooldown = 0;
+    }
+    if (oneWayPassingHeight != kNowhere && feet > oneWayPassingHeight && timeWasNotOnGround > 0.2f)
+        FinishPassingFloor();
+    if (std::abs(velocity.y) < kStill) wasOneWayAssistUsed = false;
+    if (velocity.y <= kStill || isOnGround) ChooseFloorsToStandOn();
+}
+
+// All floors above let the hero through, and so do those that it runs under without quite fitting.
+void PlatformerCharacter2D::PassFloorsAbove() {
+    const Vec2 feet = groundCheckPoints.at(0)->Position();
+    Ref<Collider> floors[16];
+    const int count = Physics::InBox(feet + Vec2(0, kFarAbove / 2), {kReach, kFarAbove}, oneWayMask, floors);
+    for (const Ref<Collider>& floor : std::span(floors, size_t(count)))
+        if (floor->Bounds().Max().y > feet.y + kLevel) thisCollider->Ignore(floor);
+}
+
+// A jump that nearly reaches a floor is helped, once.
+void PlatformerCharacter2D::LiftOntoFloor() {
+    Vec2& velocity = thisRigidbody->velocity;
+    int found = 0;
+    for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
+        const Vec2 point = groundCheckPoints[i]->Position();
+        const Vec2 from = point + Vec2(kSides[i], -kProbe);
+        RayHit hits[10];
+        const int count = Physics::RayAll(from, {0, 1}, kFarAbove, oneWayMask, hits);
+        if (count > 0) ++found;
+        for (const RayHit& hit : std::span(hits, size_t(count))) {
+            if (found < 2 || wasOneWayAssistUsed) continue;
+            const float height = std::max(0.f, hit.point.y - point.y + kMargin);
+            const float needed = SpeedToRise(height);
+            if (height > 0 && needed < velocity.y + kMostLift && velocity.y > 1 &&
+                timeWasNotOnGround > kLiftAfter / bulletTimeModifier && !stopAtOneWayPlatform) {
+                const RayHit ceiling = Physics::Ray(from, {0, 1}, kFarAbove, kWalls);
+                if (!ceiling || ceiling.point.y >= hits[0].point.y - 0.01f) {
+                    Rise(needed + 0.2f);
+                    wasOneWayAssistUsed = true;
+                }
+            }
+            if (velocity.y >= 0) oneWayPassingHeight = hit.point.y;
+        }
+    }
+}
+
+int PlatformerCharacter2D::CountFloorsAbove(float length, float& height) const {
+    int count = 0;
+    for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
+        const Vec2 from = Vec2(groundCheckPoints[i]->Position()) + Vec2(kSides[i], -kProbe);
+        const RayHit hit = Physics::Ray(from, {0, 1}, length, oneWayMask);
+        if (hit && count++ == 0) height = hit.point.y;
+    }
+    return count;
+}
+
+// Whoever came up through a floor is set down on it, and has used one jump.
+void PlatformerCharacter2D::FinishPassingFloor() {
+    float height = 0;
+    if (CountFloorsAbove(kNearAbove, height) >= 2 && lastUserJumpHeight < oneWayPassingHeight - kOwnJump) {
+        wasOneWayAssistUsed = false;
+        jumpCountNow = 1;
+        if (oneWayPassingParticleCooldown < 0) {
+            ShowEffect(fxPlayerLand, {Position().x, height + 1}, fxLandPoolIdx);
+            oneWayPassingParticleCooldown = kPassPause;
+        }
+        oneWayAutoJumpTimer = 0;
+    }
+    lastOneWayPassingHeight = oneWayPassingHeight;
+    oneWayPassingHeight = kNowhere;
+}
+
+void PlatformerCharacter2D::ChooseFloorsToStandOn() {
+    isOnOneWayCollision = false;
+    bool isSolidBelow = false;
+    for (const Ref<SceneObject>& point : groundCheckPoints) {
+        RayHit hits[10];
+        const int count = Physics::RayAll(point->Position(), {0, -1}, kBelow, oneWayMask | kWalls, hits);
+        const std::span all(hits, size_t(count));
+        for (const RayHit& hit : all) isSolidBelow |= hit.collider->Object().layer == 0;
+        for (const RayHit& hit : all) {
+            if (hit.collider->Object().layer == 0) continue;
+            if (!isSolidBelow) isOnOneWayCollision = true;
+            const bool drops = !isSolidBelow && !isStomping && (oneWayPlatformFallingTime > 0 || isDashing);
+            thisCollider->Ignore(hit.collider, drops);
+        }
+    }
+}

@@ -1,0 +1,3 @@
+#include "hero/super_power.h"
+
+COMPONENT(SuperPower)

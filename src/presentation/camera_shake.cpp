@@ -1,0 +1,30 @@
+#include "presentation/camera_shake.h"
+
+#include "core/game_options.h"
+#include "engine/random.h"
+#include "engine/time.h"
+
+void CameraShake::DoShake(float intensity, float decayTime) {
+    if (!returnToInitialPosition || ShakeIntensity <= 0) OriginalPos = Object().LocalPosition();
+    if (intensity > currentShakeIntensity) {
+        ShakeIntensity = intensity;
+        ShakeDecayTime = decayTime;
+        timeSinceShakeApplied = 0;
+    }
+    Shaking = true;
+}
+
+void CameraShake::LateUpdate() {
+    if (timeSinceShakeApplied >= ShakeDecayTime) {
+        if (std::exchange(Shaking, false)) currentShakeIntensity = 0;
+        return;
+    }
+    if (Time::Delta() != 0) {
+        if (!returnToInitialPosition) OriginalPos = Object().LocalPosition();
+        currentShakeIntensity = ShakeIntensity * (1 - timeSinceShakeApplied / ShakeDecayTime);
+        const float strength = currentShakeIntensity * GameOptions::FindInstance()->cameraShakeModifier;
+        Object().SetLocalPosition({Vec2(OriginalPos) + RandomInCircle(strength), Position().z});
+    }
+    timeSinceShakeApplied += Time::UnscaledDelta();
+}
+COMPONENT(CameraShake)

@@ -1,0 +1,17 @@
+#pragma once
+#include "engine/objects/component.h"
+
+// Shakes its object, a camera or a part of the HUD, after everything else has placed it.
+class CameraShake : public Component {
+public:
+    bool Shaking = false;
+    float ShakeDecayTime = 0, timeSinceShakeApplied = 0; // seconds, pause or not
+    float ShakeIntensity = 0, currentShakeIntensity = 0; // units: at the start, and in the last frame
+    Vec3 OriginalPos;
+    bool returnToInitialPosition = false; // for what nobody places anew in every frame
+    FIELDS(returnToInitialPosition)
+
+    void DoShake(float intensity, float decayTime); // a weaker one changes nothing while a stronger one runs
+
+    void LateUpdate() override;
+};

@@ -1,0 +1,4 @@
+#include "ui/items_compare_ui.h"
+
+COMPONENT(WeaponsComparePanel)
+COMPONENT(ItemsCompareUI)

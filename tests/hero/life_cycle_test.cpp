@@ -1,0 +1,87 @@
+#include "hero_test.h"
+
+#include "core/game_master.h"
+#include "engine/input/scripted_input.h"
+#include "engine/time.h"
+#include "hazards/check_player_trigger.h"
+#include "world/world.h"
+
+namespace {
+class HeroLifeTest : public HeroTest {};
+
+TEST_F(HeroLifeTest, WhoFallsOutOfTheRoomComesBack) {
+    Enter("Slopes");
+    const float lowest = World::FindInstance()->currentLevel->lowestColliderYPosition;
+    hero->SetPosition({3, lowest - 5});
+    game.Frames(1);
+    EXPECT_NEAR(hero->Position().x, 3, 1.01f);
+    EXPECT_GE(Feet(), lowest - 0.5f);
+}
+
+TEST_F(HeroLifeTest, RestsInTheMenuAndComesBackForTheNextRoom) {
+    Enter("Slopes");
+    Scenes::Load("MainMenu");
+    game.Frames(3);
+    EXPECT_FALSE(hero->Object().IsActive());
+    EXPECT_FALSE(hero->facingRight);
+    Scenes::Load("W01_PracticeRoom_Floors");
+    game.Seconds(0.5f);
+    EXPECT_TRUE(hero->IsActiveAndEnabled());
+    EXPECT_TRUE(hero->isOnGround);
+}
+
+TEST_F(HeroLifeTest, TheDeviceInUseDecidesHowTheHeroAimsAndAllOfThemDash) {
+    Enter("Slopes");
+    auto dashes = [&] {
+        game.Frames(3);
+        return hero->isDashing;
+    };
+    ScriptedPad pad;
+    game.Frames(2);
+    GameMaster::AssignAllControllersToPlayer(0);
+    pad.Set("Right Shoulder", 1);
+    EXPECT_TRUE(dashes());
+    EXPECT_TRUE(hero->usesPad);
+    pad.Set("Right Shoulder", 0);
+    game.Seconds(0.3f);
+    Hands::SetKey(Key::LeftShift, true);
+    EXPECT_TRUE(dashes());
+    EXPECT_FALSE(hero->usesPad);
+    Hands::SetKey(Key::LeftShift, false);
+    game.Seconds(0.3f);
+    Input::TouchControls().Set("RB", 1);
+    EXPECT_TRUE(dashes());
+    EXPECT_TRUE(hero->usesPad);
+    Input::TouchControls().Set("RB", 0);
+}
+
+TEST_F(HeroLifeTest, APressInAPauseIsNoJump) {
+    Enter("Slopes");
+    Time::SetScale(0);
+    game.Frames(1);
+    game.Hold("Jump");
+    game.Frames(2);
+    EXPECT_TRUE(hero->blockJumpInput);
+    game.Release("Jump");
+    Time::SetScale(1);
+    game.Frames(3);
+    EXPECT_FALSE(hero->blockJumpInput);
+    EXPECT_LT(Rise(0.3f), 0.1f);
+}
+
+TEST_F(HeroLifeTest, SpikesHurtAndDeathLeadsBackToTheEntrance) {
+    game.Start("W01_Room_11_00_01");
+    game.Seconds(0.5f);
+    hero = SessionData::FindInstance()->player;
+    const Vec3 start = hero->Position();
+    const int health = hero->playerData.Health;
+    Fall({5, -8});
+    ASSERT_TRUE(game.Until([&] { return hero->playerData.Health < health; }, 2));
+    hero->playerData.Health = 1;
+    ASSERT_TRUE(game.Until([&] { return hero->isDead; }, 3));
+    ASSERT_TRUE(game.Until([&] { return !hero->isDead; }, 3));
+    game.Seconds(0.3f);
+    EXPECT_LT((hero->Position() - start).Length(), 0.3f);
+    EXPECT_EQ(hero->playerData.Health, health);
+}
+}
