@@ -235,7 +235,8 @@ void PlatformerCharacter2D::CheckAlignWithGround() {
 
 // A dash lifts the feet, a crouch lowers the head.
 void PlatformerCharacter2D::UpdateCollider() {
-    const Vec2 less = isDashing ? Vec2(0, 0.5f) : isCrouching ? Vec2(0, 1) : Vec2();
+    const bool isLow = isCrouching || anim->GetBool("Crouch"); // the latter also when there is no room to get up
+    const Vec2 less = isDashing ? Vec2(0, 0.5f) : isLow ? Vec2(0, 1) : Vec2();
     const Vec2 shift = isDashing ? less / 2 : -less / 2;
     thisCollider->size = initColliderSize - less;
     thisCollider->offset = initColliderOffset + shift;

@@ -245,9 +245,9 @@ void PlatformerCharacter2D::FindGround() {
     if (!isThere) {
         isOnGround = false;
     } else if (!IsTakingOff()) {
+        if (!isOnGround) HeroStats::CleanStatValue(StatsNames::AirKills);
         isOnGround = true;
         didActuallyJump = false;
-        HeroStats::CleanStatValue(StatsNames::AirKills);
         lastUserJumpHeight = kNowhere;
     }
 }
