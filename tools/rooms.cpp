@@ -6,6 +6,8 @@
 
 namespace {
 constexpr int kCellColumns = 35, kCellRows = 18; // of a page, in characters
+// The paper around a room is seen to 1.2 units from its edge; the rest is what the camera keeps off this box.
+constexpr Vec2 kSeenAround{8.7f, 8}, kSeenOffset{-0.225f, 0.2f};
 constexpr const char* kSides[] = {"Up", "Right", "Down", "Left"};
 
 using Side = RoomDrawing::Side;
@@ -106,6 +108,15 @@ void ObjectBuilder::ApplyRoom(Object& top, const Yaml& document) {
         draw(border, piece, {{-half.x, half.y}, {-half.x, -half.y}, {half.x, -half.y}, {half.x, half.y}},
              "InvertedClosed", false)
             .layer = library.Layer("Foreground", drawing.place);
+    }
+
+    if (library.classes.Has("BoxCollider")) {
+        Object& borders = top.Child("CameraBorders", drawing.place);
+        borders.layer = library.Layer("Foreground", drawing.place);
+        Object::Part& box = borders.Component("BoxCollider", drawing.place);
+        box.made = {{"size", {room.size.x + kSeenAround.x, room.size.y + kSeenAround.y}},
+                    {"offset", {kSeenOffset.x, kSeenOffset.y}}};
+        box.enabled = false;
     }
 
     Object& entrances = top.Child("__Entrances", drawing.place);

@@ -12,7 +12,12 @@ public:
     bool shieldedSkeleton = false;                      // a shield weakens the next hit
     Ref<Animator> shieldAnimator;
     Ref<SoundTrigger> soundImpact;
-    FIELDS(canPlayerBounce, canPlayerStomp, hasAnimatorBounceStompState, shieldAnimator, soundImpact)
+    Ref<Collider> thisCollider;
+    Vec3 averageVelocity;               // over the last moments
+    bool isNinjaContractTarget = false; // heroes are paid for sparing it
+    FIELDS(thisCollider, canPlayerBounce, canPlayerStomp, hasAnimatorBounceStompState, shieldAnimator, soundImpact)
+
+    void Start() override; // it is known to the room then
 
     void Stun(bool value, float stunTime) {
         isStunned = value;

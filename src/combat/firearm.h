@@ -22,8 +22,11 @@ public:
     int slot = 1;                                    // of the hero's two
     float playerRecoil = 0;                          // how strongly a shot pushes the hero back
     Ref<SceneObject> currentlyPlayedSoundGameObject; // while it sounds
+    Ref<SceneObject> firePoint;
+    int minSpeed = 0, maxSpeed = 0, predictionSpeedOverride = 0; // of its shots; who aims may count on another one
     FIELDS(damage, enemyPushKnockbackModifier, handHolding, ammo, numberOfBullets, hasExplodingAmmo, keepCustomAmmo,
-           isPiercing, gunLightColor, gunGlowColor, gunLightColorPolicy, slot, playerRecoil)
+           isPiercing, gunLightColor, gunGlowColor, gunLightColorPolicy, slot, playerRecoil, firePoint, minSpeed,
+           maxSpeed, predictionSpeedOverride)
 
     int GetDamage() const { return damage; }
     float GetRecoil() const { return playerRecoil; }

@@ -239,10 +239,6 @@ void GameMaster::SetSoundVolume(float volume) {
     SoundEventEmitter::userSoundVolume = getExpSoundVolume(volume);
 }
 
-void GameMaster::SetCursorVisible(bool visible, bool) {
-    Renderer::SetCursorVisible(visible);
-}
-
 void GameMaster::RandomizeName() {
     static const std::vector<std::string> names{"Alpha", "Beta",  "Gamma",  "Delta", "Epsilon", "Zeta", "Theta",
                                                 "Iota",  "Kappa", "Lambda", "Sigma", "Tau",     "Omega"};

@@ -113,7 +113,8 @@ public:
 
     static float getExpSoundVolume(float volume); // what is heard at a slider's value: ears count in factors
     static void SetSoundVolume(float volume);
-    static void SetCursorVisible(bool visible, bool overrideStandaloneOnly = false);
+    // Screens may ask, but the device in the player's hands decides: see ControllerManager.
+    static void SetCursorVisible(bool, bool = false) {}
     void RandomizeName();
 
     // This build tells no service what somebody plays.

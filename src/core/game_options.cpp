@@ -83,9 +83,6 @@ void GameOptions::CheckUsedController() {
     if (isActive && !wasPadInput) isUsingPad = true;
     Ref<Controller> last = first.LastActive();
     if (!last || last->type != ControllerType::Joystick) isUsingPad = false;
-
-    Ref<PlatformerCharacter2D> hero = MainHero();
-    if (!hero->IsActiveAndEnabled()) hero->usesPad = true;
     wasPadInput = isActive;
 }
 

@@ -1,8 +1,388 @@
 #include "hero/crosshair.h"
 
+#include "combat/ammo.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/colors.h"
+#include "common/position_history.h"
+#include "core/build_version.h"
+#include "core/session_data.h"
+#include "devtools/developer_tools.h"
+#include "enemies/invisible_object.h"
+#include "engine/animation/animator.h"
+#include "engine/input/input.h"
+#include "engine/input/touch_controls.h"
+#include "engine/physics/body.h"
+#include "engine/physics/physics.h"
+#include "engine/render/light2d.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/time.h"
+#include "engine/ui/image.h"
+#include "hero/aim_assist.h"
+#include "hero/arm_rotation.h"
+#include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/camera_controller.h"
+#include "world/world.h"
+
+using aim_assist::Mode;
+
+namespace {
+constexpr Vec3 kAway{-1000, -1000};
+constexpr float kAhead = 5;          // units from the gun to where the crosshair of a stick lies
+constexpr float kBreakableCone = 35; // degrees: crates and gold are aimed at only on purpose
+constexpr float kTooNear = 4;        // units: an enemy this near is shot at straight ahead
+constexpr float kBossMemory = 0.5f;  // seconds over which a boss's speed is measured
+
+constexpr float kFireAgain = 0.15f, kKeepFiring = 1.2f; // seconds
+// How far the aim may still be from what is wanted (of a circle's radius) when it fires.
+constexpr float kSettled = 0.04f, kStillSettled = 0.4f, kCharges = 10;
+constexpr float kTurnSpeed = 2.5f * kPi, kIdleTurnSpeed = 0.85f * kPi, kRunTurnSpeed = 0.3f * kPi; // radians a second
+
+constexpr float kGlow = 0.2f, kTrailerLight = 0.14f;
+constexpr float kLow = 0.3f; // of a clip
+constexpr Color kRed{1, 0, 0, 1};
+
+constexpr const char* kBases[] = {"Crosshair_Base_01", "Crosshair_Base_02", "Crosshair_Base_03"};
+constexpr const char* kRecoil[] = {"Croshair_Recoil_01", "Croshair_Recoil_02", "Croshair_Recoil_03",
+                                   "Croshair_Recoil_04"};
+
+void Show(const Ref<SceneObject>& object, bool isShown) {
+    if (object) object->SetActive(isShown);
+}
+void Tint(const Ref<SceneObject>& object, Color color) {
+    if (Ref<SpriteRenderer> picture = object ? object->GetComponent<SpriteRenderer>() : nullptr) picture->color = color;
+}
+void Place(const Ref<SceneObject>& part, float x, float y) {
+    if (part) part->SetLocalPosition({x, y});
+}
+float Sign(float value) {
+    return value < 0 ? -1.f : 1.f;
+}
+
+bool IsTrailer() {
+    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
+    return build && (build->isTrailerBuild || build->isTrailerWithUIBuild);
+}
+bool IsBreakable(const DamageableObjectEnemy& enemy) {
+    const DamageSource source = enemy.damageInfo.source;
+    return source == DamageSource::DestroyableItem || source == DamageSource::DestroyableGold;
+}
+Vec2 MiddleOf(const DamageableObjectEnemy& enemy) {
+    return enemy.thisCollider ? enemy.thisCollider->Center() : Vec2(enemy.Position());
+}
+Vec2 VelocityOf(const DamageableObjectEnemy& enemy) {
+    if (!DamageInfo::IsBossSource(enemy.damageInfo.source)) return enemy.averageVelocity;
+    const Ref<PositionHistory> history = enemy.GetComponent<PositionHistory>();
+    return history ? Vec2(enemy.Position() - history->GetPosition(kBossMemory)) / kBossMemory : Vec2();
+}
+}
 
 bool Crosshair::UsesPad() const {
     return player && player->usesPad;
+}
+
+bool Crosshair::IsForMouse() const {
+    return !UsesPad() && !IsTrailer();
+}
+
+bool Crosshair::IsLockFresh() const {
+    return previouslyTargetedEnemyTimer < aim_assist::kLockTime;
+}
+
+void Crosshair::Created() {
+    KeepAcrossScenes(Object());
+    FindParts();
+    light_ = GetComponentInChildren<Light2D>(true);
+    mouseParts_ = {Object().FindChild("UICanvas"), Object().FindChild("Crosshair_Base")};
+    if (player) FindFirePoint();
+}
+
+void Crosshair::FindParts() {
+    const char* set = crosshairType == CrosshairType::Crosshair_01 ? "a" : "b";
+    Ref<SceneObject>* parts[] = {&partA, &partB, &partC, &partD};
+    for (size_t i = 0; i < 4; ++i) *parts[i] = Object().FindChild(std::string(kRecoil[i]) + set);
+}
+
+void Crosshair::Start() {
+    const Ref<SceneObject> object = FindObject("RightTouchRegion");
+    rightTouchRegion = object ? object->GetComponent<TouchRegion>() : nullptr;
+    if (!rightTouchRegion) return;
+    rightTouchRegion->whenPressed.Add(*this, [this] { RightTouchRegionPressed(); });
+    rightTouchRegion->whenReleased.Add(*this, [this] { RightTouchRegionReleased(); });
+}
+
+void Crosshair::Update() {
+    if (!player) return;
+    ShowCoopGlow();
+    if (!player->IsActiveAndEnabled()) return SetPosition(kAway);
+    const Ref<World> world = World::FindInstance();
+    if (!player->isInControl || !world || !world->currentLevel) return;
+    if (DeveloperTools::automateLoading) player->usesPad = true;
+    ShowParts();
+    if (!player->usesPad) SetPosition(GetWorldPositionOnPlane(Input::Pointer(), 0));
+    if (!firePoint || !firePoint->IsActive()) FindFirePoint();
+    ReadStick();
+    UpdateAim();
+    if (!player->isLocalPlayer) lastPadInput = player->userControl->playerInput.aimDirection;
+    if (player->usesPad) UpdatePosition(lastPadInput);
+    for (size_t i = 0; i < comboShieldDots.size(); ++i)
+        comboShieldDots[i]->SetActive(int(i) < player->comboShieldCounter);
+}
+
+void Crosshair::ShowCoopGlow() {
+    if (!coopGlow) return;
+    const bool isCoOp = SessionData::FindInstance()->IsCoOp();
+    if (coopGlow->IsActiveSelf() == isCoOp) return;
+    coopGlow->SetActive(isCoOp);
+    const Color color = player->playerIndex == 0 ? CommonTools::player1CoopColor : CommonTools::player2CoopColor;
+    Tint(coopGlow, color.WithAlpha(kGlow));
+}
+
+void Crosshair::ShowParts() {
+    const bool isTrailer = IsTrailer(), isShown = !player->usesPad && !isTrailer;
+    for (const Ref<SceneObject>& part : mouseParts_) Show(part, isShown);
+    for (const Ref<SceneObject>& part : {partA, partB, partC, partD}) Show(part, isShown && !isReloading_);
+    if (crosshairBase && isReloading_) crosshairBase->SetActive(false);
+    if (player->usesPad && warningAnimator) warningAnimator->Object().SetActive(false);
+    if (light_) light_->color.a = player->usesPad ? 0 : isTrailer ? kTrailerLight : 1;
+    if (isTrailer) GameOptions::FindInstance()->toogleHitNumber = false;
+}
+
+void Crosshair::ReadStick() {
+    padInput = rawAimInput = {player->controller->Axis("AimX"), player->controller->Axis("AimY")};
+    // Who turns round without aiming turns the aim as well.
+    const bool isTurning = player->movementInput * lastPadInput.x < 0 && lastPadInput.x * prevLastPadInput.x > 0;
+    if (player->usesPad && padInput.Length() < aim_assist::kDeadZone && isTurning) lastPadInput.x = -lastPadInput.x;
+    previouslyTargetedEnemyTimer += Time::UnscaledDelta();
+    autoFireFire = false;
+    if (!DeveloperTools::automateLoading) return;
+    padInput = rawAimInput = {1, 0};
+    GameOptions::FindInstance()->aimAssistMode = Mode::Full;
+}
+
+void Crosshair::UpdateAim() {
+    const Mode mode = GameOptions::FindInstance()->aimAssistMode;
+    const bool isStickActive = padInput.Length() > aim_assist::kDeadZone;
+    if (player->jumpInput && IsLockFresh()) { // the thumb that aims is needed for the jump
+        previouslyTargetedEnemyTimer = 0;
+        touchscreenKeepFiringTime = kKeepFiring;
+    }
+    if (mode == Mode::Full && !isStickActive) padInput = rawAimInput = {};
+    const bool isIdleAssist = player->usesPad && !isStickActive && mode != Mode::Disabled;
+    timePreviousEnemyDead += Time::UnscaledDelta();
+    touchscreenKeepFiringTime -= Time::UnscaledDelta();
+    if (!isStickActive && !isIdleAssist) return TurnWithRun();
+    if (player->usesPad && mode != Mode::Disabled) BendToEnemies(!isStickActive);
+    RequestFire(isIdleAssist);
+    autoFireCooldown -= Time::UnscaledDelta();
+    prevLastPadInput = lastPadInput;
+    TurnAim(isStickActive, isIdleAssist);
+}
+
+struct Crosshair::Search {
+    Mode mode;
+    bool hasBoss;
+    float cone;
+    LayerMask mask;
+    Vec2 center, arm, muzzle;
+    float speed = 0, gravity = 0; // of what the gun in hand shoots
+    float best = std::numeric_limits<float>::max();
+    Vec2 aim;
+};
+
+void Crosshair::BendToEnemies(bool isStickIdle) {
+    if (!firePoint) return;
+    if (!armRotation) armRotation = firePoint->GetComponentInParent<ArmRotation>();
+    if (padInput == Vec2()) AimAhead();
+
+    const Level& room = *World::FindInstance()->currentLevel;
+    const Mode mode = GameOptions::FindInstance()->aimAssistMode;
+    const bool isLocked = previouslyTargetedEnemy && IsLockFresh();
+    Search search{mode, room.HasBoss(), aim_assist::Cone(mode, isStickIdle, room.HasBoss(), isLocked),
+                  LayerMask{"Enemy"} | kWalls};
+    search.center = player->playerCenter->Position();
+    search.muzzle = firePoint->Position();
+    search.arm = armRotation ? Vec2(armRotation->Position()) : search.muzzle;
+    const auto& guns = player->playerWeaponController->firearms;
+    if (!guns.empty()) {
+        const Firearm& gun = *guns[0];
+        search.speed = gun.predictionSpeedOverride != 0 ? float(gun.predictionSpeedOverride)
+                                                        : float(gun.minSpeed + gun.maxSpeed) / 2;
+        const Ref<Body> body = gun.ammo ? gun.ammo->GetComponent<Body>() : nullptr;
+        if (body) search.gravity = -Physics::kGravity * body->gravityScale;
+    }
+    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesStartedOnlevelList) Consider(search, enemy);
+    if (search.aim != Vec2()) padInput = search.aim.Unit();
+}
+
+void Crosshair::AimAhead() {
+    const float run = player->movementInput;
+    padInput = {run != 0 ? Sign(run) : player->facingRight ? 1.f : -1.f, 0};
+    if (run != 0 && !player->controller->IsHeld("Fire1")) padInput = {run, 0};
+}
+
+void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy) {
+    const bool isLock = enemy == previouslyTargetedEnemy, isGone = !enemy || enemy->isDead;
+    const bool isDeadLock = isGone && isLock && timePreviousEnemyDead < aim_assist::kDeadLockTime;
+    if (isGone && !isDeadLock) return;
+    const bool isBreakable = enemy ? IsBreakable(*enemy) : isLockBreakable_;
+    const Vec2 place = isDeadLock ? previouslyTargetedEnemyPosition : MiddleOf(*enemy);
+    const float distance = (place - search.center).Length();
+    const float off = aim_assist::AngleBetween(padInput, place - search.center);
+    if (!aim_assist::IsInReach(distance, search.hasBoss) || off > search.cone) return;
+    if (isBreakable && off > kBreakableCone) return;
+    if (!isDeadLock && enemy->damageInfo.source == DamageSource::W02GrenadeBox) return;
+
+    // Near enemies are aimed at from the shoulder, else the muzzle would swing about them.
+    const Vec2 origin = Lerp(search.arm, search.muzzle, ((search.arm - place).Length() - 10) / 2);
+    const float flight = search.speed > 0 ? (origin - place).Length() / search.speed : 0;
+    const Vec2 from = Lerp(search.center, origin, (distance - 7) / 2);
+    const Vec2 lead = isDeadLock ? Vec2() : VelocityOf(*enemy) * flight;
+    const Vec2 way = place - from, aim = way + lead - Vec2(0, 0.5f * search.gravity * flight * flight);
+    const float angle = aim_assist::AngleBetween(padInput, aim);
+    if (angle >= search.cone) return;
+
+    const RayHit hit = Physics::Ray(from, way, way.Length(), search.mask);
+    const bool isClear = CanShootHitObject(hit, search.hasBoss);
+    if (!isClear && enemy && enemy == previouslyFiredUponEnemy) previouslyFiredUponEnemy = nullptr;
+    if (!isDeadLock && isClear) {
+        const Ref<InvisibleObject> cloak = hit.collider->GetComponentInParent<InvisibleObject>();
+        if ((cloak && cloak->isHidden) || enemy->isInvulnerable) return;
+    }
+    const bool isCovered = isDeadLock || !isClear;
+    if (isCovered && !isDeadLock && !(isLock && IsLockFresh())) return;
+
+    const float score =
+        aim_assist::Score(search.mode, {way.Length(), angle, isCovered, isLock, isDeadLock, isBreakable});
+    if (score >= search.best) return;
+    search.best = score;
+    search.aim = way.Length() < kTooNear ? Vec2(Sign(place.x - player->Position().x), 0) : aim;
+    if (!isCovered) {
+        previouslyTargetedEnemy = enemy;
+        previouslyTargetedEnemyTimer = 0;
+        isLockBreakable_ = isBreakable;
+    }
+    if (isDeadLock) return;
+    timePreviousEnemyDead = 0;
+    previouslyTargetedEnemyPosition = place + lead;
+}
+
+void Crosshair::RequestFire(bool isIdleAssist) {
+    const Vec2 wanted = padInput.Unit();
+    const float near = player->playerWeaponController->hasChargingWeapon ? kCharges
+                       : autoFireCooldown > 0                            ? kStillSettled
+                                                                         : kSettled;
+    auto isNear = [&](Vec2 aim) { return (wanted - aim.Unit()).Length() < near; };
+    const bool hasSettled = !isIdleAssist && isNear(lastPadInput) && isNear(prevLastPadInput);
+    const bool isFull = GameOptions::FindInstance()->aimAssistMode == Mode::Full;
+    if (hasSettled || (isFull && rightTouchRegion && isRightTouchRegionPressed)) {
+        autoFireCooldown = kFireAgain;
+        autoFireFire = true;
+        previouslyFiredUponEnemy = previouslyTargetedEnemy;
+        touchscreenKeepFiringTime = kKeepFiring;
+    } else if (touchscreenKeepFiringTime > 0) {
+        autoFireFire = previouslyFiredUponEnemy && IsLockFresh() && !previouslyFiredUponEnemy->isNinjaContractTarget;
+    }
+}
+
+void Crosshair::TurnAim(bool isStickActive, bool isIdleAssist) {
+    constexpr float kGrowth = 10;
+    lastPadInput =
+        aim_assist::Turn(lastPadInput, padInput, (isIdleAssist ? kIdleTurnSpeed : kTurnSpeed) * Time::Delta(), kGrowth);
+    const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+    const bool isFarOff = isIdleAssist ? padInput.x * lastPadInput.x < 0 : (padInput - lastPadInput).Length() > 1;
+    if (isFarOff || (isStickActive && isRhythm)) lastPadInput = padInput;
+}
+
+void Crosshair::TurnWithRun() {
+    constexpr float kGrowth = 3;
+    if (!player->usesPad || player->movementInput == 0) return;
+    const Vec2 run{player->movementInput, 0};
+    lastPadInput =
+        run.x * lastPadInput.x < 0 ? run : aim_assist::Turn(lastPadInput, run, kRunTurnSpeed * Time::Delta(), kGrowth);
+}
+
+void Crosshair::FindFirePoint() {
+    const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
+    firePoint = player->Object().FindChild("FirePoint");
+    const bool isElsewhere = !firePoint || !firePoint->IsActive() || (weapons && weapons->firearms.size() >= 2);
+    if (isElsewhere && weapons && !weapons->firearms.empty()) firePoint = weapons->firearms[0]->firePoint;
+}
+
+void Crosshair::UpdatePosition(Vec2 direction) {
+    if (!firePoint) return;
+    const Vec2 center = player->playerCenter->Position(), muzzle = firePoint->Position();
+    const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
+    if (weapons && weapons->wasInCombatRecently())
+        SetPosition(muzzle + direction.Unit() * kAhead);
+    else
+        SetPosition(center + direction.Unit() * ((muzzle - center).Length() + kAhead));
+}
+
+bool Crosshair::CanShootHitObject(const RayHit& objectHit, bool isBossLevel) {
+    if (!objectHit) return false;
+    const std::string_view layer = Layers::NameOf(objectHit.collider->Object().layer);
+    return layer == "Enemy" || layer == "EnemyTrigger" || isBossLevel;
+}
+
+Vec3 Crosshair::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {
+    return CameraController::GetWorldPositionOnPlane(screenPosition, z);
+}
+
+void Crosshair::OnValidate2() {
+    if (ammoBar) ammoBar->color = ammoBarColor;
+    const int look = int(crosshairType);
+    for (const char* name : kRecoil)
+        for (const char* set : {"a", "b"}) {
+            const Ref<SceneObject> part = Object().FindChild(std::string(name) + set);
+            Tint(part, crosshairColor.WithAlpha(recoilAlpha));
+            Show(part, (look == 0) == (*set == 'a'));
+        }
+    FindParts();
+    for (int i = 0; i < 3; ++i) {
+        const Ref<SceneObject> base = Object().FindChild(kBases[i]);
+        Tint(base, crosshairColor);
+        Show(base, i == look);
+    }
+}
+
+void Crosshair::setSpread(float spread) {
+    if (crosshairType == CrosshairType::Crosshair_01) {
+        const float s = spread + 0.5f;
+        Place(partA, s, s);
+        Place(partB, -s, s);
+        Place(partC, -s, -s);
+        Place(partD, s, -s);
+    } else {
+        const float a = spread + 1.2f;
+        Place(partA, -a, 0);
+        Place(partB, a, 0);
+        Place(partC, 0, a);
+        Place(partD, 0, -a);
+    }
+}
+
+void Crosshair::UpdateAmmoBar(int ammo, int ammoMax, bool isReloading) {
+    if (!IsForMouse() || !ammoBar) return;
+    const bool isLow = float(ammoMax) * kLow > float(ammo) && !isReloading;
+    ammoBar->fillAmount = float(ammo) / float(ammoMax);
+    ammoBar->color = isLow ? kRed : ammoBarColor;
+    if (warningAnimator) warningAnimator->Object().SetActive(isLow);
+}
+
+void Crosshair::updateReloading(float progress) {
+    if (!IsForMouse() || !ammoBar) return;
+    ammoBar->fillAmount = progress;
+    ammoBar->color = kRed;
+    if (warningAnimator) warningAnimator->Object().SetActive(false);
+}
+
+void Crosshair::reloadingGraphic(bool active) {
+    if (!IsForMouse()) return;
+    isReloading_ = active;
+    for (const Ref<SceneObject>& part : {crosshairBase, partA, partB, partC, partD}) Show(part, !active);
+    Show(reloadGraphic, active);
 }
 COMPONENT(Crosshair)

@@ -9,6 +9,7 @@
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "presentation/gui_camera.h"
 #include "world/world.h"
 
 namespace {
@@ -28,6 +29,7 @@ void PlatformerCharacter2D::DamagePlayer(int damage, Vec3 velocity, const Damage
     if (soundHit) soundHit->Play();
     Vibrate(0.8f);
     Shake(0.5f, 0.32f);
+    if (guiCamera) guiCamera->BloodOnCamera(*this);
     comboSystem->ResetCombo();
     headAnimator->SetTrigger("Hit");
     anim->SetInt("HitType", Random(1, 3));

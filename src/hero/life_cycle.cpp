@@ -241,7 +241,7 @@ void PlatformerCharacter2D::PrepareOverlays() {
     Hide(stompAdd);
     dashAnimator = On<Animator>(Object().FindChild("Dash"));
     stompAnimator = On<Animator>(Object().FindChild("Stomp"));
-    cameraShake = On<CameraShake>(FindWithTag("MainCamera"));
+    if (GameMaster::mainCamera) cameraShake = GameMaster::mainCamera->GetComponent<CameraShake>();
     const auto boxes = GetComponentsInChildren<BoxCollider>(true);
     for (const Ref<BoxCollider>& box : boxes) (box->isTrigger ? playerTrigger : thisCollider) = box;
     if (!hasBeenInitialized && thisCollider && playerTrigger) {

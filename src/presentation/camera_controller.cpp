@@ -1,73 +1,262 @@
 #include "presentation/camera_controller.h"
 
+#include "combat/player_weapon_controller.h"
+#include "common/prefab_reference.h"
 #include "core/game_master.h"
+#include "core/game_options.h"
 #include "core/session_data.h"
-#include "engine/physics/terrain_path.h"
+#include "engine/log.h"
+#include "engine/physics/body.h"
 #include "engine/render/camera.h"
+#include "engine/render/terrain_renderer.h"
 #include "engine/time.h"
+#include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/camera_frame.h"
+#include "presentation/controller_manager.h"
+#include "world/choose_color.h"
 #include "world/world.h"
 
 namespace {
-constexpr float kLookAhead = 0.35f;  // seconds: it shows more of where the hero is going
-constexpr float kFarthest = 5;       // units
-constexpr float kTurnTime = 0.5f;    // seconds to look the other way
-constexpr float kFollowTime = 0.16f; // seconds it stays behind
-constexpr float kCalm = 2.5f;        // units up and down that don't move it: a hop on the spot is no reason
-constexpr float kRim = 1.2f;         // of the paper around the room, which may be seen
-constexpr float kJump = 12;          // units in one frame: the hero was put somewhere else
+// The rooms are drawn for an eye that stands farther off and sees less at once than the frame's numbers say: a cell of
+// a page fills the screen.
+constexpr float kFartherOff = 1.82f, kNarrower = 65, kUnit = 0.547f;
+
+constexpr int kPaper = 9;                         // the layer of what is around the room
+constexpr float kDarkRoom = 0.31f, kRoom = 0.47f; // grey of the light where no lamp is
+constexpr float kAimedAhead = 0.6f, kFallAhead = 0.75f, kBothAhead = 3;
+constexpr float kZoomSpeed = 2;
+constexpr float kMouseLeft = 1.5f; // seconds: then only the keys say where the hero is going
+
+void Show(const Ref<SceneObject>& object, bool isShown) {
+    if (object) object->SetActive(isShown);
+}
+void Show(const Ref<Camera>& camera, bool isShown) {
+    if (camera) camera->Object().SetActive(isShown);
+}
 }
 
-void CameraController::LevelStart() {
-    SetEnabled(World::IsInRoom());
+void CameraController::Created() {
+    KeepAcrossScenes(Object());
+    cameraComponent = GetComponent<Camera>();
+    initialLayerMask = cameraComponent->cullingMask;
+    const Ref<PrefabReference> materials = PrefabReference::GetInstance();
+    if (!materials) return;
+    auto light = [](Asset<Material>& made, const Asset<Material>& original) {
+        if (!made && original) made = Material::Copy(*original);
+    };
+    light(materials->SpritesDefaultWithLightingCopy, materials->SpritesDefaultWithLighting);
+    light(materials->SpritesDefaultWithLightingEnemiesCopy, materials->SpritesDefaultWithLightingEnemies);
+    light(materials->SpritesDefaultWithLightingPlayersCopy, materials->SpritesDefaultWithLightingPlayers);
 }
 
 void CameraController::Start() {
-    GameMaster::mainCamera = *this;
-    FindBorders();
-    last_ = at_ = SessionData::FindInstance()->player->Position();
-    height_ = at_.y;
-    Place();
-}
-
-void CameraController::FindBorders() {
-    const Ref<SceneObject> paper = FindObject("F2D_ComicBorder");
-    if (!paper) return;
-    const Rect page = paper->GetComponent<TerrainPath>()->Bounds();
-    borders_ = {page.x - kRim, page.y - kRim, page.width + 2 * kRim, page.height + 2 * kRim};
-}
-
-void CameraController::LateUpdate() {
-    const float seconds = Time::Delta();
-    if (seconds <= 0) return;
-    const Vec2 heroAt = SessionData::FindInstance()->player->Position();
-    const Vec2 way = heroAt - last_;
-    last_ = heroAt;
-    if (way.Length() > kJump) {
-        ahead_ = 0;
-        height_ = heroAt.y;
-        at_ = heroAt + Vec2(0, 2);
-        return Place();
+    player = SessionData::FindInstance()->player;
+    playerWeaponController = player->playerWeaponController;
+    Target = playerWeaponController->cameraPoint;
+    distanceToCameraPoint = Vec2(Target->Position() - player->Position()).Length() * kUnit;
+    GameMaster::SetCursorVisible(false, false);
+    if (cameraVinete) {
+        initialVineteLocalScale = cameraVinete->LocalScale();
+        const int world = World::FindInstance()->worldIndex + 1;
+        cameraVinete->GetComponent<ChooseColor>()->SetColor(Join("W0", world, "_CameraVineteColor"));
     }
-    const float wanted = std::clamp(way.x / seconds * kLookAhead, -kFarthest, kFarthest);
-    ahead_ += (wanted - ahead_) * (1 - std::exp(-seconds / kTurnTime));
-    height_ = std::clamp(height_, heroAt.y - kCalm, heroAt.y + kCalm);
-    at_ += (Vec2(heroAt.x + ahead_, height_ + 2) - at_) * (1 - std::exp(-seconds / kFollowTime));
-    Place();
-}
-
-void CameraController::Place() {
-    const Vec2 view = GetComponent<Camera>()->HalfView(), middle = borders_.Center();
-    auto inside = [](float value, float center, float half, float seen) {
-        return seen >= half ? center : std::clamp(value, center + seen - half, center + half - seen);
-    };
-    if (borders_.width > 0)
-        at_ = {inside(at_.x, middle.x, borders_.width / 2, view.x),
-               inside(at_.y, middle.y, borders_.height / 2, view.y)};
-    SetPosition({at_, Position().z});
+    CalculateBounds();
+    crosshair = player->crosshair;
 }
 
 void CameraController::Destroyed() {
     if (GameMaster::mainCamera == this) GameMaster::mainCamera = nullptr;
+}
+
+// A menu has pictures of its own.
+void CameraController::LevelStart() {
+    SetEnabled(World::IsInRoom());
+    Object().SetActive(World::IsInRoom());
+}
+
+void CameraController::Update() {
+    const float aspect = cameraComponent->Aspect();
+    UpdateLights();
+    if (cameraVinete)
+        cameraVinete->SetLocalScale({initialVineteLocalScale.x * aspect / (16 / 9.f), initialVineteLocalScale.y, 0});
+    UpdateDistortion();
+    ChooseHero();
+    if (!player->isInControl && !otherTarget) return;
+
+    mousePosition = GetWorldPositionOnPlane(Input::Pointer(), 0);
+    distanceToCursor = (mousePosition - Vec2(player->Position())).Length();
+    UpdateIdleTime();
+    Vec2 at = Position(), goal = FindFollowPoint();
+    if (!otherTarget) goal.y = camera_frame::PullUp(goal.y, at.y, kUnit);
+    if (isFollowing) at = Follow(at, goal);
+    if (isStatic) at = HoldStill(at);
+    lerpBoost = 1;
+    if (!otherTarget) {
+        const camera_frame::Hold hold = camera_frame::HoldHero(at, player->Position(), aspect, kUnit);
+        at = hold.at;
+        lerpBoost = hold.boost;
+    }
+    at = camera_frame::KeepInside(at, _min, _max, cameraComponent->halfHeight, aspect, xOffset);
+    SetPosition({at, camera_frame::EyeDepth(aspect) * kFartherOff});
+    UpdateDistance(aspect);
+    previousMousePosition = Input::Pointer();
+    goToTargetPosition = false;
+    Zooming();
+}
+
+// Lit pictures read the light around them from a small picture, which a camera of its own draws.
+void CameraController::UpdateLights() {
+    if (!lightRenderCamera) return;
+    const Ref<World> world = World::FindInstance();
+    const bool isDark = world && world->currentLevel && world->currentLevel->isDarkLevel;
+    const float grey = isDark ? kDarkRoom : kRoom;
+    lightRenderCamera->background = {grey, grey, grey, 1};
+    const bool isLit = GameOptions::dynamicLightsQualityValue == 1, wasLit = lightRenderCamera->Object().IsActiveSelf();
+    lightRenderCamera->Object().SetActive(isLit);
+    if (isLit) RenewLightTexture();
+    if (isLit != wasLit) LightTerrain();
+}
+
+void CameraController::LightTerrain() const {
+    const bool isLit = GameOptions::dynamicLightsQualityValue == 1;
+    const Asset<Material> lit = PrefabReference::GetInstance()->SpritesDefaultWithLightingCopy;
+    for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(Scenes::Active()))
+        if (terrain->Object().layer != kPaper) terrain->material = isLit ? lit : Asset<Material>();
+}
+
+void CameraController::RenewLightTexture() {
+    const Ref<GameData> data = GameData::FindInstance();
+    const bool isRhythm = data && data->gameMode == GameData::GameMode::RhythmBased;
+    const float scale = GameOptions::renderingScaling / (isRhythm ? 2 : 8);
+    const int width = Round(scale * float(Renderer::Width())), height = Round(scale * float(Renderer::Height()));
+    Ref<RenderTexture>& light = lightRenderCamera->target;
+    if (light && light->width == width && light->height == height) return;
+    if (light) light->Release();
+    light = RenderTexture::Make(width, height);
+    const Ref<PrefabReference> materials = PrefabReference::GetInstance();
+    for (const Asset<Material>& lit :
+         {materials->SpritesDefaultWithLightingCopy, materials->SpritesDefaultWithLightingEnemiesCopy,
+          materials->SpritesDefaultWithLightingPlayersCopy})
+        if (lit) lit->SetTexture("_LightTexture", light);
+}
+
+// While things are distorted a camera of its own draws them, and the main camera leaves them out.
+void CameraController::UpdateDistortion() {
+    const size_t quality = Index(GameOptions::GraphicQualityElementsNames::Distortion);
+    const bool isDistorted = distortionObjectsCamera && GameOptions::FindInstance()->graphicQualities.at(quality) == 1;
+    Show(distortionObjectsCamera, isDistorted);
+    Show(distortedObjectsCamera, isDistorted);
+    Show(distortedObjectsCanvas, isDistorted);
+    int& mask = cameraComponent->cullingMask;
+    if ((mask & initialLayerMask) == initialLayerMask) mask = initialLayerMask | (isDistorted ? 0 : 1);
+}
+
+void CameraController::ChooseHero() {
+    const SessionData& session = *SessionData::FindInstance();
+    const auto& alive = session.alivePlayers;
+    if (alive.size() == 2)
+        player = alive[1]->isLocalPlayer ? alive[1] : alive[0];
+    else
+        player = alive.size() == 1 ? alive[0] : session.player;
+    playerWeaponController = player->playerWeaponController;
+    Target = otherTarget ? otherTarget : playerWeaponController->cameraPoint;
+}
+
+void CameraController::UpdateIdleTime() {
+    const bool isSomethingMoving =
+        Input::Pointer() != previousMousePosition || player->Position() != player->previousPosition ||
+        (crosshair && crosshair->UsesPad()) || otherTarget || SessionData::FindInstance()->isLocalCoOp();
+    timeNotMoving = isSomethingMoving ? 0 : timeNotMoving + Time::Delta();
+    const Ref<ControllerManager> devices = GameMaster::gm->controllerManager;
+    isMouseResting_ = !player->usesPad && devices && devices->lastMouseMovementTime > kMouseLeft &&
+                      !playerWeaponController->wasInCombatRecently();
+}
+
+Vec2 CameraController::FindFollowPoint() {
+    if (otherTarget) return Target->Position();
+    const SessionData& session = *SessionData::FindInstance();
+    if (session.isLocalCoOp() && session.alivePlayers.size() == 2) {
+        Vec2 middle, aims;
+        for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers) {
+            const Vec3 center = hero->playerCenter->Position();
+            middle += Vec2(center) / 2;
+            aims += (hero->crosshair->Position() - center).Unit();
+        }
+        return middle + aims * kBothAhead * kUnit;
+    }
+    const Vec2 center = player->playerCenter->Position(), ahead = (Vec2(Target->Position()) - center) * kUnit;
+    if (!player->usesPad && !isMouseResting_) {
+        followCrosshairOffset = ahead; // from there it goes on with the next device
+        return center + ahead;
+    }
+    const Vec2 way = isMouseResting_ ? Vec2(player->facingRight ? distanceToCameraPoint : -distanceToCameraPoint, 0)
+                                     : ahead * kAimedAhead;
+    const Vec2 goal = way + Vec2(0, kFallAhead * kUnit * player->thisRigidbody->velocity.y);
+    followCrosshairOffset =
+        camera_frame::LookAhead(followCrosshairOffset, goal, Time::UnscaledDelta(), player->isDashing, kUnit);
+    return center + followCrosshairOffset;
+}
+
+// Near the hero the picture follows the cursor itself, which is faster.
+Vec2 CameraController::Follow(Vec2 at, Vec2 goal) const {
+    const bool isFollowingTarget = distanceToCursor >= distanceToCameraPoint || (crosshair && crosshair->UsesPad()) ||
+                                   otherTarget || isMouseResting_;
+    if (!isFollowingTarget) goal = mousePosition;
+    const float time = goToTargetPosition ? 1 : Time::Delta() * lerpBoost;
+    const float rate = (1 - camera_frame::IdleBlend(timeNotMoving)) * time * (isFollowingTarget ? 0.5f : 1);
+    if (std::abs(at.x - goal.x + xOffset) > Margin.x + xOffset) at.x = Lerp(at.x, goal.x + xOffset, rate * Smoothing.x);
+    if (std::abs(at.y - goal.y) > Margin.y) at.y = Lerp(at.y, goal.y, rate * Smoothing.y);
+    return at;
+}
+
+Vec2 CameraController::HoldStill(Vec2 at) const {
+    if (std::abs(at.x - staticPosition.x) > 0.01f) at.x = Lerp(at.x, staticPosition.x, Smoothing.x * Time::Delta());
+    if (std::abs(at.y - staticPosition.y) > 0.001f) at.y = Lerp(at.y, staticPosition.y, Smoothing.y * Time::Delta());
+    return at;
+}
+
+void CameraController::UpdateDistance(float aspect) {
+    cameraDistanceLerpTimer += Time::Delta();
+    currentCameraDistance = camera_frame::EaseDistance(initialCameraDistance, targetCameraDistance,
+                                                       cameraDistanceLerpTimer, cameraDistanceTargetLerpTime);
+    if (currentCameraDistance != targetCameraDistance) CalculateBounds();
+    targetFov = camera_frame::FieldOfView(currentCameraDistance, aspect) - kNarrower;
+}
+
+void CameraController::Zooming() {
+    float& fov = cameraComponent->fieldOfView;
+    isZooming = std::abs(fov - targetFov) >= 0.005f;
+    if (!isZooming) return;
+    fov = Lerp(fov, targetFov, kZoomSpeed * Time::Delta());
+    if (lightRenderCamera) lightRenderCamera->fieldOfView = fov;
+}
+
+void CameraController::CalculateBounds() {
+    const Ref<World> world = World::FindInstance();
+    const Ref<SceneObject> borders = FindObject("CameraBorders");
+    if (!world || !world->currentLevel || !borders) return;
+    const auto [lowest, highest] =
+        camera_frame::BordersOf(borders->GetComponent<BoxCollider>()->Bounds(), currentCameraDistance,
+                                world->currentLevel->getBorders(), baseCameraDistance);
+    _min = lowest;
+    _max = highest;
+    isFollowing = goToTargetPosition = true;
+}
+
+void CameraController::recalculateBounds() {
+    _min = Bounds->Bounds().Min();
+    _max = Bounds->Bounds().Max();
+}
+
+void CameraController::SetCameraDistance(float newCameraDistance, float delay, float lerpTime) {
+    initialCameraDistance = targetCameraDistance;
+    targetCameraDistance = newCameraDistance;
+    cameraDistanceLerpTimer = lerpTime < 0.01f ? lerpTime : -delay;
+    cameraDistanceTargetLerpTime = lerpTime;
+}
+
+Vec3 CameraController::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {
+    return GameMaster::mainCamera->cameraComponent->ScreenToWorld(screenPosition, z);
 }
 COMPONENT(CameraController)

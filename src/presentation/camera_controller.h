@@ -1,23 +1,80 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Moves the main camera softly after the hero, and never shows what is outside the room.
+class BoxCollider;
+class Camera;
+class Crosshair;
+class PlatformerCharacter2D;
+class PlayerWeaponController;
+
+// Moves the main camera: after one hero or between two, ahead of where they aim, never farther than the room's borders.
+// It also keeps the light camera in step. There is one for the whole game; it rests outside of rooms.
 class CameraController : public Component {
 public:
+    Ref<SceneObject> Target;  // what is followed in this frame
+    Vec2 Margin, Smoothing;   // units it may be off before the camera follows, and how fast it then does
+    Ref<BoxCollider> Bounds;  // of an area with borders of its own
+    Vec3 _min, _max;          // the borders now
+    bool isFollowing = false; // on from the first room
+    bool isZooming = false;   // the field of view is on its way to targetFov
+    float newFov = 0, targetFov = 0;
+    Ref<Camera> cameraComponent;
+    Ref<PlatformerCharacter2D> player; // who is followed
+    float distanceToCameraPoint = 0;   // from the hero, in units
+    Vec2 mousePosition;                // in the room
+    float distanceToCursor = 0;
+    Ref<Crosshair> crosshair; // the first hero's
+    bool isStatic = false;    // held at staticPosition
+    Vec3 staticPosition;
+    Ref<SceneObject> cameraVinete; // darkens the corners
+    Vec3 initialVineteLocalScale;
+    Ref<PlayerWeaponController> playerWeaponController;
+    bool goToTargetPosition = false; // at once, for one frame
+    float timeNotMoving = 0;         // seconds in which neither hero nor mouse moved
+    Ref<SceneObject> lightCanvas, distortedObjectsCanvas;
+    Ref<Camera> distortedObjectsCamera, distortionObjectsCamera; // without them nothing is distorted
+    int initialLayerMask = 0;
+    float Camera43TargetDistance = 10.57f;
     static constexpr int baseCameraDistance = 15; // in rooms; fights are seen from farther away
+    float targetCameraDistance = baseCameraDistance, currentCameraDistance = baseCameraDistance,
+          initialCameraDistance = baseCameraDistance;
+    float cameraDistanceLerpTimer = 0, cameraDistanceTargetLerpTime = 1; // seconds; negative while it waits
+    Ref<SceneObject> otherTarget;                                        // shown in place of the heroes
+    Ref<Camera> lightRenderCamera;
+    float lerpBoost = 1;
+    Vec2 previousMousePosition;
+    float xOffset = 0;
+    Vec2 followCrosshairOffset;
+    FIELDS(Margin, Smoothing, Bounds, isStatic, staticPosition, cameraVinete, lightCanvas, distortedObjectsCanvas,
+           distortedObjectsCamera, distortionObjectsCamera, otherTarget, lightRenderCamera, xOffset)
 
-    void LevelStart();                             // off outside of rooms
-    void SetCameraDistance(float, float, float) {} // there are no other distances yet
+    // The distance is a measure for how much is seen: 15 is a room cell. It waits, then takes this long; in seconds.
+    void SetCameraDistance(float newCameraDistance, float delay, float lerpTime);
+    float GetTargetCameraDistance() const { return targetCameraDistance; }
+    void LevelStart();
+    void CalculateBounds();   // from the room's "CameraBorders"
+    void recalculateBounds(); // from Bounds
+    static Vec3 GetWorldPositionOnPlane(Vec3 screenPosition, float z);
+    void Zooming();
+    void LightTerrain() const; // or not, as the settings are: for a new room
+    void GoToTargetPosition() { goToTargetPosition = true; }
 
+    void Created() override;
     void Start() override;
-    void LateUpdate() override;
+    void Update() override;
     void Destroyed() override;
 
 private:
-    void FindBorders();
-    void Place();
+    // The steps of a frame.
+    void UpdateLights();
+    void RenewLightTexture();
+    void UpdateDistortion();
+    void ChooseHero();
+    void UpdateIdleTime();
+    Vec2 FindFollowPoint();
+    Vec2 Follow(Vec2 at, Vec2 goal) const;
+    Vec2 HoldStill(Vec2 at) const;
+    void UpdateDistance(float aspect);
 
-    Rect borders_;
-    Vec2 at_, last_;
-    float ahead_ = 0, height_ = 0;
+    bool isMouseResting_ = false; // and the hand is on the keys alone
 };

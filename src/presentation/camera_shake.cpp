@@ -7,7 +7,8 @@
 void CameraShake::DoShake(float intensity, float decayTime) {
     if (!returnToInitialPosition || ShakeIntensity <= 0) OriginalPos = Object().LocalPosition();
     if (intensity > currentShakeIntensity) {
-        ShakeIntensity = intensity;
+        // Counts from now on, so that of two in one frame the stronger one wins.
+        ShakeIntensity = currentShakeIntensity = intensity;
         ShakeDecayTime = decayTime;
         timeSinceShakeApplied = 0;
     }
@@ -20,10 +21,11 @@ void CameraShake::LateUpdate() {
         return;
     }
     if (Time::Delta() != 0) {
-        if (!returnToInitialPosition) OriginalPos = Object().LocalPosition();
+        const Vec3 now = Object().LocalPosition();
+        if (!returnToInitialPosition) OriginalPos = now;
         currentShakeIntensity = ShakeIntensity * (1 - timeSinceShakeApplied / ShakeDecayTime);
         const float strength = currentShakeIntensity * GameOptions::FindInstance()->cameraShakeModifier;
-        Object().SetLocalPosition({Vec2(OriginalPos) + RandomInCircle(strength), Position().z});
+        Object().SetLocalPosition({Vec2(OriginalPos) + RandomInCircle(strength), now.z});
     }
     timeSinceShakeApplied += Time::UnscaledDelta();
 }

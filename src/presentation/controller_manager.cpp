@@ -1,24 +1,59 @@
 #include "presentation/controller_manager.h"
 
+#include "core/game_master.h"
 #include "core/session_data.h"
-#include "engine/input/input_player.h"
+#include "engine/input/input.h"
+#include "engine/log.h"
+#include "engine/render/renderer.h"
+#include "engine/time.h"
 #include "hero/platformer_character_2d.h"
+
+namespace {
+constexpr float kPushed = 0.9f;
+}
 
 bool ControllerManager::IsActivityFromJoystick(const Controller& joystick) {
     for (int axis : {2, 3, 0, 1, 6, 7})
-        if (std::abs(joystick.Axis(axis)) > 0.9f) return true;
+        if (std::abs(joystick.Axis(axis)) > kPushed) return true;
     for (int button : {0, 1, 2, 3, 12, 13, 11, 10})
         if (joystick.WasPressed(button)) return true;
     return false;
 }
 
-void ControllerManager::CheckMainInputDevice() {
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
-        const Ref<Controller> last = hero->controller ? hero->controller->LastActive() : nullptr;
-        if (!hero->isLocalPlayer)
-            hero->usesPad = true; // its aim comes as a direction
-        else if (last)
-            hero->usesPad = last->type == ControllerType::Joystick || last->type == ControllerType::Custom;
-    }
+// Some systems report pads that exist for tests alone.
+void ControllerManager::Start() {
+    for (const Ref<InputPlayer>& player : Input::Players())
+        for (const Ref<Controller>& joystick : player->Controllers(ControllerType::Joystick)) {
+            Log(player->name, " has joystick ", joystick->name);
+            if (joystick->name.find("Debug") == std::string::npos) continue;
+            Log("Detaching ", joystick->name, " from ", player->name);
+            player->Remove(joystick);
+        }
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
+        hero->usesPad = Input::LastKind() != InputKind::KeyboardAndMouse;
 }
-COMPONENT(ControllerManager)
+
+void ControllerManager::CheckMainInputDevice() {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) UpdateAim(*hero);
+    const bool hasMoved = Input::Pointer() != previousMousePosition;
+    lastMouseMovementTime = hasMoved ? 0 : lastMouseMovementTime + Time::UnscaledDelta();
+    previousMousePosition = Input::Pointer();
+    ShowCursor();
+}
+
+void ControllerManager::UpdateAim(PlatformerCharacter2D& hero) const {
+    if (!hero.isLocalPlayer || !hero.controller) {
+        hero.usesPad = true; // its aim comes as a direction
+        return;
+    }
+    const Ref<Controller> last = hero.controller->LastActive();
+    if (last) hero.usesPad = last->type == ControllerType::Joystick || last->type == ControllerType::Custom;
+    if (Input::LastKind() == InputKind::Touch && hero.controller->Has(ControllerType::Custom)) hero.usesPad = true;
+}
+
+// In play the crosshair stands for it.
+void ControllerManager::ShowCursor() {
+    const bool isShown = Input::LastKind() == InputKind::KeyboardAndMouse && !GameMaster::gm->isGamePlay();
+    if (std::exchange(isCursorShown_, isShown) != isShown) Renderer::SetCursorVisible(isShown);
+}
+COMPONENT(ControllerManager, Order{order::kManager})

@@ -1,2 +1,48 @@
 #include "presentation/gui_camera.h"
+
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "core/session_data.h"
+#include "engine/random.h"
+#include "engine/time.h"
+#include "engine/ui/image.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/in_game_ui.h"
+#include "ui/super_power_ui.h"
+
+void GuiCamera::Created() {
+    FindBlood();
+}
+
+void GuiCamera::FindBlood() {
+    const Ref<SceneObject> glass = Object().FindChild("Camera_Blood");
+    cameraBlood = glass ? glass->GetComponent<Image>() : nullptr;
+    if (cameraBlood) cameraBlood->color = Color().WithAlpha(0);
+}
+
+void GuiCamera::BloodOnCamera(const Ref<PlatformerCharacter2D>& player) {
+    if (!cameraBlood) return;
+    const bool isCoOp = SessionData::FindInstance()->IsCoOp();
+    SceneObject& glass = cameraBlood->Object();
+    const Vec3 scale = glass.LocalScale();
+    if (!isCoOp && Random(0, 2) == 1) glass.SetLocalScale({-scale.x, scale.y, scale.z});
+    cameraBlood->color = Color();
+    const Asset<Sprite>& ofPlayer = player->playerIndex == 1 ? bloodPlayer2 : bloodPlayer1;
+    cameraBlood->sprite = GameOptions::noBloodMode ? noBloodMode : isCoOp ? ofPlayer : bloodAll;
+    isBlood = true;
+}
+
+void GuiCamera::Update() {
+    if (!isBlood) return;
+    cameraBlood->color.a -= Time::Delta();
+    isBlood = cameraBlood->color.a > 0;
+    if (!isBlood) cameraBlood->color.a = 0;
+}
+
+void GuiCamera::ResetCameraEffects() {
+    if (GameMaster::gm->inGameUi) GameMaster::gm->inGameUi->ResetInGameUI();
+    FindBlood();
+    isBlood = false;
+    if (superPowerUi) superPowerUi->ResetUi();
+}
 COMPONENT(GuiCamera)

@@ -3,25 +3,20 @@
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "engine/animation/animator.h"
-#include "engine/time.h"
 #include "engine/ui/selectable.h"
 #include "presentation/camera_controller.h"
+#include "presentation/controller_manager.h"
 #include "presentation/sound_trigger.h"
 
 COMPONENT(PlaySoundOnButtonAction)
 
 namespace {
 constexpr float kBetweenSelects = 0.12f; // seconds: a quick way through a list is not a rattle
-constexpr double kMouseAtRest = 0.1;     // seconds after which a mouse has selected nothing
+constexpr float kMouseAtRest = 0.1f;     // seconds after which a mouse has selected nothing
 
 bool HasMouseJustMoved() {
-    static Vec2 pointer;
-    static double movedAt = -1;
-    if (Input::Pointer() != pointer) {
-        pointer = Input::Pointer();
-        movedAt = Time::Now();
-    }
-    return Time::Now() - movedAt < kMouseAtRest && Time::Now() >= movedAt;
+    const Ref<ControllerManager> devices = GameMaster::gm->controllerManager;
+    return devices && devices->lastMouseMovementTime < kMouseAtRest;
 }
 
 bool IsPushed(ActionKey axis) {

@@ -24,4 +24,6 @@ public:
     // What is shown of the profile, at once and without counting up.
     void ResetHighestComboShown() {}
     void CopyInkAmount() {}
+    void ResetInGameUI() {} // for a new run
+    void GuiShake(float intensity);
 };

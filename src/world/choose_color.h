@@ -12,4 +12,6 @@ public:
     void SetColor(int index);
     virtual void SetColor(Color color);
     void SetColorSaveAlpha(Color color);
+    // By its name in content/colors.yaml, for the page that is played. One that isn't there is magenta.
+    void SetColor(const std::string& key);
 };

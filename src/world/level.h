@@ -9,6 +9,7 @@ struct LevelDescription {
     std::vector<Direction> entrancesDirections;
 };
 
+class DamageableObjectEnemy;
 class SyncedObject;
 
 // One room of the page.
@@ -19,11 +20,15 @@ struct Level {
     DamageSource chosenBoss = DamageSource::NotSet;
     bool isEditorStartingLevel = false; // the game was started in this room
     bool isSecretLevel = false, isStoryLevel = false;
+    bool isDarkLevel = false;                                             // lit by lamps alone
     bool isSketchActive = false;                                          // drawn in pencil
     float lowestColliderYPosition = std::numeric_limits<float>::lowest(); // whoever is below it fell out of the room
     std::map<int, Ref<SyncedObject>> syncedObjectsByID;                   // what both devices know by the same number
 
+    std::vector<Ref<DamageableObjectEnemy>> enemiesStartedOnlevelList;
+
     bool HasBoss() const { return chosenBoss != DamageSource::NotSet; }
+    Vec2 getBorders() const; // which edges of the page it touches: -1, 0 or 1 on both axes
     void LevelStart() {}
     void CreateSpikes(); // what is drawn as spikes hurts
     void FindLowestCollider();

@@ -4,6 +4,7 @@
 #include "core/game_master.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/camera_controller.h"
 #include "world/world_map.h"
 
 Ref<World> World::FindInstance() {
@@ -31,6 +32,10 @@ void World::SetupLevel() {
     currentLevel->FindLowestCollider();
     levelTimer = 0;
     PlacePlayerAtSpawnPoint();
+    if (GameMaster::mainCamera) {
+        GameMaster::mainCamera->CalculateBounds();
+        GameMaster::mainCamera->LightTerrain();
+    }
 }
 
 void World::PlacePlayerAtSpawnPoint() {

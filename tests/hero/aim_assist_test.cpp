@@ -1,4 +1,7 @@
 #include "hero/aim_assist.h"
+#include "hero/animated_rotation.h"
+#include "hero/arm_rotation.h"
+#include "hero/head_rotation.h"
 
 #include <gtest/gtest.h>
 
@@ -47,5 +50,38 @@ TEST(AimAssistTest, TheAimTurnsTheShortWay) {
     EXPECT_NEAR(turned.Length(), 1.5f, 0.001f);
     EXPECT_NEAR(Turn({1, 0}, {0, -1}, 10, 10).y, -1, 0.001f);
     EXPECT_EQ(Turn({}, {1, 0}, 1, 0.25f), Vec2(0.25f, 0));
+}
+
+TEST(AimPoseTest, BothSidesAimAlike) {
+    for (bool isExtended : {false, true})
+        for (float up : {-80.f, 0.f, 45.f}) {
+            const float right = AnimatedRotation::PoseOf(Rotation(up), false, isExtended);
+            EXPECT_NEAR(right, 0.5f - up / (isExtended ? 200 : 180), 0.001f);
+            // Below a mirrored figure angles have the other sign.
+            EXPECT_NEAR(AnimatedRotation::PoseOf(Rotation(-(180 - up)), true, isExtended), right, 0.001f);
+        }
+    EXPECT_EQ(AnimatedRotation::PoseOf(Rotation(130), false, true), 0);
+    EXPECT_EQ(AnimatedRotation::PoseOf(Rotation(-130), false, true), 0.9999f);
+}
+
+TEST(AimPoseTest, TheArmPointsAtTheMouseAndNeverBackward) {
+    const Vec2 middle{0, 1.5f}, shoulder{0, 2}, muzzle{1, 2};
+    EXPECT_NEAR(ArmRotation::AimAt({20, 2}, shoulder, muzzle, middle, 1).Angle(), 0, 0.01f);
+    EXPECT_NEAR(ArmRotation::AimAt({1, 1.5f}, shoulder, muzzle, middle, 1).Angle(), 0, 0.01f);
+    EXPECT_EQ(ArmRotation::AimAt({-1, 2.5f}, shoulder, muzzle, middle, 1).x, 0);
+}
+
+TEST(AimPoseTest, TheHeadTurnsAPartOfTheWay) {
+    struct Case {
+        float aim;
+        bool facingRight;
+        float degrees;
+    };
+    for (const Case& one : {Case{90, true, 30}, Case{-90, true, -24.75f}, Case{90, false, -30}, Case{180, false, 0},
+                            Case{-90, false, 24.75f}, Case{0, true, 0}})
+        EXPECT_NEAR(HeadRotation::Turn(one.aim, one.facingRight, false).Signed(), one.degrees, 0.01f) << one.aim;
+    EXPECT_NEAR(HeadRotation::Turn(60, true, true).Signed(), 30, 0.01f);
+    EXPECT_NEAR(HeadRotation::Turn(120, true, true).Signed(), 30, 0.01f);
+    EXPECT_FALSE(HeadRotation::Turn(90, true, true).IsSet());
 }
 }

@@ -1,0 +1,3 @@
+#include "enemies/invisible_object.h"
+
+COMPONENT(InvisibleObject)

@@ -1,0 +1,40 @@
+#include "engine/physics/collider.h"
+#include "engine/scenes/scene.h"
+#include "presentation/camera_controller.h"
+
+// Gives a part of a room a picture of its own, from when its triggers say so: borders, or a place where the camera
+// stays.
+class CameraInArea : public Component {
+public:
+    enum Type { kBorders = 0, kFixed = 1 };
+
+    Ref<SceneObject> mainCamera;
+    Ref<CameraController> cameraControler;
+    int type = kBorders;
+    Ref<BoxCollider> areaCamera, cameraAll; // the borders inside, and those of the whole room
+    Ref<SceneObject> cameraPosition;
+    float cameraFovEnter = 100, cameraFovExit = 100; // kept with the rooms; nothing zooms by them
+    FIELDS(type, areaCamera, cameraAll, cameraPosition, cameraFovEnter, cameraFovExit)
+
+    void StartCameraInArea() { Switch(true); }
+    void EndCameraInArea() { Switch(false); }
+    OPERATIONS(StartCameraInArea, EndCameraInArea)
+
+    void Created() override {
+        mainCamera = FindWithTag("MainCamera");
+        if (mainCamera) cameraControler = mainCamera->GetComponent<CameraController>();
+    }
+
+private:
+    void Switch(bool isInside) {
+        if (type == kBorders) {
+            cameraControler->Bounds = isInside ? areaCamera : cameraAll;
+            cameraControler->recalculateBounds();
+        } else {
+            cameraControler->isFollowing = !isInside;
+            cameraControler->isStatic = isInside;
+            if (isInside) cameraControler->staticPosition = cameraPosition->Position();
+        }
+    }
+};
+COMPONENT(CameraInArea)

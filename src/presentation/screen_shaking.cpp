@@ -1,0 +1,42 @@
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/camera_controller.h"
+#include "presentation/camera_shake.h"
+#include "ui/in_game_ui.h"
+
+namespace {
+constexpr float kFelt = 30; // units: farther away nothing shakes
+constexpr float kShake = 3, kHudShake = 8, kShakeTime = 0.32f;
+}
+
+// Shakes the picture once, some time after it appears: the nearer the hero, the harder. Explosions have one.
+class ScreenShaking : public Component {
+public:
+    float delay = 0.6f;
+    float actualTime = 0; // seconds since it appeared
+    Ref<SceneObject> sourcePosition;
+    float maximumCameraShakePower = 1.2f;
+    bool doneShake = false;
+    FIELDS(delay, sourcePosition, maximumCameraShakePower)
+
+    void Start() override {
+        if (!sourcePosition) sourcePosition = Object();
+    }
+    void Enabled() override {
+        actualTime = 0;
+        doneShake = false;
+    }
+    void Update() override {
+        actualTime += Time::Delta();
+        if (actualTime < delay || std::exchange(doneShake, true)) return;
+        const Vec3 way = SessionData::FindInstance()->player->Position() - sourcePosition->Position();
+        const float near = std::clamp(1 - way.Length() / kFelt, 0.f, 1.f);
+        if (Ref<CameraController> camera = GameMaster::mainCamera)
+            camera->GetComponent<CameraShake>()->DoShake(std::clamp(kShake * near, 0.f, maximumCameraShakePower),
+                                                         kShakeTime);
+        if (GameMaster::gm->inGameUi) GameMaster::gm->inGameUi->GuiShake(kHudShake * near);
+    }
+};
+COMPONENT(ScreenShaking)

@@ -1,0 +1,157 @@
+#include "../hero/hero_test.h"
+
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "engine/input/scripted_input.h"
+#include "engine/physics/terrain_path.h"
+#include "engine/render/camera.h"
+#include "engine/ui/image.h"
+#include "presentation/camera_controller.h"
+#include "presentation/camera_shake.h"
+#include "presentation/gui_camera.h"
+
+namespace {
+class CameraTest : public HeroTest {
+protected:
+    Ref<CameraController> camera;
+
+    void EnterRoom(const std::string& room) {
+        game.Start(room);
+        game.Frames(3);
+        hero = SessionData::FindInstance()->player;
+        camera = GameMaster::mainCamera;
+    }
+    Rect Seen() const {
+        const Vec2 half = camera->cameraComponent->HalfView(), at = camera->Position();
+        return {at.x - half.x, at.y - half.y, half.x * 2, half.y * 2};
+    }
+};
+
+TEST_F(CameraTest, FollowsTheHeroButNeverOutOfTheRoom) {
+    EnterRoom("W01_Room_21_01_01");
+    const Rect page = FindObject("F2D_ComicBorder")->GetComponent<TerrainPath>()->Bounds();
+    auto expectInside = [&] {
+        EXPECT_GT(Seen().Min().x, page.Min().x - 2);
+        EXPECT_GT(Seen().Min().y, page.Min().y - 2.5f);
+        EXPECT_LT(Seen().Max().x, page.Max().x + 2);
+        EXPECT_TRUE(Seen().Contains(hero->playerCenter->Position()));
+    };
+    expectInside();
+    for (float way : {1.f, -1.f}) {
+        game.Hold("Horizontal", way);
+        const float before = camera->Position().x;
+        for (int i = 0; i < 12; ++i) {
+            game.Seconds(0.1f);
+            expectInside();
+        }
+        EXPECT_GT((camera->Position().x - before) * way, 5);
+    }
+}
+
+TEST_F(CameraTest, ACellFillsTheScreenAndAFightIsSeenFromFartherAway) {
+    Enter("Slopes");
+    camera = GameMaster::mainCamera;
+    EXPECT_NEAR(Seen().width, 37.3f, 0.5f);
+    camera->SetCameraDistance(25, 0, 0.5f);
+    game.Seconds(3);
+    EXPECT_GT(Seen().width, 42);
+    camera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0.0001f);
+    game.Frames(1);
+    EXPECT_EQ(camera->currentCameraDistance, 15);
+}
+
+TEST_F(CameraTest, TheStrongerShakeWinsAndAPauseHoldsItStill) {
+    Enter("Slopes");
+    camera = GameMaster::mainCamera;
+    const Ref<CameraShake> shake = camera->GetComponent<CameraShake>();
+    game.Seconds(1);
+    const Vec3 rest = camera->Position();
+    shake->DoShake(1, 0.32f);
+    shake->DoShake(0.2f, 5);
+    game.Frames(1);
+    EXPECT_NE(camera->Position(), rest);
+    EXPECT_EQ(camera->Position().z, rest.z);
+    GameMaster::gm->Pause();
+    game.Frames(2);
+    const Vec3 paused = camera->Position();
+    game.Seconds(0.4f);
+    EXPECT_EQ(camera->Position(), paused);
+    EXPECT_FALSE(shake->Shaking);
+}
+
+TEST_F(CameraTest, ExplosionsShakeByTheirDistance) {
+    Enter("Slopes");
+    const Ref<CameraShake> shake = GameMaster::mainCamera->GetComponent<CameraShake>();
+    for (auto [distance, intensity] : {std::pair(0.f, 1.2f), {15.f, 1.2f}, {24.f, 0.6f}, {40.f, 0.f}}) {
+        game.Seconds(0.5f);
+        shake->ShakeIntensity = 0;
+        Ref<SceneObject> blast = SceneObject::Make("Blast");
+        blast->SetPosition(hero->Position() + Vec3(distance, 0));
+        blast->AddComponent(*ClassInfo::Find("ScreenShaking"));
+        game.Seconds(0.7f); // it waits a little, and then shakes only once
+        EXPECT_NEAR(shake->ShakeIntensity, intensity, 0.02f) << distance;
+        Destroy(blast);
+    }
+}
+
+TEST_F(CameraTest, AnAreaCanHoldThePicture) {
+    EnterRoom("W01_Room_21_01_01");
+    Ref<SceneObject> area = SceneObject::Make("Area"), place = SceneObject::Make("Place");
+    place->SetPosition({-1, -4}); // the hero stays in the picture all the same
+    Component& zone = area->AddComponent(*ClassInfo::Find("CameraInArea"));
+    const int kFixed = 1;
+    *static_cast<int*>(zone.Class().Fields().Find("type")->In(&zone)) = kFixed;
+    *static_cast<Ref<SceneObject>*>(zone.Class().Fields().Find("cameraPosition")->In(&zone)) = place;
+    zone.Class().Call(zone, "StartCameraInArea");
+    game.Seconds(1.5f);
+    EXPECT_NEAR(camera->Position().x, -1, 0.1f);
+    EXPECT_NEAR(camera->Position().y, -4, 0.1f);
+    zone.Class().Call(zone, "EndCameraInArea");
+    game.Hold("Horizontal", -1);
+    game.Seconds(0.8f);
+    EXPECT_LT(camera->Position().x, -10);
+}
+
+TEST_F(CameraTest, BloodRunsOffTheGlassWithinASecond) {
+    Enter("Slopes");
+    GuiCamera& glass = *GameMaster::gm->guiCamera;
+    glass.BloodOnCamera(hero);
+    game.Seconds(0.5f);
+    EXPECT_NEAR(glass.cameraBlood->color.a, 0.5f, 0.05f);
+    EXPECT_EQ(glass.cameraBlood->sprite, glass.bloodAll);
+    game.Seconds(0.6f);
+    EXPECT_FALSE(glass.isBlood);
+    GameOptions::noBloodMode = true;
+    glass.BloodOnCamera(hero);
+    EXPECT_EQ(glass.cameraBlood->sprite, glass.noBloodMode);
+    GameOptions::noBloodMode = false;
+}
+
+TEST_F(CameraTest, RumblesAddUpToTheStrongestOne) {
+    Enter("Slopes");
+    VibrationsManager& rumble = *hero->vibrationsManager;
+    auto level = [&](float seconds) {
+        const int frames = Round(seconds * 60);
+        float now = rumble.ProcessVibrations();
+        for (int i = 0; i < frames; ++i) now = rumble.ProcessVibrations();
+        return now;
+    };
+    rumble.Vibrate(1, 2, 0, true);
+    rumble.Vibrate(0.4f, 0.5f, 0, false);
+    EXPECT_EQ(level(0), 1);
+    EXPECT_EQ(level(0.9f), 1);
+    EXPECT_NEAR(level(0.6f), 0.75f, 0.03f);
+    level(0.6f);
+    EXPECT_TRUE(rumble.activeVibrations.empty());
+
+    GameOptions& options = *GameOptions::FindInstance();
+    options.vibrationsLevel = GameOptions::VibrationsLevel::Low;
+    for (float intensity : {0.19f, 0.2f, 0.8f}) rumble.Vibrate(intensity);
+    ASSERT_EQ(rumble.activeVibrations.size(), 2u);
+    EXPECT_EQ(rumble.activeVibrations[1].intensity, 0.4f);
+    options.vibrationsLevel = GameOptions::VibrationsLevel::Disabled;
+    rumble.Clear();
+    rumble.Vibrate(1);
+    EXPECT_TRUE(rumble.activeVibrations.empty());
+}
+}
