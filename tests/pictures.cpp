@@ -9,6 +9,7 @@
 
 namespace {
 constexpr int kHidden = 31; // a layer that nothing else is on
+constexpr int kUnseen = 1 << kHidden | 1 << 27 | 1 << 28; // with lights and what bends the picture
 
 class RoomCamera {
 public:
@@ -18,7 +19,7 @@ public:
         camera = object_->AddComponent<Camera>();
         camera->halfHeight = std::max(half.y, half.x / camera->Aspect()) + 1;
         camera->background = {0.85f, 0.87f, 0.9f, 1};
-        camera->cullingMask = ~(1 << kHidden);
+        camera->cullingMask = ~kUnseen;
         camera->order = 1000;             // over the game's own
         if (!game.HasDrawnRoom()) return; // rooms of the game draw themselves
         const RoomDrawing& drawing = game.Room().drawing;

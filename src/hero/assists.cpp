@@ -71,7 +71,10 @@ void PlatformerCharacter2D::ContinueWallAssist() {
     Vec2& velocity = thisRigidbody->velocity;
     const Vec2 side{float(Sign(wallAssistMovementIntent)), 0};
     const Vec2 center = playerCenter->Position(), feet = groundCheckPoints.at(0)->Position();
-    if (Physics::Ray(center, side, kWallBeside, kWalls) || Physics::Ray(feet, side, kWallBeside, kWalls)) {
+    // Of a rock that hangs in the air only the head is beside it at first.
+    const bool isBelowTop = velocity.y > 0 && feet.y < wallAssistTargetPositionY;
+    if (isBelowTop || Physics::Ray(center, side, kWallBeside, kWalls) ||
+        Physics::Ray(feet, side, kWallBeside, kWalls)) {
         if (!isOnGround || std::abs(velocity.y) > kStill) return;
         wasWallAssistUsed = wallAssistFromDash = false;
         timeSinceWallAssistUsed = 0;

@@ -365,6 +365,7 @@ private:
     void KeepHeroesApart();
     void CheckBackFromDead();
     void UpdateComboAura();
+    void PutFeetOnGround();
     void UpdateEntranceUpAssist();
     void UpdateJumpDownAssist();
     void CheckStopAtOneWayPlatform();
@@ -387,5 +388,6 @@ private:
     Footing footing_;
     float fallSpeed_ = 0;  // downward, before the ground stopped it
     float climbSpeed_ = 0; // upward along the slope it runs on
+    float sunk_ = 0;       // how far the figure is below the box
     bool restsInMenu_ = false;
 };

@@ -38,6 +38,8 @@ constexpr float kDroop = 40; // the shadow is drawn this far below at most
 constexpr float kLeanForward = 12, kLean = 8, kLeanOfHer = 0.8f;
 constexpr float kLeanSpeed = 360, kStraightenSpeed = 1080;
 
+constexpr float kAnkle = 0.3f, kSink = 0.9f, kSinkSpeed = 14; // units, units, units a second
+
 constexpr std::string_view kPlain = "Sprites-Default", kLit = "Sprites-Default-WithLighting";
 
 void Show(const Ref<SceneObject>& object, bool isShown) {
@@ -102,9 +104,20 @@ void PlatformerCharacter2D::Update() {
     wantedToLeaveLevel = std::exchange(wantsToLeaveLevel, false);
 }
 
+// On a slope the box stands on a corner. The figure stands on its feet.
+void PlatformerCharacter2D::PutFeetOnGround() {
+    const Ref<SceneObject> feet = animParent->FindChild("AnimParent2");
+    const RayHit ground =
+        isOnGround ? Physics::Ray(Position() + Vec3(0, kAnkle), {0, -1}, kAnkle + kSink, whatIsGround) : RayHit();
+    const float gap = ground ? std::max(0.f, ground.distance - kAnkle) : 0;
+    sunk_ = Toward(sunk_, gap, kSinkSpeed * Time::Delta());
+    feet->SetLocalPosition(-centerPointPosition - Vec3(0, sunk_));
+}
+
 // After the animators, which pose what is below the pivot.
 void PlatformerCharacter2D::LateUpdate() {
-    if (isDead || !animParent) return;
+    if (isDead || !animParent || !hasBeenInitialized) return;
+    PutFeetOnGround();
     const bool runsForward = isOnGround && movementInput != 0 && (movementInput > 0) == facingRight;
     float lean = isCrouching ? 0 : movementInput * (runsForward ? kLeanForward : kLean);
     if (chosenGender != 0) lean *= kLeanOfHer;
