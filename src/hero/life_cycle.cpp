@@ -41,6 +41,14 @@ template <class T> Ref<T> On(const Ref<SceneObject>& object) {
 template <class T> Ref<T> Below(const Ref<SceneObject>& object) {
     return object ? object->GetComponentInChildren<T>(true) : nullptr;
 }
+// For after a restart.
+Ref<SceneObject> KeepCopy(const Ref<SceneObject>& thing) {
+    if (!thing) return {};
+    Ref<SceneObject> copy = Instantiate(thing);
+    KeepAcrossScenes(copy);
+    copy->SetActive(false);
+    return copy;
+}
 void Hide(const Ref<SceneObject>& overlay) {
     if (Ref<SpriteRenderer> picture = On<SpriteRenderer>(overlay)) picture->materialColor = Color().WithAlpha(0);
 }
@@ -181,6 +189,7 @@ void PlatformerCharacter2D::Initialize() {
     FindFigure();
     PrepareOverlays();
 
+    if (!hasBeenInitialized) ApplyCustomization();
     if (power == Powers::None) power = Powers::IceBlast;
     power2 = Powers::Granades;
     SetSuperPowers();
@@ -265,7 +274,8 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
         if (figure) figure->Rebind();
     if (!data->continuingLastGame) additionalStackedMaxHP = additionalReducedMaxHP = 0;
     Object().SetLocalScale({1, 1, 1});
-    if (GameMaster::mainCamera) GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
+    if (GameMaster::mainCamera)
+        GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0.0001f);
     if (!goesOn) {
         const float factor = data->GetPlayerParameter(GameData::PlayerParameterType::HealthPoints).GetModifier(0);
         playerData.MaxHealth = data->gameMode == GameData::GameMode::TimeShift ? 1 : Round(factor * 100);
@@ -294,10 +304,11 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     lastReceivedObjectPositionMessageFrame = 0;
     if (comicCloud) Destroy(comicCloud);
 
-    if (saveItem && !saveInventoryOnly && !playerWeaponController->firearms.empty()) {
-        savedWeapon = Instantiate(Ref<SceneObject>(playerWeaponController->firearms[0]->Object()));
-        KeepAcrossScenes(savedWeapon);
-        savedWeapon->SetActive(false);
+    if (saveItem && !saveInventoryOnly) {
+        const auto& guns = playerWeaponController->firearms;
+        const Ref<Granades> grenades = SessionData::FindInstance()->player->GetComponent<Granades>();
+        savedWeapon = guns.empty() ? nullptr : KeepCopy(Ref<SceneObject>(guns[0]->Object()));
+        savedGrenades = grenades ? KeepCopy(grenades->usedGranade) : nullptr;
     }
     for (const Ref<Firearm>& gun : playerWeaponController->firearmsInBackpack)
         if (gun) Destroy(gun->Object());

@@ -32,7 +32,6 @@ constexpr int kBleedsAt = 30, kRecoveredAt = 90;  // percent of health
 constexpr float kInkShown = 3.5f, kInkStays = 8;  // seconds
 constexpr float kMapPause = 5;                    // seconds between two times of safety behind the map
 constexpr int kLightLayer = 27;
-constexpr float kDroop = 40; // the shadow is drawn this far below at most
 
 // How far the body leans into the run: degrees, and how fast it gets there and back.
 constexpr float kLeanForward = 12, kLean = 8, kLeanOfHer = 0.8f;

@@ -69,6 +69,35 @@ TEST_F(HeroLifeTest, APressInAPauseIsNoJump) {
     EXPECT_LT(Rise(0.3f), 0.1f);
 }
 
+TEST_F(HeroLifeTest, TwoHeroesAtRestMakeRoomForEachOther) {
+    Enter("Floors");
+    GameMaster::SetCoopActive(true, {}, false);
+    const Ref<PlatformerCharacter2D> other = SessionData::FindInstance()->players[1];
+    other->SetPosition(hero->Position() + Vec3(0.5f, 0.1f));
+    game.Seconds(1);
+    EXPECT_GT(other->Position().x, hero->Position().x + 1.9f);
+    EXPECT_TRUE(other->coopMarker->IsActive());
+}
+
+TEST_F(HeroLifeTest, AFriendsHeroIsWhereTheOtherDeviceSays) {
+    Enter("Floors");
+    GameMaster::SetCoopActive(true, {}, true);
+    const Ref<PlatformerCharacter2D> other = SessionData::FindInstance()->players[1];
+    other->isLocalPlayer = false;
+    struct Case {
+        float away, after; // units, after half a second
+    };
+    for (const Case& c : {Case{4, 0}, Case{2, 1.5f}, Case{0.05f, 0.05f}}) {
+        other->hasReceivedRemotePositionInCurrentLevelYet = false;
+        other->SetPosition(hero->Position() + Vec3(4, 0));
+        game.Seconds(0.3f);
+        other->hasReceivedRemotePositionInCurrentLevelYet = true;
+        other->remotePosition = Vec2(other->Position()) + Vec2(c.away, 0);
+        game.Seconds(0.5f);
+        EXPECT_NEAR(other->remotePosition.x - other->Position().x, c.after, 0.11f) << c.away;
+    }
+}
+
 TEST_F(HeroLifeTest, SpikesHurtAndDeathLeadsBackToTheEntrance) {
     game.Start("W01_Room_11_00_01");
     game.Seconds(0.5f);
