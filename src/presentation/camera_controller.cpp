@@ -56,11 +56,7 @@ void CameraController::Start() {
     Target = playerWeaponController->cameraPoint;
     distanceToCameraPoint = Vec2(Target->Position() - player->Position()).Length() * kUnit;
     GameMaster::SetCursorVisible(false, false);
-    if (cameraVinete) {
-        initialVineteLocalScale = cameraVinete->LocalScale();
-        const int world = World::FindInstance()->worldIndex + 1;
-        cameraVinete->GetComponent<ChooseColor>()->SetColor(Join("W0", world, "_CameraVineteColor"));
-    }
+    if (cameraVinete) initialVineteLocalScale = cameraVinete->LocalScale();
     CalculateBounds();
     crosshair = player->crosshair;
 }
@@ -73,6 +69,9 @@ void CameraController::Destroyed() {
 void CameraController::LevelStart() {
     SetEnabled(World::IsInRoom());
     Object().SetActive(World::IsInRoom());
+    if (!World::IsInRoom() || !cameraVinete) return;
+    const int book = World::FindInstance()->worldIndex + 1;
+    cameraVinete->GetComponent<ChooseColor>()->SetColor(Join("W0", book, "_CameraVineteColor"));
 }
 
 void CameraController::Update() {

@@ -34,7 +34,6 @@ public:
     Ref<SceneObject> lightCanvas, distortedObjectsCanvas;
     Ref<Camera> distortedObjectsCamera, distortionObjectsCamera; // without them nothing is distorted
     int initialLayerMask = 0;
-    float Camera43TargetDistance = 10.57f;
     static constexpr int baseCameraDistance = 15; // in rooms; fights are seen from farther away
     float targetCameraDistance = baseCameraDistance, currentCameraDistance = baseCameraDistance,
           initialCameraDistance = baseCameraDistance;

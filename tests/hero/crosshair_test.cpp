@@ -112,4 +112,40 @@ TEST_F(CrosshairTest, WithoutAStickTheAimGoesWhereTheHeroRuns) {
     EXPECT_FALSE(hero->crosshair->autoFireFire);
     EXPECT_LT(hero->crosshair->Position().x, hero->Position().x);
 }
+
+TEST_F(CrosshairTest, WhoeverJoinsTakesAPadAndTheFirstHeroKeepsMouseAndKeys) {
+    Enter("Slopes");
+    TakePad();
+    GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
+    const Ref<PlatformerCharacter2D> second = SessionData::FindInstance()->players.at(1);
+    game.Seconds(0.3f);
+    Hands::MoveMouse({300, 300});
+    game.Frames(2);
+    Aim({0, 1});
+    game.Seconds(0.3f);
+    EXPECT_FALSE(hero->usesPad);
+    EXPECT_TRUE(second->usesPad);
+    EXPECT_NEAR(second->crosshair->lastPadInput.Angle(), 90, 2);
+
+    GameMaster::SetCoopActive(false, nullptr, false);
+    Aim({0, -1});
+    game.Seconds(0.3f);
+    EXPECT_TRUE(hero->usesPad);
+}
+
+TEST_F(CrosshairTest, BlowsAreFeltInThePadThatIsInUse) {
+    Enter("Slopes");
+    TakePad();
+    hero->vibrationsManager->Vibrate(0.8f);
+    game.Frames(2);
+    EXPECT_GT(pad->Rumble().x, 0.6f);
+    game.Seconds(0.4f);
+    EXPECT_EQ(pad->Rumble().x, 0);
+    Hands::SetKey(Key::A, true);
+    game.Frames(2);
+    hero->vibrationsManager->Vibrate(0.8f);
+    game.Frames(2);
+    EXPECT_EQ(pad->Rumble().x, 0);
+    Hands::SetKey(Key::A, false);
+}
 }

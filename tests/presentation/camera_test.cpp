@@ -48,6 +48,19 @@ TEST_F(CameraTest, FollowsTheHeroButNeverOutOfTheRoom) {
     }
 }
 
+TEST_F(CameraTest, TwoHeroesShareThePicture) {
+    EnterRoom("W01_Room_21_01_01");
+    ScriptedPad pad;
+    game.Frames(2);
+    GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
+    const Ref<PlatformerCharacter2D> second = SessionData::FindInstance()->players.at(1);
+    second->SetPosition({2, 0});
+    game.Seconds(2);
+    EXPECT_TRUE(Seen().Contains(hero->playerCenter->Position()));
+    EXPECT_TRUE(Seen().Contains(second->playerCenter->Position()));
+    EXPECT_NEAR(camera->Position().x, (hero->Position().x + second->Position().x) / 2, 4);
+}
+
 TEST_F(CameraTest, ACellFillsTheScreenAndAFightIsSeenFromFartherAway) {
     Enter("Slopes");
     camera = GameMaster::mainCamera;
