@@ -162,7 +162,7 @@ void GameData::LoadFromStorageModule() {
     StorageModule& storage = StorageModule::Get();
     storage.LoadData();
     storage.Finish();
-    StorageData& file = storage.storageData;
+    StorageData file = std::move(storage.storageData);
     LoadSaveAndQuit(file);
     if (!file.HasKey("Ink")) return DressForTheFirstTime(*this);
 

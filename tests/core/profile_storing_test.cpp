@@ -64,6 +64,20 @@ protected:
     }
 };
 
+TEST_F(ProfileStoringTest, QuittingKeepsWhatWasReachedAndChosen) {
+    data->ink() = 70;
+    data->GetPlayerParameter(Skill::ReloadSpeed).value = 2;
+    data->achievements[Index(GameData::AchievementName::Pacifist)].awarded = true;
+    GameOptions::FindInstance()->userSoundModifier = 0.2f;
+    Engine::Quit();
+    game.Frames(1);
+    Restart();
+    EXPECT_EQ(data->ink(), 70);
+    EXPECT_EQ(data->GetPlayerParameter(Skill::ReloadSpeed).value, 2);
+    EXPECT_TRUE(data->achievements[Index(GameData::AchievementName::Pacifist)].awarded);
+    EXPECT_EQ(GameOptions::FindInstance()->userSoundModifier, 0.2f);
+}
+
 // Every value is changed in the file. What doesn't come back as it stands there has a reason.
 TEST_F(ProfileStoringTest, EveryKeyIsReadAndWrittenAgain) {
     data->Store(false, true);
