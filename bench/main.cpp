@@ -13,10 +13,14 @@ constexpr std::pair<const char*, double> kBudgets[] = {
     {"QuietComponents/20000", 0.05}, // a whole frame
     {"MovingSprites/3000", 2},       // each with an update; up to the last call to the graphics card
     {"PhysicsFullFight", 1.5},       // 400 shots, 40 enemies, 200 rays, an outline of 300 vertices
-    {"HundredRunningFigures", 0.3},  {"FiftyCopiesOfTwentyObjects", 50 * 0.04},
-    {"ThousandPooledObjects", 1},                                // taken and given back
-    {"Pool/TakeAndGiveBack", 0.002}, {"SleepingRooms/27", 0.05}, // a whole frame
+    {"HundredRunningFigures", 0.3},
+    {"FiftyCopiesOfTwentyObjects", 50 * 0.04},
+    {"ThousandPooledObjects", 1}, // taken and given back
+    {"Pool/TakeAndGiveBack", 0.002},
+    {"SleepingRooms/27", 0.05}, // a whole frame
     {"PackAndReadMessages", 10},
+    {"StoreProfile", 1}, // the rest happens beside the game
+    {"LoadProfile", 50},
 };
 constexpr double kFailure = 3;
 
