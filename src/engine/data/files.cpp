@@ -21,6 +21,16 @@ std::optional<std::string> ReadFile(const std::string& path) {
     return std::move(bytes).str();
 }
 
+namespace {
+// The file stays where it is, so that there is one at any moment; only disks that know no links have it move away.
+void Keep(const std::string& path, const std::string& name) {
+    std::string beside = name + ".new";
+    unlink(beside.c_str());
+    if (link(path.c_str(), beside.c_str()) != 0 || rename(beside.c_str(), name.c_str()) != 0)
+        rename(path.c_str(), name.c_str());
+}
+}
+
 bool WriteFile(const std::string& path, std::string_view bytes, const std::string& keepOldAs) {
     std::error_code ignored;
     std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
@@ -36,7 +46,7 @@ bool WriteFile(const std::string& path, std::string_view bytes, const std::strin
     }
     written = written && fsync(file) == 0;
     written = close(file) == 0 && written;
-    if (written && !keepOldAs.empty()) rename(path.c_str(), keepOldAs.c_str()); // there may be none
+    if (written && !keepOldAs.empty()) Keep(path, keepOldAs);
     written = written && rename(beside.c_str(), path.c_str()) == 0;
     if (written) return true;
     int reason = errno;
