@@ -3,7 +3,7 @@
 #include <zlib.h>
 
 namespace {
-constexpr size_t kMostUnpacked = 64 << 20; // bytes; a run with all its rooms takes a few million
+constexpr size_t kMostUnpacked = 16 << 20; // bytes; a run with all its rooms takes a few million
 constexpr int kGzip = 15 + 16;             // the largest window, and gzip's header around it
 
 constexpr char kDigits[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";

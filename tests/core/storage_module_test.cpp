@@ -88,7 +88,7 @@ TEST(ZippedTextTest, AnyTextComesBack) {
 
 TEST(ZippedTextTest, WhatIsNoPackedTextIsRefused) {
     std::string packed = StorageModule::Zip("Once upon a time in a comic book");
-    std::string bomb = StorageModule::Zip(std::string(80 << 20, 'a'));
+    std::string bomb = StorageModule::Zip(std::string(20 << 20, 'a'));
     for (const std::string& text : {packed.substr(0, packed.size() - 8), packed.substr(1), std::string("{\"a\":1}"),
                                     std::string("AAAA"), "*" + packed.substr(1), bomb})
         EXPECT_THROW(StorageModule::Unzip(text), std::exception) << text.substr(0, 50);
