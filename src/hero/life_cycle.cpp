@@ -83,7 +83,6 @@ void PlatformerCharacter2D::Created() {
             if (Ref<SceneObject> graphics = Object().FindChild(figure)) graphics->SetParent(feet);
     }
     if (soundAura) soundAura->gameSoundVolume = kAuraVolume;
-    headRotation = GetComponentInChildren<HeadRotation>(true);
     vibrationsManager = GetComponent<VibrationsManager>();
     if (vibrationsManager) vibrationsManager->playerProvider = Ref<VibrationsManager::IPlayerProvider>(this, *this);
 }
@@ -151,24 +150,8 @@ void PlatformerCharacter2D::TakeDustOfWorld() {
     const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
     if (!world || !templates || world->worldIndex == previouslyLoadedWorld) return;
     previouslyLoadedWorld = world->worldIndex;
-    auto replace = [&](Ref<ParticleSystem>& effect, const Ref<SceneObject>& original) {
-        if (!original) return;
-        if (effect) Destroy(effect->Object());
-        Ref<SceneObject> made = Instantiate(original, Ref<SceneObject>(Object()));
-        effect = made->GetComponent<ParticleSystem>();
-        effect->Stop();
-    };
-    replace(fxPlayerMove, templates->playerMoveEffectPrefab);
-    replace(fxGroundDash, templates->playerGroundDashEffectPrefab);
-}
-
-void PlatformerCharacter2D::RefreshPlayerSketchDebris() {
-    const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
-    const Ref<World> world = World::FindInstance();
-    if (!templates || !world) return;
-    stompDebris =
-        world->isSketchbook ? templates->secretStompDebrisEffectPrefab : templates->playerStompDebrisEffectPrefab;
-    stompDebrisPoolIdx = -1;
+    ReplaceDust(fxPlayerMove, templates->playerMoveEffectPrefab);
+    dashDustTemplate = {}; // the dash gets its own in a moment
 }
 
 void PlatformerCharacter2D::Initialize() {
@@ -188,8 +171,12 @@ void PlatformerCharacter2D::Initialize() {
     userControl = GetComponent<Platformer2DUserControl>();
     FindFigure();
     PrepareOverlays();
+    if (!hasBeenInitialized) {
+        TakeFigures();
+        CreateCustomizationValuesList();
+        ApplyCustomization();
+    }
 
-    if (!hasBeenInitialized) ApplyCustomization();
     if (power == Powers::None) power = Powers::IceBlast;
     power2 = Powers::Granades;
     SetSuperPowers();
@@ -217,14 +204,16 @@ void PlatformerCharacter2D::FindPoints() {
     playerShadow = Object().FindChild("Player_Shadow");
 }
 
-// The one of the chosen gender is shown. As long as there is only one, both wear it.
+// The one of the chosen gender is shown.
 void PlatformerCharacter2D::FindFigure() {
+    using enum GameData::PlayerCustomizableType;
     if (genderRootTransform) genderRootTransform->SetActive(false);
     const Ref<GameData> data = GameData::FindInstance();
-    if (!hasBeenInitialized && data && !data->playerCustomizables.empty())
-        chosenGender = data->playerCustomizables.at(Index(GameData::PlayerCustomizableType::Gender)).value;
-    Ref<SceneObject> male = Object().FindChild("Graphics_MALE"), female = Object().FindChild("Graphics");
-    genderRootTransform = (chosenGender == 1 && female) || !male ? female : male;
+    if (hasBeenInitialized)
+        chosenGender = GetPlayerCustomizable(Gender).GetMPAdjustedValue(playerIndex);
+    else if (data)
+        chosenGender = data->playerCustomizables.at(Index(Gender)).value;
+    genderRootTransform = Object().FindChild(GetMPAdjustedChosenGender() == 1 ? "Graphics" : "Graphics_MALE");
     if (!genderRootTransform) return;
     genderRootTransform->SetActive(true);
     anim = genderRootTransform->GetComponent<Animator>();
@@ -233,6 +222,10 @@ void PlatformerCharacter2D::FindFigure() {
     if (Ref<SceneObject> head = genderRootTransform->FindChild("Head"); head && head->ChildCount() > 0)
         headAnimator = Below<Animator>(head->Child(0));
     for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(true)) arm->upperBody = upperBody->Parent();
+    headRotation = genderRootTransform->GetComponentInChildren<HeadRotation>(true);
+    if (playerWeaponController)
+        if (const Ref<SceneObject> muzzle = genderRootTransform->FindChild("FirePoint"))
+            playerWeaponController->firePoints = {muzzle};
     arm1UpperBodyGroup = genderRootTransform->FindChild("R1");
     arm2UpperBodyGroup = genderRootTransform->FindChild("R2");
     doubleHandWeaponUpperBodyGroup = genderRootTransform->FindChild("DHW");

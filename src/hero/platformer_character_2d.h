@@ -3,6 +3,7 @@
 #include "coop/synced_object.h"
 #include "core/session_data.h"
 #include "engine/physics/physics.h"
+#include "hero/hero_looks.h"
 #include "hero/powers.h"
 #include "presentation/vibrations_manager.h"
 
@@ -44,7 +45,7 @@ struct PlayerInfo {
 // Its rules are spread over the files of this folder: life_cycle, running, one_way_floors, dash, stomp, assists,
 // upkeep and coop_hero. Every frame the input reader hands over the player's wishes (ProcessInput), then Update keeps
 // everything up that isn't movement; every fixed step finds the ground and moves the hero on (UpdateMovements).
-class PlatformerCharacter2D : public SyncedObject, public VibrationsManager::IPlayerProvider {
+class PlatformerCharacter2D : public SyncedObject, public VibrationsManager::IPlayerProvider, public HeroLooks {
 public:
     // Who it is.
     int playerIndex = 0; // 0 or 1
@@ -217,7 +218,7 @@ public:
            multipleJumpParticleSystem, fxPlayerDead, comboAura, comboAuraStart, comboAuraFront, comboAuraBack,
            soundFootsteps, soundDash, soundLand, soundLandStomp, soundJump, soundWallHit, soundCrouch, soundAura,
            soundHit, hitNumber, armorHitNumber, bloodOnFace, cloudTextTransform, playerCenter, light2D,
-           dashDistortScaledObjects, upDashDistortScaledObjects)
+           dashDistortScaledObjects, upDashDistortScaledObjects, defaultBodyLookList)
 
     // Life.
     bool IsConnected() const { return playerInfo.playerId != 0; } // somebody plays this hero in an online session
@@ -235,6 +236,7 @@ public:
     void ResetGrenade() {}
     void ResetSuperPower() { SetSuperPowers(); }
     void SetSuperPowers();
+    void SetSuperPower(Powers chosen) { power = chosen; }
     void SetTeleportUsagesCounter() {}
 
     // Running and jumping.
@@ -289,11 +291,29 @@ public:
     void CheckIfIsDead(const DamageInfo& info);
     // A number that floats up from the hero: what was healed, earned or lost.
     Routine ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp);
-    // The looks, as chosen in the lists above.
-    void ReinitializeAfterGenderChange() {}
-    void ApplyCustomization() {}
-    void SetYourOwnHead(const std::vector<Asset<Sprite>>&, const Ref<CustomizeHeroUI>&, int) {}
-    void OverridePlayerDefaultBodyLookWithCoopColored() {}
+
+    // The looks: what the lists above say is seen after ApplyCustomization.
+    void CreateCustomizationValuesList();
+    void StoreCustomiaztionInPlayer(const GameData::CustomizableList& customizables,
+                                    const GameData::CustomColorList& colors);
+    GameData::PlayerCustomizable& GetPlayerCustomizable(GameData::PlayerCustomizableType customizableType) {
+        return playerCustomizables.at(Index(customizableType));
+    }
+    GameData::PlayerCustomColors& GetPlayerCustomColor(GameData::PlayerColorType colorType) {
+        return playerCustomColors.at(Index(colorType));
+    }
+    int GetMPAdjustedChosenGender() const; // 0 male, 1 female
+    void ApplyCustomization();
+    void SwapAllGraphicsSprite(int headCustomizationValue, int bodyCustommizationValue);
+    void ApplyColorCustomization(const GameData& gameData);
+    void ReinitializeAfterGenderChange();
+    void GetDefaultPlayerItems();
+    void SetItemsToDefaults(); // as without any items
+    std::vector<Ref<SpriteRenderer>> GetSpritesToSwapByName(std::string_view name, ItemInfo::ItemType itemType) const;
+    void OverridePlayerDefaultBodyLookWithCoopColored();
+    void SetNeckleceActive(bool enabled);
+    void RefreshPlayerSketchDebris(); // on paper, other things fly about than in the comic book
+    void SetYourOwnHead(const std::vector<Asset<Sprite>>&, const Ref<CustomizeHeroUI>&, int) {} // none can be made
 
     void Created() override;
     void Start() override;
@@ -313,12 +333,14 @@ private:
 
     // Parts of the life cycle.
     void FindPoints();
+    void TakeFigures();
     void FindFigure();
+    void PutOnHead(int choice);
     void PrepareOverlays();
     void PreparePools();
     void RestInMenu();
     void TakeDustOfWorld();
-    void RefreshPlayerSketchDebris();
+    void ReplaceDust(Ref<ParticleSystem>& effect, const Ref<SceneObject>& original);
 
     // Steps of ProcessInput.
     bool UpdateCrouch(bool crouch);

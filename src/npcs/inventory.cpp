@@ -47,6 +47,7 @@ void Inventory::Clear(bool leaveBlessings) {
     for (const Ref<Consumable>& potion : GetComponentsInChildren<Consumable>()) potion->DestroyConsumable(player);
     if (player && player->comboSystem) {
         player->comboSystem->enemyDeathCounter = 0;
+        player->SetItemsToDefaults();
         if (const Ref<PlayerWeaponController> weapons = player->playerWeaponController) {
             for (const Ref<Firearm>& gun : weapons->firearmsInBackpack)
                 if (gun) Destroy(gun->Object());

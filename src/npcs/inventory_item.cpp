@@ -1,18 +1,61 @@
 #include "npcs/inventory_item.h"
 
+#include "combat/firearm.h"
+#include "combat/melee_weapon.h"
+#include "combat/player_weapon_controller.h"
 #include "core/session_data.h"
+#include "engine/render/sprite_renderer.h"
 #include "hero/platformer_character_2d.h"
+#include "hero/super_power.h"
+#include "hero/super_power_parameters.h"
 #include "npcs/inventory.h"
 #include "presentation/sound_trigger.h"
+
+namespace {
+using Type = ItemInfo::ItemType;
+}
 
 void InventoryItem::Assign(const Ref<PlatformerCharacter2D>& player, bool startItem) {
     const Ref<SceneObject> bag = player->inventory->Object();
     const Ref<ItemInfo> info = GetComponent<ItemInfo>();
+    const Type type = info->itemType;
     Object().SetParent(bag);
-    if (!startItem) SessionData::FindInstance()->collectedItemTypes.push_back(info->itemType);
-    if (info->itemType <= ItemInfo::ItemType::Shoulder && !player->customBody) PlayEquipSound(*info, *player);
+    if (!startItem) SessionData::FindInstance()->collectedItemTypes.push_back(type);
+    if (type <= Type::Shoulder && !player->customBody) {
+        if (type == Type::Body) player->SetNeckleceActive(false);
+        if (type != Type::Shoulder) AssignItemByType(*player, type);
+        if (type == Type::Helmet) FitHelmet(*player);
+        PlayEquipSound(*info, *player);
+    } else if (type == Type::SuperPower) {
+        if (!player->superPowers.empty() && player->superPowers[0]) player->superPowers[0]->EndPower();
+        const Ref<SuperPowerParameters> parameters = GetComponent<SuperPowerParameters>();
+        player->SetSuperPower(parameters->power);
+        parameters->AssignNewSuperPower(parameters->power, player);
+    } else if (type == Type::Melee) {
+        const auto& guns = player->playerWeaponController->firearms;
+        const bool isOnBack = guns.empty() || !guns[0] || guns[0]->handHolding != 1;
+        for (const Ref<SceneObject>& weapon : player->meleeWeaponsOnBack) weapon->SetActive(isOnBack);
+        AssignItemByType(*player, type);
+        GetComponent<MeleeWeapon>()->Assign(player);
+    }
     for (int i = 1; i < itemStacks; i++)
         player->inventory->inventoryItems.push_back(Instantiate(Ref<InventoryItem>(*this), bag));
+}
+
+void InventoryItem::AssignItemByType(PlatformerCharacter2D& player, Type itemType) const {
+    for (const ToSwapSprite& swap : toSwapSprites)
+        for (const Ref<SpriteRenderer>& part : player.GetSpritesToSwapByName(swap.name, itemType))
+            part->sprite = swap.sprite;
+}
+
+// Nothing of the last helmet stays behind the head, and the hair only where there is room for it.
+void InventoryItem::FitHelmet(PlatformerCharacter2D& player) const {
+    constexpr std::string_view kBack = "Hat_Back";
+    if (std::ranges::find(toSwapSprites, kBack, &ToSwapSprite::name) == toSwapSprites.end())
+        for (const Ref<SpriteRenderer>& part : player.GetSpritesToSwapByName(kBack, Type::Helmet)) part->sprite = {};
+    const bool isOff = player.GetMPAdjustedChosenGender() == 0 ? hairOff : femaleHairOff;
+    if (!player.genderRootTransform) return;
+    if (const Ref<SceneObject> hair = player.genderRootTransform->FindChild("Hair")) hair->SetActive(!isOff);
 }
 
 // Heavier with what it is made of, which its name tells, and with its worth.

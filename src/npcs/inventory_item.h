@@ -19,5 +19,10 @@ public:
     FIELDS(hairOff, femaleHairOff, toSwapSprites, itemStacks)
 
     void Assign(const Ref<PlatformerCharacter2D>& player, bool startItem); // a start item was not found in this run
+    // Shows it on the parts of the figure that items of this type can change.
+    void AssignItemByType(PlatformerCharacter2D& player, ItemInfo::ItemType itemType) const;
     void PlayEquipSound(const ItemInfo& itemInfo, const PlatformerCharacter2D& player) const;
+
+private:
+    void FitHelmet(PlatformerCharacter2D& player) const;
 };

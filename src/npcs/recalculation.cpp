@@ -33,9 +33,9 @@ constexpr std::pair<Modifier, Element> kPotions[] = {
     {Modifier::FreezingPotion, kIce}, {Modifier::IgnitePotion, kFire}, {Modifier::PoisonPotion, kPoison}};
 
 void SetDashColor(const PlatformerCharacter2D& hero, int color) {
-    const Ref<SceneObject> dash = hero.Object().FindChild("Dash");
-    if (!dash) return;
-    if (const Ref<ChooseColor> look = dash->GetComponentInChildren<ChooseColor>(true)) look->SetColor(color);
+    if (!hero.dashAnimator) return;
+    if (const Ref<ChooseColor> dash = hero.dashAnimator->GetComponentInChildren<ChooseColor>(true))
+        dash->SetColor(color);
 }
 
 void Load(Firearm& gun, const PlayerWeaponController& weapons, Ammunition kind) {

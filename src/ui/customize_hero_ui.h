@@ -22,6 +22,7 @@ public:
     bool actualySelectedGender = false; // female
     Ref<RawImage> playerRender;         // the picture of the hero
 
+    static void SetPlayerHeadScale(int playerIndex, float value);
     void CustomHeadBtnOnClickChangeHead(int, int, bool, const Ref<RawImage>&, bool) {}
     void OnYourOwnHeadBntClick(const Ref<YourOwnHeadBtn>&, bool) {}
     void DisableYourOwnHeads() { yourOwnHeadsCount = 0; }

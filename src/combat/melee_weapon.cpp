@@ -1,0 +1,3 @@
+#include "combat/melee_weapon.h"
+
+COMPONENT(MeleeWeapon)

@@ -1,0 +1,3 @@
+#include "hero/super_power_parameters.h"
+
+COMPONENT(SuperPowerParameters)

@@ -1,0 +1,124 @@
+#include "hero_test.h"
+
+#include "common/prefab_reference.h"
+#include "engine/animation/animator.h"
+#include "engine/render/sprite_renderer.h"
+#include "npcs/inventory.h"
+
+namespace {
+using Look = GameData::PlayerCustomizableType;
+using Paint = GameData::PlayerColorType;
+using Type = ItemInfo::ItemType;
+
+class LooksTest : public HeroTest {
+protected:
+    void SetUp() override { Enter("Slopes"); }
+
+    static std::string Picture(PlatformerCharacter2D& who, const char* part) {
+        const Asset<Sprite> sprite = who.genderRootTransform->FindChild(part)->GetComponent<SpriteRenderer>()->sprite;
+        return sprite ? sprite->name : "";
+    }
+    static void Choose(PlatformerCharacter2D& who, Look look, int value) {
+        who.GetPlayerCustomizable(look).value = value;
+        who.ApplyCustomization();
+    }
+    Ref<InventoryItem> Wear(const char* name) {
+        Ref<InventoryItem> item = Instantiate(PrefabReference::GetPrefab(name))->GetComponent<InventoryItem>();
+        hero->inventory->inventoryItems.push_back(item);
+        item->Assign(hero, false);
+        return item;
+    }
+};
+
+TEST_F(LooksTest, EachHeroWearsTheBodyThatItsPlayerChose) {
+    struct Case {
+        int body;
+        const char* drawing; // none: stays as it was
+        bool isCustom;
+    };
+    const Case cases[] = {{1, "skeleton", true},   {2, nullptr, true},  {3, "robot", true},  {4, "jetpacker", true},
+                          {5, nullptr, true},      {6, "cthulu", true}, {7, "furry", true},  {8, "necro", true},
+                          {9, "robo_skull", true}, {10, "devil", true}, {11, "plimo", true}, {12, "glass", true},
+                          {13, "dancer", true},    {0, "", false},      {2, nullptr, false}, {14, "", false}};
+    for (const Ref<PlatformerCharacter2D>& who : SessionData::FindInstance()->players) {
+        if (!who->hasBeenInitialized) who->Initialize();
+        who->GetPlayerCustomColor(Paint::SavedSkin).value = 3;
+        const bool isFemale = who->playerIndex == 1;
+        who->GetPlayerCustomizable(Look::Gender).value = isFemale;
+        who->ReinitializeAfterGenderChange();
+        EXPECT_EQ(who->genderRootTransform->name, isFemale ? "Graphics" : "Graphics_MALE");
+        const std::string ordinary = isFemale ? "hero/looks/female/" : "hero/hero/";
+        std::string drawing = ordinary;
+        for (const Case& each : cases) {
+            Choose(*who, Look::Body, each.body);
+            if (each.drawing) drawing = *each.drawing ? Join("hero/looks/", each.drawing, "/") : ordinary;
+            EXPECT_EQ(Picture(*who, "arm"), drawing + "arm") << each.body;
+            EXPECT_EQ(Picture(*who, "HeadGraphics"), ordinary + "HeadGraphics"); // heads are chosen on their own
+            EXPECT_EQ(who->customBody, each.isCustom) << each.body;
+            const GameData::Choice& skin = who->GetPlayerCustomColor(Paint::Skin);
+            EXPECT_EQ(skin.value, each.isCustom && each.drawing ? skin.numElements - 1 : 3) << each.body;
+        }
+    }
+}
+
+TEST_F(LooksTest, AHeadOfItsOwnTakesThePlaceOfTheUsualOne) {
+    const Ref<SceneObject> head = hero->genderRootTransform->FindChild("Head");
+    struct Case {
+        int choice;
+        const char* picture; // none: the usual head
+    };
+    for (const Case& each : {Case{1, "skeleton"}, {13, "dancer"}, {0, nullptr}, {2, "pumpkin"}, {14, nullptr}}) {
+        Choose(*hero, Look::Head, each.choice);
+        EXPECT_EQ(head->Child(0)->IsActiveSelf(), !each.picture) << each.choice;
+        EXPECT_EQ(head->Child(1)->IsActiveSelf(), bool(each.picture)) << each.choice;
+        EXPECT_TRUE(hero->headAnimator->Object().IsActive());
+        if (!each.picture) continue;
+        EXPECT_EQ(Picture(*hero, "Base"), Join("hero/looks/", each.picture, "/HeadGraphics"));
+    }
+}
+
+TEST_F(LooksTest, WhatIsWornIsSeenUntilItIsGone) {
+    const std::string arm = Picture(*hero, "arm"), hand = Picture(*hero, "hand");
+    const Ref<SceneObject> hair = hero->genderRootTransform->FindChild("Hair"),
+                           medal = hero->genderRootTransform->FindChild("Wisor01");
+    Wear("Helmet_Viking_01");
+    EXPECT_EQ(Picture(*hero, "Hat_Back"), "hero/items/viking/Hat_Back");
+    EXPECT_FALSE(hair->IsActiveSelf());
+    Wear("Helmet_Knight_02")->hairOff = false;
+    EXPECT_EQ(Picture(*hero, "Hat"), "hero/items/knight/Hat");
+    EXPECT_EQ(Picture(*hero, "Hat_Back"), ""); // nothing of the old one stays behind the head
+    Wear("Body_Knight_02");
+    Wear("Gloves_Lucky_01");
+    EXPECT_EQ(Picture(*hero, "arm"), "hero/items/knight/arm");
+    EXPECT_EQ(Picture(*hero, "hand"), "hero/items/viking/hand");
+    EXPECT_FALSE(medal->IsActiveSelf());
+
+    hero->inventory->Clear(false);
+    EXPECT_EQ(Picture(*hero, "arm"), arm);
+    EXPECT_EQ(Picture(*hero, "hand"), hand);
+    EXPECT_EQ(Picture(*hero, "Hat"), "");
+    EXPECT_TRUE(medal->IsActiveSelf() && hair->IsActiveSelf());
+
+    Choose(*hero, Look::Body, 3);
+    Wear("Body_Knight_02");
+    EXPECT_EQ(Picture(*hero, "arm"), "hero/looks/robot/arm"); // special bodies hide it
+}
+
+TEST_F(LooksTest, TwoHeroesTellEachOtherApartByColour) {
+    SessionData& session = *SessionData::FindInstance();
+    const Ref<PlatformerCharacter2D> other = session.players[1];
+    other->Initialize();
+    other->GetPlayerCustomizable(Look::Gender).value = 1;
+    other->ReinitializeAfterGenderChange();
+    session.activePlayers = {hero, other};
+    session.OverrideDefaultBodyLookWithCoopColored();
+    EXPECT_EQ(Picture(*hero, "arm"), "hero/looks/coop_one/arm");
+    EXPECT_EQ(Picture(*other, "arm"), "hero/looks/coop_two_female/arm");
+    EXPECT_EQ(Picture(*other, "tail"), "hero/looks/coop_two/tail");
+
+    session.activePlayers = {hero};
+    Wear("Body_Knight_02");
+    session.OverrideDefaultBodyLookWithCoopColored();
+    EXPECT_EQ(Picture(*hero, "arm"), "hero/hero/arm");
+}
+}
