@@ -2,8 +2,9 @@
 
 #include "core/build_version.h"
 #include "core/common_elements_loader.h"
-#include "core/game_data.h"
+#include "core/game_master.h"
 #include "engine/audio/sound_event_emitter.h"
+#include "presentation/camera_controller.h"
 #include "world/world.h"
 
 Ref<SoundEventEmitter> AmbientPlayer::Wanted() const {
@@ -16,6 +17,7 @@ Ref<SoundEventEmitter> AmbientPlayer::Wanted() const {
 }
 
 void AmbientPlayer::Update() {
+    if (GameMaster::mainCamera) SetPosition(GameMaster::mainCamera->Position()); // from all sides alike
     const Ref<SoundEventEmitter> wanted = Wanted();
     if (wanted == currentlyPlayedEmitter) return;
     if (currentlyPlayedEmitter) currentlyPlayedEmitter->Stop();

@@ -19,6 +19,7 @@ public:
     static void NextAmbient() { ++ambientIndex; }
     void PauseAmbient(bool pauseStatus);
 
+    void Created() override { KeepAcrossScenes(Object()); }
     void Update() override;
 
 private:

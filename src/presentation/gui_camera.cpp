@@ -11,6 +11,7 @@
 #include "ui/super_power_ui.h"
 
 void GuiCamera::Created() {
+    KeepAcrossScenes(Object());
     FindBlood();
 }
 
