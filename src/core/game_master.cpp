@@ -32,6 +32,7 @@
 #include "ui/health_bar.h"
 #include "ui/in_game_ui.h"
 #include "ui/main_menu.h"
+#include "ui/main_panel.h"
 #include "ui/quality_adjuster.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
@@ -116,7 +117,7 @@ bool GameMaster::isGamePlay() const {
 }
 
 void GameMaster::SetGameState(GameState targetGameState) {
-    gameState = targetGameState;
+    if (std::exchange(gameState, targetGameState) == targetGameState) return;
     Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     if (hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local) GameStateMessage::Send();
 }
@@ -186,6 +187,7 @@ void GameMaster::ForceQuitToMainMenu() {
     screens.MainMenu()->GoToPanel(MainMenu::Panel::Main);
     if (screens.onlineSessionStatusUi) screens.onlineSessionStatusUi->Object().SetActive(false);
     GameData::FindInstance()->continuingLastGame = false;
+    if (screens.MainPanel()) screens.MainPanel()->didGoToAttractMode = false;
 }
 
 float GameMaster::worldScaledDamage() const {

@@ -169,10 +169,12 @@ private:
 
     int KnownColor(ColorType type, int value) const {
         int count = data_.playerCustomColors[Index(type)].numElements;
-        // Special bodies have a skin of their own and player-made heads may bring some along; the usual one waits here.
-        if (type == ColorType::SavedSkin)
-            return value > data_.playerCustomColors[Index(ColorType::Skin)].numElements ? std::clamp(value, 0, count)
-                                                                                        : value;
+        // Special bodies have a skin of their own; the usual one waits here. Player-made heads may have brought it
+        // along.
+        if (type == ColorType::SavedSkin) {
+            int skins = data_.playerCustomColors[Index(ColorType::Skin)].numElements;
+            count = value < skins ? skins : std::min(count + 1, skins);
+        }
         return std::clamp(value, 0, std::max(0, count - 1));
     }
 

@@ -68,9 +68,9 @@ void ApplySkills(GameData& data) {
     for (size_t i = 0; i < data.defaultPlayerParameters.size(); ++i)
         if (!std::ranges::count(kWeapons, Type(i)))
             used += data.defaultPlayerParameters[i].GetSkillPointsUsedToUpgradeValue();
-    data.gameMode = mode;
     *data.actualSkillPointCounterByMode[0] = std::max(0, *data.playerHeroLevelByMode[0] - used);
     data.CheckInitializeHeroLevel();
+    data.gameMode = mode;
 
     for (Type weapon : kWeapons) // a weapon is unlocked for all modes at once
         for (size_t i = 0; i < Index(Mode::NumModes); ++i)
@@ -175,6 +175,7 @@ void GameData::LoadFromStorageModule() {
     Guard(this, "applying the loaded looks", [&] { ApplyLooks(*this, file); });
     Guard(this, "applying the player's own heads", [&] { ApplyPlayerMadeHeads(*this); });
     Guard(this, "applying the loaded settings", [] { ApplySettings(); });
+    if (!file.HasKey("HighestDifficultyCompleted")) CheckInitializeGameCompleted();
     InitalizeStoryFragments();
 }
 

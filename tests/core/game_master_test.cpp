@@ -1,5 +1,6 @@
 #include "core/game_master.h"
 
+#include "coop/torvex_multiplayer.h"
 #include "core/build_version.h"
 #include "core/session_data.h"
 #include "core/time_manager.h"
@@ -55,6 +56,20 @@ TEST_F(GameMasterTest, PauseAndUnPauseAreAPair) {
     master->Pause(); // remembers a game that stands still
     master->UnPause();
     EXPECT_EQ(Time::Scale(), 1);
+}
+
+TEST_F(GameMasterTest, AFriendHearsOnceOfEachNewState) {
+    using State = GameMaster::GameState;
+    Ref<TorvexMultiplayer> hub = SceneObject::Make("Hub")->AddComponent<TorvexMultiplayer>();
+    auto isTold = [&](State state) {
+        size_t before = hub->messagesToSend[0].size();
+        master->SetGameState(state);
+        return hub->messagesToSend[0].size() > before;
+    };
+    EXPECT_FALSE(isTold(State::Gameplay)); // there is no friend
+    hub->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
+    EXPECT_FALSE(isTold(State::Gameplay));
+    EXPECT_TRUE(isTold(State::GameOver));
 }
 
 TEST_F(GameMasterTest, WorldsGrowHarder) {

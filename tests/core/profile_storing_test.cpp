@@ -148,6 +148,20 @@ TEST_F(ProfileStoringTest, LoadedProgressIsMendedAndHasItsConsequences) {
               GameData::ItemDiscoverStatus::itemDiscovered);
 }
 
+TEST_F(ProfileStoringTest, WhatAnOldFileLeavesOutFollowsFromTheRest) {
+    Load({{"Ink", "0"},
+          {"GameMode", "2"},
+          {"ReloadSpeed", "2"},
+          {"HSW.W02BossMain02", "1"},
+          {"CTS.ChangeDifficultyVisited", "1"}});
+    EXPECT_EQ(*data->playerHeroLevelByMode[0], 1 + 2);
+    EXPECT_EQ(data->playerHeroLevel(), 0); // the mode has a level of its own
+    EXPECT_EQ(data->highestDifficultyCompleted, 2);
+    EXPECT_FALSE(data->contextualTutorialsStatus[14]);
+    Load({{"Ink", "0"}, {"HighestDifficultyCompleted", "-1"}, {"HSW.W02BossMain02", "1"}});
+    EXPECT_EQ(data->highestDifficultyCompleted, -1);
+}
+
 // Many of these later find a place in a list.
 TEST_F(ProfileStoringTest, WhatMakesNoSenseCountsAsMissing) {
     GameOptions& options = *GameOptions::FindInstance();
@@ -161,6 +175,7 @@ TEST_F(ProfileStoringTest, WhatMakesNoSenseCountsAsMissing) {
           {"HC.Hair", "-1"},
           {"HC.YourOwnHeadIdx", "2"},
           {"HCC.Hair", "99"},
+          {"HCC.SavedSkin", "99"},
           {"AimAssistMode", "5"},
           {"SoundVolume", "70"},
           {"TargetFrameRate", "0"},
@@ -176,6 +191,8 @@ TEST_F(ProfileStoringTest, WhatMakesNoSenseCountsAsMissing) {
     EXPECT_EQ(hero.yourOwnIdx, -1);
     EXPECT_EQ(hero.playerCustomColors[Index(ColorType::Hair)].value,
               int(data->colorsLists[Index(ColorType::Hair)].colors.size()) - 1);
+    EXPECT_EQ(hero.playerCustomColors[Index(ColorType::SavedSkin)].value,
+              int(data->colorsLists[Index(ColorType::Skin)].colors.size()) - 1);
     EXPECT_EQ(options.aimAssistMode, GameOptions::AimAssistMode::Full);
     EXPECT_EQ(options.userSoundModifier, 0.7f);
     EXPECT_EQ(options.targetFrameRateValue, 2);
