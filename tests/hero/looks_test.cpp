@@ -121,4 +121,24 @@ TEST_F(LooksTest, TwoHeroesTellEachOtherApartByColour) {
     session.OverrideDefaultBodyLookWithCoopColored();
     EXPECT_EQ(Picture(*hero, "arm"), "hero/hero/arm");
 }
+
+TEST(LooksInTheProfileTest, BothHeroesFindTheirLooksAgain) {
+    GameBench game;
+    game.Start("W01_PracticeRoom_Slopes");
+    game.Seconds(0.5f);
+    auto heroes = [] { return SessionData::FindInstance()->players; };
+    for (const Ref<PlatformerCharacter2D>& who : heroes()) {
+        who->GetPlayerCustomizable(Look::Hair).value = 2 + who->playerIndex;
+        who->GetPlayerCustomizable(Look::Gender).value = 1 - who->playerIndex;
+    }
+    GameData::FindInstance()->Store(false, true);
+    for (const char* scene : {"", "W01_PracticeRoom_Slopes"}) {
+        game.Restart(scene);
+        game.Seconds(3);
+        for (const Ref<PlatformerCharacter2D>& who : heroes()) {
+            EXPECT_EQ(who->GetPlayerCustomizable(Look::Hair).value, 2 + who->playerIndex) << scene;
+            EXPECT_EQ(who->genderRootTransform->name, who->playerIndex == 0 ? "Graphics" : "Graphics_MALE") << scene;
+        }
+    }
+}
 }
