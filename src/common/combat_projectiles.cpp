@@ -79,12 +79,11 @@ Ref<SceneObject> GameplayTools::InstantiateOrRestoreAmmoObject(const Ref<SceneOb
 
 void GameplayTools::MultiKillSpawnCollectibles(const Ref<SpawnCollectiblesOnDestroy>& spawner, int killedEnemies,
                                                const DamageInfo& damageInfo, const Ref<PlatformerCharacter2D>& player) {
-    const GameMaster& master = *GameMaster::gm;
-    if (master.multiplayerMode == GameMaster::MultiplayerMode::Singleplayer && master.inGameUi) {
-        if (master.inGameUi->multiKillUiActive)
-            master.inGameUi->RefreshMultiKillUi(killedEnemies);
+    if (Ref<::InGameUI> hud = GameMaster::gm->inGameUi; hud && !SessionData::FindInstance()->IsCoOp()) {
+        if (hud->multiKillUiActive)
+            hud->RefreshMultiKillUi(killedEnemies);
         else
-            master.inGameUi->ActiveMultiKillUi(killedEnemies);
+            hud->ActiveMultiKillUi(killedEnemies);
     }
     const Inventory& items = *player->inventory;
     const bool isHost = TorvexMultiplayer::IsHost(), isGrenade = damageInfo.weaponType == WeaponType::Grenade,

@@ -256,7 +256,8 @@ bool GameData::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& pla
 }
 
 void GameData::FillYourOwnHeads() {
-    if (Ref<CustomizeHeroUI> looks = UIRoot::Get()->GetComponentInChildren<CustomizeHeroUI>(true))
+    Ref<UIRoot> screens = UIRoot::Get();
+    if (Ref<CustomizeHeroUI> looks = screens ? screens->GetComponentInChildren<CustomizeHeroUI>(true) : nullptr)
         looks->DisableYourOwnHeads();
 }
 

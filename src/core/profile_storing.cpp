@@ -164,6 +164,7 @@ void GameData::LoadFromStorageModule() {
     storage.Finish();
     StorageData file = std::move(storage.storageData);
     LoadSaveAndQuit(file);
+    if (!hasYourOwnHeads) FillYourOwnHeads(); // closes their place on the screen
     if (!file.HasKey("Ink")) return DressForTheFirstTime(*this);
 
     Log("Load from storage");

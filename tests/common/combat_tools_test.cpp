@@ -17,6 +17,7 @@
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "ui/in_game_ui.h"
 #include "world/world.h"
 
 #include <gtest/gtest.h>
@@ -145,16 +146,21 @@ TEST_F(CombatToolsTest, MultiKillsPayWhatTheItemsPromise) {
         const auto& pool = ObjectPool::Get()->defaultPoolGroup[size_t(slot)];
         return pool ? int(pool->objects.size()) : 0;
     };
+    Ref<InGameUI> hud = GameMaster::gm->inGameUi = SceneObject::Make("HUD")->AddComponent<InGameUI>();
     HeroStats& run = SessionData::FindInstance()->heroStats;
     const int before = run[StatsNames::InkDropped];
     GameplayTools::MultiKillSpawnCollectibles(spawner, 3, {.type = DamageType::Normal}, hero);
     EXPECT_EQ(drops(4991), 3);
     EXPECT_EQ(drops(4992), 0);
     EXPECT_EQ(run[StatsNames::InkDropped], before + 90);
+
+    EXPECT_TRUE(std::exchange(hud->multiKillUiActive, false));
+    SessionData::FindInstance()->activePlayers.push_back(SessionData::FindInstance()->players.at(1));
     GameplayTools::MultiKillSpawnCollectibles(spawner, 2,
                                               {.type = DamageType::Explosion, .weaponType = WeaponType::Grenade}, hero);
     EXPECT_EQ(drops(4991), 3);
     ASSERT_EQ(drops(4992), 2);
+    EXPECT_FALSE(hud->multiKillUiActive); // with two heroes nobody would know who is meant
     Ref<Collectible> drop = ObjectPool::Get()->GetObjectsListFromPool(4992)[0]->GetComponent<Collectible>();
     EXPECT_EQ(drop->bonusHealth, 5);
     EXPECT_EQ(drop->extraLifeTime, 4);

@@ -11,6 +11,8 @@
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/android_input.h"
+#include "ui/customize_hero_ui.h"
+#include "ui/ui_root.h"
 
 #include <gtest/gtest.h>
 
@@ -223,6 +225,18 @@ TEST_F(ProfileStoringTest, WithoutInkInItAFileHoldsNoProfile) {
         EXPECT_EQ(looks[Index(Look::Beard)].value, player == 0 ? 0 : 4);
         EXPECT_EQ(looks[Index(Look::Gender)].value, player);
     }
+}
+
+TEST_F(ProfileStoringTest, HeadsThatNobodyMadeAreNotOffered) {
+    Ref<UIRoot> screens = UIRoot::Get();
+    Ref<CustomizeHeroUI> looks = screens->GetComponentInChildren<CustomizeHeroUI>(true);
+    if (!looks) looks = SceneObject::Make("Looks", screens->Object())->AddComponent<CustomizeHeroUI>();
+    looks->yourOwnHeadsCount = 1;
+    Load({});
+    EXPECT_EQ(looks->yourOwnHeadsCount, 0);
+    looks->yourOwnHeadsCount = 1;
+    Load({{"Ink", "0"}, {"HC.YourOwnHeadIdx", "0"}});
+    EXPECT_EQ(data->sessionData->players[0]->yourOwnIdx, -1);
 }
 
 TEST_F(ProfileStoringTest, SettingsTakeEffectAndMissingOnesStay) {
