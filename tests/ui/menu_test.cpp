@@ -106,6 +106,32 @@ TEST_F(MenuTest, EveryDeviceLeadsFromTheFirstPressThroughAllScreensAndBack) {
     }
 }
 
+TEST_F(MenuTest, OnlyAMovedMouseTakesTheSelection) {
+    OpenTitle();
+    Ref<SceneObject> button = ButtonIn(Panel::Main, "Options");
+    const Vec2 place = button->GetComponent<UiRect>()->Bounds().Center(); // on the options a line lies there
+    for (Device device : {Mouse, Finger}) {
+        SCOPED_TRACE(device);
+        PointAt(device, place);
+        game.Seconds(0.5f);
+        ASSERT_TRUE(IsOpen(Panel::Options));
+        EXPECT_EQ(Selected()->name, "Language");
+        Push(Keys, Key::E, "");
+        Push(Keys, Key::E, "");
+        EXPECT_EQ(Selected()->name, "PadAssistConsole");
+        Hands::MoveMouse(place + Vec2(3, 0));
+        game.Frames(2);
+        EXPECT_NE(Selected()->name, "PadAssistConsole");
+
+        GoBack(Keys);
+        game.Seconds(0.3f);
+        EXPECT_NE(Selected(), button);
+        Hands::MoveMouse(place);
+        game.Frames(2);
+        EXPECT_EQ(Selected(), button);
+    }
+}
+
 TEST_F(MenuTest, NoMeansNoAndYesEndsTheGame) {
     OpenTitle();
     game.Press("Cancel");

@@ -97,7 +97,15 @@ void EventSystem::ReadPointers() {
         Follow(*track, touch.position, touch.began, touch.ended);
     }
     std::erase_if(tracks_, [](const Track& track) { return track.finger != kMouse && !track.isDown; });
-    if (!Input::Touches().empty()) return;
+    auto mouse = std::find_if(tracks_.begin(), tracks_.end(), [](auto& t) { return t.finger == kMouse; });
+    if (mouse == tracks_.end()) {
+        mouse = tracks_.insert(mouse, Track{kMouse});
+        mouse->pointer.position = Input::Pointer();
+    }
+    if (!Input::Touches().empty()) {
+        mouse->pointer.position = Input::Pointer(); // carried along by a finger, which isn't moving the mouse
+        return;
+    }
 
     // The mouse acts for the player who has it, and for everybody while nobody has.
     bool isOurs = false, isTaken = false;
@@ -105,8 +113,6 @@ void EventSystem::ReadPointers() {
         bool listens = std::find(players.begin(), players.end(), i) != players.end();
         if (Input::Player(i).HasMouse()) (listens ? isOurs : isTaken) = true;
     }
-    auto mouse = std::find_if(tracks_.begin(), tracks_.end(), [](auto& t) { return t.finger == kMouse; });
-    if (mouse == tracks_.end()) mouse = tracks_.insert(mouse, Track{kMouse});
     if (isTaken && !isOurs) return Hover(*mouse, {});
     Follow(*mouse, Input::Pointer(), Input::WasMousePressed(0), Input::WasMouseReleased(0));
 }
@@ -114,14 +120,16 @@ void EventSystem::ReadPointers() {
 void EventSystem::Follow(Track& track, Vec2 position, bool pressed, bool released) {
     track.pointer.moved = position - track.pointer.position;
     track.pointer.position = position;
-    // A mouse that lies still must not take the selection from somebody who uses a pad.
-    bool isUsed = pressed || released || track.isDown || track.pointer.moved != Vec2();
-    if (isUsed || Input::LastKind() == InputKind::KeyboardAndMouse) Hover(track, HitAt(position));
+    // A mouse that lies still must not take the selection on a page that has come up under it.
+    if (pressed || released || track.isDown || track.pointer.moved != Vec2())
+        Hover(track, HitAt(position));
+    else if (track.pointer.over && !track.pointer.over->IsActive())
+        Hover(track, {});
     if (pressed) PressDown(track);
     if (track.isDown && !pressed && track.pointer.moved != Vec2()) Drag(track);
     if (released && track.isDown) Release(track);
     if (float steps = Input::Scroll().y; steps != 0 && track.finger == kMouse)
-        Tell<ScrollHandler>(FindHandler<ScrollHandler>(track.pointer.over), "Scrolled",
+        Tell<ScrollHandler>(FindHandler<ScrollHandler>(HitAt(position)), "Scrolled",
                             [&](ScrollHandler& handler) { handler.Scrolled(steps); });
 }
 
