@@ -34,15 +34,18 @@ void BuildObjects(Step& step, const Inputs& inputs) {
     step.used = library.used;
 }
 
-void DrawPictures(Step& step, const Inputs& inputs, bool isSketch) {
-    step.faults.Try([&] { DrawPictures("content", inputs.at(0), isSketch, step.output, step.used); });
+void DrawPictures(Step& step, const Inputs& inputs, const std::string& variant) {
+    step.faults.Try([&] { DrawPictures("content", inputs.at(0), variant, step.output, step.used); });
     for (const char* kit : {"kit.css", "kit.svg", "sketch.css"}) step.used.insert(std::string("content/kit/") + kit);
 }
 void BuildPictures(Step& step, const Inputs& inputs) {
-    DrawPictures(step, inputs, false);
+    DrawPictures(step, inputs, "");
 }
 void BuildSketches(Step& step, const Inputs& inputs) {
-    DrawPictures(step, inputs, true);
+    DrawPictures(step, inputs, "@sketch");
+}
+void BuildCloseUps(Step& step, const Inputs& inputs) {
+    DrawPictures(step, inputs, "@close");
 }
 
 // atlases OUTPUT NAME PICTURES...
@@ -104,8 +107,9 @@ void BuildLowBundle(Step& step, const Inputs& inputs) {
 }
 
 const std::map<std::string, void (*)(Step&, const Inputs&)> kSteps = {
-    {"objects", BuildObjects},     {"pictures", BuildPictures}, {"sketches", BuildSketches},  {"atlases", BuildAtlases},
-    {"list", BuildList},           {"texts", BuildTexts},       {"font", BuildFont},          {"sounds", BuildSounds},
+    {"objects", BuildObjects},     {"pictures", BuildPictures}, {"sketches", BuildSketches},
+    {"closeups", BuildCloseUps},   {"atlases", BuildAtlases},   {"list", BuildList},
+    {"texts", BuildTexts},         {"font", BuildFont},         {"sounds", BuildSounds},
     {"catalogue", BuildCatalogue}, {"bundle", BuildBundle},     {"lowbundle", BuildLowBundle}};
 }
 

@@ -129,8 +129,8 @@ void Library::ExpectAsset(const std::string& kind, const std::string& name, cons
 
 // A sprite is a whole drawing or a part of one.
 void Library::ExpectSprite(std::string name, const Place& place) {
-    constexpr std::string_view kSketch = "@sketch";
-    if (name.ends_with(kSketch)) name.resize(name.size() - kSketch.size());
+    for (std::string_view variant : {"@sketch", "@close"})
+        if (name.ends_with(variant)) name.erase(name.size() - variant.size());
     if (fs::exists(folder + "/" + name + ".svg") && GetFigure(name, place).parts.front().id.empty()) return;
     const std::string file = name.substr(0, name.rfind('/'));
     if (!fs::exists(folder + "/" + file + ".svg"))

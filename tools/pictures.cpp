@@ -10,6 +10,7 @@
 #include <iomanip>
 
 namespace {
+constexpr double kCloser = 3;   // times as fine as in a room
 constexpr double kOutline = 40; // drawing units that the ink may reach beyond a shape
 
 struct Free {
@@ -44,19 +45,20 @@ std::string WithWindow(pugi::xml_document& drawing, double x, double y, double w
 }
 }
 
-void DrawPictures(const std::string& contentFolder, const std::string& path, bool isSketch, BundleWriter& to,
-                  std::set<std::string>& used) {
+void DrawPictures(const std::string& contentFolder, const std::string& path, const std::string& variant,
+                  BundleWriter& to, std::set<std::string>& used) {
     std::string name = path.substr(contentFolder.size() + 1);
     name.resize(name.rfind('.'));
     pugi::xml_document drawing;
     LoadDrawing(contentFolder, path, drawing, used);
-    const Figure figure = Figure::Read(drawing, path, name);
+    Figure figure = Figure::Read(drawing, path, name);
+    if (variant == "@close") figure.pixels *= kCloser;
     // Whole pixels, so that pictures which are laid side by side have no torn edges.
     const int width = int(std::lround(figure.width * figure.pixels / figure.scale));
     const int height = int(std::lround(figure.height * figure.pixels / figure.scale));
     const double sizeX = width / figure.width, sizeY = height / figure.height;
     const Place place{std::make_shared<const std::string>(path)};
-    if (isSketch) {
+    if (variant == "@sketch") {
         pugi::xml_node style = drawing.child("svg").child("style");
         if (!style) Fail(place, "without <style>@import url(\"kit/kit.css\");</style> there is no sketch look");
         drawing.child("svg").insert_child_after("style", style).text() = "@import url(\"kit/sketch.css\");";
@@ -103,7 +105,7 @@ void DrawPictures(const std::string& contentFolder, const std::string& path, boo
         for (int y = top; y < bottom; ++y)
             for (int x = left; x < right; ++x)
                 for (int channel : {2, 1, 0, 3}) cut += char(pixel(x, y)[channel]); // blue comes first
-        const std::string sprite = part.sprite + (isSketch ? "@sketch" : "");
+        const std::string sprite = part.sprite + variant;
         to.Add("sprite", sprite,
                Json{{"width", right - left},
                     {"height", bottom - top},

@@ -14,6 +14,7 @@
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "hero/platformer_character_2d.h"
+#include "hero/player_sprite_replacer.h"
 #include "ui/customize_hero_ui.h"
 #include "world/choose_appearance.h"
 #include "world/choose_color.h"
@@ -240,7 +241,7 @@ void PlatformerCharacter2D::GetDefaultPlayerItems() {
     for (const SpritesToSwapByType& type : spritesToSwapByTypeList)
         for (const SpritesToSwapByElementName& part : type.elementsOfTypeToSwapByName)
             for (const Ref<SpriteRenderer>& renderer : part.spriteRenderersConnectedWithName)
-                playerDefaultsItems.push_back({part.name, renderer->sprite});
+                playerDefaultsItems.push_back({part.name, PlayerSpriteReplacer::Usual(renderer->sprite)});
 }
 
 void PlatformerCharacter2D::SetItemsToDefaults() {

@@ -1,8 +1,10 @@
 #include "hero_test.h"
 
 #include "common/prefab_reference.h"
+#include "core/game_master.h"
 #include "engine/animation/animator.h"
 #include "engine/render/sprite_renderer.h"
+#include "hero/player_sprite_replacer.h"
 #include "npcs/inventory.h"
 
 namespace {
@@ -120,6 +122,22 @@ TEST_F(LooksTest, TwoHeroesTellEachOtherApartByColour) {
     Wear("Body_Knight_02");
     session.OverrideDefaultBodyLookWithCoopColored();
     EXPECT_EQ(Picture(*hero, "arm"), "hero/hero/arm");
+}
+
+TEST_F(LooksTest, MenusSeeFinerPicturesUntilTheGameGoesOn) {
+    PlayerSpriteReplacer& pictures = *hero->GetComponent<PlayerSpriteReplacer>();
+    pictures.ReplaceSprites(true, true);
+    EXPECT_EQ(Picture(*hero, "arm"), "hero/hero/arm@close");
+    Choose(*hero, Look::Body, 3);
+    EXPECT_EQ(Picture(*hero, "arm"), "hero/looks/robot/arm");
+    game.Frames(2);
+    EXPECT_EQ(Picture(*hero, "arm"), "hero/looks/robot/arm@close");
+    GameMaster::gm->Pause();
+    game.Frames(2);
+    GameMaster::gm->UnPause();
+    game.Frames(2);
+    EXPECT_EQ(Picture(*hero, "arm"), "hero/looks/robot/arm");
+    EXPECT_EQ(Picture(*hero, "shin"), "hero/looks/robot/shin");
 }
 
 TEST(LooksInTheProfileTest, BothHeroesFindTheirLooksAgain) {
