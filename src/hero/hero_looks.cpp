@@ -23,6 +23,7 @@
 namespace {
 using Look = GameData::PlayerCustomizableType;
 using Paint = GameData::PlayerColorType;
+using Type = ItemInfo::ItemType;
 
 constexpr int kLightLayer = 27;
 constexpr int kHugeHead = 13; // covers whatever the hero holds up
@@ -74,6 +75,15 @@ bool BelongsToBody(const SpriteRenderer& renderer) {
     return true;
 }
 
+// Always in the same order, so that the defaults need no more than that.
+template <class Call> void EachChangeablePart(const HeroLooks& looks, const Call& call) {
+    size_t i = 0;
+    for (const HeroLooks::SpritesToSwapByType& type : looks.spritesToSwapByTypeList)
+        for (const HeroLooks::SpritesToSwapByElementName& element : type.elementsOfTypeToSwapByName)
+            for (const Ref<SpriteRenderer>& part : element.spriteRenderersConnectedWithName)
+                call(type.itemType, element.name, *part, i++);
+}
+
 void PutOn(const Ref<SceneObject>& figure, const SceneObject& looks) {
     if (!figure) return;
     std::map<std::string_view, Asset<Sprite>> sprites;
@@ -88,7 +98,6 @@ void PutOn(const Ref<SceneObject>& figure, const SceneObject& looks) {
 // Both figures stay dressed alike, so that a change of gender doesn't undress anybody. What an item has for
 // "arm_Female" comes in place of its "arm" on the female one.
 void PlatformerCharacter2D::TakeFigures() {
-    using Type = ItemInfo::ItemType;
     for (const char* name : {"Graphics_MALE", "Graphics"}) {
         const Ref<SceneObject> graphics = Object().FindChild(name);
         const Ref<HeroFigure> figure = graphics ? graphics->GetComponent<HeroFigure>() : nullptr;
@@ -238,10 +247,9 @@ void PlatformerCharacter2D::ReinitializeAfterGenderChange() {
 
 void PlatformerCharacter2D::GetDefaultPlayerItems() {
     if (!playerDefaultsItems.empty()) return;
-    for (const SpritesToSwapByType& type : spritesToSwapByTypeList)
-        for (const SpritesToSwapByElementName& part : type.elementsOfTypeToSwapByName)
-            for (const Ref<SpriteRenderer>& renderer : part.spriteRenderersConnectedWithName)
-                playerDefaultsItems.push_back({part.name, PlayerSpriteReplacer::Usual(renderer->sprite)});
+    EachChangeablePart(*this, [&](Type, const std::string& name, SpriteRenderer& part, size_t) {
+        playerDefaultsItems.push_back({name, PlayerSpriteReplacer::Usual(part.sprite)});
+    });
 }
 
 void PlatformerCharacter2D::SetItemsToDefaults() {
@@ -253,15 +261,11 @@ void PlatformerCharacter2D::SetItemsToDefaults() {
         SwapAllGraphicsSprite(body, body);
         return;
     }
-    auto next = playerDefaultsItems.begin(); // they were noted in this very order
-    for (const SpritesToSwapByType& type : spritesToSwapByTypeList)
-        for (const SpritesToSwapByElementName& part : type.elementsOfTypeToSwapByName)
-            for (const Ref<SpriteRenderer>& renderer : part.spriteRenderersConnectedWithName) {
-                renderer->sprite = (next++)->sprite;
-                const Ref<Animator> blade =
-                    part.name == "Sword_01_Blood" ? renderer->GetComponent<Animator>() : nullptr;
-                if (blade && blade->IsActiveAndEnabled()) blade->CrossFade("Idle", 0);
-            }
+    EachChangeablePart(*this, [&](Type, const std::string& name, SpriteRenderer& part, size_t i) {
+        part.sprite = playerDefaultsItems.at(i).sprite;
+        const Ref<Animator> blade = name == "Sword_01_Blood" ? part.GetComponent<Animator>() : nullptr;
+        if (blade && blade->IsActiveAndEnabled()) blade->CrossFade("Idle", 0);
+    });
 }
 
 std::vector<Ref<SpriteRenderer>> PlatformerCharacter2D::GetSpritesToSwapByName(std::string_view name,
@@ -275,11 +279,15 @@ std::vector<Ref<SpriteRenderer>> PlatformerCharacter2D::GetSpritesToSwapByName(s
     return found;
 }
 
+// A hat or gloves that it wears at that moment are no part of how it looks without items.
 void PlatformerCharacter2D::OverridePlayerDefaultBodyLookWithCoopColored() {
-    playerDefaultsItems.clear();
-    const size_t look = SessionData::FindInstance()->IsCoOp() ? size_t(playerIndex) + 1 : 0;
-    if (look < defaultBodyLookList.size()) defaultBodyLookList[look]->AssignItemByType(*this, ItemInfo::ItemType::Body);
     GetDefaultPlayerItems();
+    const size_t look = SessionData::FindInstance()->IsCoOp() ? size_t(playerIndex) + 1 : 0;
+    if (look >= defaultBodyLookList.size()) return;
+    defaultBodyLookList[look]->AssignItemByType(*this, Type::Body);
+    EachChangeablePart(*this, [&](Type type, const std::string&, SpriteRenderer& part, size_t i) {
+        if (type == Type::Body) playerDefaultsItems.at(i).sprite = part.sprite;
+    });
 }
 
 void PlatformerCharacter2D::SetNeckleceActive(bool enabled) {

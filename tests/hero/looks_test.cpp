@@ -6,6 +6,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "hero/player_sprite_replacer.h"
 #include "npcs/inventory.h"
+#include "world/choose_color.h"
 
 namespace {
 using Look = GameData::PlayerCustomizableType;
@@ -106,17 +107,33 @@ TEST_F(LooksTest, WhatIsWornIsSeenUntilItIsGone) {
     EXPECT_EQ(Picture(*hero, "arm"), "hero/looks/robot/arm"); // special bodies hide it
 }
 
+TEST_F(LooksTest, ADashHasTheColourOfWhatItDoes) {
+    const Ref<ChooseColor> lines = hero->dashAnimator->GetComponentInChildren<ChooseColor>(true);
+    const Ref<ItemInfo> shoes = Wear("Shoes_Jumper_01")->GetComponent<ItemInfo>();
+    for (auto [modifier, color] :
+         {std::pair(Modifier::FireDash, 1), {Modifier::FreezingDash, 2}, {Modifier::DashTime, 0}}) {
+        shoes->properties = {{modifier, 100}};
+        hero->inventory->RecalculateModifiers();
+        EXPECT_EQ(lines->chosenColor, color);
+    }
+}
+
 TEST_F(LooksTest, TwoHeroesTellEachOtherApartByColour) {
     SessionData& session = *SessionData::FindInstance();
     const Ref<PlatformerCharacter2D> other = session.players[1];
     other->Initialize();
     other->GetPlayerCustomizable(Look::Gender).value = 1;
     other->ReinitializeAfterGenderChange();
+    const std::string hand = Picture(*hero, "hand");
+    Wear("Gloves_Knight_02");
     session.activePlayers = {hero, other};
     session.OverrideDefaultBodyLookWithCoopColored();
     EXPECT_EQ(Picture(*hero, "arm"), "hero/looks/coop_one/arm");
     EXPECT_EQ(Picture(*other, "arm"), "hero/looks/coop_two_female/arm");
     EXPECT_EQ(Picture(*other, "tail"), "hero/looks/coop_two/tail");
+    hero->SetItemsToDefaults();
+    EXPECT_EQ(Picture(*hero, "hand"), hand);
+    EXPECT_EQ(Picture(*hero, "arm"), "hero/looks/coop_one/arm");
 
     session.activePlayers = {hero};
     Wear("Body_Knight_02");
