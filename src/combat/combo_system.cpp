@@ -1,6 +1,7 @@
 #include "combat/combo_system.h"
 
 #include "core/session_data.h"
+#include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 
 namespace {
@@ -17,5 +18,16 @@ void ComboSystem::RefreshCombos() {
 void ComboSystem::ResetCombo() {
     actualCombo = 0;
     actualTime = 0;
+}
+
+void ComboSystem::AddHit(const DamageInfo&) {
+    ++actualCombo;
+    actualTime = kWindow;
+}
+
+void ComboSystem::Update() {
+    if (isPaused || actualTime <= 0) return;
+    actualTime -= Time::Delta();
+    if (actualTime <= 0) ResetCombo();
 }
 COMPONENT(ComboSystem)

@@ -1,4 +1,5 @@
 #pragma once
+#include "combat/damage_info.h"
 #include "engine/objects/component.h"
 
 // The combo counter of one hero.
@@ -10,5 +11,8 @@ public:
     bool comboChallengeActive = false, isPaused = false;
     static void RefreshCombos(); // of all heroes, as a hit does
     void ResetCombo();
+    void AddHit(const DamageInfo& info); // a kill
     FIELDS(actualCombo, actualTime, comboChallengeActive, isPaused)
+
+    void Update() override;
 };

@@ -21,6 +21,7 @@ protected:
         box->isTrigger = true;
         box->size = {2, 2};
         enemy = object->AddComponent<DamageableObjectEnemy>();
+        enemy->destructionDelay = 10; // until it was looked at
     }
 };
 
