@@ -6,6 +6,7 @@
 #include "engine/input/scripted_input.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
+#include "engine/ui/image.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/ui_rect.h"
 #include "game_bench.h"
@@ -104,6 +105,19 @@ TEST_F(MenuTest, EveryDeviceLeadsFromTheFirstPressThroughAllScreensAndBack) {
         }
         pad = nullptr;
     }
+}
+
+TEST_F(MenuTest, ThePictureOfMouseAndKeysComesAndGoesOnce) {
+    Ref<SceneObject> note = Screen(Panel::PressStart)->FindChild("Hands");
+    Ref<Image> picture = note->GetComponentInChildren<Image>();
+    game.Until([&] { return picture->color.a >= 0.5f; });
+    for (float alpha : {1.f, 0.5f}) { // in the middle, and when it goes
+        game.Seconds(1);
+        EXPECT_NEAR(picture->color.a, alpha, 0.05f);
+    }
+    game.Seconds(0.6f);
+    EXPECT_FALSE(note->IsActive());
+    EXPECT_TRUE(IsOpen(Panel::PressStart));
 }
 
 TEST_F(MenuTest, OnlyAMovedMouseTakesTheSelection) {
