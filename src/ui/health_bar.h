@@ -1,20 +1,60 @@
 #pragma once
 #include "engine/objects/component.h"
 
+class Animator;
 class CanvasGroup;
 class Image;
+class Text;
+class World;
 
-// Shows a health and fades when nothing changes.
+// Shows somebody's health: a hero's, a boss's or any enemy's. One that hides comes up when its value changes and fades
+// again, but stays while little is left.
 class HealthBar : public Component {
 public:
-    Ref<Image> bar;
-    Ref<CanvasGroup> canvasGroup; // what fades; without it the bar always shows
-    FIELDS(bar, canvasGroup)
+    int playerIndex = 0;                                 // the hero whose name it tells in an online session
+    Ref<Image> healthBar;                                // what is filled
+    Ref<Animator> healthBarAnimator, healthIconAnimator; // "Warning" while little is left; "Hurt" at each loss
+    bool wasHealthUpdatedOnce = false;
+    Ref<Text> healthTxt;
+    Ref<CanvasGroup> canvasGroup;
+    float healthBarMinimumAlpha = 0; // what is left of it when it has faded
+    float healthBarFadeTime = 1, healthBarVisibilityTime = 2, fadeInTime = 0.3f, fadeInDelayTime = 0.1f; // seconds
+    float alwaysVisibleHealthThreshold = 0.3f; // a part of the whole
+    bool showWhenMapIsVisible = false;         // it has its health in numbers, and the open map doesn't hide it
+    bool isHiding = true;
+    Ref<Text> extraParams; // a boss's second line
+    Ref<SceneObject> playerNameImage;
+    Ref<Text> playerNameText;
+    float healthBarTimer = kLongAgo; // seconds since it last changed
+    Ref<World> world;
+    bool isInUse = false; // by a boss
+    Ref<SceneObject> healthRegen;
+    Color redColor{1, 0.2f, 0.2f, 1}; // of that mark
+    FIELDS(playerIndex, healthBar, healthBarAnimator, healthIconAnimator, healthTxt, canvasGroup, healthBarMinimumAlpha,
+           healthBarFadeTime, healthBarVisibilityTime, alwaysVisibleHealthThreshold, fadeInTime, fadeInDelayTime,
+           showWhenMapIsVisible, isHiding, extraParams, playerNameImage, playerNameText, healthRegen, redColor)
 
     void UpdateHealth(int health, int healthMax);
+    void HideHealthBar(); // until its value changes
+    void HealthRegen(bool enabled);
 
+    void Start() override { Enabled(); }
+    void Enabled() override;
+    void Disabled() override { HealthRegen(false); }
     void Update() override;
 
 private:
-    float shown_ = 0; // seconds since it changed
+    static constexpr float kLongAgo = 15;
+
+    void StayWhileItMatters();
+    void ShowName() const;
+};
+
+// Where an enemy's bar stands, however the enemy is turned: it may crawl on walls and ceilings.
+class HealthBarPositionByDirection : public Component {
+public:
+    std::vector<Ref<SceneObject>> healthBarCustomPositions; // on the floor, on the two walls, on the ceiling
+    FIELDS(healthBarCustomPositions)
+
+    Vec3 SetHealthBarPositionAfterFrame(float zAngle, int scaleSign) const;
 };

@@ -1,16 +1,171 @@
 #include "ui/in_game_ui.h"
 
+#include "common/button_glyphs.h"
+#include "common/gameplay_tools.h"
+#include "common/search.h"
+#include "core/build_version.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "core/session_data.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/time.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/image.h"
 #include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
 #include "presentation/camera_shake.h"
 #include "ui/health_bar.h"
+#include "ui/quality_adjuster.h"
+#include "world/world.h"
 
 namespace {
-constexpr float kShakeTime = 0.32f;
+constexpr float kShakeTime = 0.32f, kTestShake = 4;
+constexpr float kInkSpeed = 2, kGoldSpeed = 4; // parts of what is missing, a second
+constexpr float kMultiKillTime = 1;            // seconds
+constexpr float kSmooth = 59.5f;               // frames a second that need no mention
+constexpr Vec2 kSafeArea{-45, -25};
+constexpr int kEpilogue = 3;
 
 void Shake(const Ref<SceneObject>& part, float intensity) {
     if (Ref<CameraShake> shake = part ? part->GetComponent<CameraShake>() : nullptr)
         shake->DoShake(intensity, kShakeTime);
 }
+
+void SetActive(const Ref<SceneObject>& object, bool active) {
+    if (object) object->SetActive(active);
+}
+void SetVisible(const Ref<SceneObject>& banner, bool visible) {
+    if (Ref<Animator> animator = banner ? banner->GetComponentInChildren<Animator>(true) : nullptr)
+        animator->SetBool("Visible", visible);
+}
+
+bool HasEffects() {
+    return GameOptions::FindInstance()->graphicQualities.at(
+               Index(GameOptions::GraphicQualityElementsNames::EnviroParticles)) == 1;
+}
+
+// A loss shows at once, a gain counts up.
+void Follow(float& shown, int real, float speed) {
+    const float target = float(real);
+    shown = shown > target || !HasEffects() ? target : Lerp(shown, target, std::min(1.f, speed * Time::Delta()));
+}
+
+void Write(const Ref<Text>& text, float amount, int& written) {
+    if (Round(amount) == written) return;
+    written = Round(amount);
+    if (text) text->text = std::to_string(written);
+}
+
+SceneObject& Group(const Text& readout) {
+    return *readout.Object().Parent()->Parent();
+}
+}
+
+void InGameUI::Created() {
+    if (GameMaster::gm) GameMaster::gm->inGameUi = *this;
+}
+
+void InGameUI::Start() {
+    for (const auto* banners : {&potionInterfaceObjects, &npcChallengesInteraceObjects})
+        for (const Ref<SceneObject>& banner : *banners) SetVisible(banner, false);
+    SetVisible(challengeCompleteGui, false);
+    for (const Ref<SceneObject>& shield : armorShield)
+        armorCountText.push_back(shield->GetComponentInChildren<Text>(true));
+    ResetInGameUI();
+
+    // Bars go on where the last room left them.
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+        if (hero->playerIndex >= ssize(healthBars)) continue;
+        GameMaster::gm->UpdatePlayerHealthBarValue(hero);
+        healthBars[size_t(hero->playerIndex)]->healthBarTimer = hero->playerData.healthBarTimer;
+    }
+
+    if (Ref<SceneObject> canvas = Object().Parent())
+        sketchAdd1List = CommonTools::FindAllInHierarchy(canvas, "SketchAdd_01");
+    if (!scoreText) return;
+    UiRect& panel = *scoreText->Object().Parent()->GetComponent<UiRect>();
+    const Vec2 inset = GameMaster::IsSafeArea90Required ? kSafeArea : Vec2();
+    panel.SetAnchoredPosition(Vec2{0, panel.AnchoredPosition().y} + inset);
+}
+
+void InGameUI::Update() {
+    if (!GameMaster::HasSetMainController()) return;
+    const SessionData& session = *SessionData::FindInstance();
+    if (wasLocalCoop != session.IsCoOp()) ChangeUILayout(session.IsCoOp());
+    CountInk();
+    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers)
+        if (hero->playerIndex < ssize(healthBars))
+            hero->playerData.healthBarTimer = healthBars[size_t(hero->playerIndex)]->healthBarTimer;
+
+    if (multiKillUiActive) multiKillUiActiveTime -= Time::Delta();
+    if (multiKillUiActiveTime <= 0) {
+        multiKillUiActive = false;
+        SetVisible(multiKillUi, false);
+    }
+    ShowButtons();
+    if (shake) GuiShake(kTestShake);
+    ShowFrameRate();
+    if (timeText && GameOptions::FindInstance()->showRuntimeCounter) {
+        Group(*timeText).SetActive(showSessionTime);
+        timeText->text = CalculateTime();
+    }
+    if (enemiesInRoomText) enemiesInRoomText->Object().Parent()->SetActive(false);
+    ShowPencilStrokes();
+}
+
+void InGameUI::ChangeUILayout(bool coop) {
+    wasLocalCoop = coop;
+    if (healthBars.size() > 1) healthBars[1]->Object().SetActive(coop);
+    for (const Ref<SceneObject>& marker : playerMarkerObjects) marker->SetActive(coop);
+}
+
+void InGameUI::CountInk() {
+    Follow(setInkAmount, GameData::FindInstance()->ink(), kInkSpeed);
+    Follow(setGoldenInkAmount, SessionData::FindInstance()->goldenInk, kGoldSpeed);
+    Write(scoreText, setInkAmount, setInkAmountIntValue);
+    Write(goldenInkText, setGoldenInkAmount, setGoldenInkAmountIntValue);
+    Write(chaosEssenceText, setChaosEssenceAmount, setChaosEssenceAmountIntValue);
+    chaosEssenceTimeVisible -= Time::Delta();
+    if (chaosEssence) chaosEssence->GetComponent<CanvasGroup>()->alpha = chaosEssenceTimeVisible > 0;
+}
+
+// Those of a friend elsewhere are nobody's business here.
+void InGameUI::ShowButtons() const {
+    const auto show = [](const std::vector<Ref<RichText>>& labels, const Ref<PlatformerCharacter2D>& hero,
+                         const char* action) {
+        if (hero->playerIndex >= ssize(labels)) return;
+        const Ref<RichText>& label = labels[size_t(hero->playerIndex)];
+        if (!hero->isLocalPlayer || DeveloperTools::hidePlatformDependantUI)
+            label->text.clear();
+        else if (label->text.empty())
+            CommonTools::ShowActionGlyphs(label, action, hero);
+    };
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+        show(grenadeHintText, hero, "#Grenade#");
+        show(superPowerHintText, hero, "#Use Superpower#");
+    }
+}
+
+void InGameUI::ShowFrameRate() {
+    fps = QualityAdjuster::CurrentFPS;
+    const Ref<BuildVersion> build = showFPS ? GameData::FindInstance()->BuildVersion() : nullptr;
+    const bool isShown = build && build->isDevBuild && !build->isTrailerBuild && fps < kSmooth;
+    DeveloperTools::displayedFPS = isShown ? Round(fps) : 0;
+    if (!fpsText) return;
+    if (isShown) fpsText->text = std::to_string(DeveloperTools::displayedFPS);
+    Group(*fpsText).SetActive(isShown);
+}
+
+void InGameUI::ShowPencilStrokes() const {
+    const World& world = *World::FindInstance();
+    const bool isPencil = world.worldIndex == kEpilogue || (world.currentLevel && world.currentLevel->isSecretLevel);
+    if (sketchAdd1List.empty() || sketchAdd1List[0]->IsActiveSelf() == isPencil || (isPencil && !HasEffects())) return;
+    for (const Ref<SceneObject>& strokes : sketchAdd1List) strokes->SetActive(isPencil);
+}
+
+void InGameUI::SuperPowerGui(Powers, const Asset<Sprite>& icon, int playerIndex) {
+    if (playerIndex < ssize(superPowerTypeIcon)) superPowerTypeIcon.at(size_t(playerIndex))->sprite = icon;
 }
 
 void InGameUI::GuiShake(float intensity) {
@@ -19,11 +174,49 @@ void InGameUI::GuiShake(float intensity) {
     if (scoreText && scoreText->Object().Parent()) Shake(scoreText->Object().Parent()->Parent(), intensity);
 }
 
+void InGameUI::CopyInkAmount() {
+    setInkAmount = float(GameData::FindInstance()->ink());
+}
+
+void InGameUI::ResetInGameUI() {
+    SetActive(bossHealthBar, false);
+    SetActive(doubleBossHealthBar, false);
+}
+
 void InGameUI::ActiveMultiKillUi(int killedEnemies) {
     multiKillUiActive = true;
+    SetVisible(multiKillUi, true);
     RefreshMultiKillUi(killedEnemies);
 }
-void InGameUI::RefreshMultiKillUi(int) {
-    multiKillUiActiveTime = 1;
+
+void InGameUI::RefreshMultiKillUi(int killedEnemies) {
+    multiKillUiActiveTime = kMultiKillTime;
+    if (!multiKillUi) return;
+    multiKillUi->GetComponentInChildren<Animator>(true)->SetTrigger("Update");
+    CommonTools::FindInHierarchy(multiKillUi, "MultiKillCount")->GetComponent<Text>()->text =
+        std::to_string(killedEnemies);
 }
+
+void InGameUI::ShowCenter(bool visible) const {
+    std::vector<Ref<SceneObject>> groups{challengeCompleteGui, bossVictoryGui, bossHealthBar, doubleBossHealthBar};
+    for (const auto* slots : {&potionInterfaceObjects, &npcChallengesInteraceObjects})
+        if (!slots->empty()) groups.push_back(slots->front()->Parent());
+    for (const Ref<SceneObject>& group : groups)
+        if (Ref<CanvasGroup> opacity = group ? group->GetComponent<CanvasGroup>() : nullptr) opacity->alpha = visible;
+}
+
+void InGameUI::EnableObjectWithUIAnimation(const Ref<SceneObject>& picture, bool pause) {
+    if (!picture) return;
+    picture->SetActive(true);
+    if (pause) GameMaster::gm->Pause();
+    GameplayTools::InGameUI(false);
+}
+
+std::string InGameUI::CalculateTime() {
+    const int seconds = int(SessionData::FindInstance()->sessionRuntime);
+    char text[16];
+    std::snprintf(text, sizeof text, "%02d:%02d:%02d", seconds / 3600 % 24, seconds / 60 % 60, seconds % 60);
+    return text;
+}
+
 COMPONENT(InGameUI)
