@@ -1,4 +1,5 @@
 #include "common/object_pool.h"
+#include "enemies/state_machine_component.h"
 #include "engine/animation/animator.h"
 #include "engine/animation/controller.h"
 #include "engine/data/files.h"
@@ -50,37 +51,39 @@ public:
 };
 COMPONENT(Fuse)
 
-class Gate : public Component {
+class Gate : public StateMachineComponent {
 public:
     Ref<Animator> animator;
     FIELDS(animator)
 
-    void TriggerEntered(const Ref<Collider>&) override {
-        if (state == State::Closed) Shift(State::Opening);
+    void Start() override {
+        Add<StateClosed>(*this); // it begins with the first one
+        Add<StateOpening>(*this);
+        Add<StateStanding>(*this);
+        StateMachineComponent::Start();
     }
-    void Update() override {
-        switch (state) {
-        case State::Closed: break;
-        case State::Opening:
-            if (animator->HasPassed("Open")) Shift(State::Standing);
-            break;
-        case State::Standing:
-            if (Time::GameNow() > since + 3) Shift(State::Closed);
-            break;
-        }
+    void TriggerEntered(const Ref<Collider>&) override {
+        if (CurrentState() == GetStates()[0]) Shift<StateOpening>();
     }
 
 private:
-    enum class State { Closed, Opening, Standing };
-
-    void Shift(State next) {
-        state = next;
-        since = Time::GameNow();
-        animator->SetBool("Open", next != State::Closed);
-    }
-
-    State state = State::Closed;
-    double since = 0;
+    struct StateClosed : StateOf<Gate> {
+        using StateOf::StateOf;
+        void OnEnter(State*) override { machine.animator->SetBool("Open", false); }
+    };
+    struct StateOpening : StateOf<Gate> {
+        using StateOf::StateOf;
+        void OnEnter(State*) override { machine.animator->SetBool("Open", true); }
+        void Update() override {
+            if (machine.animator->HasPassed("Open")) Shift<StateStanding>();
+        }
+    };
+    struct StateStanding : StateOf<Gate> {
+        using StateOf::StateOf;
+        void Update() override {
+            if (After(3)) Shift<StateClosed>();
+        }
+    };
 };
 COMPONENT(Gate)
 

@@ -2,6 +2,7 @@
 
 #include "engine/log.h"
 #include "engine/objects/component.h"
+#include "engine/objects/type_name.h"
 
 #include <cxxabi.h>
 #include <nlohmann/json.hpp>
@@ -105,10 +106,7 @@ const ClassInfo* ClassInfo::Find(std::string_view name) {
 const ClassInfo& ClassInfo::Of(const std::type_info& type) {
     auto found = TheRegistry().byType.find(type);
     if (found != TheRegistry().byType.end()) return *found->second;
-    int status;
-    std::unique_ptr<char, void (*)(void*)> plain(abi::__cxa_demangle(type.name(), nullptr, nullptr, &status),
-                                                 std::free);
-    std::string name = plain ? plain.get() : type.name();
+    const std::string name = TypeName(type);
     throw GameError(Join("the component class ", name, " is not registered: write COMPONENT(", name, ") in its file"));
 }
 

@@ -1,0 +1,83 @@
+#include "enemies/state_machine_component.h"
+
+#include "engine/log.h"
+#include "engine/objects/type_name.h"
+#include "engine/time.h"
+
+void StateMachineComponent::Shift(const std::type_info& targetStateType) {
+    targetStateIndex_ =
+        FindState([&](const State& state) { return typeid(state) == targetStateType; }, targetStateType);
+}
+
+void StateMachineComponent::Shift(const State& targetState) {
+    targetStateIndex_ = FindState([&](const State& state) { return &state == &targetState; }, typeid(targetState));
+}
+
+int StateMachineComponent::FindState(const std::function<bool(const State&)>& matches,
+                                     const std::type_info& wanted) const {
+    for (size_t i = 0; i < states_.size(); ++i)
+        if (matches(*states_[i])) return int(i);
+    const std::string name = TypeName(wanted);
+    const size_t outer = name.rfind("::");
+    throw GameError(Join("Target state ", outer == std::string::npos ? name : name.substr(outer + 2),
+                         " not found in machine ", Class().name));
+}
+
+void StateMachineComponent::ProcessStateChanges() {
+    if (targetStateIndex_ != -1) {
+        // The other device may have named it.
+        if (size_t(targetStateIndex_) >= states_.size())
+            throw GameError(Join(Class().name, " has no state ", std::exchange(targetStateIndex_, -1)));
+        State* previous = CurrentState();
+        if (previous) {
+            if (DebugStateChanges) LogChange("leaving", *previous);
+            previous->OnLeave(states_[size_t(targetStateIndex_)]);
+        }
+        // Leaving may have asked for another one.
+        activeStateIndex_ = targetStateIndex_;
+        timeInActiveState_ = 0;
+        State* next = CurrentState();
+        OnStateChange(previous, next);
+        next->OnEnter(previous);
+        if (DebugStateChanges) LogChange("entering", *next);
+        targetStateIndex_ = -1; // also what was asked for while entering
+        wasAfterTriggered_.clear();
+    }
+    if (activeStateIndex_ == -1) {
+        activeStateIndex_ = 0;
+        CurrentState()->OnEnter(nullptr); // what this one asks for stays
+        if (DebugStateChanges) LogChange("entering", *CurrentState());
+        timeInActiveState_ = 0;
+    }
+}
+
+void StateMachineComponent::LogChange(const char* what, const State& state) const {
+    Log("Machine ", Class().name, " ", what, " state ", TypeName(typeid(state)));
+}
+
+void StateMachineComponent::PreUpdate() {
+    ProcessStateChanges();
+    CurrentState()->PreUpdate();
+}
+
+void StateMachineComponent::PostUpdate() {
+    if (State* state = CurrentState()) state->PostUpdate();
+}
+
+void StateMachineComponent::ProcessAction(const std::string& action) {
+    if (State* state = CurrentState()) state->ProcessAction(action);
+}
+
+void StateMachineComponent::Update() {
+    PreUpdate();
+    timeInActiveState_ += Time::Delta();
+    CurrentState()->Update();
+}
+
+bool StateMachineComponent::State::AfterOnce(float seconds) {
+    std::vector<float>& told = machine.wasAfterTriggered_;
+    if (!After(seconds) || std::ranges::find(told, seconds) != told.end()) return false;
+    told.push_back(seconds);
+    return true;
+}
+COMPONENT(StateMachineComponent)

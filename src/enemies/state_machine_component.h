@@ -1,0 +1,95 @@
+#pragma once
+#include "engine/objects/component.h"
+
+// Base of enemies, bosses and traps that are always in one of several states; README.md of the engine shows one.
+//
+// A shift may be asked for at any time, and the last one asked for counts. It takes place at the start of the machine's
+// next update, so a state always finishes the step in which it gives up.
+class StateMachineComponent : public Component {
+public:
+    class State;
+
+    bool DebugStateChanges = false; // writes them to the log
+
+    // Makes a state and puts it at the end of the list; the first one is where the machine begins.
+    template <class S, class... Arguments> S& Add(Arguments&&... arguments) {
+        auto state = std::make_unique<S>(std::forward<Arguments>(arguments)...);
+        S& added = *state;
+        owned_.push_back(std::move(state));
+        AddState(added);
+        return added;
+    }
+    // Puts a state at the end of the list, again if it is there already. Its place in the list is how two devices name
+    // a state, so it takes up as many as the machine's design says. It is only ever entered by the first of them.
+    void AddState(State& state) { states_.push_back(&state); }
+
+    template <class S> void Shift() { Shift(typeid(S)); }
+    virtual void Shift(const std::type_info& targetStateType); // exactly this class, not one derived from it
+    void Shift(const State& targetState);
+    void Shift(int targetStateIndex) { targetStateIndex_ = targetStateIndex; }
+
+    // The first one that is an S or derived from it, or nullptr.
+    template <class S> S* FindStateByType() const {
+        for (State* state : states_)
+            if (S* found = dynamic_cast<S*>(state)) return found;
+        return nullptr;
+    }
+    State* CurrentState() const { return activeStateIndex_ < 0 ? nullptr : states_.at(size_t(activeStateIndex_)); }
+    float TimeInActiveState() const { return timeInActiveState_; } // seconds
+    void ResetTimeInActiveState() { timeInActiveState_ = 0; }
+    int GetTargetOrActiveState() const { return targetStateIndex_ < 0 ? activeStateIndex_ : targetStateIndex_; }
+    std::vector<State*>& GetStates() { return states_; }
+
+    virtual void OnStateChange(State* previousState, State* nextState) { (void)previousState, (void)nextState; }
+
+    void ProcessStateChanges();
+    void PreUpdate();
+    void PostUpdate(); // for machines that want it: no update calls it
+    void ProcessAction(const std::string& action);
+
+    // A machine adds its states in its own Start, then calls this one, which enters the first.
+    void Start() override { ProcessStateChanges(); }
+    void Update() override;
+
+private:
+    int FindState(const std::function<bool(const State&)>& matches, const std::type_info& wanted) const;
+    void LogChange(const char* what, const State& state) const;
+
+    std::vector<std::unique_ptr<State>> owned_;
+    std::vector<State*> states_;
+    int activeStateIndex_ = -1, targetStateIndex_ = -1;
+    float timeInActiveState_ = 0;
+    std::vector<float> wasAfterTriggered_; // the times that AfterOnce has told of since the state was entered
+};
+
+// One thing that a machine does. Most derive from StateOf their machine.
+class StateMachineComponent::State {
+public:
+    explicit State(StateMachineComponent& machine_) : machine(machine_) {}
+    virtual ~State() = default;
+    State(const State&) = delete;
+    State& operator=(const State&) = delete;
+
+    virtual void OnEnter(State* previousState) { (void)previousState; } // none for the first
+    virtual void OnLeave(State* nextState) { (void)nextState; }
+    virtual void PreUpdate() {}
+    virtual void Update() {}
+    virtual void PostUpdate() {}
+    virtual void ProcessAction(const std::string& action) { (void)action; }
+
+    template <class S> void Shift() { machine.Shift(typeid(S)); }
+    bool After(float seconds) const { return machine.timeInActiveState_ >= seconds; }
+    bool AfterOnce(float seconds); // true once, until the state is entered again
+
+protected:
+    StateMachineComponent& machine;
+};
+
+// A state that knows what machine it belongs to, and so reads its fields.
+template <class Machine> class StateOf : public StateMachineComponent::State {
+public:
+    explicit StateOf(Machine& machine_) : State(machine_), machine(machine_) {}
+
+protected:
+    Machine& machine;
+};
