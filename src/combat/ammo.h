@@ -1,14 +1,130 @@
 #pragma once
+#include "combat/damage_info.h"
+#include "common/forwarders.h"
 #include "engine/objects/component.h"
+#include "npcs/modifier.h"
 
-// A projectile of any kind. The pool keeps it between two flights.
-class Ammo : public Component {
+class Body;
+class DamageableObjectBase;
+class ParticleSystem;
+class PlatformerCharacter2D;
+class SoundTrigger;
+
+// A projectile of any kind: a bullet, a grenade, what an enemy spits. The pool keeps it between two flights, and each
+// flight begins as the first one did. Then the weapon writes on it whose it is and what it does.
+class Ammo : public Component, public ICollisionReceiver {
 public:
+    // Where the picture of a hit comes from: each comic book has its own grass and rock.
+    CLASS_ENUM(ParticlePolicy, World, Custom, None)
+
+    int hitDamage = 10;
     float lifetime = 1;                     // seconds left
     float minLifeTime = 1, maxLifeTime = 1; // what it is drawn from
-    bool disableInsteadOfDestroy = false;   // at its end, so that it can fly again
+    Ref<ParticleSystem> fxAmmoHit, fxAmmoHitEnemy, fxAmmoHitGrass,
+        fxAmmoHitRock; // templates; the second is a hero's blood
+    ParticlePolicy hitGrassPolicy = ParticlePolicy::World, hitRockPolicy = ParticlePolicy::World,
+                   debrisHitWallPolicy = ParticlePolicy::World;
+    Ref<SceneObject> debrisHitWall; // a template
+    int numberOfWallDebris = 2;
+    float maxSpeed = 0;       // 0: any
+    int maxNumCollisions = 1; // it ends at that one
+    bool canCritical = false, igniteTarget = false, dontDealDamageOnHit = false;
+    bool isPiercing = false, isRicocheting = false;
+    bool isDestroyable = false;      // by a hero's shot
+    bool colorableParticles = false; // sparks take the projectile's colour
+    Ref<SoundTrigger> soundOnHit, ricochetSound;
+    DamageInfo damageInfo;
+    bool isSlowingDown = false, isAccelerating = false;
+    float slowFactor = 0.1f, minSlowedVelocity = 2, randomMaxSlowedVelocity = -1; // -1: always the one before
+    float accelerationFactor = 0.1f, accelerationStartDistance = 1, maxAcceleratedVelocity = 0;
+    bool reduceDamageOverDistance = false;
+    float damageReductionFactor = 0;
+    bool makeTrap = false; // where it hits a wall
+    Ref<SceneObject> Trap;
+    Ref<SceneObject> createdProjectiles; // what it bursts into at a wall
+    bool normalToWall = false;
+    int minAmmountOfAdditionalProjectiles = 0, maxAmmountOfAdditionalProjectiles = 0, basicAngle = 60;
+    float minSpeedOfAdditionalProjectiles = 0, maxSpeedOfAdditionalProjectiles = 0,
+          angleRandomizationOfAdditionalProjectiles = 0;
+    float pushForceModifier = 1;
+    bool disableInsteadOfDestroy = false; // at its end, so that it can fly again
     int thisAmmoPoolIdx = -1;
     float initialVelocityMagnitude = 0;
+    FIELDS(hitDamage, lifetime, minLifeTime, maxLifeTime, fxAmmoHit, fxAmmoHitEnemy, fxAmmoHitGrass, fxAmmoHitRock,
+           hitGrassPolicy, hitRockPolicy, debrisHitWallPolicy, debrisHitWall, numberOfWallDebris, maxSpeed,
+           maxNumCollisions, canCritical, igniteTarget, dontDealDamageOnHit, isPiercing, isRicocheting, isDestroyable,
+           colorableParticles, soundOnHit, ricochetSound, damageInfo, isSlowingDown, isAccelerating, slowFactor,
+           minSlowedVelocity, randomMaxSlowedVelocity, accelerationFactor, accelerationStartDistance,
+           maxAcceleratedVelocity, reduceDamageOverDistance, damageReductionFactor, makeTrap, Trap, createdProjectiles,
+           normalToWall, minAmmountOfAdditionalProjectiles, maxAmmountOfAdditionalProjectiles, basicAngle,
+           minSpeedOfAdditionalProjectiles, maxSpeedOfAdditionalProjectiles, angleRandomizationOfAdditionalProjectiles,
+           pushForceModifier, disableInsteadOfDestroy, thisAmmoPoolIdx, initialVelocityMagnitude)
+
+    // Of this flight.
+    Ref<PlatformerCharacter2D> sourcePlayer; // whose shot it is; none for an enemy's
+    int afterEffectCriticalChance = 0;       // percent on top of the hero's
+    bool isCritical = false, isBeingDestroyed = false;
+    std::vector<Ref<DamageableObjectBase>> hitEnemies;
+    int killedEnemies = 0, numCollisions = 0;
+    Vec3 startPosition;
+    float flyingDistance = 0;
+    float collisionCooldown = 0; // seconds in which walls don't count
+    bool pausedVelocity = false; // it hangs in the air for a while
+    float pausedVelocityTime = 0;
     static inline float hitSoundPause = 0; // seconds: a hit is heard only below 0
-    FIELDS(lifetime, minLifeTime, maxLifeTime, disableInsteadOfDestroy, thisAmmoPoolIdx, initialVelocityMagnitude)
+
+    void RollCritical();          // for whoever wrote on it what changes the chance
+    void SetPiercing(bool state); // or by its hero's items
+    void DestroyMe();             // its end, once
+    Routine EnableColliderAfter(float seconds);
+    bool IsHeros() const; // a shot, a grenade or a helper's shot
+    // Splinters of a wall, thrown back from where something struck it.
+    static void CreateDebris(const Ref<SceneObject>& debris, int count, const SceneObject& source, Vec2 velocity);
+
+    void Created() override;
+    void Enabled() override;
+    void FixedUpdate() override;
+    void Update() override;
+    void TriggerEntered(const Ref<Collider>& other) override;
+    void Collided(const Collision& collision) override;
+    void CollisionEntered(const Collision& collision) override { Collided(collision); }
+
+private:
+    struct Authored { // what a flight may change
+        int hitDamage, maxNumCollisions;
+        bool isPiercing, isRicocheting, isDestroyable;
+        float gravityScale;
+        Vec3 scale;
+    };
+
+    float Item(Modifier modifier) const; // of the hero whose shot it is
+    bool IsGrenade() const { return damageInfo.weaponType == WeaponType::Grenade; }
+    bool IsAutoHelper() const;
+    void TakeOff();
+    void ChangeSpeed();
+    bool HangsInTheAir();
+    void SettleHealth() const;
+    Ref<SceneObject> ShowSpark();
+    void ShowEffect(const Ref<ParticleSystem>& effect);
+
+    // What it meets.
+    void TouchSurface(std::string_view tag);
+    void HitEnemy(const Ref<Collider>& other);
+    bool IsCriticalHit(const DamageableObjectBase* target);
+    int FadeWithDistance();
+    void ApplyElements(DamageableObjectBase& target) const;
+    void CountKill(const Ref<Collider>& other);
+    bool Pierces(const DamageableObjectBase* target);
+    void HitWall();
+    void Burst(Vec2 normal) const;
+    bool Ricochet(Vec2 normal);
+    void HitHero(const Ref<Collider>& other);
+
+    Ref<Body> body_;
+    Authored authored_{};
+    bool hasTakenOff_ = false, isHolding_ = false;
+    Vec2 heldVelocity_;
+    float slowest_ = 2, acceleratedSpeed_ = 0;
+    Ref<ParticleSystem> surfaceEffect_; // of the grass or rock in front of the wall
+    int debrisToCome_ = 0;
 };

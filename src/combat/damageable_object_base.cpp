@@ -288,6 +288,11 @@ void DamageableObjectBase::DestroyMe() {
 
 void DamageableObjectBase::UpdateHealthBarPosition() {
     if (!healthBar) return;
+    if (const Ref<HealthBarPositionByDirection> turned = GetComponent<HealthBarPositionByDirection>()) {
+        const int side = Object().WorldScale().x < 0 ? -1 : 1;
+        healthBar->SetPosition(turned->SetHealthBarPositionAfterFrame(Object().WorldRotation().Degrees(), side));
+        return;
+    }
     const bool isOnPoint = healthBarOnParentHitNumberPointParent && hitNumberPoint && hitNumberPoint->Parent();
     healthBar->SetPosition((isOnPoint ? hitNumberPoint->Parent()->Position() : Position()) + barOffset_);
 }

@@ -185,8 +185,8 @@ void PlatformerCharacter2D::Initialize() {
     if (playerWeaponController) {
         playerWeaponController->firearmsInBackpack.clear();
         playerWeaponController->firearms.clear();
-        if (genderRootTransform)
-            playerWeaponController->firearms = genderRootTransform->GetComponentsInChildren<Firearm>(true);
+        if (const Ref<Firearm> gun = Below<Firearm>(genderRootTransform))
+            playerWeaponController->AssignNewWeapon(gun, 1);
     }
     if (hasBeenInitialized) ResetDefaultWeapon();
     hasBeenInitialized = true;

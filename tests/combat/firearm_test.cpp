@@ -1,0 +1,163 @@
+#include "combat/firearm.h"
+
+#include "../hero/hero_test.h"
+#include "combat/ammo.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/player_weapon_controller.h"
+#include "core/game_master.h"
+#include "engine/input/input.h"
+#include "engine/input/scripted_input.h"
+#include "hero/crosshair.h"
+#include "npcs/inventory.h"
+
+namespace {
+class FirearmTest : public HeroTest {
+protected:
+    void SetUp() override {
+        Enter("Range");
+        GameMaster::gm->enemiesGlobalHealth = 1;
+        hero->inventory->modifiers.assign(Index(Modifier::NumModifiers), 0);
+        gun = hero->playerWeaponController->firearms.at(0);
+        ASSERT_TRUE(gun->ammo);
+    }
+    float& Item(Modifier modifier) const { return hero->inventory->modifiers.at(Index(modifier)); }
+    // A wall of flesh in the way of a level shot.
+    Ref<DamageableObjectEnemy> PutEnemy(float ahead, int health = 1000) const {
+        Ref<SceneObject> object = SceneObject::Make("Enemy");
+        object->SetActive(false);
+        object->tag = "Enemy";
+        object->layer = Layers::Find("Enemy");
+        object->SetPosition(hero->Position() + Vec3(ahead, 2));
+        object->AddComponent<BoxCollider>()->size = {0.2f, 6};
+        Ref<DamageableObjectEnemy> enemy = object->AddComponent<DamageableObjectEnemy>();
+        enemy->Health = health;
+        enemy->destructionDelay = 10;
+        object->SetActive(true);
+        return enemy;
+    }
+    // One shot that nobody has to aim.
+    Ref<Ammo> Shoot(Vec2 direction = {1, 0}) {
+        hero->playerWeaponController->SetEnabled(false);
+        gun->firePoint->SetPosition(hero->Position() + Vec3(1, 1.5f));
+        gun->shootingDirection = direction;
+        gun->shoot = true;
+        gun->timeToFire = 0;
+        game.Frames(1);
+        EXPECT_EQ(gun->projectilesList.size(), 1u);
+        return gun->projectilesList.at(0)->GetComponent<Ammo>();
+    }
+
+    Ref<Firearm> gun;
+};
+
+TEST_F(FirearmTest, TheHeroShootsWhatIsAimedAtAndFillsTheGunAgain) {
+    Ref<DamageableObjectEnemy> enemy = PutEnemy(6);
+    Hands::MoveMouse({1100, 250});
+    game.Frames(2);
+    game.Hold("Fire1");
+    game.Frames(1);
+    EXPECT_EQ(gun->actualClipSize, 6); // the arm comes up first
+    game.Seconds(0.3f);
+    EXPECT_LT(enemy->Health, 1000);
+    EXPECT_TRUE(game.Until([&] { return gun->isReloading; }, 2));
+    game.Release("Fire1");
+    EXPECT_EQ(gun->actualClipSize, 0);
+    game.Seconds(0.5f);
+    EXPECT_TRUE(gun->isReloading); // six times the time of one shot
+    game.Seconds(0.6f);
+    EXPECT_EQ(gun->actualClipSize, 6);
+}
+
+TEST_F(FirearmTest, ItKeepsItsRateThroughLongFrames) {
+    gun->fireRate = 10;
+    gun->gunClipSize = gun->actualClipSize = 1000;
+    game.Hold("Fire1");
+    game.Seconds(2);
+    EXPECT_NEAR(1000 - gun->actualClipSize, 20, 1);
+}
+
+TEST_F(FirearmTest, ASingleShotNeedsAPressOfItsOwn) {
+    gun->rapidfire = false;
+    game.Hold("Fire1");
+    game.Seconds(1);
+    EXPECT_EQ(gun->actualClipSize, 5);
+    game.Release("Fire1");
+    game.Frames(2);
+    game.Hold("Fire1");
+    game.Seconds(0.5f);
+    EXPECT_EQ(gun->actualClipSize, 4);
+}
+
+TEST_F(FirearmTest, APiercingShotLosesHalfItsForceAtEachEnemy) {
+    gun->isPiercing = true;
+    gun->damage = 40;
+    gun->ammo->canCritical = false;
+    Ref<DamageableObjectEnemy> enemies[] = {PutEnemy(4), PutEnemy(6), PutEnemy(8)};
+    game.Frames(2);
+    Ref<Ammo> shot = Shoot();
+    shot->isCritical = false;
+    game.Seconds(0.5f);
+    EXPECT_EQ(enemies[0]->Health, 960);
+    EXPECT_EQ(enemies[1]->Health, 980);
+    EXPECT_EQ(enemies[2]->Health, 990);
+}
+
+TEST_F(FirearmTest, NothingIsLeftOfTheFlightBefore) {
+    Item(Modifier::PiercingBullets) = 1;
+    gun->afterEffect = true;
+    gun->damage = 77;
+    Ref<Ammo> shot = Shoot();
+    EXPECT_TRUE(shot->isPiercing);
+    shot->DestroyMe();
+    shot->Object().SetActive(true); // another gun's
+    EXPECT_FALSE(shot->isPiercing || shot->isBeingDestroyed);
+    EXPECT_EQ(shot->afterEffectCriticalChance, 0);
+    EXPECT_EQ(shot->hitDamage, 10);
+    EXPECT_TRUE(shot->sourcePlayer == nullptr);
+}
+
+TEST_F(FirearmTest, ItemsChangeWhatAShotDoes) {
+    struct Case {
+        const char* what;
+        Modifier item;
+        float value;
+        std::function<bool(DamageableObjectEnemy&)> holds;
+    };
+    const Case cases[] = {
+        {"a potion always burns", Modifier::IgnitePotion, 1, [](auto& enemy) { return enemy.isBurning; }},
+        {"a potion always freezes", Modifier::FreezingPotion, 1, [](auto& enemy) { return enemy.isFrozen; }},
+        {"near hits are critical", Modifier::CriticalOverDistance, 50,
+         [](auto& enemy) { return enemy.lastDamageInfo.isCritical; }},
+        {"more damage", Modifier::BulletDamage, 100, [](auto& enemy) { return enemy.Health <= 1000 - 36; }},
+    };
+    for (const Case& one : cases) {
+        Ref<DamageableObjectEnemy> enemy = PutEnemy(5);
+        game.Frames(2);
+        EXPECT_FALSE(one.holds(*enemy)) << one.what;
+        Item(one.item) = one.value;
+        Shoot();
+        game.Seconds(0.3f);
+        EXPECT_TRUE(one.holds(*enemy)) << one.what;
+        Item(one.item) = 0;
+        Destroy(enemy->Object());
+        game.Frames(2);
+    }
+}
+
+TEST_F(FirearmTest, AMissCostsHealthWithACurse) {
+    Item(Modifier::ReduceHpWhenMiss) = 3;
+    const int before = hero->playerData.Health;
+    Shoot({0, 1});
+    game.Seconds(1);
+    EXPECT_EQ(hero->playerData.Health, before - 3);
+}
+
+TEST_F(FirearmTest, ADummyFallsApartAndStandsUpAgain) {
+    Ref<DamageableObjectEnemy> dummy = FindObject("PracticeDummy")->GetComponent<DamageableObjectEnemy>();
+    ASSERT_TRUE(dummy);
+    dummy->Hit(1000, {1, 0}, {}, dummy->Position(), hero, 1);
+    EXPECT_TRUE(dummy->isDead);
+    EXPECT_TRUE(game.Until([&] { return !dummy->isDead; }, 3));
+    EXPECT_EQ(dummy->Health, dummy->initialHealth);
+}
+}
