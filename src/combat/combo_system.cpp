@@ -18,6 +18,7 @@ void ComboSystem::RefreshCombos() {
 void ComboSystem::ResetCombo() {
     actualCombo = 0;
     actualTime = 0;
+    if (Ref<PlatformerCharacter2D> hero = GetComponent<PlatformerCharacter2D>()) hero->comboShieldCounter = 0;
 }
 
 void ComboSystem::AddHit(const DamageInfo&) {

@@ -1,18 +1,68 @@
 #include "common/gameplay_tools.h"
 
+#include "bosses/boss_state_machine.h"
+#include "common/prefab_reference.h"
+#include "common/search.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
+#include "core/session_data.h"
+#include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
+#include "engine/render/camera.h"
+#include "engine/render/terrain_renderer.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
+#include "hazards/collectible.h"
+#include "hazards/spawn_collectibles_on_destroy.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "presentation/peripheral_animations_handler.h"
+#include "progression/text_cloud.h"
+#include "ui/boss_ui.h"
 #include "ui/health_bar.h"
 #include "ui/in_game_ui.h"
+#include "ui/localized_text_label.h"
 #include "ui/ui_root.h"
+#include "world/world.h"
 
 namespace {
+constexpr float kPuppetView = 2.74f; // half a height that shows one hero
+constexpr Vec3 kBeside{-0.9f, 1};    // the cloud, from the mouth
+
+// Terrain that hangs before the heroes, by comic book. The epilogue has none.
+const std::vector<std::string_view> kForegroundTerrain[] = {
+    {"W01_Foreground_Leaf_F2D_01", "W01_Foreground_Liana_F2D_01", "W01_Foreground_Liana_F2D_02",
+     "W01_Foreground_Liana_F2D_03", "W01_Foreground_Liana_F2D_04", "W01_Foreground_Liana_F2D_05",
+     "W01_Foreground_Liana_F2D_06", "W01_Sketch_Foreground_Liana_F2D_01"},
+    {"W02_Fore_Chain_01", "W02_Sketch_Chain", "W02_Sketch_Pipe", "W02_Pipes_01", "W02_Pipes_02", "W02_Pipes_03",
+     "W02_Pipes_04"},
+    {"W03_Foreground_Cable_01", "W03_Foreground_Cable_02", "W03_Foreground_Cable_03", "W03_Foreground_Cable_04",
+     "W03_Sketch_Foreground_Cable_01", "W03_Sketch_Foreground_Cable_02", "W03_Sketch_Foreground_Cable_03"}};
+
+void SwitchForegroundTerrain(const Scene& scene, bool state) {
+    const int world = World::FindInstance()->worldIndex;
+    if (world < 0 || world >= int(std::size(kForegroundTerrain))) return;
+    for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(scene))
+        if (terrain->terrainMaterial && std::ranges::count(kForegroundTerrain[world], terrain->terrainMaterial->name))
+            terrain->Object().SetActive(state);
+}
+
+// What the challenge adds to a boss's drops.
+void PayChallenge(const Ref<SceneObject>& killedBoss, SpawnCollectiblesOnDestroy& drops) {
+    const Ref<BossStateMachine> boss = killedBoss->GetComponent<BossStateMachine>();
+    const Ref<BossUI> terms = boss && boss->bossUI ? boss->bossUI->GetComponent<BossUI>() : nullptr;
+    if (!terms) return;
+    drops.enemyBaseInk = Round(terms->challengeBonusInk * float(drops.enemyBaseInk));
+    if (!TorvexMultiplayer::IsHost()) return;
+    const Inventory& items = *SessionData::FindInstance()->player->inventory;
+    for (int i = 0; i < terms->challengeHealtBubblesCount; ++i)
+        drops.InstantiateCollectible(drops.healthCollectible)->extraLifeTime += items[Modifier::HealerExtendedLifeTime];
+}
+
 // As long as it lives the screen is covered and nobody gives orders. It goes with its routine, however that ends.
 class Cover {
 public:
@@ -69,4 +119,74 @@ void GameplayTools::HighlightFirstButton(const Ref<SceneObject>& parent) {
 Routine GameplayTools::HighlightButtonNextFrame(Ref<SceneObject> buttonToHighlightParent) {
     co_await EndOfFrame();
     HighlightFirstButton(buttonToHighlightParent);
+}
+
+std::vector<Ref<SceneObject>> GameplayTools::CreatePuppets(bool motionless, float puppetRenderSideShift, bool faceing,
+                                                           float scale, bool flipSecondPlayer,
+                                                           float coopOrthographicSize) {
+    const Ref<SessionData> session = SessionData::FindInstance();
+    std::vector<Ref<SceneObject>> puppets;
+    for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers) {
+        const Ref<SceneObject> puppet = hero->CreatePuppet();
+        if (flipSecondPlayer && puppets.size() == 1) faceing = !faceing;
+        if (motionless) session->StartRoutine(hero->MotionlessPuppet(puppet, faceing, scale));
+        if (Ref<Camera> camera = puppet->GetComponentInChildren<Camera>(true))
+            camera->halfHeight = session->IsCoOp() ? coopOrthographicSize : kPuppetView;
+        puppets.push_back(puppet);
+    }
+    if (Ref<Camera> camera = session->IsCoOp() ? puppets[0]->GetComponentInChildren<Camera>(true) : nullptr) {
+        const Vec3 place = camera->Object().LocalPosition();
+        camera->Object().SetLocalPosition({puppetRenderSideShift, place.y, place.z});
+    }
+    return puppets;
+}
+
+Ref<SceneObject> GameplayTools::DisplayComicCloud(const std::string& text, const Ref<SceneObject>& where,
+                                                  bool autoDestroy) {
+    const Ref<SceneObject> original = PrefabReference::GetPrefab("TextCloud");
+    if (!original) return {};
+    const Ref<SceneObject> cloud = Instantiate(original, where->Position());
+    if (where->Parent()) cloud->SetParent(where->Parent());
+    cloud->SetPosition(where->Position() + kBeside);
+    const Ref<TextCloud> speech = cloud->GetComponent<TextCloud>();
+    speech->DisplayText(text);
+    speech->autoDestroy = autoDestroy;
+    return cloud;
+}
+
+void GameplayTools::DisplayBossVictoryUI(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged) {
+    const Ref<SceneObject>& banner = GameMaster::gm->inGameUi->bossVictoryGui;
+    const Ref<SpawnCollectiblesOnDestroy> drops =
+        killedBoss ? killedBoss->GetComponent<SpawnCollectiblesOnDestroy>() : nullptr;
+    banner->SetActive(true);
+    banner->GetComponentInChildren<Text>(true)->text = LocalizedText(flawless ? "FlawlessVictory" : "Victory");
+    if (flawless && drops) drops->enemyBaseInk *= 2;
+    banner->GetComponentInChildren<Animator>(true)->SetTrigger("Show");
+    if (drops && hasBeenChallenged) PayChallenge(killedBoss, *drops);
+    PeripheralAnimationsHandler::PlayAnimation("ChromaVictory", 1, PeripheralAnimationsHandler::AnimType::Blinking);
+}
+
+void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool state) {
+    constexpr std::string_view kForeground = "Foreground";
+    if (activeScene) {
+        for (const Ref<SceneObject>& root : activeScene->Roots()) {
+            if (root->name.find(kForeground) != std::string::npos) {
+                root->SetActive(state);
+                continue;
+            }
+            for (const Ref<SceneObject>& part : CommonTools::FindAllInHierarchy(root, kForeground, true))
+                part->SetActive(state);
+        }
+        SwitchForegroundTerrain(*activeScene, state);
+    }
+    if (const auto& room = World::FindInstance()->currentLevel) room->UpdateLevelColor();
+}
+
+int GameplayTools::GetCustomHeadCustomizableIdx() {
+    return GameData::FindInstance()->standardHeadCount;
+}
+
+Routine GameplayTools::EnableSketchAfter(float time) {
+    co_await Seconds(time);
+    DeveloperTools::EnableSketchSetting(false, false);
 }

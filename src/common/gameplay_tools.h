@@ -1,5 +1,6 @@
 #pragma once
 #include "core/game_data.h"
+#include "world/level.h"
 
 class ChallengeReward;
 class PlatformerCharacter2D;
@@ -19,6 +20,26 @@ inline void InGameUI(bool active) {
 // nothing happens at all. Start it on something that outlives the action.
 Routine FadeOutAndInvokeMethod(std::function<void()> action, Color fadeColor);
 
+// A copy of each active hero for a screen, in the order of the heroes; the caller destroys them. Both look the same way
+// unless the second one is flipped.
+std::vector<Ref<SceneObject>> CreatePuppets(bool motionless, float puppetRenderSideShift, bool faceing, float scale,
+                                            bool flipSecondPlayer, float coopOrthographicSize);
+
+// Says a text below TextCloud beside the anchor.
+Ref<SceneObject> DisplayComicCloud(const std::string& text, const Ref<SceneObject>& where, bool autoDestroy);
+
+// The banner over a beaten boss, and what he drops for it: twice the ink when no hero was hit, and more when the fight
+// was a challenge.
+void DisplayBossVictoryUI(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged);
+
+// What stands before the heroes in a room, which small machines do without.
+void DisableForegrounds(const Ref<Scene>& activeScene, bool state);
+int GetCustomHeadCustomizableIdx();    // of the head that a player made: it follows the others
+Routine EnableSketchAfter(float time); // switches the room between ink and pencil, after seconds of game time
+
+// A run begins in a comic book; a clean one with nothing of the run before.
+void RestartGame(int worldIndex, bool cleanSession);
+void RestartGameCutScene(int worldIndex, bool cleanSession); // the page turns first
 // Puts the run's world and its heroes back to how a run begins.
 void CleanGame();
 // Ends the run. Without shouldSave nothing is stored: that has been done, and the run can be taken up again.
@@ -28,6 +49,10 @@ Ref<ChallengeReward> GenerateChallengeReward(const Ref<PlatformerCharacter2D>& p
                                              int goldRewardCount, GameData::Challenge* chosenChallenge);
 // How hard the run is in the chosen mode.
 void SetGlobalValues();
+void SetLocalPlayerID();
+void CheckEpilogueDeaths(); // counts one, where deaths are part of the story
+void EpilogueForceSetting(Level::EpilogueSetting setting);
+void SetupMPClientCustomization(); // on a client the player's looks are worn by the second hero
 
 void HighlightFirstButton(const Ref<SceneObject>& parent);
 Routine HighlightButtonNextFrame(Ref<SceneObject> buttonToHighlightParent);

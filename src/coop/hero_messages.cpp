@@ -1,6 +1,7 @@
 #include "coop/hero_messages.h"
 
 #include "combat/combo_system.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "hero/platformer_character_2d.h"
 
@@ -31,6 +32,27 @@ void PlayerRespawnMessage::Process() {
     if (hero.isLocalPlayer) hero.SetPosition(Hero(1 - playerIndex).Position());
 }
 
+void PlayerHitMessage::Send(const PlatformerCharacter2D& player, int damage, DamageSource source, bool isChaosDamage) {
+    SendValues(player.playerIndex, damage, int(source), isChaosDamage, player.playerData.Health);
+}
+// The host tells it back, so that both know what they agreed on; who was hit leaves that alone.
+void PlayerHitMessage::Process() {
+    PlatformerCharacter2D& hero = Hero(playerIndex);
+    const bool isKnown = damageSource >= 0 && damageSource < int(DamageSource::NumElements);
+    const DamageSource source = isKnown ? DamageSource(damageSource) : DamageSource::NotSet;
+    const int dealt = damage; // the fields are those of the next message that is sent
+    if (!hero.isLocalPlayer) {
+        hero.playerData.Health = beforeHitHealth;
+        DamageInfo info;
+        info.source = source;
+        hero.DamagePlayer(dealt, {}, info, 0, isChaosDamage, true);
+    }
+    if (TorvexMultiplayer::IsHost()) Send(hero, dealt, source, false);
+}
+
+void PlayerHealthMessage::Send(const PlatformerCharacter2D& player) {
+    SendValues(player.playerData.Health, player.playerIndex);
+}
 void PlayerHealthMessage::Process() {
     PlatformerCharacter2D& hero = Hero(playerIndex);
     if (hero.isLocalPlayer) return;
@@ -52,6 +74,9 @@ void PlayerStateMessage::Process() {
     hero.comboShieldCounter = comboShieldCounter;
 }
 
+void PlayerDiedMessage::Send(const PlatformerCharacter2D& player) {
+    SendValues(player.playerIndex);
+}
 void PlayerDiedMessage::Process() {
     PlatformerCharacter2D& hero = Hero(playerIndex);
     if (hero.isDead) return;

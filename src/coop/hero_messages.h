@@ -1,4 +1,5 @@
 #pragma once
+#include "combat/damage_source.h"
 #include "coop/multiplayer_message.h"
 
 class PlatformerCharacter2D;
@@ -25,11 +26,14 @@ struct PlayerHitMessage : Message<PlayerHitMessage> {
     bool isChaosDamage = false;
     int beforeHitHealth = 0;
     FIELDS(playerIndex, damage, damageSource, isChaosDamage, beforeHitHealth)
+    static void Send(const PlatformerCharacter2D& player, int damage, DamageSource source, bool isChaosDamage);
+    void Process() override;
 };
 
 struct PlayerHealthMessage : Message<PlayerHealthMessage> {
     int health = 0, playerIndex = 0;
     FIELDS(health, playerIndex)
+    static void Send(const PlatformerCharacter2D& player);
     void Process() override;
 };
 
@@ -46,6 +50,7 @@ struct PlayerStateMessage : Message<PlayerStateMessage> {
 struct PlayerDiedMessage : Message<PlayerDiedMessage> {
     int playerIndex = 0;
     FIELDS(playerIndex)
+    static void Send(const PlatformerCharacter2D& player);
     void Process() override;
 };
 

@@ -8,7 +8,6 @@
 #include "core/session_data.h"
 #include "core/storage_module.h"
 #include "core/system_language.h"
-#include "engine/audio/sound_event_emitter.h"
 #include "engine/data/texts.h"
 #include "engine/log.h"
 #include "engine/scenes/scene.h"
@@ -147,12 +146,6 @@ void GameData::CountItemGroups() {
             for (BlueprintCollectionStatus& blueprint : blueprintsStatusList)
                 if (blueprint.itemGroup == info->itemGroup) ++blueprint.itemGroupCount;
         }
-}
-
-void GameData::Update() {
-    ++UpdateCounter;
-    ++SoundEventEmitter::UpdateCounter;
-    if (resetValues) ResetProgress();
 }
 
 // Nobody is disturbed by a game that isn't looked at.

@@ -233,6 +233,15 @@ public:
     void FocusChanged(bool isFocused) override;
     void Destroyed() override;
 
+    void UpdateAchievements();
+    // As a run ends: notes what was better than ever before. Each tells whether it was.
+    void GetSessionStats();
+    bool BestEnemiesKilled();
+    bool BestInkCollected();
+    bool BestCombo(bool overrideValue); // false only asks
+    bool BestDPS();
+    static void DestroyEverythingAndLoadMainMenu(); // as if the program had just begun
+
     // Game modes. An online client uses the last slot of every list by mode, whatever its own mode is.
     size_t ModeSlot() const;
     int& ink() const { return *inkByMode.at(ModeSlot()); }
@@ -321,6 +330,8 @@ private:
     void MakeParametersOfModes();
     void CountItemGroups();
     void ResetProgress();
+    void CountActiveTime();
+    void LeaveWhenVisitorsAreGone();
 
     ByMode<ParameterList> ownParameters_; // of the modes that don't share
     Ref<::BuildVersion> buildVersion_;

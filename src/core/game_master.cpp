@@ -135,15 +135,6 @@ void GameMaster::Pause(const Ref<SceneObject>&) {
     if (inputEventSystem) inputEventSystem->SetActive(true);
 }
 
-void GameMaster::StopPlayingPlayerShootingSound() {
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
-        const auto& guns = hero->playerWeaponController->firearms;
-        if (guns.empty() || !guns[0]->currentlyPlayedSoundGameObject) continue;
-        if (Ref<SoundEventEmitter> sound = guns[0]->currentlyPlayedSoundGameObject->GetComponent<SoundEventEmitter>())
-            sound->Stop();
-    }
-}
-
 void GameMaster::UnPause() {
     Ref<SessionData> session = SessionData::FindInstance();
     if (!session || !session->player) return; // nobody plays
@@ -262,56 +253,5 @@ void GameMaster::UpdatePlayerHealthBarValue(const Ref<PlatformerCharacter2D>& pl
     const SessionData::PlayerStats& health = player->playerData;
     if (player->playerIndex < ssize(inGameUi->healthBars))
         inGameUi->healthBars[size_t(player->playerIndex)]->UpdateHealth(health.Health, health.MaxHealth);
-}
-
-std::string GameMaster::ChooseInitialLevel() {
-    return "W01_Room_11_00_01";
-}
-void GameMaster::LoadInitialLevel() {
-    if (Ref<World> world = World::FindInstance()) world->CreateNewWorld();
-    std::string room = ChooseInitialLevel();
-    AssetBundleLoader::instance->SetCurrentWorld(AssetBundleLoader::WorldOf(room));
-    Scenes::Load(room);
-}
-
-void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
-    InputPlayer& target = Input::Player(targetPlayerIndex);
-    for (const Ref<Controller>& controller : Input::Controllers()) target.Add(controller, true);
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) hero->AssignController();
-}
-
-void GameMaster::AssignPlayer2Controller(const Ref<Controller>& controller) {
-    Input::Player(1).Add(controller, true);
-}
-
-void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
-    SessionData& session = *SessionData::FindInstance();
-    const Ref<PlatformerCharacter2D> second = session.players.at(1);
-    for (auto* heroes : {&session.activePlayers, &session.alivePlayers}) {
-        std::erase(*heroes, second);
-        if (active) heroes->push_back(second);
-    }
-    second->Object().SetActive(active);
-    if (active) second->SetPosition(session.player->Position() + Vec3(2, 0));
-    if (active && !online)
-        AssignPlayer2Controller(player2Controller);
-    else
-        AssignAllControllersToPlayer(0);
-}
-
-void GameMaster::FadeOutVibrations() {
-    if (knownJoysticks.size() != Input::Controllers(ControllerType::Joystick).size())
-        knownJoysticks = Input::Controllers(ControllerType::Joystick);
-    for (const Ref<Controller>& joystick : knownJoysticks) {
-        auto level = joystick ? joystickVibrationValues.find(joystick->id) : joystickVibrationValues.end();
-        if (level == joystickVibrationValues.end()) continue;
-        joystick->Rumble(level->second, level->second);
-        level->second = std::clamp(level->second - kRumbleFade * Time::UnscaledDelta(), 0.f, 1.f);
-    }
-}
-
-void GameMaster::ClearVibrations() {
-    joystickVibrationValues.clear();
-    for (const Ref<Controller>& joystick : Input::Controllers(ControllerType::Joystick)) joystick->Rumble(0, 0);
 }
 COMPONENT(GameMaster, Order{order::kManager})

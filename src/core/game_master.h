@@ -129,6 +129,15 @@ public:
     std::string ChooseInitialLevel();
     void LoadInitialLevel();
 
+    // From a hero's death to the screen that ends the run.
+    void KillPlayer(const Ref<PlatformerCharacter2D>& player);
+    static void GoToGameOverScreen(const Ref<PlatformerCharacter2D>& player); // who died last
+    Routine ShowGameOverScreen();
+    void AnimateDead(const Ref<PlatformerCharacter2D>& player);
+    static void DestroyFirearmsInBackpack(const Ref<PlatformerCharacter2D>& player);
+    void GetDataFromCheckpoint();
+
+    // Who plays with what. On a client the player's own hero is the second one.
     static void AssignAllControllersToPlayer(int targetPlayerIndex);
     static void AssignPlayer2Controller(const Ref<Controller>& controller);
     // Brings the second hero into the run, or sends it away. Without a controller nobody plays it from here.
@@ -143,4 +152,5 @@ public:
 
 private:
     void initializePlatformModules();
+    void RefreshKnownJoysticks();
 };

@@ -23,7 +23,8 @@ public:
 
     // Nothing is ever sent anywhere.
     static void AnalyticsCustomEvent(AnalyticsEventType eventType, const std::vector<std::string>& customValues = {});
-    static void registerKey(Key keyCode, const std::string& name); // the first name stays
+    static void EnableSketchSetting(bool withEnemies, bool forceActive); // the room in pencil, or in ink again
+    static void registerKey(Key keyCode, const std::string& name);       // the first name stays
     static void TogglePlatformDependantUI() { hidePlatformDependantUI = !hidePlatformDependantUI; }
 
     // Stored runs are texts made of smaller ones.

@@ -18,6 +18,7 @@ class Controller;
 class Crosshair;
 class CustomizeHeroUI;
 class InputPlayer;
+class InventoryItem;
 class Inventory;
 class DamageableObjectEnemy;
 class Firearm;
@@ -28,6 +29,7 @@ class ParticleSystem;
 class Platformer2DUserControl;
 class PlayerWeaponController;
 class SoundEventEmitter;
+class SoundTrigger;
 class SpriteRenderer;
 class SuperPower;
 class TimeManager;
@@ -88,6 +90,7 @@ public:
     Powers power = Powers::None, power2 = Powers::None;
     Ref<Inventory> inventory;
     Ref<SceneObject> savedWeapon, savedGrenades; // kept over a restart
+    std::vector<Ref<InventoryItem>> savedInventoryItems;
     bool saveItem = false, saveInventoryOnly = false;
     bool packageBlockMelee = false, tutorialBlockStomping = false, tutorialBlockDashing = false,
          tutorialBlockMelee = false;
@@ -114,8 +117,10 @@ public:
     Ref<SceneObject> comboAura, comboAuraStart;
     Ref<ParticleSystem> comboAuraFront, comboAuraBack;
     Ref<SoundEventEmitter> soundFootsteps, soundDash, soundLand, soundLandStomp, soundJump, soundWallHit, soundCrouch,
-        soundAura, soundHit;
-    Ref<SceneObject> hitNumber, armorHitNumber;
+        soundAura;
+    Ref<SoundTrigger> soundHit, soundFemaleHit, soundHitBoth, soundDie, soundFemaleDie;
+    Ref<ParticleSystem> resurrectionParticleSystem, nextShieldChargeParticles;
+    Ref<SceneObject> hitNumber, armorHitNumber, hitNumberPoint, lastHitNumberInstance;
     int hitNumberPoolIdx = -1, armorHitNumberPoolIdx = -1, fxStompPoolIdx = -1, stompDebrisPoolIdx = -1,
         fxLandPoolIdx = -1;
     bool comboAuraActive = false;
@@ -217,8 +222,9 @@ public:
            stompSpeed, stompDebrisCount, stompDebris, fxPlayerMove, fxGroundDash, fxPlayerLand, fxStompLand,
            multipleJumpParticleSystem, fxPlayerDead, comboAura, comboAuraStart, comboAuraFront, comboAuraBack,
            soundFootsteps, soundDash, soundLand, soundLandStomp, soundJump, soundWallHit, soundCrouch, soundAura,
-           soundHit, hitNumber, armorHitNumber, bloodOnFace, cloudTextTransform, playerCenter, light2D,
-           dashDistortScaledObjects, upDashDistortScaledObjects, defaultBodyLookList)
+           soundHit, soundFemaleHit, soundHitBoth, soundDie, soundFemaleDie, resurrectionParticleSystem,
+           nextShieldChargeParticles, hitNumber, armorHitNumber, hitNumberPoint, bloodOnFace, cloudTextTransform,
+           playerCenter, light2D, dashDistortScaledObjects, upDashDistortScaledObjects, defaultBodyLookList)
 
     // Life.
     bool IsConnected() const { return playerInfo.playerId != 0; } // somebody plays this hero in an online session
@@ -238,6 +244,12 @@ public:
     void SetSuperPowers();
     void SetSuperPower(Powers chosen) { power = chosen; }
     void SetTeleportUsagesCounter() {}
+    void RestoreSavedWeapon() {}
+    void RestoreGrenades() {}
+
+    // Copies of the figure for screens, which stand far outside of every room.
+    Ref<SceneObject> CreatePuppet();
+    Routine MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, float xyScale);
 
     // Running and jumping.
     void ProcessInput(float move, bool crouch, bool jump, bool jetpack, bool fallFromOneWayPlatform, bool jumpCancel,
@@ -286,9 +298,20 @@ public:
     void ClearPositionHistory();
     void AddHideMapInvulnerability();
 
-    // Health; so far the simplest that hurts.
+    // Health. Whatever hurts a hero calls the first; the velocity pushes it away.
     void DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info);
+    void DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info, float cameraShakeValue, bool isChaosDamage,
+                      bool isRemoteCall);
+    void ProcessArmorDamage();
     void CheckIfIsDead(const DamageInfo& info);
+    void PlatformerCharacterKillPlayer(const DamageInfo& info);
+    void ResurrectPlayer(int healthPoints, bool fullHp, bool withBlessings); // who calls it gives it back its control
+    Routine TemporaryInvulnerability();
+    void ReturnFromSketchbook(float slowdownFactor, bool damageTaken);
+    void PlayAudioHit();
+    void PlayAudioDeath();
+    void DisplayPlayerComment(const std::vector<std::string>& comments);
+    Routine HitFlash(Color flashColor);
     // A number that floats up from the hero: what was healed, earned or lost.
     Routine ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp);
 
@@ -392,6 +415,21 @@ private:
     void UpdateJumpDownAssist();
     void CheckStopAtOneWayPlatform();
     void UpdateCollider();
+
+    // Steps of a hit and of a death.
+    bool IsSafeFrom(bool isChaosDamage);
+    void UseComboShield();
+    int ReduceDamage(int damage, bool isChaosDamage) const;
+    void LoseHealth(int loss);
+    void ShakeScreen(float strength);
+    void ShowHit(Vec2 push);
+    void ShowArmorNumber(int worn);
+    Ref<Animator> ArmorIcon() const;
+    Ref<SceneObject> ShowNumber(const Ref<SceneObject>& kind, int& poolIdx, const std::string& text, Color color,
+                                float size, bool hasGround) const;
+    void ColorFigure(Color color);
+    bool TryToSave(const DamageInfo& info);
+    void ReviveByItem();
 
     void StompDebris();
     void StompDestroyDestruItems();

@@ -8,4 +8,5 @@ public:
     FIELDS(bloodDebrisCount)
 
     void OnDamage() {}
+    void CreateDebris(int, int) {} // so many drops, and how much faster than usual they fly
 };

@@ -6,5 +6,6 @@ class ChallengeComponent : public Component {
 public:
     GameData::Challenge* chosenChallenge = nullptr; // the profile's record
 
+    virtual void ChallengeFailed() { Remove(); }
     void Remove(); // from the hero's list, and altogether
 };

@@ -1,2 +1,62 @@
 #include "ui/add_player_panel.h"
+
+#include "core/common_elements_loader.h"
+#include "core/game_data.h"
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "engine/time.h"
+#include "engine/ui/selectable.h"
+#include "ui/main_panel.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+
 COMPONENT(AddPlayerPanel)
+
+namespace {
+constexpr float kBlocked = 0.4f; // seconds
+
+// The pad on which a button went down in this frame.
+Ref<Controller> FindPressedPad() {
+    const auto pressed = Input::FindPressedElement();
+    const bool isPad = pressed && pressed->controller && pressed->controller->type == ControllerType::Joystick;
+    return isPad ? pressed->controller : nullptr;
+}
+}
+
+void AddPlayerPanel::Opened() {
+    inputBlockTime = 0;
+    controllerUsedText->SetActive(false);
+    UIButtons& prompts = *UIRoot::Get()->MainMenu()->buttons;
+    const Ref<SceneObject>& back = prompts.LeftButtons.at(0);
+    prompts.SetSideButton(back, "Back", 1, 5);
+    back->GetComponent<Button>()->clicked.Add(*this, [this] { Back(); });
+    const Ref<Controller> last = Input::LastActive();
+    previouslyActivePad = last && last->type == ControllerType::Joystick ? last : nullptr;
+}
+
+void AddPlayerPanel::Update() {
+    inputBlockTime += Time::UnscaledDelta();
+    if (inputBlockTime <= kBlocked) return;
+    const Ref<Controller> pad = FindPressedPad();
+    if (pad && !(pad == previouslyActivePad)) return Join(pad);
+    if (MainMenu::WasCancelPressed()) return Back();
+    if (pad) controllerUsedText->SetActive(true);
+}
+
+void AddPlayerPanel::Back() {
+    isGoingToContinue = false;
+    UIRoot::Get()->MainMenu()->Back(Object());
+}
+
+void AddPlayerPanel::Join(const Ref<Controller>& pad) {
+    GameMaster::SetCoopActive(true, pad, false);
+    if (!CommonElementsLoader::isMainMenu) return Back();
+    const bool continues = std::exchange(isGoingToContinue, false) && GameData::canContinueLastGame &&
+                           !GameData::FindInstance()->jsonSavedPlayer2.empty();
+    Object().SetActive(false);
+    MainPanel& title = *UIRoot::Get()->MainPanel();
+    if (continues)
+        title.ContinueSavedGame(title.Object());
+    else
+        title.StartRun();
+}

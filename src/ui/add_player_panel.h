@@ -1,8 +1,22 @@
 #pragma once
-#include "engine/objects/component.h"
+#include "ui/main_menu.h"
 
-// Waits for a second player on this device.
-class AddPlayerPanel : public Component {
+class Controller;
+
+// Waits for a second player on this device: whoever presses a button on another pad than the one in use is in.
+class AddPlayerPanel : public Component, public MenuScreen {
 public:
-    bool isGoingToContinue = false; // with the stored run
+    float inputBlockTime = 0;            // seconds since it was opened: the press that did it doesn't count
+    Ref<Controller> previouslyActivePad; // of who opened it; none for keyboard, mouse and touch
+    Ref<SceneObject> controllerUsedText; // that pad is taken
+    bool isGoingToContinue = false;      // with the stored run
+    FIELDS(controllerUsedText)
+
+    void Back();
+
+    void Opened() override;
+    void Update() override;
+
+private:
+    void Join(const Ref<Controller>& pad);
 };

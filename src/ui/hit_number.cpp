@@ -12,7 +12,7 @@ constexpr float kFall = 9;
 void HitNumber::Enabled() {
     age_ = 0;
     from_ = Position();
-    way_ = {Random(-1.5f, 1.5f), Random(4.5f, 6.f)}; // so that two hits can be told apart
+    way = {Random(-1.5f, 1.5f), Random(4.5f, 6.f)}; // so that two hits can be told apart
 }
 
 void HitNumber::UpdateTxt() {
@@ -27,7 +27,7 @@ void HitNumber::Update() {
         Object().SetActive(false);
         return;
     }
-    SetPosition(from_ + Vec3(way_ * age_ - Vec2{0, kFall / 2 * age_ * age_}));
+    SetPosition(from_ + Vec3(way * age_ - Vec2{0, kFall / 2 * age_ * age_}));
     const float pop = 1.6f - 0.6f * std::min(1.f, age_ / kPop);
     Object().SetLocalScale({size * pop, size * pop, 1});
     label->color.a = std::min(1.f, (kLife - age_) / kFade);

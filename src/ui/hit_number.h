@@ -10,6 +10,7 @@ public:
     Color color;
     float size = 0.6f;
     Ref<Label> label;
+    Vec2 way; // where it jumps; drawn anew each time
     FIELDS(txt, color, size, label)
 
     void UpdateTxt(); // shows the fields above
@@ -20,5 +21,4 @@ public:
 private:
     float age_ = 0;
     Vec3 from_;
-    Vec2 way_;
 };

@@ -47,6 +47,7 @@ void EnterPracticeRoom() {
     menu.DeactivateBackground();
     menu.BlackBackground(false);
     menu.Object().SetActive(false);
+    GameplayTools::RestartGame(0, true);
     GameMaster::gm->LoadInitialLevel();
 }
 }
@@ -129,6 +130,10 @@ void MainPanel::PlayButton() {
     GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::Singleplayer;
     if (GameData::canContinueLastGame) return LeaveTo(Panel::LoseProgress);
     DisableCoop();
+    StartRun();
+}
+
+void MainPanel::StartRun() {
     if (Menu().ScreenOf(Panel::Desk))
         Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(Panel::Desk, Panel::Main, Object()));
     else

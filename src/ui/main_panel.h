@@ -31,6 +31,7 @@ public:
     static void ContinueSavedGame(const Ref<SceneObject>& fromObject);
     static bool IsOnlineSessionStored();
     void CoopContinueButtonText();
+    void StartRun(); // with whoever takes part
     void HighlightFirstButton();
     void DisableCoop();
 

@@ -6,6 +6,7 @@
 #include "engine/ui/layout.h"
 #include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/localized_text_label.h"
 #include "ui/quit_panel.h"
 #include "ui/ui_root.h"
 
@@ -20,6 +21,14 @@ void PauseMenuPanel::Created() {
 void PauseMenuPanel::Opened() {
     UIRoot::Get()->MainMenu()->ShowHowToSelect();
     HighlightFirstButton();
+    coopLabel->localizedKey = SessionData::FindInstance()->IsCoOp() ? "MainMenu.PlayAlone" : "MainMenu.MainPanel.Coop";
+    coopLabel->UpdateText();
+}
+
+void PauseMenuPanel::CoopButton() {
+    if (!SessionData::FindInstance()->IsCoOp()) return LeaveTo(MainMenu::Panel::AddPlayer);
+    GameMaster::SetCoopActive(false, {}, false);
+    Continue(true);
 }
 
 void PauseMenuPanel::HighlightFirstButton() {

@@ -1,20 +1,24 @@
 #pragma once
 #include "ui/main_menu.h"
 
+class LocalizedTextLabel;
+
 // The menu of a paused game.
 class PauseMenuPanel : public Component, public MenuScreen {
 public:
     Ref<GridLayout> layoutGroup;
+    Ref<LocalizedTextLabel> coopLabel;
     std::vector<Ref<Button>> buttons;
     std::vector<MainMenu::Panel> screens; // where each button leads
     bool shouldAnimateLogo = true;        // when it is next shown
-    FIELDS(layoutGroup, screens)
+    FIELDS(layoutGroup, coopLabel, screens)
 
     void Continue(bool unPause);
     void OptionsButton() { LeaveTo(MainMenu::Panel::Options); }
     void ControlsButton() { LeaveTo(MainMenu::Panel::Controls); }
+    void CoopButton(); // somebody joins on this device, or leaves
     void QuitButton(); // without saving
-    OPERATIONS(Continue, OptionsButton, ControlsButton, QuitButton)
+    OPERATIONS(Continue, OptionsButton, ControlsButton, CoopButton, QuitButton)
 
     void HighlightFirstButton();
 

@@ -2,6 +2,7 @@
 #include "combat/damage_source.h"
 #include "common/direction.h"
 #include "engine/scenes/scene.h"
+#include "world/npc_type.h"
 
 // What is known of a room before it is loaded.
 struct LevelDescription {
@@ -10,6 +11,7 @@ struct LevelDescription {
 };
 
 class DamageableObjectEnemy;
+class SecretEntrance;
 class SyncedObject;
 
 // One room of the page.
@@ -17,10 +19,14 @@ struct Level {
     LevelDescription description;
     Vec2 gridPosition, gridSize{1, 1}; // in cells
     Ref<Scene> loadedScene;
-    DamageSource chosenBoss = DamageSource::NotSet;
+    DamageSource chosenBoss = DamageSource::NotSet, mainBoss = DamageSource::NotSet;
+    NPCType hasNPC = NPCType::None;
     bool isEditorStartingLevel = false; // the game was started in this room
-    bool isSecretLevel = false, isStoryLevel = false;
-    bool isDarkLevel = false;                                             // lit by lamps alone
+    bool isSecretLevel = false, isStoryLevel = false, isMainBossLevel = false;
+    Ref<SecretEntrance> secretEntrance;
+    CLASS_ENUM(EpilogueSetting, Vampire, Demon, Viking)
+    EpilogueSetting chosenEpilogueSetting = EpilogueSetting::Vampire;
+    bool isDarkLevel = false; // lit by lamps alone
     bool isSketchActive = false;                                          // drawn in pencil
     float lowestColliderYPosition = std::numeric_limits<float>::lowest(); // whoever is below it fell out of the room
     std::map<int, Ref<SyncedObject>> syncedObjectsByID;                   // what both devices know by the same number
@@ -30,6 +36,7 @@ struct Level {
     bool HasBoss() const { return chosenBoss != DamageSource::NotSet; }
     Vec2 getBorders() const; // which edges of the page it touches: -1, 0 or 1 on both axes
     void LevelStart() {}
+    void UpdateLevelColor() {}
     void CreateSpikes(); // what is drawn as spikes hurts
     void FindLowestCollider();
 };

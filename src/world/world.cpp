@@ -49,14 +49,15 @@ void World::PlacePlayerAtSpawnPoint() {
     }
 }
 
-Routine World::BeginRoomAnew(float seconds) {
-    co_await Seconds(seconds);
-    if (!currentLevel || !IsInRoom()) co_return;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
-        hero->Object().SetActive(true);
-        hero->ResetPlayer(false);
-    }
-    PlacePlayerAtSpawnPoint();
+void World::GoToNextWorld() {
+    levelTimer = 0;
+    Clean();
+    CreateNewWorld();
+    GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
+}
+
+void World::Clean() {
+    currentLevel = currentlyLoadedLevel = beforeSecretLevel = nullptr;
 }
 
 void World::CheckIsSketchbook() {

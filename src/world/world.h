@@ -15,7 +15,10 @@ public:
     int startingWorldIndex = 0;                  // where the run began
     Ref<WorldMap> worldMap;
     bool needToLoadLevels = false, canStartLoading = true, isDoneLoading = false; // the rooms of the page
-    int chaosMonsterWorld = -1;                                                   // where the chaos monster hides
+    bool isTutorial = false;                                                      // the page is the first lesson
+    bool autoSkipCutscene = false;                                                // the page turns by itself
+    std::shared_ptr<Level> beforeSecretLevel;          // while the heroes are in a secret room
+    int chaosMonsterWorld = -1;                        // where the chaos monster hides
     float levelTimer = 0;                              // seconds since the heroes came into the room
     bool isSketchbook = false;                         // the room is drawn in pencil
     static inline bool additiveElementsLoaded = false; // the scenes that all rooms of a page share
@@ -24,10 +27,12 @@ public:
     static Ref<World> FindInstance();
     static bool IsInRoom() { return Scenes::Active().name.find("Room") != std::string::npos; } // and not in a menu
 
-    void CreateNewWorld(); // so far the page is the room that is loaded next
-    void SetupLevel();     // the heroes come in
+    void GoToNextWorld();       // the page of worldIndex and worldSubIndex begins
+    void Clean();               // nothing of this page is kept
+    void ToggleSecretLevel() {} // into the page's secret room, and back
+    void CreateNewWorld();      // so far the page is the room that is loaded next
+    void SetupLevel();          // the heroes come in
     void PlacePlayerAtSpawnPoint();
-    Routine BeginRoomAnew(float seconds); // for heroes that died
     void CheckIsSketchbook();
     void DeactivateLoadedScene(); // a room that was loaded for later sleeps until the heroes come
 

@@ -98,19 +98,12 @@ TEST_F(HeroLifeTest, AFriendsHeroIsWhereTheOtherDeviceSays) {
     }
 }
 
-TEST_F(HeroLifeTest, SpikesHurtAndDeathLeadsBackToTheEntrance) {
+TEST_F(HeroLifeTest, SpikesHurt) {
     game.Start("W01_Room_11_00_01");
     game.Seconds(0.5f);
     hero = SessionData::FindInstance()->player;
-    const Vec3 start = hero->Position();
     const int health = hero->playerData.Health;
     Fall({5, -8});
-    ASSERT_TRUE(game.Until([&] { return hero->playerData.Health < health; }, 2));
-    hero->playerData.Health = 1;
-    ASSERT_TRUE(game.Until([&] { return hero->isDead; }, 3));
-    ASSERT_TRUE(game.Until([&] { return !hero->isDead; }, 3));
-    game.Seconds(0.3f);
-    EXPECT_LT((hero->Position() - start).Length(), 0.3f);
-    EXPECT_EQ(hero->playerData.Health, health);
+    EXPECT_TRUE(game.Until([&] { return hero->playerData.Health < health; }, 2));
 }
 }

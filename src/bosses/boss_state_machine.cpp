@@ -1,0 +1,2 @@
+#include "bosses/boss_state_machine.h"
+COMPONENT(BossStateMachine)

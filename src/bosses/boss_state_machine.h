@@ -1,0 +1,9 @@
+#pragma once
+#include "engine/objects/component.h"
+
+// What a boss does.
+class BossStateMachine : public Component {
+public:
+    Ref<SceneObject> bossUI; // with a BossUI
+    FIELDS(bossUI)
+};

@@ -1,0 +1,152 @@
+// Whose hands hold which device. Keyboard and mouse are the first hero's. As long as he is alone he may also use every
+// pad, whichever he takes up; a friend who joins gets the pad that he joined with.
+#include "combat/player_weapon_controller.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "core/session_data.h"
+#include "engine/log.h"
+#include "engine/physics/physics.h"
+#include "engine/render/particle_system.h"
+#include "engine/time.h"
+#include "hero/crosshair.h"
+#include "hero/head_rotation.h"
+#include "hero/platformer_2d_user_control.h"
+#include "hero/platformer_character_2d.h"
+
+namespace {
+constexpr float kRumbleFade = 3; // a second
+constexpr float kHalfWidth = 0.92f;
+constexpr Vec3 kBeside{2, 0};            // where a friend appears
+constexpr const char* kNobody = "Debug"; // part of the name of devices that play no hero
+
+using Hero = Ref<PlatformerCharacter2D>;
+
+InputPlayer* HandsOf(const Hero& hero) {
+    return hero && hero->controller ? hero->controller.Get() : nullptr;
+}
+
+// The controls on the screen act only for who has their map.
+void MoveTouchControls(InputPlayer& from, InputPlayer& to) {
+    for (const Ref<Controller>& touch : Input::Controllers(ControllerType::Custom)) {
+        const std::vector<ControlMap> maps = from.Maps(touch->type);
+        if (!from.Has(touch) || maps.empty()) continue;
+        to.Add(touch, true);
+        from.RemoveMap(touch->type, maps[0].id);
+        to.AddMap(maps[0], true);
+    }
+}
+
+void AddAllPads(InputPlayer& hands) {
+    for (const Ref<Controller>& pad : Input::Controllers(ControllerType::Joystick))
+        if (pad->name.find(kNobody) == std::string::npos) hands.Add(pad);
+}
+
+// Not in a wall: then in the same place, from where the two make room for each other.
+Vec3 FindPlaceBeside(const PlatformerCharacter2D& hero) {
+    const Vec2 middle = hero.playerCenter ? hero.playerCenter->Position() : hero.Position();
+    const bool isFree = !Physics::Ray(middle, {1, 0}, kBeside.x + kHalfWidth, kWalls).collider;
+    return hero.Position() + (isFree ? kBeside : Vec3());
+}
+
+void SetHasDesk(InputPlayer& hands, bool has) {
+    hands.SetHasKeyboard(has);
+    hands.SetHasMouse(has);
+}
+
+// Half a scene may be gone while it ends; rumble is not worth an error then.
+void GuardRumble(const std::function<void()>& step) {
+    try {
+        step();
+    } catch (const GameError& error) {
+        LogError("Rumble: ", error.what());
+    }
+}
+}
+
+void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
+    const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
+    // First, because on a client the hero in the second slot is played by the first pair of hands.
+    for (const Hero& hero : heroes) hero->AssignController();
+    InputPlayer* target = HandsOf(heroes.at(size_t(targetPlayerIndex)));
+    InputPlayer* other = HandsOf(heroes.at(size_t(1 - targetPlayerIndex)));
+    if (!target) return;
+    if (other) {
+        MoveTouchControls(*other, *target);
+        other->RemoveAllControllers();
+    }
+    SetHasDesk(*target, true);
+    AddAllPads(*target);
+}
+
+void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controller) {
+    const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
+    InputPlayer *first = HandsOf(heroes.at(0)), *second = HandsOf(heroes.at(1));
+    if (!first || !second) return;
+    second->RemoveAllControllers();
+    if (player2Controller && player2Controller->type == ControllerType::Custom) {
+        MoveTouchControls(*first, *second);
+    } else if (player2Controller) {
+        second->Add(player2Controller, true);
+    } else if (!Input::Controllers(ControllerType::Joystick).empty()) {
+        // Who came without a pad takes the keyboard, if that leaves the first one something to play with.
+        AddAllPads(*first);
+        SetHasDesk(*first, false);
+        SetHasDesk(*second, true);
+    }
+    if (player2Controller) GameOptions::FindInstance()->isUsingPad = false;
+}
+
+void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
+    SessionData& session = *SessionData::FindInstance();
+    const Hero second = session.players.at(1);
+    second->Object().SetActive(active);
+    for (auto* heroes : {&session.activePlayers, &session.alivePlayers}) {
+        std::erase(*heroes, second);
+        if (active) heroes->push_back(second);
+    }
+    if (active) {
+        second->Initialize();
+        second->LevelStart();
+        if (second->userControl) second->userControl->LevelStart();
+        second->playerWeaponController->LevelStart();
+        if (second->headRotation) second->headRotation->LevelStart();
+    }
+    if (second->crosshair) second->crosshair->Object().SetActive(active);
+    second->SetPosition(FindPlaceBeside(*session.players.at(0)));
+    if (second->fxPlayerDead) second->fxPlayerDead->Stop();
+    if (active && !online)
+        AssignPlayer2Controller(player2Controller);
+    else
+        AssignAllControllersToPlayer(online && !TorvexMultiplayer::IsHost() ? 1 : 0);
+    session.OverrideDefaultBodyLookWithCoopColored();
+}
+
+void GameMaster::RefreshKnownJoysticks() {
+    std::vector<Ref<Controller>> joysticks = Input::Controllers(ControllerType::Joystick);
+    if (knownJoysticks.size() != joysticks.size()) knownJoysticks = std::move(joysticks);
+}
+
+void GameMaster::FadeOutVibrations() {
+    GuardRumble([this] {
+        RefreshKnownJoysticks();
+        for (const Ref<Controller>& joystick : knownJoysticks) {
+            auto level = joystickVibrationValues.find(joystick->id);
+            if (level == joystickVibrationValues.end()) continue;
+            joystick->Rumble(level->second, level->second);
+            level->second = std::clamp(level->second - kRumbleFade * Time::UnscaledDelta(), 0.f, 1.f);
+        }
+    });
+}
+
+void GameMaster::ClearVibrations() {
+    GuardRumble([this] {
+        RefreshKnownJoysticks();
+        for (const Ref<Controller>& joystick : knownJoysticks) {
+            joystick->Rumble(0, 0);
+            joystickVibrationValues[joystick->id] = 0;
+        }
+        for (const Hero& hero : SessionData::FindInstance()->players)
+            if (hero->vibrationsManager) hero->vibrationsManager->Clear();
+    });
+}

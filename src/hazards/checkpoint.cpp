@@ -1,0 +1,2 @@
+#include "hazards/checkpoint.h"
+COMPONENT(Checkpoint)

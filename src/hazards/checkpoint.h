@@ -1,0 +1,9 @@
+#pragma once
+#include "engine/objects/component.h"
+
+// A place that the heroes have reached.
+class Checkpoint : public Component {
+public:
+    float cameraFov = 90; // degrees
+    FIELDS(cameraFov)
+};

@@ -1,0 +1,315 @@
+// What hurts a hero goes through here, and nowhere else: dodges and shields first, then armour, then health.
+#include "combat/combo_system.h"
+#include "common/object_pool.h"
+#include "coop/hero_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/build_version.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "core/time_manager.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/physics/body.h"
+#include "engine/random.h"
+#include "engine/render/particle_system.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/scenes/scene.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/super_power.h"
+#include "npcs/inventory.h"
+#include "npcs/inventory_item.h"
+#include "presentation/camera_shake.h"
+#include "presentation/create_debris_on_destroy.h"
+#include "presentation/gui_camera.h"
+#include "presentation/sound_trigger.h"
+#include "progression/challenge_component.h"
+#include "ui/hit_number.h"
+#include "ui/in_game_ui.h"
+#include "world/secret_entrance.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kBlow = 0.05f;                            // seconds: two hits within them count, a third doesn't
+constexpr float kTouched = 0.2f, kWounded = 0.8f;         // how strongly the pad rumbles
+constexpr float kSafePerLevel = 0.2f;                     // seconds without harm after a hit, for each skill level
+constexpr float kShake = 0.5f, kShakeTime = 0.32f;        // of the strength that the attacker asks for; seconds
+constexpr float kSlowness = 0.5f, kSlowTime = 0.15f;      // of the game when a hero is hit
+constexpr float kStandstill = 0.02f, kStandTime = 0.045f; // of the game before that, and for how many real seconds
+constexpr float kUpward = 0.2f;                           // of the push
+constexpr float kThrownOut = 0.2f, kThrownOutTime = 0.3f; // of a secret room
+constexpr float kNearlyDead = 10, kThirsty = 50;          // percent of health
+constexpr int kArmorLasts = 8, kArmorLastsPerLevel = 2;   // damage that a point of armour absorbs before it is gone
+constexpr int kLightLayer = 27;                           // what is on it isn't drawn but lights others
+constexpr float kFlash = 0.08f;                           // seconds
+constexpr Color kFlashColor{1, 0.35f, 0.4f, 1}, kYellow{1, 1, 0, 1};
+constexpr float kNumberSize = 0.6f;
+constexpr float kNumberAside = 0.75f, kArmorNumberAside = 1.5f; // the two numbers of one hit stand beside each other
+constexpr std::string_view kNumberGround = "Player_HitNumber_Bgr";
+
+// A hit ends these for whoever is hit, the last one also for the friend.
+constexpr std::string_view kWithoutHit[] = {"PageClearWithoutHit", "DeathChallengeWithoutHit", "GeneralCombo"};
+
+using Skill = GameData::PlayerParameterType;
+
+int LevelOf(Skill skill) {
+    return GameData::FindInstance()->GetPlayerParameter(skill).value;
+}
+
+std::shared_ptr<Level> Room() {
+    const Ref<World> world = World::FindInstance();
+    return world ? world->currentLevel : nullptr;
+}
+
+InGameUI* Hud() {
+    return GameMaster::gm && GameMaster::gm->inGameUi ? GameMaster::gm->inGameUi.Get() : nullptr;
+}
+
+bool IsOnline() {
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    return hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
+}
+
+bool IsForRecording() {
+    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
+    return build && (build->isTrailerBuild || build->isTrailerWithUIBuild);
+}
+
+// The blow is felt for a moment.
+Routine StandStill(Ref<TimeManager> time) {
+    time->miniPauseTimeModifier = kStandstill;
+    co_await RealSeconds(kStandTime);
+    time->miniPauseTimeModifier = 1;
+}
+
+int ArmorLeft(ItemInfo& item) {
+    const ItemInfo::Property *armor = item.GetProperty(Modifier::Armor),
+                             *wear = item.GetProperty(Modifier::ArmorDamage);
+    return armor ? int(armor->modifierValue) - (wear ? int(wear->modifierValue) : 0) : 0;
+}
+
+void FailChallenges(const PlatformerCharacter2D& hero, std::span<const std::string_view> names) {
+    for (const Ref<ChallengeComponent>& running : hero.GetComponents<ChallengeComponent>())
+        if (running->chosenChallenge && std::ranges::count(names, running->chosenChallenge->name))
+            running->ChallengeFailed();
+}
+}
+
+void PlatformerCharacter2D::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info) {
+    DamagePlayer(damage, velocity, info, 1, false, false);
+}
+
+// Chaos damage passes whatever only protects for a while.
+void PlatformerCharacter2D::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info, float cameraShakeValue,
+                                         bool isChaosDamage, bool isRemoteCall) {
+    if (isDead || !Object().IsActive()) return;
+    if (isLocalPlayer) {
+        if (!isInvulnerable && !DeveloperTools::isPlayerImmortal)
+            PlayerHitMessage::Send(*this, damage, info.source, isChaosDamage);
+        Vibrate(kTouched);
+    } else if (!isRemoteCall) {
+        return; // the other device knows whether it was hit
+    }
+    if (std::exchange(speedChallengeActive, false)) return; // lost, which is enough
+    const std::shared_ptr<Level> room = Room();
+    if (room && room->isSecretLevel) return ReturnFromSketchbook(kThrownOut, true);
+    if (IsSafeFrom(isChaosDamage)) return;
+
+    SessionData& session = *SessionData::FindInstance();
+    if (room && room->HasBoss()) {
+        playerHitOnBossLevel = true;
+        session.heroStats[StatsNames::FlawlessVictories] = 0;
+    }
+    if (comboSystem->comboChallengeActive) return comboSystem->ResetCombo();
+    if (info.source != DamageSource::NotSet) lastReceivedDamageInfo = info;
+    if (!isChaosDamage) damage = Round(std::max(1.f, GameMaster::gm->enemiesGlobalDamage * float(damage)));
+    if (isLocalPlayer) Vibrate(kWounded);
+    skillInvulnerabilityTime = float(LevelOf(Skill::TemporaryInvulnerability)) * kSafePerLevel;
+
+    const int loss = ReduceDamage(damage, isChaosDamage);
+    if (!isChaosDamage) PlayAudioHit();
+    lastHitNumberInstance = ShowNumber(hitNumber, hitNumberPoolIdx, Join(loss), kYellow, kNumberSize, true);
+    if ((*inventory)[Modifier::ArmorDamagePrevention] <= 0) {
+        armorDamageCounter += damage - loss;
+        ProcessArmorDamage();
+    }
+    ShakeScreen(cameraShakeValue);
+    if (comboSystem->actualCombo > 0) HeroStats::IncrementStat(StatsNames::ComboBreakDamage, 1);
+    comboSystem->ResetCombo();
+    FailChallenges(*this, kWithoutHit);
+    if (Ref<PlatformerCharacter2D> other = session.GetOtherAlivePlayer(*this))
+        FailChallenges(*other, std::span(kWithoutHit).first(1));
+    LoseHealth(loss);
+    if (!isChaosDamage) ShowHit(velocity);
+    if (TorvexMultiplayer::IsHost()) CheckIfIsDead(info);
+
+    const Ref<CreateDebrisOnDestroy> debris = GetComponent<CreateDebrisOnDestroy>();
+    if (debris) debris->lastHitDamage = damage;
+    if ((*inventory)[Modifier::TemporaryDamageReduction] > 0)
+        damageTimeReduction = (*inventory)[Modifier::TemporaryDamageReductionDuration];
+    if (!superPowers.empty() && superPowers[0] && superPowers[0]->availableUsages > 0) superPowers[0]->UpdateAnim();
+    if (debris && !isChaosDamage && !GameOptions::noBloodMode) debris->OnDamage();
+    if (isLocalPlayer) PlayerHealthMessage::Send(*this);
+}
+
+// Everything that can make a hit miss, in the order in which it is used up.
+bool PlatformerCharacter2D::IsSafeFrom(bool isChaosDamage) {
+    const Inventory& items = *inventory;
+    if (isInvulnerable) return true;
+    if (!isChaosDamage) {
+        if (invulnerabilityTime > kBlow || damageTimeAvoidance > 0) return true;
+        const float avoidance = items[Modifier::TemporaryDamageAvoidanceDuration];
+        if (avoidance > 0) damageTimeAvoidance = avoidance;
+    }
+    const int chance = Random(0, 100);
+    if (!isChaosDamage && items[Modifier::DamageEvasionChance] > float(chance)) return true;
+    invulnerabilityTime = std::max(invulnerabilityTime, 0.f) + kBlow;
+    if (comboShieldCounter >= 1) {
+        UseComboShield();
+        return true;
+    }
+    return !isChaosDamage && skillInvulnerabilityTime > 0;
+}
+
+void PlatformerCharacter2D::UseComboShield() {
+    if (nextShieldChargeParticles && cloudTextTransform) {
+        Ref<SceneObject> sparks =
+            Instantiate(Ref<SceneObject>(nextShieldChargeParticles->Object()), cloudTextTransform->Position());
+        sparks->SetParent(Object());
+    }
+    --comboShieldCounter;
+    ComboSystem::RefreshShieldIcons(playerIndex);
+}
+
+// What is left after armour is at least 1; dodging in the right moment may make it 0.
+int PlatformerCharacter2D::ReduceDamage(int damage, bool isChaosDamage) const {
+    const Inventory& items = *inventory;
+    int loss = std::max(1, damage - (isChaosDamage ? 0 : items.GetArmor()));
+    if (isChaosDamage) return loss;
+    const std::pair<Modifier, bool> reductions[] = {
+        {Modifier::TemporaryDamageReduction, damageTimeReduction > 0},
+        {Modifier::DamageReduction, true},
+        {Modifier::AirDashDamageReduction, isDashing && !isOnGround},
+        {Modifier::StompDamageReduction, isStomping},
+    };
+    for (auto [modifier, counts] : reductions)
+        if (counts && items[modifier] > 0) loss = Round(float(loss) * (1 - items[modifier] / 100));
+    return loss;
+}
+
+void PlatformerCharacter2D::LoseHealth(int loss) {
+    SessionData& session = *SessionData::FindInstance();
+    auto showBar = [this] {
+        if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
+    };
+    playerData.Health -= loss;
+    showBar();
+    if (session.GetHealthPercent(*this) < kNearlyDead)
+        GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = true;
+    if (session.GetHealthPercent(*this) >= kThirsty || (*inventory)[Modifier::HealthDropBottle] <= 0) return;
+    const int bottle = session.heroStats[StatsNames::HealthDropBottleVolume];
+    playerData.Health = std::min(playerData.Health + bottle, playerData.MaxHealth);
+    showBar();
+}
+
+void PlatformerCharacter2D::ShakeScreen(float strength) {
+    if (SessionData::FindInstance()->alivePlayers.size() > 1 || IsForRecording()) return;
+    if (isLocalPlayer && !cameraShake)
+        if (Ref<SceneObject> camera = FindWithTag("MainCamera")) cameraShake = camera->GetComponent<CameraShake>();
+    Shake(strength * kShake, kShakeTime);
+    if (InGameUI* hud = Hud()) hud->GuiShake(strength);
+}
+
+void PlatformerCharacter2D::ShowHit(Vec2 push) {
+    if (isLocalPlayer && guiCamera && !IsForRecording()) guiCamera->BloodOnCamera(*this);
+    if (headAnimator) headAnimator->SetTrigger("Hit");
+    anim->SetInt("HitType", Random(1, 3));
+    anim->SetTrigger("Hit");
+    externalHitVelocity = isStomping ? Vec2() : Vec2(push.x, kUpward * push.y);
+    thisRigidbody->velocity = {externalHitVelocity.x, thisRigidbody->velocity.y + externalHitVelocity.y};
+    timeSinceWasHit = 0;
+    StartRoutine(HitFlash(kFlashColor));
+    if (IsOnline() || IsForRecording()) return; // two devices must keep the same time
+    timeManager->SetDamageTime(kSlowness, kSlowTime);
+    timeManager->StartRoutine(StandStill(timeManager));
+}
+
+void PlatformerCharacter2D::ProcessArmorDamage() {
+    const int lasts = LevelOf(Skill::ArmorDurability) * kArmorLastsPerLevel + kArmorLasts;
+    const int due = armorDamageCounter / lasts;
+    int worn = 0;
+    for (; worn < due; ++worn) {
+        std::vector<Ref<ItemInfo>> whole;
+        for (const Ref<InventoryItem>& item : inventory->inventoryItems) {
+            const Ref<ItemInfo> info = item ? item->GetComponent<ItemInfo>() : nullptr;
+            if (!info)
+                LogError("An item of the inventory has no data");
+            else if (ArmorLeft(*info) > 0)
+                whole.push_back(info);
+        }
+        if (whole.empty()) {
+            armorDamageCounter = 0;
+            break;
+        }
+        ItemInfo& item = *RandomOf(whole);
+        if (!item.GetProperty(Modifier::ArmorDamage)) item.properties.push_back({Modifier::ArmorDamage, 0});
+        ++item.GetProperty(Modifier::ArmorDamage)->modifierValue;
+    }
+    if (worn == 0) return;
+    armorDamageCounter = std::max(0, armorDamageCounter - worn * lasts);
+    if (const Ref<Animator> icon = ArmorIcon())
+        icon->SetTrigger("Update");
+    else
+        LogError("!GameMaster.gm.inGameUi.armorShield[playerIndex]");
+    inventory->RecalculateModifiers();
+    ShowArmorNumber(worn);
+}
+
+void PlatformerCharacter2D::ShowArmorNumber(int worn) {
+    if (!GameOptions::FindInstance()->toogleHitNumber) return;
+    const Ref<SceneObject> number =
+        ShowNumber(armorHitNumber, armorHitNumberPoolIdx, Join("-", worn), kYellow, kNumberSize, true);
+    if (!number) return LogError("!armorHitNumberInstance");
+    if (!lastHitNumberInstance) return;
+    // Side by side, and up together.
+    lastHitNumberInstance->SetPosition(lastHitNumberInstance->Position() + Vec3(kNumberAside, 0));
+    number->SetPosition(lastHitNumberInstance->Position() - Vec3(kArmorNumberAside, 0));
+    for (const Ref<SceneObject>& one : {lastHitNumberInstance, number}) one->GetComponent<HitNumber>()->Enabled();
+    number->GetComponent<HitNumber>()->way = lastHitNumberInstance->GetComponent<HitNumber>()->way;
+}
+
+Ref<Animator> PlatformerCharacter2D::ArmorIcon() const {
+    const InGameUI* hud = Hud();
+    if (!hud || playerIndex >= ssize(hud->armorShield) || !hud->armorShield[size_t(playerIndex)]) return {};
+    return hud->armorShield[size_t(playerIndex)]->GetComponent<Animator>();
+}
+
+// None when the player doesn't want numbers.
+Ref<SceneObject> PlatformerCharacter2D::ShowNumber(const Ref<SceneObject>& kind, int& poolIdx, const std::string& text,
+                                                   Color color, float size, bool hasGround) const {
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    if (!kind || !pool || !GameOptions::FindInstance()->toogleHitNumber) return {};
+    const Ref<SceneObject>& place = hitNumberPoint ? hitNumberPoint : playerCenter;
+    const Ref<SceneObject> shown = pool->GetFromPoolRepositioned(kind, place->Position(), Rotation(0), poolIdx);
+    if (!shown) return {};
+    HitNumber& number = *shown->GetComponent<HitNumber>();
+    number.txt = text;
+    number.color = color;
+    number.size = size;
+    number.UpdateTxt();
+    if (Ref<SceneObject> ground = shown->FindChild(kNumberGround)) ground->SetActive(hasGround);
+    return shown;
+}
+
+Routine PlatformerCharacter2D::HitFlash(Color flashColor) {
+    ColorFigure(flashColor);
+    co_await Seconds(kFlash);
+    ColorFigure({});
+    ApplyColorCustomization(*GameData::FindInstance());
+}
+
+void PlatformerCharacter2D::ColorFigure(Color color) {
+    if (!genderRootTransform) return;
+    for (const Ref<SpriteRenderer>& part : genderRootTransform->GetComponentsInChildren<SpriteRenderer>(true))
+        if (part->Object().layer != kLightLayer) part->color = color;
+}

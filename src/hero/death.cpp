@@ -1,0 +1,200 @@
+// What happens when a hero has no health left: something saves it, or it dies.
+#include "common/gameplay_tools.h"
+#include "coop/hero_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/build_version.h"
+#include "core/game_master.h"
+#include "core/time_manager.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/render/particle_system.h"
+#include "hero/crosshair.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/death_resurrection_ui.h"
+#include "npcs/death_ui.h"
+#include "npcs/inventory.h"
+#include "npcs/inventory_item.h"
+#include "presentation/create_debris_on_destroy.h"
+#include "presentation/sound_trigger.h"
+#include "progression/challenge_component.h"
+#include "ui/in_game_ui.h"
+#include "ui/localized_text_label.h"
+#include "ui/ui_root.h"
+#include "world/secret_entrance.h"
+#include "world/world.h"
+
+namespace {
+constexpr int kLeastRevived = 20, kMostRevived = 40; // percent of health with which an item brings the hero back
+constexpr float kSafeAfterwards = 1;                 // seconds
+constexpr int kEpilogue = 3;                         // the world in which Death offers no challenge
+constexpr int kComments = 3;
+constexpr float kLeavesSecret = 0.3f; // seconds of slow motion
+constexpr float kSlowest = 0.2f;      // slower than this it is already
+
+InGameUI* Hud() {
+    return GameMaster::gm && GameMaster::gm->inGameUi ? GameMaster::gm->inGameUi.Get() : nullptr;
+}
+
+std::shared_ptr<Level> Room() {
+    const Ref<World> world = World::FindInstance();
+    return world ? world->currentLevel : nullptr;
+}
+
+// Whoever rules the room has won, whatever struck last.
+DamageSource FindWinner(DamageSource killer) {
+    const std::shared_ptr<Level> room = Room();
+    if (!room) return killer;
+    if (room->hasNPC == NPCType::ChaosPackageMonster) killer = DamageSource::W00ChaosMonster;
+    if (room->HasBoss()) killer = room->chosenBoss;
+    if (room->isMainBossLevel) killer = room->mainBoss;
+    return killer;
+}
+}
+
+void PlatformerCharacter2D::CheckIfIsDead(const DamageInfo& info) {
+    if (playerData.Health > 0) return;
+    for (const Ref<Animator>& overlay : {dashAnimator, stompAnimator})
+        if (overlay) overlay->SetBool("Visible", false);
+    if (anim) anim->SetBool("Stomp", false);
+    if (!GameData::FindInstance()->continuingLastGame) additionalStackedMaxHP = additionalReducedMaxHP = 0;
+    if (crosshair) crosshair->Object().SetActive(false);
+
+    if (TryToSave(info))
+        GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = false;
+    else
+        PlatformerCharacterKillPlayer(info);
+    if (!TorvexMultiplayer::IsHost()) return;
+    PlayerStateMessage::Send(*this);
+    PlayerDiedMessage::Send(*this);
+}
+
+// By the first of these that the hero has. Windows decide later what becomes of it.
+bool PlatformerCharacter2D::TryToSave(const DamageInfo& info) {
+    const Inventory& items = *inventory;
+    const Ref<DeathResurrectionUI> window = UIRoot::Get() ? UIRoot::Get()->DeathResurrectionUI() : nullptr;
+    const int bestCombo = SessionData::FindInstance()->heroStats[StatsNames::MaxCombo];
+    if (window && items[Modifier::ResurrectionChance] > 0) {
+        window->SetDisplayedItemAndEnable(items.GetItemByProperty(Modifier::ResurrectionChance), *this);
+        return true;
+    }
+    if (window && bestCombo > 0 && items[Modifier::ComboResurrection] > 0) {
+        window->SetDisplayedItemAndEnable(items.GetItemByProperty(Modifier::ComboResurrection), *this, bestCombo);
+        return true;
+    }
+    if (items[Modifier::ResurrectionChanceWithItems] > float(Random(0, 100))) {
+        ReviveByItem();
+        return true;
+    }
+    if (items[Modifier::ResurrectionDeathAnkh] <= 0) return false;
+    const Ref<SceneObject> ankh = items.GetItemByProperty(Modifier::ResurrectionDeathAnkh);
+    const Ref<World> world = World::FindInstance();
+    if (world && world->worldIndex >= kEpilogue) {
+        if (window) window->SetDisplayedItemAndEnable(ankh, *this);
+        return bool(window);
+    }
+    const Ref<DeathUI> challenge = UIRoot::Get() ? UIRoot::Get()->GetComponentInChildren<DeathUI>(true) : nullptr;
+    if (!challenge) return false;
+    inventory->Remove(ankh);
+    GameMaster::gm->Pause(UIRoot::Get()->Object());
+    challenge->Open(*this, info);
+    return true;
+}
+
+void PlatformerCharacter2D::ReviveByItem() {
+    if (InGameUI* hud = Hud()) hud->UseItem();
+    if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
+    inventory->Remove(inventory->GetItemByProperty(Modifier::ResurrectionChanceWithItems));
+    playerData.Health = playerData.MaxHealth * Random(kLeastRevived, kMostRevived) / 100;
+    if (crosshair) crosshair->Object().SetActive(true);
+    if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
+    if (isLocalPlayer) PlayerStateMessage::Send(*this);
+}
+
+void PlatformerCharacter2D::PlatformerCharacterKillPlayer(const DamageInfo& info) {
+    DisplayPlayerComment(deadCommentsList);
+    if (Ref<Animator> icon = ArmorIcon()) icon->SetBool("Visible", false);
+    killer = info;
+    if (Ref<CreateDebrisOnDestroy> debris = GetComponent<CreateDebrisOnDestroy>()) {
+        debris->CreateDebris(2 * debris->bloodDebrisCount, 2);
+        debris->CreateDebris(debris->bloodDebrisCount, 1);
+    }
+    killer.source = FindWinner(killer.source);
+    HeroStats::IncrementLossStat(killer.source);
+    if (SessionData::FindInstance()->alivePlayers.size() <= 1) {
+        using Story = GameData::StoryVariant;
+        Story& story = GameData::FindInstance()->lastStoryVariantIdx;
+        if (killer.source == DamageSource::W04FinalBoss && TorvexMultiplayer::IsHost() &&
+            story <= Story::EpilogueEntered)
+            story = Story::EpilogueMainBossFightLost;
+        GameplayTools::CheckEpilogueDeaths();
+    }
+    for (const Ref<ChallengeComponent>& running : GetComponentsInChildren<ChallengeComponent>(true)) {
+        const bool isDeaths = running->chosenChallenge && running->chosenChallenge->npcType == NPCType::Death;
+        if (!isDeaths) running->ChallengeFailed();
+        if (running) running->Remove();
+    }
+    GameMaster::gm->KillPlayer(*this);
+}
+
+void PlatformerCharacter2D::ResurrectPlayer(int healthPoints, bool fullHp, bool) {
+    if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
+    inventory->RecalculateModifiers();
+    playerData.Health = fullHp ? playerData.MaxHealth : healthPoints;
+    if (crosshair) crosshair->Object().SetActive(true);
+    StartRoutine(TemporaryInvulnerability());
+    if (!Hud()) return;
+    GameMaster::gm->UpdatePlayerHealthBarValue(*this);
+    if (isLocalPlayer) PlayerStateMessage::Send(*this);
+}
+
+Routine PlatformerCharacter2D::TemporaryInvulnerability() {
+    isInvulnerable = true;
+    co_await Seconds(kSafeAfterwards);
+    isInvulnerable = false;
+}
+
+void PlatformerCharacter2D::DisplayPlayerComment(const std::vector<std::string>& comments) {
+    const int chosen = Random(0, kComments);
+    if (chosen < ssize(comments) && cloudTextTransform)
+        comicCloud = GameplayTools::DisplayComicCloud(comments[size_t(chosen)], cloudTextTransform, true);
+}
+
+void PlatformerCharacter2D::PlayAudioHit() {
+    const bool isFemale = GetMPAdjustedChosenGender() == 1;
+    for (const Ref<SoundTrigger>& sound : {isFemale ? soundFemaleHit : soundHit, soundHitBoth})
+        if (sound) sound->Play(Object());
+}
+
+void PlatformerCharacter2D::PlayAudioDeath() {
+    const Ref<SoundTrigger>& sound = GetMPAdjustedChosenGender() == 1 ? soundFemaleDie : soundDie;
+    if (sound) sound->Play(Object());
+}
+
+void PlatformerCharacter2D::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
+    const std::shared_ptr<Level> room = Room();
+    if (!room || !room->isSecretLevel) return;
+    SessionData& session = *SessionData::FindInstance();
+    if (damageTaken && session.alivePlayers.size() > 1)
+        return session.SetCoopPlayerTemporarilyActive(playerIndex, false); // the friend goes on
+    if (timeManager && timeManager->damageTimeModifier != kSlowest)
+        timeManager->SetDamageTime(slowdownFactor, kLeavesSecret);
+    if (!damageTaken) HeroStats::IncrementStat(StatsNames::SecretsCompleted, 1);
+    World& world = *World::FindInstance();
+    const Ref<SecretEntrance> way = world.beforeSecretLevel ? world.beforeSecretLevel->secretEntrance : nullptr;
+    if (way)
+        world.StartRoutine(way->FadeOutAndToggleSecret());
+    else
+        world.ToggleSecretLevel();
+}
+
+Routine PlatformerCharacter2D::ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign,
+                                                bool maxhp) {
+    constexpr float kDelay = 0.35f, kGoldSize = 0.8f, kSize = 1.2f;
+    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
+    if (build && build->isTrailerBuild) co_return;
+    if (delayed) co_await Seconds(kDelay);
+    std::string text = Join(sign ? "+" : "-", amount);
+    if (maxhp && !isGold) text += LocalizedText("PickupText.MAXHP");
+    ShowNumber(hitNumber, hitNumberPoolIdx, text, color, isGold ? kGoldSize : kSize, false);
+}

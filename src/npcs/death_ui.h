@@ -1,0 +1,16 @@
+#pragma once
+#include "combat/damage_info.h"
+#include "core/game_data.h"
+
+// Death offers a hero without health one of his challenges: who wins it lives on.
+class DeathUI : public Component {
+public:
+    Ref<PlatformerCharacter2D> player;
+    std::vector<GameData::ChallengeType> relatedChallenges;
+    int chosenIdx = 0;
+    DamageInfo lastDamageInfo; // what struck the hero down
+    FIELDS(relatedChallenges)
+
+    void Open(const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info);
+    void ChooseChallenge(int index) { chosenIdx = index; }
+};

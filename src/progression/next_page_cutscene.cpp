@@ -1,0 +1,2 @@
+#include "progression/next_page_cutscene.h"
+COMPONENT(NextPageCutscene)

@@ -1,0 +1,29 @@
+#include "progression/text_cloud.h"
+
+#include "engine/render/camera.h"
+#include "engine/time.h"
+#include "engine/ui/text.h"
+#include "ui/localized_text_label.h"
+
+namespace {
+constexpr float kMargin = 0.6f;
+}
+
+void TextCloud::DisplayText(const std::string& texttoDisplay) {
+    text->text = LocalizedText("TextCloud." + texttoDisplay);
+}
+
+// Whoever dies at the edge of the picture is heard, too.
+void TextCloud::LateUpdate() {
+    const Ref<Camera> camera = Camera::Main();
+    if (!camera) return;
+    const float left = text->Position().x - text->GetRect().Size().x / 2 - kMargin;
+    const float seen = camera->ViewportToWorld({0, 0.5f}).x;
+    if (left < seen) SetPosition(Position() + Vec3(seen - left, 0));
+}
+
+void TextCloud::Update() {
+    if (autoDestroy) activeTime -= Time::Delta();
+    if (activeTime <= 0) Destroy(Object());
+}
+COMPONENT(TextCloud)

@@ -1,0 +1,2 @@
+#include "ui/boss_ui.h"
+COMPONENT(BossUI)

@@ -1,0 +1,2 @@
+#include "world/choose_epilogue_setting_variant.h"
+COMPONENT(ChooseEpilogueSettingVariant)

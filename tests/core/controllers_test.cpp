@@ -1,0 +1,84 @@
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "engine/input/scripted_input.h"
+#include "game_bench.h"
+#include "hero/platformer_character_2d.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+class ControllersTest : public testing::Test {
+protected:
+    GameBench game;
+    ScriptedPad left{"Left pad"}, right{"Right pad"};
+    Ref<SessionData> session;
+
+    void SetUp() override {
+        game.Start("W01_Room_11_00_01");
+        game.Seconds(0.5f);
+        session = SessionData::FindInstance();
+    }
+    static Ref<Controller> Pad(size_t number) { return Input::Controllers(ControllerType::Joystick).at(number); }
+    // What is in both players' hands: k for the keyboard, m for the mouse, t for the screen, then the pads' numbers.
+    static std::string InHands() {
+        std::string text;
+        for (int player : {0, 1}) {
+            const InputPlayer& hands = Input::Player(player);
+            if (player == 1) text += '|';
+            if (hands.HasKeyboard()) text += 'k';
+            if (hands.HasMouse()) text += 'm';
+            if (hands.Has(ControllerType::Custom)) text += 't';
+            for (size_t i : {0u, 1u})
+                if (hands.Has(Pad(i))) text += char('0' + i);
+        }
+        return text;
+    }
+};
+
+TEST_F(ControllersTest, ThePadOfWhoJoinsIsTheirsUntilTheyLeave) {
+    GameMaster::AssignAllControllersToPlayer(0);
+    EXPECT_EQ(InHands(), "kmt01|");
+    GameMaster::SetCoopActive(true, Pad(1), false);
+    EXPECT_EQ(InHands(), "kmt0|1");
+    GameMaster::SetCoopActive(false, {}, false);
+    EXPECT_EQ(InHands(), "kmt01|");
+    GameMaster::SetCoopActive(true, {}, false); // came to the keyboard
+    EXPECT_EQ(InHands(), "t01|km");
+    GameMaster::SetCoopActive(true, Input::TouchControls(), false);
+    EXPECT_EQ(InHands(), "01|t");
+    GameMaster::AssignAllControllersToPlayer(0);
+    EXPECT_EQ(InHands(), "kmt01|");
+    EXPECT_FALSE(Input::Player(0).Maps(ControllerType::Custom).empty());
+}
+
+TEST_F(ControllersTest, EachMovesTheirOwnHero) {
+    GameMaster::SetCoopActive(true, Pad(1), false);
+    game.Seconds(0.5f);
+    const float first = session->players[0]->Position().x, second = session->players[1]->Position().x;
+    right.Set("Left Stick X", 1);
+    game.Seconds(0.4f);
+    right.Set("Left Stick X", 0);
+    EXPECT_NEAR(session->players[0]->Position().x, first, 0.5f);
+    EXPECT_GT(session->players[1]->Position().x, second + 2);
+    game.Seconds(0.3f);
+    Hands::SetKey(Key::D, true);
+    game.Seconds(0.2f);
+    Hands::SetKey(Key::D, false);
+    EXPECT_GT(session->players[0]->Position().x, first + 1);
+}
+
+TEST_F(ControllersTest, FriendsComeAndGo) {
+    for (int i = 0; i < 2; ++i) {
+        GameMaster::SetCoopActive(true, Pad(1), false);
+        game.Seconds(0.5f);
+        EXPECT_TRUE(session->players[1]->Object().IsActive());
+        EXPECT_EQ(session->activePlayers.size(), 2u);
+        EXPECT_LT((session->players[1]->Position() - session->players[0]->Position()).Length(), 6);
+        GameMaster::SetCoopActive(false, {}, false);
+        game.Seconds(0.3f);
+        EXPECT_FALSE(session->players[1]->Object().IsActive());
+        EXPECT_EQ(session->activePlayers.size(), 1u);
+        EXPECT_EQ(session->alivePlayers.size(), 1u);
+    }
+}
+}

@@ -1,0 +1,115 @@
+#include "common/gameplay_tools.h"
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "engine/input/scripted_input.h"
+#include "engine/physics/body.h"
+#include "engine/time.h"
+#include "game_bench.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/game_over_panel.h"
+#include "ui/main_menu.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+class GameOverTest : public testing::Test {
+protected:
+    GameBench game;
+    Ref<SessionData> session;
+
+    void SetUp() override {
+        game.Start("W01_Room_11_00_01");
+        game.Seconds(0.5f);
+        session = SessionData::FindInstance();
+    }
+    static void Kill(PlatformerCharacter2D& hero) {
+        hero.invulnerabilityTime = 0;
+        hero.DamagePlayer(10000, {}, {});
+    }
+    static bool IsPanelOpen() { return UIRoot::Get()->GameOverPanel()->IsActiveAndEnabled(); }
+    static size_t CountKept() { return Scenes::Kept().Roots().size(); }
+};
+
+TEST_F(GameOverTest, OneHeroDiesAndPlaysAgainWithinTwoSeconds) {
+    PlatformerCharacter2D& hero = *session->player;
+    hero.facingRight = true;
+    const int deaths = GameData::FindInstance()->heroStats.GetDeaths();
+    Kill(hero);
+    EXPECT_TRUE(hero.isDead);
+    EXPECT_EQ(hero.thisRigidbody->velocity, Vec2(-8, 15));
+    EXPECT_EQ(session->alivePlayers.size(), 1u);
+    EXPECT_EQ(GameData::FindInstance()->heroStats.GetDeaths(), deaths + 1);
+    EXPECT_FALSE(IsPanelOpen());
+    ASSERT_TRUE(game.Until(IsPanelOpen, 4));
+    EXPECT_EQ(Time::Scale(), 0);
+    EXPECT_EQ(GameMaster::gm->GetGameState(), GameMaster::GameState::GameOver);
+
+    game.Seconds(0.5f);
+    game.Press("Submit");
+    ASSERT_TRUE(game.Until(
+        [&] { return GameMaster::gm->GetGameState() == GameMaster::GameState::Gameplay && hero.isInControl; }, 2));
+    EXPECT_FALSE(hero.isDead);
+    EXPECT_EQ(hero.playerData.Health, hero.playerData.MaxHealth);
+    EXPECT_EQ(Time::Scale(), 1);
+    game.Seconds(0.5f);
+    const float x = hero.Position().x;
+    game.Hold("Horizontal");
+    game.Seconds(0.3f);
+    EXPECT_GT(hero.Position().x, x + 1);
+}
+
+TEST_F(GameOverTest, TheRunGoesOnUntilBothAreDead) {
+    ScriptedPad pad;
+    game.Frames(1);
+    GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
+    game.Seconds(0.5f);
+    Kill(*session->players[0]);
+    EXPECT_EQ(session->alivePlayers, std::vector{session->players[1]});
+    game.Seconds(5);
+    EXPECT_FALSE(IsPanelOpen());
+    EXPECT_EQ(Time::Scale(), 1);
+    Kill(*session->players[1]);
+    EXPECT_EQ(session->alivePlayers, std::vector{session->players[1]});
+    EXPECT_TRUE(game.Until(IsPanelOpen, 5));
+}
+
+TEST_F(GameOverTest, NoBlowLeavesTheRunInTheTitle) {
+    Kill(*session->player);
+    game.Seconds(0.3f);
+    GameplayTools::QuitGameAndGotoMenu(false, true);
+    game.Seconds(5);
+    EXPECT_FALSE(IsPanelOpen());
+    EXPECT_EQ(Scenes::Active().name, "MainMenu");
+    EXPECT_EQ(Time::Scale(), 1);
+}
+
+TEST_F(GameOverTest, NothingIsLeftOfRunsThatEnded) {
+    size_t kept = 0;
+    for (int run = 0; run < 3; ++run) {
+        GameplayTools::CleanGame();
+        GameplayTools::RestartGameCutScene(0, true);
+        game.Seconds(1);
+        GameplayTools::QuitGameAndGotoMenu(false, true);
+        game.Seconds(1);
+        EXPECT_EQ(GameMaster::gm->GetGameState(), GameMaster::GameState::MainMenu);
+        if (run == 0) kept = CountKept();
+        EXPECT_EQ(CountKept(), kept);
+    }
+}
+
+TEST_F(GameOverTest, EverythingCanBeMadeAnew) {
+    size_t kept = 0;
+    for (int i = 0; i < 2; ++i) {
+        const Ref<SceneObject> former = GameMaster::gm->Object();
+        GameData::DestroyEverythingAndLoadMainMenu();
+        ASSERT_TRUE(game.Until([&] { return GameMaster::gm && !former && UIRoot::Get(); }, 20));
+        game.Seconds(1);
+        if (i == 0) kept = CountKept();
+        EXPECT_EQ(CountKept(), kept);
+        EXPECT_EQ(GameMaster::gm->GetGameState(), GameMaster::GameState::MainMenu);
+        EXPECT_EQ(FindAll<PlatformerCharacter2D>(Inactive::Include).size(), 2u);
+    }
+}
+}
