@@ -60,10 +60,10 @@ class RestoreToInitialPathPosition : public Component {
 public:
     void Start() override { followPath = GetComponent<FollowPath>(); }
     void Enabled() override {
-        if (!followPath || !followPath->currentPoint) return;
+        if (!followPath || !followPath->_currentPoint) return;
         SetPosition(followPath->StartPoint);
-        followPath->currentPoint = followPath->Path->GetPathEnumerator();
-        followPath->currentPoint->MoveNext();
+        *followPath->_currentPoint = followPath->Path->GetPathEnumerator();
+        followPath->_currentPoint->MoveNext();
     }
 
 private:

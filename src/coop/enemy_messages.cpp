@@ -1,5 +1,22 @@
 #include "coop/enemy_messages.h"
 
+#include "coop/torvex_multiplayer.h"
+#include "hazards/fire_cannon_01.h"
+#include "world/persistent_object.h"
+
+void MachineSyncMessage::Send(const PersistentObject& persistentObject) {
+    SendValues(persistentObject.SceneUniqueObjectID, persistentObject.Position());
+}
+
+void MachineSyncMessage::Process() {
+    constexpr float kJustShot = 0.2f; // seconds
+    const Ref<PersistentObject> machine = TorvexMultiplayer::GetPersistentObjectFromID(persistentObjectID);
+    if (!machine || !std::isfinite(position.x) || !std::isfinite(position.y)) return;
+    if (const auto cannon = machine->GetComponent<FireCannon_01>(); cannon && cannon->currentTime > kJustShot)
+        cannon->currentTime = 0;
+    machine->SetPosition(position);
+}
+
 MESSAGE(ObjectPositionMessage, 1)
 MESSAGE(EnemyKilledMessage, 5)
 MESSAGE(SpiderJumpMessage, 36)

@@ -1,6 +1,8 @@
 #pragma once
 #include "coop/multiplayer_message.h"
 
+class PersistentObject;
+
 // What enemies, bosses and machines do on the host, for their doubles on the client. They are named by the numbers that
 // the host gave them.
 
@@ -112,6 +114,8 @@ struct MachineSyncMessage : Message<MachineSyncMessage> {
     int persistentObjectID = 0;
     Vec2 position;
     FIELDS(persistentObjectID, position)
+    static void Send(const PersistentObject& persistentObject);
+    void Process() override;
 };
 struct TankPathSyncMessage : Message<TankPathSyncMessage> {};
 struct DoorsEnemyExitMessage : Message<DoorsEnemyExitMessage> {

@@ -9,6 +9,7 @@
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "world/persistent_object.h"
 #include "world/world.h"
 
 namespace {
@@ -48,6 +49,18 @@ void TorvexMultiplayer::UpdateSyncedObject(SyncedObject& syncedObject, int newOb
     syncedObject.objectID = newObjectID;
     if (Ref<World> world = World::FindInstance(); world && world->currentLevel)
         world->currentLevel->syncedObjectsByID[newObjectID] = syncedObject;
+}
+
+void TorvexMultiplayer::UpdatePersistentObject(PersistentObject& persistentObject) {
+    if (Ref<World> world = World::FindInstance(); world && world->currentLevel)
+        world->currentLevel->persistentObjects[persistentObject.SceneUniqueObjectID] = persistentObject;
+}
+Ref<PersistentObject> TorvexMultiplayer::GetPersistentObjectFromID(int persistentObjectID) {
+    const Ref<World> world = World::FindInstance();
+    if (!world || !world->currentLevel) return {};
+    const auto& known = world->currentLevel->persistentObjects;
+    const auto found = known.find(persistentObjectID);
+    return found == known.end() ? nullptr : found->second;
 }
 
 bool TorvexMultiplayer::IsPlayerNameInvalid(const PlatformerCharacter2D& player) {

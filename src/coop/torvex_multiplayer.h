@@ -5,6 +5,7 @@
 
 #include <deque>
 
+class PersistentObject;
 class SyncedObject;
 class MultiplayerLobby;
 class NetworkService;
@@ -98,10 +99,12 @@ public:
     static bool IsPlayerNameInvalid(const PlatformerCharacter2D& player);
     // Gives it that number, also in the list of the room that is played.
     static void UpdateSyncedObject(SyncedObject& syncedObject, int newObjectID);
+    static void UpdatePersistentObject(PersistentObject& persistentObject);         // from now on it has that number
+    static Ref<PersistentObject> GetPersistentObjectFromID(int persistentObjectID); // in the room that is played
     bool TemporarilyBlockInOnlineCoOp() const { return multiplayerMode != MultiplayerMode::Local; }
 
     void UpdateLobbyStatus() {} // lets others see how far an open room is
-    void EndCurrentSession(); // also of the heroes' items
+    void EndCurrentSession();   // also of the heroes' items
     void DisconnectPlayer(int playerIndex, bool showDisconnectedNotification);
     void ConnectionLost();
     void ClearSessionState();

@@ -1,27 +1,130 @@
 #include "enemies/follow_path.h"
 
+#include "common/object_pool.h"
+#include "common/search.h"
+#include "coop/enemy_messages.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
+#include "engine/animation/animator.h"
 #include "engine/time.h"
+#include "hazards/moving_platform.h"
+#include "presentation/sound_trigger.h"
+#include "world/choose_variant.h"
+#include "world/persistent_object.h"
+
+namespace {
+constexpr float kEasiest = 0.7f;  // of the speed
+constexpr float kTurnsWithin = 4; // units from a point
+constexpr float kTurnsBy = 300;   // degrees a second
+constexpr int kOneWay = 1;        // as moveType
+}
 
 void FollowPath::Start() {
-    if (!Path) return;
-    currentPoint = Path->GetPathEnumerator();
-    if (!currentPoint->MoveNext()) return currentPoint.reset();
-    StartPoint = currentPoint->Current()->Position();
-    SetPosition(StartPoint);
+    if (!Path || replaced) return;
+    _currentPoint = std::make_shared<PathDefinition::Enumerator>(Path->GetPathEnumerator());
+    _currentPoint->MoveNext();
+    if (!CurrentPoint()) return;
+    StartPoint = CurrentPoint()->Position();
+    if (hasInitialPosition)
+        _currentPoint->MoveNext();
+    else
+        SetPosition(StartPoint);
+    moveType = Path->GetMoveType();
+    AdaptSpeedToRoom();
+    if (reverse) _currentPoint->MoveNext();
+    if (onTargetParticles) ObjectPool::Get()->CreatePrefabsPoolIfNeeded(onTargetParticles, 2);
+}
+
+void FollowPath::AdaptSpeedToRoom() {
+    if (minimumSpeed == 0) minimumSpeed = kEasiest * Speed;
+    if (maximumSpeed == 0) maximumSpeed = Speed;
+    if (const auto chooser = CommonTools::GetComponentInParentsOrTheirChildren<ChooseVariant>(Object()))
+        Speed = ::Lerp(minimumSpeed, maximumSpeed, chooser->chosenDifficulty);
 }
 
 void FollowPath::Update() {
-    if (!currentPoint) return;
-    float step = Time::Delta() * Speed * GameMaster::EnemiesGlobalDangerFactor;
-    // A fast one passes several points in a frame. As many as there are is enough: they may all be in one place.
-    for (size_t passed = 0; step > 0 && passed <= Path->Points.size(); ++passed) {
-        const Vec3 way = currentPoint->Current()->Position() - Position();
-        const float length = way.Length(), moved = std::min(step, length);
-        SetPosition(Position() + way.Unit() * moved);
-        step -= moved;
-        if (length - moved >= MaxDistanceToGoal) return;
-        currentPoint->MoveNext();
+    if (!CurrentPoint()) return;
+    if (isOnTarget && Path->Points.size() == 1 && Position() == CurrentPoint()->Position()) return; // at home
+    const float time = Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
+    float step = time * Speed;
+    // A fast one passes several points in a frame. Once round is enough: they may all lie in one place.
+    for (size_t passed = 0; step > 0 && passed <= Path->Points.size() && CurrentPoint(); ++passed) {
+        step = Move(step);
+        const float distance = (CurrentPoint()->Position() - Position()).Length();
+        if (rotateOnPoint && distance < kTurnsWithin) LookAlongPath();
+        if (distance > 0 && distance >= MaxDistanceToGoal) break;
+        Arrive();
     }
+    if (rotateOnPoint && targetRotation.IsSet())
+        Object().SetLocalRotation(Object().LocalRotation().Toward(targetRotation, kTurnsBy * time));
+    firstUpdate = false;
+}
+
+float FollowPath::Move(float step) {
+    const Vec3 goal = CurrentPoint()->Position(), way = goal - Position();
+    if (Type == FollowType::Lerp) {
+        SetPosition(::Lerp(Position(), goal, step));
+        return 0;
+    }
+    const float length = way.Length();
+    if (length <= step) {
+        SetPosition(goal);
+        return step - length;
+    }
+    SetPosition(Position() + way * (step / length));
+    return 0;
+}
+
+void FollowPath::LookAlongPath() {
+    const std::vector<Ref<SceneObject>>& points = Path->Points;
+    const auto current = std::find(points.rbegin(), points.rend(), CurrentPoint());
+    if (points.size() < 2 || current == points.rend()) return;
+    const Ref<SceneObject>& next = current == points.rbegin() ? points[1] : *std::prev(current);
+    if (next) targetRotation = Rotation(Vec2(Position() - next->Position()).Angle());
+}
+
+void FollowPath::Arrive() {
+    if (moveType == kOneWay && CurrentPoint() == Path->Points.back()) {
+        SetPosition(StartPoint);
+        const auto platform = GetComponent<MovingPlatform>();
+        if (platform && platform->isDestroyingOnPathEnd) Destroy(Object());
+    }
+    if (onTargetParticles) ObjectPool::Get()->GetFromPoolRepositioned(onTargetParticles, Position());
+    if (onTargetSound) onTargetSound->Play(Object());
+    _currentPoint->MoveNext();
+    if (!firstUpdate) isOnTarget = true;
+    if (const auto self = GetComponent<PersistentObject>(); self && TorvexMultiplayer::IsHost())
+        MachineSyncMessage::Send(*self);
+}
+
+void FollowPath::GetCopiedValues(const FollowPath& other) {
+    Type = FollowType::MoveTowarda;
+    Path = other.Path;
+    Speed = other.Speed;
+    minimumSpeed = other.minimumSpeed;
+    maximumSpeed = other.maximumSpeed;
+    MaxDistanceToGoal = other.MaxDistanceToGoal;
+    _currentPoint = other._currentPoint;
+    StartPoint = other.StartPoint;
+    moveType = other.moveType;
+    hasInitialPosition = other.hasInitialPosition;
+    isOnTarget = other.isOnTarget;
+    firstUpdate = other.firstUpdate;
+    reverse = other.reverse;
+    onTargetParticles = other.onTargetParticles;
+    rotateOnPoint = other.rotateOnPoint;
+    targetRotation = other.targetRotation;
+    replaced = true;
+}
+
+void FollowPathWithMovingAnimation::Update() {
+    if (isGoingToStopOnTarget && isOnTarget) isStopped = true;
+    animator->SetBool("Move", !isStopped);
+    if (isStopped) return;
+    FollowPath::Update();
+    if (!CurrentPoint()) return;
+    const float x = Position().x, goal = CurrentPoint()->Position().x;
+    if (x != goal) animator->SetInt("MovingDirection", x < goal); // straight up and down it keeps its direction
 }
 COMPONENT(FollowPath)
+COMPONENT(FollowPathWithMovingAnimation)

@@ -23,4 +23,5 @@ public:
         int direction_ = 1, index_ = -1;
     };
     Enumerator GetPathEnumerator() const { return Enumerator(*this); }
+    int GetMoveType() const { return int(moveType) + 1; } // as followers keep it, where 0 stands for no path
 };

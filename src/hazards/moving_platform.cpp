@@ -1,3 +1,5 @@
+#include "hazards/moving_platform.h"
+
 #include "core/session_data.h"
 #include "engine/physics/physics.h"
 #include "hero/platformer_character_2d.h"
@@ -6,22 +8,14 @@ namespace {
 constexpr float kNearX = 10, kNearY = 2; // units: heroes farther away can't stand on it
 }
 
-// A floor that moves and takes along who stands on it.
-class MovingPlatform : public Component {
-public:
-    Vec3 lastFramePosition, movementVector3;
-
-    void Start() override { lastFramePosition = Position(); }
-
-    void Update() override {
-        movementVector3 = Position() - lastFramePosition;
-        for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-            const Vec3 way = hero->Position() - lastFramePosition;
-            if (std::abs(way.x) > kNearX || std::abs(way.y) > kNearY) continue;
-            const RayHit floor = Physics::Ray(hero->Position() + Vec3(0, 1), {0, -1}, 3, LayerMask{"CollisionOneWay"});
-            if (floor && &floor.collider->Object() == &Object()) hero->SetPosition(hero->Position() + movementVector3);
-        }
-        lastFramePosition = Position();
+void MovingPlatform::Update() {
+    movementVector3 = Position() - lastFramePosition;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
+        const Vec3 way = hero->Position() - lastFramePosition;
+        if (std::abs(way.x) > kNearX || std::abs(way.y) > kNearY) continue;
+        const RayHit floor = Physics::Ray(hero->Position() + Vec3(0, 1), {0, -1}, 3, LayerMask{"CollisionOneWay"});
+        if (floor && &floor.collider->Object() == &Object()) hero->SetPosition(hero->Position() + movementVector3);
     }
-};
+    lastFramePosition = Position();
+}
 COMPONENT(MovingPlatform)

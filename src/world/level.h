@@ -11,6 +11,7 @@ struct LevelDescription {
 };
 
 class DamageableObjectEnemy;
+class PersistentObject;
 class SecretEntrance;
 class SyncedObject;
 
@@ -30,6 +31,7 @@ struct Level {
     bool isSketchActive = false;                                          // drawn in pencil
     float lowestColliderYPosition = std::numeric_limits<float>::lowest(); // whoever is below it fell out of the room
     std::map<int, Ref<SyncedObject>> syncedObjectsByID;                   // what both devices know by the same number
+    std::map<int, Ref<PersistentObject>> persistentObjects; // the same for things that the room's scene numbers
 
     std::vector<Ref<DamageableObjectEnemy>> enemiesStartedOnlevelList;
 

@@ -1,0 +1,31 @@
+#include "enemies/path_points.h"
+
+#include "engine/random.h"
+
+namespace {
+constexpr int kTriesInZone = 100; // to find another point, before other zones are tried as well
+}
+
+Ref<SceneObject> PathPoints::GetPointInVerticalColumn(Vec2 position, bool randomPossiblePoint) const {
+    const auto zone = std::ranges::count_if(zonesVerticalBorders,
+                                            [&](const auto& border) { return border->Position().x < position.x; });
+    const auto row = std::ranges::count_if(zonesHorizontalBorders,
+                                           [&](const auto& border) { return border->Position().y > position.y; });
+    const auto& column = zonesTransforms.at(size_t(zone)).columnsTransforms;
+    return column.at(size_t(randomPossiblePoint ? Random(0, int(row) + 1) : row));
+}
+
+Ref<SceneObject> PathPoints::GetRandomPoint(const Ref<SceneObject>& lastPointTransform) const {
+    const bool hasOther = std::ranges::any_of(zonesTransforms, [&](const ZonesTransforms& zone) {
+        return std::ranges::any_of(zone.columnsTransforms,
+                                   [&](const auto& point) { return point != lastPointTransform; });
+    });
+    const ZonesTransforms* zone = &RandomOf(zonesTransforms);
+    Ref<SceneObject> point = RandomOf(zone->columnsTransforms);
+    for (int tries = 1; hasOther && lastPointTransform && point == lastPointTransform; ++tries) {
+        point = RandomOf(zone->columnsTransforms);
+        if (tries > kTriesInZone) zone = &RandomOf(zonesTransforms);
+    }
+    return point;
+}
+COMPONENT(PathPoints)

@@ -1,0 +1,2 @@
+#include "hazards/fire_cannon_01.h"
+COMPONENT(FireCannon_01)

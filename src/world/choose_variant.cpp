@@ -1,0 +1,2 @@
+#include "world/choose_variant.h"
+COMPONENT(ChooseVariant)

@@ -1,0 +1,45 @@
+#include "coop/enemy_messages.h"
+#include "hazards/fire_cannon_01.h"
+#include "two_devices.h"
+#include "world/persistent_object.h"
+#include "world/world.h"
+
+namespace {
+struct MachineSyncTest : testing::Test {
+    void SetUp() override { Engine::Start({.window = false, .seed = 1}); }
+    void TearDown() override { Engine::Stop(); }
+};
+
+TEST_F(MachineSyncTest, AMachineIsWhereTheHostHasItWhateverElseComesIn) {
+    TwoDevices two;
+    const Ref<SceneObject> place = SceneObject::Make("World");
+    place->SetActive(false); // only its room is wanted
+    World::instance = place->AddComponent<World>();
+    World::instance->CreateNewWorld();
+    const auto machine = SceneObject::Make("Cannon")->AddComponent<PersistentObject>();
+    const auto cannon = machine->Object().AddComponent<FireCannon_01>();
+    machine->SceneUniqueObjectID = 7;
+    TorvexMultiplayer::UpdatePersistentObject(*machine);
+
+    const float nowhere = std::numeric_limits<float>::infinity();
+    struct Case {
+        int id;
+        Vec2 told;
+        Vec3 place;
+        float before, after; // seconds on the cannon's clock
+    };
+    for (const Case& c : {Case{7, {3, 4}, {3, 4, 0}, 0.1f, 0.1f}, Case{7, {3, 4}, {3, 4, 0}, 0.3f, 0},
+                          Case{8, {3, 4}, {1, 1, 5}, 0.3f, 0.3f}, Case{7, {nowhere, 4}, {1, 1, 5}, 0.3f, 0.3f}}) {
+        two.host.Use();
+        machine->SceneUniqueObjectID = c.id;
+        machine->SetPosition(c.told);
+        MachineSyncMessage::Send(*machine);
+        machine->SetPosition({1, 1, 5});
+        cannon->currentTime = c.before;
+        two.Frames(3);
+        EXPECT_EQ(machine->Position(), c.place);
+        EXPECT_EQ(cannon->currentTime, c.after);
+    }
+    World::instance = nullptr;
+}
+}
