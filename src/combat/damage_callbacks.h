@@ -18,3 +18,9 @@ public:
     virtual ~IOnKill() = default;
     virtual void OnKill() = 0;
 };
+
+// Components that rest while their enemy is stunned.
+class IDisableOnStun {
+public:
+    virtual ~IDisableOnStun() = default;
+};

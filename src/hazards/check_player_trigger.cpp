@@ -1,31 +1,75 @@
 #include "hazards/check_player_trigger.h"
 
+#include "combat/damageable_object_enemy.h"
+#include "common/object_pool.h"
 #include "core/game_master.h"
+#include "engine/animation/animator.h"
 #include "engine/physics/collider.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/sound_trigger.h"
 
 namespace {
 constexpr std::string_view kHeroTag = "PlayerTrigger";
 }
 
+void CheckPlayerTrigger::Start() {
+    if (dealDamage || damageOnAnimatorState) damageCollider2D = GetComponent<Collider>();
+    if (const auto enemy = GetComponentInParent<DamageableObjectEnemy>()) damageInfo = enemy->damageInfo;
+    if (triggerEnterParticle) ObjectPool::Get()->CreatePrefabsPoolIfNeeded(triggerEnterParticle, 2);
+}
+
 void CheckPlayerTrigger::Update() {
-    if (!dealDamage) return;
+    if (damageOnAnimatorState)
+        HurtInState();
+    else if (dealDamage)
+        HurtAgainAndAgain();
+}
+
+void CheckPlayerTrigger::HurtAgainAndAgain() {
     damageCooldown -= Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
     if (damageCooldown > 0 || !playerInside) return;
+    const auto enemy = GetComponentInParent<DamageableObjectEnemy>();
+    if (enemy && enemy->isFrozen) return;
     damageCooldown = damageCooldownStart;
-    if (playerInsidePlatformerCharacter2D)
-        playerInsidePlatformerCharacter2D->DamagePlayer(attackDamage, damageVelocity, damageInfo);
+    damageCollider2D->SetEnabled(true);
+    Hurt();
+}
+
+void CheckPlayerTrigger::HurtInState() {
+    const auto animator = GetComponentInChildren<Animator>();
+    const bool hurts = animator && animator->IsIn(animatorStateName);
+    damageCollider2D->SetEnabled(hurts);
+    if (!hurts) hasAlreadyDamaged = false;
+    if (!hurts || hasAlreadyDamaged || !playerInside) return;
+    hasAlreadyDamaged = true;
+    Hurt();
+}
+
+void CheckPlayerTrigger::Hurt() const {
+    const Ref<PlatformerCharacter2D> hero = playerInsidePlatformerCharacter2D;
+    if (!hero) return;
+    if (soundPlayerDamage) soundPlayerDamage->Play(hero->Object());
+    hero->DamagePlayer(attackDamage, damageVelocity, damageInfo);
 }
 
 void CheckPlayerTrigger::TriggerEntered(const Ref<Collider>& other) {
     if (other->Object().tag != kHeroTag) return;
     playerInside = true;
     playerInsidePlatformerCharacter2D = other->GetComponentInParent<PlatformerCharacter2D>();
+    if (triggerEnterParticle) ObjectPool::Get()->GetFromPoolRepositioned(triggerEnterParticle, Position());
 }
 
 void CheckPlayerTrigger::TriggerLeft(const Ref<Collider>& other) {
-    if (other->Object().tag != kHeroTag) return;
+    if (other->Object().tag == kHeroTag) Forget();
+}
+
+void CheckPlayerTrigger::Disabled() {
+    if (!rememberPlayerState) Forget();
+    hasAlreadyDamaged = false;
+}
+
+void CheckPlayerTrigger::Forget() {
     playerInside = false;
     playerInsidePlatformerCharacter2D = nullptr;
 }
