@@ -6,6 +6,7 @@
 #include "common/object_pool.h"
 #include "common/world_prefab_reference.h"
 #include "core/game_master.h"
+#include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/body.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
@@ -18,6 +19,7 @@
 
 namespace {
 constexpr float kSteadyStart = 1; // units before a projectile slows down
+constexpr float kLoudest = 35;    // units a second
 constexpr float kBeyondRoom = -5; // that far outside an entrance enemy shots end
 }
 
@@ -149,7 +151,7 @@ void Ammo::DestroyMe() {
     if (std::exchange(isBeingDestroyed, true)) return;
     SettleHealth();
     for (const Ref<IOnDestroy>& listener : Object().GetComponents<IOnDestroy>()) listener->OnDestroyCustom();
-    if (soundOnHit) soundOnHit->Play(Object());
+    PlayImpact(soundOnHit);
     if (!disableInsteadOfDestroy)
         Destroy(Object());
     else if (Ref<OnDisableReturnToPoolContainer> way = GetComponent<OnDisableReturnToPoolContainer>())
@@ -166,6 +168,14 @@ void Ammo::SettleHealth() const {
     if (price > 0 && hitEnemies.empty()) session->ReduceHP(sourcePlayer, price);
     if (gain > 0 && killedEnemies > 1)
         for (int i = 0; i < killedEnemies; ++i) session->AddHP(sourcePlayer, gain, true);
+}
+
+void Ammo::PlayImpact(const Ref<SoundTrigger>& sound) const {
+    const Ref<SceneObject> played = sound ? sound->Play(Object()) : nullptr;
+    const Ref<SoundEventEmitter> emitter = played ? played->GetComponent<SoundEventEmitter>() : nullptr;
+    if (!emitter || !onHitSoundVelocityParameter || !body_) return;
+    const float speed = body_->velocity.Length() / kLoudest;
+    emitter->SetParameter("Grenade_Bounce_ImpactForce_Mod", std::min(1.f, speed * speed));
 }
 
 Routine Ammo::EnableColliderAfter(float seconds) {

@@ -33,6 +33,7 @@ public:
     bool isDestroyable = false;      // by a hero's shot
     bool colorableParticles = false; // sparks take the projectile's colour
     Ref<SoundTrigger> soundOnHit, ricochetSound;
+    bool onHitSoundVelocityParameter = false; // these are louder the faster it is
     DamageInfo damageInfo;
     bool isSlowingDown = false, isAccelerating = false;
     float slowFactor = 0.1f, minSlowedVelocity = 2, randomMaxSlowedVelocity = -1; // -1: always the one before
@@ -53,12 +54,13 @@ public:
     FIELDS(hitDamage, lifetime, minLifeTime, maxLifeTime, fxAmmoHit, fxAmmoHitEnemy, fxAmmoHitGrass, fxAmmoHitRock,
            hitGrassPolicy, hitRockPolicy, debrisHitWallPolicy, debrisHitWall, numberOfWallDebris, maxSpeed,
            maxNumCollisions, canCritical, igniteTarget, dontDealDamageOnHit, isPiercing, isRicocheting, isDestroyable,
-           colorableParticles, soundOnHit, ricochetSound, damageInfo, isSlowingDown, isAccelerating, slowFactor,
-           minSlowedVelocity, randomMaxSlowedVelocity, accelerationFactor, accelerationStartDistance,
-           maxAcceleratedVelocity, reduceDamageOverDistance, damageReductionFactor, makeTrap, Trap, createdProjectiles,
-           normalToWall, minAmmountOfAdditionalProjectiles, maxAmmountOfAdditionalProjectiles, basicAngle,
-           minSpeedOfAdditionalProjectiles, maxSpeedOfAdditionalProjectiles, angleRandomizationOfAdditionalProjectiles,
-           pushForceModifier, disableInsteadOfDestroy, thisAmmoPoolIdx, initialVelocityMagnitude)
+           colorableParticles, soundOnHit, ricochetSound, onHitSoundVelocityParameter, damageInfo, isSlowingDown,
+           isAccelerating, slowFactor, minSlowedVelocity, randomMaxSlowedVelocity, accelerationFactor,
+           accelerationStartDistance, maxAcceleratedVelocity, reduceDamageOverDistance, damageReductionFactor, makeTrap,
+           Trap, createdProjectiles, normalToWall, minAmmountOfAdditionalProjectiles, maxAmmountOfAdditionalProjectiles,
+           basicAngle, minSpeedOfAdditionalProjectiles, maxSpeedOfAdditionalProjectiles,
+           angleRandomizationOfAdditionalProjectiles, pushForceModifier, disableInsteadOfDestroy, thisAmmoPoolIdx,
+           initialVelocityMagnitude)
 
     // Of this flight.
     Ref<PlatformerCharacter2D> sourcePlayer; // whose shot it is; none for an enemy's
@@ -104,6 +106,7 @@ private:
     void ChangeSpeed();
     bool HangsInTheAir();
     void SettleHealth() const;
+    void PlayImpact(const Ref<SoundTrigger>& sound) const;
     Ref<SceneObject> ShowSpark();
     void ShowEffect(const Ref<ParticleSystem>& effect);
 

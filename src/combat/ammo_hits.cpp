@@ -224,7 +224,7 @@ bool Ammo::Ricochet(Vec2 normal) {
     if (numCollisions >= maxNumCollisions) return false;
     const bool isEnemys = isRicocheting && damageInfo.source != DamageSource::Player;
     if (!isEnemys && (Item(Modifier::RichochetBullets) <= 0 || IsGrenade())) return true;
-    if (ricochetSound) ricochetSound->Play(Object());
+    PlayImpact(ricochetSound);
     const Vec2 velocity = body_->velocity, way = velocity.Unit();
     if (std::abs(way.Dot(normal)) >= kHeadOn) return false;
     SetPosition(Position() - Vec3(way * kStepBack));
@@ -257,6 +257,6 @@ void Ammo::Collided(const Collision& collision) {
     ShowSpark();
     if (++numCollisions >= maxNumCollisions)
         DestroyMe();
-    else if (ricochetSound)
-        ricochetSound->Play(Object());
+    else
+        PlayImpact(ricochetSound);
 }

@@ -124,6 +124,9 @@ void DamageableObjectBase::CountAsMet() {
 }
 
 void DamageableObjectBase::PreparePools() {
+    const Ref<SceneObject> clean =
+        PrefabReference::GetPrefab(isBoss ? "Enemy_NonGore_Dead_Boss" : "Enemy_NonGore_Dead");
+    if (!fxNonGoreOnDeath && clean) fxNonGoreOnDeath = clean->GetComponent<ParticleSystem>();
     Prepare(hitNumber, kHitNumbers);
     Prepare(TemplateOf(fxOnHit), kHitEffects);
     Prepare(TemplateOf(fxOnDeath), kDeathEffects);

@@ -46,6 +46,7 @@ void Firearm::Created() {
     savedGunGlowColor = gunGlowColor;
     actualClipSize = gunClipSize;
     actualReloadTime = reloadTime;
+    actualAccelerationTime = accelerationTime;
 }
 
 void Firearm::Start() {
@@ -158,9 +159,9 @@ void Firearm::FadeGlow() {
 
 void Firearm::CreateBullets() {
     projectilesList.clear();
-    if (ammo && firePoint) PlaceBullets();
+    if (Loaded() && firePoint) PlaceBullets();
     for (const Ref<Body>& projectile : projectilesList) Stamp(*projectile);
-    if (!fireThroughWalls) HitWallAtMuzzle();
+    if (!fireThroughWalls && firePoint) HitWhatIsNear();
     widening_ += angleShootingModifier;
     timeSinceShot = 0;
     if (gunClipSize > 0 && --actualClipSize > 0) return;
@@ -195,7 +196,8 @@ void Firearm::AddBullet(Vec2 direction, Vec2 place) {
         GameplayTools::InstantiateOrRestoreAmmoObject(ammo->Object(), place, Rotation(direction.Angle()), ammoListIdx);
     const Ref<Body> body = bullet->GetComponent<Body>();
     const float factor = isPlayerWeapon ? player->bulletTimeModifier : GameMaster::EnemiesGlobalDangerFactor;
-    body->velocity = direction * float(Random(minSpeed, maxSpeed)) * factor;
+    const int speed = alternativeShoot ? alternativeSpeed : Random(minSpeed, maxSpeed);
+    body->velocity = direction * float(speed) * factor;
     if (!isPlayerWeapon) body->gravityScale *= factor * factor;
     projectilesList.push_back(body);
 }
@@ -222,6 +224,7 @@ void Firearm::Stamp(Body& projectile) {
 }
 
 int Firearm::DamageNow() const {
+    if (alternativeShoot) return alternativeDamage;
     if (!isPlayerWeapon) return damage;
     const Inventory& items = *player->inventory;
     const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
@@ -229,12 +232,25 @@ int Firearm::DamageNow() const {
     return Round((1 + 0.01f * items[Modifier::BulletDamage]) * float(raised));
 }
 
-// A shot from within a wall ends there.
-void Firearm::HitWallAtMuzzle() {
-    if (!firePoint) return;
-    const auto walls = Physics::InCircle(firePoint->Position(), kMuzzle, LayerMask::Of(0));
-    if (walls.empty()) return;
-    for (const Ref<Body>& projectile : projectilesList) projectile->GetComponent<Ammo>()->TriggerEntered(walls[0]);
+// Heroes run through enemies, and lean on walls: whatever is nearer than the muzzle is hit, too.
+void Firearm::HitWhatIsNear() {
+    const Vec2 muzzle = firePoint->Position(), way = muzzle - Vec2(Position());
+    if (isPlayerWeapon)
+        for (const RayHit& hit : Physics::RayAll(Position(), way, way.Length(), LayerMask{"Default", "Enemy"}))
+            HitAt(hit.collider, hit.point);
+    const auto walls = Physics::InCircle(muzzle, kMuzzle, LayerMask::Of(0));
+    if (!walls.empty()) HitAt(walls[0], muzzle);
+}
+
+void Firearm::HitAt(const Ref<Collider>& thing, Vec2 place) const {
+    for (const Ref<Body>& projectile : projectilesList) {
+        const Ref<Ammo> shot = projectile->GetComponent<Ammo>();
+        if (shot->isBeingDestroyed || !thing) continue;
+        const Vec3 muzzle = shot->Position();
+        shot->SetPosition(place);
+        shot->TriggerEntered(thing);
+        if (!shot->isBeingDestroyed) shot->SetPosition(muzzle);
+    }
 }
 
 void Firearm::ShowShot() {

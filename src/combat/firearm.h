@@ -34,6 +34,8 @@ public:
     bool mulitpleFirePoints = false;                             // side by side
     float distanceBetween = 0;
     bool fireThroughWalls = false;
+    Ref<Ammo> alternativeChargedAmmo; // of a gun that charges: what it shoots when it is full
+    int alternativeDamage = 0, alternativeSpeed = 0;
     Ref<SceneObject> firePoint;
 
     // How often.
@@ -44,10 +46,10 @@ public:
     bool burst = false;
     int maxBulletsInSeries = 3;
     float timeBetweenBursts = 0.3f, shootDelay = 0.1f;
-    int gunClipSize = 50;               // 0: never empty
-    int ammoValueAutoFillPerSecond = 0; // while it rests
-    float reloadTime = 2;               // seconds; of a revolver for each shot
-    float accelerationTime = -1;        // seconds before the first shot
+    int gunClipSize = 50;                                             // 0: never empty
+    int ammoValueAutoFillPerSecond = 0;                               // while it rests
+    float reloadTime = 2;                                             // seconds; of a revolver for each shot
+    float accelerationTime = -1, acceleratingStopTimeModifier = 0.8f; // seconds before the first shot
     float MaxSpread = 0.2f, SpreadUp = 0.003f, SpreadDown = 0.01f;
 
     // How it feels.
@@ -59,7 +61,8 @@ public:
     Ref<SoundTrigger> shootSound, soundReload;
     float shootSoundCooldown = 0;
     bool keepOriginalShootSound = false;
-    Ref<ParticleSystem> particleOnShoot; // a template
+    Ref<ParticleSystem> particleOnShoot;            // a template
+    Ref<ParticleSystem> acceleratingParticleSystem; // while it spins up or charges
     Ref<SceneObject> ammoShell, shellPoint;
     bool hasAmmoShell = false;
     int shellCount = 1;
@@ -74,11 +77,12 @@ public:
            randomNumberOfBullets, angle, angleSpread, angleShootingModifier, isAiming, fullAngle, mulitpleFirePoints,
            distanceBetween, fireThroughWalls, firePoint, fireRate, rapidfire, timeDependentRate, startFireRate,
            finalFireRate, fireRateTimeMultiplier, burst, maxBulletsInSeries, timeBetweenBursts, shootDelay, gunClipSize,
-           ammoValueAutoFillPerSecond, reloadTime, accelerationTime, MaxSpread, SpreadUp, SpreadDown, handHolding,
-           playerShootingImpactType, playerRecoil, cameraShake, cameraShakeDuration, guiShake, firearmAnimator,
-           shootSound, soundReload, shootSoundCooldown, keepOriginalShootSound, particleOnShoot, ammoShell, shellPoint,
-           hasAmmoShell, shellCount, gunLightColor, gunGlowColor, gunLightColorPolicy, gunGlowFadeSpeed, GunGlow, slot,
-           efficiency)
+           ammoValueAutoFillPerSecond, reloadTime, accelerationTime, acceleratingStopTimeModifier,
+           acceleratingParticleSystem, alternativeChargedAmmo, alternativeDamage, alternativeSpeed, MaxSpread, SpreadUp,
+           SpreadDown, handHolding, playerShootingImpactType, playerRecoil, cameraShake, cameraShakeDuration, guiShake,
+           firearmAnimator, shootSound, soundReload, shootSoundCooldown, keepOriginalShootSound, particleOnShoot,
+           ammoShell, shellPoint, hasAmmoShell, shellCount, gunLightColor, gunGlowColor, gunLightColorPolicy,
+           gunGlowFadeSpeed, GunGlow, slot, efficiency)
 
     Ref<PlatformerCharacter2D> player; // who holds it, unless an enemy does
     bool shoot = false;                // the request
@@ -87,6 +91,8 @@ public:
     int actualClipSize = 0;
     float actualReloadTime = 0; // seconds left
     bool isReloading = false, didFireLastFrame = false;
+    float actualAccelerationTime = -1; // seconds until it has spun up or is charged
+    bool isAccelerating = false, alternativeShoot = false;
     float timeToFire = 0, actualSpread = 0, timeSinceShot = 999;
     float overchargingModifier = 1; // of a super power, like the next two
     int overchargingCritcal = 0;
@@ -130,7 +136,9 @@ private:
     void AddBullet(Vec2 direction, Vec2 place);
     void Stamp(Body& projectile);
     int DamageNow() const;
-    void HitWallAtMuzzle();
+    const Ref<Ammo>& Loaded() const { return alternativeShoot ? alternativeChargedAmmo : ammo; }
+    void HitWhatIsNear();
+    void HitAt(const Ref<Collider>& thing, Vec2 place) const;
     void ThrowShells() const;
     void ShowShot();
     float ReloadSpeed() const;

@@ -6,16 +6,38 @@
 #include "engine/animation/animator.h"
 #include "engine/input/input.h"
 #include "engine/random.h"
+#include "engine/render/particle_system.h"
 #include "engine/time.h"
 #include "hero/arm_rotation.h"
 #include "hero/crosshair.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
 #include "presentation/sound_trigger.h"
 #include "world/world.h"
 
 namespace {
 constexpr float kCameraAhead = 10;
+
+void ShowAccelerating(Firearm& gun, bool isAccelerating) {
+    gun.isAccelerating = isAccelerating;
+    const Ref<ParticleSystem>& glow = gun.acceleratingParticleSystem;
+    if (!glow || glow->IsPlaying() == isAccelerating) return;
+    if (isAccelerating) {
+        glow->Play();
+    } else {
+        glow->Stop();
+        glow->Clear();
+    }
+}
+
+// Where the other one was.
+void PutIntoHand(SceneObject& gun, const SceneObject& before) {
+    gun.SetParent(before.Parent(), false);
+    gun.SetLocalPosition(before.LocalPosition());
+    gun.SetLocalRotation(before.LocalRotation());
+    gun.SetLocalScale({1, 1, 1});
+}
 }
 
 void PlayerWeaponController::LevelStart() {
@@ -31,12 +53,15 @@ void PlayerWeaponController::SwapWeapon() {
     firearmsInBackpack = firearms;
     AssignNewWeapon(next, next->slot);
     next->Object().SetActive(true);
+    hero_->inventory->RecalculateModifiers();
 }
 
 void PlayerWeaponController::AssignNewWeapon(const Ref<Firearm>& newWeapon, int slot) {
     hero_ = GetComponent<PlatformerCharacter2D>();
     newWeapon->slot = chosenSlot = slot;
     newWeapon->player = hero_;
+    if (!firearms.empty() && firearms[0] && !(firearms[0] == newWeapon))
+        PutIntoHand(newWeapon->Object(), firearms[0]->Object());
     firearms = {newWeapon};
     for (auto [points, name] : {std::pair{&firePoints, "FirePoint"}, std::pair{&firePoints_02, "FirePoint_02"},
                                 std::pair{&spreadPoints, "SpreadPoint"}}) {
@@ -149,16 +174,44 @@ void PlayerWeaponController::PullTrigger(Firearm& gun) {
         return;
     }
     isShooting = true;
-    Shoot();
+    SpinUpAndShoot(gun);
     if (gun.rapidfire) return;
     blockshooting = true;
     for (const Ref<Firearm>& one : firearms) one->actualSpread += one->SpreadUp;
 }
 
-void PlayerWeaponController::LetGo(Firearm&) {
-    for (const Ref<Firearm>& gun : firearms)
-        if (!gun->burst) gun->shoot = false; // a series goes on to its end
+void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
+    gun.actualAccelerationTime -= Time::Delta();
+    if (gun.actualAccelerationTime > 0) {
+        ShowAccelerating(gun, true);
+        return;
+    }
+    const bool charges = gun.weaponType == WeaponType::ChargeGun;
+    gun.alternativeShoot = charges && gun.alternativeChargedAmmo;
+    Shoot();
+    gun.actualAccelerationTime = charges ? gun.accelerationTime : 0;
+    ShowAccelerating(gun, false);
+}
+
+void PlayerWeaponController::LetGo(Firearm& gun) {
+    for (const Ref<Firearm>& one : firearms)
+        if (!one->burst) one->shoot = false; // a series goes on to its end
+    const bool wasCharging = gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating && isShooting;
+    SlowDown(gun);
+    if (wasCharging) { // what there is goes out as a plain shot
+        gun.alternativeShoot = false;
+        Shoot();
+        gun.actualAccelerationTime = gun.accelerationTime;
+        ShowAccelerating(gun, false);
+    }
     isShooting = false;
+}
+
+void PlayerWeaponController::SlowDown(Firearm& gun) {
+    gun.actualAccelerationTime += gun.acceleratingStopTimeModifier * Time::Delta();
+    if (gun.actualAccelerationTime < gun.accelerationTime) return;
+    gun.actualAccelerationTime = gun.accelerationTime;
+    ShowAccelerating(gun, false);
 }
 
 void PlayerWeaponController::Shoot() {

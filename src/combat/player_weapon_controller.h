@@ -34,7 +34,7 @@ public:
     bool wasInCombatRecently() const { return timeSinceWasInCombat <= 1; }
     void LevelStart();                                             // off outside of rooms
     void SwapWeapon();                                             // with the one in the backpack, if there is one
-    void AssignNewWeapon(const Ref<Firearm>& newWeapon, int slot); // one that the hero's figure holds
+    void AssignNewWeapon(const Ref<Firearm>& newWeapon, int slot); // into the hand
     void Shoot();                                                  // asks the guns in hand for a shot
     void zeroSpread();
     void fullAmmo();
@@ -50,7 +50,9 @@ private:
     bool WantsToFire() const;
     bool MayFire() const;
     void PullTrigger(Firearm& gun);
+    void SpinUpAndShoot(Firearm& gun);
     void LetGo(Firearm& gun);
+    void SlowDown(Firearm& gun);
     void ReadReload(Firearm& gun);
     void UpdateSpread();
     void ShowClip();

@@ -144,6 +144,66 @@ TEST_F(FirearmTest, ItemsChangeWhatAShotDoes) {
     }
 }
 
+TEST_F(FirearmTest, WhoeverIsNearerThanTheMuzzleIsHit) {
+    Ref<DamageableObjectEnemy> enemy = PutEnemy(0.7f);
+    Hands::MoveMouse({1100, 215});
+    game.Frames(2);
+    game.Hold("Fire1");
+    game.Seconds(0.2f);
+    EXPECT_LT(enemy->Health, 1000);
+}
+
+TEST_F(FirearmTest, AChargeGunShootsWhatItHasWhenItIsLetGo) {
+    gun->weaponType = WeaponType::ChargeGun;
+    gun->alternativeChargedAmmo = gun->ammo;
+    gun->alternativeDamage = 90;
+    gun->alternativeSpeed = 20;
+    gun->accelerationTime = gun->actualAccelerationTime = 0.5f;
+    struct {
+        float held;
+        int damage;
+    } cases[] = {{0.3f, 18}, {0.6f, 90}};
+    for (const auto& c : cases) {
+        const int clip = gun->actualClipSize;
+        game.Hold("Fire1");
+        game.Seconds(c.held);
+        game.Release("Fire1");
+        game.Frames(3);
+        ASSERT_FALSE(gun->projectilesList.empty());
+        EXPECT_EQ(gun->projectilesList[0]->GetComponent<Ammo>()->hitDamage, c.damage);
+        EXPECT_GE(clip - gun->actualClipSize, 1);
+        game.Seconds(0.5f);
+    }
+}
+
+TEST_F(FirearmTest, TheOtherGunComesIntoTheSameHand) {
+    PlayerWeaponController& hands = *hero->playerWeaponController;
+    Ref<Firearm> other = Instantiate(gun);
+    hands.firearmsInBackpack = {other};
+    other->slot = 2;
+    const Ref<SceneObject> hand = gun->Object().Parent();
+    hands.SwapWeapon();
+    EXPECT_TRUE(hands.firearms.at(0) == other && hands.firearmsInBackpack.at(0) == gun);
+    EXPECT_TRUE(other->Object().Parent() == hand && other->Object().IsActive());
+    EXPECT_FALSE(gun->Object().IsActive());
+    EXPECT_EQ(hands.chosenSlot, 2);
+    hands.SwapWeapon();
+    EXPECT_TRUE(hands.firearms.at(0) == gun && gun->Object().IsActive());
+}
+
+TEST_F(FirearmTest, ADashBurnsWithTheRightItem) {
+    for (const bool hasItem : {false, true}) {
+        Item(Modifier::FireDash) = hasItem ? 100 : 0;
+        Ref<DamageableObjectEnemy> enemy = PutEnemy(2.5f);
+        game.Frames(2);
+        game.Hold("Dash");
+        game.Seconds(0.3f);
+        game.Release("Dash");
+        EXPECT_EQ(enemy->isBurning, hasItem);
+        game.Seconds(0.5f);
+    }
+}
+
 TEST_F(FirearmTest, AMissCostsHealthWithACurse) {
     Item(Modifier::ReduceHpWhenMiss) = 3;
     const int before = hero->playerData.Health;

@@ -1,0 +1,32 @@
+#include "combat/damageable_object_enemy.h"
+#include "common/combat_tools.h"
+#include "engine/physics/collider.h"
+#include "engine/random.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+
+namespace {
+constexpr int kNeutrals = 30;
+}
+
+// On a trigger of a hero: with some items a dash burns or freezes whom it goes through. Harmless creatures notice
+// everybody who passes.
+class PlayerCollisionEffect : public Component {
+public:
+    void Start() override { player = GetComponentInParent<PlatformerCharacter2D>(true); }
+
+    void TriggerEntered(const Ref<Collider>& other) override {
+        if (other->Object().layer == kNeutrals) GameplayTools::NeutralReaction(other->Object(), 2);
+        if (!player || !player->isDashing || other->Object().tag != "Enemy") return;
+        const Ref<DamageableObjectBase> enemy = other->GetComponentInParent<DamageableObjectBase>();
+        if (!enemy) return;
+        const Inventory& items = *player->inventory;
+        if (items[Modifier::FireDash] > float(Random(0, 100)) && !DamageInfo::IsPassiveObject(enemy->damageInfo.source))
+            enemy->Ignite({.source = DamageSource::Player, .type = DamageType::Burning});
+        if (items[Modifier::FreezingDash] > float(Random(0, 100))) enemy->SetIsFrozen(true);
+    }
+
+private:
+    Ref<PlatformerCharacter2D> player;
+};
+COMPONENT(PlayerCollisionEffect)
