@@ -1,2 +1,151 @@
 #include "presentation/android_input.h"
+
+#include "combat/player_weapon_controller.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "engine/input/touch_controls.h"
+#include "engine/render/renderer.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_2d_user_control.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/in_game_ui.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+
+namespace {
+constexpr float kTabletInches = 7.4f;
+constexpr float kAtRest = 0.55f, kHeld = 0.85f; // how much of a control is seen
+
+Ref<InGameUI> Hud() {
+    const Ref<UIRoot> screens = UIRoot::Get();
+    return screens ? screens->InGameUI() : nullptr;
+}
+
+int ShownHero() {
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    return hub && hub->isOnlineMultiplayer ? TorvexMultiplayer::GetLocalPlayerIndex() : 0;
+}
+
+void ShowAll(const AndroidInput::Objects& objects, bool isShown) {
+    for (const Ref<SceneObject>& object : objects)
+        if (object) object->SetActive(isShown);
+}
+void ShowOnly(const AndroidInput::Objects& objects, int hero) {
+    for (int i = 0; i < ssize(objects); ++i)
+        if (objects[size_t(i)]) objects[size_t(i)]->SetActive(i == hero);
+}
+
+AndroidInput::Objects ParentsOf(const std::vector<Ref<Text>>& counters) {
+    AndroidInput::Objects parents;
+    for (const Ref<Text>& counter : counters) parents.push_back(counter ? counter->Object().Parent() : nullptr);
+    return parents;
+}
+}
+
+float AndroidInput::DeviceDiagonalSizeInInches() {
+    return Vec2{float(Renderer::Width()), float(Renderer::Height())}.Length() / Renderer::Dpi();
+}
+AndroidInput::Device_Type AndroidInput::GetDeviceType() {
+    return DeviceTypeOf({float(Renderer::Width()), float(Renderer::Height())}, DeviceDiagonalSizeInInches());
+}
+AndroidInput::Device_Type AndroidInput::DeviceTypeOf(Vec2 pixels, float inches) {
+    const bool isLong = std::max(pixels.x, pixels.y) >= 2 * std::min(pixels.x, pixels.y);
+    return inches > kTabletInches && !isLong ? Device_Type::Tablet : Device_Type::Phone;
+}
+
+void AndroidInput::Created() {
+    GameMaster::gm->androidInput = *this;
+    childs = Object().Children();
+    if (const Ref<InGameUI> hud = Hud()) {
+        originalSuperpowerParents = ParentsOf(hud->superPowerCount);
+        originalGrenadeParents = ParentsOf(hud->grenadesCount);
+    }
+    for (size_t i = 0; i < home_.size(); ++i)
+        if (movableButtons[i]) home_[i] = movableButtons[i]->LocalPosition();
+    MeasureButtons();
+}
+
+void AndroidInput::Start() {
+    TorvexMultiplayer::GetLocalPlayer()->GetComponent<Platformer2DUserControl>()->AssignTouchRegion();
+    SetMobileView(UIButtons::DeviceInUse() == InputKind::Touch);
+}
+
+void AndroidInput::Update() {
+    MeasureButtons();
+    const bool isTouched = UIButtons::DeviceInUse() == InputKind::Touch;
+    if (isTouched != mobileView) SetMobileView(isTouched);
+    if (isTouched) ShowWhatIsOfUse();
+    if (ShownHero() != displayedPlayerIdx) SetDisplayedPlayer();
+    if (editMode) ShowAll(childs, true);
+}
+
+void AndroidInput::SetMobileView(bool isOn) {
+    mobileView = isOn;
+    ShowAll(childs, isOn);
+    if (isOn)
+        AssignTouchScreenUIButtonIcons();
+    else
+        AssignOriginalButtonIcons();
+}
+
+void AndroidInput::ShowWhatIsOfUse() {
+    const Ref<PlatformerCharacter2D> hero = TorvexMultiplayer::GetLocalPlayer();
+    const Ref<PlayerWeaponController> weapons = hero ? hero->playerWeaponController : nullptr;
+    const bool canSwap = weapons && !weapons->firearmsInBackpack.empty();
+    Movable(MovableButton::SwapWeapon)->SetActive(canSwap || editMode);
+    Movable(MovableButton::Use)->SetActive(useButtonActive || editMode);
+    for (const Ref<SceneObject>& control : childs) {
+        const Ref<TouchRegion> region = control->GetComponent<TouchRegion>();
+        const Ref<CanvasGroup> look = control->GetComponent<CanvasGroup>();
+        if (region && look) look->alpha = region->IsHeld() ? kHeld : kAtRest;
+    }
+}
+
+// The window of a computer can change while the game runs. The layout carries the buttons along, their pixels are new.
+void AndroidInput::MeasureButtons() {
+    const Ref<UiRect> canvas = GetComponent<UiRect>();
+    const Vec2 now = canvas ? canvas->Bounds().Max() : Vec2();
+    if (std::exchange(screenSize, now) == now) return;
+    for (size_t i = 0; i < home_.size(); ++i) {
+        const Ref<SceneObject>& button = movableButtons[i];
+        if (!button) continue;
+        const Vec3 place = button->LocalPosition();
+        customPositions[i] = button->Position();
+        button->SetLocalPosition(home_[i]);
+        defaultPositions[i] = button->Position();
+        button->SetLocalPosition(place);
+    }
+}
+
+void AndroidInput::AssignTouchScreenUIButtonIcons() {
+    if (const Ref<InGameUI> hud = Hud()) {
+        ShowAll(originalSuperpowerParents, false);
+        ShowAll(hud->superPowerAdd, false);
+        hud->AssignAndroidSuperpowerIcons(superPowerIconObjects);
+        ShowAll(originalGrenadeParents, false);
+        ShowAll(hud->grenadeAdd, false);
+        hud->AssignAndroidGrenadesIcons(grenadeIconObjects);
+    }
+    SetDisplayedPlayer();
+}
+
+void AndroidInput::AssignOriginalButtonIcons() {
+    const Ref<InGameUI> hud = Hud();
+    if (!hud) return;
+    ShowAll(superPowerIconObjects, false);
+    ShowOnly(originalSuperpowerParents, ShownHero());
+    ShowAll(hud->superPowerAdd, false);
+    hud->AssignAndroidSuperpowerIcons(originalSuperpowerParents);
+    ShowAll(grenadeIconObjects, false);
+    ShowOnly(originalGrenadeParents, ShownHero());
+    ShowAll(hud->grenadeAdd, false);
+    hud->AssignAndroidGrenadesIcons(originalGrenadeParents);
+}
+
+void AndroidInput::SetDisplayedPlayer() {
+    displayedPlayerIdx = ShownHero();
+    ShowOnly(superPowerIconObjects, displayedPlayerIdx);
+    ShowOnly(grenadeIconObjects, displayedPlayerIdx);
+}
 COMPONENT(AndroidInput)

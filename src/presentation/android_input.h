@@ -1,15 +1,47 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// The sticks and buttons on a touch screen.
+class InGameUI;
+
+// The sticks and buttons on a touch screen. They come when the screen is touched, and go when another device is used.
+// The counters of the super power and the grenades stand on their buttons meanwhile.
 class AndroidInput : public Component {
 public:
+    CLASS_ENUM(Device_Type, Tablet, Phone)
     // Those that the player may move. The names are in save files.
     CLASS_ENUM(MovableButton, Map, Grenade, SuperPower, Melee, Use, Jump, SwapWeapon, Menu, NumButtons)
     template <class T> using ByButton = std::array<T, Index(MovableButton::NumButtons)>;
+    using Objects = std::vector<Ref<SceneObject>>;
 
-    bool editMode = false; // the player is moving them about
+    Ref<SceneObject> leftJoystick, rightJoystick, dashButton;
     ByButton<Ref<SceneObject>> movableButtons;
-    ByButton<Vec2> defaultPositions, customPositions; // in pixels: at first, and where the player wants them
-    FIELDS(movableButtons)
+    ByButton<Vec2> defaultPositions, customPositions;          // in pixels: at first, and where the player wants them
+    Vec2 screenSize;                                           // for which these pixels are right
+    Objects grenadeIconObjects, superPowerIconObjects;         // by hero: the counters on the buttons
+    Objects originalSuperpowerParents, originalGrenadeParents; // by hero: those of the HUD
+    int displayedPlayerIdx = 0;                                // whose counters are on the buttons
+    Objects childs;                                            // all controls
+    bool mobileView = false;                                   // they are seen
+    bool useButtonActive = false;                              // there is something to use
+    bool editMode = false;                                     // the player is moving them about
+    FIELDS(leftJoystick, rightJoystick, dashButton, movableButtons, grenadeIconObjects, superPowerIconObjects)
+
+    void AssignTouchScreenUIButtonIcons();
+    void AssignOriginalButtonIcons();
+    void SetDisplayedPlayer();
+
+    static float DeviceDiagonalSizeInInches();
+    static Device_Type GetDeviceType();
+    static Device_Type DeviceTypeOf(Vec2 pixels, float inches);
+
+    void Created() override;
+    void Start() override;
+    void Update() override;
+
+private:
+    const Ref<SceneObject>& Movable(MovableButton button) const { return movableButtons[Index(button)]; }
+    void SetMobileView(bool isOn);
+    void ShowWhatIsOfUse();
+    void MeasureButtons();
+    ByButton<Vec3> home_; // where the layout has them
 };

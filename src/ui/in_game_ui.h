@@ -60,6 +60,10 @@ public:
            endWorldCutscene, itemUseCutscene, shake, showFPS, fpsText)
 
     void SuperPowerGui(Powers power, const Asset<Sprite>& icon, int playerIndex);
+    // From now on the widgets of these names in other objects, one for each hero, tell what is left: on a touch screen
+    // those on the buttons.
+    void AssignAndroidSuperpowerIcons(const std::vector<Ref<SceneObject>>& icons);
+    void AssignAndroidGrenadesIcons(const std::vector<Ref<SceneObject>>& icons);
     void GuiShake(float intensity);
     void ActiveMultiKillUi(int killedEnemies);
     void RefreshMultiKillUi(int killedEnemies);

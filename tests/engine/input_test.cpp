@@ -158,6 +158,7 @@ TEST_F(InputTest, TheDeviceInHandIsTheOneUsedLast) {
     Hands::Touch(1, Hands::Finger::Down, {10, 10});
     Frame();
     EXPECT_EQ(Input::LastKind(), InputKind::Touch);
+    EXPECT_EQ(First().LastActive()->type, ControllerType::Custom);
 }
 
 TEST_F(InputTest, ThePointerCountsFromTheBottomLeft) {
@@ -208,6 +209,26 @@ TEST_F(InputTest, FingersPushWhatTheyLandOn) {
     Hands::Touch(1, Hands::Finger::Up, {900, 200});
     Frame();
     EXPECT_EQ(First().RawAxis("Horizontal"), 0);
+}
+
+TEST_F(InputTest, AStickWithARingComesToTheThumbAndTurnsBackAtOnce) {
+    auto stick = SceneObject::Make("stick")->AddComponent<TouchStick>();
+    stick->size = {600, 600};
+    stick->ring = SceneObject::Make("ring", stick->Object());
+    stick->ring->SetPosition({50, 50, 0});
+    Hands::Touch(1, Hands::Finger::Down, {200, 100});
+    Frame();
+    EXPECT_EQ(First().RawAxis("Horizontal"), 0);
+    Hands::Touch(1, Hands::Finger::Moves, {500, 100});
+    Frame();
+    EXPECT_EQ(First().RawAxis("Horizontal"), 1);
+    Hands::Touch(1, Hands::Finger::Moves, {350, 100});
+    Frame();
+    EXPECT_EQ(First().RawAxis("Horizontal"), -0.5f);
+    Hands::Touch(1, Hands::Finger::Up, {350, 100});
+    Frame();
+    EXPECT_EQ(First().RawAxis("Horizontal"), 0);
+    EXPECT_EQ(stick->ring->Position(), Vec3(50, 50));
 }
 
 TEST_F(InputTest, TypedTextComesOncePerFrame) {

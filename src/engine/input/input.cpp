@@ -191,6 +191,14 @@ void TurnWheel(const SDL_MouseWheelEvent& event) {
     Mouse().Set(event.y > 0 ? "Mouse Wheel Up" : "Mouse Wheel Down", 0);
 }
 
+void MarkUsed(Controller& controller) {
+    lastActive = controller;
+    lastKind = controller.type == ControllerType::Joystick ? InputKind::Pad
+               : controller.type == ControllerType::Custom ? InputKind::Touch
+                                                           : InputKind::KeyboardAndMouse;
+    for (const auto& player : players) player->MarkUsed(controller);
+}
+
 void MoveFinger(const SDL_TouchFingerEvent& event) {
     Vec2 position{event.x * float(Renderer::Width()), (1 - event.y) * float(Renderer::Height())};
     auto touch = std::find_if(touches.begin(), touches.end(),
@@ -204,7 +212,7 @@ void MoveFinger(const SDL_TouchFingerEvent& event) {
         if (touch->ended) PressPointer(false);
     }
     MovePointer(position);
-    lastKind = InputKind::Touch;
+    MarkUsed(Input::TouchControls()); // also where nothing is to be pushed
 }
 
 void Handle(const SDL_Event& event) {
@@ -232,14 +240,6 @@ void Handle(const SDL_Event& event) {
     case SDL_CONTROLLERBUTTONUP: return PressPad(event.cbutton);
     default: return;
     }
-}
-
-void MarkUsed(Controller& controller) {
-    lastActive = controller;
-    lastKind = controller.type == ControllerType::Joystick ? InputKind::Pad
-               : controller.type == ControllerType::Custom ? InputKind::Touch
-                                                           : InputKind::KeyboardAndMouse;
-    for (const auto& player : players) player->MarkUsed(controller);
 }
 
 bool IsDown(const Controller& controller, size_t element) {

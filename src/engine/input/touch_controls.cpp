@@ -7,15 +7,10 @@ namespace {
 std::vector<std::pair<int64_t, Ref<TouchRegion>>> fingers; // who holds what
 }
 
-Vec2 TouchRegion::OffsetOf(Vec2 point) const {
-    Vec3 scale = Object().WorldScale();
-    Vec2 offset = point - Vec2(Position());
-    return {offset.x / std::max(size.x * std::abs(scale.x) / 2, 1.f),
-            offset.y / std::max(size.y * std::abs(scale.y) / 2, 1.f)};
-}
 bool TouchRegion::Contains(Vec2 point) const {
-    Vec2 offset = OffsetOf(point);
-    return std::abs(offset.x) <= 1 && std::abs(offset.y) <= 1;
+    const Vec3 scale = Object().WorldScale();
+    const Vec2 offset = point - Vec2(Position());
+    return std::abs(offset.x) <= size.x * std::abs(scale.x) / 2 && std::abs(offset.y) <= size.y * std::abs(scale.y) / 2;
 }
 
 void TouchRegion::Release() {
@@ -38,7 +33,8 @@ void TouchRegion::ReadAll() {
         }
         for (const auto& [finger, region] : std::vector(fingers)) {
             if (finger != touch.finger || !region) continue;
-            if (touch.began || !touch.ended) region->Moved(region->OffsetOf(touch.position));
+            if (touch.began) region->Moved(touch.start); // a quick thumb has moved on within the frame
+            if (touch.began || !touch.ended) region->Moved(touch.position);
             if (touch.ended) region->Release();
         }
     }
@@ -52,17 +48,25 @@ void TouchButton::LetGo() {
     Input::TouchControls().Set(element, 0);
 }
 
-void TouchStick::Moved(Vec2 offset) {
-    if (offset.Length() > 1) offset = offset.Unit();
-    Input::TouchControls().Set(horizontal, offset.x);
-    Input::TouchControls().Set(vertical, offset.y);
-    Vec3 scale = Object().WorldScale();
-    if (knob) knob->SetPosition(Position() + Vec3(offset * size * Vec2(scale) / 2));
+void TouchStick::Moved(Vec2 point) {
+    if (ring && !ringHome_) {
+        ringHome_ = ring->LocalPosition();
+        ring->SetPosition(point);
+    }
+    const float pixels = reach * std::abs(Object().WorldScale().x);
+    Vec2 push = (point - Middle()) / pixels;
+    if (push.Length() > 1) push = push.Unit();
+    if (ring) ring->SetPosition(point - push * pixels);
+    Input::TouchControls().Set(horizontal, push.x);
+    Input::TouchControls().Set(vertical, push.y);
+    if (knob) knob->SetPosition(Middle() + push * pixels);
 }
 void TouchStick::LetGo() {
     Input::TouchControls().Set(horizontal, 0);
     Input::TouchControls().Set(vertical, 0);
-    if (knob) knob->SetPosition(Position());
+    if (ringHome_) ring->SetLocalPosition(*ringHome_);
+    ringHome_.reset();
+    if (knob) knob->SetPosition(Middle());
 }
 
 COMPONENT(TouchRegion)

@@ -16,13 +16,12 @@ public:
     static void ReadAll(); // for the engine: hands out the fingers of this frame
 
 protected:
-    virtual void Moved(Vec2 offset) { (void)offset; } // from the middle; the edges are at -1 and 1
+    virtual void Moved(Vec2 point) { (void)point; } // the finger, in screen pixels
     virtual void LetGo() {}
 
 private:
     void Release();
     bool Contains(Vec2 point) const;
-    Vec2 OffsetOf(Vec2 point) const;
     bool isHeld_ = false;
 };
 
@@ -33,7 +32,7 @@ public:
     FIELDS(element)
 
 protected:
-    void Moved(Vec2 offset) override;
+    void Moved(Vec2 point) override;
     void LetGo() override;
 };
 
@@ -41,10 +40,18 @@ protected:
 class TouchStick : public TouchRegion {
 public:
     std::string horizontal = "Horizontal", vertical = "Vertical";
+    float reach = 100;     // how far from the middle a finger pushes it all the way
     Ref<SceneObject> knob; // follows the finger
-    FIELDS(horizontal, vertical, knob)
+    // With a ring the middle is where the finger comes down. One that slides on takes the ring along, so that turning
+    // back is always a short way.
+    Ref<SceneObject> ring;
+    FIELDS(horizontal, vertical, reach, knob, ring)
 
 protected:
-    void Moved(Vec2 offset) override;
+    void Moved(Vec2 point) override;
     void LetGo() override;
+
+private:
+    Vec2 Middle() const { return ring ? ring->Position() : Position(); }
+    std::optional<Vec3> ringHome_; // while a finger has the ring
 };

@@ -1,0 +1,159 @@
+#include "../hero/hero_test.h"
+#include "combat/player_weapon_controller.h"
+#include "core/game_master.h"
+#include "engine/input/scripted_input.h"
+#include "engine/ui/text.h"
+#include "hero/crosshair.h"
+#include "presentation/android_input.h"
+#include "ui/in_game_ui.h"
+#include "ui/ui_root.h"
+
+#include <map>
+
+namespace {
+// Everything here goes through the screen, as two thumbs do it.
+class TouchControlsTest : public HeroTest {
+protected:
+    enum Thumb { Left = 1, Right };
+
+    AndroidInput& Controls() { return *GameMaster::gm->androidInput; }
+    Ref<SceneObject> Control(const std::string& name) { return Controls().Object().FindChild(name); }
+    void EnterByTouch(const std::string& room) {
+        Enter(room);
+        Hands::Touch(9, Hands::Finger::Down, {640, 600});
+        game.Frames(2);
+        Hands::Touch(9, Hands::Finger::Up, {640, 600});
+        game.Frames(2);
+    }
+    void Put(Thumb thumb, Vec2 point) {
+        at_[thumb] = point;
+        Hands::Touch(thumb, Hands::Finger::Down, point);
+    }
+    void Slide(Thumb thumb, Vec2 by) { Hands::Touch(thumb, Hands::Finger::Moves, at_[thumb] += by); }
+    void Lift(Thumb thumb) { Hands::Touch(thumb, Hands::Finger::Up, at_[thumb]); }
+    void Tap(const std::string& button, float seconds = 0.05f) {
+        Put(Right, Control(button)->Position());
+        game.Seconds(seconds);
+        Lift(Right);
+        game.Frames(1);
+    }
+
+private:
+    std::map<Thumb, Vec2> at_;
+};
+
+TEST_F(TouchControlsTest, TwoThumbsPlayARoom) {
+    EnterByTouch("Slopes");
+    ASSERT_TRUE(Controls().mobileView);
+    const float start = hero->Position().x;
+    Put(Left, {150, 150});
+    Slide(Left, {50, 0});
+    game.Seconds(0.1f);
+    EXPECT_GT(Velocity().x, 0);
+    // Over the hill, and up the wall behind it.
+    const Vec3 wall = At("Wall");
+    ASSERT_TRUE(game.Until([&] { return hero->Position().x > wall.x - 2; }, 6)) << hero->Position().x - start;
+    Put(Right, Control("Jump")->Position());
+    EXPECT_TRUE(game.Until([&] { return hero->Position().x > wall.x + 1 && hero->isOnGround; }, 3));
+    Lift(Right);
+    // A thumb that turns back turns the hero, without going back to where it came down.
+    Slide(Left, {200, 0});
+    game.Frames(2);
+    Slide(Left, {-60, 0});
+    game.Frames(3);
+    EXPECT_EQ(hero->movementInput, -1);
+    Tap("Dash", 0.1f);
+    EXPECT_TRUE(hero->isDashing || hero->dashDirection == -1);
+    // Off the wall, down with a stomp.
+    Put(Right, Control("Jump")->Position());
+    game.Seconds(0.3f);
+    Lift(Right);
+    ASSERT_FALSE(hero->isOnGround);
+    Slide(Left, {40, -150});
+    game.Frames(3);
+    EXPECT_TRUE(hero->isStomping);
+    Lift(Left);
+    ASSERT_TRUE(game.Until([&] { return hero->isOnGround; }, 2));
+    // The other thumb aims.
+    Put(Right, {900, 150});
+    Slide(Right, {-50, 50});
+    game.Seconds(0.5f);
+    EXPECT_LT(hero->crosshair->lastPadInput.x, -0.5f);
+    EXPECT_GT(hero->crosshair->lastPadInput.y, 0.5f);
+}
+
+TEST_F(TouchControlsTest, ControlsComeWithTheFingerAndGoWithAnyOtherDevice) {
+    Enter("Slopes");
+    auto areSeen = [&] { return Control("Jump")->IsActive(); };
+    EXPECT_FALSE(areSeen());
+    ScriptedPad pad;
+    const std::function<void(bool)> devices[] = {
+        [&](bool isUsed) { pad.Set("A", isUsed); },
+        [](bool isUsed) { Hands::SetKey(Key::D, isUsed); },
+        [](bool isUsed) { Hands::SetMouse(0, isUsed); },
+    };
+    for (const auto& use : devices) {
+        Hands::Touch(1, Hands::Finger::Down, {640, 600});
+        game.Frames(2);
+        Hands::Touch(1, Hands::Finger::Up, {640, 600});
+        game.Frames(2);
+        EXPECT_TRUE(areSeen());
+        use(true);
+        game.Frames(2);
+        EXPECT_FALSE(areSeen());
+        use(false);
+        game.Frames(2);
+    }
+}
+
+TEST_F(TouchControlsTest, SomeButtonsAreThereOnlyWhenTheyAreOfUse) {
+    EnterByTouch("Slopes");
+    const Ref<SceneObject> swap = Control("SwapWeapon"), use = Control("Use");
+    auto& backpack = hero->playerWeaponController->firearmsInBackpack;
+    backpack.clear();
+    game.Frames(1);
+    EXPECT_FALSE(swap->IsActive() || use->IsActive());
+    backpack.emplace_back();
+    Controls().useButtonActive = true;
+    game.Frames(1);
+    EXPECT_TRUE(swap->IsActive() && use->IsActive());
+    backpack.clear();
+    Controls().useButtonActive = false;
+    Controls().editMode = true;
+    Hands::SetKey(Key::D, true);
+    game.Frames(2);
+    EXPECT_TRUE(swap->IsActive() && use->IsActive());
+}
+
+TEST_F(TouchControlsTest, CountersStandOnTheButtonsWhileTheseAreSeen) {
+    Enter("Slopes");
+    InGameUI& hud = *UIRoot::Get()->InGameUI();
+    for (int i = 0; i < 2; ++i) {
+        const Ref<SceneObject> parent = SceneObject::Make("Grenades", hud.Object());
+        hud.grenadesCount.push_back(SceneObject::Make("Count", parent)->AddComponent<Text>());
+        Controls().originalGrenadeParents.push_back(parent);
+    }
+    const std::vector<Ref<Text>> own = hud.grenadesCount;
+    own[0]->text = "3";
+    Hands::Touch(1, Hands::Finger::Down, {640, 600});
+    game.Frames(2);
+    EXPECT_TRUE(hud.grenadesCount[0]->GetComponentInParent<AndroidInput>());
+    EXPECT_EQ(hud.grenadesCount[0]->text, "3");
+    EXPECT_TRUE(hud.grenadesCount[0]->Object().IsActive());
+    EXPECT_FALSE(own[0]->Object().IsActive() || hud.grenadesCount[1]->Object().IsActive());
+    hud.grenadesCount[0]->text = "2";
+    Hands::SetKey(Key::D, true);
+    game.Frames(2);
+    EXPECT_EQ(hud.grenadesCount, own);
+    EXPECT_EQ(own[0]->text, "2");
+    EXPECT_TRUE(own[0]->Object().IsActive());
+    EXPECT_FALSE(own[1]->Object().IsActive());
+}
+
+TEST(AndroidInputTest, LargeScreensAreTabletsUnlessTheyAreLong) {
+    using Type = AndroidInput::Device_Type;
+    EXPECT_EQ(AndroidInput::DeviceTypeOf({2560, 1600}, 10), Type::Tablet);
+    EXPECT_EQ(AndroidInput::DeviceTypeOf({1080, 2400}, 7.5f), Type::Phone);
+    EXPECT_EQ(AndroidInput::DeviceTypeOf({2048, 1536}, 7.4f), Type::Phone);
+}
+}
