@@ -8,7 +8,7 @@
 #include <png.h>
 
 namespace {
-constexpr int kHidden = 31; // a layer that nothing else is on
+constexpr int kHidden = 31;                               // a layer that nothing else is on
 constexpr int kUnseen = 1 << kHidden | 1 << 27 | 1 << 28; // with lights and what bends the picture
 
 class RoomCamera {

@@ -1,5 +1,6 @@
 #include "common/button_glyphs.h"
 
+#include "common/texts.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
@@ -62,11 +63,6 @@ constexpr std::string_view kCrouch = "Crouch / Stomp", kRun = "Run"; // one side
 
 std::string InlineSprite(const Sheet& sheet, size_t index) {
     return Join("<sprite=\"", sheet.name, "\" index=", index, ">");
-}
-
-void ReplaceAll(std::string& text, std::string_view what, std::string_view with) {
-    for (size_t at = 0; (at = text.find(what, at)) != std::string::npos; at += with.size())
-        text.replace(at, what.size(), with);
 }
 
 const Sheet& SheetOf(const InputPlayer& player) {

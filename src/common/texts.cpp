@@ -27,6 +27,11 @@ std::vector<std::string> CommonTools::Split(std::string_view text, char mark) {
     return parts;
 }
 
+void CommonTools::ReplaceAll(std::string& text, std::string_view what, std::string_view with) {
+    for (size_t at = 0; (at = text.find(what, at)) != std::string::npos; at += with.size())
+        text.replace(at, what.size(), with);
+}
+
 std::string CommonTools::GetTimeStringFromFloat(float timeSeconds, bool withDeciSecs) {
     int minutes = int(std::floor(timeSeconds / 60));
     float rest = timeSeconds - float(minutes * 60);

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-// Numbers as texts, and back. They look the same whatever the player's language.
+// Numbers as texts, and back, and what is done to texts. It comes out the same whatever the player's language.
 namespace CommonTools {
 std::string GetTimeStringFromFloat(float timeSeconds, bool withDeciSecs = false); // "12:05", "12:05.7"
 
@@ -16,4 +16,5 @@ Vec3 StringToVector3(std::string_view text);
 Vec2 ParseVector2(std::string_view x, std::string_view y);
 
 std::vector<std::string> Split(std::string_view text, char mark); // at every mark; one part more than there are marks
+void ReplaceAll(std::string& text, std::string_view what, std::string_view with);
 }

@@ -1,5 +1,6 @@
 #include "core/build_version.h"
 
+#include "common/texts.h"
 #include "core/game_master.h"
 #include "devtools/developer_tools.h"
 #include "engine/log.h"
@@ -27,8 +28,7 @@ public:
         const std::string& version = build_->actualPCBuildVersion;
         for (const Ref<Label>& label : GetComponents<Label>()) {
             if (label->text.find(version) != std::string::npos) continue; // the version may hold the placeholder
-            for (size_t at = 0; (at = label->text.find(kPlaceholder, at)) != std::string::npos; at += version.size())
-                label->text.replace(at, kPlaceholder.size(), version);
+            CommonTools::ReplaceAll(label->text, kPlaceholder, version);
         }
     }
 

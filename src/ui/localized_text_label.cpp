@@ -1,6 +1,7 @@
 #include "ui/localized_text_label.h"
 
 #include "common/button_glyphs.h"
+#include "common/texts.h"
 #include "core/build_version.h"
 #include "core/game_data.h"
 #include "core/session_data.h"
@@ -17,11 +18,6 @@ bool IsHeroFemale() {
     Ref<SessionData> session = SessionData::FindInstance();
     Ref<PlatformerCharacter2D> hero = session ? session->player : nullptr;
     return hero && (hero->isLocalPlayer ? hero->chosenGender : hero->remoteChosenGender) != 0;
-}
-
-void ReplaceAll(std::string& text, std::string_view what, const std::string& with) {
-    for (size_t at = 0; (at = text.find(what, at)) != std::string::npos; at += with.size())
-        text.replace(at, what.size(), with);
 }
 
 void ShowWithButtons(const Ref<RichText>& label, const std::string& text) {
@@ -60,7 +56,7 @@ void LocalizedTextLabel::Enabled() {
 
 void LocalizedTextLabel::UpdateText() {
     std::string text = AdjustGender(Texts::Get(localizedKey), hasGenderText);
-    if (replaceValue) ReplaceAll(text, "[#V]", std::to_string(value));
+    if (replaceValue) CommonTools::ReplaceAll(text, "[#V]", std::to_string(value));
     if (changeToUppercase) text = UpperCase(text);
     if (!textObject) textObject = GetComponent<Text>();
     if (!worldTextObject) worldTextObject = GetComponent<WorldText>();

@@ -2,6 +2,7 @@
 
 #include "common/button_glyphs.h"
 #include "common/search.h"
+#include "common/texts.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/build_version.h"
 #include "core/game_data.h"
@@ -50,9 +51,7 @@ void UIButtons::SetSideButton(const Ref<SceneObject>& button, std::string_view t
     button->SetActive(true);
 
     std::string label = LocalizedText(Join("MainMenu.SideButton.", text));
-    const std::string placeholder = "[#V]";
-    for (size_t at; (at = label.find(placeholder)) != std::string::npos;)
-        label.replace(at, placeholder.size(), Join("(", displayedValue, ")"));
+    CommonTools::ReplaceAll(label, "[#V]", Join("(", displayedValue, ")"));
     // Both looks have it: the player may reach for another device at any time.
     CommonTools::GetComponentInChildrenOnly<Text>(button)->text = layout->touchButtonText->text = label;
     GameOptions::FindInstance()->CheckUsedController();

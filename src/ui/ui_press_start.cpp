@@ -3,6 +3,7 @@
 #include "common/button_glyphs.h"
 #include "common/common_tools.h"
 #include "common/gameplay_tools.h"
+#include "common/texts.h"
 #include "core/game_data.h"
 #include "core/game_master.h"
 #include "core/session_data.h"
@@ -41,11 +42,8 @@ void UIPressStart::Enabled() {
 void UIPressStart::ShowHowToStart() {
     const InputKind device = Input::LastKind();
     std::string text = LocalizedText(device == InputKind::Touch ? "MainMenu.PressStart.Touch" : "MainMenu.PressStart");
-    const std::string placeholder = "#UI Accept#";
-    if (size_t at = text.find(placeholder); at != std::string::npos)
-        text.replace(at, placeholder.size(),
-                     ButtonGlyph(kAccept, Input::Player(0),
-                                 device == InputKind::Pad ? ControllerType::Joystick : ControllerType::Keyboard));
+    const ControllerType glyphs = device == InputKind::Pad ? ControllerType::Joystick : ControllerType::Keyboard;
+    CommonTools::ReplaceAll(text, "#UI Accept#", ButtonGlyph(kAccept, Input::Player(0), glyphs));
     pressStartObject->GetComponentInChildren<RichText>()->text = text;
 }
 

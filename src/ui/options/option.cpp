@@ -1,5 +1,6 @@
 #include "ui/options/option.h"
 
+#include "common/texts.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
 #include "engine/data/texts.h"
@@ -129,7 +130,7 @@ const Option kOptions[] = {
      [](int value) { Settings().communityVotingDuration = value; },
      [](int value) {
          std::string text = LocalizedText("PlayerParameter.TemporaryInvulnerability.Value");
-         if (size_t at = text.find("#V1"); at != std::string::npos) text.replace(at, 3, std::to_string(value));
+         CommonTools::ReplaceAll(text, "#V1", std::to_string(value));
          return text;
      }},
 };
