@@ -26,10 +26,7 @@ Ref<Controller> FindPressedPad() {
 void AddPlayerPanel::Opened() {
     inputBlockTime = 0;
     controllerUsedText->SetActive(false);
-    UIButtons& prompts = *UIRoot::Get()->MainMenu()->buttons;
-    const Ref<SceneObject>& back = prompts.LeftButtons.at(0);
-    prompts.SetSideButton(back, "Back", 1, 5);
-    back->GetComponent<Button>()->clicked.Add(*this, [this] { Back(); });
+    UIRoot::Get()->MainMenu()->ShowHowToGoBack(*this, [this] { Back(); });
     const Ref<Controller> last = Input::LastActive();
     previouslyActivePad = last && last->type == ControllerType::Joystick ? last : nullptr;
 }

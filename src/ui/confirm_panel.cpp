@@ -20,9 +20,7 @@ MainMenu& Menu() {
 
 void ConfirmPanel::Enabled() {
     if (logo) logo->SetActive(Menu().formerPanel == Panel::Pause);
-    UIButtons& prompts = *Menu().buttons;
-    prompts.SetSideButton(prompts.LeftButtons.at(0), "Back", 1, 5);
-    prompts.LeftButtons.at(0)->GetComponent<Button>()->clicked.Add(*this, [this] { Back(); });
+    Menu().ShowHowToGoBack(*this, [this] { Back(); });
     questionText->text = LocalizedText("MainMenu.ConfirmPanel.Text");
     GameplayTools::HighlightFirstButton(Object());
 }

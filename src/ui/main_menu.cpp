@@ -154,6 +154,12 @@ void MainMenu::ShowHowToSelect() {
     buttons->DisableButtonComponent(prompt);
 }
 
+void MainMenu::ShowHowToGoBack(Component& screen, std::function<void()> back) {
+    const Ref<SceneObject>& prompt = buttons->LeftButtons.at(0);
+    buttons->SetSideButton(prompt, "Back", 1, 5);
+    prompt->GetComponent<Button>()->clicked.Add(screen, std::move(back));
+}
+
 bool MainMenu::WasCancelPressed() {
     Ref<GameOptions> options = GameOptions::FindInstance();
     if (options && options->blockInput) return false;

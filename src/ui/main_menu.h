@@ -53,7 +53,9 @@ public:
     // The same as the three-argument GoToPanel, behind a black page. Start it on this menu.
     Routine GuiFadeGotoPanelAnimation(Panel gotoPanel, Panel from, Ref<SceneObject> fromObject);
 
-    void ShowHowToSelect(); // a prompt for lists
+    // The prompts of most screens, along the lower edge. The way back can also be clicked.
+    void ShowHowToSelect();
+    void ShowHowToGoBack(Component& screen, std::function<void()> back);
     // The way back, by any device, unless the screen is just changing.
     static bool WasCancelPressed();
 

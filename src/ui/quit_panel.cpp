@@ -35,9 +35,7 @@ void QuitPanel::Enabled() {
     UIButtons& prompts = *Menu().buttons;
     prompts.DeactivateButton(prompts.LeftButtons.at(1));
     prompts.DeactivateButton(prompts.RightButtons.at(1));
-    const Ref<SceneObject>& back = prompts.LeftButtons.at(0);
-    prompts.SetSideButton(back, "Back", 1, 5);
-    back->GetComponent<Button>()->clicked.Add(*this, [this] { NoButton(); });
+    Menu().ShowHowToGoBack(*this, [this] { NoButton(); });
 
     const bool isFromTitle = Menu().formerPanel == Panel::Main;
     if (&Class() == &ClassInfo::Of(typeid(QuitPanel))) {

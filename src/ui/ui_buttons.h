@@ -6,9 +6,7 @@
 class PlatformerCharacter2D;
 
 // The prompts along the lower edge: what can be done now, and with which button. A screen sets its prompts when it
-// opens and then adds what a click does:
-//     buttons->SetSideButton(buttons->LeftButtons.at(0), "Back", 1, 5);
-//     buttons->LeftButtons.at(0)->GetComponent<Button>()->clicked.Add(*this, [this] { menu->Back(Object()); });
+// opens and then adds what a click does, as MainMenu::ShowHowToGoBack does for the usual one.
 class UIButtons : public Component {
 public:
     static constexpr int kNoAction = 1000; // the prompt shows a fixed picture

@@ -139,8 +139,7 @@ void OptionsPanel::SetSideButtons() {
     UIButtons& prompts = *mainMenu->buttons;
     prompts.SetSideButton(prompts.LeftButtons.at(0), "Back", 1, 5);
     BindBack(streamSubmenu->IsActive() ? &OptionsPanel::BackToGameplayPageAction : &OptionsPanel::ClosePanel);
-    prompts.SetSideButton(prompts.RightButtons.at(0), "Select", 0, 4);
-    prompts.DisableButtonComponent(prompts.RightButtons.at(0));
+    mainMenu->ShowHowToSelect();
 }
 
 void OptionsPanel::BindBack(void (OptionsPanel::*action)()) {
