@@ -161,18 +161,28 @@ void LifeCycle::Activate(std::span<SceneObject* const> roots) {
     std::vector<Component*>& components = scratch.list;
     for (SceneObject* root : roots) MarkActive(*root, components);
 
-    for (size_t i = 0; i < components.size(); ++i) {
-        Component& component = *components[i];
-        if (!component.enabled_ || component.live_) continue;
-        component.live_ = true;
-        Guard(&component, "GoLive", [&] { component.GoLive(); });
-    }
+    for (size_t i = 0; i < components.size(); ++i)
+        if (components[i]->enabled_) SetLive(*components[i], true);
     auto hasLowerNumber = [](Component* a, Component* b) { return a->Class().order < b->Class().order; };
     if (!std::is_sorted(components.begin(), components.end(), hasLowerNumber))
         std::sort(components.begin(), components.end(), StepList::Before);
     // An earlier one may have switched off or destroyed a later one.
     for (size_t i = 0; i < components.size(); ++i)
         if (Exists(*components[i]) && components[i]->object_->active_) SwitchOn(*components[i]);
+}
+
+void LifeCycle::SetLive(Component& component, bool isLive) {
+    if (component.live_ == isLive) return;
+    component.live_ = isLive;
+    if (isLive)
+        Guard(&component, "GoLive", [&] { component.GoLive(); });
+    else
+        Guard(&component, "GoDark", [&] { component.GoDark(); });
+}
+
+void LifeCycle::JoinPasses(Component& component) {
+    for (int step = 0; step < 3; ++step)
+        if (component.Class().steps & (1 << step)) lists[step].Join(component);
 }
 
 void LifeCycle::SwitchOn(Component& component) {
@@ -187,8 +197,7 @@ void LifeCycle::SwitchOn(Component& component) {
     Guard(&component, "Enabled", [&] { component.Enabled(); });
     if (!component.on_) return;
     if (component.started_) {
-        for (int i = 0; i < 3; ++i)
-            if (component.Class().steps & (1 << i)) lists[i].Join(component);
+        JoinPasses(component);
     } else if (!component.awaitsStart_) {
         component.awaitsStart_ = true;
         awaitingStart.push_back(&component);
@@ -216,12 +225,7 @@ void LifeCycle::Deactivate(SceneObject& object, bool all) {
     ++disabling;
     for (size_t i = 0; i < components.size(); ++i) SwitchOff(*components[i]);
     Routines::StopOrphans();
-    for (size_t i = 0; i < components.size(); ++i) {
-        Component& component = *components[i];
-        if (!component.live_) continue;
-        component.live_ = false;
-        Guard(&component, "GoDark", [&] { component.GoDark(); });
-    }
+    for (size_t i = 0; i < components.size(); ++i) SetLive(*components[i], false);
     if (--disabling > 0 || postponed.empty()) return;
     std::vector<Ref<SceneObject>> waiting;
     waiting.swap(postponed);
@@ -231,25 +235,18 @@ void LifeCycle::Deactivate(SceneObject& object, bool all) {
 
 void LifeCycle::Attached(Component& component) {
     if (!component.object_->active_ || component.object_->scene_->isTemplates) return;
-    component.live_ = true;
-    Guard(&component, "GoLive", [&] { component.GoLive(); });
+    SetLive(component, true);
     SwitchOn(component);
 }
 
 void LifeCycle::EnabledChanged(Component& component) {
     if (!component.object_->active_ || component.object_->scene_->isTemplates) return;
     if (component.enabled_) {
-        if (!component.live_) {
-            component.live_ = true;
-            Guard(&component, "GoLive", [&] { component.GoLive(); });
-        }
+        SetLive(component, true);
         if (component.created_) SwitchOn(component);
     } else {
         SwitchOff(component);
-        if (component.live_ && !component.enabled_) {
-            component.live_ = false;
-            Guard(&component, "GoDark", [&] { component.GoDark(); });
-        }
+        if (!component.enabled_) SetLive(component, false);
     }
 }
 
@@ -316,10 +313,7 @@ void LifeCycle::TakeApart(Component& component) {
     component.doomed_ = true;
     SwitchOff(component);
     Routines::StopAllOf(component);
-    if (component.live_) {
-        component.live_ = false;
-        Guard(&component, "GoDark", [&] { component.GoDark(); });
-    }
+    SetLive(component, false);
     Finish(component);
     if (!Exists(component)) return;
     component.Expire();
@@ -351,9 +345,7 @@ void LifeCycle::RunStarts() {
             component.started_ = true;
             Guard(&component, "Start", [&] { component.Start(); });
             if (Exists(component)) Guard(&component, "Started", [&] { component.Started(); });
-            if (component.on_)
-                for (int step = 0; step < 3; ++step)
-                    if (component.Class().steps & (1 << step)) lists[step].Join(component);
+            if (component.on_) JoinPasses(component);
         }
     }
 }

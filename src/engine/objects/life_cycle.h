@@ -34,6 +34,8 @@ public:
     static void Clear();
 
 private:
+    static void SetLive(Component& component, bool isLive);
+    static void JoinPasses(Component& component);
     static void Finish(Component& component);
     static void MarkActive(SceneObject& object, std::vector<Component*>& components);
     static void MarkInactive(SceneObject& object, bool all, std::vector<Component*>& components);

@@ -32,6 +32,13 @@ struct SceneOrder {
         }
         return i;
     }
+    static std::unique_ptr<SceneObject> TakeOut(SceneObject& object) {
+        List& list = Siblings(object);
+        auto place = list.begin() + static_cast<ptrdiff_t>(IndexOf(object));
+        std::unique_ptr<SceneObject> taken = std::move(*place);
+        list.erase(place);
+        return taken;
+    }
     static uint64_t Last(const SceneObject& object) {
         const SceneObject* last = &object;
         while (!last->children_.empty()) last = last->children_.back().get();
@@ -81,10 +88,7 @@ void LifeCycle::NumberObjects(Scene& scene) {
 void LifeCycle::MoveToScene(SceneObject& root, Scene& scene) {
     if (scene.isTemplates != root.scene_->isTemplates && root.active_) Deactivate(root);
     ++parentChanges;
-    SceneOrder::List& from = SceneOrder::Siblings(root);
-    auto place = from.begin() + static_cast<ptrdiff_t>(SceneOrder::IndexOf(root));
-    std::unique_ptr<SceneObject> self = std::move(*place);
-    from.erase(place);
+    std::unique_ptr<SceneObject> self = SceneOrder::TakeOut(root);
     root.parent_ = nullptr;
     SceneOrder::SetScene(root, scene);
     scene.roots_.push_back(std::move(self));
@@ -147,10 +151,7 @@ void SceneObject::SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacem
     // What becomes part of a template stops running, and the other way round.
     if (target && target->scene_->isTemplates != scene_->isTemplates && active_) LifeCycle::Deactivate(*this);
 
-    SceneOrder::List& from = SceneOrder::Siblings(*this);
-    auto place = from.begin() + static_cast<ptrdiff_t>(SceneOrder::IndexOf(*this));
-    std::unique_ptr<SceneObject> self = std::move(*place);
-    from.erase(place);
+    std::unique_ptr<SceneObject> self = SceneOrder::TakeOut(*this);
     parent_ = target;
     if (target && target->scene_ != scene_) SceneOrder::SetScene(*this, *target->scene_);
     SceneOrder::Siblings(*this).push_back(std::move(self));
