@@ -31,6 +31,9 @@ Ref<SceneObject> DisplayComicCloud(const std::string& text, const Ref<SceneObjec
 // The banner over a beaten boss, and what he drops for it: twice the ink when no hero was hit, and more when the fight
 // was a challenge.
 void DisplayBossVictoryUI(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged);
+inline void DisplayBossVictoryUI(bool flawless, bool hasBeenChallenged) {
+    DisplayBossVictoryUI({}, flawless, hasBeenChallenged);
+}
 
 // What stands before the heroes in a room, which small machines do without.
 void DisableForegrounds(const Ref<Scene>& activeScene, bool state);

@@ -107,6 +107,8 @@ void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Contro
     }
     if (active) {
         second->Initialize();
+        // Who left the run dead comes back alive.
+        if (!online && (second->isDead || second->playerData.Health <= 0)) second->ResetPlayer(false);
         second->LevelStart();
         if (second->userControl) second->userControl->LevelStart();
         second->playerWeaponController->LevelStart();

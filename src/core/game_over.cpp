@@ -17,6 +17,7 @@
 #include "hero/platformer_character_2d.h"
 #include "hero/super_power.h"
 #include "npcs/inventory.h"
+#include "presentation/camera_controller.h"
 #include "presentation/camera_shake.h"
 #include "presentation/music_manager.h"
 #include "presentation/peripheral_animations_handler.h"
@@ -39,8 +40,10 @@ bool IsNobodyLeft() {
                                [](const Hero& hero) { return hero->isDead; });
 }
 
-void ShakeAll(const PlatformerCharacter2D& player) {
-    if (player.cameraShake) player.cameraShake->DoShake(kShake, kShakeTime);
+void ShakeAll() {
+    const Ref<CameraController>& mainCamera = GameMaster::mainCamera;
+    if (Ref<CameraShake> camera = mainCamera ? mainCamera->GetComponent<CameraShake>() : nullptr)
+        camera->DoShake(kShake, kShakeTime);
     if (GameMaster::gm->inGameUi) GameMaster::gm->inGameUi->GuiShake(kHudShake);
 }
 
@@ -61,7 +64,7 @@ void EndDash(const PlatformerCharacter2D& player) {
 }
 
 void GameMaster::KillPlayer(const Hero& player) {
-    ShakeAll(*player);
+    ShakeAll();
     player->comboSystem->ResetCombo();
     if (!GameOptions::noBloodMode && player->fxPlayerDead) player->fxPlayerDead->Play();
     player->PlayAudioDeath();

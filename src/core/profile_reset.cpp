@@ -12,8 +12,13 @@ void GameData::ResetProgress() {
     contextualTutorialsStatus.fill(false);
     // Modes that share these start anew, too.
     *playerHeroLevelByMode[0] = *actualSkillPointCounterByMode[0] = *inkByMode[0] = 0;
-    for (const Ref<PlatformerCharacter2D>& hero : sessionData->players)
-        if (hero) hero->playerCustomizables[Index(PlayerCustomizableType::Melee)].value = 0;
+    for (const Ref<PlatformerCharacter2D>& hero : sessionData->players) {
+        if (!hero) continue;
+        hero->unlockedFirearms.resize(std::min<size_t>(1, hero->unlockedFirearms.size())); // the one that everybody has
+        hero->unlockedGranades.resize(std::min<size_t>(1, hero->unlockedGranades.size()));
+        hero->playerCustomizables[Index(PlayerCustomizableType::Melee)].value = 0;
+        hero->SetDefaultMeleeWeapon();
+    }
     ResetBlueprints();
     lastStoryVariantIdx = StoryVariant::Tutorial;
     InitalizeStoryFragments();

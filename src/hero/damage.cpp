@@ -19,6 +19,7 @@
 #include "hero/super_power.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
+#include "presentation/camera_controller.h"
 #include "presentation/camera_shake.h"
 #include "presentation/create_debris_on_destroy.h"
 #include "presentation/gui_camera.h"
@@ -127,7 +128,8 @@ void PlatformerCharacter2D::DamagePlayer(int damage, Vec3 velocity, const Damage
     skillInvulnerabilityTime = float(LevelOf(Skill::TemporaryInvulnerability)) * kSafePerLevel;
 
     const int loss = ReduceDamage(damage, isChaosDamage);
-    if (!isChaosDamage) PlayAudioHit();
+    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
+    if (!isChaosDamage && !(build && build->isTrailerBuild)) PlayAudioHit();
     lastHitNumberInstance = ShowNumber(hitNumber, hitNumberPoolIdx, Join(loss), kYellow, kNumberSize, true);
     if ((*inventory)[Modifier::ArmorDamagePrevention] <= 0) {
         armorDamageCounter += damage - loss;
@@ -214,8 +216,8 @@ void PlatformerCharacter2D::LoseHealth(int loss) {
 
 void PlatformerCharacter2D::ShakeScreen(float strength) {
     if (SessionData::FindInstance()->alivePlayers.size() > 1 || IsForRecording()) return;
-    if (isLocalPlayer && !cameraShake)
-        if (Ref<SceneObject> camera = FindWithTag("MainCamera")) cameraShake = camera->GetComponent<CameraShake>();
+    if (isLocalPlayer && !cameraShake && GameMaster::mainCamera)
+        cameraShake = GameMaster::mainCamera->GetComponent<CameraShake>();
     Shake(strength * kShake, kShakeTime);
     if (InGameUI* hud = Hud()) hud->GuiShake(strength);
 }

@@ -326,5 +326,6 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     SetTeleportUsagesCounter();
     ChangeUpperBodyStompGroup(false);
     DisableComboAura();
+    if (GameMaster::gm && GameMaster::gm->inGameUi) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
 }
 COMPONENT(PlatformerCharacter2D)

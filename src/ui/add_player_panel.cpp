@@ -6,7 +6,9 @@
 #include "core/session_data.h"
 #include "engine/time.h"
 #include "engine/ui/selectable.h"
+#include "hero/platformer_character_2d.h"
 #include "ui/main_panel.h"
+#include "ui/pause_menu_panel.h"
 #include "ui/ui_buttons.h"
 #include "ui/ui_root.h"
 
@@ -47,7 +49,11 @@ void AddPlayerPanel::Back() {
 
 void AddPlayerPanel::Join(const Ref<Controller>& pad) {
     GameMaster::SetCoopActive(true, pad, false);
-    if (!CommonElementsLoader::isMainMenu) return Back();
+    if (!CommonElementsLoader::isMainMenu) { // right into the game
+        Object().SetActive(false);
+        SessionData::FindInstance()->players.at(1)->blockJumpInput = true; // the press was meant for this page
+        return UIRoot::Get()->PauseMenuPanel()->Continue(true);
+    }
     const bool continues = std::exchange(isGoingToContinue, false) && GameData::canContinueLastGame &&
                            !GameData::FindInstance()->jsonSavedPlayer2.empty();
     Object().SetActive(false);

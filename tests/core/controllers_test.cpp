@@ -3,6 +3,9 @@
 #include "engine/input/scripted_input.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/main_menu.h"
+#include "ui/pause_menu_panel.h"
+#include "ui/ui_root.h"
 
 #include <gtest/gtest.h>
 
@@ -80,5 +83,39 @@ TEST_F(ControllersTest, FriendsComeAndGo) {
         EXPECT_EQ(session->activePlayers.size(), 1u);
         EXPECT_EQ(session->alivePlayers.size(), 1u);
     }
+}
+
+TEST_F(ControllersTest, AnyButtonOfAnotherPadJoinsFromThePauseMenu) {
+    Hands::SetKey(Key::Escape, true);
+    game.Frames(2);
+    Hands::SetKey(Key::Escape, false);
+    game.Seconds(0.5f);
+    UIRoot::Get()->PauseMenuPanel()->CoopButton();
+    game.Seconds(0.5f);
+    ASSERT_EQ(UIRoot::Get()->MainMenu()->GetActualPanel(), MainMenu::Panel::AddPlayer);
+    right.Set("X", 1);
+    game.Frames(2);
+    right.Set("X", 0);
+    game.Seconds(0.5f);
+    EXPECT_EQ(InHands(), "kmt0|1");
+    EXPECT_TRUE(GameMaster::gm->isGamePlay());
+    EXPECT_TRUE(session->players[1]->isInControl);
+    EXPECT_EQ(session->players[1]->playerData.Health, session->players[1]->playerData.MaxHealth);
+}
+
+TEST_F(ControllersTest, WhoLeftDeadComesBackAlive) {
+    Ref<PlatformerCharacter2D> friendly = session->players[1];
+    GameMaster::SetCoopActive(true, Pad(1), false);
+    game.Seconds(0.5f);
+    friendly->DamagePlayer(1000, {}, {});
+    game.Seconds(2);
+    GameMaster::SetCoopActive(false, {}, false);
+    game.Seconds(0.5f);
+    GameMaster::SetCoopActive(true, Pad(1), false);
+    game.Seconds(0.5f);
+    EXPECT_FALSE(friendly->isDead);
+    EXPECT_TRUE(friendly->Object().IsActive());
+    EXPECT_TRUE(friendly->isOnGround);
+    EXPECT_GT(friendly->playerData.Health, 0);
 }
 }
