@@ -3,6 +3,7 @@
 #include "combat/player_weapon_controller.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
+#include "engine/input/input.h"
 #include "engine/input/touch_controls.h"
 #include "engine/render/renderer.h"
 #include "engine/ui/canvas.h"
@@ -10,7 +11,6 @@
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/in_game_ui.h"
-#include "ui/ui_buttons.h"
 #include "ui/ui_root.h"
 
 namespace {
@@ -25,6 +25,14 @@ Ref<InGameUI> Hud() {
 int ShownHero() {
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     return hub && hub->isOnlineMultiplayer ? TorvexMultiplayer::GetLocalPlayerIndex() : 0;
+}
+
+// A friend with a pad doesn't take them from under the thumbs.
+bool IsScreenInUse() {
+    for (const Ref<InputPlayer>& player : Input::Players())
+        if (const Ref<Controller> last = player->LastActive(); last && last->type == ControllerType::Custom)
+            return true;
+    return false;
 }
 
 void ShowAll(const AndroidInput::Objects& objects, bool isShown) {
@@ -68,12 +76,12 @@ void AndroidInput::Created() {
 
 void AndroidInput::Start() {
     TorvexMultiplayer::GetLocalPlayer()->GetComponent<Platformer2DUserControl>()->AssignTouchRegion();
-    SetMobileView(UIButtons::DeviceInUse() == InputKind::Touch);
+    SetMobileView(IsScreenInUse());
 }
 
 void AndroidInput::Update() {
     MeasureButtons();
-    const bool isTouched = UIButtons::DeviceInUse() == InputKind::Touch;
+    const bool isTouched = IsScreenInUse();
     if (isTouched != mobileView) SetMobileView(isTouched);
     if (isTouched) ShowWhatIsOfUse();
     if (ShownHero() != displayedPlayerIdx) SetDisplayedPlayer();

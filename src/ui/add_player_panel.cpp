@@ -16,13 +16,6 @@ COMPONENT(AddPlayerPanel)
 
 namespace {
 constexpr float kBlocked = 0.4f; // seconds
-
-// The pad on which a button went down in this frame.
-Ref<Controller> FindPressedPad() {
-    const auto pressed = Input::FindPressedElement();
-    const bool isPad = pressed && pressed->controller && pressed->controller->type == ControllerType::Joystick;
-    return isPad ? pressed->controller : nullptr;
-}
 }
 
 void AddPlayerPanel::Opened() {
@@ -36,10 +29,15 @@ void AddPlayerPanel::Opened() {
 void AddPlayerPanel::Update() {
     inputBlockTime += Time::UnscaledDelta();
     if (inputBlockTime <= kBlocked) return;
-    const Ref<Controller> pad = FindPressedPad();
-    if (pad && !(pad == previouslyActivePad)) return Join(pad);
-    if (MainMenu::WasCancelPressed()) return Back();
-    if (pad) controllerUsedText->SetActive(true);
+    const auto pressed = Input::FindPressedElement();
+    const auto isOn = [&](ControllerType type) { return pressed && pressed->controller->type == type; };
+    const bool isCancel = MainMenu::WasCancelPressed();
+    const bool isPad = isOn(ControllerType::Joystick), isKey = isOn(ControllerType::Keyboard) && !isCancel;
+    // Who leaves the first player a pad may come to the keyboard.
+    const Ref<Controller> pad = isPad ? pressed->controller : nullptr;
+    if ((isPad || (isKey && previouslyActivePad)) && !(pad == previouslyActivePad)) return Join(pad);
+    if (isCancel) return Back();
+    if (isPad || isKey) controllerUsedText->SetActive(true);
 }
 
 void AddPlayerPanel::Back() {

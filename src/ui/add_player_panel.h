@@ -3,7 +3,8 @@
 
 class Controller;
 
-// Waits for a second player on this device: whoever presses a button on another pad than the one in use is in.
+// Waits for a second player on this device: whoever presses a button on another pad than the one in use is in, or a key
+// beside it.
 class AddPlayerPanel : public Component, public MenuScreen {
 public:
     float inputBlockTime = 0;            // seconds since it was opened: the press that did it doesn't count

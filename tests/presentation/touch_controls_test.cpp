@@ -106,6 +106,17 @@ TEST_F(TouchControlsTest, ControlsComeWithTheFingerAndGoWithAnyOtherDevice) {
     }
 }
 
+TEST_F(TouchControlsTest, AFriendsPadLeavesThemToTheThumbs) {
+    EnterByTouch("Slopes");
+    ScriptedPad pad;
+    game.Frames(1);
+    GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
+    pad.Set("Left Stick X", 1);
+    game.Seconds(0.2f);
+    EXPECT_EQ(SessionData::FindInstance()->players[1]->movementInput, 1);
+    EXPECT_TRUE(Control("Jump")->IsActive());
+}
+
 TEST_F(TouchControlsTest, SomeButtonsAreThereOnlyWhenTheyAreOfUse) {
     EnterByTouch("Slopes");
     const Ref<SceneObject> swap = Control("SwapWeapon"), use = Control("Use");

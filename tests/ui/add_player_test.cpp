@@ -1,0 +1,63 @@
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "engine/input/scripted_input.h"
+#include "game_bench.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/add_player_panel.h"
+#include "ui/ui_root.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+enum Device { Keys, FirstPad, SecondPad };
+enum Outcome { Joins, IsTaken, LeadsBack };
+
+struct Case {
+    Device opener, presser;
+    bool isCancel;
+    Outcome outcome;
+};
+
+TEST(AddPlayerTest, WhoTakesUpAnotherDeviceIsIn) {
+    GameBench game;
+    for (const Case& c : {Case{Keys, FirstPad, false, Joins}, Case{Keys, FirstPad, true, Joins},
+                          Case{FirstPad, SecondPad, false, Joins}, Case{FirstPad, Keys, false, Joins},
+                          Case{FirstPad, FirstPad, false, IsTaken}, Case{Keys, Keys, false, IsTaken},
+                          Case{FirstPad, FirstPad, true, LeadsBack}, Case{FirstPad, Keys, true, LeadsBack}}) {
+        SCOPED_TRACE(testing::Message() << c.opener << c.presser << c.isCancel);
+        game.Restart("W01_PracticeRoom_Slopes");
+        ScriptedPad pads[2];
+        const auto set = [&](Device device, bool isCancel, bool isDown) {
+            if (device == Keys)
+                Hands::SetKey(isCancel ? Key::Escape : Key::X, isDown);
+            else
+                pads[device - FirstPad].Set(isCancel ? "B" : "X", isDown);
+            game.Frames(2);
+        };
+        game.Seconds(0.5f);
+        const SessionData& session = *SessionData::FindInstance();
+        set(c.opener, false, true);
+        set(c.opener, false, false);
+        GameMaster::gm->Pause();
+        MainMenu& menu = *UIRoot::Get()->MainMenu();
+        menu.Object().SetActive(true);
+        menu.GoToPanel(MainMenu::Panel::Pause);
+        menu.GoToPanel(MainMenu::Panel::AddPlayer, MainMenu::Panel::Pause, menu.currentPanelObject);
+        const Ref<AddPlayerPanel> panel = UIRoot::Get()->AddPlayerPanel();
+        set(c.presser, c.isCancel, true); // too early, it may be the press that opened the page
+        set(c.presser, c.isCancel, false);
+        EXPECT_TRUE(panel->IsActiveAndEnabled() && !session.IsCoOp());
+        game.Seconds(0.5f);
+        set(c.presser, c.isCancel, true);
+        EXPECT_EQ(session.IsCoOp(), c.outcome == Joins);
+        EXPECT_EQ(panel->Object().IsActive(), c.outcome == IsTaken);
+        EXPECT_EQ(panel->controllerUsedText->IsActiveSelf(), c.outcome == IsTaken);
+        if (c.outcome == Joins) {
+            const InputPlayer& second = *session.players[1]->controller;
+            EXPECT_EQ(second.Has(ControllerType::Joystick), c.presser != Keys);
+            EXPECT_EQ(second.HasKeyboard(), c.presser == Keys);
+        }
+        set(c.presser, c.isCancel, false);
+    }
+}
+}
