@@ -1,10 +1,46 @@
 #include "presentation/particle_system_auto_destroy.h"
 
+#include "combat/ammo.h"
+#include "common/object_pool.h"
 #include "engine/render/particle_system.h"
 #include "engine/time.h"
 
 namespace {
 constexpr int kFramesToBegin = 11; // some effects give off their first particle late
+constexpr float kForward = 0.01f;  // in front of what stands at the same depth
+constexpr float kLongestLoop = 1;  // a longer one would be cut off where everybody sees it
+constexpr std::string_view kCopy = "(Clone)";
+}
+
+// Effects that don't say where they are drawn stay behind the figures.
+void ParticleSystemAutoDestroy::Created() {
+    const Asset<SortingLayer> layer("Neutrals");
+    for (const Ref<ParticleSystem>& particles : GetComponentsInChildren<ParticleSystem>())
+        if (!particles->sortingLayer || particles->sortingLayer->id == 0) particles->sortingLayer = layer;
+}
+
+void ParticleSystemAutoDestroy::Enabled() {
+    framesActive = 0;
+    ComeForward();
+    if (!ps) ps = GetComponent<ParticleSystem>();
+    if (ps) ps->Play();
+}
+
+void ParticleSystemAutoDestroy::Start() {
+    if (GetComponentInParent<Ammo>(true)) disableInstead = true;
+    if (!ps) return;
+    if (ps->loop && ps->duration > kLongestLoop) detachUponDestruction = false;
+    initialLoopState = ps->loop;
+    initialPrewarmState = ps->prewarm;
+}
+
+void ParticleSystemAutoDestroy::ComeForward() {
+    if (!initialZValue) initialZValue = Position().z;
+    SetDepth(*initialZValue - kForward);
+}
+
+void ParticleSystemAutoDestroy::SetDepth(float z) {
+    SetPosition({Position().x, Position().y, z});
 }
 
 void ParticleSystemAutoDestroy::Update() {
@@ -13,10 +49,38 @@ void ParticleSystemAutoDestroy::Update() {
         ++framesActive;
         return;
     }
-    if (GetComponent<ParticleSystem>()->Count() > 0) return;
+    if (ps && ps->Count() > 0) return;
     if (disableInstead)
         Object().SetActive(false);
     else
         Destroy(Object());
+}
+
+void ParticleSystemAutoDestroy::OnDestroyCustom() {
+    if (!detachUponDestruction || !ps) return;
+    if (initialZValue) SetDepth(*initialZValue);
+    LeaveFreshOne();
+    ps->loop = false;
+    ps->Stop();
+}
+
+// The owner is often kept for another life, and then needs its effect again.
+void ParticleSystemAutoDestroy::LeaveFreshOne() {
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    const Ref<SceneObject> fresh = pool ? pool->GetRuntimeAddedObject(Object()) : nullptr;
+    if (!fresh) return;
+    fresh->SetParent(Object().Parent());
+    fresh->SetPosition(Position());
+    fresh->SetLocalScale(ps->Object().LocalScale());
+    if (const size_t end = fresh->name.find(kCopy); end != std::string::npos) fresh->name.erase(end, kCopy.size());
+    const Ref<ParticleSystem> particles = fresh->GetComponent<ParticleSystem>();
+    particles->loop = initialLoopState;
+    particles->prewarm = initialPrewarmState;
+    fresh->GetComponent<ParticleSystemAutoDestroy>()->disableInstead = true;
+    fresh->SetActive(true);
+    particles->Stop();
+    particles->Clear();
+    const int slot = pool->GetObjectsListIdx(Object());
+    Object().SetParent(pool->defaultPoolGroup.at(size_t(slot))->container);
 }
 COMPONENT(ParticleSystemAutoDestroy)

@@ -1,16 +1,34 @@
 #pragma once
+#include "combat/damage_callbacks.h"
 #include "engine/objects/component.h"
 
-// Ends an effect when its last particle is gone: a pooled one is switched off.
-class ParticleSystemAutoDestroy : public Component {
-public:
-    float actualLifeTime = 0; // seconds since it was handed out
-    bool disableInstead = false;
-    FIELDS(actualLifeTime, disableInstead)
+#include <optional>
 
-    void Enabled() override { framesActive = 0; }
+class ParticleSystem;
+
+// Ends an effect when its last particle is gone: a pooled one is switched off.
+class ParticleSystemAutoDestroy : public Component, public IOnDestroy {
+public:
+    Ref<ParticleSystem> ps;
+    float autoDestructionDelay = 0;
+    float actualLifeTime = 0;           // seconds since it was handed out
+    bool detachUponDestruction = false; // plays on when its owner is destroyed
+    bool disableInstead = false;
+    FIELDS(autoDestructionDelay, actualLifeTime, detachUponDestruction, disableInstead)
+
+    void OnDestroyCustom() override;
+
+    void Created() override;
+    void Enabled() override;
+    void Start() override;
     void Update() override;
 
 private:
+    void ComeForward();
+    void SetDepth(float z);
+    void LeaveFreshOne();
+
     int framesActive = 0;
+    bool initialLoopState = false, initialPrewarmState = false;
+    std::optional<float> initialZValue;
 };

@@ -1,0 +1,28 @@
+#include "presentation/fade_out_if_owner_destroyed_or_disabled.h"
+
+#include "common/object_pool.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/time.h"
+
+void FadeOutIfOwnerDestroyedOrDisabled::Update() {
+    if (owner && owner->IsActive()) {
+        initialColor = spriteRenderer->color;
+        fadeTime = 0;
+        return;
+    }
+    Object().SetParent({});
+    owner = nullptr;
+    fadeTime += Time::Delta();
+    spriteRenderer->color.a = initialColor.a * std::clamp(1 - 2 * fadeTime, 0.f, 1.f);
+    if (spriteRenderer->color.a <= 0) End();
+}
+
+void FadeOutIfOwnerDestroyedOrDisabled::End() {
+    if (const Ref<OnDisableReturnToPoolContainer> way = GetComponent<OnDisableReturnToPoolContainer>()) {
+        way->ChangeParentAndDisable();
+        return;
+    }
+    Object().SetActive(false);
+    Destroy(Object());
+}
+COMPONENT(FadeOutIfOwnerDestroyedOrDisabled)

@@ -1,0 +1,172 @@
+#include "combat/ammo.h"
+#include "common/object_pool.h"
+#include "engine/engine.h"
+#include "engine/render/particle_system.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/scenes/scene.h"
+#include "presentation/fade_out_if_owner_destroyed_or_disabled.h"
+#include "presentation/move_comic_to_target_position.h"
+#include "presentation/particle_system_auto_destroy.h"
+
+#include <gtest/gtest.h>
+#include <nlohmann/json.hpp>
+
+namespace {
+class EffectMotionTest : public testing::Test {
+protected:
+    void SetUp() override { Engine::Start({.window = false, .seed = 1}); }
+    void TearDown() override { Engine::Stop(); }
+
+    static Ref<SceneObject> Make(const char* name, const Ref<SceneObject>& parent = {}) {
+        Ref<SceneObject> object = SceneObject::Make(name, parent);
+        object->SetActive(false);
+        return object;
+    }
+    static Component& Add(const Ref<SceneObject>& object, const char* className, const Json& fields) {
+        const ClassInfo* info = ClassInfo::Find(className);
+        Component& component = object->AddComponent(*info);
+        info->Fields().Read(&component, fields, nullptr);
+        return component;
+    }
+    static void Frames(int count, float seconds = 0.1f) {
+        while (count-- > 0) Engine::Frame(seconds);
+    }
+    // Smoke that never ends by itself.
+    static Ref<ParticleSystemAutoDestroy> Smoke(const Ref<SceneObject>& owner, float duration) {
+        Ref<SceneObject> smoke = Make("Smoke", owner);
+        smoke->SetPosition({1, 1, 2});
+        Ref<ParticleSystem> particles = smoke->AddComponent<ParticleSystem>();
+        particles->loop = true;
+        particles->duration = duration;
+        particles->rate = 50;
+        particles->lifetime = {0.5f, 0.5f};
+        Ref<ParticleSystemAutoDestroy> end = smoke->AddComponent<ParticleSystemAutoDestroy>();
+        end->detachUponDestruction = true;
+        smoke->SetActive(true);
+        return end;
+    }
+};
+
+TEST_F(EffectMotionTest, AnEffectLivesAsLongAsItsParticlesButElevenFramesAtLeast) {
+    for (const bool isPooled : {false, true}) {
+        Ref<SceneObject> effect = Make("Effect");
+        Ref<ParticleSystem> particles = effect->AddComponent<ParticleSystem>();
+        particles->bursts = {{}};
+        particles->lifetime = {0.03f, 0.03f};
+        effect->AddComponent<ParticleSystemAutoDestroy>()->disableInstead = isPooled;
+        effect->SetActive(true);
+        Frames(11, 0.02f);
+        EXPECT_EQ(particles->Count(), 0);
+        EXPECT_TRUE(effect->IsActive());
+        Frames(1, 0.02f);
+        EXPECT_EQ(bool(effect), isPooled);
+        if (!isPooled) continue;
+        EXPECT_FALSE(effect->IsActive());
+        effect->SetActive(true);
+        Frames(1, 0.02f);
+        EXPECT_GT(particles->Count(), 0);
+    }
+}
+
+TEST_F(EffectMotionTest, SmokeOutlivesItsOwnerAndLeavesItAFreshOne) {
+    SceneObject::Make("ObjectPool")->AddComponent<ObjectPool>();
+    Ref<SceneObject> enemy = SceneObject::Make("Enemy");
+    Ref<ParticleSystemAutoDestroy> first = Smoke(enemy, 0.8f);
+    Frames(3);
+    EXPECT_NEAR(first->Position().z, 1.99f, 1e-4);
+
+    for (int life = 0; life < 3; ++life) { // the enemy comes back each time
+        Ref<ParticleSystemAutoDestroy> smoke = enemy->GetComponentInChildren<ParticleSystemAutoDestroy>(true);
+        Ref<ParticleSystem> particles = smoke->GetComponent<ParticleSystem>();
+        EXPECT_GT(particles->Count(), 0);
+        smoke->OnDestroyCustom();
+        EXPECT_NEAR(smoke->Position().z, 2, 1e-4);
+        enemy->SetActive(false);
+        EXPECT_TRUE(smoke->Object().IsActive());
+        EXPECT_GT(particles->Count(), 0);
+
+        ASSERT_EQ(enemy->ChildCount(), 1);
+        Ref<SceneObject> fresh = enemy->Child(0);
+        EXPECT_NE(fresh.Get(), &smoke->Object());
+        EXPECT_EQ(fresh->name, "Smoke");
+        EXPECT_TRUE(fresh->GetComponent<ParticleSystem>()->loop);
+        EXPECT_EQ(fresh->GetComponent<ParticleSystem>()->Count(), 0);
+        Frames(15);
+        EXPECT_TRUE(!smoke || !smoke->Object().IsActive());
+        enemy->SetActive(true);
+        Frames(3);
+    }
+}
+
+TEST_F(EffectMotionTest, LongLoopsEndWithTheirOwner) {
+    SceneObject::Make("ObjectPool")->AddComponent<ObjectPool>();
+    Ref<SceneObject> enemy = SceneObject::Make("Enemy");
+    Ref<ParticleSystemAutoDestroy> smoke = Smoke(enemy, 5);
+    Frames(1);
+    smoke->OnDestroyCustom();
+    EXPECT_EQ(smoke->Object().Parent(), enemy);
+}
+
+TEST_F(EffectMotionTest, ALightFadesWhenItsOwnerIsOff) {
+    Ref<SceneObject> lamp = SceneObject::Make("Lamp"), light = Make("Light", lamp);
+    Ref<SpriteRenderer> picture = light->AddComponent<SpriteRenderer>();
+    picture->color.a = 0.8f;
+    Ref<FadeOutIfOwnerDestroyedOrDisabled> fade = light->AddComponent<FadeOutIfOwnerDestroyedOrDisabled>();
+    fade->owner = SceneObject::Make("Flame", lamp);
+    fade->spriteRenderer = picture;
+    light->SetActive(true);
+    Frames(3);
+    EXPECT_FLOAT_EQ(picture->color.a, 0.8f);
+    Ref<SceneObject> flame = fade->owner;
+    flame->SetActive(false);
+    Frames(1);
+    flame->SetActive(true); // too late
+    Frames(1);
+    EXPECT_NEAR(picture->color.a, 0.48f, 1e-4);
+    EXPECT_FALSE(light->Parent());
+    Frames(4);
+    EXPECT_FALSE(light);
+}
+
+TEST_F(EffectMotionTest, ASparkFollowsItsSourceToTheTarget) {
+    Ref<SceneObject> source = SceneObject::Make("Source"), spark = Make("Spark");
+    Component& motion =
+        Add(spark, "MoveObjectFromTo", {{"targetPosition", {10, 0, 0}}, {"destroyWhenReachTarget", true}});
+    *static_cast<Ref<SceneObject>*>(motion.Class().Fields().Find("source")->In(&motion)) = source;
+    spark->SetActive(true);
+    Frames(5);
+    EXPECT_NEAR(spark->Position().x, 5, 1e-3);
+    source->SetPosition({0, 4});
+    Frames(1);
+    EXPECT_NEAR(spark->Position().y, 1.6f, 1e-3);
+    source->SetPosition({0, 0});
+    Frames(5);
+    EXPECT_FALSE(motion.IsEnabled());
+    Frames(13);
+    EXPECT_TRUE(spark);
+    Frames(4);
+    EXPECT_FALSE(spark);
+}
+
+TEST_F(EffectMotionTest, PlacesAndSizesChangeAsAuthored) {
+    Ref<SceneObject> comic = Make("Comic"), cloud = Make("Cloud"), sign = Make("Sign");
+    comic->SetLocalPosition({2, 0});
+    comic->AddComponent<MoveComicToTargetPosition>()->targetOffset = {6, 0};
+    cloud->SetLocalScale({2, 4, 1});
+    Add(cloud, "GrowWithTime", {{"growTime", 0.5}});
+    Add(sign, "SetRotation", {{"rotation", {0, 180, 90}}});
+    Add(sign, "SetObjectZ", {{"newZ", 3}});
+    for (const Ref<SceneObject>& object : {comic, cloud, sign}) object->SetActive(true);
+    EXPECT_EQ(sign->Position().z, 3);
+    Frames(2);
+    EXPECT_NEAR(cloud->LocalScale().y, 1.6f, 1e-4);
+    EXPECT_NEAR(sign->World().ToWorld({1, 0}).y, -1, 1e-4);
+    Frames(3);
+    EXPECT_NEAR(comic->LocalPosition().x, 2, 1e-3);
+    Frames(17, 0.05f);
+    EXPECT_NEAR(comic->LocalPosition().x, 4, 1e-2);
+    EXPECT_NEAR(cloud->LocalScale().y, 4, 1e-4);
+    Frames(10);
+    EXPECT_EQ(comic->LocalPosition().x, 6);
+}
+}
