@@ -36,8 +36,13 @@ void Ammo::Created() {
     GameplayTools::SetChildrenLayers(Object(), Object().layer);
 }
 
-// Nothing is left of the flight before.
+// Nothing is left of the flight before, unless this is the same one.
 void Ammo::Enabled() {
+    if (isLockedOnLevel) {
+        if (body_) body_->velocity = storedVelocity_;
+        if (storedVelocity_.Length() < 0.01f) Object().SetActive(false);
+        return;
+    }
     hitDamage = authored_.hitDamage;
     maxNumCollisions = authored_.maxNumCollisions;
     isPiercing = authored_.isPiercing;
@@ -112,6 +117,7 @@ void Ammo::Update() {
     flyingDistance = Vec2(Position() - startPosition).Length();
     if (!body_ || HangsInTheAir()) return;
     ChangeSpeed();
+    storedVelocity_ = body_->velocity;
     if (!IsHeros() && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom)) DestroyMe();
     collisionCooldown -= Time::Delta();
     lifetime -= Time::Delta();

@@ -70,8 +70,9 @@ public:
     int killedEnemies = 0, numCollisions = 0;
     Vec3 startPosition;
     float flyingDistance = 0;
-    float collisionCooldown = 0; // seconds in which walls don't count
-    bool pausedVelocity = false; // it hangs in the air for a while
+    float collisionCooldown = 0;  // seconds in which walls don't count
+    bool isLockedOnLevel = false; // it waits in a room that the heroes left, and flies on when they are back
+    bool pausedVelocity = false;  // it hangs in the air for a while
     float pausedVelocityTime = 0;
     static inline float hitSoundPause = 0; // seconds: a hit is heard only below 0
 
@@ -126,7 +127,7 @@ private:
     Ref<Body> body_;
     Authored authored_{};
     bool hasTakenOff_ = false, isHolding_ = false;
-    Vec2 heldVelocity_;
+    Vec2 heldVelocity_, storedVelocity_;
     float slowest_ = 2, acceleratedSpeed_ = 0;
     Ref<ParticleSystem> surfaceEffect_; // of the grass or rock in front of the wall
     int debrisToCome_ = 0;

@@ -3,6 +3,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/power_particle.h"
 #include "common/combat_tools.h"
 #include "common/markers.h"
 #include "common/object_pool.h"
@@ -106,6 +107,7 @@ void Ammo::HitEnemy(const Ref<Collider>& other) {
     if (damageInfo.weaponType == WeaponType::SoulGun) {
         hitDamage *= 2;
         body_->velocity *= 2;
+        if (const Ref<PowerParticle> glow = GetComponent<PowerParticle>()) glow->EnableParticle();
     }
 }
 

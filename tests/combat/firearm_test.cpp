@@ -116,6 +116,20 @@ TEST_F(FirearmTest, NothingIsLeftOfTheFlightBefore) {
     EXPECT_TRUE(shot->sourcePlayer == nullptr);
 }
 
+TEST_F(FirearmTest, AShotInARoomThatWasLeftFliesOn) {
+    Ref<Ammo> shot = Shoot();
+    game.Frames(2);
+    const Ref<Body> body = shot->GetComponent<Body>();
+    const Vec2 before = body->velocity;
+    shot->isLockedOnLevel = true;
+    shot->Object().SetActive(false);
+    game.Frames(2);
+    shot->Object().SetActive(true);
+    EXPECT_GT(before.x, 60);
+    EXPECT_EQ(body->velocity, before);
+    EXPECT_TRUE(shot->sourcePlayer == hero);
+}
+
 TEST_F(FirearmTest, ItemsChangeWhatAShotDoes) {
     struct Case {
         const char* what;

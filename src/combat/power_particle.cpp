@@ -1,0 +1,3 @@
+#include "combat/power_particle.h"
+
+COMPONENT(PowerParticle)
