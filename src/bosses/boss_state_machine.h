@@ -5,5 +5,6 @@
 class BossStateMachine : public Component {
 public:
     Ref<SceneObject> bossUI; // with a BossUI
-    FIELDS(bossUI)
+    bool isDoubleBoss = false; // two fight together
+    FIELDS(bossUI, isDoubleBoss)
 };

@@ -1,8 +1,10 @@
 #include "combat/damageable_object_base.h"
 
+#include "bosses/boss_state_machine.h"
 #include "combat/combo_system.h"
 #include "common/common_tools.h"
 #include "common/object_pool.h"
+#include "common/position_history.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
@@ -21,10 +23,12 @@
 #include "presentation/sound_trigger.h"
 #include "ui/health_bar.h"
 #include "ui/hit_number.h"
+#include "ui/in_game_ui.h"
 #include "world/world.h"
 
 namespace {
 constexpr float kBossCritical = 0.3f; // of what a critical hit adds
+constexpr float kBossWarning = 0.2f;  // of its health
 constexpr float kFlashTime = 0.05f;
 constexpr float kVelocityWindow = 0.3f;
 constexpr float kAhead = 1.5f; // from where a hit landed to where it shows
@@ -74,6 +78,7 @@ void DamageableObjectBase::Created() {
 void DamageableObjectBase::Start() {
     SyncedObject::Start();
     if (GameMaster::gm) Health = Round(GameMaster::gm->enemiesGlobalHealth * float(Health));
+    RecogniseBoss();
     initialHealth = Health;
     FindRenderers();
     if (!healthBar) CreateHealthBar();
@@ -88,6 +93,23 @@ void DamageableObjectBase::Start() {
     velocityFrom_ = Position();
 }
 
+// The audience may have changed how much they bear.
+void DamageableObjectBase::RecogniseBoss() {
+    const DamageSource what = damageInfo.source;
+    isBoss = isBoss || GetComponentInParent<BossStateMachine>(true);
+    const Ref<SessionData> session = SessionData::FindInstance();
+    if (isBoss && session && session->player && session->player->inventory) {
+        const Inventory& items = *session->player->inventory;
+        Health = int((1 - std::max(0.f, items[Modifier::StreamBonusBossLessHp]) / 100) * float(Health));
+        Health = int((1 + std::max(0.f, items[Modifier::StreamBonusChallengeMoreHpBosses]) / 100) * float(Health));
+    }
+    if (isSpawn && (what == DamageSource::W04FinalBoss || what == DamageSource::BossShamanRed)) isBoss = false;
+    if (!isBoss || GetComponent<PositionHistory>()) return;
+    const Ref<PositionHistory> history = Object().AddComponent<PositionHistory>(); // aimed at a moment late
+    history->historyCount = 10;
+    history->step = 0.05f;
+}
+
 void DamageableObjectBase::FindRenderers() {
     flashing_.clear();
     const auto candidates = isHitList ? spriteRendererNoHitList : GetComponentsInChildren<SpriteRenderer>();
@@ -98,6 +120,7 @@ void DamageableObjectBase::FindRenderers() {
 
 void DamageableObjectBase::CreateHealthBar() {
     if (parentDamageableObjectEnemy) notDisplayHealth = true;
+    if (isBoss && !notDisplayHealth) TakeBossBar();
     const Ref<SceneObject> bar = PrefabReference::GetPrefab("EnemyHealthBar");
     if (notDisplayHealth || isBoss || !bar) return;
     Ref<SceneObject> root = FindObject("HealthBarsRoot");
@@ -106,6 +129,42 @@ void DamageableObjectBase::CreateHealthBar() {
     healthBar = made->GetComponent<HealthBar>();
     healthBar->UpdateHealth(Health, initialHealth);
     made->SetActive(false);
+}
+
+// A boss has the large one of the HUD, or half of it.
+void DamageableObjectBase::TakeBossBar() {
+    const Ref<InGameUI> hud = GameMaster::gm ? GameMaster::gm->inGameUi : nullptr;
+    const Ref<BossStateMachine> machine = GetComponentInParent<BossStateMachine>(true);
+    if (!hud) return;
+    const Ref<SceneObject>& shown = machine && machine->isDoubleBoss ? hud->doubleBossHealthBar : hud->bossHealthBar;
+    if (!shown) return;
+    for (const Ref<HealthBar>& bar : shown->GetComponentsInChildren<HealthBar>(true)) {
+        if (healthBar || (machine && machine->isDoubleBoss && bar->isInUse)) continue;
+        healthBar = bar;
+        bar->isInUse = true;
+        bar->isHiding = false;
+    }
+    shown->SetActive(true);
+    TellBar("Visible", true);
+    if (healthBar) healthBar->UpdateHealth(Health, initialHealth);
+}
+
+void DamageableObjectBase::TellBar(AnimatorName flag, bool value) const {
+    if (const Ref<Animator> look = healthBar ? healthBar->GetComponentInParent<Animator>(true) : nullptr)
+        look->SetBool(flag, value);
+}
+
+void DamageableObjectBase::ReleaseBar() {
+    if (!healthBar) return;
+    if (!isBoss) {
+        Destroy(healthBar->Object());
+        return;
+    }
+    healthBar->isInUse = false;
+    const Ref<BossStateMachine> machine = GetComponentInParent<BossStateMachine>(true);
+    if (machine && machine->isDoubleBoss) return; // the other one still fights
+    TellBar("Warning", false);
+    TellBar("Visible", false);
 }
 
 void DamageableObjectBase::CountAsMet() {
@@ -151,6 +210,10 @@ void DamageableObjectBase::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 
     lastDamageInfo = info;
     if (Health < 1) Kill(velocity, source);
     if (!notDisplayHealth && healthBar) healthBar->UpdateHealth(Health, initialHealth);
+    if (isBoss && !parentDamageableObjectEnemy) {
+        TellBar("Update", true);
+        TellBar("Warning", !isDead && getHealthPercentage() <= kBossWarning);
+    }
     PlayHitAnimation(info);
     if (const Ref<CreateDebrisOnDestroy> debris = GetComponent<CreateDebrisOnDestroy>()) debris->lastHitDamage = damage;
     if (Object().IsActive()) StartRoutine(info.type == DamageType::Poison ? PoisonFlash() : HitFlash());
@@ -286,7 +349,7 @@ void DamageableObjectBase::DestroyMe() {
     for (const Ref<IOnDestroy>& listener : RegisteredIOnDestroyCustoms)
         if (listener) listener->OnDestroyCustom();
     Destroy(objectDestroyedOnDestruction ? objectDestroyedOnDestruction : Ref<SceneObject>(Object()), destructionDelay);
-    if (healthBar && !isBoss) Destroy(healthBar->Object());
+    ReleaseBar();
 }
 
 void DamageableObjectBase::UpdateHealthBarPosition() {

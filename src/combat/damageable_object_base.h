@@ -2,9 +2,9 @@
 #include "combat/damage_callbacks.h"
 #include "combat/damage_info.h"
 #include "coop/synced_object.h"
+#include "engine/animation/animator.h"
 #include "engine/render/material.h"
 
-class Animator;
 class Body;
 class ComboSystem;
 class HealthBar;
@@ -95,8 +95,10 @@ private:
     };
 
     // The steps of Start.
+    void RecogniseBoss();
     void FindRenderers();
     void CreateHealthBar();
+    void TakeBossBar();
     void CountAsMet();
     void PreparePools();
 
@@ -107,6 +109,8 @@ private:
     void ShowHitNumber(int damage, const DamageInfo& info);
     void ShowHitEffect(Vec3 velocity, Vec3 place) const;
     void PlayHitAnimation(const DamageInfo& info);
+    void TellBar(AnimatorName flag, bool value) const;
+    void ReleaseBar();
     Routine HitFlash();
     Routine PoisonFlash();
     void SetWhite(bool isWhite);

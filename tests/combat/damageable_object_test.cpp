@@ -95,6 +95,13 @@ TEST_F(DamageableObjectTest, APartPassesOnWhatItHadLeft) {
     EXPECT_EQ(whole->Health, 100 - 8);
 }
 
+TEST_F(DamageableObjectTest, TheAudienceCanWeakenAndStrengthenBosses) {
+    hero->inventory->modifiers.at(Index(Modifier::StreamBonusBossLessHp)) = 20;
+    hero->inventory->modifiers.at(Index(Modifier::StreamBonusChallengeMoreHpBosses)) = 50;
+    EXPECT_EQ(Enemy(1000, true)->Health, 1200);
+    EXPECT_EQ(Enemy(1000)->Health, 1000);
+}
+
 TEST_F(DamageableObjectTest, AHitShowsWhiteForAMoment) {
     Ref<DamageableObjectEnemy> enemy = Enemy(100);
     Ref<SpriteRenderer> picture = enemy->GetComponent<SpriteRenderer>();

@@ -4,6 +4,7 @@
 #include "combat/ammo.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
+#include "common/object_pool.h"
 #include "core/game_master.h"
 #include "engine/input/input.h"
 #include "engine/input/scripted_input.h"
@@ -128,6 +129,50 @@ TEST_F(FirearmTest, AShotInARoomThatWasLeftFliesOn) {
     EXPECT_GT(before.x, 60);
     EXPECT_EQ(body->velocity, before);
     EXPECT_TRUE(shot->sourcePlayer == hero);
+}
+
+TEST_F(FirearmTest, ARicochetLeavesTheWallAsItCame) {
+    Item(Modifier::RichochetBullets) = 3;
+    gun->ammo->isRicocheting = true;
+    ObjectPool::Get()->CleanUp(); // its copies are of the plain one
+    Ref<Ammo> shot = Shoot({1, 2});
+    const Ref<Body> body = shot->GetComponent<Body>();
+    const Vec2 before = body->velocity;
+    ASSERT_TRUE(game.Until([&] { return shot->numCollisions > 0; }, 2));
+    EXPECT_NEAR(body->velocity.Length(), before.Length(), 0.1f);
+    EXPECT_NEAR(body->velocity.Angle(), -before.Angle(), 6); // rock is never quite level
+    EXPECT_TRUE(game.Until([&] { return !shot->Object().IsActive(); }, 3)); // after the third wall
+    gun->ammo->isRicocheting = false;
+}
+
+TEST_F(FirearmTest, AnEnemysShotHurtsTheHeroAndAHeroCanShootItDown) {
+    auto shootAtHero = [&](bool isDestroyable) {
+        Ref<SceneObject> object = SceneObject::Make("Shot");
+        object->SetActive(false);
+        object->tag = "EnemyAmmo";
+        object->layer = Layers::Find("EnemyAmmo");
+        object->SetPosition(hero->Position() + Vec3(7, 1.5f));
+        object->AddComponent<CircleCollider>()->isTrigger = true;
+        Ref<Body> body = object->AddComponent<Body>();
+        body->isSwept = true;
+        body->gravityScale = 0;
+        Ref<Ammo> shot = object->AddComponent<Ammo>();
+        shot->damageInfo.source = DamageSource::Skeleton01;
+        shot->isDestroyable = isDestroyable;
+        object->SetActive(true);
+        body->velocity = {-20, 0};
+        return shot;
+    };
+    const int health = hero->playerData.Health;
+    Ref<Ammo> shot = shootAtHero(true);
+    Shoot();
+    game.Seconds(0.5f);
+    EXPECT_TRUE(shot == nullptr);
+    EXPECT_EQ(hero->playerData.Health, health);
+    shot = shootAtHero(false);
+    game.Seconds(0.5f);
+    EXPECT_TRUE(shot == nullptr);
+    EXPECT_LT(hero->playerData.Health, health);
 }
 
 TEST_F(FirearmTest, ItemsChangeWhatAShotDoes) {
