@@ -55,8 +55,9 @@ void PlatformerCharacter2D::DashPlayer() {
         // The last step is as long as the time that is left: so the way is the same at any frame rate.
         const float spent = kPace * Time::FixedDelta(), part = std::min(1.f, dashTimeLeft / spent);
         dashTimeLeft -= spent;
-        velocity = {dashSpeed * kPace * bulletTimeModifier * float(dashDirectionNow) * part,
-                    movingUpBlockedOnSmallPlatform ? velocity.y : 0};
+        // On the ground it goes up and down with the hills.
+        const bool isLevel = !movingUpBlockedOnSmallPlatform && (!isOnGround || IsTakingOff());
+        velocity = {dashSpeed * kPace * bulletTimeModifier * float(dashDirectionNow) * part, isLevel ? 0 : velocity.y};
     }
     if (dashTimeLeft < kBridgeTime && HasMoved() && IsOverGap()) {
         dashTimeLeft = kBridgeTime;

@@ -64,7 +64,7 @@ void PlatformerCharacter2D::LiftOntoFloor() {
             if (found < 2 || wasOneWayAssistUsed) continue;
             const float height = std::max(0.f, hit.point.y - point.y + kMargin);
             const float needed = SpeedToRise(height);
-            if (height > 0 && needed < velocity.y + kMostLift && velocity.y > 1 &&
+            if (height > 0 && needed > velocity.y && needed < velocity.y + kMostLift && velocity.y > 1 &&
                 timeWasNotOnGround > kLiftAfter / bulletTimeModifier && !stopAtOneWayPlatform) {
                 const RayHit ceiling = Physics::Ray(from, {0, 1}, kFarAbove, kWalls);
                 if (!ceiling || ceiling.point.y >= hits[0].point.y - 0.01f) {

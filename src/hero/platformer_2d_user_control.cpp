@@ -139,10 +139,12 @@ void Platformer2DUserControl::SwapWeapon(bool isPressed) {
 
 bool Platformer2DUserControl::ReadJumpHeld() {
     const InputPlayer& player = *character->controller;
-    if (character->isLocalPlayer)
-        playerInput.jumpInput = player.IsHeld("Jump") || (GameOptions::FindInstance()->leftStickJumpEnabled &&
-                                                          player.RawAxis("Vertical") > kStickJump);
-    const bool isHeld = playerInput.jumpInput;
+    bool isHeld = playerInput.jumpInput;
+    if (character->isLocalPlayer) {
+        isHeld = player.IsHeld("Jump") ||
+                 (GameOptions::FindInstance()->leftStickJumpEnabled && player.RawAxis("Vertical") > kStickJump);
+        playerInput.jumpInput |= isHeld; // until it has been sent: a short press must arrive too
+    }
     // A jump that waits for the ground is forgotten when the button is let go.
     queuedJumpTime = (isHeld ? queuedJumpTime : 0) - Time::UnscaledDelta();
     timeHoldingJump = isHeld ? timeHoldingJump + Time::Delta() : 0;
@@ -174,7 +176,8 @@ void Platformer2DUserControl::ReadJumpCut(bool isHeld) {
 
 void Platformer2DUserControl::StartStompIfAsked() {
     if (!crouch || wasStompInput) return;
-    if (character->isOnGround && character->oneWayPlatformFallingTime <= kStompAfterDrop) return;
+    const bool isOnGround = character->isOnGround || hasCrouchedOnGround;
+    if (isOnGround && character->oneWayPlatformFallingTime <= kStompAfterDrop) return;
     if (character->tutorialBlockStomping || enteringLevelBlockStomp) return;
     character->isStomping = true;
     character->stompTimeLeft = kStompTime;
@@ -200,6 +203,7 @@ void Platformer2DUserControl::ReadPowers() {
     for (size_t slot = 0; slot < character->superPowers.size() && slot < 2; ++slot) {
         if (slot == 1 && IsMapOpen()) break; // its button marks places there
         const Ref<SuperPower> power = character->superPowers[slot];
+        if (!power) continue; // none chosen yet
         if (isPressed[slot]) power->StartPower();
         if (isReleased[slot] && power->powerType == SuperPower::PowerType::OnRelease) power->EndPower();
     }
@@ -241,6 +245,8 @@ void Platformer2DUserControl::ReadCrouch() {
         crouch = playerInput.crouch;
     }
     if (options.blockInput) crouch = false;
+    // Who jumps and crouches at once is in the air by the next frame, sometimes.
+    hasCrouchedOnGround = character->isOnGround;
 }
 
 void Platformer2DUserControl::ReadDirection() {

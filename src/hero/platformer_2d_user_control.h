@@ -77,4 +77,5 @@ private:
     void ShiftTime();
 
     bool isStompInput = false;
+    bool hasCrouchedOnGround = false; // when the crouch was read, a frame ago
 };

@@ -440,6 +440,7 @@ private:
     void SetOnFigure(AnimatorName flag, bool value);    // body, upper body and second hand
     void SetOnUpperBody(AnimatorName flag, bool value); // upper body and second hand
     void Rise(float speed);                             // upward, exactly as high at any frame rate
+    float StepFall() const;
     float SpeedToRise(float height) const;
     void Vibrate(float intensity, float duration = 0, float delay = 0) const; // for whoever sits here
     void Shake(float intensity, float decayTime) const;

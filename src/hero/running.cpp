@@ -71,7 +71,9 @@ void PlatformerCharacter2D::ProcessInput(float move, bool crouch, bool jump, boo
     const bool isAssisted = wasWallAssistUsed || timeSinceWallAssistUsed <= kAssistPause;
     if (jump && !isOnGround && velocity.y <= 0 && !movingUpBlockedOnSmallPlatform && !isAssisted)
         userControl->queuedJumpTime = kJumpWaits;
-    if (jump || (userControl->queuedJumpTime > 0 && isOnGround)) {
+    // Rounded to the nearest frame, so that it waits as long at any frame rate.
+    const bool hasWaited = isOnGround && userControl->queuedJumpTime > -Time::UnscaledDelta() / 2;
+    if (jump || hasWaited) {
         const bool hasJump = float(jumpCountNow) < float(jumpCount) + (*inventory)[Modifier::MultiplyJump];
         if (hasJump && (GameOptions::FindInstance()->autoJumpDownEnabled || oneWayPlatformFallingTime <= 0))
             ApplyJump();
@@ -79,7 +81,7 @@ void PlatformerCharacter2D::ProcessInput(float move, bool crouch, bool jump, boo
     if (velocity.y <= 0 || (jumpCountNow == 1 && velocity.y <= kThrownUp)) blockVerticalVelocityModification = false;
     if ((!isDashing || isStomping) && jumpCancel && !stopAtOneWayPlatform && !blockVerticalVelocityModification &&
         !wasWallAssistUsed) {
-        velocity.y /= 2;
+        if (velocity.y > 0) Rise((velocity.y - StepFall()) / 2);
         userControl->jumpCancel = false;
     }
     oneWayPlatformFallingTime -= Time::Delta();
@@ -417,8 +419,8 @@ Vec3 PlatformerCharacter2D::predictFallPosition(bool withAssist, float t) const 
     const Vec2 velocity = thisRigidbody->velocity;
     const float assist = withAssist ? movementInput * edgeAssistMaxVelocity : 0;
     const float gravity = -Physics::kGravity * thisRigidbody->gravityScale;
-    return Position() +
-           Vec3(movementInput * 0.55f + (velocity.x + assist) * t, velocity.y * t + 0.5f * gravity * t * t);
+    return Position() + Vec3(movementInput * 0.55f + (velocity.x + assist) * t,
+                             (velocity.y - StepFall()) * t + 0.5f * gravity * t * t);
 }
 
 void PlatformerCharacter2D::SetOnFigure(AnimatorName flag, bool value) {
@@ -431,10 +433,15 @@ void PlatformerCharacter2D::SetOnUpperBody(AnimatorName flag, bool value) {
     if (doubleWeaponRightHandAnimator) doubleWeaponRightHandAnimator->SetBool(flag, value);
 }
 
-// Half a step's fall on top, because the first step already slows it: so the height is the same at any frame rate.
 void PlatformerCharacter2D::Rise(float speed) {
+    thisRigidbody->velocity.y = speed + StepFall();
+}
+
+// What the next step takes too much, because it falls all the way as fast as at its end. With this on top a jump is as
+// high at any frame rate.
+float PlatformerCharacter2D::StepFall() const {
     const float gravity = Physics::kGravity * originalGravityScale * bulletTimeModifier * bulletTimeModifier;
-    thisRigidbody->velocity.y = speed + gravity * Time::FixedDelta() / 2;
+    return gravity * Time::FixedDelta() / 2;
 }
 
 float PlatformerCharacter2D::SpeedToRise(float height) const {

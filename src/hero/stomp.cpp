@@ -61,7 +61,7 @@ void PlatformerCharacter2D::MovePlayerToCloseEnemyWhileStomping() {
     if (std::abs(way.x) <= kAimedEnough) return;
     Vec2& velocity = thisRigidbody->velocity;
     const float seconds = std::max(kShortestFall, way.y / velocity.y);
-    velocity.x = std::copysign(std::abs(way.x) - kBeside, way.x) / seconds;
+    velocity.x = (way.x - std::copysign(kBeside, way.x)) / seconds;
 }
 
 // At the start and in every frame of the fall.

@@ -119,7 +119,7 @@ void PlatformerCharacter2D::LateUpdate() {
     PutFeetOnGround();
     const bool runsForward = isOnGround && movementInput != 0 && (movementInput > 0) == facingRight;
     float lean = isCrouching ? 0 : movementInput * (runsForward ? kLeanForward : kLean);
-    if (chosenGender != 0) lean *= kLeanOfHer;
+    if (GetMPAdjustedChosenGender() != 0) lean *= kLeanOfHer;
     const float speed = movementInput != 0 ? kLeanSpeed : kStraightenSpeed;
     animParent->SetLocalRotation(animParent->LocalRotation().Toward(Rotation(-lean), speed * Time::Delta()));
 }

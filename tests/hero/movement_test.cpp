@@ -22,6 +22,28 @@ TEST_F(MovementTest, AJumpIsAsHighAsTheButtonIsHeld) {
     EXPECT_LT(hop, 3.2f);
 }
 
+TEST_F(MovementTest, LettingGoOnTheWayDownDoesNotSlowTheFall) {
+    Enter("Slopes");
+    game.Hold("Jump");
+    ASSERT_TRUE(game.Until([&] { return Velocity().y < -8; }, 1));
+    game.Release("Jump");
+    game.Frames(3);
+    EXPECT_LT(Velocity().y, -10);
+}
+
+TEST_F(MovementTest, ADashFollowsTheHillWithoutHopping) {
+    Enter("Slopes");
+    Stand(At("SpawnPoint_01") + Vec3(10, 6)); // the top
+    game.Hold("Horizontal");
+    game.Hold("Dash");
+    game.Seconds(0.2f);
+    for (int i = 0; i < 6; ++i) {
+        const float before = Feet();
+        game.Frames(1);
+        EXPECT_NEAR(before - Feet(), 0.28f, 0.02f) << i;
+    }
+}
+
 TEST_F(MovementTest, RunningStartsAndStopsWithinTwoFrames) {
     Enter("Slopes");
     const float start = hero->Position().x;
@@ -176,6 +198,8 @@ TEST(FrameRateTest, MakesNoDifference) {
           {11, "Horizontal", 0}}},
         {"Floors", {{3, "Horizontal", 1}, {5, "Jump", 1}, {8, "Jump", 0}, {9, "Horizontal", 0}}},
         {"Lifts", {{3, "Horizontal", 1}, {4, "Jump", 1}, {9, "Jump", 0}, {10, "Horizontal", 0}}},
+        {"Slopes", {{3, "Horizontal", 1}, {4, "Dash", 1}, {12, "Dash", 0}, {13, "Horizontal", 0}}}, // up the wall
+        {"Floors", {{3, "Jump", 1}, {3, "Vertical", -1}, {4, "Vertical", 0}, {6, "Jump", 0}}},
     };
     for (const auto& [room, keys] : scripts) {
         std::optional<Vec3> end;
@@ -219,6 +243,7 @@ TEST(RandomInputTest, LeavesTheHeroInTheRoomAndAlive) {
             case 2: game.Release("Jump"); break;
             case 3: game.Hold("Vertical", chance() % 3 == 0 ? -1.f : 0.f); break;
             case 4: game.Hold("Dash", float(chance() % 2)); break;
+            case 5: game.Press(chance() % 2 ? "SuperPower1" : "SuperPower2"); break;
             }
             game.Frames(1);
             const Vec3 at = hero->Position();
