@@ -290,6 +290,11 @@ private:
             Key(name + "X", touch.customPositions[i].x, touch.defaultPositions[i].x);
             Key(name + "Y", touch.customPositions[i].y, touch.defaultPositions[i].y);
         }
+        // On another screen these places may be in the middle of the picture, or outside.
+        Vec2 screen = touch.screenSize;
+        Key("TouchScreenWidth", screen.x, screen.x);
+        Key("TouchScreenHeight", screen.y, screen.y);
+        if (screen != touch.screenSize) UIControlsCustomizationPanel::SetCustomValuesToDefault();
     }
 
     void Qualities() {

@@ -269,6 +269,8 @@ TEST_F(ProfileStoringTest, TouchButtonsStandWhereThePlayerPutThem) {
     EXPECT_EQ(touch->movableButtons[7]->Position(), Vec3(7, 80));
     data->Store(false, true);
     EXPECT_EQ(File().GetFloatValue("CustomSwapWeaponButtonX", 0), 70);
+    Load({{"Ink", "0"}, {"CustomSwapWeaponButtonX", "70"}, {"TouchScreenWidth", "2400"}}); // chosen on another screen
+    EXPECT_EQ(touch->movableButtons[6]->Position(), Vec3(6, 10));
 }
 
 TEST_F(ProfileStoringTest, OnlyARoomChangeLetsTheRunsChallengesGoOn) {

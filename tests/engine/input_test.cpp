@@ -225,6 +225,9 @@ TEST_F(InputTest, AStickWithARingComesToTheThumbAndTurnsBackAtOnce) {
     Hands::Touch(1, Hands::Finger::Moves, {350, 100});
     Frame();
     EXPECT_EQ(First().RawAxis("Horizontal"), -0.5f);
+    Hands::Touch(2, Hands::Finger::Down, {100, 100}); // the other thumb strays
+    Frame();
+    EXPECT_EQ(First().RawAxis("Horizontal"), -0.5f);
     Hands::Touch(1, Hands::Finger::Up, {350, 100});
     Frame();
     EXPECT_EQ(First().RawAxis("Horizontal"), 0);

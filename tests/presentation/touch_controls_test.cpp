@@ -2,6 +2,7 @@
 #include "combat/player_weapon_controller.h"
 #include "core/game_master.h"
 #include "engine/input/scripted_input.h"
+#include "engine/render/renderer.h"
 #include "engine/ui/text.h"
 #include "hero/crosshair.h"
 #include "presentation/android_input.h"
@@ -115,6 +116,19 @@ TEST_F(TouchControlsTest, AFriendsPadLeavesThemToTheThumbs) {
     game.Seconds(0.2f);
     EXPECT_EQ(SessionData::FindInstance()->players[1]->movementInput, 1);
     EXPECT_TRUE(Control("Jump")->IsActive());
+}
+
+TEST_F(TouchControlsTest, ButtonsKeepTheirCornerWhenTheWindowChanges) {
+    EnterByTouch("Slopes");
+    const size_t jump = Index(AndroidInput::MovableButton::Jump), map = Index(AndroidInput::MovableButton::Map);
+    const Vec2 before = Controls().defaultPositions[jump];
+    Controls().movableButtons[map]->SetPosition({640, 360});
+    Renderer::SetScreen(2560, 1080, false);
+    game.Frames(3);
+    EXPECT_NEAR(Controls().defaultPositions[jump].x, 2560 - (1280 - before.x) * 1.5f, 0.1f);
+    EXPECT_NEAR(Controls().defaultPositions[jump].y, before.y * 1.5f, 0.1f);
+    EXPECT_EQ(Controls().customPositions[jump], Controls().defaultPositions[jump]);
+    EXPECT_NEAR(Controls().customPositions[map].x, 2560 - 640 * 1.5f, 0.1f); // as far from its corner as it was
 }
 
 TEST_F(TouchControlsTest, SomeButtonsAreThereOnlyWhenTheyAreOfUse) {

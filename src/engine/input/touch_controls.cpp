@@ -25,9 +25,10 @@ void TouchRegion::ReadAll() {
         if (touch.began) {
             std::vector<Ref<TouchRegion>> regions = FindAll<TouchRegion>();
             for (size_t i = regions.size(); i-- > 0;)
-                if (regions[i]->IsEnabled() && regions[i]->Contains(touch.position)) {
+                if (regions[i]->IsEnabled() && regions[i]->Contains(touch.start)) {
+                    if (std::exchange(regions[i]->isHeld_, true)) break; // a second finger doesn't tear at it
                     fingers.push_back({touch.finger, regions[i]});
-                    if (!std::exchange(regions[i]->isHeld_, true)) regions[i]->whenPressed.Call();
+                    regions[i]->whenPressed.Call();
                     break;
                 }
         }
