@@ -17,6 +17,7 @@
 #include "engine/scenes/scene.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/super_power.h"
+#include "hero/super_power_shield.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "presentation/camera_controller.h"
@@ -180,6 +181,11 @@ void PlatformerCharacter2D::UseComboShield() {
         sparks->SetParent(Object());
     }
     --comboShieldCounter;
+    const Ref<SuperPowerShield> bubble = GetComponentInChildren<SuperPowerShield>(true);
+    if (bubble && (*inventory)[Modifier::ExplodingComboShield] > 0) {
+        bubble->isSuperPower = false;
+        bubble->Object().SetActive(true);
+    }
     ComboSystem::RefreshShieldIcons(playerIndex);
 }
 

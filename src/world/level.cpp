@@ -7,6 +7,7 @@
 namespace {
 constexpr float kHeight = 0.9f;  // what pricks: a little less than what is drawn, so that a near miss is one
 constexpr float kHurtsEvery = 1; // seconds
+constexpr Vec2 kPush{16, 130};   // out of the spikes; heroes take a fifth of what goes up
 constexpr DamageSource kSources[] = {DamageSource::Spikes, DamageSource::W02Spikes, DamageSource::W03Spikes,
                                      DamageSource::W04Spikes};
 }
@@ -32,6 +33,7 @@ void Level::CreateSpikes() {
         area->points = {line.front(), line.front() + out, line.back() + out, line.back()};
         Ref<CheckPlayerTrigger> trigger = strip.AddComponent<CheckPlayerTrigger>();
         trigger->dealDamage = true;
+        trigger->damageVelocity = {out.x * kPush.x, out.y * kPush.y};
         trigger->attackDamage = 10 + 5 * world;
         trigger->damageCooldownStart = kHurtsEvery;
         trigger->damageInfo.source = kSources[std::clamp(world, 0, 3)];

@@ -1,0 +1,2 @@
+#include "hero/super_power_shield.h"
+COMPONENT(SuperPowerShield)
