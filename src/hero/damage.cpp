@@ -282,8 +282,7 @@ void PlatformerCharacter2D::ShowArmorNumber(int worn) {
     // Side by side, and up together.
     lastHitNumberInstance->SetPosition(lastHitNumberInstance->Position() + Vec3(kNumberAside, 0));
     number->SetPosition(lastHitNumberInstance->Position() - Vec3(kArmorNumberAside, 0));
-    for (const Ref<SceneObject>& one : {lastHitNumberInstance, number}) one->GetComponent<HitNumber>()->Enabled();
-    number->GetComponent<HitNumber>()->way = lastHitNumberInstance->GetComponent<HitNumber>()->way;
+    number->GetComponent<HitNumber>()->randSpeed = lastHitNumberInstance->GetComponent<HitNumber>()->randSpeed;
 }
 
 Ref<Animator> PlatformerCharacter2D::ArmorIcon() const {

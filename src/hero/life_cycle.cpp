@@ -24,6 +24,7 @@
 #include "npcs/inventory.h"
 #include "presentation/camera_controller.h"
 #include "presentation/camera_shake.h"
+#include "presentation/onomatopoeia_generator.h"
 #include "ui/in_game_ui.h"
 #include "world/world.h"
 
@@ -106,6 +107,8 @@ void PlatformerCharacter2D::PreparePools() {
     armorHitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(armorHitNumber, kArmorNumbers, false);
     fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(TemplateOf(fxStompLand), kLandings, false);
     fxLandPoolIdx = pool->CreatePrefabsPoolIfNeeded(TemplateOf(fxPlayerLand), kLandings, false);
+    const auto words = fxStompLand ? fxStompLand->GetComponent<OnomatopoeiaGenerator>() : nullptr;
+    if (words) words->PreparePools();
 }
 
 void PlatformerCharacter2D::LevelStart() {

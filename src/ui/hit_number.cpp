@@ -5,31 +5,93 @@
 #include "engine/ui/text.h"
 
 namespace {
-constexpr float kLife = 0.7f, kFade = 0.25f, kPop = 0.12f; // seconds
-constexpr float kFall = 9;
-}
+constexpr float kFade = 0.4f; // seconds before the end
+constexpr int kMostSteps = 10000;
+constexpr float kWidth = 0.4f / 0.6f, kHeight = 0.7f; // room that a number takes, the first for each unit of its size
 
-void HitNumber::Enabled() {
-    age_ = 0;
-    from_ = Position();
-    way = {Random(-1.5f, 1.5f), Random(4.5f, 6.f)}; // so that two hits can be told apart
+void Fade(Label& label) {
+    label.color.a = std::max(0.f, label.color.a - Time::Delta());
+}
+void SetSize(Label& label, float size) {
+    label.Object().SetLocalScale({size, size, size});
+}
 }
 
 void HitNumber::UpdateTxt() {
-    label->text = txt;
-    label->color = color;
-    Update();
+    text->text = txt;
+    text->color = color;
+    SetSize(*text, size);
+}
+
+void HitNumber::Enabled() {
+    UpdateTxt();
+    actualTime = lifeTime;
+    randX = Random(-0.5f, 0.5f);
+    randSpeed = Random(3.f, 5.f);
+    if (Object().Parent()) FindRoom();
+}
+
+// Sideways with growing steps, and upwards too when it is crowded.
+void HitNumber::FindRoom() {
+    for (int i = 0; i <= kMostSteps; ++i) {
+        const float across = randX * float(std::min(i / 5, 2) + 1), up = Random(0.f, 1.f) * float(i / 10);
+        SetPosition(Position() + Vec3(across, up));
+        if (!IsCovering()) return;
+    }
+}
+
+bool HitNumber::IsCovering() const {
+    bool isCovering = false;
+    Object().Parent()->EachChild([&](const SceneObject& other) {
+        if (&other == &Object() || !other.IsActive()) return;
+        const Vec3 way = other.Position() - Position();
+        isCovering |= std::abs(way.x) < size * kWidth && std::abs(way.y) < kHeight;
+    });
+    return isCovering;
 }
 
 void HitNumber::Update() {
-    age_ += Time::Delta();
-    if (age_ > kLife) {
-        Object().SetActive(false);
-        return;
-    }
-    SetPosition(from_ + Vec3(way * age_ - Vec2{0, kFall / 2 * age_ * age_}));
-    const float pop = 1.6f - 0.6f * std::min(1.f, age_ / kPop);
-    Object().SetLocalScale({size * pop, size * pop, 1});
-    label->color.a = std::min(1.f, (kLife - age_) / kFade);
+    actualTime -= Time::Delta();
+    SetPosition(Position() + Vec3(0, randSpeed * Time::Delta()));
+    if (actualTime < kFade) Fade(*text);
+    if (actualTime <= 0) Object().SetActive(false);
 }
+
+// Stands still, in three layers, and is gone for good after its time.
+class ExpNumber : public Component {
+public:
+    Color color;
+    std::string txt;
+    float size = 1, lifeTime = 1;
+    FIELDS(color, txt, size, lifeTime)
+
+    void UpdateTxt() {
+        for (const Ref<Label>& layer : {text, text2, text3}) {
+            layer->text = txt;
+            SetSize(*layer, size);
+        }
+        text->color = color;
+    }
+
+    void Created() override {
+        const Ref<SceneObject> canvas = Object().FindChild("Canvas");
+        text = canvas->FindChild("Text")->GetComponent<Label>();
+        text2 = canvas->FindChild("Text2")->GetComponent<Label>();
+        text3 = canvas->FindChild("Text3")->GetComponent<Label>();
+        UpdateTxt();
+        actualTime = lifeTime;
+    }
+    void Update() override {
+        actualTime -= Time::Delta();
+        if (actualTime < kFade)
+            for (const Ref<Label>& layer : {text, text2, text3}) Fade(*layer);
+        if (actualTime <= 0) Destroy(Object());
+    }
+
+private:
+    Ref<Label> text, text2, text3;
+    float actualTime = 0;
+};
+
 COMPONENT(HitNumber)
+COMPONENT(ExpNumber)

@@ -3,15 +3,17 @@
 
 class Label;
 
-// A number that jumps off whatever was hit and fades. It comes from the pool.
+// A number that rises from whatever was hit or picked up, beside those that are there already. It comes from the pool:
+// set the fields, then call UpdateTxt.
 class HitNumber : public Component {
 public:
-    std::string txt;
     Color color;
+    std::string txt;
     float size = 0.6f;
-    Ref<Label> label;
-    Vec2 way; // where it jumps; drawn anew each time
-    FIELDS(txt, color, size, label)
+    float lifeTime = 0.8f; // seconds
+    Ref<Label> text;
+    FIELDS(color, txt, size, lifeTime, text)
+    float randSpeed = 0; // upwards, drawn anew each time
 
     void UpdateTxt(); // shows the fields above
 
@@ -19,6 +21,8 @@ public:
     void Update() override;
 
 private:
-    float age_ = 0;
-    Vec3 from_;
+    void FindRoom();
+    bool IsCovering() const;
+
+    float actualTime = 0, randX = 0;
 };

@@ -1,0 +1,62 @@
+#include "presentation/onomatopoeia_generator.h"
+
+#include "common/object_pool.h"
+#include "engine/data/texts.h"
+#include "engine/random.h"
+#include "engine/render/particle_system.h"
+#include "presentation/particle_system_auto_destroy.h"
+
+namespace {
+constexpr int kOfEachWord = 2;                         // that are seen at the same time
+constexpr std::string_view kNotForAll = "Onoma_Jebut"; // only where a language lists it itself
+}
+
+void OnomatopoeiaGenerator::Created() {
+    const std::vector<std::string> all{"zh-CHS", "en", "fr", "de", "pl", "ru", "es"};
+    if (languagesCodesList.size() < all.size()) languagesCodesList = all;
+    if (OnomapoeiasList.size() < languagesCodesList.size()) {
+        OnomapoeiasList.clear();
+        for (const std::string& code : languagesCodesList) OnomapoeiasList.push_back({code, {}});
+    }
+    for (OnomatopoeiaByLanguage& language : OnomapoeiasList) {
+        if (!language.onomatopoeiaList.empty()) continue;
+        for (const Ref<ParticleSystem>& word : OnomaList)
+            if (word->Name() != kNotForAll) language.onomatopoeiaList.push_back(word);
+    }
+}
+
+void OnomatopoeiaGenerator::Enabled() {
+    const bool isFirst = !std::exchange(initialized, true);
+    if (generateOnEnable && !(isFirst && dontGenerateOnInitialization)) Generate();
+}
+
+void OnomatopoeiaGenerator::Generate() {
+    if (Random(0, 100) <= chance) ShowWord();
+    if (!GetComponent<ParticleSystem>()) Object().SetActive(false);
+}
+
+void OnomatopoeiaGenerator::ShowWord() const {
+    const std::vector<Ref<ParticleSystem>>* words = GetOnomatopoeiaListByLanguageCode(Texts::Language());
+    if (!words) words = GetOnomatopoeiaListByLanguageCode("en");
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    if (!words || words->empty() || !pool) return;
+    const Ref<ParticleSystem>& word = words->at(size_t(Random(0, int(words->size()))));
+    const Ref<SceneObject> shown = pool->GetFromPoolRepositioned(word->Object(), Position(), Object().WorldRotation());
+    if (!shown) return;
+    if (const Ref<ParticleSystemAutoDestroy> end = shown->GetComponent<ParticleSystemAutoDestroy>())
+        end->disableInstead = true;
+}
+
+const std::vector<Ref<ParticleSystem>>*
+OnomatopoeiaGenerator::GetOnomatopoeiaListByLanguageCode(std::string_view languageCode) const {
+    for (const OnomatopoeiaByLanguage& language : OnomapoeiasList)
+        if (languageCode.starts_with(language.languageCode)) return &language.onomatopoeiaList;
+    return nullptr;
+}
+
+void OnomatopoeiaGenerator::PreparePools() const {
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    if (!pool) return;
+    for (const Ref<ParticleSystem>& word : OnomaList) pool->CreatePrefabsPoolIfNeeded(word->Object(), kOfEachWord);
+}
+COMPONENT(OnomatopoeiaGenerator)
