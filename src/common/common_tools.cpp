@@ -10,10 +10,6 @@
 #include "engine/ui/selectable.h"
 #include "presentation/sound_trigger.h"
 
-namespace {
-constexpr int kJoin = 4; // the action that also confirms
-}
-
 Ref<SceneObject> CommonTools::CreateLightSource(const Ref<SceneObject>& followedObject, float size, bool additive,
                                                 int& poolIdx) {
     const PrefabReference& registry = *PrefabReference::GetInstance();
@@ -43,7 +39,7 @@ void CommonTools::ActivateDefaultButtonIfNeeded(const Ref<SceneObject>& button, 
 
 Ref<InputPlayer> CommonTools::GetJoiningPlayer() {
     for (const Ref<InputPlayer>& player : Input::Players())
-        if (player->WasPressed(kJoin)) return player;
+        if (player->WasPressed("Submit")) return player;
     return {};
 }
 

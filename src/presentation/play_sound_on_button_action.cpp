@@ -37,9 +37,10 @@ void PlaySoundOnButtonAction::Start() {
 
 void PlaySoundOnButtonAction::Update() {
     if (!anim) return;
-    bool isInTransition = anim->InTransition(), wasMoved = HasMouseJustMoved() || IsPushed(2) || IsPushed(3);
-    if (wasActive && !wasInTransition && isInTransition && anim->IsIn("Normal") && wasMoved &&
-        GameMaster::gm->buttonOnSelectTimer < 0)
+    const bool isInTransition = anim->InTransition();
+    const bool isLeavingNormal = wasActive && !wasInTransition && isInTransition && anim->IsIn("Normal");
+    if (isLeavingNormal && GameMaster::gm->buttonOnSelectTimer < 0 &&
+        (HasMouseJustMoved() || IsPushed("HorizontalMenu") || IsPushed("VerticalMenu")))
         PlaySelectSound();
     wasInTransition = isInTransition;
     wasActive = true;
@@ -47,7 +48,7 @@ void PlaySoundOnButtonAction::Update() {
 
 void PlaySoundOnButtonAction::PlaySelectSound() {
     GameMaster::gm->buttonOnSelectTimer = kBetweenSelects;
-    bool isDown = GameMaster::GetAxis(3) < 0 || GameMaster::GetAxisPrev(3) < 0;
+    bool isDown = GameMaster::GetAxis("VerticalMenu") < 0 || GameMaster::GetAxisPrev("VerticalMenu") < 0;
     if (soundOnSelect)
         soundOnSelect->Play(Object());
     else

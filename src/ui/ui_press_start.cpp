@@ -18,8 +18,6 @@
 COMPONENT(UIPressStart)
 
 namespace {
-constexpr int kAccept = 4;
-
 // Whoever has the mouse may also click, and a finger belongs to the first player.
 Ref<InputPlayer> FindJoiningPlayer() {
     if (Ref<InputPlayer> player = CommonTools::GetJoiningPlayer()) return player;
@@ -43,7 +41,7 @@ void UIPressStart::ShowHowToStart() {
     const InputKind device = Input::LastKind();
     std::string text = LocalizedText(device == InputKind::Touch ? "MainMenu.PressStart.Touch" : "MainMenu.PressStart");
     const ControllerType glyphs = device == InputKind::Pad ? ControllerType::Joystick : ControllerType::Keyboard;
-    CommonTools::ReplaceAll(text, "#UI Accept#", ButtonGlyph(kAccept, Input::Player(0), glyphs));
+    CommonTools::ReplaceAll(text, "#UI Accept#", ButtonGlyph("Submit", Input::Player(0), glyphs));
     pressStartObject->GetComponentInChildren<RichText>()->text = text;
 }
 
