@@ -1,7 +1,5 @@
 #include "checks.h"
 
-#include "engine/scenes/room_drawing.h"
-
 #include <limits>
 
 namespace {

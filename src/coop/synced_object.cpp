@@ -1,7 +1,6 @@
 #include "coop/synced_object.h"
 
 #include "coop/torvex_multiplayer.h"
-#include "world/world.h"
 
 void SyncedObject::AssignNextObjectID() {
     if (objectID == -1 && TorvexMultiplayer::Get() && TorvexMultiplayer::IsHost()) objectID = objectIDCounter++;

@@ -38,7 +38,6 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kRumbleFade = 3; // a second
 constexpr float kSmooth = 59.5f; // frames a second: waiting for the screen costs nothing then
 
 // What DeactivateUI leaves on. Of the menu it closes the panels, and of the two groups of windows all windows.

@@ -5,11 +5,9 @@
 #include "core/game_master.h"
 #include "core/session_data.h"
 #include "engine/time.h"
-#include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/main_panel.h"
 #include "ui/pause_menu_panel.h"
-#include "ui/ui_buttons.h"
 #include "ui/ui_root.h"
 
 COMPONENT(AddPlayerPanel)

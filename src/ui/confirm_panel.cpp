@@ -1,11 +1,9 @@
 #include "ui/confirm_panel.h"
 
 #include "common/gameplay_tools.h"
-#include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "ui/localized_text_label.h"
 #include "ui/main_menu.h"
-#include "ui/ui_buttons.h"
 #include "ui/ui_root.h"
 
 COMPONENT(ConfirmPanel)

@@ -10,7 +10,6 @@
 #include "engine/log.h"
 #include "engine/render/renderer.h"
 #include "engine/scenes/scene.h"
-#include "engine/ui/canvas.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"

@@ -3,7 +3,6 @@
 #include "common/gameplay_tools.h"
 #include "core/game_master.h"
 #include "core/session_data.h"
-#include "engine/ui/layout.h"
 #include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/localized_text_label.h"

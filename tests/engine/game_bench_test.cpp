@@ -2,7 +2,6 @@
 
 #include "engine/input/scripted_input.h"
 #include "engine/physics/body.h"
-#include "engine/time.h"
 
 #include <gtest/gtest.h>
 

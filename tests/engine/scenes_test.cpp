@@ -1,7 +1,6 @@
 #include "engine/data/bundle.h"
 #include "engine/engine.h"
 #include "engine/log.h"
-#include "engine/objects/life_cycle.h"
 #include "engine/scenes/scene.h"
 
 #include <gtest/gtest.h>

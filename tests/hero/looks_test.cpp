@@ -11,7 +11,6 @@
 namespace {
 using Look = GameData::PlayerCustomizableType;
 using Paint = GameData::PlayerColorType;
-using Type = ItemInfo::ItemType;
 
 class LooksTest : public HeroTest {
 protected:

@@ -1,8 +1,6 @@
 #pragma once
 #include "engine/net/network.h"
 
-class RoomServer;
-
 // A room server within the program, for tests: same rules, no sockets, and time passes only when it is told to.
 class MemoryNetwork {
 public:
