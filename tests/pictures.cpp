@@ -5,8 +5,6 @@
 #include "engine/render/line_renderer.h"
 #include "engine/render/renderer.h"
 
-#include <png.h>
-
 namespace {
 constexpr int kHidden = 31;                               // a layer that nothing else is on
 constexpr int kUnseen = 1 << kHidden | 1 << 27 | 1 << 28; // with lights and what bends the picture
@@ -69,17 +67,6 @@ struct Picture {
             for (int x = std::max(left, 0); x < std::min(left + size, width); ++x)
                 std::copy_n(color, 3, &pixels[size_t(y * width + x) * 4]);
     }
-
-    void Save(const std::string& path) {
-        for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;
-        png_image image{};
-        image.version = PNG_IMAGE_VERSION;
-        image.width = png_uint_32(width);
-        image.height = png_uint_32(height);
-        image.format = PNG_FORMAT_RGBA;
-        if (pixels.empty() || !png_image_write_to_file(&image, path.c_str(), 0, pixels.data(), 0, nullptr))
-            LogError("No picture in ", path, ": ", image.message);
-    }
 };
 
 struct Ink {
@@ -113,6 +100,6 @@ void SaveStrobe(GameBench& game, const std::string& path, const Ref<SceneObject>
                          kInks[ink % std::size(kInks)].color);
         }
     }
-    picture.Save(path);
+    Renderer::SavePicture(path, picture.pixels);
     for (size_t i = 0; i < seen.size(); ++i) Log(path, ": ", kInks[i % std::size(kInks)].name, " is ", seen[i]);
 }

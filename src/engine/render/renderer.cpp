@@ -192,7 +192,10 @@ std::vector<uint8_t> Renderer::TakePicture() {
 }
 
 bool Renderer::SavePicture(const std::string& path) {
-    std::vector<uint8_t> pixels = TakePicture();
+    return SavePicture(path, TakePicture());
+}
+
+bool Renderer::SavePicture(const std::string& path, std::vector<uint8_t> pixels) {
     if (pixels.empty()) return false;
     for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;
     png_image image{};

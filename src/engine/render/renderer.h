@@ -18,6 +18,7 @@ void Prepare(); // what Draw does before it turns to the graphics card, to measu
 bool SavePicture(const std::string& path);
 // The same as pixels, rows from the top; empty when this machine can't draw.
 std::vector<uint8_t> TakePicture();
+bool SavePicture(const std::string& path, std::vector<uint8_t> pixels); // such pixels
 
 int Width(); // of the picture, in pixels
 int Height();
