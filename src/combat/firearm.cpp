@@ -218,9 +218,8 @@ void Firearm::Stamp(Body& projectile) {
     if (Random(0, 100) < overchargingCritcal) shot->isCritical = true;
     if (const Ref<Explosion> blast = shot->GetComponent<Explosion>(); blast && damageSource == DamageSource::Player)
         blast->SetDamage(shot->hitDamage);
-    if (const Ref<SpriteRenderer> picture = shot->GetComponentInChildren<SpriteRenderer>();
-        picture && isPlayerWeapon && gunLightColor.a > 0)
-        picture->color = gunLightColor;
+    if (const Ref<SpriteRenderer> picture = shot->GetComponentInChildren<SpriteRenderer>(); picture && isPlayerWeapon)
+        picture->color = gunLightColor.a > 0 ? gunLightColor : Color();
 }
 
 int Firearm::DamageNow() const {

@@ -4,7 +4,6 @@
 #include "combat/ammo.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
-#include "common/object_pool.h"
 #include "core/game_master.h"
 #include "engine/input/input.h"
 #include "engine/input/scripted_input.h"
@@ -132,17 +131,18 @@ TEST_F(FirearmTest, AShotInARoomThatWasLeftFliesOn) {
 }
 
 TEST_F(FirearmTest, ARicochetLeavesTheWallAsItCame) {
-    Item(Modifier::RichochetBullets) = 3;
-    gun->ammo->isRicocheting = true;
-    ObjectPool::Get()->CleanUp(); // its copies are of the plain one
+    ItemInfo::Property bounces;
+    bounces.modifier = Modifier::RichochetBullets;
+    bounces.modifierValue = 3;
+    gun->GetComponent<ItemInfo>()->properties = {bounces};
+    hero->inventory->RecalculateModifiers();
     Ref<Ammo> shot = Shoot({1, 2});
     const Ref<Body> body = shot->GetComponent<Body>();
     const Vec2 before = body->velocity;
     ASSERT_TRUE(game.Until([&] { return shot->numCollisions > 0; }, 2));
     EXPECT_NEAR(body->velocity.Length(), before.Length(), 0.1f);
-    EXPECT_NEAR(body->velocity.Angle(), -before.Angle(), 6); // rock is never quite level
+    EXPECT_NEAR(body->velocity.Angle(), -before.Angle(), 6);                // rock is never quite level
     EXPECT_TRUE(game.Until([&] { return !shot->Object().IsActive(); }, 3)); // after the third wall
-    gun->ammo->isRicocheting = false;
 }
 
 TEST_F(FirearmTest, AnEnemysShotHurtsTheHeroAndAHeroCanShootItDown) {
