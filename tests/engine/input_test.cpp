@@ -229,6 +229,7 @@ TEST_F(InputTest, AStickWithARingComesToTheThumbAndTurnsBackAtOnce) {
     Frame();
     EXPECT_EQ(First().RawAxis("Horizontal"), -0.5f);
     Hands::Touch(1, Hands::Finger::Up, {350, 100});
+    Hands::Touch(2, Hands::Finger::Up, {100, 100});
     Frame();
     EXPECT_EQ(First().RawAxis("Horizontal"), 0);
     EXPECT_EQ(stick->ring->Position(), Vec3(50, 50));

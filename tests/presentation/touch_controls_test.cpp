@@ -107,6 +107,22 @@ TEST_F(TouchControlsTest, ControlsComeWithTheFingerAndGoWithAnyOtherDevice) {
     }
 }
 
+TEST_F(TouchControlsTest, TheFirstThumbRunsAtOnceAndOnAfterAPause) {
+    Enter("Slopes");
+    Put(Left, {150, 150});
+    game.Frames(3);
+    Slide(Left, {60, 0});
+    game.Frames(2);
+    EXPECT_EQ(hero->movementInput, 1);
+    Put(Right, Control("Jump")->Position());
+    GameMaster::gm->Pause();
+    game.Frames(3);
+    GameMaster::gm->UnPause();
+    game.Seconds(0.1f);
+    EXPECT_EQ(hero->movementInput, 1);
+    EXPECT_TRUE(hero->isOnGround); // a button wants a press of its own
+}
+
 TEST_F(TouchControlsTest, AFriendsPadLeavesThemToTheThumbs) {
     EnterByTouch("Slopes");
     ScriptedPad pad;

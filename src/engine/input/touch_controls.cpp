@@ -20,21 +20,25 @@ void TouchRegion::Release() {
     whenReleased.Call();
 }
 
+void TouchRegion::Take(const Touch& touch) {
+    std::vector<Ref<TouchRegion>> regions = FindAll<TouchRegion>();
+    for (size_t i = regions.size(); i-- > 0;) {
+        TouchRegion& region = *regions[i];
+        if (!region.IsEnabled() || !region.Contains(touch.start)) continue;
+        if (region.isHeld_ || !(touch.began || region.TakesLateFingers())) return; // a second one doesn't tear at it
+        region.isHeld_ = true;
+        fingers.push_back({touch.finger, region});
+        region.whenPressed.Call();
+        return region.Moved(touch.start); // a quick thumb has moved on within the frame
+    }
+}
+
 void TouchRegion::ReadAll() {
     for (const Touch& touch : Input::Touches()) {
-        if (touch.began) {
-            std::vector<Ref<TouchRegion>> regions = FindAll<TouchRegion>();
-            for (size_t i = regions.size(); i-- > 0;)
-                if (regions[i]->IsEnabled() && regions[i]->Contains(touch.start)) {
-                    if (std::exchange(regions[i]->isHeld_, true)) break; // a second finger doesn't tear at it
-                    fingers.push_back({touch.finger, regions[i]});
-                    regions[i]->whenPressed.Call();
-                    break;
-                }
-        }
+        const auto isIt = [&](const auto& finger) { return finger.first == touch.finger; };
+        if (touch.began || (!touch.ended && std::ranges::none_of(fingers, isIt))) Take(touch);
         for (const auto& [finger, region] : std::vector(fingers)) {
             if (finger != touch.finger || !region) continue;
-            if (touch.began) region->Moved(touch.start); // a quick thumb has moved on within the frame
             if (touch.began || !touch.ended) region->Moved(touch.position);
             if (touch.ended) region->Release();
         }

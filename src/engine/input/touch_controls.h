@@ -1,6 +1,8 @@
 #pragma once
 #include "engine/objects/event.h"
 
+struct Touch;
+
 // A part of the screen that notices fingers. Of several on top of each other only the last one drawn gets the finger,
 // and keeps it wherever it slides. Place it in an overlay canvas, where world units are pixels.
 class TouchRegion : public Component {
@@ -18,8 +20,11 @@ public:
 protected:
     virtual void Moved(Vec2 point) { (void)point; } // the finger, in screen pixels
     virtual void LetGo() {}
+    // Whether it takes a finger that lay there before it was switched on.
+    virtual bool TakesLateFingers() const { return false; }
 
 private:
+    static void Take(const Touch& touch);
     void Release();
     bool Contains(Vec2 point) const;
     bool isHeld_ = false;
@@ -50,6 +55,8 @@ public:
 protected:
     void Moved(Vec2 point) override;
     void LetGo() override;
+    // Who runs through a door or into a pause with the thumb down runs on behind it.
+    bool TakesLateFingers() const override { return true; }
 
 private:
     Vec2 Middle() const { return ring ? ring->Position() : Position(); }
