@@ -69,6 +69,9 @@ void PlatformerCharacter2D::FixedUpdateWallAssist(bool isActuallyMoving) {
 void PlatformerCharacter2D::ContinueWallAssist() {
     if (isDashing) StopDash();
     Vec2& velocity = thisRigidbody->velocity;
+    // Whoever runs against the edge of the top is not thrown up by it.
+    const float slower = Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
+    velocity.y = std::min(velocity.y, -fallSpeed_ - slower);
     const Vec2 side{float(Sign(wallAssistMovementIntent)), 0};
     const Vec2 center = playerCenter->Position(), feet = groundCheckPoints.at(0)->Position();
     // Of a rock that hangs in the air only the head is beside it at first.
@@ -145,7 +148,8 @@ bool PlatformerCharacter2D::TryEdgeAssist(float seconds) {
     auto lands = [&](Vec2 point) { return Physics::Ray(point, {0, -1}, 1, oneWayMask | kWalls); };
     const Vec2 without = predictFallPosition(false, seconds), with = predictFallPosition(true, seconds);
     const RayHit helped = lands(with);
-    if (!helped || helped.distance == 0 || lands(without)) return false;
+    // Just below a floor it has landed there already.
+    if (!helped || helped.distance == 0 || lands(without) || lands(without + Vec2(0, kKnee))) return false;
     wasEdgeAssistUsed = true;
     edgeAssistVelocity = movementInput * edgeAssistMaxVelocity;
     edgeAssistTimer = seconds;
