@@ -2,6 +2,7 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "engine/physics/terrain_path.h"
+#include "engine/render/particle_system.h"
 #include "hero/stomp_shockwave.h"
 #include "npcs/inventory.h"
 
@@ -84,6 +85,8 @@ TEST_F(StompTest, FallsAtOnceAndSendsAWaveAlongTheGround) {
     game.Frames(1);
     EXPECT_FALSE(hero->isStomping);
     EXPECT_NEAR(Feet(), ground, 0.1f);
+    const auto effects = FindAll<ParticleSystem>();
+    EXPECT_TRUE(std::ranges::any_of(effects, [](const auto& effect) { return effect->Name().starts_with("Onoma_"); }));
     const Ref<StompShockwave> wave = hero->GetComponentInChildren<StompShockwave>(true);
     EXPECT_TRUE(wave->Object().IsActive());
     EXPECT_NEAR(wave->stompDistance, 6.4f, 0.5f);

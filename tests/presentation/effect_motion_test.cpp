@@ -1,5 +1,7 @@
 #include "combat/ammo.h"
 #include "common/object_pool.h"
+#include "engine/animation/animator.h"
+#include "engine/animation/controller.h"
 #include "engine/engine.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
@@ -168,5 +170,31 @@ TEST_F(EffectMotionTest, PlacesAndSizesChangeAsAuthored) {
     EXPECT_NEAR(cloud->LocalScale().y, 4, 1e-4);
     Frames(10);
     EXPECT_EQ(comic->LocalPosition().x, 6);
+}
+
+TEST_F(EffectMotionTest, AStateBringsItsObjectOnce) {
+    Ref<SceneObject> thing = Make("Thing"), hand = SceneObject::Make("Hand", thing);
+    hand->SetPosition({4, 1});
+    Ref<Animator> animator = thing->AddComponent<Animator>();
+    animator->controller = AnimatorController::Add(Json::parse(
+        R"({"animator": "Thrower", "start": "Wait", "states": {"Wait": {"length": 0.3, "next": "Throw"},
+            "Throw": {"length": 0.2, "next": "Wait"}}})"));
+    Component& thrower = Add(thing, "InstantiateOnAnimatorState", {{"animatorStateName", "Throw"}});
+    const auto set = [&](const char* field, auto value) {
+        *static_cast<decltype(value)*>(thrower.Class().Fields().Find(field)->In(&thrower)) = value;
+    };
+    set("animator", animator);
+    set("positionToSpawn", hand);
+    set("prefabToInstantiate", SceneObject::Make("Stone"));
+    thing->SetActive(true);
+    Frames(2);
+    EXPECT_FALSE(FindObject("Stone(Clone)"));
+    Frames(3);
+    Ref<SceneObject> stone = FindObject("Stone(Clone)");
+    ASSERT_TRUE(stone);
+    EXPECT_EQ(stone->Position().x, 4);
+    DestroyNow(stone);
+    Frames(12); // through the state again
+    EXPECT_FALSE(FindObject("Stone(Clone)"));
 }
 }
