@@ -235,6 +235,7 @@ void PlatformerCharacter2D::ShowHit(Vec2 push) {
     anim->SetTrigger("Hit");
     externalHitVelocity = isStomping ? Vec2() : Vec2(push.x, kUpward * push.y);
     thisRigidbody->velocity = {externalHitVelocity.x, thisRigidbody->velocity.y + externalHitVelocity.y};
+    if (externalHitVelocity.y > 0) blockVerticalVelocityModification = true; // no jump, so nothing cuts it short
     timeSinceWasHit = 0;
     StartRoutine(HitFlash(kFlashColor));
     if (IsOnline() || IsForRecording()) return; // two devices must keep the same time

@@ -98,12 +98,13 @@ TEST_F(HeroLifeTest, AFriendsHeroIsWhereTheOtherDeviceSays) {
     }
 }
 
-TEST_F(HeroLifeTest, SpikesHurt) {
+TEST_F(HeroLifeTest, SpikesHurtAndThrowTheHeroOut) {
     game.Start("W01_Room_11_00_01");
     game.Seconds(0.5f);
     hero = SessionData::FindInstance()->player;
     const int health = hero->playerData.Health;
     Fall({5, -8});
-    EXPECT_TRUE(game.Until([&] { return hero->playerData.Health < health; }, 2));
+    ASSERT_TRUE(game.Until([&] { return hero->playerData.Health < health; }, 2));
+    EXPECT_GT(Rise(2), 2); // the first blow stops the fall, the next one throws the hero out
 }
 }
