@@ -92,7 +92,8 @@ void PlayerWeaponController::fullAmmo() {
 void PlayerWeaponController::ShowClip() {
     if (!crosshair || !hero_ || firearms.empty()) return;
     const Firearm& gun = *firearms[0];
-    crosshair->UpdateAmmoBar(gun.actualClipSize, gun.GetFinalClipSize(hero_), gun.isReloading);
+    const int size = gun.GetFinalClipSize(hero_);
+    crosshair->UpdateAmmoBar(size > 0 ? gun.actualClipSize : 1, std::max(1, size), gun.isReloading);
 }
 
 void PlayerWeaponController::Update() {
@@ -108,6 +109,7 @@ void PlayerWeaponController::Update() {
     }
     ShowClip();
     if (!hero_->isInControl) {
+        isShooting = false;
         timeSinceWasInCombat += Time::Delta();
         timeSinceWasShooting += Time::Delta();
         return;
