@@ -176,7 +176,8 @@ public:
 
     void Show() {
         device = PlayerOf(LocalHero(hero)).LastActive();
-        label->text = shown = CommonTools::ReplaceActionIdWithSpriteKey(origin, hero);
+        label->text = shown =
+            CommonTools::ReplaceButtonKeyWithSpriteKey(CommonTools::ReplaceActionIdWithSpriteKey(origin, hero));
     }
     void Update() override {
         if (label->text == shown && !(device == PlayerOf(LocalHero(hero)).LastActive())) Show();

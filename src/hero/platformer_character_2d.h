@@ -91,6 +91,8 @@ public:
     Ref<Inventory> inventory;
     Ref<SceneObject> savedWeapon, savedGrenades; // kept over a restart
     std::vector<Ref<InventoryItem>> savedInventoryItems;
+    Ref<SceneObject> meleeWeapon;
+    int teleportUsagesCounter = 0; // how often it may still travel over the map of this comic book
     bool saveItem = false, saveInventoryOnly = false;
     bool packageBlockMelee = false, tutorialBlockStomping = false, tutorialBlockDashing = false,
          tutorialBlockMelee = false;

@@ -27,7 +27,9 @@ struct Level {
     Ref<SecretEntrance> secretEntrance;
     CLASS_ENUM(EpilogueSetting, Vampire, Demon, Viking)
     EpilogueSetting chosenEpilogueSetting = EpilogueSetting::Vampire;
-    bool isDarkLevel = false;                                             // lit by lamps alone
+    bool hasPackage = false, isExitLevel = false;
+    bool isDarkLevel = false; // lit by lamps alone
+    bool isHalfSketchActive = false;
     bool isSketchActive = false;                                          // drawn in pencil
     float lowestColliderYPosition = std::numeric_limits<float>::lowest(); // whoever is below it fell out of the room
     std::map<int, Ref<SyncedObject>> syncedObjectsByID;                   // what both devices know by the same number

@@ -2,6 +2,7 @@
 #include "world/level.h"
 
 class WorldMap;
+struct WorldGenerator;
 
 // The run's comic book: which page is played, its rooms, and the one the heroes are in.
 class World : public Component {
@@ -14,6 +15,7 @@ public:
     int worldSubIndex = 0;                       // the page, counted from 0; 3 is the main boss's
     int startingWorldIndex = 0;                  // where the run began
     Ref<WorldMap> worldMap;
+    std::shared_ptr<WorldGenerator> worldGenerator;                               // of this page
     bool needToLoadLevels = false, canStartLoading = true, isDoneLoading = false; // the rooms of the page
     bool isTutorial = false;                                                      // the page is the first lesson
     bool autoSkipCutscene = false;                                                // the page turns by itself

@@ -1,0 +1,120 @@
+#include "ui/action_popups.h"
+
+#include "combat/player_weapon_controller.h"
+#include "core/session_data.h"
+#include "engine/input/scripted_input.h"
+#include "engine/physics/collider.h"
+#include "engine/ui/text.h"
+#include "game_bench.h"
+#include "hero/platformer_character_2d.h"
+#include "world/world.h"
+#include "world/world_generator.h"
+#include "world/world_map.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+class HintTest : public testing::Test {
+protected:
+    GameBench game;
+    Ref<PlatformerCharacter2D> hero;
+    Ref<PlayerActionPopup> popup;
+    Ref<GameData> data;
+    Ref<World> world;
+
+    void SetUp() override {
+        game.Start("W01_PracticeRoom_Slopes");
+        game.Seconds(0.5f);
+        hero = SessionData::FindInstance()->player;
+        popup = hero->GetComponentInChildren<PlayerActionPopup>(true);
+        data = GameData::FindInstance();
+        world = World::FindInstance();
+        world->worldMap = SceneObject::Make("Map")->AddComponent<WorldMap>();
+        hero->playerWeaponController->firearmsInBackpack.clear();
+    }
+    std::string Hint() {
+        game.Frames(2);
+        return popup->canvasObject->IsActive() ? popup->textToShowSet : "";
+    }
+    Ref<SceneObject> PutEnemy(Vec2 fromHero) {
+        Ref<SceneObject> enemy = SceneObject::Make("Enemy");
+        enemy->layer = Layers::Find("Enemy");
+        enemy->AddComponent<BoxCollider>()->isTrigger = true;
+        enemy->SetPosition(hero->FindPlayerCenterPoint()->Position() + Vec3(fromHero));
+        return enemy;
+    }
+};
+
+TEST_F(HintTest, TheFirstRuleThatHasSomethingToSayIsShown) {
+    EXPECT_EQ(Hint(), "");
+
+    // A dead end, with nothing else to do.
+    world->worldMap->canShowMap = true;
+    world->worldGenerator = std::make_shared<WorldGenerator>(WorldGenerator{.isInADeadEnd = true});
+    hero->teleportUsagesCounter = 1;
+    EXPECT_EQ(Hint(), "#Show Map#\nBack to a room you know");
+    world->currentLevel->hasPackage = true;
+    EXPECT_EQ(Hint(), "");
+    world->currentLevel->hasPackage = false;
+
+    hero->playerWeaponController->firearmsInBackpack.push_back({});
+    EXPECT_EQ(Hint(), "#Swap Weapons# Other gun");
+
+    hero->meleeWeapon = SceneObject::Make("Blade");
+    popup->timeSinceLastMeleeAttack = 60;
+    Ref<SceneObject> enemy = PutEnemy({3, 0});
+    EXPECT_EQ(Hint(), "#Melee Attack# Strike");
+    data->heroStats[StatsNames::MeleeKills] = 20; // the better one is, the rarer it comes
+    EXPECT_NE(Hint(), "#Melee Attack# Strike");
+    data->heroStats[StatsNames::MeleeKills] = 0;
+    EXPECT_EQ(Hint(), "#Melee Attack# Strike");
+    enemy->SetPosition(hero->Position() - Vec3(0, 5)); // in the ground
+    game.Seconds(1.1f);
+    EXPECT_NE(Hint(), "#Melee Attack# Strike");
+
+    data->currentTutorialStep = 1;
+    EXPECT_EQ(Hint(), "#Show Map# Where to go");
+    hero->isDead = true;
+    EXPECT_EQ(Hint(), "");
+}
+
+TEST_F(HintTest, TheGunIsMentionedForTenSeconds) {
+    world->worldMap->canShowMap = true;
+    hero->playerWeaponController->firearmsInBackpack.push_back({});
+    game.Seconds(9);
+    EXPECT_NE(Hint(), "");
+    game.Seconds(1.5f);
+    EXPECT_EQ(Hint(), "");
+    popup->showingChangeWeaponTipTimer = 0;
+    EXPECT_NE(Hint(), "");
+}
+
+TEST_F(HintTest, ButtonsAreThoseOfTheDeviceInHand) {
+    data->currentTutorialStep = 1;
+    Hands::SetKey(Key::D, true);
+    game.Frames(2);
+    Hands::SetKey(Key::D, false);
+    EXPECT_EQ(Hint(), "#Show Map# Where to go");
+    EXPECT_NE(popup->popupText->text.find("KeyIcons_PC"), std::string::npos) << popup->popupText->text;
+    ScriptedPad pad;
+    game.Frames(2);
+    pad.Set("A", 1);
+    game.Frames(4);
+    EXPECT_EQ(Hint(), "#Quick View Map# Where to go");
+    EXPECT_NE(popup->popupText->text.find("KeyIcons_XboxOne"), std::string::npos) << popup->popupText->text;
+}
+
+TEST_F(HintTest, ThingsSpeakToThoseWhoPlayHere) {
+    Ref<ActionPopUp> thing = SceneObject::Make("Barrel")->AddComponent<ActionPopUp>();
+    game.Frames(2);
+    hero->isLocalPlayer = false;
+    thing->EnablePopUp(hero, "#Use2# Push");
+    EXPECT_FALSE(thing->actionPopUp->IsActive());
+    hero->isLocalPlayer = true;
+    thing->EnablePopUp(hero, "#Use2# Push");
+    EXPECT_TRUE(thing->actionPopUp->IsActive());
+    EXPECT_NE(thing->actionText->text.find("<sprite"), std::string::npos);
+    thing->SetPopupText(hero, "");
+    EXPECT_FALSE(thing->actionPopUp->IsActive());
+}
+}
