@@ -32,12 +32,6 @@ protected:
     }
     void Slide(Thumb thumb, Vec2 by) { Hands::Touch(thumb, Hands::Finger::Moves, at_[thumb] += by); }
     void Lift(Thumb thumb) { Hands::Touch(thumb, Hands::Finger::Up, at_[thumb]); }
-    void Tap(const std::string& button, float seconds = 0.05f) {
-        Put(Right, Control(button)->Position());
-        game.Seconds(seconds);
-        Lift(Right);
-        game.Frames(1);
-    }
 
 private:
     std::map<Thumb, Vec2> at_;
@@ -63,8 +57,12 @@ TEST_F(TouchControlsTest, TwoThumbsPlayARoom) {
     Slide(Left, {-60, 0});
     game.Frames(3);
     EXPECT_EQ(hero->movementInput, -1);
-    Tap("Dash", 0.1f);
-    EXPECT_TRUE(hero->isDashing || hero->dashDirection == -1);
+    Put(Right, Control("Dash")->Position());
+    game.Frames(3);
+    EXPECT_TRUE(hero->isDashing);
+    EXPECT_LT(Velocity().x, -1);
+    Lift(Right);
+    game.Frames(1);
     // Off the wall, down with a stomp.
     Put(Right, Control("Jump")->Position());
     game.Seconds(0.3f);
