@@ -14,6 +14,7 @@ constexpr std::pair<const char*, double> kBudgets[] = {
     {"MovingSprites/3000", 2},       // each with an update; up to the last call to the graphics card
     {"PhysicsFullFight", 1.5},       // 400 shots, 40 enemies, 200 rays, an outline of 300 vertices
     {"HundredRunningFigures", 0.3},
+    {"TwoHeroes", 0.3}, // a whole frame of running, jumping and aiming
     {"FiftyCopiesOfTwentyObjects", 50 * 0.04},
     {"ThousandPooledObjects", 1}, // taken and given back
     {"Pool/TakeAndGiveBack", 0.002},
