@@ -18,6 +18,23 @@ TEST_F(AssistsTest, ALowWallIsRunUpAndAHighOneIsNot) {
     EXPECT_FALSE(hero->wasWallAssistUsed);
 }
 
+TEST_F(AssistsTest, WhoIsHelpedUpInTheAirStepsOntoTheLedgeAndIsNotThrownOverIt) {
+    Enter("Floors");
+    const float ledge = Feet() + 4.5f;
+    for (float away : {7.f, 7.5f, 8.f}) {
+        Stand(At("Ledges") + Vec3(-away, 0));
+        game.Hold("Horizontal");
+        game.Hold("Jump");
+        game.Seconds(0.1f);
+        game.Release("Jump");
+        ASSERT_TRUE(game.Until([&] { return hero->wasWallAssistUsed; }, 0.5f)) << away;
+        const float from = Feet();
+        EXPECT_LT(from + Rise(0.4f), ledge + 0.7f) << away;
+        game.Release("Horizontal");
+        game.Frames(2);
+    }
+}
+
 TEST_F(AssistsTest, AFallThatWouldJustMissALedgeLandsOnIt) {
     Enter("Floors");
     const Vec3 ledge = At("Ledges") + Vec3(-3.5f, 4.5f); // its left edge

@@ -129,4 +129,15 @@ TEST_F(StompTest, SteersTowardAnEnemyBelow) {
     game.Seconds(0.3f);
     EXPECT_TRUE(enemy->isDead);
 }
+
+TEST_F(StompTest, StepsAsideToHitWithItsEdge) {
+    Enter("Slopes");
+    PutEnemy(At("SpawnPoint_01") + Vec3(1.2f, 1));
+    Fall(At("SpawnPoint_01") + Vec3(0, 8));
+    game.Hold("Vertical", -1);
+    ASSERT_TRUE(game.Until([&] { return hero->isStomping; }, 0.1f));
+    EXPECT_LT(Velocity().x, 0);
+    game.Seconds(0.3f);
+    EXPECT_TRUE(enemy->isDead);
+}
 }

@@ -31,6 +31,15 @@ TEST_F(MovementTest, LettingGoOnTheWayDownDoesNotSlowTheFall) {
     EXPECT_LT(Velocity().y, -10);
 }
 
+TEST_F(MovementTest, AShortPressWaitsInTheRecordForTheFriend) {
+    Enter("Slopes");
+    Platformer2DUserControl::PlayerInput& record = hero->userControl->playerInput;
+    record.Clear();
+    game.Press("Jump");
+    game.Frames(4);
+    EXPECT_TRUE(record.jumpInput);
+}
+
 TEST_F(MovementTest, ADashFollowsTheHillWithoutHopping) {
     Enter("Slopes");
     Stand(At("SpawnPoint_01") + Vec3(10, 6)); // the top
