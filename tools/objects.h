@@ -3,6 +3,8 @@
 
 #include <nlohmann/json.hpp>
 
+struct RoomDrawing;
+
 // A template or scene while it is put together: everything from the templates it stands on is merged in.
 struct Object {
     // Paths in a value start from the top of the tree in whose file the value stands.
@@ -54,6 +56,11 @@ private:
 
     std::unique_ptr<Object> Merge(const Yaml& document);
     void ApplyRoom(Object& top, const Yaml& document);
+    void ApplyLook(Object& object, const Yaml& look, const char* piece);
+    void DrawTerrain(Object& top, const Yaml& look, const RoomDrawing& room, const Place& place);
+    void PlaceCameraBorders(Object& top, const RoomDrawing& room, const Place& place);
+    void PlaceEntrances(Object& top, const Yaml& document, const RoomDrawing& room);
+    void PlaceMarks(Object& top, const Yaml& document, const RoomDrawing& room);
     std::string CatalogueLine(const Object& top, const Yaml& document) const;
     void Apply(Object& object, const Yaml& source, const Object& home);
     void ApplyTemplate(Object& object, const Yaml& name);

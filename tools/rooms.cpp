@@ -68,26 +68,35 @@ void ObjectBuilder::ApplyRoom(Object& top, const Yaml& document) {
         Fail(drawing.place, "this room is ", columns, " by ", rows, " characters; it must be a multiple of ",
              kCellColumns, " by ", kCellRows);
     ExpectInLine(room, drawing);
+    const Yaml& look = document.At("look");
+    if (std::ranges::none_of(library.Names("template"),
+                             [&](const std::string& name) { return name.starts_with(look.Text()); }))
+        Fail(look.place, "no template begins with '", look.text, "': at least ", look.text, "Walls must be there");
 
-    // What the drawing says only gives shapes. How they look, and what else is on them, stands in templates that begin
-    // with the name of the look: JungleWalls, JungleFloor, ...
-    const std::string look = document.At("look").Text();
-    bool hasLook = false;
-    auto apply = [&](Object& object, const char* piece) {
-        if (!library.Find("template", look + piece)) return;
-        hasLook = true;
-        Yaml name = document.At("look");
-        name.text = look + piece;
-        ApplyTemplate(object, name);
-    };
-    apply(top, "Room");
-    Object& geometry = top.Child("__LevelGeometry", drawing.place);
+    ApplyLook(top, look, "Room");
+    DrawTerrain(top, look, room, drawing.place);
+    PlaceCameraBorders(top, room, drawing.place);
+    PlaceEntrances(top, document, room);
+    if (const Yaml* objects = document.Find("objects")) ApplyChildren(top, *objects, top);
+    PlaceMarks(top, document, room);
+}
+
+// What the drawing says only gives shapes. How they look, and what else is on them, stands in templates that begin with
+// the name of the look: JungleWalls, JungleFloor, ...
+void ObjectBuilder::ApplyLook(Object& object, const Yaml& look, const char* piece) {
+    Yaml name = look;
+    name.text += piece;
+    if (library.Find("template", name.text)) ApplyTemplate(object, name);
+}
+
+void ObjectBuilder::DrawTerrain(Object& top, const Yaml& look, const RoomDrawing& room, const Place& place) {
+    Object& geometry = top.Child("__LevelGeometry", place);
     auto draw = [&](const std::string& name, const char* piece, const std::vector<Vec2>& vertices, const char* fill,
                     bool isSolid) -> Object& {
-        Object& object = geometry.Child(name, drawing.place);
-        apply(object, piece);
+        Object& object = geometry.Child(name, place);
+        ApplyLook(object, look, piece);
         if (library.classes.Has("TerrainPath")) {
-            Object::Part& path = object.Component("TerrainPath", drawing.place);
+            Object::Part& path = object.Component("TerrainPath", place);
             path.made = {{"vertices", List(vertices)}, {"fill", library.classes.Enum("TerrainFill").at(fill)}};
             path.enabled = isSolid;
         }
@@ -99,7 +108,7 @@ void ObjectBuilder::ApplyRoom(Object& top, const Yaml& document) {
         draw(Numbered("F2d_Blockades_", int(i) + 2), "Island", room.islands[i], "Closed", true).tag = "Collision";
     for (size_t i = 0; i < room.floors.size(); ++i)
         draw(Numbered("F2d_OneWay_", int(i) + 1), "Floor", {room.floors[i].from, room.floors[i].to}, "None", true)
-            .layer = library.Layer("CollisionOneWay", drawing.place);
+            .layer = library.Layer("CollisionOneWay", place);
     for (size_t i = 0; i < room.spikes.size(); ++i)
         draw(Numbered("F2D_Spikes_", int(i) + 1), "Spikes", {room.spikes[i].from, room.spikes[i].to}, "None", false);
     const Vec2 half = room.size / 2;
@@ -107,44 +116,47 @@ void ObjectBuilder::ApplyRoom(Object& top, const Yaml& document) {
         const char* piece = border + std::strlen("F2D_");
         draw(border, piece, {{-half.x, half.y}, {-half.x, -half.y}, {half.x, -half.y}, {half.x, half.y}},
              "InvertedClosed", false)
-            .layer = library.Layer("Foreground", drawing.place);
+            .layer = library.Layer("Foreground", place);
     }
+}
 
-    if (library.classes.Has("BoxCollider")) {
-        Object& borders = top.Child("CameraBorders", drawing.place);
-        borders.layer = library.Layer("Foreground", drawing.place);
-        Object::Part& box = borders.Component("BoxCollider", drawing.place);
-        box.made = {{"size", {room.size.x + kSeenAround.x, room.size.y + kSeenAround.y}},
-                    {"offset", {kSeenOffset.x, kSeenOffset.y}}};
-        box.enabled = false;
-    }
+void ObjectBuilder::PlaceCameraBorders(Object& top, const RoomDrawing& room, const Place& place) {
+    if (!library.classes.Has("BoxCollider")) return;
+    Object& borders = top.Child("CameraBorders", place);
+    borders.layer = library.Layer("Foreground", place);
+    Object::Part& box = borders.Component("BoxCollider", place);
+    box.made = {{"size", {room.size.x + kSeenAround.x, room.size.y + kSeenAround.y}},
+                {"offset", {kSeenOffset.x, kSeenOffset.y}}};
+    box.enabled = false;
+}
 
-    Object& entrances = top.Child("__Entrances", drawing.place);
+void ObjectBuilder::PlaceEntrances(Object& top, const Yaml& document, const RoomDrawing& room) {
+    const Place& place = document.At("drawing").place;
+    Object& entrances = top.Child("__Entrances", place);
     int count[4] = {};
     for (const RoomDrawing::Opening& opening : room.openings) {
         const int side = int(opening.side);
-        Object& object =
-            entrances.Child(Numbered(Join("Entrance_", kSides[side], "_").c_str(), ++count[side]), drawing.place);
-        apply(object, "Opening");
+        Object& object = entrances.Child(Numbered(Join("Entrance_", kSides[side], "_").c_str(), ++count[side]), place);
+        ApplyLook(object, document.At("look"), "Opening");
         object.position = {opening.position.x, opening.position.y, 0};
         if (library.classes.Has("LevelEntrance"))
-            object.Component("LevelEntrance", drawing.place)
+            object.Component("LevelEntrance", place)
                 .made.update({{"direction", side},
                               {"EntranceVerts", opening.vertices},
                               {"EntranceBackgroundVerts", opening.backVertices},
                               {"isSecretPossible", IsSecretPossible(document, opening.side)}});
     }
-    if (!hasLook)
-        Fail(document.At("look").place, "no template begins with '", look, "': at least ", look, "Walls must be there");
+}
 
-    if (const Yaml* objects = document.Find("objects")) ApplyChildren(top, *objects, top);
-    Object& things = top.Child("__Gameplays", drawing.place);
+void ObjectBuilder::PlaceMarks(Object& top, const Yaml& document, const RoomDrawing& room) {
+    const Place& place = document.At("drawing").place;
+    Object& things = top.Child("__Gameplays", place);
     const Yaml* marks = document.Find("marks");
     for (const RoomDrawing::Mark& mark : room.marks)
         faults.Try([&] {
             const Yaml* meaning = marks ? marks->Find(std::string(1, mark.letter)) : nullptr;
             if (!meaning)
-                Fail({drawing.place.file, drawing.place.line + mark.row + 1}, "'", mark.letter,
+                Fail({place.file, place.line + mark.row + 1}, "'", mark.letter,
                      "' stands for nothing: say under marks what it is");
             Object& object = *things.children.emplace_back(std::make_unique<Object>());
             object.name = (meaning->Find("name") ? *meaning->Find("name") : meaning->At("template")).Text();
