@@ -12,14 +12,14 @@
 
 namespace {
 // Counts what it is told.
-class Witness : public Component, public IOnDamage, public IOnDestroy, public IOnKill {
+class HitWitness : public Component, public IOnDamage, public IOnDestroy, public IOnKill {
 public:
     int hits = 0, deaths = 0, ends = 0;
     void OnDamage() override { ++hits; }
     void OnKill() override { ++deaths; }
     void OnDestroyCustom() override { ++ends; }
 };
-COMPONENT(Witness)
+COMPONENT(HitWitness)
 
 class DamageableObjectTest : public testing::Test {
 protected:
@@ -33,7 +33,7 @@ protected:
     Ref<DamageableObjectEnemy> Enemy(int health, bool isBoss = false) {
         Ref<SceneObject> object = SceneObject::Make("Enemy");
         object->SetActive(false);
-        object->AddComponent<Witness>();
+        object->AddComponent<HitWitness>();
         object->AddComponent<SpriteRenderer>();
         Ref<DamageableObjectEnemy> enemy = object->AddComponent<DamageableObjectEnemy>();
         enemy->Health = health;
@@ -68,7 +68,7 @@ TEST_F(DamageableObjectTest, CriticalHitsAreMultipliedByTheTarget) {
 
 TEST_F(DamageableObjectTest, ItDiesOnceAndTellsEverybody) {
     Ref<DamageableObjectEnemy> enemy = Enemy(10);
-    Ref<Witness> witness = enemy->GetComponent<Witness>();
+    Ref<HitWitness> witness = enemy->GetComponent<HitWitness>();
     hero->jumpCountNow = 2;
     const int before = Stat(StatsNames::DamageDealt), combo = hero->comboSystem->actualCombo;
     Hit(*enemy, 4);
