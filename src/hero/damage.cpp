@@ -105,6 +105,8 @@ void PlatformerCharacter2D::DamagePlayer(int damage, Vec3 velocity, const Damage
 void PlatformerCharacter2D::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info, float cameraShakeValue,
                                          bool isChaosDamage, bool isRemoteCall) {
     if (isDead || !Object().IsActive()) return;
+    // Somebody still asks whether this was the end; a second hit of the same blow must not answer.
+    if (isLocalPlayer && TorvexMultiplayer::IsHost() && playerData.Health <= 0) return;
     if (isLocalPlayer) {
         if (!isInvulnerable && !DeveloperTools::isPlayerImmortal)
             PlayerHitMessage::Send(*this, damage, info.source, isChaosDamage);

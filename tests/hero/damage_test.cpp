@@ -6,8 +6,10 @@
 #include "engine/time.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/death_ui.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
+#include "ui/ui_root.h"
 #include "world/world.h"
 
 #include <gtest/gtest.h>
@@ -155,5 +157,17 @@ TEST_F(DamageTest, AnItemMayBringTheHeroBack) {
     game.Frames(1);
     EXPECT_FALSE(charm);
     EXPECT_TRUE(hero->inventory->inventoryItems.empty());
+}
+
+// Two hits of one blow count: the second must not take back what the first one's end had offered.
+TEST_F(DamageTest, NobodyIsHitWhileDeathWaitsForAnAnswer) {
+    const Ref<SceneObject> window = SceneObject::Make("Death");
+    window->SetParent(UIRoot::Get()->Object());
+    const Ref<DeathUI> offer = window->AddComponent<DeathUI>();
+    Wear(Modifier::ResurrectionDeathAnkh, 1);
+    Hit(150);
+    ASSERT_EQ(offer->player, hero);
+    EXPECT_EQ(Hit(150), 0);
+    EXPECT_FALSE(hero->isDead);
 }
 }
