@@ -145,6 +145,7 @@ void Crosshair::ShowParts() {
     for (const Ref<SceneObject>& part : mouseParts_) Show(part, isShown);
     for (const Ref<SceneObject>& part : {partA, partB, partC, partD}) Show(part, isShown && !isReloading_);
     if (crosshairBase && isReloading_) crosshairBase->SetActive(false);
+    Show(reloadGraphic, isShown && isReloading_); // the device may change meanwhile
     if (player->usesPad && warningAnimator) warningAnimator->Object().SetActive(false);
     if (light_) light_->color.a = player->usesPad ? 0 : isTrailer ? kTrailerLight : 1;
     if (isTrailer) GameOptions::FindInstance()->toogleHitNumber = false;
@@ -193,9 +194,9 @@ struct Crosshair::Search {
 };
 
 void Crosshair::BendToEnemies(bool isStickIdle) {
+    if (padInput == Vec2()) AimAhead();
     if (!firePoint) return;
     if (!armRotation) armRotation = firePoint->GetComponentInParent<ArmRotation>();
-    if (padInput == Vec2()) AimAhead();
 
     const Level& room = *World::FindInstance()->currentLevel;
     const Mode mode = GameOptions::FindInstance()->aimAssistMode;
@@ -312,8 +313,7 @@ void Crosshair::FindFirePoint() {
 }
 
 void Crosshair::UpdatePosition(Vec2 direction) {
-    if (!firePoint) return;
-    const Vec2 center = player->playerCenter->Position(), muzzle = firePoint->Position();
+    const Vec2 center = player->playerCenter->Position(), muzzle = firePoint ? Vec2(firePoint->Position()) : center;
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (weapons && weapons->wasInCombatRecently())
         SetPosition(muzzle + direction.Unit() * kAhead);

@@ -1,6 +1,7 @@
 #include "hero_test.h"
 
 #include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
@@ -111,6 +112,30 @@ TEST_F(CrosshairTest, WithoutAStickTheAimGoesWhereTheHeroRuns) {
     EXPECT_LT(hero->crosshair->lastPadInput.x, -0.9f);
     EXPECT_FALSE(hero->crosshair->autoFireFire);
     EXPECT_LT(hero->crosshair->Position().x, hero->Position().x);
+}
+
+TEST_F(CrosshairTest, WithoutAGunTheAimStaysAhead) {
+    Enter("Slopes");
+    TakePad();
+    for (const Ref<Firearm>& gun : hero->playerWeaponController->firearms) Destroy(gun->Object());
+    hero->playerWeaponController->firearms.clear();
+    game.Hold("Horizontal", -1);
+    game.Seconds(0.3f);
+    EXPECT_NEAR(hero->crosshair->lastPadInput.x, -1, 0.01f);
+    EXPECT_LT(hero->crosshair->Position().x, Middle().x - 3);
+}
+
+TEST_F(CrosshairTest, APadTakenWhileReloadingHidesWhatTheMouseShowed) {
+    Enter("Slopes");
+    TakePad();
+    Hands::MoveMouse({900, 500});
+    game.Frames(2);
+    hero->crosshair->reloadingGraphic(true);
+    EXPECT_TRUE(hero->crosshair->reloadGraphic->IsActive());
+    pad->Set("Right Shoulder", 1);
+    game.Frames(2);
+    EXPECT_TRUE(hero->usesPad);
+    EXPECT_FALSE(hero->crosshair->reloadGraphic->IsActive());
 }
 
 TEST_F(CrosshairTest, WhoeverJoinsTakesAPadAndTheFirstHeroKeepsMouseAndKeys) {
