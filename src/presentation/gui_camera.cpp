@@ -26,7 +26,8 @@ void GuiCamera::BloodOnCamera(const Ref<PlatformerCharacter2D>& player) {
     const bool isCoOp = SessionData::FindInstance()->IsCoOp();
     SceneObject& glass = cameraBlood->Object();
     const Vec3 scale = glass.LocalScale();
-    if (!isCoOp && Random(0, 2) == 1) glass.SetLocalScale({-scale.x, scale.y, scale.z});
+    const bool isMirrored = !isCoOp && Random(0, 2) == 1; // each of two has a side of the glass
+    glass.SetLocalScale({isMirrored ? -std::abs(scale.x) : std::abs(scale.x), scale.y, scale.z});
     cameraBlood->color = Color();
     const Asset<Sprite>& ofPlayer = player->playerIndex == 1 ? bloodPlayer2 : bloodPlayer1;
     cameraBlood->sprite = GameOptions::noBloodMode ? noBloodMode : isCoOp ? ofPlayer : bloodAll;

@@ -140,6 +140,19 @@ TEST_F(CameraTest, BloodRunsOffTheGlassWithinASecond) {
     GameOptions::noBloodMode = false;
 }
 
+TEST_F(CameraTest, TwoHeroesBleedOnTheirOwnSides) {
+    Enter("Slopes");
+    GuiCamera& glass = *GameMaster::gm->guiCamera;
+    auto width = [&] { return glass.cameraBlood->Object().LocalScale().x; };
+    while (width() > 0) glass.BloodOnCamera(hero); // alone, it is mirrored now and then
+    ScriptedPad pad;
+    game.Frames(2);
+    GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
+    glass.BloodOnCamera(hero);
+    EXPECT_GT(width(), 0);
+    EXPECT_EQ(glass.cameraBlood->sprite, glass.bloodPlayer1);
+}
+
 TEST_F(CameraTest, RumblesAddUpToTheStrongestOne) {
     Enter("Slopes");
     VibrationsManager& rumble = *hero->vibrationsManager;
