@@ -64,5 +64,6 @@ camera_frame::Borders camera_frame::BordersOf(const Rect& box, float distance, V
 }
 
 float camera_frame::EaseDistance(float from, float to, float timer, float length) {
-    return Lerp(from, to, 0.5f - 0.5f * std::cos(kPi * std::clamp(timer / std::max(length, 0.0001f), 0.f, 1.f)));
+    if (timer >= length) return to; // to the last digit: the borders are measured until it is there
+    return Lerp(from, to, 0.5f - 0.5f * std::cos(kPi * std::max(timer / length, 0.f)));
 }
