@@ -16,7 +16,7 @@ static_assert(int(Key::Slash) == SDL_SCANCODE_SLASH && int(Key::F12) == SDL_SCAN
 static_assert(int(Key::LeftAlt) == SDL_SCANCODE_LALT && int(Key::RightAlt) == SDL_SCANCODE_RALT);
 
 namespace {
-constexpr float kMouseWakes = 4; // pixels in a frame: a nudged table doesn't take over from the pad
+constexpr float kMouseWakes = 5; // pixels in a frame: a nudged table doesn't take over from the pad
 
 std::vector<InputAction> actions;
 std::unordered_map<std::string, int> actionsByName;
@@ -371,7 +371,7 @@ void Input::BeginFrame() {
     for (const auto& controller : controllers) {
         bool isUsed = controller->BeginFrame();
         bool isMouse = controller->type == ControllerType::Mouse;
-        if (isUsed || (isMouse && touches.empty() && pointer.moved.Length() >= kMouseWakes)) MarkUsed(*controller);
+        if (isUsed || (isMouse && touches.empty() && pointer.moved.Length() > kMouseWakes)) MarkUsed(*controller);
     }
     for (const auto& player : players) player->BeginFrame();
 }
