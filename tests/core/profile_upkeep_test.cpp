@@ -69,6 +69,28 @@ TEST(PlayTimeTest, CountsOnlyWhileSomebodyPlays) {
     EXPECT_EQ(played(1), 0);
 }
 
+// Asked for in the title, where only the first hero has ever been made.
+TEST(ForgottenProgressTest, StartsAnewButForTheHardModes) {
+    GameBench game;
+    game.Start();
+    ASSERT_TRUE(game.Until([] { return GameData::FindInstance() && GameData::FindInstance()->wasStartCalled; }, 20));
+    game.Frames(2);
+    const Ref<GameData> data = GameData::FindInstance();
+    for (const auto& ink : data->inkByMode) *ink = 50;
+    data->defaultPlayerParameters[0].value = 3;
+    data->heroStats[StatsNames::Deaths] = 7;
+    data->resetValues = true;
+    game.Frames(2);
+    EXPECT_FALSE(data->resetValues);
+    using Mode = GameData::GameMode;
+    for (size_t mode = 0; mode < data->inkByMode.size(); ++mode) {
+        const bool isKept = Mode(mode) == Mode::Hard || Mode(mode) == Mode::Harder;
+        EXPECT_EQ(*data->inkByMode[mode], isKept ? 50 : 0) << mode;
+    }
+    EXPECT_EQ(data->defaultPlayerParameters[0].value, 0);
+    EXPECT_EQ(data->heroStats[StatsNames::Deaths], 0);
+}
+
 TEST(GameplayInterfaceTest, BossesPayForFlawlessAndChallengedFights) {
     GameBench game;
     game.Start("W01_Room_11_00_01");
