@@ -114,7 +114,9 @@ void PlatformerCharacter2D::ChooseFloorsToStandOn() {
         for (const RayHit& hit : all) {
             if (hit.collider->Object().layer == 0) continue;
             if (!isSolidBelow) isOnOneWayCollision = true;
-            const bool drops = !isSolidBelow && !isStomping && (oneWayPlatformFallingTime > 0 || isDashing);
+            // A dash falls through floors, but one that runs along a floor stays on it for as long as it is held.
+            const bool fallsInDash = isDashing && !isOnGround;
+            const bool drops = !isSolidBelow && !isStomping && (oneWayPlatformFallingTime > 0 || fallsInDash);
             thisCollider->Ignore(hit.collider, drops);
         }
     }

@@ -50,6 +50,15 @@ TEST_F(DashTest, ABurstInTheAirIsThreeUnitsLongAndLevel) {
     EXPECT_GT(hero->Position().x, start + 5.5f);
 }
 
+TEST_F(DashTest, GoesOnAlongAOneWayFloorWhileItIsHeld) {
+    Enter("Floors");
+    Stand(At("Brink") + Vec3(2, 0));
+    ASSERT_TRUE(hero->isOnOneWayCollision);
+    game.Hold("Dash");
+    ASSERT_TRUE(game.Until([&] { return hero->isDashing; }, 0.1f));
+    EXPECT_FALSE(game.Until([&] { return !hero->isDashing || !hero->isOnGround; }, 0.15f));
+}
+
 TEST_F(DashTest, CarriesOverAGapWhoseFarSideIsNear) {
     Enter("Slopes");
     const Vec2 left = At("SpawnPoint_01") + Vec3(-1, 9);
