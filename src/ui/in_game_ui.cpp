@@ -187,13 +187,17 @@ void InGameUI::ResetInGameUI() {
 void InGameUI::ActiveMultiKillUi(int killedEnemies) {
     multiKillUiActive = true;
     SetVisible(multiKillUi, true);
-    RefreshMultiKillUi(killedEnemies);
+    CountMultiKill(killedEnemies);
 }
 
 void InGameUI::RefreshMultiKillUi(int killedEnemies) {
+    if (multiKillUi) multiKillUi->GetComponentInChildren<Animator>(true)->SetTrigger("Update");
+    CountMultiKill(killedEnemies);
+}
+
+void InGameUI::CountMultiKill(int killedEnemies) {
     multiKillUiActiveTime = kMultiKillTime;
     if (!multiKillUi) return;
-    multiKillUi->GetComponentInChildren<Animator>(true)->SetTrigger("Update");
     CommonTools::FindInHierarchy(multiKillUi, "MultiKillCount")->GetComponent<Text>()->text =
         std::to_string(killedEnemies);
 }

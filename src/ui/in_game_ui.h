@@ -93,6 +93,7 @@ private:
     void ChangeUILayout(bool coop);
     void ShowCenter(bool visible) const;
     void CountInk();
+    void CountMultiKill(int killedEnemies);
     void ShowButtons() const;
     void ShowFrameRate();
     void ShowPencilStrokes() const;

@@ -73,6 +73,20 @@ TEST_F(HudTest, InkCountsUpToAGainAndFallsAtOnce) {
     EXPECT_EQ(hud->scoreText->text, "20");
 }
 
+TEST_F(HudTest, ABannerPopsUpOnceForEachMultiKillAndStaysASecond) {
+    const Ref<Animator> banner = hud->multiKillUi->GetComponentInChildren<Animator>(true);
+    hud->ActiveMultiKillUi(3);
+    game.Seconds(0.4f);
+    EXPECT_TRUE(banner->IsIn("Stays"));
+    hud->RefreshMultiKillUi(4);
+    game.Seconds(0.1f);
+    EXPECT_TRUE(banner->IsIn("Shown"));
+    game.Seconds(0.8f);
+    EXPECT_TRUE(banner->IsIn("Stays"));
+    game.Seconds(0.3f);
+    EXPECT_TRUE(banner->IsIn("Hidden"));
+}
+
 TEST_F(HudTest, IsHiddenInThePauseAndOnTheTitlePage) {
     const auto isHidden = [&] { return !IsShown(*hud) && !IsShown(Bar(0)) && !IsShown(*hud->scoreText); };
     EXPECT_FALSE(isHidden());
