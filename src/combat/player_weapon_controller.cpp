@@ -14,6 +14,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "presentation/sound_trigger.h"
+#include "ui/action_popups.h"
 #include "world/world.h"
 
 namespace {
@@ -58,6 +59,8 @@ void PlayerWeaponController::SwapWeapon() {
 
 void PlayerWeaponController::AssignNewWeapon(const Ref<Firearm>& newWeapon, int slot) {
     hero_ = GetComponent<PlatformerCharacter2D>();
+    if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(true))
+        hints->showingChangeWeaponTipTimer = 0; // each gun may be mentioned anew
     newWeapon->slot = chosenSlot = slot;
     newWeapon->player = hero_;
     if (!firearms.empty() && firearms[0] && !(firearms[0] == newWeapon))

@@ -78,8 +78,8 @@ void PlayerActionPopup::Update() {
     if (DeveloperTools::hidePlatformDependantUI) Object().SetActive(false);
     Object().SetLocalPosition(SessionData::FindInstance()->IsCoOp() ? kAboveMarker : Vec3());
 
-    const World& world = *World::FindInstance();
     if (CommonElementsLoader::isMainMenu) return SetPopupText("");
+    const World& world = *World::FindInstance();
     const bool isLeftToOthers = world.isTutorial || GameData::FindInstance()->BuildVersion()->isTrailerBuild;
     if (isLeftToOthers || !world.currentLevel || world.currentLevel->isSecretLevel) return;
     if (!player->isLocalPlayer) return SetPopupText("");

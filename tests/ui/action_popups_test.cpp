@@ -85,7 +85,7 @@ TEST_F(HintTest, TheGunIsMentionedForTenSeconds) {
     EXPECT_NE(Hint(), "");
     game.Seconds(1.5f);
     EXPECT_EQ(Hint(), "");
-    popup->showingChangeWeaponTipTimer = 0;
+    hero->playerWeaponController->AssignNewWeapon(hero->playerWeaponController->firearms.at(0), 1);
     EXPECT_NE(Hint(), "");
 }
 
