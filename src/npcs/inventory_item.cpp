@@ -42,10 +42,17 @@ void InventoryItem::Assign(const Ref<PlatformerCharacter2D>& player, bool startI
         player->inventory->inventoryItems.push_back(Instantiate(Ref<InventoryItem>(*this), bag));
 }
 
+// In the order of the figure's parts, not of the item's: the female "arm_Female" comes after the "arm" of both.
 void InventoryItem::AssignItemByType(PlatformerCharacter2D& player, Type itemType) const {
-    for (const ToSwapSprite& swap : toSwapSprites)
-        for (const Ref<SpriteRenderer>& part : player.GetSpritesToSwapByName(swap.name, itemType))
-            part->sprite = swap.sprite;
+    for (const HeroLooks::SpritesToSwapByType& type : player.spritesToSwapByTypeList) {
+        if (type.itemType != itemType) continue;
+        for (const HeroLooks::SpritesToSwapByElementName& element : type.elementsOfTypeToSwapByName)
+            for (const ToSwapSprite& swap : toSwapSprites) {
+                if (swap.name != element.name) continue;
+                for (const Ref<SpriteRenderer>& part : element.spriteRenderersConnectedWithName)
+                    part->sprite = swap.sprite;
+            }
+    }
 }
 
 // Nothing of the last helmet stays behind the head, and the hair only where there is room for it.

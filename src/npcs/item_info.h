@@ -64,5 +64,7 @@ public:
     void SetInterfaceImage(const Asset<Sprite>& imageSprite) { interfaceImage = imageSprite; }
     void SetName(const std::string& name) { nameOfItem = name; }
 
-    void Created() override { GeneratePrices(); }
+    void Created() override { // a copy of an item that somebody has costs the same
+        if (itemGoldPrice == 0) GeneratePrices();
+    }
 };

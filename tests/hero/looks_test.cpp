@@ -134,6 +134,12 @@ TEST_F(LooksTest, TwoHeroesTellEachOtherApartByColour) {
     EXPECT_EQ(Picture(*hero, "hand"), hand);
     EXPECT_EQ(Picture(*hero, "arm"), "hero/looks/coop_one/arm");
 
+    const Ref<InventoryItem> vest = SceneObject::Make("Vest")->AddComponent<InventoryItem>();
+    vest->toSwapSprites = {{"arm_Female", Sprite::Find("hero/looks/female/arm")},
+                           {"arm", Sprite::Find("hero/hero/arm")}}; // in whatever order
+    vest->AssignItemByType(*other, ItemInfo::ItemType::Body);
+    EXPECT_EQ(Picture(*other, "arm"), "hero/looks/female/arm");
+
     session.activePlayers = {hero};
     Wear("Body_Knight_02");
     session.OverrideDefaultBodyLookWithCoopColored();

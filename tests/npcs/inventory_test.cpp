@@ -256,6 +256,11 @@ TEST_F(InventoryTest, PricesDependOnRarityAndTheHerosHealth) {
         EXPECT_EQ(blood, each.blood);
         EXPECT_EQ(item.GetAbsorbInkValue(), each.absorbed);
     }
+
+    const Ref<ItemInfo> hat = Wear(Type::Helmet)->GetComponent<ItemInfo>();
+    std::set<int> copies;
+    for (int i = 0; i < 30; i++) copies.insert(Instantiate(hat)->itemGoldPrice);
+    EXPECT_EQ(copies, std::set{hat->itemGoldPrice});
 }
 
 TEST_F(InventoryTest, HeavierPiecesSoundHeavier) {
