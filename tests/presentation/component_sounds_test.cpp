@@ -1,0 +1,84 @@
+#include "../hero/hero_test.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
+#include "presentation/play_sound_on_button_action.h"
+#include "presentation/sound_trigger.h"
+#include "ui/ui_root.h"
+
+namespace {
+// What is heard since the last time that was asked, by the names of the triggers.
+std::string Heard() {
+    std::string names;
+    for (const auto& [path, pool] : SoundTrigger::emitterPools)
+        for (const Ref<SceneObject>& emitter : pool.list)
+            if (emitter && emitter->IsActive()) names += (names.empty() ? "" : " ") + emitter->name;
+    SoundTrigger::ResetToInitialValues();
+    return names;
+}
+
+TEST(ButtonSoundsTest, OnlyWhatThePlayerSelectsIsHeardAndOnlyOnceInAMoment) {
+    GameBench game;
+    game.Start();
+    ASSERT_TRUE(game.Until([] { return UIRoot::Get() && !FindObject("LoadingScreen"); }, 20));
+    game.Seconds(0.3f);
+    game.Press("Submit");
+    game.Seconds(1);
+    Heard();
+    auto selected = [] { return EventSystem::Current()->Selected(); };
+    const Ref<SceneObject> first = selected();
+    auto move = [&](float way) {
+        game.Hold("VerticalMenu", way);
+        game.Frames(2);
+        game.Release("VerticalMenu");
+        game.Frames(2);
+    };
+    move(-1);
+    EXPECT_NE(selected(), first);
+    EXPECT_EQ(Heard(), "TriggerUISelectDown");
+    move(1);
+    EXPECT_EQ(Heard(), ""); // too soon
+    game.Seconds(0.3f);
+    move(-1);
+    game.Seconds(0.3f);
+    Heard();
+    move(1);
+    EXPECT_EQ(Heard(), "TriggerUISelect");
+    game.Seconds(0.3f);
+    EventSystem::Current()->Select(first->GetComponent<Selectable>()->down->Object());
+    game.Frames(5);
+    EXPECT_EQ(Heard(), "");
+
+    first->GetComponent<PlaySoundOnButtonAction>()->PlaySubmitSound();
+    EXPECT_EQ(Heard(), "TriggerUIClick");
+    first->GetComponent<Selectable>()->interactable = false;
+    first->GetComponent<PlaySoundOnButtonAction>()->PlaySubmitSound();
+    EXPECT_EQ(Heard(), "");
+}
+
+class CollisionSoundTest : public HeroTest {};
+
+TEST_F(CollisionSoundTest, AFallIsHeardAndLyingStillIsNot) {
+    Enter("Slopes");
+    Ref<SceneObject> can = SceneObject::Make("Can");
+    can->layer = Layers::Find("Debris");
+    can->SetPosition(hero->Position() + Vec3(1.5f, 4));
+    can->AddComponent<CircleCollider>();
+    can->AddComponent<Body>()->bounce = 0.5f;
+    const Ref<SoundTrigger> clank = can->AddComponent<SoundTrigger>();
+    clank->eventPath = "event:/UserInterface/Interface_Menu/Menu_Back";
+    Component& sound = can->AddComponent(*ClassInfo::Find("PlaySoundOnCollision"));
+    *static_cast<Ref<SoundTrigger>*>(sound.Class().Fields().Find("soundTrigger")->In(&sound)) = clank;
+    game.Frames(10);
+    Heard();
+    std::string heard;
+    for (int i = 0; i < 90 && heard.empty(); ++i) {
+        game.Frames(1);
+        heard = Heard();
+    }
+    EXPECT_EQ(heard, "Can");
+    game.Seconds(2);
+    Heard();
+    game.Seconds(0.5f);
+    EXPECT_EQ(Heard(), "");
+}
+}
