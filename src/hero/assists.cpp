@@ -26,8 +26,10 @@ constexpr float kShares[] = {0.25f, 0.5f, 0.75f};     // of the help, if that is
 
 // Past the edge of an opening above the head.
 constexpr float kHalfWidth = 0.92f, kHeight = 3.08f;
-constexpr float kFastestSlide = 15; // units a second: more would be seen
-constexpr float kSoonest = 0.05f;   // seconds until the head is there
+constexpr float kFastestSlide = 15;                        // units a second: more would be seen
+constexpr float kSoonest = 0.05f;                          // seconds until the head is there
+constexpr float kTakeOff = 1 / 30.f, kReaction = 1 / 60.f; // seconds until it looks up, and until it slides
+constexpr float kLongestFrame = 1 / 30.f;                  // seconds
 
 constexpr float kSlideOff = 20;    // units a second, from solid ground onto a floor to drop through
 constexpr float kLongestEntry = 2; // seconds of the lift into a room from below
@@ -170,6 +172,9 @@ void PlatformerCharacter2D::UpdateEntranceUpAssist() {
         wasUpAssistVelocityUsed = false;
         return;
     }
+    // Short steps notice earlier that the feet have left the ground. The reach is the same for all.
+    const bool isFromGround = timeWasNotOnGround < timeSinceLastJump;
+    const float early = isFromGround ? std::max(0.f, kTakeOff - (timeSinceLastJump - Time::Delta())) : 0;
     const float rise = velocity.Length() * velocity.y / (2 * thisRigidbody->gravityScale * Physics::kGravity);
     const Vec2 feet = Position();
     const RayHit right = Physics::Ray(feet + Vec2(kHalfWidth, kHeight), velocity, rise, kWalls);
@@ -177,14 +182,14 @@ void PlatformerCharacter2D::UpdateEntranceUpAssist() {
     if (bool(left) != bool(right)) {
         const Vec2 corner = left ? left.point : right.point;
         const float room = corner.y - feet.y - kHeight - 0.02f;
-        const float seconds = room / velocity.y - Time::Delta();
+        const float seconds = room / velocity.y - kReaction - early;
         const float side = left ? 1.f : -1.f; // where the opening is
         if (room > 1 && seconds > kSoonest) {
             const RayHit edge = Physics::Ray(corner + Vec2(2 * side, 1), {-side, 0}, 3, kWalls);
             float way = edge ? edge.point.x - corner.x : 0;
             way += 0.02f * float(Sign(way));
             if (way != 0 && std::abs(room / way) > 1 && std::abs(way / seconds) < kFastestSlide) {
-                upAssistVelocity = way / seconds;
+                upAssistVelocity = way / (room / velocity.y - std::min(Time::Delta(), kLongestFrame));
                 wasUpAssistVelocityUsed = true;
                 upAssistTargetPosition = edge.point.x + 0.94f * float(Sign(way));
             }

@@ -210,6 +210,7 @@ TEST(FrameRateTest, MakesNoDifference) {
         {"Slopes", {{3, "Horizontal", 1}, {4, "Dash", 1}, {12, "Dash", 0}, {13, "Horizontal", 0}}}, // up the wall
         {"Floors", {{3, "Jump", 1}, {3, "Vertical", -1}, {4, "Vertical", 0}, {6, "Jump", 0}}},
         {"Floors", {{3, "Jump", 1}, {5, "Jump", 0}, {11, "Dash", 1}, {15, "Dash", 0}}}, // along a floor and off its end
+        {"Shaft", {{3, "Horizontal", 1}, {7, "Jump", 1}, {8, "Horizontal", 0}, {10, "Jump", 0}}}, // beside an opening
     };
     for (const auto& [room, keys] : scripts) {
         std::optional<Vec3> end;
