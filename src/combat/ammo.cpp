@@ -211,7 +211,7 @@ void Ammo::ShowEffect(const Ref<ParticleSystem>& effect) {
 
 void Ammo::CreateDebris(const Ref<SceneObject>& debris, int count, const SceneObject& source, Vec2 velocity) {
     const Vec2 way = velocity.Unit(), from = source.Position();
-    const RayHit wall = Physics::Ray(from - way, way, velocity.Length(), LayerMask::Of(0));
+    const RayHit wall = Physics::Ray(from - way, way, velocity.Length(), kWalls);
     const bool isGrazing = wall && std::abs(way.Dot(wall.normal)) < 0.95f;
     const Vec2 back = isGrazing ? way - wall.normal * (2 * way.Dot(wall.normal)) : -way;
     for (int i = 0; i < count; ++i) {

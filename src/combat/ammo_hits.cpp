@@ -21,7 +21,6 @@
 #include "world/world.h"
 
 namespace {
-constexpr int kNeutrals = 30;
 constexpr float kHeadOn = 0.95f;      // a bullet that hits a wall so straight doesn't bounce
 constexpr float kStepBack = 0.1f;     // from the wall before it flies on
 constexpr float kBossFreezes = 0.25f; // below this part of its health
@@ -179,7 +178,7 @@ bool Ammo::Pierces(const DamageableObjectBase* target) {
 
 void Ammo::HitWall() {
     const Vec2 velocity = body_ ? body_->velocity : Vec2(), way = velocity.Unit();
-    const RayHit wall = Physics::Ray(Vec2(Position()) - way, way, std::max(2.f, velocity.Length()), LayerMask::Of(0));
+    const RayHit wall = Physics::Ray(Vec2(Position()) - way, way, std::max(2.f, velocity.Length()), kWalls);
     if (createdProjectiles) Burst(wall.normal);
     if (debrisToCome_ > 0) {
         const Ref<WorldPrefabReference> book = WorldPrefabReference::GetInstance();

@@ -237,7 +237,7 @@ void Firearm::HitWhatIsNear() {
     if (isPlayerWeapon)
         for (const RayHit& hit : Physics::RayAll(Position(), way, way.Length(), LayerMask{"Default", "Enemy"}))
             HitAt(hit.collider, hit.point);
-    const auto walls = Physics::InCircle(muzzle, kMuzzle, LayerMask::Of(0));
+    const auto walls = Physics::InCircle(muzzle, kMuzzle, kWalls);
     if (!walls.empty()) HitAt(walls[0], muzzle);
 }
 

@@ -5,10 +5,6 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 
-namespace {
-constexpr int kNeutrals = 30;
-}
-
 // On a trigger of a hero: with some items a dash burns or freezes whom it goes through. Harmless creatures notice
 // everybody who passes.
 class PlayerCollisionEffect : public Component {

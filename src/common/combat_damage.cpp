@@ -11,7 +11,6 @@
 #include "npcs/inventory.h"
 
 namespace {
-constexpr int kNeutrals = 30; // the layer of harmless creatures
 
 bool AreNeutralsLively() {
     return GameOptions::FindInstance()->graphicQualities.at(

@@ -8,6 +8,8 @@ class Firearm;
 class PlatformerCharacter2D;
 class SpawnCollectiblesOnDestroy;
 
+constexpr int kNeutrals = 30; // the layer of harmless creatures
+
 // What weapons, enemies and bosses do alike. The rest of GameplayTools is in gameplay_tools.h.
 namespace GameplayTools {
 // Shoots a fan of pooled projectiles over an arc, in degrees from the right, counter-clockwise: the first and the last

@@ -268,6 +268,7 @@ public:
     bool CheckLevelUp() const { return ink() >= getCurrentLevelUpCost(); }
     int CalculateLevelsGain() const; // how many levels the ink would pay
 
+    void EndChallengesOfRun();
     bool AreWeaponChallengeActive() const;
     bool AreAllWeaponChallengeComplete() const;
     bool IsWeaponChallenge(const Challenge* challenge) const; // this very record, not one that looks like it

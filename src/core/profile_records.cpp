@@ -43,6 +43,15 @@ bool HasBeatenBossesOf(const GameData& data, int book) {
 }
 }
 
+void GameData::EndChallengesOfRun() {
+    for (Challenge& challenge : challenges) {
+        challenge.hadBeenCompletedThisSession = false;
+        if (!challenge.isSessionBased) continue;
+        challenge.isUnlocked = false;
+        if (!TorvexMultiplayer::IsHost() && challenge.isCompletedLocally) challenge.isCompleted = true;
+    }
+}
+
 bool GameData::AreWeaponChallengeActive() const {
     return AnyOpen(*this, kWeapon);
 }

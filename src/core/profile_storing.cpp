@@ -1,8 +1,8 @@
 // The profile's way into the save file and back.
 #include "common/gameplay_tools.h"
-#include "coop/torvex_multiplayer.h"
 #include "core/build_version.h"
 #include "core/common_elements_loader.h"
+#include "core/game_master.h"
 #include "core/game_options.h"
 #include "core/profile_keys.h"
 #include "core/session_data.h"
@@ -23,16 +23,6 @@ using Look = GameData::PlayerCustomizableType;
 using Type = GameData::PlayerParameterType;
 using Mode = GameData::GameMode;
 
-// Whoever runs a challenge gives it up, unless the store is that of a room change.
-void EndChallengesOfRun(GameData& data) {
-    for (GameData::Challenge& challenge : data.challenges) {
-        challenge.hadBeenCompletedThisSession = false;
-        if (!challenge.isSessionBased) continue;
-        challenge.isUnlocked = false;
-        if (!TorvexMultiplayer::IsHost() && challenge.isCompletedLocally) challenge.isCompleted = true;
-    }
-}
-
 // None, and one that is no longer given.
 void LockUnusedChallenges(GameData& data) {
     for (size_t i = 0; i < 2; ++i) data.challenges[i].isUnlocked = data.challenges[i].isCompleted = false;
@@ -43,8 +33,8 @@ void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
     if (!wasStartCalled) return; // what is in the file isn't loaded yet
     StorageData file;
     if (storeWithCurrentRunData && CommonElementsLoader::isMainMenu) StoreSaveAndQuitJsons(file);
-    if (!onLoadLevelSave) {
-        EndChallengesOfRun(*this);
+    if (!onLoadLevelSave) { // whoever runs a challenge gives it up, unless this is a room change
+        EndChallengesOfRun();
         LockUnusedChallenges(*this);
     }
     // Whoever stores is on the way elsewhere and must get there. The file stays as it was rather than lose a part.

@@ -108,12 +108,7 @@ void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
 
 void SessionData::ResetRecordsOfRun() {
     Ref<GameData> data = GameData::FindInstance();
-    for (GameData::Challenge& challenge : data->challenges) {
-        challenge.hadBeenCompletedThisSession = false;
-        if (!challenge.isSessionBased) continue;
-        challenge.isUnlocked = false;
-        if (!TorvexMultiplayer::IsHost() && challenge.isCompletedLocally) challenge.isCompleted = true;
-    }
+    data->EndChallengesOfRun();
     // A blueprint that was bought but not delivered is lost.
     for (GameData::BlueprintCollectionStatus& blueprint : data->blueprintsStatusList)
         if (blueprint.blueprintStatus == GameData::BlueprintStatus::hasBlueprint)
