@@ -57,6 +57,10 @@ struct Picture {
         std::vector<uint8_t> without = Renderer::TakePicture();
         for (auto& [object, layer] : layers) object->layer = layer;
 
+        AddDifference(with, without);
+    }
+
+    void AddDifference(const std::vector<uint8_t>& with, const std::vector<uint8_t>& without) {
         if (pixels.empty()) pixels = without;
         for (size_t i = 0; i < with.size(); i += 4)
             if (!std::equal(&with[i], &with[i] + 3, &without[i])) std::copy_n(&with[i], 4, &pixels[i]);
@@ -80,6 +84,17 @@ constexpr Ink kInks[] = {{"red", {220, 40, 40}},    {"green", {30, 130, 60}},   
 void SaveRoom(const GameBench& game, const std::string& path) {
     RoomCamera camera(game);
     Engine::SavePicture(path);
+}
+
+void SaveExposure(GameBench& game, const std::string& path, float seconds, int everyFrames) {
+    RoomCamera room(game);
+    const std::vector<uint8_t> first = Renderer::TakePicture();
+    Picture picture;
+    for (int frame = 0; frame * GameBench::kFrame < seconds; frame += everyFrames) {
+        game.Frames(everyFrames);
+        picture.AddDifference(Renderer::TakePicture(), first);
+    }
+    Renderer::SavePicture(path, picture.pixels);
 }
 
 void SaveStrobe(GameBench& game, const std::string& path, const Ref<SceneObject>& figure, float seconds,

@@ -19,7 +19,31 @@ public:
     virtual void OnKill() = 0;
 };
 
-// Components that rest while their enemy is stunned.
+// Told to components below a projectile that ends: a trail stays behind and fades.
+class IDetachOnDestroy {
+public:
+    virtual ~IDetachOnDestroy() = default;
+    virtual void OnDestroyCustom() = 0;
+};
+
+class IOnChangeIsFrozen {
+public:
+    virtual ~IOnChangeIsFrozen() = default;
+    virtual void OnChangeIsFrozen(bool isFrozen) = 0;
+};
+
+class IOnChangeIsPoison {
+public:
+    virtual ~IOnChangeIsPoison() = default;
+    virtual void OnChangeIsPoison(bool isPoisoned) = 0;
+};
+
+// Components that rest while their enemy is frozen, or stunned.
+class IDisableOnFreeze {
+public:
+    virtual ~IDisableOnFreeze() = default;
+};
+
 class IDisableOnStun {
 public:
     virtual ~IDisableOnStun() = default;

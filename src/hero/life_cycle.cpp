@@ -258,10 +258,6 @@ void PlatformerCharacter2D::PrepareOverlays() {
     if (GameMaster::gm) guiCamera = GameMaster::gm->guiCamera;
 }
 
-void PlatformerCharacter2D::SetSuperPowers() {
-    superPowers = {nullptr, GetComponent<Granades>()};
-}
-
 void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     const Ref<GameData> data = GameData::FindInstance();
     const bool goesOn = data->continuingLastGame || isRestoringExistingPlayer;

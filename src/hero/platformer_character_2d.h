@@ -25,6 +25,7 @@ class Firearm;
 class GuiCamera;
 class HeadRotation;
 class Light2D;
+class MeleeWeapon;
 class ParticleSystem;
 class Platformer2DUserControl;
 class PlayerWeaponController;
@@ -32,6 +33,7 @@ class SoundEventEmitter;
 class SoundTrigger;
 class SpriteRenderer;
 class SuperPower;
+class SuperPowerShield;
 class TimeManager;
 struct AnimatorName;
 
@@ -41,12 +43,18 @@ struct PlayerInfo {
     int playerId = 0; // 0: nobody
 };
 
+struct TransformListWrapper {
+    std::vector<Ref<SceneObject>> list;
+    FIELDS(list)
+};
+
 // One hero. Both exist for the whole game, the second one hidden until somebody joins; with a friend online, the hero
 // that isn't local is driven by what the other device sends.
 //
 // Its rules are spread over the files of this folder: life_cycle, running, one_way_floors, dash, stomp, assists,
-// upkeep and coop_hero. Every frame the input reader hands over the player's wishes (ProcessInput), then Update keeps
-// everything up that isn't movement; every fixed step finds the ground and moves the hero on (UpdateMovements).
+// upkeep, loadout and coop_hero. Every frame the input reader hands over the player's wishes (ProcessInput), then
+// Update keeps everything up that isn't movement; every fixed step finds the ground and moves the hero on
+// (UpdateMovements).
 class PlatformerCharacter2D : public SyncedObject, public VibrationsManager::IPlayerProvider, public HeroLooks {
 public:
     // Who it is.
@@ -85,13 +93,21 @@ public:
 
     // What it carries.
     std::vector<Ref<SceneObject>> defaultFirearm, defaultGrenades, unlockedFirearms, unlockedGranades;
+    std::vector<Ref<SceneObject>> defaultMeleeWeapons, basicSuperPowersPrefabs; // the second by Powers
+    Ref<SceneObject> defaultWeapon;                                             // the gun that this run began with
+    Ref<SceneObject> defaultMeleeWeapon;                                        // a template
+    // Where a gun hangs, by how it is held; the first of these for each of the two figures.
+    std::vector<TransformListWrapper> firearmParentTransforms;
+    std::vector<Vec3> defaultFirearmLocalPositions;
+    Ref<SceneObject> chosenFirearmParentTransform;
     Ref<PlayerWeaponController> playerWeaponController;
+    Ref<SuperPowerShield> superPowerShield;
     std::vector<Ref<SuperPower>> superPowers; // the chosen one, then the grenades
     Powers power = Powers::None, power2 = Powers::None;
     Ref<Inventory> inventory;
     Ref<SceneObject> savedWeapon, savedGrenades; // kept over a restart
     std::vector<Ref<InventoryItem>> savedInventoryItems;
-    Ref<SceneObject> meleeWeapon;
+    Ref<MeleeWeapon> meleeWeapon;
     int teleportUsagesCounter = 0; // how often it may still travel over the map of this comic book
     bool saveItem = false, saveInventoryOnly = false;
     bool packageBlockMelee = false, tutorialBlockStomping = false, tutorialBlockDashing = false,
@@ -226,7 +242,9 @@ public:
            soundFootsteps, soundDash, soundLand, soundLandStomp, soundJump, soundWallHit, soundCrouch, soundAura,
            soundHit, soundFemaleHit, soundHitBoth, soundDie, soundFemaleDie, resurrectionParticleSystem,
            nextShieldChargeParticles, hitNumber, armorHitNumber, hitNumberPoint, bloodOnFace, cloudTextTransform,
-           playerCenter, light2D, dashDistortScaledObjects, upDashDistortScaledObjects, defaultBodyLookList)
+           playerCenter, light2D, dashDistortScaledObjects, upDashDistortScaledObjects, defaultBodyLookList,
+           unlockedFirearms, unlockedGranades, defaultMeleeWeapons, basicSuperPowersPrefabs, firearmParentTransforms,
+           defaultFirearmLocalPositions, superPowerShield)
 
     // Life.
     bool IsConnected() const { return playerInfo.playerId != 0; } // somebody plays this hero in an online session
@@ -238,16 +256,24 @@ public:
     Ref<InputPlayer> GetInputPlayer() const override { return controller; }
     bool UsesPad() const override { return usesPad; }
 
-    // The loadout. Nothing can be chosen yet but the grenades, which every hero has.
-    void ResetDefaultWeapon() {}
-    void SetDefaultMeleeWeapon() {}
-    void ResetGrenade() {}
-    void ResetSuperPower() { SetSuperPowers(); }
-    void SetSuperPowers();
-    void SetSuperPower(Powers chosen) { power = chosen; }
-    void SetTeleportUsagesCounter() {}
-    void RestoreSavedWeapon() {}
-    void RestoreGrenades() {}
+    // The loadout. What is called Reset or Default builds what the player chose to begin with.
+    void UnlockWeapons(); // those that the profile has paid for can be chosen
+    void ResetDefaultWeapon();
+    void ChangeWeaponTo(const Ref<SceneObject>& weapon); // the gun in hand is gone
+    void RestoreSavedWeapon();
+    void SetDefaultMeleeWeapon();
+    void ResetGrenade();
+    void ChangeGrenades(const Ref<SceneObject>& grenades);
+    void RestoreGrenades();
+    void StartWithGranades(); // as many as can be carried
+    void ResetSuperPower();
+    void SetSuperPowers();                         // both slots, from power and power2
+    void AddPower(Powers kind);                    // with the item that gives it
+    void SetSuperPower(Powers kind);               // in place of the chosen one
+    Ref<SuperPower> CreateSuperpower(Powers kind); // the bare component
+    void changeSuperPower(Powers& choice);         // to the next that can be chosen
+    void SetTeleportUsagesCounter();
+    void ConsumeInk(int inkAmount, bool isGolden);
 
     // Copies of the figure for screens, which stand far outside of every room.
     Ref<SceneObject> CreatePuppet();
@@ -285,7 +311,7 @@ public:
     void CheckAlignWithGround();
     void MoveUpWhileBlockedByLowGround();
     void StopMovingUpWhileBlockedByLowGround();
-    OPERATIONS(MoveUpWhileBlockedByLowGround, StopMovingUpWhileBlockedByLowGround)
+    OPERATIONS(MoveUpWhileBlockedByLowGround, StopMovingUpWhileBlockedByLowGround, StartWithGranades)
 
     // Upkeep.
     void RaycastShadow();

@@ -2,6 +2,7 @@
 #include "combat/damage_source.h"
 #include "common/direction.h"
 #include "engine/scenes/scene.h"
+#include "presentation/blood_stain.h"
 #include "world/npc_type.h"
 
 // What is known of a room before it is loaded.
@@ -35,7 +36,12 @@ struct Level {
     std::map<int, Ref<SyncedObject>> syncedObjectsByID;                   // what both devices know by the same number
     std::map<int, Ref<PersistentObject>> persistentObjects; // the same for things that the room's scene numbers
 
+    std::vector<Ref<DamageableObjectEnemy>> enemiesOnLevel; // those that the heroes have to beat here
     std::vector<Ref<DamageableObjectEnemy>> enemiesStartedOnlevelList;
+    int threatLevel = 0, maxThreatLevel = 15; // of all its enemies together
+    int eliteEnemiesCount = 0;
+    bool isSketchTrapLevel = false; // it closes, and enemies come in waves
+    std::vector<BloodStain> BloodStainsStructs;
 
     bool HasBoss() const { return chosenBoss != DamageSource::NotSet; }
     Vec2 getBorders() const; // which edges of the page it touches: -1, 0 or 1 on both axes
@@ -43,4 +49,8 @@ struct Level {
     void UpdateLevelColor() {}
     void CreateSpikes(); // what is drawn as spikes hurts
     void FindLowestCollider();
+    void GenerateEnemiesList(); // and counts them on the HUD
+    void CreateBloodStains();   // of an earlier visit
+    // The template of that kind of enemy, in ink or in pencil as the room is drawn; none if there is no such.
+    static Ref<SceneObject> GetReplacementForIndex(DamageSource replacementIndex);
 };

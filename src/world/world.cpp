@@ -30,6 +30,7 @@ void World::SetupLevel() {
     currentLevel->loadedScene = Scenes::Active();
     currentLevel->CreateSpikes();
     currentLevel->FindLowestCollider();
+    currentLevel->GenerateEnemiesList();
     levelTimer = 0;
     PlacePlayerAtSpawnPoint();
     if (GameMaster::mainCamera) {

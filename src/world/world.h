@@ -1,6 +1,7 @@
 #pragma once
 #include "world/level.h"
 
+class SoundEventEmitter;
 class WorldMap;
 struct WorldGenerator;
 
@@ -19,15 +20,22 @@ public:
     bool needToLoadLevels = false, canStartLoading = true, isDoneLoading = false; // the rooms of the page
     bool isTutorial = false;                                                      // the page is the first lesson
     bool autoSkipCutscene = false;                                                // the page turns by itself
-    std::shared_ptr<Level> beforeSecretLevel;          // while the heroes are in a secret room
-    int chaosMonsterWorld = -1;                        // where the chaos monster hides
-    float levelTimer = 0;                              // seconds since the heroes came into the room
-    bool isSketchbook = false;                         // the room is drawn in pencil
+    std::shared_ptr<Level> beforeSecretLevel; // while the heroes are in a secret room
+    int chaosMonsterWorld = -1;               // where the chaos monster hides
+    float levelTimer = 0;                     // seconds since the heroes came into the room
+    bool isSketchbook = false;                // the room is drawn in pencil
+    std::shared_ptr<Level> secretLevel;       // of this page, if it has one
+    bool worldLoadedFromSave = false;
+    int inkPoolIdx = -1, healthOrbPoolIdx = -1, bloodDebrisPoolIdx = -1;
+    Ref<SoundEventEmitter> soundImpactDirtEventEmitter, soundImpactStoneEventEmitter; // shared by all shots
     static inline bool additiveElementsLoaded = false; // the scenes that all rooms of a page share
 
     static inline Ref<World> instance;
     static Ref<World> FindInstance();
     static bool IsInRoom() { return Scenes::Active().name.find("Room") != std::string::npos; } // and not in a menu
+
+    // Heroes get a moment to look round in each room.
+    bool CanEnemiesAttack() const { return levelTimer > 1 + 0.25f * float(worldIndex); }
 
     void GoToNextWorld();       // the page of worldIndex and worldSubIndex begins
     void Clean();               // nothing of this page is kept

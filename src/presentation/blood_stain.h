@@ -1,0 +1,12 @@
+#pragma once
+#include "engine/data/fields.h"
+
+// Where a drop of blood came down. Its room keeps it, and draws it again when the heroes are back.
+struct BloodStain {
+    Vec3 position;
+    int textureIndex = 0;
+    Color color;
+    float angle = 0, scale = 1;
+    bool isSketch = false;
+    FIELDS(position, textureIndex, color, angle, scale, isSketch)
+};

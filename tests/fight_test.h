@@ -1,0 +1,41 @@
+#pragma once
+#include "combat/damageable_object_enemy.h"
+#include "core/game_master.h"
+#include "engine/log.h"
+#include "hero/hero_test.h"
+#include "npcs/inventory.h"
+
+// The hero on a flat floor, with more than twenty units of room on both sides. An error in the log fails the test.
+class FightTest : public HeroTest {
+protected:
+    void SetUp() override {
+        ListenToLog([](LogLevel level, const std::string& text) {
+            if (level == LogLevel::Error) ADD_FAILURE() << text;
+        });
+        Enter("Flat");
+        GameMaster::gm->enemiesGlobalHealth = 1;
+    }
+    void TearDown() override { StopListeningToLog(); }
+
+    // What the hero's items add up to, until somebody adds them up again.
+    float& Item(Modifier modifier) const { return hero->inventory->modifiers.at(Index(modifier)); }
+
+    // On the floor; a negative distance is to the left.
+    Ref<DamageableObjectEnemy> PutAhead(std::string_view templateName, float ahead) {
+        return game.Put<DamageableObjectEnemy>(templateName, Vec2(hero->Position().x + ahead, Feet()));
+    }
+    // A thin wall of flesh that does nothing, in the way of a level shot.
+    Ref<DamageableObjectEnemy> PutEnemy(float ahead, int health = 1000) const {
+        Ref<SceneObject> object = SceneObject::Make("Enemy");
+        object->SetActive(false);
+        object->tag = "Enemy";
+        object->layer = Layers::Find("Enemy");
+        object->SetPosition(hero->Position() + Vec3(ahead, 2));
+        object->AddComponent<BoxCollider>()->size = {0.2f, 6};
+        Ref<DamageableObjectEnemy> enemy = object->AddComponent<DamageableObjectEnemy>();
+        enemy->Health = health;
+        enemy->destructionDelay = 10;
+        object->SetActive(true);
+        return enemy;
+    }
+};
