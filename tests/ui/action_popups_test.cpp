@@ -1,5 +1,6 @@
 #include "ui/action_popups.h"
 
+#include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
 #include "core/session_data.h"
 #include "engine/input/scripted_input.h"
@@ -60,7 +61,7 @@ TEST_F(HintTest, TheFirstRuleThatHasSomethingToSayIsShown) {
     hero->playerWeaponController->firearmsInBackpack.push_back({});
     EXPECT_EQ(Hint(), "#Swap Weapons# Other gun");
 
-    hero->meleeWeapon = SceneObject::Make("Blade");
+    hero->meleeWeapon = SceneObject::Make("Blade")->AddComponent<MeleeWeapon>();
     popup->timeSinceLastMeleeAttack = 60;
     Ref<SceneObject> enemy = PutEnemy({3, 0});
     EXPECT_EQ(Hint(), "#Melee Attack# Strike");
