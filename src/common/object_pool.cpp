@@ -38,8 +38,10 @@ void Restart(ParticleSystem& particles) {
 }
 
 Ref<ObjectPool> ObjectPool::Get() {
-    if (!s_instance && CommonElementsLoader::wasPersistentElementsLoadingFinished) s_instance = FindFirst<ObjectPool>();
-    return s_instance;
+    if (s_instance || !CommonElementsLoader::wasPersistentElementsLoadingFinished) return s_instance;
+    for (const Ref<ObjectPool>& pool : FindAll<ObjectPool>())
+        if (pool->IsEnabled()) return s_instance = pool;
+    return nullptr;
 }
 
 void ObjectPool::Created() {
@@ -146,6 +148,7 @@ void ObjectPool::CleanUp() {
 
 // The next pool is there before this one is gone, so nobody may get at this one any more.
 Routine ObjectPool::CleanUpCoroutine() {
+    SetEnabled(false);
     if (s_instance == this) s_instance = nullptr;
     int left = kDestroyedInAFrame;
     for (size_t i = 0; i < defaultPoolGroup.size(); ++i) {
