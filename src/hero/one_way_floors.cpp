@@ -10,6 +10,7 @@ constexpr float kSides[] = {0, 2, -2};               // of the three probes
 constexpr float kFarAbove = 8.3f, kNearAbove = 4.3f; // units
 constexpr float kReach = 4.4f;     // units around the middle, as far as the probes and a step at full speed go
 constexpr float kLevel = 0.1f;     // above the feet: the floor that it stands on is not above
+constexpr float kOnLine = 0.03f;   // units
 constexpr float kMargin = 0.5f;    // above the floor, for a hero that is lifted onto it
 constexpr float kMostLift = 10;    // units a second: a jump that misses by more has missed
 constexpr float kLiftAfter = 0.4f; // seconds in the air
@@ -108,7 +109,9 @@ void PlatformerCharacter2D::ChooseFloorsToStandOn() {
     bool isSolidBelow = false;
     for (const Ref<SceneObject>& point : groundCheckPoints) {
         RayHit hits[10];
-        const int count = Physics::RayAll(point->Position(), {0, -1}, kBelow, oneWayMask | kWalls, hits);
+        // From a little above: who stands on a floor is exactly on its line.
+        const int count =
+            Physics::RayAll(point->Position() + Vec3(0, kOnLine), {0, -1}, kOnLine + kBelow, oneWayMask | kWalls, hits);
         const std::span all(hits, size_t(count));
         for (const RayHit& hit : all) isSolidBelow |= hit.collider->Object().layer == 0;
         for (const RayHit& hit : all) {

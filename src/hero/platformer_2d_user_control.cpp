@@ -95,13 +95,14 @@ void Platformer2DUserControl::Update() {
         if (!wasJumpInput) uiBlockJump = false;
     }
     wasJumpInput = jetpack = isHeld;
+    ReadPowers();
+    KeepImmortalsAlive();
+    ProcessInput();
+    // After the crouch was read: a stomp answers in the frame of its key, like everything else.
     isStompInput = crouch;
     StartStompIfAsked();
     wasStompInputRaw = crouch;
     wasStompInput = isStompInput;
-    ReadPowers();
-    KeepImmortalsAlive();
-    ProcessInput();
 }
 
 // A hero that is played elsewhere swaps as soon as its record names the other gun.
@@ -176,8 +177,7 @@ void Platformer2DUserControl::ReadJumpCut(bool isHeld) {
 
 void Platformer2DUserControl::StartStompIfAsked() {
     if (!crouch || wasStompInput) return;
-    const bool isOnGround = character->isOnGround || hasCrouchedOnGround;
-    if (isOnGround && character->oneWayPlatformFallingTime <= kStompAfterDrop) return;
+    if (character->isOnGround && character->oneWayPlatformFallingTime <= kStompAfterDrop) return;
     if (character->tutorialBlockStomping || enteringLevelBlockStomp) return;
     character->isStomping = true;
     character->stompTimeLeft = kStompTime;
@@ -232,7 +232,7 @@ void Platformer2DUserControl::ProcessInput() {
     StartOrStopDash(isDashInput);
     if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) ShiftTime();
     previousMousePosition = Input::Pointer();
-    jump = false;
+    jump = jumpCancel = false; // a cut that came too late must not shorten the next jump
 }
 
 void Platformer2DUserControl::ReadCrouch() {
@@ -245,8 +245,6 @@ void Platformer2DUserControl::ReadCrouch() {
         crouch = playerInput.crouch;
     }
     if (options.blockInput) crouch = false;
-    // Who jumps and crouches at once is in the air by the next frame, sometimes.
-    hasCrouchedOnGround = character->isOnGround;
 }
 
 void Platformer2DUserControl::ReadDirection() {
@@ -292,7 +290,7 @@ void Platformer2DUserControl::StartOrStopDash(bool isDashInput) {
     PlatformerCharacter2D& hero = *character;
     if (isDashInput) {
         const bool isNew = !wasDashInput;
-        const bool runsOn = hero.isOnGround && (!wasJumpInput || hero.thisRigidbody->velocity.y <= 0);
+        const bool runsOn = hero.isOnGround && (!wasJumpInput || !hero.didActuallyJump);
         const float allowed = 1 + (*hero.inventory)[Modifier::MultipleAirDash];
         if ((isNew || runsOn) && allowed > float(hero.isDashingAllowed) && !hero.isStomping) {
             if (!hero.isDashing)

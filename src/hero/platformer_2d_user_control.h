@@ -77,5 +77,4 @@ private:
     void ShiftTime();
 
     bool isStompInput = false;
-    bool hasCrouchedOnGround = false; // when the crouch was read, a frame ago
 };

@@ -37,16 +37,28 @@ constexpr float kStepSpeed = 24;    // units a second, up and down small steps
 constexpr float kStickTo = 0.8f;    // below the feet: the ground may fall away so much in a step before it is left
 constexpr float kSteepest = 0.5f;   // height of a normal: less is a wall
 constexpr float kTakesOff = 3;      // units a second away from the ground: less is a bump on the way
-constexpr float kStands = 0.05f;    // units above the ground that are as good as none
+constexpr float kStands = 0.1f;     // units above the ground that are as good as none, also on a slope
 constexpr float kCreeps = 0.6f;     // units a second
 
 constexpr AnimatorName kCrouchStates[] = {"IdleToCrouch",    "Crouch",       "CrouchDash_Front",
                                           "CrouchDash_Back", "CrouchToMove", "CrouchToIdle"};
+
+// How fast a hero rises who wanted to go one way and was turned by rock. Pressed against an overhang, each step would
+// turn the run into a fall anew, and so take more from a jump the more frames there are.
+float RiseAlongWall(Vec2 turned, Vec2 wanted) {
+    const Vec2 lost = wanted - turned;
+    const bool isWall = lost.x * wanted.x > 0 && lost.y > 0 && lost.y < std::abs(lost.x);
+    return isWall && turned.y > kCreeps ? wanted.y : turned.y;
+}
 }
 
 void PlatformerCharacter2D::ProcessInput(float move, bool crouch, bool jump, bool jetpack, bool fallFromOneWayPlatform,
                                          bool jumpCancel, bool isDashInput) {
     Vec2& velocity = thisRigidbody->velocity;
+    if (!isOnGround && timeSinceWasHit > kHitFade) {
+        const float fall = Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
+        velocity.y = RiseAlongWall(velocity, {movementInput * maxSpeed * kRunBonus, -fallSpeed_ - fall});
+    }
     jumpInput = jetpack;
     movementInput = move;
     isCrouching = crouch;
@@ -368,8 +380,12 @@ void PlatformerCharacter2D::FollowGround() {
     const bool isFree = isStomping || wasWallAssistUsed || movingUpBlockedOnSmallPlatform ||
                         oneWayPlatformFallingTime > 0 || IsTakingOff();
     climbSpeed_ = 0;
-    if (!isOnGround || !footing_.isFound || isFree) return;
     Vec2& velocity = thisRigidbody->velocity;
+    if (isStomping) { // it ends where it comes down, and doesn't glance off a slope
+        if (isOnGround) velocity = {};
+        if (footing_.isFound) velocity.y = std::max(velocity.y, -std::max(0.f, footing_.gap) / Time::FixedDelta());
+    }
+    if (!isOnGround || !footing_.isFound || isFree) return;
     const float away = std::abs(footing_.gap) > kStands ? footing_.gap / Time::FixedDelta() : 0;
     climbSpeed_ = -footing_.normal.x / footing_.normal.y * velocity.x - std::clamp(away, -kStepSpeed, kStepSpeed);
     velocity.y = climbSpeed_ + Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();

@@ -211,6 +211,52 @@ TEST(FrameRateTest, MakesNoDifference) {
         {"Floors", {{3, "Jump", 1}, {3, "Vertical", -1}, {4, "Vertical", 0}, {6, "Jump", 0}}},
         {"Floors", {{3, "Jump", 1}, {5, "Jump", 0}, {11, "Dash", 1}, {15, "Dash", 0}}}, // along a floor and off its end
         {"Shaft", {{3, "Horizontal", 1}, {7, "Jump", 1}, {8, "Horizontal", 0}, {10, "Jump", 0}}}, // beside an opening
+        // A dash goes on uphill.
+        {"Slopes", {{0, "Dash", 1}, {1, "Dash", 0}, {2, "Jump", 1}, {2, "Dash", 1}, {4, "Dash", 0}, {5, "Jump", 0}}},
+        // A stomp onto a slope stays there.
+        {"Slopes",
+         {{0, "Jump", 1}, {1, "Dash", 1}, {2, "Dash", 0}, {2, "Vertical", -1}, {3, "Vertical", 0}, {5, "Jump", 0}}},
+        // Down through a floor that it came up through.
+        {"Floors",
+         {{2, "Jump", 1},
+          {3, "Jump", 0},
+          {6, "Horizontal", 1},
+          {7, "Jump", 1},
+          {8, "Horizontal", 0},
+          {14, "Horizontal", -1},
+          {15, "Jump", 0},
+          {16, "Vertical", -1},
+          {17, "Horizontal", 0},
+          {17, "Vertical", 0}}},
+        // It comes to rest on a slope.
+        {"Slopes",
+         {{1, "Jump", 1},
+          {1, "Dash", 1},
+          {2, "Dash", 0},
+          {4, "Horizontal", -1},
+          {5, "Jump", 0},
+          {7, "Jump", 1},
+          {8, "Jump", 0},
+          {10, "Horizontal", 1},
+          {10, "Jump", 1},
+          {15, "Horizontal", -1},
+          {15, "Jump", 0},
+          {18, "Horizontal", 0}}},
+        // Letting go on a wall does not cut the next jump short.
+        {"Slopes",
+         {{1, "Jump", 1},
+          {2, "Horizontal", -1},
+          {4, "Horizontal", 1},
+          {4, "Dash", 1},
+          {5, "Horizontal", 0},
+          {7, "Dash", 0},
+          {8, "Dash", 1},
+          {9, "Horizontal", 1},
+          {9, "Jump", 0},
+          {10, "Dash", 0},
+          {12, "Jump", 1},
+          {13, "Jump", 0},
+          {14, "Horizontal", 0}}},
     };
     for (const auto& [room, keys] : scripts) {
         std::optional<Vec3> end;
