@@ -6,8 +6,8 @@
 #include "engine/render/renderer.h"
 
 namespace {
-constexpr int kHidden = 31;                               // a layer that nothing else is on
-constexpr int kUnseen = 1 << kHidden | 1 << 27 | 1 << 28; // with lights and what bends the picture
+constexpr int kHidden = 31;                     // a layer that nothing else is on
+constexpr int kUnseen = 1 << kHidden | 7 << 27; // with lights, what bends the picture, and the bent picture
 
 class RoomCamera {
 public:

@@ -1,6 +1,6 @@
 #include "common/combat_tools.h"
 
-#include "combat/laser_weapon.h"
+#include "combat/beams/laser_weapon.h"
 #include "core/session_data.h"
 #include "enemies/flippable_object.h"
 #include "hero/platformer_character_2d.h"

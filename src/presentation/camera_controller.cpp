@@ -148,7 +148,8 @@ void CameraController::UpdateDistortion() {
     Show(distortedObjectsCamera, isDistorted);
     Show(distortedObjectsCanvas, isDistorted);
     int& mask = cameraComponent->cullingMask;
-    if ((mask & initialLayerMask) == initialLayerMask) mask = initialLayerMask | (isDistorted ? 0 : 1);
+    const int room = distortedObjectsCamera ? distortedObjectsCamera->cullingMask : 1;
+    if ((mask & initialLayerMask) == initialLayerMask) mask = initialLayerMask | (isDistorted ? 0 : room);
 }
 
 void CameraController::ChooseHero() {

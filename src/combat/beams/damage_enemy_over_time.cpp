@@ -1,0 +1,70 @@
+#include "combat/beams/damage_enemy_over_time.h"
+
+#include "combat/beams/shooting_down.h"
+#include "combat/combo_system.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "common/combat_tools.h"
+#include "engine/time.h"
+
+void DamageEnemyOverTime::Start() {
+    actualDamageCooldown = damageCooldown;
+    firearm = GetComponentInParent<Firearm>();
+}
+
+void DamageEnemyOverTime::Disabled() {
+    targetDamageableObjects.clear();
+    shield = false;
+    actualDamageCooldown = damageCooldown;
+}
+
+void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
+    const std::string& tag = other->Object().tag;
+    if (tag == "Enemy") Mark(*other, true);
+    if (tag == "Shield" || tag == "Armor") {
+        shield = true;
+        ComboSystem::RefreshCombos();
+    }
+    if (tag == "EnemyAmmo") ShootDown(*other);
+}
+
+void DamageEnemyOverTime::TriggerLeft(const Ref<Collider>& other) {
+    shield = false;
+    if (!other || other->Object().tag != "Enemy") return;
+    Mark(*other, false);
+    actualDamageCooldown = damageCooldown;
+}
+
+void DamageEnemyOverTime::Mark(const Collider& part, bool isInRange) {
+    const Ref<DamageableObjectEnemy> enemy = part.GetComponentInParent<DamageableObjectEnemy>(true);
+    for (DamageableObjectInRange& known : targetDamageableObjects)
+        if (known.damageableObjectEnemy == enemy) {
+            known.isInRange = isInRange;
+            return;
+        }
+    if (enemy && isInRange) targetDamageableObjects.push_back({enemy});
+}
+
+void DamageEnemyOverTime::Update() {
+    if (shield) ComboSystem::RefreshCombos();
+    if (targetDamageableObjects.empty()) return;
+    if (actualDamageCooldown < 0) {
+        // What the tick came late by counts toward the next one, so that all frame rates hurt alike.
+        actualDamageCooldown = std::max(actualDamageCooldown, -damageCooldown) + damageCooldown;
+        Tick();
+    }
+    actualDamageCooldown -= Time::Delta();
+}
+
+void DamageEnemyOverTime::Tick() {
+    std::erase_if(targetDamageableObjects, [](const DamageableObjectInRange& known) {
+        return !known.damageableObjectEnemy || !known.damageableObjectEnemy->Object().IsActive();
+    });
+    targets_.clear();
+    for (const DamageableObjectInRange& known : targetDamageableObjects)
+        if (known.isInRange) targets_.push_back(known.damageableObjectEnemy);
+    if (targets_.empty()) return;
+    DamageInfo hit = damageInfo;
+    GameplayTools::DamageEnemies(firearm->player, hit, Object(), firearm, targets_);
+}
+COMPONENT(DamageEnemyOverTime)

@@ -1,0 +1,128 @@
+#include "combat/beams/lightning_lines.h"
+
+#include "combat/beams/damage_nearby_enemies.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/combat_tools.h"
+#include "common/object_pool.h"
+#include "core/session_data.h"
+#include "engine/render/particle_system.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+
+namespace {
+constexpr float kBetweenStrikes = 0.08f; // seconds
+
+// In the order of the hero's colours from the second on; a later one wins.
+using Elements = std::array<Modifier, 3>;
+constexpr Elements kPotions{Modifier::FreezingPotion, Modifier::IgnitePotion, Modifier::PoisonPotion};
+constexpr Elements kBullets{Modifier::FreezingBullet, Modifier::IgniteBullet, Modifier::PoisonBullet};
+constexpr size_t kNoElement = 0, kIce = 1;
+
+size_t ColorOf(const Inventory& items, const Elements& elements) {
+    size_t color = elements.size();
+    while (color != kNoElement && items[elements[color - 1]] <= 0) --color;
+    return color;
+}
+}
+
+Ref<Firearm> GunInHand(const PlatformerCharacter2D& hero) {
+    const std::vector<Ref<Firearm>>& guns = hero.playerWeaponController->firearms;
+    return guns.empty() ? nullptr : guns[0];
+}
+
+void LightningLine::Created() {
+    for (const Ref<SpriteRenderer>& sprite : colorableSprites) ownColors_.push_back(sprite->color);
+    for (const Ref<ParticleSystem>& sparks : particles) ownColors_.push_back(sparks->startColor);
+}
+
+void LightningLine::Enabled() {
+    auto own = ownColors_.begin();
+    for (const Ref<SpriteRenderer>& sprite : colorableSprites) sprite->color = *own++;
+    for (const Ref<ParticleSystem>& sparks : particles) sparks->startColor = *own++;
+    if (graphics) graphics->SetActive(true);
+}
+
+void LightningLine::ReturnToPool() {
+    Object().SetActive(false);
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    if (!pool) return;
+    if (const auto& home = pool->defaultPoolGroup.at(size_t(pool->GetObjectsListIdx(Object()))))
+        Object().SetParent(home->container, false);
+}
+
+void DamageLineToNearbyEnemy::Created() {
+    LightningLine::Created();
+    firstWait_ = damageTime;
+}
+
+void DamageLineToNearbyEnemy::Enabled() {
+    LightningLine::Enabled();
+    damageTime = firstWait_;
+    alreadyDamaged = false;
+}
+
+bool DamageLineToNearbyEnemy::Reaches(Vec2 from, const DamageableObjectEnemy& target, float range) {
+    return !target.isDead && target.Object().IsActive() && target.thisCollider &&
+           (target.thisCollider->Center() - from).Length() <= range;
+}
+
+void DamageLineToNearbyEnemy::RotateAndScaleToEnemy() {
+    if (!enemy->thisCollider) return;
+    GameplayTools::RotateAndScaleToTarget(Object(), enemy->thisCollider->Center(), range,
+                                          CommonTools::EnemyAndBarrelLayerMask(), enemy->Object());
+}
+
+void DamageLineToNearbyEnemy::Update() {
+    if (!enemy || !Reaches(Position(), *enemy, range)) {
+        if (const auto emitter = GetComponentInParent<DamageNearbyEnemies>())
+            std::erase(emitter->damageLineToNearbyEnemies, this);
+        return ReturnToPool();
+    }
+    RotateAndScaleToEnemy();
+    damageTime -= Time::Delta();
+    if (damageTime < 0 && !alreadyDamaged) Strike();
+}
+
+void DamageLineToNearbyEnemy::Strike() {
+    damageTime += kBetweenStrikes;
+    alreadyDamaged = damageOnce;
+    const Vec2 middle = enemy->thisCollider->Center();
+    if (const auto emitter = GetComponentInParent<DamageNearbyEnemies>()) emitter->PassOn(*enemy);
+    damageInfo.type = DamageType::Electric;
+    DamageInfo hit = damageInfo;
+    target_.assign(1, enemy);
+    GameplayTools::DamageEnemies(sourcePlayer, hit, Object(), GunInHand(*sourcePlayer), target_, {}, damage);
+    if (damageOnce && additionalStartParticles)
+        ObjectPool::Get()->GetFromPoolRepositioned(additionalStartParticles, middle);
+}
+
+// Without an element lightning is as blue as ice, and its sparks keep their own colour.
+void DamageLineToNearbyEnemy::ColorSprites(Ref<PlatformerCharacter2D> hero, const Ref<Firearm>& gun,
+                                           const std::vector<Ref<SpriteRenderer>>& colorableSprites,
+                                           const std::vector<Ref<ParticleSystem>>& particles) {
+    if (gun && gun->gunLightColorPolicy == Firearm::GunLightColorPolicy::CustomWithoutElementals) return;
+    if (!hero) hero = SessionData::FindInstance()->player;
+    size_t element = ColorOf(*hero->inventory, kPotions);
+    if (element == kNoElement) element = ColorOf(*hero->inventory, kBullets);
+    const Color color = hero->playerWeaponController->ammoModifierColors.at(element == kNoElement ? kIce : element);
+    for (const Ref<SpriteRenderer>& sprite : colorableSprites) sprite->color = color;
+    if (element == kNoElement) return;
+    for (const Ref<ParticleSystem>& sparks : particles) sparks->startColor = color;
+}
+
+void LineToWall::RotateAndScaleToPoint() {
+    GameplayTools::RotateAndScaleToTarget(Object(), targetPoint, range, {"CollisionOneWay"});
+}
+
+void LineToWall::Update() {
+    if (Vec2(targetPoint - Position()).Length() <= range) return RotateAndScaleToPoint();
+    if (const auto emitter = GetComponentInParent<DamageNearbyEnemies>()) std::erase(emitter->linesToWalls, this);
+    ReturnToPool();
+}
+COMPONENT(LightningLine)
+COMPONENT(DamageLineToNearbyEnemy)
+COMPONENT(LineToWall)

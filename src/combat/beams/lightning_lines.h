@@ -1,0 +1,71 @@
+#pragma once
+#include "combat/damage_info.h"
+#include "engine/objects/component.h"
+
+class Firearm;
+class ParticleSystem;
+class PlatformerCharacter2D;
+class SpriteRenderer;
+
+Ref<Firearm> GunInHand(const PlatformerCharacter2D& hero); // there may be none
+
+// A bolt from the pool that hangs on a DamageNearbyEnemies. Its picture is four units long and points up.
+class LightningLine : public Component {
+public:
+    Ref<SceneObject> graphics;
+    std::vector<Ref<SpriteRenderer>> colorableSprites; // these take the colour of the hero's element
+    std::vector<Ref<ParticleSystem>> particles;
+    FIELDS(graphics, colorableSprites, particles)
+
+    Ref<PlatformerCharacter2D> sourcePlayer;
+    float range = 0; // it ends when its target is farther away
+
+    void ReturnToPool();
+
+    void Created() override;
+    void Enabled() override;
+
+private:
+    std::vector<Color> ownColors_; // of the sprites, then of the particles
+};
+
+// Follows one enemy and strikes it, once or again and again.
+class DamageLineToNearbyEnemy : public LightningLine {
+public:
+    float damageTime = 0;                      // seconds until the next strike
+    Ref<SceneObject> additionalStartParticles; // a template, shown on an enemy that is struck once
+    FIELDS(damageTime, additionalStartParticles)
+
+    Ref<DamageableObjectEnemy> enemy;
+    int damage = 0; // below 1: that of the gun in hand
+    DamageInfo damageInfo;
+    bool damageOnce = false;
+
+    static bool Reaches(Vec2 from, const DamageableObjectEnemy& target, float range); // and it is alive
+    void RotateAndScaleToEnemy();
+    static void ColorSprites(Ref<PlatformerCharacter2D> sourcePlayer, const Ref<Firearm>& originFirearm,
+                             const std::vector<Ref<SpriteRenderer>>& colorableSprites,
+                             const std::vector<Ref<ParticleSystem>>& particles);
+
+    void Created() override;
+    void Enabled() override;
+    void Update() override;
+
+private:
+    void Strike();
+
+    std::vector<Ref<DamageableObjectEnemy>> target_;
+    float firstWait_ = 0;
+    bool alreadyDamaged = false;
+};
+
+// Plays over a wall and hurts nobody.
+class LineToWall : public LightningLine {
+public:
+    Vec3 targetPoint;
+    Ref<Collider> targetCollider;
+
+    void RotateAndScaleToPoint();
+
+    void Update() override;
+};

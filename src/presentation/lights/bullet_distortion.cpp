@@ -1,0 +1,58 @@
+#include "presentation/lights/bullet_distortion.h"
+
+#include "engine/render/particle_system.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/time.h"
+
+namespace {
+constexpr float kPartOfTheWay = 0.7f; // so that it never reaches back into the gun
+constexpr float kLightLasts = 1.65f;  // times as long as the streak
+constexpr Vec2 kLightSize{3, 2};
+}
+
+void BulletDistortion::Created() {
+    if (!spriteRenderer) spriteRenderer = GetComponent<SpriteRenderer>();
+    if (!particleSystem) particleSystem = GetComponent<ParticleSystem>();
+    initialColor = spriteRenderer->color;
+    if (lightSpriteRenderer) initialLightColor = lightSpriteRenderer->color;
+}
+
+void BulletDistortion::Launch(const Ref<SceneObject>& followed) {
+    followedObject = followed;
+    timeSinceObjectStopped = 0;
+    initialPosition = Position();
+    Object().SetLocalScale({0, Object().LocalScale().y, 1});
+    spriteRenderer->color = initialColor;
+    if (!lightSpriteRenderer) return;
+    Color& light = lightSpriteRenderer->color;
+    if (light.a <= 0) light = initialLightColor; // nobody has tinted it since it faded
+    initialLightColor = light;
+}
+
+void BulletDistortion::LateUpdate() {
+    if (followedObject && followedObject->IsActive())
+        Follow();
+    else
+        Fade();
+}
+
+void BulletDistortion::Follow() {
+    SetPosition(followedObject->Position());
+    Object().SetWorldRotation(followedObject->WorldRotation());
+    const float length = std::min(maxLength, kPartOfTheWay * (Position() - initialPosition).Length());
+    const float width = Object().LocalScale().y;
+    Object().SetLocalScale({-length, width, 1});
+    if (lightSpriteRenderer && length > 0.001f && std::abs(width) > 0.001f)
+        lightSpriteRenderer->Object().SetLocalScale({kLightSize.x / -length, kLightSize.y / width, 1});
+}
+
+void BulletDistortion::Fade() {
+    followedObject = nullptr; // it may be shot again before this has faded
+    if (particleSystem) particleSystem->Stop();
+    timeSinceObjectStopped += Time::Delta();
+    const float gone = timeSinceObjectStopped / fadeTime;
+    spriteRenderer->color.a = initialColor.a * std::max(0.f, 1 - gone);
+    if (lightSpriteRenderer) lightSpriteRenderer->color.a = initialLightColor.a * std::max(0.f, 1 - gone / kLightLasts);
+    if (gone > kLightLasts && (!particleSystem || particleSystem->Count() == 0)) Object().SetActive(false);
+}
+COMPONENT(BulletDistortion)

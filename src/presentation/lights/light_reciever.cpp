@@ -1,0 +1,3 @@
+#include "presentation/lights/light_reciever.h"
+
+COMPONENT(LightReciever)

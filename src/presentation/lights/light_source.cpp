@@ -1,0 +1,77 @@
+#include "presentation/lights/light_source.h"
+
+#include "common/common_tools.h"
+#include "common/object_pool.h"
+#include "common/prefab_reference.h"
+#include "core/game_options.h"
+#include "engine/random.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/time.h"
+#include "presentation/fade_out_if_owner_destroyed_or_disabled.h"
+
+namespace {
+constexpr float kStrength = 0.35f; // of its colour's alpha, so that several lights add up before all is white
+constexpr int kLightsKept = 4;
+
+bool AreLightsWanted() {
+    const size_t element = Index(GameOptions::GraphicQualityElementsNames::DynamicLights);
+    return GameOptions::FindInstance()->graphicQualities.at(element) == 1;
+}
+}
+
+void LightSource::Start() {
+    initialized = true;
+    if (ObjectPool::Get() && PrefabReference::GetInstance())
+        ObjectPool::Get()->CreatePrefabsPoolIfNeeded(PrefabReference::GetInstance()->lightSourcePrefab, kLightsKept);
+    CreateLight();
+}
+
+void LightSource::Enabled() {
+    if (initialized) CreateLight();
+}
+
+void LightSource::CreateLight() {
+    if (lightObject || !ObjectPool::Get() || !PrefabReference::GetInstance()) return;
+    int slot = -1;
+    lightObject = CommonTools::CreateLightSource(Object(), size, additive, slot);
+    lightObject->GetComponent<OnDisableReturnToPoolContainer>()->poolIdx = slot;
+    lightObject->SetParent({});
+    initialScale = lightObject->LocalScale();
+    time = lightCycleDuration;
+
+    // Whoever had this light before may have given it a picture of their own.
+    const Ref<SceneObject>& original = ObjectPool::Get()->defaultPoolGroup.at(size_t(slot))->prefab;
+    const Ref<SpriteRenderer> picture = lightObject->GetComponent<SpriteRenderer>();
+    picture->sprite = sprite ? sprite : original->GetComponent<SpriteRenderer>()->sprite;
+    picture->color = color.WithAlpha(kStrength * color.a);
+    picture->SetEnabled(AreLightsWanted());
+    const auto fade = lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>();
+    fade->owner = Object();
+    fade->initialColor = picture->color;
+    fade->fadeTime = 0;
+}
+
+void LightSource::DetachLightObject() {
+    if (lightObject) lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>()->owner = nullptr;
+    lightObject = nullptr;
+}
+
+void LightSource::Update() {
+    const float swelling = Swelling();
+    if (!lightObject) return;
+    // Only the picture is switched: the pool would take an inactive light for a free one.
+    lightObject->GetComponent<SpriteRenderer>()->SetEnabled(AreLightsWanted());
+    lightObject->SetLocalScale(initialScale * (1 + lightCycleAmplitude * swelling));
+    lightObject->SetPosition(Position() + offset);
+}
+
+float LightSource::Swelling() {
+    time += Time::Delta();
+    if (time >= thisLightCycleDuration) {
+        time -= thisLightCycleDuration;
+        thisLightCycleDuration = Random(1 - lightCycleRandomness, 1.f) * lightCycleDuration;
+        if (thisLightCycleDuration <= 0) thisLightCycleDuration = 1;
+    }
+    return std::max(0.f, 1 - std::abs(2 * time / thisLightCycleDuration - 1));
+}
+COMPONENT(LightSource)
