@@ -5,8 +5,9 @@
 
 void RenderTargetCamera::LateUpdate() {
     Ref<Camera> camera = GetComponent<Camera>(), main = Camera::Main();
-    int width = Round(GameOptions::renderingScaling * float(Renderer::Width()));
-    int height = Round(GameOptions::renderingScaling * float(Renderer::Height()));
+    const float scale = isFullSize ? 1 : GameOptions::renderingScaling;
+    int width = Round(scale * float(Renderer::Width()));
+    int height = Round(scale * float(Renderer::Height()));
     if (!renderTexture || renderTexture->width != width || renderTexture->height != height) {
         if (renderTexture) renderTexture->Release();
         camera->target = renderTexture = RenderTexture::Make(width, height);

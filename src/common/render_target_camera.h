@@ -8,8 +8,9 @@ class RenderTexture;
 class RenderTargetCamera : public Component {
 public:
     Ref<RenderTexture> renderTexture;
-    bool copyColor = false; // the main camera's background
-    FIELDS(copyColor)
+    bool copyColor = false;  // the main camera's background
+    bool isFullSize = false; // whatever the player wants: ink lines must stay sharp
+    FIELDS(copyColor, isFullSize)
 
     void LateUpdate() override;
     void Destroyed() override;
