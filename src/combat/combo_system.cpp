@@ -1,34 +1,349 @@
 #include "combat/combo_system.h"
 
-#include "core/session_data.h"
+#include "combat/damageable_object_enemy.h"
+#include "coop/hero_messages.h"
+#include "core/build_version.h"
+#include "core/common_elements_loader.h"
+#include "core/game_master.h"
+#include "engine/animation/animator.h"
+#include "engine/render/particle_system.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
+#include "hero/super_power_shield.h"
+#include "npcs/inventory.h"
+#include "presentation/camera_controller.h"
+#include "progression/challenge_component.h"
+#include "progression/tutorial_ui.h"
+#include "ui/in_game_ui.h"
+#include "world/world.h"
 
 namespace {
-constexpr float kWindow = 3; // seconds between two hits that belong together
+constexpr float kWithFriend = 1.5f;                     // times the window: two heroes share the enemies
+constexpr float kEmptyRoom = 0.5f, kFirstLesson = 0.3f; // how fast the time runs
+constexpr float kShieldTime = 0.25f;                    // of the window, that a shield buys for each level and one more
+constexpr float kMultiKillLasts = 5;                    // seconds
+constexpr float kMessagePause = 1;                      // real seconds between two reports to a friend online
+constexpr float kContractTime = 5;                      // seconds that a melee kill adds to a contract
+constexpr int kShieldEvery = 5, kRepairEvery = 20;      // kills
+constexpr int kHealsFrom = 20, kHealsEvery = 4;         // kills; one less between for each level
+
+using Skill = GameData::PlayerParameterType;
+using Feat = GameData::AchievementName;
+using Challenge = GameData::ChallengeType;
+
+constexpr Feat kComboFeats[] = {Feat::AwesomeCombo,  Feat::AwesomeCombo2, Feat::AwesomeCombo3,
+                                Feat::AwesomeCombo4, Feat::AwesomeCombo5, Feat::AwesomeCombo6};
+// Items that give health for so many kills of anybody, and where these are counted.
+constexpr std::pair<Modifier, StatsNames> kHealthForKills[] = {
+    {Modifier::MaxHpAfterKills, StatsNames::EnemiesKilledWithHpModifier},
+    {Modifier::DevilMaxHpAfterKills, StatsNames::DevilEnemiesKilledWithHpModifier}};
+
+const GameData::PlayerParameter& Bought(Skill skill) {
+    return GameData::FindInstance()->GetPlayerParameter(skill);
+}
+GameData::Achievement& Achievement(Feat feat) {
+    return GameData::FindInstance()->achievements[Index(feat)];
+}
+Ref<InGameUI> Hud() {
+    return GameMaster::gm ? GameMaster::gm->inGameUi : nullptr;
+}
+const Level* Room() {
+    const Ref<World> world = World::FindInstance();
+    return world ? world->currentLevel.get() : nullptr;
+}
+
+bool IsEvery(int count, int period) {
+    return period > 0 && count % period == 0;
+}
+
+bool IsRoomEmpty() {
+    const Level* room = Room();
+    return room &&
+           std::ranges::none_of(room->enemiesOnLevel, [](const auto& enemy) { return enemy && !enemy->isDead; });
+}
+
+void FailChallenge(const PlatformerCharacter2D& hero, Challenge type) {
+    const GameData::Challenge* record = &GameData::FindInstance()->challenges[Index(type)];
+    // A copy, because a failed one takes itself off the list.
+    for (const Ref<ChallengeComponent>& running : std::vector(hero.challengeComponents))
+        if (running && running->chosenChallenge == record) running->ChallengeFailed();
+}
+
+void GrowHealthOfAll(SessionData& session) {
+    for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers)
+        for (const auto& [item, counter] : kHealthForKills) {
+            const float kills = (*hero->inventory)[item];
+            if (kills > 0 && IsEvery(++session.heroStats[counter], int(kills))) session.ExtendMaxHp(hero, 1);
+        }
+}
+
+void CountForMeleeChallenges(const Ref<PlatformerCharacter2D>& hero, const DamageInfo& kill) {
+    if (kill.weaponType == WeaponType::Melee) {
+        HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, hero, 1);
+        const Ref<ContractKillChallengeComponent> contract = hero->GetComponent<ContractKillChallengeComponent>();
+        if (contract && contract->extendedTime && ChallengeComponent::CheckIfChallengeActiveAndUnlocked())
+            contract->actualTime += kContractTime;
+        return;
+    }
+    const bool isHerosDoing = kill.weaponType != WeaponType::NotSet || kill.type == DamageType::Stomp;
+    if (isHerosDoing && !(Room() && Room()->HasBoss())) FailChallenge(*hero, Challenge::GeneralMeleeKills);
+}
+}
+
+// It rises with each of the first ten kills, and then with every tenth.
+float ComboSystem::InkMultiplierOf(int combo) {
+    if (combo < 10) return std::max(1.f, 1 + float(combo - 1) / 9 * 0.25f);
+    return std::max(1.25f, 1.2f + float((combo - 10) / 10) * 0.1f);
+}
+
+float ComboSystem::FullWindow() const {
+    return (isExtendedComboTime ? extendedTime : comboTime) + (isMultiKillCombo ? multiKillComboTime : 0) +
+           float(potionExtendedTime);
+}
+
+void ComboSystem::Created() {
+    actualCombo = 0;
+    actualTime = 0;
+}
+
+void ComboSystem::Start() {
+    ExtendedTimer();
+    comboTime = baseComboTime;
+}
+
+void ComboSystem::Update() {
+    if (CommonElementsLoader::isMainMenu) return;
+    comboTime = baseComboTime * Bought(Skill::ComboTime).GetModifier(0) *
+                (1 + (*player->inventory)[Modifier::ComboTime] / 100) *
+                (SessionData::FindInstance()->alivePlayers.size() > 1 ? kWithFriend : 1);
+    multiKillTimeLeft = std::max(0.f, multiKillTimeLeft - Time::Delta());
+    if (multiKillTimeLeft == 0) isMultiKillCombo = false;
+
+    if (!isPaused) {
+        if (changeLevelTimer > 0)
+            changeLevelTimer -= Time::Delta();
+        else
+            actualTime -= Time::Delta() * TimeSpeed();
+    }
+    if (actualTime <= 0) RunOut();
+    CountPotions();
+
+    comboMessageRefreshTimer -= Time::UnscaledDelta();
+    if (comboMessageRefreshTimer < 0) {
+        comboMessageRefreshTimer = kMessagePause;
+        TellPeer();
+    }
+}
+
+float ComboSystem::TimeSpeed() const {
+    const bool isLocked = (*player->inventory)[Modifier::ComboLock] > 0 && IsRoomEmpty();
+    const bool isLearning =
+        GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Initial);
+    return (isLocked ? kEmptyRoom : 1) * (isLearning ? kFirstLesson : 1);
+}
+
+// This runs in every frame without a combo, too, so that nothing that a combo gives is there without one.
+void ComboSystem::RunOut() {
+    const int level = Bought(Skill::ComboShieldTime).value;
+    if (level < 1 || player->comboShieldCounter < 1) {
+        if (actualCombo > 0) {
+            HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
+            FailChallenge(*player, Challenge::GeneralCombo);
+        }
+        return ResetCombo();
+    }
+    Addtime(comboTime * kShieldTime * float(level + 1));
+    --player->comboShieldCounter;
+    if (player->superPowerShield && (*player->inventory)[Modifier::ExplodingComboShield] > 0) {
+        player->superPowerShield->isSuperPower = false;
+        player->superPowerShield->Object().SetActive(true);
+    }
+    RefreshShieldIcons(player->playerIndex);
+    isExtendedComboTime = false;
+}
+
+// The first potions decide the bonus; more of them don't raise it.
+void ComboSystem::CountPotions() {
+    const int potions = SessionData::FindInstance()->heroStats[StatsNames::ActivePotions];
+    const float secondsEach = (*player->inventory)[Modifier::PotionsExtendedComboTime];
+    if (potions < 1) {
+        isPotionComboTime = false;
+        potionExtendedTime = 0;
+    } else if (!isPotionComboTime && secondsEach > 0) {
+        isPotionComboTime = true;
+        potionExtendedTime = potions * int(secondsEach);
+    }
+}
+
+void ComboSystem::AddHit(const DamageInfo& damageInfo) {
+    if (actualCombo == 0) player->ResetRecentlyConsumedInk();
+    if (!Room() || Room() != World::FindInstance()->secretLevel.get()) Step(damageInfo);
+    AddtoStats(damageInfo);
+    if ((*player->inventory)[Modifier::KilledEnemiesBonusInk] > 0) ++enemyDeathCounter;
+}
+
+void ComboSystem::Step(const DamageInfo& damageInfo) {
+    ++actualCombo;
+    if (IsEvery(actualCombo, kShieldEvery)) GainShield();
+    PayRewards();
+    OpenWindow(damageInfo);
+
+    // Only the first combo of a whole run can be the one that lasts to its end.
+    SessionData& session = *SessionData::FindInstance();
+    if (World::FindInstance()->startingWorldIndex < 1 && !std::exchange(session.hasStartedOneCombo, true))
+        Achievement(Feat::GameCompletedOneCombo).canReceive = true;
+    if (const Ref<InGameUI> hud = Hud()) {
+        hud->PunchComboGui(player->playerIndex);
+        hud->ShowComboGui(player->playerIndex);
+    }
+    TellPeer();
+}
+
+void ComboSystem::GainShield() {
+    const int most = Bought(Skill::ComboShield).value + 1;
+    const bool hasRoom = player->comboShieldCounter < most;
+    player->comboShieldCounter = std::min(player->comboShieldCounter + 1, most);
+    RefreshShieldIcons(player->playerIndex);
+
+    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
+    if (!hasRoom || (build && build->isTrailerBuild)) return;
+    if (const Ref<SceneObject> lines = GameMaster::mainCamera->Object().FindChild("SpeedLines"))
+        lines->GetComponent<Animator>()->SetTrigger("Show");
+    if (player->nextShieldChargeParticles)
+        Instantiate(Ref<SceneObject>(player->nextShieldChargeParticles->Object()),
+                    player->cloudTextTransform->Position())
+            ->SetParent(player->playerCenter);
+}
+
+void ComboSystem::PayRewards() {
+    SessionData& session = *SessionData::FindInstance();
+    Inventory& items = *player->inventory;
+    const int healing = Bought(Skill::ComboRegen).value;
+    if (healing > 0 && actualCombo >= kHealsFrom &&
+        IsEvery(actualCombo - kHealsFrom, std::max(1, kHealsEvery - healing)))
+        session.AddHP(player, 1, true);
+    if (IsEvery(actualCombo, int(items[Modifier::MaxHpAfterKillsWithoutHit]))) session.ExtendMaxHp(player, 1);
+    for (const Feat feat : kComboFeats)
+        if (actualCombo >= Achievement(feat).requiredValue) Achievement(feat).conditionMet = true;
+    if (items[Modifier::ComboArmorRepair] > 0 && IsEvery(actualCombo, kRepairEvery))
+        items.RepairArmor(int(items[Modifier::ComboArmorRepair]));
+}
+
+void ComboSystem::OpenWindow(const DamageInfo& damageInfo) {
+    isExtendedComboTime = false;
+    if (damageInfo.type == DamageType::Stomp) {
+        const float percent = (*player->inventory)[Modifier::StompBonusComboTimeMultiplier];
+        extendedTime = comboTime * (percent / 100 + Bought(Skill::StompComboTime).GetModifier(0));
+        isExtendedComboTime = percent > 0 || Bought(Skill::StompComboTime).value > 0;
+    } else if (damageInfo.weaponType == WeaponType::Grenade) {
+        extendedTime = comboTime * Bought(Skill::GrenadesComboTime).GetModifier(0);
+        isExtendedComboTime = Bought(Skill::GrenadesComboTime).value > 0;
+    }
+    actualTime = FullWindow();
+}
+
+void ComboSystem::AddtoStats(const DamageInfo& damageInfo) {
+    SessionData& session = *SessionData::FindInstance();
+    HeroStats& run = session.heroStats;
+    if (comboChallengeActive) {
+        isPaused = false;
+        HeroStats::IncrementStat(StatsNames::ComboChallengeComboValue, 1);
+        if (actualCombo >= requiredComboValue) ComboChallengeSucceed();
+    } else {
+        ++GameData::FindInstance()->heroStats[StatsNames::EnemiesKilled];
+        ++run[StatsNames::EnemiesKilled];
+    }
+    GrowHealthOfAll(session);
+    CountForMeleeChallenges(player, damageInfo);
+
+    const bool isSecret = Room() && Room()->isSecretLevel;
+    HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
+    if (!isSecret) HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
+    if (actualCombo >= run[StatsNames::OnPageMaxCombo])
+        HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, true);
+    if (!comboChallengeActive && !isSecret) ++run[StatsNames::OnPageEnemiesKilled];
+    run.CalculateMaxCombo(actualCombo);
+}
+
+void ComboSystem::ResetCombo() {
+    if (player->isLocalPlayer) Achievement(Feat::GameCompletedOneCombo).canReceive = false;
+    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // it still reads the count
+    const int reached = std::exchange(actualCombo, 0);
+    actualTime = 0;
+    player->comboShieldCounter = 0;
+    RefreshShieldIcons(player->playerIndex);
+    player->ResetRecentlyConsumedInk();
+    isMultiKillCombo = false;
+    if (comboChallengeActive) ComboChallengeFailed();
+    if (reached > 0) TellPeer();
+}
+
+void ComboSystem::Addtime(float time) {
+    actualTime = std::min(actualTime + time, FullWindow());
+}
+
+void ComboSystem::MultikillExtendedComboTime(float time) {
+    isMultiKillCombo = true;
+    multiKillComboTime = time;
+    multiKillTimeLeft = kMultiKillLasts;
 }
 
 void ComboSystem::RefreshCombos() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
-        hero->comboSystem->actualTime = kWindow;
+        hero->comboSystem->actualTime = hero->comboSystem->FullWindow();
         hero->loseHealthFromModifierTimer = 0;
     }
 }
 
-void ComboSystem::ResetCombo() {
-    actualCombo = 0;
-    actualTime = 0;
-    if (Ref<PlatformerCharacter2D> hero = GetComponent<PlatformerCharacter2D>()) hero->comboShieldCounter = 0;
+void ComboSystem::PauseCombos(bool pause) {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        hero->comboSystem->isPaused = pause;
 }
 
-void ComboSystem::AddHit(const DamageInfo&) {
-    ++actualCombo;
-    actualTime = kWindow;
+void ComboSystem::RefreshShieldIcons(int playerIndex) {
+    if (const Ref<InGameUI> hud = Hud())
+        hud->ShowComboShields(playerIndex,
+                              SessionData::FindInstance()->players.at(size_t(playerIndex))->comboShieldCounter);
 }
 
-void ComboSystem::Update() {
-    if (isPaused || actualTime <= 0) return;
-    actualTime -= Time::Delta();
-    if (actualTime <= 0) ResetCombo();
+void ComboSystem::ComboChallengeStart(int requiredValue) {
+    beforeChallengeCombo = std::exchange(actualCombo, 0);
+    isPaused = true; // until the first kill
+    requiredComboValue = requiredValue;
+    RefreshCombos();
+    comboChallengeActive = true;
+    TellPeer();
+}
+
+void ComboSystem::ComboChallengeSucceed() {
+    EndChallenge(std::max(actualCombo, beforeChallengeCombo));
+}
+
+void ComboSystem::ComboChallengeFailed() {
+    EndChallenge(beforeChallengeCombo);
+}
+
+void ComboSystem::EndChallenge(int combo) {
+    actualCombo = combo;
+    RefreshCombos();
+    comboChallengeActive = false;
+    TellPeer();
+}
+
+void ComboSystem::FromJsonOverrideValues(const ComboSystem& tempComboSystem) {
+    actualCombo = tempComboSystem.actualCombo;
+    actualTime = tempComboSystem.actualTime;
+    comboChallengeActive = tempComboSystem.comboChallengeActive;
+    extendedTime = tempComboSystem.extendedTime;
+    isExtendedComboTime = tempComboSystem.isExtendedComboTime;
+    isPaused = tempComboSystem.isPaused;
+    isMultiKillCombo = tempComboSystem.isMultiKillCombo;
+    enemyDeathCounter = tempComboSystem.enemyDeathCounter;
+    isPotionComboTime = false; // the next frame counts the potions that still work
+    if (const Ref<InGameUI> hud = Hud(); hud && actualCombo > 1) hud->ShowComboGui(player->playerIndex);
+}
+
+void ComboSystem::TellPeer() const {
+    if (player->isLocalPlayer) PlayerStateMessage::Send(player);
 }
 COMPONENT(ComboSystem)

@@ -39,9 +39,10 @@ void ShowAll(const AndroidInput::Objects& objects, bool isShown) {
     for (const Ref<SceneObject>& object : objects)
         if (object) object->SetActive(isShown);
 }
-void ShowOnly(const AndroidInput::Objects& objects, int hero) {
-    for (int i = 0; i < ssize(objects); ++i)
-        if (objects[size_t(i)]) objects[size_t(i)]->SetActive(i == hero);
+
+AndroidInput::Objects WithOneOf(AndroidInput::Objects objects, const AndroidInput::Objects& others, int hero) {
+    if (hero < ssize(objects)) objects[size_t(hero)] = others.at(size_t(hero));
+    return objects;
 }
 
 AndroidInput::Objects ParentsOf(const std::vector<Ref<Text>>& counters) {
@@ -90,11 +91,9 @@ void AndroidInput::Update() {
 
 void AndroidInput::SetMobileView(bool isOn) {
     mobileView = isOn;
+    ShowAll(childs, true); // counters pass their state on only while both places are switched on
+    SetDisplayedPlayer();
     ShowAll(childs, isOn);
-    if (isOn)
-        AssignTouchScreenUIButtonIcons();
-    else
-        AssignOriginalButtonIcons();
 }
 
 void AndroidInput::ShowWhatIsOfUse() {
@@ -126,34 +125,26 @@ void AndroidInput::MeasureButtons() {
     }
 }
 
+// A friend with a pad keeps the counters on the HUD.
 void AndroidInput::AssignTouchScreenUIButtonIcons() {
+    displayedPlayerIdx = ShownHero();
     if (const Ref<InGameUI> hud = Hud()) {
-        ShowAll(originalSuperpowerParents, false);
-        ShowAll(hud->superPowerAdd, false);
-        hud->AssignAndroidSuperpowerIcons(superPowerIconObjects);
-        ShowAll(originalGrenadeParents, false);
-        ShowAll(hud->grenadeAdd, false);
-        hud->AssignAndroidGrenadesIcons(grenadeIconObjects);
+        hud->AssignAndroidSuperpowerIcons(
+            WithOneOf(originalSuperpowerParents, superPowerIconObjects, displayedPlayerIdx));
+        hud->AssignAndroidGrenadesIcons(WithOneOf(originalGrenadeParents, grenadeIconObjects, displayedPlayerIdx));
     }
-    SetDisplayedPlayer();
 }
 
 void AndroidInput::AssignOriginalButtonIcons() {
-    const Ref<InGameUI> hud = Hud();
-    if (!hud) return;
-    ShowAll(superPowerIconObjects, false);
-    ShowOnly(originalSuperpowerParents, ShownHero());
-    ShowAll(hud->superPowerAdd, false);
-    hud->AssignAndroidSuperpowerIcons(originalSuperpowerParents);
-    ShowAll(grenadeIconObjects, false);
-    ShowOnly(originalGrenadeParents, ShownHero());
-    ShowAll(hud->grenadeAdd, false);
-    hud->AssignAndroidGrenadesIcons(originalGrenadeParents);
+    if (const Ref<InGameUI> hud = Hud()) {
+        hud->AssignAndroidSuperpowerIcons(originalSuperpowerParents);
+        hud->AssignAndroidGrenadesIcons(originalGrenadeParents);
+    }
 }
 
 void AndroidInput::SetDisplayedPlayer() {
     displayedPlayerIdx = ShownHero();
-    ShowOnly(superPowerIconObjects, displayedPlayerIdx);
-    ShowOnly(grenadeIconObjects, displayedPlayerIdx);
+    AssignOriginalButtonIcons();
+    if (mobileView) AssignTouchScreenUIButtonIcons();
 }
 COMPONENT(AndroidInput)

@@ -1,5 +1,6 @@
 #include "ui/in_game_ui.h"
 
+#include "combat/combo_system.h"
 #include "common/button_glyphs.h"
 #include "common/gameplay_tools.h"
 #include "common/search.h"
@@ -57,6 +58,19 @@ void Write(const Ref<Text>& text, float amount, int& written) {
     if (text) text->text = std::to_string(written);
 }
 
+// On a touch screen the mark has gone to the button itself, which needs no hint.
+void ShowButton(const Ref<RichText>& label, const Ref<SceneObject>& mark, const char* action,
+                const Ref<PlatformerCharacter2D>& hero, bool isTold) {
+    const Ref<SceneObject> hint = label->Object().Parent();
+    const bool isShown = isTold && mark->Parent() == hint->Parent();
+    SetActive(hint->FindChild("HintKey_Circle"), isShown);
+    SetActive(hint->Parent()->FindChild("Add"), isShown);
+    if (!isShown)
+        label->text.clear();
+    else if (label->text.empty())
+        CommonTools::ShowActionGlyphs(label, action, hero);
+}
+
 SceneObject& Group(const Text& readout) {
     return *readout.Object().Parent()->Parent();
 }
@@ -64,6 +78,9 @@ SceneObject& Group(const Text& readout) {
 
 void InGameUI::Created() {
     if (GameMaster::gm) GameMaster::gm->inGameUi = *this;
+    for (const Ref<SceneObject>& mark : grenadeAdd) grenadeWidgets_.push_back(mark->Parent());
+    for (const Ref<SceneObject>& mark : superPowerAdd) powerWidgets_.push_back(mark->Parent());
+    ReasignComboGui(); // a stored run may bring a combo before the first frame
 }
 
 void InGameUI::Start() {
@@ -73,6 +90,7 @@ void InGameUI::Start() {
     for (const Ref<SceneObject>& shield : armorShield)
         armorCountText.push_back(shield->GetComponentInChildren<Text>(true));
     ResetInGameUI();
+    ResetHighestComboShown();
 
     // Bars go on where the last room left them.
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
@@ -83,6 +101,7 @@ void InGameUI::Start() {
 
     if (Ref<SceneObject> canvas = Object().Parent())
         sketchAdd1List = CommonTools::FindAllInHierarchy(canvas, "SketchAdd_01");
+    for (const Ref<SceneObject>& strokes : comboSketchAdd1) std::erase(sketchAdd1List, strokes);
     if (!scoreText) return;
     UiRect& panel = *scoreText->Object().Parent()->GetComponent<UiRect>();
     const Vec2 inset = GameMaster::IsSafeArea90Required ? kSafeArea : Vec2();
@@ -94,9 +113,11 @@ void InGameUI::Update() {
     const SessionData& session = *SessionData::FindInstance();
     if (wasLocalCoop != session.IsCoOp()) ChangeUILayout(session.IsCoOp());
     CountInk();
-    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers)
-        if (hero->playerIndex < ssize(healthBars))
-            hero->playerData.healthBarTimer = healthBars[size_t(hero->playerIndex)]->healthBarTimer;
+    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
+        const size_t i = size_t(hero->playerIndex);
+        if (i < comboGui.size()) DrawCombo(i);
+        if (i < healthBars.size()) hero->playerData.healthBarTimer = healthBars[i]->healthBarTimer;
+    }
 
     if (multiKillUiActive) multiKillUiActiveTime -= Time::Delta();
     if (multiKillUiActiveTime <= 0) {
@@ -114,12 +135,6 @@ void InGameUI::Update() {
     ShowPencilStrokes();
 }
 
-void InGameUI::ChangeUILayout(bool coop) {
-    wasLocalCoop = coop;
-    if (healthBars.size() > 1) healthBars[1]->Object().SetActive(coop);
-    for (const Ref<SceneObject>& marker : playerMarkerObjects) marker->SetActive(coop);
-}
-
 void InGameUI::CountInk() {
     Follow(setInkAmount, GameData::FindInstance()->ink(), kInkSpeed);
     Follow(setGoldenInkAmount, SessionData::FindInstance()->goldenInk, kGoldSpeed);
@@ -131,21 +146,22 @@ void InGameUI::CountInk() {
     if (chaosEssence) chaosEssence->GetComponent<CanvasGroup>()->alpha = chaosEssenceTimeVisible > 0;
 }
 
-// Those of a friend elsewhere are nobody's business here.
+// Those of a friend elsewhere are nobody's business here, and a film of the game shows no device at all.
 void InGameUI::ShowButtons() const {
-    const auto show = [](const std::vector<Ref<RichText>>& labels, const Ref<PlatformerCharacter2D>& hero,
-                         const char* action) {
-        if (hero->playerIndex >= ssize(labels)) return;
-        const Ref<RichText>& label = labels[size_t(hero->playerIndex)];
-        if (!hero->isLocalPlayer || DeveloperTools::hidePlatformDependantUI)
-            label->text.clear();
-        else if (label->text.empty())
-            CommonTools::ShowActionGlyphs(label, action, hero);
-    };
+    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
+    const bool isFilmed = build && (build->isTrailerWithUIBuild ||
+                                    (DeveloperTools::hidePlatformDependantUI && build->GetIsNotPublicBuild()));
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
-        show(grenadeHintText, hero, "#Grenade#");
-        show(superPowerHintText, hero, "#Use Superpower#");
+        const size_t i = size_t(hero->playerIndex);
+        if (i >= grenadeHintText.size()) continue;
+        const bool isTold = hero->isLocalPlayer && !isFilmed;
+        ShowButton(grenadeHintText[i], grenadeAdd.at(i), "#Grenade#", hero, isTold);
+        ShowButton(superPowerHintText.at(i), superPowerAdd.at(i), "#Use Superpower#", hero, isTold);
     }
+    if (bossHealthBar && (isFilmed || (build && build->isTrailerBuild)))
+        SetActive(CommonTools::FindInHierarchy(bossHealthBar, "Name"), false);
+    if (isFilmed)
+        for (const Ref<SceneObject>& badge : comboBest) badge->SetActive(false);
 }
 
 void InGameUI::ShowFrameRate() {
@@ -160,9 +176,19 @@ void InGameUI::ShowFrameRate() {
 
 void InGameUI::ShowPencilStrokes() const {
     const World& world = *World::FindInstance();
-    const bool isPencil = world.worldIndex == kEpilogue || (world.currentLevel && world.currentLevel->isSecretLevel);
-    if (sketchAdd1List.empty() || sketchAdd1List[0]->IsActiveSelf() == isPencil || (isPencil && !HasEffects())) return;
-    for (const Ref<SceneObject>& strokes : sketchAdd1List) strokes->SetActive(isPencil);
+    const bool isSecret = world.currentLevel && world.currentLevel->isSecretLevel;
+    const bool isPencil = isSecret || world.worldIndex == kEpilogue;
+    if (!isPencil || HasEffects())
+        for (const Ref<SceneObject>& strokes : sketchAdd1List) strokes->SetActive(isPencil);
+
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+        const size_t i = size_t(hero->playerIndex);
+        const bool hasCombo = hero->comboSystem->actualCombo > 0;
+        if (i >= comboSketchAdd1.size() || (hasCombo && !HasEffects())) continue;
+        SetActive(comboSketchAdd1[i], hasCombo && isPencil);
+        SetActive(comboSketchAdd2[i], hasCombo && isSecret);
+        SetActive(comboSketchAdd3[i], hasCombo && isSecret);
+    }
 }
 
 void InGameUI::SuperPowerGui(Powers, const Asset<Sprite>& icon, int playerIndex) {
@@ -180,6 +206,7 @@ void InGameUI::CopyInkAmount() {
 }
 
 void InGameUI::ResetInGameUI() {
+    comboBreakActive.fill(true);
     SetActive(bossHealthBar, false);
     SetActive(doubleBossHealthBar, false);
 }
@@ -206,6 +233,8 @@ void InGameUI::ShowCenter(bool visible) const {
     std::vector<Ref<SceneObject>> groups{challengeCompleteGui, bossVictoryGui, bossHealthBar, doubleBossHealthBar};
     for (const auto* slots : {&potionInterfaceObjects, &npcChallengesInteraceObjects})
         if (!slots->empty()) groups.push_back(slots->front()->Parent());
+    for (const auto* ofHeroes : {&comboGui, &comboBest, &comboBreak})
+        groups.insert(groups.end(), ofHeroes->begin(), ofHeroes->end());
     for (const Ref<SceneObject>& group : groups)
         if (Ref<CanvasGroup> opacity = group ? group->GetComponent<CanvasGroup>() : nullptr) opacity->alpha = visible;
 }

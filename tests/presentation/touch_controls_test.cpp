@@ -167,11 +167,6 @@ TEST_F(TouchControlsTest, SomeButtonsAreThereOnlyWhenTheyAreOfUse) {
 TEST_F(TouchControlsTest, CountersStandOnTheButtonsWhileTheseAreSeen) {
     Enter("Slopes");
     InGameUI& hud = *UIRoot::Get()->InGameUI();
-    for (int i = 0; i < 2; ++i) {
-        const Ref<SceneObject> parent = SceneObject::Make("Grenades", hud.Object());
-        hud.grenadesCount.push_back(SceneObject::Make("Count", parent)->AddComponent<Text>());
-        Controls().originalGrenadeParents.push_back(parent);
-    }
     const std::vector<Ref<Text>> own = hud.grenadesCount;
     own[0]->text = "3";
     Hands::Touch(1, Hands::Finger::Down, {640, 600});
