@@ -4,6 +4,8 @@
 class Ammo;
 class Animator;
 class Crosshair;
+class DamageableObjectEnemy;
+class DamageEnemyOnContact;
 class Firearm;
 class PlatformerCharacter2D;
 class SoundTrigger;
@@ -21,6 +23,7 @@ public:
     Ref<SoundTrigger> soundReload, soundEmptyClip;
     bool isInControl = true, isShooting = false;
     float timeSinceWasInCombat = 999, timeSinceWasShooting = 999;
+    Ref<DamageEnemyOnContact> meleeWeaponCollider;
     bool isAttackingMelee = false;
     float timeSinceLastMeleeAttack = 0;
     bool blockshooting = false;       // until the trigger is let go

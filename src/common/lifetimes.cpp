@@ -14,8 +14,7 @@ void ObjectTimeDestroy::Enabled() {
     if (!hasStarted || !disableInstead) return;
     Renew();
     if (withFade)
-        for (const Ref<SpriteRenderer>& sprite : GetComponentsInChildren<SpriteRenderer>())
-            sprite->color = startColorOfSpriteRender;
+        Object().VisitBelow<SpriteRenderer>([&](SpriteRenderer& sprite) { sprite.color = startColorOfSpriteRender; });
 }
 
 void ObjectTimeDestroy::Start() {
@@ -41,8 +40,7 @@ void ObjectTimeDestroy::Update() {
 }
 
 void ObjectTimeDestroy::Fade() {
-    for (const Ref<SpriteRenderer>& sprite : GetComponentsInChildren<SpriteRenderer>())
-        sprite->color.a = std::max(life * 3, 0.f);
+    Object().VisitBelow<SpriteRenderer>([&](SpriteRenderer& sprite) { sprite.color.a = std::max(life * 3, 0.f); });
 }
 
 void ObjectTimeDestroy::End() {

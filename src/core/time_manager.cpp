@@ -9,6 +9,7 @@
 namespace {
 constexpr float kLongestStep = 0.025f;            // seconds; a longer frame is split in two
 constexpr float kShortestTimeShiftStep = 0.0005f; // time nearly stops there
+constexpr float kSliver = 0.001f;                 // seconds: not worth another frame of a pause
 
 bool IsTimeShift() {
     Ref<GameData> profile = GameData::FindInstance();
@@ -27,6 +28,11 @@ void TimeManager::SetBossKillTime(float modifier, float duration) {
     interpolatedTime = std::min(modifier, interpolatedTime);
 }
 
+void TimeManager::MiniPause(float modifier, float duration) {
+    miniPauseTimeModifier = std::min(miniPauseTimeModifier, modifier);
+    miniPauseLeft_ = std::max(miniPauseLeft_, duration);
+}
+
 void TimeManager::EnterLevel() {
     Time::SetScale(Time::Scale() * 0.01f);
     enterLevelTimeModifier = 0.01f;
@@ -36,7 +42,7 @@ void TimeManager::ResetTime() {
     Time::SetScale(1);
     Time::SetFixedDelta(fixedDeltaTime);
     bulletTimeModifier = damageTimeModifier = miniPauseTimeModifier = interpolatedTime = specialModeModifier = 1;
-    damageTimeDurationLeft = 0;
+    damageTimeDurationLeft = miniPauseLeft_ = 0;
 }
 
 void TimeManager::Created() {
@@ -71,6 +77,13 @@ void TimeManager::FixedUpdate() {
 void TimeManager::Update() {
     float step = Time::Delta() > kLongestStep ? Time::Delta() / 2 : Time::Delta();
     Time::SetFixedDelta(std::clamp(step, IsTimeShift() ? kShortestTimeShiftStep : fixedDeltaTime, kLongestStep));
+    if (miniPauseLeft_ > 0 && Time::Scale() <= miniPauseTimeModifier) { // a frame counts once it has stood still
+        miniPauseLeft_ -= Time::UnscaledDelta();
+        if (miniPauseLeft_ <= kSliver) {
+            miniPauseTimeModifier = 1;
+            miniPauseLeft_ = 0;
+        }
+    }
     Time::SetScale(std::min(miniPauseTimeModifier, interpolatedTime) * enterLevelTimeModifier * specialModeModifier);
     enterLevelTimeModifier = 1;
 }

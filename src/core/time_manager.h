@@ -19,6 +19,7 @@ public:
 
     void SetDamageTime(float modifier, float duration);
     void SetBossKillTime(float modifier, float duration);
+    void MiniPause(float modifier, float duration); // in real seconds; of several the one that ends last counts
     void EnterLevel();
     void ResetTime();
 
@@ -26,4 +27,7 @@ public:
     void Start() override;
     void FixedUpdate() override;
     void Update() override;
+
+private:
+    float miniPauseLeft_ = 0;
 };

@@ -1,15 +1,37 @@
 #pragma once
+#include "combat/damage_callbacks.h"
 #include "engine/objects/component.h"
 
 class Collectible;
+class ComboSystem;
+class PlatformerCharacter2D;
 
-// Turns a destroyed enemy, boss or package into drops.
-class SpawnCollectiblesOnDestroy : public Component {
+// Turns a destroyed enemy, boss or package into drops of ink, gold and health. Only the host decides what falls.
+class SpawnCollectiblesOnDestroy : public Component, public IOnDestroy {
 public:
+    float extraLifeTime = 0.1f;                             // seconds, for all its drops; above 1000 gold is sure
     Ref<SceneObject> colleciblesTransform;                  // where they appear; around the object if there is none
     Ref<SceneObject> spawnedCollectible, healthCollectible; // templates
-    int enemyBaseInk = 30;
-    FIELDS(colleciblesTransform, spawnedCollectible, healthCollectible, enemyBaseInk)
+    int enemyBaseInk = 30;                                  // 0: no ink, and no health by chance
+    int minNumSpawned = 3;                                  // bubbles that share the ink
+    bool isCustomInkDrop = false;                           // the amount is given, and flies to the hero by itself:
+    int externalInkAmmount = 0;
+    bool isPackage = false; // or it is what the package is worth
+    bool isElite = false;
+    int extraGold = 0; // bubbles, whenever gold falls
+    bool alwaysDropGold = false;
+    float minCollectionEnableTime = 0.5f, maxCollectionEnableTime = 0.5f; // seconds before a given amount can be taken
+    FIELDS(extraLifeTime, colleciblesTransform, spawnedCollectible, healthCollectible, enemyBaseInk, minNumSpawned,
+           isCustomInkDrop, externalInkAmmount, isPackage, isElite, extraGold, alwaysDropGold, minCollectionEnableTime,
+           maxCollectionEnableTime)
 
+    Ref<PlatformerCharacter2D> killerPlatformerCharacter2D; // the first hero unless the damage model knows better
+    bool isBoss = false;
+    // Of the last drop.
+    Ref<ComboSystem> comboSystem;
+    float inkMultiplier = 0;
+    int inkToDrop = 0, inkBubbleNumber = 0;
+
+    void OnDestroyCustom() override {}
     Ref<Collectible> InstantiateCollectible(const Ref<SceneObject>& prefab);
 };

@@ -77,13 +77,6 @@ bool IsForRecording() {
     return build && (build->isTrailerBuild || build->isTrailerWithUIBuild);
 }
 
-// The blow is felt for a moment.
-Routine StandStill(Ref<TimeManager> time) {
-    time->miniPauseTimeModifier = kStandstill;
-    co_await RealSeconds(kStandTime);
-    time->miniPauseTimeModifier = 1;
-}
-
 int ArmorLeft(ItemInfo& item) {
     const ItemInfo::Property *armor = item.GetProperty(Modifier::Armor),
                              *wear = item.GetProperty(Modifier::ArmorDamage);
@@ -242,7 +235,7 @@ void PlatformerCharacter2D::ShowHit(Vec2 push) {
     StartRoutine(HitFlash(kFlashColor));
     if (IsOnline() || IsForRecording()) return; // two devices must keep the same time
     timeManager->SetDamageTime(kSlowness, kSlowTime);
-    timeManager->StartRoutine(StandStill(timeManager));
+    timeManager->MiniPause(kStandstill, kStandTime);
 }
 
 void PlatformerCharacter2D::ProcessArmorDamage() {

@@ -109,7 +109,8 @@ void PlatformerCharacter2D::TakeFigures() {
         for (const auto& [type, parts] : {std::pair(Type::Helmet, &figure->helmet),
                                           {Type::Body, &figure->body},
                                           {Type::Gloves, &figure->gloves},
-                                          {Type::Shoes, &figure->shoes}}) {
+                                          {Type::Shoes, &figure->shoes},
+                                          {Type::Melee, &figure->melee}}) {
             SpritesToSwapByType swap{type, {}};
             for (const Ref<SpriteRenderer>& part : *parts) {
                 swap.elementsOfTypeToSwapByName.push_back({part->Name(), {part}});

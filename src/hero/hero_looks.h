@@ -7,10 +7,10 @@ class SpriteRenderer;
 // On each of a hero's two figures: which of its parts can be changed, and by what.
 class HeroFigure : public Component {
 public:
-    std::vector<Ref<SpriteRenderer>> helmet, body, gloves, shoes; // items of these types change them
+    std::vector<Ref<SpriteRenderer>> helmet, body, gloves, shoes, melee; // items of these types change them
     std::vector<Ref<ChooseColor>> skin, hair;
     Ref<SceneObject> customHead;
-    FIELDS(helmet, body, gloves, shoes, skin, hair, customHead)
+    FIELDS(helmet, body, gloves, shoes, melee, skin, hair, customHead)
 };
 
 // What a hero's looks are made of: a part of every PlatformerCharacter2D, whose operations on it stand in

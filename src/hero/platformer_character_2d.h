@@ -136,12 +136,15 @@ public:
     Ref<ParticleSystem> comboAuraFront, comboAuraBack;
     Ref<SoundEventEmitter> soundFootsteps, soundDash, soundLand, soundLandStomp, soundJump, soundWallHit, soundCrouch,
         soundAura;
+    Ref<SoundEventEmitter> soundMeleeLight, soundMeleeMedium, soundMeleeHeavy, soundMeleeFryingPan,
+        soundMeleeFryingPanImpact;
     Ref<SoundTrigger> soundHit, soundFemaleHit, soundHitBoth, soundDie, soundFemaleDie;
     Ref<ParticleSystem> resurrectionParticleSystem, nextShieldChargeParticles;
     Ref<SceneObject> hitNumber, armorHitNumber, hitNumberPoint, lastHitNumberInstance;
     int hitNumberPoolIdx = -1, armorHitNumberPoolIdx = -1, fxStompPoolIdx = -1, stompDebrisPoolIdx = -1,
         fxLandPoolIdx = -1;
     bool comboAuraActive = false;
+    bool hasBeenTargetOfCollecitbleAutoCollection = false; // the next drop is the other hero's
     int recentlyConsumedInk = 0;
     float timeSinceLastInkConsumed = 0;
     Ref<SceneObject> recentlyConsumedInkInfo;
@@ -240,7 +243,8 @@ public:
            stompSpeed, stompDebrisCount, stompDebris, fxPlayerMove, fxGroundDash, fxPlayerLand, fxStompLand,
            multipleJumpParticleSystem, fxPlayerDead, comboAura, comboAuraStart, comboAuraFront, comboAuraBack,
            soundFootsteps, soundDash, soundLand, soundLandStomp, soundJump, soundWallHit, soundCrouch, soundAura,
-           soundHit, soundFemaleHit, soundHitBoth, soundDie, soundFemaleDie, resurrectionParticleSystem,
+           soundMeleeLight, soundMeleeMedium, soundMeleeHeavy, soundMeleeFryingPan, soundMeleeFryingPanImpact, soundHit,
+           soundFemaleHit, soundHitBoth, soundDie, soundFemaleDie, resurrectionParticleSystem,
            nextShieldChargeParticles, hitNumber, armorHitNumber, hitNumberPoint, bloodOnFace, cloudTextTransform,
            playerCenter, light2D, dashDistortScaledObjects, upDashDistortScaledObjects, defaultBodyLookList,
            unlockedFirearms, unlockedGranades, defaultMeleeWeapons, basicSuperPowersPrefabs, firearmParentTransforms,
@@ -262,6 +266,7 @@ public:
     void ChangeWeaponTo(const Ref<SceneObject>& weapon); // the gun in hand is gone
     void RestoreSavedWeapon();
     void SetDefaultMeleeWeapon();
+    void ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon); // the one it had is gone
     void ResetGrenade();
     void ChangeGrenades(const Ref<SceneObject>& grenades);
     void RestoreGrenades();

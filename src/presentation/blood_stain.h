@@ -6,7 +6,8 @@ struct BloodStain {
     Vec3 position;
     int textureIndex = 0;
     Color color;
-    float angle = 0, scale = 1;
+    float angle = 0; // degrees: 0 on a floor, 90 and -90 on walls, 180 on a ceiling
+    Vec3 scale{1, 1, 1};
     bool isSketch = false;
     FIELDS(position, textureIndex, color, angle, scale, isSketch)
 };

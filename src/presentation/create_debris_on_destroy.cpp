@@ -1,3 +1,74 @@
 #include "presentation/create_debris_on_destroy.h"
 
+#include "combat/damageable_object_enemy.h"
+#include "common/lifetimes.h"
+#include "common/object_pool.h"
+#include "core/game_options.h"
+#include "engine/physics/body.h"
+#include "engine/random.h"
+#include "engine/time.h"
+#include "presentation/blood_debris.h"
+
+namespace {
+constexpr float kPause = 0.23f;                           // seconds between two hits that bleed
+constexpr int kHarderHits[] = {6, 14, 25};                // damage above each of these bleeds once more
+constexpr int kSideways = 12, kLeastUp = 8, kMostUp = 32; // units a second
+
+void Pool(const Ref<Body>& drop, int stains, int puffs) {
+    if (!drop) return;
+    ObjectPool& pool = *ObjectPool::Get();
+    pool.CreatePrefabsPoolIfNeeded(drop->Object(), 35);
+    const Ref<BloodDebris> blood = drop->GetComponent<BloodDebris>();
+    if (!blood) return;
+    pool.CreatePrefabsPoolIfNeeded(blood->bloodStainPrefab, stains);
+    pool.CreatePrefabsPoolIfNeeded(blood->particleOnLand, puffs);
+}
+
+void Spray(Body& original, const SceneObject& from, Vec3 place, int speed, Color tint) {
+    const Ref<SceneObject> drop =
+        ObjectPool::Get()->GetFromPoolRepositioned(original.Object(), place, from.WorldRotation());
+    if (!drop) return;
+    drop->GetComponent<Body>()->velocity = {float(Random(-kSideways * speed, kSideways * speed)),
+                                            float(Random(kLeastUp * speed, kMostUp * speed))};
+    const float size = float(Random(2, 5));
+    drop->SetLocalScale({size, size, size});
+    if (const Ref<ObjectTimeDestroy> end = drop->GetComponent<ObjectTimeDestroy>()) end->disableInstead = true;
+    if (const Ref<BloodDebris> blood = drop->GetComponent<BloodDebris>()) {
+        blood->disableInstead = true;
+        blood->SetTint(tint);
+    }
+}
+}
+
+void CreateDebrisOnDestroy::Start() {
+    Pool(bloodDebris, 150, 50);
+    Pool(bloodDebrisBurning, 0, 30);
+    Pool(bloodDebrisFrozen, 0, 30);
+}
+
+void CreateDebrisOnDestroy::Update() {
+    timeToNextDrop -= Time::Delta();
+}
+
+void CreateDebrisOnDestroy::OnDamage() {
+    if (timeToNextDrop >= 0) return;
+    timeToNextDrop = kPause;
+    const auto harder = std::ranges::count_if(kHarderHits, [&](int limit) { return lastHitDamage > limit; });
+    CreateDebris((1 + int(harder)) * bloodDebrisOnHit);
+}
+
+void CreateDebrisOnDestroy::CreateDebris(int count, int velocityMultiplier) {
+    if (GameOptions::noBloodMode) return;
+    const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
+    const Vec3 place =
+        model && model->onDeathParticlePoint ? model->onDeathParticlePoint->Position() : Position() + Vec3(0, 1);
+    const Color blood = bloodColor;
+    for (int i = 0; i < count; ++i) {
+        Ref<Body> drop = bloodDebris;
+        const int left = bloodDebrisCount - i;
+        if (model && model->isBurning && bloodDebrisBurning && left <= burningDebrisCount) drop = bloodDebrisBurning;
+        if (model && model->isFrozen && bloodDebrisFrozen && left <= frozenDebrisCount) drop = bloodDebrisFrozen;
+        if (drop) Spray(*drop, Object(), place, velocityMultiplier, drop == bloodDebris ? blood : Color());
+    }
+}
 COMPONENT(CreateDebrisOnDestroy)

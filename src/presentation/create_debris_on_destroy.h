@@ -1,12 +1,27 @@
 #pragma once
+#include "combat/damage_callbacks.h"
 #include "engine/objects/component.h"
 
-// Throws blood and debris when its object is hurt or destroyed.
-class CreateDebrisOnDestroy : public Component {
-public:
-    int lastHitDamage = 0, bloodDebrisCount = 0;
-    FIELDS(bloodDebrisCount)
+class Body;
 
-    void OnDamage() {}
-    void CreateDebris(int, int) {} // so many drops, and how much faster than usual they fly
+// Sprays drops of blood when its object is hurt or destroyed.
+class CreateDebrisOnDestroy : public Component, public IOnDestroy, public IOnDamage {
+public:
+    Ref<Body> bloodDebris, bloodDebrisBurning, bloodDebrisFrozen; // templates with a BloodDebris
+    int bloodDebrisCount = 10;                                    // at its end
+    int burningDebrisCount = 3, frozenDebrisCount = 3;            // the last of these, when it burns or is frozen
+    int bloodDebrisOnHit = 1;                                     // up to four times as many for a hard hit
+    Color bloodColor;                                             // of a hero; an enemy's damage model has its own
+    FIELDS(bloodDebris, bloodDebrisBurning, bloodDebrisFrozen, bloodDebrisCount, burningDebrisCount, frozenDebrisCount,
+           bloodDebrisOnHit, bloodColor)
+
+    int lastHitDamage = 0;    // written by whoever calls OnDamage
+    float timeToNextDrop = 0; // seconds: a hit bleeds only below 0
+
+    void CreateDebris(int count, int velocityMultiplier = 1);
+    void OnDestroyCustom() override { CreateDebris(bloodDebrisCount); }
+    void OnDamage() override;
+
+    void Start() override;
+    void Update() override;
 };

@@ -1,3 +1,8 @@
 #include "presentation/disable_on_no_blood.h"
 
+#include "core/game_options.h"
+
+void DisableOnNoBlood::Created() {
+    if (GameOptions::noBloodMode) Object().SetActive(false);
+}
 COMPONENT(DisableOnNoBlood)

@@ -1,5 +1,8 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Marks what is hidden from players who don't want to see blood.
-class DisableOnNoBlood : public Component {};
+// Hides its object from players who don't want to see blood.
+class DisableOnNoBlood : public Component {
+public:
+    void Created() override;
+};

@@ -1,0 +1,3 @@
+#include "combat/damage_enemy_on_contact.h"
+
+COMPONENT(DamageEnemyOnContact)

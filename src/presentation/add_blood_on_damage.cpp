@@ -1,0 +1,44 @@
+#include "presentation/add_blood_on_damage.h"
+
+#include "combat/damageable_object_base.h"
+#include "core/game_options.h"
+#include "engine/log.h"
+#include "engine/render/particle_system.h"
+#include "engine/render/sprite_renderer.h"
+#include "world/choose_appearance.h"
+
+void AddBloodOnDamage::Start() {
+    spriteRenderer = GetComponent<SpriteRenderer>();
+    particleSystem = GetComponent<ParticleSystem>();
+    chooseAppearance = GetComponent<ChooseAppearance>();
+    HideBlood();
+    StopParticles();
+    OnDamage(); // it may be hurt from the start
+    if (!damageableObject) return;
+    const Ref<IOnDamage> self = GetComponent<AddBloodOnDamage>();
+    auto& told = damageableObject->RegisteredIOnDamages;
+    if (std::ranges::find(told, self) == told.end()) told.push_back(self);
+}
+
+void AddBloodOnDamage::OnDamage() {
+    if (GameOptions::noBloodMode) return;
+    if (!damageableObject) {
+        LogError("DamageableObject null on ", Name());
+        return;
+    }
+    if (!(damageableObject->getHealthPercentage() <= showBloodHealthPercentage)) return; // unknown before its start
+    if (particleSystem) particleSystem->Play();
+    if (!spriteRenderer) return;
+    spriteRenderer->SetEnabled(true);
+    if (chooseAppearance && chooseAppearance->chosenAppearance >= 0)
+        spriteRenderer->sprite = damagedSprites.at(size_t(chooseAppearance->chosenAppearance));
+}
+
+void AddBloodOnDamage::HideBlood() {
+    if (spriteRenderer) spriteRenderer->SetEnabled(false);
+}
+
+void AddBloodOnDamage::StopParticles() {
+    if (particleSystem) particleSystem->Stop();
+}
+COMPONENT(AddBloodOnDamage)

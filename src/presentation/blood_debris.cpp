@@ -1,0 +1,149 @@
+#include "presentation/blood_debris.h"
+
+#include "common/object_pool.h"
+#include "common/prefab_reference.h"
+#include "core/game_options.h"
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/random.h"
+#include "engine/render/particle_system.h"
+#include "engine/render/sprite_renderer.h"
+#include "world/world.h"
+
+namespace {
+constexpr int kStainingBounces = 2;
+constexpr float kStainingSpeed = 5; // units a second, as it comes off again
+constexpr float kStainSize = 1.66666f;
+constexpr int kSpent = 100; // bounces of a drop that has left the room
+
+struct Surface {
+    Vec2 normal;
+    float angle;
+    Vec2 offsetFrom, offsetTo;
+};
+constexpr Surface kFloor{{0, 1}, 0, {0, -0.35f}, {0, 0.15f}}; // and whatever is none of the others
+constexpr Surface kSteep[] = {{{1, 0}, 90, {-0.4f, 0}, {0.1f, 0}},
+                              {{-1, 0}, -90, {-0.1f, 0}, {0.4f, 0}},
+                              {{0, -1}, 180, {0, -0.35f}, {0, 0.15f}}};
+
+const Surface& SurfaceWith(Vec2 normal) {
+    for (const Surface& surface : kSteep)
+        if ((normal - surface.normal).LengthSquared() < 0.1f) return surface;
+    return kFloor;
+}
+
+// The pool hands its instances out in turn, so the next one is the oldest.
+void FreeOldestIfFull(int poolIdx) {
+    const ObjectPool::PoolObject& pool = *ObjectPool::Get()->defaultPoolGroup.at(size_t(poolIdx));
+    if (pool.objects.size() < BloodDebris::kMostStains) return;
+    if (const Ref<SceneObject>& oldest = pool.objects[size_t(pool.lastIdx + 1) % pool.objects.size()])
+        oldest->SetActive(false);
+}
+}
+
+void BloodDebris::Created() {
+    body_ = GetComponent<Body>();
+    picture_ = GetComponentInChildren<SpriteRenderer>();
+}
+
+void BloodDebris::Start() {
+    onLandPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(particleOnLand, 1);
+}
+
+void BloodDebris::SetTint(Color tint) {
+    tint_ = tint;
+    if (picture_) picture_->materialColor = tint;
+}
+
+// It flies with its thick end first.
+void BloodDebris::LateUpdate() {
+    if (picture_) picture_->Object().SetWorldRotation(Rotation(body_->velocity.Angle()));
+}
+
+void BloodDebris::Collided(const Collision& collision) {
+    if (GameOptions::noBloodMode) return;
+    const Collision::Contact& contact = collision.contacts[0];
+    if (++numBounces <= kStainingBounces && body_->velocity.Length() > kStainingSpeed) {
+        // It has bounced by now, so only the normal still tells that it came from below.
+        if (contact.normal.y < 0 && collision.other->Object().layer == Layers::Find("CollisionOneWay")) return;
+        Leave(MakeStain(contact.point, contact.normal));
+    }
+    if (numBounces < destroyAfterNumBounces) return;
+    if (disableInstead)
+        Object().SetActive(false);
+    else
+        Destroy(Object());
+}
+
+void BloodDebris::TriggerEntered(const Ref<Collider>& other) {
+    if (other->Object().tag == "DoorBlocker") numBounces = kSpent;
+}
+
+BloodStain BloodDebris::MakeStain(Vec2 point, Vec2 normal) const {
+    const Surface& surface = SurfaceWith(normal);
+    BloodStain stain;
+    stain.position = point + Lerp(surface.offsetFrom, surface.offsetTo, Random(0.f, 1.f));
+    stain.angle = surface.angle;
+    stain.color = Lerp(bloodStainColor, bloodStainColor2, Random(0.f, 1.f)) * tint_;
+    stain.color.a *= (&surface == &kFloor ? 1 : reducedAlphaModifier) * Random(0.35f, 0.8f);
+    stain.textureIndex = Random(0, int(stainSprites.size()));
+    const float mirror = Random(0, 2) ? 1.f : -1.f;
+    stain.scale = Vec3{Random(0.8f, 1.2f) * mirror, Random(0.8f, 1.2f), 1} * kStainSize;
+    stain.isSketch = World::FindInstance()->isSketchbook;
+    return stain;
+}
+
+void BloodDebris::Leave(const BloodStain& stain) {
+    World& world = *World::FindInstance();
+    if (world.currentLevel) {
+        std::vector<BloodStain>& kept = world.currentLevel->BloodStainsStructs;
+        if (kept.size() >= kMostStains) kept.erase(kept.begin());
+        kept.reserve(kMostStains);
+        kept.push_back(stain);
+    }
+    InstantiateBloodStain(*this, stain, world.bloodDebrisPoolIdx);
+    if (!particleOnLand) return;
+    const Ref<SceneObject> puff = ObjectPool::Get()->GetFromPoolRepositioned(particleOnLand, stain.position,
+                                                                             Rotation(-stain.angle), onLandPoolIdx);
+    if (puff) puff->VisitBelow<ParticleSystem>([&](ParticleSystem& particles) { particles.startColor = tint_; });
+}
+
+void BloodDebris::InstantiateBloodStain(const BloodDebris& bloodDebris, const BloodStain& bloodStain, int& poolIdx) {
+    const Ref<SceneObject>& original = bloodDebris.bloodStainPrefab;
+    poolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(original, 1);
+    if (poolIdx < 0) return;
+    FreeOldestIfFull(poolIdx);
+    const Ref<SceneObject> stain =
+        ObjectPool::Get()->GetFromPoolRepositioned(original, bloodStain.position, Rotation(bloodStain.angle));
+    SpriteRenderer& picture = *stain->GetComponent<SpriteRenderer>();
+    picture.color = bloodStain.color;
+    picture.sprite = bloodDebris.stainSprites.at(size_t(bloodStain.textureIndex));
+    stain->SetLocalScale(bloodStain.scale);
+}
+
+void Level::CreateBloodStains() {
+    const Ref<BloodDebris> blood = PrefabReference::GetPrefab("BloodDebris_02")->GetComponent<BloodDebris>();
+    for (const BloodStain& stain : BloodStainsStructs)
+        if (!stain.isSketch)
+            BloodDebris::InstantiateBloodStain(*blood, stain, World::FindInstance()->bloodDebrisPoolIdx);
+}
+
+// A splash that lies there from the start, and never looks the same twice.
+class BloodSplath : public Component {
+public:
+    Asset<Sprite> blood_01, blood_02, blood_03, blood_04, blood_05;
+    Ref<SceneObject> blood;
+    FIELDS(blood_01, blood_02, blood_03, blood_04, blood_05)
+
+    void Created() override {
+        blood = Object().FindChild("Blood");
+        SpriteRenderer& picture = *blood->GetComponent<SpriteRenderer>();
+        const std::array splashes{blood_01, blood_02, blood_03, blood_04, blood_05};
+        picture.sprite = RandomOf(splashes);
+        const float width = Random(2.8f, 3.5f), height = Random(2.8f, 3.5f);
+        blood->SetLocalScale({Random(0, 2) ? -width : width, height, height});
+        picture.materialColor = Color().WithAlpha(Random(0.4f, 0.7f));
+    }
+};
+COMPONENT(BloodDebris)
+COMPONENT(BloodSplath)

@@ -1,0 +1,43 @@
+#pragma once
+#include "engine/objects/component.h"
+#include "engine/render/sprite.h"
+#include "presentation/blood_stain.h"
+
+class Body;
+class SpriteRenderer;
+
+// A drop of blood in the air. Where it comes down hard it stains the page.
+class BloodDebris : public Component {
+public:
+    static constexpr size_t kMostStains = 400; // in a room; then the oldest gives way
+
+    Ref<SceneObject> bloodStainPrefab, particleOnLand; // templates
+    std::vector<Asset<Sprite>> stainSprites;
+    Color bloodStainColor, bloodStainColor2; // each stain is somewhere between them
+    float reducedAlphaModifier = 0.75f;      // on walls and ceilings
+    int destroyAfterNumBounces = 10000;
+    bool disableInstead = false;
+    FIELDS(bloodStainPrefab, particleOnLand, stainSprites, bloodStainColor, bloodStainColor2, reducedAlphaModifier,
+           destroyAfterNumBounces, disableInstead)
+
+    int numBounces = 0;
+    int onLandPoolIdx = -1;
+
+    void SetTint(Color tint); // of the drop and all that it leaves: whose blood it is
+    static void InstantiateBloodStain(const BloodDebris& bloodDebris, const BloodStain& bloodStain, int& poolIdx);
+
+    void Created() override;
+    void Enabled() override { numBounces = 0; }
+    void Start() override;
+    void LateUpdate() override;
+    void Collided(const Collision& collision) override;
+    void TriggerEntered(const Ref<Collider>& other) override;
+
+private:
+    BloodStain MakeStain(Vec2 point, Vec2 normal) const;
+    void Leave(const BloodStain& stain);
+
+    Ref<Body> body_;
+    Ref<SpriteRenderer> picture_;
+    Color tint_;
+};

@@ -1,0 +1,112 @@
+#include "presentation/create_gibs_on_destroy.h"
+
+#include "combat/damageable_object_base.h"
+#include "common/combat_tools.h"
+#include "common/lifetimes.h"
+#include "common/object_pool.h"
+#include "common/prefab_reference.h"
+#include "core/game_options.h"
+#include "core/time_manager.h"
+#include "engine/physics/body.h"
+#include "engine/random.h"
+#include "engine/render/sprite_renderer.h"
+#include "world/choose_appearance.h"
+
+namespace {
+constexpr int kDeathsAtOnce = 3;       // the pools are ready for so many
+constexpr float kSolidShare = 0.6f;    // of a picture: its corners are empty
+constexpr float kSmallestSide = 0.35f; // units; a smaller box would spin like a top
+constexpr int kLightLayer = 27;
+
+void Pool(const std::vector<Ref<Body>>& templates, const std::vector<int>& repetitions, int times) {
+    for (size_t i = 0; i < templates.size(); ++i) {
+        const int each = i < repetitions.size() ? repetitions[i] : 1;
+        if (templates[i])
+            ObjectPool::Get()->CreatePrefabsPoolIfNeeded(templates[i]->Object(), kDeathsAtOnce * each * times);
+    }
+}
+
+void Pool(const CreateGibsOnDestroy::CreatedGib& set, int times) {
+    Pool(set.gibsPrefabs, set.prefabsRepetitions, times);
+    Pool(set.burningGibsPrefabs, set.burningPrefabsRepetitions, times);
+    Pool(set.frozenGibsPrefabs, set.frozenPrefabsRepetitions, times);
+}
+
+// A part turns about its joint, a piece about its middle.
+void Imitate(SceneObject& gib, const SpriteRenderer& part) {
+    const Placement& drawn = part.Object().World();
+    const Rect area = part.sprite->area;
+    gib.SetPosition(drawn.ToWorld(area.Center()));
+    gib.SetLocalScale({std::abs(drawn.scale.x), std::abs(drawn.scale.y), 1});
+    gib.GetComponent<BoxCollider>()->size = {std::max(area.width * kSolidShare, kSmallestSide),
+                                             std::max(area.height * kSolidShare, kSmallestSide)};
+    SpriteRenderer& picture = *gib.GetComponentInChildren<SpriteRenderer>();
+    picture.Object().SetLocalPosition(-area.Center());
+    picture.sprite = part.sprite;
+    picture.materialColor = part.color;
+    picture.order = part.order;
+}
+
+void Light(SpriteRenderer& picture) {
+    const Ref<PrefabReference> materials = PrefabReference::GetInstance();
+    const std::string& name = picture.MaterialName();
+    if (GameOptions::dynamicLightsQualityValue != 1) {
+        if (name.starts_with("Sprites-Default-WithLighting")) picture.material = materials->SpritesDefault;
+    } else if (name == "Sprites-Default" && picture.Object().layer != kLightLayer) {
+        picture.material = materials->SpritesDefaultWithLightingEnemiesCopy;
+    }
+}
+}
+
+void CreateGibsOnDestroy::Start() {
+    damageableObject = GetComponent<DamageableObjectBase>();
+    for (const CreatedGib& set : createdGibs) Pool(set, 1);
+    if (!figure) return;
+    parts_ = figure->GetComponentsInChildren<SpriteRenderer>();
+    Pool(figureGib, int(parts_.size()));
+}
+
+void CreateGibsOnDestroy::OnDestroyCustom() {
+    if (GameOptions::noBloodMode && !availableInNoBloodMode) return;
+    for (const CreatedGib& set : createdGibs) Throw(set, set.gibsTransform ? *set.gibsTransform : Object(), nullptr);
+    for (const Ref<SpriteRenderer>& part : parts_)
+        if (part && part->sprite && part->IsActiveAndEnabled()) Throw(figureGib, part->Object(), part.Get());
+}
+
+Ref<Body> CreateGibsOnDestroy::ChooseTemplate(const CreatedGib& set, const SceneObject& place) const {
+    const Ref<ChooseAppearance> chooser = &set == &figureGib ? nullptr : place.GetComponent<ChooseAppearance>();
+    const size_t index = chooser ? size_t(std::max(chooser->chosenAppearance, 0)) : 0;
+    auto entry = [&](const std::vector<Ref<Body>>& list) { return index < list.size() ? list[index] : nullptr; };
+    if (damageableObject && damageableObject->isFrozen && entry(set.frozenGibsPrefabs))
+        return entry(set.frozenGibsPrefabs);
+    if (damageableObject && damageableObject->isBurning && entry(set.burningGibsPrefabs))
+        return entry(set.burningGibsPrefabs);
+    return entry(set.gibsPrefabs);
+}
+
+void CreateGibsOnDestroy::Throw(const CreatedGib& set, const SceneObject& place, const SpriteRenderer* looks) const {
+    const Ref<Body> chosen = ChooseTemplate(set, place);
+    if (!chosen) return;
+    const Ref<SceneObject> gib =
+        ObjectPool::Get()->GetFromPoolRepositioned(chosen->Object(), place.Position(), place.WorldRotation());
+    if (!gib) return;
+    if (looks) Imitate(*gib, *looks);
+    const float side = place.WorldScale().x < 0 ? -1.f : 1.f;
+    const Vec3 scale = gib->LocalScale();
+    gib->SetLocalScale({std::abs(scale.x) * side, std::abs(scale.y), std::abs(scale.z)});
+    GameplayTools::SetChildrenLayers(gib, 0);
+    gib->VisitBelow<SpriteRenderer>(Light);
+    Launch(set, *gib->GetComponent<Body>(), side);
+    if (const Ref<ObjectTimeDestroy> end = gib->GetComponent<ObjectTimeDestroy>(); end && !set.destroyableGib)
+        end->disableInstead = true;
+}
+
+void CreateGibsOnDestroy::Launch(const CreatedGib& set, Body& gib, float side) const {
+    constexpr float kStep = TimeManager::fixedDeltaTime; // forces and torques are given for a step of this length
+    gib.AddTorque(side * Random(set.minimumTorque, set.maximumTorque) * kStep);
+    const Vec2 force{side * Random(set.minimumForce.x, set.maximumForce.x),
+                     Random(set.minimumForce.y, set.maximumForce.y)};
+    gib.velocity = force * kStep * TimeManager::LegacyForceMultiplier / gib.mass;
+    if (damageableObject) gib.velocity += damageableObject->destructionVelocity * set.incomingDamageVelocityFactor;
+}
+COMPONENT(CreateGibsOnDestroy)

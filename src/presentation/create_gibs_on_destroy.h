@@ -1,0 +1,46 @@
+#pragma once
+#include "combat/damage_callbacks.h"
+#include "engine/objects/component.h"
+
+class Body;
+class DamageableObjectBase;
+class SpriteRenderer;
+
+// Throws the pieces of something that is destroyed. The short way is to name its `figure`, which then comes apart as it
+// is drawn and posed at that moment; pieces that are drawn for the purpose stand in `createdGibs`.
+class CreateGibsOnDestroy : public Component, public IOnDestroy {
+public:
+    struct CreatedGib {
+        // Templates, one for each appearance of `gibsTransform`. Without a frozen or burning one the plain one flies.
+        std::vector<Ref<Body>> gibsPrefabs, frozenGibsPrefabs, burningGibsPrefabs;
+        Ref<SceneObject> gibsTransform;  // where it starts
+        Vec2 minimumForce, maximumForce; // of one that faces right; 50 give a mass of 1 one unit a second
+        float minimumTorque = 0, maximumTorque = 0;
+        float incomingDamageVelocityFactor = 0; // how much of the killing hit it takes along
+        bool destroyableGib = false;            // doesn't go back to the pool
+        std::vector<int> prefabsRepetitions, frozenPrefabsRepetitions, burningPrefabsRepetitions; // in one death
+        FIELDS(gibsPrefabs, frozenGibsPrefabs, burningGibsPrefabs, gibsTransform, minimumForce, maximumForce,
+               minimumTorque, maximumTorque, incomingDamageVelocityFactor, destroyableGib, prefabsRepetitions,
+               frozenPrefabsRepetitions, burningPrefabsRepetitions)
+    };
+
+    std::vector<CreatedGib> createdGibs;
+    Ref<DamageableObjectBase> damageableObject;
+    bool isMeleeGib = false, isStompGib = false; // the damage model chooses one component by the killing hit
+    bool availableInNoBloodMode = false;
+    Ref<SceneObject> figure; // each picture that is seen below it becomes a piece,
+    CreatedGib figureGib;    // which flies like this
+    FIELDS(createdGibs, damageableObject, isMeleeGib, isStompGib, availableInNoBloodMode, figure, figureGib)
+
+    void OnDestroyCustom() override;
+
+    void Start() override;
+
+private:
+    Ref<Body> ChooseTemplate(const CreatedGib& set, const SceneObject& place) const;
+    // With `looks` the piece shows that picture in place of its own.
+    void Throw(const CreatedGib& set, const SceneObject& place, const SpriteRenderer* looks) const;
+    void Launch(const CreatedGib& set, Body& gib, float side) const;
+
+    std::vector<Ref<SpriteRenderer>> parts_; // of the figure
+};

@@ -1,0 +1,157 @@
+#include "core/game_options.h"
+#include "engine/render/sprite_renderer.h"
+#include "fight_test.h"
+#include "pooled.h"
+#include "presentation/add_blood_on_damage.h"
+#include "presentation/blood_debris.h"
+#include "presentation/create_debris_on_destroy.h"
+#include "presentation/create_gibs_on_destroy.h"
+#include "world/world.h"
+
+namespace {
+class GoreTest : public FightTest {
+protected:
+    void TearDown() override {
+        GameOptions::SetNoBloodMode(false);
+        FightTest::TearDown();
+    }
+    // The dummy's drawing as an enemy that falls apart.
+    Ref<DamageableObjectEnemy> PutFigure(float ahead, float side = 1) {
+        const Ref<DamageableObjectEnemy> enemy = PutAhead("Enemy", ahead);
+        enemy->GetComponent<CreateGibsOnDestroy>()->figure =
+            Instantiate(Templates::Find("PracticeDummy")->FindChild("Figure"), Ref(enemy->Object()));
+        enemy->Object().SetLocalScale({side, 1, 1});
+        game.Frames(2);
+        return enemy;
+    }
+    static std::vector<BloodStain>& Stains() { return World::FindInstance()->currentLevel->BloodStainsStructs; }
+    // What a drop leaves that meets the first thing in that direction.
+    std::optional<BloodStain> Splash(Vec2 from, Vec2 velocity) {
+        ClearAway("BloodDebris_02");
+        Stains().clear();
+        const Ref<Body> drop = game.Put<Body>("BloodDebris_02", from);
+        drop->gravityScale = 0;
+        drop->velocity = velocity;
+        game.Until([&] { return drop->GetComponent<BloodDebris>()->numBounces > 0; }, 1.5f);
+        Destroy(drop->Object());
+        return Stains().empty() ? std::nullopt : std::optional(Stains()[0]);
+    }
+};
+
+TEST_F(GoreTest, AFigureComesApartJustAsItStoodWhicheverWayItFaced) {
+    for (const float side : {1.f, -1.f}) {
+        const Ref<DamageableObjectEnemy> enemy = PutFigure(8 * side, side);
+        enemy->Object().FindChild("body")->SetLocalRotation(Rotation(30));
+        enemy->Object().FindChild("arms")->SetActive(false);
+        enemy->GetComponent<CreateGibsOnDestroy>()->OnDestroyCustom();
+        const auto parts = enemy->GetComponentsInChildren<SpriteRenderer>();
+        ASSERT_EQ(Pooled("FigureGib").size(), parts.size());
+        for (const Ref<SceneObject>& gib : Pooled("FigureGib")) {
+            const Ref<SpriteRenderer> piece = gib->GetComponentInChildren<SpriteRenderer>();
+            const auto part = std::ranges::find_if(parts, [&](auto& one) { return one->sprite == piece->sprite; });
+            ASSERT_NE(part, parts.end());
+            const Vec3 corner{1, 2};
+            EXPECT_LT((piece->Object().World().ToWorld(corner) - (*part)->Object().World().ToWorld(corner)).Length(),
+                      0.01f);
+            EXPECT_GT(gib->GetComponent<Body>()->velocity.y, 5);
+            EXPECT_NE(gib->GetComponent<Body>()->angularVelocity, 0);
+        }
+        game.Seconds(3);
+        EXPECT_TRUE(Pooled("FigureGib").empty());
+    }
+}
+
+TEST_F(GoreTest, FireAndIceChooseThePiecesAndTheLastDrops) {
+    struct Case {
+        bool burns, isFrozen;
+        const char *gib, *lastDrops;
+    };
+    const Ref<DamageableObjectEnemy> enemy = PutFigure(8);
+    for (const Case& c : {Case{true, false, "FigureGib_Burning", "BloodDebris_Burning"},
+                          Case{true, true, "FigureGib_Frozen", "BloodDebris_Frozen"}}) {
+        ClearAway("BloodDebris_02");
+        enemy->isBurning = c.burns;
+        enemy->isFrozen = c.isFrozen;
+        enemy->GetComponent<CreateGibsOnDestroy>()->OnDestroyCustom();
+        enemy->GetComponent<CreateDebrisOnDestroy>()->OnDestroyCustom();
+        EXPECT_FALSE(Pooled(c.gib).empty());
+        EXPECT_TRUE(Pooled("FigureGib").empty());
+        EXPECT_EQ(Pooled("BloodDebris_02").size(), 7u);
+        EXPECT_EQ(Pooled(c.lastDrops).size(), 3u);
+    }
+}
+
+TEST_F(GoreTest, HarderHitsBleedMoreButNotMoreOften) {
+    const Ref<CreateDebrisOnDestroy> wound = PutFigure(8)->GetComponent<CreateDebrisOnDestroy>();
+    for (const auto& [damage, drops] : {std::pair{6, 1u}, {7, 2u}, {14, 2u}, {20, 3u}, {26, 4u}}) {
+        ClearAway("BloodDebris_02");
+        wound->lastHitDamage = damage;
+        wound->OnDamage();
+        wound->OnDamage();
+        EXPECT_EQ(Pooled("BloodDebris_02").size(), drops) << damage;
+        game.Seconds(0.25f);
+    }
+}
+
+TEST_F(GoreTest, AStainLiesAlongWhatTheDropHit) {
+    const Vec2 middle = hero->Position() + Vec3(0, 3);
+    for (const auto& [velocity, angle] : {std::pair{Vec2{0, -40}, 0}, {{-60, 0}, 90}, {{60, 0}, -90}, {{0, 40}, 180}}) {
+        const std::optional<BloodStain> stain = Splash(middle, velocity);
+        ASSERT_TRUE(stain) << angle;
+        EXPECT_EQ(stain->angle, angle);
+    }
+    EXPECT_FALSE(Splash(middle, {0, -4}));
+
+    const Ref<SceneObject> floor = SceneObject::Make("Floor");
+    floor->layer = Layers::Find("CollisionOneWay");
+    floor->SetPosition(middle + Vec2(6, 2));
+    floor->AddComponent<BoxCollider>()->size = {4, 1};
+    EXPECT_FALSE(Splash(middle + Vec2(6, 0), {0, 30}));
+    EXPECT_TRUE(Splash(middle + Vec2(6, 4), {0, -30}));
+}
+
+TEST_F(GoreTest, ARoomKeepsItsNewestStainsButNotThoseOfASketch) {
+    const Ref<CreateDebrisOnDestroy> wound = hero->GetComponent<CreateDebrisOnDestroy>();
+    wound->bloodColor = {0, 1, 0, 1};
+    for (int i = 0; i < 4; ++i) {
+        wound->CreateDebris(130);
+        game.Seconds(1.3f);
+    }
+    ASSERT_EQ(Stains().size(), BloodDebris::kMostStains);
+    EXPECT_EQ(Pooled("BloodStain").size(), BloodDebris::kMostStains);
+    EXPECT_EQ(Stains()[0].color.r, 0);
+
+    ClearAway("BloodStain");
+    Stains().resize(2);
+    Stains()[0].isSketch = true;
+    World::FindInstance()->currentLevel->CreateBloodStains();
+    ASSERT_EQ(Pooled("BloodStain").size(), 1u);
+    EXPECT_LT((Pooled("BloodStain")[0]->Position() - Stains()[1].position).Length(), 0.001f);
+}
+
+TEST_F(GoreTest, AWoundShowsFromHalfHealthOn) {
+    const Ref<DamageableObjectEnemy> enemy = PutEnemy(8, 100);
+    const Ref<SceneObject> wound = SceneObject::Make("Wound", enemy->Object());
+    const Ref<SpriteRenderer> picture = wound->AddComponent<SpriteRenderer>();
+    wound->AddComponent<AddBloodOnDamage>()->damageableObject = enemy;
+    game.Frames(2);
+    enemy->Hit(49, {}, {}, {}, hero, 0);
+    EXPECT_FALSE(picture->IsEnabled());
+    enemy->Hit(1, {}, {}, {}, hero, 0);
+    EXPECT_TRUE(picture->IsEnabled());
+}
+
+TEST_F(GoreTest, WithoutBloodOnlyHarmlessPiecesFly) {
+    GameOptions::SetNoBloodMode(true);
+    const Ref<DamageableObjectEnemy> enemy = PutFigure(8);
+    const Ref<CreateGibsOnDestroy> gibs = enemy->GetComponent<CreateGibsOnDestroy>();
+    enemy->GetComponent<CreateDebrisOnDestroy>()->OnDestroyCustom();
+    gibs->OnDestroyCustom();
+    EXPECT_TRUE(Pooled("BloodDebris_02").empty() && Pooled("FigureGib").empty());
+    gibs->availableInNoBloodMode = true;
+    gibs->OnDestroyCustom();
+    EXPECT_FALSE(Pooled("FigureGib").empty());
+    EXPECT_FALSE(Splash(hero->Position() + Vec3(0, 3), {0, -40}));
+    EXPECT_FALSE(game.Put("BloodSplash", Vec2())->IsActive());
+}
+}
