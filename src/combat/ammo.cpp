@@ -1,10 +1,12 @@
 #include "combat/ammo.h"
 
-#include "combat/damage_callbacks.h"
+#include "bosses/destroyable_boss_ammo.h"
+#include "combat/explosion.h"
+#include "combat/projectiles/explode_reaction_chain.h"
+#include "combat/projectiles/random_rigidbody_speed_modification.h"
+#include "combat/sinusoid_velocity_modifier.h"
 #include "common/combat_tools.h"
-#include "common/lifetimes.h"
 #include "common/object_pool.h"
-#include "common/world_prefab_reference.h"
 #include "core/game_master.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/body.h"
@@ -15,6 +17,7 @@
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "presentation/lights/bullet_distortion.h"
 #include "presentation/sound_trigger.h"
 
 namespace {
@@ -25,46 +28,79 @@ constexpr float kBeyondRoom = -5; // that far outside an entrance enemy shots en
 
 void Ammo::Created() {
     body_ = GetComponent<Body>();
+    picture_ = GetComponentInChildren<SpriteRenderer>();
+    sawBloodAdd_ = Object().FindChild("Blood");
+    explosion_ = GetComponent<Explosion>();
+    chain_ = GetComponent<ExplodeReactionChain>();
+    wave_ = GetComponent<SinusoidVelocityModifier>();
+    colliders_ = GetComponentsInChildren<Collider>();
+    addOns_ = GetComponents<IOnAmmoContact>();
+    trails_ = GetComponentsInChildren<IDetachOnDestroy>(true);
+    listeners_ = GetComponents<IOnDestroy>();
+    for (const Ref<Collider>& collider : colliders_)
+        (collider->isTrigger || (body_ && body_->isSwept) ? hasTrigger_ : isSolid_) = true;
     maxLifeTime = std::max(minLifeTime, maxLifeTime);
-    authored_ = {hitDamage,
-                 maxNumCollisions,
-                 isPiercing,
-                 isRicocheting,
-                 isDestroyable,
-                 body_ ? body_->gravityScale : 0,
-                 Object().LocalScale()};
+    authored_ = {.hitDamage = hitDamage,
+                 .maxNumCollisions = maxNumCollisions,
+                 .isPiercing = isPiercing,
+                 .isRicocheting = isRicocheting,
+                 .isDestroyable = isDestroyable,
+                 .canCritical = canCritical,
+                 .gravityScale = body_ ? body_->gravityScale : 0,
+                 .pushForceModifier = pushForceModifier,
+                 .scale = Object().LocalScale(),
+                 .color = picture_ ? picture_->color : Color(),
+                 .damageInfo = damageInfo};
     GameplayTools::SetChildrenLayers(Object(), Object().layer);
 }
 
 // Nothing is left of the flight before, unless this is the same one.
 void Ammo::Enabled() {
     if (isLockedOnLevel) {
-        if (body_) body_->velocity = storedVelocity_;
-        if (storedVelocity_.Length() < 0.01f) Object().SetActive(false);
+        if (body_) body_->velocity = storedVelocity;
+        if (storedVelocity.Length() < 0.01f) Object().SetActive(false);
         return;
     }
+    RestoreAuthored();
+    RestoreParts();
+    lifetime = Random(minLifeTime, maxLifeTime);
+    sourcePlayer = nullptr;
+    afterEffectCriticalChance = killedEnemies = numCollisions = 0;
+    isBeingDestroyed = hasTakenOff_ = pausedVelocity = isHolding_ = false;
+    hitEnemies.clear();
+    startPosition = Position();
+    storedVelocity = {};
+    flyingDistance = collisionCooldown = 0;
+    surface_ = Surface::Unknown;
+    slowest_ = randomMaxSlowedVelocity == -1 ? minSlowedVelocity : Random(minSlowedVelocity, randomMaxSlowedVelocity);
+    RollCritical();
+}
+
+void Ammo::RestoreAuthored() {
     hitDamage = authored_.hitDamage;
     maxNumCollisions = authored_.maxNumCollisions;
     isPiercing = authored_.isPiercing;
     isRicocheting = authored_.isRicocheting;
     isDestroyable = authored_.isDestroyable;
-    if (body_) body_->gravityScale = authored_.gravityScale;
+    canCritical = authored_.canCritical;
+    pushForceModifier = authored_.pushForceModifier;
+    damageInfo = authored_.damageInfo;
     Object().SetLocalScale(authored_.scale);
-    lifetime = Random(minLifeTime, maxLifeTime);
-    sourcePlayer = nullptr;
-    afterEffectCriticalChance = killedEnemies = numCollisions = debrisToCome_ = 0;
-    isCritical = isBeingDestroyed = hasTakenOff_ = pausedVelocity = isHolding_ = false;
-    hitEnemies.clear();
-    startPosition = Position();
-    flyingDistance = collisionCooldown = 0;
-    surfaceEffect_ = nullptr;
-    slowest_ = randomMaxSlowedVelocity == -1 ? minSlowedVelocity : Random(minSlowedVelocity, randomMaxSlowedVelocity);
-    const auto colliders = GetComponentsInChildren<Collider>();
-    for (const Ref<Collider>& collider : colliders) collider->SetEnabled(true);
-    if (Layers::NameOf(Object().layer) == "Ammo" && !colliders.empty())
+    if (body_) body_->gravityScale = authored_.gravityScale;
+    if (picture_) picture_->color = authored_.color;
+}
+
+void Ammo::RestoreParts() {
+    if (eliteAmmoParticle) eliteAmmoParticle->SetActive(false);
+    if (sawBloodAdd_) sawBloodAdd_->SetActive(false);
+    if (chain_) chain_->Disarm();
+    DestroyableBossAmmo::Mark(Object(), false);
+    for (const Ref<Collider>& collider : colliders_) {
+        collider->SetEnabled(true);
+        if (!IsOnHeroesLayer()) continue;
         for (const Ref<Collider>& ignored : SessionData::FindInstance()->ammoToIgnoreCollisionColliders)
-            if (ignored) colliders[0]->Ignore(ignored);
-    RollCritical();
+            if (ignored) collider->Ignore(ignored);
+    }
 }
 
 void Ammo::RollCritical() {
@@ -79,13 +115,20 @@ float Ammo::Item(Modifier modifier) const {
     return sourcePlayer && sourcePlayer->inventory ? (*sourcePlayer->inventory)[modifier] : 0;
 }
 
+Vec2 Ammo::Velocity() const {
+    return body_ ? body_->velocity : Vec2();
+}
+
+bool Ammo::IsOnHeroesLayer() const {
+    return Layers::NameOf(Object().layer) == "Ammo";
+}
+
 bool Ammo::IsAutoHelper() const {
     return damageInfo.weaponType == WeaponType::Drone || damageInfo.weaponType == WeaponType::Turret;
 }
 
 bool Ammo::IsHeros() const {
-    return Layers::NameOf(Object().layer) == "Ammo" || IsAutoHelper() ||
-           (damageInfo.source == DamageSource::Player && IsGrenade());
+    return IsOnHeroesLayer() || IsAutoHelper() || (damageInfo.source == DamageSource::Player && IsGrenade());
 }
 
 void Ammo::SetPiercing(bool state) {
@@ -95,8 +138,10 @@ void Ammo::SetPiercing(bool state) {
 // The weapon has written on it by now.
 void Ammo::TakeOff() {
     hasTakenOff_ = true;
-    acceleratedSpeed_ = initialVelocityMagnitude = body_ ? body_->velocity.Length() : 0;
-    if (Layers::NameOf(Object().layer) == "Ammo") {
+    acceleratedSpeed_ = initialVelocityMagnitude = Velocity().Length();
+    if (DamageInfo::IsBossSource(damageInfo.source)) DestroyableBossAmmo::Mark(Object(), true);
+    LaunchStreak();
+    if (IsOnHeroesLayer()) {
         const bool bounces = Item(Modifier::RichochetBullets) > 0;
         if (isPiercing && bounces) isRicocheting = true;
         if (isRicocheting && Item(Modifier::PiercingBullets) > 0) isPiercing = true;
@@ -109,6 +154,16 @@ void Ammo::TakeOff() {
     }
 }
 
+void Ammo::LaunchStreak() {
+    if (!bulletDistortionObject) return;
+    const Ref<BulletDistortion> streak = ObjectPool::Get()
+                                             ->GetFromPoolRepositioned(bulletDistortionObject->Object(), Position())
+                                             ->GetComponent<BulletDistortion>();
+    if (streak->lightSpriteRenderer && picture_)
+        streak->lightSpriteRenderer->color = Lerp(picture_->color, Color(), 0.75f).WithAlpha(0.6f);
+    streak->Launch(Object());
+}
+
 void Ammo::FixedUpdate() {
     if (!hasTakenOff_) TakeOff();
 }
@@ -117,7 +172,9 @@ void Ammo::Update() {
     flyingDistance = Vec2(Position() - startPosition).Length();
     if (!body_ || HangsInTheAir()) return;
     ChangeSpeed();
-    storedVelocity_ = body_->velocity;
+    storedVelocity = body_->velocity;
+    if (const auto whim = GetComponent<RandomRigidbodySpeedModification>(); whim && hasTakenOff_)
+        whim->UpdateVelocity();
     if (!IsHeros() && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom)) DestroyMe();
     collisionCooldown -= Time::Delta();
     lifetime -= Time::Delta();
@@ -156,7 +213,14 @@ void Ammo::ChangeSpeed() {
 void Ammo::DestroyMe() {
     if (std::exchange(isBeingDestroyed, true)) return;
     SettleHealth();
-    for (const Ref<IOnDestroy>& listener : Object().GetComponents<IOnDestroy>()) listener->OnDestroyCustom();
+    if (explosion_) {
+        if (IsHeros() && sourcePlayer) explosion_->sourcePlatformerCharacter2D = sourcePlayer;
+        if (explosion_->damageInfo.source == DamageSource::NotSet) explosion_->damageInfo = damageInfo;
+    }
+    for (const Ref<IDetachOnDestroy>& trail : trails_)
+        if (trail) trail->OnDestroyCustom();
+    for (const Ref<IOnDestroy>& listener : listeners_)
+        if (listener) listener->OnDestroyCustom();
     PlayImpact(soundOnHit);
     if (!disableInsteadOfDestroy)
         Destroy(Object());
@@ -186,45 +250,23 @@ void Ammo::PlayImpact(const Ref<SoundTrigger>& sound) const {
 
 Routine Ammo::EnableColliderAfter(float seconds) {
     co_await Seconds(seconds);
-    if (const Ref<Collider> collider = GetComponentInChildren<Collider>()) collider->SetEnabled(true);
+    if (!colliders_.empty()) colliders_[0]->SetEnabled(true);
 }
 
-Ref<SceneObject> Ammo::ShowSpark() {
-    if (!fxAmmoHit) return {};
-    const Ref<SceneObject> spark =
-        ObjectPool::Get()->GetFromPoolRepositioned(fxAmmoHit->Object(), Position(), Object().WorldRotation());
-    if (!spark) return {};
-    GameplayTools::SetChildrenLayers(spark, Object().layer);
-    const Ref<SpriteRenderer> picture = GetComponentInChildren<SpriteRenderer>();
-    if (colorableParticles && picture)
-        if (const Ref<ParticleSystem> particles = spark->GetComponent<ParticleSystem>())
-            particles->startColor = picture->color;
-    return spark;
-}
-
-void Ammo::ShowEffect(const Ref<ParticleSystem>& effect) {
+void Ammo::ShowEffect(const Ref<ParticleSystem>& effect, bool mayTakeColor) const {
     if (!effect) return;
     const Ref<SceneObject> shown =
         ObjectPool::Get()->GetFromPoolRepositioned(effect->Object(), Position(), Object().WorldRotation());
-    if (shown) GameplayTools::SetChildrenLayers(shown, Object().layer);
-}
-
-void Ammo::CreateDebris(const Ref<SceneObject>& debris, int count, const SceneObject& source, Vec2 velocity) {
-    const Vec2 way = velocity.Unit(), from = source.Position();
-    const RayHit wall = Physics::Ray(from - way, way, velocity.Length(), kWalls);
-    const bool isGrazing = wall && std::abs(way.Dot(wall.normal)) < 0.95f;
-    const Vec2 back = isGrazing ? way - wall.normal * (2 * way.Dot(wall.normal)) : -way;
-    for (int i = 0; i < count; ++i) {
-        const Ref<SceneObject> piece =
-            ObjectPool::Get()->GetFromPoolRepositioned(debris, from, Rotation(float(Random(0, 360))));
-        if (!piece) return;
-        const float scale = Random(1.f, 3.f);
-        piece->SetLocalScale({scale, scale, scale});
-        if (const Ref<ObjectTimeDestroy> end = piece->GetComponent<ObjectTimeDestroy>())
-            end->life = end->lifeTime * Random(1.f, 1.2f);
-        const Ref<Body> body = piece->GetComponent<Body>();
-        body->velocity = back * 4 + Vec2{Random(-3.2f, 3.2f), Random(0.4f, 4.2f)};
-        body->AddTorque(Random(100.f, 400.f));
-    }
+    if (!shown) return;
+    GameplayTools::SetChildrenLayers(shown, Object().layer);
+    if (!mayTakeColor) return;
+    // The effect may come from a shot of another colour.
+    auto paint = [&](const Ref<SceneObject>& part, const Ref<SceneObject>& original) {
+        if (const Ref<ParticleSystem> particles = part ? part->GetComponent<ParticleSystem>() : nullptr)
+            particles->startColor =
+                colorableParticles && picture_ ? picture_->color : original->GetComponent<ParticleSystem>()->startColor;
+    };
+    paint(shown, effect->Object());
+    paint(shown->FindChild("Sparks"), effect->Object().FindChild("Sparks"));
 }
 COMPONENT(Ammo)

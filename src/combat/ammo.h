@@ -6,9 +6,23 @@
 
 class Body;
 class DamageableObjectBase;
+class Explosion;
+class ExplodeReactionChain;
+class IDetachOnDestroy;
+class IOnDestroy;
 class ParticleSystem;
 class PlatformerCharacter2D;
+class PoolableObject;
+class SinusoidVelocityModifier;
 class SoundTrigger;
+class SpriteRenderer;
+
+// Beside a projectile: told of what that has touched, also when it has ended there and hears nothing any more.
+class IOnAmmoContact {
+public:
+    virtual ~IOnAmmoContact() = default;
+    virtual void OnAmmoContact(const Ref<Collider>& other, Vec2 velocity) = 0; // with which it came
+};
 
 // A projectile of any kind: a bullet, a grenade, what an enemy spits. The pool keeps it between two flights, and each
 // flight begins as the first one did. Then the weapon writes on it whose it is and what it does.
@@ -47,6 +61,8 @@ public:
     int minAmmountOfAdditionalProjectiles = 0, maxAmmountOfAdditionalProjectiles = 0, basicAngle = 60;
     float minSpeedOfAdditionalProjectiles = 0, maxSpeedOfAdditionalProjectiles = 0,
           angleRandomizationOfAdditionalProjectiles = 0;
+    bool attachAmmoOnCollision = false;         // it sticks to what it hits; needs an ExplodeReactionChain
+    Ref<PoolableObject> bulletDistortionObject; // a template: the streak behind it
     float pushForceModifier = 1;
     bool disableInsteadOfDestroy = false; // at its end, so that it can fly again
     int thisAmmoPoolIdx = -1;
@@ -59,8 +75,8 @@ public:
            accelerationStartDistance, maxAcceleratedVelocity, reduceDamageOverDistance, damageReductionFactor, makeTrap,
            Trap, createdProjectiles, normalToWall, minAmmountOfAdditionalProjectiles, maxAmmountOfAdditionalProjectiles,
            basicAngle, minSpeedOfAdditionalProjectiles, maxSpeedOfAdditionalProjectiles,
-           angleRandomizationOfAdditionalProjectiles, pushForceModifier, disableInsteadOfDestroy, thisAmmoPoolIdx,
-           initialVelocityMagnitude)
+           angleRandomizationOfAdditionalProjectiles, attachAmmoOnCollision, bulletDistortionObject, pushForceModifier,
+           disableInsteadOfDestroy, thisAmmoPoolIdx, initialVelocityMagnitude)
 
     // Of this flight.
     Ref<PlatformerCharacter2D> sourcePlayer; // whose shot it is; none for an enemy's
@@ -74,6 +90,8 @@ public:
     bool isLockedOnLevel = false; // it waits in a room that the heroes left, and flies on when they are back
     bool pausedVelocity = false;  // it hangs in the air for a while
     float pausedVelocityTime = 0;
+    Vec2 storedVelocity;                   // at the end of the last frame
+    Ref<SceneObject> eliteAmmoParticle;    // what an elite's gun has hung on it; hidden until one shows it again
     static inline float hitSoundPause = 0; // seconds: a hit is heard only below 0
 
     void RollCritical();          // for whoever wrote on it what changes the chance
@@ -83,6 +101,9 @@ public:
     bool IsHeros() const; // a shot, a grenade or a helper's shot
     // Splinters of a wall, thrown back from where something struck it.
     static void CreateDebris(const Ref<SceneObject>& debris, int count, const SceneObject& source, Vec2 velocity);
+    // The same from any place: all fly with `velocity`, and each a way of its own, `scatter` times as fast as usual.
+    static void ThrowDebris(const Ref<SceneObject>& debris, int count, Vec2 place, Vec2 velocity, float scatter = 1);
+    static Ref<SceneObject> WallDebrisOfWorld(); // in this room's look; may be none
 
     void Created() override;
     void Enabled() override;
@@ -95,40 +116,70 @@ public:
 private:
     struct Authored { // what a flight may change
         int hitDamage, maxNumCollisions;
-        bool isPiercing, isRicocheting, isDestroyable;
-        float gravityScale;
+        bool isPiercing, isRicocheting, isDestroyable, canCritical;
+        float gravityScale, pushForceModifier;
         Vec3 scale;
+        Color color;
+        DamageInfo damageInfo;
     };
+    enum class Surface { Unknown, Grass, Rock, Bare };
 
     float Item(Modifier modifier) const; // of the hero whose shot it is
+    bool IsOnHeroesLayer() const;
     bool IsGrenade() const { return damageInfo.weaponType == WeaponType::Grenade; }
     bool IsAutoHelper() const;
+    Vec2 Velocity() const;
+
+    // Its flight.
+    void RestoreAuthored();
+    void RestoreParts();
     void TakeOff();
+    void LaunchStreak();
     void ChangeSpeed();
     bool HangsInTheAir();
     void SettleHealth() const;
     void PlayImpact(const Ref<SoundTrigger>& sound) const;
-    Ref<SceneObject> ShowSpark();
-    void ShowEffect(const Ref<ParticleSystem>& effect);
+    void ShowEffect(const Ref<ParticleSystem>& effect, bool mayTakeColor = true) const;
+    void ShowSpark() const { ShowEffect(fxAmmoHit); }
 
-    // What it meets.
-    void TouchSurface(std::string_view tag);
+    // Whom it meets, in ammo_hits.cpp.
+    void Meet(const Ref<Collider>& other);
     void HitEnemy(const Ref<Collider>& other);
     bool IsCriticalHit(const DamageableObjectBase* target);
+    void Wound(DamageableObjectBase& target, const Collider& part, bool isDouble);
     int FadeWithDistance();
     void ApplyElements(DamageableObjectBase& target) const;
-    void CountKill(const Ref<Collider>& other);
+    void CountKill(const Collider& other);
     bool Pierces(const DamageableObjectBase* target);
-    void HitWall();
-    void Burst(Vec2 normal) const;
-    bool Ricochet(Vec2 normal);
+    void GoThrough();
+    void GetBloody(const DamageableObjectBase& target) const;
+    void StickTo(const Ref<DamageableObjectBase>& target);
     void HitHero(const Ref<Collider>& other);
 
+    // Walls, in ammo_walls.cpp.
+    void HitWall(const Collider& wall);
+    void Burst(Vec2 normal) const;
+    void ShowSurface(Surface surface) const;
+    void LeaveTrap() const;
+    void Ricochet(Vec2 normal);
+    void Stop();
+
+    // Its parts, any of which may be missing.
     Ref<Body> body_;
+    Ref<SpriteRenderer> picture_;
+    Ref<SceneObject> sawBloodAdd_;
+    Ref<Explosion> explosion_;
+    Ref<ExplodeReactionChain> chain_;
+    Ref<SinusoidVelocityModifier> wave_;
+    std::vector<Ref<Collider>> colliders_;
+    std::vector<Ref<IOnAmmoContact>> addOns_;
+    std::vector<Ref<IDetachOnDestroy>> trails_;
+    std::vector<Ref<IOnDestroy>> listeners_;
+    bool isSolid_ = false, hasTrigger_ = false; // a grenade bounces, and may feel for enemies as well
+
     Authored authored_{};
     bool hasTakenOff_ = false, isHolding_ = false;
-    Vec2 heldVelocity_, storedVelocity_;
+    Vec2 heldVelocity_;
     float slowest_ = 2, acceleratedSpeed_ = 0;
-    Ref<ParticleSystem> surfaceEffect_; // of the grass or rock in front of the wall
-    int debrisToCome_ = 0;
+    Surface surface_ = Surface::Unknown; // what lies on the wall ahead
 };

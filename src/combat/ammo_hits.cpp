@@ -1,32 +1,37 @@
-// What a projectile does to whatever it meets.
+// What a projectile does to whoever it meets.
 #include "combat/ammo.h"
+#include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/explosion.h"
 #include "combat/firearm.h"
+#include "combat/multi_kill.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/power_particle.h"
+#include "combat/projectiles/explode_reaction_chain.h"
+#include "combat/sinusoid_velocity_modifier.h"
 #include "common/combat_tools.h"
 #include "common/markers.h"
-#include "common/object_pool.h"
-#include "common/prefab_reference.h"
-#include "common/world_prefab_reference.h"
 #include "core/game_options.h"
+#include "enemies/sundews/sundew_state_machine.h"
 #include "engine/physics/body.h"
-#include "engine/physics/physics.h"
 #include "engine/random.h"
-#include "engine/render/particle_system.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "presentation/sound_trigger.h"
-#include "world/world.h"
+#include "world/choose_color.h"
 
 namespace {
-constexpr float kHeadOn = 0.95f;      // a bullet that hits a wall so straight doesn't bounce
-constexpr float kStepBack = 0.1f;     // from the wall before it flies on
-constexpr float kBossFreezes = 0.25f; // below this part of its health
+constexpr float kBossFreezes = 0.25f;    // below this part of its health
+constexpr float kSinksIn = 0.2f;         // of the way to the middle of whom it sticks to
+constexpr int kMostSoulDamage = 1 << 20; // doubling has to end somewhere
 
 int Roll() {
     return Random(0, 100);
+}
+
+bool IsLoot(const DamageableObjectBase& thing) {
+    return thing.damageInfo.source == DamageSource::DestroyableGold ||
+           thing.damageInfo.source == DamageSource::DestroyableItem;
 }
 }
 
@@ -35,79 +40,73 @@ void Ammo::TriggerEntered(const Ref<Collider>& other) {
     if (!hasTakenOff_) TakeOff();
     flyingDistance = Vec2(Position() - startPosition).Length();
     if (IsHeros() && !sourcePlayer) sourcePlayer = SessionData::FindInstance()->player;
-    const Ref<SceneObject> thing = other->Object();
-    const std::string tag = thing->tag;
-    TouchSurface(tag);
+    const Vec2 velocity = Velocity();
+    Meet(other);
+    for (const Ref<IOnAmmoContact>& addOn : addOns_)
+        if (addOn && other) addOn->OnAmmoContact(other, velocity);
+}
+
+void Ammo::Meet(const Ref<Collider>& other) {
+    SceneObject& thing = other->Object();
+    const std::string& tag = thing.tag;
+    if (tag == "Grass") surface_ = Surface::Grass;
+    if (tag == "Rock") surface_ = Surface::Rock;
+    if (tag == "DoorBlocker") surface_ = Surface::Bare;
     if (tag == "Armor") {
         ShowSpark();
         DestroyMe();
+        // WIRE armour
     }
-    if (thing->GetComponent<InteractWithAmmo>()) return;
-    if (tag == "Enemy" || (tag == "EnemyAmmo" && thing->GetComponent<DamageableObjectEnemy>())) HitEnemy(other);
-    if (tag == "Collision" && collisionCooldown <= 0) HitWall();
+    if (thing.GetComponent<InteractWithAmmo>()) {
+        SundewStateMachine::AttackRoots(thing);
+        return;
+    }
+    if (tag == "Enemy" || (tag == "EnemyAmmo" && thing.GetComponent<DamageableObjectEnemy>())) HitEnemy(other);
+    if (tag == "Collision" && collisionCooldown <= 0) HitWall(*other);
     if (tag == "PlayerTrigger") HitHero(other);
-    if (const Ref<Ammo> shot = tag == "EnemyAmmo" ? thing->GetComponent<Ammo>() : nullptr;
-        shot && shot->isDestroyable) {
+    if (const Ref<Ammo> shot = tag == "EnemyAmmo" ? thing.GetComponent<Ammo>() : nullptr; shot && shot->isDestroyable) {
         shot->ShowSpark();
         shot->DestroyMe();
     }
-    if (thing && thing->layer == kNeutrals && IsHeros()) GameplayTools::NeutralReaction(thing, 2);
-}
-
-// Only prepares what the wall behind it shows.
-void Ammo::TouchSurface(std::string_view tag) {
-    const bool isGrass = tag == "Grass", isRock = tag == "Rock";
-    if (tag == "DoorBlocker") surfaceEffect_ = nullptr;
-    if (!isGrass && !isRock) return;
-    const ParticlePolicy policy = isGrass ? hitGrassPolicy : hitRockPolicy;
-    const Ref<WorldPrefabReference> book = WorldPrefabReference::GetInstance();
-    surfaceEffect_ = policy == ParticlePolicy::Custom ? (isGrass ? fxAmmoHitGrass : fxAmmoHitRock) : nullptr;
-    if (policy == ParticlePolicy::World && book) {
-        const Ref<World> world = World::FindInstance();
-        const bool isSketch = world && world->isSketchbook;
-        surfaceEffect_ = isGrass
-                             ? (isSketch ? book->secretHitGroundParticleSystem : book->playerHitGroundParticleSystem)
-                             : (isSketch ? book->secretHitWallParticleSystem : book->playerHitWallParticleSystem);
-    }
-    if (isRock) debrisToCome_ = numberOfWallDebris;
+    if (thing.layer == kNeutrals && IsOnHeroesLayer()) GameplayTools::NeutralReaction(thing, 2);
 }
 
 void Ammo::HitEnemy(const Ref<Collider>& other) {
     const Ref<DamageableObjectBase> target = other->GetComponentInParent<DamageableObjectBase>();
-    const bool isForSale = target && (target->damageInfo.source == DamageSource::DestroyableGold ||
-                                      target->damageInfo.source == DamageSource::DestroyableItem);
-    if (isForSale && IsGrenade() && IsHeros()) return; // grenades roll through gold and crates
+    if (target && IsLoot(*target) && IsGrenade() && IsHeros()) return; // grenades roll through gold and crates
     isCritical = IsCriticalHit(target.Get());
-    const bool wasHit = target && std::ranges::count(hitEnemies, target);
-    if (target && !wasHit && !target->isDead) {
-        if (Item(Modifier::SoulAmmo) > float(Roll()) && !sourcePlayer->playerWeaponController->firearms.empty())
-            ++sourcePlayer->playerWeaponController->firearms[0]->actualClipSize;
-        const int factor = other->Name() == "TankBackCollider" ? 2 : 1;
-        const int damage = FadeWithDistance() * factor;
-        if (dontDealDamageOnHit || damage >= 1) {
-            DamageInfo info = damageInfo;
-            info.isCritical = isCritical;
-            target->Hit(dontDealDamageOnHit ? 0 : damage, body_ ? Vec3(body_->velocity) : Vec3(), info, Position(),
-                        sourcePlayer, pushForceModifier);
-        }
-        if (sourcePlayer) {
-            ApplyElements(*target);
-            if (target->isDead && !target->isSpawn) CountKill(other);
-        }
+    const bool isNew = !target || !std::ranges::count(hitEnemies, target);
+    const bool isDouble = other->Name() == "TankBackCollider";
+    if (isNew && explosion_ && DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType)) {
+        explosion_->directlyHitEnemy = target ? target->GetComponent<DamageableObjectEnemy>() : nullptr;
+        explosion_->doubleDamage = isDouble;
+        explosion_->isCritical = isCritical;
     }
+    if (isNew && target && !target->isDead) Wound(*target, *other, isDouble);
     ShowSpark();
-    hitEnemies.push_back(target);
-    if (!Pierces(target.Get())) {
-        DestroyMe();
-        return;
+    if (isNew) hitEnemies.push_back(target);
+    const bool sticks = attachAmmoOnCollision && chain_ && target;
+    if (!Pierces(target.Get()) && !sticks) DestroyMe();
+    if (isBeingDestroyed) return; // or by the blast of whom it killed
+    if (sticks) StickTo(target);
+    if (isNew) GoThrough();
+    if (target) GetBloody(*target);
+}
+
+void Ammo::Wound(DamageableObjectBase& target, const Collider& part, bool isDouble) {
+    if (Item(Modifier::SoulAmmo) > float(Roll()) && !sourcePlayer->playerWeaponController->firearms.empty())
+        ++sourcePlayer->playerWeaponController->firearms[0]->actualClipSize;
+    if (isDouble) hitDamage *= 2;
+    const int damage = dontDealDamageOnHit ? 0 : FadeWithDistance();
+    if (isDouble) hitDamage /= 2;
+    if (dontDealDamageOnHit || damage >= 1) {
+        DamageInfo info = damageInfo;
+        info.isCritical = isCritical;
+        target.Hit(damage, Velocity(), info, Position(), sourcePlayer, pushForceModifier);
     }
-    const bool keepsForce = damageInfo.weaponType == WeaponType::Sawgun || damageInfo.weaponType == WeaponType::SoulGun;
-    if (sourcePlayer && Item(Modifier::SuperPiercingBullets) <= 0 && !wasHit && !keepsForce) hitDamage /= 2;
-    if (damageInfo.weaponType == WeaponType::SoulGun) {
-        hitDamage *= 2;
-        body_->velocity *= 2;
-        if (const Ref<PowerParticle> glow = GetComponent<PowerParticle>()) glow->EnableParticle();
-    }
+    if (!sourcePlayer) return;
+    ApplyElements(target);
+    if (target.isDead && !target.isSpawn) CountKill(part);
 }
 
 // Some items make a hit critical that wasn't rolled so: near or far ones, those on whoever burns, freezes or is
@@ -153,111 +152,72 @@ void Ammo::ApplyElements(DamageableObjectBase& target) const {
                   (health < cold / 100 + bonus || cold * share > float(Roll()));
         isPoisonous = isRolled(Modifier::PoisonBullet, Modifier::PoisionAutoHelperBullets);
     }
-    if (burns || isCertain(Modifier::IgnitePotion, ElementalType::Fire)) target.Ignite(damageInfo);
-    if (freezes || isCertain(Modifier::FreezingPotion, ElementalType::Ice)) target.SetIsFrozen(true);
+    burns = burns || isCertain(Modifier::IgnitePotion, ElementalType::Fire);
+    freezes = freezes || isCertain(Modifier::FreezingPotion, ElementalType::Ice);
+    if (burns) target.Ignite(damageInfo);
+    if (freezes) target.SetIsFrozen(true);
     if (isPoisonous || isCertain(Modifier::PoisonPotion, ElementalType::Poison)) target.Poison(2, 6, damageInfo);
-    if (target.isBurning || target.isFrozen) target.RecalculateElementalTimers(sourcePlayer);
+    if (burns || freezes) target.RecalculateElementalTimers(sourcePlayer);
 }
 
-void Ammo::CountKill(const Ref<Collider>& other) {
+void Ammo::CountKill(const Collider& other) {
     if (++killedEnemies < 2) return;
-    HeroStats::IncrementStat(StatsNames::MultiKills, 1);
+    GameplayTools::CountMultiKill(killedEnemies, sourcePlayer);
+    GameplayTools::MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
     DamageInfo info = damageInfo;
     info.isCritical = isCritical;
-    GameplayTools::MultiKillSpawnCollectibles(other->GetComponent<SpawnCollectiblesOnDestroy>(), killedEnemies, info,
+    GameplayTools::MultiKillSpawnCollectibles(other.GetComponent<SpawnCollectiblesOnDestroy>(), killedEnemies, info,
                                               sourcePlayer);
 }
 
 bool Ammo::Pierces(const DamageableObjectBase* target) {
     const WeaponType weapon = damageInfo.weaponType;
     if (DamageInfo::IsPlayerFirearm(weapon) && Item(Modifier::PiercingOverDistance) > flyingDistance) isPiercing = true;
-    if (!IsAutoHelper() && !IsGrenade() && Item(Modifier::PiercingBullets) > 0) isPiercing = true;
+    if (!explosion_ && !IsAutoHelper() && !IsGrenade() && Item(Modifier::PiercingBullets) > 0) isPiercing = true;
     const bool cutsThrough = weapon == WeaponType::Sawgun || weapon == WeaponType::SoulGun;
     return isPiercing || (cutsThrough && target && target->isDead);
 }
 
-void Ammo::HitWall() {
-    const Vec2 velocity = body_ ? body_->velocity : Vec2(), way = velocity.Unit();
-    const RayHit wall = Physics::Ray(Vec2(Position()) - way, way, std::max(2.f, velocity.Length()), kWalls);
-    if (createdProjectiles) Burst(wall.normal);
-    if (debrisToCome_ > 0) {
-        const Ref<WorldPrefabReference> book = WorldPrefabReference::GetInstance();
-        const Ref<SceneObject> debris = debrisHitWallPolicy == ParticlePolicy::Custom ? debrisHitWall
-                                        : debrisHitWallPolicy == ParticlePolicy::World && book
-                                            ? book->playerHitWallDebrisPrefab
-                                            : nullptr;
-        if (debris) CreateDebris(debris, debrisToCome_, Object(), velocity);
+// Each enemy costs a bullet half its force. A blade keeps it, and a soul feeds on them.
+void Ammo::GoThrough() {
+    if (damageInfo.weaponType == WeaponType::SoulGun) {
+        hitDamage = std::min(hitDamage * 2, kMostSoulDamage);
+        body_->velocity *= 2;
+        if (wave_) wave_->Steer(wave_->initialVelocity * 2);
+        if (const Ref<PowerParticle> glow = GetComponent<PowerParticle>()) glow->EnableParticle();
+    } else if (damageInfo.weaponType != WeaponType::Sawgun && sourcePlayer &&
+               Item(Modifier::SuperPiercingBullets) <= 0) {
+        hitDamage /= 2;
     }
-    if (makeTrap && Trap) {
-        const Ref<SceneObject> trap =
-            ObjectPool::Get()->GetFromPoolRepositioned(Trap, Position(), Object().WorldRotation());
-        if (trap) GameplayTools::SetChildrenLayers(trap, Object().layer);
-    }
-    ShowSpark();
-    ShowEffect(surfaceEffect_);
-    if (IsHeros() && surfaceEffect_ && hitSoundPause < 0) {
-        hitSoundPause = 0.1f;
-        if (const Ref<PrefabReference> registry = PrefabReference::GetInstance())
-            if (const Ref<SoundTrigger> sound =
-                    debrisToCome_ > 0 ? registry->soundImpactStone : registry->soundImpactDirt)
-                sound->Play(Object());
-    }
-    ++numCollisions;
-    if (!Ricochet(wall.normal)) numCollisions = std::max(numCollisions, maxNumCollisions);
-    if (Item(Modifier::SuperRichochet) > 0) isCritical = true;
-    if (numCollisions >= maxNumCollisions) DestroyMe();
 }
 
-void Ammo::Burst(Vec2 normal) const {
-    const Vec2 way = body_->velocity.Unit();
-    const bool isFromWall = normalToWall && normal.Length() > 0;
-    const float middle = (isFromWall ? normal : -way).Angle(), half = float(basicAngle / 2);
-    const int count = Random(minAmmountOfAdditionalProjectiles, maxAmmountOfAdditionalProjectiles + 1);
-    for (const Ref<Body>& piece : GameplayTools::CreateProjectiles(
-             createdProjectiles, Vec2(Position()) - way * 1.5f, count, middle - half, middle + half,
-             minSpeedOfAdditionalProjectiles, maxSpeedOfAdditionalProjectiles,
-             isFromWall ? 0 : angleRandomizationOfAdditionalProjectiles))
-        if (ricochetSound) ricochetSound->Play(piece->Object());
+void Ammo::GetBloody(const DamageableObjectBase& target) const {
+    const bool isBlade = damageInfo.weaponType == WeaponType::Sawgun || damageInfo.weaponType == WeaponType::Crossbow;
+    if (!isBlade || !sawBloodAdd_ || GameOptions::noBloodMode) return;
+    if (DamageInfo::IsPassiveObject(target.damageInfo.source) || IsLoot(target)) return;
+    sawBloodAdd_->SetActive(true);
+    // WIRE blood
 }
 
-// Whether it flies on.
-bool Ammo::Ricochet(Vec2 normal) {
-    if (numCollisions >= maxNumCollisions) return false;
-    const bool isEnemys = isRicocheting && damageInfo.source != DamageSource::Player;
-    if (!isEnemys && (Item(Modifier::RichochetBullets) <= 0 || IsGrenade())) return true;
-    PlayImpact(ricochetSound);
-    const Vec2 velocity = body_->velocity, way = velocity.Unit();
-    if (std::abs(way.Dot(normal)) >= kHeadOn) return false;
-    SetPosition(Position() - Vec3(way * kStepBack));
-    body_->velocity = velocity - normal * (2 * velocity.Dot(normal));
-    Object().SetWorldRotation(Rotation(body_->velocity.Angle()));
-    return true;
+void Ammo::StickTo(const Ref<DamageableObjectBase>& target) {
+    ComboSystem::RefreshCombos();
+    Stop();
+    for (const Ref<Collider>& collider : colliders_) collider->SetEnabled(false);
+    if (const auto enemy = target->GetComponent<DamageableObjectEnemy>(); enemy && enemy->thisCollider)
+        SetPosition(Lerp(Vec2(Position()), enemy->thisCollider->Center(), kSinksIn));
+    chain_->StickTo(target);
 }
 
 void Ammo::HitHero(const Ref<Collider>& other) {
     const Ref<PlatformerCharacter2D> hero = other->GetComponentInParent<PlatformerCharacter2D>();
     if (!hero) return;
-    const Vec2 velocity = body_ ? body_->velocity : Vec2();
+    const Vec2 velocity = Velocity();
     if (hero->skillDamageTimeAvoidance <= 0) {
         if (!GameOptions::noBloodMode && hero->comboShieldCounter < 1) ShowEffect(fxAmmoHitEnemy);
         ShowSpark();
     }
+    hero->hasBeenDirectlyHitWithExplosive = bool(explosion_);
     DestroyMe();
+    hero->hasBeenDirectlyHitWithExplosive = false; // also when the blast was not for heroes
     if (!dontDealDamageOnHit) hero->DamagePlayer(hitDamage, velocity, damageInfo);
-}
-
-// Grenades and other solid ones bounce off walls and floors until they have done so often enough.
-void Ammo::Collided(const Collision& collision) {
-    if (isBeingDestroyed) return;
-    const std::string& tag = collision.other->Object().tag;
-    if (tag == "Player") {
-        HitHero(collision.other);
-        return;
-    }
-    if (collisionCooldown > 0) return;
-    ShowSpark();
-    if (++numCollisions >= maxNumCollisions)
-        DestroyMe();
-    else
-        PlayImpact(ricochetSound);
 }

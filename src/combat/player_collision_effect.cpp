@@ -18,7 +18,7 @@ public:
         if (!enemy) return;
         const Inventory& items = *player->inventory;
         if (items[Modifier::FireDash] > float(Random(0, 100)) && !DamageInfo::IsPassiveObject(enemy->damageInfo.source))
-            enemy->Ignite({.source = DamageSource::Player, .type = DamageType::Burning});
+            enemy->Ignite({.source = DamageSource::Player, .type = DamageType::Burning}); // WIRE
         if (items[Modifier::FreezingDash] > float(Random(0, 100))) enemy->SetIsFrozen(true);
     }
 

@@ -1,15 +1,32 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Lets a projectile fly in a wave.
+class Ammo;
+class Body;
+
+// Lets a projectile fly in a wave about the line on which it was shot, and keeps its picture upright.
 class SinusoidVelocityModifier : public Component {
 public:
-    float additionalVelocity = 5; // how far it swings to the side; every flight begins with the template's value
-    FIELDS(additionalVelocity)
+    float additionalVelocity = 5; // units a second to the side; every flight begins with the template's value
+    float cycle = 1;              // seconds; each flight takes up to a quarter longer
+    FIELDS(additionalVelocity, cycle)
 
-    void Created() override { initialAdditionalVelocity = additionalVelocity; }
-    void Enabled() override { additionalVelocity = initialAdditionalVelocity; }
+    Vec2 initialVelocity;              // along the line
+    Vec2 initialVelocityPerpendicular; // to the side, 1 long unless somebody makes the wave higher
+
+    void Initialize();                // by the body's velocity, once a flight
+    void Calculate();                 // gives the body the velocity of this moment
+    void Steer(Vec2 velocity);        // along another line
+    void SwingInFan(float amplitude); // counted to the left of its line; one that flies alone swings up first
+
+    void Created() override;
+    void Enabled() override;
+    void FixedUpdate() override;
 
 private:
-    float initialAdditionalVelocity = 0;
+    Ref<Body> thisRigidbody;
+    Ref<Ammo> ammo;
+    float initialAdditionalVelocity = 0, initialCycle = 1;
+    float currentTime = 0;
+    bool initialized = false, isInFan = false, isFlipped = false;
 };

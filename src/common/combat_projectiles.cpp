@@ -53,7 +53,7 @@ std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& 
         bodies.push_back(body);
         if (Ref<SinusoidVelocityModifier> wave = projectile->GetComponent<SinusoidVelocityModifier>();
             wave && numProjectiles > 1)
-            wave->additionalVelocity = WaveOf(wave->additionalVelocity, i, numProjectiles);
+            wave->SwingInFan(WaveOf(wave->additionalVelocity, i, numProjectiles));
         projectile->GetComponent<Ammo>()->initialVelocityMagnitude = body->velocity.Length();
     }
     return bodies;
@@ -85,6 +85,7 @@ void GameplayTools::MultiKillSpawnCollectibles(const Ref<SpawnCollectiblesOnDest
         else
             hud->ActiveMultiKillUi(killedEnemies);
     }
+    if (!spawner) return;
     const Inventory& items = *player->inventory;
     const bool isHost = TorvexMultiplayer::IsHost(), isGrenade = damageInfo.weaponType == WeaponType::Grenade,
                isBullet = damageInfo.type == DamageType::Normal || damageInfo.weaponType == WeaponType::Bazooka;

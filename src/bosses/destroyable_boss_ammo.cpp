@@ -1,0 +1,14 @@
+#include "bosses/destroyable_boss_ammo.h"
+
+bool DestroyableBossAmmo::IsOn(const SceneObject& object) {
+    const Ref<DestroyableBossAmmo> mark = object.GetComponent<DestroyableBossAmmo>();
+    return mark && mark->IsEnabled();
+}
+
+void DestroyableBossAmmo::Mark(SceneObject& object, bool isBosses) {
+    if (const Ref<DestroyableBossAmmo> mark = object.GetComponent<DestroyableBossAmmo>())
+        mark->SetEnabled(isBosses);
+    else if (isBosses)
+        object.AddComponent<DestroyableBossAmmo>();
+}
+COMPONENT(DestroyableBossAmmo)

@@ -1,0 +1,182 @@
+// Whom a blast hurts, and what its hero gains by it.
+#include "combat/damageable_object_enemy.h"
+#include "combat/explosion.h"
+#include "combat/multi_kill.h"
+#include "common/combat_tools.h"
+#include "coop/torvex_multiplayer.h"
+#include "enemies/sundews/sundew_state_machine.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "hazards/collectible.h"
+#include "hazards/spawn_collectibles_on_destroy.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kHeroesShare = 0.25f; // of what an enemy would take in their place
+constexpr float kPush = 100;          // units a second in the middle
+constexpr float kLeastEnemyPush = 50, kMostHeroPush = 30;
+constexpr size_t kMostColliders = 256; // in one blast
+
+Vec2 MiddleOf(const Component& target) {
+    const Ref<Collider> collider = target.GetComponentInChildren<Collider>();
+    return collider ? collider->Center() : Vec2(target.Position());
+}
+
+bool IsWithin(const PlatformerCharacter2D& hero, Vec2 center, float radius) {
+    for (const Ref<SceneObject>& point :
+         {Ref<SceneObject>(hero.Object()), hero.playerCenter, hero.playerTop, hero.playerBottom})
+        if (point && (Vec2(point->Position()) - center).Length() <= radius) return true;
+    return false;
+}
+}
+
+float BlastCloseness(float distance, float radius) {
+    return radius > 0 ? std::clamp(1 - distance / radius, 0.f, 1.f) : 0;
+}
+
+float BlastShare(float closeness) {
+    return std::min(1.f, 1 - (1 - closeness) * (1 - closeness) + 0.2f);
+}
+
+// Bullet items add their element to a gun's blasts; a potion leaves only its own.
+void Explosion::TakeElementsFromItems() {
+    if (!IsHeros() || damageInfo.weaponType == WeaponType::Grenade || damageInfo.type == DamageType::Stomp) return;
+    incendiary |= Item(Modifier::IgniteBullet) > 0;
+    freezing |= Item(Modifier::FreezingBullet) > 0;
+    poisoning |= Item(Modifier::PoisonBullet) > 0;
+    if (!DamageInfo::IsElementalAvaiableOnWeaponType(damageInfo.weaponType)) return;
+    for (const Modifier potion : {Modifier::FreezingPotion, Modifier::IgnitePotion, Modifier::PoisonPotion}) {
+        if (Item(potion) <= 0) continue;
+        freezing = potion == Modifier::FreezingPotion;
+        incendiary = potion == Modifier::IgnitePotion;
+        poisoning = potion == Modifier::PoisonPotion;
+    }
+}
+
+void Explosion::ExplosionEffect() {
+    FindTargets();
+    for (const Ref<Component>& target : hitObjects) {
+        if (!target) continue;
+        if (const Ref<PlatformerCharacter2D> hero = As<PlatformerCharacter2D>(target.Get())) {
+            if (!IsShielded(*hero, hero->playerCenter->Position())) Hurt(*hero);
+            continue;
+        }
+        // One blast may set off another, which gets to the next enemy first.
+        const Ref<DamageableObjectEnemy> enemy = As<DamageableObjectEnemy>(target.Get());
+        if (enemy->isDead || IsShielded(*enemy, MiddleOf(*enemy))) continue;
+        if (sourcePlatformerCharacter2D) ApplyElements(*enemy);
+        Hurt(enemy);
+    }
+}
+
+void Explosion::FindTargets() {
+    hitObjects.clear();
+    auto add = [&](const Ref<Component>& target) {
+        if (!std::ranges::count(hitObjects, target)) hitObjects.push_back(target);
+    };
+    std::array<Ref<Collider>, kMostColliders> found;
+    const int count = Physics::InCircle(Position(), Reach(), collisionLayerMask, found);
+    for (const Ref<Collider>& collider : std::span(found).first(size_t(count))) {
+        if (collider->Name() == "Graphics_Base") SundewStateMachine::AttackRoots(collider->Object());
+        if (const auto enemy = collider->GetComponentInParent<DamageableObjectEnemy>(); enemy && !enemy->isDead)
+            add(enemy);
+        // Items make a blast wider for enemies only.
+        const Ref<PlatformerCharacter2D> hero = collider->GetComponent<PlatformerCharacter2D>();
+        if (hero && !hero->isDead && (hero->hasBeenDirectlyHitWithExplosive || IsWithin(*hero, Position(), radius)))
+            add(hero);
+    }
+}
+
+// The first and the last unit of the way don't count: both may be lying on the same floor.
+bool Explosion::IsShielded(const Component& target, Vec2 aim) const {
+    const Vec2 center = Position(), step = (aim - center).Unit();
+    if (ignoreWalls || (Vec2(target.Position()) - center).Length() < alwaysEffectiveRadius * radius) return false;
+    return (aim - center).Length() > 2 && CommonTools::RaycastFromTo(center + step, aim - step, kWalls);
+}
+
+// Rockets and launched grenades need luck or a potion for it; every other blast always gives what it carries.
+void Explosion::ApplyElements(DamageableObjectEnemy& enemy) const {
+    const float bonus = 1 + Item(Modifier::ElementalBonus) / 100;
+    auto takes = [&](float chance, Modifier potion) {
+        return !DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType) || chance > float(Random(0, 100)) ||
+               Item(potion) > 0;
+    };
+    const bool burns = incendiary && takes(Item(Modifier::IgniteBullet) * bonus, Modifier::IgnitePotion);
+    const bool freezes = freezing && takes(Item(Modifier::FreezingBullet) / 10, Modifier::FreezingPotion);
+    if (burns) enemy.Ignite(damageInfo); // WIRE burningDamage, burningDuration
+    if (freezes) enemy.SetIsFrozen(true, freezingDuration);
+    if (poisoning && takes(Item(Modifier::PoisonBullet) * bonus, Modifier::PoisonPotion))
+        enemy.Poison(poisonDamage, poisonDuration, damageInfo);
+    if (burns || freezes) enemy.RecalculateElementalTimers(sourcePlatformerCharacter2D);
+}
+
+// A hero's items do nothing for the blasts of enemies.
+float Explosion::DamageAt(float closeness) const {
+    return float(sourcePlatformerCharacter2D ? GetDamage() : damage) * BlastShare(closeness);
+}
+
+void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
+    const bool isDirect = enemy == directlyHitEnemy;
+    const Vec2 way = MiddleOf(*enemy) - Vec2(Position());
+    const float closeness = isDirect ? 1 : BlastCloseness(way.Length(), radius);
+    const float harm = DamageAt(closeness) * (isDirect && doubleDamage ? 2.f : 1.f);
+    if (harm >= float(enemy->Health) && !enemy->isInvulnerable) { // its death shows the element
+        enemy->isBurning |= incendiary;                           // WIRE immune
+        enemy->isFrozen |= freezing;
+        enemy->isPoisoned |= poisoning;
+    }
+    DamageInfo info = damageInfo;
+    if (closeness == 1 && isCritical)
+        info = {.source = info.source, .type = info.type, .weaponType = info.weaponType, .isCritical = true};
+    const Vec3 place = closeness == 1                ? Position()
+                       : enemy->onDeathParticlePoint ? enemy->onDeathParticlePoint->Position()
+                                                     : enemy->Position();
+    enemy->Hit(int(harm), way.Unit() * (closeness * kPush + kLeastEnemyPush), info, place, sourcePlatformerCharacter2D,
+               0);
+}
+
+// Also by a blast of the hero's own.
+void Explosion::Hurt(PlatformerCharacter2D& hero) const {
+    const bool isDirect = std::exchange(hero.hasBeenDirectlyHitWithExplosive, false);
+    const float closeness = isDirect ? 1 : BlastCloseness((MiddleOf(hero) - Vec2(Position())).Length(), radius);
+    const Vec2 push = Vec2(hero.Position() - Position()).Unit() * std::min(closeness * kPush, kMostHeroPush);
+    hero.DamagePlayer(int(DamageAt(closeness) * kHeroesShare), push, damageInfo);
+}
+
+void Explosion::CountKills() {
+    killedEnemies = 0;
+    Ref<DamageableObjectEnemy> first;
+    for (const Ref<Component>& target : hitObjects) {
+        const Ref<DamageableObjectEnemy> enemy = target ? As<DamageableObjectEnemy>(target.Get()) : nullptr;
+        if (!enemy || enemy->isSpawn) continue;
+        if (!first) first = enemy;
+        if (enemy->isDead) ++killedEnemies;
+    }
+    // WIRE lifedrain
+    if (killedEnemies == 0) return;
+    if (enemyUponDeathExplosion) ++killedEnemies;
+    if (killedEnemies > 1) RewardMultiKill();
+    if (damageInfo.weaponType == WeaponType::Grenade)
+        HeroStats::IncrementStat(StatsNames::KillsWithGrenades, killedEnemies);
+}
+
+void Explosion::RewardMultiKill() const {
+    const Ref<PlatformerCharacter2D>& hero = sourcePlatformerCharacter2D;
+    Log("Multi kill = ", killedEnemies);
+    GameplayTools::CountMultiKill(killedEnemies, hero);
+    if (DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType))
+        GameplayTools::MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
+    if (damageInfo.source == DamageSource::W02ExplosiveBarrel)
+        GameplayTools::MeetAchievement(GameData::AchievementName::BarrelMultiKill, killedEnemies);
+    if (!hero) return;
+    const int health =
+        damageInfo.weaponType == WeaponType::Grenade ? int(Item(Modifier::GranadeMultiKillInstantHealth)) : 0;
+    for (size_t i = 0; i < size_t(killedEnemies); ++i) {
+        if (i < hitObjects.size() && hitObjects[i])
+            GameplayTools::MultiKillSpawnCollectibles(hitObjects[i]->GetComponent<SpawnCollectiblesOnDestroy>(),
+                                                      killedEnemies, damageInfo, hero);
+        if (health > 0) SessionData::FindInstance()->AddHP(hero, health, true);
+    }
+}

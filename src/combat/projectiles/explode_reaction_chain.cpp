@@ -1,0 +1,59 @@
+#include "combat/projectiles/explode_reaction_chain.h"
+
+#include "combat/ammo.h"
+#include "combat/damageable_object_base.h"
+#include "common/object_pool.h"
+#include "core/session_data.h"
+#include "enemies/sundews/sundew_state_machine.h"
+#include "engine/physics/physics.h"
+
+void ExplodeReactionChain::Disarm() {
+    hasStuck = attached = false;
+    enemy = nullptr;
+    SetEnabled(false);
+}
+
+void ExplodeReactionChain::LieInWait() {
+    hasStuck = true;
+    SetEnabled(true);
+}
+
+void ExplodeReactionChain::StickTo(const Ref<DamageableObjectBase>& target) {
+    const Ref<Ammo> charge = GetComponent<Ammo>();
+    if (charge->disableInsteadOfDestroy) {
+        Ref<OnDisableReturnToPoolContainer> way = GetComponent<OnDisableReturnToPoolContainer>();
+        if (!way) way = Object().AddComponent<OnDisableReturnToPoolContainer>();
+        way->poolIdx = charge->thisAmmoPoolIdx;
+    }
+    Object().SetParent(target->Object());
+    startPosition = Object().LocalPosition();
+    enemy = target;
+    attached = true;
+    LieInWait();
+}
+
+void ExplodeReactionChain::Update() {
+    if (!attached) return;
+    Object().SetLocalPosition(startPosition);
+    const Ref<SundewStateMachine> sundew = enemy ? enemy->GetComponent<SundewStateMachine>() : nullptr;
+    if (!enemy || enemy->isDead || (sundew && sundew->IsHidden())) SetOff();
+}
+
+// With the enemy that carries it, for instance; but not with a room that is left, or with the whole game.
+void ExplodeReactionChain::Disabled() {
+    if (hasStuck && !GetComponent<Ammo>()->isLockedOnLevel && ObjectPool::Get() && SessionData::FindInstance())
+        SetOff();
+}
+
+void ExplodeReactionChain::SetOff() {
+    GetComponent<Ammo>()->DestroyMe();
+}
+
+// A charge that is ending already pays no attention, so each goes off once.
+void ExplodeReactionChain::OnDestroyCustom() {
+    hasStuck = attached = false;
+    for (const Ref<Collider>& near : Physics::InCircle(Position(), range, LayerMask{"Ammo"}))
+        if (const Ref<ExplodeReactionChain> next = near ? near->GetComponentInParent<ExplodeReactionChain>() : nullptr)
+            next->SetOff();
+}
+COMPONENT(ExplodeReactionChain)

@@ -1,0 +1,26 @@
+#include "combat/damage_callbacks.h"
+#include "common/object_pool.h"
+#include "engine/render/particle_system.h"
+
+// Beside the particles of a projectile's trail. These would vanish with the projectile; they are left to another
+// effect, and fade there as they would have here.
+class LingeringTrail : public Component, public IDetachOnDestroy {
+public:
+    Ref<ParticleSystem> heir; // a template that gives off nothing of its own
+    FIELDS(heir)
+
+    void OnDestroyCustom() override {
+        ParticleSystem& trail = *GetComponent<ParticleSystem>();
+        if (trail.particles.empty()) return;
+        ParticleSystem& rest =
+            *ObjectPool::Get()->GetFromPoolRepositioned(heir->Object(), Position())->GetComponent<ParticleSystem>();
+        rest.particles = trail.particles;
+        rest.sizeOverLife = trail.sizeOverLife;
+        rest.colorOverLife = trail.colorOverLife;
+        rest.gravity = trail.gravity;
+        rest.drift = trail.drift;
+        rest.facesMotion = trail.facesMotion;
+        trail.particles.clear();
+    }
+};
+COMPONENT(LingeringTrail)

@@ -1,0 +1,37 @@
+#pragma once
+#include "combat/damage_info.h"
+#include "engine/objects/component.h"
+
+class Explosion;
+class PlatformerCharacter2D;
+
+// The pieces that a blast throws. They count as grenades, so each gives its element to whom it touches.
+struct ShrapnelFan {
+    Ref<SceneObject> shrapnelGameObject; // a template
+    int amountOfProjectiles = 0;
+    float shapnelScaleModifier = 0.5f;
+    Color shrapnelColor;
+    float shrapnelAngleStart = 0, shrapnelAngleEnd = 360, randomizationAngle = 0;
+    int minShrapnelSpeed = 30, maxShrapnelSpeed = 30;
+    ElementalType element = ElementalType::None;
+    Ref<PlatformerCharacter2D> owner;
+    bool mayBeCritical = false;
+
+    void Throw(const SceneObject& from) const;
+};
+
+// Stays where a blast was, throws its shrapnel several times, and goes.
+class SpawnMultipleShrapnelsInTime : public Component {
+public:
+    void GetShrapnelParameters(const Explosion& explosion);
+    void SpawnShrapnelsInTime(); // the first wave at once
+    void CreateShrapnelBullets();
+
+    void Update() override;
+    void Disabled() override;
+
+private:
+    ShrapnelFan fan;
+    int numberOfShrapnelSeries = 0, invokedSeries = 0;
+    float timeBetweenSpawns = 0, lifeTime = 0; // seconds
+};

@@ -1,0 +1,53 @@
+#include "combat/ammo.h"
+#include "common/object_pool.h"
+#include "engine/physics/physics.h"
+#include "engine/random.h"
+#include "presentation/sound_trigger.h"
+
+namespace {
+constexpr float kArcRadius = 3;
+}
+
+// Where its projectile meets a wall, pooled things appear on an arc before that wall: a splash.
+class SpawnObjectInAreaOnCollision : public Component, public IOnAmmoContact {
+public:
+    Ref<SceneObject> spawnedObjectPrefab;
+    int minNumberOfObjects = 3, maxNumberOfObjects = 3;
+    float angleRange = 0; // degrees
+    bool disableOnCollision = false;
+    Ref<SoundTrigger> soundTriggerOnCollision;
+    FIELDS(spawnedObjectPrefab, minNumberOfObjects, maxNumberOfObjects, angleRange, disableOnCollision,
+           soundTriggerOnCollision)
+
+    void Start() override { ObjectPool::Get()->CreatePrefabsPoolIfNeeded(spawnedObjectPrefab, maxNumberOfObjects); }
+
+    void TriggerEntered(const Ref<Collider>& other) override {
+        if (!GetComponent<Ammo>()) OnAmmoContact(other, {});
+    }
+
+    void OnAmmoContact(const Ref<Collider>& other, Vec2 velocity) override {
+        if (other->Object().tag != "Collision" || !spawnedObjectPrefab) return;
+        const Vec2 place = Position(), way = velocity.Unit();
+        const Vec2 normal = Physics::Ray(place - way * 2, way, 4, kWalls).normal;
+        const int count = Random(minNumberOfObjects, maxNumberOfObjects + 1);
+        // The arc begins one step in, and so leans to a side: mirrored for a shot to the right.
+        const float side = velocity.x > 0 ? -1 : 1;
+        Ref<SceneObject> last;
+        for (int i = 1; i <= count; ++i) {
+            const Rotation turn(side * angleRange * (float(i) / float(count) - 0.5f));
+            last = Spawn(place + turn * normal * kArcRadius);
+        }
+        if (soundTriggerOnCollision && last) soundTriggerOnCollision->Play(last);
+        if (disableOnCollision) Object().SetActive(false);
+    }
+
+private:
+    Ref<SceneObject> Spawn(Vec2 place) const {
+        const Ref<SceneObject> spawned = ObjectPool::Get()->GetFromPoolRepositioned(spawnedObjectPrefab, place);
+        const Ref<Ammo> own = GetComponent<Ammo>(), shot = spawned ? spawned->GetComponent<Ammo>() : nullptr;
+        if (shot) shot->disableInsteadOfDestroy = true;
+        if (shot && own) shot->sourcePlayer = own->sourcePlayer;
+        return spawned;
+    }
+};
+COMPONENT(SpawnObjectInAreaOnCollision)

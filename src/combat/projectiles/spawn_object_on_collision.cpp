@@ -1,0 +1,62 @@
+#include "combat/projectiles/spawn_object_on_collision.h"
+
+#include "bosses/destroyable_boss_ammo.h"
+#include "combat/damageable_object_enemy.h"
+#include "common/object_pool.h"
+#include "coop/enemy_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "engine/physics/body.h"
+#include "engine/physics/physics.h"
+#include "hazards/w03_laser_explosion.h"
+#include "presentation/sound_trigger.h"
+
+void SpawnObjectOnCollision::TriggerEntered(const Ref<Collider>& other) {
+    if (GetComponent<Ammo>()) return; // which tells of it
+    const Ref<Body> body = GetComponent<Body>();
+    if (!Object().IsDoomed()) OnAmmoContact(other, body ? body->velocity : Vec2());
+}
+
+void SpawnObjectOnCollision::OnAmmoContact(const Ref<Collider>& other, Vec2 velocity) {
+    const std::string& tag = other->Object().tag;
+    const bool isWanted = (spawnOnWallCollision && tag == "Collision") || (spawnOnEnemyCollision && tag == "Enemy") ||
+                          (spawnOnPlayerColision && tag == "PlayerTrigger");
+    if (!isWanted || !spawnedObjectPrefab) return;
+    spawnedGameObject = isSpawnedBefore ? spawnedObjectPrefab : Instantiate(spawnedObjectPrefab, Position());
+    if (isSpawnedBefore) {
+        spawnedGameObject->SetPosition(Position());
+        spawnedGameObject->SetWorldRotation(Rotation(0));
+        spawnedGameObject->SetActive(true);
+    }
+    ReleaseWasp();
+    HandOver(*other);
+    TurnFromWall(velocity);
+    if (soundTriggerOnCollision) soundTriggerOnCollision->Play(spawnedGameObject);
+    EndProjectile();
+}
+
+// It is dazed for a moment and then goes for the heroes. Killing it earns nothing, and it dies with its boss.
+void SpawnObjectOnCollision::ReleaseWasp() const {
+    // WIRE wasp
+}
+
+void SpawnObjectOnCollision::HandOver(const Collider& other) const {
+    (void)other; // WIRE handover
+}
+
+void SpawnObjectOnCollision::TurnFromWall(Vec2 velocity) const {
+    const Ref<W03LaserExplosion> lasers = spawnedGameObject->GetComponent<W03LaserExplosion>();
+    if (!lasers) return;
+    spawnedGameObject->SetLocalRotation(Rotation(-90));
+    if (const RayHit wall = Physics::Ray(Vec2(Position()) - velocity.Unit(), velocity, velocity.Length() * 10, kWalls))
+        lasers->wallBasicAngle = wall.normal.Angle();
+}
+
+void SpawnObjectOnCollision::EndProjectile() {
+    if (autoDestroy)
+        for (const Ref<IDetachOnDestroy>& trail : GetComponentsInChildren<IDetachOnDestroy>()) trail->OnDestroyCustom();
+    if (disableOnCollision)
+        Object().SetActive(false);
+    else if (autoDestroy)
+        Destroy(Object());
+}
+COMPONENT(SpawnObjectOnCollision)

@@ -1,0 +1,3 @@
+#include "hazards/poisontrap.h"
+
+COMPONENT(Poisontrap)
