@@ -4,6 +4,7 @@
 #include "engine/log.h"
 #include "hero/hero_test.h"
 #include "npcs/inventory.h"
+#include "world/world.h"
 
 // The hero on a flat floor, with more than twenty units of room on both sides. An error in the log fails the test.
 class FightTest : public HeroTest {
@@ -14,6 +15,7 @@ protected:
         });
         Enter("Flat");
         GameMaster::gm->enemiesGlobalHealth = 1;
+        World::FindInstance()->currentLevel->eliteEnemiesCount = 1; // so that nobody is one by chance
     }
     void TearDown() override { StopListeningToLog(); }
 

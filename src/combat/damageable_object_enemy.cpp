@@ -1,12 +1,116 @@
 #include "combat/damageable_object_enemy.h"
 
-#include "engine/physics/collider.h"
+#include "combat/damage/effects.h"
+#include "combat/damage/kill_rewards.h"
+#include "common/combat_tools.h"
+#include "common/prefab_reference.h"
+#include "common/search.h"
+#include "coop/enemy_messages.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "enemies/flying_object.h"
+#include "enemies/path_definition.h"
+#include "engine/data/texts.h"
+#include "engine/physics/body.h"
+#include "engine/random.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/camera_shake.h"
+#include "presentation/lit_sprites.h"
+#include "presentation/onomatopoeia_generator.h"
+#include "ui/health_bar.h"
 #include "world/world.h"
 
+using namespace DamageEffects;
+
+namespace {
+constexpr float kShake = 0.38f, kShakeTime = 0.2f; // units and seconds, at each kill
+
+// For every other one: for all they would be noise.
+void ShowSoundWord(const DamageableObjectEnemy& enemy) {
+    if (!enemy.OnomaGenerator || Random(0, 2) == 0) return;
+    const Vec3 place = enemy.OnomaTransform ? enemy.OnomaTransform->Position() : enemy.Position() + Vec3(0, 1);
+    if (const Ref<SceneObject> words = Show(enemy.OnomaGenerator, place))
+        words->GetComponent<OnomatopoeiaGenerator>()->Generate();
+}
+}
+
 void DamageableObjectEnemy::Start() {
+    if (hasStarted_) return;
     DamageableObjectBase::Start();
-    if (!thisCollider) thisCollider = GetComponent<Collider>();
     const Ref<World> world = World::FindInstance();
     if (world && world->currentLevel) world->currentLevel->enemiesStartedOnlevelList.push_back(*this);
+    MeasureBody();
+    if (isBoss && healthBar) IntroduceBoss();
+    if (isElite) MakeEliteEnemy();
+    if (animator && overrideLayer != kKeepLayers)
+        GameplayTools::SetChildrenLayers(animator->Object(), overrideLayer != kOwnLayer ? overrideLayer
+                                                             : isBoss                   ? 0
+                                                                                        : Object().layer);
+    Prepare(OnomaGenerator);
+    if (OnomaGenerator) OnomaGenerator->GetComponent<OnomatopoeiaGenerator>()->PreparePools();
+    NoteItsWay();
+}
+
+void DamageableObjectEnemy::IntroduceBoss() const {
+    const Ref<SceneObject> name = CommonTools::FindInHierarchy(healthBar->Object(), "Name");
+    if (name && DamageInfo::IsBossSource(damageInfo.source))
+        name->GetComponent<Label>()->text = Texts::Get("BossFight.Name." + NameOf(damageInfo.source));
+    if (damageInfo.source != DamageSource::W04FinalBoss) return;
+    TellBar("Visible", false); // he talks before he fights
+    if (const Ref<Animator> look = healthBar->GetComponentInParent<Animator>(true)) look->Play("Hidden");
+}
+
+// Whoever takes its place goes the same way.
+void DamageableObjectEnemy::NoteItsWay() {
+    const Ref<PrefabInfo> whole = GetComponentInParent<PrefabInfo>(true);
+    const Ref<PathDefinition> path = whole ? whole->GetComponentInChildren<PathDefinition>() : nullptr;
+    if (!path) return;
+    movingEnemyPathPositions.clear();
+    for (const Ref<SceneObject>& point : path->Points) movingEnemyPathPositions.push_back(point->Position());
+}
+
+void DamageableObjectEnemy::Update() {
+    DamageableObjectBase::Update();
+    ReplaceSpritesDefault();
+}
+
+void DamageableObjectEnemy::ReplaceSpritesDefault() {
+    if (lightingValueSet == GameOptions::dynamicLightsQualityValue || isFlashMaterialSet) return;
+    FollowLightQuality(objectDestroyedOnDestruction ? *objectDestroyedOnDestruction : Object(), lightingValueSet,
+                       PrefabReference::GetInstance()->SpritesDefaultWithLightingEnemiesCopy);
+}
+
+void DamageableObjectEnemy::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 place,
+                                const Ref<PlatformerCharacter2D>& source, float pushForceModifier) {
+    if (!hasStarted_ && !notDisplayHealth) return;
+    const Ref<PlatformerCharacter2D> hero = OrFirstHero(source);
+    // WIRE barrel
+    if (damage < 1) return;
+    if (!isImmovable) {
+        if (const Ref<FlyingObject> flyer = GetComponent<FlyingObject>())
+            PushFlyer(*flyer, damage, velocity, info);
+        else
+            PushWalker(velocity, pushForceModifier); // WIRE
+    }
+    KillRewards::ShockOnHit(*this, *hero, info);
+    DamageableObjectBase::Hit(damage, velocity, info, place, hero, pushForceModifier);
+}
+
+void DamageableObjectEnemy::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& hero) {
+    if (isDead) return;
+    const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
+    EnemyKilledMessage::Send(*this, velocity, *killer, lastDamageInfo);
+    KillRewards::CountHow(*this, *killer);
+    DamageableObjectBase::Kill(velocity, killer);
+    if (!isSpawn && killer->isLocalPlayer && killer->cameraShake) killer->cameraShake->DoShake(kShake, kShakeTime);
+    KillRewards::SetOffItems(*this, *killer);
+    ShowSoundWord(*this);
+    if (!isSpawn || damageInfo.source == DamageSource::W00ChaosMonster) KillRewards::Pay(*this, *killer);
+}
+
+// A spider is all thorns unless it is frozen.
+void DamageableObjectEnemy::OnChangeIsFrozen(bool frozen) {
+    if (damageInfo.source == DamageSource::Spider) canPlayerBounce = canPlayerStomp = frozen;
 }
 COMPONENT(DamageableObjectEnemy, Order{order::kDamageModel})

@@ -1,8 +1,61 @@
 #include "coop/enemy_messages.h"
 
+#include "combat/damageable_object_enemy.h"
 #include "coop/torvex_multiplayer.h"
+#include "engine/log.h"
 #include "hazards/fire_cannon_01.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/health_bar.h"
 #include "world/persistent_object.h"
+#include "world/world.h"
+
+namespace {
+Ref<DamageableObjectEnemy> FindEnemy(int objectID) {
+    const Ref<World> world = World::FindInstance();
+    if (!world || !world->currentLevel) return nullptr;
+    const auto& known = world->currentLevel->syncedObjectsByID;
+    const auto found = known.find(objectID);
+    return found != known.end() && found->second ? found->second->GetComponent<DamageableObjectEnemy>() : nullptr;
+}
+
+// The other device may send any number.
+template <class E> E Member(int number) {
+    return NameOf(E(number)).empty() ? E() : E(number);
+}
+}
+
+void EnemyKilledMessage::Send(const SyncedObject& enemy, Vec2 killVelocity, const PlatformerCharacter2D& killer,
+                              const DamageInfo& hit) {
+    if (enemy.objectID == -1) return LogWarning("Unassigned objectID");
+    SendValues(enemy.objectID, killVelocity, killer.playerIndex, hit.source, hit.type, hit.weaponType,
+               hit.elementalType, hit.activeSuperPower, hit.isCritical);
+}
+
+// The kill is told back, and ends where the enemy is dead already.
+void EnemyKilledMessage::Process() {
+    if (TorvexMultiplayer::IsHost()) Write();
+    const Ref<DamageableObjectEnemy> enemy = FindEnemy(objectID);
+    if (!enemy || enemy->isDead) return;
+    const Ref<PlatformerCharacter2D> killer = SessionData::FindInstance()->players.at(size_t(killerPlayerIndex));
+    enemy->lastDamageInfo = {Member<DamageSource>(source),     Member<DamageType>(type),
+                             Member<WeaponType>(weaponType),   Member<ElementalType>(elementalType),
+                             Member<Powers>(activeSuperPower), isCritical};
+    enemy->Health = std::min(enemy->Health, 0);
+    if (enemy->healthBar) enemy->healthBar->UpdateHealth(0, enemy->initialHealth);
+    enemy->Kill(std::isfinite(velocity.Length()) ? velocity : Vec2(), killer);
+}
+
+// The look comes last, because it also says how much is seen of the new bar.
+void MakeEliteMessage::Process() {
+    const Ref<DamageableObjectEnemy> enemy = FindEnemy(objectID);
+    if (!enemy || enemy->isElite) return;
+    enemy->isElite = true;
+    enemy->overwrittenValues = false;
+    enemy->MakeElite();
+    enemy->DestroyHealthBarIfElite();
+    enemy->CreateHealthBar();
+    enemy->MakeEliteEnemy();
+}
 
 void MachineSyncMessage::Send(const PersistentObject& persistentObject) {
     SendValues(persistentObject.SceneUniqueObjectID, persistentObject.Position());

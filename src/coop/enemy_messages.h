@@ -2,6 +2,9 @@
 #include "coop/multiplayer_message.h"
 
 class PersistentObject;
+class PlatformerCharacter2D;
+class SyncedObject;
+struct DamageInfo;
 
 // What enemies, bosses and machines do on the host, for their doubles on the client. They are named by the numbers that
 // the host gave them.
@@ -41,11 +44,16 @@ struct EnemyKilledMessage : Message<EnemyKilledMessage> {
     int killerPlayerIndex = 0, source = 0, type = 0, weaponType = 0, elementalType = 0, activeSuperPower = 0;
     bool isCritical = false;
     FIELDS(objectID, velocity, killerPlayerIndex, source, type, weaponType, elementalType, activeSuperPower, isCritical)
+    static void Send(const SyncedObject& enemy, Vec2 killVelocity, const PlatformerCharacter2D& killer,
+                     const DamageInfo& hit);
+    void Process() override;
 };
 
 struct MakeEliteMessage : Message<MakeEliteMessage> {
     int objectID = 0;
     FIELDS(objectID)
+    static void Send(int id) { SendValues(id); }
+    void Process() override;
 };
 
 struct SpiderJumpMessage : Message<SpiderJumpMessage> {

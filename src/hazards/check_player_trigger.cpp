@@ -74,4 +74,3 @@ void CheckPlayerTrigger::Forget() {
     playerInsidePlatformerCharacter2D = nullptr;
 }
 COMPONENT(CheckPlayerTrigger)
-COMPONENT(DealDamageOnContact)

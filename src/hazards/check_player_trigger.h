@@ -39,10 +39,3 @@ private:
     void Hurt() const;
     void Forget();
 };
-
-// What hurts a hero once, on touch.
-class DealDamageOnContact : public Component {
-public:
-    int attackDamage = 10;
-    FIELDS(attackDamage)
-};

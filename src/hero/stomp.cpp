@@ -1,5 +1,6 @@
 // A fall at full speed that kills what is below, or bounces off it.
 #include "combat/combo_system.h"
+#include "combat/damage/deal_damage_on_contact.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/combat_tools.h"
 #include "common/lifetimes.h"

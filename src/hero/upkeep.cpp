@@ -18,6 +18,7 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "presentation/lit_sprites.h"
 #include "presentation/sound_trigger.h"
 #include "world/world.h"
 
@@ -31,15 +32,12 @@ constexpr float kTooNear = 2, kStepAside = 4;     // units, units a second: two 
 constexpr int kBleedsAt = 30, kRecoveredAt = 90;  // percent of health
 constexpr float kInkShown = 3.5f, kInkStays = 8;  // seconds
 constexpr float kMapPause = 5;                    // seconds between two times of safety behind the map
-constexpr int kLightLayer = 27;
 
 // How far the body leans into the run: degrees, and how fast it gets there and back.
 constexpr float kLeanForward = 12, kLean = 8, kLeanOfHer = 0.8f;
 constexpr float kLeanSpeed = 360, kStraightenSpeed = 1080;
 
 constexpr float kAnkle = 0.3f, kSink = 0.9f, kSinkSpeed = 14; // units, units, units a second
-
-constexpr std::string_view kPlain = "Sprites-Default", kLit = "Sprites-Default-WithLighting";
 
 void Show(const Ref<SceneObject>& object, bool isShown) {
     if (object) object->SetActive(isShown);
@@ -177,19 +175,10 @@ void PlatformerCharacter2D::CheckBackFromDead() {
     if (playerData.Health * 100 > playerData.MaxHealth * kRecoveredAt) achievement.conditionMet = true;
 }
 
-// Lights cost time: without them everybody is drawn plainly.
 void PlatformerCharacter2D::ReplaceSpritesDefault() {
-    const int quality = GameOptions::dynamicLightsQualityValue;
-    if (quality == lightingValueSet) return;
-    const Ref<PrefabReference> materials = PrefabReference::GetInstance();
-    for (const Ref<SpriteRenderer>& part : GetComponentsInChildren<SpriteRenderer>(true)) {
-        const std::string& name = part->MaterialName();
-        if (lightingValueSet != 0 && name.starts_with(kLit))
-            part->material = materials->SpritesDefault;
-        else if (lightingValueSet == 0 && name == kPlain && part->Object().layer != kLightLayer)
-            part->material = materials->SpritesDefaultWithLightingPlayersCopy;
-    }
-    lightingValueSet = quality;
+    if (lightingValueSet != GameOptions::dynamicLightsQualityValue)
+        FollowLightQuality(Object(), lightingValueSet,
+                           PrefabReference::GetInstance()->SpritesDefaultWithLightingPlayersCopy);
 }
 
 void PlatformerCharacter2D::UpdateComboAura() {

@@ -40,6 +40,7 @@ struct Level {
     std::vector<Ref<DamageableObjectEnemy>> enemiesStartedOnlevelList;
     int threatLevel = 0, maxThreatLevel = 15; // of all its enemies together
     int eliteEnemiesCount = 0;
+    bool hasNinjaTarget = false;    // one of them is to be killed by hand
     bool isSketchTrapLevel = false; // it closes, and enemies come in waves
     std::vector<BloodStain> BloodStainsStructs;
 

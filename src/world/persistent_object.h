@@ -5,7 +5,8 @@
 class PersistentObject : public Component {
 public:
     int SceneUniqueObjectID = -1;
-    FIELDS(SceneUniqueObjectID)
+    bool isDestroyed = false; // and so it stays when the heroes come back
+    FIELDS(SceneUniqueObjectID, isDestroyed)
 
     void Start() override; // the room knows it from then on
 };

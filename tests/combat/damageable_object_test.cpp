@@ -38,6 +38,7 @@ protected:
         Ref<DamageableObjectEnemy> enemy = object->AddComponent<DamageableObjectEnemy>();
         enemy->Health = health;
         enemy->isBoss = isBoss;
+        enemy->isIsEliteDefined = true;
         object->SetActive(true);
         game.Frames(1);
         return enemy;
@@ -105,12 +106,13 @@ TEST_F(DamageableObjectTest, TheAudienceCanWeakenAndStrengthenBosses) {
 TEST_F(DamageableObjectTest, AHitShowsWhiteForAMoment) {
     Ref<DamageableObjectEnemy> enemy = Enemy(100);
     Ref<SpriteRenderer> picture = enemy->GetComponent<SpriteRenderer>();
+    const std::string own = picture->MaterialName();
     Hit(*enemy, 1);
     EXPECT_EQ(picture->MaterialName(), "Sprites-Flash");
     enemy->Object().SetActive(false); // it may be gone before the moment is over
-    EXPECT_EQ(picture->MaterialName(), "Sprites-Default");
+    EXPECT_EQ(picture->MaterialName(), own);
     enemy->Object().SetActive(true);
     Hit(*enemy, 1);
-    EXPECT_TRUE(game.Until([&] { return picture->MaterialName() == "Sprites-Default"; }, 2));
+    EXPECT_TRUE(game.Until([&] { return picture->MaterialName() == own; }, 2));
 }
 }

@@ -1,0 +1,25 @@
+#pragma once
+#include "combat/damage_info.h"
+#include "common/object_pool.h"
+#include "engine/render/particle_system.h"
+
+// What shows that something is hurt comes from the pool, and any of it may be missing from a template.
+namespace DamageEffects {
+constexpr int kFew = 3; // of an effect that comes once in a while
+
+inline Ref<SceneObject> TemplateOf(const Ref<ParticleSystem>& effect) {
+    return effect ? Ref<SceneObject>(effect->Object()) : nullptr;
+}
+inline void Prepare(const Ref<SceneObject>& effect, int count = kFew) {
+    if (const Ref<ObjectPool> pool = ObjectPool::Get()) pool->CreatePrefabsPoolIfNeeded(effect, count);
+}
+inline Ref<SceneObject> Show(const Ref<SceneObject>& effect, Vec3 place, Rotation turn = Rotation(0)) {
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    return pool && effect ? pool->GetFromPoolRepositioned(effect, place, turn) : nullptr;
+}
+}
+
+// The blade itself, and not the fire or poison that it left.
+inline bool IsStrike(const DamageInfo& hit) {
+    return hit.weaponType == WeaponType::Melee && hit.type != DamageType::Burning && hit.type != DamageType::Poison;
+}

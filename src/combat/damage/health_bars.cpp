@@ -1,0 +1,99 @@
+#include "bosses/boss_state_machine.h"
+#include "combat/damageable_object_base.h"
+#include "common/prefab_reference.h"
+#include "core/game_master.h"
+#include "engine/scenes/scene.h"
+#include "ui/health_bar.h"
+#include "ui/in_game_ui.h"
+
+namespace {
+constexpr float kBossWarning = 0.2f; // of its health
+
+bool FightsInPair(const DamageableObjectBase& boss) {
+    const Ref<BossStateMachine> machine = boss.GetComponentInParent<BossStateMachine>(true);
+    return machine && machine->isDoubleBoss;
+}
+}
+
+// It doesn't hang on its owner, who turns round and tumbles.
+void DamageableObjectBase::CreateHealthBar() {
+    initialHealth = Health;
+    if (parentDamageableObjectEnemy) notDisplayHealth = true;
+    if (notDisplayHealth) return;
+    if (isBoss) return TakeBossBar();
+    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
+    const Ref<SceneObject> bar =
+        isElite && registry ? registry->eliteEnemyHealthBar : PrefabReference::GetPrefab("EnemyHealthBar");
+    if (!bar) return;
+    Ref<SceneObject> root = Object().GetScene().Root("HealthBarsRoot");
+    if (!root) root = SceneObject::Make("HealthBarsRoot");
+    healthBar = Instantiate(bar, Position(), Rotation(0), root)->GetComponent<HealthBar>();
+    healthBar->UpdateHealth(Health, initialHealth);
+    healthBar->Object().SetActive(isElite);
+    UpdateHealthBarPosition();
+}
+
+// A boss has the large one of the HUD, or half of it.
+void DamageableObjectBase::TakeBossBar() {
+    const Ref<InGameUI> hud = GameMaster::gm ? GameMaster::gm->inGameUi : nullptr;
+    if (!hud) return;
+    const bool isPair = FightsInPair(*this);
+    const Ref<SceneObject>& shown = isPair ? hud->doubleBossHealthBar : hud->bossHealthBar;
+    if (!shown) return;
+    for (const Ref<HealthBar>& bar : shown->GetComponentsInChildren<HealthBar>(true)) {
+        if (healthBar || (isPair && bar->isInUse)) continue;
+        healthBar = bar;
+        bar->isInUse = true;
+        bar->isHiding = false;
+    }
+    shown->SetActive(true);
+    TellBar("Visible", true);
+    if (healthBar) healthBar->UpdateHealth(Health, initialHealth);
+}
+
+void DamageableObjectBase::TellBar(AnimatorName flag, bool value) const {
+    if (const Ref<Animator> look = healthBar ? healthBar->GetComponentInParent<Animator>(true) : nullptr)
+        look->SetBool(flag, value);
+}
+
+void DamageableObjectBase::ShowHealth() const {
+    if (notDisplayHealth || !healthBar) return;
+    healthBar->UpdateHealth(Health, initialHealth);
+    if (!isBoss) return;
+    TellBar("Update", true);
+    TellBar("Warning", !isDead && getHealthPercentage() <= kBossWarning);
+}
+
+void DamageableObjectBase::UpdateHealthBar() {
+    if (Health == initialHealth && !isElite) return; // nobody sees it yet
+    if (isBoss) {
+        if (!isDead && getHealthPercentage() > kBossWarning) TellBar("Warning", false); // it was healed
+    } else if (Vec2(Position()) != Vec2(barFollowed_)) {
+        UpdateHealthBarPosition();
+    }
+}
+
+void DamageableObjectBase::UpdateHealthBarPosition() {
+    if (!healthBar) return;
+    barFollowed_ = Position();
+    if (const Ref<HealthBarPositionByDirection> turned = GetComponent<HealthBarPositionByDirection>()) {
+        const int side = Object().WorldScale().x < 0 ? -1 : 1;
+        healthBar->SetPosition(turned->SetHealthBarPositionAfterFrame(Object().WorldRotation().Degrees(), side));
+        return;
+    }
+    const bool isOnPoint = healthBarOnParentHitNumberPointParent && hitNumberPoint && hitNumberPoint->Parent();
+    healthBar->SetPosition((isOnPoint ? hitNumberPoint->Parent()->Position() : Position()) + barOffset_);
+}
+
+void DamageableObjectBase::DestroyHealthBarIfElite() {
+    if (isElite) ReleaseBar();
+}
+
+void DamageableObjectBase::ReleaseBar() {
+    if (!healthBar) return;
+    if (!isBoss) return Destroy(healthBar->Object());
+    healthBar->isInUse = false;
+    if (FightsInPair(*this)) return; // the other one still fights
+    TellBar("Warning", false);
+    TellBar("Visible", false);
+}

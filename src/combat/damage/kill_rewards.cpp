@@ -1,0 +1,187 @@
+#include "combat/damage/kill_rewards.h"
+
+#include "bosses/boss_state_machine.h"
+#include "combat/ammo.h"
+#include "combat/combo_system.h"
+#include "combat/damage/effects.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/prefab_reference.h"
+#include "core/game_master.h"
+#include "enemies/flippable_object.h"
+#include "engine/log.h"
+#include "engine/physics/body.h"
+#include "engine/random.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/super_power.h"
+#include "npcs/inventory.h"
+#include "progression/challenge_component.h"
+#include "ui/in_game_ui.h"
+#include "world/world.h"
+
+using namespace DamageEffects;
+using Hero = PlatformerCharacter2D;
+
+namespace {
+constexpr float kSkullSpeed = 21;    // units a second
+constexpr float kSkullWaits = 0.8f;  // seconds: long enough to get out of its way
+constexpr float kSkullDamage = 0.1f; // of the hero's full health
+
+constexpr std::pair<WeaponType, StatsNames> kQuestKills[] = {{WeaponType::SniperRifle, StatsNames::SniperRifleKills},
+                                                             {WeaponType::Shotgun, StatsNames::ShotgunKills},
+                                                             {WeaponType::SMG, StatsNames::SmgKills},
+                                                             {WeaponType::Bazooka, StatsNames::BazookaKills}};
+constexpr GameData::AchievementName kMeleeAchievements[] = {GameData::AchievementName::MeleeKiller01,
+                                                            GameData::AchievementName::MeleeKiller02,
+                                                            GameData::AchievementName::MeleeKiller03};
+
+float Item(const Hero& hero, Modifier modifier) {
+    return (*hero.inventory)[modifier];
+}
+bool Rolls(const Hero& hero, Modifier chance) {
+    return Item(hero, chance) > 0 && Item(hero, chance) > float(Random(0, 100));
+}
+
+bool IsByHelper(const DamageInfo& hit) {
+    return hit.weaponType == WeaponType::Drone || hit.weaponType == WeaponType::Turret;
+}
+// Not what came of one: fire, poison, lightning, an item's blast. Otherwise these would set each other off for ever.
+bool IsShot(const DamageInfo& hit) {
+    return hit.weaponType != WeaponType::Melee &&
+           (hit.type == DamageType::Normal ||
+            (hit.type == DamageType::Explosion && hit.weaponType == WeaponType::Bazooka));
+}
+bool IsBoltOf(const DamageInfo& hit, WeaponType weapon) {
+    return hit.type == DamageType::Electric && hit.weaponType == weapon;
+}
+
+// Each strength of the item has a template of its own.
+void Shock(DamageableObjectEnemy& enemy, Hero& hero, std::string_view kind, Modifier item, const DamageInfo& hit) {
+    const int strength = int(Item(hero, item));
+    if (strength < 1) return;
+    const Vec3 place = enemy.onDeathParticlePoint ? enemy.EffectPoint() : enemy.BodyCenter();
+    Show(PrefabReference::GetPrefab(Join(kind, "SpawnedObject_0", strength)), place);
+    (void)hit; // WIRE
+}
+
+void Explode(const DamageableObjectEnemy& enemy, Hero&) {
+    Show(PrefabReference::GetPrefab("ExplosionPrefab"), enemy.EffectPoint()); // WIRE
+}
+
+void Nourish(const DamageableObjectEnemy& enemy, Hero& killer) {
+    SessionData& session = *SessionData::FindInstance();
+    if (Item(killer, Modifier::AutoInk) > 0) killer.ConsumeInk(Random(1, 5), false);
+    if (const float health = Item(killer, Modifier::HealthRegeneration);
+        health > 0 && DamageInfo::IsPlayerFirearm(enemy.lastDamageInfo.weaponType))
+        session.AddHP(killer, int(health), true);
+    if (const float health = Item(killer, Modifier::HealthComboRegeneration); health > 0 && enemy.comboSystem)
+        session.AddHP(killer, enemy.comboSystem->actualCombo * int(health), true);
+}
+
+// A pair of bosses is beaten together, and a boss's limb is no boss.
+void CountWin(const DamageableObjectEnemy& enemy, Hero& killer) {
+    const Ref<BossStateMachine> machine = enemy.GetComponentInParent<BossStateMachine>(true);
+    if (!enemy.isBoss || (machine && !machine->isDoubleBoss))
+        HeroStats::IncrementWinStat(enemy.damageInfo.source, killer);
+}
+
+void CountQuestKill(WeaponType weapon, Hero& killer) {
+    const auto& guns = killer.playerWeaponController->firearms;
+    if (guns.empty() || !guns[0]) return; // WIRE
+    for (const auto& [kind, stat] : kQuestKills)
+        if (kind == weapon) HeroStats::IncrementStat(stat, killer, 1);
+}
+
+void CountMeleeKill(const DamageableObjectEnemy& enemy, Hero& killer) {
+    Level& room = *World::FindInstance()->currentLevel;
+    HeroStats::IncrementStat(StatsNames::MeleeKills, 1);
+    HeroStats::IncrementStat(StatsNames::MeleeChallengeKills, killer, 1);
+    if (!room.isSecretLevel) HeroStats::IncrementStat(StatsNames::OnPageChallengeMeleeKills, killer, 1);
+    for (const GameData::AchievementName name : kMeleeAchievements) {
+        GameData::Achievement& achievement = GameData::FindInstance()->achievements[Index(name)];
+        if (SessionData::FindInstance()->heroStats[StatsNames::MeleeKills] >= achievement.requiredValue)
+            achievement.conditionMet = true;
+    }
+    if (!enemy.isNinjaContractTarget) return;
+    HeroStats::IncrementStat(StatsNames::ContractKills, killer, 1);
+    room.hasNinjaTarget = false;
+}
+
+// The curse of an item: the dead one's skull rises, stares, and flies at its killer.
+void RaiseSoulSkull(const DamageableObjectEnemy& enemy, Hero& killer) {
+    const Vec3 place = enemy.BodyCenter();
+    const Vec2 way = killer.playerCenter->Position() - place;
+    const Ref<SceneObject> skull = Show(PrefabReference::GetPrefab("SoulSkull"), place);
+    if (!skull) return;
+    Show(PrefabReference::GetPrefab("SoulSkull_Spawn"), place);
+    const Ref<FlippableObject> facing = skull->GetComponent<FlippableObject>();
+    facing->facingRight = skull->LocalScale().x > 0; // whatever its last flight left
+    facing->FlipToPlayer(killer);
+    skull->SetLocalRotation(Rotation(way.Angle() - (way.x > 0 ? 0.f : 180.f)));
+    skull->GetComponent<Body>()->velocity = way.Unit() * kSkullSpeed;
+    skull->GetComponent<Animator>()->SetTrigger("Show");
+    Ammo& ammo = *skull->GetComponent<Ammo>();
+    ammo.hitDamage = Round(kSkullDamage * float(killer.playerData.MaxHealth));
+    ammo.pausedVelocity = true;
+    ammo.pausedVelocityTime = kSkullWaits;
+}
+}
+
+void KillRewards::ShockOnHit(DamageableObjectEnemy& enemy, Hero& hero, const DamageInfo& hit) {
+    if (IsByHelper(hit) || hit.dealsDamageToParent || enemy.isInvulnerable) return;
+    if (IsShot(hit) || IsBoltOf(hit, WeaponType::TeslaRifle))
+        Shock(enemy, hero, "Electric", Modifier::ElectricShockOnDamage, hit);
+}
+
+void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
+    const bool isPowerOn = !killer.superPowers.empty() && killer.superPowers[0] && killer.superPowers[0]->isActive;
+    const bool isInIceBlast = enemy.isFrozen && enemy.damageInfo.activeSuperPower == Powers::IceBlast;
+    enemy.killedWithSuperPower = isPowerOn || isInIceBlast || IsByHelper(enemy.lastDamageInfo);
+    if (enemy.isSpawn) return;
+    if (enemy.killedWithSuperPower) HeroStats::IncrementStat(StatsNames::SuperPowerKills, 1);
+    if (!killer.isGroundedNow()) HeroStats::IncrementStat(StatsNames::AirKills, 1);
+
+    const DamageSource kind = enemy.damageInfo.source;
+    if (DamageInfo::IsPassiveObject(kind) || kind == DamageSource::W03SmallShieldDrone) return;
+    HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
+    if (const Ref<InGameUI> hud = GameMaster::gm->inGameUi; hud && hud->enemiesInRoomText)
+        hud->enemiesInRoomText->text =
+            std::to_string(SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom]);
+}
+
+void KillRewards::SetOffItems(DamageableObjectEnemy& enemy, Hero& killer) {
+    const DamageInfo hit = enemy.lastDamageInfo;
+    if (enemy.damageInfo.source != DamageSource::W02ExplosiveBarrel) {
+        if (IsShot(hit)) Shock(enemy, killer, "DarkEnery", Modifier::DarkEnergyShockOnDeath, hit);
+        if (!IsByHelper(hit) &&
+            (IsShot(hit) || IsBoltOf(hit, WeaponType::TeslaRifle) || IsBoltOf(hit, WeaponType::Laser)))
+            Shock(enemy, killer, "Electric", Modifier::ElectricShockOnDeath, hit);
+    }
+    const std::pair<bool, Modifier> blasts[] = {{IsShot(hit), Modifier::EnemyExplosionChance},
+                                                {hit.type == DamageType::Stomp, Modifier::EnemyStompExplosionChance},
+                                                {hit.weaponType == WeaponType::Melee, Modifier::EnemyMeleeExplosion}};
+    for (const auto& [applies, chance] : blasts)
+        if (applies && Rolls(killer, chance)) Explode(enemy, killer);
+}
+
+void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
+    const WeaponType weapon = enemy.lastDamageInfo.weaponType;
+    Nourish(enemy, killer);
+    CountWin(enemy, killer);
+    CountQuestKill(weapon, killer);
+
+    // A contract is also met by the boots.
+    if (weapon == WeaponType::Melee || (weapon == WeaponType::NotSet && enemy.isNinjaContractTarget))
+        CountMeleeKill(enemy, killer);
+    else if (const auto contract = killer.GetComponent<ContractKillChallengeComponent>();
+             contract && enemy.isNinjaContractTarget)
+        contract->ChallengeFailed();
+
+    if (weapon != WeaponType::Grenade && weapon != WeaponType::Melee && Rolls(killer, Modifier::SoulSkull))
+        RaiseSoulSkull(enemy, killer);
+    if (enemy.lastDamageInfo.type != DamageType::Stomp) return;
+    HeroStats::IncrementStat(StatsNames::StompKills, 1);
+    HeroStats::IncrementStat(StatsNames::OnPageChallengeStompKills, killer, 1);
+}

@@ -1,0 +1,246 @@
+#include "combat/combo_system.h"
+#include "combat/damage/effects.h"
+#include "combat/damageable_object_base.h"
+#include "common/prefab_reference.h"
+#include "core/game_master.h"
+#include "engine/physics/body.h"
+#include "engine/random.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "world/world.h"
+
+using namespace DamageEffects;
+
+namespace {
+constexpr float kTick = 0.5f; // seconds between two bites of fire or poison
+constexpr int kFireDamage = 5;
+constexpr float kFireTime = 2.1f;   // seconds: four bites
+constexpr Vec3 kStars{0, -0.5f, 0}; // from the health bar
+
+int ScaledByWorld(int damage) {
+    return int(GameMaster::gm->worldScaledDamage() * float(damage));
+}
+
+// Counts down both, and says whether a bite is due. What a frame overshoots is taken off the next wait, and a bite
+// that falls on the very end doesn't come: so there are as many at every frame rate.
+bool Bites(float& untilBite, float& untilEnd) {
+    constexpr float kRounding = 0.002f; // seconds
+    untilBite -= Time::Delta();
+    untilEnd -= Time::Delta();
+    if (untilBite > 0 || untilBite > untilEnd - kRounding) return false;
+    untilBite += kTick;
+    return true;
+}
+
+// A machine's mind sits above the part that is hit.
+template <class Listener> void Tell(const DamageableObjectBase& it, void (Listener::*hear)(bool), bool value) {
+    std::vector<Ref<Listener>> listeners = it.GetComponentsInChildren<Listener>(true);
+    if (DamageInfo::IsMachine(it.damageInfo.source))
+        for (Ref<SceneObject> above = it.Object().Parent(); above; above = above->Parent())
+            std::ranges::copy(above->GetComponents<Listener>(), std::back_inserter(listeners));
+    for (const Ref<Listener>& listener : listeners)
+        if (listener) (listener.Get()->*hear)(value);
+}
+
+void ShowIce(const SceneObject& object, bool isShown) {
+    for (const Ref<SceneObject>& child : object.Children()) {
+        if (child->tag == "Ice") child->SetActive(isShown);
+        ShowIce(*child, isShown);
+    }
+}
+
+bool CanBeStunned(const DamageableObjectBase& it) {
+    using enum DamageSource;
+    const DamageSource kind = it.damageInfo.source;
+    return !it.isElite && !it.isBoss && !it.isInvulnerable && !DamageInfo::IsMachine(kind) &&
+           !DamageInfo::IsPassiveObject(kind) && kind != W03SmallShieldDrone && kind != DestroyableItem &&
+           kind != DestroyableGold;
+}
+
+// Whatever it was about to do is forgotten.
+void StartOver(Animator& figure, DamageSource kind) {
+    figure.Rebind();
+    if (kind == DamageSource::W04Demon02) figure.SetBool("Visible", true);
+    figure.Play("Idle");
+}
+}
+
+// It may be alight already: it comes from a stored run, or took somebody's place. That damage has been scaled before.
+void DamageableObjectBase::PrepareStatusEffects() {
+    const auto wear = [this](const Ref<ParticleSystem>& look) -> Ref<ParticleSystem> {
+        if (!look) return nullptr;
+        const Ref<SceneObject> holder = onDeathParticlePoint ? onDeathParticlePoint : Ref<SceneObject>(Object());
+        const Ref<ParticleSystem> worn = Instantiate(look, EffectPoint(), Rotation(0), holder);
+        worn->Object().SetActive(false);
+        return worn;
+    };
+    const auto recall = [this](DamageInfo& source, DamageType type) {
+        if (source.type != type) source = lastDamageInfo;
+        source.type = type;
+    };
+    burningParticlesInstance = wear(burningParticles);
+    poisonParticlesInstance = wear(poisonParticles);
+    recall(burningDamageSource, DamageType::Burning);
+    recall(poisonDamageSource, DamageType::Poison);
+    if (isFrozen) SetIsFrozen(true, freezeTimer, damageInfo.activeSuperPower);
+    if (isBurning) ShowFire(true);
+    if (isPoisoned) ShowPoison(true);
+    if (isStunned) HoldStill();
+}
+
+void DamageableObjectBase::ShowEffect(Effect effect) const {
+    Show(effects_[effect], EffectPoint());
+}
+
+void DamageableObjectBase::Ignite(const DamageInfo& info) {
+    Ignite(kFireDamage, kFireTime, info);
+}
+
+void DamageableObjectBase::Ignite(int damage, float duration, const DamageInfo& info) {
+    if (isImmuneToFire || isInvulnerable) return;
+    burningDamageSource = info;
+    burningDamageSource.type = DamageType::Burning;
+    burningDuration = burningTimer = duration;
+    burningDamage = ScaledByWorld(damage);
+    if (!isBurning) ShowEffect(FireStart);
+    ShowFire(true);
+    if (isFrozen) SetIsFrozen(false);
+    Detoxify();
+}
+
+void DamageableObjectBase::ShowFire(bool burns) {
+    isBurning = burns;
+    if (burningParticlesInstance) burningParticlesInstance->Object().SetActive(burns);
+}
+
+void DamageableObjectBase::UpdateFire() {
+    if (Bites(toBurnTimer, burningTimer))
+        Hit(std::max(0, burningDamage + Random(-2, 2)), {}, burningDamageSource, Position(),
+            lastDamageSourcePlatformerCharacter2D, 1);
+    if (burningTimer > 0 && !isDead) return;
+    burningTimer = burningDuration;
+    ShowFire(false);
+    ShowEffect(FireEnd);
+}
+
+void DamageableObjectBase::Poison(int damage, float duration, const DamageInfo& info) {
+    if (isImmuneToPoison || isInvulnerable) return;
+    poisonDamageSource = info;
+    poisonDamageSource.type = DamageType::Poison;
+    poisonDuration = poisonTimer = duration;
+    poisonDamage = ScaledByWorld(damage);
+    if (!isPoisoned) ShowEffect(PoisonStart);
+    ShowPoison(true);
+    if (isFrozen) SetIsFrozen(false);
+    ShowFire(false);
+}
+
+void DamageableObjectBase::Detoxify() {
+    if (!isPoisoned) return;
+    poisonTimer = poisonDuration;
+    ShowPoison(false);
+}
+
+void DamageableObjectBase::ShowPoison(bool poisoned) {
+    isPoisoned = poisoned;
+    if (poisonParticlesInstance) poisonParticlesInstance->Object().SetActive(poisoned);
+    Tell(*this, &IOnChangeIsPoison::OnChangeIsPoison, poisoned);
+}
+
+void DamageableObjectBase::UpdatePoison() {
+    if (Bites(timeBetweenPoisonDamage, poisonTimer))
+        Hit(std::max(0, poisonDamage + Random(-1, 2)), {}, poisonDamageSource, EffectPoint(),
+            lastDamageSourcePlatformerCharacter2D, 1);
+    if (poisonTimer > 0 && !isDead) return;
+    Detoxify();
+    ShowEffect(PoisonEnd);
+}
+
+void DamageableObjectBase::SetIsFrozen(bool value, float duration, Powers power) {
+    if (value && (isImmuneToCold || isInvulnerable)) return;
+    if (value && !isFrozen) ShowEffect(FrozenStart);
+    isFrozen = value;
+    freezeTimer = std::max(value ? duration : 0, freezeTimer);
+    damageInfo.activeSuperPower = power;
+    if (power == Powers::IceBlast) iceBlastTimer = duration;
+    if (!isBoss) {
+        HoldStill();
+        Tell(*this, &IOnChangeIsFrozen::OnChangeIsFrozen, value);
+    }
+    ShowIce(Object(), value);
+    if (value) {
+        ShowFire(false);
+        Detoxify();
+        if (thisRigidbody) thisRigidbody->velocity = {};
+    }
+    if (animator) animator->ResetTrigger("Hit"); // or it would flinch when it thaws
+}
+
+void DamageableObjectBase::UpdateFrost() {
+    if (damageInfo.activeSuperPower == Powers::IceBlast && (iceBlastTimer -= Time::Delta()) <= 0)
+        damageInfo.activeSuperPower = Powers::None;
+    if (!isFrozen || (freezeTimer -= Time::Delta()) > 0) return;
+    SetIsFrozen(false);
+    ShowEffect(FrozenEnd);
+}
+
+// Only what is running: the rest of a frost that fire ended would grow with every flame.
+void DamageableObjectBase::RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player) {
+    const float longer = 1 + (*player->inventory)[Modifier::ElementalBonus] / 100;
+    if (isFrozen) freezeTimer *= longer;
+    if (isBurning) burningTimer *= longer;
+}
+
+void DamageableObjectBase::Stun(bool value, float stunTime) {
+    if (value ? !CanBeStunned(*this) : !isStunned) return;
+    if (isDead && hasDeadAnimation) return;
+    if (animator && value != isStunned) {
+        StartOver(*animator, damageInfo.source);
+        if (value) StartHitAnimation(*animator);
+    }
+    isStunned = value;
+    actualStunTimer = value ? stunTime : 0;
+    HoldStill();
+    if (thisRigidbody) thisRigidbody->velocity = {};
+    if (!value) HideStars();
+    ComboSystem::RefreshCombos();
+}
+
+Routine DamageableObjectBase::StunAfterFrame(bool value, float stunTime) {
+    co_await EndOfFrame();
+    Stun(value, stunTime);
+}
+
+void DamageableObjectBase::UpdateStun() {
+    if ((actualStunTimer -= Time::Delta()) <= 0) Stun(false, 0);
+    if (!isStunned || isDead) return HideStars();
+    const Vec3 place = (hitNumberPoint ? hitNumberPoint->Position() : Position()) + kStars;
+    if (stunStars) return stunStars->SetPosition(place);
+    stunStars =
+        Show(PrefabReference::GetPrefab(World::FindInstance()->isSketchbook ? "StunStars_SKETCH" : "StunStars"), place);
+}
+
+// Switched off they are the pool's again, and may soon circle another head.
+void DamageableObjectBase::HideStars() {
+    if (stunStars) stunStars->SetActive(false);
+    stunStars = nullptr;
+}
+
+// Frost and stun are weighed together, so that the end of one doesn't wake what the other still holds. Elites and
+// machines go on thinking in the ice; a stunned figure still sways.
+void DamageableObjectBase::HoldStill() {
+    const bool isNumb = isFrozen && !isElite && !DamageInfo::IsMachine(damageInfo.source);
+    for (const Ref<Component>& part : GetComponentsInChildren<Component>()) {
+        if (!part) continue;
+        const bool feelsFrost = As<IDisableOnFreeze>(part.Get()), feelsStun = As<IDisableOnStun>(part.Get());
+        if (feelsFrost || feelsStun) part->SetEnabled(!(feelsFrost && isNumb) && !(feelsStun && isStunned));
+    }
+    for (const Ref<Animator>& part : GetComponentsInChildren<Animator>()) {
+        const Ref<SceneObject> holder = part->Object().Parent();
+        const bool isShield = holder && holder->name.find("W03_Shield_01") != std::string::npos;
+        part->SetEnabled(!isStunned && (!isFrozen || isShield));
+    }
+    if (headAnimator) headAnimator->SetEnabled(!isFrozen && !isStunned);
+    if (animator) animator->SetEnabled(!isFrozen || (isDead && hasDeadAnimation));
+}
