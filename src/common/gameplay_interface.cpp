@@ -154,15 +154,19 @@ Ref<SceneObject> GameplayTools::DisplayComicCloud(const std::string& text, const
     return cloud;
 }
 
+void GameplayTools::PayBossVictory(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged) {
+    const Ref<SpawnCollectiblesOnDestroy> drops = killedBoss->GetComponent<SpawnCollectiblesOnDestroy>();
+    if (!drops) return;
+    if (flawless) drops->enemyBaseInk *= 2;
+    if (hasBeenChallenged) PayChallenge(killedBoss, *drops);
+}
+
 void GameplayTools::DisplayBossVictoryUI(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged) {
     const Ref<SceneObject>& banner = GameMaster::gm->inGameUi->bossVictoryGui;
-    const Ref<SpawnCollectiblesOnDestroy> drops =
-        killedBoss ? killedBoss->GetComponent<SpawnCollectiblesOnDestroy>() : nullptr;
     banner->SetActive(true);
     banner->GetComponentInChildren<Text>(true)->text = LocalizedText(flawless ? "FlawlessVictory" : "Victory");
-    if (flawless && drops) drops->enemyBaseInk *= 2;
     banner->GetComponentInChildren<Animator>(true)->SetTrigger("Show");
-    if (drops && hasBeenChallenged) PayChallenge(killedBoss, *drops);
+    if (killedBoss) PayBossVictory(killedBoss, flawless, hasBeenChallenged);
     PeripheralAnimationsHandler::PlayAnimation("ChromaVictory", 1, PeripheralAnimationsHandler::AnimType::Blinking);
 }
 

@@ -28,8 +28,9 @@ std::vector<Ref<SceneObject>> CreatePuppets(bool motionless, float puppetRenderS
 // Says a text below TextCloud beside the anchor.
 Ref<SceneObject> DisplayComicCloud(const std::string& text, const Ref<SceneObject>& where, bool autoDestroy);
 
-// The banner over a beaten boss, and what he drops for it: twice the ink when no hero was hit, and more when the fight
-// was a challenge.
+// What a beaten boss drops: twice the ink when no hero was hit, and more when the fight was a challenge.
+void PayBossVictory(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged);
+// The banner over him; with the boss, that pay as well.
 void DisplayBossVictoryUI(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged);
 inline void DisplayBossVictoryUI(bool flawless, bool hasBeenChallenged) {
     DisplayBossVictoryUI({}, flawless, hasBeenChallenged);

@@ -116,7 +116,10 @@ void InGameUI::PunchComboGui(int playerIndex) const {
 void InGameUI::HideComboGui(int playerIndex) {
     const size_t hero = size_t(playerIndex);
     if (hero >= comboBreakCount.size()) return;
-    if (std::exchange(comboRecordActive[hero], false)) comboBest[hero]->GetComponent<Animator>()->SetTrigger("Hide");
+    // It is told so in every frame without a combo, too; only the end of one counts.
+    const bool hasEnded = !comboBreakActive[hero] || ComboOf(hero).actualCombo > 0;
+    if (hasEnded && std::exchange(comboRecordActive[hero], false))
+        comboBest[hero]->GetComponent<Animator>()->SetTrigger("Hide");
     if (!std::exchange(comboBreakActive[hero], true)) {
         comboBreakCount[hero]->text = std::to_string(ComboOf(hero).actualCombo);
         comboBreakComment[hero]->text = GradeOf(ComboOf(hero).actualCombo);

@@ -102,10 +102,12 @@ void InGameUI::ChangeUILayout(bool coop) {
     if (healthBars.size() > 1) {
         healthBars[1]->Object().SetActive(coop);
         for (const Objects* widgets : {&grenadeWidgets_, &powerWidgets_}) (*widgets)[1]->SetActive(coop);
-        if (coop)
+        if (coop) {
             GameMaster::gm->UpdatePlayerHealthBarValue(SessionData::FindInstance()->activePlayers.at(1));
-        else
+        } else {
             HideComboGui(1);
+            ShowComboShields(1, 0);
+        }
     }
     for (const Ref<SceneObject>& marker : playerMarkerObjects) marker->SetActive(coop);
     if (timeText) change.Move(*timeText->Object().Parent()->Parent(), kTimeShift);

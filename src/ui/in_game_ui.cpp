@@ -1,5 +1,6 @@
 #include "ui/in_game_ui.h"
 
+#include "bosses/boss_state_machine.h"
 #include "combat/combo_system.h"
 #include "common/button_glyphs.h"
 #include "common/gameplay_tools.h"
@@ -227,6 +228,14 @@ void InGameUI::CountMultiKill(int killedEnemies) {
     if (!multiKillUi) return;
     CommonTools::FindInHierarchy(multiKillUi, "MultiKillCount")->GetComponent<Text>()->text =
         std::to_string(killedEnemies);
+}
+
+Routine InGameUI::DelayedVictoryUI(float delay, Ref<SceneObject> boss) {
+    const Ref<BossStateMachine> fight = boss->GetComponent<BossStateMachine>();
+    const bool flawless = fight->flawlessVictory, challenged = fight->hasBeenChallenged; // he may be gone by then
+    GameplayTools::PayBossVictory(boss, flawless, challenged);
+    co_await Seconds(delay);
+    GameplayTools::DisplayBossVictoryUI(flawless, challenged);
 }
 
 void InGameUI::ShowCenter(bool visible) const {

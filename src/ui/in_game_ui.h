@@ -37,7 +37,7 @@ public:
     std::vector<Ref<Image>> comboBar;
     std::vector<Ref<SceneObject>> xTextTransform, comboSketchAdd1, comboSketchAdd2, comboSketchAdd3;
     std::vector<float> comboMultiplayerTextValueSet;   // the multiplier that was last written
-    std::array<bool, 2> comboRecordActive{true, true}; // the badge is up
+    std::array<bool, 2> comboRecordActive{true, true}; // the badge is up; so at first, to spare the first combo one
     std::array<bool, 2> comboBreakActive{true, true};  // its end has been told
     int highestComboShown = 0;                         // of both heroes
 
@@ -95,6 +95,7 @@ public:
     void GuiShake(float intensity);
     void ActiveMultiKillUi(int killedEnemies);
     void RefreshMultiKillUi(int killedEnemies);
+    Routine DelayedVictoryUI(float delay, Ref<SceneObject> boss); // his drops grow at once, the banner waits
     void ForceHideChallangeCompleteGui() {}
     void StartChallengeUI(GameData::Challenge&) {}
     // What is shown of the profile, at once and without counting up.

@@ -1,0 +1,228 @@
+#include "combo_test.h"
+#include "engine/ui/text.h"
+#include "progression/challenge_component.h"
+#include "world/world.h"
+
+namespace {
+DamageInfo By(WeaponType weapon, DamageType type = DamageType::Normal) {
+    DamageInfo info;
+    info.weaponType = weapon;
+    info.type = type;
+    return info;
+}
+const DamageInfo kStomp = By(WeaponType::NotSet, DamageType::Stomp), kGrenade = By(WeaponType::Grenade);
+
+GameData::Achievement& Feat(GameData::AchievementName name) {
+    return GameData::FindInstance()->achievements[Index(name)];
+}
+
+TEST(ComboInkTest, GrowsWithEachOfTheFirstKillsAndThenWithEveryTenth) {
+    const std::pair<int, float> cases[] = {{0, 1},       {1, 1},      {2, 1.0278f}, {5, 1.1111f},
+                                           {9, 1.2222f}, {10, 1.25f}, {19, 1.25f},  {20, 1.3f},
+                                           {39, 1.4f},   {50, 1.6f},  {100, 2.1f}};
+    for (const auto& [combo, multiplier] : cases)
+        EXPECT_NEAR(ComboSystem::InkMultiplierOf(combo), multiplier, 0.0001f) << combo;
+}
+
+TEST_F(ComboTest, KillsCountHitsGiveTimeAndAPauseBreaksItForGood) {
+    const bool& isOneCombo = Feat(GameData::AchievementName::GameCompletedOneCombo).canReceive;
+    Kill(2);
+    EXPECT_TRUE(isOneCombo);
+    game.Seconds(3);
+    combo->Addtime(0.3f);
+    EXPECT_NEAR(combo->actualTime, 1.3f, 0.01f);
+    combo->Addtime(9);
+    EXPECT_EQ(combo->actualTime, 4);
+    game.Seconds(3);
+    ComboSystem::RefreshCombos();
+    game.Seconds(3.9f);
+    EXPECT_EQ(combo->actualCombo, 2);
+    game.Seconds(0.5f);
+    EXPECT_EQ(combo->actualCombo, 0);
+    EXPECT_EQ(Stat(StatsNames::ComboBreakTimeout), 1);
+    EXPECT_EQ(Stat(StatsNames::MaxCombo), 2);
+    Kill();
+    EXPECT_FALSE(isOneCombo);
+}
+
+TEST_F(ComboTest, TheWindowFollowsSkillsItemsAndTheKindOfKill) {
+    struct {
+        const char* what;
+        std::function<void()> change; // on top of those before
+        DamageInfo kill;
+        float window;
+    } const cases[] = {
+        {"a stomp without the skill", [] {}, kStomp, 4},
+        {"with it", [] { LevelOf(Skill::StompComboTime) = 1; }, kStomp, 4.8f},
+        {"and the item", [&] { Item(Modifier::StompBonusComboTimeMultiplier) = 50; }, kStomp, 6.8f},
+        {"a grenade without its skill", [] {}, kGrenade, 4},
+        {"with it", [] { LevelOf(Skill::GrenadesComboTime) = 2; }, kGrenade, 5.6f},
+        {"the skill for all kills", [] { LevelOf(Skill::ComboTime) = 5; }, {}, 6},
+        {"and the item", [&] { Item(Modifier::ComboTime) = 50; }, {}, 9},
+        {"potions alone", [] { Stat(StatsNames::ActivePotions) = 2; }, {}, 9},
+        {"with their item", [&] { Item(Modifier::PotionsExtendedComboTime) = 1.9f; }, {}, 11},
+        {"one more potion", [] { Stat(StatsNames::ActivePotions) = 3; }, {}, 11},
+        {"none left", [] { Stat(StatsNames::ActivePotions) = 0; }, {}, 9},
+        {"a friend", [&] { LetFriendJoin(); }, {}, 13.5f},
+    };
+    for (const auto& c : cases) {
+        c.change();
+        game.Frames(1);
+        Kill(1, c.kill);
+        EXPECT_NEAR(combo->actualTime, c.window, 0.001f) << c.what;
+    }
+}
+
+TEST_F(ComboTest, TheTimeRunsSlowerOrStands) {
+    Level& room = *World::FindInstance()->currentLevel;
+    const Ref<DamageableObjectEnemy> enemy = PutEnemy(10);
+    room.enemiesOnLevel = {enemy};
+    struct {
+        const char* what;
+        std::function<void()> change;
+        float lost; // in one second
+    } const cases[] = {
+        {"a new room", [&] { combo->ExtendedTimer(); }, 0},
+        {"a pause", [] { ComboSystem::PauseCombos(true); }, 0},
+        {"its end", [] { ComboSystem::PauseCombos(false); }, 1},
+        {"the lock, with an enemy left", [&] { Item(Modifier::ComboLock) = 1; }, 1},
+        {"with none", [&] { enemy->isDead = true; }, 0.5f},
+        {"in the first lesson too", [] { GameData::FindInstance()->currentTutorialStep = 0; }, 0.15f},
+    };
+    for (const auto& c : cases) {
+        Kill();
+        c.change();
+        game.Seconds(1);
+        EXPECT_NEAR(4 - combo->actualTime, c.lost, 0.02f) << c.what;
+    }
+}
+
+TEST_F(ComboTest, ShieldsComeEveryFiveKillsAndBuyTimeOnlyWithTheSkill) {
+    Kill(4);
+    EXPECT_EQ(hero->comboShieldCounter, 0);
+    Kill(6);
+    EXPECT_EQ(hero->comboShieldCounter, 1);
+    game.Seconds(4.1f);
+    EXPECT_EQ(combo->actualCombo + hero->comboShieldCounter, 0);
+
+    LevelOf(Skill::ComboShield) = LevelOf(Skill::ComboShieldTime) = 1;
+    Kill(15);
+    EXPECT_EQ(hero->comboShieldCounter, 2);
+    game.Seconds(4.5f);
+    EXPECT_EQ(hero->comboShieldCounter, 1);
+    EXPECT_EQ(combo->actualCombo, 15);
+    EXPECT_NEAR(combo->actualTime, 1.5f, 0.01f);
+}
+
+TEST_F(ComboTest, HealsFromTwentyKillsOnMoreOftenWithEachLevel) {
+    const std::vector<int> healsAt[] = {{}, {20, 23}, {20, 22, 24}, {20, 21, 22, 23, 24}, {20, 21, 22, 23, 24}};
+    for (int level = 0; level < std::ssize(healsAt); ++level) {
+        LevelOf(Skill::ComboRegen) = level;
+        combo->ResetCombo();
+        std::vector<int> seen;
+        while (combo->actualCombo < 24) {
+            hero->playerData.Health = 10;
+            Kill();
+            if (hero->playerData.Health == 11) seen.push_back(combo->actualCombo);
+        }
+        EXPECT_EQ(seen, healsAt[level]) << level;
+    }
+    EXPECT_TRUE(Feat(GameData::AchievementName::AwesomeCombo).conditionMet);
+    EXPECT_FALSE(Feat(GameData::AchievementName::AwesomeCombo2).conditionMet);
+}
+
+TEST_F(ComboTest, ItemsGiveHealthForKillsInARowOrAltogether) {
+    const int before = hero->playerData.MaxHealth;
+    Item(Modifier::MaxHpAfterKillsWithoutHit) = 4;
+    Item(Modifier::MaxHpAfterKills) = 6;
+    Item(Modifier::DevilMaxHpAfterKills) = 0.5f; // less than one kill: never
+    Kill(3);
+    combo->ResetCombo();
+    Kill(3);
+    EXPECT_EQ(hero->playerData.MaxHealth, before + 1);
+    Kill();
+    EXPECT_EQ(hero->playerData.MaxHealth, before + 2);
+}
+
+TEST_F(ComboTest, AMultiKillWidensTheWindowForFiveSecondsFromTheLastOne) {
+    Kill();
+    combo->isPaused = true;
+    combo->MultikillExtendedComboTime(0.4f);
+    game.Seconds(3);
+    combo->MultikillExtendedComboTime(0.6f);
+    game.Seconds(4.9f);
+    ComboSystem::RefreshCombos();
+    EXPECT_FLOAT_EQ(combo->actualTime, 4.6f);
+    game.Seconds(0.2f);
+    EXPECT_EQ(combo->FullWindow(), 4);
+}
+
+TEST_F(ComboTest, KillsInTheSecretRoomAreCountedButMakeNoCombo) {
+    World& world = *World::FindInstance();
+    world.secretLevel = world.currentLevel;
+    world.secretLevel->isSecretLevel = true;
+    Item(Modifier::KilledEnemiesBonusInk) = 1;
+    Kill(2);
+    EXPECT_EQ(combo->actualCombo, 0);
+    EXPECT_EQ(combo->enemyDeathCounter, 2);
+    EXPECT_EQ(Stat(StatsNames::EnemiesKilled), 2);
+    EXPECT_EQ(Stat(StatsNames::GeneralChallengeKills) + Stat(StatsNames::OnPageEnemiesKilled), 0);
+}
+
+TEST_F(ComboTest, AChallengeCountsFromNothingAndGivesTheBetterComboBack) {
+    struct {
+        int required, kills, after;
+    } const cases[] = {{8, 8, 12}, {15, 15, 15}, {20, 15, 12}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.required);
+        combo->ResetCombo();
+        Kill(12);
+        combo->ComboChallengeStart(c.required);
+        game.Seconds(0.5f);
+        EXPECT_EQ(combo->actualCombo, 0);
+        EXPECT_EQ(combo->actualTime, 4);
+        Kill(c.kills);
+        EXPECT_TRUE(game.Until([&] { return !combo->comboChallengeActive; }, 5));
+        EXPECT_EQ(combo->actualCombo, c.after);
+        EXPECT_EQ(combo->actualTime, 4);
+    }
+}
+
+TEST_F(ComboTest, TheWrongKillOrALostComboFailsTheChallengeThatForbidsIt) {
+    const auto take = [&](GameData::ChallengeType type) {
+        const Ref<ChallengeComponent> running = hero->Object().AddComponent<ChallengeComponent>();
+        running->chosenChallenge = &GameData::FindInstance()->challenges[Index(type)];
+        running->chosenChallenge->isUnlocked = false; // so that nothing completes it
+        hero->challengeComponents.push_back(running);
+        return running;
+    };
+    const Ref<ChallengeComponent> inARow = take(GameData::ChallengeType::GeneralCombo);
+    take(GameData::ChallengeType::GeneralMeleeKills);
+    const Ref<ContractKillChallengeComponent> contract = hero->Object().AddComponent<ContractKillChallengeComponent>();
+    contract->extendedTime = true;
+    Kill(1, By(WeaponType::Melee));
+    Kill(); // by a trap
+    EXPECT_EQ(contract->actualTime, 5);
+    EXPECT_EQ(hero->challengeComponents.size(), 2u);
+    Kill(1, kStomp);
+    EXPECT_EQ(hero->challengeComponents, std::vector{inARow});
+    game.Seconds(4.1f);
+    EXPECT_TRUE(hero->challengeComponents.empty());
+}
+
+TEST_F(ComboTest, AStoredComboGoesOnWithItsPotionsAndWithoutAnEndlessBonus) {
+    ComboSystem stored;
+    stored.actualCombo = 7;
+    stored.actualTime = stored.extendedTime = 4.8f;
+    stored.isExtendedComboTime = stored.isMultiKillCombo = stored.isPotionComboTime = true;
+    combo->multiKillComboTime = 1;
+    Item(Modifier::PotionsExtendedComboTime) = 2;
+    Stat(StatsNames::ActivePotions) = 1;
+    combo->FromJsonOverrideValues(stored);
+    game.Frames(1);
+    EXPECT_EQ(combo->actualCombo, 7);
+    EXPECT_EQ(hud->comboText[0]->text, "7");
+    EXPECT_NEAR(combo->actualTime, 4.8f, 0.02f);
+    EXPECT_FLOAT_EQ(combo->FullWindow(), 4.8f + 2);
+}
+}

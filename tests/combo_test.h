@@ -1,0 +1,33 @@
+#pragma once
+#include "combat/combo_system.h"
+#include "fight_test.h"
+#include "progression/tutorial_ui.h"
+#include "ui/in_game_ui.h"
+
+// A hero past the first lesson, whose combo has a window of four seconds and runs at once.
+class ComboTest : public FightTest {
+protected:
+    using Skill = GameData::PlayerParameterType;
+    Ref<ComboSystem> combo;
+    Ref<InGameUI> hud;
+
+    void SetUp() override {
+        FightTest::SetUp();
+        GameData::FindInstance()->currentTutorialStep = int(TutorialUI::LinearTutorialStep::NumSteps);
+        hud = GameMaster::gm->inGameUi;
+        combo = hero->comboSystem;
+        combo->baseComboTime = 4;
+        combo->changeLevelTimer = 0;
+        game.Frames(1);
+    }
+    void Kill(int count = 1, const DamageInfo& how = {}) const {
+        while (count-- > 0) combo->AddHit(how);
+    }
+    static int& LevelOf(Skill skill) { return GameData::FindInstance()->GetPlayerParameter(skill).value; }
+    static int& Stat(StatsNames name) { return SessionData::FindInstance()->heroStats[name]; }
+    Ref<PlatformerCharacter2D> LetFriendJoin() {
+        GameMaster::SetCoopActive(true, {}, false);
+        game.Frames(2);
+        return SessionData::FindInstance()->players.at(1);
+    }
+};
