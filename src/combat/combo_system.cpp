@@ -9,7 +9,7 @@
 #include "engine/render/particle_system.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
-#include "hero/super_power_shield.h"
+#include "hero/powers/super_power_shield.h"
 #include "npcs/inventory.h"
 #include "presentation/camera_controller.h"
 #include "progression/challenge_component.h"

@@ -72,6 +72,7 @@ struct ClientCoopPlayerTemporarilyActiveMessage : Message<ClientCoopPlayerTempor
 struct ResourcesStateMessage : Message<ResourcesStateMessage> {
     int goldenInk = 0, ink = 0;
     FIELDS(goldenInk, ink)
+    static void Send(int gold, int plain) { SendValues(gold, plain); }
     void Process() override;
 };
 

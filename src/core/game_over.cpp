@@ -15,7 +15,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "hazards/checkpoint.h"
 #include "hero/platformer_character_2d.h"
-#include "hero/super_power.h"
+#include "hero/powers/super_power.h"
 #include "npcs/inventory.h"
 #include "presentation/camera_controller.h"
 #include "presentation/camera_shake.h"

@@ -14,6 +14,7 @@
 #include "engine/random.h"
 #include "engine/scenes/scene.h"
 #include "hero/platformer_character_2d.h"
+#include "hero/powers/target_enemies.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "presentation/ambient_player.h"
@@ -146,6 +147,7 @@ void GameplayTools::CleanGame() {
     session.newSession();
     for (const Hero& hero : session.activePlayers) CleanHero(*hero);
     for (const Ref<TextCloud>& cloud : FindAll<TextCloud>(Inactive::Include)) Destroy(cloud->Object());
+    for (const Ref<TargetEnemies>& helper : FindAll<TargetEnemies>(Inactive::Include)) Destroy(helper->Object());
     using Name = GameData::AchievementName;
     for (size_t i = 0; i < data.achievements.size(); ++i) {
         data.achievements[i].conditionMet = false;

@@ -2,8 +2,8 @@
 #include "core/build_version.h"
 #include "core/session_data.h"
 #include "engine/log.h"
-#include "hero/granades.h"
 #include "hero/platformer_character_2d.h"
+#include "hero/powers/granades.h"
 #include "npcs/inventory.h"
 
 namespace {

@@ -16,8 +16,8 @@
 #include "engine/render/sprite_renderer.h"
 #include "engine/scenes/scene.h"
 #include "hero/platformer_character_2d.h"
-#include "hero/super_power.h"
-#include "hero/super_power_shield.h"
+#include "hero/powers/super_power.h"
+#include "hero/powers/super_power_shield.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "presentation/camera_controller.h"
@@ -176,11 +176,7 @@ void PlatformerCharacter2D::UseComboShield() {
         sparks->SetParent(Object());
     }
     --comboShieldCounter;
-    const Ref<SuperPowerShield> bubble = GetComponentInChildren<SuperPowerShield>(true);
-    if (bubble && (*inventory)[Modifier::ExplodingComboShield] > 0) {
-        bubble->isSuperPower = false;
-        bubble->Object().SetActive(true);
-    }
+    if (superPowerShield && (*inventory)[Modifier::ExplodingComboShield] > 0) superPowerShield->Raise(false);
     ComboSystem::RefreshShieldIcons(playerIndex);
 }
 

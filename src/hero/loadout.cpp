@@ -1,5 +1,41 @@
-#include "hero/granades.h"
+// What a hero begins a run with, and how that is exchanged.
+#include "combat/combo_system.h"
+#include "combat/explosion.h"
+#include "coop/hero_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
 #include "hero/platformer_character_2d.h"
+#include "hero/powers/auto_helpers.h"
+#include "hero/powers/bullet_time.h"
+#include "hero/powers/granades.h"
+#include "hero/powers/hand_over.h"
+#include "hero/powers/healing_time.h"
+#include "hero/powers/ice_blast.h"
+#include "hero/powers/overcharge.h"
+#include "npcs/inventory.h"
+#include "presentation/gui_camera.h"
+#include "ui/super_power_ui.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kGrenadeDamage = 60; // in the first comic book
+constexpr int kEpilogue = 3;
+constexpr int kTeleports = 3, kTeleportsInEpilogue = 5;
+constexpr int kTeleportsAnUpgradeWhenHard = 3;
+
+Ref<SuperPower> AddPowerTo(SceneObject& hero, Powers kind) {
+    switch (kind) {
+    case Powers::IceBlast: return hero.AddComponent<IceBlast>();
+    case Powers::OverCharge: return hero.AddComponent<Overcharge>();
+    case Powers::BulletTime: return hero.AddComponent<BulletTime>();
+    case Powers::AutoTurret: return hero.AddComponent<AutoTurretPower>();
+    case Powers::AutoDrone: return hero.AddComponent<AutoDronePower>();
+    case Powers::HealingTime: return hero.AddComponent<HealingTime>();
+    case Powers::Granades: return hero.AddComponent<Granades>();
+    default: return {};
+    }
+}
+}
 
 void PlatformerCharacter2D::UnlockWeapons() {}
 
@@ -11,26 +47,114 @@ void PlatformerCharacter2D::RestoreSavedWeapon() {}
 
 void PlatformerCharacter2D::SetDefaultMeleeWeapon() {}
 
-void PlatformerCharacter2D::ResetGrenade() {}
+void PlatformerCharacter2D::ResetGrenade() {
+    if (unlockedGranades.empty() || playerCustomizables.empty()) return;
+    const size_t choice = size_t(GetPlayerCustomizable(GameData::PlayerCustomizableType::Grenade).value);
+    const Ref<SceneObject> grenade = Instantiate(unlockedGranades[choice < unlockedGranades.size() ? choice : 0]);
+    const float scale = GameMaster::gm ? GameMaster::gm->playerWorldScaledDamage() : 1;
+    grenade->GetComponent<Explosion>()->SetDamage(int(kGrenadeDamage * scale * scale));
+    ChangeGrenades(grenade);
+}
 
-void PlatformerCharacter2D::ChangeGrenades(const Ref<SceneObject>&) {}
+// It waits below the hero, switched off, as the pattern of those that are thrown.
+void PlatformerCharacter2D::ChangeGrenades(const Ref<SceneObject>& grenades) {
+    Granades& holder = *GetComponent<Granades>();
+    if (holder.usedGranade && holder.usedGranade != grenades) Destroy(holder.usedGranade);
+    holder.usedGranade = grenades;
+    holder.grenadesPoolIdx = -1;
+    for (const Ref<Explosion>& other : GetComponentsInChildren<Explosion>(true))
+        if (grenades != &other->Object()) Destroy(other->Object());
+    grenades->SetActive(false);
+    grenades->SetParent(Object(), false);
+}
 
-void PlatformerCharacter2D::RestoreGrenades() {}
+void PlatformerCharacter2D::RestoreGrenades() {
+    if (savedGrenades) ChangeGrenades(std::exchange(savedGrenades, nullptr));
+}
 
-void PlatformerCharacter2D::StartWithGranades() {}
+void PlatformerCharacter2D::StartWithGranades() {
+    ResetGrenade();
+    Granades& holder = *SessionData::FindInstance()->player->GetComponent<Granades>();
+    holder.availableUsages = holder.maxNumberOfGranades;
+}
 
 void PlatformerCharacter2D::ResetSuperPower() {
+    for (const Ref<SuperPower>& running : GetComponents<SuperPower>())
+        if (running->isActive && running->kind != Powers::Granades) running->EndPower();
+    const auto choice = GameData::PlayerCustomizableType::SuperPower;
+    const int chosen = playerCustomizables.empty() ? 0 : GetPlayerCustomizable(choice).value;
+    power = chosen > 0 && chosen < int(Powers::NumElements) ? Powers(chosen) : Powers::IceBlast;
     SetSuperPowers();
 }
 
 void PlatformerCharacter2D::SetSuperPowers() {
-    superPowers = {nullptr, GetComponent<Granades>()};
+    superPowers.clear();
+    for (const Ref<SuperPower>& old : GetComponents<SuperPower>()) DestroyNow(Ref<Component>(old));
+    AddPower(power);
+    AddPower(power2 = Powers::Granades);
+    if (const Ref<IceBlast> ice = GetComponent<IceBlast>()) ice->duration = IceBlast::kFreezeTime;
+}
+
+void PlatformerCharacter2D::AddPower(Powers kind) {
+    if (kind == Powers::Granades)
+        superPowers.push_back(CreateSuperpower(kind));
+    else if (Index(kind) < basicSuperPowersPrefabs.size())
+        EquipPowerItem(*this, basicSuperPowersPrefabs[Index(kind)]);
+    else
+        SetSuperPower(kind);
 }
 
 void PlatformerCharacter2D::SetSuperPower(Powers kind) {
-    power = kind;
+    if (superPowers.empty()) superPowers.emplace_back();
+    if (superPowers[0]) DestroyNow(Ref<Component>(superPowers[0]));
+    superPowers[0] = CreateSuperpower(kind);
 }
 
-void PlatformerCharacter2D::SetTeleportUsagesCounter() {}
+Ref<SuperPower> PlatformerCharacter2D::CreateSuperpower(Powers kind) {
+    if (kind == Powers::None) kind = Powers::IceBlast;
+    const Ref<SuperPower> created = AddPowerTo(Object(), kind);
+    if (kind == Powers::Granades) {
+        if (hasBeenInitialized) created->Start();
+        ResetGrenade();
+    } else if (guiCamera && guiCamera->superPowerUi) {
+        guiCamera->superPowerUi->SetActualSuperPower(kind);
+    }
+    return created;
+}
 
-void PlatformerCharacter2D::ConsumeInk(int, bool) {}
+void PlatformerCharacter2D::changeSuperPower(Powers& choice) {
+    const int next = int(choice) + 1;
+    choice = next > 0 && next < int(Powers::NumElements) ? Powers(next) : Powers::IceBlast;
+    SetSuperPowers();
+}
+
+void PlatformerCharacter2D::SetTeleportUsagesCounter() {
+    const GameData& data = *GameData::FindInstance();
+    if (data.continuingLastGame) return;
+    const Ref<World> world = World::FindInstance();
+    const int bought = GetPlayerParameter(GameData::PlayerParameterType::Teleport).value;
+    teleportUsagesCounter = (world && world->worldIndex == kEpilogue ? kTeleportsInEpilogue : kTeleports) +
+                            bought * (data.gameMode == GameData::GameMode::Hard ? kTeleportsAnUpgradeWhenHard : 1) +
+                            (inventory ? int((*inventory)[Modifier::Teleport]) : 0);
+}
+
+// Gold belongs to the run, which the host keeps.
+void PlatformerCharacter2D::ConsumeInk(int inkAmount, bool isGolden) {
+    GameData& data = *GameData::FindInstance();
+    SessionData& session = *SessionData::FindInstance();
+    const bool isHost = TorvexMultiplayer::IsHost();
+    if (!isGolden) {
+        data.ink() += inkAmount;
+        if (!isHost) data.inkGainedWhileCoopClient += inkAmount;
+        HeroStats::IncrementStat(StatsNames::InkCollected, inkAmount);
+        if (comboSystem && comboSystem->comboChallengeActive)
+            HeroStats::IncrementStat(StatsNames::InkCollectedDuringChallenge, inkAmount);
+    } else if (isHost) {
+        session.goldenInk += inkAmount;
+    }
+    if (isHost) ResourcesStateMessage::Send(session.goldenInk, data.ink());
+}
+
+GameData::PlayerParameter& PlatformerCharacter2D::GetPlayerParameter(GameData::PlayerParameterType parameterType) {
+    return GameData::FindInstance()->GetPlayerParameter(parameterType);
+}

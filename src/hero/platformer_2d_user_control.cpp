@@ -18,7 +18,7 @@
 #include "engine/ui/canvas.h"
 #include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
-#include "hero/super_power.h"
+#include "hero/powers/super_power.h"
 #include "npcs/inventory.h"
 #include "ui/items_compare_ui.h"
 #include "ui/pause_menu_panel.h"

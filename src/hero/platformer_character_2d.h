@@ -104,6 +104,8 @@ public:
     Ref<SuperPowerShield> superPowerShield;
     std::vector<Ref<SuperPower>> superPowers; // the chosen one, then the grenades
     Powers power = Powers::None, power2 = Powers::None;
+    int onSaveAvailableUsages = 0, onSaveCharges = 0, onSaveGrenades = 0; // of these two, in a stored run
+    Ref<SoundTrigger> soundGrenadeThrow, soundNewCharge, soundNewGrenade, soundCantUse;
     Ref<Inventory> inventory;
     Ref<SceneObject> savedWeapon, savedGrenades; // kept over a restart
     std::vector<Ref<InventoryItem>> savedInventoryItems;
@@ -246,8 +248,9 @@ public:
            soundMeleeLight, soundMeleeMedium, soundMeleeHeavy, soundMeleeFryingPan, soundMeleeFryingPanImpact, soundHit,
            soundFemaleHit, soundHitBoth, soundDie, soundFemaleDie, resurrectionParticleSystem,
            nextShieldChargeParticles, hitNumber, armorHitNumber, hitNumberPoint, bloodOnFace, cloudTextTransform,
-           playerCenter, light2D, dashDistortScaledObjects, upDashDistortScaledObjects, defaultBodyLookList,
-           unlockedFirearms, unlockedGranades, defaultMeleeWeapons, basicSuperPowersPrefabs, firearmParentTransforms,
+           soundGrenadeThrow, soundNewCharge, soundNewGrenade, soundCantUse, playerCenter, light2D,
+           dashDistortScaledObjects, upDashDistortScaledObjects, defaultBodyLookList, unlockedFirearms,
+           unlockedGranades, defaultMeleeWeapons, basicSuperPowersPrefabs, firearmParentTransforms,
            defaultFirearmLocalPositions, superPowerShield)
 
     // Life.
@@ -279,6 +282,7 @@ public:
     void changeSuperPower(Powers& choice);         // to the next that can be chosen
     void SetTeleportUsagesCounter();
     void ConsumeInk(int inkAmount, bool isGolden);
+    static GameData::PlayerParameter& GetPlayerParameter(GameData::PlayerParameterType parameterType); // an upgrade
 
     // Copies of the figure for screens, which stand far outside of every room.
     Ref<SceneObject> CreatePuppet();

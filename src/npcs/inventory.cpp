@@ -9,8 +9,8 @@
 #include "core/session_data.h"
 #include "engine/log.h"
 #include "hazards/consumable.h"
-#include "hero/granades.h"
 #include "hero/platformer_character_2d.h"
+#include "hero/powers/granades.h"
 #include "npcs/inventory_item.h"
 #include "progression/challenge_reward.h"
 

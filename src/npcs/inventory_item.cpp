@@ -6,8 +6,8 @@
 #include "core/session_data.h"
 #include "engine/render/sprite_renderer.h"
 #include "hero/platformer_character_2d.h"
-#include "hero/super_power.h"
-#include "hero/super_power_parameters.h"
+#include "hero/powers/super_power.h"
+#include "hero/powers/super_power_parameters.h"
 #include "npcs/inventory.h"
 #include "presentation/sound_trigger.h"
 

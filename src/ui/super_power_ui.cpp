@@ -1,10 +1,42 @@
 #include "ui/super_power_ui.h"
 
 #include "engine/animation/animator.h"
+#include "engine/ui/image.h"
+#include "presentation/sound_trigger.h"
+#include "world/choose_color.h"
+
+void SuperPowerUI::Start() {
+    Object().SetLocalScale({superPowerUiScale, superPowerUiScale, Object().LocalScale().z});
+}
+
+void SuperPowerUI::SetActualSuperPower(Powers power) {
+    for (const SuperPowerApperance& appearance : superPowerApperances)
+        if (appearance.powerType == power) actualSuperPower = &appearance;
+    SetSuperPowerGraphic();
+}
+
+void SuperPowerUI::SetSuperPowerColor(Powers power, Color color) {
+    for (SuperPowerApperance& appearance : superPowerApperances)
+        if (appearance.powerType == power) appearance.superPowerColor = color;
+    SetSuperPowerGraphic();
+}
+
+void SuperPowerUI::SetSuperPowerGraphic() const {
+    if (!actualSuperPower) return;
+    for (const Ref<ChooseColor>& part : colorables) part->SetColor(actualSuperPower->superPowerColor);
+    targetGraphic->sprite = actualSuperPower->superPowerGraphic;
+}
+
+Ref<SoundTrigger> SuperPowerUI::GetActualSound() const {
+    return actualSuperPower ? actualSuperPower->superPowerSoundTrigger : nullptr;
+}
+
+Ref<SoundTrigger> SuperPowerUI::GetActualSoundEnd() const {
+    return actualSuperPower ? actualSuperPower->superPowerEndSoundTrigger : nullptr;
+}
 
 void SuperPowerUI::ResetUi() {
-    const Ref<Animator> frame = GetComponent<Animator>();
-    frame->ResetTrigger("Warning");
-    frame->SetBool("Visible", false);
+    anim->ResetTrigger("Warning");
+    anim->SetBool("Visible", false);
 }
 COMPONENT(SuperPowerUI)

@@ -1,8 +1,40 @@
 #pragma once
 #include "engine/objects/component.h"
+#include "engine/render/sprite.h"
+#include "hero/powers.h"
 
-// The frame around the screen while a super power runs.
+class Animator;
+class ChooseColor;
+class Image;
+class SoundTrigger;
+
+// The frame around the screen while a super power runs. The power drives its animator.
 class SuperPowerUI : public Component {
 public:
+    struct SuperPowerApperance {
+        Powers powerType = Powers::None;
+        Asset<Sprite> superPowerGraphic;
+        Color superPowerColor;
+        Ref<SoundTrigger> superPowerSoundTrigger, superPowerEndSoundTrigger;
+        FIELDS(powerType, superPowerGraphic, superPowerColor, superPowerSoundTrigger, superPowerEndSoundTrigger)
+    };
+    std::vector<SuperPowerApperance> superPowerApperances;
+    Ref<Image> targetGraphic;
+    std::vector<Ref<ChooseColor>> colorables;
+    Ref<Animator> anim; // Visible while it runs; Warning before its end and Blast for a flash are triggers
+    float superPowerUiScale = 2.4f;
+    FIELDS(superPowerApperances, targetGraphic, colorables, anim, superPowerUiScale)
+
+    const SuperPowerApperance* actualSuperPower = nullptr; // one of the list
+
+    void SetActualSuperPower(Powers power); // one without an appearance changes nothing
+    void SetSuperPowerColor(Powers power, Color color);
+    Ref<SoundTrigger> GetActualSound() const;
+    Ref<SoundTrigger> GetActualSoundEnd() const;
     void ResetUi();
+
+    void Start() override;
+
+private:
+    void SetSuperPowerGraphic() const;
 };

@@ -15,7 +15,7 @@
 #include "engine/random.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
-#include "hero/super_power.h"
+#include "hero/powers/super_power.h"
 #include "npcs/inventory.h"
 #include "progression/challenge_component.h"
 #include "ui/in_game_ui.h"

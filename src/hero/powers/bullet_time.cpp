@@ -1,0 +1,34 @@
+#include "hero/powers/bullet_time.h"
+
+#include "core/game_master.h"
+#include "core/time_manager.h"
+#include "engine/animation/animator.h"
+#include "hero/platformer_character_2d.h"
+
+namespace {
+// The world is slow as long as either hero wants it so.
+void SlowWorld() {
+    if (!GameMaster::gm || !GameMaster::gm->timeManager || !SessionData::instance) return;
+    float fastest = 1;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::instance->players)
+        if (hero) fastest = std::max(fastest, hero->bulletTimeModifier);
+    GameMaster::gm->timeManager->bulletTimeModifier = 1 / fastest;
+}
+}
+
+void BulletTime::ApplyPower() {
+    TimedPower::ApplyPower();
+    SetPace(1 / bulletTimeValue);
+}
+
+void BulletTime::Undo() {
+    TimedPower::Undo();
+    SetPace(1);
+}
+
+void BulletTime::SetPace(float pace) {
+    player->bulletTimeModifier = reloadspeedModifier = pace;
+    if (player->anim) player->anim->speed = pace;
+    SlowWorld();
+}
+COMPONENT(BulletTime)

@@ -1,0 +1,26 @@
+#pragma once
+#include "engine/objects/component.h"
+
+class FlyingAgent;
+class PositionHistory;
+class SoundEventEmitter;
+
+// Flies after its place beside the hero, around walls, and whirs when it changes course.
+class FlyingDrone : public Component {
+public:
+    Ref<FlyingAgent> agent;
+    Ref<SoundEventEmitter> moveEventEmitter;
+    Ref<PositionHistory> positionHistory;
+    FIELDS(agent, moveEventEmitter, positionHistory)
+
+    Ref<SceneObject> targetTransform;
+
+    void ResetTimer(); // it has just been thrown
+    void Update() override;
+
+private:
+    void Whir();
+
+    float lifeTime = 0, moveSoundTimer = 0; // seconds since the throw, and since it last whirred
+    Vec2 previousMoveDirection, lastTarget_;
+};

@@ -1,0 +1,44 @@
+#include "hero/powers/hand_over.h"
+
+#include "combat/explosion.h"
+#include "core/game_master.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/granades.h"
+#include "npcs/inventory.h"
+#include "npcs/inventory_item.h"
+#include "ui/in_game_ui.h"
+
+namespace {
+// No item gives those without a kind: their templates carry the power itself.
+void CopyPower(PlatformerCharacter2D& hero, const SuperPower& original) {
+    Ref<SuperPower>& slot = hero.superPowers.at(0);
+    DestroyNow(Ref<Component>(slot));
+    hero.inventory->Remove(hero.inventory->GetItemByType(ItemInfo::ItemType::SuperPower));
+    slot = *As<SuperPower>(&hero.Object().AddComponent(original.Class()));
+    slot->duration = original.duration;
+    slot->numRequiredCharges = original.numRequiredCharges;
+    slot->soundSuperPowerStart = original.soundSuperPowerStart;
+    slot->soundSuperPowerEnd = original.soundSuperPowerEnd;
+    if (const Ref<InGameUI> hud = GameMaster::gm->inGameUi)
+        hud->SuperPowerGui(Powers::None, original.GetComponent<ItemInfo>()->interfaceImage, hero.playerIndex);
+}
+}
+
+void EquipPowerItem(PlatformerCharacter2D& hero, const Ref<SceneObject>& item) {
+    const Ref<InventoryItem> copy = Instantiate(item, hero.inventory->Position())->GetComponent<InventoryItem>();
+    hero.inventory->RemoveDouble(copy);
+    hero.inventory->inventoryItems.push_back(copy);
+    copy->Assign(hero, true);
+}
+
+void HandOver(PlatformerCharacter2D& hero, const Ref<SceneObject>& item) {
+    if (item->GetComponent<Explosion>()) {
+        hero.ChangeGrenades(Instantiate(item));
+        hero.GetComponent<Granades>()->RestackGrenades();
+    } else if (const Ref<SuperPower> power = item->GetComponent<SuperPower>()) {
+        CopyPower(hero, *power);
+    } else {
+        EquipPowerItem(hero, item);
+    }
+    hero.inventory->RecalculateModifiers();
+}

@@ -1,0 +1,3 @@
+#include "hero/powers/healing_time.h"
+
+COMPONENT(HealingTime)

@@ -1,0 +1,46 @@
+#include "hero/powers/ice_blast.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "common/prefab_reference.h"
+#include "engine/physics/physics.h"
+#include "engine/time.h"
+
+namespace {
+constexpr int kStep = 3;         // units
+constexpr float kLaterWaves = 1; // seconds that each takes after the first one
+}
+
+// It is never active: the hero's death doesn't end it, and the guns get nothing of it.
+void IceBlast::ApplyPower() {
+    actualDuration = Duration() + invokeTime;
+    FlashFrame();
+    startPosition = Position();
+    if (const Ref<SceneObject> wave = PrefabReference::GetPrefab("Player_IceBlast")) Instantiate(wave, Position());
+    StopRoutine(wave_);
+    wave_ = StartRoutine(Spread(std::exchange(invokeTime, kLaterWaves)));
+}
+
+// Steps are counted, so that the wave goes as far at every frame rate.
+Routine IceBlast::Spread(float seconds) {
+    const float propagationFrequency = seconds / radius;
+    actualRadius = 0;
+    float passed = 0;
+    for (float step = 0; step < radius; ++step) {
+        while (passed < step * propagationFrequency) {
+            co_await NextFrame();
+            passed += Time::Delta();
+        }
+        FreezeWave();
+    }
+    actualRadius = 0;
+}
+
+void IceBlast::FreezeWave() {
+    actualRadius += kStep;
+    const int count = Physics::InCircle(startPosition, float(actualRadius), LayerMask{"Enemy"}, collidersInRadius);
+    for (const Ref<Collider>& reached : std::span(collidersInRadius).first(size_t(count)))
+        if (const Ref<DamageableObjectEnemy> enemy = reached->GetComponent<DamageableObjectEnemy>())
+            enemy->SetIsFrozen(true, Duration(), kind);
+    if (Item(Modifier::SuperPowerDamageRange) < float(actualRadius)) DealBurst(startPosition);
+}
+COMPONENT(IceBlast)

@@ -1,0 +1,101 @@
+#pragma once
+#include "core/game_data.h"
+#include "hero/powers.h"
+
+class Animator;
+class InGameUI;
+class PlatformerCharacter2D;
+class SoundTrigger;
+class SuperPowerUI;
+struct AnimatorName;
+struct DamageInfo;
+
+// Base of what a hero can do beside shooting and jumping, by one of two buttons. Kills bring charges, enough charges a
+// usage. A new power says in ApplyPower what it does; one that lasts a while is a TimedPower.
+class SuperPower : public Component {
+public:
+    CLASS_ENUM(PowerType, Instant, OnRelease, StopOnPressAgain) // which press or release of the button does what
+    const Powers kind;
+    PowerType powerType = PowerType::Instant;
+    int chargingCounter = 0;                                 // toward the next usage
+    int numRequiredCharges = 20, actualRequiredCharges = 10; // for a usage: without and with upgrades and items
+    int availableUsages = 1;
+    float duration;           // seconds, without items
+    float actualDuration = 0; // seconds left, for the HUD
+    bool isPickedUp = false;  // an item has tuned it
+    bool isActive = false;
+    Ref<SoundTrigger> soundSuperPowerStart, soundSuperPowerEnd; // without them, those of the frame round the screen
+    FIELDS(powerType, numRequiredCharges, availableUsages, duration, isActive, soundSuperPowerStart, soundSuperPowerEnd)
+
+    Ref<PlatformerCharacter2D> player;
+    int playerIndex = 0;
+
+    explicit SuperPower(Powers itsKind = Powers::None, float seconds = 1.5f) : kind(itsKind), duration(seconds) {}
+
+    int MaxUsages() const;
+    float Duration() const;                                // with items
+    static int ScaleCharges(int charges, float readiness); // 1 leaves them, 1.1 takes a tenth off
+
+    virtual void StartPower(); // the button went down
+    virtual void UsePower();   // spends a usage, or refuses
+    virtual void ApplyPower();
+    virtual void EndPower();
+
+    void AddCharge(const DamageInfo& damageInfo); // for a kill by this hit
+    void AddUsage(int usages);                    // also beyond the maximum, like the next
+    void Refresh();
+    void UpdateAnim(); // on the HUD
+
+    void Start() override;
+    void Update() override;
+    void Disabled() override; // nothing of it stays with the hero
+
+protected:
+    virtual void Undo() {} // takes back what ApplyPower did to the hero and the world
+
+    float Item(Modifier modifier) const;
+    static int Upgrade(GameData::PlayerParameterType type);
+    static bool IsTutorial();
+    static bool IsContinuingRun();
+    void Refuse();
+    void DealBurst(Vec2 center); // what some items add to every use; once for each
+
+    // The hero's corner of the HUD. Its widgets are looked up each time, because a touch screen brings others.
+    static Ref<InGameUI> Hud();
+    template <class T> Ref<T> Own(std::vector<Ref<T>> InGameUI::*widgets) const {
+        const Ref<InGameUI> hud = Hud();
+        if (!hud) return {};
+        const std::vector<Ref<T>>& ofAll = hud.Get()->*widgets;
+        return playerIndex < ssize(ofAll) ? ofAll[size_t(playerIndex)] : nullptr;
+    }
+    void FindSlot(const Ref<Component>& widget); // its animator is on the widget's parent
+    void TellSlot(AnimatorName trigger) const;
+    static void Tell(const Ref<SceneObject>& widget, AnimatorName trigger);
+    static constexpr Color kFilling{1, 170 / 255.f, 6 / 255.f, 1}, kFull{0, 1, 0, 1};
+
+    // The frame round the screen, which two heroes share.
+    static constexpr float kWarning = 2; // seconds before the end
+    static Ref<SuperPowerUI> Frame();
+    void ShowFrame() const;
+    void FlashFrame() const;
+
+    Ref<SoundTrigger> soundNewCharge;
+
+private:
+    void TakeSounds();
+    void GrantBonuses();
+    void CountRequiredCharges();
+    void ShowCharges();
+    void ShowUsages() const;
+    void AnnounceUsage();
+    void HideFrame() const;
+    Ref<SuperPower> RunningPowerOfPartner() const;
+    Routine AfterEffect();
+    void SetAfterEffect(bool isOn) const;
+
+    float inventoryChargesModifierOld = 0;
+    bool dealtDamage = false;
+    Ref<Animator> guiAnimator;
+    Ref<SceneObject> playedSuperpowerStart;
+    RoutineId afterEffect_;
+};

@@ -1,0 +1,30 @@
+#pragma once
+#include "engine/objects/component.h"
+#include "engine/render/sprite.h"
+#include "hero/powers.h"
+
+class PlatformerCharacter2D;
+
+// On an item that gives a power: which one, and how strong.
+class SuperPowerParameters : public Component {
+public:
+    Powers power = Powers::None;
+    Color superPowerCameraOverlayColor; // of the frame round the screen
+    Asset<Sprite> inGameUiIcon;
+    int duration = 0; // seconds
+    int requiredCharges = 0;
+    float radius = 1;       // of the ice blast, in steps
+    float timeModifier = 0; // of bullet time
+    float rageWeaponSpeedModifier = 0;
+    int rageCriticalModifier = 0; // both of the overcharge
+    int droneDamage = 0, turretDamage = 0;
+    FIELDS(power, superPowerCameraOverlayColor, inGameUiIcon, duration, requiredCharges, radius, timeModifier,
+           rageWeaponSpeedModifier, rageCriticalModifier, droneDamage, turretDamage)
+
+    // As strong as an item that is found in this comic book.
+    int droneScaledDamage() const;
+    int turretScaledDamage() const;
+
+    void AssignNewSuperPower(Powers superPower, const Ref<PlatformerCharacter2D>& player) const;
+    void CopyUniqueValues(const SuperPowerParameters& superPower); // the numbers, not the looks
+};

@@ -1,0 +1,181 @@
+#include "hero/powers/target_enemies.h"
+
+#include "combat/ammo.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "engine/render/particle_system.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/auto_helpers.h"
+#include "npcs/inventory.h"
+#include "presentation/sound_trigger.h"
+#include "world/choose_color.h"
+
+namespace {
+constexpr float kMargin = 1;                   // units at both ends of a line of sight, which may lie in a wall
+constexpr float kBodyDown = -30, kBodyUp = 45; // degrees
+constexpr float kGunDown = -30, kGunUp = 15;   // degrees from the body's line
+constexpr float kWarning = 2;                  // seconds before the end
+
+// Each with its place in the list of colours; the last that the hero has wins.
+constexpr std::pair<Modifier, size_t> kElements[] = {{Modifier::IgniteAutoHelperBullets, 2},
+                                                     {Modifier::FreezingAutoHelperBullets, 1},
+                                                     {Modifier::PoisionAutoHelperBullets, 3}};
+
+bool IsInSight(Vec2 from, const Collider& thing) {
+    const Vec2 way = thing.Center() - from;
+    const float length = way.Length() - 2 * kMargin;
+    return length <= 0 || !Physics::Ray(from + way.Unit() * kMargin, way.Unit(), length, kWalls);
+}
+
+// Degrees above the level, whichever side it is on.
+float Elevation(Vec2 way) {
+    return Vec2{std::abs(way.x), way.y}.Angle();
+}
+}
+
+void TargetEnemies::Start() {
+    if (lifeTime > 0) return; // the drone's power has done it
+    firearm = GetComponentInChildren<Firearm>(true);
+    firearm->player = sourcePlayer;
+    if (anim) anim->SetTrigger("Show");
+    if (showParticleSystem) Instantiate(showParticleSystem, Position());
+    if (!sourcePlayer) return;
+    Arm();
+    ColorGunlight();
+}
+
+void TargetEnemies::Arm() {
+    const Ref<AutoTurretPower> turret = sourcePlayer->GetComponent<AutoTurretPower>();
+    const Ref<AutoDronePower> drone = sourcePlayer->GetComponent<AutoDronePower>();
+    if (turret && firearm->weaponType == WeaponType::Turret) {
+        firearm->damage = turret->turretDamage;
+        lifeTime = turret->Duration();
+    } else if (drone && firearm->weaponType == WeaponType::Drone) {
+        firearm->damage = drone->droneDamage;
+        lifeTime = drone->Duration();
+    }
+}
+
+void TargetEnemies::ColorGunlight() const {
+    size_t element = 0;
+    for (const auto& [modifier, place] : kElements)
+        if ((*sourcePlayer->inventory)[modifier] > 0) element = place;
+    firearm->gunLightColor = sourcePlayer->playerWeaponController->ammoModifierColors.at(element);
+    for (const Ref<ChooseColor>& lamp : GetComponentsInChildren<ChooseColor>())
+        lamp->SetColorSaveAlpha(firearm->gunLightColor);
+}
+
+void TargetEnemies::Update() {
+    if (Time::Delta() == 0) return;
+    timeToFireNow = std::max(0.f, timeToFireNow) - Time::Delta();
+    lifeTime -= Time::Delta();
+    LookAround();
+    ChooseTarget(EnemiesInRange());
+    if (!target)
+        Rest();
+    else if (TurnToTarget() && timeToFireNow < 0)
+        Shoot();
+    if (anim) anim->SetBool("Warning", lifeTime < kWarning);
+    if (lifeTime < 0) DestroyAutoShooter(firearm->weaponType == WeaponType::Turret, true);
+}
+
+void TargetEnemies::LookAround() {
+    near_ = std::span(found_).first(size_t(Physics::InCircle(Position(), sight, whatToHit, found_)));
+}
+
+const TargetEnemies::Enemies& TargetEnemies::EnemiesInRange() {
+    enemies_.clear();
+    for (const Ref<Collider>& thing : near_) {
+        const Ref<DamageableObjectEnemy> enemy = thing->GetComponentInParent<DamageableObjectEnemy>();
+        if (!enemy || enemy->isDead || enemy->isInvulnerable || DamageInfo::IsPassiveObject(enemy->damageInfo.source) ||
+            std::ranges::count(enemies_, enemy))
+            continue;
+        if (IsInSight(firearm->Position(), *thing) || IsInSight(firearm->firePoint->Position(), *thing))
+            enemies_.push_back(enemy);
+    }
+    return enemies_;
+}
+
+Ref<Collider> TargetEnemies::closestEnemy(const Enemies& enemies) const {
+    Ref<Collider> closest;
+    float least = std::numeric_limits<float>::infinity();
+    for (const Ref<DamageableObjectEnemy>& enemy : enemies) {
+        const Ref<Collider> body = enemy->GetComponentInChildren<Collider>();
+        const float distance = (body->Center() - firearm->firePoint->Position()).Length();
+        if (distance >= least) continue;
+        least = distance;
+        closest = body;
+    }
+    return closest;
+}
+
+Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo() const {
+    for (const Ref<Collider>& thing : near_)
+        if (const Ref<Ammo> shot = thing->GetComponent<Ammo>();
+            shot && shot->isDestroyable && IsInSight(firearm->firePoint->Position(), *thing))
+            return thing;
+    return {};
+}
+
+// It stays with one enemy as long as it can, but shots that can be shot down come first.
+void TargetEnemies::ChooseTarget(const Enemies& enemies) {
+    if (target && !std::ranges::count(enemies, target->GetComponentInParent<DamageableObjectEnemy>())) target = nullptr;
+    if (enemies.empty()) return;
+    if (const Ref<Collider> shot = FindDestroyableEnemyAmmo()) target = shot;
+    if (!target) target = closestEnemy(enemies);
+}
+
+void TargetEnemies::Rest() {
+    const float most = Time::Delta() * float(rotationSpeed) / 2;
+    SceneObject& gun = firearm->Object();
+    gun.SetLocalRotation(gun.LocalRotation().Toward(Rotation(0), most));
+    if (!isFlipable) return;
+    if (sourcePlayer) FlipToTarget(sourcePlayer->Position());
+    RotateToTarget(0, most);
+}
+
+bool TargetEnemies::TurnToTarget() {
+    const float most = Time::Delta() * float(rotationSpeed);
+    SceneObject& gun = firearm->Object();
+    const Vec2 center = target->Center();
+    Rotation targetRotation((center - gun.Position()).Angle());
+    if (isFlipable) {
+        FlipToTarget(center);
+        RotateToTarget(std::clamp(Elevation(center - Position()), kBodyDown, kBodyUp), most);
+        targetRotation = Rotation(std::clamp(Elevation(center - gun.Position()) - tilt_, kGunDown, kGunUp));
+    }
+    gun.SetLocalRotation(gun.LocalRotation().Toward(targetRotation, most));
+    return gun.LocalRotation() == targetRotation;
+}
+
+void TargetEnemies::FlipToTarget(Vec2 place) {
+    const Vec3 scale = Object().LocalScale();
+    if ((place.x - Position().x) * scale.x < 0) Object().SetLocalScale({-scale.x, scale.y, scale.z});
+}
+
+void TargetEnemies::RotateToTarget(float degrees, float most) {
+    tilt_ = Toward(tilt_, degrees, most);
+    Object().SetLocalRotation(Rotation(Object().LocalScale().x > 0 ? tilt_ : -tilt_));
+}
+
+void TargetEnemies::Shoot() {
+    timeToFireNow += timeToFire;
+    firearm->shootingDirection = (target->Center() - firearm->firePoint->Position()).Unit();
+    if (anim) anim->SetTrigger("Shoot");
+    firearm->InitShoot();
+}
+
+void TargetEnemies::DestroyAutoShooter(bool doDestroy, bool withEffects) {
+    if (withEffects) {
+        for (const Ref<IOnDestroy>& listener : Object().GetComponents<IOnDestroy>()) listener->OnDestroyCustom();
+        if (destroyParticleSystem) Instantiate(destroyParticleSystem, Position());
+        if (soundDestroy) soundDestroy->Play(Object());
+    }
+    lifeTime = tilt_ = 0;
+    target = nullptr;
+    Object().SetActive(false);
+    if (doDestroy) Destroy(Object());
+}
+COMPONENT(TargetEnemies)

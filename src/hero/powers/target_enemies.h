@@ -1,0 +1,59 @@
+#pragma once
+#include "engine/physics/collider.h"
+
+class Animator;
+class DamageableObjectEnemy;
+class Firearm;
+class ParticleSystem;
+class PlatformerCharacter2D;
+class SoundTrigger;
+
+// The brain of a hero's turret or drone: turns its gun to the nearest enemy in sight and fires, until its time is up.
+// Figure and gun are drawn facing right.
+class TargetEnemies : public Component {
+public:
+    Ref<Animator> anim;      // Show and Shoot are triggers; Warning is on shortly before the end
+    bool isFlipable = false; // the body turns and tilts to the target, and the gun only a little; else all around
+    Ref<ParticleSystem> showParticleSystem, destroyParticleSystem; // templates
+    Ref<SoundTrigger> soundDestroy;
+    float timeToFire = 0.25f; // seconds between two shots
+    LayerMask whatToHit;
+    float sight = 15;
+    int rotationSpeed = 200; // degrees a second
+    FIELDS(anim, isFlipable, showParticleSystem, destroyParticleSystem, soundDestroy, timeToFire, whatToHit, sight,
+           rotationSpeed)
+
+    Ref<PlatformerCharacter2D> sourcePlayer;
+    Ref<Firearm> firearm;
+    float lifeTime = 0; // seconds left
+    Ref<Collider> target;
+
+    void DestroyAutoShooter(bool doDestroy, bool withEffects); // or only switched off
+
+    void Start() override;
+    void Update() override;
+
+private:
+    using Enemies = std::vector<Ref<DamageableObjectEnemy>>;
+
+    void Arm();
+    void ColorGunlight() const;
+
+    void LookAround();
+    const Enemies& EnemiesInRange();
+    Ref<Collider> closestEnemy(const Enemies& enemies) const;
+    Ref<Collider> FindDestroyableEnemyAmmo() const;
+    void ChooseTarget(const Enemies& enemies);
+
+    void Rest();
+    bool TurnToTarget(); // true when the gun is there
+    void FlipToTarget(Vec2 place);
+    void RotateToTarget(float degrees, float most);
+    void Shoot();
+
+    float timeToFireNow = 0;
+    float tilt_ = 0; // degrees of the body, nose up
+    std::array<Ref<Collider>, 256> found_;
+    std::span<const Ref<Collider>> near_; // those of them that are from this frame
+    Enemies enemies_;
+};

@@ -1,3 +1,0 @@
-#include "hero/super_power.h"
-
-COMPONENT(SuperPower)

@@ -1,3 +1,0 @@
-#include "hero/super_power_parameters.h"
-
-COMPONENT(SuperPowerParameters)

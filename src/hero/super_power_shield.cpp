@@ -1,2 +1,0 @@
-#include "hero/super_power_shield.h"
-COMPONENT(SuperPowerShield)
