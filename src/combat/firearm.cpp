@@ -3,56 +3,57 @@
 #include "combat/ammo.h"
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
-#include "combat/explosion.h"
-#include "common/combat_tools.h"
-#include "common/lifetimes.h"
+#include "combat/player_weapon_controller.h"
 #include "common/object_pool.h"
 #include "core/game_master.h"
-#include "core/time_manager.h"
 #include "engine/animation/animator.h"
-#include "engine/physics/body.h"
-#include "engine/physics/physics.h"
+#include "engine/log.h"
 #include "engine/random.h"
-#include "engine/render/light2d.h"
 #include "engine/render/particle_system.h"
-#include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "presentation/camera_shake.h"
-#include "presentation/particle_system_auto_destroy.h"
-#include "presentation/sound_trigger.h"
-#include "ui/in_game_ui.h"
 #include "world/world.h"
 
 namespace {
-constexpr float kBetweenSeriesShots = 0.1f;
-constexpr float kShake = 1.2f, kShakeTime = 0.32f;
-constexpr float kMuzzle = 0.18f; // its radius
-constexpr float kShellForce = 0.005f;
-constexpr int kBullets = 20, kShells = 30, kSparks = 10;
+using Upgrade = GameData::PlayerParameterType;
 
-void Prepare(const Ref<SceneObject>& thing, int count, int& slot) {
-    if (const Ref<ObjectPool> pool = ObjectPool::Get(); pool && thing)
-        slot = pool->CreatePrefabsPoolIfNeeded(thing, count, true, false);
-}
-float Upgrade(GameData::PlayerParameterType type) {
-    return GameData::FindInstance()->GetPlayerParameter(type).GetModifier(0);
+constexpr float kBetweenSeriesShots = 0.1f;              // seconds
+constexpr float kNarrowing = 10;                         // a resting fan loses the widening of so many shots a second
+constexpr int kBullets = 20, kShells = 30, kSparks = 10; // made ahead
+
+const GameData::PlayerParameter& Bought(Upgrade type) {
+    return GameData::FindInstance()->GetPlayerParameter(type);
 }
 }
 
 void Firearm::Created() {
-    savedGunLightColor = gunLightColor;
-    savedGunGlowColor = gunGlowColor;
+    if (!std::exchange(hasSavedColors, true)) {
+        savedGunLightColor = gunLightColor;
+        savedGunGlowColor = gunGlowColor;
+    }
     actualClipSize = gunClipSize;
     actualReloadTime = reloadTime;
     actualAccelerationTime = accelerationTime;
 }
 
+void Firearm::Enabled() {
+    shoot = didFireLastFrame = showsReload_ = false;
+    bulletInSerie = 1;
+    if (!instantiatedParticlesOnShoot) return;
+    instantiatedParticlesOnShoot->Stop();
+    instantiatedParticlesOnShoot->Clear();
+}
+
 void Firearm::Start() {
+    if (fireRate < 0) LogError(Object().Path(), ": fireRate is below 0; write 0 for one shot a request");
     if (!firearmAnimator) firearmAnimator = GetComponentInChildren<Animator>();
+    actualClipSize = gunClipSize; // it may have been rolled since the gun was made
     FindHolder();
+    AddElementalToColorableList();
+    ColorElementalSprites();
     PreparePools();
+    HideGunFireLight();
     FadeGlow();
 }
 
@@ -64,52 +65,67 @@ void Firearm::FindHolder() {
         damageSource = enemy->damageInfo.source;
     else if (hero)
         damageSource = DamageSource::Player;
-    else if (world && world->currentLevel && world->currentLevel->HasBoss())
+    else if (!player && world && world->currentLevel && world->currentLevel->HasBoss())
         damageSource = world->currentLevel->chosenBoss;
 }
 
+// An enemy's shots wait in a room that the heroes leave; a hero's are gone.
 void Firearm::PreparePools() {
-    int slotOfOthers = -1;
-    if (ammo) {
-        Prepare(ammo->Object(), kBullets, ammoListIdx);
-        if (ammo->fxAmmoHit) Prepare(ammo->fxAmmoHit->Object(), kSparks, slotOfOthers);
-    }
-    if (hasAmmoShell) Prepare(ammoShell, kShells, slotOfOthers);
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    if (!pool) return;
+    if (ammo) ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, true, !isPlayerWeapon);
+    if (ammo && ammo->fxAmmoHit) pool->CreatePrefabsPoolIfNeeded(ammo->fxAmmoHit->Object(), kSparks);
+    if (alternativeChargedAmmo) pool->CreatePrefabsPoolIfNeeded(alternativeChargedAmmo->Object(), 1, true, true);
+    if (hasAmmoShell) pool->CreatePrefabsPoolIfNeeded(ammoShell, kShells);
+}
+
+void Firearm::CopyUniqueValues(const Firearm& firearm) {
+    reloadTime = firearm.reloadTime;
+    gunClipSize = firearm.gunClipSize;
+    actualClipSize = firearm.actualClipSize;
+    damage = firearm.damage;
+    fireRate = firearm.fireRate;
+    maxSpeed = firearm.maxSpeed;
+    slot = firearm.slot;
+    isQuestWeapon = firearm.isQuestWeapon;
 }
 
 void Firearm::InitShoot() {
     shoot = true;
-    shootCountdown_ = shootDelay;
+    shootCountdown = shootDelay;
     if (firearmAnimator) firearmAnimator->SetTrigger("InitShoot");
 }
 
 void Firearm::Update() {
     const float delta = Time::Delta();
-    shootCountdown_ -= delta;
-    soundPause_ -= delta;
+    shootCountdown -= delta;
+    shootSoundTimer -= delta;
     timeToFire = std::max(0.f, timeToFire) - delta * Rate();
     didFireLastFrame = false;
     if (timeDependentRate) {
         fireRate = std::min(finalFireRate, startFireRate + rateRamp_);
         if (fireRate > 0) timeToFire = std::min(timeToFire, 1 / fireRate);
     }
-    if (delta > 0 && shoot && shootCountdown_ < 0)
+    if (delta > 0 && shoot && shootCountdown < 0)
         Fire();
     else
         Rest();
-    timeSinceShot += delta;
+    GunFireLightFade();
+    ColorElementalSprites();
     FadeGlow();
+    timeSinceShot += delta;
 }
 
 float Firearm::Rate() const {
-    if (!isPlayerWeapon) return player ? overchargingModifier : GameMaster::EnemiesGlobalDangerFactor;
+    const float danger = isPlayerWeapon ? 1 : GameMaster::EnemiesGlobalDangerFactor;
+    if (!player) return danger;
     const Inventory& items = *player->inventory;
-    const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
-    return overchargingModifier * player->bulletTimeModifier +
-           0.01f * (items[Modifier::FireRate] + combo * items[Modifier::ComboBonusFireRate]);
+    const float combo = isPlayerWeapon && player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
+    const float own = overchargingModifier * (isPlayerWeapon ? player->bulletTimeModifier : 1);
+    return danger * (own + 0.01f * (items[Modifier::FireRate] + combo * items[Modifier::ComboBonusFireRate]));
 }
 
-// After a long frame all that fell due in it.
+// After a long frame all that fell due in it, as far as a hero's clip goes.
 void Firearm::Fire() {
     rateRamp_ += Time::Delta() * fireRateTimeMultiplier;
     while (fireRate <= 0 || timeToFire <= 0) {
@@ -117,8 +133,18 @@ void Firearm::Fire() {
         if (burst && !ContinueSeries()) break;
         if (!burst) shoot = false;
         didFireLastFrame = true;
+        if (isPlayerWeapon) {
+            PlayerImpactEffect();
+            ApplyShake();
+            Rumble();
+        }
         CreateBullets();
-        ShowShot();
+        ShowFlash();
+        if (isPlayerWeapon && isReloading) {
+            shoot = false;
+            bulletInSerie = 1;
+            break;
+        }
         if (fireRate <= 0) break;
     }
 }
@@ -126,13 +152,14 @@ void Firearm::Fire() {
 // False when an enemy's gun has to wait.
 bool Firearm::ContinueSeries() {
     if (!isPlayerWeapon && timeToFire > 0) return false;
-    if (shotsInSeries_ < maxBulletsInSeries) {
-        ++shotsInSeries_;
-        shootCountdown_ = kBetweenSeriesShots;
+    if (isPlayerWeapon) player->playerWeaponController->FollowAim(*this);
+    if (bulletInSerie < maxBulletsInSeries) {
+        ++bulletInSerie;
+        shootCountdown = kBetweenSeriesShots;
         timeToFire = isPlayerWeapon ? kBetweenSeriesShots : timeBetweenBursts;
         return true;
     }
-    shotsInSeries_ = 1;
+    bulletInSerie = 1;
     timeToFire += timeBetweenBursts;
     shoot = false;
     return true;
@@ -141,7 +168,7 @@ bool Firearm::ContinueSeries() {
 void Firearm::Rest() {
     const float delta = Time::Delta();
     rateRamp_ = std::max(0.f, rateRamp_ - delta * fireRateTimeMultiplier);
-    const float back = 10 * delta * std::abs(angleShootingModifier);
+    const float back = kNarrowing * delta * std::abs(angleShootingModifier);
     widening_ = widening_ > 0 ? std::max(0.f, widening_ - back) : std::min(0.f, widening_ + back);
     if (isReloading || ammoValueAutoFillPerSecond <= 0) return;
     autoFill_ += delta * float(ammoValueAutoFillPerSecond);
@@ -150,154 +177,18 @@ void Firearm::Rest() {
     autoFill_ -= float(whole);
 }
 
-// A clip of one or two shots makes a longer flash.
-void Firearm::FadeGlow() {
-    if (!GunGlow) return;
-    const float speed = gunClipSize == 1 ? 0.6f : gunClipSize == 2 ? 0.8f : 1;
-    GunGlow->color = gunGlowColor.WithAlpha(std::clamp(1 - speed * timeSinceShot * gunGlowFadeSpeed, 0.f, 1.f));
-}
-
-void Firearm::CreateBullets() {
-    projectilesList.clear();
-    if (Loaded() && firePoint) PlaceBullets();
-    for (const Ref<Body>& projectile : projectilesList) Stamp(*projectile);
-    if (!fireThroughWalls && firePoint) HitWhatIsNear();
+void Firearm::FinishShot() {
+    GunFireSound();
+    GunFireLightActive();
+    if (hasAmmoShell) AmmoShellInstantiate();
     widening_ += angleShootingModifier;
     timeSinceShot = 0;
-    if (gunClipSize > 0 && --actualClipSize > 0) return;
+    if (handHolding == kSecondOfPair) return; // the first one counts for both
+    if (gunClipSize == 0 || --actualClipSize <= 0) StartReloading();
+}
+
+void Firearm::StartReloading() {
     if (!std::exchange(isReloading, true)) PlayReloadSound();
-}
-
-void Firearm::PlaceBullets() {
-    const Vec2 muzzle = firePoint->Position(), way = shootingDirection.Unit();
-    const int count = randomNumberOfBullets ? Random(numberOfBullets, maxNumberOfBullets + 1) : numberOfBullets;
-    const float arc = angle > 0 ? std::max(0.f, angle + widening_) : angle;
-    if (!isAiming) {
-        const float turn = Random(-angleSpread, angleSpread);
-        projectilesList =
-            GameplayTools::CreateProjectiles(ammo->Object(), muzzle, count, turn, turn + (fullAngle ? 360 : arc),
-                                             float(minSpeed), float(maxSpeed), 0, ammoListIdx);
-    } else if (mulitpleFirePoints) {
-        const Vec2 side = Vec2{-way.y, way.x} * distanceBetween;
-        for (int i = 0; i < numberOfBullets; ++i) AddBullet(way, muzzle + side * float(i - numberOfBullets / 2));
-    } else if (numberOfBullets == 1) {
-        AddBullet(way, muzzle);
-    } else {
-        const float astray = fullAngle ? 0 : Random(0.f, angleSpread);
-        const float half = arc / 2 + astray + (isPlayerWeapon ? actualSpread * actualSpread : 0);
-        projectilesList =
-            GameplayTools::CreateProjectiles(ammo->Object(), muzzle, count, way.Angle() - half, way.Angle() + half,
-                                             float(minSpeed), float(maxSpeed), 0, ammoListIdx, true);
-    }
-}
-
-void Firearm::AddBullet(Vec2 direction, Vec2 place) {
-    const Ref<SceneObject> bullet =
-        GameplayTools::InstantiateOrRestoreAmmoObject(ammo->Object(), place, Rotation(direction.Angle()), ammoListIdx);
-    const Ref<Body> body = bullet->GetComponent<Body>();
-    const float factor = isPlayerWeapon ? player->bulletTimeModifier : GameMaster::EnemiesGlobalDangerFactor;
-    const int speed = alternativeShoot ? alternativeSpeed : Random(minSpeed, maxSpeed);
-    body->velocity = direction * float(speed) * factor;
-    if (!isPlayerWeapon) body->gravityScale *= factor * factor;
-    projectilesList.push_back(body);
-}
-
-// The copy that flies, never its template: another gun may shoot the same.
-void Firearm::Stamp(Body& projectile) {
-    const Ref<Ammo> shot = projectile.GetComponent<Ammo>();
-    shot->sourcePlayer = player;
-    shot->pushForceModifier = enemyPushKnockbackModifier;
-    shot->hitDamage = DamageNow();
-    shot->damageInfo = {.source = damageSource, .weaponType = weaponType};
-    shot->SetPiercing(isPiercing);
-    if (afterEffect)
-        shot->afterEffectCriticalChance =
-            10 *
-            GameData::FindInstance()->GetPlayerParameter(GameData::PlayerParameterType::SuperPowerAfterEffect).value;
-    shot->RollCritical();
-    if (Random(0, 100) < overchargingCritcal) shot->isCritical = true;
-    if (const Ref<Explosion> blast = shot->GetComponent<Explosion>(); blast && damageSource == DamageSource::Player)
-        blast->SetDamage(shot->hitDamage);
-    if (const Ref<SpriteRenderer> picture = shot->GetComponentInChildren<SpriteRenderer>(); picture && isPlayerWeapon)
-        picture->color = gunLightColor.a > 0 ? gunLightColor : Color();
-}
-
-int Firearm::DamageNow() const {
-    if (alternativeShoot) return alternativeDamage;
-    if (!isPlayerWeapon) return damage;
-    const Inventory& items = *player->inventory;
-    const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
-    const int raised = damage + Round(0.01f * items[Modifier::ComboBonusDmg] * float(damage) * combo);
-    return Round((1 + 0.01f * items[Modifier::BulletDamage]) * float(raised));
-}
-
-// Heroes run through enemies, and lean on walls: whatever is nearer than the muzzle is hit, too.
-void Firearm::HitWhatIsNear() {
-    const Vec2 muzzle = firePoint->Position(), way = muzzle - Vec2(Position());
-    if (isPlayerWeapon)
-        for (const RayHit& hit : Physics::RayAll(Position(), way, way.Length(), LayerMask{"Default", "Enemy"}))
-            HitAt(hit.collider, hit.point);
-    const auto walls = Physics::InCircle(muzzle, kMuzzle, kWalls);
-    if (!walls.empty()) HitAt(walls[0], muzzle);
-}
-
-void Firearm::HitAt(const Ref<Collider>& thing, Vec2 place) const {
-    for (const Ref<Body>& projectile : projectilesList) {
-        const Ref<Ammo> shot = projectile->GetComponent<Ammo>();
-        if (shot->isBeingDestroyed || !thing) continue;
-        const Vec3 muzzle = shot->Position();
-        shot->SetPosition(place);
-        shot->TriggerEntered(thing);
-        if (!shot->isBeingDestroyed) shot->SetPosition(muzzle);
-    }
-}
-
-void Firearm::ShowShot() {
-    if (shootSound && soundPause_ <= 0) {
-        soundPause_ = shootSoundCooldown;
-        shootSound->Play(Object());
-    }
-    if (hasAmmoShell) ThrowShells();
-    if (particleOnShoot && firePoint) {
-        if (!flash_) {
-            flash_ = Instantiate(particleOnShoot, firePoint);
-            if (const Ref<ParticleSystemAutoDestroy> end = flash_->GetComponent<ParticleSystemAutoDestroy>())
-                end->SetEnabled(false);
-        }
-        flash_->Stop();
-        flash_->Play();
-    }
-    if (!isPlayerWeapon) return;
-    for (const Ref<Animator>& figure : {player->anim, player->upperBodyAnimator}) {
-        if (!figure) continue;
-        figure->SetInt("ShootType", playerShootingImpactType);
-        figure->SetTrigger("Shoot");
-    }
-    if (!player->isLocalPlayer) return;
-    if (player->cameraShake)
-        player->cameraShake->DoShake(cameraShake * kShake, cameraShakeDuration < 0 ? kShakeTime : cameraShakeDuration);
-    if (GameMaster::gm && GameMaster::gm->inGameUi && guiShake > 0) GameMaster::gm->inGameUi->GuiShake(guiShake);
-    const float often = gunClipSize < 4 ? float(gunClipSize) : fireRate;
-    if (player->vibrationsManager)
-        player->vibrationsManager->Vibrate(0.4f * std::clamp(1 / std::max(0.1f, often), 0.25f, 1.f));
-}
-
-void Firearm::ThrowShells() const {
-    if (!ammoShell || !shellPoint) return;
-    for (int i = 0; i < shellCount; ++i) {
-        const Ref<SceneObject> shell =
-            ObjectPool::Get()->GetFromPoolRepositioned(ammoShell, shellPoint->Position(), shellPoint->WorldRotation());
-        if (!shell) return;
-        const Ref<Body> body = shell->GetComponent<Body>();
-        const float force = float(Random(2000, 3000)) * kShellForce * TimeManager::LegacyForceMultiplier;
-        const Vec2 way = shellPoint->World().ToWorld({Random(0.1f, 0.3f), 1}) - shellPoint->Position();
-        body->velocity = way * (force / body->mass);
-        body->AddTorque(float(Random(-100, 100)));
-    }
-}
-
-void Firearm::PlayReloadSound() {
-    if (soundReload) soundReload->Play(Object(), true);
 }
 
 // A revolver is filled shot by shot, and all are there at the end.
@@ -306,37 +197,31 @@ float Firearm::FullReloadTime() const {
 }
 
 float Firearm::ReloadSpeed() const {
-    const Ref<GameData> data = GameData::FindInstance();
-    const float upgrade = Upgrade(GameData::PlayerParameterType::ReloadSpeed);
-    const int level = data->GetPlayerParameter(GameData::PlayerParameterType::ComboReloadSpeed).value;
-    const float combo = 1 + float(level * 5) / 3 * float(player->comboShieldCounter) / 100;
-    return combo * upgrade * overchargingModifier +
-           (afterEffect ? 0.01f * (*player->inventory)[Modifier::ReloadSpeed] * upgrade : 0);
+    const float upgrade = Bought(Upgrade::ReloadSpeed).GetModifier(0);
+    const float combo =
+        1 + float(Bought(Upgrade::ComboReloadSpeed).value * 5) / 3 * float(player->comboShieldCounter) / 100;
+    return upgrade * (combo * overchargingModifier + 0.01f * (*player->inventory)[Modifier::ReloadSpeed]);
 }
 
 float Firearm::Reload(bool animate) {
     if (!player) return 1;
-    const bool isFirstFrame = actualReloadTime == reloadTime;
-    if (isFirstFrame) {
-        actualReloadTime = FullReloadTime();
-        if ((*player->inventory)[Modifier::InstantReload] > float(Random(0, 100))) actualReloadTime = -1;
-        if (animate && actualReloadTime > 0)
-            for (const Ref<Animator>& figure : {player->upperBodyAnimator, firearmAnimator}) {
-                if (!figure) continue;
-                figure->SetFloat("ReloadSpeedModifier", ReloadSpeed() * 1.1f / actualReloadTime);
-                figure->SetTrigger("Reload");
-            }
-    }
-    actualReloadTime -= ReloadSpeed() * Time::Delta();
-    const float progress = 1 - std::max(0.f, actualReloadTime) / std::max(0.001f, FullReloadTime());
-    if (actualReloadTime > 0) return progress;
-    isReloading = false;
+    if (!std::exchange(hasBegunReload_, true))
+        actualReloadTime =
+            (*player->inventory)[Modifier::InstantReload] > float(Random(0, 100)) ? -1 : FullReloadTime();
+    const float speed = ReloadSpeed();
+    if (animate && actualReloadTime > 0 && !std::exchange(showsReload_, true)) ShowReloading(speed);
+    actualReloadTime -= speed * Time::Delta();
+    if (actualReloadTime > 0) return 1 - actualReloadTime / std::max(actualReloadTime, FullReloadTime());
+    if (std::exchange(showsReload_, false)) player->playerWeaponController->EndReloadPose();
+    isReloading = hasBegunReload_ = false;
     actualReloadTime = reloadTime;
     actualClipSize = GetFinalClipSize(player);
     return 1;
 }
 
 float Firearm::InstantReloadStart() {
+    if (!player) return 1;
+    hasBegunReload_ = true;
     actualReloadTime = -1;
     return Reload(false);
 }
@@ -346,15 +231,21 @@ int Firearm::GetFinalClipSize(const Ref<PlatformerCharacter2D>& hero) const {
     return gunClipSize + Round(more * 0.01f * float(gunClipSize));
 }
 
-int Firearm::GetDPS(const Ref<PlatformerCharacter2D>& hero) const {
-    const Inventory& items = *hero->inventory;
+float Firearm::ReloadSpeedOnPaper(const PlatformerCharacter2D& hero) const {
+    const Inventory& items = *hero.inventory;
     const float shots = weaponType == WeaponType::Revolver ? float(gunClipSize) : 1;
-    const float speed = Upgrade(GameData::PlayerParameterType::ReloadSpeed) * shots +
-                        items[Modifier::InstantReload] / 100 + items[Modifier::ReloadSpeed] / 100;
-    const float reload = (reloadTime + std::max(0.f, accelerationTime)) / std::max(0.01f, speed);
-    const float round = reload + (fireRate > 0 ? float(gunClipSize - 1) / fireRate : 0);
+    return std::max(0.01f, Bought(Upgrade::ReloadSpeed).GetModifier(0) * shots + items[Modifier::InstantReload] / 100 +
+                               items[Modifier::ReloadSpeed] / 100);
+}
+
+int Firearm::DamagePerSecond(float pause) const {
+    const float round = pause + (fireRate > 0 ? float(gunClipSize - 1) / fireRate : 0);
     if (round <= 0) return 0;
-    return int(float(damage * numberOfBullets * gunClipSize) / round) * (handHolding == 3 ? 2 : 1);
+    return int(float(damage * numberOfBullets * gunClipSize) / round) * (handHolding == kPair ? 2 : 1);
+}
+
+int Firearm::GetDPS(const Ref<PlatformerCharacter2D>& hero) const {
+    return DamagePerSecond((reloadTime + std::max(0.f, accelerationTime)) / ReloadSpeedOnPaper(*hero));
 }
 
 int Firearm::GetEfficiency() const {

@@ -1,9 +1,10 @@
 #include "combat/player_weapon_controller.h"
 
 #include "combat/firearm.h"
-#include "common/prefab_reference.h"
+#include "core/game_master.h"
 #include "core/game_options.h"
 #include "engine/animation/animator.h"
+#include "engine/audio/sound_event_emitter.h"
 #include "engine/input/input.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
@@ -12,16 +13,21 @@
 #include "hero/crosshair.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
+#include "presentation/rhythm_based_time.h"
 #include "presentation/sound_trigger.h"
-#include "ui/action_popups.h"
-#include "world/world.h"
 
 namespace {
 constexpr float kCameraAhead = 10;
+constexpr float kPushTime = 0.1f;     // seconds for which each shot pushes the hero back
+constexpr float kRevolverLag = 0.07f; // seconds: the second of two revolvers follows the first at once
+constexpr float kNearBeat = 0.05f;    // of the clock's beatProximity
+constexpr int kRhythmRate = 10;       // also its clip: only the beat holds a gun back
+constexpr float kStickAtRest = 0.3f;
+constexpr int kReloadLayer = 1; // of the upper body
 
 void ShowAccelerating(Firearm& gun, bool isAccelerating) {
     gun.isAccelerating = isAccelerating;
+    if (gun.firearmAnimator) gun.firearmAnimator->SetBool("Accelerating", isAccelerating);
     const Ref<ParticleSystem>& glow = gun.acceleratingParticleSystem;
     if (!glow || glow->IsPlaying() == isAccelerating) return;
     if (isAccelerating) {
@@ -31,54 +37,6 @@ void ShowAccelerating(Firearm& gun, bool isAccelerating) {
         glow->Clear();
     }
 }
-
-// Where the other one was.
-void PutIntoHand(SceneObject& gun, const SceneObject& before) {
-    gun.SetParent(before.Parent(), false);
-    gun.SetLocalPosition(before.LocalPosition());
-    gun.SetLocalRotation(before.LocalRotation());
-    gun.SetLocalScale({1, 1, 1});
-}
-}
-
-void PlayerWeaponController::LevelStart() {
-    hero_ = GetComponent<PlatformerCharacter2D>();
-    SetEnabled(World::IsInRoom());
-    for (const Ref<Firearm>& gun : firearms) gun->InstantReloadStart();
-}
-
-void PlayerWeaponController::SwapWeapon() {
-    if (firearmsInBackpack.empty()) return;
-    for (const Ref<Firearm>& gun : firearms) gun->Object().SetActive(false);
-    const Ref<Firearm> next = firearmsInBackpack[0];
-    firearmsInBackpack = firearms;
-    AssignNewWeapon(next, next->slot);
-    next->Object().SetActive(true);
-    hero_->inventory->RecalculateModifiers();
-}
-
-void PlayerWeaponController::AssignNewWeapon(const Ref<Firearm>& newWeapon, int slot) {
-    hero_ = GetComponent<PlatformerCharacter2D>();
-    if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(true))
-        hints->showingChangeWeaponTipTimer = 0; // each gun may be mentioned anew
-    newWeapon->slot = chosenSlot = slot;
-    newWeapon->player = hero_;
-    if (!firearms.empty() && firearms[0] && !(firearms[0] == newWeapon))
-        PutIntoHand(newWeapon->Object(), firearms[0]->Object());
-    firearms = {newWeapon};
-    for (auto [points, name] : {std::pair{&firePoints, "FirePoint"}, std::pair{&firePoints_02, "FirePoint_02"},
-                                std::pair{&spreadPoints, "SpreadPoint"}}) {
-        points->clear();
-        if (const Ref<SceneObject> point = newWeapon->Object().FindChild(name)) points->push_back(point);
-    }
-    if (!newWeapon->soundReload) newWeapon->soundReload = soundReload;
-    if (const Ref<PrefabReference> registry = PrefabReference::GetInstance())
-        for (const PrefabReference::WeaponSounds& sounds : registry->weaponSoundList) {
-            if (sounds.weaponType != newWeapon->weaponType) continue;
-            if (sounds.reloadSoundTrigger) newWeapon->soundReload = sounds.reloadSoundTrigger;
-            if (sounds.shotSoundTrigger && !newWeapon->keepOriginalShootSound)
-                newWeapon->shootSound = sounds.shotSoundTrigger;
-        }
 }
 
 void PlayerWeaponController::zeroSpread() {
@@ -87,7 +45,7 @@ void PlayerWeaponController::zeroSpread() {
 
 void PlayerWeaponController::fullAmmo() {
     if (firearms.empty()) return;
-    firearms[0]->isReloading = false;
+    firearms[0]->InstantReloadStart();
     firearms[0]->actualClipSize = firearms[0]->gunClipSize;
     ShowClip();
 }
@@ -100,21 +58,15 @@ void PlayerWeaponController::ShowClip() {
 }
 
 void PlayerWeaponController::Update() {
-    if (!hero_) hero_ = GetComponent<PlatformerCharacter2D>();
+    if (!hero_) Initialize();
     crosshair = hero_->crosshair;
     LookAhead();
     timeSinceLastMeleeAttack += Time::Delta();
     const bool wantsToFire = WantsToFire();
-    if (firearms.empty()) {
-        timeSinceWasInCombat = hero_->isInControl && wantsToFire ? 0 : timeSinceWasInCombat + Time::Delta();
-        timeSinceWasShooting += Time::Delta();
-        return;
-    }
     ShowClip();
-    if (!hero_->isInControl) {
+    if (firearms.empty() || !hero_->isInControl) {
         isShooting = false;
-        timeSinceWasInCombat += Time::Delta();
-        timeSinceWasShooting += Time::Delta();
+        CountPeace(hero_->isInControl && wantsToFire);
         return;
     }
     Firearm& gun = *firearms[0];
@@ -122,23 +74,34 @@ void PlayerWeaponController::Update() {
     if (gun.isReloading) ContinueReload(gun);
     if (hero_->headAnimator && !isAttackingMelee) hero_->headAnimator->SetBool("Shooting", false);
     if (teleportBlockshooting > 0) teleportBlockshooting -= Time::Delta();
-    if (wantsToFire && MayFire())
-        PullTrigger(gun);
-    else
+    rhythmMissedBeatPenalty -= Time::Delta();
+
+    const bool fires = wantsToFire && MayFire(gun), comesOutOfPeace = fires && !wasInCombatRecently();
+    if (!fires)
         LetGo(gun);
+    else if (comesOutOfPeace)
+        RaiseArms();
+    else if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased)
+        ShootOnBeat(gun);
+    else
+        SpinUpAndShoot(gun);
+
+    const Vec2 stick = crosshair ? crosshair->rawAimInput : Vec2();
+    if (stick.Length() < kStickAtRest) blockAutoFireUntilReleased_ = false;
     if (!wantsToFire) {
         blockshooting = false;
         teleportBlockshooting = -1;
     }
     ReadReload(gun);
     UpdateSpread();
-    const bool isAimingByStick = hero_->usesPad && crosshair && !(crosshair->rawAimInput == Vec2());
-    if (isShooting || gun.isReloading || isAimingByStick) {
-        timeSinceWasInCombat = timeSinceWasShooting = 0;
-    } else {
-        timeSinceWasInCombat += Time::Delta();
-        timeSinceWasShooting += Time::Delta();
-    }
+    CountPeace(isShooting || comesOutOfPeace || gun.isReloading || (hero_->usesPad && !(stick == Vec2())));
+    wasShootInput_ = wantsToFire && !comesOutOfPeace;
+    wasJustFireInput_ = IsFreshPress();
+}
+
+void PlayerWeaponController::CountPeace(bool isFighting) {
+    timeSinceWasInCombat = isFighting ? 0 : timeSinceWasInCombat + Time::Delta();
+    timeSinceWasShooting = isFighting ? 0 : timeSinceWasShooting + Time::Delta();
 }
 
 void PlayerWeaponController::LookAhead() {
@@ -165,42 +128,62 @@ bool PlayerWeaponController::WantsToFire() const {
     return wantsTo;
 }
 
-bool PlayerWeaponController::MayFire() const {
+// A touch screen has no trigger: there a thumb on the stick is the press.
+bool PlayerWeaponController::IsFreshPress() const {
+    if (!hero_->isLocalPlayer) return false;
+    if (hero_->controller->IsHeld("Fire1")) return true;
+    return !GameOptions::FindInstance()->isUsingPad && crosshair && !(crosshair->rawAimInput == Vec2());
+}
+
+bool PlayerWeaponController::MayFire(const Firearm& gun) const {
+    const Ref<Animator> hands = hero_->upperBodyAnimator;
+    if (hands && (hands->IsIn("Reload_01", kReloadLayer) || hands->IsIn("Reload_02", kReloadLayer))) return false;
+    if (gun.handHolding == Firearm::kPair && blockWhenDoubleHandedWeapon) return false;
     return !blockshooting && teleportBlockshooting <= 0 && !tutorialBlockShooting;
 }
 
-void PlayerWeaponController::PullTrigger(Firearm& gun) {
-    if (!wasInCombatRecently()) { // the arm comes up first
-        timeSinceWasInCombat = 0;
-        hero_->FlipIfNeeded();
-        for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>())
-            if (arm->IsEnabled()) arm->LateUpdate();
-        isShooting = true;
-        return;
+// The first shot waits a frame for this.
+void PlayerWeaponController::RaiseArms() {
+    timeSinceWasInCombat = 0;
+    hero_->FlipIfNeeded();
+    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>())
+        if (arm->IsEnabled()) arm->LateUpdate();
+}
+
+bool PlayerWeaponController::IsOnFreshBeat() const {
+    const Ref<RhythmBasedTime> clock = GameMaster::gm->rhythmBasedTime;
+    return clock && clock->currentBeat != rhythmBasedBeatFired && rhythmMissedBeatPenalty < 0 &&
+           clock->beatProximity > kNearBeat;
+}
+
+void PlayerWeaponController::ShootOnBeat(Firearm& gun) {
+    const bool isPressed = (!wasShootInput_ && !blockAutoFireUntilReleased_) || (IsFreshPress() && !wasJustFireInput_);
+    if (!isPressed || !IsOnFreshBeat()) return;
+    Shoot();
+    isShooting = blockAutoFireUntilReleased_ = true;
+    gun.actualClipSize = kRhythmRate;
+    gun.fireRate = kRhythmRate;
+    rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
+}
+
+void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
+    gun.actualAccelerationTime -= Time::Delta();
+    ShowAccelerating(gun, gun.actualAccelerationTime > 0);
+    if (!gun.isAccelerating) {
+        const bool charges = gun.weaponType == WeaponType::ChargeGun;
+        gun.alternativeShoot = charges && gun.alternativeChargedAmmo;
+        Shoot();
+        gun.actualAccelerationTime = charges ? gun.accelerationTime : 0;
     }
     isShooting = true;
-    SpinUpAndShoot(gun);
     if (gun.rapidfire) return;
     blockshooting = true;
     for (const Ref<Firearm>& one : firearms) one->actualSpread += one->SpreadUp;
 }
 
-void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
-    gun.actualAccelerationTime -= Time::Delta();
-    if (gun.actualAccelerationTime > 0) {
-        ShowAccelerating(gun, true);
-        return;
-    }
-    const bool charges = gun.weaponType == WeaponType::ChargeGun;
-    gun.alternativeShoot = charges && gun.alternativeChargedAmmo;
-    Shoot();
-    gun.actualAccelerationTime = charges ? gun.accelerationTime : 0;
-    ShowAccelerating(gun, false);
-}
-
 void PlayerWeaponController::LetGo(Firearm& gun) {
     for (const Ref<Firearm>& one : firearms)
-        if (!one->burst) one->shoot = false; // a series goes on to its end
+        if (one->bulletInSerie == 1) one->shoot = false; // a series that has begun goes on to its end
     const bool wasCharging = gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating && isShooting;
     SlowDown(gun);
     if (wasCharging) { // what there is goes out as a plain shot
@@ -210,6 +193,9 @@ void PlayerWeaponController::LetGo(Firearm& gun) {
         ShowAccelerating(gun, false);
     }
     isShooting = false;
+    if (gun.weaponType != WeaponType::Minigun) return;
+    if (const Ref<SceneObject> roar = std::exchange(gun.currentlyPlayedSoundGameObject, nullptr))
+        roar->GetComponent<SoundEventEmitter>()->Stop();
 }
 
 void PlayerWeaponController::SlowDown(Firearm& gun) {
@@ -221,40 +207,86 @@ void PlayerWeaponController::SlowDown(Firearm& gun) {
 
 void PlayerWeaponController::Shoot() {
     const Ref<Firearm> gun = firearms.at(0);
-    if (gun->isReloading) return;
+    if (gun->isReloading) {
+        lastFirearmShoot_ = 1;
+        return;
+    }
     if (gun->actualClipSize < 1 && gun->gunClipSize > 0) {
         isShooting = false;
         if (soundEmptyClip) soundEmptyClip->Play(Object(), true);
         return;
     }
     if (hero_->headAnimator) hero_->headAnimator->SetBool("Shooting", true);
-    for (size_t i = 0; i < firearms.size(); ++i) {
-        const float spread = firearms[i]->actualSpread;
-        const Vec2 astray{Random(-spread, spread), Random(-spread, spread)};
-        spreadPoints.at(i)->SetPosition(firePoints_02.at(i)->Position() + Vec3(astray));
-        firearms[i]->shootingDirection = spreadPoints[i]->Position() - firePoints.at(i)->Position();
-        firearms[i]->shoot = true;
+    if (gun->handHolding == Firearm::kPair)
+        ShootInTurn();
+    else
+        for (size_t i = 0; i < firearms.size(); ++i) Aim(i);
+}
+
+// While the trigger is held the other one waits half a turn; else they would be just a frame apart, however short that
+// is.
+void PlayerWeaponController::ShootInTurn() {
+    const size_t next = 1 - lastFirearmShoot_;
+    Firearm &gun = *firearms.at(next), &other = *firearms.at(lastFirearmShoot_);
+    if (gun.shoot || gun.timeToFire > 0) return;
+    Aim(next);
+    lastFirearmShoot_ = next;
+    if (gun.weaponType == WeaponType::Revolver) {
+        if (next == 0) other.timeToFire = kRevolverLag;
+    } else if (gun.rapidfire && gun.fireRate > 0) {
+        other.timeToFire = std::max(other.timeToFire, 0.5f / gun.fireRate);
     }
-    hero_->doWeaponKnockback = true;
+}
+
+void PlayerWeaponController::Aim(size_t index) {
+    Firearm& gun = *firearms[index];
+    const Vec2 astray{Random(-gun.actualSpread, gun.actualSpread), Random(-gun.actualSpread, gun.actualSpread)};
+    spreadPoints.at(index)->SetPosition(firePoints_02.at(index)->Position() + Vec3(astray));
+    FollowAim(gun);
+    gun.shoot = true;
+}
+
+void PlayerWeaponController::FollowAim(Firearm& gun) const {
+    for (size_t i = 0; i < firearms.size(); ++i)
+        if (firearms[i] == &gun) gun.shootingDirection = spreadPoints.at(i)->Position() - firePoints.at(i)->Position();
+}
+
+void PlayerWeaponController::EndReloadPose() const {
+    for (const Ref<Animator>& figure : {hero_->anim, hero_->upperBodyAnimator, hero_->doubleWeaponRightHandAnimator}) {
+        if (!figure) continue;
+        figure->ResetTrigger("Reload");
+        figure->SetBool("Reloading", false);
+    }
+}
+
+void PlayerWeaponController::PlayReloadSound() const {
+    if (soundReload) soundReload->Play(Object(), true);
 }
 
 void PlayerWeaponController::ReadReload(Firearm& gun) {
     bool& shared = hero_->userControl->playerInput.reload;
     if (hero_->isLocalPlayer && hero_->controller->IsHeld("Reload")) shared = true;
     const bool wantsTo = hero_->isLocalPlayer ? hero_->controller->IsHeld("Reload") : shared;
-    if (!wantsTo || gun.actualClipSize == gun.GetFinalClipSize(hero_)) return;
-    if (!std::exchange(gun.isReloading, true)) gun.PlayReloadSound();
+    if (wantsTo && gun.actualClipSize != gun.GetFinalClipSize(hero_)) gun.StartReloading();
 }
 
 void PlayerWeaponController::UpdateSpread() {
+    const bool widens = isShooting && !firearms[0]->isReloading && !firearms[0]->isAccelerating;
     for (const Ref<Firearm>& gun : firearms) {
-        const float change = isShooting && !gun->isReloading ? gun->SpreadUp : -gun->SpreadDown;
+        const float change = widens ? gun->SpreadUp : -gun->SpreadDown;
         gun->actualSpread = std::clamp(gun->actualSpread + change * Time::Delta(), 0.f, gun->MaxSpread);
     }
     if (crosshair) crosshair->setSpread(firearms[0]->actualSpread);
 }
 
+// For a time, not for a frame: the push is the same at any frame rate.
+void PlayerWeaponController::PushHeroBack() const {
+    for (const Ref<Firearm>& gun : firearms)
+        if (gun->timeSinceShot <= kPushTime) hero_->doWeaponKnockback = true;
+}
+
 void PlayerWeaponController::LateUpdate() {
+    PushHeroBack();
     for (const Ref<Firearm>& gun : firearms)
         if (gun->didFireLastFrame && gun->firearmAnimator) gun->firearmAnimator->SetTrigger("Shoot");
 }

@@ -1,25 +1,34 @@
 #pragma once
 #include "engine/objects/component.h"
+#include "engine/render/sprite.h"
 
 class Ammo;
 class Animator;
 class Crosshair;
 class DamageableObjectEnemy;
 class DamageEnemyOnContact;
+class Explosion;
 class Firearm;
 class PlatformerCharacter2D;
 class SoundTrigger;
+class SpriteRenderer;
 
-// What one hero shoots and strikes with. It asks the gun in hand for shots as long as the player wants them.
+// What one hero shoots and strikes with. It asks the gun in hand for shots as long as the player wants them. How guns
+// get into the hands stands in weapon_slots.cpp.
 class PlayerWeaponController : public Component {
 public:
     std::vector<Ref<Firearm>> firearms, firearmsInBackpack; // the first of each is the gun; a second its twin
     int chosenSlot = 0;                                     // 1 or 2: where the gun in hand belongs
+    int fromSaveChosenSlotNumber = 0;
     bool hasChargingWeapon = false;
     Ref<Crosshair> crosshair;
     Ref<SceneObject> cameraPoint; // 10 units toward the aim: the camera looks there
     // Of the guns in hand: where shots leave, the middle of what they are aimed at, and where the next one goes.
     std::vector<Ref<SceneObject>> firePoints, firePoints_02, spreadPoints;
+    Ref<SceneObject> laserSightEnd;
+    std::vector<Asset<Sprite>> possibleLaserSights, possibleLaserEnd; // alone, and as the first and second of two
+    Ref<SceneObject> grenadeThrowPoint;
+    std::vector<Ref<SpriteRenderer>> changeableGrenades; // on the belt
     Ref<SoundTrigger> soundReload, soundEmptyClip;
     bool isInControl = true, isShooting = false;
     float timeSinceWasInCombat = 999, timeSinceWasShooting = 999;
@@ -29,36 +38,67 @@ public:
     bool blockshooting = false;       // until the trigger is let go
     float teleportBlockshooting = -1; // seconds
     bool tutorialBlockShooting = false;
+    bool blockWhenDoubleHandedWeapon = false; // one of a pair is put away for a blow
+    int rhythmBasedBeatFired = 0;
+    float rhythmMissedBeatPenalty = 0;                           // seconds
     std::vector<Ref<Ammo>> ammoPrefabsList;                      // plain, ricocheting, piercing
     std::vector<Color> ammoModifierColors, ammoModifier2DColors; // without an element, ice, fire, poison
-    FIELDS(cameraPoint, firePoints, soundReload, soundEmptyClip, ammoPrefabsList, ammoModifierColors,
-           ammoModifier2DColors)
+    FIELDS(cameraPoint, laserSightEnd, possibleLaserSights, possibleLaserEnd, changeableGrenades, soundReload,
+           soundEmptyClip, ammoPrefabsList, ammoModifierColors, ammoModifier2DColors)
 
     bool wasInCombatRecently() const { return timeSinceWasInCombat <= 1; }
-    void LevelStart();                                             // off outside of rooms
-    void SwapWeapon();                                             // with the one in the backpack, if there is one
-    void AssignNewWeapon(const Ref<Firearm>& newWeapon, int slot); // into the hand
-    void Shoot();                                                  // asks the guns in hand for a shot
+    float timeSinceWasShootingRecently() const { return timeSinceWasShooting - 1; }
+    void Initialize(); // again when the hero has another figure
+    void LevelStart(); // off outside of rooms
+
+    // Into the hand. Whoever calls it sees to the gun that was there: the hero's ChangeWeaponTo does.
+    void AssignNewWeapon(const Ref<Firearm>& newWeapon, int slot);
+    static void SetWeaponRotation(const Ref<SceneObject>& weaponTransform, int handHolding);
+    void SwapWeapon();                             // with the one in the backpack, if there is one
+    std::vector<Ref<Firearm>> GetFirearms() const; // without twins
+    Ref<Firearm> GetFirearm(int slot) const;
+    void AssignNewGrenade(const Ref<Explosion>& newGrenade); // its picture
+    void ResetGrenade();
+
+    void Shoot();                       // asks the guns in hand for a shot
+    void FollowAim(Firearm& gun) const; // a series goes where the gun points now
+    void EndReloadPose() const;
+    void PlayReloadSound() const;
     void zeroSpread();
     void fullAmmo();
-    void ResetGrenade() {}
+    bool IsOnFreshBeat() const; // rhythm mode: on a beat that has had no shot or blow yet
 
     void Update() override;
     void LateUpdate() override;
 
 private:
+    // The steps of mounting a gun.
+    void TakePose(int handHolding) const;
+    void Mount(const Ref<Firearm>& gun);
+    void GiveSounds(Firearm& gun) const;
+    void AddTwin(const Ref<Firearm>& gun);
+
     // The steps of a frame.
     void LookAhead();
     void ContinueReload(Firearm& gun);
     bool WantsToFire() const;
-    bool MayFire() const;
-    void PullTrigger(Firearm& gun);
+    bool IsFreshPress() const;
+    bool MayFire(const Firearm& gun) const;
+    void RaiseArms();
+    void ShootOnBeat(Firearm& gun);
     void SpinUpAndShoot(Firearm& gun);
+    void ShootInTurn();
+    void Aim(size_t index);
     void LetGo(Firearm& gun);
     void SlowDown(Firearm& gun);
     void ReadReload(Firearm& gun);
     void UpdateSpread();
+    void PushHeroBack() const;
+    void CountPeace(bool isFighting);
     void ShowClip();
 
     Ref<PlatformerCharacter2D> hero_;
+    Asset<Sprite> startGrenadeSprite_;
+    size_t lastFirearmShoot_ = 0; // of a pair
+    bool wasShootInput_ = false, wasJustFireInput_ = false, blockAutoFireUntilReleased_ = false;
 };

@@ -79,6 +79,8 @@ void ArmRotation::Point(Vec2 aim) {
     if (disableAnimatedRotationWhenIdle) animatedRotation->SetEnabled(playerWeaponController->wasInCombatRecently());
     animatedRotation->forceAnimatorUpdate = lean != 0 || previousUpperBodyRotation != 0;
     previousUpperBodyRotation = lean;
+    animatedRotation->animator->SetInt(
+        "HandHolding", playerWeaponController->firearms.empty() ? 1 : playerWeaponController->firearms[0]->handHolding);
     if (animatedRotation->IsEnabled())
         animatedRotation->ShowPose();
     else
@@ -91,6 +93,7 @@ void ArmRotation::Relax() {
     const int layer = animatedRotation->animationLayer;
     if (!figure.IsIn(animatedRotation->rotationStateName, layer) || figure.InTransition(layer)) return;
     animatedRotation->ShowPose(); // the hero may have turned round in this frame
-    figure.CrossFade("Idle", kRelaxTime * figure.State(layer).length, layer);
+    figure.CrossFade(figure.GetInt("HandHolding") == Firearm::kTwoHands ? "Carry" : "Idle",
+                     kRelaxTime * figure.State(layer).length, layer);
 }
 COMPONENT(ArmRotation)

@@ -185,13 +185,8 @@ void PlatformerCharacter2D::Initialize() {
     SetSuperPowers();
     SetDefaultMeleeWeapon();
     deadCommentsList = {"DeadTxt1", "DeadTxt2", "DeadTxt3", "DeadTxt4"};
-    if (playerWeaponController) {
-        playerWeaponController->firearmsInBackpack.clear();
-        playerWeaponController->firearms.clear();
-        if (const Ref<Firearm> gun = Below<Firearm>(genderRootTransform))
-            playerWeaponController->AssignNewWeapon(gun, 1);
-    }
-    if (hasBeenInitialized) ResetDefaultWeapon();
+    if (playerWeaponController) playerWeaponController->Initialize();
+    ResetDefaultWeapon();
     hasBeenInitialized = true;
 }
 
@@ -226,9 +221,6 @@ void PlatformerCharacter2D::FindFigure() {
         headAnimator = Below<Animator>(head->Child(0));
     for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(true)) arm->upperBody = upperBody->Parent();
     headRotation = genderRootTransform->GetComponentInChildren<HeadRotation>(true);
-    if (playerWeaponController)
-        if (const Ref<SceneObject> muzzle = genderRootTransform->FindChild("FirePoint"))
-            playerWeaponController->firePoints = {muzzle};
     arm1UpperBodyGroup = genderRootTransform->FindChild("R1");
     arm2UpperBodyGroup = genderRootTransform->FindChild("R2");
     doubleHandWeaponUpperBodyGroup = genderRootTransform->FindChild("DHW");

@@ -37,14 +37,6 @@ Ref<SuperPower> AddPowerTo(SceneObject& hero, Powers kind) {
 }
 }
 
-void PlatformerCharacter2D::UnlockWeapons() {}
-
-void PlatformerCharacter2D::ResetDefaultWeapon() {}
-
-void PlatformerCharacter2D::ChangeWeaponTo(const Ref<SceneObject>&) {}
-
-void PlatformerCharacter2D::RestoreSavedWeapon() {}
-
 void PlatformerCharacter2D::SetDefaultMeleeWeapon() {}
 
 void PlatformerCharacter2D::ResetGrenade() {

@@ -1,39 +1,23 @@
 #include "combat/firearm.h"
 
-#include "../hero/hero_test.h"
 #include "combat/ammo.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
 #include "core/game_master.h"
 #include "engine/input/input.h"
 #include "engine/input/scripted_input.h"
+#include "fight_test.h"
 #include "hero/crosshair.h"
 #include "npcs/inventory.h"
 
 namespace {
-class FirearmTest : public HeroTest {
+class FirearmTest : public FightTest {
 protected:
     void SetUp() override {
-        Enter("Range");
-        GameMaster::gm->enemiesGlobalHealth = 1;
+        FightTest::SetUp();
         hero->inventory->modifiers.assign(Index(Modifier::NumModifiers), 0);
         gun = hero->playerWeaponController->firearms.at(0);
         ASSERT_TRUE(gun->ammo);
-    }
-    float& Item(Modifier modifier) const { return hero->inventory->modifiers.at(Index(modifier)); }
-    // A wall of flesh in the way of a level shot.
-    Ref<DamageableObjectEnemy> PutEnemy(float ahead, int health = 1000) const {
-        Ref<SceneObject> object = SceneObject::Make("Enemy");
-        object->SetActive(false);
-        object->tag = "Enemy";
-        object->layer = Layers::Find("Enemy");
-        object->SetPosition(hero->Position() + Vec3(ahead, 2));
-        object->AddComponent<BoxCollider>()->size = {0.2f, 6};
-        Ref<DamageableObjectEnemy> enemy = object->AddComponent<DamageableObjectEnemy>();
-        enemy->Health = health;
-        enemy->destructionDelay = 10;
-        object->SetActive(true);
-        return enemy;
     }
     // One shot that nobody has to aim.
     Ref<Ammo> Shoot(Vec2 direction = {1, 0}) {
@@ -136,7 +120,7 @@ TEST_F(FirearmTest, ARicochetLeavesTheWallAsItCame) {
     bounces.modifierValue = 3;
     gun->GetComponent<ItemInfo>()->properties = {bounces};
     hero->inventory->RecalculateModifiers();
-    Ref<Ammo> shot = Shoot({1, 2});
+    Ref<Ammo> shot = Shoot({1, -1});
     const Ref<Body> body = shot->GetComponent<Body>();
     const Vec2 before = body->velocity;
     ASSERT_TRUE(game.Until([&] { return shot->numCollisions > 0; }, 2));
@@ -272,8 +256,8 @@ TEST_F(FirearmTest, AMissCostsHealthWithACurse) {
 }
 
 TEST_F(FirearmTest, ADummyFallsApartAndStandsUpAgain) {
-    Ref<DamageableObjectEnemy> dummy = FindObject("PracticeDummy")->GetComponent<DamageableObjectEnemy>();
-    ASSERT_TRUE(dummy);
+    Ref<DamageableObjectEnemy> dummy = PutAhead("PracticeDummy", 6);
+    game.Frames(2);
     dummy->Hit(1000, {1, 0}, {}, dummy->Position(), hero, 1);
     EXPECT_TRUE(dummy->isDead);
     EXPECT_TRUE(game.Until([&] { return !dummy->isDead; }, 3));

@@ -1,0 +1,175 @@
+// What a hero carries, and how it gets into the hands.
+#include "combat/explosion.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/combat_tools.h"
+#include "common/prefab_reference.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/render/sprite_renderer.h"
+#include "hero/animated_rotation.h"
+#include "hero/arm_rotation.h"
+#include "hero/crosshair.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "presentation/sound_trigger.h"
+#include "ui/action_popups.h"
+#include "world/world.h"
+
+namespace {
+using enum ItemInfo::ItemGroup;
+
+struct Grip {
+    float turn;       // degrees of the gun in the place where it hangs
+    const char* pose; // the state in which the figure aims it
+};
+constexpr Grip kGrips[] = {
+    {55, "Player06_ArmRotation"}, {0, "TwoHanded_ArmRotation"}, {55, "Pair_ArmRotation"}, {2.265f, ""}};
+constexpr ItemInfo::ItemGroup kCharging[] = {Firearm_Miniguns,  Firearm_Lasers,      Firearm_Railguns,
+                                             Firearm_StormGuns, Firearm_TeslaLasers, Firearm_ProtonLasers,
+                                             Firearm_ChargeGuns};
+constexpr int kFarHand = -14; // places in the order of drawing, from the near one
+
+void Show(const Ref<SceneObject>& object, bool isShown) {
+    if (object) object->SetActive(isShown);
+}
+
+void DestroyTwins(const std::vector<Ref<Firearm>>& guns) {
+    for (const Ref<Firearm>& gun : guns)
+        if (gun && gun->handHolding == Firearm::kSecondOfPair) DestroyNow(Ref<SceneObject>(gun->Object()));
+}
+}
+
+void PlayerWeaponController::Initialize() {
+    hero_ = GetComponent<PlatformerCharacter2D>();
+    crosshair = hero_->crosshair;
+    if (hero_->genderRootTransform) grenadeThrowPoint = hero_->genderRootTransform->FindChild("Grenade_ThrowPoint");
+    if (!startGrenadeSprite_ && changeableGrenades.size() > 2) startGrenadeSprite_ = changeableGrenades[2]->sprite;
+    for (const Ref<Firearm>& gun : std::exchange(firearmsInBackpack, {}))
+        if (gun) DestroyNow(Ref<SceneObject>(gun->Object()));
+    teleportBlockshooting = -1;
+}
+
+void PlayerWeaponController::LevelStart() {
+    if (!hero_) Initialize();
+    SetEnabled(World::IsInRoom());
+    for (const Ref<Firearm>& gun : GetFirearms()) gun->InstantReloadStart();
+}
+
+void PlayerWeaponController::AssignNewWeapon(const Ref<Firearm>& newWeapon, int slot) {
+    if (!newWeapon) return LogError("newWeapon is null");
+    if (!hero_) Initialize();
+    if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(true))
+        hints->showingChangeWeaponTipTimer = 0; // each gun may be mentioned anew
+    newWeapon->slot = chosenSlot = slot;
+    newWeapon->worldPickUpIndex = World::FindInstance() ? World::FindInstance()->worldIndex : 0;
+    const Ref<ItemInfo> info = newWeapon->GetComponent<ItemInfo>();
+    hasChargingWeapon = info && std::ranges::count(kCharging, info->itemGroup) > 0;
+
+    DestroyTwins(std::exchange(firearms, {}));
+    for (auto* points : {&firePoints, &firePoints_02, &spreadPoints}) points->clear();
+    lastFirearmShoot_ = 0;
+    TakePose(newWeapon->handHolding);
+    GiveSounds(*newWeapon);
+    Mount(newWeapon);
+    if (newWeapon->handHolding == Firearm::kPair) AddTwin(newWeapon);
+
+    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(true)) arm->firePoint = firePoints[0];
+    if (crosshair) crosshair->firePoint = firePoints[0];
+}
+
+void PlayerWeaponController::TakePose(int handHolding) const {
+    Show(hero_->arm1UpperBodyGroup, handHolding == Firearm::kOneHand);
+    Show(hero_->arm2UpperBodyGroup, handHolding == Firearm::kOneHand);
+    Show(hero_->doubleHandWeaponUpperBodyGroup, handHolding == Firearm::kTwoHands);
+    const Ref<SceneObject> secondHand = hero_->doubleWeaponUpperBodyGroup;
+    Show(secondHand, handHolding == Firearm::kPair);
+    hero_->doubleWeaponRightHandAnimator =
+        secondHand && secondHand->IsActiveSelf() ? secondHand->GetComponent<Animator>() : nullptr;
+    for (const Ref<SceneObject>& weapon : hero_->meleeWeaponsOnBack) Show(weapon, handHolding != Firearm::kOneHand);
+    EndReloadPose();
+    for (const Ref<AnimatedRotation>& arms : GetComponentsInChildren<AnimatedRotation>(true))
+        arms->rotationStateName = kGrips[std::clamp(handHolding, 1, 3) - 1].pose;
+}
+
+void PlayerWeaponController::Mount(const Ref<Firearm>& gun) {
+    const size_t grip = size_t(gun->handHolding - 1);
+    SceneObject& object = gun->Object();
+    gun->player = hero_;
+    hero_->chosenFirearmParentTransform =
+        hero_->firearmParentTransforms.at(size_t(hero_->GetMPAdjustedChosenGender())).list.at(grip);
+    object.SetParent(hero_->chosenFirearmParentTransform, false);
+    object.SetLocalPosition(hero_->defaultFirearmLocalPositions.at(grip));
+    object.SetLocalScale({1, 1, 1});
+    SetWeaponRotation(object, gun->handHolding);
+    GameplayTools::SetChildrenLayers(object, object.layer);
+
+    firearms.push_back(gun);
+    firePoints.push_back(object.FindChild("FirePoint"));
+    firePoints_02.push_back(object.FindChild("FirePoint_02"));
+    spreadPoints.push_back(object.FindChild("SpreadPoint"));
+    if (!firePoints.back()) Log("No FirePoint");
+}
+
+void PlayerWeaponController::SetWeaponRotation(const Ref<SceneObject>& weaponTransform, int handHolding) {
+    if (const size_t grip = size_t(handHolding - 1); grip < std::size(kGrips))
+        weaponTransform->SetLocalRotation(Rotation(kGrips[grip].turn));
+}
+
+void PlayerWeaponController::GiveSounds(Firearm& gun) const {
+    if (!gun.soundReload) gun.soundReload = soundReload;
+    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
+    if (!registry) return;
+    for (const PrefabReference::WeaponSounds& sounds : registry->weaponSoundList) {
+        if (sounds.weaponType != gun.weaponType) continue;
+        if (sounds.reloadSoundTrigger) gun.soundReload = sounds.reloadSoundTrigger;
+        if (sounds.shotSoundTrigger && !gun.keepOriginalShootSound) gun.shootSound = sounds.shotSoundTrigger;
+    }
+}
+
+void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
+    const Ref<Firearm> twin = Instantiate(gun, gun->Object().Parent());
+    twin->handHolding = Firearm::kSecondOfPair;
+    twin->overchargingModifier = gun->overchargingModifier;
+    twin->overchargingCritcal = gun->overchargingCritcal;
+    twin->afterEffect = gun->afterEffect;
+    twin->Object().VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { picture.order += kFarHand; });
+    Mount(twin);
+}
+
+void PlayerWeaponController::SwapWeapon() {
+    if (const Ref<Firearm> next = firearmsInBackpack.empty() ? nullptr : firearmsInBackpack[0]) {
+        DestroyTwins(firearmsInBackpack);
+        firearmsInBackpack = std::exchange(firearms, {});
+        std::erase(firearmsInBackpack, nullptr);
+        for (const Ref<Firearm>& gun : firearmsInBackpack) {
+            gun->Object().SetActive(false);
+            gun->actualAccelerationTime = gun->accelerationTime;
+            gun->isAccelerating = false;
+        }
+        AssignNewWeapon(next, next->slot);
+        for (const Ref<Firearm>& gun : firearms) gun->Object().SetActive(true);
+    }
+    GetComponent<Inventory>()->RecalculateModifiers();
+}
+
+std::vector<Ref<Firearm>> PlayerWeaponController::GetFirearms() const {
+    std::vector<Ref<Firearm>> guns;
+    for (const auto* place : {&firearms, &firearmsInBackpack})
+        if (!place->empty() && place->front()) guns.push_back(place->front());
+    return guns;
+}
+
+Ref<Firearm> PlayerWeaponController::GetFirearm(int slot) const {
+    Ref<Firearm> found;
+    for (const Ref<Firearm>& gun : GetFirearms())
+        if (gun->slot == slot) found = gun;
+    return found;
+}
+
+void PlayerWeaponController::AssignNewGrenade(const Ref<Explosion>&) {}
+
+void PlayerWeaponController::ResetGrenade() {
+    if (!startGrenadeSprite_) return;
+    for (const Ref<SpriteRenderer>& grenade : changeableGrenades) grenade->sprite = startGrenadeSprite_;
+}

@@ -1,0 +1,2 @@
+#include "enemies/random_direction_shooter.h"
+COMPONENT(RandomDirectionShooter)

@@ -1,0 +1,83 @@
+// The gun that a hero begins with, and the ones that take its place.
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/prefab_reference.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "engine/log.h"
+#include "engine/render/sprite_renderer.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+#include "npcs/inventory.h"
+
+namespace {
+using Upgrade = GameData::PlayerParameterType;
+
+constexpr size_t kRhythmList = 24, kRhythmEntry = 4; // in the catalogue of all items
+
+// None while the catalogue doesn't have it.
+Ref<SceneObject> RhythmGun() {
+    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
+    if (!registry || !registry->package) return {};
+    const auto& lists = registry->package->GetComponent<InteractableItem>()->storedItemsByType;
+    if (lists.size() <= kRhythmList || lists[kRhythmList].list.size() <= kRhythmEntry) return {};
+    return lists[kRhythmList].list[kRhythmEntry];
+}
+}
+
+void PlatformerCharacter2D::UnlockWeapons() {
+    const auto unlock = [](Upgrade upgrade, const auto& all, size_t index, auto& unlocked) {
+        const bool isGranted =
+            GameData::FindInstance()->GetPlayerParameter(upgrade).value > 0 || !TorvexMultiplayer::IsHost();
+        if (isGranted && index < all.size() && std::ranges::count(unlocked, all[index]) == 0)
+            unlocked.push_back(all[index]);
+    };
+    unlock(Upgrade::UnlockShotgun, defaultFirearm, 1, unlockedFirearms);
+    unlock(Upgrade::UnlockSniperRifle, defaultFirearm, 2, unlockedFirearms);
+    unlock(Upgrade::UnlockBazooka, defaultFirearm, 3, unlockedFirearms);
+    unlock(Upgrade::UnlockIncendiaryGranade, defaultGrenades, 1, unlockedGranades);
+    GameData::PlayerCustomizable& choice = GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon);
+    choice.numElements = int(defaultFirearm.size());
+    if (defaultFirearm.size() > 1 && unlockedFirearms.size() <= 1) choice.value = 0;
+}
+
+void PlatformerCharacter2D::ResetDefaultWeapon() {
+    if (defaultFirearm.empty() || !genderRootTransform) return;
+    if (isLocalPlayer) UnlockWeapons();
+    const size_t choice =
+        size_t(GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon).GetMPAdjustedValue(playerIndex));
+    Ref<SceneObject> kind =
+        defaultFirearm[choice < defaultFirearm.size() ? choice : 0]; // a friend's device may say anything
+    const bool isOnline = TorvexMultiplayer::Get() && TorvexMultiplayer::Get()->isOnlineMultiplayer;
+    if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased && !isOnline)
+        if (const Ref<SceneObject> forRhythm = RhythmGun()) kind = forRhythm;
+    defaultWeapon = Instantiate(kind, Ref<SceneObject>(Object()));
+    const Ref<Firearm> gun = defaultWeapon->GetComponent<Firearm>();
+    if (GameMaster::gm) gun->SetDamage(int(float(gun->damage) * GameMaster::gm->playerWorldScaledDamage()));
+    ChangeWeaponTo(defaultWeapon);
+    if (inventory) inventory->RecalculateModifiers();
+}
+
+void PlatformerCharacter2D::ChangeWeaponTo(const Ref<SceneObject>& weapon) {
+    PlayerWeaponController& hands = *playerWeaponController;
+    const Ref<Firearm> gun = weapon->GetComponent<Firearm>();
+    for (const Ref<Firearm>& old : std::exchange(hands.firearms, {})) {
+        if (!old || old == gun) continue;
+        old->Object().SetActive(false);
+        Destroy(old->Object());
+    }
+    gun->isPlayerWeapon = true;
+    hands.AssignNewWeapon(gun, hands.GetFirearm(1) ? 2 : 1); // the slot that the backpack leaves
+    for (const Ref<Firearm>& held : hands.firearms)
+        for (const char* name : {"Gun_01", "Hand_02"})
+            if (const Ref<SceneObject> part = held->Object().FindChild(name))
+                if (const Ref<SpriteRenderer> picture = part->GetComponent<SpriteRenderer>()) picture->SetEnabled(true);
+}
+
+void PlatformerCharacter2D::RestoreSavedWeapon() {
+    if (!savedWeapon) return;
+    Log(savedWeapon->name);
+    savedWeapon->SetActive(true);
+    ChangeWeaponTo(std::exchange(savedWeapon, nullptr));
+    inventory->RecalculateModifiers();
+}

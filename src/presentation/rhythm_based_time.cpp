@@ -1,0 +1,2 @@
+#include "presentation/rhythm_based_time.h"
+COMPONENT(RhythmBasedTime)
