@@ -10,9 +10,11 @@
 #include "engine/log.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
+#include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "presentation/lights/light_reciever.h"
 #include "world/world.h"
 
 namespace {
@@ -60,6 +62,11 @@ void Firearm::Start() {
 void Firearm::FindHolder() {
     const Ref<PlatformerCharacter2D> hero = GetComponentInParent<PlatformerCharacter2D>(true);
     if (isPlayerWeapon && !player) player = hero ? hero : SessionData::FindInstance()->player;
+    fireLights.clear();
+    if (isPlayerWeapon && hero)
+        for (const Ref<LightReciever>& light : hero->GetComponentsInChildren<LightReciever>(true))
+            if (const Ref<SpriteRenderer> picture = light->GetComponent<SpriteRenderer>())
+                fireLights.push_back(picture);
     const Ref<World> world = World::FindInstance();
     if (const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>(true))
         damageSource = enemy->damageInfo.source;

@@ -17,6 +17,7 @@
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/camera_shake.h"
+#include "presentation/lights/light_source.h"
 #include "presentation/music_manager.h"
 #include "presentation/particle_system_auto_destroy.h"
 #include "presentation/sound_trigger.h"
@@ -148,6 +149,10 @@ void Firearm::ColorProjectiles(const std::vector<Ref<Body>>& projectiles) const 
     const Color color = gunLightColor.a > 0 ? gunLightColor : Color();
     for (const Ref<Body>& projectile : projectiles) {
         const SceneObject& shot = projectile->Object();
+        if (const Ref<LightSource> light = shot.GetComponent<LightSource>()) {
+            light->color = gunGlowColor;
+            Tint(light->lightObject, gunGlowColor);
+        }
         if (!shot.GetComponent<Explosion>()) {
             if (const Ref<SpriteRenderer> picture = shot.GetComponentInChildren<SpriteRenderer>())
                 picture->color = color;
@@ -162,7 +167,20 @@ void Firearm::ColorProjectiles(const std::vector<Ref<Body>>& projectiles) const 
     }
 }
 
-void Firearm::SetAmmoElite(Body&) const {}
+void Firearm::SetAmmoElite(Body& projectile) const {
+    const Ref<Ammo> shot = projectile.GetComponent<Ammo>();
+    if (!shot) return;
+    Ref<SceneObject>& mark = shot->eliteAmmoParticle;
+    if (const Ref<PrefabReference> registry = PrefabReference::GetInstance();
+        isElite && !mark && registry && registry->eliteEnemyAmmoAddon) {
+        mark = Instantiate(registry->eliteEnemyAmmoAddon, Ref<SceneObject>(shot->Object()));
+        mark->SetLocalPosition({});
+    }
+    if (!mark) return;
+    mark->SetActive(isElite);
+    if (const Ref<ParticleSystem> particles = mark->GetComponent<ParticleSystem>(); particles && isElite)
+        particles->Play();
+}
 
 void Firearm::GunFireLightActive() const {
     for (const Ref<SpriteRenderer>& light : fireLights) {

@@ -3,6 +3,7 @@
 #include "combat/combo_system.h"
 #include "combat/explosion.h"
 #include "combat/firearm.h"
+#include "combat/sinusoid_velocity_modifier.h"
 #include "common/combat_tools.h"
 #include "core/game_master.h"
 #include "enemies/random_direction_shooter.h"
@@ -27,6 +28,8 @@ void Firearm::CreateBullets() {
     for (const Ref<Body>& projectile : projectilesList) {
         Arm(*projectile->GetComponent<Ammo>());
         SetAmmoElite(*projectile);
+        if (const Ref<SinusoidVelocityModifier> wave = projectile->GetComponent<SinusoidVelocityModifier>())
+            wave->Initialize();
     }
     if (isPlayerWeapon || weaponType == WeaponType::Drone || weaponType == WeaponType::Turret)
         ColorProjectiles(projectilesList);
@@ -105,6 +108,7 @@ void Firearm::SetProjectilesDamageInfo() {
         const Ref<Ammo> shot = projectile->GetComponent<Ammo>();
         shot->damageInfo = {.source = damageSource, .weaponType = weaponType};
         shot->sourcePlayer = player;
+        if (const Ref<Explosion> blast = shot->GetComponent<Explosion>()) blast->damageInfo = shot->damageInfo;
     }
 }
 
@@ -119,7 +123,7 @@ void Firearm::Arm(Ammo& shot) const {
         const int bonus = Round(0.01f * (*player->inventory)[Modifier::ComboBonusDmg] * float(damage) * combo);
         shot.hitDamage = Round(stronger * float(shot.hitDamage + bonus));
     }
-    if (player) shot.SetPiercing(isPiercing);
+    if (player) shot.SetPiercing(isPiercing || shot.isPiercing);
     if (afterEffect)
         shot.afterEffectCriticalChance =
             kAfterEffectChance *

@@ -52,7 +52,7 @@ public:
     void LevelStart(); // off outside of rooms
 
     // Into the hand. Whoever calls it sees to the gun that was there: the hero's ChangeWeaponTo does.
-    void AssignNewWeapon(const Ref<Firearm>& newWeapon, int slot);
+    void AssignNewWeapon(Ref<Firearm> newWeapon, int slot);
     static void SetWeaponRotation(const Ref<SceneObject>& weaponTransform, int handHolding);
     void SwapWeapon();                             // with the one in the backpack, if there is one
     std::vector<Ref<Firearm>> GetFirearms() const; // without twins
@@ -75,6 +75,7 @@ private:
     // The steps of mounting a gun.
     void TakePose(int handHolding) const;
     void Mount(const Ref<Firearm>& gun);
+    void MountSight(const Ref<Firearm>& gun) const;
     void GiveSounds(Firearm& gun) const;
     void AddTwin(const Ref<Firearm>& gun);
 

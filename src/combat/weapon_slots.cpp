@@ -1,4 +1,5 @@
 // What a hero carries, and how it gets into the hands.
+#include "combat/beams/laser_sight.h"
 #include "combat/explosion.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
@@ -56,7 +57,7 @@ void PlayerWeaponController::LevelStart() {
     for (const Ref<Firearm>& gun : GetFirearms()) gun->InstantReloadStart();
 }
 
-void PlayerWeaponController::AssignNewWeapon(const Ref<Firearm>& newWeapon, int slot) {
+void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
     if (!newWeapon) return LogError("newWeapon is null");
     if (!hero_) Initialize();
     if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(true))
@@ -72,6 +73,7 @@ void PlayerWeaponController::AssignNewWeapon(const Ref<Firearm>& newWeapon, int 
     TakePose(newWeapon->handHolding);
     GiveSounds(*newWeapon);
     Mount(newWeapon);
+    MountSight(newWeapon);
     if (newWeapon->handHolding == Firearm::kPair) AddTwin(newWeapon);
 
     for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(true)) arm->firePoint = firePoints[0];
@@ -127,6 +129,17 @@ void PlayerWeaponController::GiveSounds(Firearm& gun) const {
     }
 }
 
+// Each of two heroes has a mark of its own.
+void PlayerWeaponController::MountSight(const Ref<Firearm>& gun) const {
+    const Ref<LaserSight> sight = gun->GetComponentInChildren<LaserSight>(true);
+    if (laserSightEnd) {
+        laserSightEnd->SetActive(bool(sight));
+        const size_t look = SessionData::FindInstance()->IsCoOp() ? size_t(hero_->playerIndex) + 1 : 0;
+        laserSightEnd->GetComponentInChildren<SpriteRenderer>(true)->sprite = possibleLaserEnd.at(look);
+    }
+    if (sight) sight->AssignPlayer(hero_, gun);
+}
+
 void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
     const Ref<Firearm> twin = Instantiate(gun, gun->Object().Parent());
     twin->handHolding = Firearm::kSecondOfPair;
@@ -134,6 +147,7 @@ void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
     twin->overchargingCritcal = gun->overchargingCritcal;
     twin->afterEffect = gun->afterEffect;
     twin->Object().VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { picture.order += kFarHand; });
+    if (const Ref<LaserSight> sight = twin->GetComponentInChildren<LaserSight>(true)) sight->Object().SetActive(false);
     Mount(twin);
 }
 
@@ -167,7 +181,10 @@ Ref<Firearm> PlayerWeaponController::GetFirearm(int slot) const {
     return found;
 }
 
-void PlayerWeaponController::AssignNewGrenade(const Ref<Explosion>&) {}
+void PlayerWeaponController::AssignNewGrenade(const Ref<Explosion>& newGrenade) {
+    if (!newGrenade->playerGrenadeGraphic) return;
+    for (const Ref<SpriteRenderer>& grenade : changeableGrenades) grenade->sprite = newGrenade->playerGrenadeGraphic;
+}
 
 void PlayerWeaponController::ResetGrenade() {
     if (!startGrenadeSprite_) return;

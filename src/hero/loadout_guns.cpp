@@ -38,7 +38,7 @@ void PlatformerCharacter2D::UnlockWeapons() {
     unlock(Upgrade::UnlockIncendiaryGranade, defaultGrenades, 1, unlockedGranades);
     GameData::PlayerCustomizable& choice = GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon);
     choice.numElements = int(defaultFirearm.size());
-    if (defaultFirearm.size() > 1 && unlockedFirearms.size() <= 1) choice.value = 0;
+    if (unlockedFirearms.size() <= 1) choice.value = 0;
 }
 
 void PlatformerCharacter2D::ResetDefaultWeapon() {
