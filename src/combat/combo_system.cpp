@@ -9,6 +9,7 @@
 #include "engine/render/particle_system.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
+#include "hero/powers/granades.h"
 #include "hero/powers/super_power_shield.h"
 #include "npcs/inventory.h"
 #include "presentation/camera_controller.h"
@@ -24,8 +25,8 @@ constexpr float kShieldTime = 0.25f;                    // of the window, that a
 constexpr float kMultiKillLasts = 5;                    // seconds
 constexpr float kMessagePause = 1;                      // real seconds between two reports to a friend online
 constexpr float kContractTime = 5;                      // seconds that a melee kill adds to a contract
-constexpr int kShieldEvery = 5, kRepairEvery = 20;      // kills
-constexpr int kHealsFrom = 20, kHealsEvery = 4;         // kills; one less between for each level
+constexpr int kShieldEvery = 5, kGrenadeEvery = 10, kRepairEvery = 20; // kills
+constexpr int kHealsFrom = 20, kHealsEvery = 4;                        // kills; one less between for each level
 
 using Skill = GameData::PlayerParameterType;
 using Feat = GameData::AchievementName;
@@ -153,13 +154,15 @@ void ComboSystem::RunOut() {
         return ResetCombo();
     }
     Addtime(comboTime * kShieldTime * float(level + 1));
-    --player->comboShieldCounter;
-    if (player->superPowerShield && (*player->inventory)[Modifier::ExplodingComboShield] > 0) {
-        player->superPowerShield->isSuperPower = false;
-        player->superPowerShield->Object().SetActive(true);
-    }
-    RefreshShieldIcons(player->playerIndex);
+    SpendShield();
     isExtendedComboTime = false;
+}
+
+void ComboSystem::SpendShield() const {
+    --player->comboShieldCounter;
+    if (player->superPowerShield && (*player->inventory)[Modifier::ExplodingComboShield] > 0)
+        player->superPowerShield->Raise(false);
+    RefreshShieldIcons(player->playerIndex);
 }
 
 // The first potions decide the bonus; more of them don't raise it.
@@ -218,6 +221,11 @@ void ComboSystem::GainShield() {
 void ComboSystem::PayRewards() {
     SessionData& session = *SessionData::FindInstance();
     Inventory& items = *player->inventory;
+    if (IsEvery(actualCombo, kGrenadeEvery)) {
+        const Ref<Granades> grenades = GetComponent<Granades>();
+        if (Bought(Skill::ComboGrenades).value > 0) grenades->AddGrenades(1);
+        if (Bought(Skill::SuperGrenade).value > 0) grenades->EnableSuperGrenade(true);
+    }
     const int healing = Bought(Skill::ComboRegen).value;
     if (healing > 0 && actualCombo >= kHealsFrom &&
         IsEvery(actualCombo - kHealsFrom, std::max(1, kHealsEvery - healing)))
@@ -273,6 +281,7 @@ void ComboSystem::ResetCombo() {
     player->comboShieldCounter = 0;
     RefreshShieldIcons(player->playerIndex);
     player->ResetRecentlyConsumedInk();
+    if (const Ref<Granades> grenades = GetComponent<Granades>()) grenades->EnableSuperGrenade(false);
     isMultiKillCombo = false;
     if (comboChallengeActive) ComboChallengeFailed();
     if (reached > 0) TellPeer();

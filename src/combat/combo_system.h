@@ -32,6 +32,7 @@ public:
 
     void AddHit(const DamageInfo& damageInfo); // a kill, with the hit that did it
     void ResetCombo();                         // the break: its shields go with it
+    void SpendShield() const;                  // on a blow, or on more time
     void Addtime(float time);
     void ExtendedTimer() { changeLevelTimer = changeLevelTimerStart; }
     // For the next five seconds the window is so much longer. A plain call: the combo counts them itself.

@@ -17,7 +17,6 @@
 #include "engine/scenes/scene.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"
-#include "hero/powers/super_power_shield.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "presentation/camera_controller.h"
@@ -175,9 +174,7 @@ void PlatformerCharacter2D::UseComboShield() {
             Instantiate(Ref<SceneObject>(nextShieldChargeParticles->Object()), cloudTextTransform->Position());
         sparks->SetParent(Object());
     }
-    --comboShieldCounter;
-    if (superPowerShield && (*inventory)[Modifier::ExplodingComboShield] > 0) superPowerShield->Raise(false);
-    ComboSystem::RefreshShieldIcons(playerIndex);
+    comboSystem->SpendShield();
 }
 
 // What is left after armour is at least 1; dodging in the right moment may make it 0.

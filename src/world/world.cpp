@@ -1,5 +1,6 @@
 #include "world/world.h"
 
+#include "combat/combo_system.h"
 #include "core/asset_bundle_loader.h"
 #include "core/game_master.h"
 #include "engine/time.h"
@@ -32,6 +33,8 @@ void World::SetupLevel() {
     currentLevel->FindLowestCollider();
     currentLevel->GenerateEnemiesList();
     levelTimer = 0;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        hero->comboSystem->ExtendedTimer();
     PlacePlayerAtSpawnPoint();
     if (GameMaster::mainCamera) {
         GameMaster::mainCamera->CalculateBounds();

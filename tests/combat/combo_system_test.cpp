@@ -1,5 +1,6 @@
 #include "combo_test.h"
 #include "engine/ui/text.h"
+#include "hero/powers/granades.h"
 #include "progression/challenge_component.h"
 #include "world/world.h"
 
@@ -112,6 +113,19 @@ TEST_F(ComboTest, ShieldsComeEveryFiveKillsAndBuyTimeOnlyWithTheSkill) {
     EXPECT_EQ(hero->comboShieldCounter, 1);
     EXPECT_EQ(combo->actualCombo, 15);
     EXPECT_NEAR(combo->actualTime, 1.5f, 0.01f);
+}
+
+TEST_F(ComboTest, EveryTenthKillGivesAGrenadeThatIsSuperUntilTheBreak) {
+    Granades& grenades = *hero->GetComponent<Granades>();
+    grenades.availableUsages = 0;
+    Kill(10);
+    EXPECT_FALSE(grenades.availableUsages > 0 || grenades.superGrenadeActive);
+    LevelOf(Skill::ComboGrenades) = LevelOf(Skill::SuperGrenade) = 1;
+    Kill(19);
+    EXPECT_EQ(grenades.availableUsages, 1);
+    EXPECT_TRUE(grenades.superGrenadeActive);
+    combo->ResetCombo();
+    EXPECT_FALSE(grenades.superGrenadeActive);
 }
 
 TEST_F(ComboTest, HealsFromTwentyKillsOnMoreOftenWithEachLevel) {
