@@ -166,6 +166,7 @@ void Ammo::LaunchStreak() {
 
 void Ammo::FixedUpdate() {
     if (!hasTakenOff_) TakeOff();
+    if (hasTrigger_ && body_ && !body_->isSwept) FeelAhead();
 }
 
 void Ammo::Update() {
@@ -208,6 +209,8 @@ void Ammo::ChangeSpeed() {
     }
     if (maxSpeed > 0) speed = std::min(speed, maxSpeed);
     body_->velocity = way * speed;
+    if (wave_ && maxSpeed > 0 && wave_->initialVelocity.Length() > maxSpeed)
+        wave_->initialVelocity = wave_->initialVelocity.Unit() * maxSpeed;
 }
 
 void Ammo::DestroyMe() {

@@ -143,6 +143,7 @@ private:
     void ShowSpark() const { ShowEffect(fxAmmoHit); }
 
     // Whom it meets, in ammo_hits.cpp.
+    void FeelAhead();
     void Meet(const Ref<Collider>& other);
     void HitEnemy(const Ref<Collider>& other);
     bool IsCriticalHit(const DamageableObjectBase* target);

@@ -18,6 +18,7 @@
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "engine/time.h"
 #include "world/choose_color.h"
 
 namespace {
@@ -44,6 +45,19 @@ void Ammo::TriggerEntered(const Ref<Collider>& other) {
     Meet(other);
     for (const Ref<IOnAmmoContact>& addOn : addOns_)
         if (addOn && other) addOn->OnAmmoContact(other, velocity);
+}
+
+// A grenade is not swept: left to itself, a fast one would jump over a thin enemy.
+void Ammo::FeelAhead() {
+    const Vec2 velocity = Velocity();
+    const LayerMask layers = Layers::TouchedBy(Object().layer) & LayerMask{"Default", "Enemy", "Barrel"};
+    const RayHit ahead = Physics::Ray(Position(), velocity, velocity.Length() * Time::FixedDelta(), layers);
+    if (!ahead || ahead.distance == 0 || ahead.collider->Object().tag != "Enemy") return;
+    if (colliders_[0]->Ignores(*ahead.collider)) return;
+    const Vec3 before = Position();
+    SetPosition({ahead.point, before.z});
+    TriggerEntered(ahead.collider);
+    if (!isBeingDestroyed && !attachAmmoOnCollision) SetPosition(before);
 }
 
 void Ammo::Meet(const Ref<Collider>& other) {

@@ -3,9 +3,15 @@
 #include "combat/combo_system.h"
 #include "hero/platformer_character_2d.h"
 
+namespace {
+constexpr float kTimeForEach = 0.2f; // seconds
+}
+
 void GameplayTools::CountMultiKill(int killedEnemies, const Ref<PlatformerCharacter2D>& hero) {
     HeroStats::IncrementStat(StatsNames::MultiKills, 1);
-    (void)killedEnemies, (void)hero; // WIRE combo
+    const int level = GameData::FindInstance()->GetPlayerParameter(GameData::PlayerParameterType::MultiKillComboTime).value;
+    if (level > 0 && hero && hero->comboSystem)
+        hero->comboSystem->MultikillExtendedComboTime(float(killedEnemies) * kTimeForEach);
 }
 
 void GameplayTools::MeetAchievement(GameData::AchievementName name, int count) {

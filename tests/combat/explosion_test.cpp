@@ -1,0 +1,176 @@
+#include "combat/projectiles/shrapnel.h"
+#include "projectile_bench.h"
+
+namespace {
+class ExplosionTest : public ProjectileBench {
+protected:
+    // 100 damage, 4 units wide; it waits for DestroyMe.
+    Ref<Explosion> Charge(Vec2 place = {}, WeaponType weapon = WeaponType::Grenade) const {
+        const Ref<Explosion> blast = Launch("BazookaRocket", place, {}, weapon)->GetComponent<Explosion>();
+        blast->radius = 4;
+        return blast;
+    }
+    static void SetOff(const Ref<Explosion>& blast) { blast->GetComponent<Ammo>()->DestroyMe(); }
+};
+
+TEST_F(ExplosionTest, WhatAnEnemyLoses) {
+    using Prepare = std::function<void(Explosion&, const Ref<DamageableObjectEnemy>&)>;
+    const Prepare walled = [&](auto&, auto& enemy) { Wall({Where(*enemy).x / 2, 0}, {0.1f, 8})->name = "Between"; };
+    struct {
+        const char* what;
+        float distance;
+        int lost;
+        Prepare prepare = [](auto&, auto&) {};
+    } cases[] = {
+        {"in the middle", 0, 100},
+        {"well inside", 1.5f, 100},
+        {"half way", 2, 95},
+        {"three quarters", 3, 63},
+        {"on the other side", -3, 63},
+        {"at the edge", 4.05f, 20},
+        {"beyond", 4.5f, 0},
+        {"struck by it", 4, 100, [](auto& blast, auto& enemy) { blast.directlyHitEnemy = enemy; }},
+        {"in a tank's back", 4, 200, [](auto& blast, auto& enemy) { blast.directlyHitEnemy = enemy, blast.doubleDamage = true; }},
+        {"critical only in the middle", 2, 95, [](auto& blast, auto&) { blast.isCritical = true; }},
+        {"a super grenade", 6, 127, [](auto& blast, auto&) { blast.superGrenade = true; }},
+        {"stronger by an item", 0, 150, [&](auto&, auto&) { Item(Modifier::GranadesDamage) = 50; }},
+        {"wider by an item", 5.5f, 20, [&](auto&, auto&) { Item(Modifier::GranadesRadius) = 50; }},
+        {"behind a wall", 3, 0, walled},
+        {"too near for a wall", 3, 63, [&](auto& blast, auto& enemy) { walled(blast, enemy), blast.alwaysEffectiveRadius = 0.8f; }},
+        {"through walls", 3, 63, [&](auto& blast, auto& enemy) { walled(blast, enemy), blast.ignoreWalls = true; }},
+        {"without a radius", 0, 20, [](auto& blast, auto&) { blast.radius = 0; }},
+        {"only for show", 0, 0, [](auto& blast, auto&) { blast.doExplode = false; }},
+    };
+    for (const auto& c : cases) {
+        const Ref<DamageableObjectEnemy> enemy = Target({c.distance, 0});
+        game.Frames(1);
+        const Ref<Explosion> blast = Charge();
+        c.prepare(*blast, enemy);
+        SetOff(blast);
+        EXPECT_EQ(1000 - enemy->Health, c.lost) << c.what;
+        Destroy(enemy->Object());
+        if (const Ref<SceneObject> wall = FindObject("Between")) Destroy(wall);
+        Item(Modifier::GranadesDamage) = Item(Modifier::GranadesRadius) = 0;
+    }
+}
+
+TEST_F(ExplosionTest, AHeroTakesAQuarterAndItemsDoNothingForAnEnemysBlast) {
+    const Vec2 middle = hero->GetComponent<Collider>()->Center() - origin;
+    int before = hero->playerData.Health;
+    SetOff(Charge(middle + Vec2{2, 0}));
+    EXPECT_EQ(before - hero->playerData.Health, 23);
+
+    game.Seconds(2);
+    before = hero->playerData.Health;
+    Item(Modifier::GranadesDamage) = 100;
+    const Ref<Explosion> enemys = Charge(Vec2(hero->Position()) - origin + Vec2{0, 3.2f});
+    const Ref<Ammo> rocket = enemys->GetComponent<Ammo>();
+    enemys->radius = 1;
+    rocket->damageInfo = {.source = DamageSource::Skeleton01};
+    rocket->sourcePlayer = nullptr;
+    rocket->Object().layer = Layers::Find("EnemyAmmo");
+    rocket->TriggerEntered(hero->Object().FindChild("PlayerTrigger")->GetComponent<Collider>());
+    EXPECT_EQ(before - hero->playerData.Health, 25); // struck, and so in its middle
+    EXPECT_FALSE(hero->hasBeenDirectlyHitWithExplosive);
+}
+
+TEST_F(ExplosionTest, WhichElementItGives) {
+    using enum WeaponType;
+    struct {
+        const char* what;
+        WeaponType weapon;
+        bool isIncendiary;
+        Modifier item;
+        float value;
+        bool burns, freezes;
+        const char* shown;
+    } cases[] = {
+        {"a plain grenade", Grenade, false, Modifier::FreezingPotion, 1, false, false, "Blast"},
+        {"a fire grenade", Grenade, true, Modifier::Armor, 0, true, false, "FireBlast"},
+        {"the same with fire bullets", Grenade, true, Modifier::IgniteBullet, 100, true, false, "FireBlast"},
+        {"a rocket without luck", Bazooka, true, Modifier::Armor, 0, false, false, "FireBlast"},
+        {"a rocket with it", Bazooka, false, Modifier::IgniteBullet, 100, true, false, "FireBlast"},
+        {"a potion decides alone", Bazooka, true, Modifier::FreezingPotion, 1, false, true, "IceBlast"},
+    };
+    for (const auto& c : cases) {
+        const Ref<DamageableObjectEnemy> enemy = Target({2, 0});
+        game.Frames(1);
+        Item(c.item) = c.value;
+        const Ref<Explosion> blast = Charge({}, c.weapon);
+        blast->incendiary = c.isIncendiary;
+        SetOff(blast);
+        EXPECT_EQ(enemy->isBurning, c.burns) << c.what;
+        EXPECT_EQ(enemy->isFrozen, c.freezes) << c.what;
+        EXPECT_EQ(Pooled(c.shown).size(), 1u) << c.what;
+        ClearAway(c.shown);
+        Item(c.item) = 0;
+        Destroy(enemy->Object());
+    }
+}
+
+TEST_F(ExplosionTest, ItsDrawingIsAsLargeAsItsReach) {
+    Item(Modifier::GranadesRadius) = 25;
+    const Ref<Explosion> blast = Charge();
+    blast->superGrenade = true;
+    SetOff(blast);
+    EXPECT_FLOAT_EQ(Pooled("SuperBlast").at(0)->LocalScale().x, 2.5f);
+}
+
+TEST_F(ExplosionTest, SeveralKillsAreRewardedButNotThoseOfSpawn) {
+    Target({1, 0}, 10), Target({-1, 0}, 10), Target({2, 0});
+    Target({-2, 0}, 10)->isSpawn = true;
+    game.Frames(1);
+    SessionData::FindInstance()->ReduceHP(hero, 50);
+    const int before = hero->playerData.Health;
+    Item(Modifier::GranadeMultiKillInstantHealth) = 5;
+    SetOff(Charge());
+    EXPECT_EQ(hero->playerData.Health, before + 10);
+    EXPECT_EQ(SessionData::FindInstance()->heroStats[StatsNames::MultiKills], 1);
+    EXPECT_EQ(SessionData::FindInstance()->heroStats[StatsNames::KillsWithGrenades], 2);
+}
+
+TEST_F(ExplosionTest, OneFromThePoolGoesOffOnceInEachLife) {
+    const Ref<DamageableObjectEnemy> enemy = Target({0, 0});
+    game.Frames(1);
+    for (int life = 1; life <= 3; ++life) {
+        ObjectPool::Get()->GetFromPoolRepositioned(Templates::Find("ExplosionPrefab"), origin);
+        game.Seconds(0.5f);
+        EXPECT_EQ(enemy->Health, 1000 - 35 * life);
+    }
+}
+
+TEST_F(ExplosionTest, FragmentsFlyAwayFromTheNearestSurfaceOrUp) {
+    origin.y += 1; // farther than eight units from floor and ceiling
+    Wall({20, 0}, {1, 12});
+    Wall({-20, 0}, {1, 12});
+    const std::pair<Vec2, Vec2> cases[] = {{{19, 0}, {-1, 0}}, {{-19, 0}, {1, 0}}, {{0, -1}, {0, 1}}};
+    for (const auto& [place, way] : cases) {
+        Launch("LaunchedGrenade", place, {}, WeaponType::GrenadeLauncher)->DestroyMe();
+        ASSERT_EQ(Pooled("Bomblet").size(), 4u);
+        for (const Ref<SceneObject>& piece : Pooled("Bomblet")) {
+            EXPECT_GT(piece->GetComponent<Body>()->velocity.Unit().Dot(way), 0.4f) << place.x;
+            EXPECT_TRUE(piece->GetComponent<Ammo>()->sourcePlayer == hero);
+        }
+        ClearAllShots();
+    }
+}
+
+TEST_F(ExplosionTest, ShrapnelComesInWavesWithTheLastOfItsElements) {
+    const Ref<Ammo> shard = Launch("IceShard", {}, {}, WeaponType::IceGun);
+    Explosion& blast = *shard->GetComponent<Explosion>();
+    blast.incendiary = blast.poisoning = true;
+    blast.numberOfShrapnelSeries = 3;
+    blast.timeBetweenSpawns = 0.3f;
+    shard->DestroyMe();
+    const DamageInfo info = Pooled("IceSplinter").at(0)->GetComponent<Ammo>()->damageInfo;
+    EXPECT_EQ(info.elementalType, ElementalType::Poison);
+    EXPECT_EQ(info.weaponType, WeaponType::Grenade);
+    std::vector<int> tenths;
+    for (int frame = 0; frame < 70; ++frame, game.Frames(1)) {
+        if (Pooled("IceSplinter").size() == 10) tenths.push_back(Round(float(frame) / 6));
+        ClearAway("IceSplinter");
+    }
+    EXPECT_EQ(tenths, (std::vector{0, 3, 6}));
+    EXPECT_TRUE(game.The<SpawnMultipleShrapnelsInTime>() == nullptr);
+}
+}
