@@ -5,6 +5,7 @@
 #include "combat/explosion.h"
 #include "combat/firearm.h"
 #include "combat/multi_kill.h"
+#include "combat/not_damageable_object.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/power_particle.h"
 #include "combat/projectiles/explode_reaction_chain.h"
@@ -15,10 +16,10 @@
 #include "enemies/sundews/sundew_state_machine.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
+#include "engine/time.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "engine/time.h"
 #include "world/choose_color.h"
 
 namespace {
@@ -69,7 +70,7 @@ void Ammo::Meet(const Ref<Collider>& other) {
     if (tag == "Armor") {
         ShowSpark();
         DestroyMe();
-        // WIRE armour
+        if (const Ref<NotDamageableObject> prop = thing.GetComponent<NotDamageableObject>()) prop->Hit(sourcePlayer);
     }
     if (thing.GetComponent<InteractWithAmmo>()) {
         SundewStateMachine::AttackRoots(thing);
@@ -210,7 +211,8 @@ void Ammo::GetBloody(const DamageableObjectBase& target) const {
     if (!isBlade || !sawBloodAdd_ || GameOptions::noBloodMode) return;
     if (DamageInfo::IsPassiveObject(target.damageInfo.source) || IsLoot(target)) return;
     sawBloodAdd_->SetActive(true);
-    // WIRE blood
+    if (const Ref<DamageableObjectEnemy> enemy = target.GetComponent<DamageableObjectEnemy>())
+        sawBloodAdd_->VisitBelow<ChooseColor>([&](ChooseColor& stain) { stain.SetColor(enemy->bloodColor); });
 }
 
 void Ammo::StickTo(const Ref<DamageableObjectBase>& target) {

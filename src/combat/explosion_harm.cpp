@@ -105,7 +105,7 @@ void Explosion::ApplyElements(DamageableObjectEnemy& enemy) const {
     };
     const bool burns = incendiary && takes(Item(Modifier::IgniteBullet) * bonus, Modifier::IgnitePotion);
     const bool freezes = freezing && takes(Item(Modifier::FreezingBullet) / 10, Modifier::FreezingPotion);
-    if (burns) enemy.Ignite(damageInfo); // WIRE burningDamage, burningDuration
+    if (burns) enemy.Ignite(burningDamage, burningDuration, damageInfo);
     if (freezes) enemy.SetIsFrozen(true, freezingDuration);
     if (poisoning && takes(Item(Modifier::PoisonBullet) * bonus, Modifier::PoisonPotion))
         enemy.Poison(poisonDamage, poisonDuration, damageInfo);
@@ -123,16 +123,14 @@ void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
     const float closeness = isDirect ? 1 : BlastCloseness(way.Length(), radius);
     const float harm = DamageAt(closeness) * (isDirect && doubleDamage ? 2.f : 1.f);
     if (harm >= float(enemy->Health) && !enemy->isInvulnerable) { // its death shows the element
-        enemy->isBurning |= incendiary;                           // WIRE immune
-        enemy->isFrozen |= freezing;
-        enemy->isPoisoned |= poisoning;
+        enemy->isBurning |= incendiary && !enemy->isImmuneToFire;
+        enemy->isFrozen |= freezing && !enemy->isImmuneToCold;
+        enemy->isPoisoned |= poisoning && !enemy->isImmuneToPoison;
     }
     DamageInfo info = damageInfo;
     if (closeness == 1 && isCritical)
         info = {.source = info.source, .type = info.type, .weaponType = info.weaponType, .isCritical = true};
-    const Vec3 place = closeness == 1                ? Position()
-                       : enemy->onDeathParticlePoint ? enemy->onDeathParticlePoint->Position()
-                                                     : enemy->Position();
+    const Vec3 place = closeness == 1 ? Position() : enemy->EffectPoint();
     enemy->Hit(int(harm), way.Unit() * (closeness * kPush + kLeastEnemyPush), info, place, sourcePlatformerCharacter2D,
                0);
 }

@@ -9,7 +9,8 @@ constexpr float kTimeForEach = 0.2f; // seconds
 
 void GameplayTools::CountMultiKill(int killedEnemies, const Ref<PlatformerCharacter2D>& hero) {
     HeroStats::IncrementStat(StatsNames::MultiKills, 1);
-    const int level = GameData::FindInstance()->GetPlayerParameter(GameData::PlayerParameterType::MultiKillComboTime).value;
+    const int level =
+        GameData::FindInstance()->GetPlayerParameter(GameData::PlayerParameterType::MultiKillComboTime).value;
     if (level > 0 && hero && hero->comboSystem)
         hero->comboSystem->MultikillExtendedComboTime(float(killedEnemies) * kTimeForEach);
 }

@@ -5,6 +5,11 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 
+namespace {
+constexpr int kBurnDamage = 12;
+constexpr float kBurnTime = 2.1f, kFirstBurn = 0.1f; // seconds
+}
+
 // On a trigger of a hero: with some items a dash burns or freezes whom it goes through. Harmless creatures notice
 // everybody who passes.
 class PlayerCollisionEffect : public Component {
@@ -17,8 +22,11 @@ public:
         const Ref<DamageableObjectBase> enemy = other->GetComponentInParent<DamageableObjectBase>();
         if (!enemy) return;
         const Inventory& items = *player->inventory;
-        if (items[Modifier::FireDash] > float(Random(0, 100)) && !DamageInfo::IsPassiveObject(enemy->damageInfo.source))
-            enemy->Ignite({.source = DamageSource::Player, .type = DamageType::Burning}); // WIRE
+        if (items[Modifier::FireDash] > float(Random(0, 100)) &&
+            !DamageInfo::IsPassiveObject(enemy->damageInfo.source)) {
+            enemy->Ignite(kBurnDamage, kBurnTime, {.source = DamageSource::Player, .type = DamageType::Burning});
+            enemy->toBurnTimer = kFirstBurn;
+        }
         if (items[Modifier::FreezingDash] > float(Random(0, 100))) enemy->SetIsFrozen(true);
     }
 

@@ -1,6 +1,8 @@
 #include "coop/enemy_messages.h"
 
 #include "combat/damageable_object_enemy.h"
+#include "common/object_pool.h"
+#include "coop/synced_object.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/log.h"
 #include "hazards/fire_cannon_01.h"
@@ -68,6 +70,11 @@ void MachineSyncMessage::Process() {
     if (const auto cannon = machine->GetComponent<FireCannon_01>(); cannon && cannon->currentTime > kJustShot)
         cannon->currentTime = 0;
     machine->SetPosition(position);
+}
+
+void AssignObjectIDMessage::Send(const SyncedObject& syncedObject) {
+    const Ref<PrefabInfo> prefab = syncedObject.GetComponent<PrefabInfo>();
+    SendValues(syncedObject.objectID, Vec2(syncedObject.Position()), prefab ? prefab->projectUniquePrefabID : -1);
 }
 
 MESSAGE(ObjectPositionMessage, 1)

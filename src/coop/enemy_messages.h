@@ -14,6 +14,7 @@ struct AssignObjectIDMessage : Message<AssignObjectIDMessage> {
     Vec2 objectPosition;
     int prefabID = 0; // of the template it was made from
     FIELDS(objectID, objectPosition, prefabID)
+    static void Send(const SyncedObject& syncedObject); // that the host has just made
 };
 
 struct ObjectPositionMessage : Message<ObjectPositionMessage> {

@@ -22,6 +22,7 @@ class FlyingObject : public Component {
 public:
     Ref<FlyingAgent> agent;
     Ref<HitKnockback> hitKnockback;
+    bool isFollowingPlayer = false, alwaysGoToPlayer = false; // also when it sees no hero
 
     void SetFlying(bool flies); // or it falls
 

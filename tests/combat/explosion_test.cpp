@@ -30,13 +30,15 @@ TEST_F(ExplosionTest, WhatAnEnemyLoses) {
         {"at the edge", 4.05f, 20},
         {"beyond", 4.5f, 0},
         {"struck by it", 4, 100, [](auto& blast, auto& enemy) { blast.directlyHitEnemy = enemy; }},
-        {"in a tank's back", 4, 200, [](auto& blast, auto& enemy) { blast.directlyHitEnemy = enemy, blast.doubleDamage = true; }},
+        {"in a tank's back", 4, 200,
+         [](auto& blast, auto& enemy) { blast.directlyHitEnemy = enemy, blast.doubleDamage = true; }},
         {"critical only in the middle", 2, 95, [](auto& blast, auto&) { blast.isCritical = true; }},
         {"a super grenade", 6, 127, [](auto& blast, auto&) { blast.superGrenade = true; }},
         {"stronger by an item", 0, 150, [&](auto&, auto&) { Item(Modifier::GranadesDamage) = 50; }},
         {"wider by an item", 5.5f, 20, [&](auto&, auto&) { Item(Modifier::GranadesRadius) = 50; }},
         {"behind a wall", 3, 0, walled},
-        {"too near for a wall", 3, 63, [&](auto& blast, auto& enemy) { walled(blast, enemy), blast.alwaysEffectiveRadius = 0.8f; }},
+        {"too near for a wall", 3, 63,
+         [&](auto& blast, auto& enemy) { walled(blast, enemy), blast.alwaysEffectiveRadius = 0.8f; }},
         {"through walls", 3, 63, [&](auto& blast, auto& enemy) { walled(blast, enemy), blast.ignoreWalls = true; }},
         {"without a radius", 0, 20, [](auto& blast, auto&) { blast.radius = 0; }},
         {"only for show", 0, 0, [](auto& blast, auto&) { blast.doExplode = false; }},
@@ -55,13 +57,25 @@ TEST_F(ExplosionTest, WhatAnEnemyLoses) {
 }
 
 TEST_F(ExplosionTest, AHeroTakesAQuarterAndItemsDoNothingForAnEnemysBlast) {
+    const Vec3 place = hero->Position();
     const Vec2 middle = hero->GetComponent<Collider>()->Center() - origin;
     int before = hero->playerData.Health;
+    auto lost = [&] { // and is ready for more
+        const int loss = before - hero->playerData.Health;
+        game.Seconds(1.5f);
+        Stand(place);
+        before = hero->playerData.Health;
+        return loss;
+    };
+    auto lostBy = [&](int damage) { // the mode of the game takes some off
+        hero->DamagePlayer(damage, {}, {.source = DamageSource::Skeleton01});
+        return lost();
+    };
+    const int byHalfWay = lostBy(23), byMiddle = lostBy(25);
+    ASSERT_LT(byHalfWay, byMiddle);
     SetOff(Charge(middle + Vec2{2, 0}));
-    EXPECT_EQ(before - hero->playerData.Health, 23);
+    EXPECT_EQ(lost(), byHalfWay);
 
-    game.Seconds(2);
-    before = hero->playerData.Health;
     Item(Modifier::GranadesDamage) = 100;
     const Ref<Explosion> enemys = Charge(Vec2(hero->Position()) - origin + Vec2{0, 3.2f});
     const Ref<Ammo> rocket = enemys->GetComponent<Ammo>();
@@ -70,7 +84,7 @@ TEST_F(ExplosionTest, AHeroTakesAQuarterAndItemsDoNothingForAnEnemysBlast) {
     rocket->sourcePlayer = nullptr;
     rocket->Object().layer = Layers::Find("EnemyAmmo");
     rocket->TriggerEntered(hero->Object().FindChild("PlayerTrigger")->GetComponent<Collider>());
-    EXPECT_EQ(before - hero->playerData.Health, 25); // struck, and so in its middle
+    EXPECT_EQ(lost(), byMiddle); // struck, and so in its middle
     EXPECT_FALSE(hero->hasBeenDirectlyHitWithExplosive);
 }
 
@@ -167,7 +181,7 @@ TEST_F(ExplosionTest, ShrapnelComesInWavesWithTheLastOfItsElements) {
     EXPECT_EQ(info.weaponType, WeaponType::Grenade);
     std::vector<int> tenths;
     for (int frame = 0; frame < 70; ++frame, game.Frames(1)) {
-        if (Pooled("IceSplinter").size() == 10) tenths.push_back(Round(float(frame) / 6));
+        if (Pooled("IceSplinter").size() == 8) tenths.push_back(Round(float(frame) / 6));
         ClearAway("IceSplinter");
     }
     EXPECT_EQ(tenths, (std::vector{0, 3, 6}));

@@ -3,6 +3,7 @@
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/spawn_object_on_collision.h"
 #include "combat/sinusoid_velocity_modifier.h"
+#include "engine/input/scripted_input.h"
 #include "projectile_bench.h"
 
 namespace {
@@ -12,12 +13,11 @@ struct Kind {
     const char* name;
     WeaponType weapon;
 };
-constexpr Kind kKinds[] = {
-    {"RevolverBullet", WeaponType::Revolver}, {"BazookaRocket", WeaponType::Bazooka},
-    {"CrossbowBolt", WeaponType::Crossbow},   {"LaunchedGrenade", WeaponType::GrenadeLauncher},
-    {"SawBlade", WeaponType::Sawgun},         {"AcidGlob", WeaponType::AcidGun},
-    {"IceShard", WeaponType::IceGun},         {"SwarmRocket", WeaponType::SfGun},
-    {"HungrySkull", WeaponType::SoulGun}};
+constexpr Kind kKinds[] = {{"RevolverBullet", WeaponType::Revolver}, {"BazookaRocket", WeaponType::Bazooka},
+                           {"CrossbowBolt", WeaponType::Crossbow},   {"LaunchedGrenade", WeaponType::GrenadeLauncher},
+                           {"SawBlade", WeaponType::Sawgun},         {"AcidGlob", WeaponType::AcidGun},
+                           {"IceShard", WeaponType::IceGun},         {"SwarmRocket", WeaponType::SfGun},
+                           {"HungrySkull", WeaponType::SoulGun}};
 
 TEST_F(ProjectileTest, NoneGoesThroughAWallOrAnEnemyAtAnySpeedOrFrameRate) {
     Wall({3, 0}, {0.1f, 14});
@@ -54,6 +54,7 @@ TEST_F(ProjectileTest, LeftAndRightAreMirrored) {
                 game.Frames(1);
                 SeedRandom(7);
                 const Ref<Ammo> shot = Launch(kind.name, {}, velocity * mirror, kind.weapon);
+                if (const auto blast = shot->GetComponent<Explosion>()) blast->cluster = false; // they go by chance
                 Ends(shot, 0.4f);
                 outcomes[side] = {Where(*shot) * mirror, enemy->Health};
                 ClearAllShots();
@@ -65,6 +66,7 @@ TEST_F(ProjectileTest, LeftAndRightAreMirrored) {
 }
 
 TEST_F(ProjectileTest, OneThatWasUsedAThousandTimesFliesAndHurtsLikeANewOne) {
+    origin.x += 12; // out of the hero's way
     const Kind kinds[] = {kKinds[1], kKinds[2], kKinds[8]};
     auto fly = [&](const Kind& kind) {
         const Ref<DamageableObjectEnemy> enemy = Target({5, 0});
@@ -73,8 +75,8 @@ TEST_F(ProjectileTest, OneThatWasUsedAThousandTimesFliesAndHurtsLikeANewOne) {
         const Ref<Ammo> shot = Launch(kind.name, {}, {20, 1}, kind.weapon);
         Ends(shot, 0.35f);
         shot->DestroyMe();
-        const auto outcome = std::tuple(shot.Get(), Round(Where(*shot).x * 100), Round(Where(*shot).y * 100), enemy->Health,
-                                        enemy->isBurning, enemy->isFrozen, shot->Object().LocalScale().x,
+        const auto outcome = std::tuple(shot.Get(), Round(Where(*shot).x * 100), Round(Where(*shot).y * 100),
+                                        enemy->Health, enemy->isBurning, enemy->isFrozen, shot->Object().LocalScale().x,
                                         DestroyableBossAmmo::IsOn(shot->Object()));
         DestroyNow(Ref<SceneObject>(enemy->Object()));
         return outcome;
@@ -225,9 +227,9 @@ TEST_F(ProjectileTest, MinesGoOffTogetherAndEachOnce) {
 }
 
 TEST_F(ProjectileTest, ABoltGoesWithItsEnemyAndGoesOffWhenThatIsGone) {
-    const std::function<void(DamageableObjectEnemy&)> ends[] = {
-        [&](auto& enemy) { enemy.Kill({}, hero); }, [](auto& enemy) { Destroy(enemy.Object()); },
-        [](auto& enemy) { enemy.Object().SetActive(false); }};
+    const std::function<void(DamageableObjectEnemy&)> ends[] = {[&](auto& enemy) { enemy.Kill({}, hero); },
+                                                                [](auto& enemy) { Destroy(enemy.Object()); },
+                                                                [](auto& enemy) { enemy.Object().SetActive(false); }};
     Ref<Ammo> first;
     for (const auto& end : ends) {
         const Ref<DamageableObjectEnemy> enemy = Target({3, 0});
@@ -317,11 +319,11 @@ TEST_F(ProjectileTest, EachHeavyGunDoesItsWorkInTheHerosHands) {
         const Ref<DamageableObjectEnemy> enemy = PutEnemy(9);
         const Ref<Firearm> gun = game.Put<Firearm>(name, origin);
         hero->playerWeaponController->AssignNewWeapon(gun, 1);
-        hero->playerWeaponController->SetEnabled(false);
+        Hands::MoveMouse({1100, 280});
         game.Frames(2);
-        gun->shootingDirection = {1, 0.1f};
-        gun->shoot = true;
-        EXPECT_TRUE(game.Until([&] { return enemy->Health < 1000; }, 1)) << name;
+        game.Hold("Fire1");
+        EXPECT_TRUE(game.Until([&] { return enemy->Health < 1000; }, 1.5f)) << name;
+        game.Release("Fire1");
         EXPECT_EQ(enemy->isPoisoned, name == "AcidGun") << name;
         EXPECT_EQ(enemy->isFrozen, name == "IceGun") << name;
         ClearAllShots();

@@ -51,6 +51,7 @@ void ExplodeReactionChain::SetOff() {
 
 // A charge that is ending already pays no attention, so each goes off once.
 void ExplodeReactionChain::OnDestroyCustom() {
+    if (attached) Object().SetParent({}); // or it would go wherever its enemy is going
     hasStuck = attached = false;
     for (const Ref<Collider>& near : Physics::InCircle(Position(), range, LayerMask{"Ammo"}))
         if (const Ref<ExplodeReactionChain> next = near ? near->GetComponentInParent<ExplodeReactionChain>() : nullptr)

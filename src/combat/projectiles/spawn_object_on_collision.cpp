@@ -1,14 +1,20 @@
 #include "combat/projectiles/spawn_object_on_collision.h"
 
 #include "bosses/destroyable_boss_ammo.h"
+#include "combat/beams/damage_nearby_enemies.h"
 #include "combat/damageable_object_enemy.h"
-#include "common/object_pool.h"
 #include "coop/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
+#include "enemies/flying_object.h"
+#include "enemies/spawn_counted_on_scene.h"
 #include "engine/physics/body.h"
 #include "engine/physics/physics.h"
 #include "hazards/w03_laser_explosion.h"
 #include "presentation/sound_trigger.h"
+
+namespace {
+constexpr float kWaspDazed = 0.7f; // seconds
+}
 
 void SpawnObjectOnCollision::TriggerEntered(const Ref<Collider>& other) {
     if (GetComponent<Ammo>()) return; // which tells of it
@@ -36,11 +42,27 @@ void SpawnObjectOnCollision::OnAmmoContact(const Ref<Collider>& other, Vec2 velo
 
 // It is dazed for a moment and then goes for the heroes. Killing it earns nothing, and it dies with its boss.
 void SpawnObjectOnCollision::ReleaseWasp() const {
-    // WIRE wasp
+    const Ref<FlyingObject> flyer = spawnedGameObject->GetComponent<FlyingObject>();
+    const Ref<DamageableObjectEnemy> wasp = spawnedGameObject->GetComponent<DamageableObjectEnemy>();
+    if (!flyer || !wasp || !DamageInfo::IsW01Wasp(wasp->damageInfo.source)) return;
+    wasp->isSpawn = true;
+    wasp->StartRoutine(wasp->StunAfterFrame(true, kWaspDazed));
+    flyer->isFollowingPlayer = flyer->alwaysGoToPlayer = true;
+    DestroyableBossAmmo::Mark(*spawnedGameObject, true);
+    const Ref<SpawnCountedOnScene> counted = wasp->GetComponent<SpawnCountedOnScene>();
+    if (counted && wasp->damageInfo.source == DamageSource::Wasp04) counted->isShooter = true;
+    if (TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*wasp);
 }
 
 void SpawnObjectOnCollision::HandOver(const Collider& other) const {
-    (void)other; // WIRE handover
+    const Ref<Ammo> shot = GetComponent<Ammo>();
+    const Ref<PlatformerCharacter2D> hero = shot && shot->sourcePlayer ? shot->sourcePlayer : sourcePlayer;
+    // WIRE turret
+    const Ref<DamageNearbyEnemies> lightning = spawnedGameObject->GetComponent<DamageNearbyEnemies>();
+    if (!lightning) return;
+    lightning->sourcePlayer = hero;
+    if (shot) lightning->damageInfo = shot->damageInfo;
+    lightning->originalTargetEnemy = other.GetComponent<DamageableObjectEnemy>();
 }
 
 void SpawnObjectOnCollision::TurnFromWall(Vec2 velocity) const {

@@ -1,0 +1,17 @@
+#pragma once
+#include "engine/objects/component.h"
+
+class Animator;
+class PlatformerCharacter2D;
+class SoundTrigger;
+
+// Armour: it rings and trembles when it is shot, and that is all.
+class NotDamageableObject : public Component {
+public:
+    Ref<SoundTrigger> soundTriggerImpact;
+    Ref<Animator> anim;
+    bool refreshComboOnHit = false, isDead = false;
+    FIELDS(soundTriggerImpact, anim, refreshComboOnHit, isDead)
+
+    void Hit(const Ref<PlatformerCharacter2D>& hero);
+};

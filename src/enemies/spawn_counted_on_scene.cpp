@@ -1,0 +1,3 @@
+#include "enemies/spawn_counted_on_scene.h"
+
+COMPONENT(SpawnCountedOnScene)
