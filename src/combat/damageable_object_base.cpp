@@ -1,7 +1,6 @@
 #include "combat/damageable_object_base.h"
 
 #include "bosses/boss_state_machine.h"
-#include "combat/combo_system.h"
 #include "combat/damage/effects.h"
 #include "combat/damage/elites.h"
 #include "common/common_tools.h"
@@ -17,6 +16,8 @@
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "presentation/add_blood_on_damage.h"
+#include "presentation/lights/light_source.h"
 #include "world/world.h"
 
 using namespace DamageEffects;
@@ -85,13 +86,25 @@ void DamageableObjectBase::RecogniseBoss() {
 }
 
 void DamageableObjectBase::FindRenderers() {
+    if (!isHitList)
+        for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
+            spriteRendererNoHitList.push_back(wound->GetComponent<SpriteRenderer>());
     const auto candidates = isHitList ? spriteRendererNoHitList : GetComponentsInChildren<SpriteRenderer>();
     for (const Ref<SpriteRenderer>& renderer : candidates)
         if (isHitList || !std::ranges::count(spriteRendererNoHitList, renderer))
             flashing_.push_back({renderer, renderer->material});
 }
 
-void DamageableObjectBase::CreateLightSource() {} // WIRE
+// Just enough to be seen by. Crates and gold have to be found.
+void DamageableObjectBase::CreateLightSource() {
+    const Ref<World> world = World::FindInstance();
+    const bool isDark = world && world->currentLevel && world->currentLevel->isDarkLevel;
+    if (!isDark || IsLoot(damageInfo.source) || GetComponent<LightSource>()) return;
+    const Ref<LightSource> light = Object().AddComponent<LightSource>();
+    light->size = isBoss ? 36 : 11;
+    light->color.a *= isBoss ? 1.5f : 0.25f;
+    if (const Ref<Collider> body = GetComponent<Collider>()) light->offset = body->Center() - Vec2(Position());
+}
 
 void DamageableObjectBase::CountAsMet() {
     const Ref<World> world = World::FindInstance();

@@ -1,7 +1,10 @@
 #include "combat/damageable_object_enemy.h"
 
+#include "combat/beams/damage_nearby_enemies.h"
 #include "combat/damage/effects.h"
 #include "combat/damage/kill_rewards.h"
+#include "combat/damage_enemy_on_contact.h"
+#include "combat/explosion.h"
 #include "common/combat_tools.h"
 #include "common/prefab_reference.h"
 #include "common/search.h"
@@ -10,10 +13,12 @@
 #include "core/game_options.h"
 #include "enemies/flying_object.h"
 #include "enemies/path_definition.h"
+#include "enemies/w02_tank_state_machine.h"
 #include "engine/data/texts.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/ui/text.h"
+#include "hazards/explosive_barrel.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/camera_shake.h"
 #include "presentation/lit_sprites.h"
@@ -25,6 +30,19 @@ using namespace DamageEffects;
 
 namespace {
 constexpr float kShake = 0.38f, kShakeTime = 0.2f; // units and seconds, at each kill
+constexpr int kLessLikely = 15;                    // percent, for each enemy that a chain of lightning has been to
+
+float ForceOfBlade(const DamageInfo& hit, const PlatformerCharacter2D& hero) {
+    const Ref<DamageEnemyOnContact> blade = hit.weaponType == WeaponType::Melee ? BladeOf(hero) : nullptr;
+    return blade ? blade->meleeKnockBackModifier / 10 : 1;
+}
+
+// Whoever touched it last answers for its blast.
+void Roll(const ExplosiveBarrel& barrel, Vec2 velocity, Vec2 place, const Ref<PlatformerCharacter2D>& hero) {
+    if (const Ref<Body> body = barrel.GetComponent<Body>())
+        body->AddImpulse(velocity.Unit() * barrel.pushForceModifier, place);
+    if (const Ref<Explosion> blast = barrel.GetComponent<Explosion>()) blast->sourcePlatformerCharacter2D = hero;
+}
 
 // For every other one: for all they would be noise.
 void ShowSoundWord(const DamageableObjectEnemy& enemy) {
@@ -63,6 +81,8 @@ void DamageableObjectEnemy::IntroduceBoss() const {
 
 // Whoever takes its place goes the same way.
 void DamageableObjectEnemy::NoteItsWay() {
+    if (const Ref<W02TankStateMachine> tank = GetComponentInParent<W02TankStateMachine>())
+        isMovingTank = tank->isMoving;
     const Ref<PrefabInfo> whole = GetComponentInParent<PrefabInfo>(true);
     const Ref<PathDefinition> path = whole ? whole->GetComponentInChildren<PathDefinition>() : nullptr;
     if (!path) return;
@@ -85,13 +105,13 @@ void DamageableObjectEnemy::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3
                                 const Ref<PlatformerCharacter2D>& source, float pushForceModifier) {
     if (!hasStarted_ && !notDisplayHealth) return;
     const Ref<PlatformerCharacter2D> hero = OrFirstHero(source);
-    // WIRE barrel
+    if (const Ref<ExplosiveBarrel> barrel = GetComponent<ExplosiveBarrel>()) Roll(*barrel, velocity, place, hero);
     if (damage < 1) return;
     if (!isImmovable) {
         if (const Ref<FlyingObject> flyer = GetComponent<FlyingObject>())
             PushFlyer(*flyer, damage, velocity, info);
         else
-            PushWalker(velocity, pushForceModifier); // WIRE
+            PushWalker(velocity, pushForceModifier * ForceOfBlade(info, *hero));
     }
     KillRewards::ShockOnHit(*this, *hero, info);
     DamageableObjectBase::Hit(damage, velocity, info, place, hero, pushForceModifier);
@@ -107,6 +127,20 @@ void DamageableObjectEnemy::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>
     KillRewards::SetOffItems(*this, *killer);
     ShowSoundWord(*this);
     if (!isSpawn || damageInfo.source == DamageSource::W00ChaosMonster) KillRewards::Pay(*this, *killer);
+}
+
+void DamageableObjectEnemy::SetDamageNearbyEnemies(DamageNearbyEnemies& explosion,
+                                                   const Ref<PlatformerCharacter2D>& player, DamageInfo info) {
+    explosion.sourcePlayer = player;
+    explosion.originalTargetEnemy = *this;
+    if (explosion.singleLighting) {
+        auto& reached = info.enemiesHitByThisAlready;
+        if (!reached) reached = std::make_shared<std::vector<Ref<DamageableObjectEnemy>>>();
+        explosion.nextJumpProbablity -= kLessLikely * int(reached->size());
+        if (!std::ranges::count(*reached, explosion.originalTargetEnemy)) reached->push_back(*this);
+    }
+    explosion.damageInfo = info;
+    explosion.damageInfo.type = DamageType::Electric;
 }
 
 // A spider is all thorns unless it is frozen.

@@ -93,7 +93,9 @@ void Explosion::FindTargets() {
 bool Explosion::IsShielded(const Component& target, Vec2 aim) const {
     const Vec2 center = Position(), step = (aim - center).Unit();
     if (ignoreWalls || (Vec2(target.Position()) - center).Length() < alwaysEffectiveRadius * radius) return false;
-    return (aim - center).Length() > 2 && CommonTools::RaycastFromTo(center + step, aim - step, kWalls);
+    if ((aim - center).Length() <= 2) return false;
+    const RayHit wall = CommonTools::RaycastFromTo(center + step, aim - step, kWalls);
+    return wall && !wall.collider->Object().IsBelow(target.Object()); // a wall that breaks doesn't shield itself
 }
 
 // Rockets and launched grenades need luck or a potion for it; every other blast always gives what it carries.

@@ -1,14 +1,35 @@
 #include "combat/combo_system.h"
 #include "combat/damage/effects.h"
+#include "combat/damage_enemy_on_contact.h"
 #include "combat/damageable_object_base.h"
+#include "common/prefab_reference.h"
 #include "core/game_options.h"
 #include "enemies/invisible_object.h"
+#include "engine/random.h"
+#include "hazards/spawn_collectibles_on_destroy.h"
+#include "hazards/spawn_consumables_on_destroy.h"
 #include "hero/platformer_character_2d.h"
+#include "hero/powers/granades.h"
+#include "npcs/inventory.h"
 #include "presentation/create_debris_on_destroy.h"
+#include "presentation/create_gibs_on_destroy.h"
 #include "presentation/sound_trigger.h"
 #include "world/persistent_object.h"
+#include "world/world.h"
 
 using namespace DamageEffects;
+
+namespace {
+constexpr int kEpilogue = 3;                         // where everybody may leave a potion
+constexpr int kSawn = 80, kCut = 50, kSquashed = 50; // percent: how often it falls apart in the way that it was killed
+
+// The pieces that are made for that kind of death, and how often they are taken.
+std::pair<bool CreateGibsOnDestroy::*, int> SpecialGibs(const DamageInfo& hit, const Ref<DamageEnemyOnContact>& blade) {
+    if (hit.weaponType == WeaponType::Sawgun) return {&CreateGibsOnDestroy::isMeleeGib, kSawn};
+    if (IsStrike(hit) && blade && blade->meleeGibsPossible) return {&CreateGibsOnDestroy::isMeleeGib, kCut};
+    return {&CreateGibsOnDestroy::isStompGib, hit.type == DamageType::Stomp ? kSquashed : 0};
+}
+}
 
 void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& hero) {
     if (isDead) return;
@@ -21,8 +42,7 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     if (!comboSystem) comboSystem = killer->comboSystem;
     if (!isSpawn) Reward(killer);
     if (soundDeath) soundDeath->Play(Object());
-    const bool isSquashed = lastDamageInfo.type == DamageType::Stomp && kind != DamageSource::DestroyableItem &&
-                            kind != DamageSource::DestroyableGold;
+    const bool isSquashed = lastDamageInfo.type == DamageType::Stomp && !IsLoot(kind);
     if (const auto debris = GetComponent<CreateDebrisOnDestroy>(); debris && isSquashed) debris->bloodDebrisCount *= 2;
     Drop(killer);
 
@@ -39,11 +59,24 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     killer->jumpCountNow = 0;
 }
 
-void DamageableObjectBase::Reward(const Ref<PlatformerCharacter2D>&) {
-    if (comboSystem) comboSystem->AddHit(lastDamageInfo); // WIRE
+// Grenades come back by kills only with an item.
+void DamageableObjectBase::Reward(const Ref<PlatformerCharacter2D>& killer) {
+    if (comboSystem && !comboSystem->comboDisabled) comboSystem->AddHit(lastDamageInfo);
+    for (const Ref<SuperPower>& power : killer->superPowers)
+        if (power && (!As<Granades>(power.Get()) || (*killer->inventory)[Modifier::GranadeRegen] > 0))
+            power->AddCharge(lastDamageInfo);
 }
 
-void DamageableObjectBase::Drop(const Ref<PlatformerCharacter2D>&) {} // WIRE
+// Potions fall now; the ink comes with its end.
+void DamageableObjectBase::Drop(const Ref<PlatformerCharacter2D>& killer) {
+    const Ref<SpawnCollectiblesOnDestroy> ink = GetComponent<SpawnCollectiblesOnDestroy>();
+    if (ink) ink->killerPlatformerCharacter2D = killer;
+    const Ref<SpawnConsumablesOnDestroy> potions = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
+    const bool isEpilogue = World::FindInstance()->worldIndex == kEpilogue;
+    if (!potions || isSpawn || isBoss || (!ink && !isEpilogue)) return;
+    // WIRE if (isEpilogue) potions->consumableTransform2 = onDeathParticlePoint;
+    // WIRE potions->OnDestroyCustom(Object(), killer);
+}
 
 void DamageableObjectBase::DestroyMe() {
     if (waitForAllChildsToDie || std::exchange(wasDestroyed_, true)) return;
@@ -55,11 +88,28 @@ void DamageableObjectBase::DestroyMe() {
 }
 
 void DamageableObjectBase::ShowDeath() const {
-    Show(TemplateOf(GameOptions::noBloodMode ? fxNonGoreOnDeath : fxOnDeath), // WIRE
+    const Ref<CreateGibsOnDestroy> gibs = GetComponent<CreateGibsOnDestroy>();
+    const bool isTooGory = GameOptions::noBloodMode && gibs && !gibs->availableInNoBloodMode;
+    Show(TemplateOf(isTooGory ? fxNonGoreOnDeath : fxOnDeath),
          onDeathParticlePoint ? EffectPoint() : Position() + Vec3(0, 1), Object().WorldRotation());
 }
 
+// All are told of its end, but of the ways to fall apart only one.
 void DamageableObjectBase::FallApart() {
-    for (const Ref<IOnDestroy>& listener : RegisteredIOnDestroyCustoms)
-        if (listener) listener->OnDestroyCustom(); // WIRE
+    const Ref<PlatformerCharacter2D> hero = OrFirstHero(comboSystem ? comboSystem->player : nullptr);
+    const auto [isSpecial, chance] = SpecialGibs(lastDamageInfo, BladeOf(*hero));
+    Ref<CreateGibsOnDestroy> chosen = GetComponent<CreateGibsOnDestroy>();
+    std::vector<Ref<CreateGibsOnDestroy>> special;
+    for (const Ref<IOnDestroy>& listener : RegisteredIOnDestroyCustoms) {
+        CreateGibsOnDestroy* gibs = dynamic_cast<CreateGibsOnDestroy*>(listener.Get());
+        if (!gibs) {
+            if (listener) listener->OnDestroyCustom();
+        } else if (gibs->*isSpecial) {
+            special.push_back(*gibs);
+        } else if (!gibs->isMeleeGib && !gibs->isStompGib) {
+            chosen = *gibs;
+        }
+    }
+    if (!special.empty() && Random(0, 100) < chance) chosen = RandomOf(special);
+    if (chosen) chosen->OnDestroyCustom();
 }

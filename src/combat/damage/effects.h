@@ -3,6 +3,9 @@
 #include "common/object_pool.h"
 #include "engine/render/particle_system.h"
 
+class DamageEnemyOnContact;
+class PlatformerCharacter2D;
+
 // What shows that something is hurt comes from the pool, and any of it may be missing from a template.
 namespace DamageEffects {
 constexpr int kFew = 3; // of an effect that comes once in a while
@@ -19,7 +22,13 @@ inline Ref<SceneObject> Show(const Ref<SceneObject>& effect, Vec3 place, Rotatio
 }
 }
 
+inline bool IsLoot(DamageSource kind) {
+    return kind == DamageSource::DestroyableItem || kind == DamageSource::DestroyableGold;
+}
+
 // The blade itself, and not the fire or poison that it left.
 inline bool IsStrike(const DamageInfo& hit) {
     return hit.weaponType == WeaponType::Melee && hit.type != DamageType::Burning && hit.type != DamageType::Poison;
 }
+// It says how a strike looks and pushes. None while the hero has nothing to strike with.
+Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero);

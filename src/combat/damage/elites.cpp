@@ -69,7 +69,7 @@ void DamageableObjectBase::MakeElite() {
     const bool isRhythmBased = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
     if (!overwrittenValues) Health = EliteHealth(Health, eliteHealthModifier, world.worldIndex, isRhythmBased);
     ++world.currentLevel->eliteEnemiesCount;
-    // WIRE if (const auto drops = GetComponent<SpawnCollectiblesOnDestroy>()) drops->isElite = true;
+    if (const auto drops = GetComponent<SpawnCollectiblesOnDestroy>()) drops->isElite = true;
     if (const auto enemy = GetComponent<DamageableObjectEnemy>()) enemy->canPlayerStomp = false;
 }
 

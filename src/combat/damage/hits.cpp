@@ -1,6 +1,8 @@
 #include "combat/combo_system.h"
 #include "combat/damage/effects.h"
+#include "combat/damage_enemy_on_contact.h"
 #include "combat/damageable_object_base.h"
+#include "combat/player_weapon_controller.h"
 #include "core/game_options.h"
 #include "devtools/developer_tools.h"
 #include "engine/audio/sound_event_emitter.h"
@@ -26,6 +28,10 @@ Color ColorOf(const DamageInfo& info) {
     if (info.type == DamageType::Poison) return kGreen;
     return info.isCritical ? kRed : kYellow;
 }
+}
+
+Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero) {
+    return hero.playerWeaponController ? hero.playerWeaponController->meleeWeaponCollider : nullptr;
 }
 
 void DamageableObjectBase::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 place,
@@ -104,7 +110,10 @@ void DamageableObjectBase::ShowHitEffects(Vec3 velocity, Vec3 place, const Damag
     const Vec3 behind = place + Vec3(Vec2(velocity).Unit() * kAhead);
     if (!GameOptions::noBloodMode) Show(TemplateOf(fxOnHit), behind, Rotation(Vec2(velocity).Angle()));
     if (!IsStrike(info)) return;
-    Show(effects_[MeleeHit], behind); // WIRE
+    const Ref<SceneObject> slash = Show(effects_[MeleeHit], behind);
+    const Ref<DamageEnemyOnContact> blade = BladeOf(*lastDamageSourcePlatformerCharacter2D);
+    if (slash && blade)
+        slash->VisitBelow<ParticleSystem>([&](ParticleSystem& part) { part.startColor = blade->particlesColor; });
 }
 
 // An elite doesn't flinch.

@@ -2,9 +2,11 @@
 
 #include "bosses/boss_state_machine.h"
 #include "combat/ammo.h"
+#include "combat/beams/damage_nearby_enemies.h"
 #include "combat/combo_system.h"
 #include "combat/damage/effects.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/explosion.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
@@ -47,7 +49,7 @@ bool Rolls(const Hero& hero, Modifier chance) {
 bool IsByHelper(const DamageInfo& hit) {
     return hit.weaponType == WeaponType::Drone || hit.weaponType == WeaponType::Turret;
 }
-// Not what came of one: fire, poison, lightning, an item's blast. Otherwise these would set each other off for ever.
+// A bullet or a rocket, and not the fire, poison or lightning that came of one.
 bool IsShot(const DamageInfo& hit) {
     return hit.weaponType != WeaponType::Melee &&
            (hit.type == DamageType::Normal ||
@@ -62,12 +64,16 @@ void Shock(DamageableObjectEnemy& enemy, Hero& hero, std::string_view kind, Modi
     const int strength = int(Item(hero, item));
     if (strength < 1) return;
     const Vec3 place = enemy.onDeathParticlePoint ? enemy.EffectPoint() : enemy.BodyCenter();
-    Show(PrefabReference::GetPrefab(Join(kind, "SpawnedObject_0", strength)), place);
-    (void)hit; // WIRE
+    const Ref<SceneObject> emitter = Show(PrefabReference::GetPrefab(Join(kind, "SpawnedObject_0", strength)), place);
+    if (emitter) enemy.SetDamageNearbyEnemies(*emitter->GetComponent<DamageNearbyEnemies>(), hero, hit);
 }
 
-void Explode(const DamageableObjectEnemy& enemy, Hero&) {
-    Show(PrefabReference::GetPrefab("ExplosionPrefab"), enemy.EffectPoint()); // WIRE
+// Whoever dies of it counts as killed in the same way, and so may blow up in turn.
+void Explode(const DamageableObjectEnemy& enemy, Hero& killer) {
+    Explosion& blast =
+        *Show(PrefabReference::GetPrefab("ExplosionPrefab"), enemy.EffectPoint())->GetComponent<Explosion>();
+    blast.damageInfo.type = enemy.lastDamageInfo.type;
+    blast.sourcePlatformerCharacter2D = killer;
 }
 
 void Nourish(const DamageableObjectEnemy& enemy, Hero& killer) {
@@ -89,7 +95,7 @@ void CountWin(const DamageableObjectEnemy& enemy, Hero& killer) {
 
 void CountQuestKill(WeaponType weapon, Hero& killer) {
     const auto& guns = killer.playerWeaponController->firearms;
-    if (guns.empty() || !guns[0]) return; // WIRE
+    if (guns.empty() || !guns[0] || !guns[0]->isQuestWeapon) return;
     for (const auto& [kind, stat] : kQuestKills)
         if (kind == weapon) HeroStats::IncrementStat(stat, killer, 1);
 }

@@ -9,7 +9,6 @@ namespace {
 constexpr float kPush = 0.5f;       // units
 constexpr float kLowestStep = 0.5f; // nobody is pushed over a deeper edge
 constexpr float kFlyerPush = 50;    // units a second, for a hit that takes all its health
-constexpr int kOneWayFloors = 14;
 }
 
 float PushDistance(Vec2 velocity) {
@@ -42,8 +41,7 @@ void DamageableObjectEnemy::PushWalker(Vec2 velocity, float force) {
     if (const RayHit wall = Physics::Ray(middle, ahead, distance + onHitWallCheckDistance, kWalls))
         distance = std::max(0.f, wall.distance - onHitWallCheckDistance);
     const Vec2 above = feet + ahead * (distance + onHitWallCheckDistance) + Vec2(0, onHitGroundCheckDistance);
-    if (!Physics::Ray(above, {0, -1}, onHitGroundCheckDistance + kLowestStep, kWalls | LayerMask::Of(kOneWayFloors)))
-        return;
+    if (!Physics::Ray(above, {0, -1}, onHitGroundCheckDistance + kLowestStep, kGround)) return;
     if (thisRigidbody && !thisRigidbody->isKinematic)
         thisRigidbody->MoveTo(feet + ahead * distance);
     else

@@ -12,7 +12,8 @@ class PracticeDummy : public Component, public IOnKill {
 public:
     void OnKill() override {
         GetComponent<Collider>()->SetEnabled(false);
-        if (const Ref<HealthBar> bar = GetComponent<DamageableObjectEnemy>()->healthBar) bar->Object().SetActive(false);
+        const Ref<DamageableObjectEnemy> model = GetComponent<DamageableObjectEnemy>();
+        if (model->healthBar) model->healthBar->Object().SetActive(false);
         CallLater(kLies, [this] { StandUp(); });
     }
 
@@ -21,7 +22,10 @@ private:
         const Ref<DamageableObjectEnemy> model = GetComponent<DamageableObjectEnemy>();
         model->Health = model->initialHealth;
         model->isDead = false;
-        model->animator->SetTrigger("StandUp");
+        model->SetIsFrozen(false); // it may have fallen in the ice, or dizzy
+        model->freezeTimer = 0;
+        model->Stun(false, 0);
+        model->animator->Play("Rises");
         GetComponent<Collider>()->SetEnabled(true);
     }
 };

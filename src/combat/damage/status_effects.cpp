@@ -51,11 +51,9 @@ void ShowIce(const SceneObject& object, bool isShown) {
 }
 
 bool CanBeStunned(const DamageableObjectBase& it) {
-    using enum DamageSource;
     const DamageSource kind = it.damageInfo.source;
     return !it.isElite && !it.isBoss && !it.isInvulnerable && !DamageInfo::IsMachine(kind) &&
-           !DamageInfo::IsPassiveObject(kind) && kind != W03SmallShieldDrone && kind != DestroyableItem &&
-           kind != DestroyableGold;
+           !DamageInfo::IsPassiveObject(kind) && kind != DamageSource::W03SmallShieldDrone && !IsLoot(kind);
 }
 
 // Whatever it was about to do is forgotten.

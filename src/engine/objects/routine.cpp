@@ -5,6 +5,7 @@
 #include "engine/time.h"
 
 #include <deque>
+#include <memory_resource>
 
 namespace {
 struct Run {
@@ -19,8 +20,9 @@ struct Run {
     bool ended = false, running = false;
 };
 
-// A deque: entries stay where they are while routines start others.
-std::deque<Run> runs;
+// A deque: entries stay where they are while routines start others. Its blocks come and go with every flash of a hit.
+std::pmr::unsynchronized_pool_resource blocks;
+std::pmr::deque<Run> runs(&blocks);
 uint64_t lastNumber = 0, pass = 0;
 
 std::array<std::vector<void*>, 32> freeFrames; // by size, in steps of 64 bytes

@@ -1,0 +1,3 @@
+#include "enemies/w02_tank_state_machine.h"
+
+COMPONENT(W02TankStateMachine)

@@ -1,0 +1,3 @@
+#include "hazards/explosive_barrel.h"
+
+COMPONENT(ExplosiveBarrel)
