@@ -1,0 +1,28 @@
+#pragma once
+#include "combat/damage_callbacks.h"
+#include "engine/objects/component.h"
+
+class Animator;
+class PlatformerCharacter2D;
+
+// A living bomb. A hero who comes near arms it, and nothing stops it after that. It also goes off when it is killed.
+class ExplodeOnPlayerContact : public Component, public IOnDestroy {
+public:
+    int damage = 0;
+    float explosionDistance = 1; // it is armed and it hurts within this
+    float timeToExplode = 0;     // seconds, once it is armed
+    Ref<Animator> anim;          // gets the trigger Warning; its state Bounce arms the bomb, too
+    bool GoingToBlow = false;
+    FIELDS(damage, explosionDistance, timeToExplode, anim, GoingToBlow)
+
+    void Explode();
+
+    void Update() override;
+    void OnDestroyCustom() override;
+
+private:
+    bool Reaches(const PlatformerCharacter2D& hero) const;
+
+    Ref<PlatformerCharacter2D> triggeringPlayer; // whose kill it is
+    bool exploded = false;
+};

@@ -1,0 +1,77 @@
+#include "enemies/machines/series_shooting_machine.h"
+
+#include "combat/firearm.h"
+#include "core/game_master.h"
+#include "enemies/flippable_object.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+
+namespace {
+constexpr float kFramesASecond = 60; // for which its aim is tuned
+constexpr int kReturningSpeed = 100; // of a gun that is beyond its limits
+}
+
+void SeriesShootingMachine::Start() {
+    ShootingStateMachine::Start();
+    shootingState = AddTwice<StateShooting>(*this);
+}
+
+void SeriesShootingMachine::Update() {
+    ShootingStateMachine::Update();
+    timeSinceLastShooting += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
+}
+
+void SeriesShootingMachine::RotateToPlayerDirection() {
+    const Vec2 seen = playerSeenTransform->Position();
+    Face(isFirearmRotatable, seen, isLookingAtPlayer, seen);
+}
+
+void SeriesShootingMachine::TurnFirearmBy(Vec2 fromPosition, Vec2 toPosition) {
+    const float change = Rotation((toPosition - Position()).Angle() - (fromPosition - Position()).Angle()).Signed();
+    const bool isMirrored = toRotationDirection == Direction::Right || flippableObject->facingRight;
+    // Counted from the middle between the limits, angles never jump by a full turn.
+    const float middle = float(upFirearmLimit + downFirearmLimit) / 2;
+    const float reach = float(std::abs(downFirearmLimit - upFirearmLimit)) / 2;
+    const float now = Rotation(FirearmTurn().Degrees() - middle).Signed();
+    const float next = now + (isMirrored ? -change : change);
+    if (std::abs(next) <= reach)
+        Aiming::SetTurn(firearm->Object(), Object(), Rotation(middle + next));
+    else
+        FirearmRotation(middle + std::copysign(reach, next), kReturningSpeed);
+}
+
+void SeriesShootingMachine::StateShooting::OnEnter(State*) {
+    bulletsCounter = 0;
+    actualSerieTime = 0;
+    actualSeeingPosition = machine.playerSeenTransform->Position();
+}
+
+void SeriesShootingMachine::StateShooting::Update() {
+    actualSerieTime += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
+    if (machine.isLookingAtPlayer || machine.isFirearmRotatable || machine.independentRotateDuringSeries) FollowHero();
+    if (actualSerieTime < machine.timeBetweenBullets) return;
+    if (bulletsCounter < machine.bulletsInSeries) {
+        machine.Shoot();
+        ++bulletsCounter;
+        // What the frame was too long counts toward the next shot, but a hitch doesn't fire two at once.
+        actualSerieTime = std::min(actualSerieTime - machine.timeBetweenBullets, machine.timeBetweenBullets / 2);
+    } else {
+        machine.EndAttack();
+        machine.timeSinceLastShooting = 0;
+    }
+}
+
+void SeriesShootingMachine::StateShooting::FollowHero() {
+    const Vec2 from = actualSeeingPosition, way = Vec2(machine.player->playerCenter->Position()) - from;
+    const float step = machine.rotationUnitPerFrame * kFramesASecond * Time::Delta();
+    actualSeeingPosition += way.Unit() * std::min(step, way.Length());
+    if (machine.independentRotateDuringSeries) return machine.TurnFirearmBy(from, actualSeeingPosition);
+
+    machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
+    if (!machine.flippableObject->isFlippedToPlayer()) return;
+    // Twice as fast while he is in front of it.
+    if (machine.isFirearmRotatable && !machine.flippedThisFrame)
+        machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
+    if (machine.isLookingAtPlayer) machine.HeadRotation(actualSeeingPosition);
+}
+COMPONENT(SeriesShootingMachine)

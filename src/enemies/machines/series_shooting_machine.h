@@ -1,0 +1,39 @@
+#pragma once
+#include "common/direction.h"
+#include "enemies/machines/shooting_state_machine.h"
+
+// Fires several shots in an attack, while its aim trails after the hero. It doesn't turn round before the last one.
+class SeriesShootingMachine : public ShootingStateMachine {
+public:
+    int bulletsInSeries = 3;
+    float timeBetweenBullets = 0.2f; // seconds, also before the first and after the last; more than the gun's delay
+    float rotationUnitPerFrame = 1;  // how far its aim follows in a sixtieth of a second
+    // The gun turns by as much as the aim does, instead of pointing at it. Its limits are then the lowest and the
+    // highest turn.
+    bool independentRotateDuringSeries = false;
+    FIELDS(bulletsInSeries, timeBetweenBullets, rotationUnitPerFrame, independentRotateDuringSeries)
+
+    void Start() override;
+    void Update() override;
+
+    struct StateShooting : StateOf<SeriesShootingMachine> {
+        using StateOf::StateOf;
+        int bulletsCounter = 0;
+        float actualSerieTime = 0;
+        Vec2 actualSeeingPosition; // its aim
+        void OnEnter(State* previousState) override;
+        void Update() override;
+        void FollowHero();
+    };
+
+protected:
+    using ShootingStateMachine::SearchPlayer;
+    bool SearchPlayer() override { return ShootingStateMachine::SearchPlayer() && HasClearLine(); }
+    void RotateToPlayerDirection() override;
+
+    float timeSinceLastShooting = 0;
+    Direction toRotationDirection = Direction::Up; // on the right it is mirrored, and turns the other way
+
+private:
+    void TurnFirearmBy(Vec2 fromPosition, Vec2 toPosition);
+};

@@ -1,0 +1,327 @@
+#include "enemies/machines/shooting_state_machine.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "core/session_data.h"
+#include "enemies/flippable_object.h"
+#include "engine/physics/collider.h"
+#include "engine/time.h"
+#include "hero/animated_rotation.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/sound_trigger.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kWarningTime = 0.5f;                 // seconds before a shot
+constexpr float kTurnRate = 100 * kDegrees;          // degrees a second at a rotation speed of 1
+constexpr float kAimed = 1;                          // degrees that the gun may be off
+constexpr int kLoweringSpeed = 360;                  // of the gun, for a blow
+constexpr float kBlowLands = 0.5f, kBlowEnds = 0.9f; // parts of its animation
+constexpr AnimatorName kAttackClose = "AttackClose";
+}
+
+void ShootingStateMachine::Start() {
+    enemy = GetComponent<DamageableObjectEnemy>();
+    if (!flippableObject) flippableObject = GetComponent<FlippableObject>();
+    if (firearm) firePoint = firearm->firePoint;
+    if (whatToHit == LayerMask()) whatToHit = Aiming::SightLayers();
+    timeToFire = Aiming::Hastened(timeToFire);
+    player = SessionData::FindInstance()->player;
+    playerSeenTransform = player->playerCenter;
+
+    AddTwice<StateInitial>(*this);
+    seeingState = AddTwice<StateIdleSeeing>(*this);
+    notSeeingState = AddTwice<StateIdleNotSeeing>(*this);
+    shootingState = AddTwice<StateShooting>(*this);
+    closeAttackState = AddTwice<StateCloseAttack>(*this);
+    StateMachineComponent::Start();
+
+    isLookingAtPlayer |= isAlwaysLookingAtPlayer;
+    isFirearmRotatable |= isAlwaysFirearmRotatable;
+    Aiming::PrepareSign(fxSee_01, 1);
+    Aiming::PrepareSign(fxSee_02, 1);
+}
+
+void ShootingStateMachine::Update() {
+    if (enemy->isDead || !player) return;
+    StateMachineComponent::Update();
+    seePlayer = SearchPlayer();
+    viewDistanceModifier = Aiming::SightFactor(player);
+    canAttackTimer -= Time::Delta();
+    warning.cooldown -= Time::Delta();
+    if (!std::exchange(isEliteInitialized, true)) AdaptToElite();
+    ShowGlint(IsAboutToShoot());
+}
+
+void ShootingStateMachine::AdaptToElite() {
+    if (!enemy->isElite) return;
+    if (firearm) firearm->isElite = true;
+    delayOnDamage = 0;
+    timeToFire *= eliteTimeToFireFactor2;
+}
+
+bool ShootingStateMachine::IsAboutToShoot() const {
+    const State& state = *CurrentState();
+    if (const auto* first = dynamic_cast<const StateInitial*>(&state))
+        return seePlayer && canShoot && reactionTimeFirst - first->seeingPlayerTime < kWarningTime;
+    return typeid(state) == *shootingState ||
+           (typeid(state) == *seeingState && canShoot && timeToFireNow < kWarningTime);
+}
+
+void ShootingStateMachine::ShowGlint(bool isShown) {
+    if (glint) glint->SetActive(isShown);
+}
+
+float ShootingStateMachine::TimeToFire() const {
+    return timeToFire / GameMaster::EnemiesGlobalDangerFactor * poisonModifier;
+}
+
+void ShootingStateMachine::OnDamage() {
+    timeToFireNow += Aiming::DelayOfHit(delayOnDamage, enemy);
+}
+
+// A shot that it was winding up for dies with it.
+void ShootingStateMachine::OnKill() {
+    if (firearm) firearm->shoot = false;
+    ShowGlint(false);
+}
+
+// Only elites go on while they are frozen.
+void ShootingStateMachine::OnChangeIsFrozen(bool isFrozen) {
+    if (!isEliteInitialized || eliteFrozen == isFrozen) return;
+    eliteFrozen = isFrozen;
+    timeToFire *= isFrozen ? 2 : 0.5f;
+}
+
+bool ShootingStateMachine::HasTarget() {
+    if (!Aiming::IsFair(player)) Aiming::ChooseTarget(player);
+    return Aiming::IsFair(player);
+}
+
+bool ShootingStateMachine::SearchPlayer(bool checkCanShoot, bool overridePlayer) {
+    if (!HasTarget() || !PlayerInViewDistance()) return false;
+    if (alwaysSeePlayer) {
+        playerSeenTransform = player->playerCenter;
+        return true;
+    }
+    for (const Ref<SceneObject>& eye : {lookFromFirePoint ? firePoint : secondFirePoint, enemyHead})
+        for (const Ref<SceneObject>& point : {player->playerCenter, player->playerTop, player->playerBottom}) {
+            if (!eye || !point) continue;
+            if (!Aiming::Reaches(eye->Position(), point->Position() - eye->Position(), viewDistance(), whatToHit,
+                                 player))
+                continue;
+            playerSeenTransform = point;
+            if (checkCanShoot) canShoot = eye != enemyHead;
+            return true;
+        }
+    if (overridePlayer) Aiming::ChooseTarget(player);
+    return false;
+}
+
+// From the gun or the head to the very point that it saw.
+bool ShootingStateMachine::HasClearLine() const {
+    return std::ranges::any_of(std::array{secondFirePoint, enemyHead}, [&](const Ref<SceneObject>& eye) {
+        if (!eye) return false;
+        const Vec2 way = playerSeenTransform->Position() - eye->Position();
+        return Aiming::Reaches(eye->Position(), way, way.Length(), whatToHit, player);
+    });
+}
+
+float ShootingStateMachine::viewDistance() const {
+    return Vec2{float(xViewDistance), float(yViewDistance)}.Length() * viewDistanceModifier *
+           GameOptions::aspectRatioModifier;
+}
+
+bool ShootingStateMachine::PlayerInViewDistance() const {
+    const float width = viewDistanceModifier * float(xViewDistance) * GameOptions::aspectRatioModifier;
+    const float height = viewDistanceModifier * float(yViewDistance);
+    bool isNear = false, isLevel = false;
+    for (const Ref<SceneObject>& point : {player->playerCenter, player->playerTop, player->playerBottom}) {
+        const Vec2 way = point->Position() - Position();
+        isNear |= std::abs(way.x) <= width;
+        isLevel |= std::abs(way.y) <= height;
+    }
+    return isNear && isLevel;
+}
+
+bool ShootingStateMachine::PlayerInCloseRange() {
+    if (!hasAttackClose || viewDistanceModifier <= 0 || !Aiming::IsFair(player)) return false;
+    return (GetComponent<BoxCollider>()->Center() - player->playerCenter->Position()).Length() <= closeAttackDistance;
+}
+
+void ShootingStateMachine::RotateToPlayerDirection() {
+    Face(isFirearmRotatable, playerSeenTransform->Position(), isLookingAtPlayer, player->playerCenter->Position());
+}
+
+void ShootingStateMachine::NotSeeingRotateToPlayerDirection() {
+    const Vec2 hero = player->playerCenter->Position();
+    Face(isAlwaysFirearmRotatable, hero, isAlwaysLookingAtPlayer, hero);
+}
+
+void ShootingStateMachine::Face(bool turnsFirearm, Vec2 aim, bool turnsHead, Vec2 look) {
+    FlipToPlayer();
+    if (turnsFirearm && !flippedThisFrame) FirearmRotation(aim, firearmRotationSpeed);
+    if (turnsHead) HeadRotation(look);
+}
+
+void ShootingStateMachine::FlipToPlayer() {
+    const bool facedRight = flippableObject->facingRight;
+    if (flipsToPlayer && (alwaysFlipsToPlayer || seePlayer)) flippableObject->FlipToPlayer(player);
+    flippedThisFrame = flippableObject->facingRight != facedRight;
+}
+
+void ShootingStateMachine::HeadRotation(Vec2 targetPosition) {
+    Aiming::TurnHead(*enemyHead, Position().x, targetPosition, float(upHeadLimit), float(downHeadLimit));
+}
+
+void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed) {
+    FirearmRotation(position, rotationSpeed, upFirearmLimit, downFirearmLimit);
+}
+
+void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed, int upLimit, int downLimit) {
+    const Rotation turn = Aiming::TurnAlong(position - secondFirePoint->Position(), flippableObject->facingRight,
+                                            float(upLimit), float(downLimit));
+    FirearmRotation(turn.Degrees(), rotationSpeed);
+}
+
+void ShootingStateMachine::FirearmRotation(float directionAngle, int rotationSpeed) {
+    targetRotation = Rotation(directionAngle);
+    FirearmRotation(targetRotation, rotationSpeed, false);
+}
+
+void ShootingStateMachine::FirearmRotation(Rotation rotationQuaternion, int rotationSpeed, bool inverse) {
+    const Rotation target = inverse ? Rotation(-rotationQuaternion.Degrees()) : rotationQuaternion;
+    const Rotation turn = FirearmTurn().Toward(target, float(rotationSpeed) * kTurnRate * Time::Delta());
+    if (animatedFirearmRotation)
+        animatedFirearmRotation->targetAngle = turn;
+    else
+        Aiming::SetTurn(firearm->Object(), Object(), turn);
+}
+
+Rotation ShootingStateMachine::FirearmTurn() const {
+    return animatedFirearmRotation ? animatedFirearmRotation->targetAngle : Aiming::TurnOf(firearm->Object(), Object());
+}
+
+bool ShootingStateMachine::IsAimed() const {
+    if (!firearm || !isFirearmRotatable) return true;
+    // It has just turned round, and its gun still points to where the hero was.
+    if (flippedThisFrame) return false;
+    return std::abs(Rotation(targetRotation.Degrees() - FirearmTurn().Degrees()).Signed()) < kAimed;
+}
+
+Vec2 ShootingStateMachine::Barrel() const {
+    return firePoint->Position() - secondFirePoint->Position();
+}
+
+void ShootingStateMachine::SetShootingDirection(Vec2 direction) {
+    firearm->shootingDirection = direction;
+}
+
+// Without a gun it only goes through the motions.
+void ShootingStateMachine::Shoot() {
+    animator->SetTrigger("Shoot");
+    if (!firearm) return;
+    SetShootingDirection(Barrel());
+    firearm->InitShoot();
+}
+
+void ShootingStateMachine::ShowNoticing(const State* previousState) const {
+    if (dynamic_cast<const StateInitial*>(previousState)) Aiming::ShowSign(fxSee_02, particleSeePoint);
+    if (dynamic_cast<const StateIdleNotSeeing*>(previousState)) Aiming::ShowSign(fxSee_01, particleSeePoint);
+}
+
+void ShootingStateMachine::Watch(float wait) {
+    actualTimeToFire = wait;
+    Shift(*seeingState);
+}
+
+void ShootingStateMachine::EndAttack() {
+    if (seePlayer)
+        Watch(TimeToFire());
+    else
+        Shift(*notSeeingState);
+}
+
+void ShootingStateMachine::StateInitial::Update() {
+    if (machine.seePlayer) {
+        seeingPlayerTime += Time::Delta();
+        machine.RotateToPlayerDirection();
+    } else {
+        seeingPlayerTime = 0;
+        machine.NotSeeingRotateToPlayerDirection();
+    }
+    if (!World::FindInstance()->CanEnemiesAttack() || seeingPlayerTime < machine.reactionTimeFirst ||
+        machine.canAttackTimer > 0)
+        return;
+    machine.flippableObject->FlipToPlayer(machine.player);
+    machine.Shift(machine.fireOnceAfterNoticingPlayer ? *machine.shootingState : *machine.seeingState);
+}
+
+void ShootingStateMachine::StateIdleSeeing::OnEnter(State* previousState) {
+    machine.ShowNoticing(previousState);
+    machine.timeToFireNow = machine.actualTimeToFire;
+}
+
+void ShootingStateMachine::StateIdleSeeing::Update() {
+    // Hits put the shot off, but never beyond the whole wait.
+    machine.timeToFireNow = std::min(machine.timeToFireNow, machine.actualTimeToFire) - Time::Delta();
+    if (machine.PlayerInCloseRange()) return machine.Shift(*machine.closeAttackState);
+    if (!machine.seePlayer) return machine.Shift(*machine.notSeeingState);
+    machine.RotateToPlayerDirection();
+    if (machine.timeToFireNow < kWarningTime) machine.warning.Sound(machine.beforeShootSound, machine.Object());
+    if (machine.timeToFireNow < 0 && machine.IsAimed() && machine.canShoot) machine.Shift(*machine.shootingState);
+}
+
+void ShootingStateMachine::StateIdleNotSeeing::Update() {
+    if (machine.seePlayer)
+        machine.Watch(machine.reactionTime);
+    else
+        machine.NotSeeingRotateToPlayerDirection();
+}
+
+void ShootingStateMachine::StateShooting::OnEnter(State* previousState) {
+    hasAlreadyShot = false;
+    machine.ShowNoticing(previousState);
+}
+
+void ShootingStateMachine::StateShooting::Update() {
+    if (!std::exchange(hasAlreadyShot, true)) {
+        machine.Shoot();
+        if (machine.initShootSound) machine.initShootSound->Play(machine.Object());
+    }
+    if (!machine.firearm || !machine.firearm->shoot) machine.EndAttack();
+}
+
+void ShootingStateMachine::StateCloseAttack::OnEnter(State*) {
+    alreadyAttacked = true;
+    actualToCloseAttackTime = 0;
+}
+
+void ShootingStateMachine::StateCloseAttack::Update() {
+    Animator& figure = *machine.animator;
+    const float blow = figure.IsIn(kAttackClose) ? figure.StateTime() : 0;
+    // A blow that was cut short, by a stun or because the room was left, is begun anew.
+    const bool isComing = figure.GetBool(kAttackClose) || figure.NextState().name == kAttackClose.text;
+    if (!isComing && !figure.IsIn(kAttackClose)) alreadyAttacked = true;
+
+    machine.FlipToPlayer();
+    if (alreadyAttacked && blow == 0) actualToCloseAttackTime += Time::Delta();
+    if (machine.rotatableWhileAttacking) machine.FirearmRotation(Rotation(0), kLoweringSpeed, false);
+    if (!machine.PlayerInCloseRange()) return machine.Watch(machine.TimeToFire());
+    if (alreadyAttacked && blow == 0 && actualToCloseAttackTime >= machine.closeAttackTime) {
+        figure.SetTrigger(kAttackClose);
+        alreadyAttacked = false;
+        actualToCloseAttackTime = 0;
+    }
+    if (blow > kBlowLands && !std::exchange(alreadyAttacked, true)) Strike();
+    if (blow > kBlowEnds) machine.Watch(machine.TimeToFire());
+}
+
+void ShootingStateMachine::StateCloseAttack::Strike() {
+    const Vec3 away = (machine.player->playerCenter->Position() - machine.Position()).Unit();
+    machine.player->DamagePlayer(int(machine.closeDamage), away * machine.closeAttackFeedbackModifier,
+                                 machine.enemy->damageInfo);
+}
+COMPONENT(ShootingStateMachine)

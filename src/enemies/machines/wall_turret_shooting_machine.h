@@ -1,0 +1,63 @@
+#pragma once
+#include "combat/damage_source.h"
+#include "enemies/machines/series_shooting_machine.h"
+
+class InvisibleObject;
+class SoundEventEmitter;
+class SpriteRenderer;
+
+// A gun in a wall or on a rail. It comes out when a hero is near, sweeps between two angles and sees only along its
+// barrel. Machine, gun and damage model sit on the part that turns.
+class WallTurretShootingMachine : public SeriesShootingMachine {
+public:
+    std::array<float, 2> angleLimits{};                         // degrees, the lower one first, less than 180 apart
+    float startAngle = 0;                                       // it is turned by so much when it comes out
+    int minShowPlayerDistance = 10, maxShowPlayerDistance = 25; // it does so somewhere between these
+    int rotationSpeed = 20, alarmedRotationSpeed = 60;
+    float alarmedTime = 2; // seconds after a hit
+    Ref<SpriteRenderer> alarmLight;
+    bool isFlippingAroundY = true; // so that it is never upside down
+    Direction wallSideDirection = Direction::Up;
+    Ref<SoundEventEmitter> soundReveal;
+    FIELDS(angleLimits, startAngle, minShowPlayerDistance, maxShowPlayerDistance, rotationSpeed, alarmedRotationSpeed,
+           alarmedTime, alarmLight, isFlippingAroundY, wallSideDirection, soundReveal)
+
+    // When a room puts one kind of turret in the place of another, the new one takes over its angles and the ends of
+    // its rail before it starts.
+    std::vector<float> GetReplacementParameters(DamageSource source) const;
+    void SetReplacementParameters(const std::vector<float>& replacementParameters, DamageSource source);
+
+    void Start() override;
+    void Update() override;
+    void OnDamage() override;
+    void OnChangeIsFrozen(bool isFrozen) override;
+    void OnChangeIsPoison(bool isPoisoned) override;
+
+    struct StateInitial : StateOf<WallTurretShootingMachine> {
+        using StateOf::StateOf;
+        bool isActivated = false;
+        void Update() override;
+    };
+    struct StateIdleNotSeeing : StateOf<WallTurretShootingMachine> {
+        using StateOf::StateOf;
+        void Update() override;
+    };
+
+protected:
+    using SeriesShootingMachine::SearchPlayer;
+    bool SearchPlayer() override;
+
+private:
+    void Reveal();
+    void Patrol();
+    void SetSpeeds(int calm, int alarmed, float onRail);
+    const std::vector<Ref<SceneObject>>& Rail() const;
+
+    Ref<InvisibleObject> invisibleObject;
+    Ref<Collider> damageCollider2D; // off while it is in the wall
+    bool isAlarmed = false;
+    float alarmedTimeNow = 0;
+    Color alarmLightColorBase;
+    float actualDemandedAngle = 0, lastRotationAngle = 0;
+    int actualRotationSpeed = 0, actualAlarmedRotationSpeed = 0;
+};
