@@ -43,11 +43,12 @@ COMPONENT(Target)
 
 class CombatToolsTest : public testing::Test {
 protected:
+    const float usualDanger = std::exchange(GameMaster::EnemiesGlobalDangerFactor, 1.f);
+    ~CombatToolsTest() override { GameMaster::EnemiesGlobalDangerFactor = usualDanger; }
     void SetUp() override {
         game.Start("W01_Room_11_00_01");
         game.Frames(2);
         hero = SessionData::FindInstance()->player;
-        GameMaster::EnemiesGlobalDangerFactor = 1;
         hero->inventory->modifiers.assign(Index(Modifier::NumModifiers), 0);
     }
     float& Item(Modifier modifier) { return hero->inventory->modifiers.at(Index(modifier)); }
