@@ -90,10 +90,8 @@ void PlatformerCharacter2D::SetSuperPowers() {
 void PlatformerCharacter2D::AddPower(Powers kind) {
     if (kind == Powers::Granades)
         superPowers.push_back(CreateSuperpower(kind));
-    else if (Index(kind) < basicSuperPowersPrefabs.size())
-        EquipPowerItem(*this, basicSuperPowersPrefabs[Index(kind)]);
     else
-        SetSuperPower(kind);
+        EquipPowerItem(*this, basicSuperPowersPrefabs.at(Index(kind)));
 }
 
 void PlatformerCharacter2D::SetSuperPower(Powers kind) {

@@ -149,6 +149,7 @@ TEST_F(DamageTest, RevivedHeroesAreSafeForASecond) {
 }
 
 TEST_F(DamageTest, AnItemMayBringTheHeroBack) {
+    const auto others = hero->inventory->inventoryItems;
     const Ref<ItemInfo> charm = Wear(Modifier::ResurrectionChanceWithItems, 100);
     EXPECT_GT(Hit(150), 0);
     EXPECT_FALSE(hero->isDead);
@@ -156,7 +157,7 @@ TEST_F(DamageTest, AnItemMayBringTheHeroBack) {
     EXPECT_LT(hero->playerData.Health, hero->playerData.MaxHealth * 2 / 5);
     game.Frames(1);
     EXPECT_FALSE(charm);
-    EXPECT_TRUE(hero->inventory->inventoryItems.empty());
+    EXPECT_EQ(hero->inventory->inventoryItems, others);
 }
 
 // Two hits of one blow count: the second must not take back what the first one's end had offered.

@@ -168,14 +168,13 @@ TEST_F(TouchControlsTest, CountersStandOnTheButtonsWhileTheseAreSeen) {
     Enter("Slopes");
     InGameUI& hud = *UIRoot::Get()->InGameUI();
     const std::vector<Ref<Text>> own = hud.grenadesCount;
-    own[0]->text = "3";
     Hands::Touch(1, Hands::Finger::Down, {640, 600});
     game.Frames(2);
     EXPECT_TRUE(hud.grenadesCount[0]->GetComponentInParent<AndroidInput>());
     EXPECT_EQ(hud.grenadesCount[0]->text, "3");
     EXPECT_TRUE(hud.grenadesCount[0]->Object().IsActive());
     EXPECT_FALSE(own[0]->Object().IsActive() || hud.grenadesCount[1]->Object().IsActive());
-    hud.grenadesCount[0]->text = "2";
+    game.Press("SuperPower2");
     Hands::SetKey(Key::D, true);
     game.Frames(2);
     EXPECT_EQ(hud.grenadesCount, own);

@@ -10,6 +10,7 @@
 #include "engine/physics/body.h"
 #include "engine/physics/physics.h"
 #include "hazards/w03_laser_explosion.h"
+#include "hero/powers/target_enemies.h"
 #include "presentation/sound_trigger.h"
 
 namespace {
@@ -57,7 +58,7 @@ void SpawnObjectOnCollision::ReleaseWasp() const {
 void SpawnObjectOnCollision::HandOver(const Collider& other) const {
     const Ref<Ammo> shot = GetComponent<Ammo>();
     const Ref<PlatformerCharacter2D> hero = shot && shot->sourcePlayer ? shot->sourcePlayer : sourcePlayer;
-    // WIRE turret
+    if (const Ref<TargetEnemies> turret = spawnedGameObject->GetComponent<TargetEnemies>()) turret->sourcePlayer = hero;
     const Ref<DamageNearbyEnemies> lightning = spawnedGameObject->GetComponent<DamageNearbyEnemies>();
     if (!lightning) return;
     lightning->sourcePlayer = hero;

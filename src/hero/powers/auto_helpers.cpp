@@ -51,7 +51,7 @@ void AutoTurretPower::Throw() {
     SpawnObjectOnCollision& unfolding = *autoTurretPack->GetComponent<SpawnObjectOnCollision>();
     if (const Ref<SceneObject> last = unfolding.spawnedGameObject)
         last->GetComponent<TargetEnemies>()->DestroyAutoShooter(true, last->IsActive());
-    Launch(*autoTurretPack, player->playerCenter->Position(), CalculateVelocity());
+    Launch(*autoTurretPack, player->playerWeaponController->grenadeThrowPoint->Position(), CalculateVelocity());
     unfolding.disableOnCollision = true;
     unfolding.autoDestroy = false;
     unfolding.sourcePlayer = player;
@@ -59,7 +59,7 @@ void AutoTurretPower::Throw() {
 
 Vec2 AutoTurretPower::CalculateVelocity() const {
     const PlayerWeaponController& weapons = *player->playerWeaponController;
-    return Vec2(weapons.crosshair->Position() - player->playerCenter->Position()).Unit() * initialVelocity;
+    return Vec2(weapons.crosshair->Position() - weapons.grenadeThrowPoint->Position()).Unit() * initialVelocity;
 }
 
 void AutoTurretPower::Destroyed() {

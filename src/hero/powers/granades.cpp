@@ -58,7 +58,7 @@ void Granades::Throw() {
     ShowWhetherFull();
     if (!usedGranade) return;
     const Ref<SceneObject> grenade = GameplayTools::InstantiateOrRestoreAmmoObject(
-        usedGranade, player->playerCenter->Position(), Rotation(0), grenadesPoolIdx);
+        usedGranade, player->playerWeaponController->grenadeThrowPoint->Position(), Rotation(0), grenadesPoolIdx);
     grenade->GetComponent<Ammo>()->sourcePlayer = player;
     Prime(*grenade->GetComponent<Explosion>());
     HeroStats::IncrementStat(StatsNames::GrenadesUsed, 1);
@@ -88,7 +88,7 @@ Vec2 Granades::CalculateVelocity() const {
     const PlayerWeaponController& weapons = *player->playerWeaponController;
     Vec2& aimDirection = player->userControl->playerInput.aimDirection;
     if (player->isLocalPlayer)
-        aimDirection = Vec2(weapons.crosshair->Position() - player->playerCenter->Position()).Unit();
+        aimDirection = Vec2(weapons.crosshair->Position() - weapons.grenadeThrowPoint->Position()).Unit();
     return aimDirection * initialVelocity;
 }
 
@@ -121,14 +121,18 @@ void Granades::Update() {
 }
 
 void Granades::ShowStock() {
+    const Ref<Explosion> carried = usedGranade->GetComponent<Explosion>();
+    PlayerWeaponController& weapons = *player->playerWeaponController;
+    weapons.AssignNewGrenade(carried);
+    for (const Ref<SpriteRenderer>& onBelt : weapons.changeableGrenades) onBelt->SetEnabled(availableUsages > 0);
+
     const Ref<Text> count = Own(&InGameUI::grenadesCount);
     FindSlot(count);
     if (count) {
         count->text = std::to_string(availableUsages);
         count->color = CheckIfMaxGrenades() ? kFull : kFilling;
     }
-    if (const Ref<Image> icon = Own(&InGameUI::grenadeIcon))
-        icon->sprite = usedGranade->GetComponent<Explosion>()->uiImage;
+    if (const Ref<Image> icon = Own(&InGameUI::grenadeIcon)) icon->sprite = carried->uiImage;
     if (const Ref<Image> wait = Own(&InGameUI::grenadesCooldown))
         wait->fillAmount = std::min(1.f, 1 - cooldown / fullCooldown);
 }

@@ -22,6 +22,7 @@ public:
         const Vec2 way = Vec2(player->crosshair->Position() - Position()).Unit();
         player->thisRigidbody->velocity = way * kSpeed;
         player->isUsingRope = true;
+        player->blockVerticalVelocityModification = true; // no jump, so nothing cuts it short
         if (const Ref<SceneObject> rope = PrefabReference::GetPrefab("GrapplingRope"))
             Instantiate(rope, player->playerCenter->Position(), Rotation(way.Angle()));
     }

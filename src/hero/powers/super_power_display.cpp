@@ -82,6 +82,7 @@ void SuperPower::ShowFrame() const {
     frame->SetActualSuperPower(kind);
     frame->anim->ResetTrigger("Warning");
     frame->anim->SetBool("Visible", true);
+    frame->anim->Play("Appear"); // it may be blinking for the use before
 }
 
 void SuperPower::FlashFrame() const {
