@@ -13,6 +13,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
+#include "hero/powers/bullet_time.h"
 #include "npcs/inventory.h"
 #include "presentation/lights/light_reciever.h"
 #include "world/world.h"
@@ -207,7 +208,9 @@ float Firearm::ReloadSpeed() const {
     const float upgrade = Bought(Upgrade::ReloadSpeed).GetModifier(0);
     const float combo =
         1 + float(Bought(Upgrade::ComboReloadSpeed).value * 5) / 3 * float(player->comboShieldCounter) / 100;
-    return upgrade * (combo * overchargingModifier + 0.01f * (*player->inventory)[Modifier::ReloadSpeed]);
+    const Ref<BulletTime> power = player->GetComponent<BulletTime>();
+    const float haste = power && power->isActive ? power->reloadspeedModifier : 1;
+    return upgrade * (combo * overchargingModifier * haste + 0.01f * (*player->inventory)[Modifier::ReloadSpeed]);
 }
 
 float Firearm::Reload(bool animate) {

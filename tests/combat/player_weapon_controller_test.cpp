@@ -1,0 +1,194 @@
+#include "combat/gun_test.h"
+#include "engine/render/sprite_renderer.h"
+#include "hero/crosshair.h"
+#include "hero/powers/hand_over.h"
+#include "presentation/rhythm_based_time.h"
+
+namespace {
+using WeaponHandTest = GunTest;
+using Upgrade = GameData::PlayerParameterType;
+
+TEST_F(WeaponHandTest, HoweverItIsHeldAGunPointsAtTheCrosshair) {
+    for (const char* name : {"Revolver", "SniperRifle", "SMG"}) {
+        Take(name);
+        for (const Vec2 mouse : {Vec2{1200, 240}, {1000, 700}, {60, 240}, {200, 700}}) {
+            Hands::MoveMouse(mouse);
+            hands->timeSinceWasInCombat = 0;
+            game.Seconds(0.3f);
+            const Vec2 muzzle = hands->firePoints[0]->Position();
+            const Vec2 barrel = Vec2(hands->firePoints_02[0]->Position()) - muzzle;
+            const Vec2 wanted = Vec2(hero->crosshair->Position()) - muzzle;
+            EXPECT_NEAR(Rotation(barrel.Angle() - wanted.Angle()).Signed(), 0, 1.5f) << name << " " << mouse.x;
+        }
+    }
+}
+
+TEST_F(WeaponHandTest, TheFirstShotAfterPeaceOrReloadingIsAimedToo) {
+    for (const char* name : {"Revolver", "SniperRifle"}) {
+        const Ref<Firearm> gun = Take(name);
+        gun->playerRecoil = 0;
+        game.Seconds(1.5f);
+        gun->actualClipSize = 1;
+        game.Hold("Fire1");
+        for (const char* after : {"peace", "reloading"}) {
+            ASSERT_TRUE(game.Until([&] { return gun->didFireLastFrame; }, 3));
+            const Vec2 wanted = hero->crosshair->Position() - gun->firePoint->Position();
+            EXPECT_NEAR(gun->shootingDirection.Angle(), wanted.Angle(), 2) << name << " after " << after;
+            game.Frames(1);
+        }
+        game.Release("Fire1");
+    }
+}
+
+TEST_F(WeaponHandTest, APairFiresInEvenTurnsAtAnyFrameRateAndIsFilledAsOne) {
+    for (const int rate : {30, 60, 240}) {
+        Take("SMG");
+        game.Hold("Fire1");
+        const auto shots = Watch(1, rate);
+        EXPECT_NEAR(float(shots.size()), 16, 1) << rate;
+        for (size_t i = 0; i < shots.size(); ++i) {
+            EXPECT_EQ(shots[i].hand, (i + 1) % 2) << rate;
+            EXPECT_GT(i == 0 ? 1 : shots[i].time - shots[i - 1].time, 0.05f) << rate;
+        }
+    }
+    ASSERT_TRUE(game.Until([&] { return hands->firearms[0]->isReloading; }, 3));
+    EXPECT_TRUE(Watch(1).empty());
+    EXPECT_GT(Watch(0.6f).size(), 6u);
+    hands->blockWhenDoubleHandedWeapon = true;
+    EXPECT_TRUE(Watch(0.3f).empty());
+}
+
+TEST_F(WeaponHandTest, APairKeepsItsSlotAndItsOwnColourThroughSwaps) {
+    const Ref<Firearm> revolver = hands->firearms.at(0), pair = Make("SMG");
+    const Color own = pair->gunLightColor;
+    pair->slot = 2;
+    pair->gunLightColor = {0, 0, 1, 1}; // an element's
+    pair->Object().SetActive(false);
+    hands->firearmsInBackpack = {pair};
+    for (int round = 0; round < 2; ++round) {
+        hands->SwapWeapon();
+        ASSERT_EQ(hands->firearms.size(), 2u);
+        EXPECT_EQ(hands->spreadPoints.size(), 2u);
+        EXPECT_TRUE(hands->firearms[1]->Object().IsActive());
+        EXPECT_EQ(hands->chosenSlot, 2);
+        EXPECT_EQ(hands->firearms[1]->slot, 2);
+        EXPECT_EQ(hands->firearms[1]->gunLightColor, own);
+        EXPECT_TRUE(hands->GetFirearm(1) == revolver && hands->GetFirearm(2) == pair);
+        EXPECT_EQ(hero->GetComponentsInChildren<Firearm>(true).size(), 3u);
+        hands->SwapWeapon();
+        EXPECT_EQ(hands->firePoints.size(), 1u);
+        EXPECT_EQ(hero->GetComponentsInChildren<Firearm>().size(), 1u);
+    }
+}
+
+TEST_F(WeaponHandTest, TheOtherGunNeedNotWaitForAReload) {
+    const Ref<Firearm> slow = Take("Minigun"), other = Make("Revolver");
+    other->Object().SetActive(false);
+    hands->firearmsInBackpack = {other};
+    slow->StartReloading();
+    game.Seconds(0.3f);
+    hands->SwapWeapon();
+    game.Hold("Fire1");
+    EXPECT_FALSE(Watch(0.1f).empty());
+}
+
+TEST_F(WeaponHandTest, ASeriesThatHasBegunEndsAndNoOtherFollows) {
+    const Ref<Firearm> gun = Take("AssaultRifle");
+    game.Hold("Fire1");
+    const auto shots = Watch(0.7f);
+    ASSERT_EQ(shots.size(), 5u);
+    EXPECT_NEAR(shots[2].time - shots[0].time, 0.2f, 0.04f);
+    EXPECT_NEAR(shots[3].time - shots[2].time, 1 / gun->fireRate + gun->timeBetweenBursts, 0.03f);
+    game.Release("Fire1");
+    EXPECT_EQ(Watch(1).size(), 1u);
+    Fire(0.35f); // into the pause after a series
+    EXPECT_TRUE(Watch(1).empty());
+    gun->actualClipSize = 2;
+    Fire(0.5f);
+    EXPECT_EQ(gun->actualClipSize, 0);
+}
+
+TEST_F(WeaponHandTest, AMinigunSpinsUpFirstAndThenGetsFasterAndWider) {
+    const Ref<Firearm> gun = Take("Minigun");
+    game.Hold("Fire1");
+    EXPECT_TRUE(Watch(0.5f).empty());
+    EXPECT_EQ(gun->actualSpread, 0);
+    const size_t early = Watch(0.5f).size();
+    game.Seconds(0.5f);
+    EXPECT_GT(Watch(0.5f).size(), early + 2);
+    EXPECT_GT(gun->actualSpread, 0.8f);
+}
+
+TEST_F(WeaponHandTest, AShotgunThrowsItsHeroBackAsFarAtAnyFrameRate) {
+    for (const int rate : {30, 60, 240}) {
+        Take("Shotgun");
+        const float before = hero->Position().x;
+        game.Hold("Fire1");
+        Watch(0.4f, rate);
+        game.Release("Fire1");
+        EXPECT_NEAR(before - hero->Position().x, 1.6f, 0.3f) << rate;
+    }
+}
+
+TEST_F(WeaponHandTest, InRhythmModeEachBeatTakesOnePress) {
+    GameData::FindInstance()->gameMode = GameData::GameMode::RhythmBased;
+    const Ref<RhythmBasedTime> clock = SceneObject::Make("Clock")->AddComponent<RhythmBasedTime>();
+    GameMaster::gm->rhythmBasedTime = clock;
+    const struct {
+        int beat;
+        float proximity;
+        size_t shots;
+    } presses[] = {{1, 0, 0}, {1, 0.8f, 1}, {1, 0.8f, 0}, {2, 0.8f, 1}};
+    for (const auto& press : presses) {
+        clock->currentBeat = press.beat;
+        clock->beatProximity = press.proximity;
+        game.Hold("Fire1");
+        EXPECT_EQ(Watch(0.3f).size(), press.shots) << press.beat;
+        game.Release("Fire1");
+        game.Frames(2);
+    }
+}
+
+TEST_F(WeaponHandTest, AnElementShowsOnTheGunAndItsShots) {
+    const std::pair<const char*, size_t> items[] = {{"IceBullets", 1}, {"FireBullets", 2}, {"PoisonBullets", 3}};
+    const Ref<Firearm> gun = Take("AssaultRifle");
+    for (const auto& [item, element] : items) {
+        EquipPowerItem(*hero, PrefabReference::GetPrefab(item));
+        hero->inventory->RecalculateModifiers();
+        Fire(0.7f);
+        const Color color = hands->ammoModifierColors[element];
+        EXPECT_EQ(gun->Object().FindChild("Gun_Elemental")->GetComponent<SpriteRenderer>()->color, color) << item;
+        EXPECT_EQ(LastShot(gun).GetComponentInChildren<SpriteRenderer>(true)->color, color) << item;
+    }
+}
+
+TEST_F(WeaponHandTest, ARunBeginsWithTheChosenGunIfAnyIsPaidFor) {
+    int& choice = hero->GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon).value;
+    choice = 2;
+    hero->ResetDefaultWeapon();
+    EXPECT_EQ(hands->firearms.at(0)->weaponType, WeaponType::Revolver);
+    GameData::FindInstance()->GetPlayerParameter(Upgrade::UnlockSniperRifle).value = 1;
+    choice = 2;
+    hero->ResetDefaultWeapon();
+    hero->ResetDefaultWeapon();
+    EXPECT_EQ(hands->firearms.at(0)->weaponType, WeaponType::SniperRifle);
+    EXPECT_EQ(hero->unlockedFirearms, (std::vector{hero->defaultFirearm[0], hero->defaultFirearm[2]}));
+    EXPECT_EQ(hero->GetComponentsInChildren<Firearm>(true).size(), 1u);
+}
+
+TEST_F(WeaponHandTest, ASavedGunComesBackAsItWasOnTheOtherFigureToo) {
+    Take("SMG")->damage = 77;
+    hero->saveItem = true;
+    hero->ResetPlayer(false);
+    hero->GetPlayerCustomizable(GameData::PlayerCustomizableType::Gender).value = 1;
+    hero->ReinitializeAfterGenderChange();
+    EXPECT_EQ(hands->firearms.at(0)->weaponType, WeaponType::Revolver);
+    hero->RestoreSavedWeapon();
+    ASSERT_EQ(hands->firearms.size(), 2u);
+    Fire(0.3f);
+    for (const Ref<Firearm>& gun : hands->firearms) {
+        EXPECT_TRUE(gun->Object().IsBelow(*hero->Object().FindChild("Graphics")));
+        EXPECT_EQ(LastShot(gun).hitDamage, 77);
+    }
+}
+}
