@@ -282,7 +282,7 @@ void PlayerWeaponController::UpdateSpread() {
 // For a time, not for a frame: the push is the same at any frame rate.
 void PlayerWeaponController::PushHeroBack() const {
     for (const Ref<Firearm>& gun : firearms)
-        if (gun->timeSinceShot <= kPushTime) hero_->doWeaponKnockback = true;
+        if (gun->timeSinceShot < kPushTime + Time::Delta() / 2) hero_->doWeaponKnockback = true;
 }
 
 void PlayerWeaponController::LateUpdate() {

@@ -219,7 +219,7 @@ void PlatformerCharacter2D::FindFigure() {
     upperBodyAnimator = Below<Animator>(upperBody);
     if (Ref<SceneObject> head = genderRootTransform->FindChild("Head"); head && head->ChildCount() > 0)
         headAnimator = Below<Animator>(head->Child(0));
-    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(true)) arm->upperBody = upperBody->Parent();
+    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(true)) arm->upperBody = upperBody;
     headRotation = genderRootTransform->GetComponentInChildren<HeadRotation>(true);
     arm1UpperBodyGroup = genderRootTransform->FindChild("R1");
     arm2UpperBodyGroup = genderRootTransform->FindChild("R2");

@@ -5,6 +5,9 @@
 namespace {
 class GunShotTest : public GunTest {
 protected:
+    ~GunShotTest() override { GameMaster::EnemiesGlobalDangerFactor = danger; }
+    const float danger = GameMaster::EnemiesGlobalDangerFactor;
+
     // In mid-air, aimed to the right; its shots leave at 10 units a second.
     Ref<Firearm> PutEnemysGun() {
         GameMaster::EnemiesGlobalDangerFactor = 1;
@@ -67,7 +70,6 @@ TEST_F(GunShotTest, AnEnemysGunFiresOnceOrOneSeriesForEachRequestAfterItsDelay) 
 }
 
 TEST_F(GunShotTest, OnlyAnElitesShotsBearItsMark) {
-    PrefabReference::GetInstance()->eliteEnemyAmmoAddon = PrefabReference::GetPrefab("RevolverFlash");
     const Ref<Firearm> gun = PutEnemysGun();
     for (const bool isElite : {true, false}) {
         gun->isElite = isElite;

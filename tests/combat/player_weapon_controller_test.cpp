@@ -14,6 +14,7 @@ TEST_F(WeaponHandTest, HoweverItIsHeldAGunPointsAtTheCrosshair) {
         for (const Vec2 mouse : {Vec2{1200, 240}, {1000, 700}, {60, 240}, {200, 700}}) {
             Hands::MoveMouse(mouse);
             hands->timeSinceWasInCombat = 0;
+            game.Hold("Horizontal", mouse.y > 500 ? 0 : mouse.x > 640 ? 1 : -1); // a run leans the body
             game.Seconds(0.3f);
             const Vec2 muzzle = hands->firePoints[0]->Position();
             const Vec2 barrel = Vec2(hands->firePoints_02[0]->Position()) - muzzle;
@@ -42,6 +43,7 @@ TEST_F(WeaponHandTest, TheFirstShotAfterPeaceOrReloadingIsAimedToo) {
 
 TEST_F(WeaponHandTest, APairFiresInEvenTurnsAtAnyFrameRateAndIsFilledAsOne) {
     for (const int rate : {30, 60, 240}) {
+        game.Release("Fire1");
         Take("SMG");
         game.Hold("Fire1");
         const auto shots = Watch(1, rate);
@@ -95,7 +97,7 @@ TEST_F(WeaponHandTest, TheOtherGunNeedNotWaitForAReload) {
 TEST_F(WeaponHandTest, ASeriesThatHasBegunEndsAndNoOtherFollows) {
     const Ref<Firearm> gun = Take("AssaultRifle");
     game.Hold("Fire1");
-    const auto shots = Watch(0.7f);
+    const auto shots = Watch(0.76f);
     ASSERT_EQ(shots.size(), 5u);
     EXPECT_NEAR(shots[2].time - shots[0].time, 0.2f, 0.04f);
     EXPECT_NEAR(shots[3].time - shots[2].time, 1 / gun->fireRate + gun->timeBetweenBursts, 0.03f);
