@@ -171,6 +171,7 @@ protected:
     void FadeGlow(float strength = 1) const;
     void PlayerImpactEffect() const;
     void ApplyShake() const;
+    void AmmoShellInstantiate() const;
 
     std::vector<Ref<SpriteRenderer>> fireLights; // on the hero
     float shootSoundTimer = 0;
@@ -195,7 +196,6 @@ private:
     void FixShootingIntoWall() const;
     void SpareWallBehind() const;
     void HitAt(const Ref<Collider>& thing, Vec2 place) const;
-    void AmmoShellInstantiate() const;
     void ShowFlash();
     void Rumble() const;
 

@@ -84,7 +84,7 @@ void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, Dama
                            : target.onDeathParticlePoint ? target.onDeathParticlePoint->Position()
                                                          : middle;
         target.Hit(DamageOf(target, damage, (middle - from).Length(), damageInfo, items), (aim - from).Unit(),
-                   damageInfo, shown, hero, firearm->enemyPushKnockbackModifier);
+                   damageInfo, shown, hero, firearm ? firearm->enemyPushKnockbackModifier : 1);
         ApplyElements(target, hero, damageInfo);
     }
 }

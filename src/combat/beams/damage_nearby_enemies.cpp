@@ -20,10 +20,9 @@ constexpr float kMoreEachWorld = 0.4f; // of its damage, for each comic book bef
 
 void DamageNearbyEnemies::StartChain(const Ref<SceneObject>& link, DamageableObjectEnemy& enemy,
                                      const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
-    const Vec3 middle = enemy.thisCollider ? Vec3(enemy.thisCollider->Center()) : enemy.Position();
-    const auto emitter = ObjectPool::Get()->GetFromPoolRepositioned(link, middle)->GetComponent<DamageNearbyEnemies>();
-    emitter->sourcePlayer = hero;
-    emitter->damageInfo = info;
+    const auto emitter =
+        ObjectPool::Get()->GetFromPoolRepositioned(link, enemy.BodyCenter())->GetComponent<DamageNearbyEnemies>();
+    enemy.SetDamageNearbyEnemies(*emitter, hero, info);
     emitter->nextLink_ = link;
 }
 
@@ -124,7 +123,7 @@ void DamageNearbyEnemies::AddLine(const Ref<DamageableObjectEnemy>& enemy) {
 
 int DamageNearbyEnemies::LineDamage() const {
     const Ref<Firearm> gun = GunInHand(*sourcePlayer);
-    const float full = (1 + kMoreEachWorld * float(gun ? 0 : 0)) * float(damage);
+    const float full = (1 + kMoreEachWorld * float(gun ? gun->worldPickUpIndex : 0)) * float(damage);
     const auto& reached = damageInfo.enemiesHitByThisAlready;
     return int(singleLighting && reached ? ChainDamage(full, int(reached->size())) : full);
 }

@@ -48,6 +48,8 @@ RayHit LaserWeapon::CalculateAndScaleBeamLength(const Ref<SceneObject>& beam, co
 
 // Not the firearm's Start and Update: a beam has no projectiles and no cadence.
 void LaserWeapon::Start() {
+    if (!firearmAnimator) firearmAnimator = GetComponent<Animator>();
+    FindHolder();
     beamAnimator->SetBool("Visible", false);
     actualShootTime = shootTime;
 }
@@ -73,11 +75,13 @@ void LaserWeapon::Update() {
         shoot = false;
         ShowShooting(false);
     }
+    shootSoundTimer -= Time::Delta();
+    if (beamAnimator->IsIn("IdleStart") && !std::exchange(wasSoundPlayed, true)) GunFireSound();
 }
 
 void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     const Ref<DamageableObjectBase> owner = GetComponentInParent<DamageableObjectBase>(true);
-    if (owner && owner->isBoss) return;
+    if (owner && (owner->isElite || owner->isBoss)) return;
     beamCollider->Object().Parent()->SetActive(!isFrozen);
     beamAnimator->SetEnabled(!isFrozen);
     beamAnimator->SetBool("Visible", false);

@@ -31,7 +31,8 @@ void LightSource::Enabled() {
 }
 
 void LightSource::CreateLight() {
-    if (lightObject || !ObjectPool::Get() || !PrefabReference::GetInstance()) return;
+    if (OwnsLight() || !ObjectPool::Get() || !PrefabReference::GetInstance()) return;
+    isLit_ = true;
     int slot = -1;
     lightObject = CommonTools::CreateLightSource(Object(), size, additive, slot);
     lightObject->GetComponent<OnDisableReturnToPoolContainer>()->poolIdx = slot;
@@ -52,11 +53,19 @@ void LightSource::CreateLight() {
 }
 
 void LightSource::DetachLightObject() {
-    if (lightObject) lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>()->owner = nullptr;
+    if (OwnsLight()) lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>()->owner = nullptr;
     lightObject = nullptr;
+    isLit_ = false;
+}
+
+// A light stays behind in a room that its owner leaves, and may have been given to another since.
+bool LightSource::OwnsLight() const {
+    return lightObject && lightObject->IsActive() &&
+           lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>()->owner == &Object();
 }
 
 void LightSource::Update() {
+    if (isLit_) CreateLight();
     const float swelling = Swelling();
     if (!lightObject) return;
     // Only the picture is switched: the pool would take an inactive light for a free one.

@@ -26,9 +26,10 @@ public:
     void Disabled() override { DetachLightObject(); }
 
 private:
+    bool OwnsLight() const;
     float Swelling(); // goes on with the pulse: 0 at its ends, 1 in its middle
 
     Vec3 initialScale;
     float time = 0, thisLightCycleDuration = 0;
-    bool initialized = false;
+    bool initialized = false, isLit_ = false;
 };

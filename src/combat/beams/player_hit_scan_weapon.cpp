@@ -1,0 +1,205 @@
+#include "combat/beams/player_hit_scan_weapon.h"
+
+#include "combat/beams/damage_nearby_enemies.h"
+#include "combat/beams/laser_weapon.h"
+#include "combat/beams/shooting_down.h"
+#include "combat/combo_system.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/not_damageable_object.h"
+#include "combat/player_weapon_controller.h"
+#include "common/combat_tools.h"
+#include "common/lifetimes.h"
+#include "common/search.h"
+#include "common/world_prefab_reference.h"
+#include "enemies/shield.h"
+#include "engine/render/sprite_renderer.h"
+#include "hero/platformer_character_2d.h"
+#include "world/world.h"
+
+namespace {
+constexpr int kReach = 150;
+constexpr int kLinesKept = 4;
+constexpr float kFlat = 0.01f; // of a normal: less than this counts as nothing
+
+bool IsWall(const RayHit& hit) {
+    return kWalls.Has(hit.collider->Object().layer);
+}
+
+// A ray gets through theirs, weakened.
+bool HasBoneShield(const DamageableObjectEnemy& enemy) {
+    using enum DamageSource;
+    const DamageSource kind = enemy.damageInfo.source;
+    return kind == SkeletonElite || kind == SkeletonElite02 || kind == SkeletonElite03;
+}
+
+Ref<SceneObject> Show(const Ref<ParticleSystem>& effect, Vec2 place, Vec2 way) {
+    return effect ? ObjectPool::Get()->GetFromPoolRepositioned(effect->Object(), place, Rotation(way.Angle()))
+                  : nullptr;
+}
+}
+
+// On a shot's line: the pictures below it that are repeated along it instead of being stretched.
+class AdditionalAmmoLineScaling : public Component {
+public:
+    Ref<SceneObject> resizeableSpritesParent;
+    std::vector<Ref<SpriteRenderer>> additionalResizableSprites;
+    FIELDS(resizeableSpritesParent, additionalResizableSprites)
+
+    void ScaleAmmo(float distance) const {
+        resizeableSpritesParent->SetLocalScale(
+            {resizeableSpritesParent->LocalScale().x, distance > 0 ? 1 / distance : 10000, 0});
+        for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites) tiles->size.x = distance;
+    }
+};
+COMPONENT(AdditionalAmmoLineScaling)
+
+void PlayerHitScanWeapon::Start() {
+    Firearm::Start();
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    if (!pool) return;
+    pool->CreatePrefabsPoolIfNeeded(shotLine, kLinesKept * numberOfBullets);
+    pool->CreatePrefabsPoolIfNeeded(chainLightning, kLinesKept);
+    for (const Ref<ParticleSystem>& effect : {fxAmmoHit, particlesOnDamageEnemy})
+        if (effect) pool->CreatePrefabsPoolIfNeeded(effect->Object(), kLinesKept);
+}
+
+void PlayerHitScanWeapon::Update() {
+    Firearm::Update();
+    if (warningLineDuringAcceleration) UpdateWarningLine();
+}
+
+void PlayerHitScanWeapon::UpdateWarningLine() {
+    if (isReloading) actualAccelerationTime = accelerationTime;
+    const bool isCharging = isAccelerating && !isReloading;
+    warningLine->SetBool("Visible", isCharging);
+    if (isCharging) {
+        const Ref<SceneObject> line = warningLine->Object();
+        LaserWeapon::CalculateAndScaleBeamLength(line, line, line->World().yAxis, kReach, {});
+    }
+    if (!warningParticleSystem || warningParticleSystem->IsPlaying() == isCharging) return;
+    if (isCharging) return warningParticleSystem->Play();
+    warningParticleSystem->Stop();
+    warningParticleSystem->Clear();
+}
+
+void PlayerHitScanWeapon::CreateBullets() {
+    if (numberOfBullets < 2) {
+        RaycastDirection(shootingDirection);
+    } else {
+        const AngleRange fan = CalculateMultipleBulletsAngleRange(shootingDirection);
+        for (int i = 0; i < numberOfBullets; ++i)
+            RaycastDirection(Rotation(Lerp(fan.min, fan.max, float(i) / float(numberOfBullets - 1))) * Vec2(1, 0));
+    }
+    FinishShot();
+}
+
+void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
+    hitEnemies.clear();
+    hitPointPosition.clear();
+    // Heroes run through enemies, and lean on walls: the ray begins at the hand, so that these count too.
+    const Vec2 way = direction.Unit(), muzzle = firePoint->Position();
+    const float barrel = std::max(0.f, way.Dot(muzzle - Vec2(Position())));
+    const LayerMask layers = CommonTools::EnemyAndBarrelLayerMask() | LayerMask{"EnemyAmmo", "Shields"} | kWalls;
+    const int count = Physics::RayAll(muzzle - way * barrel, way, barrel + kReach, layers, raycastHitResults);
+    if (count == 0) return DrawLine(way, kReach);
+
+    const auto hits = std::span(raycastHitResults).first(size_t(count));
+    const RayHit end = isPiercing ? Pierce(hits) : StopAt(hits[0]);
+    DrawLine(way, std::max(0.01f, end.distance - barrel));
+    ShowEnd(way, end);
+    for (const RayHit& hit : hits) ShootDown(*hit.collider);
+    HurtTargets();
+}
+
+RayHit PlayerHitScanWeapon::Pierce(std::span<const RayHit> hits) {
+    for (const RayHit& hit : hits) {
+        if (IsWall(hit)) return hit;
+        AddTarget(hit.collider->GetComponentInParent<DamageableObjectEnemy>(), hit.point);
+    }
+    return hits.back(); // the line is as long as it hurts
+}
+
+RayHit PlayerHitScanWeapon::StopAt(const RayHit& hit) {
+    const Ref<DamageableObjectEnemy> enemy = hit.collider->GetComponentInParent<DamageableObjectEnemy>();
+    const bool isShield = bool(hit.collider->GetComponent<Shield>());
+    if (isShield && enemy && HasBoneShield(*enemy)) {
+        enemy->shieldedSkeleton = true;
+    } else if (isShield || hit.collider->GetComponent<NotDamageableObject>()) {
+        ComboSystem::RefreshCombos();
+        return hit;
+    }
+    AddTarget(enemy, hit.point);
+    return hit;
+}
+
+void PlayerHitScanWeapon::AddTarget(const Ref<DamageableObjectEnemy>& enemy, Vec2 point) {
+    if (!enemy || std::ranges::count(hitEnemies, enemy)) return;
+    hitEnemies.push_back(enemy);
+    hitPointPosition.push_back(point);
+    Show(particlesOnDamageEnemy, point, shootingDirection);
+}
+
+void PlayerHitScanWeapon::HurtTargets() {
+    if (hitEnemies.empty()) return;
+    DamageInfo hit{.source = damageSource, .weaponType = weaponType};
+    if (chainLightning)
+        for (const auto& enemy : hitEnemies) DamageNearbyEnemies::StartChain(chainLightning, *enemy, player, hit);
+    // From the hand, or an enemy who stands in the barrel would be pushed toward the hero.
+    GameplayTools::DamageEnemies(player, hit, Object(), *this, hitEnemies, hitPointPosition);
+    ComboSystem::RefreshCombos();
+}
+
+void PlayerHitScanWeapon::DrawLine(Vec2 way, float length) const {
+    const Ref<SceneObject> line =
+        ObjectPool::Get()->GetFromPoolRepositioned(shotLine, firePoint->Position(), Rotation(way.Angle() + 90));
+    line->SetLocalScale({line->LocalScale().x, length, 0});
+    if (const auto tiles = line->GetComponent<AdditionalAmmoLineScaling>()) tiles->ScaleAmmo(length);
+    line->VisitBelow<ObjectTimeDestroy>([](ObjectTimeDestroy& end) {
+        end.disableInstead = true;
+        end.Object().SetActive(true);
+    });
+    line->VisitBelow<SpriteRenderer>([&](SpriteRenderer& picture) {
+        if (line != &picture.Object()) picture.color = ShotColor().WithAlpha(picture.color.a);
+    });
+    if (weaponType != WeaponType::Railgun) return;
+    if (const Ref<SceneObject> place = CommonTools::FindInHierarchy(line, "Sparks", true)) {
+        ParticleSystem& sparks = *place->GetComponent<ParticleSystem>();
+        sparks.maxParticles = int(length * float(lineParticlesCountPerDistanceUnit));
+        sparks.shapeSize.y = length / 2;
+        sparks.startColor = ShotColor();
+        place->SetPosition(line->World().ToWorld({0, -0.5f}));
+    }
+}
+
+void PlayerHitScanWeapon::ShowEnd(Vec2 way, const RayHit& end) const {
+    const Ref<SceneObject> splash = Show(fxAmmoHit, end.point, way);
+    if (!splash) return;
+    SetColors(*splash->GetComponent<ParticleSystem>());
+    if (IsWall(end)) ChipWall(way, end, *splash);
+}
+
+// Floors throw up earth, walls and ceilings chips, slopes both.
+void PlayerHitScanWeapon::ChipWall(Vec2 way, const RayHit& end, const SceneObject& place) const {
+    const Ref<WorldPrefabReference> book = WorldPrefabReference::GetInstance();
+    if (!book) return;
+    const bool isSketch = World::FindInstance()->isSketchbook, facesUp = end.normal.y > kFlat;
+    if (const Ref<SceneObject> debris = isSketch ? book->secretHitWallDebrisPrefab : book->playerHitWallDebrisPrefab)
+        Ammo::CreateDebris(debris, 1, place, way * 2);
+    if (facesUp)
+        Show(isSketch ? book->secretHitGroundParticleSystem : book->playerHitGroundParticleSystem, end.point, way);
+    if (!facesUp || std::abs(end.normal.x) > kFlat)
+        Show(isSketch ? book->secretHitWallParticleSystem : book->playerHitWallParticleSystem, end.point, way);
+}
+
+void PlayerHitScanWeapon::SetColors(ParticleSystem& colorableFx) const {
+    GameplayTools::SetChildrenLayers(colorableFx.Object(), Object().layer);
+    colorableFx.startColor = ShotColor();
+    if (const Ref<SceneObject> sparks = colorableFx.Object().FindChild("Sparks"))
+        sparks->GetComponent<ParticleSystem>()->startColor = ShotColor();
+}
+
+int PlayerHitScanWeapon::GetDPS(const Ref<PlatformerCharacter2D>& hero) const {
+    if (!warningLineDuringAcceleration) return Firearm::GetDPS(hero);
+    return DamagePerSecond(accelerationTime + reloadTime / ReloadSpeedOnPaper(*hero));
+}
+COMPONENT(PlayerHitScanWeapon)

@@ -1,0 +1,45 @@
+#pragma once
+#include "combat/firearm.h"
+#include "engine/physics/physics.h"
+
+// A gun whose shots are there at once: a ray finds what is hit, and a line is drawn to where it ended.
+class PlayerHitScanWeapon : public Firearm {
+public:
+    // Templates. The line is drawn one unit long, downward.
+    Ref<SceneObject> shotLine;
+    Ref<ParticleSystem> fxAmmoHit, particlesOnDamageEnemy; // where it ends, and at each enemy
+    Ref<SceneObject> chainLightning;                       // a DamageNearbyEnemies that goes on from each enemy
+    int lineParticlesCountPerDistanceUnit = 5;             // of a rail gun
+    bool warningLineDuringAcceleration = false;
+    Ref<Animator> warningLine; // seen while Visible is set; drawn one unit long, upward
+    Ref<ParticleSystem> warningParticleSystem;
+    FIELDS(shotLine, fxAmmoHit, particlesOnDamageEnemy, chainLightning, lineParticlesCountPerDistanceUnit,
+           warningLineDuringAcceleration, warningLine, warningParticleSystem)
+
+    void RaycastDirection(Vec2 direction); // one ray of a shot
+    int GetDPS(const Ref<PlatformerCharacter2D>& hero) const override;
+
+    void Start() override;
+    void Update() override;
+
+protected:
+    void CreateBullets() override;
+
+private:
+    // The steps of a ray. The first two return where it ends.
+    RayHit Pierce(std::span<const RayHit> hits);
+    RayHit StopAt(const RayHit& hit);
+    void AddTarget(const Ref<DamageableObjectEnemy>& enemy, Vec2 point);
+    void HurtTargets();
+    void DrawLine(Vec2 way, float length) const;
+    void ShowEnd(Vec2 way, const RayHit& end) const;
+    void ChipWall(Vec2 way, const RayHit& end, const SceneObject& place) const;
+
+    void SetColors(ParticleSystem& colorableFx) const;
+    Color ShotColor() const { return gunLightColor.a > 0 ? gunLightColor : Color(); }
+    void UpdateWarningLine();
+
+    std::array<RayHit, 10> raycastHitResults;
+    std::vector<Ref<DamageableObjectEnemy>> hitEnemies;
+    std::vector<Vec3> hitPointPosition;
+};

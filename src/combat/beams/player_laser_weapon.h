@@ -1,0 +1,56 @@
+#pragma once
+#include "combat/beams/laser_weapon.h"
+
+class DamageEnemyOverTime;
+class LaserSight;
+class SpriteRenderer;
+
+// The hero's beam, on as long as the trigger is held. Its clip is the time left, in tenths of a second: that comes back
+// while it rests, but once it is used up the gun has to be reloaded.
+class PlayerLaserWeapon : public LaserWeapon {
+public:
+    float coolingTimeModifier = 5; // seconds of beam that a second of rest gives back
+    // More beams, each turned by its parent; 90 degrees is along the main one.
+    std::vector<Ref<Collider>> additionalBeamCollider;
+    std::vector<Ref<Animator>> additionalBeamAnimator;
+    Ref<SceneObject> additionalLineGraphics; // shown with the beam
+    bool additionalSpritesOnlyInIdle = false;
+    std::vector<Ref<SpriteRenderer>> additionalResizableSprites; // repeated along it
+    bool timeScalingLaser = false;                               // it grows out of the muzzle
+    FIELDS(coolingTimeModifier, additionalBeamCollider, additionalBeamAnimator, additionalLineGraphics,
+           additionalSpritesOnlyInIdle, additionalResizableSprites, timeScalingLaser)
+
+    float Reload(bool animate) override;
+    void SetDamage(int tDamage) override;
+    int GetDPS(const Ref<PlatformerCharacter2D>& hero) const override;
+
+    void Start() override;
+    void Update() override;
+    void Disabled() override;
+
+private:
+    struct Beam {
+        Ref<Collider> collider;
+        Ref<DamageEnemyOverTime> zone;
+        Ref<Animator> animator;
+    };
+
+    // The steps of a frame.
+    void Tint();
+    void MeasureBeams();
+    void BeginShot();
+    void Burn();
+    void Cool();
+    void WarmUp();
+    void EndShot();
+
+    void ShowBeams(bool isVisible) const;
+    void Flicker();
+    void CountClip() { actualClipSize = Round(actualShootTime * 10); }
+
+    std::vector<Beam> beams_; // the main one first
+    std::vector<Ref<ParticleSystem>> colorableParticleSystems;
+    Ref<LaserSight> sight_;
+    float lastBeamLength = 0, scalingTime = 0; // of one that grows
+    bool isFiring_ = false;
+};

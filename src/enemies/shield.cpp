@@ -1,0 +1,3 @@
+#include "enemies/shield.h"
+
+COMPONENT(Shield)
