@@ -1,3 +1,192 @@
 #include "combat/damage_enemy_on_contact.h"
 
+#include "combat/ammo.h"
+#include "combat/combo_system.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/melee_weapon.h"
+#include "combat/multi_kill.h"
+#include "combat/player_weapon_controller.h"
+#include "common/combat_tools.h"
+#include "common/world_prefab_reference.h"
+#include "core/game_options.h"
+#include "engine/audio/sound_event_emitter.h"
+#include "engine/random.h"
+#include "engine/render/light2d.h"
+#include "engine/render/sprite_renderer.h"
+#include "hazards/spawn_collectibles_on_destroy.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "presentation/camera_shake.h"
+#include "presentation/sound_trigger.h"
+#include "world/world.h"
+
+namespace {
+using Skill = GameData::PlayerParameterType;
+
+constexpr float kPause = 0.05f;     // real seconds in which the game stands
+constexpr float kAlwaysReached = 3; // units: so near, no wall protects
+constexpr float kAround = 1.6f;     // units to each side of the straight way, where a strike may pass a corner
+constexpr float kWallReach = 7;     // units
+constexpr int kChips = 5;           // of a wall
+constexpr int kLeastComboDamage = 10;
+
+int LevelOf(Skill skill) {
+    return GameData::FindInstance()->GetPlayerParameter(skill).value;
+}
+
+DamageInfo BlowOf(DamageType type) {
+    DamageInfo info;
+    info.source = DamageSource::Player;
+    info.type = type;
+    info.weaponType = WeaponType::Melee;
+    return info;
+}
+
+// Sure for those who are weak enough, else by chance.
+bool Afflicts(const Inventory& items, Modifier edge, Modifier potion, float health) {
+    const float value = items[edge];
+    const float weak = (value + items[Modifier::ElementalBonus]) / 100;
+    return (value > 0 && (health < weak || value / 10 > float(Random(0, 100)))) || items[potion] > 0;
+}
+
+void Rumble(const PlatformerCharacter2D& hero, float intensity, float duration) {
+    if (hero.isLocalPlayer && hero.vibrationsManager) hero.vibrationsManager->Vibrate(intensity, duration);
+}
+}
+
+void DamageEnemyOnContact::Created() {
+    box_ = GetComponent<Collider>();
+    const Ref<PlatformerCharacter2D> above = GetComponentInParent<PlatformerCharacter2D>(true);
+    isInHand_ = bool(above);
+    if (above) player = above;
+}
+
+void DamageEnemyOnContact::Start() {
+    if (isInHand_) swordBloodRenderers = player->GetSpritesToSwapByName("Sword_01_Blood", ItemInfo::ItemType::Melee);
+}
+
+void DamageEnemyOnContact::Enabled() {
+    killedEnemies = 0;
+    box_->SetEnabled(true);
+}
+
+void DamageEnemyOnContact::Disabled() {
+    box_->SetEnabled(false);
+    hitDone = false;
+    enemiesInRange.clear();
+}
+
+void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
+    const std::string& tag = other->Object().tag;
+    if (isInHand_ && (tag == "Rock" || tag == "Grass") && !std::exchange(hitDone, true)) CreateDebris(kChips);
+    if (tag != "Enemy" || (isInHand_ && !Reaches(other->Center()))) return;
+    const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
+    if (!enemy || enemy->isDead || std::ranges::count(enemiesInRange, enemy)) return;
+    enemiesInRange.push_back(enemy);
+    if (!isInHand_) { // acid bites for its hero, who feels nothing of it
+        enemy->Hit(meleeDamage, {}, damageInfo, Position(), player, 0);
+        return;
+    }
+    hitDone = true;
+    ShowHit(*enemy);
+    Strike(*enemy, *other);
+    player->playerWeaponController->StartRoutine(player->playerWeaponController->MiniPause(kPause));
+    ApplyElements(*enemy);
+    if (enemy->isDead && !enemy->isSpawn) CountKill(*other);
+}
+
+bool DamageEnemyOnContact::Reaches(Vec2 target) const {
+    const Vec2 hero = player->playerCenter->Position(), way = (target - hero).Unit();
+    if ((target - hero).Length() < kAlwaysReached) return true;
+    return std::ranges::any_of(std::array{kAround, 0.f, -kAround}, [&](float side) {
+        const Vec2 aside = CommonTools::Perpendicular(way) * side;
+        return !CommonTools::RaycastFromTo(hero + way + aside, target + aside, kWalls);
+    });
+}
+
+void DamageEnemyOnContact::ShowHit(DamageableObjectEnemy& enemy) const {
+    if (!enemy.gunGlow)
+        enemy.gunGlow = Instantiate(PrefabReference::GetInstance()->meleeHitLight2D, Ref(enemy.Object()));
+    enemy.gunGlow->Object().SetActive(false); // its short life begins anew
+    enemy.gunGlow->SetPosition(enemy.Position());
+    enemy.gunGlow->color = particlesLightColor.WithAlpha(1);
+    enemy.gunGlow->Object().SetActive(true);
+
+    if (player->isLocalPlayer && player->cameraShake) player->cameraShake->DoShake(0.2f, 0.15f);
+    Rumble(*player, 0.17f, 0.05f);
+
+    if (soundThud) soundThud->Play(enemy.Object());
+    const DamageSource kind = enemy.damageInfo.source;
+    const bool isPan =
+        player->meleeWeapon && player->meleeWeapon->meleeWeaponType == MeleeWeapon::MeleeWeaponType::FryingPan;
+    if (isPan || kind == DamageSource::DestroyableGold || kind == DamageSource::DestroyableItem)
+        player->soundMeleeFryingPanImpact->Play();
+
+    if (enemy.isInvulnerable || GameOptions::noBloodMode) return;
+    for (const Ref<SpriteRenderer>& blood : swordBloodRenderers) {
+        blood->materialColor = enemy.bloodColor;
+        if (const Ref<Animator> drying = blood->GetComponent<Animator>(); drying && drying->IsLive())
+            drying->SetTrigger("MeleeHit");
+    }
+}
+
+void DamageEnemyOnContact::Strike(DamageableObjectEnemy& enemy, const Collider& touched) const {
+    const Vec3 push = (touched.Position() - Position()).Unit() * meleeKnockBackModifier;
+    const bool shatters = enemy.isFrozen && LevelOf(Skill::InstantMeleeKillFrozenEnemies) >= 1;
+    const bool crumbles = enemy.isBurning && (*player->inventory)[Modifier::BurningMeleeInstantKill] > 0;
+    if ((shatters || crumbles) && !enemy.isBoss) {
+        enemy.lastDamageInfo = BlowOf(shatters ? DamageType::Normal : DamageType::Burning);
+        enemy.Kill(push, player);
+        return;
+    }
+    const Vec3 place = enemy.onDeathParticlePoint ? enemy.onDeathParticlePoint->Position() : touched.Position();
+    enemy.Hit(GetFinalDamage(), push, damageInfo, place, player, 1);
+}
+
+int DamageEnemyOnContact::GetFinalDamage() const {
+    const bool growsWithCombo = (*player->inventory)[Modifier::ComboMeleeDamage] > 0;
+    const int base = growsWithCombo ? std::max(kLeastComboDamage, player->comboSystem->actualCombo) : meleeDamage;
+    return Round(double((10 + LevelOf(Skill::MeleeDamage)) * base) / 10);
+}
+
+void DamageEnemyOnContact::ApplyElements(DamageableObjectEnemy& enemy) const {
+    const Inventory& items = *player->inventory;
+    const float health = enemy.getHealthPercentage();
+    if (Afflicts(items, Modifier::FreezingMelee, Modifier::FreezingPotion, health)) {
+        enemy.SetIsFrozen(true, 2);
+        enemy.RecalculateElementalTimers(player);
+    }
+    if (Afflicts(items, Modifier::IgniteMelee, Modifier::IgnitePotion, health)) {
+        enemy.Ignite(5, 2.1f, BlowOf(DamageType::Burning));
+        enemy.RecalculateElementalTimers(player);
+    }
+    if (Afflicts(items, Modifier::PoisonMelee, Modifier::PoisonPotion, health)) {
+        enemy.Poison(2, 6, BlowOf(DamageType::Poison));
+        enemy.RecalculateElementalTimers(player);
+    }
+}
+
+void DamageEnemyOnContact::CountKill(const Collider& touched) {
+    Rumble(*player, 0.29f, 0.1f);
+    if (++killedEnemies < 2) return;
+    GameplayTools::CountMultiKill(killedEnemies, player);
+    if (const Ref<SpawnCollectiblesOnDestroy> drops = touched.GetComponentInParent<SpawnCollectiblesOnDestroy>())
+        GameplayTools::MultiKillSpawnCollectibles(drops, killedEnemies, damageInfo, player);
+}
+
+void DamageEnemyOnContact::CreateDebris(int debrisCount) const {
+    const Vec2 way = Object().World().xAxis.Unit(), from = Vec2(Position()) - way;
+    const RayHit wall = Physics::Ray(from, way, kWallReach, kWalls);
+    if (!wall) return;
+    if (const RayHit surface = Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"})) {
+        const std::string& tag = surface.collider->Object().tag;
+        if (tag == "Rock") PrefabReference::GetInstance()->soundImpactStone->Play(Object());
+        if (tag == "Grass") PrefabReference::GetInstance()->soundImpactDirt->Play(Object());
+    }
+    const Ref<WorldPrefabReference> book = WorldPrefabReference::GetInstance();
+    if (!book) return;
+    const Ref<SceneObject>& chip =
+        World::FindInstance()->isSketchbook ? book->secretHitWallDebrisPrefab : book->playerHitWallDebrisPrefab;
+    if (chip) Ammo::ThrowDebris(chip, debrisCount, wall.point, {});
+}
 COMPONENT(DamageEnemyOnContact)

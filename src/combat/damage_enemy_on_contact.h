@@ -2,8 +2,9 @@
 #include "combat/damage_info.h"
 #include "engine/objects/component.h"
 
-class Inventory;
+class Collider;
 class PlatformerCharacter2D;
+class SoundTrigger;
 class SpriteRenderer;
 
 // What a hero's strike hits with: a trigger that is enabled for a moment, and in that time strikes each enemy once. Ink
@@ -17,7 +18,9 @@ public:
     float meleeKnockBackModifier = 20;                             // units a second
     Color particlesColor, particlesLightColor;                     // of what a hit shows
     bool meleeGibsPossible = true;
-    FIELDS(meleeDamage, damageInfo, meleeKnockBackModifier, particlesColor, particlesLightColor, meleeGibsPossible)
+    Ref<SoundTrigger> soundThud;
+    FIELDS(meleeDamage, damageInfo, meleeKnockBackModifier, particlesColor, particlesLightColor, meleeGibsPossible,
+           soundThud)
 
     // Of this strike.
     bool hitDone = false; // an enemy or a wall
@@ -25,4 +28,24 @@ public:
     int killedEnemies = 0;
 
     std::vector<Ref<SpriteRenderer>> swordBloodRenderers;
+
+    int GetFinalDamage() const;
+    void CreateDebris(int debrisCount) const; // of the wall that the strike points at
+
+    void Created() override;
+    void Enabled() override;
+    void Start() override;
+    void Disabled() override;
+    void TriggerEntered(const Ref<Collider>& other) override;
+
+private:
+    // The steps of a hit.
+    bool Reaches(Vec2 target) const;
+    void ShowHit(DamageableObjectEnemy& enemy) const;
+    void Strike(DamageableObjectEnemy& enemy, const Collider& touched) const;
+    void ApplyElements(DamageableObjectEnemy& enemy) const;
+    void CountKill(const Collider& touched);
+
+    Ref<Collider> box_;
+    bool isInHand_ = false;
 };

@@ -1,14 +1,28 @@
 #pragma once
 #include "engine/objects/component.h"
+#include "engine/render/material.h"
+#include "engine/render/sprite.h"
 
 class PlatformerCharacter2D;
 
-// What a hero strikes with.
+// What a hero strikes with, beside an InventoryItem that shows it in the hand. All strikes take equally long.
 class MeleeWeapon : public Component {
 public:
-    int meleeAttackDamage = 0;
-    Ref<PlatformerCharacter2D> player; // whose it is
-    FIELDS(meleeAttackDamage)
+    CLASS_ENUM(MeleeWeaponType, Light, Medium, Heavy, FryingPan) // how it sounds
 
-    void Assign(const Ref<PlatformerCharacter2D>& hero) { player = hero; }
+    int meleeAttackDamage = 35;
+    // The two layers of the stroke that it draws. What a hit throws up has the colour of the first.
+    Asset<Sprite> meleeTrace01Sprite, meleeTrace02Sprite;
+    Color meleeTrace01Color, meleeTrace02Color;
+    Asset<Material> meleeTrace01Material, meleeTrace02Material;
+    Color meleeHitGlowColor, meleeMagicColor; // of the light on whom it hits, and of its own edge
+    float animationSpeedModifier = 1;
+    float hitMiniPauseTime = 0.03f, killMiniPauseTime = 0.05f;
+    MeleeWeaponType meleeWeaponType = MeleeWeaponType::Medium;
+    bool meleeGibsPossible = true;
+    FIELDS(meleeAttackDamage, meleeTrace01Sprite, meleeTrace01Color, meleeTrace01Material, meleeTrace02Sprite,
+           meleeTrace02Color, meleeTrace02Material, meleeHitGlowColor, meleeMagicColor, animationSpeedModifier,
+           hitMiniPauseTime, killMiniPauseTime, meleeWeaponType, meleeGibsPossible)
+
+    void Assign(const Ref<PlatformerCharacter2D>& player);
 };

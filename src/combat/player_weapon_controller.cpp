@@ -62,6 +62,8 @@ void PlayerWeaponController::Update() {
     crosshair = hero_->crosshair;
     LookAhead();
     timeSinceLastMeleeAttack += Time::Delta();
+    FinishMeleeAttack();
+    if (hero_->isInControl) ReadMelee();
     const bool wantsToFire = WantsToFire();
     ShowClip();
     if (firearms.empty() || !hero_->isInControl) {
@@ -286,6 +288,7 @@ void PlayerWeaponController::PushHeroBack() const {
 }
 
 void PlayerWeaponController::LateUpdate() {
+    if (isAttackingMelee) MeleeTraceAndColliderRotation();
     PushHeroBack();
     for (const Ref<Firearm>& gun : firearms)
         if (gun->didFireLastFrame && gun->firearmAnimator) gun->firearmAnimator->SetTrigger("Shoot");

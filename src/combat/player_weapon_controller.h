@@ -14,7 +14,7 @@ class SoundTrigger;
 class SpriteRenderer;
 
 // What one hero shoots and strikes with. It asks the gun in hand for shots as long as the player wants them. How guns
-// get into the hands stands in weapon_slots.cpp.
+// get into the hands stands in weapon_slots.cpp, the strike in melee_strike.cpp.
 class PlayerWeaponController : public Component {
 public:
     std::vector<Ref<Firearm>> firearms, firearmsInBackpack; // the first of each is the gun; a second its twin
@@ -33,8 +33,13 @@ public:
     bool isInControl = true, isShooting = false;
     float timeSinceWasInCombat = 999, timeSinceWasShooting = 999;
     Ref<DamageEnemyOnContact> meleeWeaponCollider;
-    bool isAttackingMelee = false;
+    Ref<SceneObject> meleeTrace; // the stroke; it turns about where a strike is aimed from
+    bool isAttackingMelee = false, queuedMeleeAttack = false;
     float timeSinceLastMeleeAttack = 0;
+    float maxTimeOfDifferentMeleeAnim = 0.5f; // seconds: a strike that follows so soon swings back the other way
+    Ref<DamageableObjectEnemy> closestEnemyForMeleeAttack;
+    static constexpr Vec3 kNoMeleeTarget{-500, -500};
+    Vec3 positionOfLastMeleeTarget = kNoMeleeTarget;
     bool blockshooting = false;       // until the trigger is let go
     float teleportBlockshooting = -1; // seconds
     bool tutorialBlockShooting = false;
@@ -68,6 +73,10 @@ public:
     void fullAmmo();
     bool IsOnFreshBeat() const; // rhythm mode: on a beat that has had no shot or blow yet
 
+    void MeleeAttack();                    // nothing while one is under way
+    void FindClosestEnemyForMeleeAttack(); // and aims at it
+    Routine MiniPause(float time);         // the game stands still for so many real seconds
+
     void Update() override;
     void LateUpdate() override;
 
@@ -97,6 +106,22 @@ private:
     void PushHeroBack() const;
     void CountPeace(bool isFighting);
     void ShowClip();
+
+    // The steps of a strike.
+    using Enemies = std::vector<Ref<DamageableObjectEnemy>>;
+    void ReadMelee();
+    bool IsEnemyInFrontOfPlayer(const Ref<DamageableObjectEnemy>& damageableObjectEnemy) const;
+    Ref<DamageableObjectEnemy> ChooseClosestEnemyInFront(const Enemies& enemiesInFront,
+                                                         Enemies actualEnemiesInFrontList) const;
+    Ref<DamageableObjectEnemy> GetClosestEnemy(const Enemies& enemiesInFront) const;
+    float Facing() const;
+    void AimStrike(Vec2 way);
+    void MeleeTraceAndColliderRotation();
+    void FinishMeleeAttack();
+
+    Vec2 meleeTraceScale{1, 1};
+    float initialMeleeScale = 1, strikeRise_ = 0; // to which side the strike goes, and how many degrees up
+    bool isWindingUp_ = false;
 
     Ref<PlatformerCharacter2D> hero_;
     Asset<Sprite> startGrenadeSprite_;

@@ -54,6 +54,7 @@ void PlayerWeaponController::Initialize() {
 void PlayerWeaponController::LevelStart() {
     if (!hero_) Initialize();
     SetEnabled(World::IsInRoom());
+    queuedMeleeAttack = false;
     for (const Ref<Firearm>& gun : GetFirearms()) gun->InstantReloadStart();
 }
 

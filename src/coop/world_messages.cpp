@@ -16,7 +16,7 @@ MESSAGE(NextWorldWaitingForRewardsMessage, 82, ActsOn::Client)
 MESSAGE(ReplaceW03LaserTrapsMessage, 88, ActsOn::Client)
 MESSAGE(FirstNpcAppearanceMessage, 98, ActsOn::Client)
 MESSAGE(OnStartSpawnMessage, 100, ActsOn::Client)
-MESSAGE(DropCollecitbleMessage, 103)
+MESSAGE(DropCollecitbleMessage, 103, ActsOn::Client)
 
 void EntranceEnteredMessage::Send(const Component& levelEntrance) {
     SendValues(levelEntrance.Position());

@@ -70,4 +70,5 @@ struct DropCollecitbleMessage : Message<DropCollecitbleMessage> {
     float timeToEnableCollection = 0, timeToAutoCollection = 0;
     FIELDS(bubbleTypeNumber, bubbleValue, position, velocity, scale, time, autoCollection, timeToEnableCollection,
            timeToAutoCollection)
+    void Process() override;
 };

@@ -1,15 +1,285 @@
 #include "hazards/collectible.h"
 
-void Collectible::SetInkAmmount(int inkValue, float size) {
-    ink = inkValue;
+#include "combat/combo_system.h"
+#include "combat/damage_enemy_on_contact.h"
+#include "common/object_pool.h"
+#include "common/prefab_reference.h"
+#include "coop/torvex_multiplayer.h"
+#include "coop/world_messages.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/physics/body.h"
+#include "engine/random.h"
+#include "engine/render/particle_system.h"
+#include "engine/time.h"
+#include "hazards/spawn_collectibles_on_destroy.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "presentation/sound_trigger.h"
+#include "world/world.h"
+
+namespace {
+using Hero = Ref<PlatformerCharacter2D>;
+using Skill = GameData::PlayerParameterType;
+using Kind = DropCollecitbleMessage::CollecitbleType;
+
+constexpr float kRange = 7, kLowInkRange = 3.8f; // units round a hero
+constexpr float kHealthSize = 1.5f;
+constexpr float kHealthLasts = 8.5f;  // seconds longer than ink,
+constexpr float kFirstPageLasts = 15; // and all of them longer where a player is still learning
+constexpr float kForever = 1000000;   // seconds
+constexpr float kRests = 0.1f;        // units a second
+constexpr float kAbsorbTime = 2;      // seconds
+constexpr float kPull = 88;           // times the square of the seconds since: slowly at first, then a gulp
+constexpr float kComboBonus = 0.3f;   // seconds
+constexpr Color kHealthColor{0, 1, 0, 1}, kGoldColor{1, 0.7490196f, 0, 1};
+
+const GameData::PlayerParameter& SkillOf(Skill skill) {
+    return GameData::FindInstance()->GetPlayerParameter(skill);
+}
+
+const std::vector<Hero>& Living() {
+    return SessionData::FindInstance()->alivePlayers;
+}
+
+float PickupRange(const PlatformerCharacter2D& hero) {
+    if (DeveloperTools::lowInk) return kLowInkRange;
+    const float shields = 0.05f * float(SkillOf(Skill::ComboShieldInkRange).value * hero.comboShieldCounter);
+    return kRange * (std::max(1.f, SkillOf(Skill::InkPickupRange).GetModifier(0)) +
+                     0.01f * (*hero.inventory)[Modifier::InkMagnet] + shields);
+}
+
+bool IsUnhurt(const Hero& hero) {
+    return hero->playerData.Health >= hero->playerData.MaxHealth;
+}
+
+// Mostly near the middle.
+float RandomOffset() {
+    const float far = Random(0.f, 1.f);
+    return far * far * (Random(0, 2) ? 0.5f : -0.5f);
+}
+
+Ref<ParticleSystem> Show(const Ref<ParticleSystem>& effect, const SceneObject& at) {
+    const Ref<SceneObject> shown =
+        effect ? ObjectPool::Get()->GetFromPoolRepositioned(effect->Object(), at.Position(), at.WorldRotation())
+               : nullptr;
+    return shown ? shown->GetComponent<ParticleSystem>() : nullptr;
+}
+}
+
+void Collectible::SetSize(float size) {
     scale = size;
     Object().SetLocalScale({size, size, size});
+}
+
+void Collectible::SetInkAmmount(int inkValue, float size) {
+    ink = inkValue;
+    SetSize(size);
 }
 
 void Collectible::SetHealthAmmount(int health, float size) {
     bonusHealth = health;
     hasBeenHealthAmountSet = true;
-    scale = size;
-    Object().SetLocalScale({size, size, size});
+    SetSize(size);
+}
+
+void Collectible::Created() {
+    rigidbody2D = GetComponent<Body>();
+    animator = GetComponentInChildren<Animator>();
+    light_ = Object().FindChild("LightPrefab");
+    startLifeTime = maxLifeTime;
+    startExtraLifeTime = extraLifeTime;
+    startCollectionDelay = timeToEnableCollection;
+    if (const Ref<CircleCollider> ball = GetComponent<CircleCollider>()) ball->radius *= Random(0.7f, 1.f);
+    if (particleConsumed)
+        for (int i = 0; i < particleConsumed->maxParticles; ++i)
+            particleTargetOffsetsArray.push_back({RandomOffset(), RandomOffset()});
+}
+
+void Collectible::Enabled() {
+    maxLifeTime = startLifeTime;
+    extraLifeTime = startExtraLifeTime;
+    timeToEnableCollection = startCollectionDelay;
+    lifeTime = timeSinceCollected = timeToAutoCollection = 0;
+    isCollected = landPlayed = multiplayerMsgSent = hasBurst_ = false;
+    collector = overwrittenAutoCollectingPlayer = nullptr;
+    rigidbody2D->isSimulated = true;
+    animator->Object().SetActive(true);
+    if (light_) light_->SetActive(true);
+    if (TorvexMultiplayer::IsHost()) Launch();
+    if (isHealer && !collector && !Living().empty()) collector = Living()[0];
+    ArmAcid();
+}
+
+void Collectible::Disabled() {
+    autoCollection = autoCollect = false;
+    ps = nullptr;
+}
+
+void Collectible::Launch() {
+    if (isHealer && !hasBeenHealthAmountSet) RollHealth();
+    const World& world = *World::FindInstance();
+    maxLifeTime += Random(0.f, 0.5f) + (world.worldIndex == 0 && world.worldSubIndex == 0 ? kFirstPageLasts : 0);
+    if (GameData::FindInstance()->gameMode == GameData::GameMode::Easy) maxLifeTime *= 2;
+    rigidbody2D->velocity = {Random(-velocityXRange, velocityXRange), Random(0.f, velocityYRange)};
+}
+
+void Collectible::RollHealth() {
+    bonusHealth = Random(4, 7);
+    collector = SessionData::FindInstance()->GetRandomAlivePlayer();
+    if (collector)
+        for (const Modifier bonus : {Modifier::BiggerHealthDrops, Modifier::DevilBiggerHealthDrop})
+            bonusHealth += std::max(0, Round((*collector->inventory)[bonus]));
+    SetSize(kHealthSize);
+    maxLifeTime += kHealthLasts;
+}
+
+void Collectible::ArmAcid() {
+    const Ref<DamageEnemyOnContact> acid = GetComponentInChildren<DamageEnemyOnContact>(true);
+    if (!acid) return;
+    acid->player = collector || Living().empty() ? collector : Living()[0];
+    const float damage = acid->player ? (*acid->player->inventory)[Modifier::AcidInk] : 0;
+    acid->meleeDamage = int(damage);
+    acid->Object().SetActive(damage > 0);
+}
+
+void Collectible::Update() {
+    if (!std::exchange(multiplayerMsgSent, true) && TorvexMultiplayer::IsHost()) Announce();
+    if (Time::Delta() == 0) return;
+    timeToEnableCollection -= Time::Delta();
+    timeToAutoCollection -= Time::Delta();
+    if (timeToEnableCollection > 0) return;
+    if (autoCollection && timeToAutoCollection < 0) autoCollect = true;
+
+    if (!isCollected && !landPlayed && rigidbody2D->velocity.Length() < kRests) {
+        landPlayed = true;
+        if (!isGolden) animator->Play("Ink_Land");
+    }
+    if (!isCollected) LookForHeroes();
+    if (!isCollected) return Age();
+    if (!std::exchange(hasBurst_, true)) Burst();
+    timeSinceCollected += Time::Delta();
+    StreamIntoCollector();
+    if (timeSinceCollected > kAbsorbTime) Object().SetActive(false);
+}
+
+void Collectible::Announce() const {
+    DropCollecitbleMessage& message = DropCollecitbleMessage::instance();
+    message.bubbleTypeNumber = int(isHealer ? Kind::Health : isGolden ? Kind::Gold : Kind::Ink);
+    message.bubbleValue = isHealer ? bonusHealth : ink;
+    message.position = Position();
+    message.velocity = rigidbody2D->velocity;
+    message.scale = scale;
+    message.time = maxLifeTime;
+    message.autoCollection = autoCollection;
+    message.timeToEnableCollection = timeToEnableCollection;
+    message.timeToAutoCollection = timeToAutoCollection;
+    DropCollecitbleMessage::Send();
+}
+
+void DropCollecitbleMessage::Process() {
+    const PrefabReference& registry = *PrefabReference::GetInstance();
+    const std::array kinds{registry.regularInk.prefab, registry.healthOrb.prefab, registry.goldenInk.prefab};
+    const Ref<Collectible> drop =
+        SpawnCollectiblesOnDestroy::InstantiateCollectible(kinds.at(size_t(bubbleTypeNumber)), position);
+    if (drop->isHealer)
+        drop->SetHealthAmmount(bubbleValue, scale);
+    else
+        drop->SetInkAmmount(bubbleValue, scale);
+    drop->maxLifeTime = time;
+    drop->rigidbody2D->velocity = velocity;
+    drop->timeToEnableCollection = timeToEnableCollection;
+    drop->timeToAutoCollection = timeToAutoCollection;
+    SpawnCollectiblesOnDestroy::BossAutoCollection(drop, autoCollection);
+}
+
+void Collectible::LookForHeroes() {
+    const bool areTwo = Living().size() > 1;
+    for (const Hero& hero : Living()) {
+        if (!hero->Object().IsActive()) continue;
+        const Inventory& items = *hero->inventory;
+        const float distance = Vec2(hero->GetCollectionPoint() - Position()).Length();
+        if (isHealer && distance < items[Modifier::HealthDropCollectionRange]) MarkCollected();
+        if (!autoCollect && distance >= PickupRange(*hero) && !(hero->isDead && items[Modifier::PlayerExplode] > 0))
+            continue;
+        if (areTwo && (std::exchange(hero->hasBeenTargetOfCollecitbleAutoCollection, false) || IsLeftToOther(hero)))
+            continue;
+        const Hero& meant = overwrittenAutoCollectingPlayer;
+        collector = autoCollect && meant && !meant->hasBeenTargetOfCollecitbleAutoCollection ? meant : hero;
+        if (areTwo && autoCollect)
+            for (const Hero& each : Living()) each->hasBeenTargetOfCollecitbleAutoCollection = each == collector;
+        MarkCollected();
+        if (soundTriggerCollect) soundTriggerCollect->Play(collector->Object());
+        return;
+    }
+}
+
+bool Collectible::IsLeftToOther(const Hero& hero) const {
+    return isHealer && IsUnhurt(hero) && !IsUnhurt(SessionData::FindInstance()->GetOtherAlivePlayer(hero));
+}
+
+void Collectible::MarkCollected() {
+    isCollected = true;
+    positionWhenCollected = Position();
+    rigidbody2D->isSimulated = false;
+}
+
+void Collectible::Age() {
+    lifeTime += Time::Delta();
+    const bool stays = std::ranges::any_of(
+        Living(), [](const Hero& hero) { return (*hero->inventory)[Modifier::DevilPernamentInk] > 0; });
+    if (lifeTime <= maxLifeTime * SkillOf(Skill::InkLifeTime).GetModifier(0) + extraLifeTime + (stays ? kForever : 0))
+        return;
+    Show(particleDestroyed, Object());
+    Object().SetActive(false);
+    if (soundTriggerBounce) soundTriggerBounce->Play(Object());
+}
+
+void Collectible::Burst() {
+    if (timeSinceCollected == 0) Consume();
+    ps = Show(particleConsumed, Object());
+    Show(particleOnConsumption, Object());
+    animator->Object().SetActive(false);
+}
+
+void Collectible::StreamIntoCollector() {
+    if (ps && !ps->IsAlive(false)) ps = nullptr; // another drop may get it next
+    if (!ps || !collector) return;
+    const Vec3 target = collector->GetCollectionPoint();
+    const float pull = 1 - std::exp(-kPull * timeSinceCollected * timeSinceCollected * Time::Delta());
+    for (size_t i = 0; i < ps->particles.size(); ++i) {
+        Particle& droplet = ps->particles[i];
+        droplet.position = Lerp(droplet.position, target + Vec3(particleTargetOffsetsArray.at(i)), pull);
+        const float distance = Vec2(droplet.position - target).Length();
+        droplet.color.a = std::clamp(1.5f * distance - 0.65f, 0.f, 1.f);
+        droplet.size = scale * 0.66f * std::min(0.5f * distance + 0.2f, 1.f);
+    }
+}
+
+void Collectible::Consume() {
+    timeSinceCollected = 0.01f;
+    if (!collector) collector = overwrittenAutoCollectingPlayer;
+    if (!collector || (isHealer && collector->isDead)) return;
+    if (isHealer) {
+        Heal();
+    } else {
+        collector->ConsumeInk(ink, isGolden);
+        if (isGolden) collector->StartRoutine(collector->ShowPickupAmount(ink, true, true, kGoldColor, true, false));
+    }
+    collector->comboSystem->Addtime(kComboBonus);
+}
+
+void Collectible::Heal() const {
+    SessionData& session = *SessionData::FindInstance();
+    collector->StartRoutine(collector->ShowPickupAmount(bonusHealth, true, false, kHealthColor, true, false));
+    SoundTrigger::PlayUISound("event:/UserInterface/Interface_Pickup/Pickup_Health Drop");
+    const int before = collector->playerData.Health;
+    session.AddHP(collector, bonusHealth);
+    const int gained = collector->playerData.Health - before;
+    const float bottle = (*collector->inventory)[Modifier::HealthDropBottle];
+    if (gained < bonusHealth && bottle > float(session.heroStats[StatsNames::HealthDropBottleVolume]))
+        HeroStats::IncrementStat(StatsNames::HealthDropBottleVolume, bonusHealth - gained);
+    HeroStats::IncrementStat(StatsNames::HealthOrbsRegen, gained);
+    if (light_) light_->SetActive(false);
 }
 COMPONENT(Collectible)

@@ -1,15 +1,244 @@
 #include "hazards/spawn_collectibles_on_destroy.h"
 
+#include "bosses/boss_state_machine.h"
+#include "combat/combo_system.h"
+#include "combat/damageable_object_enemy.h"
 #include "common/object_pool.h"
+#include "common/prefab_reference.h"
+#include "coop/torvex_multiplayer.h"
+#include "devtools/developer_tools.h"
+#include "devtools/stress_test.h"
 #include "engine/random.h"
 #include "hazards/collectible.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/healing_time.h"
+#include "npcs/interactable_item.h"
+#include "npcs/inventory.h"
+#include "world/world.h"
+
+namespace {
+using Skill = GameData::PlayerParameterType;
+
+struct Sizes {
+    float least, most;
+};
+constexpr Sizes kScaleByWorldIndex[] = {{1.3f, 1.85f}, {1.4f, 2.15f}, {1.5f, 2.3f}, {1.5f, 2.3f}};
+constexpr float kLastInkLasts = 10; // seconds longer than the first, so that not all of it is lost at once
+constexpr float kGoldLasts = 1.5f;  // seconds longer than ink
+constexpr int kGoldChance = 40, kGoldChanceWithoutInk = 75; // percent
+constexpr int kEliteGold = 6, kBossGold = 8;                // bubbles
+constexpr int kHealingCombo = 3;                            // below it only a stomp drops health
+constexpr int kMainBossPage = 3;
+
+float LevelOf(Skill skill) {
+    return float(GameData::FindInstance()->GetPlayerParameter(skill).value);
+}
+
+// Equal shares, of which each then takes something from the one before.
+std::vector<int> Split(int ink, int bubbles) {
+    std::vector<int> amounts;
+    for (int i = 0; i < bubbles; ++i) amounts.push_back(ink / bubbles + (i < ink % bubbles));
+    for (size_t i = 0; i < amounts.size(); ++i) {
+        int& before = amounts[(i + amounts.size() - 1) % amounts.size()];
+        const int taken = Random(0, before);
+        before -= taken;
+        amounts[i] += taken;
+    }
+    return amounts;
+}
+
+float InkSize(int amount, int baseInk, int worldIndex, bool isBoss) {
+    const Sizes sizes = kScaleByWorldIndex[std::clamp(worldIndex, 0, 3)];
+    float size = 0.75f * std::clamp(std::sqrt(float(amount) / float(baseInk) * 2.5f), sizes.least, sizes.most);
+    if (isBoss) size = std::max(size, 1.2f + 0.17f * float(worldIndex));
+    return DeveloperTools::lowInk ? std::min(size, 0.9f) : size;
+}
+}
+
+// How it died, and by whose hand.
+struct SpawnCollectiblesOnDestroy::Kill {
+    const Inventory& items;
+    float healthPercent; // of the killer
+    DamageInfo hit;
+    bool hasElement = false, isBySuperPower = false;
+
+    bool IsStomp() const { return hit.type == DamageType::Stomp; }
+    bool IsMelee() const { return hit.weaponType == WeaponType::Melee; }
+    bool MayHeal() const { return items[Modifier::StreamBonusChallengeNoHealing] <= 0; }
+
+    float InkBonus(int enemiesKilled) const {
+        using enum Modifier;
+        float percent = items[BonusBaseInk] + items[KilledEnemiesBonusInk] * float(enemiesKilled);
+        if (IsStomp()) percent += std::trunc(items[StompInkBonus]);
+        if (items[LowHpInkBonus] > 0) percent += items[LowHpInkBonus] * (100 - healthPercent) / 100 + 10;
+        if (hit.isCritical) percent += items[InkBonusAfterCritical];
+        if (hasElement) percent += items[ElementalBonus] + items[ElementalInkBonus];
+        if (isBySuperPower) percent += 25 * LevelOf(Skill::SuperPowerBonusInk);
+        if (hit.weaponType == WeaponType::Grenade) percent += 10 * LevelOf(Skill::GrenadesBonusInk);
+        if (IsMelee()) percent += items[BonusInkMelee];
+        return percent;
+    }
+};
+
+void SpawnCollectiblesOnDestroy::Start() {
+    isBoss = bool(GetComponent<BossStateMachine>());
+    if (isPackage) isCustomInkDrop = true;
+    World& world = *World::FindInstance();
+    world.inkPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(spawnedCollectible, 20);
+    world.healthOrbPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(healthCollectible, 4);
+}
+
+void SpawnCollectiblesOnDestroy::OnDestroyCustom() {
+    if (StressTest::isStressTest) return;
+    SessionData& session = *SessionData::FindInstance();
+    if (!killerPlatformerCharacter2D) killerPlatformerCharacter2D = session.player;
+    comboSystem = killerPlatformerCharacter2D->comboSystem;
+    if (!TorvexMultiplayer::IsHost()) return;
+
+    Kill kill{*killerPlatformerCharacter2D->inventory, session.GetHealthPercent(killerPlatformerCharacter2D), {}};
+    if (const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>()) {
+        kill.hit = model->lastDamageInfo;
+        kill.hasElement = model->isBurning || model->isFrozen || model->isPoisoned;
+    }
+    if (const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>())
+        kill.isBySuperPower = enemy->killedWithSuperPower;
+
+    CountInk(kill);
+    DropInk();
+    if (World::FindInstance()->isSketchbook) return;
+    DropLooseGold(kill);
+    DropHealth(kill);
+}
+
+void SpawnCollectiblesOnDestroy::CountInk(const Kill& kill) {
+    inkBubbleNumber = enemyBaseInk == 0 ? 0 : minNumSpawned;
+    if (isCustomInkDrop) {
+        inkMultiplier = 0;
+        inkToDrop = isPackage ? GetComponent<InteractableItem>()->packageValue : externalInkAmmount;
+        return;
+    }
+    inkMultiplier = comboSystem->getInkMultiplier();
+    const float worth = float(enemyBaseInk) * (isBoss ? 0.5f : 1) * (isElite ? 2.f : 1) * inkMultiplier;
+    inkToDrop = int((100 + kill.InkBonus(comboSystem->enemyDeathCounter)) * worth / 100);
+    inkBubbleNumber *= int(1 + kill.items[Modifier::BonusBaseInk] / 100);
+}
+
+void SpawnCollectiblesOnDestroy::DropInk() {
+    const World& world = *World::FindInstance();
+    const std::vector<int> amounts = Split(inkToDrop, inkBubbleNumber);
+    for (size_t i = 0; i < amounts.size(); ++i) {
+        const Ref<Collectible> drop =
+            Drop(spawnedCollectible, extraLifeTime + float(i) / float(amounts.size()) * kLastInkLasts);
+        drop->SetInkAmmount(amounts[i], InkSize(amounts[i], enemyBaseInk, world.worldIndex, isBoss));
+        if (isCustomInkDrop) {
+            drop->timeToEnableCollection = Random(minCollectionEnableTime, maxCollectionEnableTime);
+            drop->autoCollection = true;
+            drop->overwrittenAutoCollectingPlayer = killerPlatformerCharacter2D;
+            drop->timeToAutoCollection = 0;
+            if (world.currentLevel->isMainBossLevel) drop->Consume(); // the page may turn before it arrives
+        }
+        HeroStats::IncrementStat(StatsNames::InkDropped, amounts[i]);
+    }
+}
+
+int SpawnCollectiblesOnDestroy::CountGold(const Kill& kill) const {
+    if (isElite) {
+        const float factor = kill.items[Modifier::DevilBonusEliteGold];
+        return (extraGold + kEliteGold) * (factor > 0 ? int(factor) : 1);
+    }
+    if (isBoss) return extraGold + kBossGold;
+    const bool isLucky = Random(0, 100) < (enemyBaseInk == 0 ? kGoldChanceWithoutInk : kGoldChance);
+    return isLucky || extraLifeTime > 1000 || alwaysDropGold ? extraGold + 1 : 0;
+}
+
+void SpawnCollectiblesOnDestroy::DropLooseGold(const Kill& kill) {
+    const float devil = kill.items[Modifier::DevilBonusGold];
+    const float percent = devil > 0 ? 100 + devil + kill.items[Modifier::StreamBonusBonusGold] : 100;
+    for (int left = CountGold(kill); left > 0; --left)
+        Drop(PrefabReference::GetInstance()->goldenInk.prefab, extraLifeTime + kGoldLasts)
+            ->SetInkAmmount(int(float(Round(Random(3.2f, 6.4f))) * percent / 100), 1.15f);
+}
+
+bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
+    using enum Modifier;
+    if (DeveloperTools::lowInk || enemyBaseInk < 1) return false;
+    const World& world = *World::FindInstance();
+    const Inventory& items = kill.items;
+    const bool isBeginner =
+        world.worldIndex == 0 && world.worldSubIndex == 0 &&
+        GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
+
+    float byCombo = 5 * (LevelOf(Skill::HealthDropChance) + (isBeginner ? 8 : 4)) + items[StreamBonusHealthChance] +
+                    items[LowHpHealerChance] * std::max(0.f, (50 - kill.healthPercent) / 50);
+    if (kill.isBySuperPower) byCombo += 4 * LevelOf(Skill::SuperPowerBonusHealth);
+    if (kill.IsMelee()) byCombo += items[BonusHealthDropMelee];
+    float byStomp = items[StreamBonusHealthChance];
+    if (kill.IsStomp())
+        byStomp += std::trunc(items[StompHealerDrop]) + items[LowHpHealerChance] * (100 - kill.healthPercent) / 100;
+
+    const bool hasCombo = comboSystem->actualCombo >= kHealingCombo && inkMultiplier != 0;
+    if (hasCombo && world.isTutorial && !comboSystem->comboDisabled) return true;
+    return kill.MayHeal() && ((hasCombo && byCombo > float(Random(0, 100))) || byStomp > float(Random(0, 100)));
+}
+
+int SpawnCollectiblesOnDestroy::CountBossHealth(const Kill& kill) const {
+    if (!isBoss || GetComponentInParent<BossStateMachine>(true)->isDoubleBoss || !kill.MayHeal()) return 0;
+    return int(LevelOf(Skill::BossHealthDrops)) + (World::FindInstance()->worldSubIndex == kMainBossPage ? 6 : 2);
+}
+
+void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
+    const auto& powers = killerPlatformerCharacter2D->superPowers;
+    if (!powers.empty() && powers[0] && powers[0]->isActive && As<HealingTime>(powers[0].Get())) {
+        Drop(healthCollectible, 0)->SetHealthAmmount(5, 1.4f);
+        return;
+    }
+    const float lastsLonger = kill.items[Modifier::HealerExtendedLifeTime];
+    if (!isCustomInkDrop)
+        for (int left = RollHealth(kill) + CountBossHealth(kill); left > 0; --left)
+            Drop(healthCollectible, lastsLonger);
+    if (const float health = kill.items[Modifier::HealerDropFromEnemies]; health > 0 && enemyBaseInk >= 1)
+        Drop(healthCollectible, lastsLonger)->SetHealthAmmount(int(health), 0.6f);
+}
+
+Ref<Collectible> SpawnCollectiblesOnDestroy::Drop(const Ref<SceneObject>& prefab, float lastsLonger) {
+    const Ref<Collectible> drop = InstantiateCollectible(prefab);
+    drop->extraLifeTime += lastsLonger;
+    BossAutoCollection(drop, isBoss);
+    return drop;
+}
+
+void SpawnCollectiblesOnDestroy::DropGold(int numberOfBubbles, int goldValue, float enableCollectionTime,
+                                          float autoCollectionTime) {
+    if (!TorvexMultiplayer::IsHost()) return;
+    for (int i = 0; i < numberOfBubbles; ++i) {
+        const Ref<Collectible> drop = InstantiateCollectible(PrefabReference::GetInstance()->goldenInk.prefab);
+        drop->SetInkAmmount(goldValue / numberOfBubbles, Random(0.78f, 1.f));
+        drop->autoCollection = true;
+        drop->timeToEnableCollection = enableCollectionTime;
+        drop->timeToAutoCollection = autoCollectionTime;
+    }
+}
 
 Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<SceneObject>& prefab) {
-    Vec3 place = colleciblesTransform ? colleciblesTransform->Position() : Position();
-    if (!colleciblesTransform) {
-        place.x += Random(-0.2f, 0.2f);
-        place.y += Random(0.f, 0.4f);
+    const Vec2 place = colleciblesTransform ? colleciblesTransform->Position()
+                                            : Position() + Vec3{Random(-0.2f, 0.2f), Random(0.f, 0.4f)};
+    const Ref<Collectible> drop = InstantiateCollectible(prefab, place);
+    const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
+    if (model && model->lastDamageInfo.weaponType == WeaponType::Melee) { // who dares to come close needn't stoop
+        drop->autoCollection = true;
+        drop->overwrittenAutoCollectingPlayer = killerPlatformerCharacter2D;
     }
-    return ObjectPool::Get()->GetFromPoolRepositioned(prefab, place)->GetComponent<Collectible>();
+    return drop;
+}
+
+Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<SceneObject>& prefab, Vec2 position) {
+    return ObjectPool::Get()->GetFromPoolRepositioned(prefab, position)->GetComponent<Collectible>();
+}
+
+void SpawnCollectiblesOnDestroy::BossAutoCollection(const Ref<Collectible>& drop, bool isBoss) {
+    if (!isBoss) return;
+    drop->autoCollection = true;
+    drop->timeToAutoCollection = Random(1.8f, 2.3f);
+    drop->overwrittenAutoCollectingPlayer = nullptr;
 }
 COMPONENT(SpawnCollectiblesOnDestroy)

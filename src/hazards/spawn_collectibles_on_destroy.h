@@ -32,6 +32,28 @@ public:
     float inkMultiplier = 0;
     int inkToDrop = 0, inkBubbleNumber = 0;
 
-    void OnDestroyCustom() override {}
+    void OnDestroyCustom() override;
+    // Gold that flies to the heroes by itself. Times are in seconds.
+    void DropGold(int numberOfBubbles, int goldValue, float enableCollectionTime, float autoCollectionTime);
+
+    // One drop from the pool, still without a value: near this object, or anywhere.
     Ref<Collectible> InstantiateCollectible(const Ref<SceneObject>& prefab);
+    static Ref<Collectible> InstantiateCollectible(const Ref<SceneObject>& prefab, Vec2 position);
+    // What a boss leaves is not to be missed: it comes by itself after a moment.
+    static void BossAutoCollection(const Ref<Collectible>& healthCollectiblesInstance, bool isBoss);
+
+    void Start() override;
+
+private:
+    struct Kill;
+
+    // The steps of a drop.
+    void CountInk(const Kill& kill);
+    void DropInk();
+    int CountGold(const Kill& kill) const;
+    void DropLooseGold(const Kill& kill);
+    bool RollHealth(const Kill& kill) const;
+    int CountBossHealth(const Kill& kill) const;
+    void DropHealth(const Kill& kill);
+    Ref<Collectible> Drop(const Ref<SceneObject>& prefab, float lastsLonger);
 };

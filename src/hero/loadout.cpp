@@ -1,6 +1,9 @@
 // What a hero begins a run with, and how that is exchanged.
 #include "combat/combo_system.h"
+#include "combat/damage_enemy_on_contact.h"
 #include "combat/explosion.h"
+#include "combat/melee_weapon.h"
+#include "combat/player_weapon_controller.h"
 #include "coop/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -12,6 +15,7 @@
 #include "hero/powers/healing_time.h"
 #include "hero/powers/ice_blast.h"
 #include "hero/powers/overcharge.h"
+#include "hero/rhythm_item.h"
 #include "npcs/inventory.h"
 #include "presentation/gui_camera.h"
 #include "ui/super_power_ui.h"
@@ -19,6 +23,7 @@
 
 namespace {
 constexpr float kGrenadeDamage = 60; // in the first comic book
+constexpr size_t kRhythmMeleeList = 15, kRhythmMeleeEntry = 24;
 constexpr int kEpilogue = 3;
 constexpr int kTeleports = 3, kTeleportsInEpilogue = 5;
 constexpr int kTeleportsAnUpgradeWhenHard = 3;
@@ -35,9 +40,37 @@ Ref<SuperPower> AddPowerTo(SceneObject& hero, Powers kind) {
     default: return {};
     }
 }
+
+void EquipMeleeWeapon(PlatformerCharacter2D& hero, const SceneObject& weapon, bool isStartItem) {
+    const Ref<InventoryItem> item = weapon.GetComponent<InventoryItem>();
+    hero.inventory->RemoveDouble(item);
+    hero.inventory->inventoryItems.push_back(item);
+    item->Assign(hero, isStartItem);
+    hero.inventory->RecalculateModifiers();
+}
 }
 
-void PlatformerCharacter2D::SetDefaultMeleeWeapon() {}
+void PlatformerCharacter2D::SetDefaultMeleeWeapon() {
+    if (!genderRootTransform || defaultMeleeWeapons.empty()) return;
+    PlayerWeaponController& weapons = *playerWeaponController;
+    if (weapons.meleeWeaponCollider) weapons.meleeWeaponCollider->SetEnabled(false); // it may be the other figure's
+    weapons.meleeWeaponCollider = genderRootTransform->GetComponentInChildren<DamageEnemyOnContact>(true);
+    weapons.meleeTrace = genderRootTransform->FindChild("Melee_Trace");
+
+    const size_t choice =
+        size_t(GetPlayerCustomizable(GameData::PlayerCustomizableType::Melee).GetMPAdjustedValue(playerIndex));
+    defaultMeleeWeapon = defaultMeleeWeapons[choice < defaultMeleeWeapons.size() ? choice : 0];
+    if (const Ref<SceneObject> forRhythm = RhythmItem(kRhythmMeleeList, kRhythmMeleeEntry))
+        defaultMeleeWeapon = forRhythm;
+    const Ref<SceneObject> weapon = Instantiate(defaultMeleeWeapon);
+    int& damage = weapon->GetComponent<MeleeWeapon>()->meleeAttackDamage;
+    if (GameMaster::gm) damage = int(float(damage) * GameMaster::gm->playerWorldScaledDamage());
+    EquipMeleeWeapon(*this, *weapon, true);
+}
+
+void PlatformerCharacter2D::ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon) {
+    EquipMeleeWeapon(*this, *weapon, false);
+}
 
 void PlatformerCharacter2D::ResetGrenade() {
     if (unlockedGranades.empty() || playerCustomizables.empty()) return;

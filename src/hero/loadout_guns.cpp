@@ -1,28 +1,18 @@
 // The gun that a hero begins with, and the ones that take its place.
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
-#include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "engine/log.h"
 #include "engine/render/sprite_renderer.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/interactable_item.h"
+#include "hero/rhythm_item.h"
 #include "npcs/inventory.h"
 
 namespace {
 using Upgrade = GameData::PlayerParameterType;
 
 constexpr size_t kRhythmList = 24, kRhythmEntry = 4; // in the catalogue of all items
-
-// None while the catalogue doesn't have it.
-Ref<SceneObject> RhythmGun() {
-    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
-    if (!registry || !registry->package) return {};
-    const auto& lists = registry->package->GetComponent<InteractableItem>()->storedItemsByType;
-    if (lists.size() <= kRhythmList || lists[kRhythmList].list.size() <= kRhythmEntry) return {};
-    return lists[kRhythmList].list[kRhythmEntry];
-}
 }
 
 void PlatformerCharacter2D::UnlockWeapons() {
@@ -48,9 +38,7 @@ void PlatformerCharacter2D::ResetDefaultWeapon() {
         size_t(GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon).GetMPAdjustedValue(playerIndex));
     Ref<SceneObject> kind =
         defaultFirearm[choice < defaultFirearm.size() ? choice : 0]; // a friend's device may say anything
-    const bool isOnline = TorvexMultiplayer::Get() && TorvexMultiplayer::Get()->isOnlineMultiplayer;
-    if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased && !isOnline)
-        if (const Ref<SceneObject> forRhythm = RhythmGun()) kind = forRhythm;
+    if (const Ref<SceneObject> forRhythm = RhythmItem(kRhythmList, kRhythmEntry)) kind = forRhythm;
     defaultWeapon = Instantiate(kind, Ref<SceneObject>(Object()));
     const Ref<Firearm> gun = defaultWeapon->GetComponent<Firearm>();
     if (GameMaster::gm) gun->SetDamage(int(float(gun->damage) * GameMaster::gm->playerWorldScaledDamage()));

@@ -13,5 +13,6 @@ class InteractableItem : public Component {
 public:
     std::vector<TemplateListWrapper> storedItemsByType; // the catalogue of all items, as the package's template has it
     Ref<PlatformerCharacter2D> player;                  // who uses it
-    FIELDS(storedItemsByType)
+    int packageValue = 0;                               // the ink that it gives in place of an item
+    FIELDS(storedItemsByType, packageValue)
 };

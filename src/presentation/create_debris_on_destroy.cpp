@@ -62,7 +62,8 @@ void CreateDebrisOnDestroy::CreateDebris(int count, int velocityMultiplier) {
     const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
     const Vec3 place =
         model && model->onDeathParticlePoint ? model->onDeathParticlePoint->Position() : Position() + Vec3(0, 1);
-    const Color blood = bloodColor;
+    const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
+    const Color blood = enemy && bloodColor.a == 0 ? enemy->bloodColor : bloodColor;
     for (int i = 0; i < count; ++i) {
         Ref<Body> drop = bloodDebris;
         const int left = bloodDebrisCount - i;

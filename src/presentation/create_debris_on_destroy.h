@@ -11,7 +11,7 @@ public:
     int bloodDebrisCount = 10;                                    // at its end
     int burningDebrisCount = 3, frozenDebrisCount = 3;            // the last of these, when it burns or is frozen
     int bloodDebrisOnHit = 1;                                     // up to four times as many for a hard hit
-    Color bloodColor;                                             // of a hero; an enemy's damage model has its own
+    Color bloodColor{0, 0, 0, 0};                                 // none: that of its damage model
     FIELDS(bloodDebris, bloodDebrisBurning, bloodDebrisFrozen, bloodDebrisCount, burningDebrisCount, frozenDebrisCount,
            bloodDebrisOnHit, bloodColor)
 

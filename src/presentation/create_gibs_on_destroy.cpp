@@ -7,15 +7,17 @@
 #include "common/prefab_reference.h"
 #include "core/game_options.h"
 #include "core/time_manager.h"
+#include "enemies/flying_object.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
 #include "world/choose_appearance.h"
 
 namespace {
-constexpr int kDeathsAtOnce = 3;       // the pools are ready for so many
-constexpr float kSolidShare = 0.6f;    // of a picture: its corners are empty
-constexpr float kSmallestSide = 0.35f; // units; a smaller box would spin like a top
+constexpr int kDeathsAtOnce = 3;         // the pools are ready for so many
+constexpr float kKnockbackShare = 0.25f; // of the speed at which a flyer was being pushed
+constexpr float kSolidShare = 0.6f;      // of a picture: its corners are empty
+constexpr float kSmallestSide = 0.35f;   // units; a smaller box would spin like a top
 constexpr int kLightLayer = 27;
 
 void Pool(const std::vector<Ref<Body>>& templates, const std::vector<int>& repetitions, int times) {
@@ -108,5 +110,7 @@ void CreateGibsOnDestroy::Launch(const CreatedGib& set, Body& gib, float side) c
                      Random(set.minimumForce.y, set.maximumForce.y)};
     gib.velocity = force * kStep * TimeManager::LegacyForceMultiplier / gib.mass;
     if (damageableObject) gib.velocity += damageableObject->destructionVelocity * set.incomingDamageVelocityFactor;
+    if (const Ref<HitKnockback> push = GetComponent<HitKnockback>())
+        gib.velocity += push->externalHitVelocity * kKnockbackShare;
 }
 COMPONENT(CreateGibsOnDestroy)

@@ -1,3 +1,5 @@
+#include "presentation/create_projectiles_on_destroy.h"
+
 #include "combat/ammo.h"
 #include "combat/damageable_object_base.h"
 #include "common/combat_tools.h"
@@ -9,36 +11,20 @@ namespace {
 constexpr float kScatter = 2; // units round the middle
 }
 
-// Bursts into a ring of projectiles when it is destroyed, unless it is frozen.
-class CreateProjectilesOnDestroy : public Component, public IOnDestroy {
-public:
-    int numCreatedProjectiles = 8;
-    Ref<SceneObject> createdProjectile; // a template
-    float ammoSpeed = 0;
-    Ref<SceneObject> createPoint;
-    bool createBulletsInSinglePoint = false;
-    bool inheritBulletForce = true; // they take along a share of the killing hit:
-    float damageVelocityFactor = 0;
-    int createdProjectileIdx = -1;
-    FIELDS(numCreatedProjectiles, createdProjectile, ammoSpeed, createPoint, createBulletsInSinglePoint,
-           inheritBulletForce, damageVelocityFactor)
+void CreateProjectilesOnDestroy::Start() {
+    createdProjectileIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(createdProjectile, numCreatedProjectiles);
+}
 
-    void Start() override {
-        createdProjectileIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(createdProjectile, numCreatedProjectiles);
+void CreateProjectilesOnDestroy::OnDestroyCustom() {
+    const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
+    if (!createdProjectile || (model && model->isFrozen)) return;
+    const Vec2 middle = createPoint ? createPoint->Position() : Position();
+    for (const Ref<Body>& shot : GameplayTools::CreateProjectiles(createdProjectile, middle, numCreatedProjectiles, 0,
+                                                                  360, ammoSpeed, ammoSpeed, 0, createdProjectileIdx)) {
+        if (!createBulletsInSinglePoint) shot->SetPosition(shot->Position() + Vec3(RandomInCircle(kScatter)));
+        if (!model) continue;
+        if (inheritBulletForce) shot->velocity += model->destructionVelocity * damageVelocityFactor;
+        shot->GetComponent<Ammo>()->damageInfo = model->damageInfo;
     }
-
-    void OnDestroyCustom() override {
-        const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
-        if (!createdProjectile || (model && model->isFrozen)) return;
-        const Vec2 middle = createPoint ? createPoint->Position() : Position();
-        for (const Ref<Body>& shot :
-             GameplayTools::CreateProjectiles(createdProjectile, middle, numCreatedProjectiles, 0, 360, ammoSpeed,
-                                              ammoSpeed, 0, createdProjectileIdx)) {
-            if (!createBulletsInSinglePoint) shot->SetPosition(shot->Position() + Vec3(RandomInCircle(kScatter)));
-            if (!model) continue;
-            if (inheritBulletForce) shot->velocity += model->destructionVelocity * damageVelocityFactor;
-            shot->GetComponent<Ammo>()->damageInfo = model->damageInfo;
-        }
-    }
-};
+}
 COMPONENT(CreateProjectilesOnDestroy)

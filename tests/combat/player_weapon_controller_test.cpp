@@ -56,7 +56,7 @@ TEST_F(WeaponHandTest, APairFiresInEvenTurnsAtAnyFrameRateAndIsFilledAsOne) {
     ASSERT_TRUE(game.Until([&] { return hands->firearms[0]->isReloading; }, 3));
     EXPECT_TRUE(Watch(1).empty());
     EXPECT_GT(Watch(0.6f).size(), 6u);
-    hands->blockWhenDoubleHandedWeapon = true;
+    hands->MeleeAttack();
     EXPECT_TRUE(Watch(0.3f).empty());
 }
 

@@ -135,8 +135,8 @@ TEST_F(CombatToolsTest, OddsAreWeights) {
 
 TEST_F(CombatToolsTest, MultiKillsPayWhatTheItemsPromise) {
     Ref<SceneObject> ink = Template("InkDrop", 4991), health = Template("HealthDrop", 4992);
-    ink->AddComponent<Collectible>();
-    health->AddComponent<Collectible>();
+    ink->AddComponent<Collectible>()->SetEnabled(false); // only what is written on them counts here
+    health->AddComponent<Collectible>()->SetEnabled(false);
     Ref<SpawnCollectiblesOnDestroy> spawner = SceneObject::Make("Spawner")->AddComponent<SpawnCollectiblesOnDestroy>();
     spawner->spawnedCollectible = ink;
     spawner->healthCollectible = health;

@@ -39,7 +39,7 @@ protected:
         object->AddComponent<PrefabInfo>()->projectUniquePrefabID = id;
         object->AddComponent<Spark>();
         object->AddComponent<Body>();
-        object->AddComponent<Collectible>();
+        object->AddComponent<Collectible>()->SetEnabled(false); // it would jump away
         Ref<SceneObject> kept = Templates::Keep(object);
         kept->SetActive(true);
         return kept;

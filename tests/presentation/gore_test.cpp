@@ -1,3 +1,4 @@
+#include "combat/ammo.h"
 #include "core/game_options.h"
 #include "engine/render/sprite_renderer.h"
 #include "fight_test.h"
@@ -6,6 +7,7 @@
 #include "presentation/blood_debris.h"
 #include "presentation/create_debris_on_destroy.h"
 #include "presentation/create_gibs_on_destroy.h"
+#include "presentation/create_projectiles_on_destroy.h"
 #include "world/world.h"
 
 namespace {
@@ -139,6 +141,27 @@ TEST_F(GoreTest, AWoundShowsFromHalfHealthOn) {
     EXPECT_FALSE(picture->IsEnabled());
     enemy->Hit(1, {}, {}, {}, hero, 0);
     EXPECT_TRUE(picture->IsEnabled());
+}
+
+TEST_F(GoreTest, WhatBurstsShootsInItsOwnNameUnlessItIsFrozen) {
+    const Ref<DamageableObjectEnemy> enemy = PutFigure(8);
+    const Ref<CreateProjectilesOnDestroy> burst = enemy->Object().AddComponent<CreateProjectilesOnDestroy>();
+    burst->createdProjectile = Templates::Find("RevolverBullet");
+    burst->ammoSpeed = 10;
+    burst->damageVelocityFactor = 0.5f;
+    enemy->destructionVelocity = {6, 0};
+    enemy->damageInfo.source = DamageSource::Sundew01;
+    enemy->isFrozen = true;
+    burst->OnDestroyCustom();
+    enemy->isFrozen = false;
+    burst->OnDestroyCustom();
+    ASSERT_EQ(Pooled("RevolverBullet").size(), 8u);
+    Vec2 drift;
+    for (const Ref<SceneObject>& shot : Pooled("RevolverBullet")) {
+        drift += shot->GetComponent<Body>()->velocity / 8;
+        EXPECT_EQ(shot->GetComponent<Ammo>()->damageInfo.source, DamageSource::Sundew01);
+    }
+    EXPECT_LT((drift - Vec2(3, 0)).Length(), 0.01f);
 }
 
 TEST_F(GoreTest, WithoutBloodOnlyHarmlessPiecesFly) {

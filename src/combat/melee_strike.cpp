@@ -1,0 +1,186 @@
+// A hero's strike: whom it is meant for, where it points, and when it can hit.
+#include "combat/damage_enemy_on_contact.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "combat/melee_weapon.h"
+#include "combat/player_weapon_controller.h"
+#include "common/geometry.h"
+#include "core/game_master.h"
+#include "core/time_manager.h"
+#include "engine/audio/sound_event_emitter.h"
+#include "engine/input/input.h"
+#include "engine/physics/body.h"
+#include "engine/random.h"
+#include "hero/crosshair.h"
+#include "hero/platformer_2d_user_control.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/rhythm_based_time.h"
+#include "ui/action_popups.h"
+
+namespace {
+using Enemy = Ref<DamageableObjectEnemy>;
+
+// Seconds from the press.
+constexpr float kHitsFrom = 0.08f, kHitsUntil = 0.2f, kIsOver = 0.28f, kPairFiresAgain = 0.32f;
+
+constexpr float kSight = 8.5f;          // units within which a target is looked for
+constexpr float kAbove = 1;             // units to either side that are neither in front nor behind
+constexpr float kLevel = 1, kClose = 3; // units: at who is hardly higher, or so near, the swing is level
+constexpr float kUpward = 45;           // degrees
+constexpr float kSinksIn = 0.025f;      // seconds from the hit to the pause, so that it is seen
+constexpr float kStandstill = 0.0001f;  // of the game's speed
+
+// By MeleeWeaponType.
+constexpr Ref<SoundEventEmitter> PlatformerCharacter2D::*kSwings[] = {
+    &PlatformerCharacter2D::soundMeleeLight, &PlatformerCharacter2D::soundMeleeMedium,
+    &PlatformerCharacter2D::soundMeleeHeavy, &PlatformerCharacter2D::soundMeleeFryingPan};
+
+bool IsPassive(const Enemy& enemy) {
+    const DamageSource kind = enemy->damageInfo.source;
+    return kind == DamageSource::DestroyableItem || kind == DamageSource::DestroyableGold ||
+           DamageInfo::IsPassiveObject(kind);
+}
+
+// `side` is where the strike goes, also when the figure that it hangs on has turned round since.
+void Point(SceneObject& part, float rise, float side, Vec2 size) {
+    const float mirror = part.Parent()->WorldScale().x * side < 0 ? -1.f : 1.f;
+    part.SetLocalRotation(Rotation(rise * mirror));
+    part.SetLocalScale({size.x * mirror, size.y, 1});
+}
+}
+
+void PlayerWeaponController::ReadMelee() {
+    if (!meleeWeaponCollider || !hero_->userControl) return; // before the first room
+    const InputPlayer& keys = *hero_->controller;
+    if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased) {
+        if (!keys.IsHeld("Melee") || !IsOnFreshBeat()) return;
+        if (!isAttackingMelee) rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
+    } else {
+        bool& shared = hero_->userControl->playerInput.melee;
+        const bool isPressed = hero_->isLocalPlayer ? keys.WasPressed("Melee") : std::exchange(shared, false);
+        if (hero_->isLocalPlayer && isPressed) shared = true;
+        if (!(isPressed || queuedMeleeAttack) || hero_->tutorialBlockMelee || hero_->packageBlockMelee) return;
+        queuedMeleeAttack = isAttackingMelee;
+    }
+    timeSinceWasInCombat = 0;
+    MeleeAttack();
+}
+
+void PlayerWeaponController::MeleeAttack() {
+    if (isAttackingMelee) return;
+    meleeTraceScale = {Random(0.9f, 1.1f), Random(0.9f, 1.1f)};
+    if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(true))
+        hints->timeSinceLastMeleeAttack = 0;
+    const int swing =
+        timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim && hero_->anim->GetInt("MeleeAnim") == 1 ? 2 : 1;
+    hero_->upperBodyAnimator->SetInt("HandHoldingWeapon", firearms.empty() ? 1 : std::min(firearms[0]->handHolding, 2));
+    for (const Ref<Animator>& part : {hero_->anim, hero_->upperBodyAnimator, hero_->doubleWeaponRightHandAnimator}) {
+        if (!part) continue;
+        part->SetInt("MeleeAnim", swing);
+        part->SetTrigger("Melee");
+    }
+    if (firearms.size() > 1 && firearms[1]->Object().IsActive()) { // that hand strikes
+        firearms[1]->Object().SetActive(false);
+        blockWhenDoubleHandedWeapon = true;
+    }
+    if (hero_->headAnimator) hero_->headAnimator->SetBool("Shooting", true);
+
+    FindClosestEnemyForMeleeAttack();
+    isAttackingMelee = isWindingUp_ = true;
+    timeSinceLastMeleeAttack = 0;
+    MeleeTraceAndColliderRotation();
+    if (hero_->meleeWeapon) ((*hero_).*kSwings[Index(hero_->meleeWeapon->meleeWeaponType)])->Play();
+}
+
+// Asked in every frame, so that a strike also ends soundly when somebody else breaks it off.
+void PlayerWeaponController::FinishMeleeAttack() {
+    if (!meleeWeaponCollider) return;
+    const float time = timeSinceLastMeleeAttack;
+    if (isAttackingMelee && isWindingUp_) { // however long a frame is, the hit box gets one
+        isWindingUp_ = time < kHitsFrom;
+        meleeWeaponCollider->SetEnabled(!isWindingUp_);
+        return;
+    }
+    if (time >= kIsOver) isAttackingMelee = false;
+    if (time >= kHitsUntil || !isAttackingMelee) meleeWeaponCollider->SetEnabled(false);
+    if (isAttackingMelee || !blockWhenDoubleHandedWeapon) return;
+    if (firearms.size() > 1) firearms[1]->Object().SetActive(true);
+    if (time >= kPairFiresAgain) blockWhenDoubleHandedWeapon = false;
+}
+
+Routine PlayerWeaponController::MiniPause(float time) {
+    co_await Seconds(kSinksIn);
+    Vec2& velocity = hero_->thisRigidbody->velocity;
+    velocity.y = std::max(0.f, velocity.y);
+    hero_->timeManager->MiniPause(kStandstill, time);
+}
+
+void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
+    closestEnemyForMeleeAttack = nullptr;
+    positionOfLastMeleeTarget = kNoMeleeTarget;
+    if (hero_->usesPad && hero_->isDashing) return;
+    std::vector<Enemy> candidates;
+    for (const Ref<Collider>& near : Physics::InCircle(hero_->playerCenter->Position(), kSight, LayerMask{"Enemy"}))
+        if (const Enemy enemy = near->GetComponent<DamageableObjectEnemy>(); enemy && !enemy->isDead)
+            candidates.push_back(enemy);
+
+    // Enemies before things; and what is behind only for a player who leaves both sticks alone.
+    const bool isIdle = hero_->usesPad && crosshair && crosshair->rawAimInput == Vec2() && hero_->movementInput == 0 &&
+                        !hero_->isDashing && !isShooting;
+    std::vector<Enemy> targets;
+    for (const auto& [things, behindToo] : {std::pair{false, false}, {false, isIdle}, {true, isIdle}}) {
+        for (const Enemy& enemy : candidates)
+            if (IsPassive(enemy) == things && (behindToo || IsEnemyInFrontOfPlayer(enemy))) targets.push_back(enemy);
+        if (!targets.empty()) break;
+    }
+    if (targets.empty()) return;
+
+    closestEnemyForMeleeAttack = ChooseClosestEnemyInFront(candidates, targets);
+    if (isIdle && !IsEnemyInFrontOfPlayer(closestEnemyForMeleeAttack)) {
+        hero_->Flip();
+        crosshair->lastPadInput = {Facing(), 0};
+        crosshair->UpdatePosition(crosshair->lastPadInput);
+    }
+    positionOfLastMeleeTarget = closestEnemyForMeleeAttack->BodyCenter();
+    const Vec2 way = positionOfLastMeleeTarget - meleeTrace->Position();
+    AimStrike(std::abs(way.y) < kLevel || way.Length() < kClose ? Vec2(Facing(), 0) : way);
+}
+
+bool PlayerWeaponController::IsEnemyInFrontOfPlayer(const Enemy& damageableObjectEnemy) const {
+    return (damageableObjectEnemy->Position().x - hero_->playerCenter->Position().x) * Facing() > -kAbove;
+}
+
+Enemy PlayerWeaponController::ChooseClosestEnemyInFront(const std::vector<Enemy>& enemiesInFront,
+                                                        std::vector<Enemy> actualEnemiesInFrontList) const {
+    std::erase_if(actualEnemiesInFrontList, [&](const Enemy& enemy) {
+        return bool(CommonTools::RaycastFromTo(hero_->playerCenter->Position(), enemy->BodyCenter(), kWalls));
+    });
+    return GetClosestEnemy(actualEnemiesInFrontList.empty() ? enemiesInFront : actualEnemiesInFrontList);
+}
+
+Enemy PlayerWeaponController::GetClosestEnemy(const std::vector<Enemy>& enemiesInFront) const {
+    return std::ranges::min(enemiesInFront, {}, [&](const Enemy& enemy) {
+        return (enemy->Position() - hero_->playerCenter->Position()).Length();
+    });
+}
+
+float PlayerWeaponController::Facing() const {
+    return hero_->facingRight ? 1.f : -1.f;
+}
+
+void PlayerWeaponController::AimStrike(Vec2 way) {
+    initialMeleeScale = Facing();
+    strikeRise_ = Vec2(way.x * initialMeleeScale, way.y).Angle();
+    for (const Ref<Animator>& part : {hero_->anim, hero_->upperBodyAnimator})
+        part->SetInt("MeleeType", strikeRise_ > kUpward);
+}
+
+// Without a target a strike follows the mouse, and with a pad stays level.
+void PlayerWeaponController::MeleeTraceAndColliderRotation() {
+    if (positionOfLastMeleeTarget == kNoMeleeTarget) {
+        const Vec2 aim = hero_->usesPad ? Vec2(1, 0) : hero_->userControl->playerInput.aimDirection;
+        AimStrike({std::abs(aim.x) * Facing(), aim.y});
+    }
+    Point(*meleeTrace, strikeRise_, initialMeleeScale, meleeTraceScale);
+    Point(meleeWeaponCollider->Object(), strikeRise_, initialMeleeScale, {1, 1});
+}

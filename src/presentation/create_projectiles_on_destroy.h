@@ -1,0 +1,22 @@
+#pragma once
+#include "combat/damage_callbacks.h"
+#include "engine/objects/component.h"
+
+// Bursts into a ring of projectiles when it is destroyed, unless it is frozen.
+class CreateProjectilesOnDestroy : public Component, public IOnDestroy {
+public:
+    int numCreatedProjectiles = 8;
+    Ref<SceneObject> createdProjectile; // a template
+    float ammoSpeed = 0;
+    Ref<SceneObject> createPoint;
+    bool createBulletsInSinglePoint = false;
+    bool inheritBulletForce = true; // they take along a share of the killing hit:
+    float damageVelocityFactor = 0;
+    int createdProjectileIdx = -1;
+    FIELDS(numCreatedProjectiles, createdProjectile, ammoSpeed, createPoint, createBulletsInSinglePoint,
+           inheritBulletForce, damageVelocityFactor)
+
+    void OnDestroyCustom() override;
+
+    void Start() override;
+};

@@ -1,0 +1,224 @@
+#include "bosses/boss_state_machine.h"
+#include "combat/combo_system.h"
+#include "coop/two_devices.h"
+#include "coop/world_messages.h"
+#include "engine/render/particle_system.h"
+#include "fight_test.h"
+#include "hazards/collectible.h"
+#include "hazards/spawn_collectibles_on_destroy.h"
+#include "hero/powers/super_power.h"
+#include "pooled.h"
+#include "world/world.h"
+
+namespace {
+using enum Modifier;
+
+class DropsTest : public FightTest {
+protected:
+    Ref<DamageableObjectEnemy> enemy; // too far away for its drops to be taken
+    Ref<SpawnCollectiblesOnDestroy> drops;
+
+    void SetUp() override {
+        FightTest::SetUp();
+        GameData::FindInstance()->gameMode = GameData::GameMode::Normal;
+        World::FindInstance()->worldSubIndex = 1;
+        enemy = PutAhead("Enemy", 30);
+        drops = enemy->GetComponent<SpawnCollectiblesOnDestroy>();
+        drops->enemyBaseInk = 100;
+        game.Frames(2);
+    }
+    void DropAnew() {
+        for (const char* kind : {"InkDrop", "GoldDrop", "HealthDrop"}) ClearAway(kind);
+        drops->OnDestroyCustom();
+    }
+    int CountIn(int kills, const char* kind) {
+        size_t count = 0;
+        for (int i = 0; i < kills; ++i) DropAnew(), count += Pooled(kind).size();
+        return int(count);
+    }
+    static int Worth(const char* kind) {
+        int sum = 0;
+        for (const Ref<SceneObject>& drop : Pooled(kind)) sum += drop->GetComponent<Collectible>()->ink;
+        return sum;
+    }
+    Ref<Collectible> Lay(const char* kind, float ahead) {
+        const auto drop = SpawnCollectiblesOnDestroy::InstantiateCollectible(Templates::Find(kind),
+                                                                             hero->Position() + Vec3(ahead, 0.5f));
+        drop->rigidbody2D->velocity = {};
+        return drop;
+    }
+    static int& Stat(StatsNames name) { return SessionData::FindInstance()->heroStats[name]; }
+    Ref<PlatformerCharacter2D> Join() {
+        GameMaster::SetCoopActive(true, {}, false);
+        game.Seconds(0.3f);
+        return SessionData::FindInstance()->players[1];
+    }
+};
+
+TEST_F(DropsTest, ItemsAddInkOnlyForTheirKindOfKillAndTheBubblesShareAllOfIt) {
+    struct Case {
+        Modifier item;
+        DamageInfo hit;
+        int percent;
+    };
+    const DamageInfo stomp{.type = DamageType::Stomp}, blow{.weaponType = WeaponType::Melee};
+    hero->playerData.Health = hero->playerData.MaxHealth / 2;
+    hero->comboSystem->enemyDeathCounter = 3;
+    for (const Case& c : {Case{StompInkBonus, {}, 100},
+                          {StompInkBonus, stomp, 120},
+                          {BonusInkMelee, stomp, 100},
+                          {BonusInkMelee, blow, 120},
+                          {InkBonusAfterCritical, {}, 100},
+                          {InkBonusAfterCritical, {.isCritical = true}, 120},
+                          {ElementalInkBonus, {}, 100},
+                          {LowHpInkBonus, {}, 120},
+                          {KilledEnemiesBonusInk, {}, 160},
+                          {BonusBaseInk, {}, 120}}) {
+        Item(c.item) = 20;
+        enemy->lastDamageInfo = c.hit;
+        const int before = Stat(StatsNames::InkDropped), ink = int(c.percent * hero->comboSystem->getInkMultiplier());
+        DropAnew();
+        EXPECT_EQ(Worth("InkDrop"), ink) << Index(c.item);
+        EXPECT_EQ(Stat(StatsNames::InkDropped) - before, ink);
+        EXPECT_EQ(Pooled("InkDrop").size(), 3u);
+        Item(c.item) = 0;
+    }
+}
+
+TEST_F(DropsTest, GoldAndHealthFallByTheirChances) {
+    EXPECT_NEAR(CountIn(500, "GoldDrop"), 200, 35);
+    EXPECT_EQ(CountIn(100, "HealthDrop"), 0);
+    hero->comboSystem->actualCombo = 3;
+    EXPECT_NEAR(CountIn(500, "HealthDrop"), 100, 30);
+    Item(StreamBonusChallengeNoHealing) = 1;
+    EXPECT_EQ(CountIn(100, "HealthDrop"), 0);
+
+    drops->enemyBaseInk = 0;
+    EXPECT_NEAR(CountIn(500, "GoldDrop"), 375, 35);
+    EXPECT_TRUE(Pooled("InkDrop").empty());
+    drops->isElite = true;
+    EXPECT_EQ(CountIn(1, "GoldDrop"), 6);
+    World::FindInstance()->isSketchbook = true;
+    EXPECT_EQ(CountIn(1, "GoldDrop"), 0);
+}
+
+TEST_F(DropsTest, WhileTimeHealsEachKillLeavesOneHeart) {
+    hero->SetSuperPower(Powers::HealingTime);
+    hero->superPowers[0]->isActive = true;
+    Item(HealerDropFromEnemies) = 2;
+    ASSERT_EQ(CountIn(1, "HealthDrop"), 1);
+    EXPECT_EQ(Pooled("HealthDrop")[0]->GetComponent<Collectible>()->bonusHealth, 5);
+}
+
+TEST_F(DropsTest, WhatABossLeavesComesByItself) {
+    enemy->Object().AddComponent<BossStateMachine>();
+    drops->Start();
+    DropAnew();
+    const int ink = Worth("InkDrop"), gold = Worth("GoldDrop");
+    EXPECT_EQ(Pooled("GoldDrop").size(), 8u);
+    EXPECT_EQ(Pooled("HealthDrop").size(), 2u);
+    game.Seconds(1.7f);
+    EXPECT_EQ(Stat(StatsNames::InkCollected), 0);
+    game.Seconds(0.7f);
+    EXPECT_EQ(Stat(StatsNames::InkCollected), ink);
+    EXPECT_EQ(SessionData::FindInstance()->goldenInk, gold);
+}
+
+TEST_F(DropsTest, AGiftInTheLastBossRoomCountsAtOnceAndOnlyOnce) {
+    World::FindInstance()->currentLevel->isMainBossLevel = true;
+    drops->isCustomInkDrop = true;
+    drops->externalInkAmmount = 77;
+    DropAnew();
+    EXPECT_EQ(Stat(StatsNames::InkCollected), 77);
+    game.Seconds(3);
+    EXPECT_EQ(Stat(StatsNames::InkCollected), 77);
+    EXPECT_TRUE(Pooled("InkDrop").empty());
+}
+
+TEST_F(DropsTest, InkInRangeStreamsIntoTheHeroAndTheRestDriesUp) {
+    const Ref<Collectible> near = Lay("InkDrop", -6), far = Lay("InkDrop", 9);
+    near->SetInkAmmount(5, 1);
+    far->SetInkAmmount(50, 1);
+    ASSERT_TRUE(game.Until([&] { return near->isCollected; }, 1));
+    game.Seconds(0.55f);
+    const auto& droplets = Pooled("InkStream").at(0)->GetComponent<ParticleSystem>()->particles;
+    ASSERT_FALSE(droplets.empty());
+    for (const Particle& droplet : droplets) EXPECT_LT(Vec2(droplet.position - hero->GetCollectionPoint()).Length(), 1);
+
+    Item(DevilPernamentInk) = 1;
+    game.Seconds(8);
+    EXPECT_TRUE(far->Object().IsActive());
+    Item(DevilPernamentInk) = 0;
+    game.Frames(1);
+    EXPECT_FALSE(far->Object().IsActive());
+    EXPECT_EQ(Stat(StatsNames::InkCollected), 5);
+}
+
+TEST_F(DropsTest, ADropThatIsUsedAgainIsLikeANewOne) {
+    Item(AcidInk) = 7;
+    const Ref<DamageableObjectEnemy> victim = PutEnemy(15);
+    game.Frames(2);
+    for (const int health : {993, 993}) { // the second time without the item
+        const Ref<Collectible> drop = Lay("InkDrop", 15);
+        EXPECT_EQ(drop->extraLifeTime, 0);
+        EXPECT_FALSE(drop->autoCollection || drop->isCollected || drop->overwrittenAutoCollectingPlayer);
+        game.Frames(3);
+        EXPECT_EQ(victim->Health, health);
+        drop->extraLifeTime = 9;
+        drop->autoCollection = true;
+        drop->overwrittenAutoCollectingPlayer = hero;
+        ASSERT_TRUE(game.Until([&] { return !drop->Object().IsActive(); }, 3));
+        Item(AcidInk) = 0;
+        ObjectPool::Get()->GetObjectsListFromPool(World::FindInstance()->inkPoolIdx) = {drop->Object()};
+    }
+}
+
+TEST_F(DropsTest, HealthThatIsLeftOverGoesIntoTheBottle) {
+    Item(HealthDropBottle) = 20;
+    hero->playerData.Health = hero->playerData.MaxHealth - 2;
+    Lay("HealthDrop", 3)->SetHealthAmmount(5, 1);
+    game.Seconds(0.5f);
+    EXPECT_EQ(hero->playerData.Health, hero->playerData.MaxHealth);
+    EXPECT_EQ(Stat(StatsNames::HealthOrbsRegen), 2);
+    EXPECT_EQ(Stat(StatsNames::HealthDropBottleVolume), 3);
+}
+
+TEST_F(DropsTest, TwoHeroesTakeTurnsAndLeaveHealthToWhoNeedsIt) {
+    const Ref<PlatformerCharacter2D> other = Join();
+    other->playerData.Health = 10;
+    const Ref<Collectible> heart = Lay("HealthDrop", 0);
+    game.Seconds(0.5f);
+    EXPECT_EQ(other->playerData.Health, 10 + heart->bonusHealth);
+
+    int firstHerosShare = 0;
+    for (int i = 0; i < 4; ++i) {
+        const Ref<Collectible> drop = Lay("InkDrop", 20);
+        drop->autoCollection = true;
+        ASSERT_TRUE(game.Until([&] { return drop->isCollected; }, 1));
+        firstHerosShare += drop->collector == hero;
+    }
+    EXPECT_EQ(firstHerosShare, 2);
+}
+
+TEST_F(DropsTest, OnlyTheHostDropsAndItsFriendGetsACopy) {
+    const Ref<TorvexMultiplayer> alone = TorvexMultiplayer::instance;
+    OnlineRequestsModule* const requests = OnlineRequestsModule::instance;
+    {
+        TwoDevices devices;
+        devices.client.Use();
+        EXPECT_EQ(CountIn(1, "InkDrop"), 0);
+
+        devices.host.Use();
+        const Ref<Collectible> gold = Lay("GoldDrop", 20);
+        gold->SetInkAmmount(6, 1.15f);
+        gold->Update();
+        gold->Update();
+        gold->Object().SetActive(false);
+        devices.Frames(5);
+        EXPECT_EQ(Pooled("GoldDrop").size(), 1u);
+        EXPECT_EQ(Worth("GoldDrop"), 6);
+    }
+    TorvexMultiplayer::instance = alone;
+    OnlineRequestsModule::instance = requests;
+}
+}
