@@ -42,11 +42,13 @@ struct FirstNpcAppearanceMessage : Message<FirstNpcAppearanceMessage> {
 struct PreInstantiateEnemiesWavePointMessage : Message<PreInstantiateEnemiesWavePointMessage> {
     std::vector<int> enemiesDamageSources, wavePointsIndex; // one entry for each enemy
     FIELDS(enemiesDamageSources, wavePointsIndex)
+    static void Send(const std::vector<int>& kinds, const std::vector<int>& points) { SendValues(kinds, points); }
 };
 struct ActiveWavePointMessage : Message<ActiveWavePointMessage> {
     int pointIndex = 0, enemyIndex = 0;
     float toEnableTime = 0;
     FIELDS(pointIndex, enemyIndex, toEnableTime)
+    static void Send(int point, float time, int enemy) { SendValues(point, enemy, time); }
 };
 struct SketchTrapEndMessage : Message<SketchTrapEndMessage> {};
 struct OnStartSpawnMessage : Message<OnStartSpawnMessage> {

@@ -39,6 +39,7 @@ struct Level {
     std::vector<Ref<DamageableObjectEnemy>> enemiesOnLevel; // those that the heroes have to beat here
     std::vector<Ref<DamageableObjectEnemy>> enemiesStartedOnlevelList;
     int threatLevel = 0, maxThreatLevel = 15; // of all its enemies together
+    float sizeThreatModifier = 1;             // a larger room bears more
     int eliteEnemiesCount = 0;
     bool hasNinjaTarget = false;    // one of them is to be killed by hand
     bool isSketchTrapLevel = false; // it closes, and enemies come in waves

@@ -1,0 +1,101 @@
+// What a shooter does to a hero who has come too near to be shot.
+#include "combat/damageable_object_enemy.h"
+#include "core/game_master.h"
+#include "enemies/shooters/shooting_object.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+
+namespace {
+constexpr float kPoisonedWindUp = 1.4f; // times as long
+constexpr float kStrikeLands = 0.5f;    // of its animation
+constexpr AnimatorName kAttackClose = "AttackClose";
+
+float EnemyDelta() {
+    return Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
+}
+}
+
+// Winds up and strikes, for as long as somebody is in reach.
+class EnemyCloseAttack : public Component, public IOnChangeIsPoison, public IDisableOnFreeze, public IDisableOnStun {
+public:
+    Ref<ShootingObject> shootingObject;
+    Ref<Animator> animator;
+    float damage = 10;
+    float attackFeedbackModifier = 20; // how fast the hero is thrown back
+    float attackTime = 0.5f;           // seconds of winding up
+    int closeAttackDistance = 5;
+    FIELDS(shootingObject, animator, damage, attackFeedbackModifier, attackTime, closeAttackDistance)
+
+    void Start() override { modifiedAttackTime = attackTime; }
+    void OnChangeIsPoison(bool isPoisoned) override { modifiedAttackTime = attackTime * (isPoisoned ? kPoisonedWindUp : 1); }
+    void Disabled() override { isAttacking = false; } // a strike that was cut short isn't waited for
+
+    void Update() override {
+        const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
+        const Aiming::Hero hero = enemy->isDead ? nullptr : shootingObject->GetPlayerInCloseRange(closeAttackDistance);
+        shootingObject->closeAttack = bool(hero);
+        if (!hero) {
+            isAttacking = false;
+            return;
+        }
+        if (!isAttacking) actualToAttackTime += EnemyDelta();
+        if (actualToAttackTime >= modifiedAttackTime) {
+            animator->SetTrigger(kAttackClose);
+            alreadyAttacked = false;
+            isAttacking = true;
+            actualToAttackTime = 0;
+        } else if (!alreadyAttacked && animator->IsIn(kAttackClose) && animator->StateTime() > kStrikeLands) {
+            alreadyAttacked = true;
+            isAttacking = false;
+            const Vec3 push = (hero->playerCenter->Position() - Position()).Unit() * attackFeedbackModifier;
+            hero->DamagePlayer(int(damage), push, enemy->damageInfo);
+        }
+        shootingObject->timeToFireNow = shootingObject->timeToFire;
+    }
+
+private:
+    float modifiedAttackTime = 0.5f, actualToAttackTime = 0;
+    bool alreadyAttacked = false, isAttacking = false;
+};
+COMPONENT(EnemyCloseAttack)
+
+// Switches something that hurts on and off, for as long as the first hero is seen and in reach.
+class CloseRangeWeapon : public Component {
+public:
+    Ref<Collider> damageCollider2D;
+    Ref<SceneObject> coliderInUsage; // what is seen of it
+    Ref<ShootingObject> shootingObject;
+    int closeAttackDistance = 0;
+    float closeAttackTime = 1, betweenAttacksPause = 0.5f; // seconds
+    bool canCloseAttack = true;                            // false begins with the pause
+    FIELDS(damageCollider2D, coliderInUsage, shootingObject, closeAttackDistance, canCloseAttack, closeAttackTime,
+           betweenAttacksPause)
+
+    void Start() override {
+        player = SessionData::FindInstance()->player;
+        shootingObject->canShoot = false;
+    }
+
+    void Update() override {
+        // One that is frozen or stunned still believes that it sees.
+        if (!shootingObject->SeePlayer() || !shootingObject->IsEnabled()) return CloseAttack(false);
+        const bool isNear = (player->playerCenter->Position() - Position()).Length() <= float(closeAttackDistance);
+        shootingObject->canShoot = !isNear;
+        CloseAttack(isNear && canCloseAttack);
+        if (!isNear) return;
+        time += EnemyDelta();
+        if (time < (canCloseAttack ? closeAttackTime : betweenAttacksPause)) return;
+        canCloseAttack = !canCloseAttack;
+        time = 0;
+    }
+
+    void CloseAttack(bool active) {
+        damageCollider2D->SetEnabled(active);
+        coliderInUsage->SetActive(active);
+    }
+
+private:
+    Aiming::Hero player;
+    float time = 0; // of this attack, or this pause
+};
+COMPONENT(CloseRangeWeapon)

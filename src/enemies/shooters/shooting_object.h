@@ -1,0 +1,130 @@
+#pragma once
+#include "combat/damage_callbacks.h"
+#include "common/forwarders.h"
+#include "enemies/aiming.h"
+
+class AnimatedRotation;
+class Animator;
+class DamageableObjectEnemy;
+class Firearm;
+class FlippableObject;
+
+// How an enemy without a state machine shoots: it looks for a hero, turns to it, counts down and fires the gun below
+// it. Whatever else the enemy does steers this one through canShoot, closeAttack and canAttackTimer.
+class ShootingObject : public Component,
+                       public IOnDamage,
+                       public IOnChangeIsPoison,
+                       public IOnChangeIsFrozen,
+                       public IDisableOnFreeze,
+                       public IDisableOnStun,
+                       public IAnimationEventListener {
+public:
+    static constexpr float aimDelay = 0.1f; // seconds: it aims at where a hero was
+
+    // Seeing.
+    int xViewDistance = 45, yViewDistance = 30; // to each side
+    LayerMask whatToHit;                        // what a look ends at: walls and heroes unless others are named
+    bool aimForHead = false;
+    Ref<SceneObject> secondFiringPoint;     // it looks and aims from there, not from the muzzle
+    Ref<SceneObject> lowFiringPoint;        // and from there, crouched, when it sees nothing else
+    Ref<ParticleSystem> fxSee_01, fxSee_02; // templates: it has noticed somebody for the first time, and again
+    Ref<SceneObject> particleSeePoint;
+
+    // Turning.
+    bool isFlippable = true, alwaysFlipToPlayer = false;
+    bool hasDelay = false; // it takes a while to turn round
+    float rotationDelay = 0.5f;
+    bool lookingAtPlayer = true, alwaysLookAtPlayer = false; // with its head; also behind walls
+    Ref<SceneObject> enemyHead;
+    int leftLimit = -360, rightLimit = 360; // degrees of the head: below 0 is up
+    bool isFirearmRotatable = true, alwaysRotateFirearm = false;
+    Ref<AnimatedRotation> animatedFirearmRotation;
+    bool eventDrivenRotate = false; // the gun turns only between the events "Rotate" and "Shoot"
+
+    // When it shoots, in seconds.
+    float timeToFire = 2, eliteTimeToFireFactor = 0.5f;
+    float reactionTimeFirst = 1, reactionTimeSecond = 0.5f, randomReactionTime = 0;
+    float shootDelayOnDamage = 0.2f;
+    bool alwaysShoot = false; // in a rhythm, whether it sees anybody or not
+    bool isConsideringDistanceWhileAlwaysShooting = false;
+    bool fireOnceAfterNoticingPlayer = false; // a shot is owed, even if the hero hides
+    bool shootingSeries = false, aimingDuringSeries = false, seriesOfEvents = false;
+    int bulletsInSeries = 0;
+    float timeBetweenBullets = 0;
+    bool canShoot = true, closeAttack = false;
+    float canAttackTimer = 0; // it does nothing until this has run out
+
+    // How a shot is shown.
+    Ref<Animator> anim;                 // gets "Shoot" or "ShootLow"
+    bool isShootingEventDriven = false; // the shot leaves at the animation's event "Shoot"
+    bool keepAimingAfterShootEvent = true;
+    Ref<SceneObject> shootMarker; // closes in as the time runs out
+    Ref<SoundTrigger> initShootSound, beforeShootSound;
+    float beforeShootSoundTime = 0.5f;
+    FIELDS(initShootSound, beforeShootSound, beforeShootSoundTime, lookingAtPlayer, xViewDistance, yViewDistance,
+           timeToFire, anim, aimForHead, reactionTimeFirst, reactionTimeSecond, randomReactionTime, shootDelayOnDamage,
+           fxSee_01, fxSee_02, particleSeePoint, keepAimingAfterShootEvent, enemyHead, leftLimit, rightLimit, whatToHit,
+           shootMarker, isFlippable, alwaysFlipToPlayer, isFirearmRotatable, alwaysRotateFirearm,
+           animatedFirearmRotation, eventDrivenRotate, alwaysLookAtPlayer, canShoot, closeAttack, secondFiringPoint,
+           lowFiringPoint, isShootingEventDriven, alwaysShoot, isConsideringDistanceWhileAlwaysShooting,
+           fireOnceAfterNoticingPlayer, hasDelay, rotationDelay, shootingSeries, aimingDuringSeries, bulletsInSeries,
+           timeBetweenBullets, seriesOfEvents, canAttackTimer, eliteTimeToFireFactor)
+
+    float timeToFireNow = 0; // its last part runs only while a hero is seen
+    Ref<Firearm> firearm;
+
+    void Initialize(); // once, whoever asks
+    bool SeePlayer() const { return seePlayer; }
+    bool CanAttackTimer() const { return canAttackTimer <= 0; }
+    float ActualViewDistance() const;
+    bool IsAnyPlayerInDistance() const;
+    Aiming::Hero GetPlayerInCloseRange(int closeRange) const; // of its gun
+    void CalculateShootingDirection();
+    void FireArmRotation(bool toIdle); // as far as it gets in a frame
+    void FlipToPlayer();
+    void Shoot();
+    // Half-way toward a point of a hero.
+    static void HeadRotation(const Ref<SceneObject>& head, const Ref<SceneObject>& target, int leftAngleGap = -360,
+                             int rightAngleGap = 360);
+
+    void Start() override { Initialize(); }
+    void Update() override;
+    void Disabled() override;
+    void OnDamage() override;
+    void ReceiveEvent(const std::string& eventName) override;
+    void OnChangeIsPoison(bool isPoisoned) override { SlowDown(posioned, isPoisoned); }
+    void OnChangeIsFrozen(bool isFrozen) override;
+
+private:
+    // The steps of a frame.
+    void BecomeEliteOnce();
+    void SearchPlayer();
+    void LookAlongCorridor();
+    bool LookFrom(Vec2 origin, Vec2 offset);
+    void Notice(bool sawBefore);
+    void CountDown();
+    void Aim();
+    void TurnBody();
+    void ReturnToIdlePostion();
+    void Fire();
+    Routine AutoShooting(float interval);
+    Routine Shooting(float interval);
+
+    Vec2 Origin() const;
+    Rotation GunTarget() const;
+    bool IsBetweenSeries() const;
+    bool IsFreeToAim() const { return aimingDuringSeries || IsBetweenSeries(); }
+    bool NextOfSeries(); // false after the last
+    void SlowDown(bool& isSlow, bool wanted);
+
+    Aiming::Hero player; // whom it looks for
+    Ref<SceneObject> foundPlayerCenterPoint, aimPoint;
+    Ref<FlippableObject> flippableObject;
+    Ref<DamageableObjectEnemy> damageableObjectEnemy;
+    Aiming::ShotWarning warning;
+    float viewDistanceModifier = 1, reactionTime = 0;
+    int iShoot = 0; // in its series
+    bool isInitialized = false, isEliteInitialized = false, initialAlwaysShootValue = false, hasBeenStarted = false;
+    bool seePlayer = false, seePlayerFirst = false, useLowAttack = false;
+    bool posioned = false, eliteFrozen = false;
+};

@@ -1,0 +1,101 @@
+#include "enemies/wave_system_spawn_point.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "common/gameplay_tools.h"
+#include "common/object_pool.h"
+#include "coop/enemy_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/session_data.h"
+#include "enemies/flippable_object.h"
+#include "engine/log.h"
+#include "engine/physics/physics.h"
+#include "hazards/sketch_level_trap.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kThreatOfCell = 10;
+constexpr float kFloorBelow = 5; // units
+constexpr float kComesAt = 0.8f; // of the marker's last state
+constexpr int kEffects = 8;
+constexpr DamageSource kNeedRock[] = {DamageSource::Spider, DamageSource::W02SpiderBot, DamageSource::W01Spider02};
+
+Level& Room() {
+    return *World::FindInstance()->currentLevel;
+}
+}
+
+Ref<SceneObject> WaveSystemSpawnPoint::GetEnemy(DamageSource source) {
+    return Level::GetReplacementForIndex(source);
+}
+
+DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
+    const bool isOverFloor = bool(Physics::Ray(Position(), {0, -1}, kFloorBelow, LayerMask{"CollisionOneWay"}));
+    std::vector<DamageSource> kinds;
+    std::vector<int> odds;
+    for (ReplacementInfo::PossibleReplacement& entry : possibleEnemiesList) {
+        const Ref<SceneObject> original = GetEnemy(entry.source);
+        const Ref<DamageableObjectEnemy> enemy = original ? original->GetComponentInChildren<DamageableObjectEnemy>(true) : nullptr;
+        if (enemy && Room().sizeThreatModifier * kThreatOfCell < float(Room().threatLevel + enemy->threatLevel))
+            entry.possible = false;
+        if (isOverFloor && std::ranges::count(kNeedRock, entry.source)) entry.possible = false;
+        if (!entry.possible && !kinds.empty()) continue;
+        kinds.push_back(entry.source);
+        odds.push_back(entry.replacementOdds);
+    }
+    return kinds.at(size_t(std::max(0, GameplayTools::ChooseFromOddsTable(odds))));
+}
+
+void WaveSystemSpawnPoint::Enabled() {
+    // With its room it wakes in the middle of a turn: that enemy is out already.
+    if (enemySpawned) return;
+    StartRoutine(EnableAfter(time));
+    if (onSpawnParticles) ObjectPool::Get()->CreatePrefabsPoolIfNeeded(onSpawnParticles, kEffects);
+    if (!sketchLevelTrap) sketchLevelTrap = GetComponentInParent<SketchLevelTrap>(true);
+}
+
+Routine WaveSystemSpawnPoint::EnableAfter(float seconds) {
+    co_await Seconds(seconds);
+    markerAnimator->Object().Parent()->SetActive(true);
+}
+
+void WaveSystemSpawnPoint::Update() {
+    if (!enemySpawned) {
+        if (markerAnimator->IsActiveAndEnabled() && markerAnimator->HasPassed("Hide", kComesAt)) Spawn();
+        return;
+    }
+    const Ref<DamageableObjectBase> enemy = actualEnemy ? actualEnemy->GetComponentInChildren<DamageableObjectBase>(true) : nullptr;
+    if (!enemy || enemy->isDead) EndTurn();
+}
+
+void WaveSystemSpawnPoint::Spawn() {
+    enemySpawned = true;
+    if (chosenEnemyIdx < 0 || chosenEnemyIdx >= std::ssize(queuedEnemies)) // the other device may name any number
+        return LogWarning(Object().name, " has no enemy ", chosenEnemyIdx, " in its queue");
+    actualEnemy = queuedEnemies[size_t(chosenEnemyIdx)];
+    queuedEnemies.erase(queuedEnemies.begin() + chosenEnemyIdx);
+    actualEnemy->SetPosition(Position());
+    actualEnemy->SetWorldRotation(Rotation(0));
+    actualEnemy->SetActive(true);
+    if (onSpawnParticles) ObjectPool::Get()->GetFromPoolRepositioned(onSpawnParticles, Position());
+
+    const Ref<DamageableObjectEnemy> enemy = actualEnemy->GetComponentInChildren<DamageableObjectEnemy>();
+    if (!enemy) return;
+    if (TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*enemy);
+    Room().enemiesOnLevel.push_back(enemy);
+    threatLevel = enemy->threatLevel;
+    Room().threatLevel += threatLevel;
+    if (sketchLevelTrap) sketchLevelTrap->enemiesOnLevel.push_back(enemy);
+    const Ref<FlippableObject> facing = enemy->GetComponent<FlippableObject>();
+    if (const auto hero = SessionData::FindInstance()->GetClosestPlayer(actualEnemy); hero && facing)
+        facing->FlipToPlayer(hero);
+}
+
+void WaveSystemSpawnPoint::EndTurn() {
+    if (sketchLevelTrap) ++sketchLevelTrap->alreadyKilledEnemies;
+    actualEnemy = nullptr;
+    enemySpawned = false;
+    markerAnimator->Object().Parent()->SetActive(false);
+    SetEnabled(false);
+    Room().threatLevel -= std::exchange(threatLevel, 0);
+}
+COMPONENT(WaveSystemSpawnPoint)
