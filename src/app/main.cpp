@@ -1,3 +1,4 @@
+#include "devtools/self_player.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
 #include "engine/engine.h"
@@ -17,9 +18,9 @@ namespace {
 struct Settings {
     std::string room, script, picture, saves, classes, server;
     int seed = 0, frames = 0, framesPerSecond = 0;
-    bool help = false, roomServer = false;
+    bool help = false, roomServer = false, selfPlay = false;
 
-    bool IsMeasured() const { return !script.empty() || !picture.empty() || frames > 0; }
+    bool IsMeasured() const { return !script.empty() || !picture.empty() || frames > 0 || selfPlay; }
 };
 
 struct Option {
@@ -33,6 +34,7 @@ struct Option {
 constexpr Option kOptions[] = {
     {"--room", "NAME", "start in this scene", &Settings::room},
     {"--script", "FILE", "play from a text, see src/engine/input/play_script.h", &Settings::script},
+    {"--self-play", nullptr, "let the game fight through that room; an error in the log fails", nullptr, nullptr, &Settings::selfPlay},
     {"--frames", "N", "end after so many frames", nullptr, &Settings::frames},
     {"--fps", "N", "count every frame as 1/N s, however long it takes", nullptr, &Settings::framesPerSecond},
     {"--picture", "FILE", "save the last frame as PNG", &Settings::picture},
@@ -48,7 +50,7 @@ void PrintHelp() {
     std::puts("Torvex, a comic book that you play.\n");
     for (const Option& option : kOptions)
         std::printf("  %-26s %s\n", Join(option.name, " ", option.value ? option.value : "").c_str(), option.help);
-    std::puts("\nWithout a display the game runs only with --script, --frames or --picture, as fast as it can.");
+    std::puts("\nWithout a display the game runs only with --script, --self-play, --frames or --picture, as fast as it can.");
 }
 
 Settings Read(const std::vector<std::string>& words) {
@@ -69,6 +71,7 @@ Settings Read(const std::vector<std::string>& words) {
         if (error != std::errc() || end != value.data() + value.size() || settings.*option->number <= 0)
             throw GameError(Join(option->name, " needs a whole number above 0, not ", value));
     }
+    if (settings.selfPlay && settings.room.empty()) throw GameError("--self-play needs a --room to fight in.");
     return settings;
 }
 
@@ -104,6 +107,24 @@ struct RunningEngine {
     ~RunningEngine() { Engine::Stop(); }
 };
 
+// A script may go with it, to take pictures.
+void PlayItself(PlayScript& script, float frameTime) {
+    constexpr double kLongest = 300; // seconds of the game's time
+    int errors = 0;
+    ListenToLog([&](LogLevel level, const std::string&) { errors += level == LogLevel::Error; });
+    SelfPlayer player;
+    Engine::Run(
+        [&] {
+            script.Play(Time::Now());
+            player.Play();
+            return !player.HasWon() && Time::Now() < kLongest;
+        },
+        frameTime);
+    StopListeningToLog();
+    Log(player.Report());
+    if (errors > 0 || !player.HasWon()) throw GameError(Join("The game failed to play itself; errors: ", errors));
+}
+
 void Play(const Settings& settings, bool window) {
     PlayScript script;
     if (!settings.script.empty()) {
@@ -122,14 +143,14 @@ void Play(const Settings& settings, bool window) {
     // A picture alone shows the game after its first second.
     int frames = settings.frames ? settings.frames : !settings.picture.empty() && settings.script.empty() ? 60 : 0;
     int fps = settings.framesPerSecond ? settings.framesPerSecond : window ? 0 : 60;
-    Engine::Run(
-        [&] {
-            // Asked first, so that there is a frame in which the last line takes effect.
-            bool isOver = frames ? Time::Frame() >= frames : settings.IsMeasured() && script.IsOver() && !window;
-            script.Play(Time::Now());
-            return !isOver;
-        },
-        fps ? 1 / float(fps) : 0);
+    const float frameTime = fps ? 1 / float(fps) : 0;
+    const auto goesOn = [&] {
+        // Asked first, so that there is a frame in which the last line takes effect.
+        bool isOver = frames ? Time::Frame() >= frames : settings.IsMeasured() && script.IsOver() && !window;
+        script.Play(Time::Now());
+        return !isOver;
+    };
+    settings.selfPlay ? PlayItself(script, frameTime) : Engine::Run(goesOn, frameTime);
     if (!settings.picture.empty()) Engine::SavePicture(settings.picture);
 }
 }

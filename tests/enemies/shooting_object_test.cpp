@@ -1,0 +1,144 @@
+#include "enemies/shooters/shooting_object.h"
+
+#include "combat/ammo.h"
+#include "combat/firearm.h"
+#include "enemies/flippable_object.h"
+#include "engine/physics/terrain_path.h"
+#include "engine/time.h"
+#include "fight_test.h"
+#include "world/world.h"
+
+namespace {
+class ShootingObjectTest : public FightTest {
+protected:
+    struct Shot {
+        float time;
+        Vec2 velocity;
+    };
+
+    Ref<ShootingObject> PutShooter(const char* name, float ahead) {
+        World::FindInstance()->levelTimer = 10;
+        const Ref<DamageableObjectEnemy> enemy = PutAhead(name, ahead);
+        enemy->isIsEliteDefined = true;
+        enemy->GetComponent<ShootingObject>()->randomReactionTime = 0;
+        return enemy->GetComponent<ShootingObject>();
+    }
+    std::vector<Shot> Watch(const Ref<ShootingObject>& shooter, float seconds, float frame = GameBench::kFrame) {
+        std::vector<Shot> shots;
+        for (float time = 0; time < seconds; time += frame) {
+            hero->playerData.Health = hero->playerData.MaxHealth;
+            Engine::Frame(frame);
+            for (const Ref<Body>& shot : std::exchange(shooter->firearm->projectilesList, {}))
+                shots.push_back({time, shot->velocity});
+        }
+        return shots;
+    }
+    Ref<SceneObject> PutWall(float ahead, float bottom, float top) const {
+        const Ref<SceneObject> wall = SceneObject::Make("Wall");
+        wall->SetPosition(hero->Position() + Vec3(ahead, (bottom + top) / 2));
+        wall->AddComponent<BoxCollider>()->size = {1, top - bottom};
+        return wall;
+    }
+};
+
+TEST_F(ShootingObjectTest, BothSkeletonsHitAHeroWhoStandsStillAndAimAlikeFromBothSides) {
+    for (auto [name, source] :
+         {std::pair{"W01_Skeleton_01", DamageSource::Skeleton01}, {"W01_Skeleton_03", DamageSource::Skeleton03}}) {
+        std::vector<Vec2> ways;
+        for (float side : {1.f, -1.f}) {
+            hero->invulnerabilityTime = 100;
+            const Ref<ShootingObject> shooter = PutShooter(name, 12 * side);
+            const std::vector<Shot> shots = Watch(shooter, 5);
+            ASSERT_FALSE(shots.empty()) << name;
+            EXPECT_EQ(shooter->GetComponent<FlippableObject>()->facingRight, side < 0);
+            ways.push_back(shots.back().velocity * Vec2(side, 1));
+
+            const Vec3 place = hero->Position();
+            hero->invulnerabilityTime = 0;
+            EXPECT_TRUE(game.Until([&] { return hero->playerData.Health < hero->playerData.MaxHealth; }, 5));
+            EXPECT_EQ(hero->lastReceivedDamageInfo.source, source);
+            hero->invulnerabilityTime = 100;
+            DestroyNow(shooter->Object());
+            game.Seconds(1);
+            Stand(place);
+        }
+        EXPECT_LT(ways[0].x, 0);
+        EXPECT_LT((ways[0] - ways[1]).Length(), 0.2f) << name;
+    }
+}
+
+TEST_F(ShootingObjectTest, ASeriesKeepsItsRhythmAtAnyFrameRate) {
+    hero->invulnerabilityTime = 1000;
+    for (int framesPerSecond : {30, 60, 240}) {
+        const Ref<ShootingObject> shooter = PutShooter("W01_Skeleton_03", 12);
+        const float frame = 1 / float(framesPerSecond);
+        const std::vector<Shot> shots = Watch(shooter, 8, frame);
+        ASSERT_GE(shots.size(), 4u);
+        const float expected[] = {0.2f, 0.4f, 0.4f + 2.3f / GameMaster::EnemiesGlobalDangerFactor};
+        for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(shots[i + 1].time - shots[0].time, expected[i], frame * 1.1f);
+        DestroyNow(shooter->Object());
+    }
+}
+
+TEST_F(ShootingObjectTest, WhoHidesGetsTheShotThatWasOwedAndNoOther) {
+    hero->invulnerabilityTime = 1000;
+    const Ref<SceneObject> wall = PutWall(6, 0, 8);
+    const Ref<ShootingObject> shooter = PutShooter("W01_Skeleton_01", 12);
+    EXPECT_TRUE(Watch(shooter, 5).empty());
+    wall->SetActive(false);
+    game.Frames(2);
+    EXPECT_TRUE(shooter->SeePlayer());
+    wall->SetActive(true);
+    EXPECT_EQ(Watch(shooter, 8).size(), 1u);
+}
+
+TEST_F(ShootingObjectTest, ASlitTooNarrowForAShotHidesAndSoDoesCamouflage) {
+    const Ref<ShootingObject> shooter = PutShooter("W01_Skeleton_03", 12);
+    game.Frames(3);
+    EXPECT_TRUE(shooter->SeePlayer());
+    Item(Modifier::Camouflage) = 100;
+    game.Frames(2);
+    EXPECT_FALSE(shooter->SeePlayer());
+    Item(Modifier::Camouflage) = 0;
+    PutWall(9, 0, 1.35f);
+    PutWall(9, 1.65f, 8);
+    game.Frames(2);
+    EXPECT_FALSE(shooter->SeePlayer());
+}
+
+TEST_F(ShootingObjectTest, HitsPutAShotOffAndPoisonHalvesTheRate) {
+    const Ref<ShootingObject> shooter = PutShooter("W01_Skeleton_01", 12);
+    game.Frames(3);
+    const Ref<DamageableObjectEnemy> enemy = shooter->GetComponent<DamageableObjectEnemy>();
+    const float left = shooter->timeToFireNow, interval = shooter->timeToFire;
+    enemy->Hit(enemy->initialHealth * 2 / 5, {}, {}, enemy->Position(), hero, 0);
+    EXPECT_NEAR(shooter->timeToFireNow - left, 4 * shooter->shootDelayOnDamage, 0.01f);
+    for (bool isPoisoned : {true, true, false, false}) {
+        shooter->OnChangeIsPoison(isPoisoned);
+        EXPECT_FLOAT_EQ(shooter->timeToFire, interval * (isPoisoned ? 2 : 1));
+    }
+}
+
+TEST_F(ShootingObjectTest, WhoComesNearIsClawedOrBreathedOnInsteadOfShot) {
+    for (auto [name, ahead] : {std::pair{"W01_Skeleton_01", 2.5f}, {"W01_Skeleton_03", -3.5f}}) {
+        hero->playerData.Health = hero->playerData.MaxHealth;
+        const Ref<ShootingObject> shooter = PutShooter(name, ahead);
+        EXPECT_TRUE(game.Until([&] { return hero->playerData.Health < hero->playerData.MaxHealth; }, 3)) << name;
+        EXPECT_TRUE(shooter->firearm->projectilesList.empty()) << name;
+        DestroyNow(shooter->Object());
+        game.Seconds(2);
+    }
+}
+
+TEST_F(ShootingObjectTest, AFightGoesOnWhenItsRoomWakesAndEndsQuietlyWithTheLastHero) {
+    hero->invulnerabilityTime = 1000;
+    const Ref<ShootingObject> shooter = PutShooter("W01_Skeleton_01", 12);
+    ASSERT_TRUE(game.Until([&] { return shooter->anim && shooter->anim->IsIn("Shoot"); }));
+    shooter->Object().SetActive(false);
+    game.Seconds(1);
+    shooter->Object().SetActive(true);
+    EXPECT_FALSE(Watch(shooter, 4).empty());
+    hero->PlatformerCharacterKillPlayer({});
+    game.Seconds(2);
+}
+}
