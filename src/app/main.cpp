@@ -34,7 +34,8 @@ struct Option {
 constexpr Option kOptions[] = {
     {"--room", "NAME", "start in this scene", &Settings::room},
     {"--script", "FILE", "play from a text, see src/engine/input/play_script.h", &Settings::script},
-    {"--self-play", nullptr, "let the game fight through that room; an error in the log fails", nullptr, nullptr, &Settings::selfPlay},
+    {"--self-play", nullptr, "let the game fight through that room; an error in the log fails", nullptr, nullptr,
+     &Settings::selfPlay},
     {"--frames", "N", "end after so many frames", nullptr, &Settings::frames},
     {"--fps", "N", "count every frame as 1/N s, however long it takes", nullptr, &Settings::framesPerSecond},
     {"--picture", "FILE", "save the last frame as PNG", &Settings::picture},
@@ -50,7 +51,8 @@ void PrintHelp() {
     std::puts("Torvex, a comic book that you play.\n");
     for (const Option& option : kOptions)
         std::printf("  %-26s %s\n", Join(option.name, " ", option.value ? option.value : "").c_str(), option.help);
-    std::puts("\nWithout a display the game runs only with --script, --self-play, --frames or --picture, as fast as it can.");
+    std::puts(
+        "\nWithout a display the game runs only with --script, --self-play, --frames or --picture, as fast as it can.");
 }
 
 Settings Read(const std::vector<std::string>& words) {

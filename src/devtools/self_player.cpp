@@ -100,7 +100,7 @@ bool SelfPlayer::Every(float seconds) {
 std::string SelfPlayer::Report() const {
     const SessionData& session = *SessionData::FindInstance();
     const SessionData::PlayerStats& health = session.player->playerData;
-    return Join(Scenes::Active().name, HasWon() ? " won after " : " not won after ", int(Time::Now()), " s: ",
-                session.heroStats.GetEnemiesKilles(), " enemies killed, ", healed_ + health.MaxHealth - health.Health,
-                " health lost.");
+    return Join(Scenes::Active().name, HasWon() ? " won after " : " not won after ", int(Time::Now()),
+                " s: ", session.heroStats.GetEnemiesKilles(), " enemies killed, ",
+                healed_ + health.MaxHealth - health.Health, " health lost.");
 }

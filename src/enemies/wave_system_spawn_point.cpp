@@ -34,7 +34,8 @@ DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
     std::vector<int> odds;
     for (ReplacementInfo::PossibleReplacement& entry : possibleEnemiesList) {
         const Ref<SceneObject> original = GetEnemy(entry.source);
-        const Ref<DamageableObjectEnemy> enemy = original ? original->GetComponentInChildren<DamageableObjectEnemy>(true) : nullptr;
+        const Ref<DamageableObjectEnemy> enemy =
+            original ? original->GetComponentInChildren<DamageableObjectEnemy>(true) : nullptr;
         if (enemy && Room().sizeThreatModifier * kThreatOfCell < float(Room().threatLevel + enemy->threatLevel))
             entry.possible = false;
         if (isOverFloor && std::ranges::count(kNeedRock, entry.source)) entry.possible = false;
@@ -63,7 +64,8 @@ void WaveSystemSpawnPoint::Update() {
         if (markerAnimator->IsActiveAndEnabled() && markerAnimator->HasPassed("Hide", kComesAt)) Spawn();
         return;
     }
-    const Ref<DamageableObjectBase> enemy = actualEnemy ? actualEnemy->GetComponentInChildren<DamageableObjectBase>(true) : nullptr;
+    const Ref<DamageableObjectBase> enemy =
+        actualEnemy ? actualEnemy->GetComponentInChildren<DamageableObjectBase>(true) : nullptr;
     if (!enemy || enemy->isDead) EndTurn();
 }
 

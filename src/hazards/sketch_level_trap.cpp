@@ -62,7 +62,8 @@ void SketchLevelTrap::SendWave() {
         const int index = Random(0, int(waveSystemSpawnPoints.size()));
         const WaveSystemSpawnPoint& point = *waveSystemSpawnPoints[size_t(index)];
         if (point.IsEnabled() || point.queuedEnemies.empty()) continue;
-        EnablePoint(waveSystemSpawnPoints, index, kBetweenEnemies * float(++sent), Random(0, int(point.queuedEnemies.size())));
+        EnablePoint(waveSystemSpawnPoints, index, kBetweenEnemies * float(++sent),
+                    Random(0, int(point.queuedEnemies.size())));
         --numberOfEnemies;
     }
 }

@@ -22,8 +22,10 @@ protected:
 
 TEST_F(WavesTest, AKindThatTheRoomCanNotBearIsRuledOutForGood) {
     const Ref<WaveSystemSpawnPoint> point = PutPoint(0);
-    for (auto [threat, kind] :
-         {std::pair{8, DamageSource::Skeleton03}, {9, DamageSource::Skeleton01}, {50, DamageSource::Skeleton01}, {0, DamageSource::Skeleton01}}) {
+    for (auto [threat, kind] : {std::pair{8, DamageSource::Skeleton03},
+                                {9, DamageSource::Skeleton01},
+                                {50, DamageSource::Skeleton01},
+                                {0, DamageSource::Skeleton01}}) {
         Room().threatLevel = threat;
         EXPECT_EQ(point->RandomizeEnemy(), kind) << threat;
     }

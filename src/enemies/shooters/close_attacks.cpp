@@ -27,7 +27,9 @@ public:
     FIELDS(shootingObject, animator, damage, attackFeedbackModifier, attackTime, closeAttackDistance)
 
     void Start() override { modifiedAttackTime = attackTime; }
-    void OnChangeIsPoison(bool isPoisoned) override { modifiedAttackTime = attackTime * (isPoisoned ? kPoisonedWindUp : 1); }
+    void OnChangeIsPoison(bool isPoisoned) override {
+        modifiedAttackTime = attackTime * (isPoisoned ? kPoisonedWindUp : 1);
+    }
     void Disabled() override { isAttacking = false; } // a strike that was cut short isn't waited for
 
     void Update() override {
