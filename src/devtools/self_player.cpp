@@ -26,7 +26,7 @@ void Press(const char* action) {
     Hold(action, 0);
 }
 Vec2 Middle(const DamageableObjectEnemy& enemy) {
-    return enemy.thisCollider ? enemy.thisCollider->Bounds().center : Vec2(enemy.Position());
+    return enemy.thisCollider ? enemy.thisCollider->Bounds().Center() : Vec2(enemy.Position());
 }
 }
 

@@ -91,7 +91,7 @@ void ShootingObject::Update() {
 
 // A rhythm that went on through a freeze would run beside the one that begins after it.
 void ShootingObject::Disabled() {
-    StopAllRoutines();
+    StopRoutines();
     hasBeenStarted = false;
 }
 
