@@ -23,6 +23,12 @@ namespace {
 constexpr int kEpilogue = 3;                         // where everybody may leave a potion
 constexpr int kSawn = 80, kCut = 50, kSquashed = 50; // percent: how often it falls apart in the way that it was killed
 
+void ShowDying(const DamageableObjectBase& it) {
+    if (!it.hasDeadAnimation || !it.animator) return;
+    it.animator->SetEnabled(true); // frost may have stopped it
+    it.animator->SetTrigger("Dead");
+}
+
 // The pieces that are made for that kind of death, and how often they are taken.
 std::pair<bool CreateGibsOnDestroy::*, int> SpecialGibs(const DamageInfo& hit, const Ref<DamageEnemyOnContact>& blade) {
     if (hit.weaponType == WeaponType::Sawgun) return {&CreateGibsOnDestroy::isMeleeGib, kSawn};
@@ -46,10 +52,7 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     if (const auto debris = GetComponent<CreateDebrisOnDestroy>(); debris && isSquashed) debris->bloodDebrisCount *= 2;
     Drop(killer);
 
-    if (hasDeadAnimation && animator) {
-        animator->SetEnabled(true); // frost may have stopped it
-        animator->SetTrigger("Dead");
-    }
+    ShowDying(*this);
     if (!destroyOnDeadAnimationEnd) DestroyMe();
     if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->isDestroyed = true;
     for (const Ref<IOnKill>& listener : GetComponentsInChildren<IOnKill>()) listener->OnKill();
@@ -82,6 +85,7 @@ void DamageableObjectBase::DestroyMe() {
     if (waitForAllChildsToDie || std::exchange(wasDestroyed_, true)) return;
     Stun(false, 0);
     ShowDeath();
+    if (!isDead) ShowDying(*this); // it is taken away without a kill
     FallApart();
     Destroy(objectDestroyedOnDestruction ? objectDestroyedOnDestruction : Ref<SceneObject>(Object()), destructionDelay);
     ReleaseBar();

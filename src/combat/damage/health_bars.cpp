@@ -7,8 +7,6 @@
 #include "ui/in_game_ui.h"
 
 namespace {
-constexpr float kBossWarning = 0.2f; // of its health
-
 bool FightsInPair(const DamageableObjectBase& boss) {
     const Ref<BossStateMachine> machine = boss.GetComponentInParent<BossStateMachine>(true);
     return machine && machine->isDoubleBoss;
@@ -56,21 +54,14 @@ void DamageableObjectBase::TellBar(AnimatorName flag, bool value) const {
         look->SetBool(flag, value);
 }
 
+// A boss's bar jolts and warns by itself.
 void DamageableObjectBase::ShowHealth() const {
-    if (notDisplayHealth || !healthBar) return;
-    healthBar->UpdateHealth(Health, initialHealth);
-    if (!isBoss) return;
-    TellBar("Update", true);
-    TellBar("Warning", !isDead && getHealthPercentage() <= kBossWarning);
+    if (!notDisplayHealth && healthBar) healthBar->UpdateHealth(Health, initialHealth);
 }
 
 void DamageableObjectBase::UpdateHealthBar() {
-    if (Health == initialHealth && !isElite) return; // nobody sees it yet
-    if (isBoss) {
-        if (!isDead && getHealthPercentage() > kBossWarning) TellBar("Warning", false); // it was healed
-    } else if (Vec2(Position()) != Vec2(barFollowed_)) {
-        UpdateHealthBarPosition();
-    }
+    const bool isSeen = Health != initialHealth || isElite;
+    if (isSeen && !isBoss && Vec2(Position()) != Vec2(barFollowed_)) UpdateHealthBarPosition();
 }
 
 void DamageableObjectBase::UpdateHealthBarPosition() {
@@ -94,6 +85,5 @@ void DamageableObjectBase::ReleaseBar() {
     if (!isBoss) return Destroy(healthBar->Object());
     healthBar->isInUse = false;
     if (FightsInPair(*this)) return; // the other one still fights
-    TellBar("Warning", false);
     TellBar("Visible", false);
 }

@@ -95,6 +95,15 @@ TEST_F(ElitesTest, WhoTakesAnElitesPlaceIsNotMadeTougherAgain) {
     ExpectElite(*Put([&](Enemy& it) { it.CopyValues(*first); }));
 }
 
+TEST_F(ElitesTest, AnEliteDoesntFlinch) {
+    for (const bool isElite : {false, true}) {
+        const Ref<Enemy> enemy = Put([&](Enemy& it) { it.isElite = isElite; });
+        enemy->Hit(1, {1, 0}, {}, {}, hero, 1);
+        game.Frames(2);
+        EXPECT_EQ(enemy->animator->IsIn("Well", 1), isElite);
+    }
+}
+
 TEST_F(ElitesTest, TheHostsWordMakesOneOnce) {
     const Ref<Enemy> enemy = Put();
     const Ref<HealthBar> plainBar = enemy->healthBar;

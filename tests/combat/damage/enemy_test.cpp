@@ -1,12 +1,18 @@
+#include "bosses/boss_state_machine.h"
 #include "combat/beams/damage_nearby_enemies.h"
 #include "combat/explosion.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
 #include "coop/enemy_messages.h"
 #include "core/game_options.h"
 #include "enemies/flying_object.h"
+#include "engine/render/sprite_renderer.h"
 #include "fight_test.h"
+#include "hazards/explosive_barrel.h"
 #include "hero/powers/super_power.h"
 #include "presentation/create_gibs_on_destroy.h"
 #include "presentation/lights/light_source.h"
+#include "progression/challenge_component.h"
 #include "ui/health_bar.h"
 #include "ui/hit_number.h"
 
@@ -173,6 +179,63 @@ TEST_F(EnemyDamageTest, KillsAreCountedByHowTheyWereDone) {
                 EXPECT_EQ(Stat(stat), isSpawn ? 0 : std::ranges::count(c.counted, stat)) << NameOf(stat);
             EXPECT_EQ(Stat(EnemiesInRoom), isSpawn ? 3 : 2);
         }
+}
+
+TEST_F(EnemyDamageTest, AQuestWeaponCountsItsKillsAndAShotBreaksAContract) {
+    hero->playerWeaponController->firearms.at(0)->isQuestWeapon = true;
+    const Ref<ChallengeComponent> contract = hero->Object().AddComponent<ContractKillChallengeComponent>();
+    Kill(*Put(), Weapon::Shotgun);
+    const Ref<Enemy> target = Put(8, [](Enemy& it) { it.isNinjaContractTarget = true; });
+    EXPECT_TRUE(contract);
+    Kill(*target, Weapon::Shotgun);
+    game.Frames(1);
+    EXPECT_FALSE(contract);
+    EXPECT_EQ(Stat(StatsNames::ShotgunKills), 2);
+}
+
+TEST_F(EnemyDamageTest, TwoBossesShareTheBarOfTheHudAndWarnWhenNearlyBeaten) {
+    const auto makeBoss = [](Enemy& it) { it.Object().AddComponent<BossStateMachine>()->isDoubleBoss = true; };
+    const Ref<Enemy> first = Put(8, makeBoss), second = Put(12, makeBoss);
+    const Ref<HealthBar> half = first->healthBar;
+    const Ref<Animator> look = half->GetComponentInParent<Animator>();
+    EXPECT_FALSE(half == second->healthBar);
+    Hit(*first, 79, {});
+    game.Frames(1);
+    EXPECT_FALSE(half->healthBarAnimator->GetBool("Warning"));
+    Hit(*first, 2, {});
+    game.Frames(1);
+    EXPECT_TRUE(half->healthBarAnimator->GetBool("Warning"));
+    Kill(*first, Weapon::SMG);
+    EXPECT_TRUE(look->GetBool("Visible") && !half->isInUse && second->healthBar->isInUse);
+}
+
+TEST_F(EnemyDamageTest, AHitWithoutDamageOnlyRollsABarrel) {
+    const Ref<Enemy> barrel =
+        Put(8, [](Enemy& it) { it.Object().AddComponent<ExplosiveBarrel>()->pushForceModifier = 3; });
+    Hit(*barrel, 0, {-50, 0}, {.weaponType = Weapon::SMG});
+    EXPECT_NEAR(barrel->thisRigidbody->velocity.x, -3, 0.01f);
+    EXPECT_EQ(barrel->lastDamageInfo.weaponType, Weapon::NotSet);
+}
+
+TEST_F(EnemyDamageTest, AFlashSparesMarkedBranchesAndKeepsColours) {
+    Ref<SpriteRenderer> skin, shield;
+    const Color red{1, 0, 0, 1};
+    const Ref<Enemy> enemy = Put(8, [&](Enemy& it) {
+        skin = it.Object().AddComponent<SpriteRenderer>();
+        skin->color = red;
+        const Ref<SceneObject> arm = SceneObject::Make("Arm", it.Object());
+        shield = SceneObject::Make("Shield", arm)->AddComponent<SpriteRenderer>();
+        arm->AddComponent(*ClassInfo::Find("NoHitAllSpritesInHierarchy"));
+    });
+    const std::string own = skin->MaterialName();
+    Hit(*enemy, 1, {});
+    Hit(*enemy, 1, {});
+    Hit(*enemy, 1, {}, {.type = Type::Poison});
+    EXPECT_EQ(skin->MaterialName(), "Sprites-Flash");
+    EXPECT_EQ(shield->MaterialName(), own);
+    game.Seconds(0.1f);
+    EXPECT_EQ(skin->MaterialName(), own);
+    EXPECT_TRUE(skin->color * skin->materialColor == red);
 }
 
 TEST_F(EnemyDamageTest, ItemsHealForKills) {
