@@ -77,8 +77,8 @@ void DamageableObjectBase::Drop(const Ref<PlatformerCharacter2D>& killer) {
     const Ref<SpawnConsumablesOnDestroy> potions = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
     const bool isEpilogue = World::FindInstance()->worldIndex == kEpilogue;
     if (!potions || isSpawn || isBoss || (!ink && !isEpilogue)) return;
-    // WIRE if (isEpilogue) potions->consumableTransform2 = onDeathParticlePoint;
-    // WIRE potions->OnDestroyCustom(Object(), killer);
+    if (isEpilogue) potions->consumableTransform2 = onDeathParticlePoint;
+    potions->OnDestroyCustom(Object(), killer);
 }
 
 void DamageableObjectBase::DestroyMe() {

@@ -130,7 +130,6 @@ TEST_F(EnemyDamageTest, WhichHitsSetOffWhichItems) {
         SCOPED_TRACE(NameOf(c.item) + " " + NameOf(c.weapon) + " " + NameOf(c.type));
         const Ref<Enemy> enemy = Put(15, [](Enemy& it) { it.isSpawn = true; }); // which pays nothing, but does this
         const bool isBlast = NameOf(c.item).starts_with("Enemy");
-        if (!isBlast) continue; // WIRE
         Item(c.item) = isBlast ? 100 : 1;
         Kill(*enemy, c.weapon, c.type);
         Item(c.item) = 0;
