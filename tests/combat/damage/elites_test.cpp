@@ -37,7 +37,7 @@ protected:
         EXPECT_FALSE(enemy.canPlayerStomp);
         EXPECT_TRUE(enemy.eliteEnemyBackground && enemy.healthBar->Object().IsActive());
         EXPECT_EQ(enemy.healthBar->healthBarMinimumAlpha, 1);
-        // WIRE EXPECT_TRUE(enemy.GetComponent<SpawnCollectiblesOnDestroy>()->isElite);
+        EXPECT_TRUE(enemy.GetComponent<SpawnCollectiblesOnDestroy>()->isElite);
     }
 };
 

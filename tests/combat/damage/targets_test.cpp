@@ -53,7 +53,7 @@ TEST_F(TargetsTest, AStompKillsAWalkerForInkAndComboWithoutABite) {
     game.Release("Vertical");
     EXPECT_EQ(hero->comboSystem->actualCombo, 1);
     game.Seconds(0.2f);
-    // WIRE EXPECT_TRUE(FindFirst<Collectible>());
+    EXPECT_TRUE(FindFirst<Collectible>());
     EXPECT_EQ(Health(), full);
 }
 
@@ -72,6 +72,20 @@ TEST_F(TargetsTest, AWallStopsTheHeroAndShotsUntilItIsShotDown) {
     ASSERT_TRUE(game.Until([&] { return !wall; }, 8));
     EXPECT_EQ(behind->Health, behind->initialHealth);
     EXPECT_TRUE(game.Until([&] { return hero->Position().x > x + 1; }, 2));
+}
+
+TEST_F(TargetsTest, AStrikeHurtsAWallAndThrowsAWalkerBack) {
+    const Ref<DamageableObjectEnemy> wall = Put("BreakableWall", 2.5f);
+    game.Press("Melee");
+    EXPECT_TRUE(game.Until([&] { return wall->Health < wall->initialHealth; }, 1));
+    Destroy(wall->Object());
+
+    const Ref<DamageableObjectEnemy> walker = Put("PracticeWalker", 8);
+    walker->Stun(true, 5);
+    const float before = walker->Position().x;
+    walker->Hit(1, {1, 0}, {.weaponType = WeaponType::Melee}, {}, hero, 1);
+    game.Frames(2);
+    EXPECT_GT(walker->Position().x - before, 0.5f); // farther than a shot does
 }
 
 TEST_F(TargetsTest, AWallDoesntShieldItselfFromABlast) {
