@@ -16,7 +16,7 @@
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "presentation/add_blood_on_damage.h"
+#include "presentation/gore/add_blood_on_damage.h"
 #include "presentation/lights/light_source.h"
 #include "world/world.h"
 

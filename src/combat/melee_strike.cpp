@@ -76,6 +76,8 @@ void PlayerWeaponController::MeleeAttack() {
     hero_->upperBodyAnimator->SetInt("HandHoldingWeapon", firearms.empty() ? 1 : std::min(firearms[0]->handHolding, 2));
     for (const Ref<Animator>& part : {hero_->anim, hero_->upperBodyAnimator, hero_->doubleWeaponRightHandAnimator}) {
         if (!part) continue;
+        // Each time, because a figure forgets it whenever its hero is switched off.
+        part->SetFloat("MeleeSpeedModifier", hero_->meleeWeapon ? hero_->meleeWeapon->animationSpeedModifier : 1);
         part->SetInt("MeleeAnim", swing);
         part->SetTrigger("Melee");
     }

@@ -32,8 +32,6 @@ void MeleeWeapon::Assign(const Ref<PlatformerCharacter2D>& player) {
     const Ref<SceneObject> stroke = weapons.meleeTrace->Child(0);
     Paint(*stroke, meleeTrace01Sprite, meleeTrace01Color, meleeTrace01Material);
     Paint(*stroke->Child(0), meleeTrace02Sprite, meleeTrace02Color, meleeTrace02Material);
-    for (const Ref<Animator>& animator : {player->anim, player->upperBodyAnimator})
-        animator->SetFloat("MeleeSpeedModifier", animationSpeedModifier);
     for (const Ref<SpriteRenderer>& blood : hitBox.swordBloodRenderers)
         if (const Ref<Animator> drying = blood->GetComponent<Animator>(); drying && drying->IsActiveAndEnabled())
             drying->CrossFade("Idle", 0);

@@ -4,7 +4,7 @@
 #include "core/session_data.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "presentation/create_debris_on_destroy.h"
+#include "presentation/gore/create_debris_on_destroy.h"
 
 namespace {
 using Hero = Ref<PlatformerCharacter2D>;

@@ -21,7 +21,7 @@
 #include "npcs/inventory_item.h"
 #include "presentation/camera_controller.h"
 #include "presentation/camera_shake.h"
-#include "presentation/create_debris_on_destroy.h"
+#include "presentation/gore/create_debris_on_destroy.h"
 #include "presentation/gui_camera.h"
 #include "presentation/sound_trigger.h"
 #include "progression/challenge_component.h"

@@ -15,7 +15,7 @@
 #include "npcs/death_ui.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
-#include "presentation/create_debris_on_destroy.h"
+#include "presentation/gore/create_debris_on_destroy.h"
 #include "presentation/sound_trigger.h"
 #include "progression/challenge_component.h"
 #include "ui/in_game_ui.h"

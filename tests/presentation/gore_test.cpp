@@ -3,11 +3,11 @@
 #include "engine/render/sprite_renderer.h"
 #include "fight_test.h"
 #include "pooled.h"
-#include "presentation/add_blood_on_damage.h"
-#include "presentation/blood_debris.h"
-#include "presentation/create_debris_on_destroy.h"
-#include "presentation/create_gibs_on_destroy.h"
-#include "presentation/create_projectiles_on_destroy.h"
+#include "presentation/gore/add_blood_on_damage.h"
+#include "presentation/gore/blood_debris.h"
+#include "presentation/gore/create_debris_on_destroy.h"
+#include "presentation/gore/create_gibs_on_destroy.h"
+#include "presentation/gore/create_projectiles_on_destroy.h"
 #include "world/world.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include "fight_test.h"
 #include "hazards/explosive_barrel.h"
 #include "hero/powers/super_power.h"
-#include "presentation/create_gibs_on_destroy.h"
+#include "presentation/gore/create_gibs_on_destroy.h"
 #include "presentation/lights/light_source.h"
 #include "progression/challenge_component.h"
 #include "ui/health_bar.h"

@@ -1,4 +1,4 @@
-#include "presentation/create_projectiles_on_destroy.h"
+#include "presentation/gore/create_projectiles_on_destroy.h"
 
 #include "combat/ammo.h"
 #include "combat/damageable_object_base.h"

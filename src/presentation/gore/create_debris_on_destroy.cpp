@@ -1,4 +1,4 @@
-#include "presentation/create_debris_on_destroy.h"
+#include "presentation/gore/create_debris_on_destroy.h"
 
 #include "combat/damageable_object_enemy.h"
 #include "common/lifetimes.h"
@@ -7,7 +7,7 @@
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/time.h"
-#include "presentation/blood_debris.h"
+#include "presentation/gore/blood_debris.h"
 
 namespace {
 constexpr float kPause = 0.23f;                           // seconds between two hits that bleed

@@ -1,4 +1,4 @@
-#include "presentation/add_blood_on_damage.h"
+#include "presentation/gore/add_blood_on_damage.h"
 
 #include "combat/damageable_object_base.h"
 #include "core/game_options.h"

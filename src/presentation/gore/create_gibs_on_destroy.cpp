@@ -1,4 +1,4 @@
-#include "presentation/create_gibs_on_destroy.h"
+#include "presentation/gore/create_gibs_on_destroy.h"
 
 #include "combat/damageable_object_base.h"
 #include "common/combat_tools.h"

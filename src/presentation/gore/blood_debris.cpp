@@ -1,4 +1,4 @@
-#include "presentation/blood_debris.h"
+#include "presentation/gore/blood_debris.h"
 
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
