@@ -159,7 +159,7 @@ private:
 
     // Walls, in ammo_walls.cpp.
     void HitWall(const Collider& wall);
-    void Burst(Vec2 normal) const;
+    void Burst(Vec2 normal, Vec2 way) const;
     void ShowSurface(Surface surface) const;
     void LeaveTrap() const;
     void Ricochet(Vec2 normal);

@@ -22,6 +22,7 @@ constexpr float kStepBack = 0.1f;      // from the wall before it flies on
 constexpr float kBurstsBack = 1.5f;    // units from the wall at which its pieces begin
 constexpr float kLevel = 0.7f;         // of its normal points up where grass grows
 constexpr float kBetweenSounds = 0.1f; // seconds, for all shots together
+constexpr float kTouching = 0.01f;
 constexpr float kDebrisSpeed = 4;
 
 bool IsSketch() {
@@ -42,14 +43,14 @@ Vec2 NormalOf(const Collider& wall, Vec2 place, Vec2 way) {
 
 void Ammo::HitWall(const Collider& wall) {
     // What bounces by its solid body is told of each wall a second time, unless it began inside.
-    const bool isInside = wall.Contains(Position());
+    const bool isInside = (wall.NearestPoint(Position()) - Vec2(Position())).Length() < kTouching;
     if (isSolid_ && !isInside) return;
     const Vec2 normal = NormalOf(wall, Position(), Velocity().Unit());
     Surface surface = std::exchange(surface_, Surface::Unknown);
     if (surface == Surface::Unknown && wall.GetComponent<TerrainPath>())
         surface = normal.y > kLevel ? Surface::Grass : Surface::Rock;
 
-    if (createdProjectiles) Burst(normal);
+    if (createdProjectiles) Burst(normal, Velocity().Unit());
     LeaveTrap();
     ShowSpark();
     ShowSurface(surface);
@@ -64,8 +65,7 @@ void Ammo::HitWall(const Collider& wall) {
     }
 }
 
-void Ammo::Burst(Vec2 normal) const {
-    const Vec2 way = Velocity().Unit();
+void Ammo::Burst(Vec2 normal, Vec2 way) const {
     const float middle = (normalToWall ? normal : -way).Angle(), half = float(basicAngle / 2);
     const int count = Random(minAmmountOfAdditionalProjectiles, maxAmmountOfAdditionalProjectiles + 1);
     int slot = -1;
@@ -75,7 +75,7 @@ void Ammo::Burst(Vec2 normal) const {
              normalToWall ? 0 : angleRandomizationOfAdditionalProjectiles, slot, true)) {
         const Ref<Ammo> shot = piece->GetComponent<Ammo>();
         shot->sourcePlayer = sourcePlayer;
-        if (shot->damageInfo.source == DamageSource::NotSet) shot->damageInfo = damageInfo;
+        if (shot->damageInfo.source == DamageSource::NotSet) shot->damageInfo.source = damageInfo.source;
         if (ricochetSound) ricochetSound->Play(piece->Object());
     }
 }
@@ -146,6 +146,9 @@ void Ammo::Collided(const Collision& collision) {
     if (tag == "Enemy" && hasTrigger_) TriggerEntered(collision.other);
     if (tag == "Shield" && explosion_ && damageInfo.weaponType == WeaponType::GrenadeLauncher) DestroyMe();
     if (isBeingDestroyed || collisionCooldown > 0) return;
+    const bool feelsWall = hasTrigger_ && tag == "Collision";
+    if (feelsWall && createdProjectiles) Burst(collision.contacts[0].normal, storedVelocity.Unit());
+    if (feelsWall && attachAmmoOnCollision && chain_) chain_->LieInWait();
     ShowSpark();
     LeaveTrap();
     if (++numCollisions >= maxNumCollisions && !attachAmmoOnCollision)

@@ -6,7 +6,6 @@
 #include "engine/render/sprite.h"
 #include "npcs/modifier.h"
 
-class DamageableObjectBase;
 class PlatformerCharacter2D;
 class SoundTrigger;
 struct ShrapnelFan;
@@ -120,6 +119,7 @@ private:
     void Hurt(const Ref<DamageableObjectEnemy>& enemy) const;
     void Hurt(PlatformerCharacter2D& hero) const;
     void CountKills();
+    void DrainLife(const DamageableObjectEnemy& enemy) const;
     void RewardMultiKill() const;
 
     // What it shows and throws.

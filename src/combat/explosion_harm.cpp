@@ -154,12 +154,23 @@ void Explosion::CountKills() {
         if (!first) first = enemy;
         if (enemy->isDead) ++killedEnemies;
     }
-    // WIRE lifedrain
+    if (lifedrain && first) DrainLife(*first);
     if (killedEnemies == 0) return;
     if (enemyUponDeathExplosion) ++killedEnemies;
     if (killedEnemies > 1) RewardMultiKill();
     if (damageInfo.weaponType == WeaponType::Grenade)
         HeroStats::IncrementStat(StatsNames::KillsWithGrenades, killedEnemies);
+}
+
+// One drop a blast, whether it kills or not, which finds its way to the hero.
+void Explosion::DrainLife(const DamageableObjectEnemy& enemy) const {
+    const Ref<World> world = World::FindInstance();
+    const Ref<SpawnCollectiblesOnDestroy> drops = enemy.GetComponent<SpawnCollectiblesOnDestroy>();
+    if (!drops || !drops->healthCollectible || (world && world->isSketchbook) || !TorvexMultiplayer::IsHost()) return;
+    const Ref<Collectible> drop = drops->InstantiateCollectible(drops->healthCollectible);
+    drop->extraLifeTime += Item(Modifier::HealerExtendedLifeTime);
+    drop->autoCollection = true;
+    drop->overwrittenAutoCollectingPlayer = sourcePlatformerCharacter2D;
 }
 
 void Explosion::RewardMultiKill() const {

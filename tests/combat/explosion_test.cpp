@@ -1,4 +1,5 @@
 #include "combat/projectiles/shrapnel.h"
+#include "hazards/collectible.h"
 #include "projectile_bench.h"
 
 namespace {
@@ -141,6 +142,18 @@ TEST_F(ExplosionTest, SeveralKillsAreRewardedButNotThoseOfSpawn) {
     EXPECT_EQ(hero->playerData.Health, before + 10);
     EXPECT_EQ(SessionData::FindInstance()->heroStats[StatsNames::MultiKills], 1);
     EXPECT_EQ(SessionData::FindInstance()->heroStats[StatsNames::KillsWithGrenades], 2);
+}
+
+TEST_F(ExplosionTest, ADrainingOneSendsItsHeroOneDropOfHealth) {
+    for (const float ahead : {14.f, 15.f}) PutAhead("PracticeDummy", ahead)->Health = 1000;
+    game.Frames(2);
+    SessionData::FindInstance()->ReduceHP(hero, 50);
+    const int before = hero->playerData.Health;
+    const Ref<Explosion> blast = Charge(Vec2(hero->Position()) - origin + Vec2{14, 2});
+    blast->lifedrain = true;
+    SetOff(blast);
+    EXPECT_EQ(FindAll<Collectible>().size(), 1u);
+    EXPECT_TRUE(game.Until([&] { return hero->playerData.Health > before; }, 4));
 }
 
 TEST_F(ExplosionTest, OneFromThePoolGoesOffOnceInEachLife) {
