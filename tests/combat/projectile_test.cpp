@@ -3,6 +3,7 @@
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/spawn_object_on_collision.h"
 #include "combat/sinusoid_velocity_modifier.h"
+#include "common/gameplay_tools.h"
 #include "engine/input/scripted_input.h"
 #include "projectile_bench.h"
 
@@ -247,6 +248,23 @@ TEST_F(ProjectileTest, ABoltGoesWithItsEnemyAndGoesOffWhenThatIsGone) {
         ASSERT_TRUE(first);
         EXPECT_EQ(Pooled("SmallBlast").size(), 1u);
         ClearAway("SmallBlast");
+    }
+}
+
+// The log would tell of a blast that looks for a room or a hero who is gone.
+TEST_F(ProjectileTest, ChargesThatStillStickDoNotDisturbTheEndOfARunOrOfTheProgram) {
+    for (const bool endsProgram : {false, true}) {
+        const Ref<DamageableObjectEnemy> enemy = Target({3, 0});
+        game.Frames(1);
+        const Ref<Ammo> bolt = Launch("CrossbowBolt", {}, {50, 0}), mine = Launch("CrossbowBolt", {}, {0, -90});
+        game.Seconds(0.2f);
+        ASSERT_TRUE(bolt->Object().IsBelow(enemy->Object()) && mine->numCollisions == 1);
+        if (endsProgram) return;
+        GameplayTools::QuitGameAndGotoMenu(true, false);
+        ASSERT_TRUE(game.Until([&] { return !enemy && !mine; }));
+        game.Restart("W01_PracticeRoom_Flat");
+        game.Seconds(0.3f);
+        hero = SessionData::FindInstance()->player;
     }
 }
 
