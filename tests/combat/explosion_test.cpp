@@ -1,5 +1,6 @@
 #include "combat/projectiles/shrapnel.h"
 #include "hazards/collectible.h"
+#include "hazards/spawn_collectibles_on_destroy.h"
 #include "projectile_bench.h"
 
 namespace {
@@ -145,7 +146,11 @@ TEST_F(ExplosionTest, SeveralKillsAreRewardedButNotThoseOfSpawn) {
 }
 
 TEST_F(ExplosionTest, ADrainingOneSendsItsHeroOneDropOfHealth) {
-    for (const float ahead : {14.f, 15.f}) PutAhead("PracticeDummy", ahead)->Health = 1000;
+    for (const float ahead : {14.f, 15.f}) {
+        const auto drops = PutEnemy(ahead)->Object().AddComponent<SpawnCollectiblesOnDestroy>();
+        drops->spawnedCollectible = Templates::Find("InkDrop");
+        drops->healthCollectible = Templates::Find("HealthDrop");
+    }
     game.Frames(2);
     SessionData::FindInstance()->ReduceHP(hero, 50);
     const int before = hero->playerData.Health;

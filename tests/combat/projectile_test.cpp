@@ -259,9 +259,10 @@ TEST_F(ProjectileTest, ChargesThatStillStickDoNotDisturbTheEndOfARunOrOfTheProgr
         const Ref<Ammo> bolt = Launch("CrossbowBolt", {}, {50, 0}), mine = Launch("CrossbowBolt", {}, {0, -90});
         game.Seconds(0.2f);
         ASSERT_TRUE(bolt->Object().IsBelow(enemy->Object()) && mine->numCollisions == 1);
-        if (endsProgram) return;
-        GameplayTools::QuitGameAndGotoMenu(true, false);
-        ASSERT_TRUE(game.Until([&] { return !enemy && !mine; }));
+        if (!endsProgram) {
+            GameplayTools::QuitGameAndGotoMenu(true, false);
+            ASSERT_TRUE(game.Until([&] { return !enemy && !mine; }));
+        }
         game.Restart("W01_PracticeRoom_Flat");
         game.Seconds(0.3f);
         hero = SessionData::FindInstance()->player;

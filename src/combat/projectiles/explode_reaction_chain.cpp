@@ -3,9 +3,9 @@
 #include "combat/ammo.h"
 #include "combat/damageable_object_base.h"
 #include "common/object_pool.h"
-#include "core/session_data.h"
 #include "enemies/sundews/sundew_state_machine.h"
 #include "engine/physics/physics.h"
+#include "engine/scenes/scene.h"
 
 void ExplodeReactionChain::Disarm() {
     hasStuck = attached = false;
@@ -39,10 +39,10 @@ void ExplodeReactionChain::Update() {
     if (!enemy || enemy->isDead || (sundew && sundew->IsHidden())) SetOff();
 }
 
-// With the enemy that carries it, for instance; but not with a room that is left, or with the whole game.
+// With the enemy that carries it, unless the whole room or run is going. A mine that the pool takes back just goes out:
+// the heroes have left.
 void ExplodeReactionChain::Disabled() {
-    if (hasStuck && !GetComponent<Ammo>()->isLockedOnLevel && ObjectPool::Get() && SessionData::FindInstance())
-        SetOff();
+    if (hasStuck && ObjectPool::Get() && (attached ? !Object().GetScene().isLeaving : Object().IsActive())) SetOff();
 }
 
 void ExplodeReactionChain::SetOff() {
