@@ -154,15 +154,33 @@ TEST_F(RenderTest, MaterialsTintLightenAndAdd) {
     };
     EXPECT_EQ(look("Sprites-Default"), "0 0 128");
     EXPECT_EQ(look("Sprites-Default-WithLighting"), "0 0 128"); // nobody lights it
-    constexpr uint8_t kDim[] = {64, 64, 64, 255};
-    Asset<Material>("Sprites-Default-WithLighting")->SetTexture("_LightTexture", Texture::Make(1, 1, kDim));
-    EXPECT_EQ(look("Sprites-Default-WithLighting"), "0 0 64");
     Asset<Material>("Sprites-Flash")->SetFloat("_ColorMultiply", 10);
     EXPECT_EQ(look("Sprites-Flash"), "255 255 255");
     camera->background = {0.4f, 0, 0};
     EXPECT_EQ(look("Sprites-Additive"), "102 0 128");
     square->color = {1, 1, 0.5f, 0.5f};
     EXPECT_EQ(look("Sprites-Default"), "51 0 32");
+}
+
+TEST_F(RenderTest, DaylightShowsColoursAsDrawnAndLampsBleachNothing) {
+    const struct {
+        std::vector<uint8_t> drawn;
+        uint8_t light;
+        const char* seen;
+    } kCases[] = {
+        {{240, 230, 200, 255}, 120, "240 230 200"}, {{0, 0, 128, 255}, 60, "0 0 64"},
+        {{255, 40, 110, 255}, 255, "255 40 110"},   {{0, 0, 0, 255}, 255, "0 0 0"},
+        {{0, 50, 102, 255}, 255, "0 80 163"},
+    };
+    const Asset<Material> lit("Sprites-Default-WithLighting");
+    for (const auto& [drawn, light, seen] : kCases) {
+        const uint8_t grey[] = {light, light, light, 255};
+        lit->SetTexture("_LightTexture", Texture::Make(1, 1, grey));
+        const Ref<SpriteRenderer> square = Square(drawn, {0, 0});
+        square->material = lit;
+        EXPECT_EQ(Picture().At(0, 0), seen);
+        square->SetEnabled(false);
+    }
 }
 
 TEST_F(RenderTest, DistortionPushesThePicture) {

@@ -32,7 +32,11 @@ constexpr const char* kFragmentShaders[] = {
     R"(void main() {
         vec4 c = texture(picture, at) * tint;
         vec3 bright = texture(second, gl_FragCoord.xy * screen.xy + vec2(0.0, screen.z)).rgb;
-        result = vec4(min(c.rgb * bright * 2.0, vec3(c.a)), c.a);
+        const float day = 120.0 / 255.0;
+        // A lamp only fills what a colour lacks of being bright, so no number of them bleaches it, and ink stays black.
+        float lacking = 1.0 - max(c.r, max(c.g, c.b)) / max(c.a, 0.004);
+        vec3 lamps = max(bright - day, 0.0) / (1.0 - day);
+        result = vec4(c.rgb * min(bright / day, 1.0) * (1.0 + lamps * lacking), c.a);
     })",
     R"(void main() {
         vec4 push = texture(second, at);

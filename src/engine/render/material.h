@@ -6,7 +6,7 @@
 
 // How a picture's colours reach the screen.
 //   Unlit       as they are
-//   TorvexLit   times the "_LightTexture", where mid grey changes nothing; without that texture as Unlit
+//   TorvexLit   as they are where the "_LightTexture" is 0.47 grey, or missing; less dims, more lifts dark colours
 //   Flash       toward white, the more the higher "_ColorMultiply" is: 2 is nearly white
 //   Additive    added to what is behind: light, sparks
 //   Distortion  shows "_RenderTexture", pushed about by the red and green of "_DistortionTexture"
