@@ -1,4 +1,5 @@
 #include "combo_test.h"
+#include "engine/objects/component_records.h"
 #include "engine/ui/text.h"
 #include "hero/powers/granades.h"
 #include "progression/challenge_component.h"
@@ -225,10 +226,16 @@ TEST_F(ComboTest, TheWrongKillOrALostComboFailsTheChallengeThatForbidsIt) {
 }
 
 TEST_F(ComboTest, AStoredComboGoesOnWithItsPotionsAndWithoutAnEndlessBonus) {
+    LevelOf(Skill::StompComboTime) = 1;
+    Kill(7, kStomp);
+    combo->isMultiKillCombo = combo->isPotionComboTime = combo->comboChallengeActive = true;
+    const std::string record = ToJson(*combo);
+    EXPECT_TRUE(record.starts_with(R"({"baseComboTime":4)")) << record;
+    combo->ResetCombo();
+
     ComboSystem stored;
-    stored.actualCombo = 7;
-    stored.actualTime = stored.extendedTime = 4.8f;
-    stored.isExtendedComboTime = stored.isMultiKillCombo = stored.isPotionComboTime = true;
+    FromJson(stored, std::string_view(record));
+    EXPECT_FALSE(stored.comboChallengeActive);
     combo->multiKillComboTime = 1;
     Item(Modifier::PotionsExtendedComboTime) = 2;
     Stat(StatsNames::ActivePotions) = 1;
