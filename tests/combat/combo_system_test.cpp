@@ -1,3 +1,4 @@
+#include "combat/gun_test.h"
 #include "combo_test.h"
 #include "engine/objects/component_records.h"
 #include "engine/ui/text.h"
@@ -170,6 +171,27 @@ TEST_F(ComboTest, AMultiKillWidensTheWindowForFiveSecondsFromTheLastOne) {
     EXPECT_FLOAT_EQ(combo->actualTime, 4.6f);
     game.Seconds(0.2f);
     EXPECT_EQ(combo->FullWindow(), 4);
+}
+
+using ComboFightTest = GunTest;
+TEST_F(ComboFightTest, ARocketIntoACrowdIsAMultiKillAndItsInkBuysTime) {
+    GameData::FindInstance()->GetPlayerParameter(GameData::PlayerParameterType::MultiKillComboTime).value = 1;
+    Take("Bazooka");
+    hero->invulnerabilityTime = 1000;
+    for (float ahead : {8.f, 8.5f, 9.f}) PutAhead("W01_Skeleton_01", ahead)->Health = 1;
+    ComboSystem& combo = *hero->comboSystem;
+    Fire(0.1f);
+    ASSERT_TRUE(game.Until([&] { return combo.isMultiKillCombo; }, 2));
+    game.Frames(2);
+    EXPECT_EQ(combo.actualCombo, 3);
+    EXPECT_TRUE(GameMaster::gm->inGameUi->multiKillUiActive);
+
+    combo.isPaused = true;
+    combo.actualTime = 1;
+    const int ink = GameData::FindInstance()->ink();
+    hero->SetPosition(hero->Position() + Vec3(8.5f, 0));
+    EXPECT_TRUE(game.Until([&] { return GameData::FindInstance()->ink() > ink; }, 3));
+    EXPECT_GE(combo.actualTime, 1.29f);
 }
 
 TEST_F(ComboTest, KillsInTheSecretRoomAreCountedButMakeNoCombo) {
