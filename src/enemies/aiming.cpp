@@ -60,10 +60,14 @@ void SetTurn(SceneObject& part, const SceneObject& enemy, Rotation turn) {
     part.SetLocalRotation(Rotation(SenseOf(part, enemy) * turn.Degrees()));
 }
 
+float HalfRise(Vec2 way, float upLimit, float downLimit) {
+    return std::max(-downLimit, std::min(Vec2{std::abs(way.x), way.y}.Angle() / 2, upLimit));
+}
+
 void TurnHead(SceneObject& head, float bodyX, Vec2 target, float upLimit, float downLimit) {
     const Vec2 way = target - Vec2{bodyX, head.Position().y};
     if (way.x == 0) return;
-    const float rise = std::max(-downLimit, std::min(Vec2{std::abs(way.x), way.y}.Angle() / 2, upLimit));
+    const float rise = HalfRise(way, upLimit, downLimit);
     head.SetWorldRotation(Rotation(way.x > 0 ? rise : -rise));
 }
 

@@ -32,6 +32,7 @@ Vec2 PlaceAgo(const Hero& hero, const Ref<SceneObject>& point, float seconds);
 Rotation TurnAlong(Vec2 direction, bool facingRight, float upLimit = 180, float downLimit = 180);
 Rotation TurnOf(const SceneObject& part, const SceneObject& enemy);
 void SetTurn(SceneObject& part, const SceneObject& enemy, Rotation turn);
+float HalfRise(Vec2 way, float upLimit, float downLimit); // half of its angle above the level, on either side
 // Half-way toward the target, seen from the head's height at `bodyX`. Straight above or below it stays as it is.
 void TurnHead(SceneObject& head, float bodyX, Vec2 target, float upLimit, float downLimit);
 

@@ -130,6 +130,70 @@ TEST_F(ShootingObjectTest, WhoComesNearIsClawedOrBreathedOnInsteadOfShot) {
     }
 }
 
+TEST_F(ShootingObjectTest, EachStrikeHurtsInItsMiddleAndNotWhileTheArmIsRaised) {
+    const Ref<ShootingObject> shooter = PutShooter("W01_Skeleton_01", 2.5f);
+    const Vec3 place = hero->Position();
+    for (int strike = 0; strike < 3; ++strike) {
+        hero->playerData.Health = hero->playerData.MaxHealth;
+        ASSERT_TRUE(game.Until([&] {
+            hero->SetPosition(place);
+            hero->invulnerabilityTime = hero->skillInvulnerabilityTime = 0;
+            return hero->playerData.Health < hero->playerData.MaxHealth;
+        }));
+        EXPECT_TRUE(shooter->anim->IsIn("AttackClose"));
+        EXPECT_NEAR(shooter->anim->StateTime(), 0.53f, 0.05f) << strike;
+    }
+}
+
+TEST_F(ShootingObjectTest, TheRingOfAShotThatIsHeldBackStaysShut) {
+    hero->invulnerabilityTime = 1000;
+    const Ref<ShootingObject> shooter = PutShooter("W01_Skeleton_03", 4);
+    EXPECT_TRUE(Watch(shooter, 8).empty());
+    EXPECT_EQ(shooter->shootMarker->LocalScale().x, 0);
+}
+
+TEST_F(ShootingObjectTest, ASlowOneTurnsRoundAfterHalfASecondAndLaterAfterAWholeOne) {
+    hero->invulnerabilityTime = 1000;
+    const Ref<ShootingObject> shooter = PutShooter("W01_Skeleton_03", -10);
+    const Ref<FlippableObject> body = shooter->GetComponent<FlippableObject>();
+    shooter->hasDelay = true;
+    for (float delay : {0.5f, 1.f}) {
+        body->SetFacingRight(false);
+        game.Seconds(delay - 0.1f);
+        EXPECT_FALSE(body->facingRight) << delay;
+        game.Seconds(0.2f);
+        EXPECT_TRUE(body->facingRight) << delay;
+    }
+}
+
+TEST_F(ShootingObjectTest, AFriendInTheWayIsNoCover) {
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(2);
+    const Ref<PlatformerCharacter2D> other = SessionData::FindInstance()->players.at(1);
+    other->SetPosition(hero->Position() + Vec3(3, 0));
+    game.Seconds(0.5f);
+    for (int i = 0; i < 8; ++i) { // each chooses its hero by chance
+        const Ref<ShootingObject> shooter = PutShooter("W01_Skeleton_03", 12);
+        ASSERT_TRUE(game.Until([&] { return bool(shooter->firearm); }));
+        EXPECT_TRUE(shooter->SeePlayer());
+        DestroyNow(shooter->Object());
+    }
+}
+
+TEST_F(ShootingObjectTest, TheHeadLooksUpAtAHeroAboveOnWhicheverSide) {
+    for (bool facingRight : {false, true})
+        for (float ahead : {-5.f, 5.f}) {
+            const Ref<ShootingObject> shooter = PutShooter("W01_Skeleton_01", ahead);
+            const Ref<SceneObject> head = shooter->enemyHead;
+            shooter->GetComponent<FlippableObject>()->SetFacingRight(facingRight);
+            shooter->SetPosition(shooter->Position() + hero->playerCenter->Position() + Vec3(ahead, -5) -
+                                 head->Position());
+            ShootingObject::HeadRotation(head, hero->playerCenter);
+            EXPECT_NEAR(head->WorldRotation().Signed(), facingRight ? 22.5f : -22.5f, 2) << ahead;
+            DestroyNow(shooter->Object());
+        }
+}
+
 TEST_F(ShootingObjectTest, AFightGoesOnWhenItsRoomWakesAndEndsQuietlyWithTheLastHero) {
     hero->invulnerabilityTime = 1000;
     const Ref<ShootingObject> shooter = PutShooter("W01_Skeleton_01", 12);

@@ -5,6 +5,7 @@
 #include "core/game_master.h"
 #include "core/game_options.h"
 #include "enemies/flippable_object.h"
+#include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
@@ -135,7 +136,8 @@ void ShootingObject::LookAlongCorridor() {
 bool ShootingObject::LookFrom(Vec2 origin, Vec2 offset) {
     const auto reaches = [&](const Ref<SceneObject>& point) {
         aimPoint = point;
-        return Aiming::Reaches(origin + offset, Delayed(point) - origin, ActualViewDistance(), whatToHit, player);
+        const RayHit hit = Physics::Ray(origin + offset, Delayed(point) - origin, ActualViewDistance(), whatToHit);
+        return hit && hit.collider->Object().layer == player->Object().layer; // a friend is no cover
     };
     const Ref<SceneObject> center = player->playerCenter, top = player->playerTop;
     if ((aimPoint == center || (aimForHead && aimPoint == top)) && reaches(aimPoint)) return true;
@@ -163,7 +165,7 @@ void ShootingObject::CountDown() {
         warning.Sound(beforeShootSound, Object());
 
     if (!shootMarker) return;
-    const float left = timeToFireNow / timeToFire;
+    const float left = std::clamp(timeToFireNow / timeToFire, 0.f, 1.f); // a shot that is held back is long overdue
     if (isEager) shootMarker->SetLocalScale({2 * left, 2 * left, 2 * left});
     shootMarker->GetComponent<SpriteRenderer>()->materialColor = isEager ? Color{1, 1, 1, 1 - left} : Color{1, 0, 0, 0};
 }
@@ -201,7 +203,12 @@ void ShootingObject::FlipToPlayer() {
 
 void ShootingObject::HeadRotation(const Ref<SceneObject>& head, const Ref<SceneObject>& target, int leftAngleGap,
                                   int rightAngleGap) {
-    Aiming::TurnHead(*head, head->Parent()->Position().x, Delayed(target), float(-leftAngleGap), float(rightAngleGap));
+    const Vec2 way = Delayed(target) - Vec2(head->Parent()->Position().x, head->Position().y);
+    if (way.x == 0) return;
+    // It looks up at a hero above, also at one behind its back.
+    const Ref<FlippableObject> body = head->GetComponentInParent<FlippableObject>(true);
+    const float rise = Aiming::HalfRise(way, float(-leftAngleGap), float(rightAngleGap));
+    Aiming::SetTurn(*head, body ? body->Object() : *head, Rotation(-rise));
 }
 
 Vec2 ShootingObject::Origin() const {
