@@ -7,6 +7,7 @@
 #include "engine/workers.h"
 
 #include <gtest/gtest.h>
+#include <poll.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 
@@ -213,10 +214,12 @@ TEST_F(SaveFileTest, AFullDiskAndALockedFolderKeepWhatWasThereAndAreTold) {
     EXPECT_EQ(Load(), 0);
 }
 
-// Another process saves one list after the other and reports each that is done, until it is killed.
+// Another process saves one list after the other and reports each that is done, until it is killed. Every fifth may
+// finish one first: that tells how long saving takes on this disk just now, and the kills are spread over that time.
 TEST_F(SaveFileTest, AProgramKilledAtAnyMomentLosesNothingThatWasSaved) {
     int last = 0;
-    for (int i = 0; i < 150 || (last <= 20 && i < 1500); ++i) { // more of them on a slow disk
+    std::chrono::duration<float> oneSave{};
+    for (int i = 0; i < 150; ++i) {
         int ends[2];
         ASSERT_EQ(pipe(ends), 0);
         fflush(nullptr);
@@ -230,7 +233,13 @@ TEST_F(SaveFileTest, AProgramKilledAtAnyMomentLosesNothingThatWasSaved) {
             }
         }
         close(ends[1]);
-        usleep(useconds_t(Random(0, 15000)));
+        if (i % 5 == 0) {
+            const auto began = std::chrono::steady_clock::now();
+            pollfd report{.fd = ends[0], .events = POLLIN};
+            EXPECT_EQ(poll(&report, 1, 30'000), 1);
+            oneSave = std::chrono::steady_clock::now() - began;
+        }
+        std::this_thread::sleep_for(oneSave * Random(0.f, 1.2f));
         kill(saver, SIGKILL);
         waitpid(saver, nullptr, 0);
         while (read(ends[0], &last, sizeof last) == sizeof last) {
