@@ -48,8 +48,12 @@ void PlatformerCharacter2D::Update() {
     if (!hasBeenInitialized) return;
     if (isInControl) {
         FlipIfNeeded();
-        formerlyFramesUsedControllers.push_back(controller->LastActive());
-        if (formerlyFramesUsedControllers.size() > kRememberedDevices) formerlyFramesUsedControllers.pop_front();
+        auto& devices = formerlyFramesUsedControllers; // shifted in place: a queue that moves on allocates
+        if (devices.size() < kRememberedDevices)
+            devices.emplace_back();
+        else
+            std::shift_left(devices.begin(), devices.end(), 1);
+        devices.back() = controller->LastActive();
     }
     if (isStomping) StompPlayer();
     if (!isDead) {

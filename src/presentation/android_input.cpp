@@ -29,8 +29,9 @@ int ShownHero() {
 
 // A friend with a pad doesn't take them from under the thumbs.
 bool IsScreenInUse() {
-    for (const Ref<InputPlayer>& player : Input::Players())
-        if (const Ref<Controller> last = player->LastActive(); last && last->type == ControllerType::Custom)
+    for (const int player : {0, 1})
+        if (const Ref<Controller> last = Input::Player(player).LastActive();
+            last && last->type == ControllerType::Custom)
             return true;
     return false;
 }
