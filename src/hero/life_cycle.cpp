@@ -187,6 +187,7 @@ void PlatformerCharacter2D::Initialize() {
     deadCommentsList = {"DeadTxt1", "DeadTxt2", "DeadTxt3", "DeadTxt4"};
     if (playerWeaponController) playerWeaponController->Initialize();
     ResetDefaultWeapon();
+    ResetGrenade(); // only now is the chosen one unlocked again
     hasBeenInitialized = true;
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "hero/powers/timed_power.h"
 
-// While it is active, the enemies that its hero kills drop health and nothing else: their drops ask.
+// While it is active, each enemy that its hero kills drops a big heart beside its ink: their drops ask.
 class HealingTime : public TimedPower {
 public:
     HealingTime() : TimedPower(Powers::HealingTime, 6, "HealingAura") {}

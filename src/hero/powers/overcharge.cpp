@@ -4,7 +4,6 @@
 #include "combat/player_weapon_controller.h"
 #include "hero/platformer_character_2d.h"
 
-// A second use makes the first one stronger, not longer.
 void Overcharge::ApplyPower() {
     if (!isActive) TimedPower::ApplyPower();
     const float bonus = Item(Modifier::OverChargePowerUp) * 0.01f;

@@ -9,6 +9,7 @@ public:
     FIELDS(overchargeMultiply, overchargeCritical)
 
     Overcharge() : TimedPower(Powers::OverCharge, 10, "OverchargeAura") {}
+    void UsePower() override { SuperPower::UsePower(); } // a second use makes the first one stronger, not longer
     void ApplyPower() override;
 
 private:

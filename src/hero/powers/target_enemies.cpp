@@ -78,7 +78,8 @@ void TargetEnemies::Update() {
     else if (TurnToTarget() && timeToFireNow < 0)
         Shoot();
     if (anim) anim->SetBool("Warning", lifeTime < kWarning);
-    if (lifeTime < 0) DestroyAutoShooter(firearm->weaponType == WeaponType::Turret, true);
+    const bool isLeftAlone = sourcePlayer && !sourcePlayer->Object().IsActive(); // its hero has left the game
+    if (lifeTime < 0 || isLeftAlone) DestroyAutoShooter(firearm->weaponType == WeaponType::Turret, true);
 }
 
 void TargetEnemies::LookAround() {

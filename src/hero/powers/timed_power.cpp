@@ -4,8 +4,12 @@
 #include "engine/animation/animator.h"
 #include "ui/super_power_ui.h"
 
+void TimedPower::UsePower() {
+    if (isActive && availableUsages > 0) EndPower();
+    SuperPower::UsePower();
+}
+
 void TimedPower::ApplyPower() {
-    if (isActive) Undo();
     SuperPower::ApplyPower();
     ShowFrame();
     if (const Ref<SceneObject> aura = PrefabReference::GetPrefab(auraTemplate_)) aura_ = Instantiate(aura, Object());

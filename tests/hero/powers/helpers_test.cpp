@@ -27,6 +27,47 @@ TEST_F(PowersTest, ATurretShootsTheNearestUntilItsTimeIsUp) {
     EXPECT_EQ(Helpers(), 0u);
 }
 
+TEST_F(PowersTest, ATurretGoesOnToTheNextWhenOneIsDeadOrCannotBeHurt) {
+    const auto safe = PutEnemy(7), weak = PutEnemy(-3, 10), next = PutEnemy(16);
+    safe->isInvulnerable = true;
+    const Ref<AutoTurretPower> power = Give<AutoTurretPower>("AutoTurretPower");
+    Use(power, {4, -2});
+    ASSERT_TRUE(game.Until([&] { return weak->isDead; }, 2));
+    weak->GetComponent<Collider>()->SetEnabled(true); // as a body that stays lying
+    game.Frames(2);
+    EXPECT_EQ(FindFirst<TargetEnemies>()->target, next->GetComponent<Collider>());
+}
+
+TEST_F(PowersTest, APackThatLeavesTheRoomDoesNotBlockTheNext) {
+    const Ref<AutoTurretPower> power = Give<AutoTurretPower>("AutoTurretPower");
+    power->AddUsage(2);
+    for (int lost = 0; lost < 2; ++lost) {
+        Use(power);
+        power->autoTurretPack->GetComponent<Collider>()->SetEnabled(false); // as if through an opening
+        game.Seconds(2.5f);
+        EXPECT_TRUE(power->autoTurretPack->IsActive());
+        game.Seconds(0.6f);
+    }
+    EXPECT_EQ(Helpers(), 0u);
+    power->autoTurretPack->GetComponent<Collider>()->SetEnabled(true);
+    Use(power, {4, -2});
+    game.Seconds(0.5f);
+    EXPECT_EQ(Helpers(), 1u);
+}
+
+TEST_F(PowersTest, WhoLeavesTheGameTakesTheHelperAlong) {
+    for (const char* item : {"AutoTurretPower", "AutoDronePower"}) {
+        const Hero second = Join();
+        Give(item, second);
+        Use(second->superPowers.at(0), {4, -2});
+        game.Seconds(0.5f);
+        ASSERT_EQ(Helpers(), 1u) << item;
+        GameMaster::SetCoopActive(false, {}, false);
+        game.Frames(2);
+        EXPECT_EQ(Helpers(), 0u) << item;
+    }
+}
+
 TEST_F(PowersTest, EachHeroHasOneTurret) {
     const Hero second = Join();
     const auto own = Give<AutoTurretPower>("AutoTurretPower"), other = Give<AutoTurretPower>("AutoTurretPower", second);

@@ -36,6 +36,14 @@ TEST_F(LoadoutTest, ARunThatIsTakenUpKeepsWhatWasLeft) {
     EXPECT_EQ(hero->superPowers[1]->availableUsages, 1);
 }
 
+TEST_F(LoadoutTest, WhoComesBackHasTheChosenGrenade) {
+    Upgrade(Parameter::UnlockIncendiaryGranade) = 1;
+    const Hero second = Join();
+    second->GetPlayerCustomizable(GameData::PlayerCustomizableType::Grenade).value = 1;
+    GameMaster::SetCoopActive(false, {}, false);
+    EXPECT_EQ(Join()->GetComponent<Granades>()->usedGranade->name, "FireGrenade(Clone)");
+}
+
 TEST_F(LoadoutTest, Teleports) {
     using Mode = GameData::GameMode;
     struct {

@@ -1,3 +1,4 @@
+#include "allocations.h"
 #include "combat/ammo.h"
 #include "core/time_manager.h"
 #include "engine/time.h"
@@ -74,6 +75,32 @@ TEST_F(PowersTest, TheButtonSpendsAUsageAndHudAndFrameTellHowLongItLasts) {
     EXPECT_FALSE(Gun().afterEffect);
 }
 
+TEST_F(PowersTest, KillsHealWhileHealingTimeRuns) {
+    const Ref<SuperPower> power = Give<HealingTime>("HealingTimePower");
+    hero->playerData.Health = 50;
+    Use(power);
+    for (const int health : {55, 55}) {
+        const auto enemy = PutAhead("PracticeWalker", 3);
+        game.Frames(2);
+        enemy->Hit(1000, {}, {.source = DamageSource::Player}, {}, hero, 1);
+        game.Seconds(3);
+        EXPECT_EQ(hero->playerData.Health, health);
+        power->EndPower();
+    }
+}
+
+TEST_F(PowersTest, FramesDoNotAllocateWhileAPowerRuns) {
+    for (const char* item : {"IceBlastPower", "OverchargePower", "BulletTimePower", "AutoTurretPower", "AutoDronePower",
+                             "HealingTimePower"}) {
+        Give(item);
+        Use(hero->superPowers.at(0), {4, -2});
+        game.Seconds(2.5f);
+        const size_t before = Allocations();
+        game.Seconds(0.5f);
+        EXPECT_LE(Allocations() - before, 2u) << item; // the list of an aura's particles may still grow
+    }
+}
+
 TEST_F(PowersTest, TheIceWaveReachesAsFarAtEveryFrameRateAndBurstsOnce) {
     for (const float rate : {30.f, 240.f}) {
         SCOPED_TRACE(rate);
@@ -121,6 +148,8 @@ TEST_F(PowersTest, BulletTimeNeverCompoundsAndLeavesTheHeroAtItsOwnPace) {
     Use(time);
     EXPECT_NEAR(Time::Scale(), 0.6f, 0.01f);
     EXPECT_FLOAT_EQ(hero->anim->speed * 0.6f, 1);
+    EXPECT_TRUE(Gun().afterEffect) << "the first use has ended";
+    Use(time); // refused, which ends nothing
     game.Seconds(9.5f);
     EXPECT_TRUE(time->isActive);
     game.Seconds(1.5f);
