@@ -7,6 +7,7 @@
 #include "common/prefab_reference.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
+#include "engine/render/light2d.h"
 #include "engine/render/sprite_renderer.h"
 #include "hero/animated_rotation.h"
 #include "hero/arm_rotation.h"
@@ -111,7 +112,8 @@ void PlayerWeaponController::Mount(const Ref<Firearm>& gun) {
     firePoints.push_back(object.FindChild("FirePoint"));
     firePoints_02.push_back(object.FindChild("FirePoint_02"));
     spreadPoints.push_back(object.FindChild("SpreadPoint"));
-    if (!firePoints.back()) Log("No FirePoint");
+    if (!firePoints.back()) return Log("No FirePoint");
+    if (!gun->GunGlow) gun->GunGlow = Instantiate(PrefabReference::GetInstance()->PlayerGunLight2D, firePoints.back());
 }
 
 void PlayerWeaponController::SetWeaponRotation(const Ref<SceneObject>& weaponTransform, int handHolding) {

@@ -31,7 +31,7 @@ public:
     Ref<PlayerWeaponController> playerWeaponController;
     bool goToTargetPosition = false; // at once, for one frame
     float timeNotMoving = 0;         // seconds in which neither hero nor mouse moved
-    Ref<SceneObject> lightCanvas, distortedObjectsCanvas;
+    Ref<SceneObject> distortedObjectsCanvas;
     Ref<Camera> distortedObjectsCamera, distortionObjectsCamera; // without them nothing is distorted
     int initialLayerMask = 0;
     static constexpr int baseCameraDistance = 15; // in rooms; fights are seen from farther away
@@ -44,7 +44,7 @@ public:
     Vec2 previousMousePosition;
     float xOffset = 0;
     Vec2 followCrosshairOffset;
-    FIELDS(Margin, Smoothing, Bounds, isStatic, staticPosition, cameraVinete, lightCanvas, distortedObjectsCanvas,
+    FIELDS(Margin, Smoothing, Bounds, isStatic, staticPosition, cameraVinete, distortedObjectsCanvas,
            distortedObjectsCamera, distortionObjectsCamera, otherTarget, lightRenderCamera, xOffset)
 
     // The distance is a measure for how much is seen: 15 is a room cell. It waits, then takes this long; in seconds.

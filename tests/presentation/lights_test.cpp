@@ -1,3 +1,5 @@
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
 #include "core/game_options.h"
@@ -89,6 +91,18 @@ TEST_F(LightsTest, FlashesFadeAndAreAsNewTheNextTime) {
         EXPECT_NEAR(blast->Object().LocalScale().x, 4.5f, 0.2f);
         EXPECT_FALSE(blast->Object().IsActive() || blow->Object().IsActive());
     }
+}
+
+TEST_F(LightsTest, AGunHasOneLightHoweverOftenItIsTakenAndItShinesWithAShot) {
+    const Ref<Firearm> gun = hero->playerWeaponController->firearms.at(0);
+    hero->playerWeaponController->AssignNewWeapon(gun, gun->slot);
+    game.Seconds(1);
+    const auto lights = gun->GetComponentsInChildren<Light2D>();
+    ASSERT_EQ(lights.size(), 1u);
+    EXPECT_EQ(lights[0]->Object().layer, Layers::Find("Light"));
+    EXPECT_EQ(lights[0]->color.a, 0);
+    game.Hold("Fire1");
+    EXPECT_TRUE(game.Until([&] { return lights[0]->color.a > 0.5f; }, 1));
 }
 
 TEST_F(LightsTest, AStreakGrowsBehindItsShotAndFadesBeforeItsLight) {

@@ -65,9 +65,12 @@ void LaserSight::LateUpdate() {
 float LaserSight::Measure(Vec2 aim) const {
     const LayerMask obstacles = LayerMask{"Enemy"} | kWalls;
     float nearest = kReach;
-    for (const float side : {-kHalfWidth, 0.f, kHalfWidth})
-        if (const RayHit hit = Physics::Ray(Vec2(Position()) + Vec2(aim.y, -aim.x) * side, aim, kReach, obstacles))
-            nearest = std::min(nearest, hit.distance);
-    return nearest;
+    bool meetsAny = false;
+    for (const float side : {-kHalfWidth, 0.f, kHalfWidth}) {
+        const RayHit hit = Physics::Ray(Vec2(Position()) + Vec2(aim.y, -aim.x) * side, aim, kReach, obstacles);
+        meetsAny |= bool(hit);
+        nearest = std::min(nearest, hit.distance); // 0 for one that leaves the room
+    }
+    return meetsAny ? nearest : kReach;
 }
 COMPONENT(LaserSight, Order{100}) // after the arms have aimed

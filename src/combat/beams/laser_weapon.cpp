@@ -69,14 +69,16 @@ void LaserWeapon::Update() {
         actualShootTime -= Time::Delta();
     }
     if (actualShootTime < 0) beamAnimator->SetBool("Visible", false);
-    if (IsBeamOff() && beamCollider->IsEnabled()) {
-        actualShootTime = shootTime;
-        beamCollider->SetEnabled(false);
-        shoot = false;
-        ShowShooting(false);
-    }
+    if (IsBeamOff() && beamCollider->IsEnabled()) CloseShot();
     shootSoundTimer -= Time::Delta();
     if (beamAnimator->IsIn("IdleStart") && !std::exchange(wasSoundPlayed, true)) GunFireSound();
+}
+
+void LaserWeapon::CloseShot() {
+    actualShootTime = shootTime;
+    beamCollider->SetEnabled(false);
+    shoot = false;
+    ShowShooting(false);
 }
 
 void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
@@ -86,6 +88,7 @@ void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     beamAnimator->SetEnabled(!isFrozen);
     beamAnimator->SetBool("Visible", false);
     beamAnimator->CrossFade("Hidden", 0.1f);
+    CloseShot(); // also one that was still a warning: its owner waits for the end
 }
 
 bool LaserWeapon::IsBeamOff() const {

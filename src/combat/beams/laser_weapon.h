@@ -43,5 +43,7 @@ protected:
     void ShowShooting(bool isShooting) const;
 
 private:
+    void CloseShot();
+
     bool wasSoundPlayed = false;
 };

@@ -15,6 +15,7 @@
 
 namespace {
 constexpr float kBetweenStrikes = 0.08f; // seconds
+constexpr int kStrikesPerFlash = 5;      // with a flash for each, its enemy would be white more often than not
 
 // In the order of the hero's colours from the second on; a later one wins.
 using Elements = std::array<Modifier, 3>;
@@ -63,6 +64,7 @@ void DamageLineToNearbyEnemy::Enabled() {
     LightningLine::Enabled();
     damageTime = firstWait_;
     alreadyDamaged = false;
+    strikes_ = 0;
 }
 
 bool DamageLineToNearbyEnemy::Reaches(Vec2 from, const DamageableObjectEnemy& target, float range) {
@@ -96,6 +98,7 @@ void DamageLineToNearbyEnemy::Strike() {
     DamageInfo hit = damageInfo;
     target_.assign(1, enemy);
     GameplayTools::DamageEnemies(sourcePlayer, hit, Object(), GunInHand(*sourcePlayer), target_, {}, damage);
+    if (strikes_++ % kStrikesPerFlash != 0 && enemy) enemy->FlashChangeShaderAndColorSprite({}, {}, 0);
     if (damageOnce && additionalStartParticles)
         ObjectPool::Get()->GetFromPoolRepositioned(additionalStartParticles, middle);
 }

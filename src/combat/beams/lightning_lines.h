@@ -56,6 +56,7 @@ private:
 
     std::vector<Ref<DamageableObjectEnemy>> target_;
     float firstWait_ = 0;
+    int strikes_ = 0;
     bool alreadyDamaged = false;
 };
 

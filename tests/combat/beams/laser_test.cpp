@@ -163,6 +163,13 @@ TEST_F(LaserTest, AnEnemysBeamStopsAtTheHeroRunsOutAndGoesOutInIce) {
     game.Seconds(0.3f);
     EXPECT_FALSE(isOn());
     EXPECT_TRUE(laser->beamAnimator->IsIn("Hidden"));
+
+    laser->InitShoot();
+    game.Seconds(0.1f);
+    laser->OnChangeIsFrozen(true); // before it is hot
+    laser->OnChangeIsFrozen(false);
+    game.Seconds(1);
+    EXPECT_FALSE(isOn() || laser->shoot);
 }
 
 TEST_F(LaserTest, TheSightEndsAtTheFirstObstacleAndFadesAfterTheLastShot) {

@@ -53,6 +53,19 @@ TEST_F(LightningTest, EachEnemyInSightGetsOneLineAsLongAsItIsNear) {
     EXPECT_EQ(emitter->Object().ChildCount(), 0); // its line is back in the pool
 }
 
+TEST_F(LightningTest, WhoIsStruckAgainAndAgainFlashesOnlyNowAndThen) {
+    const auto enemy = PutEnemy(8);
+    const auto picture = enemy->Object().AddComponent<SpriteRenderer>();
+    PutEmitter(6);
+    int white = 0;
+    for (int i = 0; i < 120; ++i) {
+        game.Frames(1);
+        white += picture->MaterialName() == "Sprites-Flash";
+    }
+    EXPECT_GT(white, 5);
+    EXPECT_LT(white, 30);
+}
+
 TEST_F(LightningTest, ASingleStrikeSparesWhereItBeganAndGrowsWithTheGunsWorld) {
     const auto first = PutEnemy(8), second = PutEnemy(11);
     gun->worldPickUpIndex = 2;

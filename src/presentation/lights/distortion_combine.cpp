@@ -1,9 +1,6 @@
 #include "common/render_target_camera.h"
-#include "core/game_master.h"
 #include "engine/render/camera.h"
 #include "engine/render/painter.h"
-#include "engine/render/renderer.h"
-#include "engine/ui/image.h"
 #include "presentation/camera_controller.h"
 
 // Hangs before the main camera and fills its view with the room as another camera drew it, pushed about by what a third
@@ -30,21 +27,3 @@ private:
     Vec2 half;
 };
 COMPONENT(DistortionCombine, Order{1}) // after the cameras have their pictures
-
-// Lays the picture of the light camera over the whole screen.
-class LightTextureRenderer : public Component {
-public:
-    void Update() override {
-        if (!GameMaster::mainCamera) return;
-        GetComponent<RawImage>()->texture = GameMaster::mainCamera->lightRenderCamera->target;
-        GetComponent<UiRect>()->SetSize({float(Renderer::Width()), float(Renderer::Height())});
-    }
-};
-COMPONENT(LightTextureRenderer)
-
-class DistortionManager : public Component {
-public:
-    Ref<SceneObject> playerBulletDistortionPrefab;
-    FIELDS(playerBulletDistortionPrefab)
-};
-COMPONENT(DistortionManager)
