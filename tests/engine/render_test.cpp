@@ -297,16 +297,6 @@ TEST_F(RenderTest, LinesAndLights) {
     EXPECT_EQ(picture.At(26, -26), "0 0 0");
 }
 
-TEST_F(RenderTest, LightsThatFillDoNotAddUp) {
-    for (int i = 0; i < 3; ++i) {
-        Ref<Light2D> light = SceneObject::Make("Light")->AddComponent<Light2D>();
-        light->radius = 20;
-        light->color = {0.6f, 0.6f, 0.6f, 1.2f};
-        light->fills = true;
-    }
-    EXPECT_NEAR(std::stoi(Picture().At(0, 0)), 0.6 * 255, 3);
-}
-
 TEST_F(RenderTest, TerrainIsRockInsideOrAround) {
     Ref<TerrainPath> path = SceneObject::Make("Rock")->AddComponent<TerrainPath>();
     path->vertices = {{-10, -10}, {-10, 10}, {10, 10}, {10, -10}};

@@ -24,10 +24,7 @@ Texture& Glow() {
 
 void Light2D::Draw(Painter& painter) {
     static const Material* const additive = Material::Find("Sprites-Additive");
-    static const Material* const covering = Material::Find("Sprites-Default");
     Vec3 at = Object().Position();
-    Color shown = color;
-    if (fills) shown.a = std::min(shown.a, 1.f);
-    painter.Use(&Glow(), fills ? covering : additive);
-    painter.Quad({at.x - radius, at.y - radius, radius * 2, radius * 2}, shown, {0, 0, 1, 1}, at.z);
+    painter.Use(&Glow(), additive);
+    painter.Quad({at.x - radius, at.y - radius, radius * 2, radius * 2}, color, {0, 0, 1, 1}, at.z);
 }

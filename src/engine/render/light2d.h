@@ -7,10 +7,7 @@ class Light2D final : public Drawable {
 public:
     float radius = 5;
     Color color; // alpha is the strength
-    // It brings the light up to its colour and no further, however many meet. Give it a low order: it would also bring
-    // down what was drawn before it.
-    bool fills = false;
-    FIELDS(radius, color, fills)
+    FIELDS(radius, color)
 
     void Draw(Painter& painter) override;
 };
