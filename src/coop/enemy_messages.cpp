@@ -73,7 +73,7 @@ void MachineSyncMessage::Process() {
 }
 
 void AssignObjectIDMessage::Send(const SyncedObject& syncedObject) {
-    const Ref<PrefabInfo> prefab = syncedObject.GetComponent<PrefabInfo>();
+    const Ref<PrefabInfo> prefab = syncedObject.GetComponentInParent<PrefabInfo>(true); // a turret has it above
     SendValues(syncedObject.objectID, Vec2(syncedObject.Position()), prefab ? prefab->projectUniquePrefabID : -1);
 }
 

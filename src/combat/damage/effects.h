@@ -3,6 +3,7 @@
 #include "common/object_pool.h"
 #include "engine/render/particle_system.h"
 
+class DamageableObjectBase;
 class DamageEnemyOnContact;
 class PlatformerCharacter2D;
 
@@ -25,6 +26,9 @@ inline Ref<SceneObject> Show(const Ref<SceneObject>& effect, Vec3 place, Rotatio
 inline bool IsLoot(DamageSource kind) {
     return kind == DamageSource::DestroyableItem || kind == DamageSource::DestroyableGold;
 }
+
+// Frost only slows elites, machines and bosses.
+bool IsHeldByFrost(const DamageableObjectBase& it);
 
 // The blade itself, and not the fire or poison that it left.
 inline bool IsStrike(const DamageInfo& hit) {

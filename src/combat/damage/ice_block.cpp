@@ -1,9 +1,11 @@
 #include "combat/damage/effects.h"
 #include "combat/damageable_object_enemy.h"
 #include "engine/physics/collider.h"
+#include "engine/render/sprite_renderer.h"
 
 namespace {
 constexpr Vec2 kThickness{1, 0.3f}; // on top of the collider, which arms and hats stick out of
+constexpr float kThin = 0.5f;       // how much is seen of ice that only slows, so that nobody feels safe
 }
 
 // The ice round a frozen enemy: one picture for all, stretched to fit. It bursts when its enemy dies in it.
@@ -14,12 +16,18 @@ public:
     FIELDS(shatter, inside)
 
     void Enabled() override {
-        const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>();
-        if (!enemy->thisCollider) return;
-        const Rect body = enemy->thisCollider->Bounds();
-        const Vec2 size = Vec2(body.width, body.height) + kThickness;
+        enemy_ = GetComponentInParent<DamageableObjectEnemy>();
+        GetComponent<SpriteRenderer>()->color.a = IsHeldByFrost(*enemy_) ? 1 : kThin;
+        LateUpdate();
+    }
+
+    // Again and again, because a turret turns in it, and grows as it comes out of its wall.
+    void LateUpdate() override {
         const Vec3 above = Object().Parent()->WorldScale();
-        SetPosition(enemy->BodyCenter());
+        if (!enemy_->thisCollider || above.x * above.y == 0) return;
+        const Rect body = enemy_->thisCollider->Bounds();
+        const Vec2 size = Vec2(body.width, body.height) + kThickness;
+        SetPosition(enemy_->BodyCenter());
         Object().SetWorldRotation(Rotation(0));
         Object().SetLocalScale({size.x / inside.x / std::abs(above.x), size.y / inside.y / std::abs(above.y), 1});
     }
@@ -28,5 +36,8 @@ public:
         DamageEffects::Show(shatter, Position());
         Object().SetActive(false);
     }
+
+private:
+    Ref<DamageableObjectEnemy> enemy_;
 };
 COMPONENT(IceBlock)

@@ -59,12 +59,18 @@ bool IsBoltOf(const DamageInfo& hit, WeaponType weapon) {
     return hit.type == DamageType::Electric && hit.weaponType == weapon;
 }
 
-// Each strength of the item has a template of its own.
-void Shock(DamageableObjectEnemy& enemy, Hero& hero, std::string_view kind, Modifier item, const DamageInfo& hit) {
-    const int strength = int(Item(hero, item));
-    if (strength < 1) return;
-    const Vec3 place = enemy.onDeathParticlePoint ? enemy.EffectPoint() : enemy.BodyCenter();
-    const Ref<SceneObject> emitter = Show(PrefabReference::GetPrefab(Join(kind, "SpawnedObject_0", strength)), place);
+// Each strength of an item may have a template of its own. Several items can add up to one that has none.
+struct Lightning {
+    std::string_view name; // the strength follows
+    int usualStrength;
+};
+constexpr Lightning kElectric{"ElectricSpawnedObject_0", 100}, kDark{"DarkEnerySpawnedObject_0", 30};
+
+void Shock(DamageableObjectEnemy& enemy, Hero& hero, const Lightning& kind, Modifier item, const DamageInfo& hit) {
+    if (Item(hero, item) <= 0) return;
+    Ref<SceneObject> look = PrefabReference::GetPrefab(Join(kind.name, int(Item(hero, item))));
+    if (!look) look = PrefabReference::GetPrefab(Join(kind.name, kind.usualStrength));
+    const Ref<SceneObject> emitter = Show(look, enemy.onDeathParticlePoint ? enemy.EffectPoint() : enemy.BodyCenter());
     if (emitter) enemy.SetDamageNearbyEnemies(*emitter->GetComponent<DamageNearbyEnemies>(), hero, hit);
 }
 
@@ -138,7 +144,7 @@ void RaiseSoulSkull(const DamageableObjectEnemy& enemy, Hero& killer) {
 void KillRewards::ShockOnHit(DamageableObjectEnemy& enemy, Hero& hero, const DamageInfo& hit) {
     if (IsByHelper(hit) || hit.dealsDamageToParent || enemy.isInvulnerable) return;
     if (IsShot(hit) || IsBoltOf(hit, WeaponType::TeslaRifle))
-        Shock(enemy, hero, "Electric", Modifier::ElectricShockOnDamage, hit);
+        Shock(enemy, hero, kElectric, Modifier::ElectricShockOnDamage, hit);
 }
 
 void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
@@ -160,10 +166,10 @@ void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
 void KillRewards::SetOffItems(DamageableObjectEnemy& enemy, Hero& killer) {
     const DamageInfo hit = enemy.lastDamageInfo;
     if (enemy.damageInfo.source != DamageSource::W02ExplosiveBarrel) {
-        if (IsShot(hit)) Shock(enemy, killer, "DarkEnery", Modifier::DarkEnergyShockOnDeath, hit);
+        if (IsShot(hit)) Shock(enemy, killer, kDark, Modifier::DarkEnergyShockOnDeath, hit);
         if (!IsByHelper(hit) &&
             (IsShot(hit) || IsBoltOf(hit, WeaponType::TeslaRifle) || IsBoltOf(hit, WeaponType::Laser)))
-            Shock(enemy, killer, "Electric", Modifier::ElectricShockOnDeath, hit);
+            Shock(enemy, killer, kElectric, Modifier::ElectricShockOnDeath, hit);
     }
     const std::pair<bool, Modifier> blasts[] = {{IsShot(hit), Modifier::EnemyExplosionChance},
                                                 {hit.type == DamageType::Stomp, Modifier::EnemyStompExplosionChance},

@@ -64,6 +64,10 @@ void StartOver(Animator& figure, DamageSource kind) {
 }
 }
 
+bool IsHeldByFrost(const DamageableObjectBase& it) {
+    return it.isFrozen && !it.isElite && !it.isBoss && !DamageInfo::IsMachine(it.damageInfo.source);
+}
+
 // It may be alight already: it comes from a stored run, or took somebody's place. That damage has been scaled before.
 void DamageableObjectBase::PrepareStatusEffects() {
     const auto wear = [this](const Ref<ParticleSystem>& look) -> Ref<ParticleSystem> {
@@ -225,10 +229,10 @@ void DamageableObjectBase::HideStars() {
     stunStars = nullptr;
 }
 
-// Frost and stun are weighed together, so that the end of one doesn't wake what the other still holds. Elites and
-// machines go on thinking in the ice; a stunned figure still sways.
+// Frost and stun are weighed together, so that the end of one doesn't wake what the other still holds. Who fights on
+// in the ice also moves in it, or his attacks would come without warning. A stunned figure still sways.
 void DamageableObjectBase::HoldStill() {
-    const bool isNumb = isFrozen && !isElite && !DamageInfo::IsMachine(damageInfo.source);
+    const bool isNumb = IsHeldByFrost(*this);
     for (const Ref<Component>& part : GetComponentsInChildren<Component>()) {
         if (!part) continue;
         const bool feelsFrost = As<IDisableOnFreeze>(part.Get()), feelsStun = As<IDisableOnStun>(part.Get());
@@ -237,8 +241,8 @@ void DamageableObjectBase::HoldStill() {
     for (const Ref<Animator>& part : GetComponentsInChildren<Animator>()) {
         const Ref<SceneObject> holder = part->Object().Parent();
         const bool isShield = holder && holder->name.find("W03_Shield_01") != std::string::npos;
-        part->SetEnabled(!isStunned && (!isFrozen || isShield));
+        part->SetEnabled(!isStunned && (!isNumb || isShield));
     }
-    if (headAnimator) headAnimator->SetEnabled(!isFrozen && !isStunned);
-    if (animator) animator->SetEnabled(!isFrozen || (isDead && hasDeadAnimation));
+    if (headAnimator) headAnimator->SetEnabled(!isNumb && !isStunned);
+    if (animator) animator->SetEnabled(!isNumb || (isDead && hasDeadAnimation));
 }

@@ -12,6 +12,7 @@
 
 #include <deque>
 #include <map>
+#include <memory_resource>
 #include <nlohmann/json.hpp>
 
 namespace {
@@ -38,6 +39,7 @@ double framesOwed = 0;  // sound that the frames so far were too short for
 std::vector<float> lastFrame;
 
 std::vector<Ref<SoundListener>> listeners;
+std::pmr::unsynchronized_pool_resource voiceMemory; // a voice comes and goes with every shot and hit
 
 std::string ReadVariant(const SoundEvent& event, int variant) {
     return Bundles::Read(SoundEvent::kKind, Join(event.name, "#", variant)).value_or("");
@@ -134,7 +136,7 @@ private:
 // and position are set as well. A lost device loses nothing but the source, which the next Advance makes again.
 class Voice final : public SoundInstance, public std::enable_shared_from_this<Voice> {
 public:
-    explicit Voice(LoadedEvent& event) : event_(event), values_(event.parameters.size()) {
+    explicit Voice(LoadedEvent& event) : event_(event), values_(event.parameters.size(), &voiceMemory) {
         distances = event.distances;
     }
     ~Voice() override { Silence(); }
@@ -166,7 +168,7 @@ private:
     }
 
     LoadedEvent& event_;
-    std::vector<float> values_; // of the event's parameters
+    std::pmr::vector<float> values_; // of the event's parameters
     bool playing_ = false, moved_ = false, isMute_ = false;
     int variant_ = -1;
     float fadeLeft_ = -1; // seconds; below 0 nobody asked it to stop
@@ -414,7 +416,7 @@ void SoundListener::Disabled() {
 COMPONENT(SoundListener)
 
 std::shared_ptr<SoundInstance> Sound::Make(const SoundEvent& event) {
-    return std::make_shared<Voice>(events.at(event.name));
+    return std::allocate_shared<Voice>(std::pmr::polymorphic_allocator<Voice>(&voiceMemory), events.at(event.name));
 }
 
 void Sound::Preload(const SoundEvent& event) {

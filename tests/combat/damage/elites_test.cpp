@@ -1,5 +1,6 @@
 #include "combat/damage/elites.h"
 
+#include "combat/ammo.h"
 #include "combat/combo_system.h"
 #include "coop/enemy_messages.h"
 #include "fight_test.h"
@@ -102,6 +103,15 @@ TEST_F(ElitesTest, AnEliteDoesntFlinch) {
         game.Frames(2);
         EXPECT_EQ(enemy->animator->IsIn("Well", 1), isElite);
     }
+}
+
+// Its throw comes of its animation.
+TEST_F(ElitesTest, AnEliteThrowsOnInTheIce) {
+    const Ref<Enemy> enemy = PutAhead("W01_Skeleton_01", 10);
+    enemy->isElite = true;
+    game.Frames(3);
+    enemy->SetIsFrozen(true, 20);
+    EXPECT_TRUE(game.Until([] { return bool(FindFirst<Ammo>()); }, 6));
 }
 
 TEST_F(ElitesTest, TheHostsWordMakesOneOnce) {

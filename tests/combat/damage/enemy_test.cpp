@@ -363,6 +363,13 @@ TEST_F(EnemyDamageTest, InADarkRoomEnemiesGlowAndCratesDont) {
         Put(8, [](Enemy& it) { it.damageInfo.source = DamageSource::DestroyableItem; })->GetComponent<LightSource>());
 }
 
+TEST_F(EnemyDamageTest, AMovingTurretNotesItsPlaceAndItsWayForWhoeverReplacesIt) {
+    const Ref<Enemy> turret = game.Put<Enemy>("W02_MovinglTurret", Vec2(3, 5));
+    game.Frames(1);
+    EXPECT_EQ(Vec2(turret->initialPosition), Vec2(3, 5));
+    EXPECT_EQ(turret->movingEnemyPathPositions, (std::vector<Vec3>{{3, 5}, {11, 5}}));
+}
+
 TEST_F(EnemyDamageTest, NoBarStaysBehindWhoIsTakenAwayAlive) {
     const Ref<Enemy> enemy = Put();
     Hit(*enemy, 10, {});

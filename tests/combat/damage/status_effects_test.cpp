@@ -105,8 +105,8 @@ TEST_F(StatusEffectsTest, WhoIsStoppedByFrostAndWhoByAStun) {
         bool thinks, moves, isTold, isStunned;
     } cases[] = {
         {"anybody", [](Enemy&) {}, false, false, true, true},
-        {"an elite", [](Enemy& it) { it.isElite = true; }, true, false, true, false},
-        {"a machine", [](Enemy& it) { it.damageInfo.source = DamageSource::W02Tank; }, true, false, true, false},
+        {"an elite", [](Enemy& it) { it.isElite = true; }, true, true, true, false},
+        {"a machine", [](Enemy& it) { it.damageInfo.source = DamageSource::W02Tank; }, true, true, true, false},
         {"a boss", [](Enemy& it) { it.isBoss = true; }, true, true, false, false},
         {"a crate", [](Enemy& it) { it.damageInfo.source = DamageSource::DestroyableItem; }, false, false, true,
          false}};
@@ -198,7 +198,6 @@ TEST_F(StatusEffectsTest, ManyThatBurnAndArePoisonedAllocateNothing) {
     for (int i = 0; i < 40; ++i) {
         const Ref<Enemy> enemy = PutAhead("PracticeDummy", 3 + float(i) / 3);
         enemy->Health = 10000;
-        enemy->soundImpact = nullptr; // each sound that starts is a new one
         game.Frames(1);
         i % 2 ? enemy->Ignite(5, 100, {}) : enemy->Poison(2, 100, {});
     }
