@@ -1,0 +1,114 @@
+// What the shooting range lends its visitors.
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "core/game_master.h"
+#include "engine/animation/animator.h"
+#include "engine/input/input_player.h"
+#include "engine/render/sprite_renderer.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/hand_over.h"
+#include "npcs/inventory.h"
+#include "npcs/inventory_item.h"
+#include "presentation/android_input.h"
+#include "presentation/sound_trigger.h"
+#include "ui/action_popups.h"
+#include "ui/localized_text_label.h"
+
+namespace {
+constexpr float kApart = 3;      // units from one stand to the next
+constexpr float kAbove = 2;      // units: a hero higher up is jumping past
+constexpr Vec2 kShown{2.6f, 1.5f}; // units that the picture may fill
+
+// The first gun that a hero takes leaves it the one it had, in the backpack.
+void LendGun(PlatformerCharacter2D& hero, const Ref<SceneObject>& original) {
+    PlayerWeaponController& hands = *hero.playerWeaponController;
+    if (hands.firearmsInBackpack.empty()) {
+        for (const Ref<Firearm>& gun : hands.firearms) gun->Object().SetActive(false);
+        hands.firearmsInBackpack = std::exchange(hands.firearms, {});
+    }
+    hero.ChangeWeaponTo(Instantiate(original, Ref<SceneObject>(hero.Object())));
+}
+
+// One at a time, so that it is seen what each does. Who has this one puts it back.
+void LendTrinket(PlatformerCharacter2D& hero, const Ref<SceneObject>& original) {
+    bool hadIt = false;
+    for (const Ref<SceneObject>& old : hero.inventory->GetAllItemsOfTypeOther()) {
+        hadIt |= old->GetComponent<ItemInfo>()->nameOfItem == original->GetComponent<ItemInfo>()->nameOfItem;
+        hero.inventory->Remove(old);
+    }
+    if (hadIt) return;
+    const Ref<InventoryItem> copy = Instantiate(original)->GetComponent<InventoryItem>();
+    hero.inventory->inventoryItems.push_back(copy);
+    copy->Assign(hero, true);
+}
+
+void Lend(PlatformerCharacter2D& hero, const Ref<SceneObject>& original) {
+    switch (original->GetComponent<ItemInfo>()->itemType) {
+    case ItemInfo::ItemType::Firearm: LendGun(hero, original); break;
+    case ItemInfo::ItemType::Melee: hero.ChangeMeleeWeaponTo(Instantiate(original)); break;
+    case ItemInfo::ItemType::Other: LendTrinket(hero, original); break;
+    default: HandOver(hero, original);
+    }
+    hero.inventory->RecalculateModifiers();
+}
+}
+
+// Shows one item, and gives a copy to every hero who asks for it.
+class PracticeStand : public Component {
+public:
+    Ref<SceneObject> item; // a template
+    Ref<SpriteRenderer> picture;
+    Ref<ActionPopUp> bubble;
+    Ref<Animator> animator;
+    Ref<SoundTrigger> sound;
+    FIELDS(item, picture, bubble, animator, sound)
+
+    void Start() override {
+        picture->sprite = item->GetComponent<ItemInfo>()->interfaceImage;
+        const Rect drawn = picture->sprite->area;
+        const float scale = std::min(kShown.x / drawn.width, kShown.y / drawn.height);
+        picture->Object().SetLocalScale({scale, scale, 1});
+        picture->Object().SetLocalPosition(drawn.Center() * -scale);
+    }
+
+    void Update() override {
+        Ref<PlatformerCharacter2D> near;
+        for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
+            const Vec2 way = hero->Position() - Position();
+            if (!hero->isLocalPlayer || std::abs(way.x) >= kApart / 2 || std::abs(way.y) > kAbove) continue;
+            near = hero;
+            if (!hero->isInControl || hero->blockUseInput || !hero->controller->WasPressed("Use2")) continue;
+            Lend(*hero, item);
+            animator->SetTrigger("Taken");
+            sound->Play(Object());
+        }
+        const bool isNews = std::exchange(visitor, near) != near;
+        if (const Ref<AndroidInput> touch = GameMaster::gm->androidInput; touch && (near || isNews))
+            touch->useButtonActive = bool(near);
+        if (!isNews) return;
+        animator->SetBool("Near", bool(near));
+        const std::string name = LocalizedText("Item." + item->GetComponent<ItemInfo>()->nameOfItem);
+        bubble->SetPopupText(near, near ? "#Use2# " + name : "");
+    }
+
+private:
+    Ref<PlatformerCharacter2D> visitor;
+};
+COMPONENT(PracticeStand)
+
+// A row of stands, from its own place to the right.
+class PracticeShelf : public Component {
+public:
+    Ref<PracticeStand> stand; // a template, like the items
+    std::vector<Ref<SceneObject>> items;
+    FIELDS(stand, items)
+
+    void Start() override {
+        for (size_t i = 0; i < items.size(); ++i) {
+            const Ref<PracticeStand> placed = Instantiate(stand, Ref<SceneObject>(Object()));
+            placed->Object().SetLocalPosition({kApart * float(i), 0});
+            placed->item = items[i];
+        }
+    }
+};
+COMPONENT(PracticeShelf)

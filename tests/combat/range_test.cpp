@@ -1,0 +1,62 @@
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "engine/input/scripted_input.h"
+#include "engine/render/camera.h"
+#include "fight_test.h"
+#include "npcs/item_info.h"
+#include "pictures.h"
+
+#include <set>
+
+namespace {
+class RangeTest : public FightTest {
+protected:
+    void SetUp() override { SetUpIn("Range"); }
+
+    // Takes what each stand offers, and hands over what the hero then has of that type.
+    void TakeEach(const std::function<void(const SceneObject&)>& tryOut) {
+        for (const Ref<SceneObject>& shelf : FindObject("__Gameplays")->Children()) {
+            if (shelf->name != "PracticeShelf") continue;
+            for (const Ref<SceneObject>& stand : shelf->Children()) {
+                Stand(stand->Position());
+                game.Press("Use2");
+                game.Frames(3);
+                tryOut(*stand);
+            }
+        }
+    }
+};
+
+TEST_F(RangeTest, EveryKindOfGunIsThereAndHurtsWhatItIsAimedAt) {
+    std::set<WeaponType> tried;
+    const Vec3 line = At("SpawnPoint_01") + Vec3(4, 0);
+    const char* pictures = std::getenv("RANGE_PICTURES"); // a folder, for a strobe picture of each gun
+    TakeEach([&](const SceneObject&) {
+        const WeaponType kind = hero->playerWeaponController->firearms.at(0)->weaponType;
+        if (!tried.insert(kind).second) return;
+        Stand(line);
+        game.Seconds(0.5f);
+        Hands::MoveMouse(Camera::Main()->WorldToScreen(line + Vec3(9, 1.8f)));
+        const HeroStats& stats = SessionData::FindInstance()->heroStats;
+        const int before = stats[StatsNames::DamageDealt];
+        game.Hold("Fire1");
+        pictures ? SaveExposure(game, Join(pictures, "/", NameOf(kind), ".png"), 1.5f, 5) : game.Seconds(1.5f);
+        game.Release("Fire1");
+        EXPECT_TRUE(game.Until([&] { return stats[StatsNames::DamageDealt] > before; }, 3)) << NameOf(kind);
+        game.Seconds(pictures ? 5 : 2); // the dummies stand up again
+    });
+    EXPECT_EQ(tried.size(), 21u);
+    EXPECT_EQ(hero->playerWeaponController->firearmsInBackpack.size(), 1u);
+}
+
+TEST_F(RangeTest, WhateverIsTakenCanBeUsedAtOnce) {
+    TakeEach([&](const SceneObject&) {
+        for (const char* action : {"Melee", "SuperPower1", "SuperPower2", "Swap Weapons"}) game.Press(action);
+        game.Seconds(0.4f);
+        hero->playerData.Health = hero->playerData.MaxHealth;
+    });
+    game.Seconds(12);
+    EXPECT_FALSE(hero->isDead);
+    EXPECT_EQ(hero->inventory->GetAllItemsOfTypeOther().size(), 1u);
+}
+}
