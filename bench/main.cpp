@@ -10,6 +10,9 @@ namespace {
 // What a frame can afford, in milliseconds on one core of an ordinary desktop. Figures wander on a busy machine, so the
 // best of several rounds counts, and only three times the budget is a failure.
 constexpr std::pair<const char*, double> kBudgets[] = {
+    {"Fight/Full", 4}, // a whole frame of game and physics
+    {"Fight/WithFirePoisonAndPowers", 4},
+    {"FightPicture", 3},
     {"QuietComponents/20000", 0.05}, // a whole frame
     {"MovingSprites/3000", 2},       // each with an update; up to the last call to the graphics card
     {"PhysicsFullFight", 1.5},       // 400 shots, 40 enemies, 200 rays, an outline of 300 vertices
@@ -35,6 +38,7 @@ public:
             double time = run.cpu_accumulated_time / double(run.iterations) * 1000;
             auto [best, isNew] = best_.emplace(
                 run.run_name.function_name + (run.run_name.args.empty() ? "" : "/") + run.run_name.args, time);
+            if (run.counters.contains("allocations")) allocations_[best->first] = run.counters.at("allocations");
             if (!isNew) best->second = std::min(best->second, time);
         }
     }
@@ -48,6 +52,7 @@ public:
                 std::printf("  of %6.3f", budget->second);
                 if (time > budget->second * kFailure) failures_.push_back(name + " takes far too long");
             }
+            if (allocations_.contains(name)) std::printf("  %.1f allocations", allocations_[name]);
             std::puts("");
         }
         for (const std::string& failure : failures_) std::printf("FAILED: %s\n", failure.c_str());
@@ -55,7 +60,7 @@ public:
     }
 
 private:
-    std::map<std::string, double> best_;
+    std::map<std::string, double> best_, allocations_;
     std::vector<std::string> failures_;
 };
 }

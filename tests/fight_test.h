@@ -9,11 +9,12 @@
 // The hero on a flat floor, with more than twenty units of room on both sides. An error in the log fails the test.
 class FightTest : public HeroTest {
 protected:
-    void SetUp() override {
+    void SetUp() override { SetUpIn("Flat"); }
+    void SetUpIn(const std::string& room) {
         ListenToLog([](LogLevel level, const std::string& text) {
             if (level == LogLevel::Error) ADD_FAILURE() << text;
         });
-        Enter("Flat");
+        Enter(room);
         GameMaster::gm->enemiesGlobalHealth = 1;
         World::FindInstance()->currentLevel->eliteEnemiesCount = 1; // so that nobody is one by chance
     }

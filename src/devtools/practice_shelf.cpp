@@ -15,8 +15,8 @@
 #include "ui/localized_text_label.h"
 
 namespace {
-constexpr float kApart = 3;      // units from one stand to the next
-constexpr float kAbove = 2;      // units: a hero higher up is jumping past
+constexpr float kApart = 3;        // units from one stand to the next
+constexpr float kAbove = 2;        // units: a hero higher up is jumping past
 constexpr Vec2 kShown{2.6f, 1.5f}; // units that the picture may fill
 
 // The first gun that a hero takes leaves it the one it had, in the backpack.
