@@ -13,15 +13,14 @@ class RangeTest : public FightTest {
 protected:
     void SetUp() override { SetUpIn("Range"); }
 
-    // Takes what each stand offers, and hands over what the hero then has of that type.
-    void TakeEach(const std::function<void(const SceneObject&)>& tryOut) {
+    void TakeEach(const std::function<void()>& tryOut) {
         for (const Ref<SceneObject>& shelf : FindObject("__Gameplays")->Children()) {
             if (shelf->name != "PracticeShelf") continue;
             for (const Ref<SceneObject>& stand : shelf->Children()) {
                 Stand(stand->Position());
                 game.Press("Use2");
                 game.Frames(3);
-                tryOut(*stand);
+                tryOut();
             }
         }
     }
@@ -31,18 +30,19 @@ TEST_F(RangeTest, EveryKindOfGunIsThereAndHurtsWhatItIsAimedAt) {
     std::set<WeaponType> tried;
     const Vec3 line = At("SpawnPoint_01") + Vec3(4, 0);
     const char* pictures = std::getenv("RANGE_PICTURES"); // a folder, for a strobe picture of each gun
-    TakeEach([&](const SceneObject&) {
+    TakeEach([&] {
         const WeaponType kind = hero->playerWeaponController->firearms.at(0)->weaponType;
         if (!tried.insert(kind).second) return;
         Stand(line);
         game.Seconds(0.5f);
         Hands::MoveMouse(Camera::Main()->WorldToScreen(line + Vec3(9, 1.8f)));
-        const HeroStats& stats = SessionData::FindInstance()->heroStats;
-        const int before = stats[StatsNames::DamageDealt];
+        const std::vector<Ref<DamageableObjectEnemy>> targets = FindAll<DamageableObjectEnemy>();
+        for (const auto& target : targets) target->lastDamageTakenValue = 0;
+        const auto isHurt = [](const auto& target) { return target && target->lastDamageTakenValue > 0; };
         game.Hold("Fire1");
         pictures ? SaveExposure(game, Join(pictures, "/", NameOf(kind), ".png"), 1.5f, 5) : game.Seconds(1.5f);
         game.Release("Fire1");
-        EXPECT_TRUE(game.Until([&] { return stats[StatsNames::DamageDealt] > before; }, 3)) << NameOf(kind);
+        EXPECT_TRUE(game.Until([&] { return std::ranges::any_of(targets, isHurt); }, 3)) << NameOf(kind);
         game.Seconds(pictures ? 5 : 2); // the dummies stand up again
     });
     EXPECT_EQ(tried.size(), 21u);
@@ -50,7 +50,7 @@ TEST_F(RangeTest, EveryKindOfGunIsThereAndHurtsWhatItIsAimedAt) {
 }
 
 TEST_F(RangeTest, WhateverIsTakenCanBeUsedAtOnce) {
-    TakeEach([&](const SceneObject&) {
+    TakeEach([&] {
         for (const char* action : {"Melee", "SuperPower1", "SuperPower2", "Swap Weapons"}) game.Press(action);
         game.Seconds(0.4f);
         hero->playerData.Health = hero->playerData.MaxHealth;
