@@ -28,19 +28,23 @@ protected:
 
 TEST_F(RangeTest, EveryKindOfGunIsThereAndHurtsWhatItIsAimedAt) {
     std::set<WeaponType> tried;
-    const Vec3 line = At("SpawnPoint_01") + Vec3(4, 0);
+    const Vec3 line = At("SpawnPoint_01");
     const char* pictures = std::getenv("RANGE_PICTURES"); // a folder, for a strobe picture of each gun
     TakeEach([&] {
         const WeaponType kind = hero->playerWeaponController->firearms.at(0)->weaponType;
         if (!tried.insert(kind).second) return;
+        for (const auto& element : hero->inventory->GetAllItemsOfTypeOther()) hero->inventory->Remove(element);
+        hero->inventory->RecalculateModifiers();
         Stand(line);
         game.Seconds(0.5f);
-        Hands::MoveMouse(Camera::Main()->WorldToScreen(line + Vec3(9, 1.8f)));
+        Hands::MoveMouse(Camera::Main()->WorldToScreen(line + Vec3(10, 2)));
         const std::vector<Ref<DamageableObjectEnemy>> targets = FindAll<DamageableObjectEnemy>();
-        for (const auto& target : targets) target->lastDamageTakenValue = 0;
-        const auto isHurt = [](const auto& target) { return target && target->lastDamageTakenValue > 0; };
+        for (const auto& target : targets) target->lastDamageInfo = {};
+        const auto isHurt = [](const auto& target) {
+            return target && target->lastDamageInfo.source == DamageSource::Player;
+        };
         game.Hold("Fire1");
-        pictures ? SaveExposure(game, Join(pictures, "/", NameOf(kind), ".png"), 1.5f, 5) : game.Seconds(1.5f);
+        pictures ? SaveExposure(game, Join(pictures, "/", NameOf(kind), ".png"), 1.5f, 10) : game.Seconds(1.5f);
         game.Release("Fire1");
         EXPECT_TRUE(game.Until([&] { return std::ranges::any_of(targets, isHurt); }, 3)) << NameOf(kind);
         game.Seconds(pictures ? 5 : 2); // the dummies stand up again
