@@ -15,7 +15,7 @@ protected:
 
     void TakeEach(const std::function<void()>& tryOut) {
         for (const Ref<SceneObject>& shelf : FindObject("__Gameplays")->Children()) {
-            if (shelf->name != "PracticeShelf") continue;
+            if (!shelf || shelf->name != "PracticeShelf") continue;
             for (const Ref<SceneObject>& stand : shelf->Children()) {
                 Stand(stand->Position());
                 game.Press("Use2");
