@@ -46,6 +46,14 @@ void ListsAreLongEnough(const Found& found) {
     }
 }
 
+// 0 stands for one shot a request; less stands for nothing.
+void FireRatesAreNotNegative(const Found& found) {
+    if (!found.Is("Firearm")) return;
+    for (const char* field : {"fireRate", "startFireRate", "finalFireRate"})
+        if (found.part.written.value(field, 0.0) < 0)
+            Fail(found.part.PlaceOf(field), field, " is below 0: write 0 for one shot a request");
+}
+
 // Enemies that replace one another in a room take the numbers behind that of the first.
 void RoomNumbersAreApart(const std::vector<Found>& all) {
     constexpr int kGap = 20;
@@ -62,7 +70,7 @@ void RoomNumbersAreApart(const std::vector<Found>& all) {
     }
 }
 
-constexpr void (*kForEach[])(const Found&) = {OnlyWallsAreOnLayerZero, ListsAreLongEnough};
+constexpr void (*kForEach[])(const Found&) = {OnlyWallsAreOnLayerZero, ListsAreLongEnough, FireRatesAreNotNegative};
 constexpr void (*kForScenes[])(const std::vector<Found>&) = {RoomNumbersAreApart};
 }
 

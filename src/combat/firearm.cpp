@@ -7,7 +7,6 @@
 #include "common/object_pool.h"
 #include "core/game_master.h"
 #include "engine/animation/animator.h"
-#include "engine/log.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
@@ -49,7 +48,6 @@ void Firearm::Enabled() {
 }
 
 void Firearm::Start() {
-    if (fireRate < 0) LogError(Object().Path(), ": fireRate is below 0; write 0 for one shot a request");
     if (!firearmAnimator) firearmAnimator = GetComponentInChildren<Animator>();
     actualClipSize = gunClipSize; // it may have been rolled since the gun was made
     FindHolder();
@@ -243,9 +241,10 @@ int Firearm::GetFinalClipSize(const Ref<PlatformerCharacter2D>& hero) const {
 
 float Firearm::ReloadSpeedOnPaper(const PlatformerCharacter2D& hero) const {
     const Inventory& items = *hero.inventory;
-    const float shots = weaponType == WeaponType::Revolver ? float(gunClipSize) : 1;
-    return std::max(0.01f, Bought(Upgrade::ReloadSpeed).GetModifier(0) * shots + items[Modifier::InstantReload] / 100 +
-                               items[Modifier::ReloadSpeed] / 100);
+    const float speed = Bought(Upgrade::ReloadSpeed).GetModifier(0) +
+                        (items[Modifier::InstantReload] + items[Modifier::ReloadSpeed]) / 100;
+    const int shots = weaponType == WeaponType::Revolver ? std::max(1, gunClipSize) : 1; // each takes reloadTime
+    return std::max(0.01f, speed) / float(shots);
 }
 
 int Firearm::DamagePerSecond(float pause) const {

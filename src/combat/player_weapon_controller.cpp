@@ -23,6 +23,7 @@ constexpr float kRevolverLag = 0.07f; // seconds: the second of two revolvers fo
 constexpr float kNearBeat = 0.05f;    // of the clock's beatProximity
 constexpr int kRhythmRate = 10;       // also its clip: only the beat holds a gun back
 constexpr float kStickAtRest = 0.3f;
+constexpr float kBarScale = 3;  // of a full reload bar
 constexpr int kReloadLayer = 1; // of the upper body
 
 void ShowAccelerating(Firearm& gun, bool isAccelerating) {
@@ -64,16 +65,18 @@ void PlayerWeaponController::Update() {
     timeSinceLastMeleeAttack += Time::Delta();
     FinishMeleeAttack();
     if (hero_->isInControl) ReadMelee();
-    const bool wantsToFire = WantsToFire();
-    ShowClip();
+    const bool wantsToFire = hero_->isInControl && WantsToFire();
     if (firearms.empty() || !hero_->isInControl) {
-        isShooting = false;
-        CountPeace(hero_->isInControl && wantsToFire);
+        isShooting = false; // first: what was charged is not shot off
+        if (!firearms.empty()) LetGo(*firearms[0]);
+        ShowClip();
+        ShowReloadBars(false);
+        CountPeace(wantsToFire);
         return;
     }
     Firearm& gun = *firearms[0];
     if (crosshair) crosshair->reloadingGraphic(gun.isReloading);
-    if (gun.isReloading) ContinueReload(gun);
+    ContinueReload(gun);
     if (hero_->headAnimator && !isAttackingMelee) hero_->headAnimator->SetBool("Shooting", false);
     if (teleportBlockshooting > 0) teleportBlockshooting -= Time::Delta();
     rhythmMissedBeatPenalty -= Time::Delta();
@@ -112,12 +115,22 @@ void PlayerWeaponController::LookAhead() {
     cameraPoint->SetLocalPosition(way.Unit() * kCameraAhead);
 }
 
+// The crosshair shows how far it is. Who aims with a stick has none, and gets a bar over the head.
 void PlayerWeaponController::ContinueReload(Firearm& gun) {
-    const float progress = gun.Reload(true);
-    if (gun.isReloading && crosshair)
-        crosshair->updateReloading(progress);
-    else
-        ShowClip();
+    const float progress = gun.isReloading ? gun.Reload(true) : 1;
+    ShowReloadBars(gun.isReloading && hero_->usesPad && hero_->isLocalPlayer);
+    if (!gun.isReloading) return ShowClip();
+    if (reloadBar_02) reloadBar_02->SetLocalScale({(1 - progress) * kBarScale, kBarScale, kBarScale});
+    if (crosshair) crosshair->updateReloading(progress);
+}
+
+void PlayerWeaponController::ShowReloadBars(bool areShown) const {
+    for (const Ref<SceneObject>& bar : {reloadBar_01, reloadBar_02})
+        if (bar) bar->SetActive(areShown);
+}
+
+void PlayerWeaponController::Disabled() {
+    ShowReloadBars(false);
 }
 
 // For a friend's device it goes into the hero's input record, or comes from there.

@@ -26,6 +26,7 @@ public:
     // Of the guns in hand: where shots leave, the middle of what they are aimed at, and where the next one goes.
     std::vector<Ref<SceneObject>> firePoints, firePoints_02, spreadPoints;
     Ref<SceneObject> laserSightEnd;
+    Ref<SceneObject> reloadBar_01, reloadBar_02;                      // a frame, and in it what is left of a reload
     std::vector<Asset<Sprite>> possibleLaserSights, possibleLaserEnd; // alone, and as the first and second of two
     Ref<SceneObject> grenadeThrowPoint;
     std::vector<Ref<SpriteRenderer>> changeableGrenades; // on the belt
@@ -48,8 +49,8 @@ public:
     float rhythmMissedBeatPenalty = 0;                           // seconds
     std::vector<Ref<Ammo>> ammoPrefabsList;                      // plain, ricocheting, piercing
     std::vector<Color> ammoModifierColors, ammoModifier2DColors; // without an element, ice, fire, poison
-    FIELDS(cameraPoint, laserSightEnd, possibleLaserSights, possibleLaserEnd, changeableGrenades, soundReload,
-           soundEmptyClip, ammoPrefabsList, ammoModifierColors, ammoModifier2DColors)
+    FIELDS(cameraPoint, reloadBar_01, reloadBar_02, laserSightEnd, possibleLaserSights, possibleLaserEnd,
+           changeableGrenades, soundReload, soundEmptyClip, ammoPrefabsList, ammoModifierColors, ammoModifier2DColors)
 
     bool wasInCombatRecently() const { return timeSinceWasInCombat <= 1; }
     float timeSinceWasShootingRecently() const { return timeSinceWasShooting - 1; }
@@ -79,6 +80,7 @@ public:
 
     void Update() override;
     void LateUpdate() override;
+    void Disabled() override;
 
 private:
     // The steps of mounting a gun.
@@ -106,6 +108,7 @@ private:
     void PushHeroBack() const;
     void CountPeace(bool isFighting);
     void ShowClip();
+    void ShowReloadBars(bool areShown) const;
 
     // The steps of a strike.
     using Enemies = std::vector<Ref<DamageableObjectEnemy>>;

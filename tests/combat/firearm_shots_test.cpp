@@ -152,6 +152,7 @@ TEST_F(GunShotTest, WhatPanelsSayOfAGun) {
         gun->fireRate = c.rate;
         EXPECT_EQ(gun->GetDPS(hero), c.dps);
     }
+    EXPECT_EQ(Make("Revolver")->GetDPS(hero), 50); // 6 x 18 in 5 pauses of 0.25 s and 6 fillings of 0.15 s
     Item(Modifier::GunClipSize) = 50;
     EXPECT_EQ(gun->GetFinalClipSize(hero), 2);
     const Ref<Firearm> shotgun = Make("Shotgun");

@@ -1,4 +1,5 @@
 #include "combat/gun_test.h"
+#include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "hero/crosshair.h"
 #include "hero/powers/hand_over.h"
@@ -25,7 +26,10 @@ TEST_F(WeaponHandTest, HoweverItIsHeldAGunPointsAtTheCrosshair) {
 }
 
 TEST_F(WeaponHandTest, TheFirstShotAfterPeaceOrReloadingIsAimedToo) {
-    for (const char* name : {"Revolver", "SniperRifle"}) {
+    const std::pair<const char*, Vec2> cases[] = {
+        {"Revolver", {1200, 240}}, {"SniperRifle", {1200, 240}}, {"Revolver", {800, 700}}, {"SniperRifle", {800, 700}}};
+    for (const auto& [name, mouse] : cases) {
+        Hands::MoveMouse(mouse); // who aims high leans back to reload
         const Ref<Firearm> gun = Take(name);
         gun->playerRecoil = 0;
         game.Seconds(1.5f);
@@ -130,6 +134,95 @@ TEST_F(WeaponHandTest, AShotgunThrowsItsHeroBackAsFarAtAnyFrameRate) {
         game.Release("Fire1");
         EXPECT_NEAR(before - hero->Position().x, 1.6f, 0.3f) << rate;
     }
+}
+
+TEST_F(WeaponHandTest, WhoAimsWithAStickSeesAReloadOverTheHead) {
+    const Ref<Firearm> gun = Take("Shotgun");
+    ScriptedPad pad;
+    for (const bool usesPad : {false, true}) {
+        pad.Set("A", usesPad);
+        game.Frames(2);
+        ASSERT_EQ(hero->usesPad, usesPad);
+        gun->StartReloading();
+        game.Seconds(gun->reloadTime * 0.75f);
+        EXPECT_EQ(hands->reloadBar_02->IsActive(), usesPad);
+        EXPECT_NEAR(hands->reloadBar_02->LocalScale().x / hands->reloadBar_01->LocalScale().x, 0.25f, 0.02f);
+        game.Seconds(gun->reloadTime * 0.3f);
+        EXPECT_FALSE(hands->reloadBar_01->IsActive() || hands->reloadBar_02->IsActive());
+    }
+}
+
+TEST_F(WeaponHandTest, WhoLosesControlLetsGoOfTheTrigger) {
+    const Ref<Firearm> gun = Take("ChargeGun");
+    game.Hold("Fire1");
+    game.Seconds(0.4f);
+    ASSERT_TRUE(gun->isAccelerating);
+    hero->isInControl = false;
+    hero->userControl->playerInput.Clear();
+    EXPECT_TRUE(Watch(1).empty());
+    EXPECT_FALSE(gun->isAccelerating || gun->acceleratingParticleSystem->IsPlaying());
+    EXPECT_FALSE(hero->userControl->playerInput.shoot); // nor on a friend's device
+}
+
+TEST_F(WeaponHandTest, TheFarHandsShotDoesNotGrazeAWallBehindIt) {
+    Take("SMG");
+    const Ref<Firearm> twin = hands->firearms.at(1);
+    hands->timeSinceWasInCombat = 0;
+    game.Seconds(0.2f);
+    const Ref<SceneObject> wall = SceneObject::Make("Wall");
+    const Ref<BoxCollider> box = wall->AddComponent<BoxCollider>();
+    box->size = {0.1f, 0.3f};
+    box->isTrigger = true; // else it would push the hero away
+    for (const auto& [behind, isSpared] : {std::pair{1.2f, false}, {0.5f, true}}) {
+        wall->SetPosition(twin->Position() - Vec3(behind, 0));
+        game.Hold("Fire1");
+        ASSERT_TRUE(game.Until([&] { return twin->didFireLastFrame; }, 1));
+        game.Release("Fire1");
+        const Ref<Collider> shot = LastShot(twin).GetComponent<Collider>();
+        EXPECT_EQ(shot->IsEnabled(), !isSpared);
+        game.Seconds(0.12f);
+        EXPECT_TRUE(shot->IsActiveAndEnabled());
+    }
+}
+
+TEST_F(WeaponHandTest, EachOfTwoHeroesHasATriggerAndShotsOfItsOwn) {
+    GameMaster::SetCoopActive(true, {}, false);
+    const Ref<PlatformerCharacter2D> other = SessionData::FindInstance()->players[1];
+    game.Seconds(1);
+    const Ref<Firearm> guns[] = {hands->firearms.at(0), other->playerWeaponController->firearms.at(0)};
+    Item(Modifier::BulletDamage) = 100;
+    for (const int player : {0, 1}) {
+        game.Hold("Fire1", 1, player);
+        ASSERT_TRUE(game.Until([&] { return guns[player]->didFireLastFrame; }, 1));
+        game.Release("Fire1", player);
+        const Ammo& shot = LastShot(guns[player]);
+        EXPECT_TRUE(shot.sourcePlayer == (player == 0 ? hero : other));
+        EXPECT_EQ(shot.hitDamage, guns[player]->damage * (player == 0 ? 2 : 1));
+        game.Seconds(1.5f);
+    }
+    for (const Ref<Firearm>& gun : guns) EXPECT_EQ(gun->actualClipSize, gun->gunClipSize - 1);
+}
+
+TEST_F(WeaponHandTest, AFriendsHeroShootsAndReloadsAsItsRecordSays) {
+    GameMaster::SetCoopActive(true, {}, true);
+    const Ref<PlatformerCharacter2D> other = SessionData::FindInstance()->players[1];
+    other->isLocalPlayer = false;
+    game.Seconds(1);
+    const Ref<Firearm> gun = other->playerWeaponController->firearms.at(0);
+    Fire(0.3f);
+    EXPECT_EQ(gun->actualClipSize, gun->gunClipSize);
+    auto& record = other->userControl->playerInput;
+    for (const float degrees : {150.f, 20.f}) {
+        game.Seconds(1.5f);
+        record.aimDirection = Rotation(degrees) * Vec2{1, 0};
+        record.shoot = true;
+        ASSERT_TRUE(game.Until([&] { return gun->didFireLastFrame; }, 1));
+        record.Clear();
+        EXPECT_NEAR(gun->shootingDirection.Angle(), degrees, 3);
+    }
+    record.reload = true;
+    game.Frames(1);
+    EXPECT_TRUE(gun->isReloading);
 }
 
 TEST_F(WeaponHandTest, InRhythmModeEachBeatTakesOnePress) {

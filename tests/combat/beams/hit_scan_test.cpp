@@ -27,11 +27,11 @@ protected:
 
 TEST_F(HitScanTest, AStrokeStopsAtTheFirstEnemyOnEitherSide) {
     for (const float side : {1.f, -1.f}) {
-        Ready("HitScan", side);
+        const auto gun = Ready("HitScan", side);
         const auto near = PutEnemy(6 * side), far = PutEnemy(9 * side);
         game.Press("Fire1");
         game.Frames(2);
-        EXPECT_EQ(Lost(near), 10);
+        EXPECT_EQ(Lost(near), gun->damage);
         EXPECT_EQ(Lost(far), 0);
         ASSERT_EQ(Lines("InkStroke").size(), 1u);
         EXPECT_NEAR(EndOf(Lines("InkStroke")[0]).x, near->Position().x - 0.1f * side, 0.05f);
@@ -66,6 +66,7 @@ TEST_F(HitScanTest, ARailGoesThroughEnemiesUpToTheWall) {
 
 TEST_F(HitScanTest, ShieldsAndPropsTakeTheShotButBoneShieldsOnlyPartOfIt) {
     const auto gun = Ready("HitScan");
+    gun->SetDamage(10);
     struct Case {
         DamageSource bearer;
         bool isShield;

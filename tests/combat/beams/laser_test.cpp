@@ -28,7 +28,7 @@ TEST_F(LaserTest, ItHurtsTheFirstEnemyAlikeOnBothSidesAndAtAnyFrameRate) {
         Burn();
         for (int i = 0; i < 2 * rate; ++i) Engine::Frame(1.f / float(rate));
         game.Release("Fire1");
-        EXPECT_NEAR(Lost(near), 2 * 10 * 8, 8) << rate;
+        EXPECT_NEAR(Lost(near), 2 * 10 * gun->damage, gun->damage) << rate;
         EXPECT_EQ(Lost(far), 0);
         for (const auto& enemy : {near, far}) Destroy(enemy->Object());
     }
@@ -39,7 +39,7 @@ TEST_F(LaserTest, ItKeepsHurtingAnEnemyWhoBacksAway) {
     const auto enemy = PutEnemy(5);
     Burn();
     game.Until([&] { return enemy->SetPosition(enemy->Position() + Vec3(0.15f, 0)), false; }, 0.75f);
-    EXPECT_GE(Lost(enemy), 6 * 8);
+    EXPECT_GE(Lost(enemy), 6 * gun->damage);
 }
 
 TEST_F(LaserTest, APiercingBeamEndsAtTheWallAndBurnsShotsOnItsWay) {
@@ -61,7 +61,7 @@ TEST_F(LaserTest, APiercingBeamEndsAtTheWallAndBurnsShotsOnItsWay) {
 TEST_F(LaserTest, ItCoolsWhenItRestsButMustBeReloadedWhenItRunsDry) {
     Ready();
     EXPECT_EQ(gun->actualClipSize, 25);
-    EXPECT_EQ(gun->GetDPS(hero), 48); // 200 in 2.5 + 1.6 seconds
+    EXPECT_EQ(gun->GetDPS(hero), 67); // 275 in 2.5 + 1.6 seconds
     Burn();
     game.Seconds(0.6f);
     EXPECT_EQ(gun->actualClipSize, 19);
