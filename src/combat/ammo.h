@@ -30,6 +30,7 @@ class Ammo : public Component, public ICollisionReceiver {
 public:
     // Where the picture of a hit comes from: each comic book has its own grass and rock.
     CLASS_ENUM(ParticlePolicy, World, Custom, None)
+    enum class Surface { Unknown, Grass, Rock, Bare };
 
     int hitDamage = 10;
     float lifetime = 1;                     // seconds left
@@ -104,6 +105,8 @@ public:
     // The same from any place: all fly with `velocity`, and each a way of its own, `scatter` times as fast as usual.
     static void ThrowDebris(const Ref<SceneObject>& debris, int count, Vec2 place, Vec2 velocity, float scatter = 1);
     static Ref<SceneObject> WallDebrisOfWorld(); // in this room's look; may be none
+    // What a marker says that the wall is made of. Unmarked ground is grass where it faces up, and rock elsewhere.
+    static Surface SurfaceOf(const Collider& wall, Vec2 normal = {});
 
     void Created() override;
     void Enabled() override;
@@ -122,7 +125,6 @@ private:
         Color color;
         DamageInfo damageInfo;
     };
-    enum class Surface { Unknown, Grass, Rock, Bare };
 
     float Item(Modifier modifier) const; // of the hero whose shot it is
     bool IsOnHeroesLayer() const;

@@ -41,14 +41,20 @@ Vec2 NormalOf(const Collider& wall, Vec2 place, Vec2 way) {
 }
 }
 
+Ammo::Surface Ammo::SurfaceOf(const Collider& wall, Vec2 normal) {
+    if (wall.Object().tag == "Grass") return Surface::Grass;
+    if (wall.Object().tag == "Rock") return Surface::Rock;
+    if (!wall.GetComponent<TerrainPath>()) return Surface::Unknown;
+    return normal.y > kLevel ? Surface::Grass : Surface::Rock;
+}
+
 void Ammo::HitWall(const Collider& wall) {
     // What bounces by its solid body is told of each wall a second time, unless it began inside.
     const bool isInside = (wall.NearestPoint(Position()) - Vec2(Position())).Length() < kTouching;
     if (isSolid_ && !isInside) return;
     const Vec2 normal = NormalOf(wall, Position(), Velocity().Unit());
     Surface surface = std::exchange(surface_, Surface::Unknown);
-    if (surface == Surface::Unknown && wall.GetComponent<TerrainPath>())
-        surface = normal.y > kLevel ? Surface::Grass : Surface::Rock;
+    if (surface == Surface::Unknown) surface = SurfaceOf(wall, normal);
 
     if (createdProjectiles) Burst(normal, Velocity().Unit());
     LeaveTrap();

@@ -7,7 +7,7 @@
 #include "combat/multi_kill.h"
 #include "combat/player_weapon_controller.h"
 #include "common/combat_tools.h"
-#include "common/world_prefab_reference.h"
+#include "common/prefab_reference.h"
 #include "core/game_options.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/random.h"
@@ -18,7 +18,6 @@
 #include "npcs/inventory.h"
 #include "presentation/camera_shake.h"
 #include "presentation/sound_trigger.h"
-#include "world/world.h"
 
 namespace {
 using Skill = GameData::PlayerParameterType;
@@ -77,9 +76,9 @@ void DamageEnemyOnContact::Disabled() {
 }
 
 void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
-    const std::string& tag = other->Object().tag;
-    if (isInHand_ && (tag == "Rock" || tag == "Grass") && !std::exchange(hitDone, true)) CreateDebris(kChips);
-    if (tag != "Enemy" || (isInHand_ && !Reaches(other->Center()))) return;
+    if (isInHand_ && Ammo::SurfaceOf(*other) != Ammo::Surface::Unknown && !std::exchange(hitDone, true))
+        CreateDebris(kChips);
+    if (other->Object().tag != "Enemy" || (isInHand_ && !Reaches(other->Center()))) return;
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
     if (!enemy || enemy->isDead || std::ranges::count(enemiesInRange, enemy)) return;
     enemiesInRange.push_back(enemy);
@@ -170,23 +169,18 @@ void DamageEnemyOnContact::CountKill(const Collider& touched) {
     Rumble(*player, 0.29f, 0.1f);
     if (++killedEnemies < 2) return;
     GameplayTools::CountMultiKill(killedEnemies, player);
-    if (const Ref<SpawnCollectiblesOnDestroy> drops = touched.GetComponentInParent<SpawnCollectiblesOnDestroy>())
-        GameplayTools::MultiKillSpawnCollectibles(drops, killedEnemies, damageInfo, player);
+    GameplayTools::MultiKillSpawnCollectibles(touched.GetComponentInParent<SpawnCollectiblesOnDestroy>(), killedEnemies,
+                                              damageInfo, player);
 }
 
 void DamageEnemyOnContact::CreateDebris(int debrisCount) const {
     const Vec2 way = Object().World().xAxis.Unit(), from = Vec2(Position()) - way;
     const RayHit wall = Physics::Ray(from, way, kWallReach, kWalls);
     if (!wall) return;
-    if (const RayHit surface = Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"})) {
-        const std::string& tag = surface.collider->Object().tag;
-        if (tag == "Rock") PrefabReference::GetInstance()->soundImpactStone->Play(Object());
-        if (tag == "Grass") PrefabReference::GetInstance()->soundImpactDirt->Play(Object());
-    }
-    const Ref<WorldPrefabReference> book = WorldPrefabReference::GetInstance();
-    if (!book) return;
-    const Ref<SceneObject>& chip =
-        World::FindInstance()->isSketchbook ? book->secretHitWallDebrisPrefab : book->playerHitWallDebrisPrefab;
-    if (chip) Ammo::ThrowDebris(chip, debrisCount, wall.point, {});
+    const RayHit marker = Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"});
+    const Ammo::Surface surface = Ammo::SurfaceOf(*(marker ? marker : wall).collider, wall.normal);
+    if (surface == Ammo::Surface::Rock) PrefabReference::GetInstance()->soundImpactStone->Play(Object());
+    if (surface == Ammo::Surface::Grass) PrefabReference::GetInstance()->soundImpactDirt->Play(Object());
+    if (const Ref<SceneObject> chip = Ammo::WallDebrisOfWorld()) Ammo::ThrowDebris(chip, debrisCount, wall.point, {});
 }
 COMPONENT(DamageEnemyOnContact)

@@ -178,10 +178,13 @@ void Collectible::Announce() const {
 }
 
 void DropCollecitbleMessage::Process() {
+    if (!std::isfinite(position.Length() + velocity.Length() + scale)) return;
     const PrefabReference& registry = *PrefabReference::GetInstance();
-    const std::array kinds{registry.regularInk.prefab, registry.healthOrb.prefab, registry.goldenInk.prefab};
-    const Ref<Collectible> drop =
-        SpawnCollectiblesOnDestroy::InstantiateCollectible(kinds.at(size_t(bubbleTypeNumber)), position);
+    const Kind type = Kind(bubbleTypeNumber);
+    const auto& original = type == Kind::Ink      ? registry.regularInk
+                           : type == Kind::Health ? registry.healthOrb
+                                                  : registry.goldenInk;
+    const Ref<Collectible> drop = SpawnCollectiblesOnDestroy::InstantiateCollectible(original.prefab, position);
     if (drop->isHealer)
         drop->SetHealthAmmount(bubbleValue, scale);
     else
@@ -220,7 +223,6 @@ bool Collectible::IsLeftToOther(const Hero& hero) const {
 
 void Collectible::MarkCollected() {
     isCollected = true;
-    positionWhenCollected = Position();
     rigidbody2D->isSimulated = false;
 }
 

@@ -34,7 +34,6 @@ public:
     Ref<PlatformerCharacter2D> collector, overwrittenAutoCollectingPlayer;
     float lifeTime = 0, timeSinceCollected = 0; // the second is 0 until it has been credited
     bool autoCollect = false, isCollected = false, landPlayed = false, multiplayerMsgSent = false;
-    Vec3 positionWhenCollected;
 
     void SetInkAmmount(int inkValue, float size);
     void SetHealthAmmount(int health, float size);

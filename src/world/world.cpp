@@ -32,6 +32,7 @@ void World::SetupLevel() {
     currentLevel->CreateSpikes();
     currentLevel->FindLowestCollider();
     currentLevel->GenerateEnemiesList();
+    currentLevel->CreateBloodStains();
     levelTimer = 0;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         hero->comboSystem->ExtendedTimer();

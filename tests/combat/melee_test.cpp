@@ -130,6 +130,19 @@ TEST_F(MeleeTest, AWallShieldsWhoIsNotCloseAndSplintersOnBothSides) {
     EXPECT_EQ(Pooled("StompDebris").size(), 5u);
 }
 
+TEST_F(MeleeTest, TheRoomsOwnWallsSplinterButNotTheFloorBelowALevelStrike) {
+    Strike();
+    EXPECT_TRUE(Pooled("JungleWallDebris").empty());
+    for (const float side : {1.f, -1.f}) {
+        const RayHit wall = Physics::Ray(hero->playerCenter->Position(), {side, 0}, 100, kWalls);
+        Stand({wall.point.x - 3 * side, Feet()});
+        Face(side);
+        ClearAway("JungleWallDebris");
+        Strike();
+        EXPECT_EQ(Pooled("JungleWallDebris").size(), 5u) << side;
+    }
+}
+
 TEST_F(MeleeTest, SkillAndComboMakeTheDamage) {
     DamageEnemyOnContact& blade = *Weapons().meleeWeaponCollider;
     blade.meleeDamage = 101;

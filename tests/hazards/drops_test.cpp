@@ -135,6 +135,15 @@ TEST_F(DropsTest, AGiftInTheLastBossRoomCountsAtOnceAndOnlyOnce) {
     EXPECT_TRUE(Pooled("InkDrop").empty());
 }
 
+TEST_F(DropsTest, AGiftOfGoldIsSharedOutAndComesByItselfInItsTime) {
+    drops->DropGold(4, 22, 0.2f, 1);
+    EXPECT_EQ(Pooled("GoldDrop").size(), 4u);
+    game.Seconds(0.9f);
+    EXPECT_EQ(SessionData::FindInstance()->goldenInk, 0);
+    game.Seconds(0.2f);
+    EXPECT_EQ(SessionData::FindInstance()->goldenInk, 20);
+}
+
 TEST_F(DropsTest, InkInRangeStreamsIntoTheHeroAndTheRestDriesUp) {
     const Ref<Collectible> near = Lay("InkDrop", -6), far = Lay("InkDrop", 9);
     near->SetInkAmmount(5, 1);
@@ -200,25 +209,82 @@ TEST_F(DropsTest, TwoHeroesTakeTurnsAndLeaveHealthToWhoNeedsIt) {
     EXPECT_EQ(firstHerosShare, 2);
 }
 
-TEST_F(DropsTest, OnlyTheHostDropsAndItsFriendGetsACopy) {
-    const Ref<TorvexMultiplayer> alone = TorvexMultiplayer::instance;
-    OnlineRequestsModule* const requests = OnlineRequestsModule::instance;
-    {
-        TwoDevices devices;
-        devices.client.Use();
-        EXPECT_EQ(CountIn(1, "InkDrop"), 0);
+// Both devices share one scene here, so a drop is put away once it has told of itself: what lies there then is the
+// copy.
+class OnlineDropsTest : public DropsTest {
+protected:
+    std::optional<TwoDevices> devices;
 
-        devices.host.Use();
-        const Ref<Collectible> gold = Lay("GoldDrop", 20);
-        gold->SetInkAmmount(6, 1.15f);
-        gold->Update();
-        gold->Update();
-        gold->Object().SetActive(false);
-        devices.Frames(5);
-        EXPECT_EQ(Pooled("GoldDrop").size(), 1u);
-        EXPECT_EQ(Worth("GoldDrop"), 6);
+    void SetUp() override {
+        DropsTest::SetUp();
+        alone_ = TorvexMultiplayer::instance;
+        requests_ = OnlineRequestsModule::instance;
+        devices.emplace();
+        devices->host.Use();
     }
-    TorvexMultiplayer::instance = alone;
-    OnlineRequestsModule::instance = requests;
+    void TearDown() override {
+        devices.reset();
+        TorvexMultiplayer::instance = alone_;
+        OnlineRequestsModule::instance = requests_;
+        DropsTest::TearDown();
+    }
+    void Tell(Collectible& drop) {
+        drop.Update();
+        drop.Update();
+        drop.Object().SetActive(false);
+        devices->Frames(5);
+    }
+
+private:
+    Ref<TorvexMultiplayer> alone_;
+    OnlineRequestsModule* requests_ = nullptr;
+};
+
+TEST_F(OnlineDropsTest, OnlyTheHostDropsAndItsFriendGetsACopy) {
+    devices->client.Use();
+    EXPECT_EQ(CountIn(1, "InkDrop"), 0);
+    drops->DropGold(2, 10, 0, 0);
+    EXPECT_TRUE(Pooled("GoldDrop").empty());
+
+    devices->host.Use();
+    const Ref<Collectible> gold = Lay("GoldDrop", 20);
+    gold->SetInkAmmount(6, 1.15f);
+    Tell(*gold);
+    EXPECT_EQ(Pooled("GoldDrop").size(), 1u);
+    EXPECT_EQ(Worth("GoldDrop"), 6);
+}
+
+TEST_F(OnlineDropsTest, TheFriendPicksUpItsCopies) {
+    hero->playerData.Health = 10;
+    const Ref<Collectible> heart = Lay("HealthDrop", 3);
+    Tell(*heart);
+    const int health = heart->bonusHealth;
+    devices->host.Use();
+    const Ref<Collectible> ink = Lay("InkDrop", 20);
+    ink->SetInkAmmount(9, 1);
+    ink->autoCollection = true;
+    Tell(*ink);
+
+    devices->client.Use();
+    game.Seconds(1);
+    EXPECT_EQ(hero->playerData.Health, 10 + health);
+    EXPECT_EQ(GameData::FindInstance()->inkGainedWhileCoopClient, 0);
+    game.Seconds(1.5f);
+    EXPECT_EQ(GameData::FindInstance()->inkGainedWhileCoopClient, 9);
+}
+
+TEST_F(OnlineDropsTest, OnlyTheHostIsBelievedAndOnlyAboutAPlaceThatThereIs) {
+    const float nowhere = std::numeric_limits<float>::quiet_NaN();
+    for (const auto& [from, x, copies] :
+         {std::tuple{&devices->client, 0.f, 0u}, {&devices->host, nowhere, 0u}, {&devices->host, 0.f, 1u}}) {
+        from->Use();
+        DropCollecitbleMessage& message = DropCollecitbleMessage::instance();
+        message.bubbleTypeNumber = 7; // whatever isn't known is gold
+        message.position = {x, 0};
+        message.scale = 1;
+        DropCollecitbleMessage::Send();
+        devices->Frames(5);
+        EXPECT_EQ(Pooled("GoldDrop").size(), copies);
+    }
 }
 }

@@ -1,5 +1,6 @@
 #include "combat/ammo.h"
 #include "core/game_options.h"
+#include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "fight_test.h"
 #include "pooled.h"
@@ -126,7 +127,7 @@ TEST_F(GoreTest, ARoomKeepsItsNewestStainsButNotThoseOfASketch) {
     ClearAway("BloodStain");
     Stains().resize(2);
     Stains()[0].isSketch = true;
-    World::FindInstance()->currentLevel->CreateBloodStains();
+    World::FindInstance()->SetupLevel();
     ASSERT_EQ(Pooled("BloodStain").size(), 1u);
     EXPECT_LT((Pooled("BloodStain")[0]->Position() - Stains()[1].position).Length(), 0.001f);
 }
@@ -141,6 +142,35 @@ TEST_F(GoreTest, AWoundShowsFromHalfHealthOn) {
     EXPECT_FALSE(picture->IsEnabled());
     enemy->Hit(1, {}, {}, {}, hero, 0);
     EXPECT_TRUE(picture->IsEnabled());
+}
+
+TEST_F(GoreTest, SoldiersAndAliensLookWoundedButAWoundIsNoPiece) {
+    for (const char* kind : {"W02_Soldier_01", "W02_RocketSoldier_01", "W03_Alien_01", "W03_Alien_02"}) {
+        const Ref<DamageableObjectEnemy> enemy = PutAhead(kind, 22);
+        game.Frames(2);
+        const Ref<AddBloodOnDamage> wound = enemy->GetComponentInChildren<AddBloodOnDamage>();
+        EXPECT_FALSE(wound->spriteRenderer->IsEnabled() || wound->particleSystem->IsPlaying()) << kind;
+        enemy->Hit(enemy->Health - 1, {}, {}, {}, hero, 0);
+        EXPECT_TRUE(wound->spriteRenderer->IsEnabled() && wound->particleSystem->IsPlaying()) << kind;
+        enemy->GetComponent<CreateGibsOnDestroy>()->OnDestroyCustom();
+        for (const Ref<SceneObject>& gib : Pooled("FigureGib"))
+            EXPECT_FALSE(gib->GetComponentInChildren<SpriteRenderer>()->sprite == wound->spriteRenderer->sprite);
+        Destroy(enemy->Object());
+    }
+}
+
+TEST_F(GoreTest, APipersBladderHurtsOnlyAHeroWhoStaysBesideIt) {
+    for (const auto& [ahead, hurts] : {std::pair{4.f, false}, {-2.5f, true}}) {
+        const int health = hero->playerData.Health;
+        const Ref<DamageableObjectEnemy> piper = PutAhead("W03_Alien_02", ahead);
+        game.Frames(2);
+        piper->Kill({}, hero);
+        game.Seconds(0.45f); // time to get away
+        EXPECT_EQ(hero->playerData.Health, health);
+        game.Seconds(0.7f);
+        EXPECT_EQ(hero->playerData.Health < health, hurts) << ahead;
+        EXPECT_TRUE(Pooled("BileBubble").empty());
+    }
 }
 
 TEST_F(GoreTest, WhatBurstsShootsInItsOwnNameUnlessItIsFrozen) {

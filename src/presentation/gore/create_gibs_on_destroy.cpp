@@ -11,6 +11,7 @@
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
+#include "presentation/gore/add_blood_on_damage.h"
 #include "world/choose_appearance.h"
 
 namespace {
@@ -65,6 +66,7 @@ void CreateGibsOnDestroy::Start() {
     for (const CreatedGib& set : createdGibs) Pool(set, 1);
     if (!figure) return;
     parts_ = figure->GetComponentsInChildren<SpriteRenderer>();
+    std::erase_if(parts_, [](const Ref<SpriteRenderer>& part) { return bool(part->GetComponent<AddBloodOnDamage>()); });
     Pool(figureGib, int(parts_.size()));
 }
 

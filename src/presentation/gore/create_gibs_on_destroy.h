@@ -42,5 +42,5 @@ private:
     void Throw(const CreatedGib& set, const SceneObject& place, const SpriteRenderer* looks) const;
     void Launch(const CreatedGib& set, Body& gib, float side) const;
 
-    std::vector<Ref<SpriteRenderer>> parts_; // of the figure
+    std::vector<Ref<SpriteRenderer>> parts_; // of the figure; a wound is none
 };
