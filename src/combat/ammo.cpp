@@ -8,6 +8,7 @@
 #include "common/combat_tools.h"
 #include "common/object_pool.h"
 #include "core/game_master.h"
+#include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/body.h"
 #include "engine/physics/physics.h"
@@ -24,15 +25,18 @@ namespace {
 constexpr float kSteadyStart = 1; // units before a projectile slows down
 constexpr float kLoudest = 35;    // units a second
 constexpr float kBeyondRoom = -5; // that far outside an entrance enemy shots end
+constexpr int kDebrisKept = 7;
 }
 
 void Ammo::Created() {
     body_ = GetComponent<Body>();
     picture_ = GetComponentInChildren<SpriteRenderer>();
+    animator_ = GetComponentInChildren<Animator>();
     sawBloodAdd_ = Object().FindChild("Blood");
     explosion_ = GetComponent<Explosion>();
     chain_ = GetComponent<ExplodeReactionChain>();
     wave_ = GetComponent<SinusoidVelocityModifier>();
+    whim_ = GetComponent<RandomRigidbodySpeedModification>();
     colliders_ = GetComponentsInChildren<Collider>();
     addOns_ = GetComponents<IOnAmmoContact>();
     trails_ = GetComponentsInChildren<IDetachOnDestroy>(true);
@@ -66,13 +70,14 @@ void Ammo::Enabled() {
     lifetime = Random(minLifeTime, maxLifeTime);
     sourcePlayer = nullptr;
     afterEffectCriticalChance = killedEnemies = numCollisions = 0;
-    isBeingDestroyed = hasTakenOff_ = pausedVelocity = isHolding_ = false;
+    isBeingDestroyed = hasTakenOff_ = pausedVelocity = velocityPauseActive = false;
     hitEnemies.clear();
     startPosition = Position();
     storedVelocity = {};
     flyingDistance = collisionCooldown = 0;
     surface_ = Surface::Unknown;
-    slowest_ = randomMaxSlowedVelocity == -1 ? minSlowedVelocity : Random(minSlowedVelocity, randomMaxSlowedVelocity);
+    minimumSlowedVelocity =
+        randomMaxSlowedVelocity == -1 ? minSlowedVelocity : Random(minSlowedVelocity, randomMaxSlowedVelocity);
     RollCritical();
 }
 
@@ -94,6 +99,7 @@ void Ammo::RestoreParts() {
     if (eliteAmmoParticle) eliteAmmoParticle->SetActive(false);
     if (sawBloodAdd_) sawBloodAdd_->SetActive(false);
     if (chain_) chain_->Disarm();
+    if (animator_) animator_->SetEnabled(true); // it froze with the enemy in whom it stuck
     DestroyableBossAmmo::Mark(Object(), false);
     for (const Ref<Collider>& collider : colliders_) {
         collider->SetEnabled(true);
@@ -101,6 +107,10 @@ void Ammo::RestoreParts() {
         for (const Ref<Collider>& ignored : SessionData::FindInstance()->ammoToIgnoreCollisionColliders)
             if (ignored) collider->Ignore(ignored);
     }
+}
+
+void Ammo::Start() {
+    if (IsOnHeroesLayer()) ObjectPool::Get()->CreatePrefabsPoolIfNeeded(WallDebrisOfWorld(), kDebrisKept);
 }
 
 void Ammo::RollCritical() {
@@ -131,15 +141,21 @@ bool Ammo::IsHeros() const {
     return IsOnHeroesLayer() || IsAutoHelper() || (damageInfo.source == DamageSource::Player && IsGrenade());
 }
 
+// What explodes has to end at the enemy to do any good.
+bool Ammo::HasPiercingItem() const {
+    return !explosion_ && !IsAutoHelper() && !IsGrenade() && Item(Modifier::PiercingBullets) > 0;
+}
+
 void Ammo::SetPiercing(bool state) {
-    isPiercing = state || (IsHeros() && Item(Modifier::PiercingBullets) > 0);
+    isPiercing = state || HasPiercingItem();
 }
 
 // The weapon has written on it by now.
 void Ammo::TakeOff() {
     hasTakenOff_ = true;
-    acceleratedSpeed_ = initialVelocityMagnitude = Velocity().Length();
+    acceleratedSpeedMagnitude = initialVelocityMagnitude = Velocity().Length();
     if (DamageInfo::IsBossSource(damageInfo.source)) DestroyableBossAmmo::Mark(Object(), true);
+    if (wave_) wave_->Initialize();
     LaunchStreak();
     if (IsOnHeroesLayer()) {
         const bool bounces = Item(Modifier::RichochetBullets) > 0;
@@ -170,12 +186,12 @@ void Ammo::FixedUpdate() {
 }
 
 void Ammo::Update() {
+    if (!hasTakenOff_) TakeOff(); // while it still has its speed: it may be held at once
     flyingDistance = Vec2(Position() - startPosition).Length();
     if (!body_ || HangsInTheAir()) return;
     ChangeSpeed();
     storedVelocity = body_->velocity;
-    if (const auto whim = GetComponent<RandomRigidbodySpeedModification>(); whim && hasTakenOff_)
-        whim->UpdateVelocity();
+    if (whim_) whim_->UpdateVelocity();
     if (!IsHeros() && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom)) DestroyMe();
     collisionCooldown -= Time::Delta();
     lifetime -= Time::Delta();
@@ -187,25 +203,26 @@ void Ammo::Update() {
 // It neither moves nor grows older, and then flies on as before.
 bool Ammo::HangsInTheAir() {
     if (!pausedVelocity) return false;
-    if (!std::exchange(isHolding_, true)) heldVelocity_ = body_->velocity;
+    if (!std::exchange(velocityPauseActive, true)) pausedVelocityValue = body_->velocity;
     if (pausedVelocityTime > 0) {
         body_->velocity = {};
         pausedVelocityTime -= Time::Delta();
         return true;
     }
-    pausedVelocity = isHolding_ = false;
-    body_->velocity = heldVelocity_;
+    pausedVelocity = velocityPauseActive = false;
+    body_->velocity = pausedVelocityValue;
     return false;
 }
 
 void Ammo::ChangeSpeed() {
     const Vec2 way = body_->velocity.Unit();
     float speed = body_->velocity.Length();
-    if (isSlowingDown && flyingDistance > kSteadyStart) speed = std::max(slowest_, speed - slowFactor * Time::Delta());
+    if (isSlowingDown && flyingDistance > kSteadyStart)
+        speed = std::max(minimumSlowedVelocity, speed - slowFactor * Time::Delta());
     if (isAccelerating && flyingDistance > accelerationStartDistance) {
         const float danger = IsHeros() ? 1 : GameMaster::EnemiesGlobalDangerFactor;
-        acceleratedSpeed_ += accelerationFactor * Time::Delta() * danger;
-        speed = std::min(acceleratedSpeed_, maxAcceleratedVelocity * danger);
+        acceleratedSpeedMagnitude += accelerationFactor * Time::Delta() * danger;
+        speed = std::min(acceleratedSpeedMagnitude, maxAcceleratedVelocity * danger);
     }
     if (maxSpeed > 0) speed = std::min(speed, maxSpeed);
     body_->velocity = way * speed;

@@ -4,6 +4,7 @@
 #include "engine/objects/component.h"
 #include "npcs/modifier.h"
 
+class Animator;
 class Body;
 class DamageableObjectBase;
 class Explosion;
@@ -13,6 +14,7 @@ class IOnDestroy;
 class ParticleSystem;
 class PlatformerCharacter2D;
 class PoolableObject;
+class RandomRigidbodySpeedModification;
 class SinusoidVelocityModifier;
 class SoundTrigger;
 class SpriteRenderer;
@@ -91,9 +93,9 @@ public:
     bool isLockedOnLevel = false; // it waits in a room that the heroes left, and flies on when they are back
     bool pausedVelocity = false;  // it hangs in the air for a while
     float pausedVelocityTime = 0;
-    Vec2 storedVelocity;                   // at the end of the last frame
-    Ref<SceneObject> eliteAmmoParticle;    // what an elite's gun has hung on it; hidden until one shows it again
-    static inline float hitSoundPause = 0; // seconds: a hit is heard only below 0
+    Vec2 storedVelocity;                // at the end of the last frame
+    Ref<SceneObject> eliteAmmoParticle; // what an elite's gun has hung on it; hidden until one shows it again
+    static inline float globalOnHitAmmoSoundLimitTimer = 0; // seconds: a hit is heard only below 0
 
     void RollCritical();          // for whoever wrote on it what changes the chance
     void SetPiercing(bool state); // or by its hero's items
@@ -110,6 +112,7 @@ public:
 
     void Created() override;
     void Enabled() override;
+    void Start() override;
     void FixedUpdate() override;
     void Update() override;
     void TriggerEntered(const Ref<Collider>& other) override;
@@ -130,6 +133,7 @@ private:
     bool IsOnHeroesLayer() const;
     bool IsGrenade() const { return damageInfo.weaponType == WeaponType::Grenade; }
     bool IsAutoHelper() const;
+    bool HasPiercingItem() const;
     Vec2 Velocity() const;
 
     // Its flight.
@@ -170,10 +174,12 @@ private:
     // Its parts, any of which may be missing.
     Ref<Body> body_;
     Ref<SpriteRenderer> picture_;
+    Ref<Animator> animator_;
     Ref<SceneObject> sawBloodAdd_;
     Ref<Explosion> explosion_;
     Ref<ExplodeReactionChain> chain_;
     Ref<SinusoidVelocityModifier> wave_;
+    Ref<RandomRigidbodySpeedModification> whim_;
     std::vector<Ref<Collider>> colliders_;
     std::vector<Ref<IOnAmmoContact>> addOns_;
     std::vector<Ref<IDetachOnDestroy>> trails_;
@@ -181,8 +187,8 @@ private:
     bool isSolid_ = false, hasTrigger_ = false; // a grenade bounces, and may feel for enemies as well
 
     Authored authored_{};
-    bool hasTakenOff_ = false, isHolding_ = false;
-    Vec2 heldVelocity_;
-    float slowest_ = 2, acceleratedSpeed_ = 0;
+    bool hasTakenOff_ = false, velocityPauseActive = false;
+    Vec2 pausedVelocityValue;
+    float minimumSlowedVelocity = 2, acceleratedSpeedMagnitude = 0;
     Surface surface_ = Surface::Unknown; // what lies on the wall ahead
 };

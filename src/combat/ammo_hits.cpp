@@ -187,8 +187,8 @@ void Ammo::CountKill(const Collider& other) {
 
 bool Ammo::Pierces(const DamageableObjectBase* target) {
     const WeaponType weapon = damageInfo.weaponType;
-    if (DamageInfo::IsPlayerFirearm(weapon) && Item(Modifier::PiercingOverDistance) > flyingDistance) isPiercing = true;
-    if (!explosion_ && !IsAutoHelper() && !IsGrenade() && Item(Modifier::PiercingBullets) > 0) isPiercing = true;
+    const bool isNear = DamageInfo::IsPlayerFirearm(weapon) && Item(Modifier::PiercingOverDistance) > flyingDistance;
+    if (HasPiercingItem() || (isNear && !dontDealDamageOnHit)) isPiercing = true; // a rocket would pass without harm
     const bool cutsThrough = weapon == WeaponType::Sawgun || weapon == WeaponType::SoulGun;
     return isPiercing || (cutsThrough && target && target->isDead);
 }

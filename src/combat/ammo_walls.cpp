@@ -104,8 +104,8 @@ void Ammo::ShowSurface(Surface surface) const {
         ShowEffect(isRock ? book->secretHitWallParticleSystem : book->secretHitGroundParticleSystem, false);
     else
         ShowEffect(isRock ? book->playerHitWallParticleSystem : book->playerHitGroundParticleSystem, false);
-    if (hitSoundPause >= 0) return;
-    hitSoundPause = kBetweenSounds;
+    if (globalOnHitAmmoSoundLimitTimer >= 0) return;
+    globalOnHitAmmoSoundLimitTimer = kBetweenSounds;
     const Ref<PrefabReference> registry = PrefabReference::GetInstance();
     if (const Ref<SoundTrigger> sound = isRock ? registry->soundImpactStone : registry->soundImpactDirt)
         sound->Play(Object());
@@ -131,7 +131,7 @@ void Ammo::Ricochet(Vec2 normal) {
     if (velocity.Dot(normal) < 0) body_->velocity = Reflected(velocity, normal);
     Object().SetWorldRotation(Rotation(body_->velocity.Angle()));
     if (wave_ && wave_->initialVelocity.Dot(normal) < 0) wave_->Steer(Reflected(wave_->initialVelocity, normal));
-    if (const Ref<Animator> animator = GetComponentInChildren<Animator>()) animator->Rebind();
+    if (animator_) animator_->Rebind();
 }
 
 void Ammo::Stop() {

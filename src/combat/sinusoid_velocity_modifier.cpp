@@ -41,12 +41,17 @@ void SinusoidVelocityModifier::Steer(Vec2 velocity) {
         CommonTools::Perpendicular(velocity.Unit()) * (side * initialVelocityPerpendicular.Length());
     const Vec3 scale = Object().LocalScale();
     Object().SetLocalScale({std::copysign(scale.x, isFlipped ? -1.f : 1.f), scale.y, scale.z});
+    if (velocity != Vec2()) TurnAlong(velocity); // at once: mirrored only, it would be drawn flying backward
+}
+
+void SinusoidVelocityModifier::TurnAlong(Vec2 velocity) {
+    Object().SetWorldRotation(Rotation(velocity.Angle() + (isFlipped ? 180.f : 0.f)));
 }
 
 void SinusoidVelocityModifier::Calculate() {
     const float swing = std::sin(2 * kPi * currentTime / cycle) * additionalVelocity;
     thisRigidbody->velocity = initialVelocity + initialVelocityPerpendicular * swing;
-    Object().SetWorldRotation(Rotation(thisRigidbody->velocity.Angle() + (isFlipped ? 180.f : 0.f)));
+    TurnAlong(thisRigidbody->velocity);
 }
 
 // A step is flown with the velocity of its middle: the wave is then the same at any frame rate.

@@ -24,6 +24,8 @@ public:
     void FixedUpdate() override;
 
 private:
+    void TurnAlong(Vec2 velocity);
+
     Ref<Body> thisRigidbody;
     Ref<Ammo> ammo;
     float initialAdditionalVelocity = 0, initialCycle = 1;

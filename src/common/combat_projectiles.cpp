@@ -20,13 +20,20 @@ float WaveOf(float authored, int i, int n) {
     return wave != 0 ? wave : (Random(0, 2) ? authored : -authored) * 1.2f / float(n);
 }
 
+// A thrown piece gets a push to the side to which it flies anyway; one that goes straight up or down, to either.
+float SideOf(Vec2 way) {
+    constexpr float kUpright = 0.001f;
+    if (std::abs(way.x) < kUpright) return Random(0, 2) ? 1 : -1;
+    return way.x < 0 ? -1 : 1;
+}
+
 void Launch(Body& body, Vec2 velocity, bool ignoreGravity) {
     const float danger = GameMaster::EnemiesGlobalDangerFactor;
     velocity *= danger;
     const bool isThrown = !ignoreGravity && body.gravityScale > 0;
     if (isThrown) {
         float sideways = float(Random(0, 10)), up = float(Random(0, 10));
-        velocity = (velocity + Vec2{sideways, 15 + up} * danger) * 0.66f;
+        velocity = (velocity + Vec2{sideways * SideOf(velocity.Unit()), 15 + up} * danger) * 0.66f;
     }
     body.gravityScale *= (isThrown ? 0.33f : 1) * danger * danger;
     body.velocity = velocity;

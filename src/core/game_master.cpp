@@ -99,7 +99,7 @@ void GameMaster::Update() {
     Renderer::SetVsync(QualityAdjuster::CurrentFPS > kSmooth || Time::Scale() == 0);
     if (isGamePlay() && inputEventSystem) inputEventSystem->SetActive(false);
     if (androidInput) androidInput->Object().SetActive(isGamePlay());
-    Ammo::hitSoundPause -= Time::Delta();
+    Ammo::globalOnHitAmmoSoundLimitTimer -= Time::Delta();
     buttonOnSelectTimer -= Time::UnscaledDelta();
     FadeOutVibrations();
 }

@@ -15,14 +15,16 @@ public:
     FIELDS(color, txt, size, lifeTime, text)
     float randSpeed = 0; // upwards, drawn anew each time
 
-    void UpdateTxt(); // shows the fields above
+    void UpdateTxt(); // shows the fields above, and steps aside if it takes more room now
 
     void Enabled() override;
     void Update() override;
 
 private:
+    void Show();
     void FindRoom();
     bool IsCovering() const;
 
     float actualTime = 0, randX = 0;
+    float width = 0; // of its text in the world; 0 until the caller has given one
 };

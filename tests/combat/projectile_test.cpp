@@ -1,10 +1,14 @@
 #include "bosses/destroyable_boss_ammo.h"
+#include "combat/beams/damage_nearby_enemies.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/spawn_object_on_collision.h"
 #include "combat/sinusoid_velocity_modifier.h"
 #include "common/gameplay_tools.h"
+#include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
+#include "hazards/poisontrap.h"
+#include "hazards/w03_laser_explosion.h"
 #include "projectile_bench.h"
 
 namespace {
@@ -167,6 +171,33 @@ TEST_F(ProjectileTest, WhatOneHitDoes) {
     }
 }
 
+TEST_F(ProjectileTest, ItemsLetBulletsPierceAndNeverMakeARocketHarmless) {
+    for (const Modifier item : {Modifier::PiercingBullets, Modifier::PiercingOverDistance}) {
+        Item(item) = 10;
+        for (const Kind& kind : {kKinds[0], kKinds[1], kKinds[3]}) {
+            const Ref<DamageableObjectEnemy> enemy = Target({3, 0});
+            game.Frames(1);
+            const Ref<Ammo> shot = Launch(kind.name, {}, {30, 0}, kind.weapon);
+            shot->SetPiercing(false); // as its gun does
+            EXPECT_EQ(Ends(shot, 0.25f), kind.weapon != WeaponType::Revolver) << kind.name;
+            EXPECT_LT(enemy->Health, 1000) << kind.name;
+            Destroy(enemy->Object());
+            ClearAllShots();
+        }
+        Item(item) = 0;
+    }
+}
+
+TEST_F(ProjectileTest, TheBulletsOfEveryPlainGunBounceOnlyWithTheItem) {
+    Wall({0, -2}, {30, 1});
+    for (const float walls : {0.f, 2.f})
+        for (const char* gun : {"Ricochet", "SMG", "AssaultRifle", "Shotgun", "SniperRifle", "Minigun", "ChargeGun"}) {
+            Item(Modifier::RichochetBullets) = walls;
+            EXPECT_EQ(Ends(Launch(Join(gun, "Bullet"), {}, {30, -30}), 0.1f), walls == 0) << gun;
+            ClearAllShots();
+        }
+}
+
 TEST_F(ProjectileTest, ABladeStillBouncesWhenItsGunIsPutAwayAndEndsHeadOn) {
     Wall({0, -3}, {30, 1});
     Item(Modifier::RichochetBullets) = 5;
@@ -196,6 +227,7 @@ TEST_F(ProjectileTest, AHeldOneNeitherMovesNorAges) {
     const Ref<Ammo> shot = Launch("HungrySkull", {}, {10, 0});
     shot->pausedVelocity = true;
     shot->pausedVelocityTime = 0.5f;
+    shot->Update(); // released by a hit, it has its first frame before its first step
     game.Frames(1);
     const Vec2 place = Where(*shot);
     const float life = shot->lifetime;
@@ -204,6 +236,8 @@ TEST_F(ProjectileTest, AHeldOneNeitherMovesNorAges) {
     EXPECT_EQ(shot->lifetime, life);
     game.Seconds(0.2f);
     EXPECT_NEAR(shot->GetComponent<Body>()->velocity.x, 10, 0.01f);
+    EXPECT_EQ(shot->initialVelocityMagnitude, 10);
+    EXPECT_EQ(shot->GetComponent<SinusoidVelocityModifier>()->initialVelocity, (Vec2{10, 0}));
 }
 
 TEST_F(ProjectileTest, TurfAndRockShowWhereTheyWereHit) {
@@ -237,8 +271,10 @@ TEST_F(ProjectileTest, ABoltGoesWithItsEnemyAndGoesOffWhenThatIsGone) {
         game.Frames(1);
         const Ref<Ammo> bolt = Launch("CrossbowBolt", {}, {50, 0}, WeaponType::Crossbow);
         if (!first) first = bolt;
-        EXPECT_TRUE(bolt == first); // it has found its way back to the pool
+        EXPECT_TRUE(bolt == first);                               // it has found its way back to the pool
+        EXPECT_TRUE(bolt->GetComponent<Animator>()->IsEnabled()); // its lamp ticks again
         game.Seconds(0.2f);
+        enemy->SetIsFrozen(true);
         enemy->SetPosition(origin + Vec2{6, 2});
         game.Frames(2);
         EXPECT_NEAR((Where(*bolt) - Vec2{6, 2}).Length(), 0, 0.3f);
@@ -286,6 +322,59 @@ TEST_F(ProjectileTest, ASplashStandsOnAnArcBeforeTheWall) {
     }
 }
 
+TEST_F(ProjectileTest, ASplashStaysOnItsSideOfAThinWall) {
+    Wall({0, -2}, {30, 1});
+    Wall({1, 0}, {0.2f, 8});
+    ASSERT_TRUE(Ends(Launch("AcidGlob", {}, {0, -20}, WeaponType::AcidGun)));
+    ASSERT_EQ(Pooled("AcidDrop").size(), 5u);
+    for (const Ref<SceneObject>& drop : Pooled("AcidDrop")) EXPECT_LT(drop->Position().x - origin.x, 0.9f);
+}
+
+TEST_F(ProjectileTest, ATrapAtAWallKnowsWhatLeftIt) {
+    Wall({3, 0}, {1, 12});
+    const Ref<SceneObject> puddle = SceneObject::Make("Puddle");
+    puddle->SetActive(false);
+    puddle->AddComponent<PrefabInfo>()->projectUniquePrefabID = 4990;
+    puddle->AddComponent<Poisontrap>();
+    for (const Kind& kind : {kKinds[0], kKinds[3]}) { // one that is swept, one that bounces
+        const Ref<Ammo> shot = Launch(kind.name, {}, {30, 0}, kind.weapon);
+        shot->makeTrap = true;
+        shot->Trap = puddle;
+        game.Seconds(0.2f);
+        const auto traps = FindAll<Poisontrap>();
+        ASSERT_EQ(traps.size(), 1u) << kind.name;
+        EXPECT_EQ(traps[0]->damageInfo.weaponType, kind.weapon);
+        EXPECT_NEAR(Where(*traps[0]).x, 2, 0.5f) << kind.name;
+        traps[0]->Object().SetActive(false);
+    }
+}
+
+TEST_F(ProjectileTest, WhatIsLeftBehindLearnsOfItsHeroItsEnemyAndItsWall) {
+    Wall({0, -2}, {30, 1});
+    for (const float side : {-1.f, 1.f}) Wall({side * 6, 0}, {1, 12});
+    const Ref<DamageableObjectEnemy> enemy = Target({0, 6});
+    const Ref<SceneObject> lasers = SceneObject::Make("Lasers");
+    lasers->AddComponent<W03LaserExplosion>();
+    game.Frames(1);
+    auto leave = [&](const Ref<SceneObject>& thing, Vec2 velocity) {
+        const Ref<Ammo> shard = Launch("IceShard", {}, velocity, WeaponType::IceGun);
+        shard->GetComponent<Explosion>()->doExplode = false;
+        const Ref<SpawnObjectOnCollision> addOn = shard->GetComponent<SpawnObjectOnCollision>();
+        addOn->spawnedObjectPrefab = thing;
+        addOn->spawnOnEnemyCollision = true;
+        EXPECT_TRUE(Ends(shard));
+        return addOn->spawnedGameObject;
+    };
+    const std::pair<Vec2, Vec2> waysFromWalls[] = {{{40, 9}, {-1, 0}}, {{-40, 9}, {1, 0}}, {{9, -40}, {0, 1}}};
+    for (const auto& [velocity, away] : waysFromWalls) {
+        const float angle = leave(lasers, velocity)->GetComponent<W03LaserExplosion>()->wallBasicAngle;
+        EXPECT_NEAR((Rotation(angle) * Vec2{1, 0} - away).Length(), 0, 0.01f);
+    }
+    const auto lightning = leave(Templates::Find("LightningLink"), {0, 40})->GetComponent<DamageNearbyEnemies>();
+    EXPECT_TRUE(lightning->sourcePlayer == hero && lightning->originalTargetEnemy == enemy);
+    EXPECT_EQ(lightning->damageInfo.weaponType, WeaponType::IceGun);
+}
+
 TEST_F(ProjectileTest, SomethingIsLeftAtWallsOnly) {
     Wall({4, 0}, {1, 8});
     Target({-4, 0});
@@ -316,6 +405,15 @@ TEST_F(ProjectileTest, AWaveIsTheSameAtAnyFrameRate) {
         ClearAllShots();
     }
     EXPECT_GT(places[0].y, 2);
+}
+
+TEST_F(ProjectileTest, ASkullLooksAheadFromItsFirstPicture) {
+    for (const float side : {-1.f, 1.f}) {
+        const Ref<Ammo> skull = Launch("HungrySkull", {}, {side * 10, 0});
+        skull->GetComponent<SinusoidVelocityModifier>()->Initialize();
+        const Vec2 nose = skull->Object().WorldRotation() * Vec2{skull->Object().LocalScale().x, 0};
+        EXPECT_NEAR(nose.x, side, 0.01f);
+    }
 }
 
 TEST_F(ProjectileTest, ChanceNeverTurnsARocketRoundOrLetsItsWaveGrowWithoutEnd) {

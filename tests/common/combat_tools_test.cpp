@@ -101,6 +101,23 @@ TEST_F(CombatToolsTest, FansCoverTheirArc) {
     }
 }
 
+TEST_F(CombatToolsTest, LobbedFansLeanToNeitherSide) {
+    const Ref<SceneObject> bullet = Bullet(1, 2);
+    auto drift = [&](float from, float to) { // of the average piece
+        float sum = 0;
+        for (const Ref<Body>& body : GameplayTools::CreateProjectiles(bullet, {}, 200, from, to, 8, 8)) {
+            sum += body->velocity.x;
+            body->gravityScale = 1;
+            body->Object().SetActive(false);
+        }
+        return sum / 200;
+    };
+    EXPECT_NEAR(drift(0, 0), (8 + 4.5f) * 0.66f, 0.5f);
+    EXPECT_NEAR(drift(120, 180), -drift(0, 60), 0.7f);
+    EXPECT_NEAR(drift(0, 360), 0, 0.7f);
+    EXPECT_NEAR(drift(90, 90), 0, 0.8f);
+}
+
 TEST_F(CombatToolsTest, ProjectilesAreReadyWheneverTheyFly) {
     Ref<SceneObject> bullet = Bullet(1, 2);
     for (int round = 0; round < 20; ++round) {

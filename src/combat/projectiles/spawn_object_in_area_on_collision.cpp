@@ -6,6 +6,7 @@
 
 namespace {
 constexpr float kArcRadius = 3;
+constexpr float kBeforeWall = 0.3f; // units
 }
 
 // Where its projectile meets a wall, pooled things appear on an arc before that wall: a splash.
@@ -43,6 +44,11 @@ public:
 
 private:
     Ref<SceneObject> Spawn(Vec2 place) const {
+        // In a corner the arc leads through another wall, where no projectile can get.
+        const Vec2 way = place - Vec2(Position());
+        if (const RayHit wall = Physics::Ray(Position(), way, way.Length(), kWalls);
+            wall && wall.distance > 0 && spawnedObjectPrefab->GetComponent<Ammo>())
+            place = wall.point - way.Unit() * std::min(kBeforeWall, wall.distance);
         const Ref<SceneObject> spawned = ObjectPool::Get()->GetFromPoolRepositioned(spawnedObjectPrefab, place);
         const Ref<Ammo> own = GetComponent<Ammo>(), shot = spawned ? spawned->GetComponent<Ammo>() : nullptr;
         if (shot) shot->disableInsteadOfDestroy = true;
