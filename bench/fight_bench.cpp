@@ -1,6 +1,6 @@
 #include "allocations.h"
-#include "combat/ammo.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/projectiles/ammo.h"
 #include "common/combat_tools.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"

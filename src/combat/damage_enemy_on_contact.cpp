@@ -1,11 +1,11 @@
 #include "combat/damage_enemy_on_contact.h"
 
-#include "combat/ammo.h"
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/melee_weapon.h"
-#include "combat/multi_kill.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/ammo.h"
+#include "combat/projectiles/multi_kill.h"
 #include "common/combat_tools.h"
 #include "common/prefab_reference.h"
 #include "core/game_options.h"

@@ -4,7 +4,7 @@
 #include "combat/damage/effects.h"
 #include "combat/damage/kill_rewards.h"
 #include "combat/damage_enemy_on_contact.h"
-#include "combat/explosion.h"
+#include "combat/projectiles/explosion.h"
 #include "common/combat_tools.h"
 #include "common/prefab_reference.h"
 #include "common/search.h"

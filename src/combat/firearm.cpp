@@ -1,9 +1,9 @@
 #include "combat/firearm.h"
 
-#include "combat/ammo.h"
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/ammo.h"
 #include "common/object_pool.h"
 #include "core/game_master.h"
 #include "engine/animation/animator.h"

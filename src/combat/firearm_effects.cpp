@@ -1,7 +1,7 @@
 // What is seen, heard and felt of a gun.
-#include "combat/ammo.h"
-#include "combat/explosion.h"
 #include "combat/firearm.h"
+#include "combat/projectiles/ammo.h"
+#include "combat/projectiles/explosion.h"
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"

@@ -1,9 +1,9 @@
 // What leaves a gun with one shot: where to, how fast, and what is written on it.
-#include "combat/ammo.h"
 #include "combat/combo_system.h"
-#include "combat/explosion.h"
 #include "combat/firearm.h"
-#include "combat/sinusoid_velocity_modifier.h"
+#include "combat/projectiles/ammo.h"
+#include "combat/projectiles/explosion.h"
+#include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "common/combat_tools.h"
 #include "core/game_master.h"
 #include "enemies/random_direction_shooter.h"

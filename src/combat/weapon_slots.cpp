@@ -1,8 +1,8 @@
 // What a hero carries, and how it gets into the hands.
 #include "combat/beams/laser_sight.h"
-#include "combat/explosion.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/explosion.h"
 #include "common/combat_tools.h"
 #include "common/prefab_reference.h"
 #include "engine/animation/animator.h"

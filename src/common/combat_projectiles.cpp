@@ -1,7 +1,7 @@
 #include "common/combat_tools.h"
 
-#include "combat/ammo.h"
-#include "combat/sinusoid_velocity_modifier.h"
+#include "combat/projectiles/ammo.h"
+#include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "common/object_pool.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"

@@ -1,8 +1,8 @@
 #include "core/game_master.h"
 
-#include "combat/ammo.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/ammo.h"
 #include "common/gameplay_tools.h"
 #include "coop/online_requests.h"
 #include "coop/session_messages.h"

@@ -1,9 +1,9 @@
 #include "hero/crosshair.h"
 
-#include "combat/ammo.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/ammo.h"
 #include "common/colors.h"
 #include "common/position_history.h"
 #include "core/build_version.h"

@@ -1,9 +1,9 @@
 // What a hero begins a run with, and how that is exchanged.
 #include "combat/combo_system.h"
 #include "combat/damage_enemy_on_contact.h"
-#include "combat/explosion.h"
 #include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/explosion.h"
 #include "coop/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"

@@ -1,7 +1,7 @@
 // How everything that a hero wears, holds and has drunk becomes one table, and what has to follow from that.
-#include "combat/ammo.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/ammo.h"
 #include "common/colors.h"
 #include "common/object_pool.h"
 #include "core/game_master.h"

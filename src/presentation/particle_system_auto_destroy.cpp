@@ -1,6 +1,6 @@
 #include "presentation/particle_system_auto_destroy.h"
 
-#include "combat/ammo.h"
+#include "combat/projectiles/ammo.h"
 #include "common/object_pool.h"
 #include "engine/render/particle_system.h"
 #include "engine/time.h"

@@ -1,8 +1,8 @@
 #include "combat/firearm.h"
 
-#include "combat/ammo.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/ammo.h"
 #include "core/game_master.h"
 #include "engine/input/input.h"
 #include "engine/input/scripted_input.h"

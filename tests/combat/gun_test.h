@@ -1,7 +1,7 @@
 #pragma once
-#include "combat/ammo.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/ammo.h"
 #include "common/prefab_reference.h"
 #include "engine/input/scripted_input.h"
 #include "fight_test.h"

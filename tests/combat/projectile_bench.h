@@ -1,6 +1,6 @@
 #pragma once
-#include "combat/ammo.h"
-#include "combat/explosion.h"
+#include "combat/projectiles/ammo.h"
+#include "combat/projectiles/explosion.h"
 #include "common/combat_tools.h"
 #include "engine/random.h"
 #include "fight_test.h"

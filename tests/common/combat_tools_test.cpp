@@ -1,9 +1,9 @@
 #include "common/combat_tools.h"
 
-#include "combat/ammo.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
-#include "combat/sinusoid_velocity_modifier.h"
+#include "combat/projectiles/ammo.h"
+#include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "common/gameplay_tools.h"
 #include "common/object_pool.h"
 #include "core/game_master.h"

@@ -1,7 +1,7 @@
 #include "enemies/shooters/shooting_object.h"
 
-#include "combat/ammo.h"
 #include "combat/firearm.h"
+#include "combat/projectiles/ammo.h"
 #include "enemies/flippable_object.h"
 #include "engine/physics/terrain_path.h"
 #include "engine/time.h"

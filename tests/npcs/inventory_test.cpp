@@ -1,8 +1,8 @@
 #include "npcs/inventory.h"
 
-#include "combat/ammo.h"
 #include "combat/combo_system.h"
 #include "combat/firearm.h"
+#include "combat/projectiles/ammo.h"
 #include "common/prefab_reference.h"
 #include "core/profile_fixture.h"
 #include "hazards/consumable.h"

@@ -1,4 +1,4 @@
-#include "combat/ammo.h"
+#include "combat/projectiles/ammo.h"
 #include "core/game_options.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"

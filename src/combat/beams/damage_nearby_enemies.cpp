@@ -1,10 +1,10 @@
 #include "combat/beams/damage_nearby_enemies.h"
 
-#include "combat/ammo.h"
 #include "combat/beams/lightning_lines.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/ammo.h"
 #include "common/geometry.h"
 #include "common/object_pool.h"
 #include "core/session_data.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "combat/ammo.h"
+#include "combat/projectiles/ammo.h"
 #include "common/object_pool.h"
 #include "engine/physics/collider.h"
 #include "engine/render/particle_system.h"

@@ -1,7 +1,7 @@
 #include "combat/projectiles/explode_reaction_chain.h"
 
-#include "combat/ammo.h"
 #include "combat/damageable_object_base.h"
+#include "combat/projectiles/ammo.h"
 #include "common/object_pool.h"
 #include "enemies/sundews/sundew_state_machine.h"
 #include "engine/physics/physics.h"

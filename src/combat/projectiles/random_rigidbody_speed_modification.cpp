@@ -1,7 +1,7 @@
 #include "combat/projectiles/random_rigidbody_speed_modification.h"
 
-#include "combat/ammo.h"
-#include "combat/sinusoid_velocity_modifier.h"
+#include "combat/projectiles/ammo.h"
+#include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/time.h"

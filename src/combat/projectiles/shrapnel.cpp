@@ -1,8 +1,8 @@
 #include "combat/projectiles/shrapnel.h"
 
 #include "bosses/destroyable_boss_ammo.h"
-#include "combat/ammo.h"
-#include "combat/explosion.h"
+#include "combat/projectiles/ammo.h"
+#include "combat/projectiles/explosion.h"
 #include "common/combat_tools.h"
 #include "engine/physics/body.h"
 #include "engine/render/sprite_renderer.h"

@@ -1,4 +1,4 @@
-#include "combat/ammo.h"
+#include "combat/projectiles/ammo.h"
 #include "common/object_pool.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "combat/ammo.h"
+#include "combat/projectiles/ammo.h"
 
 // Leaves something where its projectile, or whatever else it sits on, touches a wall, a hero or an enemy: a turret, a
 // seed's plant, a wasp.

@@ -1,9 +1,9 @@
 #include "hero/powers/granades.h"
 
-#include "combat/ammo.h"
-#include "combat/explosion.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/ammo.h"
+#include "combat/projectiles/explosion.h"
 #include "common/combat_tools.h"
 #include "common/prefab_reference.h"
 #include "engine/animation/animator.h"

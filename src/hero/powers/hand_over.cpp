@@ -1,6 +1,6 @@
 #include "hero/powers/hand_over.h"
 
-#include "combat/explosion.h"
+#include "combat/projectiles/explosion.h"
 #include "core/game_master.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"

@@ -1,6 +1,6 @@
 #include "hero/powers/super_power_shield.h"
 
-#include "combat/explosion.h"
+#include "combat/projectiles/explosion.h"
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
 #include "engine/time.h"

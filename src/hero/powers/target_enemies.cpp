@@ -1,9 +1,9 @@
 #include "hero/powers/target_enemies.h"
 
-#include "combat/ammo.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/ammo.h"
 #include "engine/render/particle_system.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"

@@ -1,7 +1,7 @@
 #include "presentation/gore/create_projectiles_on_destroy.h"
 
-#include "combat/ammo.h"
 #include "combat/damageable_object_base.h"
+#include "combat/projectiles/ammo.h"
 #include "common/combat_tools.h"
 #include "common/object_pool.h"
 #include "engine/physics/body.h"

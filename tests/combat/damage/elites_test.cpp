@@ -1,7 +1,7 @@
 #include "combat/damage/elites.h"
 
-#include "combat/ammo.h"
 #include "combat/combo_system.h"
+#include "combat/projectiles/ammo.h"
 #include "coop/enemy_messages.h"
 #include "fight_test.h"
 #include "hazards/spawn_collectibles_on_destroy.h"

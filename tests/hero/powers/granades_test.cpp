@@ -1,6 +1,6 @@
 #include "hero/powers/granades.h"
 
-#include "combat/explosion.h"
+#include "combat/projectiles/explosion.h"
 #include "hero/powers/powers_test.h"
 
 class GranadesTest : public PowersTest {

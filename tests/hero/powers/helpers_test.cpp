@@ -1,4 +1,4 @@
-#include "combat/ammo.h"
+#include "combat/projectiles/ammo.h"
 #include "hero/powers/auto_helpers.h"
 #include "hero/powers/powers_test.h"
 #include "hero/powers/target_enemies.h"

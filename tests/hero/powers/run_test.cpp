@@ -1,5 +1,5 @@
-#include "combat/explosion.h"
 #include "combat/melee_weapon.h"
+#include "combat/projectiles/explosion.h"
 #include "common/gameplay_tools.h"
 #include "core/time_manager.h"
 #include "hero/powers/granades.h"

@@ -1,5 +1,5 @@
 #include "allocations.h"
-#include "combat/ammo.h"
+#include "combat/projectiles/ammo.h"
 #include "core/time_manager.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"

@@ -1,7 +1,7 @@
 // Whom a blast hurts, and what its hero gains by it.
 #include "combat/damageable_object_enemy.h"
-#include "combat/explosion.h"
-#include "combat/multi_kill.h"
+#include "combat/projectiles/explosion.h"
+#include "combat/projectiles/multi_kill.h"
 #include "common/combat_tools.h"
 #include "coop/torvex_multiplayer.h"
 #include "enemies/sundews/sundew_state_machine.h"

@@ -1,8 +1,8 @@
 // What a projectile does at walls and floors.
-#include "combat/ammo.h"
-#include "combat/explosion.h"
+#include "combat/projectiles/ammo.h"
 #include "combat/projectiles/explode_reaction_chain.h"
-#include "combat/sinusoid_velocity_modifier.h"
+#include "combat/projectiles/explosion.h"
+#include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "common/combat_tools.h"
 #include "common/lifetimes.h"
 #include "common/object_pool.h"

@@ -1,10 +1,10 @@
-#include "combat/ammo.h"
+#include "combat/projectiles/ammo.h"
 
 #include "bosses/destroyable_boss_ammo.h"
-#include "combat/explosion.h"
 #include "combat/projectiles/explode_reaction_chain.h"
+#include "combat/projectiles/explosion.h"
 #include "combat/projectiles/random_rigidbody_speed_modification.h"
-#include "combat/sinusoid_velocity_modifier.h"
+#include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "common/combat_tools.h"
 #include "common/object_pool.h"
 #include "core/game_master.h"

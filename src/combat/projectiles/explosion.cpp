@@ -1,8 +1,8 @@
-#include "combat/explosion.h"
+#include "combat/projectiles/explosion.h"
 
 #include "bosses/destroyable_boss_ammo.h"
-#include "combat/ammo.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/ammo.h"
 #include "combat/projectiles/shrapnel.h"
 #include "common/combat_tools.h"
 #include "common/object_pool.h"

@@ -1,4 +1,4 @@
-#include "combat/multi_kill.h"
+#include "combat/projectiles/multi_kill.h"
 
 #include "combat/combo_system.h"
 #include "hero/platformer_character_2d.h"

@@ -1,6 +1,6 @@
-#include "combat/sinusoid_velocity_modifier.h"
+#include "combat/projectiles/sinusoid_velocity_modifier.h"
 
-#include "combat/ammo.h"
+#include "combat/projectiles/ammo.h"
 #include "common/geometry.h"
 #include "core/game_master.h"
 #include "engine/physics/body.h"

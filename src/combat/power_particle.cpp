@@ -1,3 +1,0 @@
-#include "combat/power_particle.h"
-
-COMPONENT(PowerParticle)

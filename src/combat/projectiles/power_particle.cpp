@@ -1,0 +1,3 @@
+#include "combat/projectiles/power_particle.h"
+
+COMPONENT(PowerParticle)
