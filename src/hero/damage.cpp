@@ -203,8 +203,10 @@ void PlatformerCharacter2D::LoseHealth(int loss) {
     if (session.GetHealthPercent(*this) < kNearlyDead)
         GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = true;
     if (session.GetHealthPercent(*this) >= kThirsty || (*inventory)[Modifier::HealthDropBottle] <= 0) return;
-    const int bottle = session.heroStats[StatsNames::HealthDropBottleVolume];
-    playerData.Health = std::min(playerData.Health + bottle, playerData.MaxHealth);
+    int& bottle = session.heroStats[StatsNames::HealthDropBottleVolume];
+    const int drunk = std::min(bottle, playerData.MaxHealth - playerData.Health);
+    playerData.Health += drunk;
+    bottle -= drunk;
     showBar();
 }
 

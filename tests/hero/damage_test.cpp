@@ -57,6 +57,14 @@ protected:
 };
 
 // Who is safe from what, and how much is left of a hit of 10. Chaos passes all that only protects for a while.
+TEST_F(DamageTest, TheBottleGivesWhatWasPutIntoItOnce) {
+    Item(Modifier::HealthDropBottle) = 20;
+    session->heroStats[StatsNames::HealthDropBottleVolume] = 15;
+    EXPECT_EQ(Hit(60), 45);
+    hero->invulnerabilityTime = 0;
+    EXPECT_EQ(Hit(20), 20);
+}
+
 TEST_F(DamageTest, HitsPassDodgesShieldsAndArmorInTheirOrder) {
     struct Case {
         const char* what;

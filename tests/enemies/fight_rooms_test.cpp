@@ -1,0 +1,41 @@
+#include "devtools/self_player.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "fight_test.h"
+
+namespace {
+TEST(FightRoomsTest, OneThatIsLeftInTheMiddleOfAFightCanBeWonLaterAtAnyFrameRate) {
+    ListenToLog([](LogLevel level, const std::string& text) {
+        if (level == LogLevel::Error) ADD_FAILURE() << text;
+    });
+    for (auto [name, framesPerSecond] : {std::pair{"W01_PracticeRoom_Fight", 144},
+                                         {"W01_PracticeRoom_Arena", 30},
+                                         {"W02_PracticeRoom_Fight", 60},
+                                         {"W03_PracticeRoom_Fight", 30}}) {
+        GameBench game;
+        game.Start(name);
+        game.Frames(5);
+        SelfPlayer player;
+        const auto playUntil = [&, frame = 1 / float(framesPerSecond)](const auto& isDone) {
+            for (float time = 0; time < 300 && !isDone(); time += frame) {
+                player.Play();
+                Engine::Frame(frame);
+            }
+        };
+        const SessionData& session = *SessionData::FindInstance();
+        playUntil([&] { return session.heroStats.GetEnemiesKilles() >= 2; });
+
+        const Vec3 place = session.player->Position();
+        Scenes::Active().SetRootsActive(false);
+        for (int i = 0; i < 60; ++i) {
+            game.Frames(1);
+            session.player->ResetMovement();
+            session.player->SetPosition(place);
+        }
+        Scenes::Active().SetRootsActive(true);
+        playUntil([&] { return player.HasWon(); });
+        EXPECT_TRUE(player.HasWon()) << player.Report();
+    }
+    StopListeningToLog();
+}
+}
