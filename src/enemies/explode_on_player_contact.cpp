@@ -13,8 +13,9 @@ bool ExplodeOnPlayerContact::Reaches(const PlatformerCharacter2D& hero) const {
 
 void ExplodeOnPlayerContact::Update() {
     if (exploded) return;
+    const bool bounces = anim && anim->HasState("Bounce") && anim->IsIn("Bounce");
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-        if (!Reaches(*hero) && !(anim && anim->IsIn("Bounce"))) continue;
+        if (!Reaches(*hero) && !bounces) continue;
         GoingToBlow = true;
         triggeringPlayer = hero;
     }

@@ -11,7 +11,7 @@ public:
     int damage = 0;
     float explosionDistance = 1; // it is armed and it hurts within this
     float timeToExplode = 0;     // seconds, once it is armed
-    Ref<Animator> anim;          // gets the trigger Warning; its state Bounce arms the bomb, too
+    Ref<Animator> anim;          // gets the trigger Warning; a state Bounce arms the bomb, too
     bool GoingToBlow = false;
     FIELDS(damage, explosionDistance, timeToExplode, anim, GoingToBlow)
 

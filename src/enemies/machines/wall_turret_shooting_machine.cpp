@@ -62,17 +62,16 @@ void WallTurretShootingMachine::OnDamage() {
     alarmLight->color = kAlarm;
 }
 
-void WallTurretShootingMachine::OnChangeIsFrozen(bool isFrozen) {
-    if (isFrozen)
+// Frost cures poison and poison thaws, so the end of one is told after the other has begun.
+void WallTurretShootingMachine::AdaptSpeeds() {
+    const Ref<DamageableObjectEnemy> turret = GetComponent<DamageableObjectEnemy>(); // it may not have started
+    if (turret->isFrozen)
         SetSpeeds(rotationSpeed / 2, alarmedRotationSpeed / 2, kFrozenRailSpeed);
+    else if (turret->isPoisoned)
+        SetSpeeds(Round(float(rotationSpeed) / kPoisonSlows), Round(float(alarmedRotationSpeed) / kPoisonSlows),
+                  kPoisonedRailSpeed);
     else
         SetSpeeds(rotationSpeed, alarmedRotationSpeed, kRailSpeed);
-}
-
-void WallTurretShootingMachine::OnChangeIsPoison(bool isPoisoned) {
-    const float slower = isPoisoned ? kPoisonSlows : 1;
-    SetSpeeds(Round(float(rotationSpeed) / slower), Round(float(alarmedRotationSpeed) / slower),
-              isPoisoned ? kPoisonedRailSpeed : kRailSpeed);
 }
 
 void WallTurretShootingMachine::SetSpeeds(int calm, int alarmed, float onRail) {

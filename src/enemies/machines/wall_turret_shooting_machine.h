@@ -30,8 +30,8 @@ public:
     void Start() override;
     void Update() override;
     void OnDamage() override;
-    void OnChangeIsFrozen(bool isFrozen) override;
-    void OnChangeIsPoison(bool isPoisoned) override;
+    void OnChangeIsFrozen(bool) override { AdaptSpeeds(); }
+    void OnChangeIsPoison(bool) override { AdaptSpeeds(); }
 
     struct StateInitial : StateOf<WallTurretShootingMachine> {
         using StateOf::StateOf;
@@ -50,6 +50,7 @@ protected:
 private:
     void Reveal();
     void Patrol();
+    void AdaptSpeeds();
     void SetSpeeds(int calm, int alarmed, float onRail);
     const std::vector<Ref<SceneObject>>& Rail() const;
 

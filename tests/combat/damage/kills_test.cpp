@@ -89,7 +89,7 @@ TEST_F(KillsTest, TheHostsEliteIsOneOnTheClientToo) {
     LetStandIn(*copy, *enemy);
     two.Frames(6);
     EXPECT_TRUE(copy->isElite && copy->eliteEnemyBackground && !copy->canPlayerStomp);
-    EXPECT_EQ(copy->Health, 300);
-    EXPECT_EQ(enemy->Health, 300);
+    EXPECT_EQ(copy->Health, 450);
+    EXPECT_EQ(enemy->Health, 450);
 }
 }

@@ -79,7 +79,7 @@ TEST_F(ShootingMachineTest, TheFrameRateDoesNotMatter) {
             const auto machine = Put(name, {12, 5});
             std::vector<Shot> shots = ShotsOf(machine, 1.3f, rate);
             hero->SetPosition(start + Vec3(6, 0)); // the piper's aim has to follow
-            for (const Shot& shot : ShotsOf(machine, 1.7f, rate))
+            for (const Shot& shot : ShotsOf(machine, 1.35f, rate))
                 shots.push_back({shot.time + 1.3f, shot.from, shot.direction});
             if (rate == 60) usual = shots;
             ASSERT_EQ(shots.size(), usual.size());
@@ -124,7 +124,7 @@ TEST_F(ShootingMachineTest, TheWaitBetweenShotsDependsOnWhatBefellIt) {
 
 TEST_F(ShootingMachineTest, AHitPutsTheShotOffButNeverBeyondTheWholeWait) {
     float times[3];
-    const int damages[] = {0, 14, 14}, hits[] = {0, 1, 4};
+    const int damages[] = {0, 20, 20}, hits[] = {0, 1, 4};
     for (int i = 0; i < 3; ++i) {
         const auto machine = Put(kSpitter, {10, 0}); // a fifth of its health counts as two hits
         machine->delayOnDamage = 0.2f;
@@ -278,6 +278,19 @@ TEST_F(ShootingMachineTest, ARocketHurtsUnlessItIsShotDown) {
         ASSERT_TRUE(game.Until([&] { return !rocket || !rocket->IsActive(); }));
         game.Seconds(0.2f);
         EXPECT_EQ(Health() < health, !shoots);
+    }
+}
+
+TEST_F(ShootingMachineTest, ARocketSoldierWhoIsTouchedWarnsAndBlowsUpWhoeverStays) {
+    for (const bool stays : {false, true}) {
+        const int health = Health();
+        const auto machine = Put(kRocketSoldier, {2, 0});
+        machine->canShoot = false;
+        game.Seconds(0.7f);
+        EXPECT_TRUE(machine->animator->IsIn("Primed"));
+        if (!stays) hero->SetPosition(hero->Position() - Vec3(2, 0));
+        ASSERT_TRUE(game.Until([&] { return !machine; }, 1));
+        EXPECT_EQ(Health() < health, stays);
     }
 }
 

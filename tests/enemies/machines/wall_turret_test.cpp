@@ -59,11 +59,14 @@ TEST_F(WallTurretTest, SweepsBetweenItsLimitsAtTheSpeedOfItsCondition) {
     EXPECT_NEAR(highest, 70, 0.01f);
 
     EXPECT_NEAR(DegreesASecond(turret), 24 * 1.745f, 0.3f);
-    turret->OnChangeIsFrozen(true);
-    EXPECT_NEAR(DegreesASecond(turret), 12 * 1.745f, 0.3f);
-    turret->OnChangeIsPoison(true);
-    EXPECT_NEAR(DegreesASecond(turret), 17 * 1.745f, 0.3f);
-    turret->OnChangeIsPoison(false);
+    Damage(turret)->timeBetweenPoisonDamage = 5; // a bite would alarm it
+    for (int round = 0; round < 2; ++round) {    // each puts an end to the other
+        Damage(turret)->SetIsFrozen(true, 5);
+        EXPECT_NEAR(DegreesASecond(turret), 12 * 1.745f, 0.3f);
+        Damage(turret)->Poison(0, 5, {});
+        EXPECT_NEAR(DegreesASecond(turret), 17 * 1.745f, 0.3f);
+    }
+    Damage(turret)->Detoxify();
 
     const Color calm = turret->alarmLight->color;
     Hit(turret, 1);
@@ -99,6 +102,23 @@ TEST_F(WallTurretTest, FollowsAHeroDuringASeriesAlikeOnBothWallsAndWithinItsLimi
     }
 }
 
+TEST_F(WallTurretTest, FindsItsWallAndNotesItsRail) {
+    const Ref<SceneObject> rock = SceneObject::Make("Rock");
+    rock->SetPosition(hero->Position() + Vec3(10, 9));
+    rock->AddComponent<BoxCollider>()->size = {2, 2};
+    for (const auto& [name, side] : {std::pair{"W02_WallTurret_Left", Vec2{1, 0}},
+                                     {"W02_WallTurretAcid_Right", {-1, 0}},
+                                     {"W02_WallTurretRocket", {0, -1}},
+                                     {"W02_MovinglTurret", {0, -1}}}) {
+        const Turret turret = Put<WallTurretShootingMachine>(name, Vec2{10, 9} + side * 2.3f);
+        game.Frames(2);
+        const Vec2 place = turret->Object().Root()->Position();
+        EXPECT_LT((place - (Vec2(rock->Position()) + side)).Length(), 0.05f) << name;
+        EXPECT_EQ(Damage(turret)->movingEnemyPathPositions.size(), name == std::string("W02_MovinglTurret") ? 2u : 0u);
+        Remove(turret);
+    }
+}
+
 TEST_F(WallTurretTest, OnlyAnAcidTurretSeesBesideItsBarrel) {
     for (const auto& [name, sees] : {std::pair{"W02_WallTurret_Right", false}, {"W02_WallTurretAcid_Right", true}}) {
         const Turret turret = Out(name, {12, 5.5f});
@@ -122,9 +142,9 @@ TEST_F(WallTurretTest, ATurretOnARailHandsItsWayToAnotherKindAndIsSlowedOnIt) {
     EXPECT_EQ(std::pair(turret->upFirearmLimit, turret->downFirearmLimit), std::pair(-20, 40));
     const Ref<FollowPath> carriage = turret->GetComponentInParent<FollowPath>();
     EXPECT_TRUE(game.Until([&] { return carriage->Object().LocalPosition().x < -2.5f; }, 2));
-    turret->OnChangeIsFrozen(true);
+    Damage(turret)->SetIsFrozen(true, 5);
     EXPECT_EQ(carriage->Speed, 3);
-    turret->OnChangeIsFrozen(false);
+    Damage(turret)->SetIsFrozen(false);
     EXPECT_EQ(carriage->Speed, 5);
 }
 }
