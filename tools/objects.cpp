@@ -73,6 +73,14 @@ Json ReadColor(const Yaml& value) {
         Fail(value.place, "expected a colour such as \"#ff8a1f\", found ", value.Describe());
     return text.size() == 7 ? text + "ff" : text;
 }
+
+// A class takes the place of its base, with all that was written for that.
+void Replace(Object& object, const Yaml& base, const std::string& type, const Classes& classes) {
+    const auto part = std::ranges::find(object.components, base.Text(), &Object::Part::type);
+    if (part == object.components.end()) Fail(base.place, "there is no ", base.text, " here to replace");
+    if (!classes.IsA(type, base.text)) Fail(base.place, type, " is not derived from ", base.text);
+    part->type = type;
+}
 }
 
 Object& Object::Child(const std::string& childName, const Place& at, int which) {
@@ -204,10 +212,12 @@ void ObjectBuilder::ApplyComponents(Object& object, const Yaml& source, const Ob
         faults.Try([&] {
             if (library.classes.At(type, fields.place)["abstract"])
                 Fail(fields.place, type, " only is a base for other classes: name one of those");
-            Object::Part& part = object.Component(type, fields.place, which);
             if (fields.kind != Yaml::Kind::Empty) fields.Expect(Yaml::Kind::Map);
+            if (const Yaml* base = fields.Find("replaces")) Replace(object, *base, type, library.classes);
+            Object::Part& part = object.Component(type, fields.place, which);
             for (size_t i = 0; i < fields.keys.size(); ++i) {
                 const std::string& key = fields.keys[i];
+                if (key == "replaces") continue;
                 if (key == "enabled") {
                     part.enabled = fields.items[i].Flag();
                     continue;

@@ -78,6 +78,26 @@ protected:
     }
 };
 
+TEST_F(ContentTest, AClassReplacesItsBaseWithItsFieldsAndWhatReferredToIt) {
+    Write("base.yaml", R"(
+template: Lamp
+components: {Part: {label: plain, count: 3}}
+children: {Bulb: {components: {Part: {next: /}}}}
+---
+template: SpecialLamp
+extends: Lamp
+components: {SpecialPart: {replaces: Part, count: 4}}
+)");
+    Open({"base.yaml"});
+    const Ref<SceneObject> lamp = Templates::Find("SpecialLamp");
+    ASSERT_EQ(lamp->GetComponents<Part>().size(), 1u);
+    const Ref<Part> part = lamp->GetComponent<SpecialPart>();
+    ASSERT_TRUE(part);
+    EXPECT_EQ(part->label, "plain");
+    EXPECT_EQ(part->count, 4);
+    EXPECT_EQ(lamp->Child(0)->GetComponent<Part>()->next, part);
+}
+
 TEST_F(ContentTest, TemplatesInheritAndKeepTheirReferencesWhereverTheyStand) {
     Write("base.yaml", R"(
 template: Lamp
@@ -143,6 +163,8 @@ TEST_F(ContentTest, FaultsTellFileLineAndRemedy) {
         {"Part: {next: $Lmap}", "there is no template 'Lmap'. Did you mean 'Lamp'?"},
         {"Part: {whenDone: [{call: Part.Goo}]}",
          "Part has no operation 'Goo' that content may call. Did you mean 'Go'?"},
+        {"SpecialPart: {replaces: SpecialPart}", "there is no SpecialPart here to replace"},
+        {"PrefabInfo: {replaces: Part}", "PrefabInfo is not derived from Part"},
         {"Part: {whenDone: [{call: Part.Say}]}", "Part.Say wants a text: add 'with: ...'"},
         {"Part: {whenDone: [{call: Part.Go, with: 3}]}", "Part.Go takes no argument: remove 'with'"},
     };

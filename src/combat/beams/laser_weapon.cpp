@@ -81,6 +81,12 @@ void LaserWeapon::CloseShot() {
     ShowShooting(false);
 }
 
+void LaserWeapon::BreakOff() {
+    if (!beamAnimator || !beamCollider) return; // they have gone before it
+    beamAnimator->Rebind();
+    CloseShot();
+}
+
 void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     const Ref<DamageableObjectBase> owner = GetComponentInParent<DamageableObjectBase>(true);
     if (owner && (owner->isElite || owner->isBoss)) return;

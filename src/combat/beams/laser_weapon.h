@@ -33,10 +33,12 @@ public:
                                               float timeScaleModifier);
 
     void InitShoot() override;
+    void BreakOff(); // the beam is gone at once, also while it only warns
     void OnChangeIsFrozen(bool isFrozen) override;
 
     void Start() override;
     void Update() override;
+    void Disabled() override { BreakOff(); } // by a stun, or with its room
 
 protected:
     bool IsBeamOff() const; // or going out

@@ -151,6 +151,14 @@ TEST_F(LaserTest, AnEnemysBeamStopsAtTheHeroRunsOutAndGoesOutInIce) {
     game.Seconds(0.3f);
     EXPECT_FALSE(isOn() || laser->shoot);
 
+    for (const float when : {0.1f, 0.4f}) { // while it warns, and while it burns
+        laser->InitShoot();
+        game.Seconds(when);
+        enemy->Stun(true, 0.1f);
+        EXPECT_FALSE(isOn() || laser->shoot || laser->beamCollider->Object().FindChild("Band")->IsActive());
+        EXPECT_FALSE(game.Until(isOn, 0.6f));
+    }
+
     laser->InitShoot();
     ASSERT_TRUE(game.Until(isOn, 1));
     enemy->isBoss = true;
