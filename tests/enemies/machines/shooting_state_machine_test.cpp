@@ -296,10 +296,10 @@ TEST_F(ShootingMachineTest, ARocketSoldierWhoIsTouchedWarnsAndBlowsUpWhoeverStay
 
 TEST_F(ShootingMachineTest, EveryKindKnowsWhatItIsAndHasATwinInPencil) {
     using enum DamageSource;
-    std::vector kinds{W02Soldier01, W02RocketSoldier, W02HeavyGunner, W03Alien01, W03Alien02};
+    std::vector kinds{W02Soldier01, W02RocketSoldier, W02HeavyGunner, W03Alien01, W03Alien02, W03AlienLaser};
     for (int kind = 0; kind < 200; ++kind)
         if (DamageInfo::IsWallTurret(DamageSource(kind))) kinds.push_back(DamageSource(kind));
-    ASSERT_EQ(kinds.size(), 17u);
+    ASSERT_EQ(kinds.size(), 18u);
     for (const DamageSource kind : kinds)
         for (const bool isSketch : {false, true}) {
             World::FindInstance()->isSketchbook = isSketch;
