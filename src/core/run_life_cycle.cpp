@@ -166,6 +166,7 @@ void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave)
     if (lesson == int(TutorialUI::LinearTutorialStep::Map)) lesson = int(TutorialUI::LinearTutorialStep::Initial);
     CleanGame();
     TorvexMultiplayer::GetLocalPlayer()->ResetPlayer(false);
+    if (GameMaster::gm->guiCamera) GameMaster::gm->guiCamera->ResetCameraEffects(); // no blood on the title page
     const Ref<MainMenu> menu = UIRoot::Get()->MainMenu();
     menu->Object().SetActive(true);
     menu->GoToMainMenu(true);

@@ -2,7 +2,7 @@
 #include "engine/audio/sound_event_emitter.h"
 #include "presentation/music_manager.h"
 
-// Beside the emitter of a menu's tune: keeps it as loud as the player wants music to be.
+// Beside the emitter of a tune: keeps it as loud as the player wants music to be.
 class TuneVolume : public Component {
 public:
     void Enabled() override { Update(); }

@@ -208,6 +208,13 @@ void InGameUI::CopyInkAmount() {
 
 void InGameUI::ResetInGameUI() {
     comboBreakActive.fill(true);
+    // What a grenade of the last run killed after its hero's death is no news in this one.
+    for (const Ref<SceneObject>& summary : comboBreak) {
+        Animator& animator = *summary->GetComponent<Animator>();
+        animator.ResetTrigger("Show");
+        animator.SetTrigger("Hide");
+    }
+    multiKillUiActiveTime = 0;
     SetActive(bossHealthBar, false);
     SetActive(doubleBossHealthBar, false);
 }

@@ -38,5 +38,6 @@ Ref<SoundTrigger> SuperPowerUI::GetActualSoundEnd() const {
 void SuperPowerUI::ResetUi() {
     anim->ResetTrigger("Warning");
     anim->SetBool("Visible", false);
+    anim->Play("Hidden"); // at once, or it would fade over what comes next
 }
 COMPONENT(SuperPowerUI)

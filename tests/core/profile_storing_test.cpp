@@ -31,11 +31,11 @@ protected:
     Ref<GameData> data;
 
     void SetUp() override {
-        game.Start("W01_Room_11_00_01");
+        game.Start("W01_PracticeRoom_Slopes");
         FindManagers();
     }
     void Restart() {
-        game.Restart("W01_Room_11_00_01");
+        game.Restart("W01_PracticeRoom_Slopes");
         FindManagers();
     }
     void FindManagers() {

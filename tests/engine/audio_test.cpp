@@ -110,6 +110,12 @@ TEST_F(AudioTest, AOneShotIsHeardOnceAndEnds) {
     EXPECT_EQ(Hear(0.1f).Both(), 0);
 }
 
+TEST_F(AudioTest, ManySoundsAtOnceDoNotClip) {
+    for (int i = 0; i < 30; ++i) Play("event:/UserInterface/Tone");
+    EXPECT_GT(Hear(0.2f).Both(), 0.5f);
+    EXPECT_LE(std::ranges::max(Sound::LastFrame()), 1.001f);
+}
+
 TEST_F(AudioTest, VolumePitchAndParametersActWhileItPlays) {
     std::shared_ptr<SoundInstance> sound = Play("event:/UserInterface/Loop");
     Hear(0.1f);
@@ -152,6 +158,7 @@ TEST_F(AudioTest, AStopFadesOrCuts) {
     sound->Stop(false);
     EXPECT_FALSE(sound->IsPlaying());
     Hear(0.02f);
+    Hear(0.002f); // what the limiter, which looks ahead, still holds
     EXPECT_EQ(Hear(0.1f).Both(), 0);
 }
 

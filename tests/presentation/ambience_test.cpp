@@ -3,6 +3,7 @@
 #include "engine/scenes/scene.h"
 #include "game_bench.h"
 #include "presentation/ambient_player.h"
+#include "presentation/music_manager.h"
 
 #include <gtest/gtest.h>
 
@@ -25,5 +26,34 @@ TEST(AmbienceTest, EachRunHearsAnotherOneAndTheMenuNone) {
     Scenes::Load("MainMenu");
     EXPECT_TRUE(game.Until([&] { return !ambience->currentlyPlayedEmitter; }, 3));
     EXPECT_TRUE(GameMaster::gm->guiCamera); // what lies over the picture is there for the next run, too
+}
+
+TEST(AmbienceTest, ASawIsQuietInAPause) {
+    GameBench game;
+    game.Start("W01_PracticeRoom_Saws");
+    game.Frames(5);
+    const SoundInstance& run = *FindObject("Blade")->GetComponent<SoundEventEmitter>()->EventInstance();
+    GameMaster::gm->Pause();
+    game.Frames(2);
+    EXPECT_TRUE(run.paused);
+    GameMaster::gm->UnPause();
+    game.Frames(2);
+    EXPECT_FALSE(run.paused);
+}
+
+TEST(AmbienceTest, TheTuneOfEveryWorldIsAsLoudAsThePlayerWants) {
+    GameBench game;
+    for (const char* room : {"W01_PracticeRoom_Fight", "W02_PracticeRoom_Fight", "W03_PracticeRoom_Fight"}) {
+        SCOPED_TRACE(room);
+        game.Restart(room);
+        game.Frames(5);
+        const SoundInstance& tune = *FindObject("Music")->GetComponent<SoundEventEmitter>()->EventInstance();
+        EXPECT_GT(tune.volume, 0);
+        float& wanted = GameMaster::gm->musicManager->userMusicVolume;
+        const float usual = std::exchange(wanted, 0.f);
+        game.Frames(1);
+        EXPECT_EQ(tune.volume, 0);
+        wanted = usual;
+    }
 }
 }

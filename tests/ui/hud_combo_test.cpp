@@ -3,6 +3,7 @@
 #include "core/build_version.h"
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
+#include "engine/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
@@ -66,6 +67,21 @@ TEST_F(HudComboTest, ABreakIsToldOnceWithItsGrade) {
     Kill();
     game.Frames(3);
     EXPECT_FALSE(hud->comboBreakCount[0]->Object().IsActive()); // it would cover the new one
+}
+
+TEST_F(HudComboTest, KillsAfterTheHerosDeathAreNotToldInTheNextRun) {
+    hero->invulnerabilityTime = 0;
+    hero->DamagePlayer(10000, {}, {});
+    ASSERT_TRUE(game.Until([] { return Time::Scale() == 0; }));
+    Kill(2);
+    hud->ActiveMultiKillUi(2);
+    game.Seconds(0.5f);
+    game.Press("Submit");
+    ASSERT_TRUE(game.Until([&] { return !hero->isDead && hero->isInControl; }));
+    game.Frames(3);
+    EXPECT_FALSE(IsCounterSeen(0));
+    EXPECT_FALSE(hud->comboBreakCount[0]->Object().IsActive());
+    EXPECT_FALSE(hud->multiKillUiActive);
 }
 
 TEST_F(HudComboTest, TheBadgeComesWithTheKillThatPassesTheRecord) {

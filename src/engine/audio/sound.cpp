@@ -332,7 +332,8 @@ void Voice::ReadPosition(float seconds) {
 }
 
 void OpenDevice() {
-    ALCint settings[] = {ALC_FREQUENCY, Sound::kRate, ALC_HRTF_SOFT, ALC_FALSE, 0, 0, 0, 0, 0};
+    // The limiter: a blast in a crowd starts dozens of sounds at once, which would crackle at a high volume.
+    ALCint settings[11] = {ALC_FREQUENCY, Sound::kRate, ALC_HRTF_SOFT, ALC_FALSE, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE};
     device = deviceWanted ? alcOpenDevice(nullptr) : nullptr;
     render = nullptr;
     if (!device) {
@@ -340,7 +341,7 @@ void OpenDevice() {
         render = LPALCRENDERSAMPLESSOFT(alcGetProcAddress(nullptr, "alcRenderSamplesSOFT"));
         device = open(nullptr);
         const ALCint format[] = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT};
-        std::copy(std::begin(format), std::end(format), settings + 4);
+        std::copy(std::begin(format), std::end(format), settings + 6);
     }
     context = alcCreateContext(device, settings);
     alcMakeContextCurrent(context);
