@@ -12,7 +12,7 @@
 #include "hero/powers/granades.h"
 #include "hero/powers/super_power_shield.h"
 #include "npcs/inventory.h"
-#include "presentation/camera_controller.h"
+#include "presentation/camera/camera_controller.h"
 #include "progression/challenge_component.h"
 #include "progression/tutorial_ui.h"
 #include "ui/in_game_ui.h"

@@ -16,8 +16,8 @@
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "presentation/camera_shake.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/camera/camera_shake.h"
+#include "presentation/sound/sound_trigger.h"
 
 namespace {
 using Skill = GameData::PlayerParameterType;

@@ -16,11 +16,11 @@
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/camera_shake.h"
+#include "presentation/camera/camera_shake.h"
 #include "presentation/lights/light_source.h"
-#include "presentation/music_manager.h"
 #include "presentation/particle_system_auto_destroy.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/music_manager.h"
+#include "presentation/sound/sound_trigger.h"
 #include "ui/in_game_ui.h"
 
 namespace {

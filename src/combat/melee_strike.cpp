@@ -14,7 +14,7 @@
 #include "hero/crosshair.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/rhythm_based_time.h"
+#include "presentation/sound/rhythm_based_time.h"
 #include "ui/action_popups.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "combat/combo_system.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 void NotDamageableObject::Hit(const Ref<PlatformerCharacter2D>&) {
     if (isDead) return;

@@ -13,8 +13,8 @@
 #include "hero/crosshair.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/rhythm_based_time.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/rhythm_based_time.h"
+#include "presentation/sound/sound_trigger.h"
 
 namespace {
 constexpr float kCameraAhead = 10;

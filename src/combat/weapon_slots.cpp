@@ -14,7 +14,7 @@
 #include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 #include "ui/action_popups.h"
 #include "world/world.h"
 

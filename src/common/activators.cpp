@@ -1,6 +1,6 @@
 #include "common/activators.h"
 
-#include "enemies/follow_path.h"
+#include "enemies/paths/follow_path.h"
 #include "engine/time.h"
 #include "world/world.h"
 

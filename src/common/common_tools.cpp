@@ -8,7 +8,7 @@
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 Ref<SceneObject> CommonTools::CreateLightSource(const Ref<SceneObject>& followedObject, float size, bool additive,
                                                 int& poolIdx) {

@@ -20,7 +20,7 @@
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "presentation/peripheral_animations_handler.h"
+#include "presentation/devices/peripheral_animations_handler.h"
 #include "progression/text_cloud.h"
 #include "ui/boss_ui.h"
 #include "ui/health_bar.h"

@@ -1,5 +1,5 @@
 #include "common/store_velocity_on_disable.h"
-#include "enemies/follow_path.h"
+#include "enemies/paths/follow_path.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/scenes/scene.h"

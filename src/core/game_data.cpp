@@ -13,7 +13,7 @@
 #include "engine/scenes/scene.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
-#include "presentation/music_manager.h"
+#include "presentation/sound/music_manager.h"
 #include "ui/custom_head_btn.h"
 #include "ui/customize_hero_ui.h"
 #include "ui/ui_root.h"

@@ -9,7 +9,7 @@
 #include "core/storage_module.h"
 #include "engine/log.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/ui_controls_customization_panel.h"
+#include "presentation/devices/ui_controls_customization_panel.h"
 #include "ui/customize_hero_ui.h"
 #include "ui/in_game_ui.h"
 #include "ui/main_menu.h"

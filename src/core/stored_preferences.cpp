@@ -4,7 +4,7 @@
 #include "core/profile_keys.h"
 #include "engine/data/preferences.h"
 #include "engine/render/renderer.h"
-#include "presentation/music_manager.h"
+#include "presentation/sound/music_manager.h"
 
 // For whoever looks at this machine's settings without the save file; the game itself doesn't read them back.
 void GameData::StoreToPlayerPrefs() {

@@ -4,7 +4,7 @@
 #include "core/game_master.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
-#include "presentation/gui_camera.h"
+#include "presentation/camera/gui_camera.h"
 
 namespace {
 constexpr float kLongestStep = 0.025f;            // seconds; a longer frame is split in two

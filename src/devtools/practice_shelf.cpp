@@ -9,8 +9,8 @@
 #include "hero/powers/hand_over.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
-#include "presentation/android_input.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/devices/android_input.h"
+#include "presentation/sound/sound_trigger.h"
 #include "ui/action_popups.h"
 #include "ui/localized_text_label.h"
 

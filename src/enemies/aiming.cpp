@@ -8,7 +8,7 @@
 #include "engine/render/particle_system.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 namespace Aiming {
 namespace {

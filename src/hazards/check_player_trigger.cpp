@@ -7,7 +7,7 @@
 #include "engine/physics/collider.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 namespace {
 constexpr std::string_view kHeroTag = "PlayerTrigger";

@@ -23,7 +23,7 @@
 #include "hero/arm_rotation.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/camera_controller.h"
+#include "presentation/camera/camera_controller.h"
 #include "world/world.h"
 
 using aim_assist::Mode;

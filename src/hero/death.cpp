@@ -16,7 +16,7 @@
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "presentation/gore/create_debris_on_destroy.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 #include "progression/challenge_component.h"
 #include "ui/in_game_ui.h"
 #include "ui/localized_text_label.h"

@@ -17,7 +17,7 @@
 #include "hero/powers/overcharge.h"
 #include "hero/rhythm_item.h"
 #include "npcs/inventory.h"
-#include "presentation/gui_camera.h"
+#include "presentation/camera/gui_camera.h"
 #include "ui/super_power_ui.h"
 #include "world/world.h"
 

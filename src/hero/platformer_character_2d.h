@@ -5,7 +5,7 @@
 #include "engine/physics/physics.h"
 #include "hero/hero_looks.h"
 #include "hero/powers.h"
-#include "presentation/vibrations_manager.h"
+#include "presentation/devices/vibrations_manager.h"
 
 #include <deque>
 

@@ -14,7 +14,7 @@
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "presentation/camera_shake.h"
+#include "presentation/camera/camera_shake.h"
 
 namespace {
 // Forces are given for a step of this length, whatever the steps are now.

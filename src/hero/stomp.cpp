@@ -15,7 +15,7 @@
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/stomp_shockwave.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 namespace {
 constexpr float kOverlayAlpha = 0.7f;

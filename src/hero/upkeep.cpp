@@ -18,8 +18,8 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "presentation/lit_sprites.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/lights/lit_sprites.h"
+#include "presentation/sound/sound_trigger.h"
 #include "world/world.h"
 
 namespace {

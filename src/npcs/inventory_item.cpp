@@ -9,7 +9,7 @@
 #include "hero/powers/super_power.h"
 #include "hero/powers/super_power_parameters.h"
 #include "npcs/inventory.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 namespace {
 using Type = ItemInfo::ItemType;

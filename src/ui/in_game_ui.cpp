@@ -16,7 +16,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/camera_shake.h"
+#include "presentation/camera/camera_shake.h"
 #include "ui/health_bar.h"
 #include "ui/quality_adjuster.h"
 #include "world/world.h"

@@ -2,7 +2,7 @@
 
 #include "engine/animation/animator.h"
 #include "engine/ui/image.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 #include "world/choose_color.h"
 
 void SuperPowerUI::Start() {

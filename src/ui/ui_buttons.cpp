@@ -16,7 +16,7 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/ui_button_android_layout.h"
+#include "presentation/devices/ui_button_android_layout.h"
 #include "ui/localized_text_label.h"
 
 COMPONENT(UIButtons)

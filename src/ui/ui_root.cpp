@@ -10,7 +10,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
-#include "presentation/ui_invited_user_differs.h"
+#include "presentation/devices/ui_invited_user_differs.h"
 #include "progression/achievements_panel.h"
 #include "ui/selection_helpers.h"
 #include "ui/ui_error_popup.h"

@@ -2,7 +2,7 @@
 #include "combat/damage_source.h"
 #include "common/direction.h"
 #include "engine/scenes/scene.h"
-#include "presentation/blood_stain.h"
+#include "presentation/gore/blood_stain.h"
 #include "world/npc_type.h"
 
 // What is known of a room before it is loaded.

@@ -5,7 +5,7 @@
 #include "core/game_master.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/camera_controller.h"
+#include "presentation/camera/camera_controller.h"
 #include "world/world_map.h"
 
 Ref<World> World::FindInstance() {

@@ -3,7 +3,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "hero/crosshair.h"
 #include "hero/powers/hand_over.h"
-#include "presentation/rhythm_based_time.h"
+#include "presentation/sound/rhythm_based_time.h"
 
 namespace {
 using WeaponHandTest = GunTest;

@@ -5,7 +5,7 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "game_bench.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 #include <gtest/gtest.h>
 

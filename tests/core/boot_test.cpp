@@ -7,7 +7,7 @@
 #include "engine/log.h"
 #include "engine/time.h"
 #include "game_bench.h"
-#include "presentation/music_manager.h"
+#include "presentation/sound/music_manager.h"
 #include "ui/main_menu.h"
 #include "ui/ui_root.h"
 

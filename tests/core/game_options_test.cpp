@@ -4,7 +4,7 @@
 #include "core/time_manager.h"
 #include "engine/render/renderer.h"
 #include "engine/ui/canvas.h"
-#include "presentation/disable_on_no_blood.h"
+#include "presentation/gore/disable_on_no_blood.h"
 #include "ui/game_over_panel.h"
 #include "ui/in_game_ui.h"
 #include "ui/main_menu.h"

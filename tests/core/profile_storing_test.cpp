@@ -10,7 +10,7 @@
 #include "engine/log.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/android_input.h"
+#include "presentation/devices/android_input.h"
 #include "ui/customize_hero_ui.h"
 #include "ui/ui_root.h"
 

@@ -1,6 +1,6 @@
 #include "core/game_master.h"
-#include "enemies/follow_path.h"
-#include "enemies/path_points.h"
+#include "enemies/paths/follow_path.h"
+#include "enemies/paths/path_points.h"
 #include "engine/animation/animator.h"
 #include "engine/animation/controller.h"
 #include "game_bench.h"

@@ -7,7 +7,7 @@
 #include "core/profile_fixture.h"
 #include "hazards/consumable.h"
 #include "npcs/inventory_item.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 #include "progression/challenge_reward.h"
 #include "ui/in_game_ui.h"
 

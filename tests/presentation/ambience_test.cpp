@@ -2,8 +2,8 @@
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/scenes/scene.h"
 #include "game_bench.h"
-#include "presentation/ambient_player.h"
-#include "presentation/music_manager.h"
+#include "presentation/sound/ambient_player.h"
+#include "presentation/sound/music_manager.h"
 
 #include <gtest/gtest.h>
 

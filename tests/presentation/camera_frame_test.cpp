@@ -1,4 +1,4 @@
-#include "presentation/camera_frame.h"
+#include "presentation/camera/camera_frame.h"
 
 #include <gtest/gtest.h>
 

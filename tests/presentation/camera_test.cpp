@@ -6,9 +6,9 @@
 #include "engine/physics/terrain_path.h"
 #include "engine/render/camera.h"
 #include "engine/ui/image.h"
-#include "presentation/camera_controller.h"
-#include "presentation/camera_shake.h"
-#include "presentation/gui_camera.h"
+#include "presentation/camera/camera_controller.h"
+#include "presentation/camera/camera_shake.h"
+#include "presentation/camera/gui_camera.h"
 
 namespace {
 class CameraTest : public HeroTest {

@@ -1,8 +1,8 @@
 #include "../hero/hero_test.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
-#include "presentation/play_sound_on_button_action.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/play_sound_on_button_action.h"
+#include "presentation/sound/sound_trigger.h"
 #include "ui/ui_root.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 #include "core/game_master.h"
 #include "devtools/developer_tools.h"

@@ -5,7 +5,7 @@
 #include "engine/render/renderer.h"
 #include "engine/ui/text.h"
 #include "hero/crosshair.h"
-#include "presentation/android_input.h"
+#include "presentation/devices/android_input.h"
 #include "ui/in_game_ui.h"
 #include "ui/ui_root.h"
 

@@ -11,7 +11,7 @@
 #include "engine/ui/toggle.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/music_manager.h"
+#include "presentation/sound/music_manager.h"
 #include "ui/confirm_panel.h"
 #include "ui/localized_text_label.h"
 #include "ui/options/option.h"

@@ -13,7 +13,7 @@
 #include "npcs/inventory.h"
 #include "presentation/gore/create_debris_on_destroy.h"
 #include "presentation/gore/create_gibs_on_destroy.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 #include "world/persistent_object.h"
 #include "world/world.h"
 

@@ -10,7 +10,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/gore/create_debris_on_destroy.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 #include "ui/health_bar.h"
 #include "ui/hit_number.h"
 

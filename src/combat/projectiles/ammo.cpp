@@ -19,7 +19,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "presentation/lights/bullet_distortion.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 namespace {
 constexpr float kSteadyStart = 1; // units before a projectile slows down

@@ -13,7 +13,7 @@
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
 #include "hazards/poisontrap.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 #include "world/world.h"
 
 namespace {

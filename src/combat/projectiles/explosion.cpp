@@ -12,9 +12,9 @@
 #include "engine/render/particle_system.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "presentation/camera_shake.h"
+#include "presentation/camera/camera_shake.h"
 #include "presentation/lights/explosion_light.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 namespace {
 constexpr float kShake = 0.3f, kShakeTime = 0.32f;

@@ -2,7 +2,7 @@
 #include "common/object_pool.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 namespace {
 constexpr float kArcRadius = 3;

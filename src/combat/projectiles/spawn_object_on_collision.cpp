@@ -11,7 +11,7 @@
 #include "engine/physics/physics.h"
 #include "hazards/w03_laser_explosion.h"
 #include "hero/powers/target_enemies.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 namespace {
 constexpr float kWaspDazed = 0.7f; // seconds

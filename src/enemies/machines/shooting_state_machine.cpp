@@ -10,7 +10,7 @@
 #include "engine/time.h"
 #include "hero/animated_rotation.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 #include "world/world.h"
 
 namespace {

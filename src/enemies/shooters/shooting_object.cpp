@@ -13,7 +13,7 @@
 #include "hero/animated_rotation.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 #include "world/world.h"
 
 namespace {

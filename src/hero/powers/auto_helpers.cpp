@@ -8,7 +8,7 @@
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/flying_drone.h"
 #include "hero/powers/target_enemies.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 namespace {
 constexpr float kLaunch = 3; // units a second

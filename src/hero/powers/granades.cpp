@@ -17,7 +17,7 @@
 #include "hero/crosshair.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 #include "ui/in_game_ui.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "common/prefab_reference.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/body.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 namespace {
 constexpr float kLoudest = 25; // units a second

@@ -7,7 +7,7 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"
-#include "presentation/gui_camera.h"
+#include "presentation/camera/gui_camera.h"
 #include "ui/in_game_ui.h"
 #include "ui/super_power_ui.h"
 

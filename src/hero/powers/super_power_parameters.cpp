@@ -6,7 +6,7 @@
 #include "hero/powers/bullet_time.h"
 #include "hero/powers/ice_blast.h"
 #include "hero/powers/overcharge.h"
-#include "presentation/gui_camera.h"
+#include "presentation/camera/gui_camera.h"
 #include "ui/in_game_ui.h"
 #include "ui/super_power_ui.h"
 

@@ -9,7 +9,7 @@
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/auto_helpers.h"
 #include "npcs/inventory.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 #include "world/choose_color.h"
 
 namespace {

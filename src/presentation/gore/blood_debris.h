@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/objects/component.h"
 #include "engine/render/sprite.h"
-#include "presentation/blood_stain.h"
+#include "presentation/gore/blood_stain.h"
 
 class Body;
 class SpriteRenderer;

@@ -1,7 +1,7 @@
 #include "common/render_target_camera.h"
 #include "engine/render/camera.h"
 #include "engine/render/painter.h"
-#include "presentation/camera_controller.h"
+#include "presentation/camera/camera_controller.h"
 
 // Hangs before the main camera and fills its view with the room as another camera drew it, pushed about by what a third
 // one saw of hot air and blasts. Where there is none of that, each pixel stays exactly where it was.

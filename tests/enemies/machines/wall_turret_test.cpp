@@ -1,6 +1,6 @@
-#include "enemies/follow_path.h"
 #include "enemies/invisible_object.h"
 #include "enemies/machines/wall_turret_shooting_machine.h"
+#include "enemies/paths/follow_path.h"
 #include "engine/render/sprite_renderer.h"
 #include "machine_test.h"
 

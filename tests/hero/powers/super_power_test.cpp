@@ -9,7 +9,7 @@
 #include "hero/powers/overcharge.h"
 #include "hero/powers/powers_test.h"
 #include "hero/powers/super_power_shield.h"
-#include "presentation/gui_camera.h"
+#include "presentation/camera/gui_camera.h"
 #include "ui/in_game_ui.h"
 #include "ui/super_power_ui.h"
 

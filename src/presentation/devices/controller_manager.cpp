@@ -1,4 +1,4 @@
-#include "presentation/controller_manager.h"
+#include "presentation/devices/controller_manager.h"
 
 #include "core/game_master.h"
 #include "core/session_data.h"

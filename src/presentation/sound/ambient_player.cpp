@@ -1,10 +1,10 @@
-#include "presentation/ambient_player.h"
+#include "presentation/sound/ambient_player.h"
 
 #include "core/build_version.h"
 #include "core/common_elements_loader.h"
 #include "core/game_master.h"
 #include "engine/audio/sound_event_emitter.h"
-#include "presentation/camera_controller.h"
+#include "presentation/camera/camera_controller.h"
 #include "world/world.h"
 
 Ref<SoundEventEmitter> AmbientPlayer::Wanted() const {

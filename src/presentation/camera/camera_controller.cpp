@@ -1,4 +1,4 @@
-#include "presentation/camera_controller.h"
+#include "presentation/camera/camera_controller.h"
 
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
@@ -12,8 +12,8 @@
 #include "engine/time.h"
 #include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/camera_frame.h"
-#include "presentation/controller_manager.h"
+#include "presentation/camera/camera_frame.h"
+#include "presentation/devices/controller_manager.h"
 #include "world/choose_color.h"
 #include "world/world.h"
 

@@ -1,4 +1,4 @@
-#include "presentation/camera_shake.h"
+#include "presentation/camera/camera_shake.h"
 
 #include "core/game_options.h"
 #include "engine/random.h"

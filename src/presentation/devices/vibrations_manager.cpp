@@ -1,4 +1,4 @@
-#include "presentation/vibrations_manager.h"
+#include "presentation/devices/vibrations_manager.h"
 
 #include "core/game_master.h"
 #include "core/game_options.h"

@@ -1,12 +1,12 @@
-#include "presentation/play_sound_on_button_action.h"
+#include "presentation/sound/play_sound_on_button_action.h"
 
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "engine/animation/animator.h"
 #include "engine/ui/selectable.h"
-#include "presentation/camera_controller.h"
-#include "presentation/controller_manager.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/camera/camera_controller.h"
+#include "presentation/devices/controller_manager.h"
+#include "presentation/sound/sound_trigger.h"
 
 COMPONENT(PlaySoundOnButtonAction)
 

@@ -1,4 +1,4 @@
-#include "presentation/camera_frame.h"
+#include "presentation/camera/camera_frame.h"
 
 namespace {
 constexpr float kNarrow = 4 / 3.f;                     // the aspect that the limits count from

@@ -1,5 +1,5 @@
 #pragma once
-#include "enemies/path_definition.h"
+#include "enemies/paths/path_definition.h"
 
 class Animator;
 class SoundTrigger;

@@ -1,6 +1,6 @@
 #include "engine/physics/body.h"
 #include "engine/time.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 namespace {
 constexpr float kFaint = 1;    // units a second: slower than this it only rolls

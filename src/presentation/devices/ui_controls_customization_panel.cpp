@@ -1,7 +1,7 @@
-#include "presentation/ui_controls_customization_panel.h"
+#include "presentation/devices/ui_controls_customization_panel.h"
 
 #include "core/game_master.h"
-#include "presentation/android_input.h"
+#include "presentation/devices/android_input.h"
 
 void UIControlsCustomizationPanel::UseSavedValues() {
     AndroidInput& touch = *GameMaster::gm->androidInput;

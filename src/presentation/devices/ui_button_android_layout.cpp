@@ -1,4 +1,4 @@
-#include "presentation/ui_button_android_layout.h"
+#include "presentation/devices/ui_button_android_layout.h"
 
 #include "coop/torvex_multiplayer.h"
 #include "engine/ui/selectable.h"

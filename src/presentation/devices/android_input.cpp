@@ -1,4 +1,4 @@
-#include "presentation/android_input.h"
+#include "presentation/devices/android_input.h"
 
 #include "combat/player_weapon_controller.h"
 #include "coop/torvex_multiplayer.h"

@@ -1,4 +1,4 @@
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 #include "common/lifetimes.h"
 #include "common/object_pool.h"

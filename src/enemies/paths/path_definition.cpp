@@ -1,4 +1,4 @@
-#include "enemies/path_definition.h"
+#include "enemies/paths/path_definition.h"
 
 bool PathDefinition::Enumerator::MoveNext() {
     const std::vector<Ref<SceneObject>>& points = path_->Points;

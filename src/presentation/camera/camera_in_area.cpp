@@ -1,6 +1,6 @@
 #include "engine/physics/collider.h"
 #include "engine/scenes/scene.h"
-#include "presentation/camera_controller.h"
+#include "presentation/camera/camera_controller.h"
 
 // Gives a part of a room a picture of its own, from when its triggers say so: borders, or a place where the camera
 // stays.

@@ -1,4 +1,4 @@
-#include "presentation/disable_on_no_blood.h"
+#include "presentation/gore/disable_on_no_blood.h"
 
 #include "core/game_options.h"
 

@@ -1,4 +1,4 @@
-#include "presentation/lit_sprites.h"
+#include "presentation/lights/lit_sprites.h"
 
 #include "common/prefab_reference.h"
 #include "core/game_options.h"

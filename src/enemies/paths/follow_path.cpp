@@ -1,4 +1,4 @@
-#include "enemies/follow_path.h"
+#include "enemies/paths/follow_path.h"
 
 #include "common/object_pool.h"
 #include "common/search.h"
@@ -8,7 +8,7 @@
 #include "engine/animation/animator.h"
 #include "engine/time.h"
 #include "hazards/moving_platform.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 #include "world/choose_variant.h"
 #include "world/persistent_object.h"
 

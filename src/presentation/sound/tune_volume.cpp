@@ -1,6 +1,6 @@
 #include "core/game_master.h"
 #include "engine/audio/sound_event_emitter.h"
-#include "presentation/music_manager.h"
+#include "presentation/sound/music_manager.h"
 
 // Beside the emitter of a tune: keeps it as loud as the player wants music to be.
 class TuneVolume : public Component {

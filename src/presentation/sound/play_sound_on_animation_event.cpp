@@ -1,5 +1,5 @@
 #include "common/forwarders.h"
-#include "presentation/sound_trigger.h"
+#include "presentation/sound/sound_trigger.h"
 
 // A sound at a certain moment of an animation.
 class PlaySoundOnAnimationEvent : public Component, public IAnimationEventListener {

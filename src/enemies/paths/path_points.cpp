@@ -1,4 +1,4 @@
-#include "enemies/path_points.h"
+#include "enemies/paths/path_points.h"
 
 #include "engine/random.h"
 

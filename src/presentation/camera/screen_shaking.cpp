@@ -2,8 +2,8 @@
 #include "core/session_data.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/camera_controller.h"
-#include "presentation/camera_shake.h"
+#include "presentation/camera/camera_controller.h"
+#include "presentation/camera/camera_shake.h"
 #include "ui/in_game_ui.h"
 
 namespace {

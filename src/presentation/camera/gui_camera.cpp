@@ -1,4 +1,4 @@
-#include "presentation/gui_camera.h"
+#include "presentation/camera/gui_camera.h"
 
 #include "core/game_master.h"
 #include "core/game_options.h"

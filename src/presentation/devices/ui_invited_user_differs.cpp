@@ -1,4 +1,4 @@
-#include "presentation/ui_invited_user_differs.h"
+#include "presentation/devices/ui_invited_user_differs.h"
 
 #include "core/game_options.h"
 #include "engine/time.h"

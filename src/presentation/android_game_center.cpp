@@ -1,2 +1,0 @@
-#include "presentation/android_game_center.h"
-COMPONENT(AndroidGameCenter)

@@ -1,0 +1,2 @@
+#include "presentation/devices/android_game_center.h"
+COMPONENT(AndroidGameCenter)

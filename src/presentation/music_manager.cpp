@@ -1,2 +1,0 @@
-#include "presentation/music_manager.h"
-COMPONENT(MusicManager)

@@ -1,2 +1,0 @@
-#include "presentation/rhythm_based_time.h"
-COMPONENT(RhythmBasedTime)

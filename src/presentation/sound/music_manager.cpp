@@ -1,0 +1,2 @@
+#include "presentation/sound/music_manager.h"
+COMPONENT(MusicManager)

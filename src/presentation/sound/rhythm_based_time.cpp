@@ -1,0 +1,2 @@
+#include "presentation/sound/rhythm_based_time.h"
+COMPONENT(RhythmBasedTime)
