@@ -135,11 +135,7 @@ void PlayerWeaponController::GiveSounds(Firearm& gun) const {
 // Each of two heroes has a mark of its own.
 void PlayerWeaponController::MountSight(const Ref<Firearm>& gun) const {
     const Ref<LaserSight> sight = gun->GetComponentInChildren<LaserSight>(true);
-    if (laserSightEnd) {
-        laserSightEnd->SetActive(bool(sight));
-        const size_t look = SessionData::FindInstance()->IsCoOp() ? size_t(hero_->playerIndex) + 1 : 0;
-        laserSightEnd->GetComponentInChildren<SpriteRenderer>(true)->sprite = possibleLaserEnd.at(look);
-    }
+    if (laserSightEnd) laserSightEnd->SetActive(bool(sight));
     if (sight) sight->AssignPlayer(hero_, gun);
 }
 

@@ -75,6 +75,10 @@ void AddScene(std::string_view name) {
         LogError("The scene '", name, "' is missing; the page goes on without it.");
 }
 
+void HideScreenOf(const Ref<Image>& bar) {
+    if (bar) bar->Object().Root()->SetActive(false);
+}
+
 // The next filling of the bar on its way to `target`. It never goes back, and the last tenth comes slowly.
 float NextFill(float fill, float target, float seconds) {
     float way = target - fill;
@@ -102,6 +106,7 @@ void CommonElementsLoader::Created() {
     if (wasPersistentElementsLoadingFinished) {
         Init();
         disableLoadingCanvas = 1;
+        HideScreenOf(loadingProgressImage); // at once, or the logo would flash on the way back to the title
     }
     if (loadingGraphics)
         if (Ref<Canvas> canvas = loadingGraphics->GetComponentInParent<Canvas>())
@@ -183,7 +188,7 @@ bool CommonElementsLoader::IsLogoDone() const {
 void CommonElementsLoader::ActivateWhenReady() {
     if (disableLoadingCanvas > 0) {
         if (--disableLoadingCanvas > 0) return;
-        if (loadingProgressImage) loadingProgressImage->Object().Root()->SetActive(false);
+        HideScreenOf(loadingProgressImage);
         SetEnabled(false);
         return;
     }

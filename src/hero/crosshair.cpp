@@ -138,6 +138,7 @@ void Crosshair::ShowCoopGlow() {
     coopGlow->SetActive(isCoOp);
     const Color color = player->playerIndex == 0 ? CommonTools::player1CoopColor : CommonTools::player2CoopColor;
     Tint(coopGlow, color.WithAlpha(kGlow));
+    Tint(coopGlow->FindChild("Ring"), color);
 }
 
 void Crosshair::ShowParts() {

@@ -38,8 +38,7 @@ TEST(BootTest, TheLogoPlaysOutBeforeTheTitle) {
 
     // Back to the menu later on: everything is there, so no loading screen is seen.
     Scenes::Load("MainMenu");
-    game.Frames(2);
-    EXPECT_FALSE(FindObject("LoadingScreen"));
+    EXPECT_FALSE(game.Until([] { return bool(FindObject("LoadingScreen")); }, 0.1f));
     EXPECT_EQ(FindAll<GameMaster>(Inactive::Include).size(), 1u);
 }
 

@@ -1,4 +1,5 @@
 #include "devtools/self_player.h"
+#include "engine/audio/sound.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "fight_test.h"
@@ -37,5 +38,20 @@ TEST(FightRoomsTest, OneThatIsLeftInTheMiddleOfAFightCanBeWonLaterAtAnyFrameRate
         EXPECT_TRUE(player.HasWon()) << player.Report();
     }
     StopListeningToLog();
+}
+
+TEST(FightRoomsTest, AtTheUsualSettingsAFightIsAsLoudAsOtherPrograms) {
+    GameBench game;
+    game.Start("W02_PracticeRoom_Fight");
+    game.Frames(5);
+    SelfPlayer player;
+    double energy = 0, samples = 0;
+    for (int frame = 0; frame < 900; ++frame) {
+        player.Play();
+        game.Frames(1);
+        for (const float sample : Sound::LastFrame()) energy += sample * sample;
+        samples += double(Sound::LastFrame().size());
+    }
+    EXPECT_NEAR(10 * std::log10(energy / samples), -20, 4); // dBFS
 }
 }

@@ -130,6 +130,18 @@ TEST_F(ShootingObjectTest, WhoComesNearIsClawedOrBreathedOnInsteadOfShot) {
     }
 }
 
+TEST_F(ShootingObjectTest, ThePitcherSwellsBeforeItsSporesHurt) {
+    const Ref<Animator> plant =
+        PutShooter("W01_Skeleton_03", 3.5f)->Object().FindChild("Gun")->GetComponent<Animator>();
+    float swollen = 0;
+    ASSERT_TRUE(game.Until([&] {
+        if (plant->IsIn("Swells")) swollen += GameBench::kFrame;
+        return hero->playerData.Health < hero->playerData.MaxHealth;
+    }));
+    EXPECT_GT(swollen, 0.4f);
+    EXPECT_FALSE(plant->IsIn("Swells"));
+}
+
 TEST_F(ShootingObjectTest, EachStrikeHurtsInItsMiddleAndNotWhileTheArmIsRaised) {
     const Ref<ShootingObject> shooter = PutShooter("W01_Skeleton_01", 2.5f);
     const Vec3 place = hero->Position();

@@ -16,15 +16,19 @@
 namespace fs = std::filesystem;
 
 namespace {
+// So faint that the limiter leaves them alone.
 constexpr const char* kSounds = R"(
 sound: event:/UserInterface/Tone
+volume: 0.3
 layers: synth 1 sine 500
 ---
 sound: event:/World/Tone
+volume: 0.3
 distance: [10, 50]
 layers: synth 1 sine 500
 ---
 sound: event:/UserInterface/Loop
+volume: 0.3
 loop: true
 fade: 0.2
 layers: synth 0.5 sine 500
@@ -32,14 +36,17 @@ parameters:
   Damage: {range: [0, 10], volume: [1, 0], pitch: [1, 2]}
 ---
 sound: event:/UserInterface/LongLoop
+volume: 0.3
 loop: true
 layers: synth 9 sine 500
 ---
 # Silent for 6 seconds, so that a seek can be heard.
 sound: event:/UserInterface/Late
+volume: 0.3
 layers: synth 4 sine 500 pad 6
 ---
 sound: event:/UserInterface/Steps
+volume: 0.3
 parameters:
   Run: {groups: 2}
 variants:

@@ -26,9 +26,15 @@ void LaserSight::AssignPlayer(const Ref<PlatformerCharacter2D>& character, const
     firearm = newfirearm;
     const PlayerWeaponController& hand = *player->playerWeaponController;
     laserSprite = GetComponent<SpriteRenderer>();
-    laserSprite->sprite =
-        hand.possibleLaserSights.at(SessionData::FindInstance()->IsCoOp() ? size_t(player->playerIndex) + 1 : 0);
     laserSightEndSprite = hand.laserSightEnd->GetComponentInChildren<SpriteRenderer>(true);
+    WearHerosColor();
+}
+
+void LaserSight::WearHerosColor() {
+    const PlayerWeaponController& hand = *player->playerWeaponController;
+    const size_t look = SessionData::FindInstance()->IsCoOp() ? size_t(player->playerIndex) + 1 : 0;
+    laserSprite->sprite = hand.possibleLaserSights.at(look);
+    laserSightEndSprite->sprite = hand.possibleLaserEnd.at(look);
 }
 
 void LaserSight::Show(bool isShown) {
@@ -51,6 +57,7 @@ void LaserSight::LateUpdate() {
     laserSprite->color = laserSightEndSprite->color = Color().WithAlpha(alpha);
     laserSprite->SetEnabled(player->IsEnabled());
     if (alpha <= 0) return;
+    WearHerosColor(); // a friend may have come or gone
 
     // It lies along the barrel, which is the x axis of the gun however that is turned and mirrored.
     const Vec2 barrel = Object().Parent()->World().xAxis;

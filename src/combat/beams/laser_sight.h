@@ -15,6 +15,7 @@ public:
     void LateUpdate() override;
 
 private:
+    void WearHerosColor();
     float Measure(Vec2 aim) const;
 
     Ref<PlatformerCharacter2D> player;

@@ -8,7 +8,7 @@
 namespace {
 constexpr float kPoisonedWindUp = 1.4f; // times as long
 constexpr float kStrikeLands = 0.5f;    // of its animation
-constexpr AnimatorName kAttackClose = "AttackClose";
+constexpr AnimatorName kAttackClose = "AttackClose", kLoaded = "Loaded";
 
 float EnemyDelta() {
     return Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
@@ -66,12 +66,13 @@ class CloseRangeWeapon : public Component {
 public:
     Ref<Collider> damageCollider2D;
     Ref<SceneObject> coliderInUsage; // what is seen of it
+    Ref<Animator> animator;          // optional: shows that it is about to go off
     Ref<ShootingObject> shootingObject;
     int closeAttackDistance = 0;
     float closeAttackTime = 1, betweenAttacksPause = 0.5f; // seconds
     bool canCloseAttack = true;                            // false begins with the pause
-    FIELDS(damageCollider2D, coliderInUsage, shootingObject, closeAttackDistance, canCloseAttack, closeAttackTime,
-           betweenAttacksPause)
+    FIELDS(damageCollider2D, coliderInUsage, animator, shootingObject, closeAttackDistance, canCloseAttack,
+           closeAttackTime, betweenAttacksPause)
 
     void Start() override {
         player = SessionData::FindInstance()->player;
@@ -80,8 +81,12 @@ public:
 
     void Update() override {
         // One that is frozen or stunned still believes that it sees.
-        if (!shootingObject->SeePlayer() || !shootingObject->IsEnabled()) return CloseAttack(false);
-        const bool isNear = (player->playerCenter->Position() - Position()).Length() <= float(closeAttackDistance);
+        const bool sees = shootingObject->SeePlayer() && shootingObject->IsEnabled();
+        const bool isNear =
+            sees && (player->playerCenter->Position() - Position()).Length() <= float(closeAttackDistance);
+        // Not only in the pause: an attack that the hero has fled from goes on as soon as he is back.
+        if (animator) animator->SetBool(kLoaded, sees && isNear != canCloseAttack);
+        if (!sees) return CloseAttack(false);
         shootingObject->canShoot = !isNear;
         CloseAttack(isNear && canCloseAttack);
         if (!isNear) return;

@@ -17,6 +17,7 @@
 
 namespace {
 constexpr float kHeadroom = 4;             // OpenAL caps a source at 1, and music may swell above its usual volume
+constexpr float kMixGain = 3.6f;           // the usual setting takes 13 dB off; this brings a fight back to -20 dBFS
 constexpr float kPanWidth = 60;            // a sound this far to the side comes from 45 degrees
 constexpr int kChunk = 2048, kChunks = 16; // frames in a streamed buffer; buffers that bridge a hitch of 0.7 s
 constexpr int kFirstChunks = 8;            // decoded at the start: enough for the longest frame
@@ -346,7 +347,7 @@ void OpenDevice() {
     context = alcCreateContext(device, settings);
     alcMakeContextCurrent(context);
     alDistanceModel(AL_NONE);
-    alListenerf(AL_GAIN, kHeadroom);
+    alListenerf(AL_GAIN, kHeadroom * kMixGain);
     ALCint jumpsPerSecond = 0;
     if (!render) alcGetIntegerv(device, ALC_REFRESH, 1, &jumpsPerSecond);
     positionJump = jumpsPerSecond > 0 ? 1 / float(jumpsPerSecond) : 0;

@@ -15,7 +15,7 @@
 
 namespace {
 constexpr float kTabletInches = 7.4f;
-constexpr float kAtRest = 0.55f, kHeld = 0.85f; // how much of a control is seen
+constexpr float kAtRest = 0.33f, kHeld = 0.6f; // how much of a control is seen: enemies stand behind them
 
 Ref<InGameUI> Hud() {
     const Ref<UIRoot> screens = UIRoot::Get();

@@ -196,6 +196,17 @@ TEST_F(LaserTest, TheSightEndsAtTheFirstObstacleAndFadesAfterTheLastShot) {
     }
 }
 
+TEST_F(LaserTest, TheSightChangesItsColorAsSoonAsAFriendJoins) {
+    const Ref<SpriteRenderer> line =
+        Give("HitScan")->GetComponentInChildren<LaserSight>()->GetComponent<SpriteRenderer>();
+    EXPECT_EQ(line->sprite, Hand().possibleLaserSights[0]);
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Press("Fire1");
+    game.Seconds(0.2f);
+    EXPECT_EQ(line->sprite, Hand().possibleLaserSights[1]);
+    EXPECT_EQ(Hand().laserSightEnd->GetComponentInChildren<SpriteRenderer>()->sprite, Hand().possibleLaserEnd[1]);
+}
+
 TEST_F(LaserTest, TheSightGivesWayToTheBeamAndIsBackWithTheNextGun) {
     Ready();
     Burn();

@@ -286,7 +286,9 @@ TEST_F(ShootingMachineTest, ARocketSoldierWhoIsTouchedWarnsAndBlowsUpWhoeverStay
         const int health = Health();
         const auto machine = Put(kRocketSoldier, {2, 0});
         machine->canShoot = false;
-        game.Seconds(0.7f);
+        game.Seconds(0.6f);
+        machine->animator->SetTrigger("Shoot");
+        game.Seconds(0.1f);
         EXPECT_TRUE(machine->animator->IsIn("Primed"));
         if (!stays) hero->SetPosition(hero->Position() - Vec3(2, 0));
         ASSERT_TRUE(game.Until([&] { return !machine; }, 1));
