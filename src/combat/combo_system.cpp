@@ -1,13 +1,15 @@
 #include "combat/combo_system.h"
 
 #include "combat/damageable_object_enemy.h"
+#include "combat/projectiles/multi_kill.h"
+#include "common/current.h"
 #include "coop/hero_messages.h"
-#include "core/build_version.h"
 #include "core/common_elements_loader.h"
 #include "core/game_master.h"
 #include "engine/animation/animator.h"
 #include "engine/render/particle_system.h"
 #include "engine/time.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "hero/powers/super_power_shield.h"
@@ -28,7 +30,6 @@ constexpr float kContractTime = 5;                      // seconds that a melee 
 constexpr int kShieldEvery = 5, kGrenadeEvery = 10, kRepairEvery = 20; // kills
 constexpr int kHealsFrom = 20, kHealsEvery = 4;                        // kills; one less between for each level
 
-using Skill = GameData::PlayerParameterType;
 using Feat = GameData::AchievementName;
 using Challenge = GameData::ChallengeType;
 
@@ -39,26 +40,15 @@ constexpr std::pair<Modifier, StatsNames> kHealthForKills[] = {
     {Modifier::MaxHpAfterKills, StatsNames::EnemiesKilledWithHpModifier},
     {Modifier::DevilMaxHpAfterKills, StatsNames::DevilEnemiesKilledWithHpModifier}};
 
-const GameData::PlayerParameter& Bought(Skill skill) {
-    return GameData::FindInstance()->GetPlayerParameter(skill);
-}
 GameData::Achievement& Achievement(Feat feat) {
     return GameData::FindInstance()->achievements[Index(feat)];
 }
-Ref<InGameUI> Hud() {
-    return GameMaster::gm ? GameMaster::gm->inGameUi : nullptr;
-}
-const Level* Room() {
-    const Ref<World> world = World::FindInstance();
-    return world ? world->currentLevel.get() : nullptr;
-}
-
 bool IsEvery(int count, int period) {
     return period > 0 && count % period == 0;
 }
 
 bool IsRoomEmpty() {
-    const Level* room = Room();
+    const std::shared_ptr<Level> room = CurrentRoom();
     return room &&
            std::ranges::none_of(room->enemiesOnLevel, [](const auto& enemy) { return enemy && !enemy->isDead; });
 }
@@ -73,7 +63,7 @@ void FailChallenge(const PlatformerCharacter2D& hero, Challenge type) {
 void GrowHealthOfAll(SessionData& session) {
     for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers)
         for (const auto& [item, counter] : kHealthForKills) {
-            const float kills = (*hero->inventory)[item];
+            const float kills = ItemValue(hero, item);
             if (kills > 0 && IsEvery(++session.heroStats[counter], int(kills))) session.ExtendMaxHp(hero, 1);
         }
 }
@@ -87,7 +77,8 @@ void CountForMeleeChallenges(const Ref<PlatformerCharacter2D>& hero, const Damag
         return;
     }
     const bool isHerosDoing = kill.weaponType != WeaponType::NotSet || kill.type == DamageType::Stomp;
-    if (isHerosDoing && !(Room() && Room()->HasBoss())) FailChallenge(*hero, Challenge::GeneralMeleeKills);
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (isHerosDoing && !(room && room->HasBoss())) FailChallenge(*hero, Challenge::GeneralMeleeKills);
 }
 }
 
@@ -114,8 +105,7 @@ void ComboSystem::Start() {
 
 void ComboSystem::Update() {
     if (CommonElementsLoader::isMainMenu) return;
-    comboTime = baseComboTime * Bought(Skill::ComboTime).GetModifier(0) *
-                (1 + (*player->inventory)[Modifier::ComboTime] / 100) *
+    comboTime = baseComboTime * SkillFactor(Skill::ComboTime) * (1 + ItemValue(player, Modifier::ComboTime) / 100) *
                 (SessionData::FindInstance()->alivePlayers.size() > 1 ? kWithFriend : 1);
     multiKillTimeLeft = std::max(0.f, multiKillTimeLeft - Time::Delta());
     if (multiKillTimeLeft == 0) isMultiKillCombo = false;
@@ -137,7 +127,7 @@ void ComboSystem::Update() {
 }
 
 float ComboSystem::TimeSpeed() const {
-    const bool isLocked = (*player->inventory)[Modifier::ComboLock] > 0 && IsRoomEmpty();
+    const bool isLocked = ItemValue(player, Modifier::ComboLock) > 0 && IsRoomEmpty();
     const bool isLearning =
         GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Initial);
     return (isLocked ? kEmptyRoom : 1) * (isLearning ? kFirstLesson : 1);
@@ -145,7 +135,7 @@ float ComboSystem::TimeSpeed() const {
 
 // This runs in every frame without a combo, too, so that nothing that a combo gives is there without one.
 void ComboSystem::RunOut() {
-    const int level = Bought(Skill::ComboShieldTime).value;
+    const int level = SkillLevel(Skill::ComboShieldTime);
     if (level < 1 || player->comboShieldCounter < 1) {
         if (actualCombo > 0) {
             HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
@@ -160,7 +150,7 @@ void ComboSystem::RunOut() {
 
 void ComboSystem::SpendShield() const {
     --player->comboShieldCounter;
-    if (player->superPowerShield && (*player->inventory)[Modifier::ExplodingComboShield] > 0)
+    if (player->superPowerShield && ItemValue(player, Modifier::ExplodingComboShield) > 0)
         player->superPowerShield->Raise(false);
     RefreshShieldIcons(player->playerIndex);
 }
@@ -168,7 +158,7 @@ void ComboSystem::SpendShield() const {
 // The first potions decide the bonus; more of them don't raise it.
 void ComboSystem::CountPotions() {
     const int potions = SessionData::FindInstance()->heroStats[StatsNames::ActivePotions];
-    const float secondsEach = (*player->inventory)[Modifier::PotionsExtendedComboTime];
+    const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
     if (potions < 1) {
         isPotionComboTime = false;
         potionExtendedTime = 0;
@@ -180,9 +170,10 @@ void ComboSystem::CountPotions() {
 
 void ComboSystem::AddHit(const DamageInfo& damageInfo) {
     if (actualCombo == 0) player->ResetRecentlyConsumedInk();
-    if (!Room() || Room() != World::FindInstance()->secretLevel.get()) Step(damageInfo);
+    if (const std::shared_ptr<Level> room = CurrentRoom(); !room || room != World::FindInstance()->secretLevel)
+        Step(damageInfo);
     AddtoStats(damageInfo);
-    if ((*player->inventory)[Modifier::KilledEnemiesBonusInk] > 0) ++enemyDeathCounter;
+    if (ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0) ++enemyDeathCounter;
 }
 
 void ComboSystem::Step(const DamageInfo& damageInfo) {
@@ -203,13 +194,12 @@ void ComboSystem::Step(const DamageInfo& damageInfo) {
 }
 
 void ComboSystem::GainShield() {
-    const int most = Bought(Skill::ComboShield).value + 1;
+    const int most = SkillLevel(Skill::ComboShield) + 1;
     const bool hasRoom = player->comboShieldCounter < most;
     player->comboShieldCounter = std::min(player->comboShieldCounter + 1, most);
     RefreshShieldIcons(player->playerIndex);
 
-    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    if (!hasRoom || (build && build->isTrailerBuild)) return;
+    if (!hasRoom || IsTrailerBuild()) return;
     if (const Ref<SceneObject> lines = GameMaster::mainCamera->Object().FindChild("SpeedLines"))
         lines->GetComponent<Animator>()->SetTrigger("Show");
     if (player->nextShieldChargeParticles)
@@ -223,16 +213,15 @@ void ComboSystem::PayRewards() {
     Inventory& items = *player->inventory;
     if (IsEvery(actualCombo, kGrenadeEvery)) {
         const Ref<Granades> grenades = GetComponent<Granades>();
-        if (Bought(Skill::ComboGrenades).value > 0) grenades->AddGrenades(1);
-        if (Bought(Skill::SuperGrenade).value > 0) grenades->EnableSuperGrenade(true);
+        if (SkillLevel(Skill::ComboGrenades) > 0) grenades->AddGrenades(1);
+        if (SkillLevel(Skill::SuperGrenade) > 0) grenades->EnableSuperGrenade(true);
     }
-    const int healing = Bought(Skill::ComboRegen).value;
+    const int healing = SkillLevel(Skill::ComboRegen);
     if (healing > 0 && actualCombo >= kHealsFrom &&
         IsEvery(actualCombo - kHealsFrom, std::max(1, kHealsEvery - healing)))
         session.AddHP(player, 1, true);
     if (IsEvery(actualCombo, int(items[Modifier::MaxHpAfterKillsWithoutHit]))) session.ExtendMaxHp(player, 1);
-    for (const Feat feat : kComboFeats)
-        if (actualCombo >= Achievement(feat).requiredValue) Achievement(feat).conditionMet = true;
+    for (const Feat feat : kComboFeats) GameplayTools::MeetAchievement(feat, actualCombo);
     if (items[Modifier::ComboArmorRepair] > 0 && IsEvery(actualCombo, kRepairEvery))
         items.RepairArmor(int(items[Modifier::ComboArmorRepair]));
 }
@@ -240,12 +229,12 @@ void ComboSystem::PayRewards() {
 void ComboSystem::OpenWindow(const DamageInfo& damageInfo) {
     isExtendedComboTime = false;
     if (damageInfo.type == DamageType::Stomp) {
-        const float percent = (*player->inventory)[Modifier::StompBonusComboTimeMultiplier];
-        extendedTime = comboTime * (percent / 100 + Bought(Skill::StompComboTime).GetModifier(0));
-        isExtendedComboTime = percent > 0 || Bought(Skill::StompComboTime).value > 0;
+        const float percent = ItemValue(player, Modifier::StompBonusComboTimeMultiplier);
+        extendedTime = comboTime * (percent / 100 + SkillFactor(Skill::StompComboTime));
+        isExtendedComboTime = percent > 0 || SkillLevel(Skill::StompComboTime) > 0;
     } else if (damageInfo.weaponType == WeaponType::Grenade) {
-        extendedTime = comboTime * Bought(Skill::GrenadesComboTime).GetModifier(0);
-        isExtendedComboTime = Bought(Skill::GrenadesComboTime).value > 0;
+        extendedTime = comboTime * SkillFactor(Skill::GrenadesComboTime);
+        isExtendedComboTime = SkillLevel(Skill::GrenadesComboTime) > 0;
     }
     actualTime = FullWindow();
 }
@@ -264,7 +253,8 @@ void ComboSystem::AddtoStats(const DamageInfo& damageInfo) {
     GrowHealthOfAll(session);
     CountForMeleeChallenges(player, damageInfo);
 
-    const bool isSecret = Room() && Room()->isSecretLevel;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isSecret = room && room->isSecretLevel;
     HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
     if (!isSecret) HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
     if (actualCombo >= run[StatsNames::OnPageMaxCombo])

@@ -1,7 +1,9 @@
 #include "combat/damage_enemy_on_contact.h"
 
 #include "combat/combo_system.h"
+#include "combat/damage/kinds.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/elements.h"
 #include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
@@ -10,17 +12,16 @@
 #include "common/prefab_reference.h"
 #include "core/game_options.h"
 #include "engine/audio/sound_event_emitter.h"
-#include "engine/random.h"
 #include "engine/render/light2d.h"
 #include "engine/render/sprite_renderer.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "presentation/camera/camera_shake.h"
 #include "presentation/sound/sound_trigger.h"
 
 namespace {
-using Skill = GameData::PlayerParameterType;
 
 constexpr float kPause = 0.05f;     // real seconds in which the game stands
 constexpr float kAlwaysReached = 3; // units: so near, no wall protects
@@ -28,24 +29,11 @@ constexpr float kAround = 1.6f;     // units to each side of the straight way, w
 constexpr float kWallReach = 7;     // units
 constexpr int kChips = 5;           // of a wall
 constexpr int kLeastComboDamage = 10;
-
-int LevelOf(Skill skill) {
-    return GameData::FindInstance()->GetPlayerParameter(skill).value;
-}
+constexpr float kShake = 0.2f, kShakeTime = 0.15f; // units and seconds
+constexpr float kHitRumble = 0.17f, kHitRumbleTime = 0.05f, kKillRumble = 0.29f, kKillRumbleTime = 0.1f;
 
 DamageInfo BlowOf(DamageType type) {
-    DamageInfo info;
-    info.source = DamageSource::Player;
-    info.type = type;
-    info.weaponType = WeaponType::Melee;
-    return info;
-}
-
-// Sure for those who are weak enough, else by chance.
-bool Afflicts(const Inventory& items, Modifier edge, Modifier potion, float health) {
-    const float value = items[edge];
-    const float weak = (value + items[Modifier::ElementalBonus]) / 100;
-    return (value > 0 && (health < weak || value / 10 > float(Random(0, 100)))) || items[potion] > 0;
+    return {.source = DamageSource::Player, .type = type, .weaponType = WeaponType::Melee};
 }
 
 void Rumble(const PlatformerCharacter2D& hero, float intensity, float duration) {
@@ -111,15 +99,14 @@ void DamageEnemyOnContact::ShowHit(DamageableObjectEnemy& enemy) const {
     enemy.gunGlow->color = particlesLightColor.WithAlpha(1);
     enemy.gunGlow->Object().SetActive(true);
 
-    if (player->isLocalPlayer && player->cameraShake) player->cameraShake->DoShake(0.2f, 0.15f);
-    Rumble(*player, 0.17f, 0.05f);
+    if (player->isLocalPlayer && player->cameraShake) player->cameraShake->DoShake(kShake, kShakeTime);
+    Rumble(*player, kHitRumble, kHitRumbleTime);
 
     if (soundThud) soundThud->Play(enemy.Object());
-    const DamageSource kind = enemy.damageInfo.source;
+
     const bool isPan =
         player->meleeWeapon && player->meleeWeapon->meleeWeaponType == MeleeWeapon::MeleeWeaponType::FryingPan;
-    if (isPan || kind == DamageSource::DestroyableGold || kind == DamageSource::DestroyableItem)
-        player->soundMeleeFryingPanImpact->Play();
+    if (isPan || IsLoot(enemy.damageInfo.source)) player->soundMeleeFryingPanImpact->Play();
 
     if (enemy.isInvulnerable || GameOptions::noBloodMode) return;
     for (const Ref<SpriteRenderer>& blood : swordBloodRenderers) {
@@ -131,8 +118,8 @@ void DamageEnemyOnContact::ShowHit(DamageableObjectEnemy& enemy) const {
 
 void DamageEnemyOnContact::Strike(DamageableObjectEnemy& enemy, const Collider& touched) const {
     const Vec3 push = (touched.Position() - Position()).Unit() * meleeKnockBackModifier;
-    const bool shatters = enemy.isFrozen && LevelOf(Skill::InstantMeleeKillFrozenEnemies) >= 1;
-    const bool crumbles = enemy.isBurning && (*player->inventory)[Modifier::BurningMeleeInstantKill] > 0;
+    const bool shatters = enemy.isFrozen && SkillLevel(Skill::InstantMeleeKillFrozenEnemies) >= 1;
+    const bool crumbles = enemy.isBurning && ItemValue(player, Modifier::BurningMeleeInstantKill) > 0;
     if ((shatters || crumbles) && !enemy.isBoss) {
         enemy.lastDamageInfo = BlowOf(shatters ? DamageType::Normal : DamageType::Burning);
         enemy.Kill(push, player);
@@ -143,30 +130,33 @@ void DamageEnemyOnContact::Strike(DamageableObjectEnemy& enemy, const Collider& 
 }
 
 int DamageEnemyOnContact::GetFinalDamage() const {
-    const bool growsWithCombo = (*player->inventory)[Modifier::ComboMeleeDamage] > 0;
+    const bool growsWithCombo = ItemValue(player, Modifier::ComboMeleeDamage) > 0;
     const int base = growsWithCombo ? std::max(kLeastComboDamage, player->comboSystem->actualCombo) : meleeDamage;
-    return Round(double((10 + LevelOf(Skill::MeleeDamage)) * base) / 10);
+    return Round(double((10 + SkillLevel(Skill::MeleeDamage)) * base) / 10);
 }
 
 void DamageEnemyOnContact::ApplyElements(DamageableObjectEnemy& enemy) const {
     const Inventory& items = *player->inventory;
     const float health = enemy.getHealthPercentage();
-    if (Afflicts(items, Modifier::FreezingMelee, Modifier::FreezingPotion, health)) {
-        enemy.SetIsFrozen(true, 2);
+    const auto takes = [&](Modifier edge, Modifier potion) {
+        return Afflicts(items, edge, health) || items[potion] > 0;
+    };
+    if (takes(Modifier::FreezingMelee, Modifier::FreezingPotion)) {
+        enemy.SetIsFrozen(true);
         enemy.RecalculateElementalTimers(player);
     }
-    if (Afflicts(items, Modifier::IgniteMelee, Modifier::IgnitePotion, health)) {
-        enemy.Ignite(5, 2.1f, BlowOf(DamageType::Burning));
+    if (takes(Modifier::IgniteMelee, Modifier::IgnitePotion)) {
+        enemy.Ignite(BlowOf(DamageType::Burning));
         enemy.RecalculateElementalTimers(player);
     }
-    if (Afflicts(items, Modifier::PoisonMelee, Modifier::PoisonPotion, health)) {
-        enemy.Poison(2, 6, BlowOf(DamageType::Poison));
+    if (takes(Modifier::PoisonMelee, Modifier::PoisonPotion)) {
+        enemy.Poison(BlowOf(DamageType::Poison));
         enemy.RecalculateElementalTimers(player);
     }
 }
 
 void DamageEnemyOnContact::CountKill(const Collider& touched) {
-    Rumble(*player, 0.29f, 0.1f);
+    Rumble(*player, kKillRumble, kKillRumbleTime);
     if (++killedEnemies < 2) return;
     GameplayTools::CountMultiKill(killedEnemies, player);
     GameplayTools::MultiKillSpawnCollectibles(touched.GetComponentInParent<SpawnCollectiblesOnDestroy>(), killedEnemies,

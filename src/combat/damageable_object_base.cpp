@@ -1,9 +1,12 @@
 #include "combat/damageable_object_base.h"
 
 #include "bosses/boss_state_machine.h"
-#include "combat/damage/effects.h"
 #include "combat/damage/elites.h"
+#include "combat/damage/kinds.h"
 #include "common/common_tools.h"
+#include "common/current.h"
+#include "common/effects.h"
+#include "common/object_pool.h"
 #include "common/position_history.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
@@ -11,6 +14,7 @@
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
+#include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 #include "hazards/dependent_object_spawner_on_start.h"
@@ -20,11 +24,11 @@
 #include "presentation/lights/light_source.h"
 #include "world/world.h"
 
-using namespace DamageEffects;
-
 namespace {
-constexpr float kVelocityWindow = 0.3f; // seconds
-constexpr int kHitNumbers = 20, kHitEffects = 10;
+constexpr float kVelocityWindow = 0.3f;                      // seconds
+constexpr int kHitNumbers = 20, kHitEffects = 10;            // made ahead
+constexpr float kLight = 11, kBossLight = 36;                // units across
+constexpr float kBrightness = 0.25f, kBossBrightness = 1.5f; // of a usual light
 }
 
 void DamageableObjectBase::Created() {
@@ -97,18 +101,18 @@ void DamageableObjectBase::FindRenderers() {
 
 // Just enough to be seen by. Crates and gold have to be found.
 void DamageableObjectBase::CreateLightSource() {
-    const Ref<World> world = World::FindInstance();
-    const bool isDark = world && world->currentLevel && world->currentLevel->isDarkLevel;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isDark = room && room->isDarkLevel;
     if (!isDark || IsLoot(damageInfo.source) || GetComponent<LightSource>()) return;
     const Ref<LightSource> light = Object().AddComponent<LightSource>();
-    light->size = isBoss ? 36 : 11;
-    light->color.a *= isBoss ? 1.5f : 0.25f;
+    light->size = isBoss ? kBossLight : kLight;
+    light->color.a *= isBoss ? kBossBrightness : kBrightness;
     if (const Ref<Collider> body = GetComponent<Collider>()) light->offset = body->Center() - Vec2(Position());
 }
 
 void DamageableObjectBase::CountAsMet() {
-    const Ref<World> world = World::FindInstance();
-    const bool isHidden = world && world->currentLevel && world->currentLevel->isSecretLevel;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isHidden = room && room->isSecretLevel;
     if (counted || isSpawn || isHidden || parentDamageableObjectEnemy || DamageInfo::IsPassiveObject(damageInfo.source))
         return;
     if (!SessionData::FindInstance() || IsComboChallengeRunning()) return;
@@ -121,14 +125,14 @@ void DamageableObjectBase::PreparePools() {
     constexpr std::string_view kNames[kEffects] = {"Enemy_Fire_Start", "Enemy_Fire_End",     "Enemy_Poison_Start",
                                                    "Enemy_Poison_End", "Enemy_Frozen_Start", "Enemy_Frozen_End",
                                                    "Melee_EnemyHit"};
-    for (size_t i = 0; i < kEffects; ++i) Prepare(effects_[i] = PrefabReference::GetPrefab(kNames[i]));
+    for (size_t i = 0; i < kEffects; ++i) Effects::Prepare(effects_[i] = PrefabReference::GetPrefab(kNames[i]));
     const Ref<SceneObject> clean =
         PrefabReference::GetPrefab(GetComponent<BossStateMachine>() ? "Enemy_NonGore_Dead_Boss" : "Enemy_NonGore_Dead");
     if (!fxNonGoreOnDeath && clean) fxNonGoreOnDeath = clean->GetComponent<ParticleSystem>();
-    Prepare(hitNumber, kHitNumbers);
-    Prepare(TemplateOf(fxOnHit), kHitEffects);
-    Prepare(TemplateOf(fxOnDeath));
-    Prepare(TemplateOf(fxNonGoreOnDeath));
+    Effects::Prepare(hitNumber, kHitNumbers);
+    Effects::Prepare(fxOnHit, kHitEffects);
+    Effects::Prepare(fxOnDeath);
+    Effects::Prepare(fxNonGoreOnDeath);
 }
 
 void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
@@ -140,12 +144,6 @@ void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     };
     values(*this) = values(other);
     overwrittenValues = true;
-}
-
-Ref<PlatformerCharacter2D> DamageableObjectBase::OrFirstHero(const Ref<PlatformerCharacter2D>& hero) {
-    if (hero) return hero;
-    const Ref<SessionData> session = SessionData::FindInstance();
-    return session ? session->player : nullptr;
 }
 
 void DamageableObjectBase::Update() {

@@ -112,6 +112,7 @@ public:
     void Ignite(int damage, float duration, const DamageInfo& info);
     void Ignite(const DamageInfo& info); // an ordinary fire
     void Poison(int damage, float duration, const DamageInfo& info);
+    void Poison(const DamageInfo& info); // an ordinary poison
     void Detoxify();
     void SetIsFrozen(bool value, float duration = 2, Powers power = Powers::None); // never shortens a frost
     void RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player);     // longer by the hero's items
@@ -140,7 +141,6 @@ public:
     void Destroyed() override;
 
 protected:
-    static Ref<PlatformerCharacter2D> OrFirstHero(const Ref<PlatformerCharacter2D>& hero);
     void TellBar(AnimatorName flag, bool value) const;
 
     bool hasStarted_ = false;

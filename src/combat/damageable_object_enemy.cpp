@@ -1,11 +1,14 @@
 #include "combat/damageable_object_enemy.h"
 
 #include "combat/beams/damage_nearby_enemies.h"
-#include "combat/damage/effects.h"
 #include "combat/damage/kill_rewards.h"
 #include "combat/damage_enemy_on_contact.h"
+#include "combat/player_weapon_controller.h"
 #include "combat/projectiles/explosion.h"
 #include "common/combat_tools.h"
+#include "common/current.h"
+#include "common/effects.h"
+#include "common/object_pool.h"
 #include "common/prefab_reference.h"
 #include "common/search.h"
 #include "coop/enemy_messages.h"
@@ -25,8 +28,6 @@
 #include "presentation/onomatopoeia_generator.h"
 #include "ui/health_bar.h"
 #include "world/world.h"
-
-using namespace DamageEffects;
 
 namespace {
 constexpr float kShake = 0.38f, kShakeTime = 0.2f; // units and seconds, at each kill
@@ -48,7 +49,7 @@ void Roll(const ExplosiveBarrel& barrel, Vec2 velocity, Vec2 place, const Ref<Pl
 void ShowSoundWord(const DamageableObjectEnemy& enemy) {
     if (!enemy.OnomaGenerator || Random(0, 2) == 0) return;
     const Vec3 place = enemy.OnomaTransform ? enemy.OnomaTransform->Position() : enemy.Position() + Vec3(0, 1);
-    if (const Ref<SceneObject> words = Show(enemy.OnomaGenerator, place))
+    if (const Ref<SceneObject> words = Effects::Show(enemy.OnomaGenerator, place))
         words->GetComponent<OnomatopoeiaGenerator>()->Generate();
 }
 }
@@ -56,8 +57,7 @@ void ShowSoundWord(const DamageableObjectEnemy& enemy) {
 void DamageableObjectEnemy::Start() {
     if (hasStarted_) return;
     DamageableObjectBase::Start();
-    const Ref<World> world = World::FindInstance();
-    if (world && world->currentLevel) world->currentLevel->enemiesStartedOnlevelList.push_back(*this);
+    if (const std::shared_ptr<Level> room = CurrentRoom()) room->enemiesStartedOnlevelList.push_back(*this);
     MeasureBody();
     if (isBoss && healthBar) IntroduceBoss();
     if (isElite) MakeEliteEnemy();
@@ -65,7 +65,7 @@ void DamageableObjectEnemy::Start() {
         GameplayTools::SetChildrenLayers(animator->Object(), overrideLayer != kOwnLayer ? overrideLayer
                                                              : isBoss                   ? 0
                                                                                         : Object().layer);
-    Prepare(OnomaGenerator);
+    Effects::Prepare(OnomaGenerator);
     if (OnomaGenerator) OnomaGenerator->GetComponent<OnomatopoeiaGenerator>()->PreparePools();
     NoteItsWay();
 }

@@ -4,13 +4,16 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
+#include "common/current.h"
+#include "common/effects.h"
 #include "common/object_pool.h"
+#include "common/odds.h"
 #include "core/game_master.h"
 #include "engine/animation/animator.h"
-#include "engine/random.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/bullet_time.h"
 #include "npcs/inventory.h"
@@ -18,15 +21,11 @@
 #include "world/world.h"
 
 namespace {
-using Upgrade = GameData::PlayerParameterType;
 
 constexpr float kBetweenSeriesShots = 0.1f;              // seconds
 constexpr float kNarrowing = 10;                         // a resting fan loses the widening of so many shots a second
 constexpr int kBullets = 20, kShells = 30, kSparks = 10; // made ahead
 
-const GameData::PlayerParameter& Bought(Upgrade type) {
-    return GameData::FindInstance()->GetPlayerParameter(type);
-}
 }
 
 void Firearm::Created() {
@@ -60,19 +59,19 @@ void Firearm::Start() {
 
 void Firearm::FindHolder() {
     const Ref<PlatformerCharacter2D> hero = GetComponentInParent<PlatformerCharacter2D>(true);
-    if (isPlayerWeapon && !player) player = hero ? hero : SessionData::FindInstance()->player;
+    if (isPlayerWeapon && !player) player = OrFirstHero(hero);
     fireLights.clear();
     if (isPlayerWeapon && hero)
         for (const Ref<LightReciever>& light : hero->GetComponentsInChildren<LightReciever>(true))
             if (const Ref<SpriteRenderer> picture = light->GetComponent<SpriteRenderer>())
                 fireLights.push_back(picture);
-    const Ref<World> world = World::FindInstance();
+    const std::shared_ptr<Level> room = CurrentRoom();
     if (const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>(true))
         damageSource = enemy->damageInfo.source;
     else if (hero)
         damageSource = DamageSource::Player;
-    else if (!player && world && world->currentLevel && world->currentLevel->HasBoss())
-        damageSource = world->currentLevel->chosenBoss;
+    else if (!player && room && room->HasBoss())
+        damageSource = room->chosenBoss;
 }
 
 // An enemy's shots wait in a room that the heroes leave; a hero's are gone.
@@ -80,9 +79,9 @@ void Firearm::PreparePools() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
     if (ammo) ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, true, !isPlayerWeapon);
-    if (ammo && ammo->fxAmmoHit) pool->CreatePrefabsPoolIfNeeded(ammo->fxAmmoHit->Object(), kSparks);
+    if (ammo) Effects::Prepare(ammo->fxAmmoHit, kSparks);
     if (alternativeChargedAmmo) pool->CreatePrefabsPoolIfNeeded(alternativeChargedAmmo->Object(), 1, true, true);
-    if (hasAmmoShell) pool->CreatePrefabsPoolIfNeeded(ammoShell, kShells);
+    if (hasAmmoShell) Effects::Prepare(ammoShell, kShells);
 }
 
 void Firearm::CopyUniqueValues(const Firearm& firearm) {
@@ -203,19 +202,18 @@ float Firearm::FullReloadTime() const {
 }
 
 float Firearm::ReloadSpeed() const {
-    const float upgrade = Bought(Upgrade::ReloadSpeed).GetModifier(0);
+    const float upgrade = SkillFactor(Skill::ReloadSpeed);
     const float combo =
-        1 + float(Bought(Upgrade::ComboReloadSpeed).value * 5) / 3 * float(player->comboShieldCounter) / 100;
+        1 + float(SkillLevel(Skill::ComboReloadSpeed) * 5) / 3 * float(player->comboShieldCounter) / 100;
     const Ref<BulletTime> power = player->GetComponent<BulletTime>();
     const float haste = power && power->isActive ? power->reloadspeedModifier : 1;
-    return upgrade * (combo * overchargingModifier * haste + 0.01f * (*player->inventory)[Modifier::ReloadSpeed]);
+    return upgrade * (combo * overchargingModifier * haste + 0.01f * ItemValue(player, Modifier::ReloadSpeed));
 }
 
 float Firearm::Reload(bool animate) {
     if (!player) return 1;
     if (!std::exchange(hasBegunReload_, true))
-        actualReloadTime =
-            (*player->inventory)[Modifier::InstantReload] > float(Random(0, 100)) ? -1 : FullReloadTime();
+        actualReloadTime = Rolls(ItemValue(player, Modifier::InstantReload)) ? -1 : FullReloadTime();
     const float speed = ReloadSpeed();
     if (animate && actualReloadTime > 0 && !std::exchange(showsReload_, true)) ShowReloading(speed);
     actualReloadTime -= speed * Time::Delta();
@@ -235,14 +233,14 @@ float Firearm::InstantReloadStart() {
 }
 
 int Firearm::GetFinalClipSize(const Ref<PlatformerCharacter2D>& hero) const {
-    const float more = (*hero->inventory)[Modifier::GunClipSize] * (gunClipSize <= 1 ? 2.f : 1.f);
+    const float more = ItemValue(hero, Modifier::GunClipSize) * (gunClipSize <= 1 ? 2.f : 1.f);
     return gunClipSize + Round(more * 0.01f * float(gunClipSize));
 }
 
 float Firearm::ReloadSpeedOnPaper(const PlatformerCharacter2D& hero) const {
     const Inventory& items = *hero.inventory;
-    const float speed = Bought(Upgrade::ReloadSpeed).GetModifier(0) +
-                        (items[Modifier::InstantReload] + items[Modifier::ReloadSpeed]) / 100;
+    const float speed =
+        SkillFactor(Skill::ReloadSpeed) + (items[Modifier::InstantReload] + items[Modifier::ReloadSpeed]) / 100;
     const int shots = weaponType == WeaponType::Revolver ? std::max(1, gunClipSize) : 1; // each takes reloadTime
     return std::max(0.01f, speed) / float(shots);
 }

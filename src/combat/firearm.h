@@ -156,7 +156,8 @@ protected:
     struct AngleRange {
         float min, max; // degrees from the right, counter-clockwise
     };
-    AngleRange CalculateMultipleBulletsAngleRange(Vec2 direction) const; // of the next fan
+    AngleRange CalculateMultipleBulletsAngleRange(Vec2 direction) const;              // of the next fan
+    Color ShotColor() const { return gunLightColor.a > 0 ? gunLightColor : Color(); } // white leaves them as drawn
     void ColorProjectiles(const std::vector<Ref<Body>>& projectiles) const;
     float ReloadSpeedOnPaper(const PlatformerCharacter2D& hero) const; // for GetDPS
     int DamagePerSecond(float pause) const;                            // with so many seconds between two clips

@@ -2,7 +2,8 @@
 #include "combat/firearm.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/explosion.h"
-#include "common/object_pool.h"
+#include "common/current.h"
+#include "common/effects.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
@@ -63,8 +64,7 @@ void Firearm::GunContinuousFiringSound() {
 void Firearm::AmmoShellInstantiate() const {
     if (!ammoShell || !shellPoint) return;
     for (int i = 0; i < shellCount; ++i) {
-        const Ref<SceneObject> shell =
-            ObjectPool::Get()->GetFromPoolRepositioned(ammoShell, shellPoint->Position(), shellPoint->WorldRotation());
+        const Ref<SceneObject> shell = Effects::Show(ammoShell, shellPoint->Position(), shellPoint->WorldRotation());
         if (!shell) return;
         Vec3 scale = ammoShell->LocalScale();
         if (shellPoint->WorldScale().x < 0) scale.x = -scale.x;
@@ -106,7 +106,7 @@ void Firearm::ApplyShake() const {
     if (!player->isLocalPlayer) return;
     if (player->cameraShake)
         player->cameraShake->DoShake(cameraShake * kShake, cameraShakeDuration < 0 ? kShakeTime : cameraShakeDuration);
-    if (GameMaster::gm && GameMaster::gm->inGameUi && guiShake > 0) GameMaster::gm->inGameUi->GuiShake(guiShake);
+    if (const Ref<InGameUI> hud = Hud(); hud && guiShake > 0) hud->GuiShake(guiShake);
 }
 
 // The rarer its shots, the stronger.
@@ -146,7 +146,7 @@ void Firearm::ColorElementalSprites() const {
 }
 
 void Firearm::ColorProjectiles(const std::vector<Ref<Body>>& projectiles) const {
-    const Color color = gunLightColor.a > 0 ? gunLightColor : Color();
+    const Color color = ShotColor();
     for (const Ref<Body>& projectile : projectiles) {
         const SceneObject& shot = projectile->Object();
         if (const Ref<LightSource> light = shot.GetComponent<LightSource>()) {

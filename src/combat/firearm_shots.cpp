@@ -1,16 +1,18 @@
 // What leaves a gun with one shot: where to, how fast, and what is written on it.
 #include "combat/combo_system.h"
+#include "combat/damage/kinds.h"
 #include "combat/firearm.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/explosion.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "common/combat_tools.h"
+#include "common/odds.h"
 #include "core/game_master.h"
 #include "enemies/random_direction_shooter.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
 
 namespace {
 constexpr float kMuzzle = 0.18f;                        // its radius
@@ -31,8 +33,7 @@ void Firearm::CreateBullets() {
         if (const Ref<SinusoidVelocityModifier> wave = projectile->GetComponent<SinusoidVelocityModifier>())
             wave->Initialize();
     }
-    if (isPlayerWeapon || weaponType == WeaponType::Drone || weaponType == WeaponType::Turret)
-        ColorProjectiles(projectilesList);
+    if (isPlayerWeapon || IsHelper(weaponType)) ColorProjectiles(projectilesList);
     if (!fireThroughWalls && !projectilesList.empty()) FixShootingIntoWall();
     FinishShot();
 }
@@ -51,7 +52,7 @@ void Firearm::PlaceBullets() {
         const float turn = Random(-angleSpread, angleSpread);
         CreateFan({turn, turn + (fullAngle ? 360 : Arc())}, slowest, fastest, false);
     } else if (mulitpleFirePoints) {
-        const Vec2 side = Vec2{-way.y, way.x} * distanceBetween;
+        const Vec2 side = CommonTools::Perpendicular(way) * distanceBetween;
         for (int i = 0; i < numberOfBullets; ++i)
             CreateBulletInstance(along, velocity(), muzzle + side * float(i - numberOfBullets / 2));
     } else if (isSpawningPhysicalObject && (numberOfBullets == 1 || thrower)) {
@@ -115,21 +116,18 @@ void Firearm::SetProjectilesDamageInfo() {
 void Firearm::Arm(Ammo& shot) const {
     shot.pushForceModifier = enemyPushKnockbackModifier;
     shot.hitDamage = alternativeShoot ? alternativeDamage : damage;
-    const float stronger = player ? 1 + 0.01f * (*player->inventory)[Modifier::BulletDamage] : 1;
+    const float stronger = 1 + 0.01f * ItemValue(player, Modifier::BulletDamage);
     if (const Ref<Explosion> blast = shot.GetComponent<Explosion>(); blast && damageSource == DamageSource::Player)
         blast->SetDamage(Round(stronger * float(damage)));
     if (isPlayerWeapon) {
         const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
-        const int bonus = Round(0.01f * (*player->inventory)[Modifier::ComboBonusDmg] * float(damage) * combo);
+        const int bonus = Round(0.01f * ItemValue(player, Modifier::ComboBonusDmg) * float(damage) * combo);
         shot.hitDamage = Round(stronger * float(shot.hitDamage + bonus));
     }
     if (player) shot.SetPiercing(isPiercing || shot.isPiercing);
-    if (afterEffect)
-        shot.afterEffectCriticalChance =
-            kAfterEffectChance *
-            GameData::FindInstance()->GetPlayerParameter(GameData::PlayerParameterType::SuperPowerAfterEffect).value;
+    if (afterEffect) shot.afterEffectCriticalChance = kAfterEffectChance * SkillLevel(Skill::SuperPowerAfterEffect);
     shot.RollCritical();
-    if (overchargingCritcal > 0 && Random(0, 100) < overchargingCritcal) shot.isCritical = true;
+    if (overchargingCritcal > 0 && Rolls(overchargingCritcal)) shot.isCritical = true;
 }
 
 // Heroes run through enemies, and lean on walls: whatever is nearer than the muzzle is hit, too.

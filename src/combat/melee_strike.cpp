@@ -1,4 +1,5 @@
 // A hero's strike: whom it is meant for, where it points, and when it can hit.
+#include "combat/damage/kinds.h"
 #include "combat/damage_enemy_on_contact.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
@@ -34,12 +35,6 @@ constexpr float kStandstill = 0.0001f;  // of the game's speed
 constexpr Ref<SoundEventEmitter> PlatformerCharacter2D::*kSwings[] = {
     &PlatformerCharacter2D::soundMeleeLight, &PlatformerCharacter2D::soundMeleeMedium,
     &PlatformerCharacter2D::soundMeleeHeavy, &PlatformerCharacter2D::soundMeleeFryingPan};
-
-bool IsPassive(const Enemy& enemy) {
-    const DamageSource kind = enemy->damageInfo.source;
-    return kind == DamageSource::DestroyableItem || kind == DamageSource::DestroyableGold ||
-           DamageInfo::IsPassiveObject(kind);
-}
 
 // `side` is where the strike goes, also when the figure that it hangs on has turned round since.
 void Point(SceneObject& part, float rise, float side, Vec2 size) {
@@ -132,7 +127,8 @@ void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
     std::vector<Enemy> targets;
     for (const auto& [things, behindToo] : {std::pair{false, false}, {false, isIdle}, {true, isIdle}}) {
         for (const Enemy& enemy : candidates)
-            if (IsPassive(enemy) == things && (behindToo || IsEnemyInFrontOfPlayer(enemy))) targets.push_back(enemy);
+            if (IsLifeless(enemy->damageInfo.source) == things && (behindToo || IsEnemyInFrontOfPlayer(enemy)))
+                targets.push_back(enemy);
         if (!targets.empty()) break;
     }
     if (targets.empty()) return;

@@ -1,7 +1,8 @@
 #include "combat/damageable_object_enemy.h"
 #include "common/combat_tools.h"
+#include "common/layers.h"
+#include "common/odds.h"
 #include "engine/physics/collider.h"
-#include "engine/random.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 
@@ -17,17 +18,17 @@ public:
     void Start() override { player = GetComponentInParent<PlatformerCharacter2D>(true); }
 
     void TriggerEntered(const Ref<Collider>& other) override {
-        if (other->Object().layer == kNeutrals) GameplayTools::NeutralReaction(other->Object(), 2);
+        if (other->Object().layer == kNeutralsLayer)
+            GameplayTools::NeutralReaction(other->Object(), GameplayTools::kByTouch);
         if (!player || !player->isDashing || other->Object().tag != "Enemy") return;
         const Ref<DamageableObjectBase> enemy = other->GetComponentInParent<DamageableObjectBase>();
         if (!enemy) return;
         const Inventory& items = *player->inventory;
-        if (items[Modifier::FireDash] > float(Random(0, 100)) &&
-            !DamageInfo::IsPassiveObject(enemy->damageInfo.source)) {
+        if (Rolls(items[Modifier::FireDash]) && !DamageInfo::IsPassiveObject(enemy->damageInfo.source)) {
             enemy->Ignite(kBurnDamage, kBurnTime, {.source = DamageSource::Player, .type = DamageType::Burning});
             enemy->toBurnTimer = kFirstBurn;
         }
-        if (items[Modifier::FreezingDash] > float(Random(0, 100))) enemy->SetIsFrozen(true);
+        if (Rolls(items[Modifier::FreezingDash])) enemy->SetIsFrozen(true);
     }
 
 private:

@@ -131,3 +131,7 @@ private:
     size_t lastFirearmShoot_ = 0; // of a pair
     bool wasShootInput_ = false, wasJustFireInput_ = false, blockAutoFireUntilReleased_ = false;
 };
+
+// A hero may have neither.
+Ref<Firearm> GunInHand(const PlatformerCharacter2D& hero);
+Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero); // it says how a strike looks and pushes

@@ -4,6 +4,7 @@
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/explosion.h"
 #include "common/combat_tools.h"
+#include "common/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
@@ -32,14 +33,19 @@ constexpr ItemInfo::ItemGroup kCharging[] = {Firearm_Miniguns,  Firearm_Lasers, 
                                              Firearm_ChargeGuns};
 constexpr int kFarHand = -14; // places in the order of drawing, from the near one
 
-void Show(const Ref<SceneObject>& object, bool isShown) {
-    if (object) object->SetActive(isShown);
-}
-
 void DestroyTwins(const std::vector<Ref<Firearm>>& guns) {
     for (const Ref<Firearm>& gun : guns)
         if (gun && gun->handHolding == Firearm::kSecondOfPair) DestroyNow(Ref<SceneObject>(gun->Object()));
 }
+}
+
+Ref<Firearm> GunInHand(const PlatformerCharacter2D& hero) {
+    const Ref<PlayerWeaponController>& hands = hero.playerWeaponController;
+    return hands && !hands->firearms.empty() ? hands->firearms[0] : nullptr;
+}
+
+Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero) {
+    return hero.playerWeaponController ? hero.playerWeaponController->meleeWeaponCollider : nullptr;
 }
 
 void PlayerWeaponController::Initialize() {
@@ -83,14 +89,14 @@ void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
 }
 
 void PlayerWeaponController::TakePose(int handHolding) const {
-    Show(hero_->arm1UpperBodyGroup, handHolding == Firearm::kOneHand);
-    Show(hero_->arm2UpperBodyGroup, handHolding == Firearm::kOneHand);
-    Show(hero_->doubleHandWeaponUpperBodyGroup, handHolding == Firearm::kTwoHands);
+    SetShown(hero_->arm1UpperBodyGroup, handHolding == Firearm::kOneHand);
+    SetShown(hero_->arm2UpperBodyGroup, handHolding == Firearm::kOneHand);
+    SetShown(hero_->doubleHandWeaponUpperBodyGroup, handHolding == Firearm::kTwoHands);
     const Ref<SceneObject> secondHand = hero_->doubleWeaponUpperBodyGroup;
-    Show(secondHand, handHolding == Firearm::kPair);
+    SetShown(secondHand, handHolding == Firearm::kPair);
     hero_->doubleWeaponRightHandAnimator =
         secondHand && secondHand->IsActiveSelf() ? secondHand->GetComponent<Animator>() : nullptr;
-    for (const Ref<SceneObject>& weapon : hero_->meleeWeaponsOnBack) Show(weapon, handHolding != Firearm::kOneHand);
+    for (const Ref<SceneObject>& weapon : hero_->meleeWeaponsOnBack) SetShown(weapon, handHolding != Firearm::kOneHand);
     EndReloadPose();
     for (const Ref<AnimatedRotation>& arms : GetComponentsInChildren<AnimatedRotation>(true))
         arms->rotationStateName = kGrips[std::clamp(handHolding, 1, 3) - 1].pose;

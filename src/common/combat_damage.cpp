@@ -1,16 +1,21 @@
+#include "combat/elements.h"
 #include "common/combat_tools.h"
 
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
+#include "common/current.h"
+#include "common/layers.h"
 #include "core/game_options.h"
 #include "core/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
-#include "engine/random.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 
 namespace {
+
+constexpr float kThroughShield = 0.4f; // of the damage
 
 bool AreNeutralsLively() {
     return GameOptions::FindInstance()->graphicQualities.at(
@@ -21,9 +26,7 @@ bool RollElement(const Inventory& items, Modifier bullets, Modifier potion, floa
     const bool isDrunk = items[potion] > 0;
     if (potionActive && !isDrunk) return false; // another potion decides
     potionActive = isDrunk;
-    const float chance = items[bullets], roll = float(Random(0, 100));
-    const float weak = chance / 100 + items[Modifier::ElementalBonus] / 100;
-    return isDrunk || (chance > 0 && (healthPercent < weak || chance / 10 > roll));
+    return isDrunk || Afflicts(items, bullets, healthPercent);
 }
 
 int DamageOf(DamageableObjectEnemy& target, int damage, float distance, const DamageInfo& info,
@@ -31,14 +34,12 @@ int DamageOf(DamageableObjectEnemy& target, int damage, float distance, const Da
     const float lossOverDistance = items[Modifier::LaserDamageOverDistance];
     if (info.weaponType == WeaponType::Laser && lossOverDistance > 0)
         damage = std::max(1, damage - Round(distance * lossOverDistance));
-    return std::exchange(target.shieldedSkeleton, false) ? std::max(1, Round(float(damage) * 0.4f)) : damage;
+    return std::exchange(target.shieldedSkeleton, false) ? std::max(1, Round(float(damage) * kThroughShield)) : damage;
 }
 
 void ApplyElements(DamageableObjectEnemy& target, const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
-    const Inventory& items = *hero->inventory;
     const bool canCarryElements = DamageInfo::IsElementalAvaiableOnWeaponType(info.weaponType);
-    bool potionActive =
-        items[Modifier::FreezingPotion] > 0 || items[Modifier::PoisonPotion] > 0 || items[Modifier::IgnitePotion] > 0;
+    bool potionActive = HasElementPotion(*hero->inventory);
     if (GameplayTools::CheckIfIgnite(*hero, target.getHealthPercentage(), potionActive) && canCarryElements) {
         target.Ignite(info);
         target.RecalculateElementalTimers(hero);
@@ -48,7 +49,7 @@ void ApplyElements(DamageableObjectEnemy& target, const Ref<PlatformerCharacter2
         target.RecalculateElementalTimers(hero);
     }
     if (GameplayTools::CheckIfPoison(*hero, target.getHealthPercentage(), potionActive) && canCarryElements) {
-        target.Poison(2, 6, info);
+        target.Poison(info);
         target.RecalculateElementalTimers(hero);
     }
 }
@@ -69,9 +70,9 @@ void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, Dama
                                   const Ref<SceneObject>& source, const Ref<Firearm>& firearm,
                                   const std::vector<Ref<DamageableObjectEnemy>>& targets,
                                   const std::vector<Vec3>& hitPoints, int customDamage) {
-    Ref<PlatformerCharacter2D> hero = player ? player : SessionData::FindInstance()->player;
+    const Ref<PlatformerCharacter2D> hero = OrFirstHero(player);
     const Inventory& items = *hero->inventory;
-    damageInfo.isCritical = Random(0, 100) < GameData::FindInstance()->CalculateBaseCriticalChance(hero);
+    damageInfo.isCritical = RollsCritical(hero);
     const int damage = customDamage >= 1
                            ? customDamage
                            : int((items[Modifier::BulletDamage] * 0.01f + 1) * float(firearm->GetDamage()));
@@ -80,9 +81,7 @@ void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, Dama
         DamageableObjectEnemy& target = *targets[i];
         const Vec3 from = source->Position(), middle = target.Position();
         const Vec3 aim = i < hitPoints.size() ? hitPoints[i] : middle;
-        const Vec3 shown = i < hitPoints.size()          ? hitPoints[i]
-                           : target.onDeathParticlePoint ? target.onDeathParticlePoint->Position()
-                                                         : middle;
+        const Vec3 shown = i < hitPoints.size() ? hitPoints[i] : target.EffectPoint();
         target.Hit(DamageOf(target, damage, (middle - from).Length(), damageInfo, items), (aim - from).Unit(),
                    damageInfo, shown, hero, firearm ? firearm->enemyPushKnockbackModifier : 1);
         ApplyElements(target, hero, damageInfo);
@@ -97,6 +96,6 @@ void GameplayTools::NeutralReaction(const Ref<SceneObject>& responsiveNeutral, i
 
 void GameplayTools::NeutralsInAreaReaction(Vec2 originPosition, float range, int action) {
     if (!AreNeutralsLively()) return;
-    for (const Ref<Collider>& neutral : Physics::InCircle(originPosition, range, LayerMask::Of(kNeutrals)))
+    for (const Ref<Collider>& neutral : Physics::InCircle(originPosition, range, LayerMask::Of(kNeutralsLayer)))
         if (neutral) NeutralReaction(neutral->Object(), action);
 }

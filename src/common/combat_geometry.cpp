@@ -1,16 +1,17 @@
 #include "common/combat_tools.h"
 
 #include "combat/beams/laser_weapon.h"
+#include "common/layers.h"
 #include "core/session_data.h"
 #include "enemies/flippable_object.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
 #include "world/world.h"
 
 namespace {
 constexpr float kLongestFlight = 10; // seconds
 constexpr float kNearHero = 3;
-constexpr int kKeptLayers[] = {9, 27, 28}; // foregrounds, lights, distortion
+constexpr int kKeptLayers[] = {kForegroundLayer, kLightLayer, kDistortionLayer};
 
 RayHit FollowPathOf(Vec2 place, Vec2 velocity, float gravityScale, LayerMask layers, float step, bool avoidsHero) {
     for (float time = 0; time < kLongestFlight; time += step) {
@@ -59,7 +60,7 @@ void GameplayTools::FlipFromWallAtStart(const Ref<SceneObject>& transform, const
 bool GameplayTools::CheckPlayerInRange(const Ref<SceneObject>& transform, int range,
                                        const Ref<PlatformerCharacter2D>& player) {
     Vec3 middle(player->GetComponent<Collider>()->Center(), player->Position().z);
-    float reach = (1 - (*player->inventory)[Modifier::Camouflage] * 0.01f) * float(range);
+    float reach = (1 - ItemValue(player, Modifier::Camouflage) * 0.01f) * float(range);
     return int((transform->Position() - middle).Length()) < int(reach);
 }
 

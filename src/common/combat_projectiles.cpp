@@ -2,7 +2,9 @@
 
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
+#include "common/current.h"
 #include "common/object_pool.h"
+#include "common/odds.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "engine/physics/body.h"
@@ -86,7 +88,7 @@ Ref<SceneObject> GameplayTools::InstantiateOrRestoreAmmoObject(const Ref<SceneOb
 
 void GameplayTools::MultiKillSpawnCollectibles(const Ref<SpawnCollectiblesOnDestroy>& spawner, int killedEnemies,
                                                const DamageInfo& damageInfo, const Ref<PlatformerCharacter2D>& player) {
-    if (Ref<::InGameUI> hud = GameMaster::gm->inGameUi; hud && !SessionData::FindInstance()->IsCoOp()) {
+    if (Ref<::InGameUI> hud = Hud(); hud && !SessionData::FindInstance()->IsCoOp()) {
         if (hud->multiKillUiActive)
             hud->RefreshMultiKillUi(killedEnemies);
         else
@@ -108,8 +110,8 @@ void GameplayTools::MultiKillSpawnCollectibles(const Ref<SpawnCollectiblesOnDest
     };
     for (int i = 0; i < killedEnemies; ++i) {
         if (items[Modifier::MultiKillBonusInk] > 0 && isBullet && isHost) dropInk();
-        if (items[Modifier::MultiKillHealer] > float(Random(0, 100)) && isBullet && isHost) dropHealth();
+        if (Rolls(items[Modifier::MultiKillHealer]) && isBullet && isHost) dropHealth();
         if (items[Modifier::GranadeMultiKillBonusInk] > 0 && isGrenade && isHost) dropInk();
-        if (items[Modifier::GranadeMultiKillBonusHealer] > float(Random(0, 100)) && isGrenade && isHost) dropHealth();
+        if (Rolls(items[Modifier::GranadeMultiKillBonusHealer]) && isGrenade && isHost) dropHealth();
     }
 }

@@ -8,8 +8,6 @@ class Firearm;
 class PlatformerCharacter2D;
 class SpawnCollectiblesOnDestroy;
 
-constexpr int kNeutrals = 30; // the layer of harmless creatures
-
 // What weapons, enemies and bosses do alike. The rest of GameplayTools is in gameplay_tools.h.
 namespace GameplayTools {
 // Shoots a fan of pooled projectiles over an arc, in degrees from the right, counter-clockwise: the first and the last
@@ -68,7 +66,8 @@ bool CheckIfIgnite(const PlatformerCharacter2D& hero, float healthPercent, bool&
 bool CheckIfFreeze(const PlatformerCharacter2D& hero, float healthPercent, bool& potionActive);
 bool CheckIfPoison(const PlatformerCharacter2D& hero, float healthPercent, bool& potionActive);
 
-// Harmless creatures and plants are startled: 1 by noise, 2 by a touch.
+// Harmless creatures and plants are startled, with one of these actions.
+constexpr int kByNoise = 1, kByTouch = 2;
 void NeutralReaction(const Ref<SceneObject>& responsiveNeutral, int action);
 void NeutralsInAreaReaction(Vec2 originPosition, float range, int action);
 }

@@ -1,3 +1,4 @@
+#include "common/current.h"
 #include "common/gameplay_tools.h"
 
 #include "bosses/boss_state_machine.h"
@@ -82,7 +83,7 @@ private:
 }
 
 void GameplayTools::InGameUI(bool general, bool health, bool ink) {
-    Ref<::InGameUI> hud = GameMaster::gm ? GameMaster::gm->inGameUi : nullptr;
+    Ref<::InGameUI> hud = Hud();
     if (!hud) return;
     hud->GetComponent<CanvasGroup>()->alpha = general;
     for (const Ref<HealthBar>& bar : hud->healthBars) bar->GetComponent<CanvasGroup>()->alpha = health;

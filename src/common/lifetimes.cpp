@@ -46,19 +46,13 @@ void ObjectTimeDestroy::Fade() {
 void ObjectTimeDestroy::End() {
     if (onDestoyCustom)
         for (const Ref<IOnDestroy>& part : GetComponentsInChildren<IOnDestroy>()) part->OnDestroyCustom();
-    if (disableInstead)
-        Object().SetActive(false);
-    else
-        Destroy(Object());
+    SwitchOffOrDestroy(Object(), disableInstead);
 }
 
 void DestroyOnAnimationEnd::Update() {
     if (!currentAnimation && !targetAnimator->IsIn(lastAnimationStateName)) return;
     if (targetAnimator->StateTime() < 1) return;
-    if (disableInstead)
-        Object().SetActive(false);
-    else
-        Destroy(Object());
+    SwitchOffOrDestroy(Object(), disableInstead);
 }
 
 void DestroyAfterEventSoundPlayed::Update() {

@@ -4,6 +4,18 @@
 class Animator;
 class SoundEventEmitter;
 
+inline void SetShown(const Ref<SceneObject>& optionalPart, bool isShown) {
+    if (optionalPart) optionalPart->SetActive(isShown);
+}
+
+// The end of something that may be from the pool: there it is free again as soon as it is switched off.
+inline void SwitchOffOrDestroy(SceneObject& object, bool isPooled) {
+    if (isPooled)
+        object.SetActive(false);
+    else
+        Destroy(object);
+}
+
 // Things that go away by themselves. Others of their kind stand in the .cpp, because only content names them.
 
 // After a time: debris, gibs and effects.

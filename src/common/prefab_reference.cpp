@@ -1,5 +1,7 @@
 #include "common/prefab_reference.h"
 
+#include "common/current.h"
+#include "common/effects.h"
 #include "common/object_pool.h"
 #include "common/world_prefab_reference.h"
 #include "engine/render/particle_system.h"
@@ -8,22 +10,15 @@
 #include "hazards/spawn_consumables_on_destroy.h"
 
 namespace {
-int Pool(const Ref<SceneObject>& prefab, int count) {
-    Ref<ObjectPool> pool = ObjectPool::Get();
-    return pool ? pool->CreatePrefabsPoolIfNeeded(prefab, count) : -1;
-}
-template <class T> void Pool(const Ref<T>& part, int count) {
-    if (part) Pool(Ref<SceneObject>(part->Object()), count);
-}
-
 // With what is seen when it is taken, while it flies to the hero, and when nobody came.
 void PoolDrop(PrefabReference::PrefabPoolIndexPair& pair, int drops, int takings, int fadings) {
     if (!pair.prefab) return;
-    pair.poolIndex = Pool(pair.prefab, drops);
+    if (const Ref<ObjectPool> pool = ObjectPool::Get())
+        pair.poolIndex = pool->CreatePrefabsPoolIfNeeded(pair.prefab, drops);
     Ref<Collectible> drop = pair.prefab->GetComponent<Collectible>();
-    Pool(drop->particleConsumed, takings);
-    Pool(drop->particleOnConsumption, takings);
-    Pool(drop->particleDestroyed, fadings);
+    Effects::Prepare(drop->particleConsumed, takings);
+    Effects::Prepare(drop->particleOnConsumption, takings);
+    Effects::Prepare(drop->particleDestroyed, fadings);
 }
 }
 
@@ -43,13 +38,13 @@ void PrefabReference::Created() {
 }
 
 void PrefabReference::Start() {
-    Pool(GetPrefab("StunStars"), 3);
-    Pool(GetPrefab("StunStars_SKETCH"), 3);
-    Pool(GetPrefab("BloodDebris_02"), 30);
+    Effects::Prepare(GetPrefab("StunStars"), 3);
+    Effects::Prepare(GetPrefab("StunStars_SKETCH"), 3);
+    Effects::Prepare(GetPrefab("BloodDebris_02"), 30);
     PoolDrop(goldenInk, 30, 30, 10);
     PoolDrop(regularInk, 30, 30, 10);
     PoolDrop(healthOrb, 5, 5, 2);
-    Pool(explosionLight, 10);
+    Effects::Prepare(explosionLight, 10);
     if (Ref<SceneObject> consumables = GetPrefab("ConsumablesPrefab")) {
         spawnConsumablesOnDestroyInstance =
             Instantiate(consumables, Ref(Object()))->GetComponent<SpawnConsumablesOnDestroy>();
@@ -66,21 +61,29 @@ Ref<WorldPrefabReference> WorldPrefabReference::GetInstance() {
     return worldInstance;
 }
 
+const Ref<ParticleSystem>& WorldPrefabReference::WallHitParticles() const {
+    return IsSketchRoom() ? secretHitWallParticleSystem : playerHitWallParticleSystem;
+}
+
+const Ref<ParticleSystem>& WorldPrefabReference::GroundHitParticles() const {
+    return IsSketchRoom() ? secretHitGroundParticleSystem : playerHitGroundParticleSystem;
+}
+
 void WorldPrefabReference::Start() {
-    Pool(playerMoveEffectPrefab, 3);
-    Pool(playerGroundDashEffectPrefab, 3);
-    Pool(playerStompDebrisEffectPrefab, 200);
-    Pool(playerHitWallDebrisPrefab, 20);
-    Pool(playerHitWallParticleSystem, 10);
-    Pool(playerHitGroundParticleSystem, 10);
-    Pool(secretGroundDashEffectPrefab, 3);
-    Pool(secretStompDebrisEffectPrefab, 200);
-    Pool(secretHitWallDebrisPrefab, 3);
-    Pool(secretHitWallParticleSystem, 3);
-    Pool(secretHitGroundParticleSystem, 3);
+    Effects::Prepare(playerMoveEffectPrefab, 3);
+    Effects::Prepare(playerGroundDashEffectPrefab, 3);
+    Effects::Prepare(playerStompDebrisEffectPrefab, 200);
+    Effects::Prepare(playerHitWallDebrisPrefab, 20);
+    Effects::Prepare(playerHitWallParticleSystem, 10);
+    Effects::Prepare(playerHitGroundParticleSystem, 10);
+    Effects::Prepare(secretGroundDashEffectPrefab, 3);
+    Effects::Prepare(secretStompDebrisEffectPrefab, 200);
+    Effects::Prepare(secretHitWallDebrisPrefab, 3);
+    Effects::Prepare(secretHitWallParticleSystem, 3);
+    Effects::Prepare(secretHitGroundParticleSystem, 3);
     for (const Ref<PoolableObject>& wave : {stompShockwavePoolableObject, stompNormalWavePoolableObject,
                                             stompSketchShockwavePoolableObject, stompSketchNormalWavePoolableObject})
-        Pool(wave, 10);
+        Effects::Prepare(wave, 10);
 }
 
 void WorldPrefabReference::Destroyed() {

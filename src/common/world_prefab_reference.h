@@ -30,6 +30,10 @@ public:
     static inline Ref<WorldPrefabReference> worldInstance;
     static Ref<WorldPrefabReference> GetInstance();
 
+    // In the look of the room that is played.
+    const Ref<ParticleSystem>& WallHitParticles() const;
+    const Ref<ParticleSystem>& GroundHitParticles() const;
+
     void Start() override;
     void Destroyed() override;
 };

@@ -1,5 +1,6 @@
 #include "core/asset_bundle_loader.h"
 
+#include "common/current.h"
 #include "common/object_pool.h"
 #include "core/build_version.h"
 #include "engine/data/bundle.h"
@@ -9,7 +10,6 @@
 #include "engine/scenes/scene.h"
 
 namespace {
-constexpr int kEpilogue = 3;
 constexpr int kLowScreen = 900; // pixels; up to this height nobody sees the full size of the pictures
 
 std::string Folder() {

@@ -1,6 +1,6 @@
 #include "core/game_options.h"
 
-#include "core/build_version.h"
+#include "common/current.h"
 #include "core/common_elements_loader.h"
 #include "core/session_data.h"
 #include "engine/input/input.h"
@@ -19,12 +19,6 @@ namespace {
 constexpr float kWide = 16.f / 9; // the screen that the pages are drawn for
 
 // For recordings; also asked while everything is being taken down.
-bool IsTrailerBuild() {
-    Ref<GameData> data = GameData::FindInstance();
-    Ref<BuildVersion> build = data ? data->BuildVersion() : nullptr;
-    return build && build->isTrailerBuild;
-}
-
 Ref<PlatformerCharacter2D> MainHero() {
     return SessionData::FindInstance()->player;
 }

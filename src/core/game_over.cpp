@@ -14,9 +14,9 @@
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "hazards/checkpoint.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"
-#include "npcs/inventory.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/camera/camera_shake.h"
 #include "presentation/devices/peripheral_animations_handler.h"
@@ -79,7 +79,7 @@ void GameMaster::KillPlayer(const Hero& player) {
     player->isInControl = player->isDashing = false;
     player->isDead = true;
     player->timeIsDead = 0;
-    if ((*player->inventory)[Modifier::PlayerExplode] > 0)
+    if (ItemValue(player, Modifier::PlayerExplode) > 0)
         if (Ref<SceneObject> explosion = PrefabReference::GetPrefab("PlayerExplosionPrefab"))
             Instantiate(explosion, player->Position());
     player->playerWeaponController->isShooting = false;

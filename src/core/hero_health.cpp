@@ -1,9 +1,10 @@
 // A hero's health belongs to the run; the rules of hits and death are the hero's own.
+#include "common/current.h"
 #include "coop/hero_messages.h"
 #include "core/game_master.h"
 #include "core/session_data.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
 #include "presentation/gore/create_debris_on_destroy.h"
 
 namespace {
@@ -15,7 +16,7 @@ void LimitMaximum(SessionData::PlayerStats& health) {
 }
 
 bool ShowBar(const Hero& hero) {
-    bool hasHud = GameMaster::gm && GameMaster::gm->inGameUi;
+    bool hasHud = bool(Hud());
     if (hasHud) GameMaster::gm->UpdatePlayerHealthBarValue(hero);
     return hasHud;
 }
@@ -47,8 +48,8 @@ void SessionData::ModifyHP(const Hero& hero, int additionalHp) {
     if (additionalHp == 0) {
         float factor =
             GameData::FindInstance()->GetPlayerParameter(GameData::PlayerParameterType::HealthPoints).GetModifier(0);
-        health.MaxHealth = Round(factor * 100 + (*hero->inventory)[Modifier::BonusHealth]) +
-                           hero->additionalStackedMaxHP - hero->additionalReducedMaxHP;
+        health.MaxHealth = Round(factor * 100 + ItemValue(hero, Modifier::BonusHealth)) + hero->additionalStackedMaxHP -
+                           hero->additionalReducedMaxHP;
     }
     health.MaxHealth += additionalHp;
     LimitMaximum(health);

@@ -1,5 +1,6 @@
 // How a run begins, begins anew and ends for everybody concerned.
 #include "combat/combo_system.h"
+#include "common/current.h"
 #include "common/gameplay_tools.h"
 #include "common/object_pool.h"
 #include "coop/torvex_multiplayer.h"
@@ -31,7 +32,6 @@
 #include "world/world.h"
 
 namespace {
-constexpr int kEpilogue = 3;
 constexpr Vec3 kWaitsAt{1.62f, -0.7f}; // until a room places the hero
 
 // Counted from page to page: a run that is given up leaves none of it.

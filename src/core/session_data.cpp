@@ -1,6 +1,7 @@
 #include "core/session_data.h"
 
 #include "combat/player_weapon_controller.h"
+#include "common/current.h"
 #include "coop/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/common_elements_loader.h"
@@ -27,10 +28,6 @@ namespace {
 bool IsOnline() {
     Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     return hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
-}
-
-Ref<InGameUI> Hud() {
-    return GameMaster::gm ? GameMaster::gm->inGameUi : nullptr;
 }
 
 // What a screen would still do when it is left: turn ink into levels, dress the hero.

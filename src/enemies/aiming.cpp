@@ -1,13 +1,13 @@
 #include "enemies/aiming.h"
 
 #include "combat/damageable_object_base.h"
-#include "common/object_pool.h"
+#include "common/effects.h"
 #include "common/position_history.h"
 #include "core/session_data.h"
 #include "engine/physics/physics.h"
 #include "engine/render/particle_system.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
 #include "presentation/sound/sound_trigger.h"
 
 namespace Aiming {
@@ -33,7 +33,7 @@ void ChooseTarget(Hero& target) {
 }
 
 float SightFactor(const Hero& hero) {
-    return 1 - 0.01f * (*hero->inventory)[Modifier::Camouflage];
+    return 1 - 0.01f * ItemValue(hero, Modifier::Camouflage);
 }
 
 bool Reaches(Vec2 from, Vec2 direction, float length, LayerMask layers, const Hero& hero) {
@@ -73,7 +73,7 @@ void TurnHead(SceneObject& head, float bodyX, Vec2 target, float upLimit, float 
 
 float Hastened(float timeToFire) {
     for (const Hero& hero : SessionData::FindInstance()->activePlayers)
-        if (const float percent = (*hero->inventory)[Modifier::StreamBonusChallengeFasterEnemies]; percent > 0)
+        if (const float percent = ItemValue(hero, Modifier::StreamBonusChallengeFasterEnemies); percent > 0)
             timeToFire *= percent / 100;
     return timeToFire;
 }
@@ -84,12 +84,11 @@ float DelayOfHit(float delay, const Ref<DamageableObjectBase>& enemy) {
 }
 
 void PrepareSign(const Ref<ParticleSystem>& effect, int count) {
-    if (effect) ObjectPool::Get()->CreatePrefabsPoolIfNeeded(effect->Object(), count);
+    Effects::Prepare(effect, count);
 }
 
 void ShowSign(const Ref<ParticleSystem>& effect, const Ref<SceneObject>& place) {
-    if (effect && place)
-        ObjectPool::Get()->GetFromPoolRepositioned(effect->Object(), place->Position(), place->WorldRotation());
+    if (effect && place) Effects::Show(effect, place->Position(), place->WorldRotation());
 }
 
 void ShotWarning::Sound(const Ref<SoundTrigger>& sound, SceneObject& enemy) {

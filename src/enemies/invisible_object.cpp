@@ -2,8 +2,8 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "core/session_data.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
 #include "ui/health_bar.h"
 
 void InvisibleObject::Start() {
@@ -17,7 +17,7 @@ void InvisibleObject::Start() {
 void InvisibleObject::Update() {
     if (!isHidden && !hasCreatedLight) LightUp();
     if (!particles || !player) return;
-    const float reach = (*player->inventory)[Modifier::SeeHidden];
+    const float reach = ItemValue(player, Modifier::SeeHidden);
     particles->SetActive(isHidden && reach > 0 && (player->Position() - Position()).Length() <= reach);
 }
 

@@ -1,5 +1,5 @@
 #include "combat/damage/deal_damage_on_contact.h"
-#include "combat/damage/knockback.h"
+#include "common/layers.h"
 #include "enemies/flippable_object.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/body.h"

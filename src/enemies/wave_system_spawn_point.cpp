@@ -1,8 +1,8 @@
 #include "enemies/wave_system_spawn_point.h"
 
 #include "combat/damageable_object_enemy.h"
+#include "common/effects.h"
 #include "common/gameplay_tools.h"
-#include "common/object_pool.h"
 #include "coop/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/session_data.h"
@@ -50,7 +50,7 @@ void WaveSystemSpawnPoint::Enabled() {
     // With its room it wakes in the middle of a turn: that enemy is out already.
     if (enemySpawned) return;
     StartRoutine(EnableAfter(time));
-    if (onSpawnParticles) ObjectPool::Get()->CreatePrefabsPoolIfNeeded(onSpawnParticles, kEffects);
+    Effects::Prepare(onSpawnParticles, kEffects);
     if (!sketchLevelTrap) sketchLevelTrap = GetComponentInParent<SketchLevelTrap>(true);
 }
 
@@ -78,7 +78,7 @@ void WaveSystemSpawnPoint::Spawn() {
     actualEnemy->SetPosition(Position());
     actualEnemy->SetWorldRotation(Rotation(0));
     actualEnemy->SetActive(true);
-    if (onSpawnParticles) ObjectPool::Get()->GetFromPoolRepositioned(onSpawnParticles, Position());
+    Effects::Show(onSpawnParticles, Position());
 
     const Ref<DamageableObjectEnemy> enemy = actualEnemy->GetComponentInChildren<DamageableObjectEnemy>();
     if (!enemy) return;

@@ -1,7 +1,7 @@
 #include "hazards/check_player_trigger.h"
 
 #include "combat/damageable_object_enemy.h"
-#include "common/object_pool.h"
+#include "common/effects.h"
 #include "core/game_master.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/collider.h"
@@ -16,7 +16,7 @@ constexpr std::string_view kHeroTag = "PlayerTrigger";
 void CheckPlayerTrigger::Start() {
     if (dealDamage || damageOnAnimatorState) damageCollider2D = GetComponent<Collider>();
     if (const auto enemy = GetComponentInParent<DamageableObjectEnemy>()) damageInfo = enemy->damageInfo;
-    if (triggerEnterParticle) ObjectPool::Get()->CreatePrefabsPoolIfNeeded(triggerEnterParticle, 2);
+    Effects::Prepare(triggerEnterParticle, 2);
 }
 
 void CheckPlayerTrigger::Update() {
@@ -57,7 +57,7 @@ void CheckPlayerTrigger::TriggerEntered(const Ref<Collider>& other) {
     if (other->Object().tag != kHeroTag) return;
     playerInside = true;
     playerInsidePlatformerCharacter2D = other->GetComponentInParent<PlatformerCharacter2D>();
-    if (triggerEnterParticle) ObjectPool::Get()->GetFromPoolRepositioned(triggerEnterParticle, Position());
+    Effects::Show(triggerEnterParticle, Position());
 }
 
 void CheckPlayerTrigger::TriggerLeft(const Ref<Collider>& other) {

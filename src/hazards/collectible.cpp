@@ -2,7 +2,7 @@
 
 #include "combat/combo_system.h"
 #include "combat/damage_enemy_on_contact.h"
-#include "common/object_pool.h"
+#include "common/effects.h"
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "coop/world_messages.h"
@@ -13,6 +13,7 @@
 #include "engine/render/particle_system.h"
 #include "engine/time.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "presentation/sound/sound_trigger.h"
@@ -20,7 +21,6 @@
 
 namespace {
 using Hero = Ref<PlatformerCharacter2D>;
-using Skill = GameData::PlayerParameterType;
 using Kind = DropCollecitbleMessage::CollecitbleType;
 
 constexpr float kRange = 7, kLowInkRange = 3.8f; // units round a hero
@@ -34,19 +34,15 @@ constexpr float kPull = 88;           // times the square of the seconds since: 
 constexpr float kComboBonus = 0.3f;   // seconds
 constexpr Color kHealthColor{0, 1, 0, 1}, kGoldColor{1, 0.7490196f, 0, 1};
 
-const GameData::PlayerParameter& SkillOf(Skill skill) {
-    return GameData::FindInstance()->GetPlayerParameter(skill);
-}
-
 const std::vector<Hero>& Living() {
     return SessionData::FindInstance()->alivePlayers;
 }
 
 float PickupRange(const PlatformerCharacter2D& hero) {
     if (DeveloperTools::lowInk) return kLowInkRange;
-    const float shields = 0.05f * float(SkillOf(Skill::ComboShieldInkRange).value * hero.comboShieldCounter);
-    return kRange * (std::max(1.f, SkillOf(Skill::InkPickupRange).GetModifier(0)) +
-                     0.01f * (*hero.inventory)[Modifier::InkMagnet] + shields);
+    const float shields = 0.05f * float(SkillLevel(Skill::ComboShieldInkRange) * hero.comboShieldCounter);
+    return kRange *
+           (std::max(1.f, SkillFactor(Skill::InkPickupRange)) + 0.01f * ItemValue(hero, Modifier::InkMagnet) + shields);
 }
 
 bool IsUnhurt(const Hero& hero) {
@@ -60,9 +56,7 @@ float RandomOffset() {
 }
 
 Ref<ParticleSystem> Show(const Ref<ParticleSystem>& effect, const SceneObject& at) {
-    const Ref<SceneObject> shown =
-        effect ? ObjectPool::Get()->GetFromPoolRepositioned(effect->Object(), at.Position(), at.WorldRotation())
-               : nullptr;
+    const Ref<SceneObject> shown = Effects::Show(effect, at.Position(), at.WorldRotation());
     return shown ? shown->GetComponent<ParticleSystem>() : nullptr;
 }
 }
@@ -129,7 +123,7 @@ void Collectible::RollHealth() {
     collector = SessionData::FindInstance()->GetRandomAlivePlayer();
     if (collector)
         for (const Modifier bonus : {Modifier::BiggerHealthDrops, Modifier::DevilBiggerHealthDrop})
-            bonusHealth += std::max(0, Round((*collector->inventory)[bonus]));
+            bonusHealth += std::max(0, Round(ItemValue(collector, bonus)));
     SetSize(kHealthSize);
     maxLifeTime += kHealthLasts;
 }
@@ -229,9 +223,8 @@ void Collectible::MarkCollected() {
 void Collectible::Age() {
     lifeTime += Time::Delta();
     const bool stays = std::ranges::any_of(
-        Living(), [](const Hero& hero) { return (*hero->inventory)[Modifier::DevilPernamentInk] > 0; });
-    if (lifeTime <= maxLifeTime * SkillOf(Skill::InkLifeTime).GetModifier(0) + extraLifeTime + (stays ? kForever : 0))
-        return;
+        Living(), [](const Hero& hero) { return ItemValue(hero, Modifier::DevilPernamentInk) > 0; });
+    if (lifeTime <= maxLifeTime * SkillFactor(Skill::InkLifeTime) + extraLifeTime + (stays ? kForever : 0)) return;
     Show(particleDestroyed, Object());
     Object().SetActive(false);
     if (soundTriggerBounce) soundTriggerBounce->Play(Object());
@@ -278,7 +271,7 @@ void Collectible::Heal() const {
     const int before = collector->playerData.Health;
     session.AddHP(collector, bonusHealth);
     const int gained = collector->playerData.Health - before;
-    const float bottle = (*collector->inventory)[Modifier::HealthDropBottle];
+    const float bottle = ItemValue(collector, Modifier::HealthDropBottle);
     if (gained < bonusHealth && bottle > float(session.heroStats[StatsNames::HealthDropBottleVolume]))
         HeroStats::IncrementStat(StatsNames::HealthDropBottleVolume, bonusHealth - gained);
     HeroStats::IncrementStat(StatsNames::HealthOrbsRegen, gained);

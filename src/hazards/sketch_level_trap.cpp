@@ -1,5 +1,6 @@
 #include "hazards/sketch_level_trap.h"
 
+#include "common/current.h"
 #include "common/gameplay_tools.h"
 #include "coop/torvex_multiplayer.h"
 #include "coop/world_messages.h"
@@ -86,7 +87,7 @@ void SketchLevelTrap::EndTrap() {
 
 // It borrows the bar of the bosses.
 void SketchLevelTrap::ShowBar(bool isShown) {
-    if (const Ref<InGameUI> hud = GameMaster::gm ? GameMaster::gm->inGameUi : nullptr; isShown && hud) {
+    if (const Ref<InGameUI> hud = Hud(); isShown && hud) {
         hud->bossHealthBar->SetActive(true);
         if (!healthBar) healthBar = hud->bossHealthBar->GetComponentInChildren<HealthBar>(true);
     }

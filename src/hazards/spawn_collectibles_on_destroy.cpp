@@ -3,13 +3,16 @@
 #include "bosses/boss_state_machine.h"
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
+#include "common/effects.h"
 #include "common/object_pool.h"
+#include "common/odds.h"
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "devtools/developer_tools.h"
 #include "devtools/stress_test.h"
 #include "engine/random.h"
 #include "hazards/collectible.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/healing_time.h"
 #include "npcs/interactable_item.h"
@@ -17,7 +20,6 @@
 #include "world/world.h"
 
 namespace {
-using Skill = GameData::PlayerParameterType;
 
 struct Sizes {
     float least, most;
@@ -29,10 +31,6 @@ constexpr int kGoldChance = 40, kGoldChanceWithoutInk = 75; // percent
 constexpr int kEliteGold = 6, kBossGold = 8;                // bubbles
 constexpr int kHealingCombo = 3;                            // below it only a stomp drops health
 constexpr int kMainBossPage = 3;
-
-float LevelOf(Skill skill) {
-    return float(GameData::FindInstance()->GetPlayerParameter(skill).value);
-}
 
 // Equal shares, of which each then takes something from the one before.
 std::vector<int> Split(int ink, int bubbles) {
@@ -73,8 +71,8 @@ struct SpawnCollectiblesOnDestroy::Kill {
         if (items[LowHpInkBonus] > 0) percent += items[LowHpInkBonus] * (100 - healthPercent) / 100 + 10;
         if (hit.isCritical) percent += items[InkBonusAfterCritical];
         if (hasElement) percent += items[ElementalBonus] + items[ElementalInkBonus];
-        if (isBySuperPower) percent += 25 * LevelOf(Skill::SuperPowerBonusInk);
-        if (hit.weaponType == WeaponType::Grenade) percent += 10 * LevelOf(Skill::GrenadesBonusInk);
+        if (isBySuperPower) percent += 25 * float(SkillLevel(Skill::SuperPowerBonusInk));
+        if (hit.weaponType == WeaponType::Grenade) percent += 10 * float(SkillLevel(Skill::GrenadesBonusInk));
         if (IsMelee()) percent += items[BonusInkMelee];
         return percent;
     }
@@ -147,7 +145,7 @@ int SpawnCollectiblesOnDestroy::CountGold(const Kill& kill) const {
         return (extraGold + kEliteGold) * (factor > 0 ? int(factor) : 1);
     }
     if (isBoss) return extraGold + kBossGold;
-    const bool isLucky = Random(0, 100) < (enemyBaseInk == 0 ? kGoldChanceWithoutInk : kGoldChance);
+    const bool isLucky = Rolls(enemyBaseInk == 0 ? kGoldChanceWithoutInk : kGoldChance);
     return isLucky || extraLifeTime > 1000 || alwaysDropGold ? extraGold + 1 : 0;
 }
 
@@ -168,9 +166,10 @@ bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
         world.worldIndex == 0 && world.worldSubIndex == 0 &&
         GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
 
-    float byCombo = 5 * (LevelOf(Skill::HealthDropChance) + (isBeginner ? 8 : 4)) + items[StreamBonusHealthChance] +
+    float byCombo = 5 * (float(SkillLevel(Skill::HealthDropChance)) + (isBeginner ? 8 : 4)) +
+                    items[StreamBonusHealthChance] +
                     items[LowHpHealerChance] * std::max(0.f, (50 - kill.healthPercent) / 50);
-    if (kill.isBySuperPower) byCombo += 4 * LevelOf(Skill::SuperPowerBonusHealth);
+    if (kill.isBySuperPower) byCombo += 4 * float(SkillLevel(Skill::SuperPowerBonusHealth));
     if (kill.IsMelee()) byCombo += items[BonusHealthDropMelee];
     float byStomp = items[StreamBonusHealthChance];
     if (kill.IsStomp())
@@ -178,12 +177,12 @@ bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
 
     const bool hasCombo = comboSystem->actualCombo >= kHealingCombo && inkMultiplier != 0;
     if (hasCombo && world.isTutorial && !comboSystem->comboDisabled) return true;
-    return kill.MayHeal() && ((hasCombo && byCombo > float(Random(0, 100))) || byStomp > float(Random(0, 100)));
+    return kill.MayHeal() && ((hasCombo && Rolls(byCombo)) || Rolls(byStomp));
 }
 
 int SpawnCollectiblesOnDestroy::CountBossHealth(const Kill& kill) const {
     if (!isBoss || GetComponentInParent<BossStateMachine>(true)->isDoubleBoss || !kill.MayHeal()) return 0;
-    return int(LevelOf(Skill::BossHealthDrops)) + (World::FindInstance()->worldSubIndex == kMainBossPage ? 6 : 2);
+    return SkillLevel(Skill::BossHealthDrops) + (World::FindInstance()->worldSubIndex == kMainBossPage ? 6 : 2);
 }
 
 void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
@@ -232,7 +231,7 @@ Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<Sc
 }
 
 Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<SceneObject>& prefab, Vec2 position) {
-    return ObjectPool::Get()->GetFromPoolRepositioned(prefab, position)->GetComponent<Collectible>();
+    return Effects::Show(prefab, position)->GetComponent<Collectible>();
 }
 
 void SpawnCollectiblesOnDestroy::BossAutoCollection(const Ref<Collectible>& drop, bool isBoss) {

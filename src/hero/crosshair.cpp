@@ -1,10 +1,12 @@
 #include "hero/crosshair.h"
 
+#include "combat/damage/kinds.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
 #include "common/colors.h"
+#include "common/lifetimes.h"
 #include "common/position_history.h"
 #include "core/build_version.h"
 #include "core/session_data.h"
@@ -48,9 +50,6 @@ constexpr const char* kBases[] = {"Crosshair_Base_01", "Crosshair_Base_02", "Cro
 constexpr const char* kRecoil[] = {"Croshair_Recoil_01", "Croshair_Recoil_02", "Croshair_Recoil_03",
                                    "Croshair_Recoil_04"};
 
-void Show(const Ref<SceneObject>& object, bool isShown) {
-    if (object) object->SetActive(isShown);
-}
 void Tint(const Ref<SceneObject>& object, Color color) {
     if (Ref<SpriteRenderer> picture = object ? object->GetComponent<SpriteRenderer>() : nullptr) picture->color = color;
 }
@@ -64,10 +63,6 @@ float Sign(float value) {
 bool IsTrailer() {
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
     return build && (build->isTrailerBuild || build->isTrailerWithUIBuild);
-}
-bool IsBreakable(const DamageableObjectEnemy& enemy) {
-    const DamageSource source = enemy.damageInfo.source;
-    return source == DamageSource::DestroyableItem || source == DamageSource::DestroyableGold;
 }
 Vec2 MiddleOf(const DamageableObjectEnemy& enemy) {
     return enemy.thisCollider ? enemy.thisCollider->Center() : Vec2(enemy.Position());
@@ -143,10 +138,10 @@ void Crosshair::ShowCoopGlow() {
 
 void Crosshair::ShowParts() {
     const bool isTrailer = IsTrailer(), isShown = !player->usesPad && !isTrailer;
-    for (const Ref<SceneObject>& part : mouseParts_) Show(part, isShown);
-    for (const Ref<SceneObject>& part : {partA, partB, partC, partD}) Show(part, isShown && !isReloading_);
+    for (const Ref<SceneObject>& part : mouseParts_) SetShown(part, isShown);
+    for (const Ref<SceneObject>& part : {partA, partB, partC, partD}) SetShown(part, isShown && !isReloading_);
     if (crosshairBase && isReloading_) crosshairBase->SetActive(false);
-    Show(reloadGraphic, isShown && isReloading_); // the device may change meanwhile
+    SetShown(reloadGraphic, isShown && isReloading_); // the device may change meanwhile
     if (player->usesPad && warningAnimator) warningAnimator->Object().SetActive(false);
     if (light_) light_->color.a = player->usesPad ? 0 : isTrailer ? kTrailerLight : 1;
     if (isTrailer) GameOptions::FindInstance()->toogleHitNumber = false;
@@ -229,7 +224,7 @@ void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy
     const bool isLock = enemy == previouslyTargetedEnemy, isGone = !enemy || enemy->isDead;
     const bool isDeadLock = isGone && isLock && timePreviousEnemyDead < aim_assist::kDeadLockTime;
     if (isGone && !isDeadLock) return;
-    const bool isBreakable = enemy ? IsBreakable(*enemy) : isLockBreakable_;
+    const bool isBreakable = enemy ? IsLoot(enemy->damageInfo.source) : isLockBreakable_;
     const Vec2 place = isDeadLock ? previouslyTargetedEnemyPosition : MiddleOf(*enemy);
     const float distance = (place - search.center).Length();
     const float off = aim_assist::AngleBetween(padInput, place - search.center);
@@ -339,13 +334,13 @@ void Crosshair::OnValidate2() {
         for (const char* set : {"a", "b"}) {
             const Ref<SceneObject> part = Object().FindChild(std::string(name) + set);
             Tint(part, crosshairColor.WithAlpha(recoilAlpha));
-            Show(part, (look == 0) == (*set == 'a'));
+            SetShown(part, (look == 0) == (*set == 'a'));
         }
     FindParts();
     for (int i = 0; i < 3; ++i) {
         const Ref<SceneObject> base = Object().FindChild(kBases[i]);
         Tint(base, crosshairColor);
-        Show(base, i == look);
+        SetShown(base, i == look);
     }
 }
 
@@ -383,7 +378,7 @@ void Crosshair::updateReloading(float progress) {
 void Crosshair::reloadingGraphic(bool active) {
     if (!IsForMouse()) return;
     isReloading_ = active;
-    for (const Ref<SceneObject>& part : {crosshairBase, partA, partB, partC, partD}) Show(part, !active);
-    Show(reloadGraphic, active);
+    for (const Ref<SceneObject>& part : {crosshairBase, partA, partB, partC, partD}) SetShown(part, !active);
+    SetShown(reloadGraphic, active);
 }
 COMPONENT(Crosshair)

@@ -1,5 +1,7 @@
 // What hurts a hero goes through here, and nowhere else: dodges and shields first, then armour, then health.
 #include "combat/combo_system.h"
+#include "common/current.h"
+#include "common/layers.h"
 #include "common/object_pool.h"
 #include "coop/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
@@ -15,6 +17,7 @@
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/scenes/scene.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"
 #include "npcs/inventory.h"
@@ -41,7 +44,6 @@ constexpr float kUpward = 0.2f;                           // of the push
 constexpr float kThrownOut = 0.2f, kThrownOutTime = 0.3f; // of a secret room
 constexpr float kNearlyDead = 10, kThirsty = 50;          // percent of health
 constexpr int kArmorLasts = 8, kArmorLastsPerLevel = 2;   // damage that a point of armour absorbs before it is gone
-constexpr int kLightLayer = 27;                           // what is on it isn't drawn but lights others
 constexpr float kFlash = 0.08f;                           // seconds
 constexpr Color kFlashColor{1, 0.35f, 0.4f, 1}, kYellow{1, 1, 0, 1};
 constexpr float kNumberSize = 0.6f;
@@ -50,21 +52,6 @@ constexpr std::string_view kNumberGround = "Player_HitNumber_Bgr";
 
 // A hit ends these for whoever is hit, the last one also for the friend.
 constexpr std::string_view kWithoutHit[] = {"PageClearWithoutHit", "DeathChallengeWithoutHit", "GeneralCombo"};
-
-using Skill = GameData::PlayerParameterType;
-
-int LevelOf(Skill skill) {
-    return GameData::FindInstance()->GetPlayerParameter(skill).value;
-}
-
-std::shared_ptr<Level> Room() {
-    const Ref<World> world = World::FindInstance();
-    return world ? world->currentLevel : nullptr;
-}
-
-InGameUI* Hud() {
-    return GameMaster::gm && GameMaster::gm->inGameUi ? GameMaster::gm->inGameUi.Get() : nullptr;
-}
 
 bool IsOnline() {
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
@@ -107,7 +94,7 @@ void PlatformerCharacter2D::DamagePlayer(int damage, Vec3 velocity, const Damage
         return; // the other device knows whether it was hit
     }
     if (std::exchange(speedChallengeActive, false)) return; // lost, which is enough
-    const std::shared_ptr<Level> room = Room();
+    const std::shared_ptr<Level> room = CurrentRoom();
     if (room && room->isSecretLevel) return ReturnFromSketchbook(kThrownOut, true);
     if (IsSafeFrom(isChaosDamage)) return;
 
@@ -120,7 +107,7 @@ void PlatformerCharacter2D::DamagePlayer(int damage, Vec3 velocity, const Damage
     if (info.source != DamageSource::NotSet) lastReceivedDamageInfo = info;
     if (!isChaosDamage) damage = Round(std::max(1.f, GameMaster::gm->enemiesGlobalDamage * float(damage)));
     if (isLocalPlayer) Vibrate(kWounded);
-    skillInvulnerabilityTime = float(LevelOf(Skill::TemporaryInvulnerability)) * kSafePerLevel;
+    skillInvulnerabilityTime = float(SkillLevel(Skill::TemporaryInvulnerability)) * kSafePerLevel;
 
     const int loss = ReduceDamage(damage, isChaosDamage);
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
@@ -215,7 +202,7 @@ void PlatformerCharacter2D::ShakeScreen(float strength) {
     if (isLocalPlayer && !cameraShake && GameMaster::mainCamera)
         cameraShake = GameMaster::mainCamera->GetComponent<CameraShake>();
     Shake(strength * kShake, kShakeTime);
-    if (InGameUI* hud = Hud()) hud->GuiShake(strength);
+    if (const Ref<InGameUI> hud = Hud()) hud->GuiShake(strength);
 }
 
 void PlatformerCharacter2D::ShowHit(Vec2 push) {
@@ -234,7 +221,7 @@ void PlatformerCharacter2D::ShowHit(Vec2 push) {
 }
 
 void PlatformerCharacter2D::ProcessArmorDamage() {
-    const int lasts = LevelOf(Skill::ArmorDurability) * kArmorLastsPerLevel + kArmorLasts;
+    const int lasts = SkillLevel(Skill::ArmorDurability) * kArmorLastsPerLevel + kArmorLasts;
     const int due = armorDamageCounter / lasts;
     int worn = 0;
     for (; worn < due; ++worn) {
@@ -277,7 +264,7 @@ void PlatformerCharacter2D::ShowArmorNumber(int worn) {
 }
 
 Ref<Animator> PlatformerCharacter2D::ArmorIcon() const {
-    const InGameUI* hud = Hud();
+    const Ref<InGameUI> hud = Hud();
     if (!hud || playerIndex >= ssize(hud->armorShield) || !hud->armorShield[size_t(playerIndex)]) return {};
     return hud->armorShield[size_t(playerIndex)]->GetComponent<Animator>();
 }

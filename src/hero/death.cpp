@@ -1,5 +1,7 @@
 // What happens when a hero has no health left: something saves it, or it dies.
+#include "common/current.h"
 #include "common/gameplay_tools.h"
+#include "common/odds.h"
 #include "coop/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/build_version.h"
@@ -27,23 +29,13 @@
 namespace {
 constexpr int kLeastRevived = 20, kMostRevived = 40; // percent of health with which an item brings the hero back
 constexpr float kSafeAfterwards = 1;                 // seconds
-constexpr int kEpilogue = 3;                         // the world in which Death offers no challenge
 constexpr int kComments = 3;
 constexpr float kLeavesSecret = 0.3f; // seconds of slow motion
 constexpr float kSlowest = 0.2f;      // slower than this it is already
 
-InGameUI* Hud() {
-    return GameMaster::gm && GameMaster::gm->inGameUi ? GameMaster::gm->inGameUi.Get() : nullptr;
-}
-
-std::shared_ptr<Level> Room() {
-    const Ref<World> world = World::FindInstance();
-    return world ? world->currentLevel : nullptr;
-}
-
 // Whoever rules the room has won, whatever struck last.
 DamageSource FindWinner(DamageSource killer) {
-    const std::shared_ptr<Level> room = Room();
+    const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return killer;
     if (room->hasNPC == NPCType::ChaosPackageMonster) killer = DamageSource::W00ChaosMonster;
     if (room->HasBoss()) killer = room->chosenBoss;
@@ -82,7 +74,7 @@ bool PlatformerCharacter2D::TryToSave(const DamageInfo& info) {
         window->SetDisplayedItemAndEnable(items.GetItemByProperty(Modifier::ComboResurrection), *this, bestCombo);
         return true;
     }
-    if (items[Modifier::ResurrectionChanceWithItems] > float(Random(0, 100))) {
+    if (Rolls(items[Modifier::ResurrectionChanceWithItems])) {
         ReviveByItem();
         return true;
     }
@@ -102,7 +94,7 @@ bool PlatformerCharacter2D::TryToSave(const DamageInfo& info) {
 }
 
 void PlatformerCharacter2D::ReviveByItem() {
-    if (InGameUI* hud = Hud()) hud->UseItem();
+    if (const Ref<InGameUI> hud = Hud()) hud->UseItem();
     if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
     inventory->Remove(inventory->GetItemByProperty(Modifier::ResurrectionChanceWithItems));
     playerData.Health = playerData.MaxHealth * Random(kLeastRevived, kMostRevived) / 100;
@@ -172,7 +164,7 @@ void PlatformerCharacter2D::PlayAudioDeath() {
 }
 
 void PlatformerCharacter2D::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
-    const std::shared_ptr<Level> room = Room();
+    const std::shared_ptr<Level> room = CurrentRoom();
     if (!room || !room->isSecretLevel) return;
     SessionData& session = *SessionData::FindInstance();
     if (damageTaken && session.alivePlayers.size() > 1)

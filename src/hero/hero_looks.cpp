@@ -4,6 +4,8 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/combat_tools.h"
+#include "common/layers.h"
+#include "common/lifetimes.h"
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
 #include "common/search.h"
@@ -25,7 +27,6 @@ using Look = GameData::PlayerCustomizableType;
 using Paint = GameData::PlayerColorType;
 using Type = ItemInfo::ItemType;
 
-constexpr int kLightLayer = 27;
 constexpr int kHugeHead = 13; // covers whatever the hero holds up
 
 // The figures of the special bodies, by the number of the choice. None: only the head is special.
@@ -45,10 +46,6 @@ constexpr Ref<SceneObject> PrefabReference::*kBodies[] = {
     &PrefabReference::glassPlayerGraphic,
     &PrefabReference::dancerPlayerGraphic,
 };
-
-void Show(const Ref<SceneObject>& object, bool isShown) {
-    if (object) object->SetActive(isShown);
-}
 
 void Dress(const Ref<SceneObject>& figure, const char* part, int choice) {
     const Ref<SceneObject> object = figure->FindChild(part);
@@ -180,9 +177,9 @@ void PlatformerCharacter2D::PutOnHead(int choice) {
             if (const Ref<ChooseAppearance> each = part->GetComponent<ChooseAppearance>()) each->SetAppearance(choice);
     }
     const bool isDefault = worn == head->Child(0);
-    Show(head->Child(0), isDefault);
-    Show(head->Child(1), !isDefault);
-    Show(worn, true);
+    SetShown(head->Child(0), isDefault);
+    SetShown(head->Child(1), !isDefault);
+    SetShown(worn, true);
     bloodOnFace = (isDefault ? genderRootTransform : worn)->FindChild("Blood");
     headAnimator = worn->GetComponentInChildren<Animator>(true);
 }
@@ -255,7 +252,7 @@ void PlatformerCharacter2D::GetDefaultPlayerItems() {
 
 void PlatformerCharacter2D::SetItemsToDefaults() {
     GetDefaultPlayerItems();
-    if (genderRootTransform) Show(genderRootTransform->FindChild("Hair"), true);
+    if (genderRootTransform) SetShown(genderRootTransform->FindChild("Hair"), true);
     SetNeckleceActive(true);
     if (customBody) {
         const int body = GetPlayerCustomizable(Look::Body).GetMPAdjustedValue(playerIndex);
@@ -293,7 +290,7 @@ void PlatformerCharacter2D::OverridePlayerDefaultBodyLookWithCoopColored() {
 
 void PlatformerCharacter2D::SetNeckleceActive(bool enabled) {
     const Ref<SceneObject> figure = genderRootTransform ? genderRootTransform : Ref<SceneObject>(Object());
-    for (const char* part : {"Wisor01", "Wisor02", "Wisor03"}) Show(figure->FindChild(part), enabled);
+    for (const char* part : {"Wisor01", "Wisor02", "Wisor03"}) SetShown(figure->FindChild(part), enabled);
 }
 
 void PlatformerCharacter2D::ReplaceDust(Ref<ParticleSystem>& effect, const Ref<SceneObject>& original) {

@@ -2,6 +2,8 @@
 #include "combat/combo_system.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "common/current.h"
+#include "common/effects.h"
 #include "common/object_pool.h"
 #include "common/world_prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
@@ -33,9 +35,6 @@ constexpr Vec3 kEars{0, 0, 15}; // behind the picture, so that what happens left
 constexpr float kAuraVolume = 0.25f;
 constexpr int kHitNumbers = 15, kArmorNumbers = 5, kLandings = 5; // that are seen at the same time
 
-Ref<SceneObject> TemplateOf(const Ref<ParticleSystem>& effect) {
-    return effect ? Ref<SceneObject>(effect->Object()) : nullptr;
-}
 template <class T> Ref<T> On(const Ref<SceneObject>& object) {
     return object ? object->GetComponent<T>() : nullptr;
 }
@@ -105,8 +104,8 @@ void PlatformerCharacter2D::PreparePools() {
     if (!pool) return;
     hitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(hitNumber, kHitNumbers, false);
     armorHitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(armorHitNumber, kArmorNumbers, false);
-    fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(TemplateOf(fxStompLand), kLandings, false);
-    fxLandPoolIdx = pool->CreatePrefabsPoolIfNeeded(TemplateOf(fxPlayerLand), kLandings, false);
+    fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxStompLand), kLandings, false);
+    fxLandPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxPlayerLand), kLandings, false);
     const auto words = fxStompLand ? fxStompLand->GetComponent<OnomatopoeiaGenerator>() : nullptr;
     if (words) words->PreparePools();
 }
@@ -130,10 +129,10 @@ void PlatformerCharacter2D::LevelStart() {
     TakeDustOfWorld();
     RefreshPlayerSketchDebris();
     timeSinceAlignedWithGround = 0;
-    if (GameMaster::gm && GameMaster::gm->inGameUi) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
+    if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
     isInvulnerable = false;
     if (Ref<ObjectPool> pool = ObjectPool::Get())
-        fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(TemplateOf(fxStompLand), 1, true);
+        fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxStompLand), 1, true);
 }
 
 // Weightless, still, facing left, and out of sight: the title has a picture of its own.
@@ -318,6 +317,6 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     SetTeleportUsagesCounter();
     ChangeUpperBodyStompGroup(false);
     DisableComboAura();
-    if (GameMaster::gm && GameMaster::gm->inGameUi) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
+    if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
 }
 COMPONENT(PlatformerCharacter2D)

@@ -4,9 +4,11 @@
 #include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/explosion.h"
+#include "common/current.h"
 #include "coop/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/auto_helpers.h"
 #include "hero/powers/bullet_time.h"
@@ -24,7 +26,6 @@
 namespace {
 constexpr float kGrenadeDamage = 60; // in the first comic book
 constexpr size_t kRhythmMeleeList = 15, kRhythmMeleeEntry = 24;
-constexpr int kEpilogue = 3;
 constexpr int kTeleports = 3, kTeleportsInEpilogue = 5;
 constexpr int kTeleportsAnUpgradeWhenHard = 3;
 
@@ -155,7 +156,7 @@ void PlatformerCharacter2D::SetTeleportUsagesCounter() {
     const GameData& data = *GameData::FindInstance();
     if (data.continuingLastGame) return;
     const Ref<World> world = World::FindInstance();
-    const int bought = GetPlayerParameter(GameData::PlayerParameterType::Teleport).value;
+    const int bought = SkillLevel(Skill::Teleport);
     teleportUsagesCounter = (world && world->worldIndex == kEpilogue ? kTeleportsInEpilogue : kTeleports) +
                             bought * (data.gameMode == GameData::GameMode::Hard ? kTeleportsAnUpgradeWhenHard : 1) +
                             (inventory ? int((*inventory)[Modifier::Teleport]) : 0);

@@ -5,27 +5,26 @@
 #include "core/game_master.h"
 #include "engine/log.h"
 #include "engine/render/sprite_renderer.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/rhythm_item.h"
 #include "npcs/inventory.h"
 
 namespace {
-using Upgrade = GameData::PlayerParameterType;
 
 constexpr size_t kRhythmList = 24, kRhythmEntry = 4; // in the catalogue of all items
 }
 
 void PlatformerCharacter2D::UnlockWeapons() {
-    const auto unlock = [](Upgrade upgrade, const auto& all, size_t index, auto& unlocked) {
-        const bool isGranted =
-            GameData::FindInstance()->GetPlayerParameter(upgrade).value > 0 || !TorvexMultiplayer::IsHost();
+    const auto unlock = [](Skill skill, const auto& all, size_t index, auto& unlocked) {
+        const bool isGranted = SkillLevel(skill) > 0 || !TorvexMultiplayer::IsHost();
         if (isGranted && index < all.size() && std::ranges::count(unlocked, all[index]) == 0)
             unlocked.push_back(all[index]);
     };
-    unlock(Upgrade::UnlockShotgun, defaultFirearm, 1, unlockedFirearms);
-    unlock(Upgrade::UnlockSniperRifle, defaultFirearm, 2, unlockedFirearms);
-    unlock(Upgrade::UnlockBazooka, defaultFirearm, 3, unlockedFirearms);
-    unlock(Upgrade::UnlockIncendiaryGranade, defaultGrenades, 1, unlockedGranades);
+    unlock(Skill::UnlockShotgun, defaultFirearm, 1, unlockedFirearms);
+    unlock(Skill::UnlockSniperRifle, defaultFirearm, 2, unlockedFirearms);
+    unlock(Skill::UnlockBazooka, defaultFirearm, 3, unlockedFirearms);
+    unlock(Skill::UnlockIncendiaryGranade, defaultGrenades, 1, unlockedGranades);
     GameData::PlayerCustomizable& choice = GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon);
     choice.numElements = int(defaultFirearm.size());
     if (unlockedFirearms.size() <= 1) choice.value = 0;

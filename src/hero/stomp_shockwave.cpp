@@ -7,6 +7,7 @@
 #include "engine/physics/physics.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
+#include "hero/bonuses.h"
 #include "world/world.h"
 
 namespace {
@@ -32,8 +33,8 @@ void StompShockwave::Enabled() {
 }
 
 bool StompShockwave::StunsEnemies() const {
-    const auto skill = GameData::PlayerParameterType::StompStunShockwave;
-    return stompDistance > kStunningFall && GameData::FindInstance()->GetPlayerParameter(skill).value > 0;
+    const auto skill = Skill::StompStunShockwave;
+    return stompDistance > kStunningFall && SkillLevel(skill) > 0;
 }
 
 void StompShockwave::GenerateShockwave() {

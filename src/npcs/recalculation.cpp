@@ -1,8 +1,10 @@
 // How everything that a hero wears, holds and has drunk becomes one table, and what has to follow from that.
+#include "combat/elements.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
 #include "common/colors.h"
+#include "common/current.h"
 #include "common/object_pool.h"
 #include "core/game_master.h"
 #include "core/session_data.h"
@@ -25,12 +27,6 @@ constexpr Color kWhole = CommonTools::Rgb(0, 128, 0), kWorn{0, 0, 0, 1}; // armo
 
 enum DashColor { kPlainDash, kFireDash, kIceDash };
 enum Ammunition { kPlainAmmo, kRicochetingAmmo, kPiercingAmmo };
-enum Element { kNoElement, kIce, kFire, kPoison }; // entries of the lists of colours
-
-constexpr std::pair<Modifier, Element> kBullets[] = {
-    {Modifier::FreezingBullet, kIce}, {Modifier::IgniteBullet, kFire}, {Modifier::PoisonBullet, kPoison}};
-constexpr std::pair<Modifier, Element> kPotions[] = {
-    {Modifier::FreezingPotion, kIce}, {Modifier::IgnitePotion, kFire}, {Modifier::PoisonPotion, kPoison}};
 
 void SetDashColor(const PlatformerCharacter2D& hero, int color) {
     if (!hero.dashAnimator) return;
@@ -45,7 +41,7 @@ void Load(Firearm& gun, const PlayerWeaponController& weapons, Ammunition kind) 
         gun.ammoListIdx = pool->CreatePrefabsPoolIfNeeded(gun.ammo->Object(), gun.numberOfBullets + 1, true, false);
 }
 
-void SetLight(Firearm& gun, const PlayerWeaponController& weapons, Element element) {
+void SetLight(Firearm& gun, const PlayerWeaponController& weapons, ElementColor element) {
     if (element < weapons.ammoModifierColors.size()) gun.gunLightColor = weapons.ammoModifierColors[element];
     if (element < weapons.ammoModifier2DColors.size()) gun.gunGlowColor = weapons.ammoModifier2DColors[element];
 }
@@ -113,19 +109,20 @@ void Inventory::AddCarriedGun() {
 }
 
 void Inventory::ElementalColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponController& weapons) const {
-    for (const auto& [modifier, element] : kBullets)
+    for (const auto& [modifier, element] : kElementBullets)
         if ((*this)[modifier] > 0) SetLight(*firearm, weapons, element);
 }
 
 void Inventory::ElementalPotionColorGunlight(Modifier bonus, const Ref<Firearm>& firearm,
                                              const PlayerWeaponController& weapons) {
-    for (const auto& [modifier, element] : kPotions)
+    for (const auto& [modifier, element] : kElementPotions)
         if (modifier == bonus) SetLight(*firearm, weapons, element);
 }
 
 void Inventory::ColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponController& weapons) const {
     const Policy policy = firearm->gunLightColorPolicy;
-    const bool isElemental = std::ranges::any_of(kBullets, [&](auto& bullet) { return (*this)[bullet.first] > 0; });
+    const bool isElemental =
+        std::ranges::any_of(kElementBullets, [&](auto& bullet) { return (*this)[bullet.first] > 0; });
     if (policy == Policy::CustomWithoutElementals || (policy == Policy::Custom && !isElemental)) {
         firearm->gunLightColor = firearm->savedGunLightColor;
         firearm->gunGlowColor = firearm->savedGunGlowColor;
@@ -157,7 +154,7 @@ void Inventory::ColorGunsAndDrinkPotions() {
 }
 
 void Inventory::ShowArmor() const {
-    const Ref<InGameUI> hud = GameMaster::gm ? GameMaster::gm->inGameUi : nullptr;
+    const Ref<InGameUI> hud = Hud();
     if (!hud) return;
     const size_t index = size_t(player->playerIndex);
     const bool isArmored = GetTotalArmor() >= 1;

@@ -1,6 +1,7 @@
 #include "presentation/particle_system_auto_destroy.h"
 
 #include "combat/projectiles/ammo.h"
+#include "common/lifetimes.h"
 #include "common/object_pool.h"
 #include "engine/render/particle_system.h"
 #include "engine/time.h"
@@ -50,10 +51,7 @@ void ParticleSystemAutoDestroy::Update() {
         return;
     }
     if (ps && ps->Count() > 0) return;
-    if (disableInstead)
-        Object().SetActive(false);
-    else
-        Destroy(Object());
+    SwitchOffOrDestroy(Object(), disableInstead);
 }
 
 void ParticleSystemAutoDestroy::OnDestroyCustom() {

@@ -3,6 +3,7 @@
 #include "bosses/boss_state_machine.h"
 #include "combat/combo_system.h"
 #include "common/button_glyphs.h"
+#include "common/current.h"
 #include "common/gameplay_tools.h"
 #include "common/search.h"
 #include "core/build_version.h"
@@ -27,7 +28,6 @@ constexpr float kInkSpeed = 2, kGoldSpeed = 4; // parts of what is missing, a se
 constexpr float kMultiKillTime = 1;            // seconds
 constexpr float kSmooth = 59.5f;               // frames a second that need no mention
 constexpr Vec2 kSafeArea{-45, -25};
-constexpr int kEpilogue = 3;
 
 void Shake(const Ref<SceneObject>& part, float intensity) {
     if (Ref<CameraShake> shake = part ? part->GetComponent<CameraShake>() : nullptr)

@@ -1,9 +1,9 @@
 #include "combat/beams/damage_enemy_over_time.h"
 
-#include "combat/beams/shooting_down.h"
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
+#include "combat/projectiles/ammo.h"
 #include "common/combat_tools.h"
 #include "engine/time.h"
 
@@ -25,7 +25,7 @@ void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
         shield = true;
         ComboSystem::RefreshCombos();
     }
-    if (tag == "EnemyAmmo") ShootDown(*other);
+    if (tag == "EnemyAmmo") Ammo::ShootDown(*other);
 }
 
 void DamageEnemyOverTime::TriggerLeft(const Ref<Collider>& other) {

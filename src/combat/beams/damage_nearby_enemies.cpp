@@ -5,8 +5,10 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
+#include "common/current.h"
+#include "common/effects.h"
 #include "common/geometry.h"
-#include "common/object_pool.h"
+#include "common/odds.h"
 #include "core/session_data.h"
 #include "engine/random.h"
 #include "hero/platformer_character_2d.h"
@@ -20,8 +22,7 @@ constexpr float kMoreEachWorld = 0.4f; // of its damage, for each comic book bef
 
 void DamageNearbyEnemies::StartChain(const Ref<SceneObject>& link, DamageableObjectEnemy& enemy,
                                      const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
-    const auto emitter =
-        ObjectPool::Get()->GetFromPoolRepositioned(link, enemy.BodyCenter())->GetComponent<DamageNearbyEnemies>();
+    const auto emitter = Effects::Show(link, enemy.BodyCenter())->GetComponent<DamageNearbyEnemies>();
     enemy.SetDamageNearbyEnemies(*emitter, hero, info);
     emitter->nextLink_ = link;
 }
@@ -41,8 +42,8 @@ void DamageNearbyEnemies::Enabled() {
 }
 
 void DamageNearbyEnemies::Start() {
-    ObjectPool::Get()->CreatePrefabsPoolIfNeeded(line, kLinesKept);
-    ObjectPool::Get()->CreatePrefabsPoolIfNeeded(wallLine, kLinesKept);
+    Effects::Prepare(line, kLinesKept);
+    Effects::Prepare(wallLine, kLinesKept);
 }
 
 void DamageNearbyEnemies::Update() {
@@ -61,10 +62,9 @@ void DamageNearbyEnemies::Begin() {
         sourcePlayer = carrier->sourcePlayer;
         damageInfo = carrier->damageInfo;
     }
-    if (!sourcePlayer) sourcePlayer = SessionData::FindInstance()->player;
+    sourcePlayer = OrFirstHero(sourcePlayer);
     originFirearm = GunInHand(*sourcePlayer);
-    if (additionalStartParticles && damageOnce)
-        ObjectPool::Get()->GetFromPoolRepositioned(additionalStartParticles, Position());
+    if (damageOnce) Effects::Show(additionalStartParticles, Position());
 }
 
 void DamageNearbyEnemies::FindCandidates() {
@@ -81,7 +81,7 @@ void DamageNearbyEnemies::FindCandidates() {
 void DamageNearbyEnemies::ChooseJump() {
     generated = true;
     const auto& reached = damageInfo.enemiesHitByThisAlready;
-    if (Random(0, 100) >= nextJumpProbablity || !reached) candidates_.clear();
+    if (!Rolls(nextJumpProbablity) || !reached) candidates_.clear();
     std::erase_if(candidates_, [&](const Ref<DamageableObjectEnemy>& enemy) {
         return std::count(reached->begin(), reached->end(), enemy) || CheckCollisionShieldRaycast(*enemy);
     });
@@ -100,7 +100,7 @@ float DamageNearbyEnemies::CalculateDistanceToEnemy(const DamageableObjectEnemy&
 }
 
 template <class Line> Ref<Line> DamageNearbyEnemies::TakeLine(const Ref<SceneObject>& original, int reach) {
-    const Ref<Line> taken = ObjectPool::Get()->GetFromPoolRepositioned(original, Position())->GetComponent<Line>();
+    const Ref<Line> taken = Effects::Show(original, Position())->GetComponent<Line>();
     taken->Object().SetParent(Object());
     taken->Object().SetLocalScale({1, 1, 1});
     taken->sourcePlayer = sourcePlayer;

@@ -65,5 +65,6 @@ private:
 
 // What is left of a strike in a chain that has been to so many enemies.
 inline float ChainDamage(float damage, int reached) {
-    return std::max(1.f, damage - damage * 0.3f * float(reached >= 2 ? reached : 0));
+    constexpr float kLossEach = 0.3f; // none yet on the first jump
+    return std::max(1.f, damage - damage * kLossEach * float(reached >= 2 ? reached : 0));
 }

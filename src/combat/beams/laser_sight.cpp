@@ -2,7 +2,7 @@
 
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
-#include "core/build_version.h"
+#include "common/current.h"
 #include "core/common_elements_loader.h"
 #include "core/session_data.h"
 #include "engine/physics/physics.h"
@@ -15,10 +15,6 @@ constexpr float kHalfWidth = 0.18f; // of a shot: what it would graze ends the l
 constexpr float kFadeSpeed = 3;     // a second
 constexpr Vec3 kOutOfSight{-1000, -1000};
 
-bool IsTrailer() {
-    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    return build && build->isTrailerBuild;
-}
 }
 
 void LaserSight::AssignPlayer(const Ref<PlatformerCharacter2D>& character, const Ref<Firearm>& newfirearm) {
@@ -38,7 +34,7 @@ void LaserSight::WearHerosColor() {
 }
 
 void LaserSight::Show(bool isShown) {
-    isShown = isShown && !IsTrailer();
+    isShown = isShown && !IsTrailerBuild();
     Object().SetActive(isShown);
     if (player) player->playerWeaponController->laserSightEnd->SetActive(isShown);
 }
@@ -49,7 +45,7 @@ void LaserSight::LateUpdate() {
         if (!hero || !hero->playerWeaponController) return;
         AssignPlayer(hero, GetComponentInParent<Firearm>());
     }
-    if (IsTrailer()) return Show(false);
+    if (IsTrailerBuild()) return Show(false);
     const PlayerWeaponController& hand = *player->playerWeaponController;
     // While it is reloaded the barrel points anywhere.
     const float alpha =

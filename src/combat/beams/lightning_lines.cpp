@@ -2,9 +2,12 @@
 
 #include "combat/beams/damage_nearby_enemies.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/elements.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/combat_tools.h"
+#include "common/current.h"
+#include "common/effects.h"
 #include "common/object_pool.h"
 #include "core/session_data.h"
 #include "engine/render/particle_system.h"
@@ -17,22 +20,6 @@ namespace {
 constexpr float kBetweenStrikes = 0.08f; // seconds
 constexpr int kStrikesPerFlash = 5;      // with a flash for each, its enemy would be white more often than not
 
-// In the order of the hero's colours from the second on; a later one wins.
-using Elements = std::array<Modifier, 3>;
-constexpr Elements kPotions{Modifier::FreezingPotion, Modifier::IgnitePotion, Modifier::PoisonPotion};
-constexpr Elements kBullets{Modifier::FreezingBullet, Modifier::IgniteBullet, Modifier::PoisonBullet};
-constexpr size_t kNoElement = 0, kIce = 1;
-
-size_t ColorOf(const Inventory& items, const Elements& elements) {
-    size_t color = elements.size();
-    while (color != kNoElement && items[elements[color - 1]] <= 0) --color;
-    return color;
-}
-}
-
-Ref<Firearm> GunInHand(const PlatformerCharacter2D& hero) {
-    const std::vector<Ref<Firearm>>& guns = hero.playerWeaponController->firearms;
-    return guns.empty() ? nullptr : guns[0];
 }
 
 void LightningLine::Created() {
@@ -99,8 +86,7 @@ void DamageLineToNearbyEnemy::Strike() {
     target_.assign(1, enemy);
     GameplayTools::DamageEnemies(sourcePlayer, hit, Object(), GunInHand(*sourcePlayer), target_, {}, damage);
     if (strikes_++ % kStrikesPerFlash != 0 && enemy) enemy->FlashChangeShaderAndColorSprite({}, {}, 0);
-    if (damageOnce && additionalStartParticles)
-        ObjectPool::Get()->GetFromPoolRepositioned(additionalStartParticles, middle);
+    if (damageOnce) Effects::Show(additionalStartParticles, middle);
 }
 
 // Without an element lightning is as blue as ice, and its sparks keep their own colour.
@@ -108,9 +94,9 @@ void DamageLineToNearbyEnemy::ColorSprites(Ref<PlatformerCharacter2D> hero, cons
                                            const std::vector<Ref<SpriteRenderer>>& colorableSprites,
                                            const std::vector<Ref<ParticleSystem>>& particles) {
     if (gun && gun->gunLightColorPolicy == Firearm::GunLightColorPolicy::CustomWithoutElementals) return;
-    if (!hero) hero = SessionData::FindInstance()->player;
-    size_t element = ColorOf(*hero->inventory, kPotions);
-    if (element == kNoElement) element = ColorOf(*hero->inventory, kBullets);
+    hero = OrFirstHero(hero);
+    ElementColor element = ShownElement(*hero->inventory, kElementPotions);
+    if (element == kNoElement) element = ShownElement(*hero->inventory, kElementBullets);
     const Color color = hero->playerWeaponController->ammoModifierColors.at(element == kNoElement ? kIce : element);
     for (const Ref<SpriteRenderer>& sprite : colorableSprites) sprite->color = color;
     if (element == kNoElement) return;

@@ -7,8 +7,6 @@ class ParticleSystem;
 class PlatformerCharacter2D;
 class SpriteRenderer;
 
-Ref<Firearm> GunInHand(const PlatformerCharacter2D& hero); // there may be none
-
 // A bolt from the pool that hangs on a DamageNearbyEnemies. Its picture is four units long and points up.
 class LightningLine : public Component {
 public:

@@ -2,19 +2,20 @@
 
 #include "combat/beams/damage_nearby_enemies.h"
 #include "combat/beams/laser_weapon.h"
-#include "combat/beams/shooting_down.h"
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/not_damageable_object.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/ammo.h"
 #include "common/combat_tools.h"
+#include "common/effects.h"
 #include "common/lifetimes.h"
 #include "common/search.h"
 #include "common/world_prefab_reference.h"
 #include "enemies/shield.h"
+#include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "hero/platformer_character_2d.h"
-#include "world/world.h"
 
 namespace {
 constexpr int kReach = 150;
@@ -32,10 +33,6 @@ bool HasBoneShield(const DamageableObjectEnemy& enemy) {
     return kind == SkeletonElite || kind == SkeletonElite02 || kind == SkeletonElite03;
 }
 
-Ref<SceneObject> Show(const Ref<ParticleSystem>& effect, Vec2 place, Vec2 way) {
-    return effect ? ObjectPool::Get()->GetFromPoolRepositioned(effect->Object(), place, Rotation(way.Angle()))
-                  : nullptr;
-}
 }
 
 // On a shot's line: the pictures below it that are repeated along it instead of being stretched.
@@ -55,12 +52,10 @@ COMPONENT(AdditionalAmmoLineScaling)
 
 void PlayerHitScanWeapon::Start() {
     Firearm::Start();
-    const Ref<ObjectPool> pool = ObjectPool::Get();
-    if (!pool) return;
-    pool->CreatePrefabsPoolIfNeeded(shotLine, kLinesKept * numberOfBullets);
-    pool->CreatePrefabsPoolIfNeeded(chainLightning, kLinesKept);
-    for (const Ref<ParticleSystem>& effect : {fxAmmoHit, particlesOnDamageEnemy})
-        if (effect) pool->CreatePrefabsPoolIfNeeded(effect->Object(), kLinesKept);
+    Effects::Prepare(shotLine, kLinesKept * numberOfBullets);
+    Effects::Prepare(chainLightning, kLinesKept);
+    Effects::Prepare(fxAmmoHit, kLinesKept);
+    Effects::Prepare(particlesOnDamageEnemy, kLinesKept);
 }
 
 void PlayerHitScanWeapon::Update() {
@@ -107,7 +102,7 @@ void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
     const RayHit end = isPiercing ? Pierce(hits) : StopAt(hits[0]);
     DrawLine(way, std::max(0.01f, end.distance - barrel));
     ShowEnd(way, end);
-    for (const RayHit& hit : hits) ShootDown(*hit.collider);
+    for (const RayHit& hit : hits) Ammo::ShootDown(*hit.collider);
     HurtTargets();
 }
 
@@ -136,7 +131,7 @@ void PlayerHitScanWeapon::AddTarget(const Ref<DamageableObjectEnemy>& enemy, Vec
     if (!enemy || std::ranges::count(hitEnemies, enemy)) return;
     hitEnemies.push_back(enemy);
     hitPointPosition.push_back(point);
-    Show(particlesOnDamageEnemy, point, shootingDirection);
+    Effects::Show(particlesOnDamageEnemy, point, Rotation(shootingDirection.Angle()));
 }
 
 void PlayerHitScanWeapon::HurtTargets() {
@@ -150,8 +145,7 @@ void PlayerHitScanWeapon::HurtTargets() {
 }
 
 void PlayerHitScanWeapon::DrawLine(Vec2 way, float length) const {
-    const Ref<SceneObject> line =
-        ObjectPool::Get()->GetFromPoolRepositioned(shotLine, firePoint->Position(), Rotation(way.Angle() + 90));
+    const Ref<SceneObject> line = Effects::Show(shotLine, firePoint->Position(), Rotation(way.Angle() + 90));
     line->SetLocalScale({line->LocalScale().x, length, 0});
     if (const auto tiles = line->GetComponent<AdditionalAmmoLineScaling>()) tiles->ScaleAmmo(length);
     line->VisitBelow<ObjectTimeDestroy>([](ObjectTimeDestroy& end) {
@@ -172,7 +166,7 @@ void PlayerHitScanWeapon::DrawLine(Vec2 way, float length) const {
 }
 
 void PlayerHitScanWeapon::ShowEnd(Vec2 way, const RayHit& end) const {
-    const Ref<SceneObject> splash = Show(fxAmmoHit, end.point, way);
+    const Ref<SceneObject> splash = Effects::Show(fxAmmoHit, end.point, Rotation(way.Angle()));
     if (!splash) return;
     SetColors(*splash->GetComponent<ParticleSystem>());
     if (IsWall(end)) ChipWall(way, end, *splash);
@@ -182,13 +176,11 @@ void PlayerHitScanWeapon::ShowEnd(Vec2 way, const RayHit& end) const {
 void PlayerHitScanWeapon::ChipWall(Vec2 way, const RayHit& end, const SceneObject& place) const {
     const Ref<WorldPrefabReference> book = WorldPrefabReference::GetInstance();
     if (!book) return;
-    const bool isSketch = World::FindInstance()->isSketchbook, facesUp = end.normal.y > kFlat;
-    if (const Ref<SceneObject> debris = isSketch ? book->secretHitWallDebrisPrefab : book->playerHitWallDebrisPrefab)
-        Ammo::CreateDebris(debris, 1, place, way * 2);
-    if (facesUp)
-        Show(isSketch ? book->secretHitGroundParticleSystem : book->playerHitGroundParticleSystem, end.point, way);
+    const bool facesUp = end.normal.y > kFlat;
+    if (const Ref<SceneObject> debris = Ammo::WallDebrisOfWorld()) Ammo::CreateDebris(debris, 1, place, way * 2);
+    if (facesUp) Effects::Show(book->GroundHitParticles(), end.point, Rotation(way.Angle()));
     if (!facesUp || std::abs(end.normal.x) > kFlat)
-        Show(isSketch ? book->secretHitWallParticleSystem : book->playerHitWallParticleSystem, end.point, way);
+        Effects::Show(book->WallHitParticles(), end.point, Rotation(way.Angle()));
 }
 
 void PlayerHitScanWeapon::SetColors(ParticleSystem& colorableFx) const {

@@ -36,7 +36,6 @@ private:
     void ChipWall(Vec2 way, const RayHit& end, const SceneObject& place) const;
 
     void SetColors(ParticleSystem& colorableFx) const;
-    Color ShotColor() const { return gunLightColor.a > 0 ? gunLightColor : Color(); }
     void UpdateWarningLine();
 
     std::array<RayHit, 10> raycastHitResults;

@@ -1,26 +1,28 @@
 #include "combat/combo_system.h"
-#include "combat/damage/effects.h"
+#include "combat/damage/kinds.h"
 #include "combat/damage_enemy_on_contact.h"
 #include "combat/damageable_object_base.h"
+#include "combat/player_weapon_controller.h"
+#include "common/current.h"
+#include "common/effects.h"
+#include "common/odds.h"
 #include "common/prefab_reference.h"
 #include "core/game_options.h"
 #include "enemies/invisible_object.h"
 #include "engine/random.h"
+#include "engine/render/particle_system.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hazards/spawn_consumables_on_destroy.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
-#include "npcs/inventory.h"
 #include "presentation/gore/create_debris_on_destroy.h"
 #include "presentation/gore/create_gibs_on_destroy.h"
 #include "presentation/sound/sound_trigger.h"
 #include "world/persistent_object.h"
 #include "world/world.h"
 
-using namespace DamageEffects;
-
 namespace {
-constexpr int kEpilogue = 3;                         // where everybody may leave a potion
 constexpr int kSawn = 80, kCut = 50, kSquashed = 50; // percent: how often it falls apart in the way that it was killed
 
 void ShowDying(const DamageableObjectBase& it) {
@@ -66,7 +68,7 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
 void DamageableObjectBase::Reward(const Ref<PlatformerCharacter2D>& killer) {
     if (comboSystem && !comboSystem->comboDisabled) comboSystem->AddHit(lastDamageInfo);
     for (const Ref<SuperPower>& power : killer->superPowers)
-        if (power && (!As<Granades>(power.Get()) || (*killer->inventory)[Modifier::GranadeRegen] > 0))
+        if (power && (!As<Granades>(power.Get()) || ItemValue(killer, Modifier::GranadeRegen) > 0))
             power->AddCharge(lastDamageInfo);
 }
 
@@ -75,7 +77,7 @@ void DamageableObjectBase::Drop(const Ref<PlatformerCharacter2D>& killer) {
     const Ref<SpawnCollectiblesOnDestroy> ink = GetComponent<SpawnCollectiblesOnDestroy>();
     if (ink) ink->killerPlatformerCharacter2D = killer;
     const Ref<SpawnConsumablesOnDestroy> potions = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
-    const bool isEpilogue = World::FindInstance()->worldIndex == kEpilogue;
+    const bool isEpilogue = World::FindInstance()->worldIndex == kEpilogue; // where everybody may leave one
     if (!potions || isSpawn || isBoss || (!ink && !isEpilogue)) return;
     if (isEpilogue) potions->consumableTransform2 = onDeathParticlePoint;
     potions->OnDestroyCustom(Object(), killer);
@@ -94,8 +96,8 @@ void DamageableObjectBase::DestroyMe() {
 void DamageableObjectBase::ShowDeath() const {
     const Ref<CreateGibsOnDestroy> gibs = GetComponent<CreateGibsOnDestroy>();
     const bool isTooGory = GameOptions::noBloodMode && gibs && !gibs->availableInNoBloodMode;
-    Show(TemplateOf(isTooGory ? fxNonGoreOnDeath : fxOnDeath),
-         onDeathParticlePoint ? EffectPoint() : Position() + Vec3(0, 1), Object().WorldRotation());
+    Effects::Show(isTooGory ? fxNonGoreOnDeath : fxOnDeath,
+                  onDeathParticlePoint ? EffectPoint() : Position() + Vec3(0, 1), Object().WorldRotation());
 }
 
 // All are told of its end, but of the ways to fall apart only one.
@@ -114,6 +116,6 @@ void DamageableObjectBase::FallApart() {
             chosen = *gibs;
         }
     }
-    if (!special.empty() && Random(0, 100) < chance) chosen = RandomOf(special);
+    if (!special.empty() && Rolls(chance)) chosen = RandomOf(special);
     if (chosen) chosen->OnDestroyCustom();
 }

@@ -2,14 +2,15 @@
 
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "common/odds.h"
 #include "common/prefab_reference.h"
 #include "coop/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "enemies/invisible_object.h"
-#include "engine/random.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
 #include "ui/health_bar.h"
 #include "world/world.h"
 
@@ -17,14 +18,12 @@ namespace {
 constexpr int kThreat = 5;       // that an elite adds to its room
 constexpr Vec2 kFirstCell{0, 3}; // where a comic book begins
 constexpr float kNearIt = 2.02f; // cells
-constexpr int kLastWorld = 2;    // the epilogue has none
 
 template <class Test> bool AnyHero(Test test) {
     return std::ranges::any_of(SessionData::FindInstance()->activePlayers, test);
 }
 bool IsAudienceAskingForElites() {
-    return AnyHero(
-        [](const auto& hero) { return (*hero->inventory)[Modifier::StreamBonusChallengeEveryRoomEilte] > 0; });
+    return AnyHero([](const auto& hero) { return ItemValue(hero, Modifier::StreamBonusChallengeEveryRoomEilte) > 0; });
 }
 }
 
@@ -40,7 +39,7 @@ bool MayRollElite(const World& world) {
     const Level& room = *world.currentLevel;
     const Vec2 topLeft = room.gridPosition + Vec2(0, room.gridSize.y - 1);
     const bool isAtTheBeginning = world.worldSubIndex == 0 && (topLeft - kFirstCell).Length() <= kNearIt;
-    return room.eliteEnemiesCount == 0 && !isAtTheBeginning && !room.HasBoss() && world.worldIndex <= kLastWorld &&
+    return room.eliteEnemiesCount == 0 && !isAtTheBeginning && !room.HasBoss() && world.worldIndex < kEpilogue &&
            room.hasNPC != NPCType::ChaosPackageMonster && room.hasNPC != NPCType::General;
 }
 
@@ -54,7 +53,7 @@ void DamageableObjectBase::DecideElite() {
     if (!overwrittenValues) {
         const bool isOpen = !isElite && !isIsEliteDefined && eliteHealthModifier != 1 && !isBoss && !isSpawn &&
                             !isNinjaContractTarget && MayRollElite(*world);
-        if (isOpen) isElite = IsAudienceAskingForElites() || Random(0, 100) < EliteChance(damageInfo.source);
+        if (isOpen) isElite = IsAudienceAskingForElites() || Rolls(EliteChance(damageInfo.source));
         const Level& room = *world->currentLevel;
         if (room.threatLevel + kThreat > room.maxThreatLevel || room.isSketchTrapLevel || IsComboChallengeRunning())
             isElite = false;

@@ -1,7 +1,6 @@
 #pragma once
 #include "combat/damage_source.h"
 
-class DamageableObjectBase;
 class World;
 
 // Elites are rare and tough, one in a room at most. The host alone decides who is one.

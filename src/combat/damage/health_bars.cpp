@@ -1,5 +1,6 @@
 #include "bosses/boss_state_machine.h"
 #include "combat/damageable_object_base.h"
+#include "common/current.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "engine/scenes/scene.h"
@@ -33,7 +34,7 @@ void DamageableObjectBase::CreateHealthBar() {
 
 // A boss has the large one of the HUD, or half of it.
 void DamageableObjectBase::TakeBossBar() {
-    const Ref<InGameUI> hud = GameMaster::gm ? GameMaster::gm->inGameUi : nullptr;
+    const Ref<InGameUI> hud = Hud();
     if (!hud) return;
     const bool isPair = FightsInPair(*this);
     const Ref<SceneObject>& shown = isPair ? hud->doubleBossHealthBar : hud->bossHealthBar;

@@ -1,12 +1,15 @@
 #include "combat/combo_system.h"
-#include "combat/damage/effects.h"
+#include "combat/damage/kinds.h"
 #include "combat/damage_enemy_on_contact.h"
 #include "combat/damageable_object_base.h"
 #include "combat/player_weapon_controller.h"
+#include "common/current.h"
+#include "common/effects.h"
 #include "core/game_options.h"
 #include "devtools/developer_tools.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/random.h"
+#include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/gore/create_debris_on_destroy.h"
@@ -14,13 +17,12 @@
 #include "ui/health_bar.h"
 #include "ui/hit_number.h"
 
-using namespace DamageEffects;
-
 namespace {
 constexpr float kBossCritical = 0.3f; // of what a critical hit adds
 constexpr float kBossVolume = 0.6f;   // it is hit so often
 constexpr float kFlashTime = 0.05f;   // real seconds: a standstill doesn't draw it out
 constexpr float kAhead = 1.5f;        // from where a hit landed to where it shows
+constexpr float kNumberSize = 0.6f, kCriticalNumberSize = 0.8f;
 constexpr Color kYellow{1, 237.f / 255, 0, 1}, kRed{1, 0, 0, 1}, kOrange{0.96f, 0.62f, 0.01f, 1}, kGreen{0, 1, 0, 1};
 
 Color ColorOf(const DamageInfo& info) {
@@ -28,10 +30,6 @@ Color ColorOf(const DamageInfo& info) {
     if (info.type == DamageType::Poison) return kGreen;
     return info.isCritical ? kRed : kYellow;
 }
-}
-
-Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero) {
-    return hero.playerWeaponController ? hero.playerWeaponController->meleeWeaponCollider : nullptr;
 }
 
 void DamageableObjectBase::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 place,
@@ -97,20 +95,20 @@ void DamageableObjectBase::ShowHitNumber(int damage, const DamageInfo& info) {
     const Vec3 place = healthBar && !isBoss ? healthBar->Position()
                        : hitNumberPoint     ? hitNumberPoint->Position()
                                             : Position();
-    const Ref<SceneObject> shown = Show(hitNumber, place);
+    const Ref<SceneObject> shown = Effects::Show(hitNumber, place);
     const Ref<HitNumber> number = shown ? shown->GetComponent<HitNumber>() : nullptr;
     if (!number) return;
     number->txt = std::to_string(damage);
     number->color = ColorOf(info);
-    number->size = info.isCritical ? 0.8f : 0.6f;
+    number->size = info.isCritical ? kCriticalNumberSize : kNumberSize;
     number->UpdateTxt();
 }
 
 void DamageableObjectBase::ShowHitEffects(Vec3 velocity, Vec3 place, const DamageInfo& info) const {
     const Vec3 behind = place + Vec3(Vec2(velocity).Unit() * kAhead);
-    if (!GameOptions::noBloodMode) Show(TemplateOf(fxOnHit), behind, Rotation(Vec2(velocity).Angle()));
+    if (!GameOptions::noBloodMode) Effects::Show(fxOnHit, behind, Rotation(Vec2(velocity).Angle()));
     if (!IsStrike(info)) return;
-    const Ref<SceneObject> slash = Show(effects_[MeleeHit], behind);
+    const Ref<SceneObject> slash = Effects::Show(effects_[MeleeHit], behind);
     const Ref<DamageEnemyOnContact> blade = BladeOf(*lastDamageSourcePlatformerCharacter2D);
     if (slash && blade)
         slash->VisitBelow<ParticleSystem>([&](ParticleSystem& part) { part.startColor = blade->particlesColor; });

@@ -1,5 +1,6 @@
-#include "combat/damage/effects.h"
+#include "combat/damage/kinds.h"
 #include "combat/damageable_object_enemy.h"
+#include "common/effects.h"
 #include "engine/physics/collider.h"
 #include "engine/render/sprite_renderer.h"
 
@@ -33,7 +34,7 @@ public:
     }
 
     void OnKill() override {
-        DamageEffects::Show(shatter, Position());
+        Effects::Show(shatter, Position());
         Object().SetActive(false);
     }
 

@@ -3,12 +3,16 @@
 #include "bosses/boss_state_machine.h"
 #include "combat/beams/damage_nearby_enemies.h"
 #include "combat/combo_system.h"
-#include "combat/damage/effects.h"
+#include "combat/damage/kinds.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/explosion.h"
+#include "combat/projectiles/multi_kill.h"
+#include "common/current.h"
+#include "common/effects.h"
+#include "common/odds.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "enemies/flippable_object.h"
@@ -16,14 +20,13 @@
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/ui/text.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"
-#include "npcs/inventory.h"
 #include "progression/challenge_component.h"
 #include "ui/in_game_ui.h"
 #include "world/world.h"
 
-using namespace DamageEffects;
 using Hero = PlatformerCharacter2D;
 
 namespace {
@@ -39,16 +42,6 @@ constexpr GameData::AchievementName kMeleeAchievements[] = {GameData::Achievemen
                                                             GameData::AchievementName::MeleeKiller02,
                                                             GameData::AchievementName::MeleeKiller03};
 
-float Item(const Hero& hero, Modifier modifier) {
-    return (*hero.inventory)[modifier];
-}
-bool Rolls(const Hero& hero, Modifier chance) {
-    return Item(hero, chance) > 0 && Item(hero, chance) > float(Random(0, 100));
-}
-
-bool IsByHelper(const DamageInfo& hit) {
-    return hit.weaponType == WeaponType::Drone || hit.weaponType == WeaponType::Turret;
-}
 // A bullet or a rocket, and not the fire, poison or lightning that came of one.
 bool IsShot(const DamageInfo& hit) {
     return hit.weaponType != WeaponType::Melee &&
@@ -67,28 +60,29 @@ struct Lightning {
 constexpr Lightning kElectric{"ElectricSpawnedObject_0", 100}, kDark{"DarkEnerySpawnedObject_0", 30};
 
 void Shock(DamageableObjectEnemy& enemy, Hero& hero, const Lightning& kind, Modifier item, const DamageInfo& hit) {
-    if (Item(hero, item) <= 0) return;
-    Ref<SceneObject> look = PrefabReference::GetPrefab(Join(kind.name, int(Item(hero, item))));
+    if (ItemValue(hero, item) <= 0) return;
+    Ref<SceneObject> look = PrefabReference::GetPrefab(Join(kind.name, int(ItemValue(hero, item))));
     if (!look) look = PrefabReference::GetPrefab(Join(kind.name, kind.usualStrength));
-    const Ref<SceneObject> emitter = Show(look, enemy.onDeathParticlePoint ? enemy.EffectPoint() : enemy.BodyCenter());
+    const Ref<SceneObject> emitter =
+        Effects::Show(look, enemy.onDeathParticlePoint ? enemy.EffectPoint() : enemy.BodyCenter());
     if (emitter) enemy.SetDamageNearbyEnemies(*emitter->GetComponent<DamageNearbyEnemies>(), hero, hit);
 }
 
 // Whoever dies of it counts as killed in the same way, and so may blow up in turn.
 void Explode(const DamageableObjectEnemy& enemy, Hero& killer) {
     Explosion& blast =
-        *Show(PrefabReference::GetPrefab("ExplosionPrefab"), enemy.EffectPoint())->GetComponent<Explosion>();
+        *Effects::Show(PrefabReference::GetPrefab("ExplosionPrefab"), enemy.EffectPoint())->GetComponent<Explosion>();
     blast.damageInfo.type = enemy.lastDamageInfo.type;
     blast.sourcePlatformerCharacter2D = killer;
 }
 
 void Nourish(const DamageableObjectEnemy& enemy, Hero& killer) {
     SessionData& session = *SessionData::FindInstance();
-    if (Item(killer, Modifier::AutoInk) > 0) killer.ConsumeInk(Random(1, 5), false);
-    if (const float health = Item(killer, Modifier::HealthRegeneration);
+    if (ItemValue(killer, Modifier::AutoInk) > 0) killer.ConsumeInk(Random(1, 5), false);
+    if (const float health = ItemValue(killer, Modifier::HealthRegeneration);
         health > 0 && DamageInfo::IsPlayerFirearm(enemy.lastDamageInfo.weaponType))
         session.AddHP(killer, int(health), true);
-    if (const float health = Item(killer, Modifier::HealthComboRegeneration); health > 0 && enemy.comboSystem)
+    if (const float health = ItemValue(killer, Modifier::HealthComboRegeneration); health > 0 && enemy.comboSystem)
         session.AddHP(killer, enemy.comboSystem->actualCombo * int(health), true);
 }
 
@@ -100,8 +94,8 @@ void CountWin(const DamageableObjectEnemy& enemy, Hero& killer) {
 }
 
 void CountQuestKill(WeaponType weapon, Hero& killer) {
-    const auto& guns = killer.playerWeaponController->firearms;
-    if (guns.empty() || !guns[0] || !guns[0]->isQuestWeapon) return;
+    const Ref<Firearm> gun = GunInHand(killer);
+    if (!gun || !gun->isQuestWeapon) return;
     for (const auto& [kind, stat] : kQuestKills)
         if (kind == weapon) HeroStats::IncrementStat(stat, killer, 1);
 }
@@ -111,11 +105,8 @@ void CountMeleeKill(const DamageableObjectEnemy& enemy, Hero& killer) {
     HeroStats::IncrementStat(StatsNames::MeleeKills, 1);
     HeroStats::IncrementStat(StatsNames::MeleeChallengeKills, killer, 1);
     if (!room.isSecretLevel) HeroStats::IncrementStat(StatsNames::OnPageChallengeMeleeKills, killer, 1);
-    for (const GameData::AchievementName name : kMeleeAchievements) {
-        GameData::Achievement& achievement = GameData::FindInstance()->achievements[Index(name)];
-        if (SessionData::FindInstance()->heroStats[StatsNames::MeleeKills] >= achievement.requiredValue)
-            achievement.conditionMet = true;
-    }
+    for (const GameData::AchievementName name : kMeleeAchievements)
+        GameplayTools::MeetAchievement(name, SessionData::FindInstance()->heroStats[StatsNames::MeleeKills]);
     if (!enemy.isNinjaContractTarget) return;
     HeroStats::IncrementStat(StatsNames::ContractKills, killer, 1);
     room.hasNinjaTarget = false;
@@ -125,9 +116,9 @@ void CountMeleeKill(const DamageableObjectEnemy& enemy, Hero& killer) {
 void RaiseSoulSkull(const DamageableObjectEnemy& enemy, Hero& killer) {
     const Vec3 place = enemy.BodyCenter();
     const Vec2 way = killer.playerCenter->Position() - place;
-    const Ref<SceneObject> skull = Show(PrefabReference::GetPrefab("SoulSkull"), place);
+    const Ref<SceneObject> skull = Effects::Show(PrefabReference::GetPrefab("SoulSkull"), place);
     if (!skull) return;
-    Show(PrefabReference::GetPrefab("SoulSkull_Spawn"), place);
+    Effects::Show(PrefabReference::GetPrefab("SoulSkull_Spawn"), place);
     const Ref<FlippableObject> facing = skull->GetComponent<FlippableObject>();
     facing->facingRight = skull->LocalScale().x > 0; // whatever its last flight left
     facing->FlipToPlayer(killer);
@@ -142,7 +133,7 @@ void RaiseSoulSkull(const DamageableObjectEnemy& enemy, Hero& killer) {
 }
 
 void KillRewards::ShockOnHit(DamageableObjectEnemy& enemy, Hero& hero, const DamageInfo& hit) {
-    if (IsByHelper(hit) || hit.dealsDamageToParent || enemy.isInvulnerable) return;
+    if (IsHelper(hit.weaponType) || hit.dealsDamageToParent || enemy.isInvulnerable) return;
     if (IsShot(hit) || IsBoltOf(hit, WeaponType::TeslaRifle))
         Shock(enemy, hero, kElectric, Modifier::ElectricShockOnDamage, hit);
 }
@@ -150,7 +141,7 @@ void KillRewards::ShockOnHit(DamageableObjectEnemy& enemy, Hero& hero, const Dam
 void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
     const bool isPowerOn = !killer.superPowers.empty() && killer.superPowers[0] && killer.superPowers[0]->isActive;
     const bool isInIceBlast = enemy.isFrozen && enemy.damageInfo.activeSuperPower == Powers::IceBlast;
-    enemy.killedWithSuperPower = isPowerOn || isInIceBlast || IsByHelper(enemy.lastDamageInfo);
+    enemy.killedWithSuperPower = isPowerOn || isInIceBlast || IsHelper(enemy.lastDamageInfo.weaponType);
     if (enemy.isSpawn) return;
     if (enemy.killedWithSuperPower) HeroStats::IncrementStat(StatsNames::SuperPowerKills, 1);
     if (!killer.isGroundedNow()) HeroStats::IncrementStat(StatsNames::AirKills, 1);
@@ -158,7 +149,7 @@ void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
     const DamageSource kind = enemy.damageInfo.source;
     if (DamageInfo::IsPassiveObject(kind) || kind == DamageSource::W03SmallShieldDrone) return;
     HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
-    if (const Ref<InGameUI> hud = GameMaster::gm->inGameUi; hud && hud->enemiesInRoomText)
+    if (const Ref<InGameUI> hud = Hud(); hud && hud->enemiesInRoomText)
         hud->enemiesInRoomText->text =
             std::to_string(SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom]);
 }
@@ -167,7 +158,7 @@ void KillRewards::SetOffItems(DamageableObjectEnemy& enemy, Hero& killer) {
     const DamageInfo hit = enemy.lastDamageInfo;
     if (enemy.damageInfo.source != DamageSource::W02ExplosiveBarrel) {
         if (IsShot(hit)) Shock(enemy, killer, kDark, Modifier::DarkEnergyShockOnDeath, hit);
-        if (!IsByHelper(hit) &&
+        if (!IsHelper(hit.weaponType) &&
             (IsShot(hit) || IsBoltOf(hit, WeaponType::TeslaRifle) || IsBoltOf(hit, WeaponType::Laser)))
             Shock(enemy, killer, kElectric, Modifier::ElectricShockOnDeath, hit);
     }
@@ -175,7 +166,7 @@ void KillRewards::SetOffItems(DamageableObjectEnemy& enemy, Hero& killer) {
                                                 {hit.type == DamageType::Stomp, Modifier::EnemyStompExplosionChance},
                                                 {hit.weaponType == WeaponType::Melee, Modifier::EnemyMeleeExplosion}};
     for (const auto& [applies, chance] : blasts)
-        if (applies && Rolls(killer, chance)) Explode(enemy, killer);
+        if (applies && Rolls(ItemValue(killer, chance))) Explode(enemy, killer);
 }
 
 void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
@@ -191,7 +182,7 @@ void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
              contract && enemy.isNinjaContractTarget)
         contract->ChallengeFailed();
 
-    if (weapon != WeaponType::Grenade && weapon != WeaponType::Melee && Rolls(killer, Modifier::SoulSkull))
+    if (weapon != WeaponType::Grenade && weapon != WeaponType::Melee && Rolls(ItemValue(killer, Modifier::SoulSkull)))
         RaiseSoulSkull(enemy, killer);
     if (enemy.lastDamageInfo.type != DamageType::Stomp) return;
     HeroStats::IncrementStat(StatsNames::StompKills, 1);

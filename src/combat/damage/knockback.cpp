@@ -1,6 +1,5 @@
-#include "combat/damage/knockback.h"
-
 #include "combat/damageable_object_enemy.h"
+#include "common/layers.h"
 #include "enemies/flying_object.h"
 #include "engine/physics/body.h"
 #include "engine/physics/physics.h"
@@ -9,11 +8,12 @@ namespace {
 constexpr float kPush = 0.5f;       // units
 constexpr float kLowestStep = 0.5f; // nobody is pushed over a deeper edge
 constexpr float kFlyerPush = 50;    // units a second, for a hit that takes all its health
-}
 
+// How far a hit of ordinary force pushes a walker of ordinary weight: less from above or below than level.
 float PushDistance(Vec2 velocity) {
     const float speed = velocity.Length();
     return speed > 0 ? (std::abs(velocity.x) - std::abs(velocity.y / 10)) / speed * kPush : 0;
+}
 }
 
 void DamageableObjectEnemy::MeasureBody() {

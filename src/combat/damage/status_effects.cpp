@@ -1,20 +1,21 @@
 #include "combat/combo_system.h"
-#include "combat/damage/effects.h"
+#include "combat/damage/kinds.h"
 #include "combat/damageable_object_base.h"
+#include "common/current.h"
+#include "common/effects.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
+#include "engine/render/particle_system.h"
 #include "engine/time.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
-#include "world/world.h"
-
-using namespace DamageEffects;
 
 namespace {
 constexpr float kTick = 0.5f; // seconds between two bites of fire or poison
-constexpr int kFireDamage = 5;
+constexpr int kFireDamage = 5, kPoisonDamage = 2;
+constexpr float kPoisonTime = 6;    // seconds
 constexpr float kFireTime = 2.1f;   // seconds: four bites
 constexpr Vec3 kStars{0, -0.5f, 0}; // from the health bar
 
@@ -52,8 +53,8 @@ void ShowIce(const SceneObject& object, bool isShown) {
 
 bool CanBeStunned(const DamageableObjectBase& it) {
     const DamageSource kind = it.damageInfo.source;
-    return !it.isElite && !it.isBoss && !it.isInvulnerable && !DamageInfo::IsMachine(kind) &&
-           !DamageInfo::IsPassiveObject(kind) && kind != DamageSource::W03SmallShieldDrone && !IsLoot(kind);
+    return !it.isElite && !it.isBoss && !it.isInvulnerable && !DamageInfo::IsMachine(kind) && !IsLifeless(kind) &&
+           kind != DamageSource::W03SmallShieldDrone;
 }
 
 // Whatever it was about to do is forgotten.
@@ -92,7 +93,7 @@ void DamageableObjectBase::PrepareStatusEffects() {
 }
 
 void DamageableObjectBase::ShowEffect(Effect effect) const {
-    Show(effects_[effect], EffectPoint());
+    Effects::Show(effects_[effect], EffectPoint());
 }
 
 void DamageableObjectBase::Ignite(const DamageInfo& info) {
@@ -124,6 +125,10 @@ void DamageableObjectBase::UpdateFire() {
     burningTimer = burningDuration;
     ShowFire(false);
     ShowEffect(FireEnd);
+}
+
+void DamageableObjectBase::Poison(const DamageInfo& info) {
+    Poison(kPoisonDamage, kPoisonTime, info);
 }
 
 void DamageableObjectBase::Poison(int damage, float duration, const DamageInfo& info) {
@@ -189,7 +194,7 @@ void DamageableObjectBase::UpdateFrost() {
 
 // Only what is running: the rest of a frost that fire ended would grow with every flame.
 void DamageableObjectBase::RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player) {
-    const float longer = 1 + (*player->inventory)[Modifier::ElementalBonus] / 100;
+    const float longer = 1 + ItemValue(player, Modifier::ElementalBonus) / 100;
     if (isFrozen) freezeTimer *= longer;
     if (isBurning) burningTimer *= longer;
 }
@@ -219,8 +224,7 @@ void DamageableObjectBase::UpdateStun() {
     if (!isStunned || isDead) return HideStars();
     const Vec3 place = (hitNumberPoint ? hitNumberPoint->Position() : Position()) + kStars;
     if (stunStars) return stunStars->SetPosition(place);
-    stunStars =
-        Show(PrefabReference::GetPrefab(World::FindInstance()->isSketchbook ? "StunStars_SKETCH" : "StunStars"), place);
+    stunStars = Effects::Show(PrefabReference::GetPrefab(IsSketchRoom() ? "StunStars_SKETCH" : "StunStars"), place);
 }
 
 // Switched off they are the pool's again, and may soon circle another head.

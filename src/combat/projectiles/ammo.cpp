@@ -1,11 +1,14 @@
 #include "combat/projectiles/ammo.h"
 
 #include "bosses/destroyable_boss_ammo.h"
+#include "combat/damage/kinds.h"
 #include "combat/projectiles/explode_reaction_chain.h"
 #include "combat/projectiles/explosion.h"
 #include "combat/projectiles/random_rigidbody_speed_modification.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "common/combat_tools.h"
+#include "common/current.h"
+#include "common/effects.h"
 #include "common/object_pool.h"
 #include "core/game_master.h"
 #include "engine/animation/animator.h"
@@ -16,8 +19,8 @@
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
 #include "presentation/lights/bullet_distortion.h"
 #include "presentation/sound/sound_trigger.h"
 
@@ -110,19 +113,15 @@ void Ammo::RestoreParts() {
 }
 
 void Ammo::Start() {
-    if (IsOnHeroesLayer()) ObjectPool::Get()->CreatePrefabsPoolIfNeeded(WallDebrisOfWorld(), kDebrisKept);
+    if (IsOnHeroesLayer()) Effects::Prepare(WallDebrisOfWorld(), kDebrisKept);
 }
 
 void Ammo::RollCritical() {
-    isCritical = false;
-    if (!canCritical) return;
-    const Ref<PlatformerCharacter2D> hero = sourcePlayer ? sourcePlayer : SessionData::FindInstance()->player;
-    const int chance = GameData::FindInstance()->CalculateBaseCriticalChance(hero) + afterEffectCriticalChance;
-    isCritical = Random(0, 100) < chance;
+    isCritical = canCritical && RollsCritical(OrFirstHero(sourcePlayer), afterEffectCriticalChance);
 }
 
 float Ammo::Item(Modifier modifier) const {
-    return sourcePlayer && sourcePlayer->inventory ? (*sourcePlayer->inventory)[modifier] : 0;
+    return ItemValue(sourcePlayer, modifier);
 }
 
 Vec2 Ammo::Velocity() const {
@@ -133,17 +132,14 @@ bool Ammo::IsOnHeroesLayer() const {
     return Layers::NameOf(Object().layer) == "Ammo";
 }
 
-bool Ammo::IsAutoHelper() const {
-    return damageInfo.weaponType == WeaponType::Drone || damageInfo.weaponType == WeaponType::Turret;
-}
-
 bool Ammo::IsHeros() const {
-    return IsOnHeroesLayer() || IsAutoHelper() || (damageInfo.source == DamageSource::Player && IsGrenade());
+    return IsOnHeroesLayer() || IsHelper(damageInfo.weaponType) ||
+           (damageInfo.source == DamageSource::Player && IsGrenade());
 }
 
 // What explodes has to end at the enemy to do any good.
 bool Ammo::HasPiercingItem() const {
-    return !explosion_ && !IsAutoHelper() && !IsGrenade() && Item(Modifier::PiercingBullets) > 0;
+    return !explosion_ && !IsHelper(damageInfo.weaponType) && !IsGrenade() && Item(Modifier::PiercingBullets) > 0;
 }
 
 void Ammo::SetPiercing(bool state) {
@@ -166,15 +162,14 @@ void Ammo::TakeOff() {
     } else if (!IsHeros() && !DamageInfo::IsBossSource(damageInfo.source) &&
                damageInfo.source != DamageSource::FireTrap) {
         for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
-            if ((*hero->inventory)[Modifier::SuperBullet] > 0) isDestroyable = true;
+            if (ItemValue(hero, Modifier::SuperBullet) > 0) isDestroyable = true;
     }
 }
 
 void Ammo::LaunchStreak() {
     if (!bulletDistortionObject) return;
-    const Ref<BulletDistortion> streak = ObjectPool::Get()
-                                             ->GetFromPoolRepositioned(bulletDistortionObject->Object(), Position())
-                                             ->GetComponent<BulletDistortion>();
+    const Ref<BulletDistortion> streak =
+        Effects::Show(bulletDistortionObject, Position())->GetComponent<BulletDistortion>();
     if (streak->lightSpriteRenderer && picture_)
         streak->lightSpriteRenderer->color = Lerp(picture_->color, Color(), 0.75f).WithAlpha(0.6f);
     streak->Launch(Object());
@@ -252,7 +247,7 @@ void Ammo::DestroyMe() {
 
 // With some items a miss costs health, and several kills with one shot give some.
 void Ammo::SettleHealth() const {
-    if (!sourcePlayer || IsAutoHelper() || !DamageInfo::IsPlayerFirearm(damageInfo.weaponType)) return;
+    if (!sourcePlayer || IsHelper(damageInfo.weaponType) || !DamageInfo::IsPlayerFirearm(damageInfo.weaponType)) return;
     const Ref<SessionData> session = SessionData::FindInstance();
     const int price = int(Item(Modifier::ReduceHpWhenMiss)), gain = int(Item(Modifier::MultiKillInstantHealth));
     if (price > 0 && hitEnemies.empty()) session->ReduceHP(sourcePlayer, price);
@@ -274,9 +269,7 @@ Routine Ammo::EnableColliderAfter(float seconds) {
 }
 
 void Ammo::ShowEffect(const Ref<ParticleSystem>& effect, bool mayTakeColor) const {
-    if (!effect) return;
-    const Ref<SceneObject> shown =
-        ObjectPool::Get()->GetFromPoolRepositioned(effect->Object(), Position(), Object().WorldRotation());
+    const Ref<SceneObject> shown = Effects::Show(effect, Position(), Object().WorldRotation());
     if (!shown) return;
     GameplayTools::SetChildrenLayers(shown, Object().layer);
     if (!mayTakeColor) return;

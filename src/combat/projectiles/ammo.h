@@ -102,6 +102,8 @@ public:
     void DestroyMe();             // its end, once
     Routine EnableColliderAfter(float seconds);
     bool IsHeros() const; // a shot, a grenade or a helper's shot
+    // Ends what a shot, a ray or a beam has met, if that is a projectile that can be shot down. It bursts where it is.
+    static void ShootDown(const Collider& met);
     // Splinters of a wall, thrown back from where something struck it.
     static void CreateDebris(const Ref<SceneObject>& debris, int count, const SceneObject& source, Vec2 velocity);
     // The same from any place: all fly with `velocity`, and each a way of its own, `scatter` times as fast as usual.
@@ -132,7 +134,6 @@ private:
     float Item(Modifier modifier) const; // of the hero whose shot it is
     bool IsOnHeroesLayer() const;
     bool IsGrenade() const { return damageInfo.weaponType == WeaponType::Grenade; }
-    bool IsAutoHelper() const;
     bool HasPiercingItem() const;
     Vec2 Velocity() const;
 

@@ -1,6 +1,8 @@
 // What a projectile does to whoever it meets.
 #include "combat/combo_system.h"
+#include "combat/damage/kinds.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/elements.h"
 #include "combat/firearm.h"
 #include "combat/not_damageable_object.h"
 #include "combat/player_weapon_controller.h"
@@ -11,11 +13,13 @@
 #include "combat/projectiles/power_particle.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "common/combat_tools.h"
+#include "common/current.h"
+#include "common/layers.h"
 #include "common/markers.h"
+#include "common/odds.h"
 #include "core/game_options.h"
 #include "enemies/sundews/sundew_state_machine.h"
 #include "engine/physics/body.h"
-#include "engine/random.h"
 #include "engine/time.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
@@ -27,21 +31,13 @@ constexpr float kBossFreezes = 0.25f;    // below this part of its health
 constexpr float kSinksIn = 0.2f;         // of the way to the middle of whom it sticks to
 constexpr int kMostSoulDamage = 1 << 20; // doubling has to end somewhere
 
-int Roll() {
-    return Random(0, 100);
-}
-
-bool IsLoot(const DamageableObjectBase& thing) {
-    return thing.damageInfo.source == DamageSource::DestroyableGold ||
-           thing.damageInfo.source == DamageSource::DestroyableItem;
-}
 }
 
 void Ammo::TriggerEntered(const Ref<Collider>& other) {
     if (isBeingDestroyed) return;
     if (!hasTakenOff_) TakeOff();
     flyingDistance = Vec2(Position() - startPosition).Length();
-    if (IsHeros() && !sourcePlayer) sourcePlayer = SessionData::FindInstance()->player;
+    if (IsHeros()) sourcePlayer = OrFirstHero(sourcePlayer);
     const Vec2 velocity = Velocity();
     Meet(other);
     for (const Ref<IOnAmmoContact>& addOn : addOns_)
@@ -79,16 +75,22 @@ void Ammo::Meet(const Ref<Collider>& other) {
     if (tag == "Enemy" || (tag == "EnemyAmmo" && thing.GetComponent<DamageableObjectEnemy>())) HitEnemy(other);
     if (tag == "Collision" && collisionCooldown <= 0) HitWall(*other);
     if (tag == "PlayerTrigger") HitHero(other);
-    if (const Ref<Ammo> shot = tag == "EnemyAmmo" ? thing.GetComponent<Ammo>() : nullptr; shot && shot->isDestroyable) {
-        shot->ShowSpark();
-        shot->DestroyMe();
-    }
-    if (thing.layer == kNeutrals && IsOnHeroesLayer()) GameplayTools::NeutralReaction(thing, 2);
+    if (tag == "EnemyAmmo" && other) ShootDown(*other);
+    if (thing.layer == kNeutralsLayer && IsOnHeroesLayer())
+        GameplayTools::NeutralReaction(thing, GameplayTools::kByTouch);
+}
+
+void Ammo::ShootDown(const Collider& met) {
+    const Ref<Ammo> shot = met.GetComponent<Ammo>();
+    if (!shot || !shot->isDestroyable || shot->isBeingDestroyed) return;
+    shot->ShowSpark();
+    shot->DestroyMe();
 }
 
 void Ammo::HitEnemy(const Ref<Collider>& other) {
     const Ref<DamageableObjectBase> target = other->GetComponentInParent<DamageableObjectBase>();
-    if (target && IsLoot(*target) && IsGrenade() && IsHeros()) return; // grenades roll through gold and crates
+    if (target && IsLoot(target->damageInfo.source) && IsGrenade() && IsHeros())
+        return; // grenades roll through gold and crates
     isCritical = IsCriticalHit(target.Get());
     const bool isNew = !target || !std::ranges::count(hitEnemies, target);
     const bool isDouble = other->Name() == "TankBackCollider";
@@ -109,8 +111,8 @@ void Ammo::HitEnemy(const Ref<Collider>& other) {
 }
 
 void Ammo::Wound(DamageableObjectBase& target, const Collider& part, bool isDouble) {
-    if (Item(Modifier::SoulAmmo) > float(Roll()) && !sourcePlayer->playerWeaponController->firearms.empty())
-        ++sourcePlayer->playerWeaponController->firearms[0]->actualClipSize;
+    if (Rolls(Item(Modifier::SoulAmmo)))
+        if (const Ref<Firearm> gun = GunInHand(*sourcePlayer)) ++gun->actualClipSize;
     if (isDouble) hitDamage *= 2;
     const int damage = dontDealDamageOnHit ? 0 : FadeWithDistance();
     if (isDouble) hitDamage /= 2;
@@ -132,7 +134,7 @@ bool Ammo::IsCriticalHit(const DamageableObjectBase* target) {
     if (IsHeros() && distance > 0 && flyingDistance < distance) return true;
     if (IsHeros() && distance < 0 && flyingDistance > -distance) return true;
     const bool suffers = target && (target->isPoisoned || target->isBurning || target->isFrozen);
-    return suffers && bonus > 0 && bonus >= float(Roll());
+    return suffers && bonus > 0 && Rolls(std::floor(bonus) + 1); // a roll of just that much wins too
 }
 
 int Ammo::FadeWithDistance() {
@@ -145,33 +147,32 @@ int Ammo::FadeWithDistance() {
 }
 
 void Ammo::ApplyElements(DamageableObjectBase& target) const {
-    const bool isHelper = IsAutoHelper(), isGrenade = IsGrenade();
+    const bool byHelper = IsHelper(damageInfo.weaponType), isGrenade = IsGrenade();
     const float bonus = Item(Modifier::ElementalBonus) / 100;
     const float share = float(hitDamage) / float(std::max(1, target.initialHealth)),
                 health = target.getHealthPercentage();
     auto isRolled = [&](Modifier bullet, Modifier helper) {
-        return !isGrenade && Item(isHelper ? helper : bullet) * 10 * share * (1 + bonus) > float(Roll());
+        return !isGrenade && Rolls(Item(byHelper ? helper : bullet) * 10 * share * (1 + bonus));
     };
     auto isCertain = [&](Modifier potion, ElementalType element) {
         if (isGrenade) return damageInfo.elementalType == element;
-        return !isHelper && Item(potion) > 0 && DamageInfo::IsElementalAvaiableOnWeaponType(damageInfo.weaponType);
+        return !byHelper && Item(potion) > 0 && DamageInfo::IsElementalAvaiableOnWeaponType(damageInfo.weaponType);
     };
-    const bool hasPotion =
-        Item(Modifier::IgnitePotion) > 0 || Item(Modifier::FreezingPotion) > 0 || Item(Modifier::PoisonPotion) > 0;
+
     bool burns = false, freezes = false, isPoisonous = false;
-    if (!hasPotion) { // which leaves nothing to chance
+    if (!HasElementPotion(*sourcePlayer->inventory)) { // which leaves nothing to chance
         burns = isRolled(Modifier::IgniteBullet, Modifier::IgniteAutoHelperBullets) ||
-                (igniteTarget && !isHelper && !isGrenade);
-        const float cold = Item(isHelper ? Modifier::FreezingAutoHelperBullets : Modifier::FreezingBullet);
+                (igniteTarget && !byHelper && !isGrenade);
+        const float cold = Item(byHelper ? Modifier::FreezingAutoHelperBullets : Modifier::FreezingBullet);
         freezes = cold > 0 && !isGrenade && (!target.isBoss || health < kBossFreezes) &&
-                  (health < cold / 100 + bonus || cold * share > float(Roll()));
+                  (health < cold / 100 + bonus || Rolls(cold * share));
         isPoisonous = isRolled(Modifier::PoisonBullet, Modifier::PoisionAutoHelperBullets);
     }
     burns = burns || isCertain(Modifier::IgnitePotion, ElementalType::Fire);
     freezes = freezes || isCertain(Modifier::FreezingPotion, ElementalType::Ice);
     if (burns) target.Ignite(damageInfo);
     if (freezes) target.SetIsFrozen(true);
-    if (isPoisonous || isCertain(Modifier::PoisonPotion, ElementalType::Poison)) target.Poison(2, 6, damageInfo);
+    if (isPoisonous || isCertain(Modifier::PoisonPotion, ElementalType::Poison)) target.Poison(damageInfo);
     if (burns || freezes) target.RecalculateElementalTimers(sourcePlayer);
 }
 
@@ -209,7 +210,7 @@ void Ammo::GoThrough() {
 void Ammo::GetBloody(const DamageableObjectBase& target) const {
     const bool isBlade = damageInfo.weaponType == WeaponType::Sawgun || damageInfo.weaponType == WeaponType::Crossbow;
     if (!isBlade || !sawBloodAdd_ || GameOptions::noBloodMode) return;
-    if (DamageInfo::IsPassiveObject(target.damageInfo.source) || IsLoot(target)) return;
+    if (IsLifeless(target.damageInfo.source)) return;
     sawBloodAdd_->SetActive(true);
     if (const Ref<DamageableObjectEnemy> enemy = target.GetComponent<DamageableObjectEnemy>())
         sawBloodAdd_->VisitBelow<ChooseColor>([&](ChooseColor& stain) { stain.SetColor(enemy->bloodColor); });

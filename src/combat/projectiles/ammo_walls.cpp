@@ -4,8 +4,9 @@
 #include "combat/projectiles/explosion.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "common/combat_tools.h"
+#include "common/current.h"
+#include "common/effects.h"
 #include "common/lifetimes.h"
-#include "common/object_pool.h"
 #include "common/world_prefab_reference.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/body.h"
@@ -14,7 +15,6 @@
 #include "engine/render/particle_system.h"
 #include "hazards/poisontrap.h"
 #include "presentation/sound/sound_trigger.h"
-#include "world/world.h"
 
 namespace {
 constexpr float kHeadOn = 0.95f;       // a bullet that hits a wall so straight doesn't bounce
@@ -24,11 +24,6 @@ constexpr float kLevel = 0.7f;         // of its normal points up where grass gr
 constexpr float kBetweenSounds = 0.1f; // seconds, for all shots together
 constexpr float kTouching = 0.01f;
 constexpr float kDebrisSpeed = 4;
-
-bool IsSketch() {
-    const Ref<World> world = World::FindInstance();
-    return world && world->isSketchbook;
-}
 
 Vec2 Reflected(Vec2 way, Vec2 normal) {
     return way - normal * (2 * way.Dot(normal));
@@ -100,10 +95,7 @@ void Ammo::ShowSurface(Surface surface) const {
     const ParticlePolicy policy = isRock ? hitRockPolicy : hitGrassPolicy;
     if (!book || policy == ParticlePolicy::Custom) ShowEffect(isRock ? fxAmmoHitRock : fxAmmoHitGrass, false);
     if (!book || policy != ParticlePolicy::World) return;
-    if (IsSketch())
-        ShowEffect(isRock ? book->secretHitWallParticleSystem : book->secretHitGroundParticleSystem, false);
-    else
-        ShowEffect(isRock ? book->playerHitWallParticleSystem : book->playerHitGroundParticleSystem, false);
+    ShowEffect(isRock ? book->WallHitParticles() : book->GroundHitParticles(), false);
     if (globalOnHitAmmoSoundLimitTimer >= 0) return;
     globalOnHitAmmoSoundLimitTimer = kBetweenSounds;
     const Ref<PrefabReference> registry = PrefabReference::GetInstance();
@@ -112,9 +104,8 @@ void Ammo::ShowSurface(Surface surface) const {
 }
 
 void Ammo::LeaveTrap() const {
-    if (!makeTrap || !Trap) return;
-    const Ref<SceneObject> trap =
-        ObjectPool::Get()->GetFromPoolRepositioned(Trap, Position(), Object().WorldRotation());
+    if (!makeTrap) return;
+    const Ref<SceneObject> trap = Effects::Show(Trap, Position(), Object().WorldRotation());
     if (!trap) return;
     GameplayTools::SetChildrenLayers(trap, Object().layer);
     if (const Ref<Poisontrap> poison = trap->GetComponent<Poisontrap>()) poison->damageInfo = damageInfo;
@@ -167,8 +158,8 @@ void Ammo::Collided(const Collision& collision) {
 Ref<SceneObject> Ammo::WallDebrisOfWorld() {
     const Ref<WorldPrefabReference> book = WorldPrefabReference::GetInstance();
     if (!book) return {};
-    return IsSketch() && book->secretHitWallDebrisPrefab ? book->secretHitWallDebrisPrefab
-                                                         : book->playerHitWallDebrisPrefab;
+    return IsSketchRoom() && book->secretHitWallDebrisPrefab ? book->secretHitWallDebrisPrefab
+                                                             : book->playerHitWallDebrisPrefab;
 }
 
 void Ammo::CreateDebris(const Ref<SceneObject>& debris, int count, const SceneObject& source, Vec2 velocity) {
@@ -180,8 +171,7 @@ void Ammo::CreateDebris(const Ref<SceneObject>& debris, int count, const SceneOb
 
 void Ammo::ThrowDebris(const Ref<SceneObject>& debris, int count, Vec2 place, Vec2 velocity, float scatter) {
     for (int i = 0; i < count; ++i) {
-        const Ref<SceneObject> piece =
-            ObjectPool::Get()->GetFromPoolRepositioned(debris, place, Rotation(float(Random(0, 360))));
+        const Ref<SceneObject> piece = Effects::Show(debris, place, Rotation(float(Random(0, 360))));
         if (!piece) return;
         const float scale = Random(1.f, 3.f);
         piece->SetLocalScale({scale, scale, scale});

@@ -1,17 +1,19 @@
 #include "combat/projectiles/explosion.h"
 
 #include "bosses/destroyable_boss_ammo.h"
+#include "combat/elements.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/shrapnel.h"
 #include "common/combat_tools.h"
+#include "common/effects.h"
 #include "common/object_pool.h"
 #include "common/world_prefab_reference.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
 #include "presentation/camera/camera_shake.h"
 #include "presentation/lights/explosion_light.h"
 #include "presentation/sound/sound_trigger.h"
@@ -98,7 +100,7 @@ void Explosion::CopyUniqueValues(const Explosion& other) {
 }
 
 float Explosion::Item(Modifier modifier) const {
-    return sourcePlatformerCharacter2D ? (*sourcePlatformerCharacter2D->inventory)[modifier] : 0;
+    return ItemValue(sourcePlatformerCharacter2D, modifier);
 }
 
 int Explosion::GetDamage() const {
@@ -106,7 +108,7 @@ int Explosion::GetDamage() const {
     if (const Ref<SessionData> session = SessionData::FindInstance();
         !hero && session && !session->activePlayers.empty())
         hero = session->activePlayers[0];
-    return damage + (hero ? int(float(damage) * (*hero->inventory)[Modifier::GranadesDamage] / 100) : 0);
+    return damage + int(float(damage) * ItemValue(hero, Modifier::GranadesDamage) / 100);
 }
 
 float Explosion::Reach() const {
@@ -135,7 +137,7 @@ void Explosion::OnDestroyCustom() {
     Flash();
     ExplosionEffect();
     Shake();
-    GameplayTools::NeutralsInAreaReaction(Position(), radius, 1);
+    GameplayTools::NeutralsInAreaReaction(Position(), radius, GameplayTools::kByNoise);
     CreateWallDebris(Ammo::WallDebrisOfWorld(), explosionDebrisCount, maxDebrisWallRaycastCount);
     ShowBlast();
     superGrenade = false;
@@ -148,10 +150,10 @@ void Explosion::OnDestroyCustom() {
 void Explosion::Flash() const {
     const Ref<PoolableObject>& original = PrefabReference::GetInstance()->explosionLight;
     if (!original) return;
-    const Ref<ExplosionLight> light =
-        ObjectPool::Get()->GetFromPoolRepositioned(original->Object(), Position())->GetComponent<ExplosionLight>();
+    const Ref<ExplosionLight> light = Effects::Show(original, Position())->GetComponent<ExplosionLight>();
     light->radius = radius;
-    if (const size_t color = freezing ? 1 : incendiary ? 2 : poisoning ? 3 : 0; color && sourcePlatformerCharacter2D)
+    const ElementColor color = freezing ? kIce : incendiary ? kFire : poisoning ? kPoison : kNoElement;
+    if (color != kNoElement && sourcePlatformerCharacter2D)
         light->lightColor = sourcePlatformerCharacter2D->playerWeaponController->ammoModifier2DColors.at(color);
     light->Explode();
 }
@@ -185,7 +187,7 @@ void Explosion::ShowBlast() const {
     Ref<SceneObject> effect = superGrenade && element < supers.size() ? supers[element] : own[element];
     if (cluster && clusterParticle) effect = clusterParticle;
     if (!effect) effect = createdParticle;
-    const Ref<SceneObject> shown = effect ? ObjectPool::Get()->GetFromPoolRepositioned(effect, Position()) : nullptr;
+    const Ref<SceneObject> shown = Effects::Show(effect, Position());
     if (!shown) return;
     const Ref<BlastDrawing> drawing = shown->GetComponent<BlastDrawing>();
     const Vec2 scale = drawing ? Vec2{1, 1} * (Reach() / drawing->radius) : Vec2(Object().LocalScale()) / kEffectScale;

@@ -3,15 +3,14 @@
 #include "combat/projectiles/explosion.h"
 #include "combat/projectiles/multi_kill.h"
 #include "common/combat_tools.h"
+#include "common/current.h"
+#include "common/odds.h"
 #include "coop/torvex_multiplayer.h"
 #include "enemies/sundews/sundew_state_machine.h"
 #include "engine/log.h"
-#include "engine/random.h"
 #include "hazards/collectible.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
-#include "world/world.h"
 
 namespace {
 constexpr float kHeroesShare = 0.25f; // of what an enemy would take in their place
@@ -102,8 +101,7 @@ bool Explosion::IsShielded(const Component& target, Vec2 aim) const {
 void Explosion::ApplyElements(DamageableObjectEnemy& enemy) const {
     const float bonus = 1 + Item(Modifier::ElementalBonus) / 100;
     auto takes = [&](float chance, Modifier potion) {
-        return !DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType) || chance > float(Random(0, 100)) ||
-               Item(potion) > 0;
+        return !DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType) || Rolls(chance) || Item(potion) > 0;
     };
     const bool burns = incendiary && takes(Item(Modifier::IgniteBullet) * bonus, Modifier::IgnitePotion);
     const bool freezes = freezing && takes(Item(Modifier::FreezingBullet) / 10, Modifier::FreezingPotion);
@@ -164,9 +162,9 @@ void Explosion::CountKills() {
 
 // One drop a blast, whether it kills or not, which finds its way to the hero.
 void Explosion::DrainLife(const DamageableObjectEnemy& enemy) const {
-    const Ref<World> world = World::FindInstance();
+
     const Ref<SpawnCollectiblesOnDestroy> drops = enemy.GetComponent<SpawnCollectiblesOnDestroy>();
-    if (!drops || !drops->healthCollectible || (world && world->isSketchbook) || !TorvexMultiplayer::IsHost()) return;
+    if (!drops || !drops->healthCollectible || IsSketchRoom() || !TorvexMultiplayer::IsHost()) return;
     const Ref<Collectible> drop = drops->InstantiateCollectible(drops->healthCollectible);
     drop->extraLifeTime += Item(Modifier::HealerExtendedLifeTime);
     drop->autoCollection = true;

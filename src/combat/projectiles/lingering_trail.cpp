@@ -1,5 +1,5 @@
 #include "combat/damage_callbacks.h"
-#include "common/object_pool.h"
+#include "common/effects.h"
 #include "engine/render/particle_system.h"
 
 // Beside the particles of a projectile's trail. These would vanish with the projectile; they are left to another
@@ -12,8 +12,7 @@ public:
     void OnDestroyCustom() override {
         ParticleSystem& trail = *GetComponent<ParticleSystem>();
         if (trail.particles.empty()) return;
-        ParticleSystem& rest =
-            *ObjectPool::Get()->GetFromPoolRepositioned(heir->Object(), Position())->GetComponent<ParticleSystem>();
+        ParticleSystem& rest = *Effects::Show(heir, Position())->GetComponent<ParticleSystem>();
         rest.particles = trail.particles;
         rest.sizeOverLife = trail.sizeOverLife;
         rest.colorOverLife = trail.colorOverLife;

@@ -1,5 +1,5 @@
 #include "combat/projectiles/ammo.h"
-#include "common/object_pool.h"
+#include "common/effects.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "presentation/sound/sound_trigger.h"
@@ -20,7 +20,7 @@ public:
     FIELDS(spawnedObjectPrefab, minNumberOfObjects, maxNumberOfObjects, angleRange, disableOnCollision,
            soundTriggerOnCollision)
 
-    void Start() override { ObjectPool::Get()->CreatePrefabsPoolIfNeeded(spawnedObjectPrefab, maxNumberOfObjects); }
+    void Start() override { Effects::Prepare(spawnedObjectPrefab, maxNumberOfObjects); }
 
     void TriggerEntered(const Ref<Collider>& other) override {
         if (!GetComponent<Ammo>()) OnAmmoContact(other, {});
@@ -49,7 +49,7 @@ private:
         if (const RayHit wall = Physics::Ray(Position(), way, way.Length(), kWalls);
             wall && wall.distance > 0 && spawnedObjectPrefab->GetComponent<Ammo>())
             place = wall.point - way.Unit() * std::min(kBeforeWall, wall.distance);
-        const Ref<SceneObject> spawned = ObjectPool::Get()->GetFromPoolRepositioned(spawnedObjectPrefab, place);
+        const Ref<SceneObject> spawned = Effects::Show(spawnedObjectPrefab, place);
         const Ref<Ammo> own = GetComponent<Ammo>(), shot = spawned ? spawned->GetComponent<Ammo>() : nullptr;
         if (shot) shot->disableInsteadOfDestroy = true;
         if (shot && own) shot->sourcePlayer = own->sourcePlayer;

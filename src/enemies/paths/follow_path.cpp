@@ -1,6 +1,6 @@
 #include "enemies/paths/follow_path.h"
 
-#include "common/object_pool.h"
+#include "common/effects.h"
 #include "common/search.h"
 #include "coop/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
@@ -32,7 +32,7 @@ void FollowPath::Start() {
     moveType = Path->GetMoveType();
     AdaptSpeedToRoom();
     if (reverse) _currentPoint->MoveNext();
-    if (onTargetParticles) ObjectPool::Get()->CreatePrefabsPoolIfNeeded(onTargetParticles, 2);
+    Effects::Prepare(onTargetParticles, 2);
 }
 
 void FollowPath::AdaptSpeedToRoom() {
@@ -89,7 +89,7 @@ void FollowPath::Arrive() {
         const auto platform = GetComponent<MovingPlatform>();
         if (platform && platform->isDestroyingOnPathEnd) Destroy(Object());
     }
-    if (onTargetParticles) ObjectPool::Get()->GetFromPoolRepositioned(onTargetParticles, Position());
+    Effects::Show(onTargetParticles, Position());
     if (onTargetSound) onTargetSound->Play(Object());
     _currentPoint->MoveNext();
     if (!firstUpdate) isOnTarget = true;

@@ -11,8 +11,8 @@
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 #include "hero/animated_rotation.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
 #include "presentation/sound/sound_trigger.h"
 #include "world/world.h"
 
@@ -78,7 +78,7 @@ void ShootingObject::Update() {
 
     const bool mayAttack = World::FindInstance()->CanEnemiesAttack();
     viewDistanceModifier = Aiming::SightFactor(player);
-    if (initialAlwaysShootValue) alwaysShoot = mayAttack && (*player->inventory)[Modifier::Camouflage] < 1;
+    if (initialAlwaysShootValue) alwaysShoot = mayAttack && ItemValue(player, Modifier::Camouflage) < 1;
     if (mayAttack && CanAttackTimer())
         SearchPlayer();
     else

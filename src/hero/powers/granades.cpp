@@ -14,6 +14,7 @@
 #include "engine/time.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
+#include "hero/bonuses.h"
 #include "hero/crosshair.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
@@ -71,8 +72,8 @@ void Granades::Throw() {
 // The pool's copies may be those of the other hero's grenade, or of a weaker one that this hero had before.
 void Granades::Prime(Explosion& charge) {
     charge.CopyUniqueValues(*usedGranade->GetComponent<Explosion>());
-    charge.SetDamage(BoostDamage(charge.damage, Upgrade(GameData::PlayerParameterType::ComboShieldGrenadePower),
-                                 player->comboShieldCounter));
+    charge.SetDamage(
+        BoostDamage(charge.damage, SkillLevel(Skill::ComboShieldGrenadePower), player->comboShieldCounter));
     charge.doExplode = true;
     charge.superGrenade = superGrenadeActive;
     if (!superGrenadeActive) return;

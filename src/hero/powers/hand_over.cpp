@@ -1,6 +1,7 @@
 #include "hero/powers/hand_over.h"
 
 #include "combat/projectiles/explosion.h"
+#include "common/current.h"
 #include "core/game_master.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
@@ -19,7 +20,7 @@ void CopyPower(PlatformerCharacter2D& hero, const SuperPower& original) {
     slot->numRequiredCharges = original.numRequiredCharges;
     slot->soundSuperPowerStart = original.soundSuperPowerStart;
     slot->soundSuperPowerEnd = original.soundSuperPowerEnd;
-    if (const Ref<InGameUI> hud = GameMaster::gm->inGameUi)
+    if (const Ref<InGameUI> hud = Hud())
         hud->SuperPowerGui(Powers::None, original.GetComponent<ItemInfo>()->interfaceImage, hero.playerIndex);
 }
 }

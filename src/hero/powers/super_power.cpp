@@ -5,6 +5,7 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "engine/audio/sound_event_emitter.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power_parameters.h"
 #include "hero/powers/super_power_shield.h"
@@ -16,7 +17,6 @@
 #include "world/world.h"
 
 namespace {
-using Parameter = GameData::PlayerParameterType;
 using Lamps = PeripheralAnimationsHandler;
 
 constexpr int kGrenades = 3;               // without upgrades
@@ -27,8 +27,8 @@ constexpr float kBurstPush = 10;           // for each unit between hero and ene
 }
 
 int SuperPower::MaxUsages() const {
-    return kind == Powers::Granades ? kGrenades + Upgrade(Parameter::GrenadesCapacity)
-                                    : 1 + Upgrade(Parameter::SuperPowerUsages);
+    return kind == Powers::Granades ? kGrenades + SkillLevel(Skill::GrenadesCapacity)
+                                    : 1 + SkillLevel(Skill::SuperPowerUsages);
 }
 
 float SuperPower::Duration() const {
@@ -42,10 +42,6 @@ int SuperPower::ScaleCharges(int charges, float readiness) {
 float SuperPower::Item(Modifier modifier) const {
     const Ref<Inventory> items = GetComponent<Inventory>();
     return items ? (*items)[modifier] : 0;
-}
-
-int SuperPower::Upgrade(Parameter type) {
-    return PlatformerCharacter2D::GetPlayerParameter(type).value;
 }
 
 bool SuperPower::IsTutorial() {
@@ -81,7 +77,7 @@ void SuperPower::Update() {
 void SuperPower::CountRequiredCharges() {
     const float inventoryChargesModifier = Item(Modifier::SuperPowerCooldown) * 0.01f;
     const float readiness =
-        1 + kReadinessALevel * float(Upgrade(Parameter::SuperPowerCooldown)) + inventoryChargesModifier;
+        1 + kReadinessALevel * float(SkillLevel(Skill::SuperPowerCooldown)) + inventoryChargesModifier;
     actualRequiredCharges = std::max(1, ScaleCharges(numRequiredCharges, readiness));
     if (std::abs(inventoryChargesModifier - inventoryChargesModifierOld) > kNoticeableChange)
         chargingCounter = std::max(1, ScaleCharges(chargingCounter, readiness));
@@ -128,8 +124,8 @@ void SuperPower::Refuse() {
 }
 
 void SuperPower::GrantBonuses() {
-    if (Upgrade(Parameter::SuperPowerRefreshCombo) > 0) ComboSystem::RefreshCombos();
-    if (Upgrade(Parameter::SuperPowerShield) > 0 && player->superPowerShield) player->superPowerShield->Raise(true);
+    if (SkillLevel(Skill::SuperPowerRefreshCombo) > 0) ComboSystem::RefreshCombos();
+    if (SkillLevel(Skill::SuperPowerShield) > 0 && player->superPowerShield) player->superPowerShield->Raise(true);
     if (kind != Powers::IceBlast) DealBurst(Position()); // the ice brings it with its wave
 }
 

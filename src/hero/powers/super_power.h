@@ -1,9 +1,9 @@
 #pragma once
+#include "common/current.h"
 #include "core/game_data.h"
 #include "hero/powers.h"
 
 class Animator;
-class InGameUI;
 class PlatformerCharacter2D;
 class SoundTrigger;
 class SuperPowerUI;
@@ -54,14 +54,12 @@ protected:
     virtual void Undo() {} // takes back what ApplyPower did to the hero and the world
 
     float Item(Modifier modifier) const;
-    static int Upgrade(GameData::PlayerParameterType type);
     static bool IsTutorial();
     static bool IsContinuingRun();
     void Refuse();
     void DealBurst(Vec2 center); // what some items add to every use; once for each
 
     // The hero's corner of the HUD. Its widgets are looked up each time, because a touch screen brings others.
-    static Ref<InGameUI> Hud();
     template <class T> Ref<T> Own(std::vector<Ref<T>> InGameUI::*widgets) const {
         const Ref<InGameUI> hud = Hud();
         if (!hud) return {};

@@ -18,10 +18,6 @@ std::string InTenths(float seconds) {
 }
 }
 
-Ref<InGameUI> SuperPower::Hud() {
-    return GameMaster::gm ? GameMaster::gm->inGameUi : nullptr;
-}
-
 void SuperPower::FindSlot(const Ref<Component>& widget) {
     const Ref<Animator> slot = widget ? widget->Object().Parent()->GetComponent<Animator>() : nullptr;
     if (slot && slot != guiAnimator) slot->SetBool("Visible", true);

@@ -1,18 +1,15 @@
 #include "hero/powers/super_power_shield.h"
 
 #include "combat/projectiles/explosion.h"
-#include "common/object_pool.h"
+#include "common/effects.h"
 #include "common/prefab_reference.h"
 #include "engine/time.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
 
 namespace {
 constexpr float kWholeRoom = 10; // times the usual size, from the second level of the upgrade on
 
-int UpgradeLevel() {
-    return PlatformerCharacter2D::GetPlayerParameter(GameData::PlayerParameterType::SuperPowerShield).value;
-}
 }
 
 void SuperPowerShield::Raise(bool bySuperPower) {
@@ -22,8 +19,8 @@ void SuperPowerShield::Raise(bool bySuperPower) {
 }
 
 float SuperPowerShield::MaxScale() const {
-    if (isSuperPower) return maxScale * (UpgradeLevel() < 2 ? 1 : kWholeRoom);
-    return maxScale * (*player->inventory)[Modifier::ExplodingComboShield];
+    if (isSuperPower) return maxScale * (SkillLevel(Skill::SuperPowerShield) < 2 ? 1 : kWholeRoom);
+    return maxScale * ItemValue(player, Modifier::ExplodingComboShield);
 }
 
 void SuperPowerShield::Enabled() {
@@ -32,9 +29,9 @@ void SuperPowerShield::Enabled() {
     Grow();
     if (picture) picture->SetActive(!withoutGraphics);
     if (withoutGraphics || ammoRemoveParticles.empty()) return;
-    const int level = std::clamp(isSuperPower ? UpgradeLevel() : 1, 1, int(ammoRemoveParticles.size()));
-    ObjectPool::Get()->GetFromPoolRepositioned(ammoRemoveParticles[size_t(level - 1)],
-                                               player->playerCenter->Position());
+    const int level =
+        std::clamp(isSuperPower ? SkillLevel(Skill::SuperPowerShield) : 1, 1, int(ammoRemoveParticles.size()));
+    Effects::Show(ammoRemoveParticles[size_t(level - 1)], player->playerCenter->Position());
 }
 
 void SuperPowerShield::Update() {
@@ -53,8 +50,8 @@ void SuperPowerShield::Grow() {
 void SuperPowerShield::TriggerEntered(const Ref<Collider>& other) {
     SceneObject& shot = other->Object();
     if (shot.tag != "EnemyAmmo") return;
-    if (const Ref<SceneObject> puff = withoutGraphics ? nullptr : PrefabReference::GetPrefab("AmmoRemove_Yellow"))
-        ObjectPool::Get()->GetFromPoolRepositioned(puff, shot.Position(), shot.WorldRotation());
+    if (!withoutGraphics)
+        Effects::Show(PrefabReference::GetPrefab("AmmoRemove_Yellow"), shot.Position(), shot.WorldRotation());
     if (const Ref<Explosion> charge = shot.GetComponent<Explosion>()) charge->doExplode = false;
     shot.SetActive(false);
 }

@@ -1,6 +1,7 @@
 #include "hero/powers/target_enemies.h"
 
 #include "combat/damageable_object_enemy.h"
+#include "combat/elements.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
@@ -17,11 +18,6 @@ constexpr float kMargin = 1;                   // units at both ends of a line o
 constexpr float kBodyDown = -30, kBodyUp = 45; // degrees
 constexpr float kGunDown = -30, kGunUp = 15;   // degrees from the body's line
 constexpr float kWarning = 2;                  // seconds before the end
-
-// Each with its place in the list of colours; the last that the hero has wins.
-constexpr std::pair<Modifier, size_t> kElements[] = {{Modifier::IgniteAutoHelperBullets, 2},
-                                                     {Modifier::FreezingAutoHelperBullets, 1},
-                                                     {Modifier::PoisionAutoHelperBullets, 3}};
 
 bool IsInSight(Vec2 from, const Collider& thing) {
     const Vec2 way = thing.Center() - from;
@@ -59,9 +55,7 @@ void TargetEnemies::Arm() {
 }
 
 void TargetEnemies::ColorGunlight() const {
-    size_t element = 0;
-    for (const auto& [modifier, place] : kElements)
-        if ((*sourcePlayer->inventory)[modifier] > 0) element = place;
+    const ElementColor element = ShownElement(*sourcePlayer->inventory, kElementHelpers);
     firearm->gunLightColor = sourcePlayer->playerWeaponController->ammoModifierColors.at(element);
     for (const Ref<ChooseColor>& lamp : GetComponentsInChildren<ChooseColor>())
         lamp->SetColorSaveAlpha(firearm->gunLightColor);

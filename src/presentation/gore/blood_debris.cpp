@@ -1,5 +1,7 @@
 #include "presentation/gore/blood_debris.h"
 
+#include "common/effects.h"
+#include "common/lifetimes.h"
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
 #include "core/game_options.h"
@@ -69,10 +71,7 @@ void BloodDebris::Collided(const Collision& collision) {
         Leave(MakeStain(contact.point, contact.normal));
     }
     if (numBounces < destroyAfterNumBounces) return;
-    if (disableInstead)
-        Object().SetActive(false);
-    else
-        Destroy(Object());
+    SwitchOffOrDestroy(Object(), disableInstead);
 }
 
 void BloodDebris::TriggerEntered(const Ref<Collider>& other) {
@@ -103,8 +102,7 @@ void BloodDebris::Leave(const BloodStain& stain) {
     }
     InstantiateBloodStain(*this, stain, world.bloodDebrisPoolIdx);
     if (!particleOnLand) return;
-    const Ref<SceneObject> puff = ObjectPool::Get()->GetFromPoolRepositioned(particleOnLand, stain.position,
-                                                                             Rotation(-stain.angle), onLandPoolIdx);
+    const Ref<SceneObject> puff = Effects::Show(particleOnLand, stain.position, Rotation(-stain.angle), onLandPoolIdx);
     if (puff) puff->VisitBelow<ParticleSystem>([&](ParticleSystem& particles) { particles.startColor = tint_; });
 }
 
@@ -113,8 +111,7 @@ void BloodDebris::InstantiateBloodStain(const BloodDebris& bloodDebris, const Bl
     poolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(original, 1);
     if (poolIdx < 0) return;
     FreeOldestIfFull(poolIdx);
-    const Ref<SceneObject> stain =
-        ObjectPool::Get()->GetFromPoolRepositioned(original, bloodStain.position, Rotation(bloodStain.angle));
+    const Ref<SceneObject> stain = Effects::Show(original, bloodStain.position, Rotation(bloodStain.angle));
     SpriteRenderer& picture = *stain->GetComponent<SpriteRenderer>();
     picture.color = bloodStain.color;
     picture.sprite = bloodDebris.stainSprites.at(size_t(bloodStain.textureIndex));

@@ -1,6 +1,7 @@
 #include "presentation/gore/create_debris_on_destroy.h"
 
 #include "combat/damageable_object_enemy.h"
+#include "common/effects.h"
 #include "common/lifetimes.h"
 #include "common/object_pool.h"
 #include "core/game_options.h"
@@ -25,8 +26,7 @@ void Pool(const Ref<Body>& drop, int stains, int puffs) {
 }
 
 void Spray(Body& original, const SceneObject& from, Vec3 place, int speed, Color tint) {
-    const Ref<SceneObject> drop =
-        ObjectPool::Get()->GetFromPoolRepositioned(original.Object(), place, from.WorldRotation());
+    const Ref<SceneObject> drop = Effects::Show(original.Object(), place, from.WorldRotation());
     if (!drop) return;
     drop->GetComponent<Body>()->velocity = {float(Random(-kSideways * speed, kSideways * speed)),
                                             float(Random(kLeastUp * speed, kMostUp * speed))};

@@ -2,8 +2,9 @@
 
 #include "combat/damageable_object_base.h"
 #include "common/combat_tools.h"
+#include "common/effects.h"
+#include "common/layers.h"
 #include "common/lifetimes.h"
-#include "common/object_pool.h"
 #include "common/prefab_reference.h"
 #include "core/game_options.h"
 #include "core/time_manager.h"
@@ -19,13 +20,11 @@ constexpr int kDeathsAtOnce = 3;         // the pools are ready for so many
 constexpr float kKnockbackShare = 0.25f; // of the speed at which a flyer was being pushed
 constexpr float kSolidShare = 0.6f;      // of a picture: its corners are empty
 constexpr float kSmallestSide = 0.35f;   // units; a smaller box would spin like a top
-constexpr int kLightLayer = 27;
 
 void Pool(const std::vector<Ref<Body>>& templates, const std::vector<int>& repetitions, int times) {
     for (size_t i = 0; i < templates.size(); ++i) {
         const int each = i < repetitions.size() ? repetitions[i] : 1;
-        if (templates[i])
-            ObjectPool::Get()->CreatePrefabsPoolIfNeeded(templates[i]->Object(), kDeathsAtOnce * each * times);
+        if (templates[i]) Effects::Prepare(templates[i], kDeathsAtOnce * each * times);
     }
 }
 
@@ -91,8 +90,7 @@ Ref<Body> CreateGibsOnDestroy::ChooseTemplate(const CreatedGib& set, const Scene
 void CreateGibsOnDestroy::Throw(const CreatedGib& set, const SceneObject& place, const SpriteRenderer* looks) const {
     const Ref<Body> chosen = ChooseTemplate(set, place);
     if (!chosen) return;
-    const Ref<SceneObject> gib =
-        ObjectPool::Get()->GetFromPoolRepositioned(chosen->Object(), place.Position(), place.WorldRotation());
+    const Ref<SceneObject> gib = Effects::Show(chosen, place.Position(), place.WorldRotation());
     if (!gib) return;
     if (looks) Imitate(*gib, *looks);
     const float side = place.WorldScale().x < 0 ? -1.f : 1.f;

@@ -1,6 +1,7 @@
 #include "presentation/lights/light_source.h"
 
 #include "common/common_tools.h"
+#include "common/effects.h"
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
 #include "core/game_options.h"
@@ -22,7 +23,7 @@ bool AreLightsWanted() {
 void LightSource::Start() {
     initialized = true;
     if (ObjectPool::Get() && PrefabReference::GetInstance())
-        ObjectPool::Get()->CreatePrefabsPoolIfNeeded(PrefabReference::GetInstance()->lightSourcePrefab, kLightsKept);
+        Effects::Prepare(PrefabReference::GetInstance()->lightSourcePrefab, kLightsKept);
     CreateLight();
 }
 

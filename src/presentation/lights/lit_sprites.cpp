@@ -1,12 +1,12 @@
 #include "presentation/lights/lit_sprites.h"
 
+#include "common/layers.h"
 #include "common/prefab_reference.h"
 #include "core/game_options.h"
 #include "engine/render/sprite_renderer.h"
 
 namespace {
 constexpr std::string_view kPlain = "Sprites-Default", kLit = "Sprites-Default-WithLighting";
-constexpr int kLightLayer = 27;
 }
 
 void FollowLightQuality(const SceneObject& figure, int& qualitySet, const Asset<Material>& lit) {

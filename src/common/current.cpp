@@ -1,0 +1,32 @@
+#include "common/current.h"
+
+#include "core/build_version.h"
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "world/world.h"
+
+Ref<InGameUI> Hud() {
+    return GameMaster::gm ? GameMaster::gm->inGameUi : nullptr;
+}
+
+std::shared_ptr<Level> CurrentRoom() {
+    const Ref<World> world = World::FindInstance();
+    return world ? world->currentLevel : nullptr;
+}
+
+bool IsSketchRoom() {
+    const Ref<World> world = World::FindInstance();
+    return world && world->isSketchbook;
+}
+
+bool IsTrailerBuild() {
+    const Ref<GameData> data = GameData::FindInstance();
+    const Ref<BuildVersion> build = data ? data->BuildVersion() : nullptr;
+    return build && build->isTrailerBuild;
+}
+
+Ref<PlatformerCharacter2D> OrFirstHero(const Ref<PlatformerCharacter2D>& hero) {
+    if (hero) return hero;
+    const Ref<SessionData> session = SessionData::FindInstance();
+    return session ? session->player : nullptr;
+}

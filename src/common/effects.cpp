@@ -1,0 +1,12 @@
+#include "common/effects.h"
+
+#include "common/object_pool.h"
+
+void Effects::Prepare(const Ref<SceneObject>& effect, int count) {
+    if (const Ref<ObjectPool> pool = ObjectPool::Get()) pool->CreatePrefabsPoolIfNeeded(effect, count);
+}
+
+Ref<SceneObject> Effects::Show(const Ref<SceneObject>& effect, Vec3 place, Rotation turn) {
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    return pool && effect ? pool->GetFromPoolRepositioned(effect, place, turn) : nullptr;
+}
