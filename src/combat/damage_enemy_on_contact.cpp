@@ -22,7 +22,6 @@
 #include "presentation/sound/sound_trigger.h"
 
 namespace {
-
 constexpr float kPause = 0.05f;     // real seconds in which the game stands
 constexpr float kAlwaysReached = 3; // units: so near, no wall protects
 constexpr float kAround = 1.6f;     // units to each side of the straight way, where a strike may pass a corner

@@ -12,8 +12,8 @@ constexpr int kEpilogue = 3; // the worldIndex after the three comic books
 // What is being played just now. In a menu there may be none of it, and these can be asked all the same.
 Ref<InGameUI> Hud();
 std::shared_ptr<Level> CurrentRoom();
-bool IsSketchRoom(); // drawn in pencil
-bool IsTrailerBuild();
+bool IsSketchRoom();   // drawn in pencil
+bool IsTrailerBuild(); // for recordings
 
 // What no hero has done counts for the first one.
 Ref<PlatformerCharacter2D> OrFirstHero(const Ref<PlatformerCharacter2D>& hero);

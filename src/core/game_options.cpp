@@ -18,7 +18,6 @@
 namespace {
 constexpr float kWide = 16.f / 9; // the screen that the pages are drawn for
 
-// For recordings; also asked while everything is being taken down.
 Ref<PlatformerCharacter2D> MainHero() {
     return SessionData::FindInstance()->player;
 }

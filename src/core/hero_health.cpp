@@ -16,7 +16,7 @@ void LimitMaximum(SessionData::PlayerStats& health) {
 }
 
 bool ShowBar(const Hero& hero) {
-    bool hasHud = bool(Hud());
+    const bool hasHud = Hud() != nullptr;
     if (hasHud) GameMaster::gm->UpdatePlayerHealthBarValue(hero);
     return hasHud;
 }

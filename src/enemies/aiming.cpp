@@ -88,7 +88,7 @@ void PrepareSign(const Ref<ParticleSystem>& effect, int count) {
 }
 
 void ShowSign(const Ref<ParticleSystem>& effect, const Ref<SceneObject>& place) {
-    if (effect && place) Effects::Show(effect, place->Position(), place->WorldRotation());
+    if (place) Effects::Show(effect, place->Position(), place->WorldRotation());
 }
 
 void ShotWarning::Sound(const Ref<SoundTrigger>& sound, SceneObject& enemy) {

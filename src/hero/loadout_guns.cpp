@@ -11,7 +11,6 @@
 #include "npcs/inventory.h"
 
 namespace {
-
 constexpr size_t kRhythmList = 24, kRhythmEntry = 4; // in the catalogue of all items
 }
 

@@ -162,7 +162,6 @@ void Explosion::CountKills() {
 
 // One drop a blast, whether it kills or not, which finds its way to the hero.
 void Explosion::DrainLife(const DamageableObjectEnemy& enemy) const {
-
     const Ref<SpawnCollectiblesOnDestroy> drops = enemy.GetComponent<SpawnCollectiblesOnDestroy>();
     if (!drops || !drops->healthCollectible || IsSketchRoom() || !TorvexMultiplayer::IsHost()) return;
     const Ref<Collectible> drop = drops->InstantiateCollectible(drops->healthCollectible);

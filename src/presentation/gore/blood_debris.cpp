@@ -102,7 +102,8 @@ void BloodDebris::Leave(const BloodStain& stain) {
     }
     InstantiateBloodStain(*this, stain, world.bloodDebrisPoolIdx);
     if (!particleOnLand) return;
-    const Ref<SceneObject> puff = Effects::Show(particleOnLand, stain.position, Rotation(-stain.angle), onLandPoolIdx);
+    const Ref<SceneObject> puff = ObjectPool::Get()->GetFromPoolRepositioned(particleOnLand, stain.position,
+                                                                             Rotation(-stain.angle), onLandPoolIdx);
     if (puff) puff->VisitBelow<ParticleSystem>([&](ParticleSystem& particles) { particles.startColor = tint_; });
 }
 
