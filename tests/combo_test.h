@@ -7,7 +7,6 @@
 // A hero past the first lesson, whose combo has a window of four seconds and runs at once.
 class ComboTest : public FightTest {
 protected:
-    using Skill = GameData::PlayerParameterType;
     Ref<ComboSystem> combo;
     Ref<InGameUI> hud;
 
@@ -23,8 +22,6 @@ protected:
     void Kill(int count = 1, const DamageInfo& how = {}) const {
         while (count-- > 0) combo->AddHit(how);
     }
-    static int& LevelOf(Skill skill) { return GameData::FindInstance()->GetPlayerParameter(skill).value; }
-    static int& Stat(StatsNames name) { return SessionData::FindInstance()->heroStats[name]; }
     Ref<PlatformerCharacter2D> LetFriendJoin() {
         GameMaster::SetCoopActive(true, {}, false);
         game.Frames(2);

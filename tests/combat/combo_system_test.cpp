@@ -175,7 +175,7 @@ TEST_F(ComboTest, AMultiKillWidensTheWindowForFiveSecondsFromTheLastOne) {
 
 using ComboFightTest = GunTest;
 TEST_F(ComboFightTest, ARocketIntoACrowdIsAMultiKillAndItsInkBuysTime) {
-    GameData::FindInstance()->GetPlayerParameter(GameData::PlayerParameterType::MultiKillComboTime).value = 1;
+    LevelOf(Skill::MultiKillComboTime) = 1;
     Take("Bazooka");
     hero->invulnerabilityTime = 1000;
     for (float ahead : {8.f, 8.5f, 9.f}) PutAhead("W01_Skeleton_01", ahead)->Health = 1;

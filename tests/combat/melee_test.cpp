@@ -9,12 +9,9 @@
 #include "pooled.h"
 
 namespace {
-using Skill = GameData::PlayerParameterType;
 
 class MeleeTest : public FightTest {
 protected:
-    PlayerWeaponController& Weapons() const { return *hero->playerWeaponController; }
-    static int& Level(Skill skill) { return GameData::FindInstance()->GetPlayerParameter(skill).value; }
     void Strike() {
         game.Frames(2); // what was just put there has started
         Weapons().MeleeAttack();
@@ -25,12 +22,7 @@ protected:
         Weapons().timeSinceWasInCombat = 999;
     }
     Ref<SceneObject> PutWall(float ahead, const char* layer, const char* tag = "") const {
-        const Ref<SceneObject> wall = SceneObject::Make("Wall");
-        wall->layer = Layers::Find(layer);
-        wall->tag = tag;
-        wall->SetPosition(hero->Position() + Vec3(ahead, 4));
-        wall->AddComponent<BoxCollider>()->size = {0.3f, 10};
-        return wall;
+        return PutBlock(hero->Position() + Vec3(ahead, 4), {0.3f, 10}, layer, tag);
     }
 };
 
@@ -148,7 +140,7 @@ TEST_F(MeleeTest, SkillAndComboMakeTheDamage) {
     blade.meleeDamage = 101;
     for (const auto& [skill, item, combo, damage] :
          {std::tuple{0, 0, 25, 101}, {5, 0, 0, 152}, {0, 1, 3, 10}, {0, 1, 25, 25}, {1, 1, 15, 16}}) {
-        Level(Skill::MeleeDamage) = skill;
+        LevelOf(Skill::MeleeDamage) = skill;
         Item(Modifier::ComboMeleeDamage) = float(item);
         hero->comboSystem->actualCombo = combo;
         EXPECT_EQ(blade.GetFinalDamage(), damage);
@@ -156,7 +148,7 @@ TEST_F(MeleeTest, SkillAndComboMakeTheDamage) {
 }
 
 TEST_F(MeleeTest, TheFrozenShatterUnlessTheyAreBossesAndTheDeadDieOnlyOnce) {
-    Level(Skill::InstantMeleeKillFrozenEnemies) = 1;
+    LevelOf(Skill::InstantMeleeKillFrozenEnemies) = 1;
     const std::array enemies{PutEnemy(2), PutEnemy(3), PutEnemy(4)};
     game.Frames(2);
     for (const Ref<DamageableObjectEnemy>& enemy : enemies) enemy->SetIsFrozen(true, 5);

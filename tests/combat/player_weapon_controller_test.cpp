@@ -7,7 +7,6 @@
 
 namespace {
 using WeaponHandTest = GunTest;
-using Upgrade = GameData::PlayerParameterType;
 
 TEST_F(WeaponHandTest, HoweverItIsHeldAGunPointsAtTheCrosshair) {
     for (const char* name : {"Revolver", "SniperRifle", "SMG"}) {
@@ -262,7 +261,7 @@ TEST_F(WeaponHandTest, ARunBeginsWithTheChosenGunIfAnyIsPaidFor) {
     choice = 2;
     hero->ResetDefaultWeapon();
     EXPECT_EQ(hands->firearms.at(0)->weaponType, WeaponType::Revolver);
-    GameData::FindInstance()->GetPlayerParameter(Upgrade::UnlockSniperRifle).value = 1;
+    LevelOf(Skill::UnlockSniperRifle) = 1;
     choice = 2;
     hero->ResetDefaultWeapon();
     hero->ResetDefaultWeapon();

@@ -33,15 +33,8 @@ protected:
         enemy->SetPosition(origin + place);
         return enemy;
     }
-    // Straight, unlike the room's own.
     Ref<SceneObject> Wall(Vec2 middle, Vec2 size) const {
-        const Ref<SceneObject> wall = SceneObject::Make("Wall");
-        wall->SetActive(false);
-        wall->tag = "Collision";
-        wall->SetPosition(origin + middle);
-        wall->AddComponent<BoxCollider>()->size = size;
-        wall->SetActive(true);
-        return wall;
+        return PutBlock(origin + middle, size, "Default", "Collision");
     }
     bool Ends(const Ref<Ammo>& shot, float longest = 4) {
         return game.Until([&] { return shot->isBeingDestroyed; }, longest);

@@ -47,7 +47,6 @@ protected:
         drop->rigidbody2D->velocity = {};
         return drop;
     }
-    static int& Stat(StatsNames name) { return SessionData::FindInstance()->heroStats[name]; }
     Ref<PlatformerCharacter2D> Join() {
         GameMaster::SetCoopActive(true, {}, false);
         game.Seconds(0.3f);

@@ -13,35 +13,28 @@
 class BeamTest : public FightTest {
 protected:
     template <class Gun = Firearm> Ref<Gun> Give(std::string_view name) {
-        const Ref<Firearm> before = Hand().firearms.at(0);
+        const Ref<Firearm> before = Weapons().firearms.at(0);
         const Ref<Gun> gun = Instantiate(PrefabReference::GetPrefab(name))->GetComponent<Gun>();
-        Hand().AssignNewWeapon(gun, 1);
+        Weapons().AssignNewWeapon(gun, 1);
         Destroy(before->Object());
         game.Frames(2);
         Item(Modifier::CriticalChance) = -1000;
         return gun;
     }
-    PlayerWeaponController& Hand() const { return *hero->playerWeaponController; }
 
     // Level, with the arms up: 1 is to the right, -1 to the left.
     void Aim(float side) {
         for (int i = 0; i < 50; ++i) {
             Hands::MoveMouse(Camera::Main()->WorldToScreen(hero->Position() + Vec3(9 * side, 2.2f)));
-            Hand().timeSinceWasInCombat = 0;
+            Weapons().timeSinceWasInCombat = 0;
             game.Frames(1);
         }
     }
-    Vec2 Muzzle() const { return Hand().firearms.at(0)->firePoint->Position(); }
+    Vec2 Muzzle() const { return Weapons().firearms.at(0)->firePoint->Position(); }
 
     // Something thin in the way of a level shot.
     Ref<SceneObject> PutBox(float ahead, std::string_view layer, const Ref<SceneObject>& parent = {}) const {
-        const Ref<SceneObject> box = SceneObject::Make("Box", parent);
-        box->SetActive(false);
-        box->layer = Layers::Find(layer);
-        box->SetPosition(hero->Position() + Vec3(ahead, 2));
-        box->AddComponent<BoxCollider>()->size = {0.2f, 6};
-        box->SetActive(true);
-        return box;
+        return PutBlock(hero->Position() + Vec3(ahead, 2), {0.2f, 6}, layer, "", parent);
     }
     Ref<Ammo> PutEnemyShot(float ahead, bool isDestroyable) {
         const Ref<Ammo> shot = game.Put<Ammo>("EnemyBullet", Vec2(hero->Position().x + ahead, Muzzle().y));

@@ -7,6 +7,7 @@
 #include "engine/animation/animator.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
+#include "pooled.h"
 
 namespace {
 class HitScanTest : public BeamTest {
@@ -98,6 +99,19 @@ TEST_F(HitScanTest, ShotsInTheWayAreShotDownIfTheyCanBe) {
     EXPECT_TRUE(IsGone(soft));
     EXPECT_FALSE(IsGone(hard));
     EXPECT_TRUE(IsGone(last));
+}
+
+TEST_F(HitScanTest, AShotThatIsShotDownBurstsInItsOwnColourWhoeverUsedTheSparkBefore) {
+    const auto gun = Ready("HitScan");
+    const Ref<Ammo> shot = PutEnemyShot(6, true);
+    const Ref<ParticleSystem> spark = shot->fxAmmoHit;
+    ObjectPool& pool = *ObjectPool::Get();
+    for (const auto& used : pool.GetObjectsListFromPool(pool.CreatePrefabsPoolIfNeeded(spark->Object(), 1)))
+        used->GetComponent<ParticleSystem>()->startColor = {0, 1, 0, 1};
+    gun->RaycastDirection({1, 0});
+    const auto shown = Pooled(spark->Name());
+    ASSERT_EQ(shown.size(), 1u);
+    EXPECT_EQ(shown[0]->GetComponent<ParticleSystem>()->startColor, spark->startColor);
 }
 
 TEST_F(HitScanTest, FloorsThrowUpEarthAndWallsChips) {

@@ -189,8 +189,8 @@ TEST_F(LaserTest, TheSightEndsAtTheFirstObstacleAndFadesAfterTheLastShot) {
         game.Seconds(0.95f);
         const Ref<SpriteRenderer> line = sight->GetComponent<SpriteRenderer>();
         EXPECT_EQ(line->color.a, 1);
-        EXPECT_NEAR(Hand().laserSightEnd->Position().x, wall->Position().x - 0.1f * side, 0.05f);
-        EXPECT_NEAR(sight->Object().World().ToWorld({1, 0}).x, Hand().laserSightEnd->Position().x, 0.01f);
+        EXPECT_NEAR(Weapons().laserSightEnd->Position().x, wall->Position().x - 0.1f * side, 0.05f);
+        EXPECT_NEAR(sight->Object().World().ToWorld({1, 0}).x, Weapons().laserSightEnd->Position().x, 0.01f);
         game.Seconds(0.45f);
         EXPECT_EQ(line->color.a, 0);
     }
@@ -210,9 +210,9 @@ TEST_F(LaserTest, TheSightChangesItsColorAsSoonAsAFriendJoins) {
 TEST_F(LaserTest, TheSightGivesWayToTheBeamAndIsBackWithTheNextGun) {
     Ready();
     Burn();
-    EXPECT_FALSE(Hand().laserSightEnd->IsActive());
+    EXPECT_FALSE(Weapons().laserSightEnd->IsActive());
     EXPECT_FALSE(gun->GetComponentInChildren<LaserSight>());
     Give("HitScan");
-    EXPECT_TRUE(Hand().laserSightEnd->IsActive());
+    EXPECT_TRUE(Weapons().laserSightEnd->IsActive());
 }
 }

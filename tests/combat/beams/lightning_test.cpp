@@ -132,7 +132,7 @@ TEST_F(LightningTest, PotionsColourItBeforeBullets) {
     for (const auto& [items, color] : cases) {
         for (const Modifier item : items) Item(item) = 1;
         DamageLineToNearbyEnemy::ColorSprites({}, gun, {sprite}, {sparks});
-        EXPECT_EQ(sprite->color, Hand().ammoModifierColors[color]);
+        EXPECT_EQ(sprite->color, Weapons().ammoModifierColors[color]);
         EXPECT_EQ(sparks->startColor, items.empty() ? Color() : sprite->color);
         for (const Modifier item : items) Item(item) = 0;
     }

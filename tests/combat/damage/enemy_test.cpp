@@ -50,15 +50,6 @@ protected:
         game.Frames(3);
         return enemy.Position().x - before;
     }
-    static Ref<SceneObject> Block(Vec2 center, Vec2 size) {
-        const Ref<SceneObject> block = SceneObject::Make("Block");
-        block->SetPosition(center);
-        const Ref<BoxCollider> box = block->AddComponent<BoxCollider>();
-        box->size = size;
-        box->Apply();
-        return block;
-    }
-    static int& Stat(StatsNames stat) { return SessionData::FindInstance()->heroStats[stat]; }
 };
 
 TEST_F(EnemyDamageTest, AWalkerIsPushedAlikeToBothSides) {
@@ -76,8 +67,8 @@ TEST_F(EnemyDamageTest, AWalkerIsPushedAlikeToBothSides) {
 
 TEST_F(EnemyDamageTest, NobodyIsPushedIntoAWallOrOffALedge) {
     const Vec2 top = Vec2(hero->Position()) + Vec2(8, 6);
-    Block(top - Vec2(0, 0.5f), {4, 1});
-    Block(top + Vec2(-2.5f, 2), {1, 4});
+    PutBlock(top - Vec2(0, 0.5f), {4, 1});
+    PutBlock(top + Vec2(-2.5f, 2), {1, 4});
     const Ref<Enemy> enemy = Put(8, [&](Enemy& it) {
         it.SetPosition(top);
         it.GetComponent<Body>()->isKinematic = true; // nothing else would stop it

@@ -10,7 +10,6 @@ using Enemy = DamageableObjectEnemy;
 
 class KillsTest : public FightTest {
 protected:
-    static int& Stat(StatsNames name) { return SessionData::FindInstance()->heroStats[name]; }
     static int Shown(std::string_view name) {
         return int(std::ranges::count_if(FindAll<PrefabInfo>(),
                                          [&](const Ref<PrefabInfo>& it) { return it->Name().starts_with(name); }));

@@ -57,7 +57,7 @@ TEST_F(GranadesTest, ItBouncesOffTheFloorAndIsHeavyFromThenOn) {
 }
 
 TEST_F(GranadesTest, WhatMakesOneStrongerIsNotLeftInThePool) {
-    Upgrade(Parameter::ComboShieldGrenadePower) = 2;
+    LevelOf(Skill::ComboShieldGrenadePower) = 2;
     hero->comboShieldCounter = 3;
     Pouch()->EnableSuperGrenade(true);
     const Ref<Explosion> first = Throw();

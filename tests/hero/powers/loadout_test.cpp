@@ -37,7 +37,7 @@ TEST_F(LoadoutTest, ARunThatIsTakenUpKeepsWhatWasLeft) {
 }
 
 TEST_F(LoadoutTest, WhoComesBackHasTheChosenGrenade) {
-    Upgrade(Parameter::UnlockIncendiaryGranade) = 1;
+    LevelOf(Skill::UnlockIncendiaryGranade) = 1;
     const Hero second = Join();
     second->GetPlayerCustomizable(GameData::PlayerCustomizableType::Grenade).value = 1;
     GameMaster::SetCoopActive(false, {}, false);
@@ -55,7 +55,7 @@ TEST_F(LoadoutTest, Teleports) {
     for (const auto& one : cases) {
         GameData::FindInstance()->gameMode = one.mode;
         World::FindInstance()->worldIndex = one.world;
-        Upgrade(Parameter::Teleport) = one.upgrade;
+        LevelOf(Skill::Teleport) = one.upgrade;
         Item(Modifier::Teleport) = one.item;
         hero->SetTeleportUsagesCounter();
         EXPECT_EQ(hero->teleportUsagesCounter, one.teleports);

@@ -10,9 +10,7 @@
 class PowersTest : public FightTest {
 protected:
     using Hero = Ref<PlatformerCharacter2D>;
-    using Parameter = GameData::PlayerParameterType;
 
-    static int& Upgrade(Parameter type) { return PlatformerCharacter2D::GetPlayerParameter(type).value; }
     Firearm& Gun() const { return *hero->playerWeaponController->firearms.at(0); }
 
     template <class T = SuperPower> Ref<T> Give(std::string_view item, Hero to = {}) {

@@ -31,7 +31,7 @@ TEST_F(PowersTest, KillsChargeAUsageSoonerWithUpgradesAndStomps) {
                        {0, 2.7f, DamageType::Normal, 20}};
     const Ref<SuperPower> power = hero->superPowers.at(0);
     for (const auto& one : cases) {
-        Upgrade(Parameter::SuperPowerCooldown) = one.upgrade;
+        LevelOf(Skill::SuperPowerCooldown) = one.upgrade;
         Item(Modifier::StompBonusSuperpowerCharge) = one.stompBonus;
         game.Frames(1);
         power->availableUsages = 0;
@@ -217,7 +217,7 @@ TEST_F(PowersTest, TheShieldGrowsByItsCauseAndTakesShotsAway) {
     } const cases[] = {{1, true, 5, false}, {2, true, 50, true}, {0, false, 7.5f, false}};
     for (const auto& one : cases) {
         SCOPED_TRACE(one.scale);
-        Upgrade(Parameter::SuperPowerShield) = one.upgrade;
+        LevelOf(Skill::SuperPowerShield) = one.upgrade;
         const Vec2 middle = hero->playerCenter->Position();
         const auto near = game.Put("EnemyBullet", middle + Vec2(8, 0)),
                    far = game.Put("EnemyBullet", middle + Vec2(-15, 0));
