@@ -3,6 +3,7 @@
 #include "combat/damageable_object_base.h"
 #include "common/effects.h"
 #include "common/position_history.h"
+#include "core/game_options.h"
 #include "core/session_data.h"
 #include "engine/physics/physics.h"
 #include "engine/render/particle_system.h"
@@ -36,6 +37,10 @@ float SightFactor(const Hero& hero) {
     return 1 - 0.01f * ItemValue(hero, Modifier::Camouflage);
 }
 
+float SightLength(int halfWidth, int halfHeight, float sightFactor) {
+    return Vec2{float(halfWidth), float(halfHeight)}.Length() * sightFactor * GameOptions::aspectRatioModifier;
+}
+
 bool Reaches(Vec2 from, Vec2 direction, float length, LayerMask layers, const Hero& hero) {
     const RayHit hit = Physics::Ray(from, direction, length, layers);
     if (!hit) return false;
@@ -45,6 +50,11 @@ bool Reaches(Vec2 from, Vec2 direction, float length, LayerMask layers, const He
 
 Vec2 PlaceAgo(const Hero& hero, const Ref<SceneObject>& point, float seconds) {
     return hero->GetComponent<PositionHistory>()->GetPosition(seconds) + (point->Position() - hero->Position());
+}
+
+Vec2 Trail(Vec2 aim, Vec2 target, float step) {
+    const Vec2 way = target - aim;
+    return aim + way.Unit() * std::min(step, way.Length());
 }
 
 Rotation TurnAlong(Vec2 direction, bool facingRight, float upLimit, float downLimit) {
@@ -81,6 +91,15 @@ float Hastened(float timeToFire) {
 float DelayOfHit(float delay, const Ref<DamageableObjectBase>& enemy) {
     if (!enemy) return delay;
     return delay * std::max(1.f, 10 * float(enemy->lastDamageTakenValue) / float(std::max(1, enemy->initialHealth)));
+}
+
+void SlowDown(float& timeToFire, bool& isSlow, bool wanted) {
+    if (std::exchange(isSlow, wanted) != wanted) timeToFire *= wanted ? 2 : 0.5f;
+}
+
+void Strike(const Hero& hero, const DamageableObjectBase& enemy, float damage, float push) {
+    const Vec3 away = (hero->playerCenter->Position() - enemy.Position()).Unit();
+    hero->DamagePlayer(int(damage), away * push, enemy.damageInfo);
 }
 
 void PrepareSign(const Ref<ParticleSystem>& effect, int count) {

@@ -23,10 +23,13 @@ inline LayerMask SightLayers() {
     return {"Default", "Player"};
 }
 float SightFactor(const Hero& hero); // what the hero's camouflage leaves of an enemy's sight, 1 to 0
+// How far it looks: to the corner of its box of sight, which is wider on a wide screen.
+float SightLength(int halfWidth, int halfHeight, float sightFactor);
 // Whether the hero is the first thing on this line.
 bool Reaches(Vec2 from, Vec2 direction, float length, LayerMask layers, const Hero& hero);
 // Where a point of the hero was a moment ago: a shot at that place can be outrun.
 Vec2 PlaceAgo(const Hero& hero, const Ref<SceneObject>& point, float seconds);
+Vec2 Trail(Vec2 aim, Vec2 target, float step); // an aim that follows by so many units, and never overshoots
 
 // Turning; limits are degrees from straight ahead.
 Rotation TurnAlong(Vec2 direction, bool facingRight, float upLimit = 180, float downLimit = 180);
@@ -39,6 +42,12 @@ void TurnHead(SceneObject& head, float bodyX, Vec2 target, float upLimit, float 
 // The rhythm of its shots.
 float Hastened(float timeToFire);                                      // by a challenge of the audience
 float DelayOfHit(float delay, const Ref<DamageableObjectBase>& enemy); // longer after more than a tenth of its health
+// Doubles the time while something lames it, however often it is told so.
+void SlowDown(float& timeToFire, bool& isSlow, bool wanted);
+
+// Hurts a hero who has come too near to be shot, and throws him back at that speed.
+void Strike(const Hero& hero, const DamageableObjectBase& enemy, float damage, float push);
+constexpr float kBlowLands = 0.5f; // of its animation
 
 // The sign that it has noticed somebody. There may be no effect.
 void PrepareSign(const Ref<ParticleSystem>& effect, int count);

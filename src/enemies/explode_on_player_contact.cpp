@@ -1,10 +1,9 @@
 #include "enemies/explode_on_player_contact.h"
 
 #include "combat/damageable_object_base.h"
-#include "core/game_master.h"
 #include "core/session_data.h"
+#include "enemies/enemy_time.h"
 #include "engine/physics/body.h"
-#include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 
 bool ExplodeOnPlayerContact::Reaches(const PlatformerCharacter2D& hero) const {
@@ -21,7 +20,7 @@ void ExplodeOnPlayerContact::Update() {
     }
     if (!GoingToBlow) return;
     if (timeToExplode > 0 && anim) anim->SetTrigger("Warning");
-    timeToExplode -= Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
+    timeToExplode -= EnemyDelta();
     if (timeToExplode <= 0) Explode();
 }
 

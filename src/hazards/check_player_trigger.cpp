@@ -2,10 +2,9 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "common/effects.h"
-#include "core/game_master.h"
+#include "enemies/enemy_time.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/collider.h"
-#include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/sound_trigger.h"
 
@@ -27,7 +26,7 @@ void CheckPlayerTrigger::Update() {
 }
 
 void CheckPlayerTrigger::HurtAgainAndAgain() {
-    damageCooldown -= Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
+    damageCooldown -= EnemyDelta();
     if (damageCooldown > 0 || !playerInside) return;
     const auto enemy = GetComponentInParent<DamageableObjectEnemy>();
     if (enemy && enemy->isFrozen) return;

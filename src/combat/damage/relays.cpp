@@ -1,9 +1,8 @@
 // Small components beside the damage model that only content names.
 #include "combat/damageable_object_enemy.h"
-#include "core/game_master.h"
+#include "enemies/enemy_time.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
-#include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 
 // A spray of fire or acid, which touches by a ParticleTouch. However dense it is, it hurts only now and then.
@@ -15,7 +14,7 @@ public:
     bool hitPlayer = false; // by the last touch
     FIELDS(attackDamage, timeBetweenDamage, damageInfo, hitPlayer)
 
-    void Update() override { actualTimeBetweenDamage -= Time::Delta() * GameMaster::EnemiesGlobalDangerFactor; }
+    void Update() override { actualTimeBetweenDamage -= EnemyDelta(); }
 
     void ParticlesTouched(const Ref<Collider>& other) override {
         hitPlayer = other->Object().tag == "Player" && actualTimeBetweenDamage < 0;

@@ -69,7 +69,7 @@ private:
     void Steer(Vec2& aim, int speed) {
         const Vec2 hero = player->playerCenter->Position();
         if (flippableObject->isFlippedToPlayer()) {
-            aim += (hero - aim).Unit() * std::min(kFollows * Time::Delta(), (hero - aim).Length());
+            aim = Aiming::Trail(aim, hero, kFollows * Time::Delta());
             if (isLookingAtPlayer) HeadRotation(hero);
         } else {
             const float rise = player->Position().y < Position().y ? -1 : 1;

@@ -1,7 +1,7 @@
 #include "enemies/machines/series_shooting_machine.h"
 
 #include "combat/firearm.h"
-#include "core/game_master.h"
+#include "enemies/enemy_time.h"
 #include "enemies/flippable_object.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
@@ -18,7 +18,7 @@ void SeriesShootingMachine::Start() {
 
 void SeriesShootingMachine::Update() {
     ShootingStateMachine::Update();
-    timeSinceLastShooting += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
+    timeSinceLastShooting += EnemyDelta();
 }
 
 void SeriesShootingMachine::RotateToPlayerDirection() {
@@ -47,7 +47,7 @@ void SeriesShootingMachine::StateShooting::OnEnter(State*) {
 }
 
 void SeriesShootingMachine::StateShooting::Update() {
-    actualSerieTime += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
+    actualSerieTime += EnemyDelta();
     if (machine.isLookingAtPlayer || machine.isFirearmRotatable || machine.independentRotateDuringSeries) FollowHero();
     if (actualSerieTime < machine.timeBetweenBullets) return;
     if (bulletsCounter < machine.bulletsInSeries) {
@@ -62,9 +62,9 @@ void SeriesShootingMachine::StateShooting::Update() {
 }
 
 void SeriesShootingMachine::StateShooting::FollowHero() {
-    const Vec2 from = actualSeeingPosition, way = Vec2(machine.player->playerCenter->Position()) - from;
+    const Vec2 from = actualSeeingPosition;
     const float step = machine.rotationUnitPerFrame * kFramesASecond * Time::Delta();
-    actualSeeingPosition += way.Unit() * std::min(step, way.Length());
+    actualSeeingPosition = Aiming::Trail(from, machine.player->playerCenter->Position(), step);
     if (machine.independentRotateDuringSeries) return machine.TurnFirearmBy(from, actualSeeingPosition);
 
     machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);

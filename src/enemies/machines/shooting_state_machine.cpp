@@ -14,11 +14,11 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kWarningTime = 0.5f;                 // seconds before a shot
-constexpr float kTurnRate = 100 * kDegrees;          // degrees a second at a rotation speed of 1
-constexpr float kAimed = 1;                          // degrees that the gun may be off
-constexpr int kLoweringSpeed = 360;                  // of the gun, for a blow
-constexpr float kBlowLands = 0.5f, kBlowEnds = 0.9f; // parts of its animation
+constexpr float kWarningTime = 0.5f;        // seconds before a shot
+constexpr float kTurnRate = 100 * kDegrees; // degrees a second at a rotation speed of 1
+constexpr float kAimed = 1;                 // degrees that the gun may be off
+constexpr int kLoweringSpeed = 360;         // of the gun, for a blow
+constexpr float kBlowEnds = 0.9f;           // of its animation
 constexpr AnimatorName kAttackClose = "AttackClose";
 }
 
@@ -90,9 +90,7 @@ void ShootingStateMachine::OnKill() {
 
 // Only elites go on while they are frozen.
 void ShootingStateMachine::OnChangeIsFrozen(bool isFrozen) {
-    if (!isEliteInitialized || eliteFrozen == isFrozen) return;
-    eliteFrozen = isFrozen;
-    timeToFire *= isFrozen ? 2 : 0.5f;
+    if (isEliteInitialized) Aiming::SlowDown(timeToFire, eliteFrozen, isFrozen);
 }
 
 bool ShootingStateMachine::HasTarget() {
@@ -130,8 +128,7 @@ bool ShootingStateMachine::HasClearLine() const {
 }
 
 float ShootingStateMachine::viewDistance() const {
-    return Vec2{float(xViewDistance), float(yViewDistance)}.Length() * viewDistanceModifier *
-           GameOptions::aspectRatioModifier;
+    return Aiming::SightLength(xViewDistance, yViewDistance, viewDistanceModifier);
 }
 
 bool ShootingStateMachine::PlayerInViewDistance() const {
@@ -315,13 +312,8 @@ void ShootingStateMachine::StateCloseAttack::Update() {
         alreadyAttacked = false;
         actualToCloseAttackTime = 0;
     }
-    if (blow > kBlowLands && !std::exchange(alreadyAttacked, true)) Strike();
+    if (blow > Aiming::kBlowLands && !std::exchange(alreadyAttacked, true))
+        Aiming::Strike(machine.player, *machine.enemy, machine.closeDamage, machine.closeAttackFeedbackModifier);
     if (blow > kBlowEnds) machine.Watch(machine.TimeToFire());
-}
-
-void ShootingStateMachine::StateCloseAttack::Strike() {
-    const Vec3 away = (machine.player->playerCenter->Position() - machine.Position()).Unit();
-    machine.player->DamagePlayer(int(machine.closeDamage), away * machine.closeAttackFeedbackModifier,
-                                 machine.enemy->damageInfo);
 }
 COMPONENT(ShootingStateMachine)

@@ -111,7 +111,6 @@ public:
         float actualToCloseAttackTime = 0;
         void OnEnter(State* previousState) override;
         void Update() override;
-        void Strike();
     };
 
 protected:

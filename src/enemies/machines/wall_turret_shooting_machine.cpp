@@ -3,13 +3,13 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "core/game_master.h"
+#include "enemies/enemy_time.h"
 #include "enemies/invisible_object.h"
 #include "enemies/paths/follow_path.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
-#include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 
 namespace {
@@ -49,7 +49,7 @@ void WallTurretShootingMachine::Start() {
 void WallTurretShootingMachine::Update() {
     SeriesShootingMachine::Update();
     if (!isAlarmed) return;
-    alarmedTimeNow += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
+    alarmedTimeNow += EnemyDelta();
     if (alarmedTimeNow <= alarmedTime) return;
     alarmedTimeNow = 0;
     isAlarmed = false;

@@ -4,9 +4,8 @@
 #include "common/search.h"
 #include "coop/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/game_master.h"
+#include "enemies/enemy_time.h"
 #include "engine/animation/animator.h"
-#include "engine/time.h"
 #include "hazards/moving_platform.h"
 #include "presentation/sound/sound_trigger.h"
 #include "world/choose_variant.h"
@@ -45,7 +44,7 @@ void FollowPath::AdaptSpeedToRoom() {
 void FollowPath::Update() {
     if (!CurrentPoint()) return;
     if (isOnTarget && Path->Points.size() == 1 && Position() == CurrentPoint()->Position()) return; // at home
-    const float time = Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
+    const float time = EnemyDelta();
     float step = time * Speed;
     // A fast one passes several points in a frame. Once round is enough: they may all lie in one place.
     for (size_t passed = 0; step > 0 && passed <= Path->Points.size() && CurrentPoint(); ++passed) {

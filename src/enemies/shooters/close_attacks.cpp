@@ -1,18 +1,12 @@
 // What a shooter does to a hero who has come too near to be shot.
 #include "combat/damageable_object_enemy.h"
-#include "core/game_master.h"
+#include "enemies/enemy_time.h"
 #include "enemies/shooters/shooting_object.h"
-#include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 
 namespace {
 constexpr float kPoisonedWindUp = 1.4f; // times as long
-constexpr float kStrikeLands = 0.5f;    // of its animation
 constexpr AnimatorName kAttackClose = "AttackClose", kLoaded = "Loaded";
-
-float EnemyDelta() {
-    return Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
-}
 }
 
 // Winds up and strikes, for as long as somebody is in reach.
@@ -46,11 +40,10 @@ public:
             alreadyAttacked = false;
             isAttacking = true;
             actualToAttackTime = 0;
-        } else if (!alreadyAttacked && animator->IsIn(kAttackClose) && animator->StateTime() > kStrikeLands) {
+        } else if (!alreadyAttacked && animator->IsIn(kAttackClose) && animator->StateTime() > Aiming::kBlowLands) {
             alreadyAttacked = true;
             isAttacking = false;
-            const Vec3 push = (hero->playerCenter->Position() - Position()).Unit() * attackFeedbackModifier;
-            hero->DamagePlayer(int(damage), push, enemy->damageInfo);
+            Aiming::Strike(hero, *enemy, damage, attackFeedbackModifier);
         }
         shootingObject->timeToFireNow = shootingObject->timeToFire;
     }

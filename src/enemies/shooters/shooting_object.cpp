@@ -49,8 +49,7 @@ void ShootingObject::Initialize() {
 }
 
 float ShootingObject::ActualViewDistance() const {
-    return Vec2(float(xViewDistance), float(yViewDistance)).Length() * viewDistanceModifier *
-           GameOptions::aspectRatioModifier;
+    return Aiming::SightLength(xViewDistance, yViewDistance, viewDistanceModifier);
 }
 
 bool ShootingObject::IsAnyPlayerInDistance() const {
@@ -265,10 +264,8 @@ void ShootingObject::Fire() {
         return;
     }
     if (timeToFireNow > 0 || !canShoot || closeAttack) return;
-    if (isFirearmRotatable) {
-        const float angle = firearm->Object().WorldRotation().Degrees() * kDegrees;
-        firearm->shootingDirection = Vec2(std::cos(angle), std::sin(angle)) * flippableObject->GetDirectionSign();
-    }
+    if (isFirearmRotatable)
+        firearm->shootingDirection = firearm->Object().WorldRotation() * Vec2(flippableObject->GetDirectionSign(), 0);
     Shoot();
     const bool goesOn = shootingSeries && NextOfSeries();
     // What the frame went past counts toward the next shot: the rhythm is the same at any frame rate.
@@ -313,10 +310,6 @@ void ShootingObject::OnDamage() {
 }
 
 void ShootingObject::OnChangeIsFrozen(bool isFrozen) {
-    if (isEliteInitialized) SlowDown(eliteFrozen, isFrozen);
-}
-
-void ShootingObject::SlowDown(bool& isSlow, bool wanted) {
-    if (std::exchange(isSlow, wanted) != wanted) timeToFire *= wanted ? 2 : 0.5f;
+    if (isEliteInitialized) Aiming::SlowDown(timeToFire, eliteFrozen, isFrozen);
 }
 COMPONENT(ShootingObject)

@@ -92,7 +92,7 @@ public:
     void Disabled() override;
     void OnDamage() override;
     void ReceiveEvent(const std::string& eventName) override;
-    void OnChangeIsPoison(bool isPoisoned) override { SlowDown(posioned, isPoisoned); }
+    void OnChangeIsPoison(bool isPoisoned) override { Aiming::SlowDown(timeToFire, posioned, isPoisoned); }
     void OnChangeIsFrozen(bool isFrozen) override;
 
 private:
@@ -115,7 +115,6 @@ private:
     bool IsBetweenSeries() const;
     bool IsFreeToAim() const { return aimingDuringSeries || IsBetweenSeries(); }
     bool NextOfSeries(); // false after the last
-    void SlowDown(bool& isSlow, bool wanted);
 
     Aiming::Hero player; // whom it looks for
     Ref<SceneObject> foundPlayerCenterPoint, aimPoint;
