@@ -2,6 +2,7 @@
 
 #include "combat/player_weapon_controller.h"
 #include "common/backdrops.h"
+#include "common/current.h"
 #include "common/world_prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/asset_bundle_loader.h"
@@ -63,7 +64,7 @@ bool IsInMenu() {
 }
 
 bool IsWorldSceneThere(int worldIndex) {
-    return worldIndex >= 0 && worldIndex <= 3 && Scenes::Find(kWorldScenes[worldIndex]);
+    return worldIndex >= 0 && worldIndex <= kEpilogue && Scenes::Find(kWorldScenes[worldIndex]);
 }
 
 // Whatever a page lacks, it can be played without.
@@ -247,7 +248,7 @@ void CommonElementsLoader::Init() {
 }
 
 void CommonElementsLoader::LoadWorldAdditive(int worldIndex, int worldSubIndex) {
-    if (worldIndex < 0 || worldIndex > 3) return;
+    if (worldIndex < 0 || worldIndex > kEpilogue) return;
     // The templates are kept when scenes are replaced; the rest of their scene is not.
     Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
     if (templates && (worldIndex != previouslyLoadedWorld || !IsWorldSceneThere(worldIndex)))
@@ -284,9 +285,9 @@ void CommonElementsLoader::Restart() {
         master.musicManager->menuStatus = MusicManager::MenuStatus::None;
     }
     if (GameMaster::mainCamera) GameMaster::mainCamera->LevelStart();
-    if (world->worldIndex == 0 && world->worldSubIndex == 3)
+    if (world->worldIndex == 0 && world->worldSubIndex == kMainBossPage)
         if (Ref<SceneObject> terrain = FindObject(kFarTerrain)) terrain->SetActive(false);
-    if (world->worldIndex == 3) CloseEpilogueRoom(*world);
+    if (world->worldIndex == kEpilogue) CloseEpilogueRoom(*world);
 }
 
 // Its rooms open when all enemies are dead, but for the one in the middle and those of bosses.

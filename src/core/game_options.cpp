@@ -94,7 +94,7 @@ void GameOptions::UpdateDynamicLightsQualityValue() {
     Ref<World> world = World::FindInstance();
     std::shared_ptr<Level> room = world ? world->currentLevel : nullptr;
     bool isDrawnInPencil = room && (room->isSketchActive || room->isSecretLevel || room->isStoryLevel);
-    bool isInEpilogue = world && world->worldIndex > 2;
+    bool isInEpilogue = world && world->worldIndex >= kEpilogue;
     dynamicLightsQualityValue =
         CommonElementsLoader::isMainMenu || isDrawnInPencil || isInEpilogue
             ? 0

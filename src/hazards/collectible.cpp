@@ -24,6 +24,7 @@ using Hero = Ref<PlatformerCharacter2D>;
 using Kind = DropCollecitbleMessage::CollecitbleType;
 
 constexpr float kRange = 7, kLowInkRange = 3.8f; // units round a hero
+constexpr int kLeastHealth = 4, kMostHealth = 6;
 constexpr float kHealthSize = 1.5f;
 constexpr float kHealthLasts = 8.5f;  // seconds longer than ink,
 constexpr float kFirstPageLasts = 15; // and all of them longer where a player is still learning
@@ -119,7 +120,7 @@ void Collectible::Launch() {
 }
 
 void Collectible::RollHealth() {
-    bonusHealth = Random(4, 7);
+    bonusHealth = Random(kLeastHealth, kMostHealth + 1);
     collector = SessionData::FindInstance()->GetRandomAlivePlayer();
     if (collector)
         for (const Modifier bonus : {Modifier::BiggerHealthDrops, Modifier::DevilBiggerHealthDrop})
@@ -199,6 +200,7 @@ void Collectible::LookForHeroes() {
         if (isHealer && distance < items[Modifier::HealthDropCollectionRange]) MarkCollected();
         if (!autoCollect && distance >= PickupRange(*hero) && !(hero->isDead && items[Modifier::PlayerExplode] > 0))
             continue;
+        // Two take turns: who got the last one that came by itself sits this one out.
         if (areTwo && (std::exchange(hero->hasBeenTargetOfCollecitbleAutoCollection, false) || IsLeftToOther(hero)))
             continue;
         const Hero& meant = overwrittenAutoCollectingPlayer;
@@ -245,7 +247,7 @@ void Collectible::StreamIntoCollector() {
     for (size_t i = 0; i < ps->particles.size(); ++i) {
         Particle& droplet = ps->particles[i];
         droplet.position = Lerp(droplet.position, target + Vec3(particleTargetOffsetsArray.at(i)), pull);
-        const float distance = Vec2(droplet.position - target).Length();
+        const float distance = Vec2(droplet.position - target).Length(); // it fades and shrinks as it arrives
         droplet.color.a = std::clamp(1.5f * distance - 0.65f, 0.f, 1.f);
         droplet.size = scale * 0.66f * std::min(0.5f * distance + 0.2f, 1.f);
     }

@@ -3,6 +3,7 @@
 #include "bosses/boss_state_machine.h"
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
+#include "common/current.h"
 #include "common/effects.h"
 #include "common/object_pool.h"
 #include "common/odds.h"
@@ -20,17 +21,24 @@
 #include "world/world.h"
 
 namespace {
-
 struct Sizes {
     float least, most;
 };
 constexpr Sizes kScaleByWorldIndex[] = {{1.3f, 1.85f}, {1.4f, 2.15f}, {1.5f, 2.3f}, {1.5f, 2.3f}};
 constexpr float kLastInkLasts = 10; // seconds longer than the first, so that not all of it is lost at once
 constexpr float kGoldLasts = 1.5f;  // seconds longer than ink
-constexpr int kGoldChance = 40, kGoldChanceWithoutInk = 75; // percent
-constexpr int kEliteGold = 6, kBossGold = 8;                // bubbles
-constexpr int kHealingCombo = 3;                            // below it only a stomp drops health
-constexpr int kMainBossPage = 3;
+constexpr int kGoldChance = 40, kGoldChanceWithoutInk = 75;  // percent
+constexpr int kEliteGold = 6, kBossGold = 8;                 // bubbles
+constexpr float kSureOfGold = 1000;                          // an extraLifeTime above it
+constexpr float kLeastGold = 3.2f, kMostGold = 6.4f;         // in a bubble
+constexpr int kHealthChance = 4, kBeginnersHealthChance = 8; // levels of the skill that everybody has
+constexpr int kBossHealth = 2, kMainBossHealth = 6;          // bubbles
+constexpr int kHealingTimeHealth = 5;
+constexpr float kGoldSize = 1.15f, kHealingTimeSize = 1.4f;
+constexpr float kCrumbSize = 0.6f;                                     // of health that an item squeezes out
+constexpr float kBossDropsWaitLeast = 1.8f, kBossDropsWaitMost = 2.3f; // seconds
+constexpr int kInkKept = 20, kHealthKept = 4;                          // in their pools
+constexpr int kHealingCombo = 3;                                       // below it only a stomp drops health
 
 // Equal shares, of which each then takes something from the one before.
 std::vector<int> Split(int ink, int bubbles) {
@@ -46,7 +54,7 @@ std::vector<int> Split(int ink, int bubbles) {
 }
 
 float InkSize(int amount, int baseInk, int worldIndex, bool isBoss) {
-    const Sizes sizes = kScaleByWorldIndex[std::clamp(worldIndex, 0, 3)];
+    const Sizes sizes = kScaleByWorldIndex[std::clamp(worldIndex, 0, kEpilogue)];
     float size = 0.75f * std::clamp(std::sqrt(float(amount) / float(baseInk) * 2.5f), sizes.least, sizes.most);
     if (isBoss) size = std::max(size, 1.2f + 0.17f * float(worldIndex));
     return DeveloperTools::lowInk ? std::min(size, 0.9f) : size;
@@ -82,8 +90,8 @@ void SpawnCollectiblesOnDestroy::Start() {
     isBoss = bool(GetComponent<BossStateMachine>());
     if (isPackage) isCustomInkDrop = true;
     World& world = *World::FindInstance();
-    world.inkPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(spawnedCollectible, 20);
-    world.healthOrbPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(healthCollectible, 4);
+    world.inkPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(spawnedCollectible, kInkKept);
+    world.healthOrbPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(healthCollectible, kHealthKept);
 }
 
 void SpawnCollectiblesOnDestroy::OnDestroyCustom() {
@@ -146,7 +154,7 @@ int SpawnCollectiblesOnDestroy::CountGold(const Kill& kill) const {
     }
     if (isBoss) return extraGold + kBossGold;
     const bool isLucky = Rolls(enemyBaseInk == 0 ? kGoldChanceWithoutInk : kGoldChance);
-    return isLucky || extraLifeTime > 1000 || alwaysDropGold ? extraGold + 1 : 0;
+    return isLucky || extraLifeTime > kSureOfGold || alwaysDropGold ? extraGold + 1 : 0;
 }
 
 void SpawnCollectiblesOnDestroy::DropLooseGold(const Kill& kill) {
@@ -154,7 +162,7 @@ void SpawnCollectiblesOnDestroy::DropLooseGold(const Kill& kill) {
     const float percent = devil > 0 ? 100 + devil + kill.items[Modifier::StreamBonusBonusGold] : 100;
     for (int left = CountGold(kill); left > 0; --left)
         Drop(PrefabReference::GetInstance()->goldenInk.prefab, extraLifeTime + kGoldLasts)
-            ->SetInkAmmount(int(float(Round(Random(3.2f, 6.4f))) * percent / 100), 1.15f);
+            ->SetInkAmmount(int(float(Round(Random(kLeastGold, kMostGold))) * percent / 100), kGoldSize);
 }
 
 bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
@@ -166,8 +174,8 @@ bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
         world.worldIndex == 0 && world.worldSubIndex == 0 &&
         GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
 
-    float byCombo = 5 * (float(SkillLevel(Skill::HealthDropChance)) + (isBeginner ? 8 : 4)) +
-                    items[StreamBonusHealthChance] +
+    const int level = SkillLevel(Skill::HealthDropChance) + (isBeginner ? kBeginnersHealthChance : kHealthChance);
+    float byCombo = 5 * float(level) + items[StreamBonusHealthChance] +
                     items[LowHpHealerChance] * std::max(0.f, (50 - kill.healthPercent) / 50);
     if (kill.isBySuperPower) byCombo += 4 * float(SkillLevel(Skill::SuperPowerBonusHealth));
     if (kill.IsMelee()) byCombo += items[BonusHealthDropMelee];
@@ -182,13 +190,14 @@ bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
 
 int SpawnCollectiblesOnDestroy::CountBossHealth(const Kill& kill) const {
     if (!isBoss || GetComponentInParent<BossStateMachine>(true)->isDoubleBoss || !kill.MayHeal()) return 0;
-    return SkillLevel(Skill::BossHealthDrops) + (World::FindInstance()->worldSubIndex == kMainBossPage ? 6 : 2);
+    const bool isMainBoss = World::FindInstance()->worldSubIndex == kMainBossPage;
+    return SkillLevel(Skill::BossHealthDrops) + (isMainBoss ? kMainBossHealth : kBossHealth);
 }
 
 void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
     const auto& powers = killerPlatformerCharacter2D->superPowers;
     if (!powers.empty() && powers[0] && powers[0]->isActive && As<HealingTime>(powers[0].Get())) {
-        Drop(healthCollectible, 0)->SetHealthAmmount(5, 1.4f);
+        Drop(healthCollectible, 0)->SetHealthAmmount(kHealingTimeHealth, kHealingTimeSize);
         return;
     }
     const float lastsLonger = kill.items[Modifier::HealerExtendedLifeTime];
@@ -196,7 +205,7 @@ void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
         for (int left = RollHealth(kill) + CountBossHealth(kill); left > 0; --left)
             Drop(healthCollectible, lastsLonger);
     if (const float health = kill.items[Modifier::HealerDropFromEnemies]; health > 0 && enemyBaseInk >= 1)
-        Drop(healthCollectible, lastsLonger)->SetHealthAmmount(int(health), 0.6f);
+        Drop(healthCollectible, lastsLonger)->SetHealthAmmount(int(health), kCrumbSize);
 }
 
 Ref<Collectible> SpawnCollectiblesOnDestroy::Drop(const Ref<SceneObject>& prefab, float lastsLonger) {
@@ -237,7 +246,7 @@ Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<Sc
 void SpawnCollectiblesOnDestroy::BossAutoCollection(const Ref<Collectible>& drop, bool isBoss) {
     if (!isBoss) return;
     drop->autoCollection = true;
-    drop->timeToAutoCollection = Random(1.8f, 2.3f);
+    drop->timeToAutoCollection = Random(kBossDropsWaitLeast, kBossDropsWaitMost);
     drop->overwrittenAutoCollectingPlayer = nullptr;
 }
 COMPONENT(SpawnCollectiblesOnDestroy)

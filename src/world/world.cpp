@@ -1,6 +1,7 @@
 #include "world/world.h"
 
 #include "combat/combo_system.h"
+#include "common/current.h"
 #include "core/asset_bundle_loader.h"
 #include "core/game_master.h"
 #include "engine/time.h"
@@ -67,7 +68,7 @@ void World::Clean() {
 
 void World::CheckIsSketchbook() {
     isSketchbook = currentLevel && (currentLevel->isSecretLevel || currentLevel->isSketchActive ||
-                                    currentLevel->isStoryLevel || worldIndex > 2);
+                                    currentLevel->isStoryLevel || worldIndex >= kEpilogue);
 }
 
 void World::DeactivateLoadedScene() {

@@ -334,17 +334,19 @@ void Voice::ReadPosition(float seconds) {
 
 void OpenDevice() {
     // The limiter: a blast in a crowd starts dozens of sounds at once, which would crackle at a high volume.
-    ALCint settings[11] = {ALC_FREQUENCY, Sound::kRate, ALC_HRTF_SOFT, ALC_FALSE, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE};
+    std::vector<ALCint> settings{ALC_FREQUENCY,           Sound::kRate, ALC_HRTF_SOFT, ALC_FALSE,
+                                 ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE};
     device = deviceWanted ? alcOpenDevice(nullptr) : nullptr;
     render = nullptr;
     if (!device) {
         auto open = LPALCLOOPBACKOPENDEVICESOFT(alcGetProcAddress(nullptr, "alcLoopbackOpenDeviceSOFT"));
         render = LPALCRENDERSAMPLESSOFT(alcGetProcAddress(nullptr, "alcRenderSamplesSOFT"));
         device = open(nullptr);
-        const ALCint format[] = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT};
-        std::copy(std::begin(format), std::end(format), settings + 6);
+        settings.insert(settings.end(),
+                        {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT});
     }
-    context = alcCreateContext(device, settings);
+    settings.push_back(0); // ends the list
+    context = alcCreateContext(device, settings.data());
     alcMakeContextCurrent(context);
     alDistanceModel(AL_NONE);
     alListenerf(AL_GAIN, kHeadroom * kMixGain);

@@ -7,6 +7,7 @@
 #include "core/session_data.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
+#include "engine/physics/layers.h"
 #include "engine/render/camera.h"
 #include "engine/render/terrain_renderer.h"
 #include "engine/time.h"
@@ -148,7 +149,7 @@ void CameraController::UpdateDistortion() {
     Show(distortedObjectsCamera, isDistorted);
     Show(distortedObjectsCanvas, isDistorted);
     int& mask = cameraComponent->cullingMask;
-    const int room = distortedObjectsCamera ? distortedObjectsCamera->cullingMask : 1;
+    const int room = distortedObjectsCamera ? distortedObjectsCamera->cullingMask : int(kWalls.bits);
     if ((mask & initialLayerMask) == initialLayerMask) mask = initialLayerMask | (isDistorted ? 0 : room);
 }
 

@@ -14,11 +14,12 @@ namespace {
 constexpr float kPause = 0.23f;                           // seconds between two hits that bleed
 constexpr int kHarderHits[] = {6, 14, 25};                // damage above each of these bleeds once more
 constexpr int kSideways = 12, kLeastUp = 8, kMostUp = 32; // units a second
+constexpr int kDropsKept = 35, kStainsKept = 150, kPuffsKept = 50, kRarePuffsKept = 30; // in their pools
 
 void Pool(const Ref<Body>& drop, int stains, int puffs) {
     if (!drop) return;
     ObjectPool& pool = *ObjectPool::Get();
-    pool.CreatePrefabsPoolIfNeeded(drop->Object(), 35);
+    pool.CreatePrefabsPoolIfNeeded(drop->Object(), kDropsKept);
     const Ref<BloodDebris> blood = drop->GetComponent<BloodDebris>();
     if (!blood) return;
     pool.CreatePrefabsPoolIfNeeded(blood->bloodStainPrefab, stains);
@@ -41,9 +42,9 @@ void Spray(Body& original, const SceneObject& from, Vec3 place, int speed, Color
 }
 
 void CreateDebrisOnDestroy::Start() {
-    Pool(bloodDebris, 150, 50);
-    Pool(bloodDebrisBurning, 0, 30);
-    Pool(bloodDebrisFrozen, 0, 30);
+    Pool(bloodDebris, kStainsKept, kPuffsKept);
+    Pool(bloodDebrisBurning, 0, kRarePuffsKept);
+    Pool(bloodDebrisFrozen, 0, kRarePuffsKept);
 }
 
 void CreateDebrisOnDestroy::Update() {

@@ -3,7 +3,6 @@
 #include "combat/damageable_object_base.h"
 #include "common/combat_tools.h"
 #include "common/effects.h"
-#include "common/layers.h"
 #include "common/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "core/game_options.h"
@@ -13,6 +12,7 @@
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
 #include "presentation/gore/add_blood_on_damage.h"
+#include "presentation/lights/lit_sprites.h"
 #include "world/choose_appearance.h"
 
 namespace {
@@ -50,13 +50,8 @@ void Imitate(SceneObject& gib, const SpriteRenderer& part) {
 }
 
 void Light(SpriteRenderer& picture) {
-    const Ref<PrefabReference> materials = PrefabReference::GetInstance();
-    const std::string& name = picture.MaterialName();
-    if (GameOptions::dynamicLightsQualityValue != 1) {
-        if (name.starts_with("Sprites-Default-WithLighting")) picture.material = materials->SpritesDefault;
-    } else if (name == "Sprites-Default" && picture.Object().layer != kLightLayer) {
-        picture.material = materials->SpritesDefaultWithLightingEnemiesCopy;
-    }
+    SetLit(picture, GameOptions::dynamicLightsQualityValue == 1,
+           PrefabReference::GetInstance()->SpritesDefaultWithLightingEnemiesCopy);
 }
 }
 

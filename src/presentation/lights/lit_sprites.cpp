@@ -9,14 +9,17 @@ namespace {
 constexpr std::string_view kPlain = "Sprites-Default", kLit = "Sprites-Default-WithLighting";
 }
 
+void SetLit(SpriteRenderer& picture, bool isLit, const Asset<Material>& lit) {
+    const std::string& name = picture.MaterialName();
+    if (!isLit && name.starts_with(kLit))
+        picture.material = PrefabReference::GetInstance()->SpritesDefault;
+    else if (isLit && name == kPlain && picture.Object().layer != kLightLayer)
+        picture.material = lit;
+}
+
 void FollowLightQuality(const SceneObject& figure, int& qualitySet, const Asset<Material>& lit) {
     if (qualitySet == GameOptions::dynamicLightsQualityValue) return;
-    for (const Ref<SpriteRenderer>& part : figure.GetComponentsInChildren<SpriteRenderer>(true)) {
-        const std::string& name = part->MaterialName();
-        if (qualitySet != 0 && name.starts_with(kLit))
-            part->material = PrefabReference::GetInstance()->SpritesDefault;
-        else if (qualitySet == 0 && name == kPlain && part->Object().layer != kLightLayer)
-            part->material = lit;
-    }
+    for (const Ref<SpriteRenderer>& part : figure.GetComponentsInChildren<SpriteRenderer>(true))
+        SetLit(*part, qualitySet == 0, lit);
     qualitySet = GameOptions::dynamicLightsQualityValue;
 }
