@@ -36,6 +36,8 @@ public:
             enemies_.push_back(game_.Put<DamageableObjectEnemy>(kKinds[i % std::size(kKinds)], place));
             enemies_.back()->Health = 10'000'000;
         }
+        ofHeroes_.original = PrefabReference::GetPrefab("RevolverBullet");
+        ofEnemies_.original = PrefabReference::GetPrefab("SpatSeed");
         ParticleSystem& dust = *SceneObject::Make("Dust")->AddComponent<ParticleSystem>();
         dust.sprites = {Asset<Sprite>("effects/dust/dust")};
         dust.loop = true;
@@ -56,6 +58,11 @@ public:
     }
 
 private:
+    struct Bullets {
+        Ref<SceneObject> original;
+        int pool = -1;
+    };
+
     static const std::vector<Ref<PlatformerCharacter2D>>& Heroes() { return SessionData::FindInstance()->alivePlayers; }
 
     void Steer(PlatformerCharacter2D& hero) {
@@ -69,15 +76,13 @@ private:
 
     // Half of them the heroes'. They cross the air above the fight, and some come down into it.
     void Shoot(size_t slot) {
-        const size_t side = slot % 2;
+        const bool isHeroes = slot % 2 == 0;
+        Bullets& bullets = isHeroes ? ofHeroes_ : ofEnemies_;
         const Vec2 place{Random(-30.f, 30.f), Random(-4.f, 9.f)};
-        shots_[slot] = GameplayTools::InstantiateOrRestoreAmmoObject(bullets_[side] ? bullets_[side] : Bullet(side),
-                                                                     place, Rotation(0), pools_[side]);
+        shots_[slot] =
+            GameplayTools::InstantiateOrRestoreAmmoObject(bullets.original, place, Rotation(0), bullets.pool);
         shots_[slot]->GetComponent<Body>()->velocity = {slot % 4 < 2 ? 15.f : -15.f, Random(-6.f, 3.f)};
-        if (side == 0) shots_[slot]->GetComponent<Ammo>()->sourcePlayer = Heroes()[0];
-    }
-    Ref<SceneObject> Bullet(size_t side) {
-        return bullets_[side] = PrefabReference::GetPrefab(side ? "SpatSeed" : "RevolverBullet");
+        if (isHeroes) shots_[slot]->GetComponent<Ammo>()->sourcePlayer = Heroes()[0];
     }
 
     // Everybody burns or is poisoned, and the heroes go through their powers faster than these end, with a grenade each
@@ -95,8 +100,7 @@ private:
     const bool hasEverything_;
     std::vector<Ref<DamageableObjectEnemy>> enemies_;
     std::array<Ref<SceneObject>, kProjectiles> shots_;
-    Ref<SceneObject> bullets_[2];
-    int pools_[2] = {-1, -1};
+    Bullets ofHeroes_, ofEnemies_;
     int frame_ = 0;
 };
 

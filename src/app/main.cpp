@@ -109,11 +109,18 @@ struct RunningEngine {
     ~RunningEngine() { Engine::Stop(); }
 };
 
+struct ErrorCount {
+    int errors = 0;
+    ErrorCount() {
+        ListenToLog([this](LogLevel level, const std::string&) { errors += level == LogLevel::Error; });
+    }
+    ~ErrorCount() { StopListeningToLog(); }
+};
+
 // A script may go with it, to take pictures.
 void PlayItself(PlayScript& script, float frameTime) {
     constexpr double kLongest = 300; // seconds of the game's time
-    int errors = 0;
-    ListenToLog([&](LogLevel level, const std::string&) { errors += level == LogLevel::Error; });
+    ErrorCount log;
     SelfPlayer player;
     Engine::Run(
         [&] {
@@ -122,9 +129,9 @@ void PlayItself(PlayScript& script, float frameTime) {
             return !player.HasWon() && Time::Now() < kLongest;
         },
         frameTime);
-    StopListeningToLog();
     Log(player.Report());
-    if (errors > 0 || !player.HasWon()) throw GameError(Join("The game failed to play itself; errors: ", errors));
+    if (log.errors > 0 || !player.HasWon())
+        throw GameError(Join("The game failed to play itself; errors: ", log.errors));
 }
 
 void Play(const Settings& settings, bool window) {
@@ -152,7 +159,10 @@ void Play(const Settings& settings, bool window) {
         script.Play(Time::Now());
         return !isOver;
     };
-    settings.selfPlay ? PlayItself(script, frameTime) : Engine::Run(goesOn, frameTime);
+    if (settings.selfPlay)
+        PlayItself(script, frameTime);
+    else
+        Engine::Run(goesOn, frameTime);
     if (!settings.picture.empty()) Engine::SavePicture(settings.picture);
 }
 }

@@ -6,7 +6,6 @@
 #include "engine/log.h"
 #include "engine/render/camera.h"
 #include "engine/time.h"
-#include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "world/world.h"
 
@@ -40,8 +39,8 @@ void SelfPlayer::Play() {
     }
 
     ChooseTarget(hero);
-    const Ref<SketchLevelTrap> waves = FindFirst<SketchLevelTrap>();
-    peace_ = target_ || (waves && waves->trapActive) ? 0 : peace_ + Time::Delta();
+    const bool moreWillCome = World::FindInstance()->currentLevel->isSketchTrapLevel;
+    peace_ = target_ || moreWillCome ? 0 : peace_ + Time::Delta();
     if (!target_) {
         for (const char* action : {"Horizontal", "Vertical", "Jump", "Fire1"}) Hold(action, 0);
         return;
