@@ -13,7 +13,7 @@ constexpr float kLongestLoop = 1;  // a longer one would be cut off where everyb
 constexpr std::string_view kCopy = "(Clone)";
 }
 
-// Effects that don't say where they are drawn stay behind the figures.
+// Effects that don't say where they are drawn go behind the figures, and behind the ground too.
 void ParticleSystemAutoDestroy::Created() {
     const Asset<SortingLayer> layer("Neutrals");
     for (const Ref<ParticleSystem>& particles : GetComponentsInChildren<ParticleSystem>())

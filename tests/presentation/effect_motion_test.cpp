@@ -2,10 +2,13 @@
 #include "common/object_pool.h"
 #include "engine/animation/animator.h"
 #include "engine/animation/controller.h"
+#include "engine/data/bundle.h"
+#include "engine/data/files.h"
 #include "engine/engine.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/scenes/scene.h"
+#include "game_bench.h"
 #include "presentation/fade_out_if_owner_destroyed_or_disabled.h"
 #include "presentation/move_comic_to_target_position.h"
 #include "presentation/particle_system_auto_destroy.h"
@@ -68,6 +71,23 @@ TEST_F(EffectMotionTest, AnEffectLivesAsLongAsItsParticlesButElevenFramesAtLeast
         Frames(1, 0.02f);
         EXPECT_GT(particles->Count(), 0);
     }
+}
+
+// Left to itself it would end up behind the ground, where nobody looks for it.
+TEST(EffectTemplatesTest, EachThatEndsByItselfSaysWhereItIsDrawn) {
+    GameBench game;
+    Bundles::OpenFolder(folders::Content() + "/AssetBundles");
+    int seen = 0;
+    for (const std::string& name : Templates::Names())
+        for (const Ref<ParticleSystem>& particles :
+             Templates::Find(name)->GetComponentsInChildren<ParticleSystem>(true)) {
+            if (particles->sprites.empty() || !particles->GetComponentInParent<ParticleSystemAutoDestroy>(true))
+                continue;
+            ++seen;
+            EXPECT_TRUE(particles->sortingLayer && particles->sortingLayer->id != 0)
+                << name << ": " << particles->Name();
+        }
+    EXPECT_GT(seen, 0);
 }
 
 TEST_F(EffectMotionTest, SmokeOutlivesItsOwnerAndLeavesItAFreshOne) {
