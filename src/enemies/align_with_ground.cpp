@@ -1,5 +1,6 @@
 #include "enemies/align_with_ground.h"
 
+#include "common/layers.h"
 #include "engine/physics/physics.h"
 
 namespace {
@@ -17,8 +18,7 @@ void AlignWithGround::Update() {
     for (int quarter = 0; quarter < (anyWall ? 4 : 1); ++quarter) {
         const Rotation turn(90 * float(quarter));
         const Vec2 offset = turn * offsetFromGround, up = offset.Unit();
-        const RayHit ground =
-            Physics::Ray(Vec2(place) + up * kDeepest, -up, maxRaycastDistance, {"Default", "CollisionOneWay"});
+        const RayHit ground = Physics::Ray(Vec2(place) + up * kDeepest, -up, maxRaycastDistance, kGround);
         const float distance = (ground.point - place).Length();
         if (!ground || distance >= nearest) continue;
         nearest = distance;

@@ -3,6 +3,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "common/effects.h"
 #include "common/gameplay_tools.h"
+#include "common/layers.h"
 #include "coop/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/session_data.h"
@@ -29,7 +30,7 @@ Ref<SceneObject> WaveSystemSpawnPoint::GetEnemy(DamageSource source) {
 }
 
 DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
-    const bool isOverFloor = bool(Physics::Ray(Position(), {0, -1}, kFloorBelow, LayerMask{"CollisionOneWay"}));
+    const bool isOverFloor = bool(Physics::Ray(Position(), {0, -1}, kFloorBelow, LayerMask::Of(kOneWayLayer)));
     std::vector<DamageSource> kinds;
     std::vector<int> odds;
     for (ReplacementInfo::PossibleReplacement& entry : possibleEnemiesList) {

@@ -4,7 +4,6 @@
 #include "common/gameplay_tools.h"
 #include "coop/torvex_multiplayer.h"
 #include "coop/world_messages.h"
-#include "core/game_master.h"
 #include "enemies/wave_system_spawn_point.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"

@@ -5,6 +5,7 @@
 #include "common/button_glyphs.h"
 #include "common/current.h"
 #include "common/gameplay_tools.h"
+#include "common/lifetimes.h"
 #include "common/search.h"
 #include "core/build_version.h"
 #include "core/game_master.h"
@@ -34,9 +35,6 @@ void Shake(const Ref<SceneObject>& part, float intensity) {
         shake->DoShake(intensity, kShakeTime);
 }
 
-void SetActive(const Ref<SceneObject>& object, bool active) {
-    if (object) object->SetActive(active);
-}
 void SetVisible(const Ref<SceneObject>& banner, bool visible) {
     if (Ref<Animator> animator = banner ? banner->GetComponentInChildren<Animator>(true) : nullptr)
         animator->SetBool("Visible", visible);
@@ -64,8 +62,8 @@ void ShowButton(const Ref<RichText>& label, const Ref<SceneObject>& mark, const 
                 const Ref<PlatformerCharacter2D>& hero, bool isTold) {
     const Ref<SceneObject> hint = label->Object().Parent();
     const bool isShown = isTold && mark->Parent() == hint->Parent();
-    SetActive(hint->FindChild("HintKey_Circle"), isShown);
-    SetActive(hint->Parent()->FindChild("Add"), isShown);
+    SetShown(hint->FindChild("HintKey_Circle"), isShown);
+    SetShown(hint->Parent()->FindChild("Add"), isShown);
     if (!isShown)
         label->text.clear();
     else if (label->text.empty())
@@ -160,7 +158,7 @@ void InGameUI::ShowButtons() const {
         ShowButton(superPowerHintText.at(i), superPowerAdd.at(i), "#Use Superpower#", hero, isTold);
     }
     if (bossHealthBar && (isFilmed || (build && build->isTrailerBuild)))
-        SetActive(CommonTools::FindInHierarchy(bossHealthBar, "Name"), false);
+        SetShown(CommonTools::FindInHierarchy(bossHealthBar, "Name"), false);
     if (isFilmed)
         for (const Ref<SceneObject>& badge : comboBest) badge->SetActive(false);
 }
@@ -186,9 +184,9 @@ void InGameUI::ShowPencilStrokes() const {
         const size_t i = size_t(hero->playerIndex);
         const bool hasCombo = hero->comboSystem->actualCombo > 0;
         if (i >= comboSketchAdd1.size() || (hasCombo && !HasEffects())) continue;
-        SetActive(comboSketchAdd1[i], hasCombo && isPencil);
-        SetActive(comboSketchAdd2[i], hasCombo && isSecret);
-        SetActive(comboSketchAdd3[i], hasCombo && isSecret);
+        SetShown(comboSketchAdd1[i], hasCombo && isPencil);
+        SetShown(comboSketchAdd2[i], hasCombo && isSecret);
+        SetShown(comboSketchAdd3[i], hasCombo && isSecret);
     }
 }
 
@@ -215,8 +213,8 @@ void InGameUI::ResetInGameUI() {
         animator.SetTrigger("Hide");
     }
     multiKillUiActiveTime = 0;
-    SetActive(bossHealthBar, false);
-    SetActive(doubleBossHealthBar, false);
+    SetShown(bossHealthBar, false);
+    SetShown(doubleBossHealthBar, false);
 }
 
 void InGameUI::ActiveMultiKillUi(int killedEnemies) {

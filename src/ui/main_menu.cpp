@@ -1,6 +1,7 @@
 #include "ui/main_menu.h"
 
 #include "common/gameplay_tools.h"
+#include "common/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "core/game_data.h"
 #include "core/game_master.h"
@@ -58,10 +59,6 @@ constexpr Screen kScreens[] = {
 bool IsUsable(const Ref<Button>& button) {
     return button->interactable && button->Object().IsActiveSelf();
 }
-
-void SetActive(const Ref<SceneObject>& object, bool active) {
-    if (object) object->SetActive(active);
-}
 }
 
 Ref<SceneObject> MainMenu::ScreenOf(Panel panel) const {
@@ -95,7 +92,7 @@ void MainMenu::GoToPanel(Panel panel) {
 void MainMenu::GoToPanel(Panel where, Panel from, const Ref<SceneObject>& fromObject) {
     if (!ScreenOf(where)) return LogWarning("There is no screen ", NameOf(where), " yet.");
     formerPanel = from;
-    SetActive(fromObject, false);
+    SetShown(fromObject, false);
     GoToPanel(where);
 }
 
@@ -129,16 +126,16 @@ void MainMenu::DisplayScore() {
 }
 
 void MainMenu::HideScore() {
-    SetActive(skillPointsDisplay, false);
+    SetShown(skillPointsDisplay, false);
 }
 void MainMenu::ActivateBackground() {
-    SetActive(promoArt, true);
+    SetShown(promoArt, true);
 }
 void MainMenu::DeactivateBackground() {
-    SetActive(promoArt, false);
+    SetShown(promoArt, false);
 }
 void MainMenu::BlackBackground(bool enabled) {
-    SetActive(blackBgr, enabled);
+    SetShown(blackBgr, enabled);
 }
 
 Routine MainMenu::GuiFadeGotoPanelAnimation(Panel gotoPanel, Panel from, Ref<SceneObject> fromObject) {
@@ -213,7 +210,7 @@ void MainMenu::Created() {
 
 void MainMenu::Start() {
     if (Scenes::Active().name == "MainMenu") Greet();
-    SetActive(attractMode, false);
+    SetShown(attractMode, false);
 }
 
 // Whoever presses first plays; without such a screen the first player does.

@@ -1,6 +1,6 @@
 #include "combat/damageable_object_enemy.h"
+#include "common/current.h"
 #include "common/world_prefab_reference.h"
-#include "core/game_master.h"
 #include "core/session_data.h"
 #include "engine/ui/text.h"
 #include "ui/in_game_ui.h"
@@ -108,6 +108,6 @@ void Level::GenerateEnemiesList() {
     HeroStats& stats = SessionData::FindInstance()->heroStats;
     if (stats.statsValues.empty()) return; // no run has begun
     stats[StatsNames::EnemiesInRoom] = int(enemiesOnLevel.size());
-    if (const Ref<InGameUI> hud = GameMaster::gm->inGameUi; hud && hud->enemiesInRoomText)
+    if (const Ref<InGameUI> hud = Hud(); hud && hud->enemiesInRoomText)
         hud->enemiesInRoomText->text = std::to_string(enemiesOnLevel.size());
 }

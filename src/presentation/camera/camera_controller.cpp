@@ -1,13 +1,14 @@
 #include "presentation/camera/camera_controller.h"
 
 #include "combat/player_weapon_controller.h"
+#include "common/layers.h"
+#include "common/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
 #include "core/session_data.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
-#include "engine/physics/layers.h"
 #include "engine/render/camera.h"
 #include "engine/render/terrain_renderer.h"
 #include "engine/time.h"
@@ -23,15 +24,11 @@ namespace {
 // a page fills the screen.
 constexpr float kFartherOff = 1.82f, kNarrower = 65, kUnit = 0.547f;
 
-constexpr int kPaper = 9;                         // the layer of what is around the room
 constexpr float kDarkRoom = 0.31f, kRoom = 0.47f; // grey of the light where no lamp is
 constexpr float kAimedAhead = 0.6f, kFallAhead = 0.75f, kBothAhead = 3;
 constexpr float kZoomSpeed = 2;
 constexpr float kMouseLeft = 1.5f; // seconds: then only the keys say where the hero is going
 
-void Show(const Ref<SceneObject>& object, bool isShown) {
-    if (object) object->SetActive(isShown);
-}
 void Show(const Ref<Camera>& camera, bool isShown) {
     if (camera) camera->Object().SetActive(isShown);
 }
@@ -122,7 +119,7 @@ void CameraController::LightTerrain() const {
     const bool isLit = GameOptions::dynamicLightsQualityValue == 1;
     const Asset<Material> lit = PrefabReference::GetInstance()->SpritesDefaultWithLightingCopy;
     for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(Scenes::Active()))
-        if (terrain->Object().layer != kPaper) terrain->material = isLit ? lit : Asset<Material>();
+        if (terrain->Object().layer != kForegroundLayer) terrain->material = isLit ? lit : Asset<Material>();
 }
 
 void CameraController::RenewLightTexture() {
@@ -147,7 +144,7 @@ void CameraController::UpdateDistortion() {
     const bool isDistorted = distortionObjectsCamera && GameOptions::FindInstance()->graphicQualities.at(quality) == 1;
     Show(distortionObjectsCamera, isDistorted);
     Show(distortedObjectsCamera, isDistorted);
-    Show(distortedObjectsCanvas, isDistorted);
+    SetShown(distortedObjectsCanvas, isDistorted);
     int& mask = cameraComponent->cullingMask;
     const int room = distortedObjectsCamera ? distortedObjectsCamera->cullingMask : int(kWalls.bits);
     if ((mask & initialLayerMask) == initialLayerMask) mask = initialLayerMask | (isDistorted ? 0 : room);

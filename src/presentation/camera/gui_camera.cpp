@@ -1,5 +1,6 @@
 #include "presentation/camera/gui_camera.h"
 
+#include "common/current.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
 #include "core/session_data.h"
@@ -42,7 +43,7 @@ void GuiCamera::Update() {
 }
 
 void GuiCamera::ResetCameraEffects() {
-    if (GameMaster::gm->inGameUi) GameMaster::gm->inGameUi->ResetInGameUI();
+    if (const Ref<InGameUI> hud = Hud()) hud->ResetInGameUI();
     FindBlood();
     isBlood = false;
     if (superPowerUi) superPowerUi->ResetUi();

@@ -1,3 +1,4 @@
+#include "common/current.h"
 #include "core/game_master.h"
 #include "core/session_data.h"
 #include "engine/time.h"
@@ -36,7 +37,7 @@ public:
         if (Ref<CameraController> camera = GameMaster::mainCamera)
             camera->GetComponent<CameraShake>()->DoShake(std::clamp(kShake * near, 0.f, maximumCameraShakePower),
                                                          kShakeTime);
-        if (GameMaster::gm->inGameUi) GameMaster::gm->inGameUi->GuiShake(kHudShake * near);
+        if (const Ref<InGameUI> hud = Hud()) hud->GuiShake(kHudShake * near);
     }
 };
 COMPONENT(ScreenShaking)

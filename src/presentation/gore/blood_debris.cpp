@@ -1,6 +1,7 @@
 #include "presentation/gore/blood_debris.h"
 
 #include "common/effects.h"
+#include "common/layers.h"
 #include "common/lifetimes.h"
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
@@ -67,7 +68,7 @@ void BloodDebris::Collided(const Collision& collision) {
     const Collision::Contact& contact = collision.contacts[0];
     if (++numBounces <= kStainingBounces && body_->velocity.Length() > kStainingSpeed) {
         // It has bounced by now, so only the normal still tells that it came from below.
-        if (contact.normal.y < 0 && collision.other->Object().layer == Layers::Find("CollisionOneWay")) return;
+        if (contact.normal.y < 0 && collision.other->Object().layer == kOneWayLayer) return;
         Leave(MakeStain(contact.point, contact.normal));
     }
     if (numBounces < destroyAfterNumBounces) return;
