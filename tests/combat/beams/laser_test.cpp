@@ -199,12 +199,12 @@ TEST_F(LaserTest, TheSightEndsAtTheFirstObstacleAndFadesAfterTheLastShot) {
 TEST_F(LaserTest, TheSightChangesItsColorAsSoonAsAFriendJoins) {
     const Ref<SpriteRenderer> line =
         Give("HitScan")->GetComponentInChildren<LaserSight>()->GetComponent<SpriteRenderer>();
-    EXPECT_EQ(line->sprite, Hand().possibleLaserSights[0]);
+    EXPECT_EQ(line->sprite, Weapons().possibleLaserSights[0]);
     GameMaster::SetCoopActive(true, {}, false);
     game.Press("Fire1");
     game.Seconds(0.2f);
-    EXPECT_EQ(line->sprite, Hand().possibleLaserSights[1]);
-    EXPECT_EQ(Hand().laserSightEnd->GetComponentInChildren<SpriteRenderer>()->sprite, Hand().possibleLaserEnd[1]);
+    EXPECT_EQ(line->sprite, Weapons().possibleLaserSights[1]);
+    EXPECT_EQ(Weapons().laserSightEnd->GetComponentInChildren<SpriteRenderer>()->sprite, Weapons().possibleLaserEnd[1]);
 }
 
 TEST_F(LaserTest, TheSightGivesWayToTheBeamAndIsBackWithTheNextGun) {
