@@ -9,8 +9,10 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kLongestFlight = 10; // seconds
+constexpr float kLongestFlight = 10;                  // seconds
+constexpr float kJumpStep = 0.1f, kBulletStep = 0.3f; // seconds of a flight that count as straight
 constexpr float kNearHero = 3;
+constexpr float kBoltLength = 4; // units, as lightning is drawn
 constexpr int kKeptLayers[] = {kForegroundLayer, kLightLayer, kDistortionLayer};
 
 RayHit FollowPathOf(Vec2 place, Vec2 velocity, float gravityScale, LayerMask layers, float step, bool avoidsHero) {
@@ -28,11 +30,11 @@ RayHit FollowPathOf(Vec2 place, Vec2 velocity, float gravityScale, LayerMask lay
 
 RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 velocity, float gravityScale,
                                                   LayerMask collisionLayerMask, bool toPlayer) {
-    return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, 0.1f, !toPlayer);
+    return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, kJumpStep, !toPlayer);
 }
 RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 velocity, float gravityScale,
                                                   LayerMask collisionLayerMask) {
-    return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, 0.3f, false);
+    return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, kBulletStep, false);
 }
 
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, Direction& outflagDirection, int directions) {
@@ -87,7 +89,7 @@ void GameplayTools::RotateAndScaleToTarget(const Ref<SceneObject>& transform, Ve
     else
         LaserWeapon::CalculateAndScaleBeamLength(transform, transform, way, beamRange, layer);
     Vec3 scale = transform->LocalScale();
-    transform->SetLocalScale({scale.x, scale.y * 0.25f, scale.z});
+    transform->SetLocalScale({scale.x, scale.y / kBoltLength, scale.z});
 }
 
 void GameplayTools::SetChildrenLayers(const Ref<SceneObject>& gameObject, int layer) {

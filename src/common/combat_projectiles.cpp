@@ -16,6 +16,14 @@
 #include "ui/in_game_ui.h"
 
 namespace {
+// What is thrown floats in a wide arc, so that a hero can see where it comes down.
+constexpr int kToss = 15, kTossScatter = 10; // units a second: upward, and by chance more of that and to the side
+constexpr float kThrownSpeed = 0.66f, kThrownGravity = 0.33f; // of what a straight shot has
+
+// The drops for each enemy of a multi kill.
+constexpr int kBonusHealth = 5;
+constexpr float kBonusInkSize = 1.5f, kBonusHealthSize = 1.4f;
+
 // Sends the i-th of n waves as far up as the last one goes down. The one in the middle would fly straight.
 float WaveOf(float authored, int i, int n) {
     float wave = float(i) / float(n - 1) * 2 * authored - authored;
@@ -34,10 +42,10 @@ void Launch(Body& body, Vec2 velocity, bool ignoreGravity) {
     velocity *= danger;
     const bool isThrown = !ignoreGravity && body.gravityScale > 0;
     if (isThrown) {
-        float sideways = float(Random(0, 10)), up = float(Random(0, 10));
-        velocity = (velocity + Vec2{sideways * SideOf(velocity.Unit()), 15 + up} * danger) * 0.66f;
+        float sideways = float(Random(0, kTossScatter)), up = float(Random(0, kTossScatter));
+        velocity = (velocity + Vec2{sideways * SideOf(velocity.Unit()), kToss + up} * danger) * kThrownSpeed;
     }
-    body.gravityScale *= (isThrown ? 0.33f : 1) * danger * danger;
+    body.gravityScale *= (isThrown ? kThrownGravity : 1) * danger * danger;
     body.velocity = velocity;
 }
 }
@@ -99,13 +107,14 @@ void GameplayTools::MultiKillSpawnCollectibles(const Ref<SpawnCollectiblesOnDest
     const bool isHost = TorvexMultiplayer::IsHost(), isGrenade = damageInfo.weaponType == WeaponType::Grenade,
                isBullet = damageInfo.type == DamageType::Normal || damageInfo.weaponType == WeaponType::Bazooka;
     auto dropInk = [&] {
-        spawner->InstantiateCollectible(spawner->spawnedCollectible)->SetInkAmmount(spawner->enemyBaseInk, 1.5f);
+        spawner->InstantiateCollectible(spawner->spawnedCollectible)
+            ->SetInkAmmount(spawner->enemyBaseInk, kBonusInkSize);
         GameData::FindInstance()->heroStats[StatsNames::InkDropped] += spawner->enemyBaseInk;
         SessionData::FindInstance()->heroStats[StatsNames::InkDropped] += spawner->enemyBaseInk;
     };
     auto dropHealth = [&] {
         Ref<Collectible> drop = spawner->InstantiateCollectible(spawner->healthCollectible);
-        drop->SetHealthAmmount(5, 1.4f);
+        drop->SetHealthAmmount(kBonusHealth, kBonusHealthSize);
         drop->extraLifeTime += items[Modifier::HealerExtendedLifeTime];
     };
     for (int i = 0; i < killedEnemies; ++i) {

@@ -46,8 +46,7 @@ void SessionData::ModifyHP(const Hero& hero, int additionalHp) {
     PlayerStats& health = hero->playerData;
     float percent = GetHealthPercent(hero);
     if (additionalHp == 0) {
-        float factor =
-            GameData::FindInstance()->GetPlayerParameter(GameData::PlayerParameterType::HealthPoints).GetModifier(0);
+        float factor = SkillFactor(Skill::HealthPoints);
         health.MaxHealth = Round(factor * 100 + ItemValue(hero, Modifier::BonusHealth)) + hero->additionalStackedMaxHP -
                            hero->additionalReducedMaxHP;
     }

@@ -1,3 +1,4 @@
+#include "common/effects.h"
 #include "common/object_pool.h"
 #include "enemies/state_machine_component.h"
 #include "engine/animation/animator.h"
@@ -92,10 +93,8 @@ public:
     Ref<SceneObject> sparks; // a template with a PrefabInfo
     FIELDS(sparks)
 
-    void Start() override { ObjectPool::Get()->CreatePrefabsPoolIfNeeded(sparks, 5); }
-    void TriggerEntered(const Ref<Collider>& hammer) override {
-        ObjectPool::Get()->GetFromPoolRepositioned(sparks, hammer->Position());
-    }
+    void Start() override { Effects::Prepare(sparks, 5); }
+    void TriggerEntered(const Ref<Collider>& hammer) override { Effects::Show(sparks, hammer->Position()); }
 };
 COMPONENT(Anvil)
 

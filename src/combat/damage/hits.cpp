@@ -18,10 +18,11 @@
 #include "ui/hit_number.h"
 
 namespace {
-constexpr float kBossCritical = 0.3f; // of what a critical hit adds
-constexpr float kBossVolume = 0.6f;   // it is hit so often
-constexpr float kFlashTime = 0.05f;   // real seconds: a standstill doesn't draw it out
-constexpr float kAhead = 1.5f;        // from where a hit landed to where it shows
+constexpr float kBossCritical = 0.3f;                          // of what a critical hit adds
+constexpr float kBossVolume = 0.6f;                            // it is hit so often
+constexpr float kLeastPainPause = 0.8f, kMostPainPause = 1.4f; // seconds between two cries
+constexpr float kFlashTime = 0.05f;                            // real seconds: a standstill doesn't draw it out
+constexpr float kAhead = 1.5f;                                 // from where a hit landed to where it shows
 constexpr float kNumberSize = 0.6f, kCriticalNumberSize = 0.8f;
 constexpr Color kYellow{1, 237.f / 255, 0, 1}, kRed{1, 0, 0, 1}, kOrange{0.96f, 0.62f, 0.01f, 1}, kGreen{0, 1, 0, 1};
 
@@ -70,7 +71,7 @@ void DamageableObjectBase::PlayHitSounds() {
         impact_->Play();
     }
     if (!soundPain || painPause_ >= 0) return;
-    painPause_ = Random(0.8f, 1.4f);
+    painPause_ = Random(kLeastPainPause, kMostPainPause);
     soundPain->Play(Object(), true);
 }
 

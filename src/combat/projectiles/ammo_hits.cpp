@@ -158,7 +158,6 @@ void Ammo::ApplyElements(DamageableObjectBase& target) const {
         if (isGrenade) return damageInfo.elementalType == element;
         return !byHelper && Item(potion) > 0 && DamageInfo::IsElementalAvaiableOnWeaponType(damageInfo.weaponType);
     };
-
     bool burns = false, freezes = false, isPoisonous = false;
     if (!HasElementPotion(*sourcePlayer->inventory)) { // which leaves nothing to chance
         burns = isRolled(Modifier::IgniteBullet, Modifier::IgniteAutoHelperBullets) ||

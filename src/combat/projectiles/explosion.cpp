@@ -20,11 +20,15 @@
 
 namespace {
 constexpr float kShake = 0.3f, kShakeTime = 0.32f;
-constexpr float kFelt = 50;           // units from which a blast is felt
-constexpr float kEffectScale = 1.5f;  // an object of this scale shows an effect as large as it is drawn
-constexpr float kDebrisSpeed = 6;     // times that of what a bullet knocks out
-constexpr float kFragmentFan = 65;    // degrees to each side
-constexpr float kFragmentLift = 1.2f; // units, so that they don't begin in the surface
+constexpr float kFelt = 50; // units from which a blast is felt
+constexpr float kShakeSteepness = 2,
+                kRumbleSteepness = 1.5f;            // full strength from a half, and two thirds, of the way in
+constexpr float kRumble = 0.6f, kRumbleTime = 0.1f; // of the shake; seconds
+constexpr float kChipsWithin = 3;                   // units to a wall
+constexpr float kEffectScale = 1.5f;                // an object of this scale shows an effect as large as it is drawn
+constexpr float kDebrisSpeed = 6;                   // times that of what a bullet knocks out
+constexpr float kFragmentFan = 65;                  // degrees to each side
+constexpr float kFragmentLift = 1.2f;               // units, so that they don't begin in the surface
 constexpr float kFragmentSpin = 540;
 
 // Which of eight ways leads away from the nearest surface; in the open, up.
@@ -164,18 +168,19 @@ void Explosion::Shake() const {
     auto nearness = [&](const PlatformerCharacter2D& hero, float steepness) {
         return std::clamp((1 - Vec2(hero.Position() - Position()).Length() / kFelt) * steepness, 0.f, 1.f);
     };
-    if (const Ref<PlatformerCharacter2D>& hero = session->player; hero && hero->cameraShake && nearness(*hero, 2) > 0)
-        hero->cameraShake->DoShake(strength * nearness(*hero, 2),
+    if (const Ref<PlatformerCharacter2D>& hero = session->player;
+        hero && hero->cameraShake && nearness(*hero, kShakeSteepness) > 0)
+        hero->cameraShake->DoShake(strength * nearness(*hero, kShakeSteepness),
                                    cameraShakeDuration == -1 ? kShakeTime : cameraShakeDuration);
     for (const Ref<PlatformerCharacter2D>& hero : session->alivePlayers)
         if (hero->isLocalPlayer && hero->vibrationsManager)
-            hero->vibrationsManager->Vibrate(strength * nearness(*hero, 1.5f) * 0.6f, 0.1f);
+            hero->vibrationsManager->Vibrate(strength * nearness(*hero, kRumbleSteepness) * kRumble, kRumbleTime);
 }
 
 void Explosion::CreateWallDebris(const Ref<SceneObject>& debris, int count, int rays) const {
     for (int i = 0; debris && i < rays; ++i) {
         const Vec2 way = CommonTools::DirectionToVector3(i < 4 ? Direction(i) : Direction::Down);
-        if (const RayHit wall = Physics::Ray(Vec2(Position()) - way, way, 3, kWalls))
+        if (const RayHit wall = Physics::Ray(Vec2(Position()) - way, way, kChipsWithin, kWalls))
             Ammo::ThrowDebris(debris, count, wall.point, {}, kDebrisSpeed);
     }
 }

@@ -1,5 +1,6 @@
 // Whom a blast hurts, and what its hero gains by it.
 #include "combat/damageable_object_enemy.h"
+#include "combat/elements.h"
 #include "combat/projectiles/explosion.h"
 #include "combat/projectiles/multi_kill.h"
 #include "common/combat_tools.h"
@@ -14,6 +15,7 @@
 
 namespace {
 constexpr float kHeroesShare = 0.25f; // of what an enemy would take in their place
+constexpr float kShareAtEdge = 0.2f;  // of the damage in the middle
 constexpr float kPush = 100;          // units a second in the middle
 constexpr float kLeastEnemyPush = 50, kMostHeroPush = 30;
 constexpr size_t kMostColliders = 256; // in one blast
@@ -36,7 +38,7 @@ float BlastCloseness(float distance, float radius) {
 }
 
 float BlastShare(float closeness) {
-    return std::min(1.f, 1 - (1 - closeness) * (1 - closeness) + 0.2f);
+    return std::min(1.f, 1 - (1 - closeness) * (1 - closeness) + kShareAtEdge);
 }
 
 // Bullet items add their element to a gun's blasts; a potion leaves only its own.
@@ -46,11 +48,11 @@ void Explosion::TakeElementsFromItems() {
     freezing |= Item(Modifier::FreezingBullet) > 0;
     poisoning |= Item(Modifier::PoisonBullet) > 0;
     if (!DamageInfo::IsElementalAvaiableOnWeaponType(damageInfo.weaponType)) return;
-    for (const Modifier potion : {Modifier::FreezingPotion, Modifier::IgnitePotion, Modifier::PoisonPotion}) {
+    for (const auto& [potion, element] : kElementPotions) {
         if (Item(potion) <= 0) continue;
-        freezing = potion == Modifier::FreezingPotion;
-        incendiary = potion == Modifier::IgnitePotion;
-        poisoning = potion == Modifier::PoisonPotion;
+        freezing = element == kIce;
+        incendiary = element == kFire;
+        poisoning = element == kPoison;
     }
 }
 
