@@ -16,8 +16,9 @@
 #include <benchmark/benchmark.h>
 
 namespace {
-constexpr const char* kKinds[] = {"W01_Skeleton_01",      "W01_Skeleton_03", "W02_Soldier_01",
-                                  "W02_RocketSoldier_01", "W03_Alien_01",    "W03_Alien_02"};
+// No rocket soldier: he blows up when he is touched, whatever his health.
+constexpr const char* kKinds[] = {"W01_Skeleton_01", "W01_Skeleton_03", "W02_Soldier_01",   "W02_HeavyGunner_01",
+                                  "W03_Alien_01",    "W03_Alien_02",    "W03_AlienLaser_01"};
 constexpr const char* kPowers[] = {"AutoTurretPower",  "AutoDronePower",  "IceBlastPower",
                                    "HealingTimePower", "OverchargePower", "BulletTimePower"};
 constexpr size_t kEnemies = 40, kProjectiles = 400;
