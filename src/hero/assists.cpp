@@ -71,9 +71,6 @@ void PlatformerCharacter2D::FixedUpdateWallAssist(bool isActuallyMoving) {
 void PlatformerCharacter2D::ContinueWallAssist() {
     if (isDashing) StopDash();
     Vec2& velocity = thisRigidbody->velocity;
-    // Whoever runs against the edge of the top is not thrown up by it.
-    const float slower = Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
-    velocity.y = std::min(velocity.y, -fallSpeed_ - slower);
     const Vec2 side{float(Sign(wallAssistMovementIntent)), 0};
     const Vec2 center = playerCenter->Position(), feet = groundCheckPoints.at(0)->Position();
     // Of a rock that hangs in the air only the head is beside it at first.
@@ -119,8 +116,9 @@ void PlatformerCharacter2D::TryWallAssist(float intent) {
     const float speed = fromDash     ? dashSpeed / bulletTimeModifier
                         : isOnGround ? kSpeedFromGround / bulletTimeModifier
                                      : needed;
-    if (speed > rising) Rise(speed);
+    thisRigidbody->velocity.y = std::max(speed, rising);
     wasWallAssistUsed = true;
+    UpdateGravity();
     wallAssistPositionYUsed = Position().y;
     wallAssistTargetPositionY = ledge.point.y;
     if (isOnGround) didActuallyJump = true;
@@ -130,7 +128,7 @@ void PlatformerCharacter2D::UpdateEdgeAssist() {
     const bool falls = !isOnGround && thisRigidbody->velocity.y < 0 && movementInput != 0;
     if (wasEdgeAssistUsed) {
         edgeAssistTimer -= Time::FixedDelta();
-        if (!falls || edgeAssistTimer <= 0) {
+        if (!falls || edgeAssistTimer <= 0 || edgeAssistVelocity * movementInput < 0) {
             wasEdgeAssistUsed = false;
             edgeAssistVelocity = 0;
             thisRigidbody->gravityScale = originalGravityScale;
@@ -138,7 +136,7 @@ void PlatformerCharacter2D::UpdateEdgeAssist() {
     } else {
         edgeAssistVelocity = 0;
     }
-    if (!falls) return;
+    if (!falls || wasEdgeAssistUsed) return; // a help that runs would be counted twice
 
     // All of them, and for the whole of the step that follows: else it would meet other ledges at other frame rates.
     for (float seconds : kLookAhead)

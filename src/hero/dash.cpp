@@ -86,6 +86,7 @@ void PlatformerCharacter2D::StopDash() {
 }
 
 void PlatformerCharacter2D::UpdateDashMotion() {
+    if (isDashing && isOnGround && userControl->wasDashInput) ResetDashTime(); // up to the very edge
     if (isDashing) DashPlayer();
     if (!isDashing || isBlockedByWallTime != 0) dashDistortionScaling = 0;
     ScaleDashDistortion();

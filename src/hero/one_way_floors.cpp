@@ -69,7 +69,7 @@ void PlatformerCharacter2D::LiftOntoFloor() {
                 timeWasNotOnGround > kLiftAfter / bulletTimeModifier && !stopAtOneWayPlatform) {
                 const RayHit ceiling = Physics::Ray(from, {0, 1}, kFarAbove, kWalls);
                 if (!ceiling || ceiling.point.y >= hits[0].point.y - 0.01f) {
-                    Rise(needed + 0.2f);
+                    velocity.y = needed + 0.2f;
                     wasOneWayAssistUsed = true;
                 }
             }

@@ -87,6 +87,7 @@ void Platformer2DUserControl::Update() {
     if (Time::Scale() == 0) isLeftTouchRegionPressed = false;
     if (!character->isInControl) return;
 
+    ReadCrouch(); // first: a stomp and a drop answer in the frame of their key, like everything else
     const bool isHeld = ReadJumpHeld();
     ReadJumpPress(isHeld);
     ReadJumpCut(isHeld);
@@ -95,14 +96,13 @@ void Platformer2DUserControl::Update() {
         if (!wasJumpInput) uiBlockJump = false;
     }
     wasJumpInput = jetpack = isHeld;
-    ReadPowers();
-    KeepImmortalsAlive();
-    ProcessInput();
-    // After the crouch was read: a stomp answers in the frame of its key, like everything else.
     isStompInput = crouch;
     StartStompIfAsked();
     wasStompInputRaw = crouch;
     wasStompInput = isStompInput;
+    ReadPowers();
+    KeepImmortalsAlive();
+    ProcessInput();
 }
 
 // A hero that is played elsewhere swaps as soon as its record names the other gun.
@@ -181,6 +181,7 @@ void Platformer2DUserControl::StartStompIfAsked() {
     if (character->tutorialBlockStomping || enteringLevelBlockStomp) return;
     character->isStomping = true;
     character->stompTimeLeft = kStompTime;
+    timeOnOneWayCollision = 0; // the time of the jump before is no waiting to drop
     character->StopDash();
     character->StartStomp();
     character->MovePlayerToCloseEnemyWhileStomping();
@@ -220,9 +221,6 @@ void Platformer2DUserControl::KeepImmortalsAlive() const {
 
 void Platformer2DUserControl::ProcessInput() {
     if (!character->isInControl) return; // a power may have taken it
-    if (crouch && !wasCrouch && character->soundCrouch) character->soundCrouch->Play();
-    wasCrouch = crouch;
-    ReadCrouch();
     ReadDirection();
     ReadDashDirection();
     wasDashing = character->isDashing;
@@ -237,6 +235,7 @@ void Platformer2DUserControl::ProcessInput() {
 
 void Platformer2DUserControl::ReadCrouch() {
     const GameOptions& options = *GameOptions::FindInstance();
+    wasCrouch = crouch;
     const float from = wasCrouch ? kKeepCrouch : options.isUsingPad ? kPadCrouch : kKeyCrouch;
     if (character->isLocalPlayer) {
         crouch = character->controller->RawAxis("Vertical") < from;
@@ -245,6 +244,7 @@ void Platformer2DUserControl::ReadCrouch() {
         crouch = playerInput.crouch;
     }
     if (options.blockInput) crouch = false;
+    if (crouch && !wasCrouch && character->soundCrouch) character->soundCrouch->Play();
 }
 
 void Platformer2DUserControl::ReadDirection() {
@@ -292,12 +292,8 @@ void Platformer2DUserControl::StartOrStopDash(bool isDashInput) {
         const bool isNew = !wasDashInput;
         const bool runsOn = hero.isOnGround && (!wasJumpInput || !hero.didActuallyJump);
         const float allowed = 1 + (*hero.inventory)[Modifier::MultipleAirDash];
-        if ((isNew || runsOn) && allowed > float(hero.isDashingAllowed) && !hero.isStomping) {
-            if (!hero.isDashing)
-                hero.StartDash();
-            else if (hero.isOnGround)
-                hero.ResetDashTime();
-        }
+        if ((isNew || runsOn) && allowed > float(hero.isDashingAllowed) && !hero.isStomping && !hero.isDashing)
+            hero.StartDash();
     } else if (hero.isDashing) {
         hero.StopDash();
     }

@@ -60,6 +60,7 @@ private:
     // The steps of a frame.
     void ReadWeaponSwap();
     void SwapWeapon(bool isPressed);
+    void ReadCrouch();
     bool ReadJumpHeld();
     void ReadJumpPress(bool isHeld);
     void ReadJumpCut(bool isHeld);
@@ -69,7 +70,6 @@ private:
     void ProcessInput();
 
     // The steps of ProcessInput.
-    void ReadCrouch();
     void ReadDirection();
     void ReadDashDirection();
     bool ReadDash();

@@ -408,6 +408,7 @@ private:
     void Run(float move, bool isCrouched, bool isDashInput);
     float SlowInMelee(float speed) const;
     void ApplyJump();
+    void UpdateJumpDownAssist();
     void DropThroughFloor();
 
     // Steps of UpdateMovements.
@@ -431,7 +432,8 @@ private:
     void ChooseFloorsToStandOn();
     int CountFloorsAbove(float length, float& height) const;
     void PlayFootsteps();
-    void FollowGround();
+    bool FollowGround(); // false: it is in free flight
+    Routine MakeStep();
     void FixedUpdateWallAssist(bool isActuallyMoving);
     void ContinueWallAssist();
     void TryWallAssist(float intent);
@@ -440,7 +442,6 @@ private:
 
     // Steps of Update.
     void UpdateGravity();
-    void UpdateCountdowns();
     void UpdateLocks();
     void DrainWhenIdle();
     void ReturnWhoFellOut();
@@ -449,7 +450,6 @@ private:
     void UpdateComboAura();
     void PutFeetOnGround();
     void UpdateEntranceUpAssist();
-    void UpdateJumpDownAssist();
     void CheckStopAtOneWayPlatform();
     void UpdateCollider();
 
@@ -476,8 +476,6 @@ private:
 
     void SetOnFigure(AnimatorName flag, bool value);    // body, upper body and second hand
     void SetOnUpperBody(AnimatorName flag, bool value); // upper body and second hand
-    void Rise(float speed);                             // upward, exactly as high at any frame rate
-    float StepFall() const;
     float SpeedToRise(float height) const;
     void Vibrate(float intensity, float duration = 0, float delay = 0) const; // for whoever sits here
     void Shake(float intensity, float decayTime) const;

@@ -27,41 +27,42 @@ constexpr float kJumpWaits = 0.1f;       // seconds: a jump asked for just befor
 constexpr float kJumpWithoutPass = 0.1f; // seconds of the pause after passing a floor in which a jump is the first one
 constexpr float kThrownUp = 39.4f;       // slower than this, a throw upward can be cut short again
 constexpr float kDropTime = 0.1f, kDropSpeed = 15; // through a floor
-constexpr float kGrace = 0.22f;     // seconds past an edge in which the jump from the ground still counts
-constexpr float kHardLanding = -10; // units a second: slower ones make no dust
-constexpr float kStepTime = 0.3f;   // seconds between two footsteps
-constexpr float kCorpseSpin = 40;   // degrees a second
-constexpr float kRestGap = 0.07f;   // bodies rest up to this far above the ground
-constexpr float kKnee = 0.6f;       // above the feet: from there the ground is looked for
-constexpr float kStepSpeed = 24;    // units a second, up and down small steps
-constexpr float kStickTo = 0.8f;    // below the feet: the ground may fall away so much in a step before it is left
-constexpr float kSteepest = 0.5f;   // height of a normal: less is a wall
-constexpr float kTakesOff = 3;      // units a second away from the ground: less is a bump on the way
-constexpr float kStands = 0.1f;     // units above the ground that are as good as none, also on a slope
-constexpr float kCreeps = 0.6f;     // units a second
+constexpr float kGrace = 0.22f;       // seconds past an edge in which the jump from the ground still counts
+constexpr float kHardLanding = -10;   // units a second: slower ones make no dust
+constexpr float kStepTime = 0.3f;     // seconds between two footsteps
+constexpr float kCorpseSpin = 40;     // degrees a second
+constexpr float kRestGap = 0.07f;     // bodies rest up to this far above the ground
+constexpr float kKnee = 0.6f;         // above the feet: from there the ground is looked for
+constexpr float kStepSpeed = 24;      // units a second, up and down small steps
+constexpr float kStickTo = 0.8f;      // below the feet: the ground may fall away so much in a step before it is left
+constexpr float kSteepest = 0.5f;     // height of a normal: less is a wall
+constexpr float kTakesOff = 3;        // units a second away from the ground: less is a bump on the way
+constexpr float kStands = 0.1f;       // units above the ground that are as good as none, also on a slope
+constexpr float kStandsLevel = 0.02f; // on level ground, so that every jump begins at the same height
+constexpr float kLevel = 0.05f;       // width of a normal: less is no slope
+constexpr float kCreeps = 0.6f;       // units a second
+constexpr float kStill = 0.01f;       // units a second: the solver's noise
 
 constexpr AnimatorName kCrouchStates[] = {"IdleToCrouch",    "Crouch",       "CrouchDash_Front",
                                           "CrouchDash_Back", "CrouchToMove", "CrouchToIdle"};
 
-// How fast a hero rises who wanted to go one way and was turned by rock. Pressed against an overhang, each step would
-// turn the run into a fall anew, and so take more from a jump the more frames there are.
+// How fast a hero rises who wanted to go one way and was turned by rock. An overhang would turn its run into a fall,
+// and the edge of a ledge into a throw, anew in each step: the more frames, the more.
 float RiseAlongWall(Vec2 turned, Vec2 wanted) {
     const Vec2 lost = wanted - turned;
-    const bool isWall = lost.x * wanted.x > 0 && lost.y > 0 && lost.y < std::abs(lost.x);
-    return isWall && turned.y > kCreeps ? wanted.y : turned.y;
+    if (lost.x * wanted.x <= kStill) return turned.y;
+    if (lost.y < 0) return std::min(turned.y, std::max(0.f, wanted.y));
+    return lost.y < std::abs(lost.x) && turned.y > kCreeps ? wanted.y : turned.y;
 }
 }
 
 void PlatformerCharacter2D::ProcessInput(float move, bool crouch, bool jump, bool jetpack, bool fallFromOneWayPlatform,
                                          bool jumpCancel, bool isDashInput) {
     Vec2& velocity = thisRigidbody->velocity;
-    if (!isOnGround && timeSinceWasHit > kHitFade) {
-        const float fall = Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
-        velocity.y = RiseAlongWall(velocity, {movementInput * maxSpeed * kRunBonus, -fallSpeed_ - fall});
-    }
     jumpInput = jetpack;
     movementInput = move;
     isCrouching = crouch;
+    UpdateJumpDownAssist();
     if (!isStomping) {
         const bool isCrouched = UpdateCrouch(crouch);
         UpdateMoveAnimation(isCrouched);
@@ -93,7 +94,7 @@ void PlatformerCharacter2D::ProcessInput(float move, bool crouch, bool jump, boo
     if (velocity.y <= 0 || (jumpCountNow == 1 && velocity.y <= kThrownUp)) blockVerticalVelocityModification = false;
     if ((!isDashing || isStomping) && jumpCancel && !stopAtOneWayPlatform && !blockVerticalVelocityModification &&
         !wasWallAssistUsed) {
-        if (velocity.y > 0) Rise((velocity.y - StepFall()) / 2);
+        if (velocity.y > 0) velocity.y /= 2;
         userControl->jumpCancel = false;
     }
     oneWayPlatformFallingTime -= Time::Delta();
@@ -142,7 +143,9 @@ void PlatformerCharacter2D::Run(float move, bool isCrouched, bool isDashInput) {
     if (move == 0 && isDashInput) move = float(dashDirectionNow);
     const float speed = SlowInMelee(bulletTimeModifier * airSpeed * move * maxSpeed * kRunBonus);
     if (speed == 0 && isUsingRope && !(isOnGround && velocity.y <= 0)) return;
-    const float blow = (1 - std::min(1.f, timeSinceWasHit / kHitFade)) * externalHitVelocity.x;
+    // This frame is not counted yet, and the speed is for the next one: as the blow will be in the middle of that.
+    const float sinceHit = timeSinceWasHit + 1.5f * Time::Delta();
+    const float blow = (1 - std::min(1.f, sinceHit / kHitFade)) * externalHitVelocity.x;
     velocity.x = jumpDownAssistVelocity + upAssistVelocity + edgeAssistVelocity + speed + blow;
     if (doWeaponKnockback) velocity += CalculateKnockback();
     isUsingRope = false;
@@ -182,8 +185,8 @@ void PlatformerCharacter2D::ApplyJump() {
             Instantiate(Ref<SceneObject>(multipleJumpParticleSystem->Object()), Position() + Vec3(0, 2));
         Vibrate(0.075f, 0.02f);
     }
-    Rise(jumpForce * kJumpBonus * kForceStep * TimeManager::LegacyForceMultiplier * bulletTimeModifier /
-         thisRigidbody->mass);
+    thisRigidbody->velocity.y = jumpForce * kJumpBonus * kForceStep * TimeManager::LegacyForceMultiplier *
+                                bulletTimeModifier / thisRigidbody->mass;
     if (soundJump) soundJump->Play();
     userControl->jumpCancelCount = 0;
     userControl->wasJumpInput = true;
@@ -194,11 +197,16 @@ void PlatformerCharacter2D::ApplyJump() {
     wasWallAssistUsed = false;
 }
 
+// A stomp that begins right above the floor becomes a drop; from higher up it lands there.
 void PlatformerCharacter2D::DropThroughFloor() {
+    if (isStomping) {
+        if (!Physics::Ray(groundCheckPoints.at(0)->Position() + Vec3(0, 1), {0, -1}, 2, oneWayMask)) return;
+        StopStompPlayer(false, true);
+    }
     oneWayPlatformFallingTime = kDropTime;
     thisRigidbody->velocity = {0, -kDropSpeed};
-    if (isStomping && Physics::Ray(groundCheckPoints.at(0)->Position() + Vec3(0, 1), {0, -1}, 2, oneWayMask))
-        StopStompPlayer(false, true);
+    isOnGround = false;
+    ChooseFloorsToStandOn();
 }
 
 // Everything below happens in every fixed step, in this order.
@@ -243,8 +251,38 @@ void PlatformerCharacter2D::UpdateMovements() {
     previousPosition = Position();
     if (isDashing && !wasDashing) Vibrate(0.1f, 0.1f);
     wasDashing = isDashing;
-    FollowGround();
-    fallSpeed_ = -thisRigidbody->velocity.y;
+    StartRoutine(MakeStep());
+}
+
+// What comes right before and right after the physics, so that it doesn't matter how long a step is, nor how many of
+// them a frame has.
+Routine PlatformerCharacter2D::MakeStep() {
+    Vec2& velocity = thisRigidbody->velocity;
+    const bool isOnFoot = FollowGround();
+    fallSpeed_ = -velocity.y;
+    // The physics falls all the way as fast as at the step's end. With half of the pull put off, a flight is one curve.
+    const float pull = Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
+    if (!isOnFoot) velocity.y += pull / 2;
+    const Vec2 wanted = velocity - Vec2(0, pull);
+
+    co_await NextFixedStep();
+    const bool isSteered = isInControl && !isDead && !isUsingRope && timeSinceWasHit > 0;
+    if (isSteered) {
+        if ((!isOnGround || wasWallAssistUsed) && !blockVerticalVelocityModification)
+            velocity.y = RiseAlongWall(velocity, wanted);
+        velocity.x = wanted.x; // the frame's command holds for all of its steps
+    }
+    if (std::abs(velocity.y - wanted.y) < kStill) {                                    // nothing stopped it
+        if (isOnFoot) climbSpeed_ = -footing_.normal.x / footing_.normal.y * wanted.x; // it has been set down
+        velocity.y = isOnFoot ? climbSpeed_ : wanted.y - pull / 2;
+    }
+    if (isDead) co_return;
+
+    // The next keys find the hero where it has arrived.
+    if (velocity.y <= kStill) ChooseFloorsToStandOn();
+    FindGround();
+    if (isStomping && isOnGround) StompPlayer();
+    UpdateGravity();
 }
 
 // Whoever is pressed against a wall still creeps a little.
@@ -259,7 +297,10 @@ void PlatformerCharacter2D::FindGround() {
     if (!isThere) {
         isOnGround = false;
     } else if (!IsTakingOff()) {
-        if (!isOnGround) HeroStats::CleanStatValue(StatsNames::AirKills);
+        if (!isOnGround) { // here, because the landing may be over by the end of the frame, or come with a new press
+            HeroStats::CleanStatValue(StatsNames::AirKills);
+            jumpCountNow = isDashingAllowed = 0;
+        }
         isOnGround = true;
         didActuallyJump = false;
         lastUserJumpHeight = kNowhere;
@@ -376,7 +417,7 @@ void PlatformerCharacter2D::PlayAudioFootsteps() {
 }
 
 // Without this the hero would hop down every slope, and slide down it while it stands.
-void PlatformerCharacter2D::FollowGround() {
+bool PlatformerCharacter2D::FollowGround() {
     const bool isFree = isStomping || wasWallAssistUsed || movingUpBlockedOnSmallPlatform ||
                         oneWayPlatformFallingTime > 0 || IsTakingOff();
     climbSpeed_ = 0;
@@ -385,10 +426,12 @@ void PlatformerCharacter2D::FollowGround() {
         if (isOnGround) velocity = {};
         if (footing_.isFound) velocity.y = std::max(velocity.y, -std::max(0.f, footing_.gap) / Time::FixedDelta());
     }
-    if (!isOnGround || !footing_.isFound || isFree) return;
-    const float away = std::abs(footing_.gap) > kStands ? footing_.gap / Time::FixedDelta() : 0;
+    if (!isOnGround || !footing_.isFound || isFree) return false;
+    const float hovers = std::abs(footing_.normal.x) < kLevel ? kStandsLevel : kStands;
+    const float away = footing_.gap > hovers || footing_.gap < -kStands ? footing_.gap / Time::FixedDelta() : 0;
     climbSpeed_ = -footing_.normal.x / footing_.normal.y * velocity.x - std::clamp(away, -kStepSpeed, kStepSpeed);
     velocity.y = climbSpeed_ + Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
+    return true;
 }
 
 void PlatformerCharacter2D::FlipIfNeeded() {
@@ -435,8 +478,8 @@ Vec3 PlatformerCharacter2D::predictFallPosition(bool withAssist, float t) const 
     const Vec2 velocity = thisRigidbody->velocity;
     const float assist = withAssist ? movementInput * edgeAssistMaxVelocity : 0;
     const float gravity = -Physics::kGravity * thisRigidbody->gravityScale;
-    return Position() + Vec3(movementInput * 0.55f + (velocity.x + assist) * t,
-                             (velocity.y - StepFall()) * t + 0.5f * gravity * t * t);
+    return Position() +
+           Vec3(movementInput * 0.55f + (velocity.x + assist) * t, velocity.y * t + 0.5f * gravity * t * t);
 }
 
 void PlatformerCharacter2D::SetOnFigure(AnimatorName flag, bool value) {
@@ -447,17 +490,6 @@ void PlatformerCharacter2D::SetOnFigure(AnimatorName flag, bool value) {
 void PlatformerCharacter2D::SetOnUpperBody(AnimatorName flag, bool value) {
     if (upperBodyAnimator) upperBodyAnimator->SetBool(flag, value);
     if (doubleWeaponRightHandAnimator) doubleWeaponRightHandAnimator->SetBool(flag, value);
-}
-
-void PlatformerCharacter2D::Rise(float speed) {
-    thisRigidbody->velocity.y = speed + StepFall();
-}
-
-// What the next step takes too much, because it falls all the way as fast as at its end. With this on top a jump is as
-// high at any frame rate.
-float PlatformerCharacter2D::StepFall() const {
-    const float gravity = Physics::kGravity * originalGravityScale * bulletTimeModifier * bulletTimeModifier;
-    return gravity * Time::FixedDelta() / 2;
 }
 
 float PlatformerCharacter2D::SpeedToRise(float height) const {

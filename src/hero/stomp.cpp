@@ -80,6 +80,7 @@ void PlatformerCharacter2D::StompPlayer() {
         isOnGround = true;
     }
     if (!isOnGround) return;
+    timeWasNotOnGround = 0; // no ordinary landing on top of this one
     GameplayTools::NeutralsInAreaReaction(Position(), kFrightened, kFlee);
     StopStompPlayer(true, true);
     StompDebris();
@@ -178,6 +179,6 @@ void PlatformerCharacter2D::HitFromAbove(const Ref<DamageableObjectEnemy>& enemy
 }
 
 void PlatformerCharacter2D::Bounce() {
-    Rise(kBounceSpeed * bulletTimeModifier);
+    thisRigidbody->velocity.y = kBounceSpeed * bulletTimeModifier;
     userControl->jumpCancelCount = 1;
 }

@@ -63,8 +63,7 @@ void PlatformerCharacter2D::Update() {
         timeIsDead += Time::Delta();
         if (timeIsDead > kDeathShown) return Object().SetActive(false);
     }
-    const bool isFloating = isStomping || isDashing;
-    thisRigidbody->gravityScale = isFloating ? 0 : originalGravityScale * bulletTimeModifier * bulletTimeModifier;
+    UpdateGravity();
     playerCenter->SetLocalPosition(centerPointPosition * (isCrouching ? 0.5f : 1));
     invulnerabilityTime -= Time::Delta();
     skillInvulnerabilityTime -= Time::Delta();
@@ -98,11 +97,15 @@ void PlatformerCharacter2D::Update() {
     UpdateComboAura();
     if (!isDead) {
         UpdateEntranceUpAssist();
-        UpdateJumpDownAssist();
         ProcessRemotePosition();
     }
     UpdateCoOpMarkerPosition();
     wantedToLeaveLevel = std::exchange(wantsToLeaveLevel, false);
+}
+
+void PlatformerCharacter2D::UpdateGravity() {
+    const bool isFloating = isStomping || (isDashing && !wasWallAssistUsed);
+    thisRigidbody->gravityScale = isFloating ? 0 : originalGravityScale * bulletTimeModifier * bulletTimeModifier;
 }
 
 // On a slope the box stands on a corner. The figure stands on its feet.

@@ -12,6 +12,7 @@ TEST_F(AssistsTest, ALowWallIsRunUpAndAHighOneIsNot) {
     ASSERT_TRUE(game.Until([&] { return hero->wasWallAssistUsed; }, 0.5f));
     EXPECT_GE(Velocity().y, 20);
     ASSERT_TRUE(game.Until([&] { return hero->isOnGround && Feet() > ground + 2.5f; }, 1.5f));
+    game.Frames(1); // the ground is felt just before it is touched
     EXPECT_NEAR(Feet(), ground + 3, 0.1f);
     game.Seconds(1); // against the next one, which is higher
     EXPECT_NEAR(Feet(), ground + 3, 0.1f);

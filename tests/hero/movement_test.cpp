@@ -1,10 +1,14 @@
 #include "hero_test.h"
 
+#include "common/prefab_reference.h"
 #include "core/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
+#include "hero/powers/hand_over.h"
 
+#include <cstring>
 #include <random>
+#include <sstream>
 
 // How the hero feels under the fingers. Whoever changes a number here has played it.
 namespace {
@@ -130,6 +134,16 @@ TEST_F(MovementTest, FloorsLetTheHeroUpHoldItAndLetItDown) {
     EXPECT_FALSE(hero->isStomping);
 }
 
+TEST_F(MovementTest, ADropAnswersInTheFrameOfItsKeyAlsoWithAJump) {
+    Enter("Floors");
+    Stand(At("Brink") + Vec3(2, 0));
+    game.Hold("Vertical", -1);
+    game.Hold("Jump");
+    game.Frames(1);
+    EXPECT_EQ(Velocity().y, -15);
+    EXPECT_FALSE(hero->isStomping);
+}
+
 TEST_F(MovementTest, SlopesAreRunUpAndDownWithoutLeavingTheGround) {
     Enter("Slopes");
     for (float way : {1.f, -1.f}) {
@@ -176,105 +190,73 @@ TEST_F(MovementTest, MovingFloorsCarryWhoStandsOnThem) {
     }
 }
 
-// Keys change at sixths of a second, which is a frame's end at all of these.
+// A word is what is held for a sixth of a second, which is a frame's end at all rates: < and > run, v is down, then
+// Jump, Dash, Fire, Melee and Power, which is bullet time. With H the hero is hit.
+struct Script {
+    const char *what, *room, *words;
+};
+constexpr Script kScripts[] = {
+    {"Two jumps over the hill", "Slopes", ". . . > > >J >J >J >J > > >J >J > > >"},
+    {"Up two floors", "Floors", ". . . J J J J . . . J J J J . . > >"},
+    {"A dash, then a jump", "Slopes", ". . . > >D >D > >J >J >J >"},
+    {"A jump onto a floor's end", "Floors", ". . . > > >J >J >J >"},
+    {"Over the gap", "Lifts", ". . . > >J >J >J >J >J >"},
+    {"Up the wall", "Slopes", ". . . > >D >D >D >D >D >D >D >D >"},
+    {"Jump and crouch at once", "Floors", ". . . Jv J J"},
+    {"Along a floor and off its end", "Floors", ". . . J J . . . . . . D D D D"},
+    {"Beside an opening", "Shaft", ". . . > > > > >J J J"},
+    {"A dash goes on uphill", "Slopes", "D . JD JD J"},
+    {"A stomp onto a slope stays there", "Slopes", "J JD Jv J J"},
+    {"Down through a floor that it came up through", "Floors", ". . J . . . > >J J J J J J J <J < <v"},
+    {"It comes to rest on a slope", "Slopes", ". JD J J <J < < <J < < >J >J >J >J >J < < <"},
+    {"Letting go on a wall does not cut the next jump short", "Slopes", ". J <J <J >JD JD JD J JD >D > > >J >"},
+    {"A stomp right above a floor", "Floors", ". . . . >D <JD <J <Jv > D"},
+    {"A stomp that grazes a corner", "Floors", ". J . . J > > > > J J J J . > >J <v <"},
+    {"A head that meets an overhang keeps its jump", "Shaft", ". v D J J > > >D >J <J <JD <J > > > <J <"},
+    {"Every jump begins on the ground", "Floors", "<J <JD <JD <JD <J <J < >J > <J . . J Jv J"},
+    {"A held dash goes on as a stomp lands", "Shaft", "J Dv D D"},
+    {"A jump in the frame of a landing", "Floors", ". <Jv < < <D <D <D <JD <JD >JD JD"},
+    {"The help onto an edge stays as it began", "Slopes", "<v < >J > >J <D <D <D <J >J >JD >JD >D"},
+    {"The edge of a ledge throws nobody up", "Floors", "<J <J <J <J <J <J > > >J >v > >D >J > >J >J >J >J"},
+    {"Recoil", "Flat", ". F F F F F F F F F F F F"},
+    {"Two lunges", "Flat", "> >M > >M > >"},
+    {"Bullet time", "Flat", "P . > >J >J >J > >D > >"},
+    {"A blow from the side", "Flat", ". H"},
+    {"A blow in a jump", "Flat", ">J >JH >J >J >J >J"},
+};
+
+Vec3 EndOf(const Script& script, int framesPerSecond) {
+    GameBench game;
+    game.Start(std::string("W01_PracticeRoom_") + script.room);
+    auto pass = [&](int sixths) {
+        for (int frame = 0; frame < sixths * framesPerSecond / 6; ++frame) Engine::Frame(1 / float(framesPerSecond));
+    };
+    pass(3);
+    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
+    if (std::strchr(script.words, 'P')) HandOver(*hero, PrefabReference::GetPrefab("BulletTimePower"));
+    pass(3);
+    std::istringstream words(script.words + std::string(" ."));
+    for (std::string word; words >> word; pass(1)) {
+        auto has = [&](char key) { return word.find(key) == std::string::npos ? 0.f : 1.f; };
+        game.Hold("Horizontal", has('>') - has('<'));
+        game.Hold("Vertical", -has('v'));
+        for (const char* action : {"Jump", "Dash", "Fire1", "Melee"}) game.Hold(action, has(action[0]));
+        game.Hold("SuperPower1", has('P'));
+        if (has('H') > 0) hero->DamagePlayer(1, {30, 20}, {});
+    }
+    pass(8);
+    EXPECT_TRUE(hero->isOnGround) << script.what << " at " << framesPerSecond;
+    EXPECT_EQ(hero->bulletTimeModifier > 1, std::strchr(script.words, 'P') != nullptr) << script.what;
+    return hero->Position();
+}
+
 TEST(FrameRateTest, MakesNoDifference) {
-    struct Key {
-        int sixth;
-        const char* action;
-        float amount;
-    };
-    const std::vector<std::pair<std::string, std::vector<Key>>> scripts = {
-        {"Slopes",
-         {{3, "Horizontal", 1},
-          {5, "Jump", 1},
-          {9, "Jump", 0},
-          {11, "Jump", 1},
-          {13, "Jump", 0},
-          {16, "Horizontal", 0}}},
-        {"Floors",
-         {{3, "Jump", 1},
-          {7, "Jump", 0},
-          {10, "Jump", 1},
-          {14, "Jump", 0},
-          {16, "Horizontal", 1},
-          {18, "Horizontal", 0}}},
-        {"Slopes",
-         {{3, "Horizontal", 1},
-          {4, "Dash", 1},
-          {6, "Dash", 0},
-          {7, "Jump", 1},
-          {10, "Jump", 0},
-          {11, "Horizontal", 0}}},
-        {"Floors", {{3, "Horizontal", 1}, {5, "Jump", 1}, {8, "Jump", 0}, {9, "Horizontal", 0}}},
-        {"Lifts", {{3, "Horizontal", 1}, {4, "Jump", 1}, {9, "Jump", 0}, {10, "Horizontal", 0}}},
-        {"Slopes", {{3, "Horizontal", 1}, {4, "Dash", 1}, {12, "Dash", 0}, {13, "Horizontal", 0}}}, // up the wall
-        {"Floors", {{3, "Jump", 1}, {3, "Vertical", -1}, {4, "Vertical", 0}, {6, "Jump", 0}}},
-        {"Floors", {{3, "Jump", 1}, {5, "Jump", 0}, {11, "Dash", 1}, {15, "Dash", 0}}}, // along a floor and off its end
-        {"Shaft", {{3, "Horizontal", 1}, {7, "Jump", 1}, {8, "Horizontal", 0}, {10, "Jump", 0}}}, // beside an opening
-        // A dash goes on uphill.
-        {"Slopes", {{0, "Dash", 1}, {1, "Dash", 0}, {2, "Jump", 1}, {2, "Dash", 1}, {4, "Dash", 0}, {5, "Jump", 0}}},
-        // A stomp onto a slope stays there.
-        {"Slopes",
-         {{0, "Jump", 1}, {1, "Dash", 1}, {2, "Dash", 0}, {2, "Vertical", -1}, {3, "Vertical", 0}, {5, "Jump", 0}}},
-        // Down through a floor that it came up through.
-        {"Floors",
-         {{2, "Jump", 1},
-          {3, "Jump", 0},
-          {6, "Horizontal", 1},
-          {7, "Jump", 1},
-          {8, "Horizontal", 0},
-          {14, "Horizontal", -1},
-          {15, "Jump", 0},
-          {16, "Vertical", -1},
-          {17, "Horizontal", 0},
-          {17, "Vertical", 0}}},
-        // It comes to rest on a slope.
-        {"Slopes",
-         {{1, "Jump", 1},
-          {1, "Dash", 1},
-          {2, "Dash", 0},
-          {4, "Horizontal", -1},
-          {5, "Jump", 0},
-          {7, "Jump", 1},
-          {8, "Jump", 0},
-          {10, "Horizontal", 1},
-          {10, "Jump", 1},
-          {15, "Horizontal", -1},
-          {15, "Jump", 0},
-          {18, "Horizontal", 0}}},
-        // Letting go on a wall does not cut the next jump short.
-        {"Slopes",
-         {{1, "Jump", 1},
-          {2, "Horizontal", -1},
-          {4, "Horizontal", 1},
-          {4, "Dash", 1},
-          {5, "Horizontal", 0},
-          {7, "Dash", 0},
-          {8, "Dash", 1},
-          {9, "Horizontal", 1},
-          {9, "Jump", 0},
-          {10, "Dash", 0},
-          {12, "Jump", 1},
-          {13, "Jump", 0},
-          {14, "Horizontal", 0}}},
-    };
-    for (const auto& [room, keys] : scripts) {
-        std::optional<Vec3> end;
-        for (int framesPerSecond : {60, 30, 144, 240}) {
-            GameBench game;
-            game.Start("W01_PracticeRoom_" + room);
-            size_t next = 0;
-            for (int frame = 0; frame < framesPerSecond * 5; ++frame) {
-                for (; next < keys.size() && frame * 6 >= (keys[next].sixth + 6) * framesPerSecond; ++next)
-                    game.Hold(keys[next].action, keys[next].amount);
-                Engine::Frame(1 / float(framesPerSecond));
-            }
-            const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
-            EXPECT_TRUE(hero->isOnGround);
-            if (!end) end = hero->Position();
-            EXPECT_LT((hero->Position() - *end).Length(), 0.5f)
-                << room << " at " << framesPerSecond << ": " << hero->Position().x << ", " << hero->Position().y
-                << " instead of " << end->x << ", " << end->y;
+    for (const Script& script : kScripts) {
+        const Vec3 usual = EndOf(script, 60);
+        for (int framesPerSecond : {30, 144, 240}) {
+            const Vec3 end = EndOf(script, framesPerSecond);
+            EXPECT_LT((end - usual).Length(), 0.5f) << script.what << " at " << framesPerSecond << ": " << end.x << ", "
+                                                    << end.y << " instead of " << usual.x << ", " << usual.y;
         }
     }
 }
