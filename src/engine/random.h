@@ -8,9 +8,6 @@ void SeedRandom(uint64_t seed);
 
 int Random(int from, int below);    // leaves `below` out; gives `from` when both are equal or reversed
 float Random(float from, float to); // both ends included
-inline bool Chance(float percent) {
-    return Random(0.f, 100.f) < percent;
-}
 Vec2 RandomDirection(); // length 1
 Vec2 RandomInCircle(float radius = 1);
 
