@@ -1,6 +1,7 @@
 #include "devtools/self_player.h"
 
 #include "combat/damageable_object_enemy.h"
+#include "common/current.h"
 #include "engine/input/input.h"
 #include "engine/input/scripted_input.h"
 #include "engine/log.h"
@@ -39,7 +40,7 @@ void SelfPlayer::Play() {
     }
 
     ChooseTarget(hero);
-    const bool moreWillCome = World::FindInstance()->currentLevel->isSketchTrapLevel;
+    const bool moreWillCome = CurrentRoom()->isSketchTrapLevel;
     peace_ = target_ || moreWillCome ? 0 : peace_ + Time::Delta();
     if (!target_) {
         for (const char* action : {"Horizontal", "Vertical", "Jump", "Fire1"}) Hold(action, 0);
@@ -56,7 +57,7 @@ void SelfPlayer::Play() {
 void SelfPlayer::ChooseTarget(const PlatformerCharacter2D& hero) {
     const auto distance = [&](const auto& enemy) { return (enemy->Position() - hero.Position()).Length(); };
     target_ = nullptr;
-    for (const Ref<DamageableObjectEnemy>& enemy : World::FindInstance()->currentLevel->enemiesOnLevel)
+    for (const Ref<DamageableObjectEnemy>& enemy : CurrentRoom()->enemiesOnLevel)
         if (enemy && !enemy->isDead && (!target_ || distance(enemy) < distance(target_))) target_ = enemy;
 }
 

@@ -1,6 +1,7 @@
 #include "enemies/wave_system_spawn_point.h"
 
 #include "combat/damageable_object_enemy.h"
+#include "common/current.h"
 #include "common/effects.h"
 #include "common/gameplay_tools.h"
 #include "common/layers.h"
@@ -11,7 +12,7 @@
 #include "engine/log.h"
 #include "engine/physics/physics.h"
 #include "hazards/sketch_level_trap.h"
-#include "world/world.h"
+#include "world/level.h"
 
 namespace {
 constexpr float kThreatOfCell = 10;
@@ -19,10 +20,6 @@ constexpr float kFloorBelow = 5; // units
 constexpr float kComesAt = 0.8f; // of the marker's last state
 constexpr int kEffects = 8;
 constexpr DamageSource kNeedRock[] = {DamageSource::Spider, DamageSource::W02SpiderBot, DamageSource::W01Spider02};
-
-Level& Room() {
-    return *World::FindInstance()->currentLevel;
-}
 }
 
 Ref<SceneObject> WaveSystemSpawnPoint::GetEnemy(DamageSource source) {
@@ -37,7 +34,8 @@ DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
         const Ref<SceneObject> original = GetEnemy(entry.source);
         const Ref<DamageableObjectEnemy> enemy =
             original ? original->GetComponentInChildren<DamageableObjectEnemy>(true) : nullptr;
-        if (enemy && Room().sizeThreatModifier * kThreatOfCell < float(Room().threatLevel + enemy->threatLevel))
+        if (enemy &&
+            CurrentRoom()->sizeThreatModifier * kThreatOfCell < float(CurrentRoom()->threatLevel + enemy->threatLevel))
             entry.possible = false;
         if (isOverFloor && std::ranges::count(kNeedRock, entry.source)) entry.possible = false;
         if (!entry.possible && !kinds.empty()) continue;
@@ -84,9 +82,9 @@ void WaveSystemSpawnPoint::Spawn() {
     const Ref<DamageableObjectEnemy> enemy = actualEnemy->GetComponentInChildren<DamageableObjectEnemy>();
     if (!enemy) return;
     if (TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*enemy);
-    Room().enemiesOnLevel.push_back(enemy);
+    CurrentRoom()->enemiesOnLevel.push_back(enemy);
     threatLevel = enemy->threatLevel;
-    Room().threatLevel += threatLevel;
+    CurrentRoom()->threatLevel += threatLevel;
     if (sketchLevelTrap) sketchLevelTrap->enemiesOnLevel.push_back(enemy);
     const Ref<FlippableObject> facing = enemy->GetComponent<FlippableObject>();
     if (const auto hero = SessionData::FindInstance()->GetClosestPlayer(actualEnemy); hero && facing)
@@ -99,6 +97,6 @@ void WaveSystemSpawnPoint::EndTurn() {
     enemySpawned = false;
     markerAnimator->Object().Parent()->SetActive(false);
     SetEnabled(false);
-    Room().threatLevel -= std::exchange(threatLevel, 0);
+    CurrentRoom()->threatLevel -= std::exchange(threatLevel, 0);
 }
 COMPONENT(WaveSystemSpawnPoint)

@@ -9,7 +9,7 @@
 #include "engine/random.h"
 #include "ui/health_bar.h"
 #include "ui/in_game_ui.h"
-#include "world/world.h"
+#include "world/level.h"
 
 namespace {
 constexpr int kSpare = 2;               // times as many as are needed are made: a busy point keeps its queue
@@ -20,7 +20,7 @@ constexpr int kMostDraws = 300;
 void SketchLevelTrap::Start() {
     if (waveSystemSpawnPoints.empty()) waveSystemSpawnPoints = FindAllIn<WaveSystemSpawnPoint>(Object().GetScene());
     for (const Ref<WaveSystemSpawnPoint>& point : waveSystemSpawnPoints) point->sketchLevelTrap = *this;
-    World::FindInstance()->currentLevel->isSketchTrapLevel = trapActive = !waveSystemSpawnPoints.empty();
+    CurrentRoom()->isSketchTrapLevel = trapActive = !waveSystemSpawnPoints.empty();
     numberOfEnemies = trapEnemies;
     if (trapActive && TorvexMultiplayer::IsHost()) PreInstantiateEnemies();
 }
@@ -78,7 +78,7 @@ void SketchLevelTrap::EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& 
 }
 
 void SketchLevelTrap::EndTrap() {
-    World::FindInstance()->currentLevel->isSketchTrapLevel = trapActive = false;
+    CurrentRoom()->isSketchTrapLevel = trapActive = false;
     ShowBar(false);
     GameplayTools::DisplayBossVictoryUI(false, false);
     if (TorvexMultiplayer::IsHost()) SketchTrapEndMessage::Send();

@@ -38,10 +38,6 @@ constexpr float kLeanForward = 12, kLean = 8, kLeanOfHer = 0.8f;
 constexpr float kLeanSpeed = 360, kStraightenSpeed = 1080;
 
 constexpr float kAnkle = 0.3f, kSink = 0.9f, kSinkSpeed = 14; // units, units, units a second
-
-void Show(const Ref<SceneObject>& object, bool isShown) {
-    if (object) object->SetActive(isShown);
-}
 }
 
 void PlatformerCharacter2D::Update() {
@@ -76,7 +72,7 @@ void PlatformerCharacter2D::Update() {
         if (isDashingOnGround != fxGroundDash->IsPlaying())
             isDashingOnGround ? fxGroundDash->Play() : fxGroundDash->Stop();
     }
-    Show(bloodOnFace, playerData.Health * 100 <= playerData.MaxHealth * kBleedsAt && !GameOptions::noBloodMode);
+    SetShown(bloodOnFace, playerData.Health * 100 <= playerData.MaxHealth * kBleedsAt && !GameOptions::noBloodMode);
     timeSinceWasHit += Time::Delta();
     CheckStopAtOneWayPlatform();
     UpdateCollider();
@@ -90,7 +86,7 @@ void PlatformerCharacter2D::Update() {
     ReturnWhoFellOut();
     KeepHeroesApart();
     const Ref<SessionData> session = SessionData::FindInstance();
-    Show(coopMarker, session->IsCoOp() && !coopMarkerDisabled);
+    SetShown(coopMarker, session->IsCoOp() && !coopMarkerDisabled);
     if (Time::Scale() == 0) GameMaster::gm->StopPlayingPlayerShootingSound();
     CheckBackFromDead();
     ReplaceSpritesDefault();
@@ -194,7 +190,7 @@ void PlatformerCharacter2D::UpdateComboAura() {
     if (world->currentLevel->isSecretLevel) return DisableComboAura();
     if (comboAuraStart) {
         const Ref<ParticleSystem> burst = comboAuraStart->GetComponentInChildren<ParticleSystem>(true);
-        Show(comboAuraStart, (!comboAuraActive && comboShieldCounter >= 1) || (burst && burst->Count() > 0));
+        SetShown(comboAuraStart, (!comboAuraActive && comboShieldCounter >= 1) || (burst && burst->Count() > 0));
     }
     comboAuraActive = !isDead && comboShieldCounter > 0;
     if (soundAura && soundAura->IsPlaying() != comboAuraActive) {
@@ -205,8 +201,8 @@ void PlatformerCharacter2D::UpdateComboAura() {
             SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Player_5thCombo_Stop", 0.25f);
         }
     }
-    Show(comboAura, comboAuraActive);
-    for (const Ref<SceneObject>& spark : torvexSparks) Show(spark, comboAuraActive);
+    SetShown(comboAura, comboAuraActive);
+    for (const Ref<SceneObject>& spark : torvexSparks) SetShown(spark, comboAuraActive);
     const float charges = float(comboShieldCounter);
     if (light2D) {
         const float life = isDead ? std::clamp((0.5f - timeIsDead) * 2, 0.f, 1.f) : 1;
@@ -219,9 +215,9 @@ void PlatformerCharacter2D::UpdateComboAura() {
 
 void PlatformerCharacter2D::DisableComboAura() {
     if (soundAura) soundAura->Stop();
-    Show(comboAuraStart, false);
-    Show(comboAura, false);
-    for (const Ref<SceneObject>& spark : torvexSparks) Show(spark, false);
+    SetShown(comboAuraStart, false);
+    SetShown(comboAura, false);
+    for (const Ref<SceneObject>& spark : torvexSparks) SetShown(spark, false);
 }
 
 void PlatformerCharacter2D::UpdateRecentlyConsumedInk() {
