@@ -1,3 +1,4 @@
+#include "bare_engine_test.h"
 #include "combat/damage_callbacks.h"
 #include "common/activators.h"
 #include "common/forwarders.h"
@@ -6,7 +7,6 @@
 #include "common/render_line_to_point.h"
 #include "engine/animation/animator.h"
 #include "engine/animation/controller.h"
-#include "engine/engine.h"
 #include "engine/render/line_renderer.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/scenes/scene.h"
@@ -24,29 +24,10 @@ public:
 };
 COMPONENT(Witness)
 
-class SmallComponentsTest : public testing::Test {
+class SmallComponentsTest : public BareEngineTest {
 protected:
-    void SetUp() override { Engine::Start({.window = false, .seed = 1}); }
-    void TearDown() override { Engine::Stop(); }
-
-    // Objects sleep until all their fields are written.
-    static Ref<SceneObject> Make(const char* name, const Ref<SceneObject>& parent = {}) {
-        Ref<SceneObject> object = SceneObject::Make(name, parent);
-        object->SetActive(false);
-        return object;
-    }
-    // One that only content knows by its class.
-    static Component& Add(const Ref<SceneObject>& object, const char* className, const Json& fields = Json::object()) {
-        const ClassInfo* info = ClassInfo::Find(className);
-        Component& component = object->AddComponent(*info);
-        info->Fields().Read(&component, fields, nullptr);
-        return component;
-    }
     static void Link(Component& component, const char* field, const Ref<SceneObject>& target) {
         *static_cast<Ref<SceneObject>*>(component.Class().Fields().Find(field)->In(&component)) = target;
-    }
-    static void Frames(int count, float seconds = 0.1f) {
-        while (count-- > 0) Engine::Frame(seconds);
     }
 };
 

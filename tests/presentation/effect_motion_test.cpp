@@ -1,10 +1,10 @@
+#include "bare_engine_test.h"
 #include "combat/projectiles/ammo.h"
 #include "common/object_pool.h"
 #include "engine/animation/animator.h"
 #include "engine/animation/controller.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
-#include "engine/engine.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/scenes/scene.h"
@@ -13,29 +13,9 @@
 #include "presentation/move_comic_to_target_position.h"
 #include "presentation/particle_system_auto_destroy.h"
 
-#include <gtest/gtest.h>
-#include <nlohmann/json.hpp>
-
 namespace {
-class EffectMotionTest : public testing::Test {
+class EffectMotionTest : public BareEngineTest {
 protected:
-    void SetUp() override { Engine::Start({.window = false, .seed = 1}); }
-    void TearDown() override { Engine::Stop(); }
-
-    static Ref<SceneObject> Make(const char* name, const Ref<SceneObject>& parent = {}) {
-        Ref<SceneObject> object = SceneObject::Make(name, parent);
-        object->SetActive(false);
-        return object;
-    }
-    static Component& Add(const Ref<SceneObject>& object, const char* className, const Json& fields) {
-        const ClassInfo* info = ClassInfo::Find(className);
-        Component& component = object->AddComponent(*info);
-        info->Fields().Read(&component, fields, nullptr);
-        return component;
-    }
-    static void Frames(int count, float seconds = 0.1f) {
-        while (count-- > 0) Engine::Frame(seconds);
-    }
     // Smoke that never ends by itself.
     static Ref<ParticleSystemAutoDestroy> Smoke(const Ref<SceneObject>& owner, float duration) {
         Ref<SceneObject> smoke = Make("Smoke", owner);
