@@ -26,7 +26,7 @@ struct TerrainLook {
 
 // A look with a name, which code can give to any terrain. Content lists them in terrain_materials.yaml:
 //     terrainMaterials:
-//       - {name: JungleSketch, fill: jungle/ground@sketch, floor: jungle/turf@sketch}
+//       - {name: JungleSketch, fill: jungle/ground/ground@sketch, floor: jungle/ground/turf@sketch}
 struct TerrainMaterial : TerrainLook {
     static constexpr const char* kKind = "terrainMaterial";
     std::string name;
