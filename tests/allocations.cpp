@@ -5,15 +5,15 @@
 #include <new>
 
 namespace {
-std::atomic<size_t> count;
+std::atomic<size_t> allocationCount;
 }
 
 size_t Allocations() {
-    return count;
+    return allocationCount;
 }
 
 void* operator new(size_t size) {
-    ++count;
+    ++allocationCount;
     if (void* memory = std::malloc(size ? size : 1)) return memory;
     throw std::bad_alloc();
 }

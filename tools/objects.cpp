@@ -100,8 +100,8 @@ Object::Part& Object::Component(const std::string& type, const Place& at, int wh
 }
 
 const Place& Object::Part::PlaceOf(const std::string& field) const {
-    for (const auto& [name, value] : fields)
-        if (name == field) return value.yaml->place;
+    for (const auto& [key, value] : fields)
+        if (key == field) return value.yaml->place;
     return place;
 }
 

@@ -28,7 +28,7 @@ constexpr float kAround = 1.6f;     // units to each side of the straight way, w
 constexpr float kWallReach = 7;     // units
 constexpr int kChips = 5;           // of a wall
 constexpr int kLeastComboDamage = 10;
-constexpr float kShake = 0.2f, kShakeTime = 0.15f; // units and seconds
+constexpr float kContactShake = 0.2f, kContactShakeTime = 0.15f; // units and seconds
 constexpr float kHitRumble = 0.17f, kHitRumbleTime = 0.05f, kKillRumble = 0.29f, kKillRumbleTime = 0.1f;
 
 DamageInfo BlowOf(DamageType type) {
@@ -98,7 +98,7 @@ void DamageEnemyOnContact::ShowHit(DamageableObjectEnemy& enemy) const {
     enemy.gunGlow->color = particlesLightColor.WithAlpha(1);
     enemy.gunGlow->Object().SetActive(true);
 
-    if (player->isLocalPlayer && player->cameraShake) player->cameraShake->DoShake(kShake, kShakeTime);
+    if (player->isLocalPlayer && player->cameraShake) player->cameraShake->DoShake(kContactShake, kContactShakeTime);
     Rumble(*player, kHitRumble, kHitRumbleTime);
 
     if (soundThud) soundThud->Play(enemy.Object());

@@ -25,7 +25,7 @@
 #include "ui/in_game_ui.h"
 
 namespace {
-constexpr float kShake = 1.2f, kShakeTime = 0.32f;
+constexpr float kShotShake = 1.2f, kShotShakeTime = 0.32f;
 constexpr float kRumble = 0.4f;
 constexpr float kShellForce = 0.005f;
 constexpr float kUnderBossMusic = 0.6f; // of a hero's shots
@@ -105,7 +105,8 @@ void Firearm::PlayerImpactEffect() const {
 void Firearm::ApplyShake() const {
     if (!player->isLocalPlayer) return;
     if (player->cameraShake)
-        player->cameraShake->DoShake(cameraShake * kShake, cameraShakeDuration < 0 ? kShakeTime : cameraShakeDuration);
+        player->cameraShake->DoShake(cameraShake * kShotShake,
+                                     cameraShakeDuration < 0 ? kShotShakeTime : cameraShakeDuration);
     if (const Ref<InGameUI> hud = Hud(); hud && guiShake > 0) hud->GuiShake(guiShake);
 }
 

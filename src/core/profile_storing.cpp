@@ -20,7 +20,7 @@
 
 namespace {
 using Look = GameData::PlayerCustomizableType;
-using Type = GameData::PlayerParameterType;
+using Parameter = GameData::PlayerParameterType;
 using Mode = GameData::GameMode;
 
 // None, and one that is no longer given.
@@ -51,18 +51,18 @@ void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
 // What follows from the loaded values.
 namespace {
 void ApplySkills(GameData& data) {
-    constexpr Type kWeapons[] = {Type::UnlockSniperRifle, Type::UnlockShotgun, Type::UnlockBazooka};
+    constexpr Parameter kWeapons[] = {Parameter::UnlockSniperRifle, Parameter::UnlockShotgun, Parameter::UnlockBazooka};
     // Skills are cheaper in the hard mode, but these were bought in the easier ones.
     Mode mode = std::exchange(data.gameMode, Mode::Easy);
     int used = 0;
     for (size_t i = 0; i < data.defaultPlayerParameters.size(); ++i)
-        if (!std::ranges::count(kWeapons, Type(i)))
+        if (!std::ranges::count(kWeapons, Parameter(i)))
             used += data.defaultPlayerParameters[i].GetSkillPointsUsedToUpgradeValue();
     *data.actualSkillPointCounterByMode[0] = std::max(0, *data.playerHeroLevelByMode[0] - used);
     data.CheckInitializeHeroLevel();
     data.gameMode = mode;
 
-    for (Type weapon : kWeapons) // a weapon is unlocked for all modes at once
+    for (Parameter weapon : kWeapons) // a weapon is unlocked for all modes at once
         for (size_t i = 0; i < Index(Mode::NumModes); ++i)
             data.playerParametersByMode(Mode(i))[Index(weapon)].value =
                 data.defaultPlayerParameters[Index(weapon)].value;

@@ -56,7 +56,7 @@ void Tint(const Ref<SceneObject>& object, Color color) {
 void Place(const Ref<SceneObject>& part, float x, float y) {
     if (part) part->SetLocalPosition({x, y});
 }
-float Sign(float value) {
+float SideOf(float value) {
     return value < 0 ? -1.f : 1.f;
 }
 
@@ -216,7 +216,7 @@ void Crosshair::BendToEnemies(bool isStickIdle) {
 
 void Crosshair::AimAhead() {
     const float run = player->movementInput;
-    padInput = {run != 0 ? Sign(run) : player->facingRight ? 1.f : -1.f, 0};
+    padInput = {run != 0 ? SideOf(run) : player->facingRight ? 1.f : -1.f, 0};
     if (run != 0 && !player->controller->IsHeld("Fire1")) padInput = {run, 0};
 }
 
@@ -255,7 +255,7 @@ void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy
         aim_assist::Score(search.mode, {way.Length(), angle, isCovered, isLock, isDeadLock, isBreakable});
     if (score >= search.best) return;
     search.best = score;
-    search.aim = way.Length() < kTooNear ? Vec2(Sign(place.x - player->Position().x), 0) : aim;
+    search.aim = way.Length() < kTooNear ? Vec2(SideOf(place.x - player->Position().x), 0) : aim;
     if (!isCovered) {
         previouslyTargetedEnemy = enemy;
         previouslyTargetedEnemyTimer = 0;

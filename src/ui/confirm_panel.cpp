@@ -10,10 +10,6 @@ COMPONENT(ConfirmPanel)
 
 namespace {
 using Panel = MainMenu::Panel;
-
-MainMenu& Menu() {
-    return *UIRoot::Get()->MainMenu();
-}
 }
 
 void ConfirmPanel::Enabled() {

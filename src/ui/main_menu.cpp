@@ -235,3 +235,7 @@ void MainMenu::Disabled() {
     GameplayTools::InGameUI(true);
     StopRoutines();
 }
+
+MainMenu& Menu() {
+    return *UIRoot::Get()->MainMenu();
+}

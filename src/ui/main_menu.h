@@ -74,3 +74,6 @@ public:
 private:
     void Greet();
 };
+
+// The menu of the running game, for its panels.
+MainMenu& Menu();

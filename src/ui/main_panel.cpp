@@ -30,10 +30,6 @@ using Panel = MainMenu::Panel;
 
 constexpr float kHighestRow = 92; // a short list stays together
 
-MainMenu& Menu() {
-    return *UIRoot::Get()->MainMenu();
-}
-
 // Nobody plays with a friend from the title.
 void EndOnlineSession() {
     Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();

@@ -20,10 +20,6 @@ COMPONENT(LoseProgressPanel)
 namespace {
 using Panel = MainMenu::Panel;
 
-MainMenu& Menu() {
-    return *UIRoot::Get()->MainMenu();
-}
-
 // The title's first button goes on with the stored run.
 void ShowContinueButton() {
     UIRoot::Get()->MainPanel()->buttons.at(0)->Object().SetActive(GameData::canContinueLastGame);

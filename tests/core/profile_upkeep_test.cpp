@@ -9,6 +9,7 @@
 #include "ui/in_game_ui.h"
 
 namespace {
+using Mode = GameData::GameMode;
 class UpkeepTest : public ProfileTest {};
 
 TEST_F(UpkeepTest, RecordsAreSetByBetterRunsThatAreNotEasy) {
@@ -82,7 +83,6 @@ TEST(ForgottenProgressTest, StartsAnewButForTheHardModes) {
     data->resetValues = true;
     game.Frames(2);
     EXPECT_FALSE(data->resetValues);
-    using Mode = GameData::GameMode;
     for (size_t mode = 0; mode < data->inkByMode.size(); ++mode) {
         const bool isKept = Mode(mode) == Mode::Hard || Mode(mode) == Mode::Harder;
         EXPECT_EQ(*data->inkByMode[mode], isKept ? 50 : 0) << mode;

@@ -9,26 +9,26 @@
 #include <gtest/gtest.h>
 
 namespace {
-enum Device { Keys, FirstPad, SecondPad };
+enum Controls { Keyboard, FirstPad, SecondPad };
 enum Outcome { Joins, IsTaken, LeadsBack };
 
 struct Case {
-    Device opener, presser;
+    Controls opener, presser;
     bool isCancel;
     Outcome outcome;
 };
 
 TEST(AddPlayerTest, WhoTakesUpAnotherDeviceIsIn) {
     GameBench game;
-    for (const Case& c : {Case{Keys, FirstPad, false, Joins}, Case{Keys, FirstPad, true, Joins},
-                          Case{FirstPad, SecondPad, false, Joins}, Case{FirstPad, Keys, false, Joins},
-                          Case{FirstPad, FirstPad, false, IsTaken}, Case{Keys, Keys, false, IsTaken},
-                          Case{FirstPad, FirstPad, true, LeadsBack}, Case{FirstPad, Keys, true, LeadsBack}}) {
+    for (const Case& c : {Case{Keyboard, FirstPad, false, Joins}, Case{Keyboard, FirstPad, true, Joins},
+                          Case{FirstPad, SecondPad, false, Joins}, Case{FirstPad, Keyboard, false, Joins},
+                          Case{FirstPad, FirstPad, false, IsTaken}, Case{Keyboard, Keyboard, false, IsTaken},
+                          Case{FirstPad, FirstPad, true, LeadsBack}, Case{FirstPad, Keyboard, true, LeadsBack}}) {
         SCOPED_TRACE(testing::Message() << c.opener << c.presser << c.isCancel);
         game.Restart("W01_PracticeRoom_Slopes");
         ScriptedPad pads[2];
-        const auto set = [&](Device device, bool isCancel, bool isDown) {
-            if (device == Keys)
+        const auto set = [&](Controls device, bool isCancel, bool isDown) {
+            if (device == Keyboard)
                 Hands::SetKey(isCancel ? Key::Escape : Key::X, isDown);
             else
                 pads[device - FirstPad].Set(isCancel ? "B" : "X", isDown);
@@ -54,8 +54,8 @@ TEST(AddPlayerTest, WhoTakesUpAnotherDeviceIsIn) {
         EXPECT_EQ(panel->controllerUsedText->IsActiveSelf(), c.outcome == IsTaken);
         if (c.outcome == Joins) {
             const InputPlayer& second = *session.players[1]->controller;
-            EXPECT_EQ(second.Has(ControllerType::Joystick), c.presser != Keys);
-            EXPECT_EQ(second.HasKeyboard(), c.presser == Keys);
+            EXPECT_EQ(second.Has(ControllerType::Joystick), c.presser != Keyboard);
+            EXPECT_EQ(second.HasKeyboard(), c.presser == Keyboard);
         }
         set(c.presser, c.isCancel, false);
     }

@@ -18,8 +18,8 @@
 #include "hero/platformer_character_2d.h"
 
 namespace {
-constexpr int kReach = 150;
-constexpr int kLinesKept = 4;
+constexpr int kShotReach = 150;
+constexpr int kShotLinesKept = 4;
 constexpr float kFlat = 0.01f; // of a normal: less than this counts as nothing
 
 bool IsWall(const RayHit& hit) {
@@ -52,10 +52,10 @@ COMPONENT(AdditionalAmmoLineScaling)
 
 void PlayerHitScanWeapon::Start() {
     Firearm::Start();
-    Effects::Prepare(shotLine, kLinesKept * numberOfBullets);
-    Effects::Prepare(chainLightning, kLinesKept);
-    Effects::Prepare(fxAmmoHit, kLinesKept);
-    Effects::Prepare(particlesOnDamageEnemy, kLinesKept);
+    Effects::Prepare(shotLine, kShotLinesKept * numberOfBullets);
+    Effects::Prepare(chainLightning, kShotLinesKept);
+    Effects::Prepare(fxAmmoHit, kShotLinesKept);
+    Effects::Prepare(particlesOnDamageEnemy, kShotLinesKept);
 }
 
 void PlayerHitScanWeapon::Update() {
@@ -69,7 +69,7 @@ void PlayerHitScanWeapon::UpdateWarningLine() {
     warningLine->SetBool("Visible", isCharging);
     if (isCharging) {
         const Ref<SceneObject> line = warningLine->Object();
-        LaserWeapon::CalculateAndScaleBeamLength(line, line, line->World().yAxis, kReach, {});
+        LaserWeapon::CalculateAndScaleBeamLength(line, line, line->World().yAxis, kShotReach, {});
     }
     if (!warningParticleSystem || warningParticleSystem->IsPlaying() == isCharging) return;
     if (isCharging) return warningParticleSystem->Play();
@@ -95,8 +95,8 @@ void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
     const Vec2 way = direction.Unit(), muzzle = firePoint->Position();
     const float barrel = std::max(0.f, way.Dot(muzzle - Vec2(Position())));
     const LayerMask layers = CommonTools::EnemyAndBarrelLayerMask() | LayerMask{"EnemyAmmo", "Shields"} | kWalls;
-    const int count = Physics::RayAll(muzzle - way * barrel, way, barrel + kReach, layers, raycastHitResults);
-    if (count == 0) return DrawLine(way, kReach);
+    const int count = Physics::RayAll(muzzle - way * barrel, way, barrel + kShotReach, layers, raycastHitResults);
+    if (count == 0) return DrawLine(way, kShotReach);
 
     const auto hits = std::span(raycastHitResults).first(size_t(count));
     const RayHit end = isPiercing ? Pierce(hits) : StopAt(hits[0]);

@@ -26,7 +26,7 @@ constexpr float kShakeSteepness = 2,
 constexpr float kRumble = 0.6f, kRumbleTime = 0.1f; // of the shake; seconds
 constexpr float kChipsWithin = 3;                   // units to a wall
 constexpr float kEffectScale = 1.5f;                // an object of this scale shows an effect as large as it is drawn
-constexpr float kDebrisSpeed = 6;                   // times that of what a bullet knocks out
+constexpr float kBlastDebrisSpeed = 6;              // times that of what a bullet knocks out
 constexpr float kFragmentFan = 65;                  // degrees to each side
 constexpr float kFragmentLift = 1.2f;               // units, so that they don't begin in the surface
 constexpr float kFragmentSpin = 540;
@@ -181,7 +181,7 @@ void Explosion::CreateWallDebris(const Ref<SceneObject>& debris, int count, int 
     for (int i = 0; debris && i < rays; ++i) {
         const Vec2 way = CommonTools::DirectionToVector3(i < 4 ? Direction(i) : Direction::Down);
         if (const RayHit wall = Physics::Ray(Vec2(Position()) - way, way, kChipsWithin, kWalls))
-            Ammo::ThrowDebris(debris, count, wall.point, {}, kDebrisSpeed);
+            Ammo::ThrowDebris(debris, count, wall.point, {}, kBlastDebrisSpeed);
     }
 }
 

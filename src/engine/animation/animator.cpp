@@ -23,15 +23,15 @@ namespace {
 struct Known {
     std::vector<std::unique_ptr<const Controller>> all;
     std::map<std::string, const Controller*, std::less<>> byName;
-} known;
+} controllers;
 
 const Controller* Keep(const Json& document, std::string_view name) {
     std::vector<std::string> faults;
     auto controller = std::make_unique<Controller>(document, faults);
     controller->name = name;
     for (const std::string& fault : faults) LogError("animator ", name, ": ", fault);
-    known.all.push_back(std::move(controller));
-    return known.byName[std::string(name)] = known.all.back().get();
+    controllers.all.push_back(std::move(controller));
+    return controllers.byName[std::string(name)] = controllers.all.back().get();
 }
 
 // References are not among what a clip can set.
@@ -122,8 +122,8 @@ bool IsFloats(const ValueType& type) {
 }
 
 const Controller* Controller::Find(std::string_view name) {
-    auto found = known.byName.find(name);
-    if (found != known.byName.end()) return found->second;
+    auto found = controllers.byName.find(name);
+    if (found != controllers.byName.end()) return found->second;
     auto document = Bundles::ReadJson("animator", name);
     if (!document) LogError("there is no animator '", name, "'");
     return Keep(document.value_or(Json::object()), name);
@@ -194,8 +194,8 @@ struct Animator::Run {
     // How much of the state's length a second is.
     float Rate(const Playing& playing) const {
         const Controller::State& state = *playing.state;
-        float speed = state.speedParameter < 0 ? state.speed : parameters[size_t(state.speedParameter)].value;
-        return speed / state.length;
+        float stateSpeed = state.speedParameter < 0 ? state.speed : parameters[size_t(state.speedParameter)].value;
+        return stateSpeed / state.length;
     }
 
     void Move(Playing& playing, double to) {
@@ -403,14 +403,14 @@ struct Animator::Run {
         for (const Controller::Track& track : playing.state->tracks) {
             Moved& property = moved[size_t(track.property)];
             if (!property.object) continue;
-            float value = track.curve.At(part), placed = owner.placed[size_t(track.property)];
+            float value = track.curve.At(part), asPlaced = owner.placed[size_t(track.property)];
             switch (controller->properties[size_t(track.property)].kind) {
             case PropertyKind::MoveX:
             case PropertyKind::MoveY:
             case PropertyKind::MoveZ:
-            case PropertyKind::Turn: value += placed; break;
+            case PropertyKind::Turn: value += asPlaced; break;
             case PropertyKind::ScaleX:
-            case PropertyKind::ScaleY: value *= placed; break;
+            case PropertyKind::ScaleY: value *= asPlaced; break;
             case PropertyKind::Value:
                 if (weight >= 0.5f) property.sum = value, property.weight = 1;
                 continue;

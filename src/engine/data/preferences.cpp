@@ -12,7 +12,7 @@
 using Json = nlohmann::json;
 
 namespace {
-Json values = Json::object();
+Json stored = Json::object();
 int lastSave = 0;
 
 std::string Path() {
@@ -20,8 +20,8 @@ std::string Path() {
 }
 
 template <class T> T Get(std::string_view key, T otherwise, bool (Json::*fits)() const noexcept) {
-    auto found = values.find(key);
-    return found != values.end() && ((*found).*fits)() ? found->get<T>() : otherwise;
+    auto found = stored.find(key);
+    return found != stored.end() && ((*found).*fits)() ? found->get<T>() : otherwise;
 }
 }
 
@@ -35,19 +35,19 @@ std::string Preferences::GetText(std::string_view key, std::string_view otherwis
     return Get(key, std::string(otherwise), &Json::is_string);
 }
 void Preferences::SetInt(std::string_view key, int value) {
-    values[std::string(key)] = value;
+    stored[std::string(key)] = value;
 }
 void Preferences::SetFloat(std::string_view key, float value) {
-    values[std::string(key)] = value;
+    stored[std::string(key)] = value;
 }
 void Preferences::SetText(std::string_view key, std::string_view value) {
-    values[std::string(key)] = value;
+    stored[std::string(key)] = value;
 }
 bool Preferences::Has(std::string_view key) {
-    return values.contains(key);
+    return stored.contains(key);
 }
 void Preferences::Remove(std::string_view key) {
-    values.erase(std::string(key));
+    stored.erase(std::string(key));
 }
 
 namespace {
@@ -65,22 +65,22 @@ bool Write(const std::string& path, const Json& newValues, int save) {
 }
 
 bool Preferences::Save() {
-    return folders::Saves().empty() || Write(Path(), values, ++lastSave); // some tests keep nothing
+    return folders::Saves().empty() || Write(Path(), stored, ++lastSave); // some tests keep nothing
 }
 
 void Preferences::SaveInBackground() {
     if (folders::Saves().empty()) return;
-    Workers::Run([path = Path(), newValues = values, save = ++lastSave] { Write(path, newValues, save); });
+    Workers::Run([path = Path(), newValues = stored, save = ++lastSave] { Write(path, newValues, save); });
 }
 
 void Preferences::Load() {
-    values = Json::object();
+    stored = Json::object();
     if (folders::Saves().empty()) return;
     std::optional<std::string> text = ReadFile(Path());
     if (!text) return;
     Json read = Json::parse(*text, nullptr, false);
     if (read.is_object()) {
-        values = std::move(read);
+        stored = std::move(read);
         return;
     }
     // Kept beside, in case somebody can mend it by hand.

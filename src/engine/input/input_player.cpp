@@ -205,7 +205,7 @@ std::vector<ElementMap> InputPlayer::ElementMaps(ActionKey action, ControllerTyp
 }
 
 bool InputPlayer::Rebind(ControllerType type, const ElementMap& old, std::string_view element) {
-    const std::vector<InputAction>& actions = Input::Actions();
+    const std::vector<InputAction>& table = Input::Actions();
     ElementMap chosen = old, given = old;
     if (!ElementMap::Parse(element, type, chosen)) return false;
     for (ControlMap& map : maps_)
@@ -213,7 +213,7 @@ bool InputPlayer::Rebind(ControllerType type, const ElementMap& old, std::string
             for (ElementMap& binding : map.elements) {
                 bool isOld = binding.action == old.action && binding.pole == old.pole && binding.element == old.element;
                 bool hasChosen = binding.element == chosen.element &&
-                                 actions[size_t(binding.action)].isForMenus == actions[size_t(old.action)].isForMenus;
+                                 table[size_t(binding.action)].isForMenus == table[size_t(old.action)].isForMenus;
                 if (!isOld && !hasChosen) continue;
                 ElementMap next = isOld ? chosen : given;
                 next.action = binding.action;

@@ -119,18 +119,18 @@ std::string ClassInfo::DescribeAll() {
     Json records = Json::object(), enums = Json::object(), classes = Json::object();
 
     std::function<Json(const FieldTable&)> describeFields;
-    std::function<Json(const ValueType&)> describeType = [&](const ValueType& type) {
+    std::function<Json(const ValueType&)> describeType = [&](const ValueType& valueType) {
         constexpr const char* kKinds[] = {"bool",     "number",    "text",  "enum", "vector", "color",
                                           "rotation", "reference", "asset", "list", "record"};
-        Json json = {{"kind", kKinds[Index(type.kind)]}, {"name", type.name}};
-        if (type.kind == ValueType::Kind::Vector) json["size"] = type.size / sizeof(float);
-        if (type.length) json["length"] = type.length;
-        if (type.element) json["element"] = describeType(*type.element);
-        if (type.names && described.insert(&type).second)
-            for (const auto& [member, value] : type.names->members) enums[type.name][member] = value;
-        if (type.fields && described.insert(&type).second) {
-            records[type.name] = Json::array();
-            records[type.name] = describeFields(*type.fields);
+        Json json = {{"kind", kKinds[Index(valueType.kind)]}, {"name", valueType.name}};
+        if (valueType.kind == ValueType::Kind::Vector) json["size"] = valueType.size / sizeof(float);
+        if (valueType.length) json["length"] = valueType.length;
+        if (valueType.element) json["element"] = describeType(*valueType.element);
+        if (valueType.names && described.insert(&valueType).second)
+            for (const auto& [member, value] : valueType.names->members) enums[valueType.name][member] = value;
+        if (valueType.fields && described.insert(&valueType).second) {
+            records[valueType.name] = Json::array();
+            records[valueType.name] = describeFields(*valueType.fields);
         }
         return json;
     };

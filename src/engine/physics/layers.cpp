@@ -7,7 +7,7 @@
 namespace {
 constexpr int kCount = 32;
 std::array<std::string, kCount> names;
-std::array<uint32_t, kCount> touched; // by layer: the layers that it touches
+std::array<uint32_t, kCount> layersTouched; // by layer: the layers that it touches
 
 int Number(std::string_view name) {
     auto found = name.empty() ? names.end() : std::find(names.begin(), names.end(), name);
@@ -24,27 +24,27 @@ std::string_view Layers::NameOf(int layer) {
     return names.at(size_t(layer));
 }
 bool Layers::Touch(int a, int b) {
-    return touched[size_t(a) % kCount] >> b & 1;
+    return layersTouched[size_t(a) % kCount] >> b & 1;
 }
 
 LayerMask Layers::TouchedBy(int layer) {
-    return LayerMask(touched[size_t(layer) % kCount]);
+    return LayerMask(layersTouched[size_t(layer) % kCount]);
 }
 
 void Layers::Set(const Json& table) {
     names = {};
-    touched = {};
+    layersTouched = {};
     for (const auto& [name, number] : table.at("layers").items()) names.at(number.get<size_t>()) = name;
     for (const Json& pair : table.at("collide")) {
         int a = Find(pair.at(0).get<std::string>()), b = Find(pair.at(1).get<std::string>());
-        touched[size_t(a)] |= 1u << b;
-        touched[size_t(b)] |= 1u << a;
+        layersTouched[size_t(a)] |= 1u << b;
+        layersTouched[size_t(b)] |= 1u << a;
     }
 }
 
 void Layers::Reset() {
     names = {"Default"};
-    touched.fill(~0u);
+    layersTouched.fill(~0u);
     if (auto table = Bundles::ReadJson("list", "layers")) Set(*table);
 }
 

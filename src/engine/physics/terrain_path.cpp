@@ -1,7 +1,7 @@
 #include "engine/physics/terrain_path.h"
 
 namespace {
-constexpr float kCrowded = 0.05f; // corners nearer than this count as one
+constexpr float kShortestEdge = 0.05f; // corners nearer than this count as one
 }
 
 void TerrainPath::RemoveVertices(std::vector<int> indices) {
@@ -24,10 +24,10 @@ std::vector<Vec2> TerrainPath::Outline() const {
     for (Vec2 vertex : vertices) {
         if (std::find(excluded.begin(), excluded.end(), vertex) != excluded.end()) continue;
         Vec2 corner = world.ToWorld(offset + vertex);
-        if (outline.empty() || (corner - outline.back()).Length() > kCrowded) outline.push_back(corner);
+        if (outline.empty() || (corner - outline.back()).Length() > kShortestEdge) outline.push_back(corner);
     }
     if (fill != TerrainFill::None)
-        while (outline.size() > 1 && (outline.front() - outline.back()).Length() <= kCrowded) outline.pop_back();
+        while (outline.size() > 1 && (outline.front() - outline.back()).Length() <= kShortestEdge) outline.pop_back();
     return outline;
 }
 

@@ -3,7 +3,7 @@
 #include "engine/render/renderer.h"
 
 namespace {
-std::vector<Camera*> live;
+std::vector<Camera*> liveCameras;
 }
 
 COMPONENT(Camera)
@@ -13,19 +13,20 @@ std::vector<Camera*>& Camera::Live() {
     auto before = [](const Camera* a, const Camera* b) {
         return bool(a->target) != bool(b->target) ? bool(a->target) : a->order < b->order;
     };
-    if (!std::is_sorted(live.begin(), live.end(), before)) std::stable_sort(live.begin(), live.end(), before);
-    return live;
+    if (!std::is_sorted(liveCameras.begin(), liveCameras.end(), before))
+        std::stable_sort(liveCameras.begin(), liveCameras.end(), before);
+    return liveCameras;
 }
 
 void Camera::GoLive() {
-    live.push_back(this);
+    liveCameras.push_back(this);
 }
 void Camera::GoDark() {
-    std::erase(live, this);
+    std::erase(liveCameras, this);
 }
 
 Ref<Camera> Camera::Main() {
-    for (Camera* camera : live)
+    for (Camera* camera : liveCameras)
         if (camera->Object().tag == "MainCamera") return camera;
     return {};
 }

@@ -53,7 +53,7 @@ struct ProgramState {
 std::array<ProgramState, 3> programs;
 GLuint vertexBuffer, indexBuffer, vertexArray;
 size_t vertexRoom, indexRoom;
-Ref<Texture> white;
+Ref<Texture> whiteTexture;
 bool intoTexture = false;
 int targetWidth = 1, targetHeight = 1;
 
@@ -92,7 +92,7 @@ void Link(ProgramState& program, const char* fragmentShader) {
 
 void Bind(GLenum unit, Texture* texture) {
     glActiveTexture(unit);
-    glBindTexture(GL_TEXTURE_2D, (texture ? texture : white.Get())->Handle());
+    glBindTexture(GL_TEXTURE_2D, (texture ? texture : whiteTexture.Get())->Handle());
 }
 
 // Buffers only grow; each upload takes fresh memory, so that the card need not finish the last picture first.
@@ -145,7 +145,7 @@ void graphics::Start() {
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     constexpr uint8_t kWhite[] = {255, 255, 255, 255};
-    white = Texture::Make(1, 1, kWhite);
+    whiteTexture = Texture::Make(1, 1, kWhite);
 }
 
 void graphics::Stop() {

@@ -3,7 +3,7 @@
 #include "engine/objects/class_info.h"
 
 namespace {
-std::vector<Drawable*> live;
+std::vector<Drawable*> liveDrawables;
 
 uint32_t ToBytes(float r, float g, float b, float a) {
     auto byte = [](float value) { return uint32_t(std::clamp(value, 0.f, 1.f) * 255 + 0.5f); };
@@ -18,18 +18,18 @@ Texture* TextureOf(const Material& material, std::string_view property) {
 COMPONENT(Drawable)
 
 std::vector<Drawable*>& Drawable::Live() {
-    return live;
+    return liveDrawables;
 }
 
 void Drawable::GoLive() {
-    place_ = live.size();
-    live.push_back(this);
+    place_ = liveDrawables.size();
+    liveDrawables.push_back(this);
 }
 
 void Drawable::GoDark() {
-    live[place_] = live.back();
-    live[place_]->place_ = place_;
-    live.pop_back();
+    liveDrawables[place_] = liveDrawables.back();
+    liveDrawables[place_]->place_ = place_;
+    liveDrawables.pop_back();
 }
 
 void Painter::Begin(const View& view, bool isScreen) {

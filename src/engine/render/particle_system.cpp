@@ -9,11 +9,11 @@ constexpr float kGravity = 9.81f;
 constexpr float kPrewarmStep = 0.1f;
 
 // Particles have chance of their own: more or fewer of them must not change what happens in the game.
-uint64_t chance = 1;
+uint64_t particleChance = 1;
 
 float Between(Vec2 range) {
-    chance = chance * 6364136223846793005u + 1442695040888963407u;
-    return range.x + (range.y - range.x) * float(chance >> 40) / float((1 << 24) - 1);
+    particleChance = particleChance * 6364136223846793005u + 1442695040888963407u;
+    return range.x + (range.y - range.x) * float(particleChance >> 40) / float((1 << 24) - 1);
 }
 
 // The place of `age` in a list of values that are spread evenly over a life.
@@ -35,7 +35,7 @@ template <class Call> void ForEachBelow(const ParticleSystem& system, bool withC
 }
 
 void SeedParticles(uint64_t seed) {
-    chance = seed;
+    particleChance = seed;
 }
 
 void ParticleSystem::Enabled() {

@@ -18,12 +18,12 @@ SDL_Window* window = nullptr; // without one to look at, a hidden one that the g
 SDL_GLContext context = nullptr;
 SDL_Cursor* cursor = nullptr;
 bool hasWindow = false, isUnable = false;
-int width = 1280, height = 720;
+int screenWidth = 1280, screenHeight = 720;
 std::chrono::steady_clock::duration shortestFrame{}, shortestVsyncFrame{};
 bool isVsync = false;
 std::chrono::steady_clock::time_point lastFrame;
 
-Painter painter;
+Painter framePainter;
 std::vector<Ref<Camera>> drawn;
 
 struct Entry {
@@ -52,15 +52,15 @@ void SortDrawables() {
 }
 
 void Collect(const View& view, bool isScreen, int mask) {
-    painter.Begin(view, isScreen);
+    framePainter.Begin(view, isScreen);
     for (const Entry& entry : sorted) {
         if (!(mask >> entry.drawable->Object().layer & 1) || entry.drawable->IsOnScreen() != isScreen) continue;
         try {
-            entry.drawable->Draw(painter);
+            entry.drawable->Draw(framePainter);
         } catch (...) {
             Guard(entry.drawable, "Draw", [] { throw; });
         }
-        painter.SetClip(std::nullopt);
+        framePainter.SetClip(std::nullopt);
     }
 }
 
@@ -73,7 +73,8 @@ bool MakeContext() {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
     Uint32 flags = SDL_WINDOW_OPENGL | (hasWindow ? SDL_WINDOW_RESIZABLE : SDL_WINDOW_HIDDEN);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) {
-        window = SDL_CreateWindow("Torvex", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
+        window = SDL_CreateWindow("Torvex", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, screenWidth, screenHeight,
+                                  flags);
         if (window) context = SDL_GL_CreateContext(window);
         if (context) {
             graphics::Start();
@@ -98,13 +99,13 @@ void DrawAll(RenderTexture* screen) {
         else if (!camera->target && !isCleared)
             graphics::Clear({0, 0, 0, 1});
         isCleared = isCleared || !camera->target;
-        graphics::Submit(painter);
+        graphics::Submit(framePainter);
     }
-    Vec2 half{float(width) / 2, float(height) / 2};
-    Collect({.eye = half, .half = half, .width = width, .height = height}, true, -1);
-    graphics::Target(screen, width, height);
+    Vec2 half{float(screenWidth) / 2, float(screenHeight) / 2};
+    Collect({.eye = half, .half = half, .width = screenWidth, .height = screenHeight}, true, -1);
+    graphics::Target(screen, screenWidth, screenHeight);
     if (!isCleared) graphics::Clear({0, 0, 0, 1});
-    graphics::Submit(painter);
+    graphics::Submit(framePainter);
 }
 
 void TellCameras() {
@@ -116,9 +117,9 @@ void TellCameras() {
 }
 
 void ReadSize() {
-    SDL_GL_GetDrawableSize(window, &width, &height);
-    width = std::max(width, 1); // a window that is folded away has no size
-    height = std::max(height, 1);
+    SDL_GL_GetDrawableSize(window, &screenWidth, &screenHeight);
+    screenWidth = std::max(screenWidth, 1); // a window that is folded away has no size
+    screenHeight = std::max(screenHeight, 1);
 }
 
 std::chrono::steady_clock::duration FrameLength(int framesPerSecond) {
@@ -148,8 +149,8 @@ template <class Call> std::vector<uint8_t> DrawAside(int pictureWidth, int pictu
 }
 
 void Renderer::Start(int newWidth, int newHeight, bool withWindow) {
-    width = newWidth;
-    height = newHeight;
+    screenWidth = newWidth;
+    screenHeight = newHeight;
     hasWindow = withWindow;
     isUnable = isVsync = false;
     ForgetMaterials();
@@ -188,7 +189,7 @@ void Renderer::Prepare() {
 }
 
 std::vector<uint8_t> Renderer::TakePicture() {
-    return DrawAside(width, height, DrawAll);
+    return DrawAside(screenWidth, screenHeight, DrawAll);
 }
 
 bool Renderer::SavePicture(const std::string& path) {
@@ -200,8 +201,8 @@ bool Renderer::SavePicture(const std::string& path, std::vector<uint8_t> pixels)
     for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;
     png_image image{};
     image.version = PNG_IMAGE_VERSION;
-    image.width = png_uint_32(width);
-    image.height = png_uint_32(height);
+    image.width = png_uint_32(screenWidth);
+    image.height = png_uint_32(screenHeight);
     image.format = PNG_FORMAT_RGBA;
     if (png_image_write_to_file(&image, path.c_str(), 0, pixels.data(), 0, nullptr)) return true;
     LogError("Can't write the picture ", path, ": ", image.message);
@@ -209,10 +210,10 @@ bool Renderer::SavePicture(const std::string& path, std::vector<uint8_t> pixels)
 }
 
 int Renderer::Width() {
-    return width;
+    return screenWidth;
 }
 int Renderer::Height() {
-    return height;
+    return screenHeight;
 }
 
 float Renderer::Dpi() {
@@ -228,15 +229,15 @@ std::vector<ScreenSize> Renderer::ScreenSizes() {
     for (int i = 0; display >= 0 && i < SDL_GetNumDisplayModes(display); ++i)
         if (SDL_GetDisplayMode(display, i, &mode) == 0) sizes.push_back({mode.w, mode.h, mode.refresh_rate});
     sizes.erase(std::unique(sizes.begin(), sizes.end()), sizes.end());
-    if (sizes.empty()) sizes.push_back({width, height, 60});
+    if (sizes.empty()) sizes.push_back({screenWidth, screenHeight, 60});
     return sizes;
 }
 
 void Renderer::SetScreen(int newWidth, int newHeight, bool fullScreen) {
     if (newWidth <= 0 || newHeight <= 0) return;
     if (!hasWindow || !window) {
-        width = newWidth;
-        height = newHeight;
+        screenWidth = newWidth;
+        screenHeight = newHeight;
         return;
     }
     SDL_DisplayMode wanted{0, newWidth, newHeight, 0, nullptr}, nearest;
@@ -280,10 +281,10 @@ void Renderer::SetCursor(const Asset<Sprite>& picture, Vec2 hotSpot) {
     std::vector<uint8_t> pixels = DrawAside(w, h, [&](RenderTexture* target) {
         const Rect& whole = picture->picture;
         Vec2 half{whole.width / 2, whole.height / 2};
-        painter.Begin({.eye = whole.Center(), .half = half, .width = w, .height = h}, false);
-        painter.Draw(*picture, Placement(), Color());
+        framePainter.Begin({.eye = whole.Center(), .half = half, .width = w, .height = h}, false);
+        framePainter.Draw(*picture, Placement(), Color());
         graphics::Target(target, w, h);
-        graphics::Submit(painter);
+        graphics::Submit(framePainter);
     });
     for (size_t i = 0; i < pixels.size(); i += 4) // a cursor's colours are not premultiplied
         for (size_t c = 0; c < 3 && pixels[i + 3]; ++c) pixels[i + c] = uint8_t(pixels[i + c] * 255 / pixels[i + 3]);

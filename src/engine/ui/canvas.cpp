@@ -14,7 +14,7 @@ COMPONENT(CanvasGroup)
 COMPONENT(RectMask)
 
 namespace {
-std::vector<Canvas*> shown;
+std::vector<Canvas*> shownCanvases;
 
 // Windows must open and close in a pause too.
 void FreeFromPause(SceneObject& object) {
@@ -78,18 +78,19 @@ bool IsInFront(const Canvas* a, const Canvas* b) {
 }
 
 const std::vector<Canvas*>& Canvas::Shown() {
-    if (!std::is_sorted(shown.begin(), shown.end(), IsInFront)) std::sort(shown.begin(), shown.end(), IsInFront);
-    return shown;
+    if (!std::is_sorted(shownCanvases.begin(), shownCanvases.end(), IsInFront))
+        std::sort(shownCanvases.begin(), shownCanvases.end(), IsInFront);
+    return shownCanvases;
 }
 
 void Canvas::GoLive() {
     Drawable::GoLive();
-    shown.push_back(this);
+    shownCanvases.push_back(this);
     FitScreen();
 }
 
 void Canvas::GoDark() {
-    std::erase(shown, this);
+    std::erase(shownCanvases, this);
     Drawable::GoDark();
 }
 

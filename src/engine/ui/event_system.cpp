@@ -15,7 +15,7 @@ constexpr float kDragStart = 12; // pixels a finger may slip and still click
 constexpr int kNoDirection = -1, kAnyDirection = -2;
 constexpr int64_t kMouse = INT64_MIN;
 
-std::vector<EventSystem*> live;
+std::vector<EventSystem*> liveSystems;
 
 // Calls all parts of an object that answer to H. What one does to the others doesn't disturb the walk: a button that
 // closes its own page is still heard.
@@ -41,18 +41,18 @@ template <class... H> Ref<SceneObject> FindHandler(Ref<SceneObject> object) {
 }
 
 void EventSystem::GoLive() {
-    live.push_back(this);
+    liveSystems.push_back(this);
     held_ = kAnyDirection; // a stick that is held when the menu opens steps only after a while
     nextStep_ = Time::Now() + kFirstRepeat;
 }
 
 void EventSystem::GoDark() {
-    std::erase(live, this);
+    std::erase(liveSystems, this);
     tracks_.clear();
 }
 
 Ref<EventSystem> EventSystem::Current() {
-    return live.empty() ? nullptr : live.front();
+    return liveSystems.empty() ? nullptr : liveSystems.front();
 }
 
 Ref<SceneObject> EventSystem::Selected() const {

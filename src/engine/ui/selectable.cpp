@@ -13,7 +13,7 @@ constexpr const char* kTriggers[] = {"Normal", "Highlighted", "Pressed", "Disabl
 constexpr double kSubmitPress = 0.15; // seconds that a submit looks like a press
 constexpr Vec2 kWays[] = {{-1, 0}, {1, 0}, {0, 1}, {0, -1}};
 
-std::vector<Selectable*> live;
+std::vector<Selectable*> liveSelectables;
 }
 
 void CallAll(const std::vector<Binding>& bindings, Component& owner) {
@@ -22,7 +22,7 @@ void CallAll(const std::vector<Binding>& bindings, Component& owner) {
 }
 
 void Selectable::GoLive() {
-    live.push_back(this);
+    liveSelectables.push_back(this);
     isSelected_ = EventSystem::Current() && EventSystem::Current()->Selected() == &Object();
     isHovered_ = isPressed_ = false;
     pressEnds_ = 0;
@@ -30,7 +30,7 @@ void Selectable::GoLive() {
 }
 
 void Selectable::GoDark() {
-    std::erase(live, this);
+    std::erase(liveSelectables, this);
 }
 
 bool Selectable::IsInteractable() const {
@@ -60,7 +60,7 @@ Ref<Selectable> Selectable::Neighbour(Direction4 direction) const {
     Vec2 from = own.Center() + way * Vec2{own.width / 2, own.height / 2};
     Selectable* best = nullptr;
     float bestScore = 0;
-    for (Selectable* other : live) {
+    for (Selectable* other : liveSelectables) {
         if (other == this || other->navigation == Navigation::None || !other->IsInteractable()) continue;
         Ref<Canvas> place = other->GetComponentInParent<Canvas>();
         if (!place || !place->IsSeen() || (canvas && canvas->IsOnScreen() != place->IsOnScreen())) continue;

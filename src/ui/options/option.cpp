@@ -17,7 +17,7 @@ namespace {
 GameOptions& Settings() {
     return *GameOptions::FindInstance();
 }
-OptionsPanel& Panel() {
+OptionsPanel& Options() {
     return *UIRoot::Get()->OptionsPanel();
 }
 
@@ -64,11 +64,12 @@ void SetSoundVolume(int value) {
     Settings().userSoundModifier = float(value) / 10;
     GameMaster::SetSoundVolume(Settings().userSoundModifier);
     Ref<GuiCamera> camera = GameMaster::gm->guiCamera;
-    if (Panel().testSoundTrigger) Panel().testSoundTrigger->Play(camera ? Ref<SceneObject>(camera->Object()) : nullptr);
+    if (Options().testSoundTrigger)
+        Options().testSoundTrigger->Play(camera ? Ref<SceneObject>(camera->Object()) : nullptr);
 }
 
 int ShownLanguage() {
-    const auto& languages = Panel().supportedLanguages;
+    const auto& languages = Options().supportedLanguages;
     auto found = std::ranges::find(languages, Texts::Language());
     return found == languages.end() ? 0 : int(found - languages.begin());
 }
@@ -82,7 +83,7 @@ const Option kOptions[] = {
     {"CameraShake", Option::Slider, 0, 10, [] { return Round(Settings().cameraShakeModifier * 10); },
      [](int value) { Settings().cameraShakeModifier = float(value) / 10; }, Tenths},
     {"Language", Option::Choice, 0, 0, ShownLanguage,
-     [](int value) { Panel().SetLanguage(Panel().supportedLanguages.at(size_t(value))); },
+     [](int value) { Options().SetLanguage(Options().supportedLanguages.at(size_t(value))); },
      [](int) { return LocalizedText("OptionsPanel.Language.CurrentLanguageName"); }},
     {"ShareInformation", Option::Choice, int(Sharing::SharingAnonymous), int(Sharing::NotSharing),
      [] { return int(GameData::FindInstance()->statsSharingFlag); },
@@ -142,7 +143,7 @@ const Option* Option::Find(std::string_view name) {
 }
 
 int Option::Most() const {
-    return name == "Language" ? int(Panel().supportedLanguages.size()) - 1 : most;
+    return name == "Language" ? int(Options().supportedLanguages.size()) - 1 : most;
 }
 
 int Option::After(int steps) const {
