@@ -12,7 +12,7 @@ template <class T> constexpr std::string_view TypeName() {
     constexpr std::string_view whole = __PRETTY_FUNCTION__;
     constexpr size_t from = whole.find("T = ") + 4;
     constexpr std::string_view name = whole.substr(from, whole.find_first_of(";]", from) - from);
-    constexpr std::string_view kLocal = "{anonymous}::"; // to one file
+    constexpr std::string_view kLocal = "(anonymous namespace)::"; // to one file
     return name.starts_with(kLocal) ? name.substr(kLocal.size()) : name;
 }
 
