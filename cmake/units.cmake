@@ -52,6 +52,9 @@ function(torvex_units result)
   set(${result} ${files} PARENT_SCOPE)
 endfunction()
 
+# CMake would also name the list of headers by its absolute path, and ccache would then share nothing between work trees.
+set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
+
 # Makes a target that precompiles the headers after its name, for others to REUSE_FROM.
 # Library headers only: ccache trusts this list, so a header of ours in it could serve one work tree another's code.
 function(torvex_precompile name)
