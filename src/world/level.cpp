@@ -12,14 +12,6 @@ constexpr DamageSource kSources[] = {DamageSource::Spikes, DamageSource::W02Spik
                                      DamageSource::W04Spikes};
 }
 
-Vec2 Level::getBorders() const {
-    const Ref<World> world = World::FindInstance();
-    auto edge = [](float from, float size, int whole) {
-        return from + size >= float(whole) ? 1.f : from == 0 ? -1.f : 0.f;
-    };
-    return {edge(gridPosition.x, gridSize.x, world->worldWidth), edge(gridPosition.y, gridSize.y, world->worldHeight)};
-}
-
 void Level::CreateSpikes() {
     const int world = World::FindInstance()->worldIndex;
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {

@@ -1,8 +1,20 @@
 #include "world/persistent_object.h"
 
-#include "coop/torvex_multiplayer.h"
+#include "combat/damageable_object_base.h"
 
-void PersistentObject::Start() {
-    TorvexMultiplayer::UpdatePersistentObject(*this);
+PersistentObject::Status PersistentObject::GetStatus() const {
+    Status status{SceneUniqueObjectID, isDestroyed};
+    Object().VisitComponents<IPersistentStatus>([&](IPersistentStatus& part) { part.GetStatus(status); });
+    return status;
+}
+
+void PersistentObject::ApplyStatus(Status status) {
+    if (!status.isDestroyed) {
+        for (const Ref<IPersistentStatus>& part : GetComponents<IPersistentStatus>()) part->ApplyStatus(status);
+        return;
+    }
+    const Ref<DamageableObjectBase> victim = GetComponent<DamageableObjectBase>();
+    if (victim && victim->objectDestroyedOnDestruction) Destroy(victim->objectDestroyedOnDestruction);
+    Destroy(Object());
 }
 COMPONENT(PersistentObject)

@@ -98,7 +98,7 @@ Ref<SceneObject> Level::GetReplacementForIndex(DamageSource replacementIndex) {
     }
 }
 
-void Level::GenerateEnemiesList() {
+void Level::GenerateEnemiesList(bool) {
     enemiesOnLevel.clear();
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*loadedScene)) {
         const DamageSource kind = enemy->damageInfo.source;

@@ -1,0 +1,61 @@
+#pragma once
+#include "common/direction.h"
+#include "engine/objects/component.h"
+
+class PlatformerCharacter2D;
+struct Level;
+
+// An opening in a room's edge. One that the page doesn't use is walled up when the room is set up, and switched off.
+// An open one holds the heroes who push through it, and takes them next door once all of them want to go.
+class LevelEntrance : public Component {
+public:
+    using Direction = ::Direction;
+    static constexpr float extraXOffset = 3.2f; // so far behind an opening in a wall a hero has left, and arrives
+
+    Direction direction = Direction::Up;
+    std::vector<int> EntranceVerts, EntranceBackgroundVerts; // the corners that make it, in the rock's two outlines
+    bool testClosed = false, testOpen = false;               // for trying out a room
+    std::vector<Ref<SceneObject>> DisableIfActive;           // only there when it is walled up
+    std::vector<Ref<SceneObject>> DisableIfInactive;         // only there when it is open
+    std::vector<Ref<SceneObject>> entranceLights;            // templates: one for each direction, for each of 3 pages
+    std::vector<Ref<SceneObject>> sketchEntranceLights;      // one for each direction
+    Ref<SceneObject> entranceAdd;                            // the tear in the panel's border, once it has been used
+    bool isSecretPossible = false;
+    Ref<SceneObject> loadingObject; // shown while the room behind is still being loaded
+    FIELDS(direction, EntranceVerts, EntranceBackgroundVerts, testClosed, testOpen, DisableIfActive, DisableIfInactive,
+           entranceLights, sketchEntranceLights, entranceAdd, isSecretPossible, loadingObject)
+
+    bool isDisabled = false; // walled up
+    bool hasSecretEntranceEnabled = false;
+    int numWasUsed = 0; // both ways
+    bool leftFromThis = false;
+    std::shared_ptr<Level> loadedLevel; // the room for which loadingObject waits
+    Ref<PlatformerCharacter2D> player;
+
+    static constexpr Direction OppositeDirection(Direction side) {
+        return side >= Direction::Up && side <= Direction::Left ? Direction((int(side) + 2) % 4) : Direction::None;
+    }
+    static Vec2 DirectionToVector(Direction side); // out of the room; throws for what is no side
+    static Rotation DirectionToRotation(Direction localDirection);
+    float DepthOf(Vec2 point) const; // how far inside the room it is; below 0 behind the opening
+    void KeepHeroesInside() const;   // whoever is behind an open one is put back into the room
+
+    void CheckIfDisabled(); // open or walled up, as the current room has it
+    void CloseEntrance();
+    static Ref<SceneObject> GetBatSwarmPrefab(); // often none
+    void PlaceAndEnableEntranceAdd();
+    void EnterEntrance(); // the heroes go through
+
+    void Enabled() override;
+    void Start() override;
+    void Update() override;
+
+private:
+    void CreateLights(const Level& room);
+    void WarnOfDarkness(const Level& behind);
+    bool Hold(PlatformerCharacter2D& hero) const;
+    void HelpJump(PlatformerCharacter2D& hero) const;
+    void DecideToLeave(bool someoneStays);
+    void PutAtDepth(PlatformerCharacter2D& hero, float depth) const;
+    void StopWaiting();
+};
