@@ -1,52 +1,202 @@
 #pragma once
+#include "common/array2d.h"
+#include "core/game_data.h"
 #include "world/level.h"
+#include "world/level_description.h"
 
+class DamageableObjectEnemy;
+class InteractableItem;
+class LevelColorReplacements;
+class LevelEntrance;
+class PlatformerCharacter2D;
 class SoundEventEmitter;
+class WorldGenerator;
 class WorldMap;
-struct WorldGenerator;
 
-// The run's comic book: which page is played, its rooms, and the one the heroes are in.
+// The run's comic book: which page is played, its rooms, and the one that the heroes are in.
+//
+// A page is a grid of rooms. Its first room replaces all scenes; the others are then loaded one a frame, set up and put
+// to sleep. All lie at the same place, so going next door only puts one scene to sleep and wakes another.
+//
+//     world.cpp          start-up, the frame, look-ups
+//     world_loading.cpp  loading the rooms of a page and setting them up
+//     world_rooms.cpp    from room to room, and the rooms outside the grid
+//     world_arrival.cpp  where the heroes stand when they come in
+//     world_pages.cpp    from page to page
+//     world_record.cpp   the page as a part of a stored run
 class World : public Component {
 public:
-    std::shared_ptr<Level> currentLevel;         // none in the menu
-    std::shared_ptr<Level> currentlyLoadedLevel; // while its scene is on the way
-    Ref<Scene> recentlyLoadedScene;              // that of this room, before it is put to sleep
-    int worldWidth = 4, worldHeight = 6;         // of the page, in cells
-    int worldIndex = 0;                          // 0 to 2 are the comic books, 3 is the epilogue
-    int worldSubIndex = 0;                       // the page, counted from 0; 3 is the main boss's
-    int startingWorldIndex = 0;                  // where the run began
+    using Room = std::shared_ptr<Level>;
+
+    // Where the run is.
+    int worldIndex = 0;         // 0 to 2 are the comic books, 3 is the epilogue
+    int worldSubIndex = 0;      // the page, counted from 0; 3 is the main boss's
+    int startingWorldIndex = 0; // where the run began
+    int initialWorldIndex = 0;  // where it goes on after the tutorial
+    bool isTutorial = false;
+    bool worldLoadedFromSave = false; // this page was read, not generated
+    bool isCheatedLevel = false;      // the next page is a developer's test of this boss:
+    DamageSource cheatedChosenBoss = DamageSource::NotSet;
+
+    // The page. Cell [0, 0] is its lower left corner; a room of several cells stands in each of them.
+    std::vector<LevelDescription> levelDescriptions; // every room that there is
+    std::shared_ptr<WorldGenerator> worldGenerator;
     Ref<WorldMap> worldMap;
-    std::shared_ptr<WorldGenerator> worldGenerator;                               // of this page
-    bool needToLoadLevels = false, canStartLoading = true, isDoneLoading = false; // the rooms of the page
-    bool isTutorial = false;                                                      // the page is the first lesson
-    bool autoSkipCutscene = false;                                                // the page turns by itself
-    std::shared_ptr<Level> beforeSecretLevel; // while the heroes are in a secret room
-    int chaosMonsterWorld = -1;               // where the chaos monster hides
-    float levelTimer = 0;                     // seconds since the heroes came into the room
-    bool isSketchbook = false;                // the room is drawn in pencil
-    std::shared_ptr<Level> secretLevel;       // of this page, if it has one
-    bool worldLoadedFromSave = false;
-    int inkPoolIdx = -1, healthOrbPoolIdx = -1, bloodDebrisPoolIdx = -1;
-    Ref<SoundEventEmitter> soundImpactDirtEventEmitter, soundImpactStoneEventEmitter; // shared by all shots
+    int worldWidth = 4, worldHeight = 6;
+    CommonTools::Array2DWrapper<Room> levelsGrid;
+    CommonTools::Array2DWrapper<bool> wasLevelFragmentVisited; // cells in which a living hero has stood
+    int loadedWorldArea = 0;                                   // cells that have a room
+    Room initialLvl;                                           // where the page begins
+    Room secretLevel, storyLevel, mrScrivoLevel;               // outside the grid; a page may lack each
+    std::vector<Room> benchmarkLevel;                          // the same, in developer builds
+
+    // What the generator remembers from page to page.
+    bool hasGeneral = false, lastPageHasChallenge = false;
+    int chaosMonsterWorld = -1; // where the chaos monster hides
+    GameData::ChallengeType lastChosenPageChallengeType = GameData::ChallengeType::None;
+
+    // The room of the heroes.
+    Room currentLevel;                            // none in the menu
+    float levelTimer = 0, levelTimerRealtime = 0; // seconds since they came in
+    Vec2 enteredEntranceWorldPosition{-100, 0};   // on the page: they arrive at the opening closest to it
+    bool placeAtClosestEntrance = false;          // false as a page begins: they stand at the spawn point
+    Room beforeSecretLevel, beforeStoryLevel;     // the way back from a room outside the grid
+    Vec2 playerPositionBeforeSecret, playerPositionBeforeStory;
+    Vec2 lastLevelBeforeSaveGridPosition; // where a stored run goes on
+    Vec2 loadLevelOverride{-1, -1};
+    Vec2 toForceGameplaySettingLevelGridPosition{100, 100}; // the room whose settings the host has sent ahead
+    bool isSketchbook = false;                              // it is drawn in pencil
+    int lightingValueSet = 0;                               // the quality of lights that its materials were chosen for
+    float vampireRuneSpawnTimer = 0;                        // all vampires take turns
+
+    // Loading.
     static inline bool additiveElementsLoaded = false; // the scenes that all rooms of a page share
+    bool needToLoadLevels = true, canStartLoading = true, isDoneLoading = false;
+    Room currentlyLoadedLevel;      // while its scene is on the way
+    Ref<Scene> recentlyLoadedScene; // that of this room, before it is put to sleep
+
+    // The end of a page.
+    bool waitingForRewardsCollection = false, skipRewards = false, generalChallengeCompletedThisPage = false;
+    bool goingToNextWorld = false;                               // the page is being turned
+    bool isWaitingForKeyInput = false, autoSkipCutscene = false; // the new page is shown, and opens by itself
+
+    // What all rooms share.
+    struct LevelEntrancePositionListByLevelSize {
+        std::string sizeOfLevel;
+        std::vector<Vec3> enterancesPositions;
+        FIELDS(sizeOfLevel, enterancesPositions)
+    };
+    std::vector<LevelEntrancePositionListByLevelSize> comicBorderEntrancesPositionsList,
+        epilogueBorderEntrancesPositionsList;
+    Ref<SceneObject> comicBorderEntrance, comicBorderCorner, epilogueBorderEntrance; // templates
+    Ref<LevelColorReplacements> levelColorReplacements, sketchMaterialReplacements;
+    Ref<SceneObject> BackgroundsRoot;
+    Ref<SoundEventEmitter> soundImpactDirtEventEmitter, soundImpactStoneEventEmitter;
+    int bloodDebrisPoolIdx = -1, inkPoolIdx = -1, healthOrbPoolIdx = -1;
+
+    FIELDS(enteredEntranceWorldPosition, worldMap, placeAtClosestEntrance, loadLevelOverride, worldWidth, worldHeight,
+           worldIndex, worldSubIndex, startingWorldIndex, isTutorial, levelTimer, levelTimerRealtime,
+           levelColorReplacements, sketchMaterialReplacements, isCheatedLevel, cheatedChosenBoss, initialWorldIndex,
+           loadedWorldArea, comicBorderEntrancesPositionsList, epilogueBorderEntrancesPositionsList,
+           comicBorderEntrance, comicBorderCorner, epilogueBorderEntrance, lastLevelBeforeSaveGridPosition)
 
     static inline Ref<World> instance;
     static Ref<World> FindInstance();
-    static bool IsInRoom() { return Scenes::Active().name.find("Room") != std::string::npos; } // and not in a menu
+    static constexpr const char* LevelDescriptionsResourceName = "levelDescriptions";
+    static constexpr char LevelDescriptionSeparatorCharacter = '*';
+    static std::vector<LevelDescription> ReadLevelDescriptions();
 
+    // Questions.
+    static bool IsInRoom() { return Scenes::Active().name.find("Room") != std::string::npos; } // and not in a menu
+    bool HasGrid() const { return levelsGrid.sizeX > 0 && levelsGrid.sizeY > 0; }
+    Room GetLevelFromGridPosition(Vec2 cell) const;   // none outside the page
+    Room GetLevelFromWorldPosition(Vec2 place) const; // the same, in world units from the page's lower left corner
+    std::vector<Room> RoomsOfGrid() const;            // each once: column by column, from the bottom
+    float GetLoadingProgress() const;                 // 0 to 1
     // Heroes get a moment to look round in each room.
     bool CanEnemiesAttack() const { return levelTimer > 1 + 0.25f * float(worldIndex); }
+    // For the lobby. Books and pages count from 1 here; the menu gives 0 and an empty text.
+    int GetCurrentSessionWorldIdx() const;
+    int GetCurrentSessionPageIdx() const;
+    std::string GetCurrentSessionProgress() const;
 
-    void GoToNextWorld();       // the page of worldIndex and worldSubIndex begins
-    void Clean();               // nothing of this page is kept
-    void ToggleSecretLevel() {} // into the page's secret room, and back
-    void CreateNewWorld();      // so far the page is the room that is loaded next
-    void SetupLevel();          // the heroes come in
-    void PlacePlayerAtSpawnPoint();
+    // From page to page, in this order.
+    static void CheckGeneralPageChallenge(); // works out what the page's own challenges ask about
+    void IncrementWorldSubIndex();
+    void InitGoToNextWorld();              // begins the cutscene that turns the page
+    void GoToNextWorld();                  // the page of worldIndex and worldSubIndex begins, by way of the next three
+    static void OnGoToNextWorld();         // the old page is counted and cleared away
+    void CreateNewWorld();                 // generates the page and its map; throws if there can be none
+    void FinishGoingToNextWorld();         // loads the first room
+    Routine EnableDisableAfterAnimation(); // the cutscene goes on to open the new page
+    void Clean();                          // drops the grid
+    static void DestroyEnviroParticles();
+    static void ResurrectCoOpDeadPlayerIfNeeded();
+    static void MatchHPWithOtherPlayer(const Ref<PlatformerCharacter2D>& platformerCharacter2D);
+
+    // Setting rooms up.
+    void BeginInActiveScene(); // the program was started in a room: a page grows from it, if it is one of a page
+    void DeactivateLoadedScene();            // a room that was loaded for later is set up, and sleeps
+    void FirstSetupLevel(const Room& level); // once a page: walls, layout, enemies
+    void SetupLevel();                       // the heroes come in
+    void OnFirstVisitLevel(const Room& nextLevel);
     void CheckIsSketchbook();
-    void DeactivateLoadedScene(); // a room that was loaded for later sleeps until the heroes come
+    static void ReplaceSpritesDefaultInCurrentLevel(); // chooses materials for the room's look and lights
+    static void ReplaceSpritesDefaultInTiledSRContainer();
+
+    // From room to room. Each LoadLevel is followed by an OnEnterLevel.
+    void LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance); // stores the run; off the page's edge, turns it
+    void LoadLevel(Room nextLevel);                                // its scene must be loaded
+    void OnEnterLevel();
+    void ReturnObjectsDisabledOnExitToPool(bool active, const Room& level);
+    void UpdateWasLevelFragmentVisited();
+    // Into a room outside the grid, and back from it. One that the page lacks is refused and logged.
+    void ToggleSecretLevel();
+    void ToggleStoryLevel();
+    void ToggleMrScrivoLevel();
+    void ToggleBenchmarkLevel(int index);
+
+    // Arriving.
+    void PlacePlayer();
+    void PlacePlayerAtSpawnPoint();
+    void RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance);   // shots that hang near the way in
+    void RestoreEnemies(Vec3 position, const Ref<LevelEntrance>& entrance); // who was left behind has recovered
+    bool RestoreMovingEnemyInOriginalState(const Ref<DamageableObjectEnemy>& enemy);
+
+    // The stored run.
+    std::vector<std::string> SaveGeneratedWorld(); // this object, the visited cells, then every room
+    std::string ToJson();
+    std::string PackagesOnLevelsToJson() const;
+    static void CheckRecord(std::string_view worldText); // throws for what can't be played, and changes nothing
+    static void GetSavedWorld();
+    static void GenerateWorldFromJson(std::string_view worldText);
+    void GetOverridePackagesFromJson(float x, float y, const Ref<InteractableItem>& interactableItem) const;
+    void OnLoadChangeScene(); // back to the room in which the run was stored
 
     void Created() override;
+    void Start() override;
     void Update() override;
     void Destroyed() override;
+
+private:
+    // Steps of a frame.
+    void LoadNextRoom();
+    void FinishLoading();
+    void WaitForRewards();
+    void TurnPageWhenShown();
+    void OpenPageWhenAsked();
+
+    void FindWorldMap();
+    void PlayAlone(const Scene& scene);
+    void StartLoading(const Room& room);
+    void MakeCurrent(const Room& room);
+    void WallOff(const Room& lost);
+    void LeavePage(const LevelEntrance& exit);
+    void GoBack(const Room& room, Vec2 place);
+    void ToggleNarratorsRoom(const Room& room, bool isInside, bool resurrects);
+    void BeginPage();
+    Routine WatchFirstRoom(Room room);
+    Routine GiveUp(std::string reason);
+
+    Room roomOfHeroes_; // while one that is being set up stands in for it
 };

@@ -1,7 +1,8 @@
 #pragma once
 
 // Puts a page together, and knows it as long as it is played.
-struct WorldGenerator {
+class WorldGenerator {
+public:
     bool IsPlayerInADeadEnd() const { return isInADeadEnd; } // every room around has been visited
     bool isInADeadEnd = false;
 };

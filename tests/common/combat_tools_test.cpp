@@ -238,7 +238,7 @@ TEST_F(CombatToolsTest, ReachesAndEntrances) {
     EXPECT_FALSE(GameplayTools::CheckPlayerInRange(enemy, 6, hero));
 
     LevelDescription& room = World::FindInstance()->currentLevel->description;
-    room = {{{10, 0}, {0, -5}}, {Direction::Right, Direction::Down}};
+    room = {"", {{10, 0}, {0, -5}}, {Direction::Right, Direction::Down}};
     struct {
         Vec2 place;
         float distance;
