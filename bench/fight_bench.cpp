@@ -1,7 +1,7 @@
 #include "allocations.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/gameplay_tools.h"
 #include "combat/projectiles/ammo.h"
-#include "common/combat_tools.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "engine/physics/body.h"

@@ -4,11 +4,11 @@
 #include "combat/damage/kinds.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/elements.h"
+#include "combat/gameplay_tools.h"
 #include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/multi_kill.h"
-#include "common/combat_tools.h"
 #include "common/prefab_reference.h"
 #include "core/game_options.h"
 #include "engine/audio/sound_event_emitter.h"
@@ -48,7 +48,7 @@ void DamageEnemyOnContact::Created() {
 }
 
 void DamageEnemyOnContact::Start() {
-    if (isInHand_) swordBloodRenderers = player->GetSpritesToSwapByName("Sword_01_Blood", ItemInfo::ItemType::Melee);
+    if (isInHand_) swordBloodRenderers = player->GetSpritesToSwapByName("Sword_01_Blood", ItemType::Melee);
 }
 
 void DamageEnemyOnContact::Enabled() {

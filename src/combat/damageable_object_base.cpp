@@ -3,6 +3,7 @@
 #include "bosses/boss_state_machine.h"
 #include "combat/damage/elites.h"
 #include "combat/damage/kinds.h"
+#include "combat/damage/traits.h"
 #include "common/common_tools.h"
 #include "common/current.h"
 #include "common/effects.h"
@@ -75,14 +76,13 @@ void DamageableObjectBase::Start() {
 
 // The audience may have changed how much they bear.
 void DamageableObjectBase::RecogniseBoss() {
-    const DamageSource what = damageInfo.source;
     isBoss = isBoss || GetComponentInParent<BossStateMachine>(true);
     if (const Ref<PlatformerCharacter2D> hero = OrFirstHero({}); isBoss && hero && hero->inventory) {
         const Inventory& items = *hero->inventory;
         Health = int((1 - std::max(0.f, items[Modifier::StreamBonusBossLessHp]) / 100) * float(Health));
         Health = int((1 + std::max(0.f, items[Modifier::StreamBonusChallengeMoreHpBosses]) / 100) * float(Health));
     }
-    if (isSpawn && (what == DamageSource::W04FinalBoss || what == DamageSource::BossShamanRed)) isBoss = false;
+    if (isSpawn && HasTrait(damageInfo.source, Trait::HasCopies)) isBoss = false;
     if (!isBoss || GetComponent<PositionHistory>()) return;
     const Ref<PositionHistory> history = Object().AddComponent<PositionHistory>(); // aimed at a moment late
     history->historyCount = 10;

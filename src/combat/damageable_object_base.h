@@ -1,7 +1,7 @@
 #pragma once
-#include "combat/damage_callbacks.h"
-#include "combat/damage_info.h"
-#include "coop/synced_object.h"
+#include "common/types/damage_callbacks.h"
+#include "common/types/damage_info.h"
+#include "core/synced_object.h"
 #include "engine/animation/animator.h"
 #include "engine/render/material.h"
 

@@ -2,10 +2,11 @@
 
 #include "combat/beams/damage_nearby_enemies.h"
 #include "combat/damage/kill_rewards.h"
+#include "combat/damage/traits.h"
 #include "combat/damage_enemy_on_contact.h"
+#include "combat/gameplay_tools.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/explosion.h"
-#include "common/combat_tools.h"
 #include "common/current.h"
 #include "common/effects.h"
 #include "common/object_pool.h"
@@ -16,7 +17,6 @@
 #include "core/game_options.h"
 #include "enemies/flying_object.h"
 #include "enemies/paths/path_definition.h"
-#include "enemies/w02_tank_state_machine.h"
 #include "engine/data/texts.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
@@ -74,15 +74,14 @@ void DamageableObjectEnemy::IntroduceBoss() const {
     const Ref<SceneObject> name = CommonTools::FindInHierarchy(healthBar->Object(), "Name");
     if (name && DamageInfo::IsBossSource(damageInfo.source))
         name->GetComponent<Label>()->text = Texts::Get("BossFight.Name." + NameOf(damageInfo.source));
-    if (damageInfo.source != DamageSource::W04FinalBoss) return;
+    if (!HasTrait(damageInfo.source, Trait::FinalBoss)) return;
     TellBar("Visible", false); // he talks before he fights
     if (const Ref<Animator> look = healthBar->GetComponentInParent<Animator>(true)) look->Play("Hidden");
 }
 
-// Whoever takes its place goes the same way.
+// Records the path, so that an enemy that replaces this one can follow it too.
 void DamageableObjectEnemy::NoteItsWay() {
-    if (const Ref<W02TankStateMachine> tank = GetComponentInParent<W02TankStateMachine>())
-        isMovingTank = tank->isMoving;
+    if (const Ref<IVehicle> vehicle = GetComponentInParent<IVehicle>()) isMovingTank = vehicle->DrivesAlongPath();
     const Ref<PrefabInfo> whole = GetComponentInParent<PrefabInfo>(true);
     const Ref<PathDefinition> path = whole ? whole->GetComponentInChildren<PathDefinition>() : nullptr;
     if (!path) return;
@@ -126,7 +125,7 @@ void DamageableObjectEnemy::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>
     if (!isSpawn && killer->isLocalPlayer && killer->cameraShake) killer->cameraShake->DoShake(kShake, kShakeTime);
     KillRewards::SetOffItems(*this, *killer);
     ShowSoundWord(*this);
-    if (!isSpawn || damageInfo.source == DamageSource::W00ChaosMonster) KillRewards::Pay(*this, *killer);
+    if (!isSpawn || HasTrait(damageInfo.source, Trait::RewardsAsSpawn)) KillRewards::Pay(*this, *killer);
 }
 
 void DamageableObjectEnemy::SetDamageNearbyEnemies(DamageNearbyEnemies& explosion,
@@ -143,8 +142,7 @@ void DamageableObjectEnemy::SetDamageNearbyEnemies(DamageNearbyEnemies& explosio
     explosion.damageInfo.type = DamageType::Electric;
 }
 
-// A spider is all thorns unless it is frozen.
 void DamageableObjectEnemy::OnChangeIsFrozen(bool frozen) {
-    if (damageInfo.source == DamageSource::Spider) canPlayerBounce = canPlayerStomp = frozen;
+    if (HasTrait(damageInfo.source, Trait::ThornyUnlessFrozen)) canPlayerBounce = canPlayerStomp = frozen;
 }
 COMPONENT(DamageableObjectEnemy, Order{order::kDamageModel})

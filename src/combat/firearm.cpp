@@ -17,6 +17,7 @@
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/bullet_time.h"
 #include "npcs/inventory.h"
+#include "npcs/item_info.h"
 #include "presentation/lights/light_reciever.h"
 #include "world/world.h"
 
@@ -255,12 +256,11 @@ int Firearm::GetDPS(const Ref<PlatformerCharacter2D>& hero) const {
 }
 
 int Firearm::GetEfficiency() const {
-    using enum ItemInfo::ItemGroup;
-    static constexpr ItemInfo::ItemGroup kGood[] = {Firearm_Pistols,   Firearm_Snipers,    Firearm_Bazookas,
-                                                    Firearm_Revolvers, Firearm_Rifles,     Firearm_ImpulseGuns,
-                                                    Firearm_Lasers,    Firearm_Railguns,   Firearm_SfRockets,
-                                                    Firearm_StormGuns, Firearm_TeslaLasers};
-    static constexpr ItemInfo::ItemGroup kPoor[] = {
+    using enum ItemGroup;
+    static constexpr ItemGroup kGood[] = {Firearm_Pistols,   Firearm_Snipers,     Firearm_Bazookas,   Firearm_Revolvers,
+                                          Firearm_Rifles,    Firearm_ImpulseGuns, Firearm_Lasers,     Firearm_Railguns,
+                                          Firearm_SfRockets, Firearm_StormGuns,   Firearm_TeslaLasers};
+    static constexpr ItemGroup kPoor[] = {
         Firearm_Shotguns,   Firearm_Miniguns,   Firearm_Flamethrowers, Firearm_AcidGuns,  Firearm_SawGuns,
         Firearm_ShardGuns,  Firearm_PlasmaGuns, Firearm_HyperGuns,     Firearm_SwarmGuns, Firearm_WaveGuns,
         Firearm_ChargeGuns, Firearm_SoulGuns,   Firearm_ToxicGuns};

@@ -35,7 +35,7 @@ void MeleeWeapon::Assign(const Ref<PlatformerCharacter2D>& player) {
     for (const Ref<SpriteRenderer>& blood : hitBox.swordBloodRenderers)
         if (const Ref<Animator> drying = blood->GetComponent<Animator>(); drying && drying->IsActiveAndEnabled())
             drying->CrossFade("Idle", 0);
-    for (const Ref<SpriteRenderer>& edge : player->GetSpritesToSwapByName("Sword_01_Magic", ItemInfo::ItemType::Melee))
+    for (const Ref<SpriteRenderer>& edge : player->GetSpritesToSwapByName("Sword_01_Magic", ItemType::Melee))
         edge->materialColor = meleeMagicColor;
 }
 COMPONENT(MeleeWeapon)

@@ -1,5 +1,5 @@
 #include "combat/damageable_object_enemy.h"
-#include "common/combat_tools.h"
+#include "combat/gameplay_tools.h"
 #include "common/layers.h"
 #include "common/odds.h"
 #include "engine/physics/collider.h"

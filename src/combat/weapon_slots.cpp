@@ -1,9 +1,9 @@
 // What a hero carries, and how it gets into the hands.
 #include "combat/beams/laser_sight.h"
 #include "combat/firearm.h"
+#include "combat/gameplay_tools.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/explosion.h"
-#include "common/combat_tools.h"
 #include "common/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "engine/animation/animator.h"
@@ -15,12 +15,13 @@
 #include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "npcs/item_info.h"
 #include "presentation/sound/sound_trigger.h"
 #include "ui/action_popups.h"
 #include "world/world.h"
 
 namespace {
-using enum ItemInfo::ItemGroup;
+using enum ItemGroup;
 
 struct Grip {
     float turn;       // degrees of the gun in the place where it hangs
@@ -28,9 +29,8 @@ struct Grip {
 };
 constexpr Grip kGrips[] = {
     {55, "Player06_ArmRotation"}, {0, "TwoHanded_ArmRotation"}, {55, "Pair_ArmRotation"}, {2.265f, ""}};
-constexpr ItemInfo::ItemGroup kCharging[] = {Firearm_Miniguns,  Firearm_Lasers,      Firearm_Railguns,
-                                             Firearm_StormGuns, Firearm_TeslaLasers, Firearm_ProtonLasers,
-                                             Firearm_ChargeGuns};
+constexpr ItemGroup kCharging[] = {Firearm_Miniguns,    Firearm_Lasers,       Firearm_Railguns,  Firearm_StormGuns,
+                                   Firearm_TeslaLasers, Firearm_ProtonLasers, Firearm_ChargeGuns};
 constexpr int kFarHand = -14; // places in the order of drawing, from the near one
 
 void DestroyTwins(const std::vector<Ref<Firearm>>& guns) {

@@ -1,6 +1,6 @@
 #include "common/lifetimes.h"
 
-#include "combat/damage_callbacks.h"
+#include "common/types/damage_callbacks.h"
 #include "core/build_version.h"
 #include "core/game_data.h"
 #include "engine/animation/animator.h"

@@ -1,5 +1,5 @@
-#include "common/gameplay_tools.h"
 #include "engine/random.h"
+#include "ui/gameplay_tools.h"
 
 #include <numeric>
 

@@ -2,8 +2,8 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "common/object_pool.h"
-#include "coop/synced_object.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/synced_object.h"
 #include "engine/log.h"
 #include "hazards/fire_cannon_01.h"
 #include "hero/platformer_character_2d.h"

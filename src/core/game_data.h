@@ -1,10 +1,10 @@
 #pragma once
-#include "combat/damage_source.h"
+#include "common/types/damage_source.h"
+#include "common/types/item_types.h"
+#include "common/types/npc_type.h"
+#include "core/hero_stats.h"
 #include "engine/objects/component.h"
 #include "engine/render/sprite.h"
-#include "npcs/item_info.h"
-#include "progression/hero_stats.h"
-#include "world/npc_type.h"
 
 #include <set>
 
@@ -125,7 +125,7 @@ public:
     struct BlueprintCollectionStatus {
         BlueprintStatus blueprintStatus = BlueprintStatus::isUnlocked;
         Asset<Sprite> connectedSprite;
-        ItemInfo::ItemGroup itemGroup = ItemInfo::ItemGroup::Other;
+        ItemGroup itemGroup = ItemGroup::Other;
         int worldAssigment = 0; // the world whose people unlock it; 0 is available from the start
         ItemDiscoverStatus itemDiscoverdStatus = ItemDiscoverStatus::neverSeen;
         int itemGroupCount = 0; // counted at creation
@@ -279,17 +279,16 @@ public:
     bool AreAllMeleeChallengeComplete() const;
     Achievement* GetAchievementWithXBOId(int id);
 
-    static constexpr ItemInfo::ItemGroup kCarriedAtFirst[] = {
-        ItemInfo::ItemGroup::Firearm_Smg, ItemInfo::ItemGroup::Grenades_, ItemInfo::ItemGroup::Other,
-        ItemInfo::ItemGroup::Melee_Default};
+    static constexpr ItemGroup kCarriedAtFirst[] = {ItemGroup::Firearm_Smg, ItemGroup::Grenades_, ItemGroup::Other,
+                                                    ItemGroup::Melee_Default};
     void ResetBlueprints(); // as a new player finds them
-    static void PickUpBlueprint(ItemInfo::ItemGroup itemGroup);
-    static void DeliverBlueprint(ItemInfo::ItemGroup itemGroup);
-    static void UnlockItemGroup(ItemInfo::ItemGroup itemGroup);
+    static void PickUpBlueprint(ItemGroup itemGroup);
+    static void DeliverBlueprint(ItemGroup itemGroup);
+    static void UnlockItemGroup(ItemGroup itemGroup);
     static bool HasBlueprint();
     static bool HasBlueprintDelivered();
-    static BlueprintCollectionStatus* GetBlueprint(ItemInfo::ItemGroup itemGroup); // the group's first, or none
-    static void DiscoverItemGroup(ItemInfo::ItemGroup itemGroup);
+    static BlueprintCollectionStatus* GetBlueprint(ItemGroup itemGroup); // the group's first, or none
+    static void DiscoverItemGroup(ItemGroup itemGroup);
     static bool HasSomethingToUnlock(int worldIndex);
     static bool HasEverythingUnlocked(int worldIndex);
     static float CalculateItemsUnlockedRatio();

@@ -1,11 +1,10 @@
 // Questions about challenges, blueprints, beaten books and the story, and how a blueprint is bought and unlocked.
-#include "combat/damage_info.h"
+#include "common/types/damage_info.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_data.h"
 
 namespace {
 using Type = GameData::ChallengeType;
-using ItemGroup = ItemInfo::ItemGroup;
 using Blueprint = GameData::BlueprintCollectionStatus;
 using BlueprintStatus = GameData::BlueprintStatus;
 

@@ -1,5 +1,4 @@
 // The profile's way into the save file and back.
-#include "common/gameplay_tools.h"
 #include "core/build_version.h"
 #include "core/common_elements_loader.h"
 #include "core/game_master.h"
@@ -11,6 +10,7 @@
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/ui_controls_customization_panel.h"
 #include "ui/customize_hero_ui.h"
+#include "ui/gameplay_tools.h"
 #include "ui/in_game_ui.h"
 #include "ui/main_menu.h"
 #include "ui/options/options_panel.h"

@@ -1,7 +1,6 @@
 // How a run begins, begins anew and ends for everybody concerned.
 #include "combat/combo_system.h"
 #include "common/current.h"
-#include "common/gameplay_tools.h"
 #include "common/object_pool.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/asset_bundle_loader.h"
@@ -24,6 +23,7 @@
 #include "progression/next_page_cutscene.h"
 #include "progression/text_cloud.h"
 #include "progression/tutorial_ui.h"
+#include "ui/gameplay_tools.h"
 #include "ui/in_game_ui.h"
 #include "ui/main_menu.h"
 #include "ui/pause_menu_panel.h"

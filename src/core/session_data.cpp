@@ -70,9 +70,9 @@ void SessionData::newSession() {
     wasMonkPaidLastTime = false;
     sessionTime = 1;
     sessionRuntime = 0;
-    ItemTypeGenerationChances.assign(Index(ItemInfo::ItemType::NumTypes), 1);
-    ItemTypeGenerationChances[Index(ItemInfo::ItemType::Firearm)] = 7;
-    ItemRarityGenerationChances.assign(Index(ItemInfo::ItemRarity::NumRarities), 1);
+    ItemTypeGenerationChances.assign(Index(ItemType::NumTypes), 1);
+    ItemTypeGenerationChances[Index(ItemType::Firearm)] = 7;
+    ItemRarityGenerationChances.assign(Index(ItemRarity::NumRarities), 1);
     itemsUnlockedThisSession.clear();
     for (const CompletedChallenge& outcome : std::exchange(activeChallengeRewards, {}))
         if (outcome.challengeReward) DestroyNow(outcome.challengeReward->Object());

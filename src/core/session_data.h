@@ -33,7 +33,7 @@ public:
     };
 
     struct UnlockedItem {
-        ItemInfo::ItemGroup itemGroup = ItemInfo::ItemGroup::Other;
+        ItemGroup itemGroup = ItemGroup::Other;
         FIELDS(itemGroup)
     };
 
@@ -49,7 +49,7 @@ public:
     bool hasStartedOneCombo = false, isOnlineSession = false;
     bool wasDevilInWorld = false, wasMonkPaidLastTime = false;
     std::vector<CompletedChallenge> activeChallengeRewards;
-    std::vector<ItemInfo::ItemType> collectedItemTypes;
+    std::vector<ItemType> collectedItemTypes;
     std::vector<std::string> lastItemsSeenInPackagesNames;
     bool isCoOpPlayerTemporarilyDisabled = false;
     std::vector<UnlockedItem> itemsUnlockedThisSession;

@@ -1,5 +1,5 @@
 #pragma once
-#include "combat/damage_callbacks.h"
+#include "common/types/damage_callbacks.h"
 #include "engine/objects/component.h"
 
 class Animator;

@@ -1,9 +1,12 @@
 #pragma once
+#include "combat/damage/traits.h"
 #include "engine/objects/component.h"
 
 // What a tank does.
-class W02TankStateMachine : public Component {
+class W02TankStateMachine : public Component, public IVehicle {
 public:
     bool isMoving = false; // along a path
     FIELDS(isMoving)
+
+    bool DrivesAlongPath() const override { return isMoving; }
 };

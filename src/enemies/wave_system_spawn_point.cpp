@@ -3,7 +3,6 @@
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "common/effects.h"
-#include "common/gameplay_tools.h"
 #include "common/layers.h"
 #include "coop/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
@@ -12,6 +11,7 @@
 #include "engine/log.h"
 #include "engine/physics/physics.h"
 #include "hazards/sketch_level_trap.h"
+#include "ui/gameplay_tools.h"
 #include "world/level.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
-#include "combat/damage_callbacks.h"
-#include "combat/damage_info.h"
+#include "common/types/damage_callbacks.h"
+#include "common/types/damage_info.h"
 #include "engine/objects/component.h"
 
 class PlatformerCharacter2D;

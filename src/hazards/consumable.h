@@ -1,5 +1,5 @@
 #pragma once
-#include "npcs/modifier.h"
+#include "common/types/modifier.h"
 
 #include "engine/objects/component.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "coop/synced_object.h"
+#include "core/synced_object.h"
 
 // Shoots balls of fire in a rhythm of its own.
 class FireCannon_01 : public SyncedObject {

@@ -1,12 +1,12 @@
 #include "hazards/sketch_level_trap.h"
 
 #include "common/current.h"
-#include "common/gameplay_tools.h"
 #include "coop/torvex_multiplayer.h"
 #include "coop/world_messages.h"
 #include "enemies/wave_system_spawn_point.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"
+#include "ui/gameplay_tools.h"
 #include "ui/health_bar.h"
 #include "ui/in_game_ui.h"
 #include "world/level.h"

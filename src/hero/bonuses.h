@@ -1,6 +1,6 @@
 #pragma once
+#include "common/types/modifier.h"
 #include "core/game_data.h"
-#include "npcs/modifier.h"
 
 class PlatformerCharacter2D;
 

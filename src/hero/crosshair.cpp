@@ -1,6 +1,7 @@
 #include "hero/crosshair.h"
 
 #include "combat/damage/kinds.h"
+#include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
@@ -230,7 +231,7 @@ void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy
     const float off = aim_assist::AngleBetween(padInput, place - search.center);
     if (!aim_assist::IsInReach(distance, search.hasBoss) || off > search.cone) return;
     if (isBreakable && off > kBreakableCone) return;
-    if (!isDeadLock && enemy->damageInfo.source == DamageSource::W02GrenadeBox) return;
+    if (!isDeadLock && HasTrait(enemy->damageInfo.source, Trait::IgnoredByAimAssist)) return;
 
     // Near enemies are aimed at from the shoulder, else the muzzle would swing about them.
     const Vec2 origin = Lerp(search.arm, search.muzzle, ((search.arm - place).Length() - 10) / 2);

@@ -1,6 +1,6 @@
 // What happens when a hero has no health left: something saves it, or it dies.
+#include "combat/damage/traits.h"
 #include "common/current.h"
-#include "common/gameplay_tools.h"
 #include "common/odds.h"
 #include "coop/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
@@ -20,6 +20,7 @@
 #include "presentation/gore/create_debris_on_destroy.h"
 #include "presentation/sound/sound_trigger.h"
 #include "progression/challenge_component.h"
+#include "ui/gameplay_tools.h"
 #include "ui/in_game_ui.h"
 #include "ui/localized_text_label.h"
 #include "ui/ui_root.h"
@@ -116,8 +117,7 @@ void PlatformerCharacter2D::PlatformerCharacterKillPlayer(const DamageInfo& info
     if (SessionData::FindInstance()->alivePlayers.size() <= 1) {
         using Story = GameData::StoryVariant;
         Story& story = GameData::FindInstance()->lastStoryVariantIdx;
-        if (killer.source == DamageSource::W04FinalBoss && TorvexMultiplayer::IsHost() &&
-            story <= Story::EpilogueEntered)
+        if (HasTrait(killer.source, Trait::FinalBoss) && TorvexMultiplayer::IsHost() && story <= Story::EpilogueEntered)
             story = Story::EpilogueMainBossFightLost;
         GameplayTools::CheckEpilogueDeaths();
     }

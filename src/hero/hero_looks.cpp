@@ -2,8 +2,8 @@
 #include "hero/hero_looks.h"
 
 #include "combat/firearm.h"
+#include "combat/gameplay_tools.h"
 #include "combat/player_weapon_controller.h"
-#include "common/combat_tools.h"
 #include "common/layers.h"
 #include "common/lifetimes.h"
 #include "common/object_pool.h"
@@ -17,6 +17,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/player_sprite_replacer.h"
+#include "npcs/item_info.h"
 #include "ui/customize_hero_ui.h"
 #include "world/choose_appearance.h"
 #include "world/choose_color.h"

@@ -1,7 +1,9 @@
 #pragma once
-#include "npcs/inventory_item.h"
+#include "common/types/item_types.h"
+#include "engine/objects/component.h"
 
 class ChooseColor;
+class InventoryItem;
 class SpriteRenderer;
 
 // On each of a hero's two figures: which of its parts can be changed, and by what.
@@ -22,14 +24,14 @@ struct HeroLooks {
         FIELDS(name, spriteRenderersConnectedWithName)
     };
     struct SpritesToSwapByType {
-        ItemInfo::ItemType itemType = ItemInfo::ItemType::Helmet;
+        ItemType itemType = ItemType::Helmet;
         std::vector<SpritesToSwapByElementName> elementsOfTypeToSwapByName;
         FIELDS(itemType, elementsOfTypeToSwapByName)
     };
 
-    std::vector<SpritesToSwapByType> spritesToSwapByTypeList;     // what items of each type change
-    std::vector<InventoryItem::ToSwapSprite> playerDefaultsItems; // how all of that looks without items
-    std::vector<Ref<InventoryItem>> defaultBodyLookList;          // alone, and as the first and second of two
+    std::vector<SpritesToSwapByType> spritesToSwapByTypeList; // what items of each type change
+    std::vector<ToSwapSprite> playerDefaultsItems;            // how all of that looks without items
+    std::vector<Ref<InventoryItem>> defaultBodyLookList;      // alone, and as the first and second of two
     std::vector<Ref<ChooseColor>> skinColoredObjects, skinColoredObjectsMale, hairColoredObjects,
         hairColoredObjectsMale;
     std::vector<Ref<SceneObject>> customHeadGraphicTransforms; // male, female

@@ -19,6 +19,7 @@
 #include "hero/powers/overcharge.h"
 #include "hero/rhythm_item.h"
 #include "npcs/inventory.h"
+#include "npcs/inventory_item.h"
 #include "presentation/camera/gui_camera.h"
 #include "ui/super_power_ui.h"
 #include "world/world.h"

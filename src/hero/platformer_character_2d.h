@@ -1,10 +1,10 @@
 #pragma once
-#include "combat/damage_info.h"
-#include "coop/synced_object.h"
+#include "common/types/damage_info.h"
+#include "common/types/powers.h"
 #include "core/session_data.h"
+#include "core/synced_object.h"
 #include "engine/physics/physics.h"
 #include "hero/hero_looks.h"
-#include "hero/powers.h"
 #include "presentation/devices/vibrations_manager.h"
 
 #include <deque>
@@ -369,7 +369,7 @@ public:
     void ReinitializeAfterGenderChange();
     void GetDefaultPlayerItems();
     void SetItemsToDefaults(); // as without any items
-    std::vector<Ref<SpriteRenderer>> GetSpritesToSwapByName(std::string_view name, ItemInfo::ItemType itemType) const;
+    std::vector<Ref<SpriteRenderer>> GetSpritesToSwapByName(std::string_view name, ItemType itemType) const;
     void OverridePlayerDefaultBodyLookWithCoopColored();
     void SetNeckleceActive(bool enabled);
     void RefreshPlayerSketchDebris(); // on paper, other things fly about than in the comic book

@@ -2,7 +2,7 @@
 #include "combat/combo_system.h"
 #include "combat/damage/deal_damage_on_contact.h"
 #include "combat/damageable_object_enemy.h"
-#include "common/combat_tools.h"
+#include "combat/gameplay_tools.h"
 #include "common/lifetimes.h"
 #include "common/object_pool.h"
 #include "engine/animation/animator.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "combat/damage_info.h"
+#include "common/types/damage_info.h"
 #include "core/game_data.h"
 
 // Death offers a hero without health one of his challenges: who wins it lives on.

@@ -3,7 +3,6 @@
 #include "combat/combo_system.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
-#include "common/gameplay_tools.h"
 #include "coop/item_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/session_data.h"
@@ -12,10 +11,11 @@
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "npcs/inventory_item.h"
+#include "npcs/modifier_rule.h"
 #include "progression/challenge_reward.h"
+#include "ui/gameplay_tools.h"
 
 namespace {
-using ItemType = ItemInfo::ItemType;
 
 constexpr int kStreamReward = 100; // gold
 

@@ -6,12 +6,7 @@ class PlatformerCharacter2D;
 // Something that a hero wears or carries; what it is and changes stands in the ItemInfo beside it.
 class InventoryItem : public Component {
 public:
-    // A part of the figure, and how it looks with this item on.
-    struct ToSwapSprite {
-        std::string name;
-        Asset<Sprite> sprite;
-        FIELDS(name, sprite)
-    };
+    using ToSwapSprite = ::ToSwapSprite;
 
     bool hairOff = false, femaleHairOff = false; // a helmet that leaves no room for it
     std::vector<ToSwapSprite> toSwapSprites;

@@ -14,6 +14,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
+#include "npcs/modifier_rule.h"
 #include "ui/in_game_ui.h"
 #include "world/choose_color.h"
 #include "world/world.h"

@@ -1,9 +1,9 @@
 #include "progression/challenge_reward.h"
 
-#include "common/gameplay_tools.h"
 #include "common/prefab_reference.h"
 #include "core/session_data.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/gameplay_tools.h"
 
 Ref<ChallengeReward> GameplayTools::GenerateChallengeReward(const Ref<PlatformerCharacter2D>& player,
                                                             bool legandaryReward, int goldRewardCount,

@@ -1,7 +1,7 @@
 #include "ui/confirm_panel.h"
 
-#include "common/gameplay_tools.h"
 #include "engine/ui/text.h"
+#include "ui/gameplay_tools.h"
 #include "ui/localized_text_label.h"
 #include "ui/main_menu.h"
 #include "ui/ui_root.h"

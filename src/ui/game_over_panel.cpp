@@ -1,12 +1,12 @@
 #include "ui/game_over_panel.h"
 
-#include "common/gameplay_tools.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_data.h"
 #include "core/game_master.h"
 #include "engine/log.h"
 #include "engine/random.h"
 #include "engine/ui/text.h"
+#include "ui/gameplay_tools.h"
 #include "ui/localized_text_label.h"
 #include "ui/ui_root.h"
 #include "world/world.h"

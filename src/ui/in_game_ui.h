@@ -1,6 +1,6 @@
 #pragma once
+#include "common/types/powers.h"
 #include "core/game_data.h"
-#include "hero/powers.h"
 
 class HealthBar;
 class Image;

@@ -1,6 +1,5 @@
 #include "ui/main_menu.h"
 
-#include "common/gameplay_tools.h"
 #include "common/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "core/game_data.h"
@@ -17,6 +16,7 @@
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/play_sound_on_button_action.h"
 #include "presentation/sound/sound_trigger.h"
+#include "ui/gameplay_tools.h"
 #include "ui/main_panel.h"
 #include "ui/ui_buttons.h"
 #include "ui/ui_root.h"

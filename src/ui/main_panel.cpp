@@ -1,6 +1,5 @@
 #include "ui/main_panel.h"
 
-#include "common/gameplay_tools.h"
 #include "coop/lobbies_list_panel.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/build_version.h"
@@ -17,6 +16,7 @@
 #include "hero/platformer_character_2d.h"
 #include "ui/add_player_panel.h"
 #include "ui/desk_panel.h"
+#include "ui/gameplay_tools.h"
 #include "ui/localized_text_label.h"
 #include "ui/play_game_panel.h"
 #include "ui/ui_buttons.h"

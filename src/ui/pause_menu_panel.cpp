@@ -1,10 +1,10 @@
 #include "ui/pause_menu_panel.h"
 
-#include "common/gameplay_tools.h"
 #include "core/game_master.h"
 #include "core/session_data.h"
 #include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/gameplay_tools.h"
 #include "ui/localized_text_label.h"
 #include "ui/quit_panel.h"
 #include "ui/ui_root.h"

@@ -1,6 +1,5 @@
 #include "ui/quit_panel.h"
 
-#include "common/gameplay_tools.h"
 #include "coop/lobbies_list_panel.h"
 #include "core/game_data.h"
 #include "core/game_master.h"
@@ -9,6 +8,7 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
+#include "ui/gameplay_tools.h"
 #include "ui/localized_text_label.h"
 #include "ui/main_panel.h"
 #include "ui/ui_buttons.h"

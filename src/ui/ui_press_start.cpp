@@ -2,7 +2,6 @@
 
 #include "common/button_glyphs.h"
 #include "common/common_tools.h"
-#include "common/gameplay_tools.h"
 #include "common/texts.h"
 #include "core/game_data.h"
 #include "core/game_master.h"
@@ -10,6 +9,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/gameplay_tools.h"
 #include "ui/localized_text_label.h"
 #include "ui/main_panel.h"
 #include "ui/ui_buttons.h"

@@ -1,8 +1,8 @@
 #pragma once
+#include "common/types/npc_type.h"
 #include "engine/scenes/scene.h"
 #include "presentation/gore/blood_stain.h"
 #include "world/level_description.h"
-#include "world/npc_type.h"
 #include "world/persistent_object.h"
 
 #include <map>

@@ -1,6 +1,6 @@
 #pragma once
-#include "combat/damage_source.h"
 #include "common/direction.h"
+#include "common/types/damage_source.h"
 #include "engine/math.h"
 
 // What is known of a room without loading it. The content builder writes one line for each room into the catalogue.

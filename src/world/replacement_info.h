@@ -1,5 +1,5 @@
 #pragma once
-#include "combat/damage_source.h"
+#include "common/types/damage_source.h"
 
 // Which kinds of enemy may stand in a place.
 struct ReplacementInfo {

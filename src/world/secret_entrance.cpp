@@ -1,6 +1,6 @@
 #include "world/secret_entrance.h"
 
-#include "common/gameplay_tools.h"
+#include "ui/gameplay_tools.h"
 #include "world/world.h"
 
 Routine SecretEntrance::FadeOutAndToggleSecret() {

@@ -9,6 +9,7 @@
 #include "fight_test.h"
 #include "hero/crosshair.h"
 #include "npcs/inventory.h"
+#include "npcs/item_info.h"
 
 namespace {
 class FirearmTest : public FightTest {

@@ -1,7 +1,7 @@
 #pragma once
+#include "combat/gameplay_tools.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/explosion.h"
-#include "common/combat_tools.h"
 #include "engine/random.h"
 #include "fight_test.h"
 #include "pooled.h"

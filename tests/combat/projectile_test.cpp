@@ -1,15 +1,15 @@
-#include "bosses/destroyable_boss_ammo.h"
 #include "combat/beams/damage_nearby_enemies.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/destroyable_boss_ammo.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "combat/projectiles/spawn_object_on_collision.h"
-#include "common/gameplay_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
 #include "hazards/poisontrap.h"
 #include "hazards/w03_laser_explosion.h"
 #include "projectile_bench.h"
+#include "ui/gameplay_tools.h"
 
 namespace {
 class ProjectileTest : public ProjectileBench {};

@@ -1,4 +1,3 @@
-#include "common/gameplay_tools.h"
 #include "core/game_master.h"
 #include "core/session_data.h"
 #include "engine/input/scripted_input.h"
@@ -7,6 +6,7 @@
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/game_over_panel.h"
+#include "ui/gameplay_tools.h"
 #include "ui/main_menu.h"
 #include "ui/ui_root.h"
 #include "world/world.h"

@@ -36,10 +36,10 @@ TEST_F(ProfileContentTest, RecordsStandInTheirPlaces) {
     ExpectNamed<GameData::AchievementName>(data->achievements);
     ExpectNamed<GameData::PlayerCustomizableType>(data->playerCustomizables);
 
-    std::set<ItemInfo::ItemGroup> groups;
+    std::set<ItemGroup> groups;
     for (const GameData::BlueprintCollectionStatus& blueprint : data->blueprintsStatusList)
         groups.insert(blueprint.itemGroup);
-    EXPECT_EQ(groups.size(), Index(ItemInfo::ItemGroup::NumGroups));
+    EXPECT_EQ(groups.size(), Index(ItemGroup::NumGroups));
     EXPECT_EQ(data->blueprintsStatusList.size(), groups.size());
     EXPECT_EQ(data->storyFragmentsList.size(), Index(GameData::StoryVariant::EpilogueEntered));
     EXPECT_TRUE(std::ranges::is_sorted(data->heroLevelCostList) && data->heroLevelCostList.at(0) > 0);

@@ -6,7 +6,7 @@
 namespace {
 class RecordsTest : public ProfileTest {
 protected:
-    using Group = ItemInfo::ItemGroup;
+    using Group = ItemGroup;
     using Status = GameData::BlueprintStatus;
     using Story = GameData::StoryVariant;
 

@@ -146,7 +146,7 @@ TEST_F(ProfileStoringTest, LoadedProgressIsMendedAndHasItsConsequences) {
     Load({{"Ink", "0"}, {"HeroLevel", "2"}, {"ReloadSpeed", "5"}});
     EXPECT_EQ(*data->actualSkillPointCounterByMode[0], 0);
     EXPECT_EQ(skill(Skill::UnlockShotgun, Mode::Hard), 0);
-    EXPECT_EQ(data->GetBlueprint(ItemInfo::ItemGroup::Grenades_)->itemDiscoverdStatus,
+    EXPECT_EQ(data->GetBlueprint(ItemGroup::Grenades_)->itemDiscoverdStatus,
               GameData::ItemDiscoverStatus::itemDiscovered);
 }
 
@@ -199,8 +199,7 @@ TEST_F(ProfileStoringTest, WhatMakesNoSenseCountsAsMissing) {
     EXPECT_EQ(options.userSoundModifier, 0.7f);
     EXPECT_EQ(options.targetFrameRateValue, 2);
     EXPECT_EQ(options.graphicQualities.at(4), 1);
-    EXPECT_EQ(data->GetBlueprint(ItemInfo::ItemGroup::Firearm_Snipers)->blueprintStatus,
-              GameData::BlueprintStatus::isLocked);
+    EXPECT_EQ(data->GetBlueprint(ItemGroup::Firearm_Snipers)->blueprintStatus, GameData::BlueprintStatus::isLocked);
 }
 
 TEST_F(ProfileStoringTest, TheUsualSkinIsRememberedAsFarAsThereAreSkins) {

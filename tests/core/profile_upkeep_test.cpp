@@ -1,11 +1,11 @@
 #include "bosses/boss_state_machine.h"
-#include "common/gameplay_tools.h"
 #include "core/game_master.h"
 #include "engine/ui/text.h"
 #include "game_bench.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "profile_fixture.h"
 #include "ui/boss_ui.h"
+#include "ui/gameplay_tools.h"
 #include "ui/in_game_ui.h"
 
 namespace {

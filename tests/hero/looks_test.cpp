@@ -6,6 +6,8 @@
 #include "engine/render/sprite_renderer.h"
 #include "hero/player_sprite_replacer.h"
 #include "npcs/inventory.h"
+#include "npcs/inventory_item.h"
+#include "npcs/item_info.h"
 #include "world/choose_color.h"
 
 namespace {

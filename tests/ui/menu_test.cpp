@@ -1,4 +1,3 @@
-#include "common/gameplay_tools.h"
 #include "core/game_data.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
@@ -10,6 +9,7 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/ui_rect.h"
 #include "game_bench.h"
+#include "ui/gameplay_tools.h"
 #include "ui/main_panel.h"
 #include "ui/quit_panel.h"
 #include "ui/ui_buttons.h"

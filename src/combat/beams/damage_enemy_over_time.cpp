@@ -3,8 +3,8 @@
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
+#include "combat/gameplay_tools.h"
 #include "combat/projectiles/ammo.h"
-#include "common/combat_tools.h"
 #include "engine/time.h"
 
 void DamageEnemyOverTime::Start() {

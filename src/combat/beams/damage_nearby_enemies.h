@@ -1,5 +1,5 @@
 #pragma once
-#include "combat/damage_info.h"
+#include "common/types/damage_info.h"
 #include "engine/objects/component.h"
 
 class DamageLineToNearbyEnemy;

@@ -1,6 +1,6 @@
 #pragma once
-#include "combat/damage_callbacks.h"
 #include "combat/firearm.h"
+#include "common/types/damage_callbacks.h"
 #include "engine/physics/physics.h"
 
 // A gun whose beam reaches to the first hero or wall, for a while after each InitShoot. The beam lies along the y axis

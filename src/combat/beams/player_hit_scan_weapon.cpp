@@ -3,11 +3,12 @@
 #include "combat/beams/damage_nearby_enemies.h"
 #include "combat/beams/laser_weapon.h"
 #include "combat/combo_system.h"
+#include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/gameplay_tools.h"
 #include "combat/not_damageable_object.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
-#include "common/combat_tools.h"
 #include "common/effects.h"
 #include "common/lifetimes.h"
 #include "common/search.h"
@@ -24,13 +25,6 @@ constexpr float kFlat = 0.01f; // of a normal: less than this counts as nothing
 
 bool IsWall(const RayHit& hit) {
     return kWalls.Has(hit.collider->Object().layer);
-}
-
-// A ray gets through theirs, weakened.
-bool HasBoneShield(const DamageableObjectEnemy& enemy) {
-    using enum DamageSource;
-    const DamageSource kind = enemy.damageInfo.source;
-    return kind == SkeletonElite || kind == SkeletonElite02 || kind == SkeletonElite03;
 }
 
 }
@@ -117,7 +111,7 @@ RayHit PlayerHitScanWeapon::Pierce(std::span<const RayHit> hits) {
 RayHit PlayerHitScanWeapon::StopAt(const RayHit& hit) {
     const Ref<DamageableObjectEnemy> enemy = hit.collider->GetComponentInParent<DamageableObjectEnemy>();
     const bool isShield = bool(hit.collider->GetComponent<Shield>());
-    if (isShield && enemy && HasBoneShield(*enemy)) {
+    if (isShield && enemy && HasTrait(enemy->damageInfo.source, Trait::BoneShield)) {
         enemy->shieldedSkeleton = true;
     } else if (isShield || hit.collider->GetComponent<NotDamageableObject>()) {
         ComboSystem::RefreshCombos();

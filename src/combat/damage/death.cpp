@@ -1,5 +1,6 @@
 #include "combat/combo_system.h"
 #include "combat/damage/kinds.h"
+#include "combat/damage/traits.h"
 #include "combat/damage_enemy_on_contact.h"
 #include "combat/damageable_object_base.h"
 #include "combat/player_weapon_controller.h"
@@ -44,7 +45,7 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     isDead = true;
     destructionVelocity = velocity;
     const DamageSource kind = damageInfo.source;
-    if (kind == DamageSource::W04FinalBoss && !isSpawn) return; // its fight goes on
+    if (HasTrait(kind, Trait::FinalBoss) && !isSpawn) return; // its fight goes on
 
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
     if (!comboSystem) comboSystem = killer->comboSystem;

@@ -4,6 +4,7 @@
 #include "combat/beams/damage_nearby_enemies.h"
 #include "combat/combo_system.h"
 #include "combat/damage/kinds.h"
+#include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
@@ -147,7 +148,7 @@ void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
     if (!killer.isGroundedNow()) HeroStats::IncrementStat(StatsNames::AirKills, 1);
 
     const DamageSource kind = enemy.damageInfo.source;
-    if (DamageInfo::IsPassiveObject(kind) || kind == DamageSource::W03SmallShieldDrone) return;
+    if (DamageInfo::IsPassiveObject(kind) || HasTrait(kind, Trait::Accessory)) return;
     HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
     if (const Ref<InGameUI> hud = Hud(); hud && hud->enemiesInRoomText)
         hud->enemiesInRoomText->text =
@@ -156,7 +157,7 @@ void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
 
 void KillRewards::SetOffItems(DamageableObjectEnemy& enemy, Hero& killer) {
     const DamageInfo hit = enemy.lastDamageInfo;
-    if (enemy.damageInfo.source != DamageSource::W02ExplosiveBarrel) {
+    if (!HasTrait(enemy.damageInfo.source, Trait::Barrel)) {
         if (IsShot(hit)) Shock(enemy, killer, kDark, Modifier::DarkEnergyShockOnDeath, hit);
         if (!IsHelper(hit.weaponType) &&
             (IsShot(hit) || IsBoltOf(hit, WeaponType::TeslaRifle) || IsBoltOf(hit, WeaponType::Laser)))

@@ -1,5 +1,6 @@
 #include "combat/combo_system.h"
 #include "combat/damage/kinds.h"
+#include "combat/damage/traits.h"
 #include "combat/damageable_object_base.h"
 #include "common/current.h"
 #include "common/effects.h"
@@ -54,13 +55,13 @@ void ShowIce(const SceneObject& object, bool isShown) {
 bool CanBeStunned(const DamageableObjectBase& it) {
     const DamageSource kind = it.damageInfo.source;
     return !it.isElite && !it.isBoss && !it.isInvulnerable && !DamageInfo::IsMachine(kind) && !IsLifeless(kind) &&
-           kind != DamageSource::W03SmallShieldDrone;
+           !HasTrait(kind, Trait::Accessory);
 }
 
 // Whatever it was about to do is forgotten.
 void StartOver(Animator& figure, DamageSource kind) {
     figure.Rebind();
-    if (kind == DamageSource::W04Demon02) figure.SetBool("Visible", true);
+    if (HasTrait(kind, Trait::TurnsInvisible)) figure.SetBool("Visible", true);
     figure.Play("Idle");
 }
 }
@@ -244,8 +245,8 @@ void DamageableObjectBase::HoldStill() {
     }
     for (const Ref<Animator>& part : GetComponentsInChildren<Animator>()) {
         const Ref<SceneObject> holder = part->Object().Parent();
-        const bool isShield = holder && holder->name.find("W03_Shield_01") != std::string::npos;
-        part->SetEnabled(!isStunned && (!isNumb || isShield));
+        const bool keepsMoving = holder && KeepsMovingInIce(*holder);
+        part->SetEnabled(!isStunned && (!isNumb || keepsMoving));
     }
     if (headAnimator) headAnimator->SetEnabled(!isNumb && !isStunned);
     if (animator) animator->SetEnabled(!isNumb || (isDead && hasDeadAnimation));

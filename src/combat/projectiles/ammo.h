@@ -1,8 +1,8 @@
 #pragma once
-#include "combat/damage_info.h"
 #include "common/forwarders.h"
+#include "common/types/damage_info.h"
+#include "common/types/modifier.h"
 #include "engine/objects/component.h"
-#include "npcs/modifier.h"
 
 class Animator;
 class Body;

@@ -1,9 +1,11 @@
 // What a projectile does to whoever it meets.
 #include "combat/combo_system.h"
 #include "combat/damage/kinds.h"
+#include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/elements.h"
 #include "combat/firearm.h"
+#include "combat/gameplay_tools.h"
 #include "combat/not_damageable_object.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
@@ -12,13 +14,11 @@
 #include "combat/projectiles/multi_kill.h"
 #include "combat/projectiles/power_particle.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
-#include "common/combat_tools.h"
 #include "common/current.h"
 #include "common/layers.h"
 #include "common/markers.h"
 #include "common/odds.h"
 #include "core/game_options.h"
-#include "enemies/sundews/sundew_state_machine.h"
 #include "engine/physics/body.h"
 #include "engine/time.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
@@ -69,7 +69,7 @@ void Ammo::Meet(const Ref<Collider>& other) {
         if (const Ref<NotDamageableObject> prop = thing.GetComponent<NotDamageableObject>()) prop->Hit(sourcePlayer);
     }
     if (thing.GetComponent<InteractWithAmmo>()) {
-        SundewStateMachine::AttackRoots(thing);
+        ReportCoverHit(thing);
         return;
     }
     if (tag == "Enemy" || (tag == "EnemyAmmo" && thing.GetComponent<DamageableObjectEnemy>())) HitEnemy(other);
@@ -93,7 +93,7 @@ void Ammo::HitEnemy(const Ref<Collider>& other) {
         return; // grenades roll through gold and crates
     isCritical = IsCriticalHit(target.Get());
     const bool isNew = !target || !std::ranges::count(hitEnemies, target);
-    const bool isDouble = other->Name() == "TankBackCollider";
+    const bool isDouble = IsWeakSpot(other->Object());
     if (isNew && explosion_ && DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType)) {
         explosion_->directlyHitEnemy = target ? target->GetComponent<DamageableObjectEnemy>() : nullptr;
         explosion_->doubleDamage = isDouble;

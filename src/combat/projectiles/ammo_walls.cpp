@@ -1,9 +1,9 @@
 // What a projectile does at walls and floors.
+#include "combat/gameplay_tools.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/explode_reaction_chain.h"
 #include "combat/projectiles/explosion.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
-#include "common/combat_tools.h"
 #include "common/current.h"
 #include "common/effects.h"
 #include "common/lifetimes.h"

@@ -1,9 +1,9 @@
 #include "combat/projectiles/explode_reaction_chain.h"
 
+#include "combat/damage/traits.h"
 #include "combat/damageable_object_base.h"
 #include "combat/projectiles/ammo.h"
 #include "common/object_pool.h"
-#include "enemies/sundews/sundew_state_machine.h"
 #include "engine/physics/physics.h"
 #include "engine/scenes/scene.h"
 
@@ -35,8 +35,8 @@ void ExplodeReactionChain::StickTo(const Ref<DamageableObjectBase>& target) {
 void ExplodeReactionChain::Update() {
     if (!attached) return;
     Object().SetLocalPosition(startPosition);
-    const Ref<SundewStateMachine> sundew = enemy ? enemy->GetComponent<SundewStateMachine>() : nullptr;
-    if (!enemy || enemy->isDead || (sundew && sundew->IsHidden())) SetOff();
+    const Ref<ICanHide> hider = enemy ? enemy->GetComponent<ICanHide>() : nullptr;
+    if (!enemy || enemy->isDead || (hider && hider->IsHidden())) SetOff();
 }
 
 // With the enemy that carries it, unless the whole room or run is going. A mine that the pool takes back just goes out:

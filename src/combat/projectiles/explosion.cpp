@@ -1,11 +1,11 @@
 #include "combat/projectiles/explosion.h"
 
-#include "bosses/destroyable_boss_ammo.h"
 #include "combat/elements.h"
+#include "combat/gameplay_tools.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
+#include "combat/projectiles/destroyable_boss_ammo.h"
 #include "combat/projectiles/shrapnel.h"
-#include "common/combat_tools.h"
 #include "common/effects.h"
 #include "common/object_pool.h"
 #include "common/world_prefab_reference.h"

@@ -1,10 +1,10 @@
 #pragma once
-#include "combat/damage_callbacks.h"
-#include "combat/damage_info.h"
+#include "common/types/damage_callbacks.h"
+#include "common/types/damage_info.h"
+#include "common/types/modifier.h"
 #include "engine/objects/component.h"
 #include "engine/physics/layers.h"
 #include "engine/render/sprite.h"
-#include "npcs/modifier.h"
 
 class PlatformerCharacter2D;
 class SoundTrigger;

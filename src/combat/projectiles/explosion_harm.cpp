@@ -1,13 +1,13 @@
 // Whom a blast hurts, and what its hero gains by it.
+#include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/elements.h"
+#include "combat/gameplay_tools.h"
 #include "combat/projectiles/explosion.h"
 #include "combat/projectiles/multi_kill.h"
-#include "common/combat_tools.h"
 #include "common/current.h"
 #include "common/odds.h"
 #include "coop/torvex_multiplayer.h"
-#include "enemies/sundews/sundew_state_machine.h"
 #include "engine/log.h"
 #include "hazards/collectible.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
@@ -80,7 +80,7 @@ void Explosion::FindTargets() {
     std::array<Ref<Collider>, kMostColliders> found;
     const int count = Physics::InCircle(Position(), Reach(), collisionLayerMask, found);
     for (const Ref<Collider>& collider : std::span(found).first(size_t(count))) {
-        if (collider->Name() == "Graphics_Base") SundewStateMachine::AttackRoots(collider->Object());
+        if (IsCover(collider->Object())) ReportCoverHit(collider->Object());
         if (const auto enemy = collider->GetComponentInParent<DamageableObjectEnemy>(); enemy && !enemy->isDead)
             add(enemy);
         // Items make a blast wider for enemies only.
@@ -178,7 +178,7 @@ void Explosion::RewardMultiKill() const {
     GameplayTools::CountMultiKill(killedEnemies, hero);
     if (DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType))
         GameplayTools::MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
-    if (damageInfo.source == DamageSource::W02ExplosiveBarrel)
+    if (HasTrait(damageInfo.source, Trait::Barrel))
         GameplayTools::MeetAchievement(GameData::AchievementName::BarrelMultiKill, killedEnemies);
     if (!hero) return;
     const int health =

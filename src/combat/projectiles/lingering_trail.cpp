@@ -1,5 +1,5 @@
-#include "combat/damage_callbacks.h"
 #include "common/effects.h"
+#include "common/types/damage_callbacks.h"
 #include "engine/render/particle_system.h"
 
 // Beside the particles of a projectile's trail. These would vanish with the projectile; they are left to another

@@ -1,9 +1,9 @@
 #include "combat/projectiles/shrapnel.h"
 
-#include "bosses/destroyable_boss_ammo.h"
+#include "combat/gameplay_tools.h"
 #include "combat/projectiles/ammo.h"
+#include "combat/projectiles/destroyable_boss_ammo.h"
 #include "combat/projectiles/explosion.h"
-#include "common/combat_tools.h"
 #include "engine/physics/body.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"

@@ -1,8 +1,9 @@
 #include "combat/projectiles/spawn_object_on_collision.h"
 
-#include "bosses/destroyable_boss_ammo.h"
 #include "combat/beams/damage_nearby_enemies.h"
+#include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/projectiles/destroyable_boss_ammo.h"
 #include "coop/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "enemies/flying_object.h"
@@ -51,7 +52,7 @@ void SpawnObjectOnCollision::ReleaseWasp() const {
     flyer->isFollowingPlayer = flyer->alwaysGoToPlayer = true;
     DestroyableBossAmmo::Mark(*spawnedGameObject, true);
     const Ref<SpawnCountedOnScene> counted = wasp->GetComponent<SpawnCountedOnScene>();
-    if (counted && wasp->damageInfo.source == DamageSource::Wasp04) counted->isShooter = true;
+    if (counted && HasTrait(wasp->damageInfo.source, Trait::ShootingMinion)) counted->isShooter = true;
     if (TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*wasp);
 }
 

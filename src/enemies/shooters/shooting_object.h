@@ -1,6 +1,6 @@
 #pragma once
-#include "combat/damage_callbacks.h"
 #include "common/forwarders.h"
+#include "common/types/damage_callbacks.h"
 #include "enemies/aiming.h"
 
 class AnimatedRotation;

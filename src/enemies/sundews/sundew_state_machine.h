@@ -1,8 +1,9 @@
 #pragma once
+#include "combat/damage/traits.h"
 #include "enemies/state_machine_component.h"
 
 // The head of a flesh-eating plant, which hides in its roots.
-class SundewStateMachine : public StateMachineComponent {
+class SundewStateMachine : public StateMachineComponent, public ICanHide {
 public:
     struct StateHidden : State {
         using State::State;
@@ -10,6 +11,6 @@ public:
 
     bool rootsRecentlyAttacked = false;
 
-    bool IsHidden() const { return dynamic_cast<StateHidden*>(CurrentState()) != nullptr; }
-    static void AttackRoots(const SceneObject& roots); // tells the head that grows beside them, if there is one
+    bool IsHidden() const override { return dynamic_cast<StateHidden*>(CurrentState()) != nullptr; }
+    void OnCoverHit() override { rootsRecentlyAttacked = true; }
 };

@@ -1,10 +1,10 @@
 #include "hero/powers/granades.h"
 
 #include "combat/firearm.h"
+#include "combat/gameplay_tools.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/explosion.h"
-#include "common/combat_tools.h"
 #include "common/prefab_reference.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/body.h"

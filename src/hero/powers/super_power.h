@@ -1,7 +1,8 @@
 #pragma once
 #include "common/current.h"
+#include "common/types/modifier.h"
+#include "common/types/powers.h"
 #include "core/game_data.h"
-#include "hero/powers.h"
 
 class Animator;
 class PlatformerCharacter2D;

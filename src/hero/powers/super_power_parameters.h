@@ -1,7 +1,7 @@
 #pragma once
+#include "common/types/powers.h"
 #include "engine/objects/component.h"
 #include "engine/render/sprite.h"
-#include "hero/powers.h"
 
 class PlatformerCharacter2D;
 

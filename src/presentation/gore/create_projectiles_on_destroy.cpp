@@ -1,8 +1,8 @@
 #include "presentation/gore/create_projectiles_on_destroy.h"
 
 #include "combat/damageable_object_base.h"
+#include "combat/gameplay_tools.h"
 #include "combat/projectiles/ammo.h"
-#include "common/combat_tools.h"
 #include "common/object_pool.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"

@@ -1,7 +1,6 @@
 #include "ui/options/options_panel.h"
 
 #include "common/button_glyphs.h"
-#include "common/gameplay_tools.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/common_elements_loader.h"
 #include "core/game_data.h"
@@ -15,6 +14,7 @@
 #include "hero/platformer_character_2d.h"
 #include "ui/confirm_panel.h"
 #include "ui/desk_panel.h"
+#include "ui/gameplay_tools.h"
 #include "ui/options/options_row.h"
 #include "ui/ui_buttons.h"
 #include "ui/ui_root.h"

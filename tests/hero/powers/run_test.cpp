@@ -1,12 +1,12 @@
 #include "combat/melee_weapon.h"
 #include "combat/projectiles/explosion.h"
-#include "common/gameplay_tools.h"
 #include "core/time_manager.h"
 #include "hero/powers/granades.h"
 #include "hero/powers/powers_test.h"
 #include "hero/powers/super_power_parameters.h"
 #include "hero/powers/target_enemies.h"
 #include "ui/game_over_panel.h"
+#include "ui/gameplay_tools.h"
 #include "ui/ui_root.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "combat/damage_info.h"
+#include "common/types/damage_info.h"
 #include "core/profile_fixture.h"
 
 namespace {

@@ -1,10 +1,9 @@
-#include "common/combat_tools.h"
+#include "combat/gameplay_tools.h"
 
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
-#include "common/gameplay_tools.h"
 #include "common/object_pool.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
@@ -17,6 +16,7 @@
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "ui/gameplay_tools.h"
 #include "ui/in_game_ui.h"
 #include "world/world.h"
 

@@ -1,10 +1,11 @@
-#include "progression/hero_stats.h"
+#include "core/hero_stats.h"
 
-#include "combat/damage_info.h"
+#include "common/types/damage_info.h"
 #include "coop/item_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/session_data.h"
 #include "engine/random.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 
@@ -131,9 +132,8 @@ void HeroStats::CompleteChallenge(int index, const Ref<PlatformerCharacter2D>& c
         SessionData::FindInstance()->activeChallengeRewards.emplace_back(
             &challenge, nullptr, challengedPlayer ? challengedPlayer->playerIndex : 0, false);
 
-    using Type = GameData::PlayerParameterType;
-    Type type = challenge.relatedParameterType;
-    bool isWeapon = type == Type::UnlockSniperRifle || type == Type::UnlockShotgun || type == Type::UnlockBazooka;
+    Skill type = challenge.relatedParameterType;
+    bool isWeapon = type == Skill::UnlockSniperRifle || type == Skill::UnlockShotgun || type == Skill::UnlockBazooka;
     if (isWeapon && data->GetPlayerParameter(type).value == 0)
         for (size_t mode = 0; mode < data->inkByMode.size(); ++mode)
             data->playerParametersByMode(GameData::GameMode(mode)).at(Index(type)).value = 1;

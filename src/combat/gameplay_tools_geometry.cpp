@@ -1,4 +1,4 @@
-#include "common/combat_tools.h"
+#include "combat/gameplay_tools.h"
 
 #include "combat/beams/laser_weapon.h"
 #include "common/layers.h"

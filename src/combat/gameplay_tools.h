@@ -1,6 +1,6 @@
 #pragma once
-#include "combat/damage_info.h"
 #include "common/geometry.h"
+#include "common/types/damage_info.h"
 
 class Body;
 class FlippableObject;
@@ -8,7 +8,7 @@ class Firearm;
 class PlatformerCharacter2D;
 class SpawnCollectiblesOnDestroy;
 
-// What weapons, enemies and bosses do alike. The rest of GameplayTools is in gameplay_tools.h.
+// What weapons, enemies and bosses do alike. The rest of GameplayTools is in ui/gameplay_tools.h.
 namespace GameplayTools {
 // Shoots a fan of pooled projectiles over an arc, in degrees from the right, counter-clockwise: the first and the last
 // fly along its ends, and over a full circle all are equally far apart. Those with gravity are thrown up a little,

@@ -1,6 +1,6 @@
 #pragma once
-#include "combat/damage_source.h"
-#include "hero/powers.h"
+#include "common/types/damage_source.h"
+#include "common/types/powers.h"
 
 #include <memory>
 

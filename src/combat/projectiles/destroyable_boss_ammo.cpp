@@ -1,4 +1,4 @@
-#include "bosses/destroyable_boss_ammo.h"
+#include "combat/projectiles/destroyable_boss_ammo.h"
 
 bool DestroyableBossAmmo::IsOn(const SceneObject& object) {
     const Ref<DestroyableBossAmmo> mark = object.GetComponent<DestroyableBossAmmo>();

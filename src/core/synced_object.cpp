@@ -1,4 +1,4 @@
-#include "coop/synced_object.h"
+#include "core/synced_object.h"
 
 #include "coop/torvex_multiplayer.h"
 

@@ -5,7 +5,7 @@
 class ChallengeReward;
 class PlatformerCharacter2D;
 
-// What many screens and things of the game do alike. What fighters do stands in combat_tools.h.
+// What many screens and things of the game do alike. What fighters do stands in combat/gameplay_tools.h.
 namespace GameplayTools {
 // Picks an entry by its weight; -1 when all of them are 0.
 int ChooseFromOddsTable(const std::vector<int>& odds);

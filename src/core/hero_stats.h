@@ -1,6 +1,6 @@
 #pragma once
-#include "combat/damage_source.h"
-#include "progression/stats_names.h"
+#include "common/types/damage_source.h"
+#include "common/types/stats_names.h"
 
 class PlatformerCharacter2D;
 

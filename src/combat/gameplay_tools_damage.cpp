@@ -1,5 +1,5 @@
 #include "combat/elements.h"
-#include "common/combat_tools.h"
+#include "combat/gameplay_tools.h"
 
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"

@@ -1,7 +1,7 @@
-#include "common/current.h"
-#include "common/gameplay_tools.h"
+#include "ui/gameplay_tools.h"
 
 #include "bosses/boss_state_machine.h"
+#include "common/current.h"
 #include "common/prefab_reference.h"
 #include "common/search.h"
 #include "coop/torvex_multiplayer.h"

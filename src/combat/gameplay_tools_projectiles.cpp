@@ -1,4 +1,4 @@
-#include "common/combat_tools.h"
+#include "combat/gameplay_tools.h"
 
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"

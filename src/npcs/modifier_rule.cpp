@@ -1,4 +1,4 @@
-#include "npcs/modifier.h"
+#include "npcs/modifier_rule.h"
 
 using Effect = ModifierRule::Effect;
 

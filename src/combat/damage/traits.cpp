@@ -1,0 +1,36 @@
+#include "combat/damage/traits.h"
+
+#include "engine/objects/component.h"
+
+namespace {
+constexpr std::pair<DamageSource, Trait> kTraits[] = {
+    {DamageSource::SkeletonElite, Trait::BoneShield},       {DamageSource::SkeletonElite02, Trait::BoneShield},
+    {DamageSource::SkeletonElite03, Trait::BoneShield},     {DamageSource::Spider, Trait::ThornyUnlessFrozen},
+    {DamageSource::Wasp04, Trait::ShootingMinion},          {DamageSource::BossShamanRed, Trait::HasCopies},
+    {DamageSource::W02ExplosiveBarrel, Trait::Barrel},      {DamageSource::W02GrenadeBox, Trait::IgnoredByAimAssist},
+    {DamageSource::W03SmallShieldDrone, Trait::Accessory},  {DamageSource::W04Demon02, Trait::TurnsInvisible},
+    {DamageSource::W04FinalBoss, Trait::HasCopies},         {DamageSource::W04FinalBoss, Trait::FinalBoss},
+    {DamageSource::W00ChaosMonster, Trait::RewardsAsSpawn},
+};
+}
+
+bool HasTrait(DamageSource kind, Trait trait) {
+    return std::ranges::count(kTraits, std::pair(kind, trait)) > 0;
+}
+
+bool IsWeakSpot(const SceneObject& part) {
+    return part.name == "TankBackCollider";
+}
+
+bool IsCover(const SceneObject& part) {
+    return part.name == "Graphics_Base";
+}
+
+bool KeepsMovingInIce(const SceneObject& part) {
+    return part.name.find("W03_Shield_01") != std::string::npos;
+}
+
+void ReportCoverHit(const SceneObject& cover) {
+    const Ref<SceneObject> head = cover.Parent() ? cover.Parent()->FindChild("Head_01") : nullptr;
+    if (const Ref<ICanHide> enemy = head ? head->GetComponent<ICanHide>() : nullptr) enemy->OnCoverHit();
+}
