@@ -4,23 +4,23 @@
 
 class PlatformerCharacter2D;
 
-// The kills of one hero that followed each other closely. Any hit on an enemy gives all heroes more time; the combo
-// breaks when the time is up or its hero is hurt. On the way it pays: shields, grenades, health and more ink.
+// Counts one hero's kills in quick succession. Any hit on an enemy refills the timers of all heroes; the combo breaks
+// when its time is up or its hero is hurt. A growing combo earns shields, grenades, health and more ink.
 class ComboSystem : public Component {
 public:
     // Times are in seconds.
     float baseComboTime = 1;
-    float comboTime = 0; // the same with skills, items and a friend
+    float comboTime = 0; // `baseComboTime` with the bonuses of skills, items and co-op
     int actualCombo = 0;
-    float actualTime = 0; // until it breaks
+    float actualTime = 0; // until the combo breaks
     Ref<PlatformerCharacter2D> player;
-    int enemyDeathCounter = 0;                             // kills with the item that pays for them; outlasts a break
-    float changeLevelTimerStart = 1, changeLevelTimer = 0; // the time stands this long in a new room
+    int enemyDeathCounter = 0; // kills counted for the item that rewards them; survives a break
+    float changeLevelTimerStart = 1, changeLevelTimer = 0; // the timer pauses this long in a new room
     bool isExtendedComboTime = false; // the last kill, a stomp or a grenade, earned a longer window
     float extendedTime = 0;
     bool isMultiKillCombo = false;
     float multiKillComboTime = 0;
-    bool comboDisabled = false; // whoever reports a kill asks this first
+    bool comboDisabled = false; // callers check this before they report a kill
     bool isPotionComboTime = false;
     int potionExtendedTime = 0;
     bool isPaused = false;
@@ -30,28 +30,28 @@ public:
            isExtendedComboTime, extendedTime, isMultiKillCombo, multiKillComboTime, comboDisabled, isPotionComboTime,
            potionExtendedTime, isPaused, requiredComboValue)
 
-    void AddHit(const DamageInfo& damageInfo); // a kill, with the hit that did it
-    void ResetCombo();                         // the break: its shields go with it
-    void SpendShield() const;                  // on a blow, or on more time
+    void AddHit(const DamageInfo& damageInfo); // counts a kill; `damageInfo` is the killing hit
+    void ResetCombo();                         // breaks the combo and removes its shields
+    void SpendShield() const;                  // uses up one shield, to absorb a hit or to gain time
     void Addtime(float time);
     void ExtendedTimer() { changeLevelTimer = changeLevelTimerStart; }
-    // For the next five seconds the window is so much longer. A plain call: the combo counts them itself.
+    // Makes the combo window `time` longer for the next five seconds. This is no routine: Update counts the seconds.
     void MultikillExtendedComboTime(float time);
-    float FullWindow() const; // what a hit fills the time up to
+    float FullWindow() const; // the time to which a hit refills the timer
     float getInkMultiplier() const { return InkMultiplierOf(actualCombo); }
     static float InkMultiplierOf(int combo);
 
-    // Of all heroes.
-    static void RefreshCombos(); // as a hit does
+    // These act on the combos of all heroes.
+    static void RefreshCombos(); // refills the timers
     static void PauseCombos(bool pause);
     static void RefreshShieldIcons(int playerIndex);
 
-    // A challenge counts from 0, and gives the former combo back when it ends.
+    // A combo challenge counts from 0 and restores the former combo when it ends.
     void ComboChallengeStart(int requiredValue);
     void ComboChallengeSucceed();
     void ComboChallengeFailed();
 
-    void FromJsonOverrideValues(const ComboSystem& tempComboSystem); // of a stored run
+    void FromJsonOverrideValues(const ComboSystem& tempComboSystem); // restores the combo of a saved run
 
     void Created() override;
     void Start() override;

@@ -7,30 +7,31 @@ class PlatformerCharacter2D;
 class SoundTrigger;
 class SpriteRenderer;
 
-// What a hero's strike hits with: a trigger that is enabled for a moment, and in that time strikes each enemy once. Ink
-// that an item has made acid carries one too.
+// The hit box of a hero's melee attack: a trigger that is enabled for a moment and hits each enemy once. Ink drops that
+// an item has made acid carry one too.
 class DamageEnemyOnContact : public Component {
 public:
-    Ref<PlatformerCharacter2D> player; // the hero above it, or else the one it is given
+    Ref<PlatformerCharacter2D> player; // the parent hero, unless one is assigned
     int meleeDamage = 101;
     DamageInfo damageInfo;
-    float onHitMiniPauseTime = 0.06f, onKillMiniPauseTime = 0.06f; // the weapon's; all pauses are equally long
-    float meleeKnockBackModifier = 20;                             // units a second
-    Color particlesColor, particlesLightColor;                     // of what a hit shows
+    // Copied from the weapon; all hit-stops are equally long anyway.
+    float onHitMiniPauseTime = 0.06f, onKillMiniPauseTime = 0.06f;
+    float meleeKnockBackModifier = 20;         // units a second
+    Color particlesColor, particlesLightColor; // of the hit effect
     bool meleeGibsPossible = true;
     Ref<SoundTrigger> soundThud;
     FIELDS(meleeDamage, damageInfo, meleeKnockBackModifier, particlesColor, particlesLightColor, meleeGibsPossible,
            soundThud)
 
-    // Of this strike.
-    bool hitDone = false; // an enemy or a wall
+    // The state of the current attack.
+    bool hitDone = false; // the attack has hit an enemy or a wall
     std::vector<Ref<DamageableObjectEnemy>> enemiesInRange;
     int killedEnemies = 0;
 
     std::vector<Ref<SpriteRenderer>> swordBloodRenderers;
 
     int GetFinalDamage() const;
-    void CreateDebris(int debrisCount) const; // of the wall that the strike points at
+    void CreateDebris(int debrisCount) const; // from the wall that the attack points at
 
     void Created() override;
     void Enabled() override;

@@ -14,75 +14,75 @@ class SoundEventEmitter;
 class SoundTrigger;
 class SpriteRenderer;
 
-// What everything has that heroes can hurt: enemies, bosses and their parts, barrels, things that break. Heroes
+// Base of everything that heroes can hurt: enemies, bosses and their parts, barrels and breakable things. Heroes
 // themselves are hurt by PlatformerCharacter2D::DamagePlayer.
 //
-// Its rules are spread over the files of the folder damage: hits, health_bars, status_effects, elites and death.
+// The implementation is in the folder damage/: hits, health_bars, status_effects, elites and death.
 class DamageableObjectBase : public SyncedObject {
 public:
-    // What it is.
+    // Health and kind.
     int Health = 100;
-    int initialHealth = 0; // what it had when it appeared
-    DamageInfo damageInfo; // its source says what this is, its power what froze it
+    int initialHealth = 0; // the health with which it spawned
+    DamageInfo damageInfo; // `source` is this object's kind; `activeSuperPower` is the power that froze it
     bool isBoss = false;
-    bool isSpawn = false; // made by another enemy: nothing is gained by killing it
+    bool isSpawn = false; // summoned by another enemy; killing it gives no reward
     bool isInvulnerable = false, isImmovable = false;
     bool isImmuneToFire = false, isImmuneToCold = false, isImmuneToPoison = false;
-    Ref<DamageableObjectBase> parentDamageableObjectEnemy; // the whole, which is hurt with this part
+    Ref<DamageableObjectBase> parentDamageableObjectEnemy; // the main body, which shares this part's damage
     bool isElite = false;
     float eliteHealthModifier = 6;      // 1 for a kind that is never an elite
-    bool isIsEliteDefined = false;      // by whoever made it, and so not left to chance
-    bool isNinjaContractTarget = false; // heroes are paid for killing it by hand
+    bool isIsEliteDefined = false;      // the spawner has set `isElite`, so it is not rolled
+    bool isNinjaContractTarget = false; // the target of a contract, to be killed in melee
     Ref<Body> thisRigidbody;
     Vec3 averageVelocity; // over the last moments
 
-    // How it shows a hit.
+    // Hit effects.
     Ref<ParticleSystem> fxOnHit;               // a template
     Ref<Animator> animator, headAnimator;      // Hit, HitMelee and Dead are triggers, HitType is 1 or 2
-    bool randomizeInitialAnimationTime = true; // so that two of a kind don't move alike
+    bool randomizeInitialAnimationTime = true; // so that enemies of one kind don't move in step
     Ref<SoundTrigger> soundImpact, soundPain;
-    bool notDisplayHealth = false; // neither a bar nor numbers
+    bool notDisplayHealth = false; // shows neither a health bar nor hit numbers
     Ref<HealthBar> healthBar;
     Ref<SceneObject> hitNumber;      // a template
-    Ref<SceneObject> hitNumberPoint; // the bar stands there too
+    Ref<SceneObject> hitNumberPoint; // also the place of the health bar
     bool healthBarOnParentHitNumberPointParent = false;
-    float flashIntensity = 2; // of the white
-    bool isHitList = false;   // only the renderers of the list flash, or all but them
+    float flashIntensity = 2; // of the white hit flash
+    bool isHitList = false;   // true: only the listed renderers flash; false: all others do
     std::vector<Ref<SpriteRenderer>> spriteRendererNoHitList;
 
     // The last hit.
     DamageInfo lastDamageInfo;
     int lastDamageTakenValue = 0;
-    Ref<PlatformerCharacter2D> lastDamageSourcePlatformerCharacter2D; // fire and poison count for that hero
+    Ref<PlatformerCharacter2D> lastDamageSourcePlatformerCharacter2D; // also credited with fire and poison damage
     Ref<ComboSystem> comboSystem;                                     // of the hero who hit it first
     std::vector<Ref<IOnDamage>> RegisteredIOnDamages;
 
-    // Fire, poison and frost end each other; it may be stunned beside any of them. Timers are seconds left.
+    // Status effects. Fire, poison and frost end each other; a stun combines with any of them. Timers are seconds left.
     bool isBurning = false, isPoisoned = false, isFrozen = false, isStunned = false;
     float burningTimer = 2, poisonTimer = 0, freezeTimer = 0, iceBlastTimer = 0, actualStunTimer = 0;
     float burningDuration = 2, poisonDuration = 2;
-    int burningDamage = 0, poisonDamage = 0;               // of each tick, give or take a little
-    float toBurnTimer = 0.5f, timeBetweenPoisonDamage = 0; // until the next one: poison bites at once
+    int burningDamage = 0, poisonDamage = 0;               // per tick, with a small random spread
+    float toBurnTimer = 0.5f, timeBetweenPoisonDamage = 0; // seconds until the next tick
     DamageInfo burningDamageSource, poisonDamageSource;
     Ref<ParticleSystem> burningParticles, poisonParticles; // templates
     Ref<ParticleSystem> burningParticlesInstance, poisonParticlesInstance;
-    Ref<SceneObject> stunStars; // lent by the pool while they are seen
+    Ref<SceneObject> stunStars; // taken from the pool while the stun lasts
 
-    // Its end.
+    // Death.
     bool isDead = false;
     Vec3 destructionVelocity;                        // of the hit that killed it
-    Ref<ParticleSystem> fxOnDeath, fxNonGoreOnDeath; // templates; the second for players who want no blood
-    Ref<SceneObject> onDeathParticlePoint;           // where effects appear; the object's own place without it
+    Ref<ParticleSystem> fxOnDeath, fxNonGoreOnDeath; // templates; the second is for no-blood mode
+    Ref<SceneObject> onDeathParticlePoint;           // where effects appear; optional
     Ref<SoundTrigger> soundDeath;
     bool hasDeadAnimation = false, destroyOnDeadAnimationEnd = false;
-    bool waitForAllChildsToDie = false;            // it stays until this is off
-    Ref<SceneObject> objectDestroyedOnDestruction; // in place of this one
+    bool waitForAllChildsToDie = false;            // delays the destruction while it is true
+    Ref<SceneObject> objectDestroyedOnDestruction; // destroyed instead of this object
     float destructionDelay = 0.1f;                 // seconds
     std::vector<Ref<IOnDestroy>> RegisteredIOnDestroyCustoms;
 
-    // What its room keeps of it, and hands to whoever takes its place.
-    bool overwrittenValues = false; // it has taken somebody's place
-    bool counted = false;           // among the enemies met on this page
+    // State that the room saves and copies to an enemy that replaces this one.
+    bool overwrittenValues = false; // this enemy has replaced another
+    bool counted = false;           // already counted among the enemies met on this page
     Vec3 initialPosition;
     bool isInsideTeleport = false, isInsideDoors = false, dependantSpawnerAlreadySpawned = false;
     int numberOfShieldDrone = 0;
@@ -98,41 +98,43 @@ public:
            isElite, eliteHealthModifier, initialPosition, isInsideTeleport, numberOfShieldDrone, isInsideDoors,
            dependantSpawnerAlreadySpawned)
 
-    // `velocity` is the way the hit came, `pushForceModifier` how strongly it pushes. Without a hero it is the first.
+    // `velocity` is the direction of the hit and `pushForceModifier` the strength of its push. Without a hero the hit
+    // counts for the first hero.
     virtual void Hit(int damage, Vec3 velocity, DamageInfo attackerDamageInfo, Vec3 lasthitposition,
                      const Ref<PlatformerCharacter2D>& damageSourcePlatformerCharacter2D, float pushForceModifier);
-    // Both act once in a life. The second shows the end, which may come long after the death.
+    // Each of these acts only once. Kill marks the object dead; DestroyMe removes it with its effects, possibly much
+    // later.
     virtual void Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& killerPlatformerCharacter2D);
     void DestroyMe();
     float getHealthPercentage() const { return float(Health) / float(initialHealth); } // 1 is unhurt
     void SetLastDamageType(const DamageInfo& info) { lastDamageInfo = info; }
     Vec3 EffectPoint() const { return onDeathParticlePoint ? onDeathParticlePoint->Position() : Position(); }
 
-    // Damage is that of a tick in the first comic book, and grows with the later ones. Times are seconds.
+    // `damage` is per tick in the first comic book and is scaled up in later ones. Durations are seconds.
     void Ignite(int damage, float duration, const DamageInfo& info);
-    void Ignite(const DamageInfo& info); // an ordinary fire
+    void Ignite(const DamageInfo& info); // with the default damage and duration
     void Poison(int damage, float duration, const DamageInfo& info);
-    void Poison(const DamageInfo& info); // an ordinary poison
+    void Poison(const DamageInfo& info); // with the default damage and duration
     void Detoxify();
     void SetIsFrozen(bool value, float duration = 2, Powers power = Powers::None); // never shortens a frost
-    void RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player);     // longer by the hero's items
+    void RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player);     // extends them by the hero's items
     void Stun(bool value, float stunTime);
     Routine StunAfterFrame(bool value, float stunTime);
 
-    void MakeElite(); // its health and what it is worth; an enemy's look is MakeEliteEnemy
+    void MakeElite(); // raises health and rewards; MakeEliteEnemy adds the look
     void CreateHealthBar();
     void DestroyHealthBarIfElite();
     void UpdateHealthBarPosition();
 
-    // Of all that flashes. Without a material each gets its own back.
+    // These set all renderers that flash. An empty `material` restores each renderer's own.
     void SetColor(Color color);
     void FlashChangeShaderAndColorSprite(Asset<Material> material, Color color, float intensity);
     Routine hitFlash();
     Routine poisonFlash();
 
-    void CopyValues(const DamageableObjectBase& other); // before its start, of the one whose place it takes
+    void CopyValues(const DamageableObjectBase& other); // call before Start; `other` is the replaced enemy
     void SetInitalPosition();
-    void CreateLightSource(); // in a dark room
+    void CreateLightSource(); // only in dark rooms
 
     void Created() override;
     void Start() override;
@@ -150,7 +152,7 @@ private:
     enum Effect { FireStart, FireEnd, PoisonStart, PoisonEnd, FrozenStart, FrozenEnd, MeleeHit, kEffects };
     struct Flashing {
         Ref<SpriteRenderer> renderer;
-        Asset<Material> material; // its own, while it flashes
+        Asset<Material> material; // the renderer's own material, kept during a flash
     };
 
     // The steps of Start.
@@ -186,7 +188,7 @@ private:
     void HoldStill();
     void HideStars();
 
-    // The steps of its end.
+    // The steps of dying.
     void Reward(const Ref<PlatformerCharacter2D>& killer);
     void Drop(const Ref<PlatformerCharacter2D>& killer);
     void ShowDeath() const;
@@ -197,7 +199,7 @@ private:
     std::vector<Flashing> flashing_;
     bool wasDestroyed_ = false;
     Ref<SoundEventEmitter> impact_;
-    float painPause_ = 0; // seconds until it cries out again
+    float painPause_ = 0; // seconds until `soundPain` may play again
     Vec3 barOffset_, barFollowed_;
     float velocityTime_ = 0;
     Vec3 velocityFrom_;

@@ -38,14 +38,14 @@ float ForceOfBlade(const DamageInfo& hit, const PlatformerCharacter2D& hero) {
     return blade ? blade->meleeKnockBackModifier / 10 : 1;
 }
 
-// Whoever touched it last answers for its blast.
+// The hero who hit the barrel last is credited with its explosion.
 void Roll(const ExplosiveBarrel& barrel, Vec2 velocity, Vec2 place, const Ref<PlatformerCharacter2D>& hero) {
     if (const Ref<Body> body = barrel.GetComponent<Body>())
         body->AddImpulse(velocity.Unit() * barrel.pushForceModifier, place);
     if (const Ref<Explosion> blast = barrel.GetComponent<Explosion>()) blast->sourcePlatformerCharacter2D = hero;
 }
 
-// For every other one: for all they would be noise.
+// Only every other kill shows a sound word; more would be clutter.
 void ShowSoundWord(const DamageableObjectEnemy& enemy) {
     if (!enemy.OnomaGenerator || Random(0, 2) == 0) return;
     const Vec3 place = enemy.OnomaTransform ? enemy.OnomaTransform->Position() : enemy.Position() + Vec3(0, 1);

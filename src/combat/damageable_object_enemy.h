@@ -5,33 +5,33 @@ class DamageNearbyEnemies;
 class FlyingObject;
 class Light2D;
 
-// The damage model of enemies and bosses: they are pushed by hits, and killing them is worth something.
+// The damage model of enemies and bosses. It adds knockback and the rewards for a kill.
 class DamageableObjectEnemy : public DamageableObjectBase, public IOnChangeIsFrozen {
 public:
     CLASS_ENUM(Tier, Tier1, Tier2, Tier3, DevTier1, DevTier2, DevTier3, Disabled)
     static constexpr int kKeepLayers = -2, kOwnLayer = -1;
 
-    // In a fight.
+    // Combat.
     Ref<Collider> thisCollider;
-    float massKnockbackModifier = 1;                    // a walker is pushed less by so much, a flyer more
-    bool canPlayerBounce = true, canPlayerStomp = true; // a stomp throws the hero up again; it kills
+    float massKnockbackModifier = 1;                    // divides a walker's knockback and multiplies a flyer's
+    bool canPlayerBounce = true, canPlayerStomp = true; // a stomp bounces the hero up; a stomp kills this enemy
     bool shieldedSkeleton = false;                      // a shield weakens the next hit
     bool killedWithSuperPower = false;
 
-    // Its looks.
+    // Appearance.
     std::string enemyName;                    // on a boss's banner
-    bool hasAnimatorBounceStompState = false; // it has an animation of its own for being bounced on
+    bool hasAnimatorBounceStompState = false; // the animator has a state for being bounced on
     Ref<Animator> shieldAnimator;
     Color bloodColor;
-    Ref<SceneObject> OnomaGenerator, OnomaTransform;  // a template of sound words for its death, and where they appear
-    Ref<SceneObject> alternativeEliteEnemyBackground; // a template, in place of the one that all elites have
+    Ref<SceneObject> OnomaGenerator, OnomaTransform;  // the template of its death's sound word, and its place
+    Ref<SceneObject> alternativeEliteEnemyBackground; // a template that replaces the default elite background
     Ref<SceneObject> eliteEnemyBackground, ninjaContractMarker;
-    Ref<Light2D> gunGlow;          // of a blade that strikes it
+    Ref<Light2D> gunGlow;          // the light of a melee hit
     int overrideLayer = kOwnLayer; // of its figure
 
-    // For those who fill rooms.
+    // Read by the code that fills rooms with enemies.
     Tier tier = Tier::Tier1;
-    int threatLevel = 1; // of its room's budget
+    int threatLevel = 1; // how much of the room's threat budget it uses
     int randomizationBonusChance = 0;
     bool disableW03Teleport = false, isMovingTank = false, isPlatfromEnemy = false;
     std::vector<Vec3> movingEnemyPathPositions;
@@ -41,19 +41,20 @@ public:
            killedWithSuperPower, bloodColor, overrideLayer, threatLevel, disableW03Teleport,
            alternativeEliteEnemyBackground, movingEnemyPathPositions, isMovingTank, isPlatfromEnemy)
 
-    // Before its first frame it takes no hit, and never one of less than 1.
+    // Ignores hits before the enemy's first frame, and hits of less than 1 damage.
     void Hit(int damage, Vec3 velocity, DamageInfo attackerDamageInfo, Vec3 lasthitposition,
              const Ref<PlatformerCharacter2D>& damageSourcePlatformerCharacter2D, float pushForceModifier) override;
     void Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& killerPlatformerCharacter2D) override;
     void OnChangeIsFrozen(bool frozen) override;
 
     void MakeEliteEnemy();
-    // Lightning goes on from this enemy; the longer its chain is, the less likely.
+    // Makes `explosion` continue a lightning chain from this enemy. Each enemy already hit makes a further jump less
+    // likely.
     void SetDamageNearbyEnemies(DamageNearbyEnemies& explosion, const Ref<PlatformerCharacter2D>& player,
                                 DamageInfo info);
     Vec3 BodyCenter() const; // of its collider
 
-    void Start() override; // it is known to the room then
+    void Start() override; // also registers the enemy with its room
     void Update() override;
 
 private:

@@ -5,10 +5,10 @@
 
 class Inventory;
 
-// The entries of a hero's ammoModifierColors and ammoModifier2DColors.
+// Indices into a hero's `ammoModifierColors` and `ammoModifier2DColors`.
 enum ElementColor { kNoElement, kIce, kFire, kPoison };
 
-// The items of one family that bring an element. Of several that a hero has, the last one shows.
+// The modifiers of one item family that add an element. When a hero has several, the last one sets the colour.
 using ElementItems = std::array<std::pair<Modifier, ElementColor>, 3>;
 constexpr ElementItems kElementBullets{
     {{Modifier::FreezingBullet, kIce}, {Modifier::IgniteBullet, kFire}, {Modifier::PoisonBullet, kPoison}}};
@@ -23,6 +23,6 @@ inline bool HasElementPotion(const Inventory& items) {
     return ShownElement(items, kElementPotions) != kNoElement;
 }
 
-// Whether a ray or a blade with that item gives its element: always to an enemy with less than the item's percent of
-// its health left, else a tenth as often as that.
+// Rolls whether a ray or melee hit applies the element of `item`. It always does when the enemy's health, in percent,
+// is below the item's value; otherwise the chance is a tenth of that value.
 bool Afflicts(const Inventory& items, Modifier item, float healthLeft);

@@ -130,7 +130,7 @@ float Firearm::Rate() const {
     return danger * (own + 0.01f * (items[Modifier::FireRate] + combo * items[Modifier::ComboBonusFireRate]));
 }
 
-// After a long frame all that fell due in it, as far as a hero's clip goes.
+// After a long frame this fires all shots that fell due, as far as a hero's clip lasts.
 void Firearm::Fire() {
     rateRamp_ += Time::Delta() * fireRateTimeMultiplier;
     while (fireRate <= 0 || timeToFire <= 0) {

@@ -12,41 +12,40 @@ class PlatformerCharacter2D;
 class SoundTrigger;
 class SpriteRenderer;
 
-// A gun, of a hero or of an enemy. Whoever holds it asks for a shot; the gun fires when it is ready, from its own
-// Update. When that is stands in firearm.cpp, what leaves it in firearm_shots.cpp, what is seen and heard of it in
-// firearm_effects.cpp.
+// A hero's or an enemy's gun. The holder requests a shot, and the gun fires from its own Update when it is ready. The
+// timing is in firearm.cpp, the projectiles in firearm_shots.cpp, light and sound in firearm_effects.cpp.
 class Firearm : public Component, public IDisableOnFreeze, public IDisableOnStun {
 public:
     enum Holding { kOneHand = 1, kTwoHands, kPair, kSecondOfPair };
-    // What the hero's items make of the colour of its light: their element's or a plain one, the element's or its own,
-    // always its own.
+    // The colour of the gun's light. Default: the hero's element, or else a plain colour. Custom: the element, or else
+    // the gun's own colour. CustomWithoutElementals: always the gun's own.
     CLASS_ENUM(GunLightColorPolicy, Default, Custom, CustomWithoutElementals)
 
-    // Its shots.
+    // Projectiles.
     bool isPlayerWeapon = false;
     WeaponType weaponType = WeaponType::NotSet;
-    DamageSource damageSource = DamageSource::NotSet; // found by who holds it
-    Ref<Ammo> ammo;                                   // the template of what it shoots
+    DamageSource damageSource = DamageSource::NotSet; // taken from the holder
+    Ref<Ammo> ammo;                                   // the projectile's template
     int damage = 0;                                   // of one projectile
     float enemyPushKnockbackModifier = 1;
     bool hasExplodingAmmo = false, keepCustomAmmo = false, isPiercing = false;
-    int minSpeed = 0, maxSpeed = 0, predictionSpeedOverride = 0; // who aims may count on another one
+    int minSpeed = 0, maxSpeed = 0, predictionSpeedOverride = 0; // the last is the speed that aiming assumes
     int numberOfBullets = 1, maxNumberOfBullets = 0;             // between the two if randomNumberOfBullets
     bool randomNumberOfBullets = false;
-    float angle = 0, angleSpread = 0, angleShootingModifier = 0; // degrees of a fan, by chance, and more with each shot
-    bool isAiming = true, fullAngle = true;                      // not all around; a full circle when it doesn't aim
-    bool mulitpleFirePoints = false;                             // side by side
+    float angle = 0, angleSpread = 0, angleShootingModifier = 0; // degrees: fan, random spread, growth per shot
+    bool isAiming = true, fullAngle = true;                      // without aiming, `fullAngle` fires in a full circle
+    bool mulitpleFirePoints = false;                             // projectiles leave side by side
     float distanceBetween = 0;
-    bool isRandomDirectionShooter = false; // throws as the RandomDirectionShooter above it says
-    bool isSpawningPhysicalObject = false; // what it throws leaves upright,
-    float physicalObjectRotation = 0;      // turning by so many degrees a second
+    bool isRandomDirectionShooter = false; // takes its velocity from a parent RandomDirectionShooter
+    bool isSpawningPhysicalObject = false; // projectiles leave upright and spin
+    float physicalObjectRotation = 0;      // that spin, in degrees a second
     bool fireThroughWalls = false;
-    Ref<Ammo> alternativeChargedAmmo; // of a gun that charges: what it shoots when it is full
+    Ref<Ammo> alternativeChargedAmmo; // the projectile of a fully charged shot
     int alternativeDamage = 0, alternativeSpeed = 0;
     Ref<SceneObject> firePoint;
 
-    // How often.
-    float fireRate = 0;    // a second; 0: once for each request
+    // Rate of fire and clip.
+    float fireRate = 0;    // shots a second; 0: one for each request
     bool rapidfire = true; // false: once for each press
     bool timeDependentRate = false;
     float startFireRate = 0, finalFireRate = 0, fireRateTimeMultiplier = 0;
@@ -54,34 +53,34 @@ public:
     int maxBulletsInSeries = 3;
     float timeBetweenBursts = 0.3f, shootDelay = 0.1f;
     int gunClipSize = 50;                                             // 0: never empty
-    int ammoValueAutoFillPerSecond = 0;                               // while it rests
-    float reloadTime = 2;                                             // seconds; of a revolver for each shot
+    int ammoValueAutoFillPerSecond = 0;                               // refilled while the gun is not firing
+    float reloadTime = 2;                                             // seconds; per bullet for a revolver
     float accelerationTime = -1, acceleratingStopTimeModifier = 0.8f; // seconds before the first shot
     float MaxSpread = 0.2f, SpreadUp = 0.003f, SpreadDown = 0.01f;
 
-    // How it feels.
+    // Recoil, animation, sound and light.
     int handHolding = kOneHand;
-    int playerShootingImpactType = 1; // how a shot goes through the hero: 1 a kick, 2 a blow, 3 a rattle
+    int playerShootingImpactType = 1; // the hero's reaction: 1 a kick, 2 a blow, 3 a rattle
     float playerRecoil = 0;           // how strongly a shot pushes the hero back
     float cameraShake = 0.1f, cameraShakeDuration = -1, guiShake = 0;
     Ref<Animator> firearmAnimator;
     Ref<SoundTrigger> shootSound, soundReload;
     float shootSoundCooldown = 0;
     bool keepOriginalShootSound = false, shootSoundAttachedToAmmo = false;
-    Ref<ParticleSystem> fxShoot;                    // a flash that the enemy who holds it plays
+    Ref<ParticleSystem> fxShoot;                    // a muzzle flash, played by the enemy that holds the gun
     Ref<ParticleSystem> particleOnShoot;            // a template
-    bool colorableFlash = false;                    // it takes gunLightColor
+    bool colorableFlash = false;                    // the muzzle flash takes `gunLightColor`
     Ref<ParticleSystem> acceleratingParticleSystem; // while it spins up or charges
     Ref<SceneObject> ammoShell, shellPoint;
     bool hasAmmoShell = false;
     int shellCount = 1;
     Color gunLightColor{0, 0, 0, 0}, gunGlowColor; // of its flash and shots, and of the light that they give
     GunLightColorPolicy gunLightColorPolicy = GunLightColorPolicy::Default;
-    std::vector<Ref<SpriteRenderer>> colorableNonLightElementalSpriteRenderers; // and "Gun_Elemental"
-    float gunGlowFadeSpeed = 4, fadeTimeModifer = 0; // of its glow, and of what the shot lights on its hero
+    std::vector<Ref<SpriteRenderer>> colorableNonLightElementalSpriteRenderers; // "Gun_Elemental" is added to them
+    float gunGlowFadeSpeed = 4, fadeTimeModifer = 0; // for the glow, and for the light on the hero
     Ref<Light2D> GunGlow;
-    int slot = 1;       // of the hero's two
-    int efficiency = 0; // for who compares guns: 10 stands for 0, and 0 for what is usual of its kind
+    int slot = 1;       // the hero's weapon slot, 1 or 2
+    int efficiency = 0; // shown when guns are compared: 10 means 0, and 0 means the default of its type
     bool isQuestWeapon = false;
     int worldPickUpIndex = 0; // the comic book in which the hero took it
     FIELDS(isPlayerWeapon, weaponType, damageSource, ammo, damage, enemyPushKnockbackModifier, hasExplodingAmmo,
@@ -98,15 +97,15 @@ public:
            physicalObjectRotation, shootSoundAttachedToAmmo, fxShoot, colorableFlash,
            colorableNonLightElementalSpriteRenderers, fadeTimeModifer, isQuestWeapon, worldPickUpIndex)
 
-    // A copy of a gun that is in use takes these along.
-    Color savedGunLightColor{0, 0, 0, 0}, savedGunGlowColor; // as it was made
+    // These are copied too when a gun in use is instantiated.
+    Color savedGunLightColor{0, 0, 0, 0}, savedGunGlowColor; // the colours before any element
     bool hasSavedColors = false;
     Ref<ParticleSystem> instantiatedParticlesOnShoot;
     AUTHORED(savedGunLightColor, savedGunGlowColor, hasSavedColors, instantiatedParticlesOnShoot)
 
-    Ref<PlatformerCharacter2D> player; // who holds it, unless an enemy does
-    bool isElite = false;              // its shots show it
-    bool shoot = false;                // the request
+    Ref<PlatformerCharacter2D> player; // the holder; empty for an enemy's gun
+    bool isElite = false;              // its projectiles get the elite look
+    bool shoot = false;                // a shot has been requested
     float shootCountdown = 0;          // seconds until the request counts
     Vec2 shootingDirection;
     std::vector<Ref<Body>> projectilesList; // of the last shot
@@ -116,17 +115,17 @@ public:
     float actualAccelerationTime = -1; // seconds until it has spun up or is charged
     bool isAccelerating = false, alternativeShoot = false;
     float timeToFire = 0, actualSpread = 0, timeSinceShot = 999;
-    int bulletInSerie = 1;          // the one that comes next
-    float overchargingModifier = 1; // of a super power, like the next two
+    int bulletInSerie = 1;          // the number of the next bullet in a burst
+    float overchargingModifier = 1; // this and the next two are set by a super power
     int overchargingCritcal = 0;
     bool afterEffect = false;
     int ammoListIdx = -1;
-    Ref<SceneObject> currentlyPlayedSoundGameObject; // while it sounds
+    Ref<SceneObject> currentlyPlayedSoundGameObject; // the emitter of the playing sound
 
-    virtual void InitShoot();           // for enemies: a shot after shootDelay
-    virtual float Reload(bool animate); // goes on with it for one frame; returns how far it is
+    virtual void InitShoot();           // for enemies: requests a shot after `shootDelay`
+    virtual float Reload(bool animate); // advances the reload by one frame and returns its progress
     float InstantReloadStart();
-    void StartReloading(); // with its sound, unless it has begun
+    void StartReloading(); // plays the reload sound; does nothing during a reload
     virtual void SetDamage(int tDamage) { damage = tDamage; }
     virtual int GetDPS(const Ref<PlatformerCharacter2D>& hero) const;
     int GetDamage() const { return damage; }
@@ -136,7 +135,7 @@ public:
     void ChangeSpeed(int speedModification) { maxSpeed = speedModification; }
     void ChangeReloadTime(float newReloadTime) { reloadTime = newReloadTime; }
     void ChangeClipSize(int newClipSize) { gunClipSize = newClipSize; }
-    void CopyUniqueValues(const Firearm& firearm); // what was rolled for that one
+    void CopyUniqueValues(const Firearm& firearm); // copies the randomly rolled values
     void PlayReloadSound();
     void GunFireSound();
     void GunContinuousFiringSound();
@@ -148,22 +147,22 @@ public:
     void Update() override;
 
 protected:
-    // One shot. Flash, shake and the hero's recoil follow by themselves; a gun without projectiles ends with
+    // Fires one shot. Flash, shake and recoil follow automatically. An override that makes no projectiles must end with
     // FinishShot.
     virtual void CreateBullets();
-    virtual void SetProjectilesDamageInfo(); // whose they are
-    void FinishShot();                       // sound, light and shells, a wider fan and one less in the clip
+    virtual void SetProjectilesDamageInfo(); // marks the projectiles with their owner
+    void FinishShot(); // plays sound, light and shells, widens the spread and takes one from the clip
     struct AngleRange {
         float min, max; // degrees from the right, counter-clockwise
     };
     AngleRange CalculateMultipleBulletsAngleRange(Vec2 direction) const;              // of the next fan
-    Color ShotColor() const { return gunLightColor.a > 0 ? gunLightColor : Color(); } // white leaves them as drawn
+    Color ShotColor() const { return gunLightColor.a > 0 ? gunLightColor : Color(); } // white means no tint
     void ColorProjectiles(const std::vector<Ref<Body>>& projectiles) const;
     float ReloadSpeedOnPaper(const PlatformerCharacter2D& hero) const; // for GetDPS
-    int DamagePerSecond(float pause) const;                            // with so many seconds between two clips
+    int DamagePerSecond(float pause) const;                            // `pause` is the seconds between two clips
 
     // For guns with a Start and an Update of their own.
-    void FindHolder(); // player, damageSource, fireLights
+    void FindHolder(); // sets `player`, `damageSource` and `fireLights`
     void AddElementalToColorableList();
     void ColorElementalSprites() const;
     void GunFireLightActive() const;
@@ -174,14 +173,14 @@ protected:
     void ApplyShake() const;
     void AmmoShellInstantiate() const;
 
-    std::vector<Ref<SpriteRenderer>> fireLights; // on the hero
+    std::vector<Ref<SpriteRenderer>> fireLights; // the hero's sprites that light up with a shot
     float shootSoundTimer = 0;
 
 private:
     void PreparePools();
 
     // The steps of a frame.
-    float Rate() const; // how much faster than its own it works now
+    float Rate() const; // the factor on the rate of fire, from bonuses or difficulty
     void Fire();
     bool ContinueSeries();
     void Rest();

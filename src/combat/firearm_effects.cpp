@@ -1,4 +1,4 @@
-// What is seen, heard and felt of a gun.
+// A gun's light, sound, shake and rumble.
 #include "combat/firearm.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/explosion.h"

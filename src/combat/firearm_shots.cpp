@@ -1,4 +1,4 @@
-// What leaves a gun with one shot: where to, how fast, and what is written on it.
+// The projectiles of one shot: their direction, speed and damage.
 #include "combat/combo_system.h"
 #include "combat/damage/kinds.h"
 #include "combat/firearm.h"

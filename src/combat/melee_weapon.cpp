@@ -7,7 +7,7 @@
 #include "hero/platformer_character_2d.h"
 
 namespace {
-// By the material's colour: the picture's own belongs to the flash of a hero who is hit.
+// Tints through the material's colour, because the hero's hit flash uses the sprite's own.
 void Paint(SceneObject& layer, const Asset<Sprite>& sprite, Color color, const Asset<Material>& material) {
     SpriteRenderer& picture = *layer.GetComponent<SpriteRenderer>();
     picture.sprite = sprite;

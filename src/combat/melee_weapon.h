@@ -5,17 +5,17 @@
 
 class PlatformerCharacter2D;
 
-// What a hero strikes with, beside an InventoryItem that shows it in the hand. All strikes take equally long.
+// A hero's melee weapon. The InventoryItem on the same object shows it in the hand. All attacks take equally long.
 class MeleeWeapon : public Component {
 public:
-    CLASS_ENUM(MeleeWeaponType, Light, Medium, Heavy, FryingPan) // how it sounds
+    CLASS_ENUM(MeleeWeaponType, Light, Medium, Heavy, FryingPan) // chooses the swing sound
 
     int meleeAttackDamage = 35;
-    // The two layers of the stroke that it draws. What a hit throws up has the colour of the first.
+    // The two layers of the swing's trail. Hit particles take the colour of the first.
     Asset<Sprite> meleeTrace01Sprite, meleeTrace02Sprite;
     Color meleeTrace01Color, meleeTrace02Color;
     Asset<Material> meleeTrace01Material, meleeTrace02Material;
-    Color meleeHitGlowColor, meleeMagicColor; // of the light on whom it hits, and of its own edge
+    Color meleeHitGlowColor, meleeMagicColor; // of the light on the target, and of the blade's edge
     float animationSpeedModifier = 1;
     float hitMiniPauseTime = 0.03f, killMiniPauseTime = 0.05f;
     MeleeWeaponType meleeWeaponType = MeleeWeaponType::Medium;

@@ -5,7 +5,7 @@ class Animator;
 class PlatformerCharacter2D;
 class SoundTrigger;
 
-// Armour: it rings and trembles when it is shot, and that is all.
+// Armour that rings and trembles when it is shot, but takes no damage.
 class NotDamageableObject : public Component {
 public:
     Ref<SoundTrigger> soundTriggerImpact;

@@ -133,7 +133,7 @@ void PlayerWeaponController::Disabled() {
     ShowReloadBars(false);
 }
 
-// For a friend's device it goes into the hero's input record, or comes from there.
+// Online, a local hero's trigger is written to its input record, and a remote hero's is read from it.
 bool PlayerWeaponController::WantsToFire() const {
     if (!hero_->isLocalPlayer) return hero_->userControl && hero_->userControl->playerInput.shoot;
     const bool firesByItself =
@@ -294,7 +294,7 @@ void PlayerWeaponController::UpdateSpread() {
     if (crosshair) crosshair->setSpread(firearms[0]->actualSpread);
 }
 
-// For a time, not for a frame: the push is the same at any frame rate.
+// The push lasts a fixed time instead of one frame, so that it is the same at any frame rate.
 void PlayerWeaponController::PushHeroBack() const {
     for (const Ref<Firearm>& gun : firearms)
         if (gun->timeSinceShot < kPushTime + Time::Delta() / 2) hero_->doWeaponKnockback = true;

@@ -13,38 +13,38 @@ class PlatformerCharacter2D;
 class SoundTrigger;
 class SpriteRenderer;
 
-// What one hero shoots and strikes with. It asks the gun in hand for shots as long as the player wants them. How guns
-// get into the hands stands in weapon_slots.cpp, the strike in melee_strike.cpp.
+// Controls one hero's guns and melee attack. It requests shots from the gun in hand while the player fires. Equipping
+// guns is in weapon_slots.cpp, melee in melee_strike.cpp.
 class PlayerWeaponController : public Component {
 public:
-    std::vector<Ref<Firearm>> firearms, firearmsInBackpack; // the first of each is the gun; a second its twin
-    int chosenSlot = 0;                                     // 1 or 2: where the gun in hand belongs
+    std::vector<Ref<Firearm>> firearms, firearmsInBackpack; // one gun each, or two for a dual-wielded pair
+    int chosenSlot = 0;                                     // the slot of the gun in hand, 1 or 2
     int fromSaveChosenSlotNumber = 0;
     bool hasChargingWeapon = false;
     Ref<Crosshair> crosshair;
     Ref<SceneObject> cameraPoint; // 10 units toward the aim: the camera looks there
-    // Of the guns in hand: where shots leave, the middle of what they are aimed at, and where the next one goes.
+    // For each gun in hand: the muzzle, the centre of its aim, and the point that the next shot flies toward.
     std::vector<Ref<SceneObject>> firePoints, firePoints_02, spreadPoints;
     Ref<SceneObject> laserSightEnd;
-    Ref<SceneObject> reloadBar_01, reloadBar_02;                      // a frame, and in it what is left of a reload
-    std::vector<Asset<Sprite>> possibleLaserSights, possibleLaserEnd; // alone, and as the first and second of two
+    Ref<SceneObject> reloadBar_01, reloadBar_02;                      // the reload bar's frame and its fill
+    std::vector<Asset<Sprite>> possibleLaserSights, possibleLaserEnd; // for solo play, player 1 and player 2
     Ref<SceneObject> grenadeThrowPoint;
     std::vector<Ref<SpriteRenderer>> changeableGrenades; // on the belt
     Ref<SoundTrigger> soundReload, soundEmptyClip;
     bool isInControl = true, isShooting = false;
     float timeSinceWasInCombat = 999, timeSinceWasShooting = 999;
     Ref<DamageEnemyOnContact> meleeWeaponCollider;
-    Ref<SceneObject> meleeTrace; // the stroke; it turns about where a strike is aimed from
+    Ref<SceneObject> meleeTrace; // the swing's trail, which pivots about the attack's origin
     bool isAttackingMelee = false, queuedMeleeAttack = false;
     float timeSinceLastMeleeAttack = 0;
-    float maxTimeOfDifferentMeleeAnim = 0.5f; // seconds: a strike that follows so soon swings back the other way
+    float maxTimeOfDifferentMeleeAnim = 0.5f; // seconds within which a second attack swings back
     Ref<DamageableObjectEnemy> closestEnemyForMeleeAttack;
     static constexpr Vec3 kNoMeleeTarget{-500, -500};
     Vec3 positionOfLastMeleeTarget = kNoMeleeTarget;
-    bool blockshooting = false;       // until the trigger is let go
+    bool blockshooting = false;       // set until the trigger is released
     float teleportBlockshooting = -1; // seconds
     bool tutorialBlockShooting = false;
-    bool blockWhenDoubleHandedWeapon = false; // one of a pair is put away for a blow
+    bool blockWhenDoubleHandedWeapon = false; // one gun of a pair is put away during a melee attack
     int rhythmBasedBeatFired = 0;
     float rhythmMissedBeatPenalty = 0;                           // seconds
     std::vector<Ref<Ammo>> ammoPrefabsList;                      // plain, ricocheting, piercing
@@ -54,29 +54,29 @@ public:
 
     bool wasInCombatRecently() const { return timeSinceWasInCombat <= 1; }
     float timeSinceWasShootingRecently() const { return timeSinceWasShooting - 1; }
-    void Initialize(); // again when the hero has another figure
-    void LevelStart(); // off outside of rooms
+    void Initialize(); // call again when the hero's figure changes
+    void LevelStart(); // disables the component outside rooms
 
-    // Into the hand. Whoever calls it sees to the gun that was there: the hero's ChangeWeaponTo does.
+    // Puts `newWeapon` into the hand. The caller disposes of the previous gun, as the hero's ChangeWeaponTo does.
     void AssignNewWeapon(Ref<Firearm> newWeapon, int slot);
     static void SetWeaponRotation(const Ref<SceneObject>& weaponTransform, int handHolding);
     void SwapWeapon();                             // with the one in the backpack, if there is one
-    std::vector<Ref<Firearm>> GetFirearms() const; // without twins
+    std::vector<Ref<Firearm>> GetFirearms() const; // without the second gun of a pair
     Ref<Firearm> GetFirearm(int slot) const;
-    void AssignNewGrenade(const Ref<Explosion>& newGrenade); // its picture
+    void AssignNewGrenade(const Ref<Explosion>& newGrenade); // shows that grenade's sprite
     void ResetGrenade();
 
     void Shoot();                       // asks the guns in hand for a shot
-    void FollowAim(Firearm& gun) const; // a series goes where the gun points now
+    void FollowAim(Firearm& gun) const; // points a running burst along the current aim
     void EndReloadPose() const;
     void PlayReloadSound() const;
     void zeroSpread();
     void fullAmmo();
-    bool IsOnFreshBeat() const; // rhythm mode: on a beat that has had no shot or blow yet
+    bool IsOnFreshBeat() const; // rhythm mode: true on a beat not yet used for an attack
 
-    void MeleeAttack();                    // nothing while one is under way
-    void FindClosestEnemyForMeleeAttack(); // and aims at it
-    Routine MiniPause(float time);         // the game stands still for so many real seconds
+    void MeleeAttack();                    // does nothing during an attack
+    void FindClosestEnemyForMeleeAttack(); // also aims at that enemy
+    Routine MiniPause(float time);         // freezes the game for `time` real seconds
 
     void Update() override;
     void LateUpdate() override;
@@ -123,15 +123,15 @@ private:
     void FinishMeleeAttack();
 
     Vec2 meleeTraceScale{1, 1};
-    float initialMeleeScale = 1, strikeRise_ = 0; // to which side the strike goes, and how many degrees up
+    float initialMeleeScale = 1, strikeRise_ = 0; // the attack's side, and its angle upward in degrees
     bool isWindingUp_ = false;
 
     Ref<PlatformerCharacter2D> hero_;
     Asset<Sprite> startGrenadeSprite_;
-    size_t lastFirearmShoot_ = 0; // of a pair
+    size_t lastFirearmShoot_ = 0; // which gun of a pair fired last
     bool wasShootInput_ = false, wasJustFireInput_ = false, blockAutoFireUntilReleased_ = false;
 };
 
-// A hero may have neither.
+// Both return an empty reference when the hero has none.
 Ref<Firearm> GunInHand(const PlatformerCharacter2D& hero);
-Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero); // it says how a strike looks and pushes
+Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero); // the hit box of the hero's melee attack

@@ -1,4 +1,4 @@
-// What a hero carries, and how it gets into the hands.
+// A hero's weapon slots, and how guns are put into the hands.
 #include "combat/beams/laser_sight.h"
 #include "combat/firearm.h"
 #include "combat/gameplay_tools.h"

@@ -35,7 +35,7 @@ void EnableObjectAfterTime::Update() {
     if (timeToEnable < 0) objectToEnable->SetActive(true);
 }
 
-// Whoever wants it once more switches the component on again.
+// To repeat the delay, enable the component again.
 void EnableObjectAfterTime::Disabled() {
     if (objectToEnable) objectToEnable->SetActive(false);
     SetEnabled(false);

@@ -1,9 +1,10 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Things that switch others on and off. Others of their kind stand in the .cpp, because only content names them.
+// Components that switch other objects on and off. Those that only content uses are in the .cpp.
 
-// Once, after a delay. The one in a room's scene also finishes the room when its page is loaded.
+// Activates and deactivates objects once, after a delay. The one in a room's scene also finishes setting up the room
+// when its page is loaded.
 class ObjectActivator : public Component {
 public:
     Ref<SceneObject> activatedObject;
@@ -20,7 +21,7 @@ private:
     void Activate();
 };
 
-// After its own object has been active for a while, and only as long as that is.
+// Activates an object once this one has been active for a while, and deactivates it together with this one.
 class EnableObjectAfterTime : public Component {
 public:
     float timeToEnable = 0.3f; // seconds

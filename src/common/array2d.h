@@ -3,7 +3,7 @@
 #include "engine/log.h"
 
 namespace CommonTools {
-// A grid of cells, kept in records as one list: all of x = 0 first.
+// A grid that is saved as one list, column by column.
 template <class T> struct Array2DWrapper {
     std::vector<T> array2DAsList;
     int sizeX = 0, sizeY = 0;

@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Large pictures that many rooms show, and which therefore exist once. A room has a TiledSpriteRendererProxy in their
-// place, which brings them along.
+// Holds the large backdrops that many rooms share. A room has a TiledSpriteRendererProxy, which moves the backdrop into
+// it.
 class TiledSRContainer : public Component {
 public:
     std::vector<Ref<SceneObject>> objects; // by TiledSpriteRendererProxy::TemplateIndex

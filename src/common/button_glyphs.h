@@ -4,27 +4,28 @@
 class Label;
 class PlatformerCharacter2D;
 
-// What a text shows for the button of an action: its picture, or its name when it has none. Nothing when the action has
-// no button on that kind of device.
+// Returns the text that shows an action's button: its icon, or its name when it has no icon. Returns "" when the action
+// has no button on that kind of device.
 std::string ButtonGlyph(ActionKey action, const InputPlayer& player, ControllerType device);
 
 namespace CommonTools {
 constexpr int UIACCEPT_SPRITE_IDX = 4; // in the sheets of all pads
 
-// Shows the buttons in a text: "#Jump#", named as in content/actions.yaml, becomes the picture of what makes the hero
-// jump on the device in its player's hands. Only "#Use2#" has a name of its own, and "#Mouse#" is for those who aim
-// with one. "#Shoot#" is left out: the heroes' guns need no telling.
+// Replaces tags such as "#Jump#" (action names from content/actions.yaml) with the icon of that button on the hero's
+// current device. "#Use2#" is an alias, "#Mouse#" is shown only to players who aim with a mouse, and "#Shoot#" is
+// removed.
 std::string ReplaceActionIdWithSpriteKey(std::string origin, const Ref<PlatformerCharacter2D>& platformerCharacter2D);
-// The same on a label, for as long as it shows this text: when the player takes another device, so does the label.
+// Shows `origin` on a label with its tags replaced, and updates the label when the player changes device.
 void ShowActionGlyphs(const Ref<Label>& label, const std::string& origin,
                       const Ref<PlatformerCharacter2D>& platformerCharacter2D);
 
-// Tags for one certain button each, whatever it does: "#BtnA" on a touch screen, "#KeyE" on a keyboard.
+// Replaces tags that name a physical button: "#BtnA" on a touch screen, "#KeyE" on a keyboard.
 std::string ReplaceButtonKeyWithSpriteKey(std::string origin);
 
-// The picture of a button by its name ("Left Shoulder", "Space"); without one the name, and `replaced` is false.
+// Returns the icon of a named button ("Left Shoulder", "Space"). Without an icon it returns the name and sets
+// `replaced` to false.
 std::string ReplaceStringWithSpriteKey(const std::string& origin, bool& replaced,
                                        const Ref<PlatformerCharacter2D>& platformerCharacter2D);
-// The sheet with the buttons of the pad that the menus obey.
+// Returns the name of the icon sheet for the pad that controls the menus.
 std::string_view GetPlatformButtonsSpriteAssetName();
 }

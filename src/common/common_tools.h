@@ -5,18 +5,19 @@ class InputPlayer;
 class SoundEventEmitter;
 class SoundTrigger;
 
-// Small helps for screens and things of the game. Others of their kind: search.h, texts.h, geometry.h, button_glyphs.h.
+// Small helpers for screens and game objects. More of CommonTools is in search.h, texts.h, geometry.h and
+// button_glyphs.h.
 namespace CommonTools {
-// A light from the pool where the object is. It doesn't follow by itself.
+// Takes a light from the pool and places it at the object. The light does not follow the object.
 Ref<SceneObject> CreateLightSource(const Ref<SceneObject>& followedObject, float size, bool additive, int& poolIdx);
 
-// For whoever plays a menu by pad or keys: selects this button if nothing is selected. With `refreshHighlight` it is
-// selected in any case, and seen to be.
+// Selects `button` if nothing is selected, so that pads and keys can navigate. With `refreshHighlight` it is always
+// selected and highlighted.
 void ActivateDefaultButtonIfNeeded(const Ref<SceneObject>& button, bool refreshHighlight);
 
-Ref<InputPlayer> GetJoiningPlayer(); // who pressed to join in this frame, if anybody
+Ref<InputPlayer> GetJoiningPlayer(); // the player who pressed to join in this frame, if any
 
-// An emitter for the trigger's sound, on the object or on a new child of it; none without a sound.
+// Adds an emitter for the trigger's sound to `target` or to a new child. Returns none when there is no sound.
 Ref<SoundEventEmitter> AddEventEmitter(const Ref<SceneObject>& target, const Ref<SoundTrigger>& soundTrigger,
                                        bool createChildObject = false);
 }

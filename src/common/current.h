@@ -10,11 +10,11 @@ struct Level;
 constexpr int kEpilogue = 3;     // the worldIndex after the three comic books
 constexpr int kMainBossPage = 3; // the worldSubIndex of the last page of a book
 
-// What is being played just now. In a menu there may be none of it, and these can be asked all the same.
+// Shortcuts to the current state of the game. They are safe to call in a menu, where they may return none or false.
 Ref<InGameUI> Hud();
 std::shared_ptr<Level> CurrentRoom();
-bool IsSketchRoom();   // drawn in pencil
-bool IsTrailerBuild(); // for recordings
+bool IsSketchRoom();   // true when the room is drawn in pencil
+bool IsTrailerBuild(); // true in the build for recording trailers
 
-// What no hero has done counts for the first one.
+// Returns the first hero when `hero` is empty.
 Ref<PlatformerCharacter2D> OrFirstHero(const Ref<PlatformerCharacter2D>& hero);

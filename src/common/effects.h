@@ -1,16 +1,16 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// The short way to the pool, for what appears somewhere and ends by itself: sparks, numbers, splinters, bolts. A
-// template is given as its object or as one of its components. Without one, or without a pool, nothing happens.
+// Shortcuts to the pool for effects that end by themselves: sparks, numbers, splinters, bolts. Pass a template or one
+// of its components. With an empty template, or without a pool, nothing happens.
 namespace Effects {
-constexpr int kFew = 3; // of an effect that comes once in a while
+constexpr int kFew = 3; // the default number of instances, enough for an occasional effect
 
 template <class Part> Ref<SceneObject> TemplateOf(const Ref<Part>& part) {
     return part ? Ref<SceneObject>(part->Object()) : nullptr;
 }
 
-// Makes so many ahead, so that none has to be made in the fight.
+// Creates `count` instances ahead, so that none is created during a fight.
 void Prepare(const Ref<SceneObject>& effect, int count = kFew);
 template <class Part> void Prepare(const Ref<Part>& effect, int count = kFew) {
     Prepare(TemplateOf(effect), count);

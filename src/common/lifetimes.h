@@ -8,7 +8,7 @@ inline void SetShown(const Ref<SceneObject>& optionalPart, bool isShown) {
     if (optionalPart) optionalPart->SetActive(isShown);
 }
 
-// The end of something that may be from the pool: there it is free again as soon as it is switched off.
+// Removes an object. A pooled one is only deactivated, which returns it to the pool.
 inline void SwitchOffOrDestroy(SceneObject& object, bool isPooled) {
     if (isPooled)
         object.SetActive(false);
@@ -16,19 +16,19 @@ inline void SwitchOffOrDestroy(SceneObject& object, bool isPooled) {
         Destroy(object);
 }
 
-// Things that go away by themselves. Others of their kind stand in the .cpp, because only content names them.
+// Components that remove their own object. Those that only content uses are in the .cpp.
 
-// After a time: debris, gibs and effects.
+// Removes its object after a time. Used for debris, gibs and effects.
 class ObjectTimeDestroy : public Component {
 public:
     float lifeTime = 1; // seconds
     bool withFade = false;
-    float fadeTime = 0.3f; // before the end
+    float fadeTime = 0.3f; // seconds of fading before the end
     bool randomLife = false;
-    float randomLifeTime = 1;    // so much shorter or longer than lifeTime
-    bool onDestoyCustom = false; // tells the components at the end
+    float randomLifeTime = 1;    // the largest random deviation from `lifeTime`
+    bool onDestoyCustom = false; // calls the object's IOnDestroy components at the end
     float life = 0;              // seconds left
-    bool disableInstead = false; // for pooled ones: every use has a life of its own
+    bool disableInstead = false; // for pooled objects; each use restarts the timer
     FIELDS(lifeTime, withFade, fadeTime, randomLife, randomLifeTime, onDestoyCustom, life, disableInstead)
 
     void Enabled() override;
@@ -44,11 +44,11 @@ private:
     bool hasStarted = false, afterFirstUpdate = false;
 };
 
-// When an animation has played through.
+// Removes its object when an animation has played through.
 class DestroyOnAnimationEnd : public Component {
 public:
     Ref<Animator> targetAnimator;
-    bool currentAnimation = true; // any one; else only the state that is named
+    bool currentAnimation = true; // false: waits for `lastAnimationStateName`
     std::string lastAnimationStateName;
     bool disableInstead = false;
     FIELDS(targetAnimator, currentAnimation, lastAnimationStateName, disableInstead)
@@ -56,7 +56,7 @@ public:
     void Update() override;
 };
 
-// Switched off when its sound is over, and so free for the next one.
+// Deactivates its object when the sound is over, which frees the emitter for the next sound.
 class DestroyAfterEventSoundPlayed : public Component {
 public:
     Ref<SoundEventEmitter> eventEmitter;

@@ -1,10 +1,10 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Components that only say something about their object.
+// Components without behaviour, which only mark their object.
 
-// Its animation also poses what is off the screen.
+// Marks an object that is animated even while it is off the screen.
 class DisableCulling : public Component {};
 
-// Projectiles touch it without ending, and a plant above it wakes up.
+// Marks an object that projectiles pass through. An enemy that hides in it is told of the hit.
 class InteractWithAmmo : public Component {};

@@ -11,16 +11,16 @@ public:
     FIELDS(projectUniquePrefabID)
 };
 
-// Marks a template as one for the pool, for fields that take nothing else.
+// Marks a template as pooled, so that a field can require a pooled template.
 class PoolableObject : public Component {};
 
-// Keeps instances of templates, so that shooting, hitting and killing make nothing new:
+// Keeps instances of templates, so that shooting, hitting and killing create no objects:
 //
 //     int sparksIdx = -1;
 //     Start:  ObjectPool::Get()->CreatePrefabsPoolIfNeeded(sparks, 10);
 //     later:  ObjectPool::Get()->GetFromPoolRepositioned(sparks, place, Rotation(0), sparksIdx);
 //
-// An instance is free exactly when it is inactive: whoever is done with one switches it off.
+// An instance is free exactly when it is inactive, so deactivate it when you are done with it.
 class ObjectPool : public Component {
 public:
     static constexpr int maxSize = 6000;
@@ -39,14 +39,14 @@ public:
 
     static Ref<ObjectPool> Get(); // none before the managers are loaded
 
-    // Makes sure that there are so many instances, and returns the template's slot; -1 without a template. The switches
-    // are those of the first call for this template.
+    // Makes sure that `prefabsCount` instances exist and returns the template's slot, or -1 for an empty template. The
+    // two flags count only in the first call for a template.
     int CreatePrefabsPoolIfNeeded(const Ref<SceneObject>& prefab, int prefabsCount, bool disableOnExit = true,
                                   bool enableBackOnLevelEnter = false);
-    int GetObjectsListIdx(const Ref<SceneObject>& prefab) const; // -1 for one that can't be pooled
+    int GetObjectsListIdx(const Ref<SceneObject>& prefab) const; // -1 when the template cannot be pooled
     std::vector<Ref<SceneObject>>& GetObjectsListFromPool(int idx) { return defaultPoolGroup.at(size_t(idx))->objects; }
 
-    // Places an instance and switches it on, with its particles started anew. `startIndex` gets the slot.
+    // Places and activates an instance and restarts its particles. `startIndex` receives the template's slot.
     Ref<SceneObject> GetFromPoolRepositioned(const Ref<SceneObject>& prefab, Vec3 position, Rotation rotation,
                                              int& startIndex);
     Ref<SceneObject> GetFromPoolRepositioned(const Ref<SceneObject>& prefab, Vec3 position,
@@ -54,13 +54,13 @@ public:
         int slot;
         return GetFromPoolRepositioned(prefab, position, rotation, slot);
     }
-    // Still inactive. Without `createNew` there may be none.
+    // Returns a free instance without activating it. Without `createNew` it returns none when all are in use.
     Ref<SceneObject> getFromPool(const Ref<SceneObject>& prefab, int& startIndex, bool createNew = true);
-    // A copy, still inactive, of a part of something pooled: an enemy's smoke that outlives the enemy.
+    // Returns an inactive pooled copy of a part of a pooled object, such as smoke that outlives its enemy.
     Ref<SceneObject> GetRuntimeAddedObject(const Ref<SceneObject>& gameObj);
 
     void CleanUp();             // destroys all instances
-    Routine CleanUpCoroutine(); // the same a few at a time, and then the pool itself
+    Routine CleanUpCoroutine(); // destroys them a few at a time, and then the pool itself
 
     void Created() override;
     void Destroyed() override;
@@ -74,7 +74,7 @@ private:
     std::vector<Ref<ParticleSystem>> particlesTemp;
 };
 
-// On pooled things that their user hangs elsewhere, such as a light that follows its owner.
+// Moves a pooled object back into the pool's container after its user gave it another parent.
 class OnDisableReturnToPoolContainer : public Component {
 public:
     int poolIdx = -1;

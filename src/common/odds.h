@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/random.h"
 
-// A die with a hundred sides: a part of a percent counts as a whole one, so even the weakest item acts now and then.
+// Returns true with a chance of `percent`. Fractions are rounded up, so that even the weakest item acts now and then.
 inline bool Rolls(double percent) {
     return Random(0, 100) < percent;
 }

@@ -34,9 +34,8 @@ class SpawnConsumablesOnDestroy;
 class TiledSRContainer;
 class VampireChest;
 
-// The templates, sounds and materials that code all over the game asks for, each in a field of its own; all others it
-// asks for by name. One such registry is there for as long as the program runs, and fills the pool with what every run
-// needs.
+// The registry of templates, sounds and materials that are used all over the game; other templates are looked up by
+// name. It lives as long as the program, and fills the pool with what every run needs.
 class PrefabReference : public Component {
 public:
     struct PrefabPoolIndexPair {
@@ -56,7 +55,7 @@ public:
     Ref<SecretEntrance> secretEntrance;
     std::vector<Ref<SceneObject>> secretBorderAddons;
 
-    Ref<SceneObject> package; // an ordinary one; it holds the catalogue of all items
+    Ref<SceneObject> package; // the plain package, which holds the catalogue of all items
     Ref<BasicNpcPackage> packageDoc;
     Ref<InteractableItem> packageArmorer;
     Ref<PackageShop> packageShop;
@@ -87,7 +86,7 @@ public:
     Ref<PoolableObject> explosionLight, sketchPackageShowParticles;
     std::vector<Ref<SceneObject>> superGrenadeExplosionParticles; // normal, fire, ice, poison
 
-    // The copies are the camera's: it lights them.
+    // The camera gives its light texture to the materials named Copy.
     Asset<Material> SpritesDefault, SpritesDefaultWithLighting, SpritesDefaultWithLightingCopy,
         SpritesDefaultWithLightingEnemies, SpritesDefaultWithLightingEnemiesCopy, SpritesDefaultWithLightingPlayers,
         SpritesDefaultWithLightingPlayersCopy;
@@ -106,7 +105,7 @@ public:
 
     Ref<SceneObject> rarityPrefab; // the mark on an item's icon
     Ref<TiledSRContainer> tiledSRContainer;
-    Ref<SpawnConsumablesOnDestroy> spawnConsumablesOnDestroyInstance; // the one that works
+    Ref<SpawnConsumablesOnDestroy> spawnConsumablesOnDestroyInstance; // the live instance, not a template
     FIELDS(lightSourcePrefab, additiveLightSourcePrefab, lightShaftsGroupPrefab, eliteEnemyHealthBar,
            eliteEnemyBackground, eliteEnemyAmmoAddon, goldenInk, regularInk, healthOrb, secretEntrance,
            secretBorderAddons, package, packageDoc, packageArmorer, packageShop, packageGunlord, inkmasterChest,

@@ -7,7 +7,7 @@ public:
     Ref<SceneObject> targetTransform;
     FIELDS(targetTransform)
 
-    void DestroyMe(); // it thins out where it is. So it does by itself when the target is gone
+    void DestroyMe(); // thins the line out; also happens when the target is gone
 
     void Update() override;
 

@@ -3,13 +3,13 @@
 
 class RenderTexture;
 
-// Lets the camera beside it draw what the main camera sees into a texture as large as the screen, or smaller when the
-// player wants speed.
+// Makes the camera on this object draw the main camera's view into a texture. The texture has the screen's size, or
+// less at a low quality setting.
 class RenderTargetCamera : public Component {
 public:
     Ref<RenderTexture> renderTexture;
-    bool copyColor = false;  // the main camera's background
-    bool isFullSize = false; // whatever the player wants: ink lines must stay sharp
+    bool copyColor = false;  // copies the main camera's background colour
+    bool isFullSize = false; // ignores the quality setting, to keep ink lines sharp
     FIELDS(copyColor, isFullSize)
 
     void LateUpdate() override;

@@ -1,33 +1,33 @@
 #pragma once
 #include "engine/scenes/scene.h"
 
-// Searches that the engine doesn't have. Its own are by class in children and parents (SceneObject), and over scenes
-// (FindAllIn, FindFirstIn, Scene::Root).
+// Searches in addition to the engine's own, which are in SceneObject and scenes/scene.h.
 namespace CommonTools {
-// The first one below `top`, depth first. With `activeOnly`, what is switched off hides all that is below it.
+// Returns the first object of that name below `top`, depth first. `activeOnly` skips inactive objects and their
+// children.
 Ref<SceneObject> FindInHierarchy(const Ref<SceneObject>& top, std::string_view name, bool containsName = false,
                                  bool activeOnly = false);
-// All of them, but none below another.
+// Returns all matches below `top`, without searching inside a match.
 std::vector<Ref<SceneObject>> FindAllInHierarchy(const Ref<SceneObject>& top, std::string_view name,
                                                  bool containsName = false);
-// Among what is switched on.
+// Returns the first active object of that name.
 Ref<SceneObject> FindObjectInScene(const Scene& scene, std::string_view name);
 
 void DestroyAllChildren(const Ref<SceneObject>& object);
 
-// On a child, not on the object itself or further down.
+// Searches only the direct children.
 template <class T> Ref<T> GetComponentInChildrenOnly(const Ref<SceneObject>& object) {
     for (const Ref<SceneObject>& child : object->Children())
         if (Ref<T> found = child->GetComponent<T>()) return found;
     return {};
 }
-// Anywhere below the object, not on itself.
+// Searches all descendants, but not the object itself.
 template <class T> Ref<T> GetComponentInHierarchy(const Ref<SceneObject>& object) {
     for (const Ref<SceneObject>& child : object->Children())
         if (Ref<T> found = child->GetComponentInChildren<T>(true)) return found;
     return {};
 }
-// The nearest in the family: below the parent first, then below the parent's parent, and so on.
+// Searches below the parent first, then below the parent's parent, and so on.
 template <class T> Ref<T> GetComponentInParentsOrTheirChildren(const Ref<SceneObject>& object) {
     for (Ref<SceneObject> parent = object->Parent(); parent; parent = parent->Parent()) {
         if (Ref<T> found = parent->GetComponentInChildren<T>()) return found;

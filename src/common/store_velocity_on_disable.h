@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// A body loses its velocity while its room sleeps. This gives it back.
+// Restores a body's velocity, which is lost while its room is inactive.
 class StoreVelocityOnDisable : public Component {
 public:
     std::optional<Vec2> velocity;

@@ -5,13 +5,13 @@
 #include <string_view>
 #include <vector>
 
-// Numbers as texts, and back, and what is done to texts. It comes out the same whatever the player's language.
+// String helpers and number conversions. The results do not depend on the player's language.
 namespace CommonTools {
 std::string GetTimeStringFromFloat(float timeSeconds, bool withDeciSecs = false); // "12:05", "12:05.7"
 
 std::string NumberText(double value, int digits = 7); // "1E-05" when it would get long
 std::string ToStringCultureInvariant(Vec3 vector);    // "(1.5, -2, 0.25)"
-// Also reads the form with decimal commas, "(1,5, -2,0, 0,25)". What is no vector throws.
+// Also reads the form with decimal commas, "(1,5, -2,0, 0,25)". Throws when the text is not a vector.
 Vec3 StringToVector3(std::string_view text);
 Vec2 ParseVector2(std::string_view x, std::string_view y);
 

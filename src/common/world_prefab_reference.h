@@ -3,11 +3,11 @@
 
 class ParticleSystem;
 
-// The templates that look different in each comic book. The registry of the book that is played stands in the scene
-// that all its rooms share.
+// The registry of templates that differ in each comic book. It is in the scene that all rooms of the current book
+// share.
 class WorldPrefabReference : public PrefabReference {
 public:
-    // Of heroes, and of their bullets hitting walls and ground; then the same in sketched rooms.
+    // The effects of heroes moving and of their bullets hitting walls. The "secret" ones are for sketch rooms.
     Ref<SceneObject> playerMoveEffectPrefab, playerGroundDashEffectPrefab, playerStompDebrisEffectPrefab,
         playerHitWallDebrisPrefab;
     Ref<ParticleSystem> playerHitWallParticleSystem, playerHitGroundParticleSystem;
@@ -30,7 +30,7 @@ public:
     static inline Ref<WorldPrefabReference> worldInstance;
     static Ref<WorldPrefabReference> GetInstance();
 
-    // In the look of the room that is played.
+    // These return the normal or the sketch version, to match the current room.
     const Ref<ParticleSystem>& WallHitParticles() const;
     const Ref<ParticleSystem>& GroundHitParticles() const;
 

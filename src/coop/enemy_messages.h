@@ -6,15 +6,16 @@ class PlatformerCharacter2D;
 class SyncedObject;
 struct DamageInfo;
 
-// What enemies, bosses and machines do on the host, for their doubles on the client. They are named by the numbers that
-// the host gave them.
+// Messages that copy the actions of enemies, bosses and machines from the host to the client. Objects are identified by
+// the ids that the host gave them.
 
+// TODO: Send and Process for the messages here that have only fields.
 struct AssignObjectIDMessage : Message<AssignObjectIDMessage> {
     int objectID = 0;
     Vec2 objectPosition;
     int prefabID = 0; // of the template it was made from
     FIELDS(objectID, objectPosition, prefabID)
-    static void Send(const SyncedObject& syncedObject); // that the host has just made
+    static void Send(const SyncedObject& syncedObject); // for an object that the host has just created
 };
 
 struct ObjectPositionMessage : Message<ObjectPositionMessage> {
@@ -26,7 +27,7 @@ struct ObjectPositionMessage : Message<ObjectPositionMessage> {
     FIELDS(objectID, positionXCompressed, positionYCompressed, movementXCompressed, movementYCompressed,
            rotationCompressed, facingRight, frameIndex)
 };
-// Of a hero, with the cell of the room it is in.
+// A hero's position, with the grid cell of its room.
 struct PlayerPositionMessage : Message<PlayerPositionMessage, ObjectPositionMessage> {
     int sourceLevelX = 0, sourceLevelY = 0;
     FIELDS(sourceLevelX, sourceLevelY)

@@ -4,12 +4,13 @@
 
 class PlatformerCharacter2D;
 
-// What happens to the two heroes. A playerIndex is a hero's place in SessionData::players.
+// Messages about the two heroes. A playerIndex is an index into SessionData::players.
 
+// TODO: Send and Process for the messages here that have only fields.
 struct BulletFiredMessage : Message<BulletFiredMessage> {};
 struct WeaponChangeMessage : Message<WeaponChangeMessage> {};
 
-// What the player of a hero presses, in every frame.
+// One hero's input, sent in every frame.
 struct PlayerInputMessage : Message<PlayerInputMessage> {
     int playerIndex = 0;
     bool jumpInput = false, crouch = false;
@@ -94,7 +95,7 @@ struct RocketExplodedMessage : Message<RocketExplodedMessage> {
     void Process() override { Send(); } // the host passes it on
 };
 
-// Tools of developers.
+// Messages of the developer tools.
 struct DeveloperToolsMessage : Message<DeveloperToolsMessage> {
     CLASS_ENUM(DeveloperToolsID, Immortality, GoToNextWorld, RevealMap)
     int actionID = 0;

@@ -2,12 +2,13 @@
 #include "coop/multiplayer_message.h"
 #include "core/game_data.h"
 
-// Packages, shops, rewards and their windows, and challenges. Items are named by where they stand.
+// Messages about packages, shops, rewards, their windows, and challenges. Items are identified by their position.
 
+// TODO: Send and Process for the messages here that have only fields.
 struct InteractableItemUsedMessage : Message<InteractableItemUsedMessage> {
     int userPlayerIndex = 0;
     Vec2 interactableItemPosition;
-    std::string jsonContent; // a client, who only asks for it, sends none
+    std::string jsonContent; // empty in a client's request
     bool isPackageChallengeReward = false, isFlawless = false;
     FIELDS(userPlayerIndex, interactableItemPosition, jsonContent, isPackageChallengeReward, isFlawless)
 };

@@ -3,13 +3,13 @@
 
 #include <deque>
 
-// The game's ear on the network: it knows whether this device is the host and who is in the room, and collects the
-// packets that come in. Alone it is there as well, and the host.
+// Listens to the network service: tracks whether this device is the host and who is in the room, and queues incoming
+// packets. Offline it also exists, and counts as the host.
 class MultiplayerLobby final : public NetworkListener {
 public:
     struct Message {
         std::string messageData; // a packet
-        int sender;              // a number that the service gives, not the sender
+        int sender;              // the sender's member number in the room
     };
 
     explicit MultiplayerLobby(NetworkService& service_);
@@ -22,7 +22,7 @@ public:
     std::deque<Message> messages;
 
     bool IsPlaying() const { return inRoom && service.IsReady(); }
-    void UpdateLobbyMembers(); // the hero of a member who has gone leaves the game
+    void UpdateLobbyMembers(); // removes the hero of a member who has left
     void LeaveLobby();
     void Reset();
 

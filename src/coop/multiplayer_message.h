@@ -3,7 +3,7 @@
 
 struct MessageKind;
 
-// What the devices of an online session tell each other. A message is its fields and one line that gives its code:
+// Base of the messages of an online session. A message is a struct with fields, plus one line that gives its code:
 //
 //     struct GamePauseMessage : Message<GamePauseMessage> {
 //         bool pauseActive = false;
@@ -13,18 +13,18 @@ struct MessageKind;
 //     };
 //     MESSAGE(GamePauseMessage, 63) // in the .cpp
 //
-// There is one object of each. It is both what is sent and what came in last, so a field that a sender leaves alone
-// goes out as it is.
+// Each message type has one instance, used for both sending and receiving. A field that the sender does not set
+// therefore keeps its last value.
 class MultiplayerMessage {
 public:
     virtual ~MultiplayerMessage() = default;
 
-    // Acts on what has just come in. Whatever the other device names by an index is looked up with .at(): an error in
-    // here is logged, and the game goes on.
+    // Handles the message that was just read. Look up indices from the other device with .at(): an exception here is
+    // logged, and the game goes on.
     virtual void Process() {}
 
-    void Write(); // into the packet that leaves next
-    // These take what they read off the front, and throw when a packet is cut short.
+    void Write(); // appends the message to the next outgoing packet
+    // These remove what they read from the front of `packet`, and throw when it is too short.
     static int ReadCode(std::string_view& packet);
     void Read(std::string_view& packet, int from);
 
@@ -38,7 +38,7 @@ protected:
 
 template <class T, class Base = MultiplayerMessage> struct Message : Base {
     using Parent = Base;
-    static inline int code = -1; // without MESSAGE
+    static inline int code = -1; // stays -1 until MESSAGE registers the class
 
     static T& instance() { return static_cast<T&>(MultiplayerMessage::Current(code)); }
     static void Send() { instance().Write(); }
@@ -60,7 +60,7 @@ private:
     };
 };
 
-// Who acts on a message. The others read it, and that is all.
+// Which side calls a message's Process. The other side only reads the message.
 enum class ActsOn { Both, Client, Host };
 
 struct MessageKind {
@@ -71,7 +71,7 @@ struct MessageKind {
     FieldTable fields; // as they follow each other on the wire: those of the class, then those of its base
     std::vector<const struct WireType*> types;
 
-    static std::vector<std::unique_ptr<MultiplayerMessage>> MakeAll(); // by code; none for one that means nothing
+    static std::vector<std::unique_ptr<MultiplayerMessage>> MakeAll(); // indexed by code; null for unused codes
     static int Register(MessageKind kind);
 };
 

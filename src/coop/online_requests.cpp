@@ -20,7 +20,7 @@ void OnlineRequest::WaitForCallback() {
     }
 }
 
-// One that fails is over like any other: somebody waits for its end.
+// A request that fails is still marked finished, because its caller waits for that.
 void OnlineRequest::Attempt(void (OnlineRequest::*step)()) {
     try {
         (this->*step)();

@@ -6,7 +6,7 @@
 #include <deque>
 #include <thread>
 
-// Something that is asked of the network service and answered later. Whoever queues it keeps it, and watches its flags.
+// A request to the network service that is answered later. The caller keeps it and polls its flags.
 class OnlineRequest {
 public:
     explicit OnlineRequest(std::string name_) : name(std::move(name_)) {}
@@ -17,12 +17,12 @@ public:
 
 protected:
     friend class OnlineRequestsModule;
-    // In this order, on the module's own thread. Process sets waitingForCallback, then asks, then waits: an answer may
-    // come at once. The listener clears the flag on the main thread.
+    // These run in this order on the module's thread. Process must set `waitingForCallback` before it asks, because the
+    // answer may come at once. The listener clears the flag on the main thread.
     virtual void AttachCallbacks() {}
     virtual void Process() = 0;
     virtual void DetachCallbacks() {}
-    virtual void OnFailed(); // no answer came
+    virtual void OnFailed(); // called when no answer came
 
     void WaitForCallback();
 
@@ -36,7 +36,7 @@ private:
     std::stop_token stop_;
 };
 
-// Works off one request after the other, beside the main thread, and owns the way to the other player.
+// Runs requests one after the other on its own thread, and owns the lobby.
 class OnlineRequestsModule {
 public:
     static inline OnlineRequestsModule* instance = nullptr; // lives as long as the game master
@@ -46,11 +46,11 @@ public:
     ~OnlineRequestsModule();
 
     MultiplayerLobby multiplayerLobby;
-    std::shared_ptr<OnlineRequest> createLobbyRequest; // for the room of a host; the last one
+    std::shared_ptr<OnlineRequest> createLobbyRequest; // the latest request to create a room
 
-    // One for the main thread runs in the next frame, and the others wait until it is done.
+    // Queues a request. A main-thread request runs in the next frame, and the others wait until it is done.
     void AddRequest(std::shared_ptr<OnlineRequest> request, bool isMainThreadRequest = false);
-    void RunMainThreadRequest(); // the first, if there is any
+    void RunMainThreadRequest(); // runs the first one, if any
 
 private:
     void ProcessRequestsThread(const std::stop_token& stop);

@@ -1,8 +1,9 @@
 #pragma once
 #include "coop/multiplayer_message.h"
 
-// How two devices come together, stay together and part.
+// Messages for joining, running and leaving a session.
 
+// TODO: Send and Process for the messages here that have only fields.
 struct RequestGameStateMessage : Message<RequestGameStateMessage> {};
 struct GameJoinedMessage : Message<GameJoinedMessage> {};
 struct RestartGameMessage : Message<RestartGameMessage> {};

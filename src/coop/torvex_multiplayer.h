@@ -11,13 +11,14 @@ class MultiplayerLobby;
 class NetworkService;
 struct Level;
 
-// The hub of playing together. Alone, or with two at one device, this device is its own host, and whatever is sent goes
-// nowhere; so the rest of the game asks IsHost() and sends its messages without caring who listens.
+// The co-op hub. Offline and in local co-op this device is its own host and sent messages are dropped, so the rest of
+// the game can ask IsHost() and send messages in every mode.
+// TODO: joining a running game, position updates, restarts and the lobby's status; see the empty functions below.
 class TorvexMultiplayer : public Component {
 public:
     CLASS_ENUM(MultiplayerMode, Public, Friends, Private, Local) // Local: no online session
     CLASS_ENUM(CashSharingMode, IndividualLimit, AnyoneCanBuy, OnlyHostCanBuy)
-    // The codes of messages. Some have none any more.
+    // The codes of messages. Some codes are unused.
     CLASS_ENUM(MessageType, GameState, ObjectPosition, RequestGameState, PlayerInitialStateMessage, EnemyCreate,
                EnemyKilledMessage, BulletFired, WeaponChange, ItemAvailability, GameModeChange, ItemSale, NextNight,
                PlaceItem, ItemDropped, ItemCollected, TurretRotation, RemoveItem, Chat, RocketExploded,
@@ -52,7 +53,7 @@ public:
     GameMaster::GameState remotePlayerGameState = GameMaster::GameState::Unknown;
     bool isOtherPlayerPaused = false;
 
-    // On a client. Until it has heard of the host's state it acts on nothing else.
+    // Client state. Until the host's game state has arrived, the client ignores all other messages.
     bool gameStateReceived = false, isAwaitingForWorldData = false, restartGameRequestReceived = false,
          KickRequestReceived = false;
     GameData::StoryVariant hostStoryVariantIdx = GameData::StoryVariant::Tutorial;
@@ -60,21 +61,21 @@ public:
     float remoteEasyEnemiesGlobalHealth = 0, remoteEasyDamageReduction = 0, remoteEasyHealingValue = 0,
           remoteEasyGlobalGameSpeedValue = 0;
 
-    // On a host: how far a client has come into the run. While one needs the initial data, nothing at all is sent.
+    // Host state: how far the client has joined. Nothing is sent while the client needs the initial data.
     bool clientIsAwaitingToBeAddedToSession = false, clientNeedsInitialWorldData = false,
          clientNeedsNextPageWorldData = false, isAwaitingForClientLoading = false,
          isAwaitingForClientInitialLoading = false, needToShowClientJoinedNotification = false, KickRequestSent = false;
     std::vector<int> bannedIDs;
     std::map<std::string, float> hpWhenLeft; // by the player's name
 
-    std::map<int, double> pingMessages, pings; // when one was sent, and how long the answer of a member took
+    std::map<int, double> pingMessages, pings; // send time by ping id; round trip by member
     int highestPing = 0;                       // milliseconds
-    int updateFrequency = 2;                   // the higher, the rarer enemies tell where they are
+    int updateFrequency = 2;                   // higher values send enemy positions less often
     float updateFrequencyTimer = 0;
 
     struct CustomMessage {
         std::string data; // a packet
-        bool isHost;      // for everybody; else for the host
+        bool isHost;      // true: sent to all others; false: sent to the host
     };
     std::vector<std::string> messagesToSend{""}; // packets that are being written, the newest first
     std::deque<CustomMessage> customToSendBytesListReliable, customToSendBytesListUnreliable;
@@ -83,7 +84,7 @@ public:
         int sender = 0;
         std::string bytes{};
         bool isTooLong = false, isBeingRead = false;
-    } incoming;                                                // in pieces
+    } incoming;                                                // a message that is arriving in chunks
     std::vector<std::unique_ptr<MultiplayerMessage>> messages; // by code
     MessageType lastProcessedMessage = MessageType::GameState;
 
@@ -97,27 +98,28 @@ public:
     static Ref<PlatformerCharacter2D> GetLocalPlayer();
     static Ref<PlatformerCharacter2D> GetRemotePlayer();
     static bool IsPlayerNameInvalid(const PlatformerCharacter2D& player);
-    // Gives it that number, also in the list of the room that is played.
+    // Sets the object's id and registers it with the current room.
     static void UpdateSyncedObject(SyncedObject& syncedObject, int newObjectID);
-    static void UpdatePersistentObject(PersistentObject& persistentObject);         // from now on it has that number
-    static Ref<PersistentObject> GetPersistentObjectFromID(int persistentObjectID); // in the room that is played
+    static void UpdatePersistentObject(PersistentObject& persistentObject);         // registers it under its current id
+    static Ref<PersistentObject> GetPersistentObjectFromID(int persistentObjectID); // searches the current room
     bool TemporarilyBlockInOnlineCoOp() const { return multiplayerMode != MultiplayerMode::Local; }
 
-    void UpdateLobbyStatus() {} // lets others see how far an open room is
-    void EndCurrentSession();   // also of the heroes' items
+    void UpdateLobbyStatus() {} // publishes the run's progress to the lobby list
+    void EndCurrentSession();   // also clears the heroes' items
     void DisconnectPlayer(int playerIndex, bool showDisconnectedNotification);
     void ConnectionLost();
     void ClearSessionState();
 
-    // What a message writes between the two stays together, in one packet or, when it is too long for any, in chunks.
+    // The bytes written between these two calls stay together: in one packet, or in chunks when they exceed a packet.
     std::string& StartMessage();
     void EndMessage();
-    // Hands over what was written. What isn't important may get lost on the way.
+    // Sends the written messages. Unless `important` is set, they may get lost.
     void SendMessages(bool important);
-    // The client changes rooms as soon as it reads these: each gets a packet of its own, after all that came before.
+    // The client changes rooms as soon as it reads one of these, so each is sent in its own packet after all earlier
+    // ones.
     void ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance);
     void ForceSendFastTravelInASeparatePacket(const Level& targetLevel, Vec2 enteredEntrancePosition);
-    void ClearCustomToSend(); // and half of a message that came in
+    void ClearCustomToSend(); // also drops a partly received message
     void processPacket(std::string_view packet, int sender);
 
     void Created() override;
@@ -130,7 +132,7 @@ private:
     void SkipUnknown(MessageType type);
     void HandleException(const std::exception& error) const;
 
-    // The steps of a frame. Those for somebody who joins a run have nothing to do yet.
+    // The steps of a frame.
     void SendClientWorldDataIfNeeded() {}
     void CheckIfClientIsDoneLoading() {}
     void processFrequencyTimer();

@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Tells what happened in an online session.
+// The popup that reports events of an online session.
+// TODO: the popup itself; so far a request to show it is dropped.
 class UIOnlineSessionNotification : public Component {
 public:
     static inline bool shouldShow = false;

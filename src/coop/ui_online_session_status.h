@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Lies over the game and says what the other player is being waited for.
+// An overlay that says why the game is waiting for the other player.
+// TODO: showing the text.
 class UIOnlineSessionStatus : public Component {
 public:
     std::string lastTagSet; // the key of the text

@@ -4,8 +4,9 @@
 class Component;
 struct Level;
 
-// Ways through the page, and what the host decided about its rooms.
+// Messages about moving through the page, and about what the host rolled for its rooms.
 
+// TODO: Send and Process for the messages here that have only fields.
 struct EntranceEnteredMessage : Message<EntranceEnteredMessage> {
     Vec2 entrancePosition;
     FIELDS(entrancePosition)
@@ -67,7 +68,7 @@ struct DropCollecitbleMessage : Message<DropCollecitbleMessage> {
     CLASS_ENUM(CollecitbleType, Ink, Health, Gold)
     int bubbleTypeNumber = 0, bubbleValue = 0;
     Vec3 position, velocity;
-    float scale = 0, time = 0; // how long it lies there, in seconds
+    float scale = 0, time = 0; // `time` is the drop's lifetime in seconds
     bool autoCollection = false;
     float timeToEnableCollection = 0, timeToAutoCollection = 0;
     FIELDS(bubbleTypeNumber, bubbleValue, position, velocity, scale, time, autoCollection, timeToEnableCollection,

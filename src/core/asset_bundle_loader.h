@@ -3,9 +3,8 @@
 
 class BuildVersion;
 
-// Opens the content that isn't needed all the time: the heroes' pictures while the game starts, and one world's
-// pictures and scenes at a time. Sprites are kept by name and find their pictures themselves when these come, so
-// nothing has to be bound anew.
+// Loads the content that is not always needed: the heroes' atlases at start-up, and the atlases and scenes of one world
+// at a time. Sprites find their atlas by name once it is loaded, so nothing has to be bound again.
 class AssetBundleLoader : public Component {
 public:
     CLASS_ENUM(BundleType, Loading, PlayerAtlases, OtherAtlases, Scenes)
@@ -23,7 +22,7 @@ public:
 
     std::vector<BundleInfo> sceneBundles, playerBundles, atlasBundles;
     int currentlyLoadedWorld = -1;
-    float initialLoadingProgress = 0; // 1 when all that is always needed is there
+    float initialLoadingProgress = 0; // 1 when the permanent bundles are loaded
 
     static inline Ref<AssetBundleLoader> instance;
 
@@ -32,7 +31,7 @@ public:
     void SetCurrentWorld(int worldIndex); // closes the world that was open before
 
     static std::vector<BundleInfo> GenerateBundleInfos(BundleType bundleType, bool useLowQuality);
-    // The world of a scene, as its name tells: "W02_Room_11_00_01" is of world 1.
+    // Returns the world index from a scene's name: "W02_Room_11_00_01" gives 1.
     static int WorldOf(std::string_view sceneName);
 
     void Destroyed() override;

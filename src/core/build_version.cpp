@@ -37,7 +37,7 @@ private:
 };
 COMPONENT(BuildVersionText)
 
-// Only stays when scenes change.
+// Does nothing but keep its object across scenes.
 class GameParameters : public Component {
 public:
     void Created() override { KeepAcrossScenes(Object()); }

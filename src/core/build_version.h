@@ -1,10 +1,10 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Which build of the game this is. One of them stands in every scene that the game can start from.
+// Describes this build of the game. Every scene that the game can start from has one.
 class BuildVersion : public Component {
 public:
-    std::string actualPCBuildVersion = "1.7.0"; // two players can only meet with the same one
+    std::string actualPCBuildVersion = "1.7.0"; // must be equal on both devices to play online
     std::string buildName, tag;
     bool isVelmoroBuild = false; // a partner's edition
     bool isExpoBuild = false;

@@ -67,7 +67,7 @@ bool IsWorldSceneThere(int worldIndex) {
     return worldIndex >= 0 && worldIndex <= kEpilogue && Scenes::Find(kWorldScenes[worldIndex]);
 }
 
-// Whatever a page lacks, it can be played without.
+// A missing shared scene is not fatal: the page can be played without it.
 void AddScene(std::string_view name) {
     if (name.empty()) return;
     if (Bundles::Has("scene", name))
@@ -135,7 +135,7 @@ void CommonElementsLoader::LoadPersistentElements() {
         wasPersistentElementsLoadingStarted = true;
         asyncPersistentElementsLoad = Scenes::AddInBackground("PersistentElements");
         asyncPersistentElementsLoad->allowActivation = false;
-        // Nobody could play without it.
+        // The game cannot run without this scene.
         asyncPersistentElementsLoad->whenFailed = [] { Engine::Quit(); };
     }
     ShowLoadingText();

@@ -7,14 +7,13 @@ class Label;
 class SceneLoad;
 class World;
 
-// Stands in the menu and in every room. Sees to it that the managers and the scenes that a page's rooms share are
-// loaded, and tells everybody concerned when a room or the menu begins. While the game starts it also runs the loading
-// screen: the logo, and a bar for machines that need longer.
+// The boot loader, present in the menu and in every room. It loads the managers and the scenes that a page's rooms
+// share, and tells the managers when a room or the menu begins. At start-up it also runs the loading screen.
 class CommonElementsLoader : public Component {
 public:
     static inline bool wasPersistentElementsLoadingStarted = false, wasPersistentElementsLoadingFinished = false;
     static inline int previouslyLoadedWorld = -1;
-    static inline bool isMainMenu = false; // the latest loader stands in the menu
+    static inline bool isMainMenu = false; // the most recent loader belongs to the menu
     static inline Ref<SceneObject> audioBankLoader;
 
     bool wasStartCalled = false, wasLoadedSynchronously = false;
@@ -30,8 +29,8 @@ public:
     float loadingTime = 0; // seconds
     FIELDS(loadingProgressImage, loadingText, loadingGraphics, loadingSpinner)
 
-    void StartAll(); // Restart, unless this loader has done it
-    void Restart();  // tells everybody that a room or the menu begins
+    void StartAll(); // calls Restart, unless this loader already has
+    void Restart();  // tells the managers that a room or the menu begins
     void Init();
     static void LoadWorldAdditive(int worldIndex, int worldSubIndex);
     void LoadPersistentElements();

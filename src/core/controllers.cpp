@@ -42,7 +42,7 @@ void AddAllPads(InputPlayer& hands) {
         if (pad->name.find(kNobody) == std::string::npos) hands.Add(pad);
 }
 
-// Not in a wall: then in the same place, from where the two make room for each other.
+// Returns a place beside the hero. If that is in a wall, it returns the hero's own place, and the two move apart later.
 Vec3 FindPlaceBeside(const PlatformerCharacter2D& hero) {
     const Vec2 middle = hero.playerCenter ? hero.playerCenter->Position() : hero.Position();
     const bool isFree = !Physics::Ray(middle, {1, 0}, kBeside.x + kHalfWidth, kWalls).collider;
@@ -89,7 +89,7 @@ void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controlle
     } else if (player2Controller) {
         second->Add(player2Controller, true);
     } else if (!Input::Controllers(ControllerType::Joystick).empty()) {
-        // Who came without a pad takes the keyboard, if that leaves the first one something to play with.
+        // A second player without a pad takes the keyboard, if the first player still has a device then.
         AddAllPads(*first);
         SetHasDesk(*first, false);
         SetHasDesk(*second, true);
@@ -107,7 +107,7 @@ void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Contro
     }
     if (active) {
         second->Initialize();
-        // Who left the run dead comes back alive.
+        // A hero who left the run dead rejoins alive.
         if (!online && (second->isDead || second->playerData.Health <= 0)) second->ResetPlayer(false);
         second->LevelStart();
         if (second->userControl) second->userControl->LevelStart();

@@ -13,11 +13,11 @@ class PlatformerCharacter2D;
 class SessionData;
 class StorageData;
 
-// Everything that outlives a run: ink, hero level and skills of every game mode, statistics, challenges, achievements,
-// blueprints, looks, tutorial and story progress. What is authored of it stands in content/profile/.
+// The profile, which is everything that outlives a run: ink, hero level and skills of every game mode, statistics,
+// challenges, achievements, blueprints, looks, tutorial and story progress. Its initial values are in content/profile/.
 class GameData : public Component {
 public:
-    // Not chosen by the player: the last one is the slot of a device that is the client of an online session.
+    // OnlineMultiplayerClient cannot be chosen: it is the slot used while this device is an online client.
     CLASS_ENUM(GameMode, Easy, Normal, Hard, Harder, TimeShift, RhythmBased, OnlineMultiplayerClient, NumModes)
     CLASS_ENUM(Presence, NotSet = -1, Menu, World1, World2, World3, World4)
     CLASS_ENUM(BossRandomizationMode, Unknown, FullRandomization, AlwaysUndefeatedMinibosses,
@@ -77,10 +77,10 @@ public:
         FIELDS(name, value, baseUpgradeCost, percentIncreasePerUpgrade, maxValue, CostPercentIncreastePerUpgrade,
                startValue, firstLevelSkillPointCost, costUpgradeValue, costUpgradeFrequency, typeOfSkillUpgrade)
 
-        int GetUpgradeCost(int fromLevel) const; // skill points for the level that follows
+        int GetUpgradeCost(int fromLevel) const; // the skill points that the next level costs
         int GetCurrentUpgradeCost() const { return GetUpgradeCost(value); }
         int GetSkillPointsUsedToUpgradeValue() const;
-        // The factor of the levels bought, or with one more (1) to show what the next would bring.
+        // Returns the factor of the levels bought. Pass 1 to preview the next level.
         float GetModifier(int getForNextLevel) const {
             return percentIncreasePerUpgrade / 100 * float(value + getForNextLevel) + 1;
         }
@@ -126,7 +126,7 @@ public:
         BlueprintStatus blueprintStatus = BlueprintStatus::isUnlocked;
         Asset<Sprite> connectedSprite;
         ItemGroup itemGroup = ItemGroup::Other;
-        int worldAssigment = 0; // the world whose people unlock it; 0 is available from the start
+        int worldAssigment = 0; // the world whose NPCs unlock it; 0 is available from the start
         ItemDiscoverStatus itemDiscoverdStatus = ItemDiscoverStatus::neverSeen;
         int itemGroupCount = 0; // counted at creation
         FIELDS(blueprintStatus, connectedSprite, itemGroup, worldAssigment, itemDiscoverdStatus)
@@ -141,7 +141,7 @@ public:
         FIELDS(worldIndex, worldSubIndex, placeOnPage, visited)
     };
 
-    // One chosen look or colour. The peer's choice is kept beside one's own.
+    // One chosen look or colour. `remoteValue` is the other device's choice.
     struct Choice {
         std::string name;
         int value = 0, numElements = 0;
@@ -161,7 +161,7 @@ public:
     };
 
     template <class T> using ByMode = ListBy<T, GameMode::NumModes>;
-    using IntRef = std::shared_ptr<int>; // several modes may hold the same one
+    using IntRef = std::shared_ptr<int>; // several modes may share one value
     static constexpr size_t kContextualTutorials = 17;
 
     GameData();
@@ -173,8 +173,8 @@ public:
     std::vector<int> heroLevelCostList; // ink
     ByMode<IntRef> inkByMode, playerHeroLevelByMode, actualSkillPointCounterByMode;
     ByMode<int> singleComicModesCompletionStatuses{}; // a bit for each completed book
-    ParameterList defaultPlayerParameters;            // Easy and Normal play with this very list
-    ParameterList forSavePlayerHardParameters, currentlySelectedModePlayerParameters; // for the record of a run
+    ParameterList defaultPlayerParameters;            // also the live list of Easy and Normal
+    ParameterList forSavePlayerHardParameters, currentlySelectedModePlayerParameters; // used when a run is saved
     std::vector<PlayerParameterType> ParametersUpgradedThisSession;
     ListBy<Challenge, ChallengeType::NumChallenges> challenges;
     ListBy<Achievement, AchievementName::NumAchievements> achievements;
@@ -211,7 +211,7 @@ public:
         jsonSavedChallengesList, jsonSavedPackagesList;
     bool isDeveloperPlaying = false, resetValues = false, hasFocus = true, wasStartCalled = false;
     static inline int UpdateCounter = 0, ObjectCounter = 0;
-    // Only time in which somebody plays is counted.
+    // These detect input, because only active time counts as play time.
     Vec2 previousMousePosition;
     float activityCooldown = 0;
     double expoCurrentPlayTime = 0;
@@ -234,13 +234,13 @@ public:
     void Destroyed() override;
 
     void UpdateAchievements();
-    // As a run ends: notes what was better than ever before. Each tells whether it was.
+    // Called at the end of a run to update the records. The Best functions return true for a new record.
     void GetSessionStats();
     bool BestEnemiesKilled();
     bool BestInkCollected();
-    bool BestCombo(bool overrideValue); // false only asks
+    bool BestCombo(bool overrideValue); // false compares without storing
     bool BestDPS();
-    static void DestroyEverythingAndLoadMainMenu(); // as if the program had just begun
+    static void DestroyEverythingAndLoadMainMenu(); // resets the program to its initial state
 
     // Game modes. An online client uses the last slot of every list by mode, whatever its own mode is.
     size_t ModeSlot() const;
@@ -266,12 +266,12 @@ public:
     void SetMaxHPInHeroStats();
     int getCurrentLevelUpCost() const;
     bool CheckLevelUp() const { return ink() >= getCurrentLevelUpCost(); }
-    int CalculateLevelsGain() const; // how many levels the ink would pay
+    int CalculateLevelsGain() const; // how many levels the current ink can buy
 
     void EndChallengesOfRun();
     bool AreWeaponChallengeActive() const;
     bool AreAllWeaponChallengeComplete() const;
-    bool IsWeaponChallenge(const Challenge* challenge) const; // this very record, not one that looks like it
+    bool IsWeaponChallenge(const Challenge* challenge) const; // compares by address
     bool AreAllBasicGeneralChallengeComplete() const;
     bool AreGeneralChallengeChallengeActive() const;
     bool IsMeleeWeaponChallenge(const Challenge* challenge) const;
@@ -281,13 +281,13 @@ public:
 
     static constexpr ItemGroup kCarriedAtFirst[] = {ItemGroup::Firearm_Smg, ItemGroup::Grenades_, ItemGroup::Other,
                                                     ItemGroup::Melee_Default};
-    void ResetBlueprints(); // as a new player finds them
+    void ResetBlueprints(); // to the state of a new profile
     static void PickUpBlueprint(ItemGroup itemGroup);
     static void DeliverBlueprint(ItemGroup itemGroup);
     static void UnlockItemGroup(ItemGroup itemGroup);
     static bool HasBlueprint();
     static bool HasBlueprintDelivered();
-    static BlueprintCollectionStatus* GetBlueprint(ItemGroup itemGroup); // the group's first, or none
+    static BlueprintCollectionStatus* GetBlueprint(ItemGroup itemGroup); // the group's first record, or null
     static void DiscoverItemGroup(ItemGroup itemGroup);
     static bool HasSomethingToUnlock(int worldIndex);
     static bool HasEverythingUnlocked(int worldIndex);
@@ -295,7 +295,7 @@ public:
     bool CollectItemsInfo(); // whether the names of collected items are still recorded
     bool CheckIfAllWeaponsHadBeenSeen() const;
 
-    StoryVariant GetCurrentStoryVariantIdx() const; // the host's, on an online client
+    StoryVariant GetCurrentStoryVariantIdx() const; // an online client gets the host's
     int GetCurrentDeathsInEpilogue() const;
     bool CanStartFromComicBook(int index) const; // books count from 0
     bool HasCompletedComicBook(int index) const;
@@ -311,9 +311,9 @@ public:
     void InitalizeStoryFragments();
     static bool CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& player);
     void FillYourOwnHeads();
-    static int GetDefaultAimAssistValue() { return 4; } // the fullest
+    static int GetDefaultAimAssistValue() { return 4; } // the strongest aim assist
 
-    // The save file. Storing without the run leaves no run in the file.
+    // The save file. Storing without the run's data removes a saved run from the file.
     void Store(bool storeWithCurrentRunData, bool onLoadLevelSave);
     void StoreToPlayerPrefs();
     void LoadFromStorageModule();
@@ -323,8 +323,8 @@ public:
     void StoreSaveAndQuitJsons(StorageData& storageData) const;
     void LoadSaveAndQuit(StorageData& storageData);
     static void CheckCanContinueLastGame();
-    static void CleanJsons();                                     // forgets it; so does the file with the next store
-    void OverrideValuesFromSave(const std::string& jsonGameData); // the profile's part of it
+    static void CleanJsons(); // clears the saved run; the next Store removes it from the file
+    void OverrideValuesFromSave(const std::string& jsonGameData); // restores the profile's part of a saved run
 
 private:
     void MakeParametersOfModes();
@@ -333,6 +333,6 @@ private:
     void CountActiveTime();
     void LeaveWhenVisitorsAreGone();
 
-    ByMode<ParameterList> ownParameters_; // of the modes that don't share
+    ByMode<ParameterList> ownParameters_; // for the modes with skills of their own
     Ref<::BuildVersion> buildVersion_;
 };

@@ -19,8 +19,8 @@ class PlatformerCharacter2D;
 class RhythmBasedTime;
 class TimeManager;
 
-// The hub of the running game, there from the first menu to the end of the program: what state the game is in, pause,
-// frame rate, the difficulty of the run, and the way to the other managers.
+// The hub of the running game, alive from the first menu to the end of the program. It owns the game state, pause,
+// frame rate and difficulty, and holds the other managers.
 class GameMaster : public Component {
 public:
     CLASS_ENUM(GameState, Unknown, MainMenu, DeskPanel, Handbook, LoadingWorld, AwaitingForContinue, Gameplay, GameOver,
@@ -43,7 +43,7 @@ public:
     float tempTimeScale = 0; // what UnPause goes back to
     std::string playerName = "Player";
 
-    // How hard this run is. The easy values are what these become in Easy mode.
+    // The difficulty of the run. Easy mode replaces these with the "easy" values.
     static inline float EnemiesGlobalDangerFactor = 0.75f;
     float enemiesGlobalHealth = 1, enemiesGlobalDamage = 1, enemiesHealingValue = 1;
     float globalTimeSpeedValue = 0; // how much slower the game runs: 0 is full speed
@@ -53,10 +53,10 @@ public:
 
     Ref<SceneObject> controlRemapper;
     Ref<Component> moveBackgroundAccordingToLevelHeight;
-    Asset<Material> flashedMaterial; // of whoever was just hit
+    Asset<Material> flashedMaterial; // the material of the hit flash
     std::vector<Ref<FlyingAgent>> flyingAgentsOnLevel;
     static inline bool useAudioMiddleware = false;
-    Ref<InputPlayer> controllerPlayer; // who joined on the press-start screen
+    Ref<InputPlayer> controllerPlayer; // the player who pressed start
     float buttonOnSelectTimer = 0;     // selecting a button makes a sound only below 0
     Ref<RhythmBasedTime> rhythmBasedTime;
     int currentPlayerIndex = 0;
@@ -65,7 +65,7 @@ public:
     std::vector<Ref<Controller>> knownJoysticks;
     Ref<SceneObject> pathFindingTemplate;
     std::vector<Asset<Sprite>> priceIconSprites;
-    Ref<SceneObject> inputEventSystem; // of the menus: off during play
+    Ref<SceneObject> inputEventSystem; // the menus' event system, inactive during play
     Asset<Sprite> priceIconSpriteJapan;
     std::vector<Ref<AdditionalScrivoBackground>> additionalScrivoBackground; // they add themselves
     static inline int whiteFadePoolIdx = -1;
@@ -74,7 +74,7 @@ public:
     Ref<AndroidInput> androidInput; // the controls on a touch screen
     std::shared_ptr<OnlineRequestsModule> onlineRequests;
     std::map<int, float> joystickVibrationValues; // how strongly a joystick rumbles now, by its id
-    // What the design's builds differ in. Keys, mouse and pads work whatever these say.
+    // Platform flags. Keyboard, mouse and pads work regardless of them.
     static constexpr bool IsXboxOne = false, IsWindows = false, IsLinux = false, IsOSX = false, IsStandalone = false,
                           IsDRMFree = false, IsGOG = false, IsPS4 = false, IsSwitch = false,
                           IsTouchScreenPlatform = true;
@@ -83,11 +83,11 @@ public:
            easyGlobalGameSpeedValue, worldDamageScaling, controlRemapper, moveBackgroundAccordingToLevelHeight,
            flashedMaterial, pathFindingTemplate, priceIconSprites, inputEventSystem, priceIconSpriteJapan, androidInput)
 
-    void SetGameState(GameState targetGameState); // a friend who plays online is told
+    void SetGameState(GameState targetGameState); // also tells the other device
     GameState GetGameState() const { return gameState; }
     bool isGamePlay() const; // neither in the menu nor paused
 
-    // A pair, not a counter: a second Pause forgets how fast the game ran, and UnPause then goes back to full speed.
+    // Pause does not nest: a second Pause overwrites the saved time scale, and UnPause then returns to full speed.
     void Pause(const Ref<SceneObject>& object = {});
     void UnPause();
 
@@ -101,7 +101,7 @@ public:
     float playerWorldScaledDamage() const;
     float worldMimicHealthScaleModifier() const;
 
-    // Menus obey whoever touched a device last.
+    // The main controller, which controls the menus, is the player who used a device last.
     static Ref<InputPlayer> GetMainController();
     static bool HasSetMainController() { return bool(GetMainController()); }
     static bool GetButton(ActionKey action);
@@ -111,13 +111,13 @@ public:
     static float GetAxisPrev(ActionKey action);
     static float GetAxisRaw(ActionKey action);
 
-    static float getExpSoundVolume(float volume); // what is heard at a slider's value: ears count in factors
+    static float getExpSoundVolume(float volume); // converts a slider's value to an exponential volume
     static void SetSoundVolume(float volume);
-    // Screens may ask, but the device in the player's hands decides: see ControllerManager.
+    // Does nothing: ControllerManager shows the cursor according to the current device.
     static void SetCursorVisible(bool, bool = false) {}
     void RandomizeName();
 
-    // This build tells no service what somebody plays.
+    // These do nothing, because this build reports to no service.
     static void SetPresence(GameData::Presence) {}
     static void ReportSession(std::string_view) {}
     static void ReportEvent(std::string_view, const std::vector<std::string>&, const std::vector<std::string>&) {}
@@ -125,22 +125,22 @@ public:
     static int FPSMultiplierFromSetting(int setting);
     void ApplyTargetFPS();
 
-    // The first room, when the game starts without a menu.
+    // These choose and load the first room when the game starts without a menu.
     std::string ChooseInitialLevel();
     void LoadInitialLevel();
 
-    // From a hero's death to the screen that ends the run.
+    // The steps from a hero's death to the game-over screen.
     void KillPlayer(const Ref<PlatformerCharacter2D>& player);
-    static void GoToGameOverScreen(const Ref<PlatformerCharacter2D>& player); // who died last
+    static void GoToGameOverScreen(const Ref<PlatformerCharacter2D>& player); // `player` is the hero who died last
     Routine ShowGameOverScreen();
     void AnimateDead(const Ref<PlatformerCharacter2D>& player);
     static void DestroyFirearmsInBackpack(const Ref<PlatformerCharacter2D>& player);
     void GetDataFromCheckpoint();
 
-    // Who plays with what. On a client the player's own hero is the second one.
+    // These assign devices to heroes. On a client the local hero is the second one.
     static void AssignAllControllersToPlayer(int targetPlayerIndex);
     static void AssignPlayer2Controller(const Ref<Controller>& controller);
-    // Brings the second hero into the run, or sends it away. Without a controller nobody plays it from here.
+    // Adds or removes the second hero. `player2Controller` is empty when that hero is not played on this device.
     static void SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online);
     void FadeOutVibrations();
     void ClearVibrations();

@@ -4,8 +4,8 @@
 
 class Canvas;
 
-// The player's settings, and what belongs to them: opening the pause menu, noticing a gamepad, scaling the interface,
-// frame rate and no-blood mode.
+// The player's settings. It also opens the pause menu, detects gamepads, and applies UI scale, frame rate and no-blood
+// mode.
 class GameOptions : public Component {
 public:
     CLASS_ENUM(AimAssistMode, High, Medium, Low, Disabled, Full)
@@ -19,8 +19,9 @@ public:
     AimAssistMode aimAssistMode = AimAssistMode::High;
     VibrationsLevel vibrationsLevel = VibrationsLevel::High;
     bool autoFireEnabled = true, leftStickJumpEnabled = false, leftStickMapEnabled = true, autoJumpDownEnabled = true;
-    bool wallAssistEnabled = true; // kept for the options page; the assist itself doesn't ask
-    bool isRemotePause = false, isLoadingPause = false, isAwaitingForContinuePause = false; // why the peer holds us up
+    bool wallAssistEnabled = true; // only shown in the options; the assist ignores it
+    // Why the other device has paused the game.
+    bool isRemotePause = false, isLoadingPause = false, isAwaitingForContinuePause = false;
     int crosshairType = 0;
     float sizeOfCrosshair = 0.5f;
     Color chosenCrosshairColor;
@@ -43,7 +44,8 @@ public:
     int previousResolutionWidth = 0, previousResolutionHeight = 0;
     static inline float renderingScaling = 0.5f;
     static inline int dynamicLightsQualityValue = 0;
-    static inline bool noBloodMode = false, noBloodModeUserSetting = false; // in effect, and as chosen
+    // The effective value, and the player's choice.
+    static inline bool noBloodMode = false, noBloodModeUserSetting = false;
     static inline bool keepMusicWhileMinimized = false;
     static inline float aspectRatioModifier = 0; // how much wider than 16:9 the screen is, at least 1
 
@@ -73,7 +75,7 @@ public:
     static int GetActualResolutionNumber();
     static void SetNoBloodMode(bool value);
     void SetTargetFrameRate(int value);
-    void PauseSounds(bool) {} // sounds go on in a pause
+    void PauseSounds(bool) {} // does nothing: sounds continue during a pause
 
     void Created() override;
     void Start() override;

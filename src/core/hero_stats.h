@@ -4,15 +4,14 @@
 
 class PlatformerCharacter2D;
 
-// The one store of counters. Two of them live at the same time: the profile's with lifetime totals and records, and the
-// run's. Who counts something does so in both, with the static operations: they also complete the challenges and flag
-// the achievements that the new value meets.
+// A table of statistics. There are two: the profile's, with lifetime totals and records, and the run's. The static
+// functions count in both, and complete the challenges and achievements that the new value meets.
 class HeroStats {
 public:
     std::vector<int> statsValues;         // by StatsNames; empty until the first run of a program start
     std::vector<int> winCount, lossCount; // by DamageSource
     StatsNames stat = StatsNames::None;
-    double timePlayed = 0; // seconds; only the profile's counts
+    double timePlayed = 0; // seconds; counted only in the profile's table
     FIELDS(statsValues, winCount, lossCount, stat, timePlayed)
 
     void Initialize();
@@ -30,7 +29,7 @@ public:
     void CalculateMaxCombo(int actualCombo);
     void OverrideValues(const HeroStats& other);
 
-    // What the statistics pages show of a hero; asking also writes the value into the table.
+    // The values that the statistics pages show for a hero. Each getter also writes its value into the table.
     int GetHealth() const;
     int GetActualHealth(const Ref<PlatformerCharacter2D>& hero) const;
     int GetBaseCritical(const Ref<PlatformerCharacter2D>& hero) const;    // percent
@@ -39,7 +38,8 @@ public:
     int GetArmor(const Ref<PlatformerCharacter2D>& hero) const;
     int GetTotalArmor(const Ref<PlatformerCharacter2D>& hero) const;
 
-    // Adds to the value, or with `overrideStatValue` sets it. The hero is who did it, where that matters.
+    // Adds `value` to the statistic, or sets it with `overrideStatValue`. `player` is the hero who earned it, if that
+    // matters.
     static void IncrementStat(StatsNames stat, int value, bool overrideStatValue = false,
                               const Ref<PlatformerCharacter2D>& player = {});
     static void IncrementStat(StatsNames stat, const Ref<PlatformerCharacter2D>& player, int value) {
@@ -48,8 +48,8 @@ public:
     static void DecrementStat(StatsNames stat); // by one, never below 0
     static void CleanStatValue(StatsNames stat);
     static void CheckChallengesAchievements(StatsNames stat, const Ref<PlatformerCharacter2D>& player);
-    static void CompleteChallenge(int index,
-                                  const Ref<PlatformerCharacter2D>& challengedPlayer); // in the profile's list
+    // `index` is into GameData::challenges.
+    static void CompleteChallenge(int index, const Ref<PlatformerCharacter2D>& challengedPlayer);
     static void IncrementWinStat(DamageSource enemy, const Ref<PlatformerCharacter2D>& player);
     static void IncrementLossStat(DamageSource enemy);
     static float CalculateBossWinRatio(); // the share of all boss kinds that were ever beaten

@@ -81,7 +81,7 @@ private:
     void Key(std::string_view name, T& value, const std::type_identity_t<T>& otherwise, Range range = {}) {
         Key(name, value, value, otherwise, range);
     }
-    // For what is written in another way than it is kept.
+    // For a value that is saved in another form than it has in memory.
     template <class T, class Written>
     void Key(std::string_view name, const Written& written, T& value, const std::type_identity_t<T>& otherwise,
              Range range) {
@@ -92,7 +92,7 @@ private:
         else
             file_.StoreValue(name, written);
     }
-    // For what is never read back.
+    // For a value that is saved but never loaded.
     template <class T> void Note(std::string_view name, const T& written) {
         if (!isLoading_) file_.StoreValue(name, written);
     }

@@ -3,8 +3,8 @@
 
 class StorageData;
 
-// All that the save file holds besides a suspended run: progress, both heroes' looks, the settings. Loading only fills
-// in the values; what follows from them is the caller's.
+// These write and read everything in the save file except a saved run: progress, both heroes' looks, settings. LoadKeys
+// only fills in the values; the caller applies them.
 void StoreKeys(GameData& data, StorageData& file);
 void LoadKeys(GameData& data, StorageData& file);
 
@@ -13,6 +13,6 @@ constexpr const char* kQualityKeys[] = {"VisualQualityBackground", "VisualQualit
                                         "VisualQualityForegrounds", "VisualQualityParticles",
                                         "VisualQualityDistortion"};
 
-// What heroes look like before the player chooses.
+// These return the default look and colour of a hero.
 int FirstLook(GameData::PlayerCustomizableType type, int playerIndex);
 int FirstColor(GameData::PlayerColorType type);

@@ -37,7 +37,7 @@ void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
         EndChallengesOfRun();
         LockUnusedChallenges(*this);
     }
-    // Whoever stores is on the way elsewhere and must get there. The file stays as it was rather than lose a part.
+    // A failure here must not stop the caller. The old file is kept rather than replaced by an incomplete one.
     bool isWhole = false;
     Guard(this, "storing the profile", [&] {
         StoreKeys(*this, file);
@@ -127,7 +127,7 @@ void ApplySettings() {
     if (GameMaster::gm->androidInput) UIControlsCustomizationPanel::UseSavedValues();
 }
 
-// Nobody has chosen any looks yet.
+// Gives a new profile its first looks.
 void DressForTheFirstTime(GameData& data) {
     const std::vector<Ref<PlatformerCharacter2D>>& heroes = data.sessionData->players;
     for (int player = 0; player < ssize(heroes); ++player) {
@@ -160,7 +160,7 @@ void GameData::LoadFromStorageModule() {
     Log("Load from storage");
     LoadKeys(*this, file);
     LockUnusedChallenges(*this);
-    // What fails costs only itself.
+    // Each step is guarded, so that one failure does not skip the others.
     Guard(this, "applying the loaded skills", [&] { ApplySkills(*this); });
     Guard(this, "applying the loaded statistics", [&] { ApplyStatistics(*this); });
     Guard(this, "applying the loaded looks", [&] { ApplyLooks(*this, file); });

@@ -112,7 +112,7 @@ void SessionData::ResetRecordsOfRun() {
             blueprint.SetStatus(GameData::BlueprintStatus::isLocked);
 }
 
-// What fails here leaves a run that starts fresh from what was reached.
+// If restoring fails, the run goes on with what was restored so far.
 void SessionData::TakeUpStoredRun() {
     Ref<GameData> data = GameData::FindInstance();
     try {

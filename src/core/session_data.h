@@ -5,8 +5,8 @@ class Collider;
 class InteractableItem;
 class Inventory;
 
-// What belongs to the current run: the two hero slots, who takes part and who is alive, the run's statistics, clocks
-// and challenge outcomes. Renewed by newSession for every run.
+// The state of the current run: the two hero slots, which heroes are active and alive, statistics, clocks and challenge
+// results. newSession resets it for every run.
 class SessionData : public Component {
 public:
     // Each hero's health record; changed only through the operations below.
@@ -82,7 +82,7 @@ public:
     int GetMaxPlayerHP(const Ref<PlatformerCharacter2D>& player) const;
     int GetActualPlayerHP(const Ref<PlatformerCharacter2D>& player); // also noted in the statistics
     void SetMaxHPInHeroStats();
-    // The share of health that is left stays, unless the maximum is computed anew.
+    // These keep the percentage of health, except when the maximum is recomputed.
     void ModifyHP(const Ref<PlatformerCharacter2D>& activePlayer, int additionalHp); // 0 computes the maximum anew
     void ExtendMaxHp(const Ref<PlatformerCharacter2D>& activePlayer, int additionalHP);
     void ReduceMaxHp(const Ref<PlatformerCharacter2D>& activePlayer, int reducedHP);
@@ -93,7 +93,7 @@ public:
     void SetMultiplayerClientCoopPlayerTemporarilyActive(int playerIdx, bool active);
     void OverrideDefaultBodyLookWithCoopColored();
     static void CutsceneTakeoverControl(bool playerControl);
-    void OverrideValuesFromSave(const std::string& jsonSessionData); // the part of a stored run that belongs here
+    void OverrideValuesFromSave(const std::string& jsonSessionData); // restores the session's part of a saved run
 
 private:
     void FreeFromLastRun(PlatformerCharacter2D& hero);

@@ -6,15 +6,16 @@
 #include <mutex>
 #include <thread>
 
-// What a save file holds: texts by name, in the order in which they were stored. Names are letters, digits and dots.
+// The contents of a save file: named strings in the order in which they were stored. Names are letters, digits and
+// dots.
 class StorageData {
 public:
     struct Entry {
         std::string key, value;
-        bool zip = false; // when the file is written
+        bool zip = false; // the value is zipped when the file is written
     };
     std::vector<Entry> entries;
-    size_t previousValueIndex = 0; // the next search starts here: whoever reads in the order of the file finds at once
+    size_t previousValueIndex = 0; // the next search starts here, so reading in file order is fast
 
     void StoreValue(std::string_view parameterName, std::string value);
     void StoreValue(std::string_view parameterName, int value);
@@ -23,11 +24,11 @@ public:
     void StoreValue(std::string_view parameterName, std::same_as<bool> auto value) {
         StoreValue(parameterName, int(value));
     }
-    // For long texts: the file has what StorageModule::Zip makes of it, and whoever stores doesn't wait for that.
+    // Stores a long text. It is zipped later on the saving thread, so the caller does not wait.
     void StoreZippedValue(std::string_view parameterName, std::string value);
 
     bool HasKey(std::string_view parameterName) const;
-    // The default also stands in for what doesn't read as a number.
+    // These return the default when the key is missing or its value is not a number.
     std::string GetStringValue(std::string_view parameterName, std::string_view defaultValue);
     int GetIntValue(std::string_view parameterName, int defaultValue);
     float GetFloatValue(std::string_view parameterName, float defaultValue);
@@ -35,37 +36,36 @@ public:
     bool GetBoolValue(std::string_view parameterName, bool defaultValue);
 
     void StoreToStream(std::ostream& fileStream) const;
-    bool LoadFromStream(std::istream& stream); // false, and nothing changes, for what isn't a save file
+    bool LoadFromStream(std::istream& stream); // false and unchanged when the stream is no save file
 
 private:
     const std::string* Find(std::string_view parameterName);
 };
 
-// Writes the save file and reads it, beside the main thread. The file before the last one is kept, too, and takes over
-// when the newest is damaged.
+// Writes and reads the save file on a worker thread. The previous file is kept as a backup and is loaded when the
+// newest is damaged.
 class StorageModule {
 public:
     bool useLocalStorage = false; // no file is touched
-    bool storageDisabled = false; // nothing is taken on
+    bool storageDisabled = false; // requests to save or load are ignored
     StorageData storageData;      // what was loaded last, once Finish has returned
 
     static StorageModule& Get();
     ~StorageModule() { Finish(); }
 
     bool IsWorking() const { return isSaving_ || isLoading_; }
-    // Both return at once. What comes while another list is being written is written next; of several that wait, only
-    // the newest.
+    // Both return at once. Data that arrives during a save is written next; only the newest waiting data is kept.
     void SaveData(StorageData data);
     void LoadData();
     void Finish(); // waits until all of it is done
 
-    // What the player should know of the save file: the key of a text, empty while all is well.
+    // The text key of a warning about the save file; empty when there is none.
     static inline std::string notice;
     static inline Event<> whenNoticeChanged;
     static void Tell(std::string key); // from any thread
 
-    // Any text as a short line of letters and digits. Unzip throws for what isn't one, and for what would fill the
-    // memory: some of it comes from other players.
+    // Zip compresses a text into one line of letters and digits. Unzip throws for invalid or oversized input, because
+    // some of it comes from other players.
     static std::string Zip(std::string_view str);
     static std::string Unzip(std::string_view str);
 
@@ -73,7 +73,7 @@ private:
     void Start();
     std::optional<StorageData> TakeNext();
 
-    std::mutex mutex_; // for the next list, and for changes of the flags
+    std::mutex mutex_; // guards `next_` and changes of the flags
     std::optional<StorageData> next_;
     std::atomic<bool> isSaving_ = false, isLoading_ = false;
     std::thread worker_;

@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-// The code of the texts for a language and country as the system names them ("zh", "TW"). The partner's edition has
-// Asian texts of its own.
+// Returns the code of the text table for a system language and country ("zh", "TW"). The partner's edition has its own
+// Asian tables.
 std::string LanguageCode(std::string_view language, std::string_view country, bool isPartnerEdition);
 std::string SystemLanguageCode(bool isPartnerEdition);

@@ -3,12 +3,12 @@
 
 class GuiCamera;
 
-// Sets how fast the game runs and how long a physics step is. Several effects want it slower at the same time: the
-// slowest one wins, and the change is eased. Switched off while the game is paused.
+// Sets the game speed and the length of a physics step. When several effects slow the game, the slowest wins, and
+// changes are eased. The component is disabled during a pause.
 class TimeManager : public Component {
 public:
     float bulletTimeModifier = 1, damageTimeModifier = 1, bossKillTimeModifier = 1;
-    float miniPauseTimeModifier = 1; // next to nothing for the moment in which a heavy weapon hits
+    float miniPauseTimeModifier = 1; // near 0 during the hit-stop of a heavy weapon
     float damageTimeDurationLeft = 0, bossKillTimeDurationLeft = 0;
     float interpolatedTime = 1;
     float enterLevelTimeModifier = 1; // a room's first frame stands still
@@ -19,7 +19,7 @@ public:
 
     void SetDamageTime(float modifier, float duration);
     void SetBossKillTime(float modifier, float duration);
-    void MiniPause(float modifier, float duration); // in real seconds; of several the one that ends last counts
+    void MiniPause(float modifier, float duration); // real seconds; the pause that ends last wins
     void EnterLevel();
     void ResetTime();
 

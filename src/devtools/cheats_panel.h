@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Cheats for those who build the game.
+// The developers' cheat panel.
+// TODO: the panel and all its cheats.
 class CheatsPanel : public Component {};

@@ -1,4 +1,4 @@
-// What the shooting range lends its visitors.
+// The shelves of the shooting range, which lend weapons and items.
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "core/game_master.h"
@@ -29,7 +29,7 @@ void LendGun(PlatformerCharacter2D& hero, const Ref<SceneObject>& original) {
     hero.ChangeWeaponTo(Instantiate(original, Ref<SceneObject>(hero.Object())));
 }
 
-// One at a time, so that it is seen what each does. Who has this one puts it back.
+// Lends one item at a time, so that its effect can be seen. Taking the same item again returns it.
 void LendTrinket(PlatformerCharacter2D& hero, const Ref<SceneObject>& original) {
     bool hadIt = false;
     for (const Ref<SceneObject>& old : hero.inventory->GetAllItemsOfTypeOther()) {

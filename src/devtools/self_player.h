@@ -6,11 +6,11 @@
 class DamageableObjectEnemy;
 class PlatformerCharacter2D;
 
-// Plays the first hero with a person's keys and mouse until no enemy is left in the room. It has more courage than
-// skill, so it is healed when it is nearly dead.
+// A bot that plays the first hero through keyboard and mouse until no enemy is left in the room. It plays badly, so it
+// is healed when it is nearly dead.
 class SelfPlayer {
 public:
-    void Play(); // before each frame
+    void Play(); // call before each frame
     bool HasWon() const { return peace_ > kRest; }
     std::string Report() const;
 
@@ -20,11 +20,11 @@ private:
     void ChooseTarget(const PlatformerCharacter2D& hero);
     void Attack(const PlatformerCharacter2D& hero, bool isSeen);
     void Walk(const PlatformerCharacter2D& hero, bool isSeen);
-    bool Every(float seconds); // by chance, so often on average
+    bool Every(float seconds); // true at random, on average once in `seconds`
 
     Ref<DamageableObjectEnemy> target_;
-    std::minstd_rand whims_; // its own, so that the game's chances are those of a person's run
-    float peace_ = 0, sinceSeen_ = 0, jumpHeld_ = 0, detour_ = 0, detourWay_ = 0; // seconds, but for the last
+    std::minstd_rand whims_; // a separate generator, so that the bot does not change the game's rolls
+    float peace_ = 0, sinceSeen_ = 0, jumpHeld_ = 0, detour_ = 0, detourWay_ = 0; // seconds, except `detourWay_`
     float lastX_ = 0;
     int healed_ = 0;
 };

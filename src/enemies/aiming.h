@@ -7,7 +7,7 @@ class ParticleSystem;
 class PlatformerCharacter2D;
 class SoundTrigger;
 
-// What all enemies that shoot do alike, whether they have a state machine or not.
+// Aiming helpers for all enemies that shoot, with or without a state machine.
 //
 // An enemy faces left until it is mirrored. Its gun and its head point straight ahead at a turn of 0, and below 0 they
 // point up. That holds on both sides, and also inside a figure that was drawn facing right and placed mirrored.
@@ -15,45 +15,47 @@ namespace Aiming {
 using Hero = Ref<PlatformerCharacter2D>;
 
 // Choosing whom to shoot at.
-bool IsFair(const Hero& hero);   // alive, and in the game
-void ChooseTarget(Hero& target); // any living hero; the old one stays when there is none
+bool IsFair(const Hero& hero);   // true when the hero is alive and in the game
+void ChooseTarget(Hero& target); // picks a random living hero; keeps `target` when there is none
 
 // Seeing.
 inline LayerMask SightLayers() {
     return {"Default", "Player"};
 }
-float SightFactor(const Hero& hero); // what the hero's camouflage leaves of an enemy's sight, 1 to 0
-// How far it looks: to the corner of its box of sight, which is wider on a wide screen.
+float SightFactor(const Hero& hero); // the factor that camouflage puts on sight, 1 to 0
+// Returns the distance to the corner of an enemy's box of sight, which is wider on a wide screen.
 float SightLength(int halfWidth, int halfHeight, float sightFactor);
-// Whether the hero is the first thing on this line.
+// Returns true when the hero is the first thing on this line.
 bool Reaches(Vec2 from, Vec2 direction, float length, LayerMask layers, const Hero& hero);
-// Where a point of the hero was a moment ago: a shot at that place can be outrun.
+// Returns where a point of the hero was `seconds` ago. A shot at that place can be outrun.
 Vec2 PlaceAgo(const Hero& hero, const Ref<SceneObject>& point, float seconds);
-Vec2 Trail(Vec2 aim, Vec2 target, float step); // an aim that follows by so many units, and never overshoots
+Vec2 Trail(Vec2 aim, Vec2 target, float step); // moves `aim` by `step` units, without overshooting
 
 // Turning; limits are degrees from straight ahead.
 Rotation TurnAlong(Vec2 direction, bool facingRight, float upLimit = 180, float downLimit = 180);
 Rotation TurnOf(const SceneObject& part, const SceneObject& enemy);
 void SetTurn(SceneObject& part, const SceneObject& enemy, Rotation turn);
-float HalfRise(Vec2 way, float upLimit, float downLimit); // half of its angle above the level, on either side
-// Half-way toward the target, seen from the head's height at `bodyX`. Straight above or below it stays as it is.
+float HalfRise(Vec2 way, float upLimit, float downLimit); // half the angle of `way` above the horizontal
+// Turns the head half-way toward the target, as seen from the head's height at `bodyX`. A target straight above or
+// below leaves the head unchanged.
 void TurnHead(SceneObject& head, float bodyX, Vec2 target, float upLimit, float downLimit);
 
-// The rhythm of its shots.
-float Hastened(float timeToFire);                                      // by a challenge of the audience
-float DelayOfHit(float delay, const Ref<DamageableObjectBase>& enemy); // longer after more than a tenth of its health
-// Doubles the time while something lames it, however often it is told so.
+// Timing of shots.
+float Hastened(float timeToFire); // shortens the time during the "faster enemies" stream challenge
+// Longer when the hit took over a tenth of the health.
+float DelayOfHit(float delay, const Ref<DamageableObjectBase>& enemy);
+// Doubles `timeToFire` while `wanted` is true. Repeated calls do not stack.
 void SlowDown(float& timeToFire, bool& isSlow, bool wanted);
 
-// Hurts a hero who has come too near to be shot, and throws him back at that speed.
+// A close attack: hurts the hero and pushes it back at the speed `push`.
 void Strike(const Hero& hero, const DamageableObjectBase& enemy, float damage, float push);
-constexpr float kBlowLands = 0.5f; // of its animation
+constexpr float kBlowLands = 0.5f; // the part of the attack's animation at which it hits
 
-// The sign that it has noticed somebody. There may be no effect.
+// The effect shown when an enemy notices a hero. `effect` may be empty.
 void PrepareSign(const Ref<ParticleSystem>& effect, int count);
 void ShowSign(const Ref<ParticleSystem>& effect, const Ref<SceneObject>& place);
 
-// The sound before a shot, which doesn't repeat itself while the shot is put off.
+// The warning sound before a shot. It does not repeat while the shot is delayed.
 struct ShotWarning {
     float cooldown = 0; // seconds; its owner counts it down
     void Sound(const Ref<SoundTrigger>& sound, SceneObject& enemy);

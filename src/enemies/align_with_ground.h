@@ -11,5 +11,5 @@ public:
     bool roundPosition = false; // to tenths
     FIELDS(offsetFromGround, additionalOffset, anyWall, maxRaycastDistance, roundPosition)
 
-    void Update() override; // its owner may call this, to have it done at once
+    void Update() override; // may be called directly, to align at once
 };

@@ -2,7 +2,7 @@
 #include "core/game_master.h"
 #include "engine/time.h"
 
-// The seconds of this frame for enemies and traps, whose clocks go faster in a harder run.
+// Returns this frame's length for enemies and traps, whose clocks run faster at a higher difficulty.
 inline float EnemyDelta() {
     return Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
 }

@@ -9,7 +9,7 @@ class PlatformerCharacter2D;
 class ExplodeOnPlayerContact : public Component, public IOnDestroy {
 public:
     int damage = 0;
-    float explosionDistance = 1; // it is armed and it hurts within this
+    float explosionDistance = 1; // the range for both arming and damage
     float timeToExplode = 0;     // seconds, once it is armed
     Ref<Animator> anim;          // gets the trigger Warning; a state Bounce arms the bomb, too
     bool GoingToBlow = false;
@@ -23,6 +23,6 @@ public:
 private:
     bool Reaches(const PlatformerCharacter2D& hero) const;
 
-    Ref<PlatformerCharacter2D> triggeringPlayer; // whose kill it is
+    Ref<PlatformerCharacter2D> triggeringPlayer; // the hero credited with the kill
     bool exploded = false;
 };

@@ -3,7 +3,8 @@
 
 class PlatformerCharacter2D;
 
-// Which way an enemy faces. The pictures are mirrored, so this must be how it stands in the room at first.
+// The direction that an enemy faces. Flip mirrors the sprites, so `facingRight` must match how the enemy is placed in
+// the room.
 class FlippableObject : public Component {
 public:
     bool facingRight = false;
@@ -16,7 +17,7 @@ public:
     }
     void Flip();
     void FlipToPlayer(const Ref<PlatformerCharacter2D>& player);
-    bool isFlippedToPlayer() const; // only then can it aim at that hero
+    bool isFlippedToPlayer() const; // true when it faces the hero it last turned to
 
     void Start() override;
 

@@ -9,7 +9,7 @@ public:
     Vec2 externalHitVelocity; // as it was at the hit
     float timeSinceWasHit = 0;
 
-    void Add(Vec2 push); // to what is left of the last one
+    void Add(Vec2 push); // adds to the rest of the previous push
 
     void FixedUpdate() override;
 
@@ -18,13 +18,14 @@ private:
 };
 
 // An enemy that flies.
+// TODO: choosing a hero and flying toward it; only the fields that others read exist.
 class FlyingObject : public Component {
 public:
     Ref<FlyingAgent> agent;
     Ref<HitKnockback> hitKnockback;
-    bool isFollowingPlayer = false, alwaysGoToPlayer = false; // also when it sees no hero
+    bool isFollowingPlayer = false, alwaysGoToPlayer = false; // the second also follows a hero that it cannot see
 
-    void SetFlying(bool flies); // or it falls
+    void SetFlying(bool flies); // false lets it fall
 
     void Created() override;
 };

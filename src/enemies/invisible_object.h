@@ -3,13 +3,13 @@
 
 class PlatformerCharacter2D;
 
-// An enemy that can hide. It gives itself away to a hero whose items let him see such things, and has no light or aura
-// before it has come out.
+// An enemy that can hide. Particles reveal it to a hero who has an item for seeing hidden things. It has no light or
+// aura until it has come out.
 class InvisibleObject : public Component {
 public:
-    Ref<SceneObject> visibleParticles;  // the template of what gives it away
-    Ref<SceneObject> particlesTranform; // where that is, if not on the object itself
-    bool isHidden = false;              // said by the enemy's own behaviour
+    Ref<SceneObject> visibleParticles;  // the template of the revealing particles
+    Ref<SceneObject> particlesTranform; // their place; optional
+    bool isHidden = false;              // set by the enemy's own behaviour
     FIELDS(visibleParticles, particlesTranform, isHidden)
 
     Ref<SceneObject> particles;
@@ -20,6 +20,6 @@ public:
 private:
     void LightUp();
 
-    Ref<PlatformerCharacter2D> player; // the nearest one at the start
+    Ref<PlatformerCharacter2D> player; // the hero who was nearest at the start
     bool hasCreatedLight = false;
 };

@@ -18,5 +18,5 @@ public:
 private:
     Ref<Animator> anim;
     bool moveRight = false, stopped = false;
-    bool changedDirection = false; // its way is decided
+    bool changedDirection = false; // the direction has been chosen
 };

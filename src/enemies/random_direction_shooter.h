@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Lobs without aiming: its gun throws as it says here.
+// An enemy that lobs shots without aiming. Its gun fires with `toShootVelocity`.
+// TODO: choosing the velocity and firing; only the field that the gun reads exists.
 class RandomDirectionShooter : public Component {
 public:
     Vec2 toShootVelocity;

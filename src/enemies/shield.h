@@ -1,5 +1,5 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// On the trigger of a shield that an enemy carries: rays that don't pierce end there.
+// Marks the trigger of an enemy's shield. Rays that do not pierce end there.
 class Shield : public Component {};

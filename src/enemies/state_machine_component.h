@@ -19,8 +19,8 @@ public:
         AddState(added);
         return added;
     }
-    // Puts a state at the end of the list, again if it is there already. Its place in the list is how two devices name
-    // a state, so it takes up as many as the machine's design says. It is only ever entered by the first of them.
+    // Appends a state to the list, even if it is there already. Devices identify states by their index, so the number
+    // and order of entries must not change. A repeated state is always entered by its first index.
     void AddState(State& state) { states_.push_back(&state); }
 
     template <class S> void Shift() { Shift(typeid(S)); }
@@ -28,7 +28,7 @@ public:
     void Shift(const State& targetState);
     void Shift(int targetStateIndex) { targetStateIndex_ = targetStateIndex; }
 
-    // The first one that is an S or derived from it, or nullptr.
+    // Returns the first state that is an S or derived from it, or nullptr.
     template <class S> S* FindStateByType() const {
         for (State* state : states_)
             if (S* found = dynamic_cast<S*>(state)) return found;
@@ -44,7 +44,7 @@ public:
 
     void ProcessStateChanges();
     void PreUpdate();
-    void PostUpdate(); // for machines that want it: no update calls it
+    void PostUpdate(); // not called by Update; a machine that needs it calls it itself
     void ProcessAction(const std::string& action);
 
     // A machine adds its states in its own Start, then calls this one, which enters the first.
@@ -59,10 +59,10 @@ private:
     std::vector<State*> states_;
     int activeStateIndex_ = -1, targetStateIndex_ = -1;
     float timeInActiveState_ = 0;
-    std::vector<float> wasAfterTriggered_; // the times that AfterOnce has told of since the state was entered
+    std::vector<float> wasAfterTriggered_; // the times for which AfterOnce has fired in this state
 };
 
-// One thing that a machine does. Most derive from StateOf their machine.
+// One state of a machine. Most states derive from StateOf<TheirMachine>.
 class StateMachineComponent::State {
 public:
     explicit State(StateMachineComponent& machine_) : machine(machine_) {}
@@ -70,7 +70,7 @@ public:
     State(const State&) = delete;
     State& operator=(const State&) = delete;
 
-    virtual void OnEnter(State* previousState) { (void)previousState; } // none for the first
+    virtual void OnEnter(State* previousState) { (void)previousState; } // null for the first state
     virtual void OnLeave(State* nextState) { (void)nextState; }
     virtual void PreUpdate() {}
     virtual void Update() {}
@@ -85,7 +85,7 @@ protected:
     StateMachineComponent& machine;
 };
 
-// A state that knows what machine it belongs to, and so reads its fields.
+// A state whose `machine` has the concrete type, so that it can read the machine's fields.
 template <class Machine> class StateOf : public StateMachineComponent::State {
 public:
     explicit StateOf(Machine& machine_) : State(machine_), machine(machine_) {}

@@ -2,7 +2,8 @@
 #include "combat/damage/traits.h"
 #include "engine/objects/component.h"
 
-// What a tank does.
+// The behaviour of a tank.
+// TODO: driving, aiming and shooting.
 class W02TankStateMachine : public Component, public IVehicle {
 public:
     bool isMoving = false; // along a path

@@ -46,7 +46,7 @@ DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
 }
 
 void WaveSystemSpawnPoint::Enabled() {
-    // With its room it wakes in the middle of a turn: that enemy is out already.
+    // The point is also enabled when its room wakes up, and the enemy may have spawned already.
     if (enemySpawned) return;
     StartRoutine(EnableAfter(time));
     Effects::Prepare(onSpawnParticles, kEffects);

@@ -5,8 +5,8 @@
 class Animator;
 class SketchLevelTrap;
 
-// A spot where enemies enter a fight, one at a time. Whoever sends the waves fills its queue, chooses one and switches
-// the component on; it shows a marker, lets the enemy out, and stays on until that one is dead.
+// A spot where enemies enter a fight, one at a time. The wave's sender fills the queue, chooses an enemy and enables
+// the component. It then shows a marker, spawns the enemy, and stays enabled until that enemy is dead.
 class WaveSystemSpawnPoint : public Component {
 public:
     Ref<Animator> markerAnimator; // below the marker; the enemy comes near the end of its state "Hide"
@@ -21,8 +21,8 @@ public:
     Ref<SceneObject> actualEnemy;
     bool enemySpawned = false;
 
-    DamageSource RandomizeEnemy(); // one that the room can still bear, or else the first of the list
-    static Ref<SceneObject> GetEnemy(DamageSource source); // its template
+    DamageSource RandomizeEnemy(); // a kind that fits the room's threat budget, or else the first
+    static Ref<SceneObject> GetEnemy(DamageSource source); // returns the template of that kind
 
     void Enabled() override;
     void Update() override;
@@ -32,5 +32,5 @@ private:
     void Spawn();
     void EndTurn();
 
-    int threatLevel = 0; // of the enemy that is out
+    int threatLevel = 0; // of the spawned enemy
 };

@@ -8,7 +8,7 @@ struct EngineOptions {
     std::string saveFolder;
     int width = 1280, height = 720;
     bool window = true; // false: no window, no sound device, and time passes only by Frame(seconds)
-    uint64_t seed = 0;  // 0: another one at every start
+    uint64_t seed = 0;  // 0: a different seed at every start
 };
 
 // Owns the main loop. One frame is always the same sequence; it stands in Frame().
@@ -17,8 +17,8 @@ public:
     static void Start(const EngineOptions& options);
     static void Stop();
 
-    // Until somebody quits or `goesOn`, asked before each frame, says no. Frames take as long as they take, or a fixed
-    // time, whatever the clock says.
+    // Runs frames until the game quits or `goesOn`, which is called before each frame, returns false. Frames take real
+    // time, or exactly `frameTime` if that is given.
     static void Run(const std::function<bool()>& goesOn, float frameTime = 0);
     static void Frame(float seconds);
     // Draws the scene as it is now. Without a window nothing is drawn unless this is called.

@@ -26,5 +26,5 @@ template <class... Parts> void LogError(const Parts&... parts) {
     WriteLog(LogLevel::Error, Join(parts...));
 }
 
-// True the first time it is asked with this text: for faults that would else fill the log.
+// Returns true only for the first call with this text. Use it for errors that would otherwise flood the log.
 bool FirstTime(const std::string& text);

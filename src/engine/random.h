@@ -6,9 +6,9 @@
 // All chance in the game comes from this one generator, so that a seed repeats a run.
 void SeedRandom(uint64_t seed);
 
-int Random(int from, int below);    // leaves `below` out; gives `from` when both are equal or reversed
+int Random(int from, int below);    // excludes `below`; returns `from` when the range is empty
 float Random(float from, float to); // both ends included
-Vec2 RandomDirection(); // length 1
+Vec2 RandomDirection();             // length 1
 Vec2 RandomInCircle(float radius = 1);
 
 template <class List> auto& RandomOf(List& list) {

@@ -1,6 +1,6 @@
 #pragma once
 
-// The game's clocks, in seconds. All of them stand still within a frame.
+// The game's clocks, in seconds. They do not change within a frame.
 namespace Time {
 float Delta();         // length of this frame in game time: exactly 0 while the game is paused
 float UnscaledDelta(); // length of this frame, pause or not

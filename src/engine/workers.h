@@ -1,7 +1,8 @@
 #pragma once
 #include <functional>
 
-// Work beside the main thread. Results come back on it at the start of a frame, in the order in which they were ready.
+// Runs work on background threads. Results are delivered on the main thread at the start of a frame, in the order in
+// which they finished.
 class Workers {
 public:
     static void Run(std::function<void()> work, std::function<void()> whenDone = nullptr);

@@ -6,22 +6,22 @@
 class PlatformerCharacter2D;
 class SoundTrigger;
 
-// Notices a hero inside its trigger, also while it is disabled. It can hurt that hero again and again, or once in each
-// pass of a state of the animator: spikes, saws, flames, bodies of enemies. It knows one hero at a time.
+// Detects a hero inside its trigger, also while it is disabled. It can hurt that hero repeatedly, or once each time an
+// animator state plays. Used for spikes, saws, flames and enemies' bodies. It tracks one hero at a time.
 class CheckPlayerTrigger : public Component, public IDisableOnStun {
 public:
     bool playerInside = false;
-    Ref<PlatformerCharacter2D> playerInsidePlatformerCharacter2D; // who entered last
-    bool dealDamage = false;                                      // again and again
-    bool damageOnAnimatorState = false;                           // in that state, whatever `dealDamage` says
-    bool hasAlreadyDamaged = false;                               // in this pass of it
+    Ref<PlatformerCharacter2D> playerInsidePlatformerCharacter2D; // the hero who entered last
+    bool dealDamage = false;                                      // hurts repeatedly
+    bool damageOnAnimatorState = false; // hurts during `animatorStateName`, regardless of `dealDamage`
+    bool hasAlreadyDamaged = false;     // during this play of that state
     std::string animatorStateName;
     float damageCooldownStart = 0, damageCooldown = 0; // seconds between two hits, and until the next
     int attackDamage = 10;
     Vec2 damageVelocity;
     Ref<Collider> damageCollider2D;
-    DamageInfo damageInfo;                 // below an enemy it is that enemy's
-    bool rememberPlayerState = false;      // whoever is inside still is when it is disabled and enabled again
+    DamageInfo damageInfo;                 // below an enemy, the enemy's is used
+    bool rememberPlayerState = false;      // keeps `playerInside` while the component is disabled
     Ref<SceneObject> triggerEnterParticle; // a template
     Ref<SoundTrigger> soundPlayerDamage;
     FIELDS(dealDamage, damageOnAnimatorState, animatorStateName, damageCooldownStart, attackDamage, damageVelocity,

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// A place that the heroes have reached.
+// A checkpoint that the heroes have reached.
 class Checkpoint : public Component {
 public:
     float cameraFov = 90; // degrees

@@ -7,24 +7,25 @@ class ParticleSystem;
 class PlatformerCharacter2D;
 class SoundTrigger;
 
-// A drop of ink, gold or health. It bursts out of something, lies about for a while, and streams into a hero who comes
-// near. It is taken from the pool as new; whoever drops it then writes on it what it is worth. Online the host tells of
-// it once, and each device decides for itself who takes it.
+// A drop of ink, gold or health. It is thrown out, lies for a while, and flies to a hero who comes near. The spawner
+// takes it from the pool and then sets its value. Online the host announces it once, and each device decides for itself
+// who collects it.
 class Collectible : public Component {
 public:
     // Times are in seconds.
     float maxLifeTime = 2.5f, extraLifeTime = 0;
-    float velocityYRange = 1110, velocityXRange = 1110;                             // up, and to either side
-    Ref<ParticleSystem> particleConsumed, particleDestroyed, particleOnConsumption; // templates; the first streams
-    int ink = 0;                                                                    // or gold
+    float velocityYRange = 1110, velocityXRange = 1110; // up, and to either side
+    // templates; the first flies to the hero.
+    Ref<ParticleSystem> particleConsumed, particleDestroyed, particleOnConsumption;
+    int ink = 0; // the amount of ink, or of gold
     bool isGolden = false, isHealer = false;
     int bonusHealth = 0;
-    bool hasBeenHealthAmountSet = false; // else a health drop rolls its own
+    bool hasBeenHealthAmountSet = false; // false: a health drop rolls its own amount
     float scale = 1;
     float timeToEnableCollection = 0;
-    bool autoCollection = false; // it goes to a hero however far away, after
+    bool autoCollection = false; // flies to a hero at any distance after `timeToAutoCollection`
     float timeToAutoCollection = 0;
-    Ref<SoundTrigger> soundTriggerBounce, soundTriggerCollect; // when nobody came, and when somebody did
+    Ref<SoundTrigger> soundTriggerBounce, soundTriggerCollect; // when it expires, and when it is collected
     FIELDS(maxLifeTime, extraLifeTime, velocityYRange, velocityXRange, particleConsumed, particleDestroyed,
            particleOnConsumption, ink, isGolden, isHealer, bonusHealth, hasBeenHealthAmountSet, scale,
            timeToEnableCollection, autoCollection, timeToAutoCollection, soundTriggerBounce, soundTriggerCollect)
@@ -61,6 +62,6 @@ private:
     float startLifeTime = 0, startExtraLifeTime = 0, startCollectionDelay = 0; // the template's
     Ref<SceneObject> light_;
     bool hasBurst_ = false;
-    Ref<ParticleSystem> ps; // its droplets on their way
+    Ref<ParticleSystem> ps; // the droplets that fly to the collector
     std::vector<Vec2> particleTargetOffsetsArray;
 };

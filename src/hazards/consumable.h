@@ -5,7 +5,8 @@
 
 class PlatformerCharacter2D;
 
-// A potion or a kit. While a potion works it hangs on its hero and counts in the hero's table of modifiers.
+// A potion or a kit. An active potion is a child of its hero and counts in the hero's modifiers.
+// TODO: picking it up, its duration and its place on the HUD.
 class Consumable : public Component {
 public:
     struct ConsumableProperty {
@@ -17,5 +18,5 @@ public:
     std::vector<ConsumableProperty> bonusProperties;
     FIELDS(bonusProperties)
 
-    void DestroyConsumable(const Ref<PlatformerCharacter2D>& player); // its effect ends
+    void DestroyConsumable(const Ref<PlatformerCharacter2D>& player); // ends its effect
 };

@@ -1,8 +1,9 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Makes what belongs to an enemy, such as its drones, when that enemy first appears.
+// Spawns an enemy's companions, such as its drones, when the enemy first appears.
+// TODO: the spawning.
 class DependentObjectSpawnerOnStart : public Component {
 public:
-    bool loadedFromSave = false; // they are there already
+    bool loadedFromSave = false; // the companions exist already
 };

@@ -1,7 +1,8 @@
 #pragma once
 #include "core/synced_object.h"
 
-// Shoots balls of fire in a rhythm of its own.
+// A trap that shoots fireballs at regular intervals.
+// TODO: the shooting; only the timer that co-op synchronises exists.
 class FireCannon_01 : public SyncedObject {
 public:
     float currentTime = 0; // seconds until the next shot

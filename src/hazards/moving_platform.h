@@ -1,10 +1,10 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// A floor that moves and takes along who stands on it.
+// A moving floor that carries whoever stands on it.
 class MovingPlatform : public Component {
 public:
-    bool isDestroyingOnPathEnd = false; // one of a stream that goes one way
+    bool isDestroyingOnPathEnd = false; // for platforms that travel one way in a stream
     FIELDS(isDestroyingOnPathEnd)
     Vec3 lastFramePosition, movementVector3;
 

@@ -3,8 +3,9 @@
 #include "engine/objects/component.h"
 
 // The puddle that a poisonous shot leaves.
+// TODO: hurting heroes and fading away.
 class Poisontrap : public Component {
 public:
-    DamageInfo damageInfo; // that of the shot
+    DamageInfo damageInfo; // copied from the shot
     FIELDS(damageInfo)
 };

@@ -5,11 +5,11 @@ class DamageableObjectEnemy;
 class HealthBar;
 class WaveSystemSpawnPoint;
 
-// Sends waves of enemies out of the points below it until enough of them are dead. So far it begins with its room, and
-// neither shuts the room nor turns it into a sketch.
+// Sends waves of enemies from its spawn points until enough of them are dead.
+// TODO: locking the room and turning it into a sketch; so far the waves simply start with the room.
 class SketchLevelTrap : public Component {
 public:
-    std::vector<Ref<WaveSystemSpawnPoint>> waveSystemSpawnPoints; // without any, all of its room
+    std::vector<Ref<WaveSystemSpawnPoint>> waveSystemSpawnPoints; // empty means all spawn points of the room
     int trapEnemies = 20;
     int minEnemiesPerWave = 2, maxEnemiesPerWave = 4;
     int minEnemiesRequiredOnLevel = 2; // with fewer, the next wave comes
@@ -21,7 +21,7 @@ public:
     std::vector<Ref<DamageableObjectEnemy>> enemiesOnLevel;
     Ref<HealthBar> healthBar; // shows how many are left
 
-    bool CheckEnabledWavePoints(int enemiesRequiredOnLevel) const; // no more than so many are busy
+    bool CheckEnabledWavePoints(int enemiesRequiredOnLevel) const; // true when at most that many points are busy
     static void EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& points, int nmbToBeEnabled, float time,
                             int enemyIdx);
     void EndTrap();

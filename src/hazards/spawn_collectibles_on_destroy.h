@@ -9,37 +9,37 @@ class PlatformerCharacter2D;
 // Turns a destroyed enemy, boss or package into drops of ink, gold and health. Only the host decides what falls.
 class SpawnCollectiblesOnDestroy : public Component, public IOnDestroy {
 public:
-    float extraLifeTime = 0.1f;                             // seconds, for all its drops; above 1000 gold is sure
+    float extraLifeTime = 0.1f;                             // seconds added to all drops; above 1000 gold always drops
     Ref<SceneObject> colleciblesTransform;                  // where they appear; around the object if there is none
     Ref<SceneObject> spawnedCollectible, healthCollectible; // templates
     int enemyBaseInk = 30;                                  // 0: no ink, and no health by chance
     int minNumSpawned = 3;                                  // bubbles that share the ink
-    bool isCustomInkDrop = false;                           // the amount is given, and flies to the hero by itself:
+    bool isCustomInkDrop = false;                           // drops `externalInkAmmount`, which flies to the hero
     int externalInkAmmount = 0;
-    bool isPackage = false; // or it is what the package is worth
+    bool isPackage = false; // drops the package's value instead
     bool isElite = false;
-    int extraGold = 0; // bubbles, whenever gold falls
+    int extraGold = 0; // extra bubbles whenever gold drops
     bool alwaysDropGold = false;
     float minCollectionEnableTime = 0.5f, maxCollectionEnableTime = 0.5f; // seconds before a given amount can be taken
     FIELDS(extraLifeTime, colleciblesTransform, spawnedCollectible, healthCollectible, enemyBaseInk, minNumSpawned,
            isCustomInkDrop, externalInkAmmount, isPackage, isElite, extraGold, alwaysDropGold, minCollectionEnableTime,
            maxCollectionEnableTime)
 
-    Ref<PlatformerCharacter2D> killerPlatformerCharacter2D; // the first hero unless the damage model knows better
+    Ref<PlatformerCharacter2D> killerPlatformerCharacter2D; // set by the damage model; else the first hero
     bool isBoss = false;
-    // Of the last drop.
+    // The values of the last drop.
     Ref<ComboSystem> comboSystem;
     float inkMultiplier = 0;
     int inkToDrop = 0, inkBubbleNumber = 0;
 
     void OnDestroyCustom() override;
-    // Gold that flies to the heroes by itself. Times are in seconds.
+    // Drops gold that flies to the heroes by itself. Times are in seconds.
     void DropGold(int numberOfBubbles, int goldValue, float enableCollectionTime, float autoCollectionTime);
 
-    // One drop from the pool, still without a value: near this object, or anywhere.
+    // These take one drop from the pool, without a value yet, and place it near this object or at `position`.
     Ref<Collectible> InstantiateCollectible(const Ref<SceneObject>& prefab);
     static Ref<Collectible> InstantiateCollectible(const Ref<SceneObject>& prefab, Vec2 position);
-    // What a boss leaves is not to be missed: it comes by itself after a moment.
+    // Makes a boss's drop fly to the hero after a moment, so that it cannot be missed.
     static void BossAutoCollection(const Ref<Collectible>& healthCollectiblesInstance, bool isBoss);
 
     void Start() override;

@@ -12,5 +12,6 @@ public:
     Ref<SceneObject> consumableTransform2; // where they appear in the epilogue
 
     void CreateObjectPools();
-    void OnDestroyCustom(const Ref<SceneObject>&, const Ref<PlatformerCharacter2D>&) {} // there are none to drop yet
+    // TODO: roll and drop consumables.
+    void OnDestroyCustom(const Ref<SceneObject>&, const Ref<PlatformerCharacter2D>&) {}
 };

@@ -1,15 +1,16 @@
 #pragma once
 #include "core/game_options.h"
 
-// How much the aim of pads and touch screens bends toward enemies, without a scene.
+// The formulas that bend the aim of pads and touch screens toward enemies.
 namespace aim_assist {
 using Mode = GameOptions::AimAssistMode;
 
 constexpr float kDeadZone = 0.3f;     // of the aiming stick
-constexpr float kLockTime = 1.2f;     // seconds for which an enemy stays the one that is aimed at
-constexpr float kDeadLockTime = 0.4f; // seconds for which the aim rests where it died
+constexpr float kLockTime = 1.2f;     // seconds for which an enemy stays locked on
+constexpr float kDeadLockTime = 0.4f; // seconds for which the aim stays where the target died
 
-// Degrees on each side of the stick's direction. All around for who is aimed at already.
+// Returns the search cone, in degrees to each side of the stick's direction. A freshly locked target is found in any
+// direction.
 float Cone(Mode mode, bool isStickIdle, bool hasBoss, bool isLockFresh);
 bool IsInReach(float distance, bool hasBoss); // from the hero's middle
 
@@ -17,11 +18,11 @@ struct Shot {
     float distance = 0, angle = 0; // units, and degrees off the stick's direction
     bool isCovered = false;        // something is in the way
     bool isLock = false, isDeadLock = false;
-    bool isBreakable = false; // a thing, not an enemy
+    bool isBreakable = false; // a breakable object, not an enemy
 };
-float Score(Mode mode, const Shot& shot); // the lowest one is aimed at
+float Score(Mode mode, const Shot& shot); // the target with the lowest score is chosen
 
-// Turns `from` toward `to` by at most so many radians, while its length changes by at most so much.
+// Turns `from` toward `to` by at most `radians`, and changes its length by at most `length`.
 Vec2 Turn(Vec2 from, Vec2 to, float radians, float length);
 inline float AngleBetween(Vec2 a, Vec2 b) { // degrees
     return std::abs(Rotation(a.Angle() - b.Angle()).Signed());

@@ -3,8 +3,8 @@
 
 class Animator;
 
-// Shows an angle as one moment of an animation, which begins pointing up and ends pointing down: arms bend in more than
-// one place.
+// Poses an arm for an angle by picking one moment of an animation that runs from pointing up to pointing down. Unlike a
+// plain rotation, this can bend several joints.
 class AnimatedRotation : public Component {
 public:
     Ref<Animator> animator;
@@ -16,7 +16,7 @@ public:
     FIELDS(animator, rotationStateName, extendedAngle)
 
     void ShowPose();
-    // The part of the animation, from 0 to just below 1.
+    // Returns the animation's progress for that angle, from 0 to just below 1.
     static float PoseOf(Rotation angle, bool isMirrored, bool isExtended);
 
     void Created() override { targetAngle = Rotation(60); }

@@ -6,8 +6,8 @@ class Crosshair;
 class PlatformerCharacter2D;
 class PlayerWeaponController;
 
-// Points a hero's arm where the hero aims; its object is the shoulder. For a friend's device the aim goes into the
-// hero's input record, or comes from there.
+// Points a hero's arm along the aim; its object is the shoulder. Online, a local hero's aim is written to its input
+// record, and a remote hero's is read from it.
 class ArmRotation : public Component {
 public:
     Ref<PlatformerCharacter2D> character;
@@ -27,8 +27,8 @@ public:
     void Start() override { GetFirePoint(); }
     void LateUpdate() override;
 
-    // Where the mouse makes it point. `facing` is -1 or 1. Near the hero's middle the aim goes from there, not from the
-    // shoulder, and never backward.
+    // Returns the aim for a mouse at `target`. `facing` is -1 or 1. Close to the hero the aim starts at `middle`
+    // instead of the shoulder, and never points backward.
     static Vec2 AimAt(Vec2 target, Vec2 shoulder, Vec2 muzzle, Vec2 middle, float facing);
 
 private:

@@ -1,4 +1,4 @@
-// What forgives a hero that just missed: each watches for one kind of near miss and adds what was lacking.
+// The assists that forgive near misses. Each watches for one kind of miss and adds the missing movement.
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
@@ -226,7 +226,7 @@ void PlatformerCharacter2D::CheckStopAtOneWayPlatform() {
 }
 
 void PlatformerCharacter2D::AlignWithGround() {
-    // From a little above: who stands on a floor is exactly on its line.
+    // The ray starts a little higher, because a hero who stands on a floor is exactly on its line.
     const RayHit ground = Physics::Ray(Position() + Vec3(0, kKnee), {0, -1}, kDeep, oneWayMask | kWalls);
     if (!ground) return LogWarning("Player raycast missed ground");
     SetPosition(ground.point);

@@ -150,7 +150,7 @@ void Crosshair::ShowParts() {
 
 void Crosshair::ReadStick() {
     padInput = rawAimInput = {player->controller->Axis("AimX"), player->controller->Axis("AimY")};
-    // Who turns round without aiming turns the aim as well.
+    // When the hero turns round without aiming, the aim turns too.
     const bool isTurning = player->movementInput * lastPadInput.x < 0 && lastPadInput.x * prevLastPadInput.x > 0;
     if (player->usesPad && padInput.Length() < aim_assist::kDeadZone && isTurning) lastPadInput.x = -lastPadInput.x;
     previouslyTargetedEnemyTimer += Time::UnscaledDelta();

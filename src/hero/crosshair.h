@@ -10,36 +10,36 @@ class PlatformerCharacter2D;
 class TouchRegion;
 struct RayHit;
 
-// Where one hero aims. With a mouse it lies under the cursor; with a stick it is placed along the aim, which then bends
-// toward enemies and fires by itself. The hero's arm, head and facing follow it, and so does the camera.
+// One hero's crosshair. With a mouse it lies under the cursor. With a stick it follows the aim, which bends toward
+// enemies and can fire automatically. The hero's arm, head and facing follow it, and so does the camera.
 class Crosshair : public Component {
 public:
     CLASS_ENUM(CrosshairType, Crosshair_01, Crosshair_02, Crosshair_03)
 
-    Ref<SceneObject> partA, partB, partC, partD; // show how far shots go astray
+    Ref<SceneObject> partA, partB, partC, partD; // move apart to show the spread
     Ref<SceneObject> crosshairBase, reloadGraphic;
     Ref<Image> ammoBar;
-    Ref<PlatformerCharacter2D> player; // whose it is
+    Ref<PlatformerCharacter2D> player; // the owner
     Ref<TouchRegion> rightTouchRegion;
     bool isRightTouchRegionPressed = false;
-    Vec2 lastPadInput{1, 0}; // the aim of a stick, which follows
-    Vec2 padInput;           // the one that is wanted
-    Vec2 rawAimInput;        // the stick as it stands
+    Vec2 lastPadInput{1, 0}; // the current stick aim, which follows `padInput`
+    Vec2 padInput;           // the wanted aim
+    Vec2 rawAimInput;        // the stick's raw position
     Color crosshairColor;
     float recoilAlpha = 0.5f;
     Color ammoBarColor{1, 0.92f, 0.016f, 1};
     CrosshairType crosshairType = CrosshairType::Crosshair_01;
-    Ref<Animator> warningAnimator; // little is left in the clip
+    Ref<Animator> warningAnimator; // warns of a nearly empty clip
     Ref<SceneObject> firePoint;
     bool autoFireFire = false;  // shoot in this frame
-    float autoFireCooldown = 0; // seconds in which a request is easily repeated
+    float autoFireCooldown = 0; // seconds in which auto-fire repeats more readily
     Ref<ArmRotation> armRotation;
-    Ref<DamageableObjectEnemy> previouslyTargetedEnemy; // the lock
+    Ref<DamageableObjectEnemy> previouslyTargetedEnemy; // the locked target
     Ref<DamageableObjectEnemy> previouslyFiredUponEnemy;
     Vec2 previouslyTargetedEnemyPosition;
     float previouslyTargetedEnemyTimer = 0; // seconds since the lock was last seen
     Vec2 prevLastPadInput;
-    float timePreviousEnemyDead = 999; // seconds since its place was last seen
+    float timePreviousEnemyDead = 999; // seconds since the dead target's place was last seen
     float touchscreenKeepFiringTime = 0;
     Ref<SceneObject> coopGlow;
     std::vector<Ref<SceneObject>> comboShieldDots;
@@ -52,9 +52,9 @@ public:
     void UpdatePosition(Vec2 direction);
     static bool CanShootHitObject(const RayHit& objectHit, bool isBossLevel);
     static Vec3 GetWorldPositionOnPlane(Vec3 screenPosition, float z);
-    void OnValidate2(); // shows the type and colours that were set
+    void OnValidate2(); // applies the type and colours
     void setSpread(float spread);
-    // About the gun in hand, for who aims with the mouse.
+    // These show the clip and the reload to a player who aims with the mouse.
     void UpdateAmmoBar(int ammo, int ammoMax, bool isReloading);
     void updateReloading(float progress);
     void reloadingGraphic(bool active);
@@ -67,7 +67,7 @@ public:
     void Update() override;
 
 private:
-    struct Search; // for an enemy
+    struct Search; // the state of one search for a target
 
     // The steps of a frame.
     void ShowCoopGlow();
@@ -85,8 +85,8 @@ private:
     bool IsLockFresh() const;
     bool IsForMouse() const;
 
-    std::vector<Ref<SceneObject>> mouseParts_; // shown only for who aims with the mouse
+    std::vector<Ref<SceneObject>> mouseParts_; // shown only when aiming with the mouse
     Ref<Light2D> light_;
     bool isReloading_ = false;
-    bool isLockBreakable_ = false; // it may be gone when that is asked
+    bool isLockBreakable_ = false; // cached, because the target may be destroyed by then
 };

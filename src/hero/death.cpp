@@ -34,7 +34,7 @@ constexpr int kComments = 3;
 constexpr float kLeavesSecret = 0.3f; // seconds of slow motion
 constexpr float kSlowest = 0.2f;      // slower than this it is already
 
-// Whoever rules the room has won, whatever struck last.
+// The room's boss or monster is credited with the death, whatever dealt the last hit.
 DamageSource FindWinner(DamageSource killer) {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return killer;
@@ -62,7 +62,7 @@ void PlatformerCharacter2D::CheckIfIsDead(const DamageInfo& info) {
     PlayerDiedMessage::Send(*this);
 }
 
-// By the first of these that the hero has. Windows decide later what becomes of it.
+// Tries each way of surviving in order and uses the first that the hero has. Its window decides the outcome later.
 bool PlatformerCharacter2D::TryToSave(const DamageInfo& info) {
     const Inventory& items = *inventory;
     const Ref<DeathResurrectionUI> window = UIRoot::Get() ? UIRoot::Get()->DeathResurrectionUI() : nullptr;

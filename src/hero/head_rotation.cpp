@@ -34,7 +34,7 @@ void HeadRotation::LateUpdate() {
     if (!crosshair) crosshair = character->crosshair;
     if (!crosshair) return;
     Vec2 way = crosshair->Position() - Position();
-    // Nobody looks back over the shoulder: it would bend the neck the wrong way.
+    // The head never looks backward, which would bend the neck the wrong way.
     way.x = character->facingRight ? std::abs(way.x) : -std::abs(way.x);
     const Rotation wanted = Turn(way.Angle(), character->facingRight, isInvertGravity);
     if (!wanted.IsSet()) return;

@@ -12,13 +12,14 @@ public:
     Ref<Crosshair> crosshair;
     FIELDS(isInvertGravity)
 
-    void LevelStart(); // off outside of rooms
-    // Degrees, for an aim in (-180, 180]. Upside down some angles change nothing: then it is not set.
+    void LevelStart(); // disables the component outside rooms
+    // Returns the head's rotation for an aim in (-180, 180] degrees. Upside down, some aims leave the head unchanged;
+    // the result is then not set.
     static Rotation Turn(float aim, bool facingRight, bool isInvertGravity);
 
     void Created() override;
     void LateUpdate() override;
 
 private:
-    float turn_ = 0; // as shown: it follows softly
+    float turn_ = 0; // the rotation shown, which eases toward the target
 };

@@ -6,7 +6,7 @@ class ChooseColor;
 class InventoryItem;
 class SpriteRenderer;
 
-// On each of a hero's two figures: which of its parts can be changed, and by what.
+// Lists the parts of a hero's figure that items and customization can change. Each of the two figures has one.
 class HeroFigure : public Component {
 public:
     std::vector<Ref<SpriteRenderer>> helmet, body, gloves, shoes, melee; // items of these types change them
@@ -15,8 +15,8 @@ public:
     FIELDS(helmet, body, gloves, shoes, melee, skin, hair, customHead)
 };
 
-// What a hero's looks are made of: a part of every PlatformerCharacter2D, whose operations on it stand in
-// hero_looks.cpp. The figures themselves are in content/hero.
+// The appearance data of a PlatformerCharacter2D. The functions that use it are in hero_looks.cpp, the figures in
+// content/hero.
 struct HeroLooks {
     struct SpritesToSwapByElementName {
         std::string name; // of the part, as items call it
@@ -30,12 +30,12 @@ struct HeroLooks {
     };
 
     std::vector<SpritesToSwapByType> spritesToSwapByTypeList; // what items of each type change
-    std::vector<ToSwapSprite> playerDefaultsItems;            // how all of that looks without items
-    std::vector<Ref<InventoryItem>> defaultBodyLookList;      // alone, and as the first and second of two
+    std::vector<ToSwapSprite> playerDefaultsItems;            // the sprites of those parts without items
+    std::vector<Ref<InventoryItem>> defaultBodyLookList;      // for solo play, player 1 and player 2
     std::vector<Ref<ChooseColor>> skinColoredObjects, skinColoredObjectsMale, hairColoredObjects,
         hairColoredObjectsMale;
     std::vector<Ref<SceneObject>> customHeadGraphicTransforms; // male, female
     Color customHeadSkinColor;
     std::vector<Ref<SceneObject>> meleeWeaponsOnBack;
-    Ref<SceneObject> dashDustTemplate; // what the dust of the ground dash was made from
+    Ref<SceneObject> dashDustTemplate; // the template of the current ground-dash dust
 };

@@ -109,7 +109,7 @@ void PlatformerCharacter2D::ChooseFloorsToStandOn() {
     bool isSolidBelow = false;
     for (const Ref<SceneObject>& point : groundCheckPoints) {
         RayHit hits[10];
-        // From a little above: who stands on a floor is exactly on its line.
+        // The ray starts a little higher, because a hero who stands on a floor is exactly on its line.
         const int count =
             Physics::RayAll(point->Position() + Vec3(0, kOnLine), {0, -1}, kOnLine + kBelow, oneWayMask | kWalls, hits);
         const std::span all(hits, size_t(count));

@@ -4,8 +4,8 @@
 class PlatformerCharacter2D;
 class TimeManager;
 
-// Reads what the player of one hero wants, and tells the hero. A hero that is played on another device gets the same
-// from the record that device sends.
+// Reads one player's input and passes it to the hero. A remote hero's input comes from the record that the other device
+// sends.
 class Platformer2DUserControl : public Component {
 public:
     // One frame of one hero's input, as it goes to the other device.
@@ -19,7 +19,7 @@ public:
         bool use = false, useHold = false;
         Vec2 aimDirection;
 
-        void Clear(); // what goes on by itself stays: where the hero runs and aims, and the gun
+        void Clear(); // keeps the continuous values: movement, aim and weapon slot
     };
 
     Ref<PlatformerCharacter2D> character;
@@ -31,20 +31,20 @@ public:
     bool wasStompInput = false, wasStompInputRaw = false, wasJumpInput = false, wasDashInput = false;
     bool wasDashing = false;
     float timeHoldingJump = 0;
-    float timeOnOneWayCollision = 0; // on a floor to drop through
+    float timeOnOneWayCollision = 0; // seconds spent on a one-way floor
     bool hasEverChangedWeapon = false;
-    bool enteringLevelBlockStomp = false; // on the way in from below
+    bool enteringLevelBlockStomp = false; // set while entering a room from below
     float timeSinceMouseMoved = 0;
     float horizontalMovement = 0;              // -1, 0 or 1
-    float touchscreenChangeDirectionPoint = 0; // follows the thumb: turning back takes a short way from anywhere
+    float touchscreenChangeDirectionPoint = 0; // follows the thumb, so that reversing is always a short move
     bool isLeftTouchRegionPressed = false;
     PlayerInput playerInput;
-    bool uiBlockJump = false; // the press that closed a window is no jump
-    float queuedJumpTime = 0; // a jump asked for just before landing still comes
+    bool uiBlockJump = false; // keeps the press that closed a window from jumping
+    float queuedJumpTime = 0; // buffers a jump pressed just before landing
     Vec2 previousMousePosition;
 
     bool IsStompInput() const { return isStompInput; }
-    void LevelStart();        // off outside of rooms
+    void LevelStart();        // disables the component outside rooms
     void AssignTouchRegion(); // for the touch controls, once they are there
     void LeftTouchRegionPressed() { isLeftTouchRegionPressed = true; }
     void LeftTouchRegionReleased() { isLeftTouchRegionPressed = false; }

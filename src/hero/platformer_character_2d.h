@@ -51,18 +51,17 @@ struct TransformListWrapper {
 // One hero. Both exist for the whole game, the second one hidden until somebody joins; with a friend online, the hero
 // that isn't local is driven by what the other device sends.
 //
-// Its rules are spread over the files of this folder: life_cycle, running, one_way_floors, dash, stomp, assists,
-// upkeep, loadout and coop_hero. Every frame the input reader hands over the player's wishes (ProcessInput), then
-// Update keeps everything up that isn't movement; every fixed step finds the ground and moves the hero on
-// (UpdateMovements).
+// The implementation is spread over this folder: life_cycle, running, one_way_floors, dash, stomp, assists, upkeep,
+// loadout and coop_hero. Each frame Platformer2DUserControl calls ProcessInput, and Update handles everything but
+// movement. Each fixed step UpdateMovements finds the ground and moves the hero.
 class PlatformerCharacter2D : public SyncedObject, public VibrationsManager::IPlayerProvider, public HeroLooks {
 public:
-    // Who it is.
+    // Identity.
     int playerIndex = 0; // 0 or 1
     bool isLocalPlayer = true;
     PlayerInfo playerInfo;
     Ref<InputPlayer> controller;
-    bool usesPad = true; // or the touch controls: aims with a stick
+    bool usesPad = true; // true for a pad or touch controls, which aim with a stick
     std::deque<Ref<Controller>> formerlyFramesUsedControllers;
     Ref<SceneObject> coopMarker;
     Ref<SpriteRenderer> coopMarkerGlow, coopMarkerP, coopMarkerArrow;
@@ -91,12 +90,12 @@ public:
     std::vector<std::string> deadCommentsList;
     Ref<SceneObject> comicCloud, cloudTextTransform, bloodOnFace;
 
-    // What it carries.
+    // Weapons, powers and items.
     std::vector<Ref<SceneObject>> defaultFirearm, defaultGrenades, unlockedFirearms, unlockedGranades;
-    std::vector<Ref<SceneObject>> defaultMeleeWeapons, basicSuperPowersPrefabs; // the second by Powers
+    std::vector<Ref<SceneObject>> defaultMeleeWeapons, basicSuperPowersPrefabs; // the second is indexed by Powers
     Ref<SceneObject> defaultWeapon;                                             // the gun that this run began with
     Ref<SceneObject> defaultMeleeWeapon;                                        // a template
-    // Where a gun hangs, by how it is held; the first of these for each of the two figures.
+    // Where a gun is attached, indexed by how it is held. The first list has an entry for each of the two figures.
     std::vector<TransformListWrapper> firearmParentTransforms;
     std::vector<Vec3> defaultFirearmLocalPositions;
     Ref<SceneObject> chosenFirearmParentTransform;
@@ -104,34 +103,34 @@ public:
     Ref<SuperPowerShield> superPowerShield;
     std::vector<Ref<SuperPower>> superPowers; // the chosen one, then the grenades
     Powers power = Powers::None, power2 = Powers::None;
-    int onSaveAvailableUsages = 0, onSaveCharges = 0, onSaveGrenades = 0; // of these two, in a stored run
+    int onSaveAvailableUsages = 0, onSaveCharges = 0, onSaveGrenades = 0; // the powers' counts in a saved run
     Ref<SoundTrigger> soundGrenadeThrow, soundNewCharge, soundNewGrenade, soundCantUse;
     Ref<Inventory> inventory;
     Ref<SceneObject> savedWeapon, savedGrenades; // kept over a restart
     std::vector<Ref<InventoryItem>> savedInventoryItems;
     Ref<MeleeWeapon> meleeWeapon;
-    int teleportUsagesCounter = 0; // how often it may still travel over the map of this comic book
+    int teleportUsagesCounter = 0; // the map teleports left in this comic book
     bool saveItem = false, saveInventoryOnly = false;
     bool packageBlockMelee = false, tutorialBlockStomping = false, tutorialBlockDashing = false,
          tutorialBlockMelee = false;
     Ref<SceneObject> arm1UpperBodyGroup, arm2UpperBodyGroup, doubleHandWeaponUpperBodyGroup, doubleWeaponUpperBodyGroup,
         stompWithSwordGroup; // of the figure
 
-    // Its looks: the profile's lists hold the first hero's.
+    // Appearance. The first hero's choices are stored in the profile.
     Ref<Animator> anim, upperBodyAnimator, headAnimator, doubleWeaponRightHandAnimator; // the last may be missing
-    Ref<SceneObject> genderRootTransform, animParent; // the figure that is shown, and what it turns and shrinks about
+    Ref<SceneObject> genderRootTransform, animParent; // the visible figure, and the pivot for turning and scaling it
     GameData::CustomizableList playerCustomizables;
     GameData::CustomColorList playerCustomColors;
     int chosenGender = 0, remoteChosenGender = 0; // 0 male, 1 female
     float headScale = 1;
     bool customBody = false, isCustomHeadActive = false;
-    int yourOwnIdx = -1; // no head of the player's own making
+    int yourOwnIdx = -1; // -1: no player-made head
     int lightingValueSet = 0;
     std::vector<Ref<SceneObject>> torvexSparks;
     Ref<Light2D> light2D;
 
     // Effects and sounds.
-    Ref<ParticleSystem> fxPlayerMove, fxGroundDash; // below the hero, of the comic book's dust
+    Ref<ParticleSystem> fxPlayerMove, fxGroundDash; // children of the hero, with the comic book's dust
     Ref<ParticleSystem> fxPlayerLand, fxStompLand, multipleJumpParticleSystem; // templates
     Ref<ParticleSystem> fxPlayerDead;
     Ref<SceneObject> comboAura, comboAuraStart;
@@ -146,7 +145,7 @@ public:
     int hitNumberPoolIdx = -1, armorHitNumberPoolIdx = -1, fxStompPoolIdx = -1, stompDebrisPoolIdx = -1,
         fxLandPoolIdx = -1;
     bool comboAuraActive = false;
-    bool hasBeenTargetOfCollecitbleAutoCollection = false; // the next drop is the other hero's
+    bool hasBeenTargetOfCollecitbleAutoCollection = false; // the next automatic drop goes to the other hero
     int recentlyConsumedInk = 0;
     float timeSinceLastInkConsumed = 0;
     Ref<SceneObject> recentlyConsumedInkInfo;
@@ -166,15 +165,15 @@ public:
     Ref<SceneObject> playerCenter, playerTop, playerBottom, playerShadow;
     Vec3 centerPointPosition;
 
-    // What others tell it.
+    // Flags that other components set.
     bool isInControl = true;
-    bool blockUseInput = false, blockJumpInput = false; // the press that is held was meant for something else
+    bool blockUseInput = false, blockJumpInput = false; // the held press was used by something else
     bool isNearPackage = false, isNearBarrel = false, isKickingBarrel = false;
-    bool wantsToLeaveLevel = false, wantedToLeaveLevel = false; // an entrance says so in every frame
+    bool wantsToLeaveLevel = false, wantedToLeaveLevel = false; // set by an entrance in every frame
     bool hasCompletedGame = false;
     bool isUsingRope = false, doWeaponKnockback = false;
     float bulletTimeModifier = 1;                   // how much faster it moves than the world
-    bool blockVerticalVelocityModification = false; // thrown up by something: letting go doesn't cut that short
+    bool blockVerticalVelocityModification = false; // launched: releasing jump does not cut the rise
     Vec2 velocityWhenPaused;
     int previouslyLoadedWorld = -1;
     bool hasBeenInitialized = false;
@@ -183,7 +182,7 @@ public:
     bool facingRight = true;
     float maxSpeed = 10, jumpForce = 400, crouchSpeed = 0, airSpeed = 1;
     bool airControl = true;
-    int jumpCount = 1; // in the air and from the ground together, without items
+    int jumpCount = 1; // ground and air jumps together, without items
     LayerMask whatIsGround;
     std::vector<Ref<SceneObject>> groundCheckPoints; // below the middle, the left and the right of the feet
     float groundedRadius = 0.2f;
@@ -193,10 +192,10 @@ public:
     int jumpCountNow = 0; // since the ground was left
     float originalGravityScale = 1;
     LayerMask oneWayMask;
-    bool isOnOneWayCollision = false; // on a floor to drop through
+    bool isOnOneWayCollision = false; // standing on a one-way floor
     bool isCrouching = false, horizontalControl = true, jumpInput = false, didActuallyJump = false;
     float movementInput = 0;             // -1, 0 or 1
-    float oneWayPlatformFallingTime = 0; // above 0 the floors let it drop; then how long ago that was, negative
+    float oneWayPlatformFallingTime = 0; // above 0: dropping through floors; below 0: minus the seconds since
     float timeWasNotOnGround = 0, timeInAir = 0, timeSinceLastJump = 0, ignoreFallTime = 0;
     float timeToNextFootstepSound = 0, wallHitSoundTimer = 0;
     bool wasJumpFallPreviouslySet = false, wasOneWayAssistUsed = false;
@@ -207,9 +206,9 @@ public:
 
     // The dash.
     bool isDashing = false, wasDashing = false, wasAirDashSinceGrounded = false;
-    int isDashingAllowed = 0; // begun since it last stood on the ground
+    int isDashingAllowed = 0; // the dashes begun since it last stood on the ground
     float dashSpeed = 30, dashTime = 0.1f, dashTimeLeft = 0, moveAnimationSpeedModifierWhileDash = 1.4f;
-    int dashDirection = 1, dashDirectionNow = 0; // of the next and of the running one: 1 is right
+    int dashDirection = 1, dashDirectionNow = 0; // of the next and of the current dash; 1 is right
     Ref<SceneObject> dashAdd;
     Ref<Animator> dashAnimator;
     std::vector<Ref<SceneObject>> dashDistortScaledObjects, upDashDistortScaledObjects;
@@ -253,38 +252,38 @@ public:
            unlockedGranades, defaultMeleeWeapons, basicSuperPowersPrefabs, firearmParentTransforms,
            defaultFirearmLocalPositions, superPowerShield)
 
-    // Life.
+    // Life cycle.
     bool IsConnected() const { return playerInfo.playerId != 0; } // somebody plays this hero in an online session
     void AssignController();
     void LevelStart(); // whenever a room or the menu begins
-    void Initialize(); // finds its parts; again when it has another figure
-    // As a run begins; a hero that goes on with a stored run keeps its health.
+    void Initialize(); // finds the hero's parts; call again when the figure changes
+    // Resets the hero for a run. A hero that continues a saved run keeps its health.
     void ResetPlayer(bool isRestoringExistingPlayer);
     Ref<InputPlayer> GetInputPlayer() const override { return controller; }
     bool UsesPad() const override { return usesPad; }
 
-    // The loadout. What is called Reset or Default builds what the player chose to begin with.
-    void UnlockWeapons(); // those that the profile has paid for can be chosen
+    // The loadout. The Reset and Default functions equip the player's chosen starting gear.
+    void UnlockWeapons(); // makes the weapons unlocked in the profile selectable
     void ResetDefaultWeapon();
-    void ChangeWeaponTo(const Ref<SceneObject>& weapon); // the gun in hand is gone
+    void ChangeWeaponTo(const Ref<SceneObject>& weapon); // destroys the gun in hand
     void RestoreSavedWeapon();
     void SetDefaultMeleeWeapon();
-    void ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon); // the one it had is gone
+    void ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon); // destroys the previous melee weapon
     void ResetGrenade();
     void ChangeGrenades(const Ref<SceneObject>& grenades);
     void RestoreGrenades();
-    void StartWithGranades(); // as many as can be carried
+    void StartWithGranades(); // fills the grenades to the maximum
     void ResetSuperPower();
     void SetSuperPowers();                         // both slots, from power and power2
-    void AddPower(Powers kind);                    // with the item that gives it
-    void SetSuperPower(Powers kind);               // in place of the chosen one
-    Ref<SuperPower> CreateSuperpower(Powers kind); // the bare component
-    void changeSuperPower(Powers& choice);         // to the next that can be chosen
+    void AddPower(Powers kind);                    // also adds the item that gives the power
+    void SetSuperPower(Powers kind);               // replaces the chosen power
+    Ref<SuperPower> CreateSuperpower(Powers kind); // only the component, without its item
+    void changeSuperPower(Powers& choice);         // advances `choice` to the next selectable power
     void SetTeleportUsagesCounter();
     void ConsumeInk(int inkAmount, bool isGolden);
     static GameData::PlayerParameter& GetPlayerParameter(GameData::PlayerParameterType parameterType); // an upgrade
 
-    // Copies of the figure for screens, which stand far outside of every room.
+    // Puppets are copies of the figure for screens. They stand far outside every room.
     Ref<SceneObject> CreatePuppet();
     Routine MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, float xyScale);
 
@@ -299,7 +298,7 @@ public:
     void Flip();
     void PlayAudioFootsteps();
     Routine loseHorizontalControl(float time);
-    void ResetMovement(); // the room has put it somewhere else
+    void ResetMovement(); // call after the hero was placed somewhere else
     static Vec3 GetWorldPositionOnPlane(Vec3 screenPosition, float z);
     Vec3 predictFallPosition(bool withAssist, float edgeAssistPredictionTime) const;
 
@@ -313,7 +312,7 @@ public:
     void StompPlayer();
     void StopStompPlayer(bool doShake, bool doShockwave);
     void ChangeUpperBodyStompGroup(bool stomp);
-    void Bounce(); // off something below
+    void Bounce(); // bounces the hero up from what it landed on
 
     // The assists.
     void AlignWithGround();
@@ -335,14 +334,15 @@ public:
     void ClearPositionHistory();
     void AddHideMapInvulnerability();
 
-    // Health. Whatever hurts a hero calls the first; the velocity pushes it away.
+    // Health. Everything that hurts a hero calls DamagePlayer; `velocity` pushes the hero away.
     void DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info);
     void DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info, float cameraShakeValue, bool isChaosDamage,
                       bool isRemoteCall);
     void ProcessArmorDamage();
     void CheckIfIsDead(const DamageInfo& info);
     void PlatformerCharacterKillPlayer(const DamageInfo& info);
-    void ResurrectPlayer(int healthPoints, bool fullHp, bool withBlessings); // who calls it gives it back its control
+    // The caller must give control back to the hero.
+    void ResurrectPlayer(int healthPoints, bool fullHp, bool withBlessings);
     Routine TemporaryInvulnerability();
     void ReturnFromSketchbook(float slowdownFactor, bool damageTaken);
     void PlayAudioHit();
@@ -352,7 +352,7 @@ public:
     // A number that floats up from the hero: what was healed, earned or lost.
     Routine ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp);
 
-    // The looks: what the lists above say is seen after ApplyCustomization.
+    // Appearance. Changes to the customization lists show after ApplyCustomization.
     void CreateCustomizationValuesList();
     void StoreCustomiaztionInPlayer(const GameData::CustomizableList& customizables,
                                     const GameData::CustomColorList& colors);
@@ -372,8 +372,9 @@ public:
     std::vector<Ref<SpriteRenderer>> GetSpritesToSwapByName(std::string_view name, ItemType itemType) const;
     void OverridePlayerDefaultBodyLookWithCoopColored();
     void SetNeckleceActive(bool enabled);
-    void RefreshPlayerSketchDebris(); // on paper, other things fly about than in the comic book
-    void SetYourOwnHead(const std::vector<Asset<Sprite>>&, const Ref<CustomizeHeroUI>&, int) {} // none can be made
+    void RefreshPlayerSketchDebris(); // chooses the debris for a sketch room or a normal one
+    // TODO: player-made heads.
+    void SetYourOwnHead(const std::vector<Asset<Sprite>>&, const Ref<CustomizeHeroUI>&, int) {}
 
     void Created() override;
     void Start() override;
@@ -413,7 +414,7 @@ private:
 
     // Steps of UpdateMovements.
     void UpdateDashMotion();
-    bool HasMoved() const; // sideways, in the last step
+    bool HasMoved() const; // true when it moved sideways in the last step
     void FindGround();
     bool IsTakingOff() const;
     bool IsGroundBelow() const;
@@ -425,7 +426,7 @@ private:
     void ShowDashPose(AnimatorName front, AnimatorName back, bool isShown);
     void UpdateAirTime();
     void UpdateJumpAndFall();
-    void CheckGround(); // the floors to jump and drop through
+    void CheckGround(); // handles one-way floors
     void PassFloorsAbove();
     void LiftOntoFloor();
     void FinishPassingFloor();
@@ -477,7 +478,7 @@ private:
     void SetOnFigure(AnimatorName flag, bool value);    // body, upper body and second hand
     void SetOnUpperBody(AnimatorName flag, bool value); // upper body and second hand
     float SpeedToRise(float height) const;
-    void Vibrate(float intensity, float duration = 0, float delay = 0) const; // for whoever sits here
+    void Vibrate(float intensity, float duration = 0, float delay = 0) const; // only for a local player
     void Shake(float intensity, float decayTime) const;
     Ref<SceneObject> ShowEffect(const Ref<ParticleSystem>& effect, Vec3 place, int& poolIdx) const;
 

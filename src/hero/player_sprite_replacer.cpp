@@ -17,7 +17,7 @@ Asset<Sprite> PlayerSpriteReplacer::Usual(const Asset<Sprite>& sprite) {
 
 void PlayerSpriteReplacer::ReplaceSprites(bool highResolution, bool reapplyHighResolutionNextFrame) {
     if (highResolution) Use(true);
-    // Nobody is invisible while the finer ones are still being read.
+    // The normal sprites stay until the high-resolution ones are loaded, so that the hero is never invisible.
     const bool areReady = highResolution && fine_.Progress() == 1;
     needUpdateHighResolutionNextFrame = reapplyHighResolutionNextFrame || (highResolution && !areReady);
     for (const Ref<SpriteRenderer>& part : GetComponentsInChildren<SpriteRenderer>()) {

@@ -2,17 +2,18 @@
 #include "core/asset_bundle_loader.h"
 #include "engine/render/sprite.h"
 
-// On a hero. Menus show heroes from near, where the pictures for rooms are too coarse: while a menu wants it, each part
-// has a finer picture of the same name. Those are only in memory meanwhile.
+// Swaps a hero's sprites for high-resolution ones of the same name while a menu shows the hero close up. Those are
+// loaded only while they are in use.
 class PlayerSpriteReplacer : public Component {
 public:
-    bool x = false; // which ones a developer asked for last
+    bool x = false; // the resolution that a developer toggled last
     float previousTimeScale = 1;
     bool needUpdateHighResolutionNextFrame = false;
 
-    // The second: once more in the next frame, when what a menu changes about the hero is on it.
+    // `reapplyHighResolutionNextFrame` repeats the swap in the next frame, to catch sprites that the menu changes
+    // meanwhile.
     void ReplaceSprites(bool highResolution, bool reapplyHighResolutionNextFrame);
-    static Asset<Sprite> Usual(const Asset<Sprite>& sprite); // the one for rooms
+    static Asset<Sprite> Usual(const Asset<Sprite>& sprite); // returns the normal-resolution version
 
     void Update() override;
     void Destroyed() override;

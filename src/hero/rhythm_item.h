@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// In the rhythm mode a hero begins with this entry of the catalogue of all items, whatever the player chose. None in
-// other modes, online, and while the catalogue doesn't have it.
+// Returns the catalogue entry that a hero starts with in rhythm mode, regardless of the player's choice. Returns none
+// in other modes, online, and when the catalogue lacks the entry.
 Ref<SceneObject> RhythmItem(size_t list, size_t entry);

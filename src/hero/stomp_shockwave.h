@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Runs along the ground to both sides of where a stomp landed, until a ledge or a wall. After a long fall it stuns
-// enemies, for heroes that have learnt it. Switched off while no wave runs.
+// A wave that runs along the ground to both sides of a stomp, up to a ledge or a wall. With the skill, it stuns enemies
+// after a long fall. The component is disabled while no wave runs.
 class StompShockwave : public Component {
 public:
     float stunTime = 1.5f; // seconds
@@ -13,7 +13,7 @@ public:
     bool hasBeenStarted = false;
     Vec3 startPosition;
     Ref<SceneObject> stompShockwaveParticle;
-    std::array<bool, 2> onGround{true, true}; // the left and the right front run on
+    std::array<bool, 2> onGround{true, true}; // whether the left and the right front are still running
     int count = 0;
     float stompDistance = 0; // units of the fall
     FIELDS(stunTime, radius)

@@ -4,6 +4,7 @@
 class PlatformerCharacter2D;
 
 // Asks whether a hero without health uses the item that can bring it back.
+// TODO: the window and the player's choice.
 class DeathResurrectionUI : public Component {
 public:
     Ref<PlatformerCharacter2D> player;

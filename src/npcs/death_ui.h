@@ -2,7 +2,8 @@
 #include "common/types/damage_info.h"
 #include "core/game_data.h"
 
-// Death offers a hero without health one of his challenges: who wins it lives on.
+// The window in which Death offers a dying hero a challenge. A hero who wins it lives on.
+// TODO: the window and starting the challenge.
 class DeathUI : public Component {
 public:
     Ref<PlatformerCharacter2D> player;

@@ -3,17 +3,18 @@
 
 class PlatformerCharacter2D;
 
-// Something that a hero wears or carries; what it is and changes stands in the ItemInfo beside it.
+// An item that a hero wears or carries. The ItemInfo on the same object has its type and properties.
 class InventoryItem : public Component {
 public:
     using ToSwapSprite = ::ToSwapSprite;
 
-    bool hairOff = false, femaleHairOff = false; // a helmet that leaves no room for it
+    bool hairOff = false, femaleHairOff = false; // the helmet hides the hair
     std::vector<ToSwapSprite> toSwapSprites;
-    int itemStacks = 0; // how many one find is worth
+    int itemStacks = 0; // how many stacks one pick-up gives
     FIELDS(hairOff, femaleHairOff, toSwapSprites, itemStacks)
 
-    void Assign(const Ref<PlatformerCharacter2D>& player, bool startItem); // a start item was not found in this run
+    // `startItem`: starting gear, not found in this run.
+    void Assign(const Ref<PlatformerCharacter2D>& player, bool startItem);
     // Shows it on the parts of the figure that items of this type can change.
     void AssignItemByType(PlatformerCharacter2D& player, ItemInfo::ItemType itemType) const;
     void PlayEquipSound(const ItemInfo& itemInfo, const PlatformerCharacter2D& player) const;

@@ -8,7 +8,7 @@ void ItemInfo::GeneratePrices() {
     const bool isLegendary = itemRarity == ItemRarity::Legendary;
     itemGoldPrice = isLegendary ? 300 + 50 * Random(0, 3) : 125 + 25 * Random(0, 3);
     const Ref<SessionData> session = SessionData::FindInstance();
-    // Only who has more than the usual health may be asked for all of it.
+    // The highest blood prices are only rolled for a hero with more than the usual health.
     const bool isStrong = session && session->player && session->player->playerData.MaxHealth > 100;
     itemBloodPrice = (30 + 10 * Random(0, isStrong || !isLegendary ? 3 : 2)) * (isLegendary ? 2 : 1);
 }

@@ -5,7 +5,7 @@
 #include "engine/objects/component.h"
 #include "engine/render/sprite.h"
 
-// What the rest of the game needs to know of an item without knowing its kind.
+// The data that every kind of item has.
 class ItemInfo : public Component {
 public:
     using ItemType = ::ItemType;
@@ -31,7 +31,7 @@ public:
     DamageSource requiredBoss = DamageSource::NotSet;
     bool isStackable = false;
     std::vector<Property> properties;
-    int itemGoldPrice = 0, itemBloodPrice = 0; // in the shops, rolled as the item comes into being
+    int itemGoldPrice = 0, itemBloodPrice = 0; // shop prices, rolled when the item is created
     FIELDS(nameOfItem, numberComicOrigin, editorOnly, interfaceImage, inkValue, itemRarity, itemType,
            availableInTimeShiftMode, availableInRhythmBasedMode, itemGroup, worldAssignment, requiredBoss, isStackable,
            properties, itemGoldPrice, itemBloodPrice)
@@ -40,15 +40,15 @@ public:
     int GetBloodPrice() const { return itemBloodPrice; }
     void GeneratePrices();
     int GetAbsorbInkValue() const;            // what a package pays in place of the item
-    Property* GetProperty(Modifier modifier); // the first one; none is nullptr
-    int GetPropertyIndex(Modifier modifier);  // 0 when there is none, too
-    bool ComparableItemTypes() const;         // shown side by side with what the hero wears
+    Property* GetProperty(Modifier modifier); // the first match, or nullptr
+    int GetPropertyIndex(Modifier modifier);  // also 0 when the property is missing
+    bool ComparableItemTypes() const;         // true when it is compared with the worn item
     static bool CheckIfPropertyIsStreamChallenge(const Property& property);
     Asset<Sprite> GetInterfaceImage() const { return interfaceImage; }
     void SetInterfaceImage(const Asset<Sprite>& imageSprite) { interfaceImage = imageSprite; }
     void SetName(const std::string& name) { nameOfItem = name; }
 
-    void Created() override { // a copy of an item that somebody has costs the same
+    void Created() override { // a copy keeps the prices of its original
         if (itemGoldPrice == 0) GeneratePrices();
     }
 };

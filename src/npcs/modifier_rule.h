@@ -2,7 +2,7 @@
 #include "common/types/modifier.h"
 
 struct ModifierRule {
-    // What a property does beside adding to its place in the table.
+    // What a property does besides adding to the table of modifiers.
     enum class Effect {
         None,
         Camouflages, // doesn't add, but takes a share of what is missing: 50 and 50 make 75
@@ -15,7 +15,7 @@ struct ModifierRule {
     };
 
     Modifier modifier;
-    float defaultValue; // of an item that is given the property by chance
+    float defaultValue; // the value when the property is added at random
     Effect effect = Effect::None;
 };
 extern const std::array<ModifierRule, Index(Modifier::NumModifiers)> kModifierRules; // by Modifier

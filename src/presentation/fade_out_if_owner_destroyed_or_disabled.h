@@ -3,10 +3,10 @@
 
 class SpriteRenderer;
 
-// On a light or another picture that follows somebody: it fades when that one is gone, and goes back to its pool.
+// Fades out a pooled light or sprite when its owner is destroyed or disabled, and returns it to the pool.
 class FadeOutIfOwnerDestroyedOrDisabled : public Component {
 public:
-    Ref<SceneObject> owner; // whoever takes the picture from the pool sets it each time
+    Ref<SceneObject> owner; // set it each time the object is taken from the pool
     float fadeTime = 0;
     Ref<SpriteRenderer> spriteRenderer;
     Color initialColor{0, 0, 0, 0};

@@ -3,7 +3,7 @@
 
 class ParticleSystem;
 
-// Shows one of the drawn sound words of the player's language where it stands. It comes from the pool.
+// Shows a random drawn sound word, in the player's language, at its own position. It is pooled.
 class OnomatopoeiaGenerator : public Component {
 public:
     struct OnomatopoeiaByLanguage {
@@ -12,17 +12,17 @@ public:
         FIELDS(languageCode, onomatopoeiaList)
     };
 
-    std::vector<Ref<ParticleSystem>> OnomaList;          // templates of all words, for those who pool them
+    std::vector<Ref<ParticleSystem>> OnomaList;          // the templates of all words, for filling the pool
     std::vector<std::string> languagesCodesList;         // a short list is completed
-    std::vector<OnomatopoeiaByLanguage> OnomapoeiasList; // a language without words of its own gets those above
+    std::vector<OnomatopoeiaByLanguage> OnomapoeiasList; // a language without its own words uses `OnomaList`
     int chance = 100;                                    // percent
     bool generateOnEnable = false, dontGenerateOnInitialization = false;
     FIELDS(OnomaList, languagesCodesList, OnomapoeiasList, chance, generateOnEnable, dontGenerateOnInitialization)
 
     void Generate();
-    // The words of the first language whose code the argument begins with, or none.
+    // Returns the words of the first language whose code is a prefix of `languageCode`, or null.
     const std::vector<Ref<ParticleSystem>>* GetOnomatopoeiaListByLanguageCode(std::string_view languageCode) const;
-    void PreparePools() const; // so that the first words make nothing new
+    void PreparePools() const; // so that showing a word creates no object
 
     void Created() override;
     void Enabled() override;

@@ -2,7 +2,8 @@
 #include "core/game_data.h"
 #include "npcs/interactable_item.h"
 
-// What a completed challenge pays; the hero carries it until it is opened.
+// The reward of a completed challenge. The hero carries it until it is opened.
+// TODO: opening the reward.
 class ChallengeReward : public InteractableItem {
 public:
     bool unlocked = false, gold = false, gotUi = false, legandaryReward = false;

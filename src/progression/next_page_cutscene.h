@@ -1,8 +1,9 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// The page that is turned between two pages of a comic book.
+// The page-turning cutscene between two pages of a comic book.
+// TODO: the cutscene and its statistics.
 class NextPageCutscene : public Component {
 public:
-    bool skipPrevPage = false; // there is nothing to tell of the page before
+    bool skipPrevPage = false; // skips the summary of the previous page
 };

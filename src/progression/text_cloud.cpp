@@ -13,7 +13,7 @@ void TextCloud::DisplayText(const std::string& texttoDisplay) {
     text->text = LocalizedText("TextCloud." + texttoDisplay);
 }
 
-// Whoever dies at the edge of the picture is heard, too.
+// Keeps the bubble on the screen when the hero is at its edge.
 void TextCloud::LateUpdate() {
     const Ref<Camera> camera = Camera::Main();
     if (!camera) return;

@@ -3,7 +3,7 @@
 
 class WorldText;
 
-// What a hero says, beside its head.
+// A speech bubble beside a hero's head.
 class TextCloud : public Component {
 public:
     Ref<WorldText> text;
@@ -11,7 +11,7 @@ public:
     float activeTime = 2; // seconds left
     FIELDS(text, autoDestroy, activeTime)
 
-    void DisplayText(const std::string& texttoDisplay); // a key below TextCloud
+    void DisplayText(const std::string& texttoDisplay); // takes a text key under "TextCloud."
 
     void Update() override;
     void LateUpdate() override;

@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Shows a new player the way, step by step, and gives a hint where something is new.
+// The tutorial: its steps for a new player, and the hints shown when something is new.
+// TODO: the steps and hints; only their names exist.
 class TutorialUI : public Component {
 public:
     CLASS_ENUM(LinearTutorialStep, Initial, Map, NumSteps)

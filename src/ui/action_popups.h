@@ -9,15 +9,15 @@ class RichText;
 // Bubbles in the world that tell which button to use. The button is that of the device in the player's hands, and
 // changes with it.
 
-// For things that heroes can use. The thing says when its bubble shows.
+// The bubble of an object that heroes can use. That object decides when the bubble shows.
 class ActionPopUp : public Component {
 public:
     Ref<SceneObject> actionPopUp; // the bubble
     Ref<RichText> actionText;
     std::string textToShowSet;
 
-    void EnablePopUp(const Ref<PlatformerCharacter2D>& hero, const std::string& text); // only for one who plays here
-    // Without a text there is no bubble, without a hero it speaks to the one who plays here.
+    void EnablePopUp(const Ref<PlatformerCharacter2D>& hero, const std::string& text); // only for a local hero
+    // An empty `text` hides the bubble. An empty `hero` means the local hero.
     void SetPopupText(Ref<PlatformerCharacter2D> hero, const std::string& text);
     void MoveToTargetPosition(Vec3 position);
     void DisablePopUp();
@@ -25,19 +25,19 @@ public:
     void Start() override;
 };
 
-// Above a hero: what its player may not think of right now.
+// The bubble above a hero, which reminds the player of an action that is useful right now.
 class PlayerActionPopup : public Component {
 public:
     Ref<RichText> popupText;
     Ref<SceneObject> canvasObject; // the bubble
     Ref<PlatformerCharacter2D> player;
     Asset<Font> fontAsset;
-    // Seconds. Whoever strikes, or takes another gun, sets the first or the last to 0.
+    // Seconds. A melee attack resets the first, and swapping weapons resets the last.
     float timeSinceLastMeleeAttack = 0, timeSinceHadEnemyInRange = 999, showingChangeWeaponTipTimer = 0;
     std::string textToShowSet;
     FIELDS(popupText, canvasObject, player, fontAsset)
 
-    void SetPopupText(const std::string& text); // none without a text
+    void SetPopupText(const std::string& text); // an empty text hides the bubble
 
     void Update() override;
 

@@ -31,7 +31,7 @@ void AddPlayerPanel::Update() {
     const auto isOn = [&](ControllerType type) { return pressed && pressed->controller->type == type; };
     const bool isCancel = MainMenu::WasCancelPressed();
     const bool isPad = isOn(ControllerType::Joystick), isKey = isOn(ControllerType::Keyboard) && !isCancel;
-    // Who leaves the first player a pad may come to the keyboard.
+    // The second player may join with the keyboard if the first player has a pad.
     const Ref<Controller> pad = isPad ? pressed->controller : nullptr;
     if ((isPad || (isKey && previouslyActivePad)) && !(pad == previouslyActivePad)) return Join(pad);
     if (isCancel) return Back();

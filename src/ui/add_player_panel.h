@@ -3,14 +3,13 @@
 
 class Controller;
 
-// Waits for a second player on this device: whoever presses a button on another pad than the one in use is in, or a key
-// beside it.
+// Waits for a second local player, who joins by pressing a button on a device that the first player is not using.
 class AddPlayerPanel : public Component, public MenuScreen {
 public:
-    float inputBlockTime = 0;            // seconds since it was opened: the press that did it doesn't count
-    Ref<Controller> previouslyActivePad; // of who opened it; none for keyboard, mouse and touch
-    Ref<SceneObject> controllerUsedText; // that pad is taken
-    bool isGoingToContinue = false;      // with the stored run
+    float inputBlockTime = 0;            // seconds since it opened, to ignore the press that opened it
+    Ref<Controller> previouslyActivePad; // the first player's pad; none for keyboard, mouse and touch
+    Ref<SceneObject> controllerUsedText; // says that the pad is already in use
+    bool isGoingToContinue = false;      // the saved run will be continued
     FIELDS(controllerUsedText)
 
     void Back();

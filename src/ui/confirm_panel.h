@@ -4,7 +4,7 @@
 class Button;
 class Text;
 
-// Asks once more. Whoever opens it, from its own page, says what yes does:
+// A yes-or-no question. The screen that opens it sets what Yes does:
 //     menu->GoToPanel(Panel::Confirm, Panel::Options, Object());
 //     confirm->yesButton->clicked.RemoveAll();
 //     confirm->yesButton->clicked.Add(*this, [this] { ResetPlayer(); });

@@ -1,8 +1,9 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Offers one head. It may have to be earned first: by beating a main boss of a world, by a combo, or by completing the
-// game in a mode.
+// The button for one head. The head may have to be unlocked first: by beating a main boss, by a combo, or by completing
+// the game in a mode.
+// TODO: locking and choosing the head.
 class CustomHeadBtn : public Component {
 public:
     int headNumber = 0;

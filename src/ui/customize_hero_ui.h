@@ -4,7 +4,7 @@
 
 class RawImage;
 
-// Offers a head that the player made.
+// The button for a head that the player made.
 class YourOwnHeadBtn : public Component {
 public:
     int id = 0;
@@ -12,6 +12,7 @@ public:
 };
 
 // The screen on which a hero's looks are chosen.
+// TODO: the screen; only the fields and empty functions that others use exist.
 class CustomizeHeroUI : public Component {
 public:
     static inline int initialSkinColorsCount = 0; // without those that player-made heads bring along

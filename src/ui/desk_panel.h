@@ -2,10 +2,11 @@
 #include "engine/objects/component.h"
 
 // The desk with the comic books, where a run begins.
+// TODO: the screen; only the fields and empty functions that others use exist.
 class DeskPanel : public Component {
 public:
     bool upgradeIngoreModeCheck = false; // opened to go on with a run
-    bool isPuppetActual = false;         // the heroes on it look as they do now
+    bool isPuppetActual = false;         // the puppets match the heroes' current looks
 
     void DestoryPuppets() {}
 };

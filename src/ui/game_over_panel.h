@@ -4,11 +4,11 @@
 class PlatformerCharacter2D;
 class Text;
 
-// The end of a run: again, or back to the title. What is left of the ink is turned into hero levels.
+// The game-over screen, which offers to play again or go to the main menu. It turns the remaining ink into hero levels.
 class GameOverPanel : public Component {
 public:
-    Ref<PlatformerCharacter2D> player;   // who died last
-    bool notEnoughInkForLevelUp = false; // nothing more to turn
+    Ref<PlatformerCharacter2D> player;   // the hero who died last
+    bool notEnoughInkForLevelUp = false; // the remaining ink buys no further level
     Ref<Text> titleText, playerDeathComment;
     Ref<SceneObject> playButton;
     FIELDS(titleText, playerDeathComment, playButton)

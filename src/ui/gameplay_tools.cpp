@@ -64,7 +64,8 @@ void PayChallenge(const Ref<SceneObject>& killedBoss, SpawnCollectiblesOnDestroy
         drops.InstantiateCollectible(drops.healthCollectible)->extraLifeTime += items[Modifier::HealerExtendedLifeTime];
 }
 
-// As long as it lives the screen is covered and nobody gives orders. It goes with its routine, however that ends.
+// Covers the screen and blocks input while it exists. As a routine's local variable it is cleaned up however the
+// routine ends.
 class Cover {
 public:
     explicit Cover(const Ref<SceneObject>& overlay) : overlay_(overlay), events_(EventSystem::Current()) { Set(true); }

@@ -7,12 +7,12 @@ class Image;
 class Text;
 class World;
 
-// Shows somebody's health: a hero's, a boss's or any enemy's. One that hides comes up when its value changes and fades
-// again, but stays while little is left.
+// The health bar of a hero, a boss or an enemy. With `isHiding` it appears when its value changes and fades again, but
+// stays while health is low.
 class HealthBar : public Component {
 public:
-    int playerIndex = 0;                                 // the hero whose name it tells in an online session
-    Ref<Image> healthBar;                                // what is filled
+    int playerIndex = 0;                                 // the hero whose name it shows in an online session
+    Ref<Image> healthBar;                                // the fill
     Ref<Animator> healthBarAnimator, healthIconAnimator; // "Warning" while little is left; "Hurt" at each loss
     bool wasHealthUpdatedOnce = false;
     Ref<Text> healthTxt;
@@ -20,7 +20,7 @@ public:
     float healthBarMinimumAlpha = 0; // what is left of it when it has faded
     float healthBarFadeTime = 1, healthBarVisibilityTime = 2, fadeInTime = 0.3f, fadeInDelayTime = 0.1f; // seconds
     float alwaysVisibleHealthThreshold = 0.3f; // a part of the whole
-    bool showWhenMapIsVisible = false;         // it has its health in numbers, and the open map doesn't hide it
+    bool showWhenMapIsVisible = false;         // shows the health as numbers, and stays while the map is open
     bool isHiding = true;
     Ref<Text> extraParams; // a boss's second line
     Ref<SceneObject> playerNameImage;
@@ -29,7 +29,7 @@ public:
     Ref<World> world;
     bool isInUse = false; // by a boss
     Ref<SceneObject> healthRegen;
-    Color redColor{1, 0.2f, 0.2f, 1}; // of that mark
+    Color redColor{1, 0.2f, 0.2f, 1}; // of the `healthRegen` mark
     FIELDS(playerIndex, healthBar, healthBarAnimator, healthIconAnimator, healthTxt, canvasGroup, healthBarMinimumAlpha,
            healthBarFadeTime, healthBarVisibilityTime, alwaysVisibleHealthThreshold, fadeInTime, fadeInDelayTime,
            showWhenMapIsVisible, isHiding, extraParams, playerNameImage, playerNameText, healthRegen, redColor)
@@ -50,7 +50,7 @@ private:
     void ShowName() const;
 };
 
-// Where an enemy's bar stands, however the enemy is turned: it may crawl on walls and ceilings.
+// Places the health bar of an enemy that crawls on walls and ceilings.
 class HealthBarPositionByDirection : public Component {
 public:
     std::vector<Ref<SceneObject>> healthBarCustomPositions; // on the floor, on the two walls, on the ceiling

@@ -3,8 +3,8 @@
 
 class Label;
 
-// A number that rises from whatever was hit or picked up, beside those that are there already. It comes from the pool:
-// set the fields, then call UpdateTxt.
+// A pooled number that rises from a hit or a pick-up, beside the numbers already there. Set the fields, then call
+// UpdateTxt.
 class HitNumber : public Component {
 public:
     Color color;
@@ -13,7 +13,7 @@ public:
     float lifeTime = 0.8f; // seconds
     Ref<Label> text;
     FIELDS(color, txt, size, lifeTime, text)
-    float randSpeed = 0; // upwards, drawn anew each time
+    float randSpeed = 0; // the upward speed, rolled for each use
 
     void UpdateTxt(); // shows the fields above, and steps aside if it takes more room now
 

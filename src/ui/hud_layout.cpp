@@ -37,7 +37,7 @@ void Mirror(SceneObject& part) {
     part.SetLocalScale({-part.LocalScale().x, part.LocalScale().y, 1});
 }
 
-// What a counter tells is only written when it changes, so its stand-in has to take that over.
+// A counter's text is only written when it changes, so the replacement widget has to copy it.
 void CarryOver(const Text& from, Text& to) {
     to.text = from.text;
     to.color = from.color;

@@ -145,7 +145,7 @@ void InGameUI::CountInk() {
     if (chaosEssence) chaosEssence->GetComponent<CanvasGroup>()->alpha = chaosEssenceTimeVisible > 0;
 }
 
-// Those of a friend elsewhere are nobody's business here, and a film of the game shows no device at all.
+// Button hints are hidden for a remote hero, and while a trailer is recorded.
 void InGameUI::ShowButtons() const {
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
     const bool isFilmed = build && (build->isTrailerWithUIBuild ||
@@ -206,7 +206,7 @@ void InGameUI::CopyInkAmount() {
 
 void InGameUI::ResetInGameUI() {
     comboBreakActive.fill(true);
-    // What a grenade of the last run killed after its hero's death is no news in this one.
+    // Hides summaries left over from the last run, whose grenades may have killed after the hero's death.
     for (const Ref<SceneObject>& summary : comboBreak) {
         Animator& animator = *summary->GetComponent<Animator>();
         animator.ResetTrigger("Show");

@@ -7,18 +7,17 @@ class Image;
 class RichText;
 class Text;
 
-// What is on the screen during play. Whoever changes something that it shows tells it, or writes it into the lists; it
-// looks for itself at ink, time, combos and buttons. Beside in_game_ui.cpp, hud_combo.cpp has the combos and
-// hud_layout.cpp what changes for two heroes and for a touch screen.
+// The HUD. It polls ink, time, combos and buttons; everything else is pushed to it by the code that changes the value.
+// hud_combo.cpp has the combos, and hud_layout.cpp the layouts for two heroes and for a touch screen.
 class InGameUI : public Component {
 public:
     // Of each hero, by playerIndex.
     std::vector<Ref<HealthBar>> healthBars;
     std::vector<Ref<SceneObject>> armorShield;
-    std::vector<Ref<Text>> armorCountText; // on these
+    std::vector<Ref<Text>> armorCountText; // the numbers on those shields
     std::vector<Ref<SceneObject>> playerMarkerObjects;
-    // These change while the game runs, when a finger takes over from the keys: look them up each time. The parent of
-    // a count and its pictures has the animator of the slot.
+    // These are replaced when the player switches to or from touch controls, so look them up each time. A slot's
+    // animator is on the parent of its count and icons.
     std::vector<Ref<Text>> grenadesCount, superPowerCount, superPowerChargesCounter;
     std::vector<Ref<Image>> grenadeIcon, grenadesCooldown, superPowerTypeIcon, superPowerCooldown;
     std::vector<Ref<RichText>> grenadeHintText, superPowerHintText; // the buttons
@@ -32,17 +31,16 @@ public:
     std::vector<Ref<SceneObject>> comboGui, comboBest, comboBreak;
     std::vector<Icons> comboShieldsList;
     std::vector<Ref<Text>> comboMultiplierText;
-    // Found in these.
+    // Children of the objects above.
     std::vector<Ref<Text>> comboText, comboBreakCount, comboBreakComment;
     std::vector<Ref<Image>> comboBar;
     std::vector<Ref<SceneObject>> xTextTransform, comboSketchAdd1, comboSketchAdd2, comboSketchAdd3;
     std::vector<float> comboMultiplayerTextValueSet;   // the multiplier that was last written
-    std::array<bool, 2> comboRecordActive{true, true}; // the badge is up; so at first, to spare the first combo one
-    std::array<bool, 2> comboBreakActive{true, true};  // its end has been told
+    std::array<bool, 2> comboRecordActive{true, true}; // the record badge is shown; starts true to skip the first combo
+    std::array<bool, 2> comboBreakActive{true, true};  // the combo's break has been shown
     int highestComboShown = 0;                         // of both heroes
 
-    // What the heroes share. The amounts follow the real ones, so that a gain is seen to count up; the whole numbers
-    // are those that were last written.
+    // The shared counters. The float amounts count up toward the real values; the ints are the numbers last written.
     Ref<Text> scoreText; // the ink; the panel around it is its parent, and stands in a group of its own
     float setInkAmount = 0;
     int setInkAmountIntValue = -1;
@@ -71,7 +69,7 @@ public:
     float fps = 0;
 
     float coopGuiScaleDown = 0.8f;
-    bool wasLocalCoop = false;                    // two heroes, when it was last laid out
+    bool wasLocalCoop = false;                    // the last layout was for two heroes
     std::vector<Ref<SceneObject>> sketchAdd1List; // pencil strokes, for rooms that are drawn in pencil
     FIELDS(healthBars, armorShield, playerMarkerObjects, grenadesCount, superPowerCount, superPowerChargesCounter,
            grenadeIcon, grenadesCooldown, superPowerTypeIcon, superPowerCooldown, grenadeHintText, superPowerHintText,
@@ -83,31 +81,32 @@ public:
 
     void ShowComboGui(int playerIndex);
     void PunchComboGui(int playerIndex) const; // for one more kill
-    void HideComboGui(int playerIndex);        // before the count is gone: it is shown once more, with a grade
+    void HideComboGui(int playerIndex);        // call before the count is reset: it is shown once more, with a grade
     void ShowComboShields(int playerIndex, int count) const;
 
     void SuperPowerGui(Powers power, const Asset<Sprite>& icon, int playerIndex);
-    // From now on the widgets of these names in other objects, one for each hero, tell what is left: on a touch screen
-    // those on the buttons.
+    // These move the counters to the widgets of the same names below `icons`, one object for each hero. Touch controls
+    // use this to show them on their buttons.
     void AssignAndroidSuperpowerIcons(const std::vector<Ref<SceneObject>>& icons);
     void AssignAndroidGrenadesIcons(const std::vector<Ref<SceneObject>>& icons);
     void SetScoreUiLook(bool coop) const; // the ink stands between the bars of two heroes
     void GuiShake(float intensity);
     void ActiveMultiKillUi(int killedEnemies);
     void RefreshMultiKillUi(int killedEnemies);
-    Routine DelayedVictoryUI(float delay, Ref<SceneObject> boss); // his drops grow at once, the banner waits
+    Routine DelayedVictoryUI(float delay, Ref<SceneObject> boss); // raises the boss's drops at once; delays the banner
+    // TODO: the HUD of challenges; these two do nothing yet.
     void ForceHideChallangeCompleteGui() {}
     void StartChallengeUI(GameData::Challenge&) {}
-    // What is shown of the profile, at once and without counting up.
+    // These show the profile's values at once, without counting up.
     void ResetHighestComboShown();
     void CopyInkAmount();
     void ResetInGameUI(); // for a new run
 
-    // While somebody talks to the heroes.
+    // These hide and show the middle of the HUD during a dialogue.
     void HideGuiElementsInScreenCenter() { ShowCenter(false); }
     void ShowGuiElementsInScreenCenter() { ShowCenter(true); }
 
-    // Pictures that stop the game and hide the rest. One that isn't there changes nothing.
+    // These play a cutscene that pauses the game and hides the HUD. A missing cutscene does nothing.
     void NextPageCutscene() { EnableObjectWithUIAnimation(openNextPageCutscene, true); }
     void UseItem() { EnableObjectWithUIAnimation(itemUseCutscene, true); }
     static void EnableObjectWithUIAnimation(const Ref<SceneObject>& picture, bool pause);

@@ -3,14 +3,15 @@
 
 class PlatformerCharacter2D;
 
-// A part of a screen that shows something of the game and can be told to look again.
+// A part of a screen that can be told to read its data again.
 class IRefreshableUI {
 public:
     virtual ~IRefreshableUI() = default;
     virtual void RefreshUI() = 0;
 };
 
-// Both firearms of a hero beside the one that is offered.
+// Shows both guns of a hero beside an offered one.
+// TODO: showing and comparing the guns.
 class WeaponsComparePanel : public Component {
 public:
     Ref<PlatformerCharacter2D> platformerCharacter2D;
@@ -18,7 +19,8 @@ public:
     FIELDS(empty)
 };
 
-// What a hero has, shown beside what a window offers.
+// Shows a hero's items beside those that a window offers.
+// TODO: showing and comparing the items.
 class ItemsCompareUI : public Component {
 public:
     Ref<WeaponsComparePanel> weaponPanel;

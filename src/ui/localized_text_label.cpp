@@ -27,7 +27,7 @@ void ShowWithButtons(const Ref<RichText>& label, const std::string& text) {
         label->Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
 }
 
-// By the rules that no country has of its own.
+// Converts to upper case, independent of the locale.
 std::string UpperCase(const std::string& text) {
     static const locale_t everyLetter = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
     locale_t before = uselocale(everyLetter);

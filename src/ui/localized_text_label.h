@@ -9,7 +9,7 @@ class WorldText;
 class LocalizedTextLabel : public Component {
 public:
     std::string localizedKey = "INSERT_KEY_HERE";
-    Ref<Text> textObject; // the first of these that there is; those on the same object if none are given
+    Ref<Text> textObject; // the first of these three that is set is used; default: one on this object
     Ref<WorldText> worldTextObject;
     Ref<RichText> canvasTextObject;
     bool hasGenderText = false;
@@ -20,9 +20,9 @@ public:
     FIELDS(localizedKey, textObject, worldTextObject, canvasTextObject, hasGenderText, replaceValue, value,
            replaceActionKeysWithIcon, changeToUppercase)
 
-    void UpdateText(); // after any change of the fields
+    void UpdateText(); // call after changing a field
 
-    // Texts say [he/she] where it matters who plays.
+    // These resolve [he/she] in a text by the hero's gender.
     static std::string AdjustGender(std::string text);
     static std::string AdjustGender(std::string text, bool& found);
     // The bracket that closes the one at startIndex, or npos.
@@ -32,5 +32,5 @@ public:
     void Enabled() override;
 };
 
-// The text of a key as code shows it: in the chosen language, addressing whoever plays.
+// Returns a key's text in the chosen language, with [he/she] resolved.
 std::string LocalizedText(std::string_view key);

@@ -213,7 +213,7 @@ void MainMenu::Start() {
     SetShown(attractMode, false);
 }
 
-// Whoever presses first plays; without such a screen the first player does.
+// The player who presses first on the start screen controls the game. Without that screen the first player does.
 void MainMenu::Greet() {
     SessionData::FindInstance()->player->ResetPlayer(false);
     GameplayTools::InGameUI(false);

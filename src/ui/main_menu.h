@@ -7,15 +7,15 @@ class GridLayout;
 class Text;
 class UIButtons;
 
-// For the components of screens: told whenever the menu has opened theirs, after its Enabled.
+// For components of screens: Opened is called after Enabled, each time the menu opens the screen.
 class MenuScreen {
 public:
     virtual ~MenuScreen() = default;
     virtual void Opened() = 0;
 };
 
-// Switches between the screens of the menu and of a pause, and remembers one of them as the way back. Whoever opens a
-// screen says which one Back leads to.
+// Switches between the screens of the main menu and the pause menu. The caller that opens a screen says which screen
+// Back returns to.
 class MainMenu : public Component {
 public:
     CLASS_ENUM(Panel, Main, Options, Quit, Controls, Handbook, Desk, Pause, Stats, AttractMode, PlayGame, Credits,
@@ -25,7 +25,8 @@ public:
     Ref<UIButtons> buttons;
     Ref<SceneObject> skillPointsDisplay;
     Ref<Text> skillPoints;
-    int skillPointsDisplayedValue = std::numeric_limits<int>::max(); // no count, so that the first one is written
+    // An impossible value, so that the first count is written.
+    int skillPointsDisplayedValue = std::numeric_limits<int>::max();
     Asset<Sprite> cursorTexture2D;
     Ref<SceneObject> promoArt, blackBgr;
     Ref<SceneObject> currentPanelObject;
@@ -35,7 +36,7 @@ public:
 
     // The object of a screen, or none as long as nobody has made it.
     Ref<SceneObject> ScreenOf(Panel panel) const;
-    void GoToPanel(Panel panel); // whoever was shown before hides itself
+    void GoToPanel(Panel panel); // the previous screen hides itself
     void GoToPanel(Panel where, Panel from, const Ref<SceneObject>& fromObject);
     void Back();
     void Back(const Ref<SceneObject>& fromObject);
@@ -53,15 +54,15 @@ public:
     // The same as the three-argument GoToPanel, behind a black page. Start it on this menu.
     Routine GuiFadeGotoPanelAnimation(Panel gotoPanel, Panel from, Ref<SceneObject> fromObject);
 
-    // The prompts of most screens, along the lower edge. The way back can also be clicked.
+    // These set the usual prompts along the lower edge. The Back prompt can also be clicked.
     void ShowHowToSelect();
     void ShowHowToGoBack(Component& screen, std::function<void()> back);
-    // The way back, by any device, unless the screen is just changing.
+    // Returns true when Cancel was pressed on any device, except during a change of screens.
     static bool WasCancelPressed();
 
     // The buttons of a list. Those that lead to a screen nobody has made yet are switched off.
     std::vector<Ref<Button>> ListButtons(const GridLayout& layoutGroup, const std::vector<Panel>& screens) const;
-    // Up and down lead around over those that can be used.
+    // Makes up and down cycle through the usable buttons.
     static void FixButtonsNavigation(const std::vector<Ref<Button>>& buttons);
     static void FixLayoutGroupHeight(const std::vector<Ref<Button>>& buttons, GridLayout& layoutGroup);
 

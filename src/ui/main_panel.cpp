@@ -30,7 +30,7 @@ using Panel = MainMenu::Panel;
 
 constexpr float kHighestRow = 92; // a short list stays together
 
-// Nobody plays with a friend from the title.
+// Returning to the main menu ends an online session.
 void EndOnlineSession() {
     Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     if (hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local) hub->EndCurrentSession();

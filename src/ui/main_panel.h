@@ -3,11 +3,11 @@
 
 class Animator;
 
-// The title: the list of what a player can do first. The list always shows only what can be done now.
+// The main menu's first screen. It lists only the choices that are available now.
 class MainPanel : public Component, public MenuScreen {
 public:
     Ref<GridLayout> layoutGroup; // its children are the buttons
-    bool isOnTop = false;        // no other screen has the player's attention
+    bool isOnTop = false;        // no other screen is in front
     Ref<Text> versionName;
     bool shouldAnimateLogo = true;
     Ref<Animator> logoAnimator;
@@ -31,7 +31,7 @@ public:
     static void ContinueSavedGame(const Ref<SceneObject>& fromObject);
     static bool IsOnlineSessionStored();
     void CoopContinueButtonText();
-    void StartRun(); // with whoever takes part
+    void StartRun(); // with all heroes that have joined
     void HighlightFirstButton();
     void DisableCoop();
 

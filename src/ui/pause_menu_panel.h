@@ -16,7 +16,7 @@ public:
     void Continue(bool unPause);
     void OptionsButton() { LeaveTo(MainMenu::Panel::Options); }
     void ControlsButton() { LeaveTo(MainMenu::Panel::Controls); }
-    void CoopButton(); // somebody joins on this device, or leaves
+    void CoopButton(); // adds or removes a second local player
     void QuitButton(); // without saving
     OPERATIONS(Continue, OptionsButton, ControlsButton, CoopButton, QuitButton)
 

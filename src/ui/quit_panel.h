@@ -1,14 +1,14 @@
 #pragma once
 #include "ui/main_menu.h"
 
-// Asks before the player leaves: from the title the game ends, from a run it goes back to the title.
+// Asks before quitting: from the main menu it ends the game, from a run it returns to the main menu.
 class QuitPanel : public Component, public MenuScreen {
 public:
     Ref<Button> yesButton, noButton;
     Ref<Text> titleText, questionText;
-    Ref<SceneObject> mainLogo, pauseLogo; // over the question from the title, and from a run
-    bool saveBeforeQuit = false;          // the run can be taken up again
-    bool disableBack = false;             // there is no way back any more
+    Ref<SceneObject> mainLogo, pauseLogo; // shown when opened from the main menu, and from a run
+    bool saveBeforeQuit = false;          // saves the run, so that it can be continued
+    bool disableBack = false;             // set once quitting has begun; No then does nothing
     FIELDS(yesButton, noButton, titleText, questionText, mainLogo, pauseLogo)
 
     virtual void YesButton();

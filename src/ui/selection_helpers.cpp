@@ -95,7 +95,7 @@ public:
 };
 COMPONENT(LeftRightButtonInput)
 
-// Nobody clicks on a panel that is still moving.
+// Blocks input while a panel's animation is playing.
 class BlockControlsOnGuiAnimation : public Component {
 public:
     void Update() override {

@@ -27,7 +27,7 @@ public:
 
     const SuperPowerApperance* actualSuperPower = nullptr; // one of the list
 
-    void SetActualSuperPower(Powers power); // one without an appearance changes nothing
+    void SetActualSuperPower(Powers power); // does nothing for a power without an appearance
     void SetSuperPowerColor(Powers power, Color color);
     Ref<SoundTrigger> GetActualSound() const;
     Ref<SoundTrigger> GetActualSoundEnd() const;

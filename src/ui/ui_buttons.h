@@ -11,22 +11,22 @@ class UIButtons : public Component {
 public:
     static constexpr int kNoAction = 1000; // the prompt shows a fixed picture
 
-    std::vector<Ref<SceneObject>> LeftButtons, RightButtons; // the first of each are the ways back and on
+    std::vector<Ref<SceneObject>> LeftButtons, RightButtons; // the first of each list is Back, and Confirm
     // Fixed pictures by image index: 0 confirms, 1 goes back.
     std::vector<Asset<Sprite>> possibleImages, keyboardPossibleImages, ps4PossibleImages;
     bool isPsPad = false;
     bool mobileView = false; // laid out for fingers
     FIELDS(LeftButtons, RightButtons, possibleImages, keyboardPossibleImages, ps4PossibleImages, isPsPad)
 
-    // Whose buttons are shown.
+    // Returns the kind of device whose buttons are shown.
     static InputKind DeviceInUse();
 
-    // Removes whatever a click did before. The glyph is always the local player's.
+    // Sets a prompt and removes its previous click listeners. The icon is always that of the local player's device.
     void SetSideButton(const Ref<SceneObject>& button, std::string_view text, int imageIndex, int actionId = kNoAction,
                        int displayedValue = 0, const Ref<PlatformerCharacter2D>& platformerCharacter2D = {});
     void RefreshButtonImage(const Ref<SceneObject>& button, int imageIndex, int actionId,
                             const Ref<PlatformerCharacter2D>& platformerCharacter2D);
-    void DisableButtonComponent(const Ref<SceneObject>& button); // seen, but not to be clicked
+    void DisableButtonComponent(const Ref<SceneObject>& button); // keeps the prompt visible but not clickable
     void ActiveButton(const Ref<SceneObject>& button);
     void DeactivateButton(const Ref<SceneObject>& button);
     void DeactivateAllButtons();

@@ -2,6 +2,7 @@
 #include "engine/objects/component.h"
 
 // Says that the progress could not be stored or read.
+// TODO: the popup's texts and buttons.
 class UIErrorPopup : public Component {
 public:
     CLASS_ENUM(ErrorType, SaveFail, LoadFail, LoadFailWithRetry)

@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Makes an element of the interface as large as the player likes: from its own size and place to the largest ones that
-// its layout allows.
+// Scales a UI element by the player's setting, from its original size and place up to the largest that its layout
+// allows.
 class UIObjectScaler : public Component {
 public:
     Vec3 originalScale, originalPosition, actualScale;

@@ -3,15 +3,15 @@
 
 class Animator;
 
-// The top of the whole interface, which stays for as long as the game runs: all canvases, panels, popups and the HUD
-// lie below it, and screens reach each other through it:
+// The root of the whole interface, alive as long as the game runs. All canvases, panels, popups and the HUD are below
+// it, and screens reach each other through it:
 //     UIRoot::Get()->OptionsPanel()->HighlightFirstButton();
 class UIRoot : public Component {
 public:
     static Ref<UIRoot> Get() { return instance; }
 
-    // Looks for its panel when it is first asked, inactive or not, and again after that one was destroyed. A panel
-    // whose class or screen isn't made yet is none.
+    // Finds its panel on first use, active or not, and again after that panel was destroyed. Returns none for a panel
+    // that does not exist yet.
     template <class T> class Panel {
     public:
         Ref<T> operator()() {
@@ -103,7 +103,7 @@ public:
     // The first component of exactly this class, inactive or not.
     Ref<Component> FindPanel(std::string_view className) const;
 
-    // For pads, which can't point: only when nothing usable is selected.
+    // Selects `button` when nothing usable is selected, so that pads can navigate.
     static void ActivateDefaultButtonIfNeeded(const Ref<SceneObject>& button);
 
     void Created() override;

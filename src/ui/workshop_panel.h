@@ -4,7 +4,8 @@
 class CustomizeHeroUI;
 
 // The page on which the player makes and chooses what heroes look like.
+// TODO: the screen.
 class WorkshopPanel : public Component {
 public:
-    Ref<CustomizeHeroUI> customizeUI; // none until somebody needs it
+    Ref<CustomizeHeroUI> customizeUI; // empty until it is first needed
 };

@@ -49,7 +49,7 @@ void DamageEnemyOverTime::Update() {
     if (shield) ComboSystem::RefreshCombos();
     if (targetDamageableObjects.empty()) return;
     if (actualDamageCooldown < 0) {
-        // What the tick came late by counts toward the next one, so that all frame rates hurt alike.
+        // A late tick shortens the wait for the next one, so that damage is the same at all frame rates.
         actualDamageCooldown = std::max(actualDamageCooldown, -damageCooldown) + damageCooldown;
         Tick();
     }

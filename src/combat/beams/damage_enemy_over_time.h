@@ -4,10 +4,10 @@
 
 class Firearm;
 
-// The trigger of a hero's beam: hurts all enemies in it at once, again and again, and burns up the shots that cross it.
+// The trigger of a hero's beam. It damages all enemies inside it at regular ticks and destroys the shots that cross it.
 class DamageEnemyOverTime : public Component {
 public:
-    int damage = 0;           // for who asks; the gun above it says how much it hurts
+    int damage = 0;           // informational; the gun above decides the real damage
     float damageCooldown = 0; // seconds between two ticks
     DamageInfo damageInfo;
     FIELDS(damage, damageCooldown, damageInfo)
@@ -29,9 +29,9 @@ private:
     void Mark(const Collider& part, bool isInRange);
     void Tick();
 
-    std::vector<DamageableObjectInRange> targetDamageableObjects; // all that have been in it
-    std::vector<Ref<DamageableObjectEnemy>> targets_;             // of a tick
+    std::vector<DamageableObjectInRange> targetDamageableObjects; // every enemy that has entered the beam
+    std::vector<Ref<DamageableObjectEnemy>> targets_;             // the enemies damaged in this tick
     Ref<Firearm> firearm;
     float actualDamageCooldown = 0;
-    bool shield = false; // it rests on one
+    bool shield = false; // the beam ends on a shield
 };

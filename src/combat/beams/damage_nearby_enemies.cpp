@@ -56,7 +56,7 @@ void DamageNearbyEnemies::Update() {
     if (wallLine && ssize(linesToWalls) < wallLinesMaxCount) AddWallLines();
 }
 
-// Not when it is switched on: only after that does a gun write on its projectile.
+// This cannot run in Enabled, because a gun sets its projectile's fields after activating it.
 void DamageNearbyEnemies::Begin() {
     if (const Ref<Ammo> carrier = GetComponent<Ammo>()) {
         sourcePlayer = carrier->sourcePlayer;

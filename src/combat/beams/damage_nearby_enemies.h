@@ -7,35 +7,35 @@ class Firearm;
 class LineToWall;
 class PlatformerCharacter2D;
 
-// Sends lightning to every enemy that it can see, or once to the nearest, and for show into the walls. It flies on a
-// projectile, or appears where something was hit; who takes it from the pool then tells it whose it is.
+// Sends lightning to every enemy in sight, or once to the nearest, and harmless bolts into the walls. It rides on a
+// projectile or appears where something was hit. The caller that takes it from the pool sets its owner.
 class DamageNearbyEnemies : public Component {
 public:
     int range = 8;
-    int damage = 0;                  // of a strike, with a gun from the first comic book
+    int damage = 0;                  // of one strike, before scaling by comic book
     Ref<SceneObject> line, wallLine; // templates
     int wallLinesMaxCount = 5;
     bool damageOriginalTarget = true;
-    bool damageOnce = false;                   // each line; else it strikes as long as its enemy is near
-    Ref<SceneObject> additionalStartParticles; // a template, shown when one that strikes once appears
-    bool singleLighting = false;               // one jump, to an enemy that the chain has not been to
+    bool damageOnce = false;                   // each bolt strikes once, instead of while its enemy is near
+    Ref<SceneObject> additionalStartParticles; // a template, shown at the start when `damageOnce` is set
+    bool singleLighting = false;               // jumps once, to an enemy that the chain has not hit yet
     int nextJumpProbablity = 75;               // percent
     FIELDS(range, damage, line, wallLine, wallLinesMaxCount, damageOriginalTarget, damageOnce, additionalStartParticles,
            singleLighting, nextJumpProbablity)
 
-    // Of this use.
+    // Set anew each time it is taken from the pool.
     Ref<PlatformerCharacter2D> sourcePlayer;
     DamageInfo damageInfo;
-    Ref<DamageableObjectEnemy> originalTargetEnemy; // where it appeared
+    Ref<DamageableObjectEnemy> originalTargetEnemy; // the enemy at which the lightning started
     std::vector<Ref<DamageLineToNearbyEnemy>> damageLineToNearbyEnemies;
     std::vector<Ref<LineToWall>> linesToWalls;
 
-    // Lets one of that template appear at the enemy, and another at each enemy that its lightning reaches.
+    // Spawns `link` at the enemy, and another `link` at each enemy that its lightning reaches.
     static void StartChain(const Ref<SceneObject>& link, DamageableObjectEnemy& enemy,
                            const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info);
-    void PassOn(DamageableObjectEnemy& struck) const;                           // for its lines
-    void Disable();                                                             // all its lines end
-    bool CheckCollisionShieldRaycast(const DamageableObjectEnemy& enemy) const; // armour is in the way
+    void PassOn(DamageableObjectEnemy& struck) const; // continues the chain from an enemy that a bolt has struck
+    void Disable();                                   // ends all bolts
+    bool CheckCollisionShieldRaycast(const DamageableObjectEnemy& enemy) const; // true when armour is in the way
     float CalculateDistanceToEnemy(const DamageableObjectEnemy& enemy) const;
 
     void Created() override { authoredProbability_ = nextJumpProbablity; }
@@ -57,14 +57,14 @@ private:
 
     std::array<Ref<Collider>, 20> colliders;
     std::vector<Ref<DamageableObjectEnemy>> candidates_;
-    Ref<Firearm> originFirearm; // whose colours its lines take
+    Ref<Firearm> originFirearm; // the bolts take this gun's colours
     Ref<SceneObject> nextLink_;
     int authoredProbability_ = 0;
-    bool hasBegun_ = false, generated = false; // the one jump is decided
+    bool hasBegun_ = false, generated = false; // the single jump has been rolled
 };
 
-// What is left of a strike in a chain that has been to so many enemies.
+// Returns the damage of a strike in a chain that has already reached `reached` enemies.
 inline float ChainDamage(float damage, int reached) {
-    constexpr float kLossEach = 0.3f; // none yet on the first jump
+    constexpr float kLossEach = 0.3f; // the first jump loses nothing
     return std::max(1.f, damage - damage * kLossEach * float(reached >= 2 ? reached : 0));
 }

@@ -5,12 +5,12 @@ class Firearm;
 class PlatformerCharacter2D;
 class SpriteRenderer;
 
-// The thin line from a hero's muzzle to the first enemy or wall, with a mark at its end. It hangs on the gun, and its
-// picture is one unit long. A while after the last shot it fades.
+// The thin line from a hero's muzzle to the first enemy or wall, with a dot at its end. It is a child of the gun, its
+// sprite is one unit long, and it fades a while after the last shot.
 class LaserSight : public Component {
 public:
     void AssignPlayer(const Ref<PlatformerCharacter2D>& character, const Ref<Firearm>& newfirearm);
-    void Show(bool isShown); // with its mark
+    void Show(bool isShown); // shows or hides the line and its dot
 
     void LateUpdate() override;
 

@@ -16,32 +16,32 @@ public:
 
     float actualShootTime = 2; // seconds left
 
-    // These make the scaled object's y as long as the way from the beam to what it meets, walls included. A beam never
-    // gets longer than 60.
+    // Scales `beamTransformToScale` along y to the distance from the beam to the first thing it hits, walls included. A
+    // beam is never longer than 60 units.
     static RayHit CalculateAndScaleBeamLength(const Ref<SceneObject>& beamTransform,
                                               const Ref<SceneObject>& beamTransformToScale, Vec2 direction,
                                               int beamRange, LayerMask additionalMask);
-    // To one certain object, through all before it.
+    // This overload ends at `transfromForCheckCollision` and passes through everything before it.
     static RayHit CalculateAndScaleBeamLength(const Ref<SceneObject>& beamTransform,
                                               const Ref<SceneObject>& beamTransformToScale, Vec2 direction,
                                               int beamRange, const Ref<SceneObject>& transfromForCheckCollision,
                                               LayerMask additionalMask);
-    // Growing by one frame from the length that it had, over that part of the way at most.
+    // This overload lets the beam grow from `lastFrameDistance` by one frame's worth.
     static RayHit CalculateAndScaleBeamLength(const Ref<SceneObject>& beamTransform,
                                               const Ref<SceneObject>& beamTransformToScale, Vec2 direction,
                                               int beamRange, float& lastFrameDistance, LayerMask additionalMask,
                                               float timeScaleModifier);
 
     void InitShoot() override;
-    void BreakOff(); // the beam is gone at once, also while it only warns
+    void BreakOff(); // ends the beam at once, also during its warning
     void OnChangeIsFrozen(bool isFrozen) override;
 
     void Start() override;
     void Update() override;
-    void Disabled() override { BreakOff(); } // by a stun, or with its room
+    void Disabled() override { BreakOff(); } // a stun, or the room going to sleep
 
 protected:
-    bool IsBeamOff() const; // or going out
+    bool IsBeamOff() const; // also true while the beam fades
     void ShowShooting(bool isShooting) const;
 
 private:

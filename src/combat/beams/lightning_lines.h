@@ -7,7 +7,7 @@ class ParticleSystem;
 class PlatformerCharacter2D;
 class SpriteRenderer;
 
-// A bolt from the pool that hangs on a DamageNearbyEnemies. Its picture is four units long and points up.
+// A pooled bolt that belongs to a DamageNearbyEnemies. Its sprite is four units long and points up.
 class LightningLine : public Component {
 public:
     Ref<SceneObject> graphics;
@@ -16,7 +16,7 @@ public:
     FIELDS(graphics, colorableSprites, particles)
 
     Ref<PlatformerCharacter2D> sourcePlayer;
-    float range = 0; // it ends when its target is farther away
+    float range = 0; // the bolt ends when its target is farther away
 
     void ReturnToPool();
 
@@ -27,7 +27,7 @@ private:
     std::vector<Color> ownColors_; // of the sprites, then of the particles
 };
 
-// Follows one enemy and strikes it, once or again and again.
+// A bolt that follows one enemy and strikes it, once or repeatedly.
 class DamageLineToNearbyEnemy : public LightningLine {
 public:
     float damageTime = 0;                      // seconds until the next strike
@@ -35,11 +35,11 @@ public:
     FIELDS(damageTime, additionalStartParticles)
 
     Ref<DamageableObjectEnemy> enemy;
-    int damage = 0; // below 1: that of the gun in hand
+    int damage = 0; // below 1 means the damage of the hero's gun
     DamageInfo damageInfo;
     bool damageOnce = false;
 
-    static bool Reaches(Vec2 from, const DamageableObjectEnemy& target, float range); // and it is alive
+    static bool Reaches(Vec2 from, const DamageableObjectEnemy& target, float range); // false for a dead target
     void RotateAndScaleToEnemy();
     static void ColorSprites(Ref<PlatformerCharacter2D> sourcePlayer, const Ref<Firearm>& originFirearm,
                              const std::vector<Ref<SpriteRenderer>>& colorableSprites,
@@ -58,7 +58,7 @@ private:
     bool alreadyDamaged = false;
 };
 
-// Plays over a wall and hurts nobody.
+// A harmless bolt that flickers over a wall.
 class LineToWall : public LightningLine {
 public:
     Vec3 targetPoint;

@@ -2,13 +2,13 @@
 #include "combat/firearm.h"
 #include "engine/physics/physics.h"
 
-// A gun whose shots are there at once: a ray finds what is hit, and a line is drawn to where it ended.
+// A gun whose shots hit instantly: a ray finds the target, and a line is drawn to where the ray ended.
 class PlayerHitScanWeapon : public Firearm {
 public:
     // Templates. The line is drawn one unit long, downward.
     Ref<SceneObject> shotLine;
-    Ref<ParticleSystem> fxAmmoHit, particlesOnDamageEnemy; // where it ends, and at each enemy
-    Ref<SceneObject> chainLightning;                       // a DamageNearbyEnemies that goes on from each enemy
+    Ref<ParticleSystem> fxAmmoHit, particlesOnDamageEnemy; // shown at the ray's end, and at each enemy
+    Ref<SceneObject> chainLightning;                       // a DamageNearbyEnemies, spawned at each enemy hit
     int lineParticlesCountPerDistanceUnit = 5;             // of a rail gun
     bool warningLineDuringAcceleration = false;
     Ref<Animator> warningLine; // seen while Visible is set; drawn one unit long, upward
@@ -26,7 +26,7 @@ protected:
     void CreateBullets() override;
 
 private:
-    // The steps of a ray. The first two return where it ends.
+    // The steps of a ray. Pierce and StopAt return where the ray ends.
     RayHit Pierce(std::span<const RayHit> hits);
     RayHit StopAt(const RayHit& hit);
     void AddTarget(const Ref<DamageableObjectEnemy>& enemy, Vec2 point);

@@ -5,8 +5,8 @@ class DamageEnemyOverTime;
 class LaserSight;
 class SpriteRenderer;
 
-// The hero's beam, on as long as the trigger is held. Its clip is the time left, in tenths of a second: that comes back
-// while it rests, but once it is used up the gun has to be reloaded.
+// The hero's beam gun, which fires while the trigger is held. Its clip counts the beam time left, in tenths of a
+// second. The clip refills while the gun rests, but an empty clip has to be reloaded.
 class PlayerLaserWeapon : public LaserWeapon {
 public:
     float coolingTimeModifier = 5; // seconds of beam that a second of rest gives back
@@ -15,8 +15,8 @@ public:
     std::vector<Ref<Animator>> additionalBeamAnimator;
     Ref<SceneObject> additionalLineGraphics; // shown with the beam
     bool additionalSpritesOnlyInIdle = false;
-    std::vector<Ref<SpriteRenderer>> additionalResizableSprites; // repeated along it
-    bool timeScalingLaser = false;                               // it grows out of the muzzle
+    std::vector<Ref<SpriteRenderer>> additionalResizableSprites; // tiled along the beam
+    bool timeScalingLaser = false;                               // the beam grows out of the muzzle
     FIELDS(coolingTimeModifier, additionalBeamCollider, additionalBeamAnimator, additionalLineGraphics,
            additionalSpritesOnlyInIdle, additionalResizableSprites, timeScalingLaser)
 
@@ -48,9 +48,9 @@ private:
     void Flicker();
     void CountClip() { actualClipSize = Round(actualShootTime * 10); }
 
-    std::vector<Beam> beams_; // the main one first
+    std::vector<Beam> beams_; // the main beam comes first
     std::vector<Ref<ParticleSystem>> colorableParticleSystems;
     Ref<LaserSight> sight_;
-    float lastBeamLength = 0, scalingTime = 0; // of one that grows
+    float lastBeamLength = 0, scalingTime = 0; // used by `timeScalingLaser`
     bool isFiring_ = false;
 };

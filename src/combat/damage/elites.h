@@ -3,11 +3,11 @@
 
 class World;
 
-// Elites are rare and tough, one in a room at most. The host alone decides who is one.
+// Elites are rare, tougher enemies, at most one in a room. The host decides which enemy is an elite.
 
 int EliteChance(DamageSource kind); // percent
-// Fewer times as much in the later comic books, whose enemies are tough anyway.
+// Returns an elite's health. The factor is smaller in later comic books, whose enemies are tough anyway.
 int EliteHealth(int health, float modifier, int worldIndex, bool isRhythmBased);
-bool MayRollElite(const World& world); // in the room that is played
+bool MayRollElite(const World& world); // whether the current room may get an elite
 
-bool IsComboChallengeRunning(); // of any hero: its enemies are neither elites nor counted
+bool IsComboChallengeRunning(); // for any hero; its enemies are never elites and are not counted

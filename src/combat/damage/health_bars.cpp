@@ -14,7 +14,7 @@ bool FightsInPair(const DamageableObjectBase& boss) {
 }
 }
 
-// It doesn't hang on its owner, who turns round and tumbles.
+// The bar is not a child of its owner, because the owner flips and tumbles.
 void DamageableObjectBase::CreateHealthBar() {
     initialHealth = Health;
     if (parentDamageableObjectEnemy) notDisplayHealth = true;

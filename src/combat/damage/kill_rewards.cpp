@@ -69,7 +69,7 @@ void Shock(DamageableObjectEnemy& enemy, Hero& hero, const Lightning& kind, Modi
     if (emitter) enemy.SetDamageNearbyEnemies(*emitter->GetComponent<DamageNearbyEnemies>(), hero, hit);
 }
 
-// Whoever dies of it counts as killed in the same way, and so may blow up in turn.
+// Enemies that this blast kills count as killed in the same way, so they may explode in turn.
 void Explode(const DamageableObjectEnemy& enemy, Hero& killer) {
     Explosion& blast =
         *Effects::Show(PrefabReference::GetPrefab("ExplosionPrefab"), enemy.EffectPoint())->GetComponent<Explosion>();

@@ -5,11 +5,12 @@ class DamageableObjectEnemy;
 class PlatformerCharacter2D;
 struct DamageInfo;
 
-// What comes of hitting and killing an enemy, beyond its own end. The kill is that of its lastDamageInfo.
+// The statistics, item effects and rewards of hitting and killing an enemy. The enemy's `lastDamageInfo` says how it
+// was killed.
 namespace KillRewards {
 void ShockOnHit(DamageableObjectEnemy& enemy, PlatformerCharacter2D& hero, const DamageInfo& hit);
 
-// In this order; the first before the enemy is dead, while it is still known what held it.
+// Call these in this order. CountHow comes before the enemy is marked dead, while its status effects are still set.
 void CountHow(DamageableObjectEnemy& enemy, PlatformerCharacter2D& killer);
 void SetOffItems(DamageableObjectEnemy& enemy, PlatformerCharacter2D& killer); // lightning and blasts
 void Pay(DamageableObjectEnemy& enemy, PlatformerCharacter2D& killer);

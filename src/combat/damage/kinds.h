@@ -3,7 +3,7 @@
 
 class DamageableObjectBase;
 
-// What sort of hit or target something is, beyond the families that DamageInfo knows.
+// Classifies hits and targets, in addition to the families in DamageInfo.
 
 inline bool IsLoot(DamageSource kind) {
     return kind == DamageSource::DestroyableItem || kind == DamageSource::DestroyableGold;
@@ -14,15 +14,15 @@ inline bool IsLifeless(DamageSource kind) {
     return IsLoot(kind) || DamageInfo::IsPassiveObject(kind);
 }
 
-// A gun that fights for a hero by itself.
+// Returns true for the weapons of a hero's turret and drone.
 inline bool IsHelper(WeaponType weapon) {
     return weapon == WeaponType::Drone || weapon == WeaponType::Turret;
 }
 
-// The blade itself, and not the fire or poison that it left.
+// Returns true for a melee hit, but not for the fire or poison that it caused.
 inline bool IsStrike(const DamageInfo& hit) {
     return hit.weaponType == WeaponType::Melee && hit.type != DamageType::Burning && hit.type != DamageType::Poison;
 }
 
-// Frost only slows elites, machines and bosses.
+// Returns true when frost stops the target completely. Elites, machines and bosses are only slowed.
 bool IsHeldByFrost(const DamageableObjectBase& it);

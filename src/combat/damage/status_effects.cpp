@@ -35,7 +35,7 @@ bool Bites(float& untilBite, float& untilEnd) {
     return true;
 }
 
-// A machine's mind sits above the part that is hit.
+// A machine's behaviour is on a parent of the part that is hit, so its parents are told too.
 template <class Listener> void Tell(const DamageableObjectBase& it, void (Listener::*hear)(bool), bool value) {
     std::vector<Ref<Listener>> listeners = it.GetComponentsInChildren<Listener>(true);
     if (DamageInfo::IsMachine(it.damageInfo.source))
@@ -58,7 +58,7 @@ bool CanBeStunned(const DamageableObjectBase& it) {
            !HasTrait(kind, Trait::Accessory);
 }
 
-// Whatever it was about to do is forgotten.
+// Resets the animator, which cancels any attack that was under way.
 void StartOver(Animator& figure, DamageSource kind) {
     figure.Rebind();
     if (HasTrait(kind, Trait::TurnsInvisible)) figure.SetBool("Visible", true);
@@ -70,7 +70,8 @@ bool IsHeldByFrost(const DamageableObjectBase& it) {
     return it.isFrozen && !it.isElite && !it.isBoss && !DamageInfo::IsMachine(it.damageInfo.source);
 }
 
-// It may be alight already: it comes from a stored run, or took somebody's place. That damage has been scaled before.
+// An enemy from a saved run, or one that replaces another, may already have status effects. Their damage is already
+// scaled.
 void DamageableObjectBase::PrepareStatusEffects() {
     const auto wear = [this](const Ref<ParticleSystem>& look) -> Ref<ParticleSystem> {
         if (!look) return nullptr;
@@ -193,7 +194,8 @@ void DamageableObjectBase::UpdateFrost() {
     ShowEffect(FrozenEnd);
 }
 
-// Only what is running: the rest of a frost that fire ended would grow with every flame.
+// Only active effects are extended. Otherwise the leftover timer of a frost that fire ended would grow with every
+// flame.
 void DamageableObjectBase::RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player) {
     const float longer = 1 + ItemValue(player, Modifier::ElementalBonus) / 100;
     if (isFrozen) freezeTimer *= longer;

@@ -137,7 +137,7 @@ bool Ammo::IsHeros() const {
            (damageInfo.source == DamageSource::Player && IsGrenade());
 }
 
-// What explodes has to end at the enemy to do any good.
+// Explosive projectiles never pierce, because they must stop at the enemy to damage it.
 bool Ammo::HasPiercingItem() const {
     return !explosion_ && !IsHelper(damageInfo.weaponType) && !IsGrenade() && Item(Modifier::PiercingBullets) > 0;
 }

@@ -19,47 +19,47 @@ class SinusoidVelocityModifier;
 class SoundTrigger;
 class SpriteRenderer;
 
-// Beside a projectile: told of what that has touched, also when it has ended there and hears nothing any more.
+// For components on a projectile: called for each contact, including the one that ends the projectile.
 class IOnAmmoContact {
 public:
     virtual ~IOnAmmoContact() = default;
-    virtual void OnAmmoContact(const Ref<Collider>& other, Vec2 velocity) = 0; // with which it came
+    virtual void OnAmmoContact(const Ref<Collider>& other, Vec2 velocity) = 0; // the velocity before the contact
 };
 
-// A projectile of any kind: a bullet, a grenade, what an enemy spits. The pool keeps it between two flights, and each
-// flight begins as the first one did. Then the weapon writes on it whose it is and what it does.
+// A projectile of any kind: a bullet, a grenade, an enemy's spit. Projectiles are pooled, and each flight starts from
+// the template's values; the weapon then sets the owner and the damage.
 class Ammo : public Component, public ICollisionReceiver {
 public:
-    // Where the picture of a hit comes from: each comic book has its own grass and rock.
+    // Where a wall hit's effect comes from. With World it is the current comic book's grass or rock.
     CLASS_ENUM(ParticlePolicy, World, Custom, None)
     enum class Surface { Unknown, Grass, Rock, Bare };
 
     int hitDamage = 10;
     float lifetime = 1;                     // seconds left
-    float minLifeTime = 1, maxLifeTime = 1; // what it is drawn from
+    float minLifeTime = 1, maxLifeTime = 1; // `lifetime` is rolled between these
     Ref<ParticleSystem> fxAmmoHit, fxAmmoHitEnemy, fxAmmoHitGrass,
         fxAmmoHitRock; // templates; the second is a hero's blood
     ParticlePolicy hitGrassPolicy = ParticlePolicy::World, hitRockPolicy = ParticlePolicy::World,
                    debrisHitWallPolicy = ParticlePolicy::World;
     Ref<SceneObject> debrisHitWall; // a template
     int numberOfWallDebris = 2;
-    float maxSpeed = 0;       // 0: any
-    int maxNumCollisions = 1; // it ends at that one
+    float maxSpeed = 0;       // 0 means no limit
+    int maxNumCollisions = 1; // the projectile ends at this collision
     bool canCritical = false, igniteTarget = false, dontDealDamageOnHit = false;
     bool isPiercing = false, isRicocheting = false;
     bool isDestroyable = false;      // by a hero's shot
     bool colorableParticles = false; // sparks take the projectile's colour
     Ref<SoundTrigger> soundOnHit, ricochetSound;
-    bool onHitSoundVelocityParameter = false; // these are louder the faster it is
+    bool onHitSoundVelocityParameter = false; // hit sounds are louder at higher speed
     DamageInfo damageInfo;
     bool isSlowingDown = false, isAccelerating = false;
-    float slowFactor = 0.1f, minSlowedVelocity = 2, randomMaxSlowedVelocity = -1; // -1: always the one before
+    float slowFactor = 0.1f, minSlowedVelocity = 2, randomMaxSlowedVelocity = -1; // -1: always `minSlowedVelocity`
     float accelerationFactor = 0.1f, accelerationStartDistance = 1, maxAcceleratedVelocity = 0;
     bool reduceDamageOverDistance = false;
     float damageReductionFactor = 0;
-    bool makeTrap = false; // where it hits a wall
+    bool makeTrap = false; // leaves `Trap` where it hits a wall
     Ref<SceneObject> Trap;
-    Ref<SceneObject> createdProjectiles; // what it bursts into at a wall
+    Ref<SceneObject> createdProjectiles; // the projectiles into which it bursts at a wall
     bool normalToWall = false;
     int minAmmountOfAdditionalProjectiles = 0, maxAmmountOfAdditionalProjectiles = 0, basicAngle = 60;
     float minSpeedOfAdditionalProjectiles = 0, maxSpeedOfAdditionalProjectiles = 0,
@@ -67,7 +67,7 @@ public:
     bool attachAmmoOnCollision = false;         // it sticks to what it hits; needs an ExplodeReactionChain
     Ref<PoolableObject> bulletDistortionObject; // a template: the streak behind it
     float pushForceModifier = 1;
-    bool disableInsteadOfDestroy = false; // at its end, so that it can fly again
+    bool disableInsteadOfDestroy = false; // so that the pool can use it again
     int thisAmmoPoolIdx = -1;
     float initialVelocityMagnitude = 0;
     FIELDS(hitDamage, lifetime, minLifeTime, maxLifeTime, fxAmmoHit, fxAmmoHitEnemy, fxAmmoHitGrass, fxAmmoHitRock,
@@ -81,8 +81,8 @@ public:
            angleRandomizationOfAdditionalProjectiles, attachAmmoOnCollision, bulletDistortionObject, pushForceModifier,
            disableInsteadOfDestroy, thisAmmoPoolIdx, initialVelocityMagnitude)
 
-    // Of this flight.
-    Ref<PlatformerCharacter2D> sourcePlayer; // whose shot it is; none for an enemy's
+    // The state of the current flight.
+    Ref<PlatformerCharacter2D> sourcePlayer; // the shooter; empty for an enemy's shot
     int afterEffectCriticalChance = 0;       // percent on top of the hero's
     bool isCritical = false, isBeingDestroyed = false;
     std::vector<Ref<DamageableObjectBase>> hitEnemies;
@@ -90,26 +90,26 @@ public:
     Vec3 startPosition;
     float flyingDistance = 0;
     float collisionCooldown = 0;  // seconds in which walls don't count
-    bool isLockedOnLevel = false; // it waits in a room that the heroes left, and flies on when they are back
+    bool isLockedOnLevel = false; // paused in a room that the heroes left
     bool pausedVelocity = false;  // it hangs in the air for a while
     float pausedVelocityTime = 0;
-    Vec2 storedVelocity;                // at the end of the last frame
-    Ref<SceneObject> eliteAmmoParticle; // what an elite's gun has hung on it; hidden until one shows it again
-    static inline float globalOnHitAmmoSoundLimitTimer = 0; // seconds: a hit is heard only below 0
+    Vec2 storedVelocity;                                    // at the end of the last frame
+    Ref<SceneObject> eliteAmmoParticle;                     // the elite effect; hidden until an elite fires it again
+    static inline float globalOnHitAmmoSoundLimitTimer = 0; // seconds; hit sounds play only below 0
 
-    void RollCritical();          // for whoever wrote on it what changes the chance
-    void SetPiercing(bool state); // or by its hero's items
-    void DestroyMe();             // its end, once
+    void RollCritical();          // call after changing anything that affects the chance
+    void SetPiercing(bool state); // the shooter's items can also make it pierce
+    void DestroyMe();             // ends the projectile; acts only once
     Routine EnableColliderAfter(float seconds);
-    bool IsHeros() const; // a shot, a grenade or a helper's shot
-    // Ends what a shot, a ray or a beam has met, if that is a projectile that can be shot down. It bursts where it is.
+    bool IsHeros() const; // true for a hero's shot or grenade, or that of a turret or drone
+    // Destroys `met` if it is a projectile that can be shot down.
     static void ShootDown(const Collider& met);
-    // Splinters of a wall, thrown back from where something struck it.
+    // Throws wall debris back from the place that `source` struck.
     static void CreateDebris(const Ref<SceneObject>& debris, int count, const SceneObject& source, Vec2 velocity);
-    // The same from any place: all fly with `velocity`, and each a way of its own, `scatter` times as fast as usual.
+    // Throws debris from `place`. Each piece gets `velocity` plus a random part, which `scatter` scales.
     static void ThrowDebris(const Ref<SceneObject>& debris, int count, Vec2 place, Vec2 velocity, float scatter = 1);
-    static Ref<SceneObject> WallDebrisOfWorld(); // in this room's look; may be none
-    // What a marker says that the wall is made of. Unmarked ground is grass where it faces up, and rock elsewhere.
+    static Ref<SceneObject> WallDebrisOfWorld(); // the debris template for the current room; may be empty
+    // Returns the wall's surface, from its marker. Unmarked ground is grass where it faces up, and rock elsewhere.
     static Surface SurfaceOf(const Collider& wall, Vec2 normal = {});
 
     void Created() override;
@@ -122,7 +122,7 @@ public:
     void CollisionEntered(const Collision& collision) override { Collided(collision); }
 
 private:
-    struct Authored { // what a flight may change
+    struct Authored { // the template's values that a flight may change
         int hitDamage, maxNumCollisions;
         bool isPiercing, isRicocheting, isDestroyable, canCritical;
         float gravityScale, pushForceModifier;
@@ -131,13 +131,13 @@ private:
         DamageInfo damageInfo;
     };
 
-    float Item(Modifier modifier) const; // of the hero whose shot it is
+    float Item(Modifier modifier) const; // the shooter's value of that modifier
     bool IsOnHeroesLayer() const;
     bool IsGrenade() const { return damageInfo.weaponType == WeaponType::Grenade; }
     bool HasPiercingItem() const;
     Vec2 Velocity() const;
 
-    // Its flight.
+    // The steps of a flight.
     void RestoreAuthored();
     void RestoreParts();
     void TakeOff();
@@ -149,7 +149,7 @@ private:
     void ShowEffect(const Ref<ParticleSystem>& effect, bool mayTakeColor = true) const;
     void ShowSpark() const { ShowEffect(fxAmmoHit); }
 
-    // Whom it meets, in ammo_hits.cpp.
+    // Hitting enemies and heroes, in ammo_hits.cpp.
     void FeelAhead();
     void Meet(const Ref<Collider>& other);
     void HitEnemy(const Ref<Collider>& other);
@@ -164,7 +164,7 @@ private:
     void StickTo(const Ref<DamageableObjectBase>& target);
     void HitHero(const Ref<Collider>& other);
 
-    // Walls, in ammo_walls.cpp.
+    // Hitting walls, in ammo_walls.cpp.
     void HitWall(const Collider& wall);
     void Burst(Vec2 normal, Vec2 way) const;
     void ShowSurface(Surface surface) const;
@@ -172,7 +172,7 @@ private:
     void Ricochet(Vec2 normal);
     void Stop();
 
-    // Its parts, any of which may be missing.
+    // Components of the projectile; any of them may be missing.
     Ref<Body> body_;
     Ref<SpriteRenderer> picture_;
     Ref<Animator> animator_;
@@ -185,11 +185,11 @@ private:
     std::vector<Ref<IOnAmmoContact>> addOns_;
     std::vector<Ref<IDetachOnDestroy>> trails_;
     std::vector<Ref<IOnDestroy>> listeners_;
-    bool isSolid_ = false, hasTrigger_ = false; // a grenade bounces, and may feel for enemies as well
+    bool isSolid_ = false, hasTrigger_ = false; // a grenade is solid and may have a trigger too
 
     Authored authored_{};
     bool hasTakenOff_ = false, velocityPauseActive = false;
     Vec2 pausedVelocityValue;
     float minimumSlowedVelocity = 2, acceleratedSpeedMagnitude = 0;
-    Surface surface_ = Surface::Unknown; // what lies on the wall ahead
+    Surface surface_ = Surface::Unknown; // the surface of the wall ahead
 };

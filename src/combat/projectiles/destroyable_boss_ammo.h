@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// What carries one that is switched on goes when its boss dies. A pooled projectile keeps it, switched off, for the
-// next boss.
+// Marks an object that is destroyed when its boss dies. Only an enabled mark counts; a pooled projectile keeps a
+// disabled one for later use.
 class DestroyableBossAmmo : public Component {
 public:
     static bool IsOn(const SceneObject& object);

@@ -39,8 +39,8 @@ void ExplodeReactionChain::Update() {
     if (!enemy || enemy->isDead || (hider && hider->IsHidden())) SetOff();
 }
 
-// With the enemy that carries it, unless the whole room or run is going. A mine that the pool takes back just goes out:
-// the heroes have left.
+// The charge explodes when its enemy is deactivated, unless the whole room or run is ending. A mine that the pool takes
+// back does not explode, because the heroes have left.
 void ExplodeReactionChain::Disabled() {
     if (hasStuck && ObjectPool::Get() && (attached ? !Object().GetScene().isLeaving : Object().IsActive())) SetOff();
 }

@@ -4,19 +4,19 @@
 
 class DamageableObjectBase;
 
-// Makes a projectile a sticky charge. In an enemy it goes off with that enemy, in a wall it waits as a mine, and its
-// end sets off all other charges nearby. It is switched on from when it sticks.
+// Makes a projectile a sticky charge. Stuck in an enemy, it explodes when that enemy dies; stuck in a wall, it waits as
+// a mine. Its explosion sets off all charges nearby. The component is enabled once it sticks.
 class ExplodeReactionChain : public Component, public IOnDestroy {
 public:
     float range = 0;
     FIELDS(range)
 
-    bool attached = false; // to this enemy, at this place in it
+    bool attached = false; // stuck in `enemy` at `startPosition`
     Ref<DamageableObjectBase> enemy;
     Vec2 startPosition;
 
-    // For the projectile.
-    void Disarm(); // a flight begins
+    // Called by Ammo.
+    void Disarm(); // at the start of a flight
     void LieInWait();
     void StickTo(const Ref<DamageableObjectBase>& target);
 

@@ -81,7 +81,7 @@ void Explosion::Start() {
     if (destroyOnStart) GoOff();
 }
 
-// Not at once when it is switched on: whoever did that may still say whose blast it is.
+// The explosion waits for Update, because the code that activated it may still set its owner.
 void Explosion::Update() {
     if (isDue_) GoOff();
 }

@@ -10,32 +10,32 @@ class PlatformerCharacter2D;
 class SoundTrigger;
 struct ShrapnelFan;
 
-// How near to the middle of a blast something is: 1 there, 0 at its edge and beyond.
+// Returns 1 at the centre of a blast, falling to 0 at its edge and beyond.
 float BlastCloseness(float distance, float radius);
-// The part of the damage that arrives there: all of it in the inner half or so, a fifth at the edge.
+// Returns the share of the damage at that closeness: all of it in about the inner half, a fifth at the edge.
 float BlastShare(float closeness);
 
-// Makes its object's end a blast: that of a grenade, a rocket, a barrel, some enemies. Whoever takes one from the pool
-// writes on it afterwards whose it is and what it does; content/effects/blasts.yaml has what it shows.
+// Makes its object explode when it ends: a grenade, a rocket, a barrel, some enemies. The caller that takes it from the
+// pool then sets the owner and the damage. The visual effects are in content/effects/blasts.yaml.
 class Explosion : public Component, public IOnDestroy {
 public:
     float radius = 0;
     float alwaysEffectiveRadius = 0.5f; // the part of the radius in which walls shield nobody
     bool ignoreWalls = false;
-    LayerMask collisionLayerMask;                         // where it looks for whom to hurt
+    LayerMask collisionLayerMask;                         // the layers that are searched for targets
     int damage = 0;                                       // in the middle; heroes take a quarter
-    DamageInfo damageInfo;                                // without a source: that of the projectile that carries it
+    DamageInfo damageInfo;                                // without a source, the projectile's is used
     bool doExplode = false;                               // off for a grenade that is only shown
-    bool destroyOnStart = false, destroyOnEnable = false; // goes off by itself: in its first life, in each later one
-    bool enemyUponDeathExplosion = false;                 // who blows up counts among the killed
+    bool destroyOnStart = false, destroyOnEnable = false; // explodes at once: on its first use, on each reuse
+    bool enemyUponDeathExplosion = false;                 // the exploding enemy counts toward the multi-kill
     bool lifedrain = false;
-    Asset<Sprite> uiImage, playerGrenadeGraphic; // of a grenade: on the HUD, in the hand
+    Asset<Sprite> uiImage, playerGrenadeGraphic; // a grenade's icon on the HUD, and its sprite in the hand
 
-    // What is seen and felt. The objects are templates.
+    // Effects. The objects are templates.
     Ref<SceneObject> createdParticle, burningParticles, freezingParticles, poisonParticles, clusterParticle;
     Ref<SoundTrigger> explosionSound;
     int explosionDebrisCount = 2, maxDebrisWallRaycastCount = 4; // from each wall; up, right, down, left, then down
-    float cameraShake = -1, cameraShakeDuration = -1;            // -1: as usual
+    float cameraShake = -1, cameraShakeDuration = -1;            // -1 means the default
 
     bool incendiary = false, freezing = false, poisoning = false;
     float burningDuration = 0, freezingDuration = 0, poisonDuration = 0; // seconds
@@ -44,18 +44,18 @@ public:
     // Fragments that are thrown away from the nearest surface.
     bool cluster = false;
     Ref<SceneObject> fragment;
-    bool randomAmountOfFragmemts = false; // else the most
+    bool randomAmountOfFragmemts = false; // false: always the maximum
     int minAmountOfFragments = 0, maxAmountOFFramgents = 0;
     bool alwaysSpawnFromGround = false; // always upward
-    bool changeClusterGravity = true;   // they are lobbed
+    bool changeClusterGravity = true;   // fragments fly in an arc
     int minClusterSpeed = 5, maxClusterSpeed = 10;
 
-    // A fan of shrapnel, or one after the other.
+    // One fan of shrapnel, or several in a row.
     bool shrapnel = false, multipleShrapnels = false;
     Ref<SceneObject> shrapnelGameObject, multipleSharpnelSpawnerPrefab;
     int amountOfProjectiles = 0;
     float shapnelScaleModifier = 0.5f;
-    Color shrapnelColor{0, 0, 0, 0};                                              // none: as it is drawn
+    Color shrapnelColor{0, 0, 0, 0};                                              // transparent means no tint
     float shrapnelAngleStart = 0, shrapnelAngleEnd = 360, randomizationAngle = 0; // degrees
     int minShrapnelSpeed = 30, maxShrapnelSpeed = 30;
     int numberOfShrapnelSeries = 1;
@@ -71,19 +71,19 @@ public:
            shrapnelAngleEnd, randomizationAngle, minShrapnelSpeed, maxShrapnelSpeed, numberOfShrapnelSeries,
            timeBetweenSpawns)
 
-    // Of this blast.
+    // The state of the current explosion.
     Ref<PlatformerCharacter2D> sourcePlatformerCharacter2D;
-    Ref<DamageableObjectEnemy> directlyHitEnemy;   // by the rocket: it counts as standing in the middle
-    bool isCritical = false, doubleDamage = false; // for whoever does
+    Ref<DamageableObjectEnemy> directlyHitEnemy;   // takes damage as if it stood at the centre
+    bool isCritical = false, doubleDamage = false; // both apply to `directlyHitEnemy`
     bool superGrenade = false;                     // twice as strong and as wide
-    Ref<SceneObject> particleSuperGrenade;         // its trail
+    Ref<SceneObject> particleSuperGrenade;         // a super grenade's trail
     std::vector<Ref<Component>> hitObjects;        // enemies and heroes in its reach
     int killedEnemies = 0;
-    Vec2 explosionNormal; // the way its fragments went
+    Vec2 explosionNormal; // the direction in which the fragments flew
 
-    int GetDamage() const; // with the items of its hero, or of the first one
+    int GetDamage() const; // with the owner's items, or the first hero's without an owner
     void SetDamage(int value) { damage = value; }
-    void CopyUniqueValues(const Explosion& other); // what a stored grenade keeps
+    void CopyUniqueValues(const Explosion& other); // copies the values that a saved grenade keeps
     ShrapnelFan Shrapnel() const;
     void CreateShrapnelBullets() const;
     void CreateWallDebris(const Ref<SceneObject>& debris, int count, int rays) const;
@@ -96,20 +96,20 @@ public:
     void Disabled() override;
 
 private:
-    struct Authored { // what a use may change
+    struct Authored { // the template's values that a use may change
         int damage;
         float radius;
         bool doExplode, incendiary, freezing, poisoning;
         DamageInfo damageInfo;
     };
 
-    float Item(Modifier modifier) const; // of its hero
+    float Item(Modifier modifier) const; // the owner's value of that modifier
     bool IsHeros() const { return damageInfo.source == DamageSource::Player; }
     float Reach() const;
-    ElementalType Element() const; // the one that shows
+    ElementalType Element() const; // the element whose effect is shown
     void GoOff();
 
-    // The steps of a blast, in explosion_harm.cpp: whom it hurts.
+    // The steps that deal damage, in explosion_harm.cpp.
     void TakeElementsFromItems();
     void ExplosionEffect();
     void FindTargets();
@@ -122,7 +122,7 @@ private:
     void DrainLife(const DamageableObjectEnemy& enemy) const;
     void RewardMultiKill() const;
 
-    // What it shows and throws.
+    // The steps that show effects and throw fragments.
     void Flash() const;
     void Shake() const;
     void ShowBlast() const;

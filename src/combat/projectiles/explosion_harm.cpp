@@ -1,4 +1,4 @@
-// Whom a blast hurts, and what its hero gains by it.
+// The damage that an explosion deals, and its owner's rewards.
 #include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/elements.h"
@@ -137,7 +137,7 @@ void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
                0);
 }
 
-// Also by a blast of the hero's own.
+// A hero is also hurt by its own explosions.
 void Explosion::Hurt(PlatformerCharacter2D& hero) const {
     const bool isDirect = std::exchange(hero.hasBeenDirectlyHitWithExplosive, false);
     const float closeness = isDirect ? 1 : BlastCloseness((MiddleOf(hero) - Vec2(Position())).Length(), radius);
@@ -162,7 +162,7 @@ void Explosion::CountKills() {
         HeroStats::IncrementStat(StatsNames::KillsWithGrenades, killedEnemies);
 }
 
-// One drop a blast, whether it kills or not, which finds its way to the hero.
+// Each explosion drops one health bubble, whether it kills or not. The bubble flies to the hero.
 void Explosion::DrainLife(const DamageableObjectEnemy& enemy) const {
     const Ref<SpawnCollectiblesOnDestroy> drops = enemy.GetComponent<SpawnCollectiblesOnDestroy>();
     if (!drops || !drops->healthCollectible || IsSketchRoom() || !TorvexMultiplayer::IsHost()) return;

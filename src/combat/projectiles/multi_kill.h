@@ -4,8 +4,8 @@
 class PlatformerCharacter2D;
 
 namespace GameplayTools {
-// Two or more have died of one shot, blast or strike: it is noted, and may give the hero's combo more time.
+// Records that one shot, blast or melee attack killed two or more enemies. This may extend the hero's combo time.
 void CountMultiKill(int killedEnemies, const Ref<PlatformerCharacter2D>& hero);
-// When so many are enough for it.
+// Marks the achievement as met if `count` reaches its required value.
 void MeetAchievement(GameData::AchievementName name, int count);
 }

@@ -1,15 +1,15 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Gives a projectile another speed every now and then, and its wave another height.
+// Changes a projectile's speed, and the height of its wave, at random every `timeInterval`.
 class RandomRigidbodySpeedModification : public Component {
 public:
-    float maxVelocityAddend = 5, maxVelocityMinuend = 5; // from the speed with which it began
+    float maxVelocityAddend = 5, maxVelocityMinuend = 5; // relative to the initial speed
     float timeInterval = 0.3f;                           // seconds
     float minSinusAmpModifier = 0.25f, maxSinusAmpModifier = 4;
     FIELDS(maxVelocityAddend, maxVelocityMinuend, timeInterval, minSinusAmpModifier, maxSinusAmpModifier)
 
-    void UpdateVelocity(); // by the projectile, in every frame of its flight
+    void UpdateVelocity(); // called by Ammo in every frame of the flight
 
     void Enabled() override { actualTimeInterval = timeInterval; }
 

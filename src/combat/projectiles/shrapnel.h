@@ -5,7 +5,7 @@
 class Explosion;
 class PlatformerCharacter2D;
 
-// The pieces that a blast throws. They count as grenades, so each gives its element to whom it touches.
+// The shrapnel that an explosion throws. Each piece counts as a grenade, so it applies its element to what it hits.
 struct ShrapnelFan {
     Ref<SceneObject> shrapnelGameObject; // a template
     int amountOfProjectiles = 0;
@@ -20,11 +20,11 @@ struct ShrapnelFan {
     void Throw(const SceneObject& from) const;
 };
 
-// Stays where a blast was, throws its shrapnel several times, and goes.
+// Stays where an explosion was, throws its shrapnel several times, and then disappears.
 class SpawnMultipleShrapnelsInTime : public Component {
 public:
     void GetShrapnelParameters(const Explosion& explosion);
-    void SpawnShrapnelsInTime(); // the first wave at once
+    void SpawnShrapnelsInTime(); // throws the first fan at once
     void CreateShrapnelBullets();
 
     void Update() override;

@@ -12,12 +12,12 @@ public:
     FIELDS(additionalVelocity, cycle)
 
     Vec2 initialVelocity;              // along the line
-    Vec2 initialVelocityPerpendicular; // to the side, 1 long unless somebody makes the wave higher
+    Vec2 initialVelocityPerpendicular; // sideways; its length scales the wave's height
 
-    void Initialize();                // by the body's velocity, once a flight
+    void Initialize();                // takes the line from the body's velocity; once a flight
     void Calculate();                 // gives the body the velocity of this moment
-    void Steer(Vec2 velocity);        // along another line
-    void SwingInFan(float amplitude); // counted to the left of its line; one that flies alone swings up first
+    void Steer(Vec2 velocity);        // changes the line of flight
+    void SwingInFan(float amplitude); // positive is to the left of the line; a single shot swings up first
 
     void Created() override;
     void Enabled() override;

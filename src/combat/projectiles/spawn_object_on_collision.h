@@ -1,20 +1,19 @@
 #pragma once
 #include "combat/projectiles/ammo.h"
 
-// Leaves something where its projectile, or whatever else it sits on, touches a wall, a hero or an enemy: a turret, a
-// seed's plant, a wasp.
+// Spawns an object, such as a turret, a plant or a wasp, where its own object touches a wall, a hero or an enemy.
 class SpawnObjectOnCollision : public Component, public IOnAmmoContact {
 public:
     Ref<SceneObject> spawnedObjectPrefab;
-    bool isSpawnedBefore = false; // that is no template: it is moved there and switched on
+    bool isSpawnedBefore = false; // `spawnedObjectPrefab` is a live object, which is moved and activated
     bool spawnOnWallCollision = true, spawnOnPlayerColision = false, spawnOnEnemyCollision = false;
-    bool autoDestroy = false, disableOnCollision = false; // the projectile ends there; it is only switched off
+    bool autoDestroy = false, disableOnCollision = false; // the projectile is destroyed there; or only deactivated
     Ref<SoundTrigger> soundTriggerOnCollision;
     FIELDS(spawnedObjectPrefab, isSpawnedBefore, spawnOnWallCollision, spawnOnPlayerColision, spawnOnEnemyCollision,
            autoDestroy, disableOnCollision, soundTriggerOnCollision)
 
-    Ref<SceneObject> spawnedGameObject;      // the last one
-    Ref<PlatformerCharacter2D> sourcePlayer; // for whom it works, unless the projectile has a hero
+    Ref<SceneObject> spawnedGameObject;      // the object spawned last
+    Ref<PlatformerCharacter2D> sourcePlayer; // the spawned object's owner, unless the projectile has one
 
     void OnAmmoContact(const Ref<Collider>& other, Vec2 velocity) override;
     void TriggerEntered(const Ref<Collider>& other) override;

@@ -1,25 +1,25 @@
 #pragma once
 
-// What a thing's components are told of its end.
+// For components of a damageable object or projectile: called when that object is destroyed.
 class IOnDestroy {
 public:
     virtual ~IOnDestroy() = default;
     virtual void OnDestroyCustom() = 0;
 };
 
-class IOnDamage { // of every hit, also of the one that kills
+class IOnDamage { // called for every hit, including the killing one
 public:
     virtual ~IOnDamage() = default;
     virtual void OnDamage() = 0;
 };
 
-class IOnKill { // of its death, which may come long before its end
+class IOnKill { // called at the death, which may be long before the destruction
 public:
     virtual ~IOnKill() = default;
     virtual void OnKill() = 0;
 };
 
-// Told to components below a projectile that ends: a trail stays behind and fades.
+// For components below a projectile: called when it ends, so that a trail can stay behind and fade.
 class IDetachOnDestroy {
 public:
     virtual ~IDetachOnDestroy() = default;
@@ -38,7 +38,7 @@ public:
     virtual void OnChangeIsPoison(bool isPoisoned) = 0;
 };
 
-// Components that rest while their enemy is frozen, or stunned.
+// These two mark components that are disabled while their enemy is frozen, or stunned.
 class IDisableOnFreeze {
 public:
     virtual ~IDisableOnFreeze() = default;

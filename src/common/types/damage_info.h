@@ -19,7 +19,7 @@ struct DamageInfo {
     WeaponType weaponType = WeaponType::NotSet;
     ElementalType elementalType = ElementalType::None;
     Powers activeSuperPower = Powers::None;
-    bool isCritical = false; // the dealer rolled it, the target multiplies
+    bool isCritical = false; // rolled by the attacker; the target applies the multiplier
     // Shared by all copies of the record: a chain of lightning reaches each enemy once.
     std::shared_ptr<std::vector<Ref<DamageableObjectEnemy>>> enemiesHitByThisAlready;
     bool dealsDamageToParent = false; // a part passes its damage on to the whole

@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/data/fields.h"
 
-// Who or what deals damage, and at the same time what every enemy, boss, trap and destructible thing is. The names are
-// in save files and in the keys of texts, so they stay as they are spelled.
+// The source of damage, and also the kind of every enemy, boss, trap and destructible object. The names are used in
+// save files and text keys: do not rename them.
 ENUM(DamageSource, NotSet, Player, FireTrap, Saw, Spikes, Skeleton01, Skeleton03, SkeletonElite, Spider, Sundew01,
      Sundew02, Sundew03, Sundew04, Sundew05, SundewGreen, Wasp01, Wasp04, WaspElite, BossSpider01, BossSpider02,
      BossSpider03, BossSundew01, BossSundew02, BossShamanBlue, BossShamanGreen, BossShamanRed, W01BossMain01,

@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/data/fields.h"
 
-// What items can change about their hero: the places in the inventory's table. The names are in texts and save files.
+// The properties that items can change, as indices into the inventory's table. The names are used in texts and save
+// files.
 ENUM(Modifier, Armor, FireRate, CriticalDamage, ReloadSpeed, CriticalChance, DamageReduction, IgniteBullet,
      FreezingBullet, StompInkBonus, StompShockwave, StompHealerDrop, InstantReload, AirDashDamageReduction, InkMagnet,
      GranadesDamage, GranadesRadius, CarriedGranades, MultiplyJump, SafeItems, SuperPowerCooldown, EnemyExplosionChance,

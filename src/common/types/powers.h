@@ -1,5 +1,5 @@
 #pragma once
 #include "engine/data/fields.h"
 
-// The hero's super powers. Grenades count as one, and as the number of those that can be chosen.
+// The hero's super powers. Granades and NumElements share a value, because grenades are a power that cannot be chosen.
 ENUM(Powers, None, IceBlast, OverCharge, BulletTime, AutoTurret, AutoDrone, HealingTime, Granades, NumElements = 7)

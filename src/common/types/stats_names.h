@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/data/fields.h"
 
-// The places in the table of statistics; the names are in save files.
+// Indices into the table of statistics. The names are used in save files.
 ENUM(StatsNames, None, EnemiesKilled, InkCollected, InkDropped, MaxCombo, Deaths, PagesCompleted, PortalsOpened,
      GrenadesUsed, MaxHealth, ActualHealth, CrticalChance, CriticalDamage, CarriedGrenades, SundewsKilled, BossesKilled,
      SniperRifleKills, ShotgunKills, SmgKills, SuperPowerKills, ActivePotions, PotionDropAfter, GrenadesDropAfter,

@@ -53,7 +53,7 @@ void SeriesShootingMachine::StateShooting::Update() {
     if (bulletsCounter < machine.bulletsInSeries) {
         machine.Shoot();
         ++bulletsCounter;
-        // What the frame was too long counts toward the next shot, but a hitch doesn't fire two at once.
+        // The frame's overshoot counts toward the next shot, but a hitch never fires two at once.
         actualSerieTime = std::min(actualSerieTime - machine.timeBetweenBullets, machine.timeBetweenBullets / 2);
     } else {
         machine.EndAttack();

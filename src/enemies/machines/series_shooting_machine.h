@@ -2,14 +2,14 @@
 #include "common/direction.h"
 #include "enemies/machines/shooting_state_machine.h"
 
-// Fires several shots in an attack, while its aim trails after the hero. It doesn't turn round before the last one.
+// Fires several shots in an attack while its aim trails after the hero. It does not turn round before the last shot.
 class SeriesShootingMachine : public ShootingStateMachine {
 public:
     int bulletsInSeries = 3;
     float timeBetweenBullets = 0.2f; // seconds, also before the first and after the last; more than the gun's delay
     float rotationUnitPerFrame = 1;  // how far its aim follows in a sixtieth of a second
-    // The gun turns by as much as the aim does, instead of pointing at it. Its limits are then the lowest and the
-    // highest turn.
+    // When true, the gun turns by the same angle as the aim instead of pointing at it. The gun's limits are then its
+    // lowest and highest rotation.
     bool independentRotateDuringSeries = false;
     FIELDS(bulletsInSeries, timeBetweenBullets, rotationUnitPerFrame, independentRotateDuringSeries)
 
@@ -20,7 +20,7 @@ public:
         using StateOf::StateOf;
         int bulletsCounter = 0;
         float actualSerieTime = 0;
-        Vec2 actualSeeingPosition; // its aim
+        Vec2 actualSeeingPosition; // the point that it aims at
         void OnEnter(State* previousState) override;
         void Update() override;
         void FollowHero();
@@ -32,7 +32,7 @@ protected:
     void RotateToPlayerDirection() override;
 
     float timeSinceLastShooting = 0;
-    Direction toRotationDirection = Direction::Up; // on the right it is mirrored, and turns the other way
+    Direction toRotationDirection = Direction::Up; // Right means that it is mirrored and turns the other way
 
 private:
     void TurnFirearmBy(Vec2 fromPosition, Vec2 toPosition);

@@ -10,9 +10,9 @@ class DamageableObjectEnemy;
 class Firearm;
 class FlippableObject;
 
-// An enemy that stands its ground: it notices a hero, turns to him, waits, shoots, and strikes when he comes too near.
-// Each device runs its own. Other kinds replace a state or an operation and keep the rest; SeriesShootingMachine shows
-// how.
+// An enemy that stands still: it notices a hero, turns, waits and shoots, and attacks in melee when the hero comes
+// close. Each device runs its own copy. Subclasses replace single states or functions; SeriesShootingMachine is an
+// example.
 class ShootingStateMachine : public StateMachineComponent,
                              public IOnDamage,
                              public IOnKill,
@@ -24,11 +24,12 @@ class ShootingStateMachine : public StateMachineComponent,
 public:
     // Seeing.
     int xViewDistance = 0, yViewDistance = 0; // half the width and height of the box in which it looks
-    LayerMask whatToHit;                      // none: walls and heroes
+    LayerMask whatToHit;                      // empty means walls and heroes
     bool alwaysSeePlayer = false;             // also through walls
-    bool lookFromFirePoint = false;           // in place of secondFirePoint; the head is the other eye
+    // Looks from the muzzle instead of `secondFirePoint`; it always looks from the head too.
+    bool lookFromFirePoint = false;
 
-    // Turning. Limits are degrees from straight ahead; "always" is also while it sees nobody.
+    // Turning. Limits are degrees from straight ahead. The "always" flags apply even while no hero is seen.
     Ref<FlippableObject> flippableObject;
     Ref<SceneObject> enemyHead;
     bool isLookingAtPlayer = false, isAlwaysLookingAtPlayer = false;
@@ -36,29 +37,29 @@ public:
     Ref<Firearm> firearm;
     Ref<SceneObject> secondFirePoint; // behind the muzzle: shots go from here through it
     bool isFirearmRotatable = false, isAlwaysFirearmRotatable = false;
-    bool rotatableWhileAttacking = false;          // the gun is lowered for a blow
+    bool rotatableWhileAttacking = false;          // the gun is lowered for a close attack
     Ref<AnimatedRotation> animatedFirearmRotation; // is turned in place of the gun
     int upFirearmLimit = 90, downFirearmLimit = 90;
-    int firearmRotationSpeed = 360; // times 1.745 are degrees a second
+    int firearmRotationSpeed = 360; // multiply by 1.745 for degrees a second
 
     // Shooting, in seconds.
-    float reactionTimeFirst = 1, reactionTime = 0.5f; // when it first sees a hero, and sees him again
+    float reactionTimeFirst = 1, reactionTime = 0.5f; // on first seeing a hero, and on seeing one again
     float timeToFire = 2, eliteTimeToFireFactor2 = 0.5f;
     float delayOnDamage = 0.1f;
-    float canAttackTimer = 0;                 // it doesn't begin before this has run out
+    float canAttackTimer = 0;                 // no attack begins until this has run out
     bool fireOnceAfterNoticingPlayer = false; // without taking aim first
     bool canShoot = true;
 
-    // Striking.
+    // Close attacks.
     bool hasAttackClose = true;
     float closeDamage = 10, closeAttackFeedbackModifier = 20; // the second pushes the hero away
     float closeAttackTime = 0.5f, closeAttackDistance = 5;
 
-    // What a player is told.
+    // Warnings for the player.
     Ref<Animator> animator; // triggers Shoot and AttackClose
     Ref<SceneObject> glint; // is on from shortly before an attack to its last shot
     Ref<SoundTrigger> initShootSound, beforeShootSound;
-    Ref<ParticleSystem> fxSee_01, fxSee_02; // templates: it has seen him again, and for the first time
+    Ref<ParticleSystem> fxSee_01, fxSee_02; // templates: seeing a hero again, and for the first time
     Ref<SceneObject> particleSeePoint;
     FIELDS(xViewDistance, yViewDistance, whatToHit, alwaysSeePlayer, lookFromFirePoint, flippableObject, enemyHead,
            isLookingAtPlayer, isAlwaysLookingAtPlayer, upHeadLimit, downHeadLimit, firearm, secondFirePoint,
@@ -68,11 +69,11 @@ public:
            closeDamage, closeAttackFeedbackModifier, closeAttackTime, closeAttackDistance, animator, glint,
            initShootSound, beforeShootSound, fxSee_01, fxSee_02, particleSeePoint)
 
-    Ref<PlatformerCharacter2D> player;    // its target, who may be dead when all are
-    Ref<SceneObject> playerSeenTransform; // the point of him that it saw last
+    Ref<PlatformerCharacter2D> player;    // the target; dead only when all heroes are
+    Ref<SceneObject> playerSeenTransform; // the point of the hero that it saw last
 
-    bool SeePlayer() const { return seePlayer; } // states get the answer of the frame before
-    float TimeToFire() const;                    // from shot to shot, as things are now
+    bool SeePlayer() const { return seePlayer; } // states see the previous frame's value
+    float TimeToFire() const;                    // seconds between shots, with all current modifiers
     bool PlayerInViewDistance() const;
     virtual bool PlayerInCloseRange();
 
@@ -81,7 +82,7 @@ public:
     void Disabled() override { ShowGlint(false); }
     void OnDamage() override;
     void OnKill() override;
-    void OnChangeIsPoison(bool isPoisoned) override { poisonModifier = isPoisoned ? 0.5f : 1; } // it is in a frenzy
+    void OnChangeIsPoison(bool isPoisoned) override { poisonModifier = isPoisoned ? 0.5f : 1; } // poison speeds it up
     void OnChangeIsFrozen(bool isFrozen) override;
     void ReceiveEvent(const std::string&) override {}
 
@@ -114,21 +115,23 @@ public:
     };
 
 protected:
-    // Each state takes two places in the list by which devices name them. Returns what to shift to.
+    // Adds a state twice, because the state indices that devices exchange count each of these states twice. Returns the
+    // type to shift to.
     template <class S, class Machine> static const std::type_info* AddTwice(Machine& machine) {
         machine.AddState(machine.template Add<S>(machine));
         return &typeid(S);
     }
-    // Where the states shift to. Another kind points them to its own, after this class's Start.
+    // The states to shift to. A subclass replaces them with its own after calling this class's Start.
     const std::type_info *shootingState = nullptr, *seeingState = nullptr, *notSeeingState = nullptr,
                          *closeAttackState = nullptr;
-    void Watch(float wait); // on to seeingState, which shoots after so many seconds
-    void EndAttack();       // watches for the full time, or has lost him
+    void Watch(float wait); // shifts to `seeingState`, which shoots after `wait` seconds
+    void EndAttack();       // waits the full time again, or goes idle when the hero is out of sight
 
     virtual bool SearchPlayer() { return SearchPlayer(false, true); }
-    // The first: it can't shoot at what only its head sees. The second: it tries another hero when this one is hidden.
+    // With `checkCanShoot`, a hero that only the head sees cannot be shot at. With `overridePlayer`, another hero is
+    // tried when the target is hidden.
     virtual bool SearchPlayer(bool checkCanShoot, bool overridePlayer);
-    bool HasTarget(); // replaces one who is dead; false when there is nobody left
+    bool HasTarget(); // replaces a dead target; false when no hero is left
     bool HasClearLine() const;
     float viewDistance() const;
 
@@ -139,7 +142,7 @@ protected:
     void HeadRotation(Vec2 targetPosition);
     void FirearmRotation(Vec2 position, int rotationSpeed);
     void FirearmRotation(Vec2 position, int rotationSpeed, int upLimit, int downLimit);
-    void FirearmRotation(float directionAngle, int rotationSpeed); // becomes its targetRotation
+    void FirearmRotation(float directionAngle, int rotationSpeed); // also sets `targetRotation`
     virtual void FirearmRotation(Rotation rotationQuaternion, int rotationSpeed, bool inverse);
     Rotation FirearmTurn() const;
     bool IsAimed() const;
@@ -154,7 +157,7 @@ protected:
     Rotation targetRotation;
     bool seePlayer = false, flippedThisFrame = false;
     bool flipsToPlayer = true, alwaysFlipsToPlayer = true;
-    float actualTimeToFire = 0, timeToFireNow = 0; // the whole of this wait, and what is left of it
+    float actualTimeToFire = 0, timeToFireNow = 0; // the full wait, and the seconds left of it
     float viewDistanceModifier = 1, poisonModifier = 1;
 
 private:

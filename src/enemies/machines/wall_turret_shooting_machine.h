@@ -11,8 +11,8 @@ class SpriteRenderer;
 class WallTurretShootingMachine : public SeriesShootingMachine {
 public:
     std::array<float, 2> angleLimits{};                         // degrees, the lower one first, less than 180 apart
-    float startAngle = 0;                                       // it is turned by so much when it comes out
-    int minShowPlayerDistance = 10, maxShowPlayerDistance = 25; // it does so somewhere between these
+    float startAngle = 0;                                       // its rotation when it comes out
+    int minShowPlayerDistance = 10, maxShowPlayerDistance = 25; // it comes out at a distance between these
     int rotationSpeed = 20, alarmedRotationSpeed = 60;
     float alarmedTime = 2; // seconds after a hit
     Ref<SpriteRenderer> alarmLight;
@@ -22,8 +22,8 @@ public:
     FIELDS(angleLimits, startAngle, minShowPlayerDistance, maxShowPlayerDistance, rotationSpeed, alarmedRotationSpeed,
            alarmedTime, alarmLight, isFlippingAroundY, wallSideDirection, soundReveal)
 
-    // When a room puts one kind of turret in the place of another, the new one takes over its angles and the ends of
-    // its rail before it starts.
+    // When a room replaces a turret with another kind, these copy the angles and the ends of the rail to the new one
+    // before it starts.
     std::vector<float> GetReplacementParameters(DamageSource source) const;
     void SetReplacementParameters(const std::vector<float>& replacementParameters, DamageSource source);
 

@@ -7,11 +7,12 @@ class SoundTrigger;
 // Moves its object along a path, from point to point: saws, platforms, turrets on rails, enemies, parts of bosses.
 class FollowPath : public Component {
 public:
-    CLASS_ENUM(FollowType, MoveTowarda, Lerp) // at one speed; slower and slower toward each point
+    CLASS_ENUM(FollowType, MoveTowarda, Lerp) // constant speed; or slowing toward each point
     FollowType Type = FollowType::MoveTowarda;
     Ref<PathDefinition> Path;
     float Speed = 1; // units a second
-    // In the easiest and the hardest rooms. 0 stands for 0.7 of the speed, and for the speed.
+    // The speeds in the easiest and hardest rooms. 0 means 0.7 times `Speed` for the minimum, and `Speed` for the
+    // maximum.
     float minimumSpeed = 0, maximumSpeed = 0;
     float MaxDistanceToGoal = 0.2f;  // near enough to go on to the next point
     bool hasInitialPosition = false; // begins where it stands, on its way to the second point
@@ -22,15 +23,15 @@ public:
     FIELDS(Type, Path, Speed, minimumSpeed, maximumSpeed, MaxDistanceToGoal, hasInitialPosition, reverse,
            onTargetParticles, onTargetSound, rotateOnPoint)
 
-    std::shared_ptr<PathDefinition::Enumerator> _currentPoint; // none before the start
-    Vec3 StartPoint;                                           // where one begins anew that only goes one way
+    std::shared_ptr<PathDefinition::Enumerator> _currentPoint; // null before Start
+    Vec3 StartPoint;                                           // where a one-way follower restarts
     int moveType = 0;                                          // see PathDefinition::GetMoveType
-    bool isOnTarget = false;                                   // it has come to a point since its first frame
+    bool isOnTarget = false;                                   // it has reached a point since its first frame
     bool firstUpdate = true;
     Rotation targetRotation;
-    bool replaced = false; // it goes on for another follower
+    bool replaced = false; // it has replaced another follower
 
-    void GetCopiedValues(const FollowPath& other); // goes on in that one's place
+    void GetCopiedValues(const FollowPath& other); // continues from where `other` is
 
     void Start() override;
     void Update() override;
@@ -45,11 +46,11 @@ private:
     void Arrive();
 };
 
-// One with legs or wheels, which the animator moves.
+// A path follower with legs or wheels, which the animator moves.
 class FollowPathWithMovingAnimation : public FollowPath {
 public:
     Ref<Animator> animator;
-    bool isStopped = false, isGoingToStopOnTarget = false; // at the next point, for good
+    bool isStopped = false, isGoingToStopOnTarget = false; // the second stops it for good at the next point
     FIELDS(animator, isStopped, isGoingToStopOnTarget)
 
     void Update() override;

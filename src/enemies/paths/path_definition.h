@@ -4,7 +4,8 @@
 // An ordered list of places to walk along, for saws, platforms, enemies and parts of bosses.
 class PathDefinition : public Component {
 public:
-    CLASS_ENUM(MoveType, OneDirection, TwoDirection, Circle) // starts again at the first point; turns back at the ends
+    // OneDirection restarts; TwoDirection turns back at the ends.
+    CLASS_ENUM(MoveType, OneDirection, TwoDirection, Circle)
     MoveType moveType = MoveType::TwoDirection;
     std::vector<Ref<SceneObject>> Points;
     FIELDS(moveType, Points)
@@ -23,5 +24,5 @@ public:
         int direction_ = 1, index_ = -1;
     };
     Enumerator GetPathEnumerator() const { return Enumerator(*this); }
-    int GetMoveType() const { return int(moveType) + 1; } // as followers keep it, where 0 stands for no path
+    int GetMoveType() const { return int(moveType) + 1; } // from 1, because followers use 0 for no path
 };

@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Places to go to, in columns with as many rows each. Borders part them, so that a boss finds the place above a hero.
+// A grid of target points in columns of equal length. Borders divide the room into zones, so that a boss can find the
+// point above a hero.
 class PathPoints : public Component {
 public:
     struct ZonesTransforms {
@@ -13,8 +14,9 @@ public:
     std::vector<Ref<SceneObject>> zonesVerticalBorders, zonesHorizontalBorders;
     FIELDS(zonesTransforms, zonesVerticalBorders, zonesHorizontalBorders)
 
-    // In the column and row of that place, or any in the column that is not below it.
+    // Returns the point in the column and row of `position`. With `randomPossiblePoint`, any point of that column that
+    // is not below it.
     Ref<SceneObject> GetPointInVerticalColumn(Vec2 position, bool randomPossiblePoint) const;
-    // Another one than the last, if there is another.
+    // Returns a random point other than `lastPointTransform`, if there is another.
     Ref<SceneObject> GetRandomPoint(const Ref<SceneObject>& lastPointTransform) const;
 };

@@ -95,7 +95,7 @@ void ShootingObject::Disabled() {
     hasBeenStarted = false;
 }
 
-// Not at the start: the damage model decides it in its own.
+// This cannot run in Start, because the damage model rolls for an elite in its own Start.
 void ShootingObject::BecomeEliteOnce() {
     if (std::exchange(isEliteInitialized, true) || !damageableObjectEnemy || !damageableObjectEnemy->isElite) return;
     firearm->isElite = true;
@@ -268,7 +268,7 @@ void ShootingObject::Fire() {
         firearm->shootingDirection = firearm->Object().WorldRotation() * Vec2(flippableObject->GetDirectionSign(), 0);
     Shoot();
     const bool goesOn = shootingSeries && NextOfSeries();
-    // What the frame went past counts toward the next shot: the rhythm is the same at any frame rate.
+    // The frame's overshoot counts toward the next shot, so that the rhythm is the same at any frame rate.
     timeToFireNow = (goesOn ? timeBetweenBullets : timeToFire) + std::max(timeToFireNow, -Time::Delta());
     if (!goesOn) fireOnceAfterNoticingPlayer = false;
 }

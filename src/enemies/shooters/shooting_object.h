@@ -9,8 +9,8 @@ class DamageableObjectEnemy;
 class Firearm;
 class FlippableObject;
 
-// How an enemy without a state machine shoots: it looks for a hero, turns to it, counts down and fires the gun below
-// it. Whatever else the enemy does steers this one through canShoot, closeAttack and canAttackTimer.
+// Shooting for an enemy without a state machine: it looks for a hero, turns, counts down and fires its gun. The enemy's
+// other components control it through `canShoot`, `closeAttack` and `canAttackTimer`.
 class ShootingObject : public Component,
                        public IOnDamage,
                        public IOnChangeIsPoison,
@@ -23,18 +23,18 @@ public:
 
     // Seeing.
     int xViewDistance = 45, yViewDistance = 30; // to each side
-    LayerMask whatToHit;                        // what a look ends at: walls and heroes unless others are named
+    LayerMask whatToHit;                        // the layers that block sight; empty means walls and heroes
     bool aimForHead = false;
     Ref<SceneObject> secondFiringPoint;     // it looks and aims from there, not from the muzzle
-    Ref<SceneObject> lowFiringPoint;        // and from there, crouched, when it sees nothing else
-    Ref<ParticleSystem> fxSee_01, fxSee_02; // templates: it has noticed somebody for the first time, and again
+    Ref<SceneObject> lowFiringPoint;        // the crouched firing point, used when no hero is seen otherwise
+    Ref<ParticleSystem> fxSee_01, fxSee_02; // templates: noticing a hero for the first time, and again
     Ref<SceneObject> particleSeePoint;
 
     // Turning.
     bool isFlippable = true, alwaysFlipToPlayer = false;
     bool hasDelay = false; // it takes a while to turn round
     float rotationDelay = 0.5f;
-    bool lookingAtPlayer = true, alwaysLookAtPlayer = false; // with its head; also behind walls
+    bool lookingAtPlayer = true, alwaysLookAtPlayer = false; // turns its head; the second even through walls
     Ref<SceneObject> enemyHead;
     int leftLimit = -360, rightLimit = 360; // degrees of the head: below 0 is up
     bool isFirearmRotatable = true, alwaysRotateFirearm = false;
@@ -45,9 +45,9 @@ public:
     float timeToFire = 2, eliteTimeToFireFactor = 0.5f;
     float reactionTimeFirst = 1, reactionTimeSecond = 0.5f, randomReactionTime = 0;
     float shootDelayOnDamage = 0.2f;
-    bool alwaysShoot = false; // in a rhythm, whether it sees anybody or not
+    bool alwaysShoot = false; // fires at regular intervals, even without seeing a hero
     bool isConsideringDistanceWhileAlwaysShooting = false;
-    bool fireOnceAfterNoticingPlayer = false; // a shot is owed, even if the hero hides
+    bool fireOnceAfterNoticingPlayer = false; // fires once even if the hero hides again
     bool shootingSeries = false, aimingDuringSeries = false, seriesOfEvents = false;
     int bulletsInSeries = 0;
     float timeBetweenBullets = 0;
@@ -58,7 +58,7 @@ public:
     Ref<Animator> anim;                 // gets "Shoot" or "ShootLow"
     bool isShootingEventDriven = false; // the shot leaves at the animation's event "Shoot"
     bool keepAimingAfterShootEvent = true;
-    Ref<SceneObject> shootMarker; // closes in as the time runs out
+    Ref<SceneObject> shootMarker; // a marker that shrinks as the shot comes closer
     Ref<SoundTrigger> initShootSound, beforeShootSound;
     float beforeShootSoundTime = 0.5f;
     FIELDS(initShootSound, beforeShootSound, beforeShootSoundTime, lookingAtPlayer, xViewDistance, yViewDistance,
@@ -70,20 +70,20 @@ public:
            fireOnceAfterNoticingPlayer, hasDelay, rotationDelay, shootingSeries, aimingDuringSeries, bulletsInSeries,
            timeBetweenBullets, seriesOfEvents, canAttackTimer, eliteTimeToFireFactor)
 
-    float timeToFireNow = 0; // its last part runs only while a hero is seen
+    float timeToFireNow = 0; // the last part of this countdown runs only while a hero is seen
     Ref<Firearm> firearm;
 
-    void Initialize(); // once, whoever asks
+    void Initialize(); // acts only on the first call
     bool SeePlayer() const { return seePlayer; }
     bool CanAttackTimer() const { return canAttackTimer <= 0; }
     float ActualViewDistance() const;
     bool IsAnyPlayerInDistance() const;
-    Aiming::Hero GetPlayerInCloseRange(int closeRange) const; // of its gun
+    Aiming::Hero GetPlayerInCloseRange(int closeRange) const; // measured from the gun
     void CalculateShootingDirection();
-    void FireArmRotation(bool toIdle); // as far as it gets in a frame
+    void FireArmRotation(bool toIdle); // turns the gun by one frame's step
     void FlipToPlayer();
     void Shoot();
-    // Half-way toward a point of a hero.
+    // Turns a head half-way toward `target`.
     static void HeadRotation(const Ref<SceneObject>& head, const Ref<SceneObject>& target, int leftAngleGap = -360,
                              int rightAngleGap = 360);
 
@@ -114,15 +114,15 @@ private:
     Rotation GunTarget() const;
     bool IsBetweenSeries() const;
     bool IsFreeToAim() const { return aimingDuringSeries || IsBetweenSeries(); }
-    bool NextOfSeries(); // false after the last
+    bool NextOfSeries(); // false after the last shot
 
-    Aiming::Hero player; // whom it looks for
+    Aiming::Hero player; // the hero that it looks for
     Ref<SceneObject> foundPlayerCenterPoint, aimPoint;
     Ref<FlippableObject> flippableObject;
     Ref<DamageableObjectEnemy> damageableObjectEnemy;
     Aiming::ShotWarning warning;
     float viewDistanceModifier = 1, reactionTime = 0;
-    int iShoot = 0; // in its series
+    int iShoot = 0; // the shot's number in the series
     bool isInitialized = false, isEliteInitialized = false, initialAlwaysShootValue = false, hasBeenStarted = false;
     bool seePlayer = false, seePlayerFirst = false, useLowAttack = false;
     bool posioned = false, eliteFrozen = false;

@@ -3,6 +3,7 @@
 #include "enemies/state_machine_component.h"
 
 // The head of a flesh-eating plant, which hides in its roots.
+// TODO: all states; so far the plant does nothing.
 class SundewStateMachine : public StateMachineComponent, public ICanHide {
 public:
     struct StateHidden : State {

@@ -6,8 +6,8 @@ class AnimatorController;
 // The name of a state, parameter or tag. Every call makes one from a text at little cost; a constant costs nothing:
 //     constexpr AnimatorName kShoot = "Shoot";
 struct AnimatorName {
-    std::string_view text; // not kept by anybody
-    uint32_t hash = 0;     // of the text; without any, a state's name means the current state
+    std::string_view text; // not owned: valid only during the call
+    uint32_t hash = 0;     // of the text; 0 as a state's name means the current state
 
     constexpr AnimatorName() = default;
     constexpr AnimatorName(std::string_view name) : text(name), hash(2166136261u) {
@@ -27,7 +27,7 @@ struct AnimatorParameter {
     CLASS_ENUM(Kind, Bool, Int, Float, Trigger)
     std::string name;
     Kind kind = Kind::Bool;
-    float authored = 0; // what it is at the start
+    float authored = 0; // the initial value
 };
 
 struct AnimatorState {
@@ -44,20 +44,21 @@ public:
     virtual void AnimationEvent(const std::string& text) = 0;
 };
 
-// Shows what an object does, and is the clock of much that it does: game code waits for its states. So it runs the
-// same without any picture, seen or not. States, clips and events are content; see "Animators" in content/README.md.
+// Plays an object's animations. Game code waits for its states, so it runs the same without sprites and off the screen.
+// States, clips and events are content; see "Animators" in content/README.md.
 //
-// What Update sets shows in the states one frame later; late steps may overwrite what a clip posed. Switching the
-// component off freezes it. Switching its object off sets it back to the start, unless keepState is on.
+// Parameters set in Update change the state one frame later, and LateUpdate may overwrite a pose. Disabling the
+// component freezes it. Deactivating its object resets it, unless `keepState` is on.
 class Animator : public Component {
 public:
     Asset<AnimatorController> controller;
     float speed = 1;
     bool unscaledTime = false; // goes on while the game is paused: everything in menus
-    bool keepState = false;    // over the times when its object is switched off
+    bool keepState = false;    // keeps the state while its object is inactive
     bool posesUnseen = true;   // false spares moving and colouring the parts while they are far off the screen
     FIELDS(controller, speed, unscaledTime, keepState, posesUnseen)
-    // For the animator: what its clips move, as it was before they did. A copy of a living figure needs it too.
+    // Internal: the values that the clips change, as they were before any clip ran. Copies of a live figure need them
+    // too.
     std::vector<float> placed;
     Asset<AnimatorController> placedFor;
     AUTHORED(placed, placedFor)
@@ -79,23 +80,24 @@ public:
     // During a transition the state being left is the current one.
     const AnimatorState& State(int layer = 0) const;
     const AnimatorState& NextState(int layer = 0) const; // without a name when there is no transition
-    // How often the current state was played through: 0.5 is its middle. Goes on past 1, in a loop or not.
+    // Returns the progress of the current state: 0.5 is its middle. The value goes on past 1, whether the state loops
+    // or not.
     float StateTime(int layer = 0) const;
     bool IsIn(AnimatorName state, int layer = 0) const;
     bool InTransition(int layer = 0) const;
     bool HasState(AnimatorName state, int layer = 0) const;
-    // For waiting: the state has played to this part of its length, or there is no such state. A state that was left
-    // in this very frame still counts.
+    // Returns true when the state has played to `part` of its length, or does not exist, so it is safe to wait for. A
+    // state that was left in this frame still counts.
     bool HasPassed(AnimatorName state, float part = 1, int layer = 0) const;
     bool IsLive() const; // exactly while its object is active
     int LayerCount() const;
 
-    // At once. A state that is missing changes nothing.
+    // These change the state at once. A missing state changes nothing.
     void Play(AnimatorName state, int layer = 0, float part = 0);
     void CrossFade(AnimatorName state, float seconds, int layer = 0, float part = 0);
     void SetLayerWeight(int layer, float weight); // 0 to 1: how far it covers the layers below
-    void Rebind();                                // everything as at the start
-    void Advance(float seconds);                  // now; 0 only shows the states as they are
+    void Rebind();                                // resets states and parameters
+    void Advance(float seconds);                  // advances at once; 0 only applies the current pose
 
     Animator();
     ~Animator() override;

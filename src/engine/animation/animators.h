@@ -1,7 +1,7 @@
 #pragma once
 
-// Moves all animators on; for the frame loop.
+// Advances all animators. Called by the frame loop.
 namespace Animators {
 void Advance();
-void ShowNew(); // poses those that came after that, so that nothing is drawn without its pose
+void ShowNew(); // poses animators created after Advance, so that none is drawn unposed
 }

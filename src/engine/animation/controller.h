@@ -26,7 +26,7 @@ private:
     std::vector<Piece> pieces_;
 };
 
-// What the game knows of one animator file. States and parts are found by their index while it runs.
+// One animator file, as loaded. At run time states and parts are found by index.
 class AnimatorController {
 public:
     static constexpr const char* kKind = "animator";
@@ -78,7 +78,7 @@ public:
         float weight = 1;
         int start = 0;
         std::vector<State> states;
-        std::vector<Way> any; // ways on from every state
+        std::vector<Way> any; // transitions from any state
     };
 
     std::string name;
@@ -88,10 +88,10 @@ public:
     std::vector<Json> values; // that properties of kind Value take on
     std::vector<Layer> layers;
 
-    // What is wrong goes to `faults` and is left out.
+    // Faulty parts of the document are left out and reported in `faults`.
     AnimatorController(const Json& document, std::vector<std::string>& faults);
 
-    static const AnimatorController* Find(std::string_view name); // one without states when it is missing
+    static const AnimatorController* Find(std::string_view name); // an empty controller when the name is missing
     // For tests, and for animators that are put together at run time. One of the same name is replaced.
     static const AnimatorController* Add(const Json& document);
 };
@@ -99,8 +99,8 @@ public:
 // For the content builder, which hands over the document of an animator as JSON, one to one. controller.cpp needs no
 // other part of the engine.
 namespace animator_content {
-// The document with everything that its `extends` brings in. `find` gives another document by its name, or null.
-// This is what goes into the bundle, as kind "animator". Throws GameError.
+// Returns the document merged with everything that it `extends`, as it goes into the bundle under the kind "animator".
+// `find` returns another document by name, or null. Throws GameError.
 Json Complete(const Json& document, const std::function<const Json*(const std::string&)>& find);
 // What is wrong with a complete document, each fault as "states/Attack/next: there is no state 'Idel'". `classes` is
 // what ClassInfo::DescribeAll writes; without it, fields and operations are not checked.

@@ -4,7 +4,7 @@
 
 #include <memory>
 
-// Lets a value that the game sets while a sound plays act on it, evenly from one end of the range to the other.
+// A value that the game sets while a sound plays. It changes volume and pitch linearly over its range.
 struct SoundParameter {
     std::string name;
     Vec2 range{0, 1};
@@ -26,7 +26,7 @@ struct SoundEvent {
     bool placed = false;        // comes from a place in the world and is fainter far away
     float volume = 1;
     float fade = 0.25f;     // seconds of a soft stop
-    Vec2 pitch{1, 1};       // each start takes one between these
+    Vec2 pitch{1, 1};       // each start rolls a pitch between these
     Vec2 distances{12, 45}; // heard in full up to the first, not at all from the second on
     std::vector<SoundParameter> parameters;
     FIELDS(lengths, loop, streamed, placed, volume, fade, pitch, distances, parameters)
@@ -43,7 +43,7 @@ public:
 
     virtual ~SoundInstance() = default;
     virtual void Start() = 0;                // from the beginning, also while it plays
-    virtual void Stop(bool fade = true) = 0; // or cuts it
+    virtual void Stop(bool fade = true) = 0; // without `fade` it stops at once
     virtual bool IsPlaying() const = 0;      // true also when paused or fading out
     virtual void SetParameter(std::string_view name, float value) = 0;
     virtual int Position() const = 0; // milliseconds from the beginning of the track
@@ -51,8 +51,8 @@ public:
     virtual const SoundEvent& Event() const = 0;
 };
 
-// Stands where somebody listens, one for each hero. A placed sound is heard by the nearest; without any listener all
-// are heard in full.
+// A listening position, one for each hero. A placed sound is heard by the nearest listener; without any listener all
+// sounds play at full volume.
 class SoundListener : public Component {
 public:
     void Enabled() override;
@@ -62,18 +62,18 @@ public:
 // Without a sound device, and in every run without a window, the same sounds are mixed frame by frame on the game's
 // clock, and nobody hears them.
 namespace Sound {
-// Whoever drops the instance lets it play out; a loop then fades.
+// Creates an instance. When the last reference is dropped the sound plays to its end; a loop fades out.
 std::shared_ptr<SoundInstance> Make(const SoundEvent& event);
-// Reads an effect now, so that its first start needn't.
+// Loads an effect now, so that its first start does not have to.
 void Preload(const SoundEvent& event);
 
 constexpr int kRate = 44100;
-// What the last frame sounded like, left and right in turn. Empty while a real device plays.
+// Returns the last frame's samples, left and right interleaved. Empty while a real device plays.
 const std::vector<float>& LastFrame();
 
 void Start(bool device);
 void Stop();
 void Update();
-// Goes on with all sounds on the device that is now the usual one.
+// Moves all sounds to the system's current default device.
 void ReopenDevice();
 }

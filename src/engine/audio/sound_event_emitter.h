@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/audio/sound.h"
 
-// What can start or stop an emitter's sound. Contacts are flat here, so only those that end in 2D happen.
+// The events that can start or stop an emitter. Of the contact events only those that end in 2D occur.
 ENUM(SoundEmitterGameEvent, None, ObjectStart, ObjectDestroy, TriggerEnter, TriggerExit, TriggerEnter2D, TriggerExit2D,
      CollisionEnter, CollisionExit, CollisionEnter2D, CollisionExit2D, ObjectEnable, ObjectDisable,
      ObjectDisableOrDestroy)
@@ -25,7 +25,7 @@ public:
     std::vector<SoundEmitterParameter> Params; // set at every start
     bool OverrideAttenuation = false;
     float OverrideMinDistance = -1, OverrideMaxDistance = -1; // below 0: as the sound has it
-    bool isMusic = false;                                     // then whoever plays it sets the volume
+    bool isMusic = false;                                     // music's volume is set by the code that plays it
     float gameSoundVolume = 1;
     FIELDS(Event, PlayEvent, StopEvent, CollisionTag, AllowFadeout, TriggerOnce, Preload, Params, OverrideAttenuation,
            OverrideMinDistance, OverrideMaxDistance, isMusic, gameSoundVolume)
@@ -39,7 +39,7 @@ public:
     static inline std::vector<Ref<SoundEventEmitter>> playedSoundsList; // disabled while they played
 
     void Play();
-    void Stop(bool reallyStop = false); // in a pause only the first stop counts, unless it is really meant
+    void Stop(bool reallyStop = false); // during a pause only the first call acts, unless `reallyStop` is set
     bool IsPlaying() const;
     void SetParameter(std::string_view name, float value);
     OPERATIONS(Play)

@@ -12,9 +12,9 @@ class BundleWriter {
 public:
     void Add(std::string kind, std::string name, std::string_view bytes);
     void Add(std::string kind, std::string name, const nlohmann::json& value); // read back with Bundles::ReadJson
-    // What another bundle holds, as it is packed there, without entries of one kind.
+    // Copies all entries of another bundle, still packed, except those of the kind `without`.
     void AddAll(const std::string& path, std::string_view without = "");
-    void Save(const std::string& path) const; // beside the old file, then renamed
+    void Save(const std::string& path) const; // writes a temporary file, then renames it
 
 private:
     struct Entry {

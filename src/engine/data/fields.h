@@ -74,7 +74,7 @@ constexpr size_t Index(E value) {
     return static_cast<size_t>(value);
 }
 
-// Tells what the references in a piece of content stand for.
+// Resolves the references in a piece of content.
 class ContentLinks {
 public:
     virtual ~ContentLinks() = default;
@@ -88,7 +88,7 @@ struct ValueType {
     enum class Kind { Bool, Number, Text, Enum, Vector, Color, Rotation, Reference, Asset, List, Record };
 
     Kind kind;
-    std::string name; // as content and messages to people spell it
+    std::string name; // as content and error messages spell it
     std::type_index exact;
     size_t size;
     bool flat = false;                  // copied byte by byte

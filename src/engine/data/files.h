@@ -4,8 +4,8 @@
 #include <string_view>
 
 std::optional<std::string> ReadFile(const std::string& path);
-// Writes beside the old file, flushes and renames, so that whatever happens one whole file is there. The old one can be
-// kept under another name. When it fails, errno tells why.
+// Writes a temporary file, flushes and renames it, so that a complete file exists at all times. The old file is kept as
+// `keepOldAs`, if given. On failure errno says why.
 bool WriteFile(const std::string& path, std::string_view bytes, const std::string& keepOldAs = "");
 
 namespace folders {

@@ -13,7 +13,7 @@ void SetText(std::string_view key, std::string_view value);
 bool Has(std::string_view key);
 void Remove(std::string_view key);
 bool Save();             // false, with a log line, when the disk refuses
-void SaveInBackground(); // for moments in which the player would see the game wait
+void SaveInBackground(); // for use during play, where Save would cause a hitch
 
 void Load(); // for the engine: a damaged file is set aside and the defaults hold
 }

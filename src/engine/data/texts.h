@@ -5,7 +5,7 @@
 // their language's code ("en", "pl", "zh-CHS").
 class Texts {
 public:
-    // A missing key is logged once and comes back as something that is seen: the key in brackets.
+    // A missing key is logged once and returned in brackets, so that it stands out on the screen.
     static const std::string& Get(std::string_view key);
     static bool Has(std::string_view key);
 
@@ -13,7 +13,7 @@ public:
     static bool SetLanguage(std::string_view code); // false, and nothing changes, when there is no such table
     static std::vector<std::string> Languages();
     static Event<>& WhenLanguageChanged();
-    static std::string SystemLanguage(); // what the device speaks: "de", "zh-TW"; "" when it doesn't tell
+    static std::string SystemLanguage(); // the system's language: "de", "zh-TW"; "" when unknown
 
-    static void Clear(); // for the engine: reads the tables anew at the next question
+    static void Clear(); // for the engine: the tables are reloaded at the next lookup
 };

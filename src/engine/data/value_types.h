@@ -6,7 +6,7 @@ void WriteText(std::string_view text, std::string& json);
 void WriteNumber(double value, std::string& json);
 void WriteNumber(float value, std::string& json); // the shortest text that reads back as the same number
 [[noreturn]] void ThrowExpected(const char* what, const Json& found);
-// Each throws when it finds something else.
+// Each of these throws when the JSON value has another type.
 bool ReadBool(const Json& json);
 double ReadNumber(const Json& json);
 int64_t ReadWholeNumber(const Json& json);

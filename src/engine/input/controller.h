@@ -8,17 +8,17 @@ enum class ControllerType { Keyboard = 0, Mouse = 1, Joystick = 2, Custom = 20 }
 
 // One thing on a device that can be pushed: a key, a button, a trigger, an axis of a stick.
 struct InputElement {
-    float pushed = 0; // as the device says at this moment
+    float pushed = 0; // the device's current value
     float tapped = 0; // the last push since the frame began: even if it is over, it counts for one frame
     float raw = 0;    // in this frame: -1 to 1, or 0 to 1 for what has no middle
-    float value = 0;  // the same, but growing from 0 at the edge of a stick's dead zone
+    float value = 0;  // `raw`, rescaled to start from 0 at the edge of a stick's dead zone
     float before = 0; // the raw value in the frame before
 
     void Push(float amount);
 };
 
-// A device, or something that acts as one: the controls on a touch screen are a custom controller. A Ref to one that is
-// pulled out turns empty.
+// An input device, real or virtual: the controls on a touch screen are a custom controller. A Ref to an unplugged
+// controller becomes empty.
 //
 // Joysticks are all numbered alike, whatever their maker: axes 0 and 1 are the left stick, 2 and 3 the right one,
 // 4 and 5 the triggers, 6 and 7 the D-pad; buttons 0 to 13 are A, B, X, Y, both shoulders, Back, Start, both stick
@@ -35,7 +35,7 @@ public:
     bool WasPressed(int button) const;
     void Rumble(float left, float right); // both motors, 0 to 1, until told otherwise
 
-    // For code that acts as a device: how far an element is pushed, until told otherwise.
+    // For virtual devices: sets how far an element is pushed, until it is set again.
     void Set(std::string_view element, float amount);
 
     // For the engine.
@@ -43,7 +43,7 @@ public:
     int device = -1;                    // the system's own number for a joystick
 
     Controller(ControllerType type_, int id_, std::string name_, std::string hardwareName_);
-    bool BeginFrame(); // true when somebody is using it
+    bool BeginFrame(); // returns true when the device is in use
 };
 
 // The elements of each kind of controller, axes first, as bindings name them.

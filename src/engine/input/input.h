@@ -16,7 +16,7 @@ struct Touch {
     bool ended = false;   // in this frame: the last one in which it is listed
 };
 
-// Everything the players do with their hands. All answers stand still within a frame.
+// All player input. The results do not change within a frame.
 namespace Input {
 const std::vector<InputAction>& Actions();
 const InputAction* Find(ActionKey action); // null when there is none
@@ -28,7 +28,7 @@ std::vector<Ref<Controller>> Controllers();
 std::vector<Ref<Controller>> Controllers(ControllerType type);
 Ref<Controller> LastActive(); // of all players
 InputKind LastKind();
-// What the controls on a touch screen feed. At first they are the first player's.
+// Returns the controller that the touch controls feed. It belongs to the first player at first.
 Controller& TouchControls();
 
 bool IsHeld(Key key);
@@ -49,7 +49,7 @@ Vec2 Scroll(); // steps of the wheel in this frame, up is positive
 const std::vector<Touch>& Touches();
 const std::string& TypedText(); // in this frame, UTF-8; backspace comes as \b, return as \n
 
-// For a page where the player chooses new controls: what went down in this frame.
+// For rebinding controls: the element that was pressed in this frame.
 struct PressedElement {
     Ref<Controller> controller;
     std::string element;

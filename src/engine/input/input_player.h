@@ -46,8 +46,7 @@ struct ControlMap {
     std::vector<ElementMap> elements;
 };
 
-// One person at the controls, with a set of devices and of control maps. What was pressed or released stays so for
-// everybody who asks within the frame.
+// One player, with a set of devices and control maps. A press or release is reported to every caller within its frame.
 class InputPlayer final : public Thing {
 public:
     const int id;
@@ -75,7 +74,8 @@ public:
     void Add(const Ref<Controller>& controller, bool takeFromOthers = false);
     void Remove(const Ref<Controller>& controller);
     void RemoveAllControllers() { controllers_.clear(); }
-    // What this player used last; nothing before the first press. One that is pulled out or taken away is forgotten.
+    // These return the device that this player used last; none before the first press, or after that device was
+    // unplugged or removed.
     Ref<Controller> LastActive() const;
     Ref<Controller> LastActive(ControllerType type) const;
 
@@ -89,8 +89,8 @@ public:
     std::vector<ElementMap> ElementMaps(ActionKey action) const;
     std::vector<ElementMap> ElementMaps(ActionKey action, ControllerType type) const;
 
-    // The player's own choice, kept in the preferences. An action that had the new element gets the old one, unless
-    // one of the two is for menus and the other for play. False for an element that doesn't exist.
+    // Rebinds an action and saves that in the preferences. An action that had the new element gets the old one, unless
+    // one is for menus and the other for play. Returns false when the element does not exist.
     bool Rebind(ControllerType type, const ElementMap& old, std::string_view element);
     void ResetBindings();
 
@@ -111,7 +111,7 @@ private:
     void StoreBindings(ControllerType type) const;
     std::string PreferenceKey(ControllerType type) const;
 
-    std::vector<State> states_; // one an action
+    std::vector<State> states_; // one for each action
     std::vector<ControlMap> maps_;
     std::vector<Ref<Controller>> controllers_, used_; // the one used last comes last
 };

@@ -6,8 +6,8 @@
 #include <string>
 #include <string_view>
 
-// Hands for tests and play scripts. What they do travels the whole way that a person's input takes, and counts from the
-// next frame on. To press an action whatever it is bound to, use InputPlayer::Push.
+// Simulated input for tests and play scripts. It takes the same path as real input and acts from the next frame on. To
+// press an action regardless of its binding, use InputPlayer::Push.
 namespace Hands {
 void SetKey(Key key, bool isDown);
 void Type(const std::string& text);

@@ -20,7 +20,7 @@ public:
 protected:
     virtual void Moved(Vec2 point) { (void)point; } // the finger, in screen pixels
     virtual void LetGo() {}
-    // Whether it takes a finger that lay there before it was switched on.
+    // Returns true when the region accepts a finger that was already down when it was enabled.
     virtual bool TakesLateFingers() const { return false; }
 
 private:
@@ -47,15 +47,15 @@ public:
     std::string horizontal = "Horizontal", vertical = "Vertical";
     float reach = 100;     // how far from the middle a finger pushes it all the way
     Ref<SceneObject> knob; // follows the finger
-    // With a ring the middle is where the finger comes down. One that slides on takes the ring along, so that turning
-    // back is always a short way.
+    // With a ring, the stick's centre is where the finger comes down. A finger that slides further drags the ring
+    // along, so that reversing is always a short move.
     Ref<SceneObject> ring;
     FIELDS(horizontal, vertical, reach, knob, ring)
 
 protected:
     void Moved(Vec2 point) override;
     void LetGo() override;
-    // Who runs through a door or into a pause with the thumb down runs on behind it.
+    // A thumb that stays down through a room change or a pause keeps the hero running.
     bool TakesLateFingers() const override { return true; }
 
 private:

@@ -9,7 +9,7 @@ public:
 
     std::shared_ptr<NetworkService> MakeService();
     void Pass(float seconds);
-    void CutOff(NetworkService& service); // without a farewell
+    void CutOff(NetworkService& service); // drops the connection without notice
 
     struct Lines;
 

@@ -8,10 +8,10 @@
 using RoomProperties = std::map<std::string, std::string>;
 
 struct RoomMember {
-    int number = 0;      // the creator has 1; no number comes again in a room
-    uint64_t user = 0;   // the same person has the same one in every room, while the room server runs
-    std::string name;    // as the person chose it: nothing to rely on
-    bool isAway = false; // cut off, and not given up yet
+    int number = 0;      // the room's creator has 1; numbers are never reused in a room
+    uint64_t user = 0;   // identifies a person across rooms while the server runs
+    std::string name;    // chosen by the player: neither unique nor trusted
+    bool isAway = false; // disconnected, but not timed out yet
 };
 
 struct RoomInfo {
@@ -22,12 +22,12 @@ struct RoomInfo {
 };
 
 struct RoomOptions {
-    int most = 2;                // members, 1 to 8
-    float patience = 10;         // seconds until somebody who was cut off counts as gone
+    int most = 2;                // the most members, 1 to 8
+    float patience = 10;         // seconds until a disconnected member is removed
     RoomProperties properties{}; // texts that others see in the list
 };
 
-// Everything is told on the main thread, at the start of a frame, pause or not.
+// All callbacks run on the main thread at the start of a frame, also during a pause.
 class NetworkListener {
 public:
     CLASS_ENUM(Cause, Asked, NoAnswer, Refused, CutOff)
@@ -54,9 +54,9 @@ public:
     }
 };
 
-// The way to players on other machines: a lobby with a list of rooms, and in a room events from one to the other.
-// Requests and listeners may come from any thread; each request is answered to the listeners. What a request returns
-// only says whether it could be asked now.
+// The connection to other machines: a lobby that lists rooms, and events between a room's members. Requests may be made
+// and listeners added from any thread. A request's result goes to the listeners; its return value only says whether it
+// could be sent.
 class NetworkService {
 public:
     static constexpr size_t kLongestEvent = 1200; // bytes
@@ -66,7 +66,7 @@ public:
     virtual ~NetworkService();
     NetworkService(const NetworkService&) = delete;
 
-    void AddListener(NetworkListener& listener); // a second time changes nothing; it is told the rooms that are known
+    void AddListener(NetworkListener& listener);    // ignores duplicates; reports the known rooms at once
     void RemoveListener(NetworkListener& listener); // when this returns, it is called no more
 
     void SetName(std::string name); // for the rooms entered from now on
@@ -77,14 +77,14 @@ public:
     bool CreateRoom(std::string name, RoomOptions options = {});
     bool JoinRoom(std::string name);
     bool LeaveRoom();
-    bool SetProperties(const RoomProperties& properties); // the host's right; leaves others as they are
+    bool SetProperties(const RoomProperties& properties); // host only; other keys keep their values
     // Reliable events arrive once and in order; others may get lost, but none overtakes a later one.
     bool Raise(int code, std::string_view bytes, To to, bool reliable);
-    void SendNow(); // what was raised, without waiting for the end of the frame
+    void SendNow(); // sends raised events without waiting for the end of the frame
 
     bool IsConnected() const;
     bool IsReady() const; // connected, and not just on the way into a room or out of one
-    bool InLobby() const; // not any more from the moment when a room is asked for
+    bool InLobby() const; // false as soon as a room is requested
     bool InRoom() const;
     int LocalNumber() const; // 0 outside of rooms
     int HostNumber() const;  // the member who has been there longest
@@ -95,13 +95,13 @@ public:
     void Deliver(); // for the frame loop
 
 protected:
-    // The way to the room server. Called under the lock.
+    // The transport to the room server. Called under the lock.
     struct Arrival {
         enum Kind { Opened, Closed, Message } kind;
         std::string bytes;
     };
     virtual bool Open() = 0;
-    virtual void Close() = 0; // a farewell, so that the server knows that it was on purpose
+    virtual void Close() = 0; // tells the server that the disconnect is on purpose
     virtual bool Send(std::string_view bytes, bool reliable) = 0;
     virtual void Flush() {}
     virtual bool Receive(Arrival& arrival) = 0; // false when there is nothing more
@@ -116,12 +116,12 @@ private:
     void Handle(std::string_view bytes);
     void EnterRoom(std::string_view message, bool created);
     void RemoveMember(int number);
-    void Forget(); // everything about the server
+    void Forget(); // clears all state received from the server
     RoomMember* FindMember(int number);
 
     mutable std::recursive_mutex lock_; // held during callbacks, so that a removed listener can be deleted
     std::vector<NetworkListener*> listeners_;
-    std::vector<Call> later_; // what is to be told without a word from the server
+    std::vector<Call> later_; // callbacks that are due without a message from the server
     State state_ = State::Away;
     bool wasInLobby_ = false;
     std::string name_ = "Player", key_;

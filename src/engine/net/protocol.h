@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/net/network.h"
 
-// What players and the room server say to each other: a kind, then its values one after the other, low byte first.
-// Whatever isn't exactly what a message should be is dropped by the side that gets it.
+// The messages between players and the room server: a kind, then its values in order, low byte first. The receiver
+// drops any malformed message.
 namespace protocol {
 constexpr uint32_t kVersion = 1;
 constexpr size_t kLongestText = 64, kMostProperties = 8, kMostMembers = 8;

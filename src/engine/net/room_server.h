@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/net/network.h"
 
-// Keeps the list of rooms and passes events between their members. It knows nothing of the way that messages take, and
-// believes none of them: what is malformed or not allowed is dropped, and who sends far too much is cut off.
+// Keeps the list of rooms and passes events between their members. It is independent of the transport and trusts no
+// message: malformed or forbidden ones are dropped, and a player who floods it is disconnected.
 class RoomServer {
 public:
     // `send` gets a message for a player; `drop` ends the connection of one.
@@ -13,7 +13,7 @@ public:
     void Connected(int player);
     void Disconnected(int player, bool onPurpose);
     void Received(int player, std::string_view bytes, bool reliable);
-    void Advance(double now); // seconds; now and then
+    void Advance(double now); // call regularly, with the time in seconds
 
     size_t RoomCount() const;
 

@@ -6,7 +6,7 @@
 class Component;
 class SceneObject;
 
-// Order numbers for Created, Start and Update; what has none comes at 0. Equal numbers go by scene order.
+// Order numbers for Created, Start and Update. The default is 0. Equal numbers run in scene order.
 namespace order {
 constexpr int kSceneActivator = -1000;
 constexpr int kManager = -500;
@@ -75,7 +75,7 @@ public:
     int steps = 0;                                  // the passes in which this class takes part
     std::unique_ptr<Component> (*make)() = nullptr; // none for abstract classes
 
-    const ClassInfo* Base() const; // none for a direct heir of Component
+    const ClassInfo* Base() const; // null for a class derived directly from Component
     bool IsA(const ClassInfo& other) const;
     const FieldTable& Fields() const;    // those of the bases first
     const FieldTable& OwnFields() const; // as this class alone lists them

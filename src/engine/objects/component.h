@@ -13,8 +13,8 @@ public:
     // Once, when the object is first active; everything loaded with it exists and is filled in by then.
     virtual void Created() {}
     virtual void Enabled() {}
-    // Once, before the first of the steps below, never inside the call that created the component. Public, because
-    // some classes are also started by hand: a class that must not start twice sees to it itself.
+    // Runs once before the first of the steps below, never inside the call that created the component. It is public
+    // because some classes are also started by hand; a class that must not start twice guards against that itself.
     virtual void Start() {}
     virtual void Started() {} // directly after the whole Start, that of the most derived class included
     virtual void FixedUpdate() {}
@@ -45,7 +45,7 @@ public:
     void SetEnabled(bool enabled);
     bool IsActiveAndEnabled() const;
 
-    // The same questions to the object that this component sits on.
+    // Shortcuts to the functions of this component's object.
     const std::string& Name() const;
     Vec3 Position() const;
     void SetPosition(Vec3 position);
@@ -59,7 +59,7 @@ public:
     RoutineId StartRoutine(Routine routine);
     void StopRoutine(RoutineId routine);
     void StopRoutines(); // all that were started on this component
-    // Calls in game time. A repeated one runs as often as fell due, also several times in a frame.
+    // These schedule calls in game time. A repeated call runs as often as it fell due, even several times in a frame.
     RoutineId CallLater(float seconds, std::function<void()> call);
     RoutineId CallRepeatedly(float firstAfter, float period, std::function<void()> call);
 

@@ -4,7 +4,7 @@
 // Logs what is thrown inside `call`, with the component's path, and goes on.
 void Guard(Component* component, const char* step, const std::function<void()>& call);
 
-// Something that others can listen to. A listener falls away with the component that added it.
+// An event that components can listen to. A listener is removed when its owner is destroyed.
 template <class... Arguments> class Event {
 public:
     using Listener = std::function<void(Arguments...)>;

@@ -6,7 +6,7 @@
 // Decides when the steps of components run. For the engine only; the rules stand in src/engine/README.md.
 class LifeCycle {
 public:
-    // Brings an object in line with the switches on it and above it.
+    // Activates or deactivates an object to match its own switch and those of its parents.
     static void Refresh(SceneObject& object);
     static void Activate(std::span<SceneObject* const> roots);     // as one pass over all of them
     static void Deactivate(SceneObject& object, bool all = false); // all: also what counts as inactive already
@@ -27,7 +27,7 @@ public:
     static void RunDestructions();
     static void FreeMemory(); // of what was destroyed; only while no component's step is running
     static void SceneOrderChanged();
-    static uint32_t SceneOrderVersion();                        // another one after each change
+    static uint32_t SceneOrderVersion();                        // changes whenever the scene order does
     static bool Before(const Component& a, const Component& b); // in the order in which a pass calls them
     static void MoveToScene(SceneObject& root, Scene& scene);
     static void NumberObjects(Scene& scene); // after many were put into it at once

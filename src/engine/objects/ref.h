@@ -21,7 +21,7 @@ struct GameError : std::runtime_error {
     using runtime_error::runtime_error;
 };
 
-// What scene objects and components have in common: a place in the table that tells who still exists.
+// Base of scene objects and components. Each has a slot in the table that records which things still exist.
 class Thing {
 public:
     Thing();
@@ -32,7 +32,7 @@ public:
     uint32_t Slot() const { return slot_; }
     uint32_t Generation() const { return generation_; }
 
-    Thing* copy = nullptr; // for Instantiate: its double, while a tree that holds it is being copied
+    Thing* copy = nullptr; // for Instantiate: this thing's copy, while its tree is being copied
 
     // From now on every reference to this thing is empty. The memory stays until the end of the frame.
     void Expire();
@@ -43,7 +43,7 @@ private:
 
 namespace things {
 constexpr uint32_t kMost = 1u << 21;
-extern uint32_t generations[kMost]; // odd while somebody lives in the slot; slot 0 stays empty
+extern uint32_t generations[kMost]; // odd while the slot is in use; slot 0 is never used
 extern Thing* all[kMost];
 inline bool Exists(uint32_t slot, uint32_t generation) {
     return generations[slot] == generation;
@@ -51,7 +51,7 @@ inline bool Exists(uint32_t slot, uint32_t generation) {
 [[noreturn]] void ThrowEmpty(std::string_view type);
 }
 
-// How one thing keeps another. After the other's destruction it equals nullptr, and using it throws.
+// A weak reference to an object or component. After the target's destruction it equals nullptr, and using it throws.
 template <class T> class Ref {
 public:
     Ref() = default;
@@ -66,7 +66,7 @@ public:
     requires(!std::same_as<U, T> && std::convertible_to<U*, T*>) Ref(const Ref<U>& other)
         : pointer_(other.pointer_), slot_(other.slot_), generation_(other.generation_) {}
 
-    // The thing itself, or nullptr when it is gone. Not to be kept.
+    // Returns the target, or nullptr when it is gone. Do not keep the pointer.
     T* Get() const { return things::Exists(slot_, generation_) ? pointer_ : nullptr; }
     T* operator->() const {
         if (!things::Exists(slot_, generation_)) things::ThrowEmpty(TypeName<T>());
@@ -88,14 +88,14 @@ public:
 
     // The component or object behind it, for comparing references of different types.
     Thing* Owner() const { return *this ? things::all[slot_] : nullptr; }
-    // The same part of that one's double, where there is one.
+    // During Instantiate, returns the matching reference into the copy. Otherwise returns this reference.
     Ref InCopy() const {
         Thing* owner = Owner();
         if (!owner || !owner->copy) return *this;
         ptrdiff_t offset = reinterpret_cast<char*>(pointer_) - reinterpret_cast<char*>(owner);
         return Ref(reinterpret_cast<T*>(reinterpret_cast<char*>(owner->copy) + offset), *owner->copy);
     }
-    // Stays the same when the thing goes, as containers need it.
+    // The hash stays the same after the target's destruction, as containers require.
     size_t Hash() const { return size_t(slot_) | size_t(generation_) << 32; }
     template <class U> bool operator==(const Ref<U>& other) const { return Owner() == other.Owner(); }
     bool operator==(std::nullptr_t) const { return !*this; }
@@ -104,7 +104,7 @@ public:
 private:
     template <class U> friend class Ref;
     T* pointer_ = nullptr;
-    uint32_t slot_ = 0, generation_ = 1; // nobody ever has this pair
+    uint32_t slot_ = 0, generation_ = 1; // no thing ever has this pair
 };
 
 template <class T> struct std::hash<Ref<T>> {

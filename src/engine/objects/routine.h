@@ -52,7 +52,7 @@ inline Wait For(RoutineId routine) {
 //     ...
 //     StartRoutine(Fade(0.5f));
 //
-// Parameters are taken by value, because the caller's are gone when it goes on.
+// Parameters are taken by value, because the caller's variables are gone when the routine resumes.
 class Routine {
 public:
     struct promise_type {
@@ -61,7 +61,8 @@ public:
         std::exception_ptr error;
 
         promise_type() = default;
-        // Asked for by what it can do: the compiler hands in a type that counts as derived from nothing.
+        // The constraint tests for members instead of the base class, because the compiler passes a type for which
+        // derived_from fails.
         template <class Self, class... Parameters>
         requires requires(Self& self) { self.Slot(), self.Generation(); }
         explicit promise_type(Self& self, Parameters&...)
@@ -109,7 +110,7 @@ public:
     static RoutineId Call(Component& host, float firstAfter, float period, std::function<void()> call);
     static void Stop(RoutineId routine);
     static void StopAllOf(const Component& host);
-    static void StopOrphans(); // those whose object is off, and those whose host or writer is gone
+    static void StopOrphans(); // stops routines whose object is inactive, or whose host or writer is gone
     static bool IsRunning(RoutineId routine);
     static void Resume(Wait::Kind pass); // NextFrame for the pass after the updates, EndOfFrame, FixedStep
     static void Clear();

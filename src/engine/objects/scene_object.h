@@ -15,7 +15,7 @@ struct Placement {
     Vec3 ToLocal(Vec3 world) const; // an axis scaled to nothing gives 0
 };
 
-// A component that decides from where in its parent the object's local position counts: widgets hang on edges.
+// A component that moves the origin of its object's local position. Widgets use it to anchor to their parent's edges.
 class PlaceInParent {
 public:
     virtual ~PlaceInParent() = default;
@@ -46,7 +46,7 @@ public:
     int ChildCount() const;
     Ref<SceneObject> Child(int index) const; // throws when there is none
     std::vector<Ref<SceneObject>> Children() const;
-    // For walks in every frame, which must not make lists. `call` leaves the children where they are.
+    // Visits the children without allocating. `call` must not add, remove or reorder them.
     template <class Call> void EachChild(const Call& call) const {
         for (const auto& child : children_)
             if (!child->doomed_) call(*child);
@@ -72,7 +72,7 @@ public:
     void SetLocalPosition(Vec3 position);
     void SetLocalRotation(Rotation rotation);
     void SetLocalScale(Vec3 scale);
-    void PlaceAnew(); // with everything below: for whoever changed an Origin
+    void PlaceAnew(); // recomputes the placement of this object and its children; call after an Origin changed
 
     // Components, by class, base class or interface. Searches below and above start with this object and skip what is
     // inactive unless asked; the look-up on this one object does not care.
@@ -155,9 +155,9 @@ private:
     bool watchesMoves_ = false, hasMoved_ = false;
 };
 
-// For the physics: objects that ask for it are listed here once they or something above them moved.
+// For the physics: a watched object is listed when it or one of its parents has moved.
 void WatchMoves(SceneObject& object);
-void TakeMovedObjects(std::vector<SceneObject*>& moved); // in exchange for an empty list
+void TakeMovedObjects(std::vector<SceneObject*>& moved); // swaps that list with the empty `moved`
 extern uint32_t parentChanges;                           // counts every SetParent
 
 // Copies a template or a living object: described fields as they are now, everything else as constructed. References
@@ -172,10 +172,10 @@ requires std::derived_from<T, Component> Ref<T> Instantiate(const Ref<T>& origin
     return copy->GetComponent<T>();
 }
 
-// Acts before the frame is drawn; searches leave the thing out at once. With a delay in seconds of game time.
+// Destroys the object before the frame is drawn; searches skip it at once. `delay` is in seconds of game time.
 void Destroy(const Ref<SceneObject>& object, float delay = 0);
 void DestroyComponent(const Ref<Component>& component, float delay = 0);
 void DestroyNow(const Ref<SceneObject>& object);
 void DestroyNow(const Ref<Component>& component);
-// The object stays when its scene goes.
+// Keeps the object alive when its scene is unloaded.
 void KeepAcrossScenes(const Ref<SceneObject>& object);

@@ -39,5 +39,5 @@ protected:
 private:
     friend class PhysicsWorld;
     struct State;
-    std::unique_ptr<State> state_; // since it was first live
+    std::unique_ptr<State> state_; // created when the body first goes live
 };

@@ -12,7 +12,7 @@ class Body;
 // that just landed has a tiny part along the normal, either way, so compare with 0.01 and never with 0.
 struct Collision {
     struct Contact {
-        Vec2 point, normal; // the normal points toward the one who is told
+        Vec2 point, normal; // the normal points toward the receiver
     };
     Ref<Collider> own, other;
     std::span<const Contact> contacts; // at least one
@@ -39,12 +39,12 @@ public:
     Vec2 NearestPoint(Vec2 point) const; // the point itself when it is inside
     bool Touches(const Collider& other) const;
 
-    // Both pass through each other, from the next step on and also when they touch already, until told otherwise or
-    // until one of them is switched off.
+    // Lets the two colliders pass through each other from the next step on, even if they already touch. This lasts
+    // until it is revoked or one of them is disabled.
     void Ignore(const Ref<Collider>& other, bool ignore = true);
     bool Ignores(const Collider& other) const;
 
-    // The body that moves it: on its own object or on the nearest one above. Empty for walls and the like.
+    // Returns the body on this object or on the nearest parent. Empty for walls and other static colliders.
     Ref<Body> GetBody() const;
 
     Collider();
@@ -54,13 +54,13 @@ protected:
     void GoLive() override;
     void GoDark() override;
     virtual void Build(Shape& shape) const = 0; // its shape in the world as the fields are now
-    virtual size_t Stamp() const = 0;           // another number whenever the fields mean another shape
+    virtual size_t Stamp() const = 0;           // changes whenever the fields describe a different shape
 
 private:
     friend class PhysicsWorld;
     struct State;
     const Shape& ShapeNow() const;
-    std::unique_ptr<State> state_; // since it was first live
+    std::unique_ptr<State> state_; // created when the collider first goes live
     std::vector<Ref<Collider>> ignored_;
 };
 

@@ -23,7 +23,7 @@ private:
     int CellAt(Vec2 point) const;
     Vec2 CenterOf(int cell) const;
     int NearestFree(Vec2 point, int region) const;
-    std::vector<int> regions_; // by cell: which cells reach each other; 0 is blocked
+    std::vector<int> regions_; // by cell: the number of its connected region; 0 is blocked
     Vec2 corner_;
     int width_ = 0, height_ = 0;
 };

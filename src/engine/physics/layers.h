@@ -3,7 +3,8 @@
 
 struct LayerMask;
 
-// Layers say who touches whom. Their names, numbers (0 to 31) and the pairs that touch stand in content/layers.yaml.
+// Layers decide which colliders interact. Their names, numbers (0 to 31) and interacting pairs are in
+// content/layers.yaml.
 namespace Layers {
 int Find(std::string_view name); // throws for a name that content does not list
 std::string_view NameOf(int layer);

@@ -9,9 +9,9 @@ struct RayHit {
     explicit operator bool() const { return bool(collider); }
 };
 
-// Questions about the world as it is right now. They see triggers as well as solid things, on the layers asked for. A
-// ray that starts inside something hits it at distance 0, at its own start, with the normal against its direction. A
-// ray without length or direction hits nothing.
+// Queries on the current state of the world. They see triggers as well as solid colliders, on the given layers. A ray
+// that starts inside a collider hits it at distance 0, with the normal against its direction. A ray without length or
+// direction hits nothing.
 namespace Physics {
 constexpr float kGravity = 9.81f; // downward, times the body's gravity scale
 

@@ -24,9 +24,9 @@ struct Shape {
     Kind kind = Circle;
     Vec2 center; // of a circle
     float radius = 0;
-    std::vector<Vec2> points; // of the others; the last one joins the first, except on a line
+    std::vector<Vec2> points; // for all other kinds; the last point joins the first, except on a line
 
-    // After the points were filled in: turns them so that what is solid lies to the left of each edge.
+    // Call after filling in the points. Orders them so that the solid side is to the left of each edge.
     void Finish();
 
     const Box& Bounds() const { return bounds_; } // of the outline
@@ -55,7 +55,7 @@ struct Sweep {
     float part = 1; // of the way, from 0 to 1; a hit that is nearer lowers it
     Vec2 normal;    // at that hit, against the movement
 
-    // Both see only what is ahead: what the circle touches at its start is no hit. An edge is met from its right.
+    // Both ignore what the circle already touches at its start. An edge is only hit from its right side.
     bool HitCircle(Vec2 center, float otherRadius);
     bool HitEdge(Vec2 a, Vec2 b);
 };

@@ -16,7 +16,7 @@ public:
     std::vector<Vec2> excluded;
     FIELDS(vertices, fill, excluded)
 
-    int builds = 0; // who draws the path compares this
+    int builds = 0; // counts rebuilds, so that a renderer can detect changes
 
     void RemoveVertices(std::vector<int> indices); // as numbered before the call, in any order
     virtual void Rebuild();

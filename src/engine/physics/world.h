@@ -20,7 +20,7 @@ struct Proxy {
     static constexpr size_t kWhole = SIZE_MAX;
     Collider* collider;
     size_t edge;
-    int layer; // as at the last step: most of what is near is on layers that don't matter
+    int layer; // as of the last step; cached to skip other layers quickly
     int id;
 };
 
@@ -44,11 +44,11 @@ struct Collider::State {
     std::vector<b2Fixture*> fixtures;
     std::vector<Vec2> fixtureCorners; // as the fixtures were made, seen from the body
 
-    std::vector<Collider*> touching;          // pairs that were told to have begun
+    std::vector<Collider*> touching;          // the colliders for which TriggerEntered was sent
     size_t listed = 0;                        // its place in the list of live ones
     uint32_t lives = 0;                       // how often it went live
-    uint32_t seen = 0;                        // by which look
-    bool isTouched = false, isPassed = false; // for the sweep that looks just now
+    uint32_t seen = 0;                        // the number of the last `look` that found it
+    bool isTouched = false, isPassed = false; // scratch flags of the running sweep
 
     bool IsLong() const { return shape.kind == Shape::Outside || shape.points.size() > 12; }
 };
@@ -58,7 +58,7 @@ struct Body::State {
     b2Body* body = nullptr; // none while it is swept or not simulated
     std::vector<Collider*> colliders;
     size_t listed = 0;
-    // As last written or read; another value was set by the game.
+    // The values last exchanged with the Body. A difference means that the game has set the field.
     Vec2 position, velocity;
     float rotation = 0, angularVelocity = 0, mass = 0, friction = 0, bounce = 0;
     bool isSwept = false, isSimulated = true, massKnown = false;
@@ -104,7 +104,7 @@ public:
 
     b2DynamicTree edges, colliders, projectiles;
     std::vector<Collider*> longOnes; // live outlines that are in the tree edge by edge
-    LayerMask projectileLayers;      // that any projectile is on: mostly few care
+    LayerMask projectileLayers;      // the layers of all projectiles, so that most queries can skip their tree
     uint32_t look = 0;               // every pass over the trees has its own number
 
     static Collider::State& StateOf(const Collider& collider) { return *collider.state_; }
@@ -179,6 +179,6 @@ private:
     std::vector<Meeting> contacts_, left_, entered_;
     std::vector<Collision::Contact> contactPoints_;
     std::vector<Ref<Body>> flying_;
-    std::pair<Collider*, Collider*> untold_; // the first is not told yet that it met the second
+    std::pair<Collider*, Collider*> untold_; // the first collider has not yet been told that it met the second
     std::vector<Face> faces_;
 };

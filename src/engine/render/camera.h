@@ -8,7 +8,7 @@ class Camera : public Component {
 public:
     bool isPerspective = false;
     float fieldOfView = 60; // degrees from bottom to top, of a perspective camera
-    // Of an orthographic camera: what it shows. A perspective one only keeps it, for those who need a half height.
+    // Half the visible height of an orthographic camera. A perspective camera only stores it for other code.
     float halfHeight = 5;
     int cullingMask = -1; // bit n: objects of layer n
     Color background{0, 0, 0, 1};
@@ -17,7 +17,7 @@ public:
     Ref<RenderTexture> target; // none: the screen
     FIELDS(isPerspective, fieldOfView, halfHeight, cullingMask, background, clears, order, target)
 
-    Event<> whenDrawn; // after each picture; without a window once a frame all the same
+    Event<> whenDrawn; // after each drawing; once a frame even without a window
 
     static Ref<Camera> Main(); // the one whose object is tagged "MainCamera"
 

@@ -1,11 +1,11 @@
 #pragma once
 #include "engine/render/painter.h"
 
-// What goes to the graphics card.
+// The calls to the graphics card.
 namespace graphics {
 void Start(); // with a current context
 void Stop();
-// From now on into the texture, or onto the window.
+// Directs drawing into the texture, or to the window when it is null.
 void Target(RenderTexture* texture, int width, int height);
 void Clear(Color color);
 void Submit(const Painter& painter);

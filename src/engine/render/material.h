@@ -12,10 +12,10 @@
 //   Distortion  shows "_RenderTexture", pushed about by the red and green of "_DistortionTexture"
 ENUM(Shader, Unlit, TorvexLit, Flash, Additive, Distortion)
 
-// What several renderers share. Changing one changes all that is drawn with it, so its setters work on the shared
-// material that an Asset<Material> holds. Content lists materials in an entry of kind "list" named "materials":
-// {"materials": [{"name": "Ghost", "shader": "Additive", "color": [1, 1, 1, 0.5], "floats": {"_Speed": 2}}]}. Those
-// whose names begin with "Sprites-Default" and the white "Sprites-Flash" are always there.
+// Drawing settings that several renderers share. A change affects everything drawn with the material, which is why the
+// setters are const. Content lists materials in an entry of kind "list" named "materials": {"materials": [{"name":
+// "Ghost", "shader": "Additive", "color": [1, 1, 1, 0.5], "floats": {"_Speed": 2}}]}. The white "Sprites-Flash" and
+// those whose names begin with "Sprites-Default" always exist.
 class Material {
 public:
     static constexpr const char* kKind = "material";
@@ -47,5 +47,5 @@ public:
     static const SortingLayer* Find(std::string_view name);
 };
 
-// For the renderer: the content may be another one after the next start.
+// For the renderer: clears the materials, because the next start may load other content.
 void ForgetMaterials();

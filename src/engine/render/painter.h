@@ -6,7 +6,7 @@
 
 #include <optional>
 
-// A corner as the graphics card gets it; Painter::Pack makes the two colours.
+// A vertex as the graphics card gets it. Painter::Pack makes the two colours.
 struct Vertex {
     Vec3 position;
     Vec2 uv;              // 0 to 1 from the top left
@@ -18,7 +18,7 @@ struct Vertex {
 // Positions are world units, or screen pixels from the bottom left in what is drawn for the screen.
 class Painter {
 public:
-    // For the next calls. Without a texture everything is plainly coloured.
+    // Sets the texture and material for the following calls. Without a texture they draw in plain colour.
     void Use(Texture* texture, const Material* material = nullptr);
     // Only what lies in this rectangle is drawn, until the next call. In the world it lies at the given depth.
     void SetClip(const std::optional<Rect>& clip, float depth = 0);
@@ -33,7 +33,7 @@ public:
     void Draw(const Sprite& sprite, const Rect& area, const Rect& uv, const Placement& placement, Color color,
               const Material* material = nullptr); // a part of it, or somewhere else
 
-    // Room for a mesh that the caller fills in place. Every three indices are a triangle; `first` is added to each.
+    // Space for a mesh that the caller fills in. Every three indices are a triangle; add `first` to each index.
     struct Mesh {
         std::span<Vertex> vertices;
         std::span<uint32_t> indices;
@@ -67,7 +67,7 @@ private:
     View view_;
     bool isScreen_ = false;
     Batch next_{};
-    bool isOpen_ = false; // the last batch takes what comes next
+    bool isOpen_ = false; // the last batch can still be extended
     Shader look_ = Shader::Unlit;
     Color tint_;
     float white_ = 0;

@@ -19,8 +19,8 @@ struct Particle {
     const Sprite* sprite = nullptr;
 };
 
-// Small pictures that fly off and fade. It runs the same with and without a window. Where a field has two numbers,
-// each particle gets one between them. ParticleTouch lets a stream hurt.
+// A particle system. It runs the same with and without a window. Where a field has two numbers, each particle gets a
+// random value between them. ParticleTouch lets a stream deal damage.
 class ParticleSystem final : public Drawable {
 public:
     std::vector<Asset<Sprite>> sprites; // each particle takes one of them
@@ -52,7 +52,7 @@ public:
 
     void Play(bool withChildren = true);  // does nothing while it plays
     void Stop(bool withChildren = true);  // gives off no more; the living ones finish
-    void Clear(bool withChildren = true); // what plays starts anew
+    void Clear(bool withChildren = true); // removes the particles; a playing system restarts
     bool IsPlaying() const { return isPlaying_; }
     // Still giving off particles, or some are left.
     bool IsAlive(bool withChildren = true) const;

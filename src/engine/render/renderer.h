@@ -13,12 +13,12 @@ namespace Renderer {
 void Start(int width, int height, bool window);
 void Stop();
 void Draw();    // without a window it only tells the cameras that a frame has passed
-void Prepare(); // what Draw does before it turns to the graphics card, to measure it
+void Prepare(); // the processor's share of Draw, for benchmarks
 // Draws the scene as it is now into a PNG file. False, with a log line, when this machine can't draw at all.
 bool SavePicture(const std::string& path);
 // The same as pixels, rows from the top; empty when this machine can't draw.
 std::vector<uint8_t> TakePicture();
-bool SavePicture(const std::string& path, std::vector<uint8_t> pixels); // such pixels
+bool SavePicture(const std::string& path, std::vector<uint8_t> pixels); // saves the result of TakePicture
 
 int Width(); // of the picture, in pixels
 int Height();
@@ -26,7 +26,7 @@ inline float Aspect() {
     return float(Width()) / float(Height());
 }
 float Dpi();                           // 96 when the screen doesn't tell
-std::vector<ScreenSize> ScreenSizes(); // that full screen can have, the largest first
+std::vector<ScreenSize> ScreenSizes(); // the full-screen modes, the largest first
 void SetScreen(int width, int height, bool fullScreen);
 bool IsFullScreen();
 void SetVsync(bool vsync);

@@ -23,22 +23,22 @@ public:
 
     Vec2 NativeSize() const { return Vec2(picture.width, picture.height) * unitScale; }
 
-    Texture* GetTexture() const; // null while its atlas is still being read; asking begins that
+    Texture* GetTexture() const; // null while the atlas is loading; the first call starts the load
     Atlas* atlas = nullptr;
-    Ref<Texture> texture; // of one that was made from a texture
+    Ref<Texture> texture; // set for a sprite that was made from a texture
 };
 
 // Sheets of sprites. One is read when something on it is drawn, or ahead of that, in the background.
 class Atlases {
 public:
-    // All whose names begin like this: an atlas, or the folder of a world. Without a window nothing is read ahead.
+    // These act on all atlases whose names begin with `name`. Without a window nothing is loaded ahead.
     static void Load(std::string_view name);
     static void Unload(std::string_view name);
     static float Progress(std::string_view name); // 1 when all of them can be drawn
     static void SetFullSize(bool fullSize);       // false: half the width and height, for small machines
 
     // For the renderer.
-    static void Upload();                 // a stripe a frame
-    static void SetPatient(bool patient); // reads what is drawn at once: for a single picture
+    static void Upload();                 // uploads one stripe in each frame
+    static void SetPatient(bool patient); // true loads atlases synchronously, for screenshots
     static void Clear();
 };

@@ -2,7 +2,7 @@
 #include "engine/physics/terrain_path.h"
 #include "engine/render/painter.h"
 
-// What stands on the ground's edges or hangs from them, here and there.
+// A decoration that is scattered along the terrain's edges.
 struct TerrainGrowth {
     CLASS_ENUM(Edge, Floor, Wall, Ceiling)
 

@@ -21,8 +21,8 @@ public:
     // For the renderer.
     Texture(int width_, int height_);
     ~Texture() override;
-    unsigned Handle(); // on the graphics card; what waits is sent there first
-    // For large ones: Reserve makes room for so many sizes, each half the one before, and Fill brings them in stripes.
+    unsigned Handle(); // the OpenGL name; uploads waiting pixels first
+    // For large textures: Reserve allocates `levels` sizes, each half the one before, and Fill uploads them in stripes.
     static Ref<Texture> MakeUnfilled(int width, int height);
     void Reserve(int levels);
     void Fill(int level, int y, int rows, const uint8_t* pixels);

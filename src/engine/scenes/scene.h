@@ -6,7 +6,7 @@ public:
     std::string name;
     int buildIndex = -1; // its place in the content's list of scenes
     bool isTemplates = false;
-    bool isLeaving = false; // what is switched on in it now stays off
+    bool isLeaving = false; // the scene is being unloaded; objects activated in it stay inactive
 
     explicit Scene(std::string name);
     ~Scene() override;
@@ -68,7 +68,7 @@ public:
     static Scene& Kept();
     static void PlaceFinishedLoads();
     static void ChangeIfAsked();
-    static void Clear(); // everything goes, templates too: between two tests
+    static void Clear(); // destroys all scenes and templates; used between tests
 };
 
 // Objects that are copied but never run. Read on first use; missing ones are logged once and come back empty.

@@ -20,7 +20,7 @@ public:
 
     bool IsSeen() const; // switched on, with the canvases above it
 
-    // All that are switched on, the foremost first.
+    // Returns all enabled canvases, the foremost first.
     static const std::vector<Canvas*>& Shown();
     // Arranges the groups below any object, also on a canvas that is off.
     static void Arrange(SceneObject& object);
@@ -35,7 +35,7 @@ protected:
     virtual void FitScreen();
 
 private:
-    const Canvas* Above() const; // a canvas on a canvas is a part of it that can be switched off
+    const Canvas* Above() const; // the parent canvas; a nested canvas is a part that can be disabled
 };
 
 // Stands in the world among the sprites and keeps its own place and size.

@@ -15,8 +15,8 @@ public:
     static Ref<EventSystem> Current();
 
     Ref<SceneObject> Selected() const;                // an inactive one counts as none
-    void Select(const Ref<SceneObject>& object);      // nothing clears the selection
-    bool IsSelecting() const { return isSelecting_; } // inside Select, where another one does nothing
+    void Select(const Ref<SceneObject>& object);      // an empty object clears the selection
+    bool IsSelecting() const { return isSelecting_; } // true during Select, when nested calls are ignored
 
     // The foremost widget at a point of the screen that stops the pointer.
     static Ref<SceneObject> HitAt(Vec2 screen);

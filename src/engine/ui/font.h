@@ -13,9 +13,9 @@ class Font {
 public:
     static constexpr const char* kKind = "font";
     std::string name;
-    static const Font* Find(std::string_view name); // one without letters when it is missing
+    static const Font* Find(std::string_view name); // an empty font when the name is missing
 
-    bool Has(char32_t character) const; // in this very font
+    bool Has(char32_t character) const; // without the fallback font
 
     // For labels. Measures are parts of the font size.
     float ascent = 0.93f, descent = 0.24f;
@@ -26,10 +26,10 @@ public:
     };
     void Shape(std::u32string_view text, std::vector<Letter>& letters) const; // adds to the list
     struct Picture {
-        Texture* page = nullptr; // none for what leaves no mark
+        Texture* page = nullptr; // null for blank glyphs
         Rect uv, area;           // the area in pixels, seen from the pen on the base line
     };
-    // At this font size; with `ink` the thick line around the letter, of so many pixels, filled.
+    // Returns a glyph's picture at the size `pixels`. With `ink` it returns the filled outline of that width instead.
     Picture Draw(uint32_t glyph, int pixels, float ink = 0) const;
     static int Generation(); // rises when all pictures had to be drawn anew
 

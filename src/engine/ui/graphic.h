@@ -4,7 +4,7 @@
 class Material;
 class Painter;
 
-// What can be seen of a widget.
+// Base of the visible parts of widgets.
 class Graphic : public Component {
 public:
     Color color;
@@ -13,7 +13,7 @@ public:
     FIELDS(color, blocksPointer, material)
 
     UiRect& GetRect() const { return RectOf(*this); }
-    // Fades by a factor beside the colour, pause or not.
+    // These set an alpha factor that is separate from `color`. The fade also runs during a pause.
     void FadeTo(float alpha, float seconds);
     void SetFade(float alpha);
 
@@ -21,7 +21,7 @@ public:
     virtual void Paint(Painter& painter, const Placement& place, float alpha) = 0;
     virtual Vec2 PreferredSize() const { return {}; } // for groups that ask their children; 0 means no wish
 
-    Color tint; // by the button that it belongs to
+    Color tint; // set by the button that it belongs to
 
 protected:
     Color FinalColor() const { return color * tint * Color{1, 1, 1, fade_}; }

@@ -21,12 +21,12 @@ public:
     FIELDS(interactable, transition, picture, normalColor, highlightedColor, pressedColor, disabledColor, navigation,
            left, right, up, down)
 
-    bool IsInteractable() const; // nor locked by a group above it
+    bool IsInteractable() const; // also false when a parent CanvasGroup locks it
     void Select();               // if there is an event system
     Ref<Selectable> Neighbour(Direction4 direction) const;
     // A step by pad or key while selected; a slider takes those along its own axis and returns true.
     virtual bool Moved(Direction4) { return false; }
-    virtual bool IsTyping() const { return false; } // keys then mean letters
+    virtual bool IsTyping() const { return false; } // while true, keys type instead of navigating
 
     void Selected() override;
     void Deselected() override;

@@ -31,7 +31,7 @@ public:
     bool Contains(Vec2 world) const;
 
     Vec2 Origin() const override;
-    // Once a frame by the canvas, since animators write the fields above directly.
+    // Called by the canvas once a frame, because animators write the fields directly.
     void Apply();
 
 private:

@@ -1,8 +1,8 @@
 #pragma once
 #include "hero/powers/super_power.h"
 
-// The two powers that put a gun into play which aims by itself: see TargetEnemies. They end as soon as it is thrown,
-// and it stays for their duration. A hero has one at a time.
+// The two powers that deploy a self-aiming gun (see TargetEnemies). The power ends once the gun is thrown, and the gun
+// stays for the power's duration. A hero has one such gun at a time.
 
 // Throws a pack, which unfolds into a turret where it lands.
 class AutoTurretPower : public SuperPower {

@@ -5,7 +5,7 @@ class FlyingAgent;
 class PositionHistory;
 class SoundEventEmitter;
 
-// Flies after its place beside the hero, around walls, and whirs when it changes course.
+// Makes a drone fly around walls to its place beside the hero, and whir when it changes course.
 class FlyingDrone : public Component {
 public:
     Ref<FlyingAgent> agent;
@@ -15,7 +15,7 @@ public:
 
     Ref<SceneObject> targetTransform;
 
-    void ResetTimer(); // it has just been thrown
+    void ResetTimer(); // call when the drone is thrown
     void Update() override;
 
 private:

@@ -3,7 +3,7 @@
 
 class Explosion;
 
-// The grenades of one hero, which count as one of its super powers: each usage is one that it carries.
+// One hero's grenades. They are a super power whose usages are the grenades carried.
 class Granades : public SuperPower {
 public:
     float initialVelocity = 50;
@@ -11,9 +11,9 @@ public:
     int maxNumberOfGranades = 0;
     FIELDS(initialVelocity, fullCooldown, maxNumberOfGranades)
 
-    Ref<SceneObject> usedGranade; // the item; what is thrown are copies of it
+    Ref<SceneObject> usedGranade; // the grenade item; copies of it are thrown
     int grenadesPoolIdx = -1;
-    int granadeDamage = 0; // of the one that was picked up last
+    int granadeDamage = 0; // of the grenade picked up last
     float cooldown = 0;    // seconds left
     bool superGrenadeActive = false;
 
@@ -21,7 +21,7 @@ public:
 
     int GetMaxCarriedGrenades() const;
     bool CheckIfMaxGrenades() const { return availableUsages >= GetMaxCarriedGrenades(); }
-    void AddGrenades(int usages); // as far as they can be carried
+    void AddGrenades(int usages); // up to the maximum
     void RestackGrenades(bool playSound = true);
     void CheatGrenades();
     void EnableSuperGrenade(bool enable); // the next one is twice as strong
@@ -42,5 +42,5 @@ private:
     void ShowWhetherFull() const;
     void ShowRefill(bool playSound);
 
-    bool wasThrowing_ = false; // the hand of a second gun, in the last frame
+    bool wasThrowing_ = false; // the second gun's hand was throwing in the last frame
 };

@@ -3,8 +3,7 @@
 
 class PlatformerCharacter2D;
 
-// Gives the hero a copy of this template of a power or a grenade in place of its own, ready to use and as many as it
-// can carry.
+// Replaces the hero's power or grenade with a copy of the template `item`, fully charged.
 void HandOver(PlatformerCharacter2D& hero, const Ref<SceneObject>& item);
 
 // Puts a copy of a power's item into the hero's inventory, in place of the one that is there.

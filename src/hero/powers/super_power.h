@@ -11,8 +11,8 @@ class SuperPowerUI;
 struct AnimatorName;
 struct DamageInfo;
 
-// Base of what a hero can do beside shooting and jumping, by one of two buttons. Kills bring charges, enough charges a
-// usage. A new power says in ApplyPower what it does; one that lasts a while is a TimedPower.
+// Base of the super powers and grenades. Kills give charges, and enough charges give a usage. A new power overrides
+// ApplyPower; one with a duration derives from TimedPower.
 class SuperPower : public Component {
 public:
     CLASS_ENUM(PowerType, Instant, OnRelease, StopOnPressAgain) // which press or release of the button does what
@@ -23,9 +23,9 @@ public:
     int availableUsages = 1;
     float duration;           // seconds, without items
     float actualDuration = 0; // seconds left, for the HUD
-    bool isPickedUp = false;  // an item has tuned it
+    bool isPickedUp = false;  // an item has set its values
     bool isActive = false;
-    Ref<SoundTrigger> soundSuperPowerStart, soundSuperPowerEnd; // without them, those of the frame round the screen
+    Ref<SoundTrigger> soundSuperPowerStart, soundSuperPowerEnd; // optional; the default is the screen frame's sounds
     FIELDS(powerType, numRequiredCharges, availableUsages, duration, isActive, soundSuperPowerStart, soundSuperPowerEnd)
 
     Ref<PlatformerCharacter2D> player;
@@ -35,7 +35,7 @@ public:
 
     int MaxUsages() const;
     float Duration() const;                                // with items
-    static int ScaleCharges(int charges, float readiness); // 1 leaves them, 1.1 takes a tenth off
+    static int ScaleCharges(int charges, float readiness); // 1 changes nothing; 1.1 takes a tenth off
 
     virtual void StartPower(); // the button went down
     virtual void UsePower();   // spends a usage, or refuses
@@ -43,13 +43,13 @@ public:
     virtual void EndPower();
 
     void AddCharge(const DamageInfo& damageInfo); // for a kill by this hit
-    void AddUsage(int usages);                    // also beyond the maximum, like the next
+    void AddUsage(int usages);                    // this and Refresh may exceed the maximum
     void Refresh();
     void UpdateAnim(); // on the HUD
 
     void Start() override;
     void Update() override;
-    void Disabled() override; // nothing of it stays with the hero
+    void Disabled() override; // undoes the power's effects
 
 protected:
     virtual void Undo() {} // takes back what ApplyPower did to the hero and the world
@@ -58,9 +58,9 @@ protected:
     static bool IsTutorial();
     static bool IsContinuingRun();
     void Refuse();
-    void DealBurst(Vec2 center); // what some items add to every use; once for each
+    void DealBurst(Vec2 center); // the burst of damage that some items add, once for each use
 
-    // The hero's corner of the HUD. Its widgets are looked up each time, because a touch screen brings others.
+    // Returns this hero's entry of a HUD list. It is looked up each time, because touch controls replace the widgets.
     template <class T> Ref<T> Own(std::vector<Ref<T>> InGameUI::*widgets) const {
         const Ref<InGameUI> hud = Hud();
         if (!hud) return {};

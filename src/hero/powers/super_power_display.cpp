@@ -32,7 +32,7 @@ void SuperPower::UpdateAnim() {
     TellSlot("Update");
 }
 
-// Only the last word counts: a widget that is hidden would keep them all.
+// Only the latest trigger may stay set, because a hidden widget would keep all of them.
 void SuperPower::Tell(const Ref<SceneObject>& widget, AnimatorName trigger) {
     const Ref<Animator> animator = widget ? widget->GetComponentInChildren<Animator>(true) : nullptr;
     if (!animator) return;

@@ -5,7 +5,7 @@
 
 class PlatformerCharacter2D;
 
-// On an item that gives a power: which one, and how strong.
+// The values of an item that gives a power: which power, and how strong it is.
 class SuperPowerParameters : public Component {
 public:
     Powers power = Powers::None;
@@ -21,10 +21,10 @@ public:
     FIELDS(power, superPowerCameraOverlayColor, inGameUiIcon, duration, requiredCharges, radius, timeModifier,
            rageWeaponSpeedModifier, rageCriticalModifier, droneDamage, turretDamage)
 
-    // As strong as an item that is found in this comic book.
+    // These return the damage, scaled for the current comic book.
     int droneScaledDamage() const;
     int turretScaledDamage() const;
 
     void AssignNewSuperPower(Powers superPower, const Ref<PlatformerCharacter2D>& player) const;
-    void CopyUniqueValues(const SuperPowerParameters& superPower); // the numbers, not the looks
+    void CopyUniqueValues(const SuperPowerParameters& superPower); // copies the numbers, but not the icon and colour
 };

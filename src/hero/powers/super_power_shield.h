@@ -13,12 +13,12 @@ public:
     Ref<SceneObject> picture;
     FIELDS(minScale, maxScale, duration, ammoRemoveParticles, picture)
 
-    bool isSuperPower = true;     // else a combo shield burst
-    bool withoutGraphics = false; // for this once
+    bool isSuperPower = true;     // false: raised by a combo shield breaking
+    bool withoutGraphics = false; // applies to one use
     Ref<PlatformerCharacter2D> player;
     float actualScale = 1;
 
-    void Raise(bool bySuperPower); // one that is up begins anew
+    void Raise(bool bySuperPower); // restarts a shield that is already up
     float MaxScale() const;
 
     void Enabled() override;

@@ -8,12 +8,13 @@ class ParticleSystem;
 class PlatformerCharacter2D;
 class SoundTrigger;
 
-// The brain of a hero's turret or drone: turns its gun to the nearest enemy in sight and fires, until its time is up.
-// Figure and gun are drawn facing right.
+// Controls a hero's turret or drone: turns its gun to the nearest enemy in sight and fires until its time is up. Figure
+// and gun are drawn facing right.
 class TargetEnemies : public Component {
 public:
-    Ref<Animator> anim;      // Show and Shoot are triggers; Warning is on shortly before the end
-    bool isFlipable = false; // the body turns and tilts to the target, and the gun only a little; else all around
+    Ref<Animator> anim; // Show and Shoot are triggers; Warning is on shortly before the end
+    // true: the body flips and tilts, and the gun turns a little; false: the gun turns all around.
+    bool isFlipable = false;
     Ref<ParticleSystem> showParticleSystem, destroyParticleSystem; // templates
     Ref<SoundTrigger> soundDestroy;
     float timeToFire = 0.25f; // seconds between two shots
@@ -28,7 +29,7 @@ public:
     float lifeTime = 0; // seconds left
     Ref<Collider> target;
 
-    void DestroyAutoShooter(bool doDestroy, bool withEffects); // or only switched off
+    void DestroyAutoShooter(bool doDestroy, bool withEffects); // without `doDestroy` it is only deactivated
 
     void Start() override;
     void Update() override;
@@ -46,7 +47,7 @@ private:
     void ChooseTarget(const Enemies& enemies);
 
     void Rest();
-    bool TurnToTarget(); // true when the gun is there
+    bool TurnToTarget(); // true once the gun points at the target
     void FlipToTarget(Vec2 place);
     void RotateToTarget(float degrees, float most);
     void Shoot();
@@ -54,6 +55,6 @@ private:
     float timeToFireNow = 0;
     float tilt_ = 0; // degrees of the body, nose up
     std::array<Ref<Collider>, 256> found_;
-    std::span<const Ref<Collider>> near_; // those of them that are from this frame
+    std::span<const Ref<Collider>> near_; // the part of `found_` that was filled in this frame
     Enemies enemies_;
 };

@@ -7,8 +7,8 @@ class Crosshair;
 class PlatformerCharacter2D;
 class PlayerWeaponController;
 
-// Moves the main camera: after one hero or between two, ahead of where they aim, never farther than the room's borders.
-// It also keeps the light camera in step. There is one for the whole game; it rests outside of rooms.
+// Moves the main camera. It follows one hero or the middle between two, looks ahead along the aim, and stays inside the
+// room's borders. It also moves the light camera. There is one for the whole game; it is idle outside rooms.
 class CameraController : public Component {
 public:
     Ref<SceneObject> Target;  // what is followed in this frame
@@ -19,7 +19,7 @@ public:
     bool isZooming = false;   // the field of view is on its way to targetFov
     float newFov = 0, targetFov = 0;
     Ref<Camera> cameraComponent;
-    Ref<PlatformerCharacter2D> player; // who is followed
+    Ref<PlatformerCharacter2D> player; // the hero that is followed
     float distanceToCameraPoint = 0;   // from the hero, in units
     Vec2 mousePosition;                // in the room
     float distanceToCursor = 0;
@@ -29,7 +29,7 @@ public:
     Ref<SceneObject> cameraVinete; // darkens the corners
     Vec3 initialVineteLocalScale;
     Ref<PlayerWeaponController> playerWeaponController;
-    bool goToTargetPosition = false; // at once, for one frame
+    bool goToTargetPosition = false; // jumps to the target in the next frame
     float timeNotMoving = 0;         // seconds in which neither hero nor mouse moved
     Ref<SceneObject> distortedObjectsCanvas;
     Ref<Camera> distortedObjectsCamera, distortionObjectsCamera; // without them nothing is distorted
@@ -47,7 +47,8 @@ public:
     FIELDS(Margin, Smoothing, Bounds, isStatic, staticPosition, cameraVinete, distortedObjectsCanvas,
            distortedObjectsCamera, distortionObjectsCamera, otherTarget, lightRenderCamera, xOffset)
 
-    // The distance is a measure for how much is seen: 15 is a room cell. It waits, then takes this long; in seconds.
+    // Changes how much is seen: a distance of 15 shows one room cell. The change starts after `delay` and takes
+    // `lerpTime` seconds.
     void SetCameraDistance(float newCameraDistance, float delay, float lerpTime);
     float GetTargetCameraDistance() const { return targetCameraDistance; }
     void LevelStart();
@@ -55,7 +56,7 @@ public:
     void recalculateBounds(); // from Bounds
     static Vec3 GetWorldPositionOnPlane(Vec3 screenPosition, float z);
     void Zooming();
-    void LightTerrain() const; // or not, as the settings are: for a new room
+    void LightTerrain() const; // applies the lighting setting to a new room's terrain
     void GoToTargetPosition() { goToTargetPosition = true; }
 
     void Created() override;
@@ -75,5 +76,5 @@ private:
     Vec2 HoldStill(Vec2 at) const;
     void UpdateDistance(float aspect);
 
-    bool isMouseResting_ = false; // and the hand is on the keys alone
+    bool isMouseResting_ = false; // the player is using only the keyboard
 };

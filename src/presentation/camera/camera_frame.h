@@ -7,18 +7,18 @@ namespace camera_frame {
 float EyeDepth(float aspect); // z of the eye
 float FieldOfView(float distance, float aspect);
 
-// 1 when nobody has moved anything for so long: the picture then stands still.
+// Returns up to 1 as the idle time grows; at 1 the camera stands still.
 float IdleBlend(float timeNotMoving);
-// Heroes who aim with a stick are seen off the middle: one step from there toward the new offset.
+// Moves the look-ahead offset of a hero who aims with a stick one step toward `goal`.
 Vec2 LookAhead(Vec2 offset, Vec2 goal, float seconds, bool isDashing, float unit = 1);
-// What is far above the picture's middle pulls it up twice as strongly.
+// Returns the height to follow. A target far above the middle of the picture pulls twice as strongly.
 float PullUp(float followed, float camera, float unit = 1);
 
 struct Hold {
     Vec2 at;
     float boost = 1; // how much faster the camera follows in the next frame
 };
-Hold HoldHero(Vec2 at, Vec2 hero, float aspect, float unit = 1); // in the picture
+Hold HoldHero(Vec2 at, Vec2 hero, float aspect, float unit = 1); // keeps the hero in the picture
 Vec2 KeepInside(Vec2 at, Vec2 lowest, Vec2 highest, float halfHeight, float aspect, float xOffset);
 
 struct Borders {

@@ -6,13 +6,13 @@ class PlatformerCharacter2D;
 class Sprite;
 class SuperPowerUI;
 
-// What lies over the picture: blood on the glass, the frame of a running super power.
+// Full-screen overlays: blood on the camera, and the frame of an active super power.
 class GuiCamera : public Component {
 public:
     Ref<SuperPowerUI> superPowerUi;
     Ref<Image> cameraBlood;
-    bool isBlood = false;                                            // it is still running down
-    Asset<Sprite> bloodAll, bloodPlayer1, bloodPlayer2, noBloodMode; // alone, each of two, for those who want none
+    bool isBlood = false;                                            // the blood is still visible
+    Asset<Sprite> bloodAll, bloodPlayer1, bloodPlayer2, noBloodMode; // solo play, player 1, player 2, no-blood mode
     FIELDS(superPowerUi, bloodAll, bloodPlayer1, bloodPlayer2, noBloodMode)
 
     void BloodOnCamera(const Ref<PlatformerCharacter2D>& player);

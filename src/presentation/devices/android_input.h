@@ -3,12 +3,12 @@
 
 class InGameUI;
 
-// The sticks and buttons on a touch screen. They come when the screen is touched, and go when another device is used.
-// The counters of the super power and the grenades stand on their buttons meanwhile.
+// The sticks and buttons on a touch screen. They appear when the screen is touched and disappear when another device is
+// used. While they are shown, the counters of the super power and the grenades are on their buttons.
 class AndroidInput : public Component {
 public:
     CLASS_ENUM(Device_Type, Tablet, Phone)
-    // Those that the player may move. The names are in save files.
+    // The buttons that the player may move. The names are used in save files.
     CLASS_ENUM(MovableButton, Map, Grenade, SuperPower, Melee, Use, Jump, SwapWeapon, Menu, NumButtons)
     template <class T> using ByButton = std::array<T, Index(MovableButton::NumButtons)>;
     using Objects = std::vector<Ref<SceneObject>>;
@@ -16,14 +16,14 @@ public:
     Ref<SceneObject> leftJoystick, rightJoystick, dashButton;
     ByButton<Ref<SceneObject>> movableButtons;
     ByButton<Vec2> defaultPositions, customPositions;          // in pixels: at first, and where the player wants them
-    Vec2 screenSize;                                           // for which these pixels are right
+    Vec2 screenSize;                                           // the screen size that those positions refer to
     Objects grenadeIconObjects, superPowerIconObjects;         // by hero: the counters on the buttons
     Objects originalSuperpowerParents, originalGrenadeParents; // by hero: those of the HUD
     int displayedPlayerIdx = 0;                                // whose counters are on the buttons
     Objects childs;                                            // all controls
-    bool mobileView = false;                                   // they are seen
+    bool mobileView = false;                                   // the controls are shown
     bool useButtonActive = false;                              // there is something to use
-    bool editMode = false;                                     // the player is moving them about
+    bool editMode = false;                                     // the player is rearranging the buttons
     FIELDS(leftJoystick, rightJoystick, dashButton, movableButtons, grenadeIconObjects, superPowerIconObjects)
 
     void AssignTouchScreenUIButtonIcons();
@@ -43,5 +43,5 @@ private:
     void SetMobileView(bool isOn);
     void ShowWhatIsOfUse();
     void MeasureButtons();
-    ByButton<Vec3> home_; // where the layout has them
+    ByButton<Vec3> home_; // the buttons' positions in the layout
 };

@@ -4,14 +4,15 @@
 
 class PlatformerCharacter2D;
 
-// Follows the devices in the players' hands, live: whether a hero aims with a stick or with the mouse, and whether
-// there is a cursor.
+// Tracks which device each player is using, to decide whether a hero aims with a stick or the mouse, and whether the
+// cursor is shown.
 class ControllerManager : public Component {
 public:
     Vec2 previousMousePosition;
     float lastMouseMovementTime = 999; // seconds since it moved, pause or not; a finger counts as a mouse here
 
-    // Somebody pushes a stick all the way or presses a button; a stick at rest is never quite still.
+    // Returns true for a pressed button or a fully pushed stick. Smaller stick values are ignored, because sticks
+    // drift.
     static bool IsActivityFromJoystick(const Controller& joystick);
     void CheckMainInputDevice();
 

@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-// Lamps in keyboards and mice. This build has no way to them.
+// Lighting effects of keyboards and mice. They do nothing in this build.
 struct PeripheralAnimationsHandler {
     CLASS_ENUM(AnimType, SimpleOnOff, Blinking, Sin, SinFast, SinSlow)
     static void PlayAnimation(std::string_view, float, AnimType) {}

@@ -14,7 +14,7 @@ void UIButtonAndroidLayout::Update() {
     shownFor = Input::LastActive();
     const bool isTouch = device == InputKind::Touch;
     for (const Ref<SceneObject>& object : replacedtoBeDestroyed) object->SetActive(!isTouch);
-    // What can't be clicked only tells of a button, and fingers have none.
+    // A prompt that cannot be clicked only names a button, which is of no use on a touch screen.
     const bool isForFingers = isTouch && GetComponent<Button>()->IsEnabled();
     for (const Ref<SceneObject>& object : androidSpecificObjects) object->SetActive(isForFingers);
     if (!isTouch)

@@ -5,11 +5,11 @@
 class Image;
 class Text;
 
-// How a prompt looks: a picture of its button beside the label, or something large for a finger to touch.
+// Switches a prompt between a button icon beside its label and a large touch button.
 class UIButtonAndroidLayout : public Component {
 public:
-    std::vector<Ref<SceneObject>> androidSpecificObjects; // for fingers
-    std::vector<Ref<SceneObject>> replacedtoBeDestroyed;  // for everybody else
+    std::vector<Ref<SceneObject>> androidSpecificObjects; // shown for touch input
+    std::vector<Ref<SceneObject>> replacedtoBeDestroyed;  // shown for all other input
     int actionId = 0, imageIdx = 0;
     Ref<Text> touchButtonText;
     Ref<Image> backgroundImage;

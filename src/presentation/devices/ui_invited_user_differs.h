@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Somebody else was invited to a game than the one who plays.
+// The popup for an invitation that was meant for another user than the current one.
+// TODO: the popup's text and buttons.
 class UIInvitedUserDiffers : public Component {
 public:
     static inline bool shouldShow = false;

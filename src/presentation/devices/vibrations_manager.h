@@ -3,7 +3,7 @@
 
 class InputPlayer;
 
-// Makes a hero's gamepad rumble. What asks for it says how strongly and how long; at any time the strongest one counts.
+// Makes a hero's gamepad rumble. When several vibrations overlap, the strongest one counts.
 class VibrationsManager : public Component {
 public:
     class IPlayerProvider {
@@ -15,14 +15,14 @@ public:
     struct Vibration {
         float intensity, duration, delay; // 0 to 1, seconds, seconds
         float progress;                   // seconds since it was asked for, pause or not
-        bool isFading;                    // to half, over the second half
+        bool isFading;                    // fades to half strength during the second half
     };
 
     Ref<IPlayerProvider> playerProvider;
     std::vector<Vibration> activeVibrations;
 
     void Vibrate(float intensity, float duration = 0, float delay = 0, bool isFading = false);
-    float ProcessVibrations(); // one frame further; how strongly the motors run in it
+    float ProcessVibrations(); // advances one frame and returns the motors' strength
     void Clear() { activeVibrations.clear(); }
 
     void Update() override;

@@ -9,7 +9,7 @@ class SpriteRenderer;
 // A drop of blood in the air. Where it comes down hard it stains the page.
 class BloodDebris : public Component {
 public:
-    static constexpr size_t kMostStains = 400; // in a room; then the oldest gives way
+    static constexpr size_t kMostStains = 400; // per room; further stains replace the oldest
 
     Ref<SceneObject> bloodStainPrefab, particleOnLand; // templates
     std::vector<Asset<Sprite>> stainSprites;
@@ -23,7 +23,7 @@ public:
     int numBounces = 0;
     int onLandPoolIdx = -1;
 
-    void SetTint(Color tint); // of the drop and all that it leaves: whose blood it is
+    void SetTint(Color tint); // tints the drop, its stain and its particles
     static void InstantiateBloodStain(const BloodDebris& bloodDebris, const BloodStain& bloodStain, int& poolIdx);
 
     void Created() override;

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/data/fields.h"
 
-// Where a drop of blood came down. Its room keeps it, and draws it again when the heroes are back.
+// A blood stain. The room stores it and draws it again when the heroes return.
 struct BloodStain {
     Vec3 position;
     int textureIndex = 0;

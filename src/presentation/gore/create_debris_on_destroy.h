@@ -8,14 +8,14 @@ class Body;
 class CreateDebrisOnDestroy : public Component, public IOnDestroy, public IOnDamage {
 public:
     Ref<Body> bloodDebris, bloodDebrisBurning, bloodDebrisFrozen; // templates with a BloodDebris
-    int bloodDebrisCount = 10;                                    // at its end
-    int burningDebrisCount = 3, frozenDebrisCount = 3;            // the last of these, when it burns or is frozen
+    int bloodDebrisCount = 10;                                    // when it is destroyed
+    int burningDebrisCount = 3, frozenDebrisCount = 3;            // how many of the drops are burning or frozen ones
     int bloodDebrisOnHit = 1;                                     // up to four times as many for a hard hit
-    Color bloodColor{0, 0, 0, 0};                                 // none: that of its damage model
+    Color bloodColor{0, 0, 0, 0};                                 // transparent means the damage model's colour
     FIELDS(bloodDebris, bloodDebrisBurning, bloodDebrisFrozen, bloodDebrisCount, burningDebrisCount, frozenDebrisCount,
            bloodDebrisOnHit, bloodColor)
 
-    int lastHitDamage = 0;    // written by whoever calls OnDamage
+    int lastHitDamage = 0;    // set by the caller before OnDamage
     float timeToNextDrop = 0; // seconds: a hit bleeds only below 0
 
     void CreateDebris(int count, int velocityMultiplier = 1);

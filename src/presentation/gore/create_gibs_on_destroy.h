@@ -6,15 +6,15 @@ class Body;
 class DamageableObjectBase;
 class SpriteRenderer;
 
-// Throws the pieces of something that is destroyed. The short way is to name its `figure`, which then comes apart as it
-// is drawn and posed at that moment; pieces that are drawn for the purpose stand in `createdGibs`.
+// Throws the pieces of a destroyed object. The easy way is to set `figure`, which then comes apart in its current pose.
+// Specially drawn pieces go into `createdGibs`.
 class CreateGibsOnDestroy : public Component, public IOnDestroy {
 public:
     struct CreatedGib {
         // Templates, one for each appearance of `gibsTransform`. Without a frozen or burning one the plain one flies.
         std::vector<Ref<Body>> gibsPrefabs, frozenGibsPrefabs, burningGibsPrefabs;
         Ref<SceneObject> gibsTransform;  // where it starts
-        Vec2 minimumForce, maximumForce; // of one that faces right; 50 give a mass of 1 one unit a second
+        Vec2 minimumForce, maximumForce; // for an object facing right; 50 moves a mass of 1 at one unit a second
         float minimumTorque = 0, maximumTorque = 0;
         float incomingDamageVelocityFactor = 0; // how much of the killing hit it takes along
         bool destroyableGib = false;            // doesn't go back to the pool
@@ -28,8 +28,8 @@ public:
     Ref<DamageableObjectBase> damageableObject;
     bool isMeleeGib = false, isStompGib = false; // the damage model chooses one component by the killing hit
     bool availableInNoBloodMode = false;
-    Ref<SceneObject> figure; // each picture that is seen below it becomes a piece,
-    CreatedGib figureGib;    // which flies like this
+    Ref<SceneObject> figure; // each visible sprite below it becomes a piece
+    CreatedGib figureGib;    // how those pieces fly
     FIELDS(createdGibs, damageableObject, isMeleeGib, isStompGib, availableInNoBloodMode, figure, figureGib)
 
     void OnDestroyCustom() override;
@@ -42,5 +42,5 @@ private:
     void Throw(const CreatedGib& set, const SceneObject& place, const SpriteRenderer* looks) const;
     void Launch(const CreatedGib& set, Body& gib, float side) const;
 
-    std::vector<Ref<SpriteRenderer>> parts_; // of the figure; a wound is none
+    std::vector<Ref<SpriteRenderer>> parts_; // the figure's sprites, without wounds
 };

@@ -10,7 +10,7 @@ public:
     float ammoSpeed = 0;
     Ref<SceneObject> createPoint;
     bool createBulletsInSinglePoint = false;
-    bool inheritBulletForce = true; // they take along a share of the killing hit:
+    bool inheritBulletForce = true; // adds `damageVelocityFactor` times the killing hit's velocity
     float damageVelocityFactor = 0;
     int createdProjectileIdx = -1;
     FIELDS(numCreatedProjectiles, createdProjectile, ammoSpeed, createPoint, createBulletsInSinglePoint,

@@ -13,7 +13,7 @@ public:
     float maxLength = 12;
     FIELDS(spriteRenderer, lightSpriteRenderer, particleSystem, fadeTime, maxLength)
 
-    void Launch(const Ref<SceneObject>& followed); // tint the light before
+    void Launch(const Ref<SceneObject>& followed); // set the light's colour before calling this
 
     void Created() override;
     void LateUpdate() override;

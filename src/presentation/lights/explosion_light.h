@@ -13,7 +13,7 @@ public:
 
     Color lightColor, defaultLightColor; // the second is that of its picture
 
-    void Explode(); // from the beginning
+    void Explode(); // restarts the flash
 
     void Created() override;
     void Enabled() override { lightColor = defaultLightColor; }

@@ -6,7 +6,7 @@
 class LightSource : public Component {
 public:
     float size = 15;      // units across
-    Asset<Sprite> sprite; // none: the usual round one
+    Asset<Sprite> sprite; // empty means the default round light
     Vec3 offset;
     Color color;
     float lightCycleDuration = 2;     // seconds of the longest pulse
@@ -17,7 +17,7 @@ public:
 
     Ref<SceneObject> lightObject;
 
-    void CreateLight(); // unless it has one
+    void CreateLight(); // does nothing when the light exists
     void DetachLightObject();
 
     void Start() override;
@@ -27,7 +27,7 @@ public:
 
 private:
     bool OwnsLight() const;
-    float Swelling(); // goes on with the pulse: 0 at its ends, 1 in its middle
+    float Swelling(); // advances the pulse; 0 at its ends, 1 in its middle
 
     Vec3 initialScale;
     float time = 0, thisLightCycleDuration = 0;

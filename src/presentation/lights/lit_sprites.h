@@ -4,7 +4,7 @@
 
 class SpriteRenderer;
 
-// Lights cost time: without them everybody is drawn plainly. What shines by itself is left alone.
+// Gives a sprite the lit or the plain material. Sprites that glow by themselves are left alone.
 void SetLit(SpriteRenderer& picture, bool isLit, const Asset<Material>& lit);
-// The same for a whole figure, from the quality that it was set for to the one that is chosen, which is then noted.
+// Applies the current light quality to a whole figure if it differs from `qualitySet`, and updates `qualitySet`.
 void FollowLightQuality(const SceneObject& figure, int& qualitySet, const Asset<Material>& lit);

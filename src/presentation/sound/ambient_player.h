@@ -8,7 +8,7 @@ struct ListSoundEmitterWrapper {
     FIELDS(list)
 };
 
-// Wind, birds and machines behind everything. Each run hears the next of its world's.
+// Plays the background ambience: wind, birds, machines. Each run uses the next ambience of its world.
 class AmbientPlayer : public Component {
 public:
     std::vector<ListSoundEmitterWrapper> ambientEmitters; // of each world, at least one

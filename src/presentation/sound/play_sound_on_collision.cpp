@@ -7,7 +7,7 @@ constexpr float kFaint = 1;    // units a second: slower than this it only rolls
 constexpr float kPause = 0.1f; // seconds
 }
 
-// What falls or flies about is heard when it hits something.
+// Plays a sound when its object hits something.
 class PlaySoundOnCollision : public Component {
 public:
     Ref<SoundTrigger> soundTrigger;

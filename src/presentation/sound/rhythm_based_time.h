@@ -2,6 +2,7 @@
 #include "engine/objects/component.h"
 
 // The clock of the rhythm mode, in which heroes shoot and strike only on the beat.
+// TODO: following the music's beat; so far the fields never change.
 class RhythmBasedTime : public Component {
 public:
     int currentBeat = 0;

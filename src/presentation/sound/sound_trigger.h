@@ -1,15 +1,15 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// A sound that something makes, placed on the thing itself or on a template. Emitters are shared by all triggers of the
-// same sound; the oldest gives way when all are busy.
+// A sound that can be played, placed on the object that makes it or on a template. All triggers of one sound share
+// their emitters; when all are busy, the oldest is reused.
 class SoundTrigger : public Component {
 public:
     std::string eventPath;
     float eventVolume = 1;
     int limit = -1;          // emitters that may play this sound at once; below 1 stands for 6
     bool isWIPSound = false; // heard by developers only
-    // How clips would play; sounds by path have all this in their own content.
+    // Settings for plain clips. A sound with an `eventPath` ignores them and takes its own from content.
     std::vector<std::string> effects;
     float pitch = 1, volume = 1;
     bool isLooped = false;
@@ -25,7 +25,7 @@ public:
     static inline std::map<std::string, EventEmitterType, std::less<>> emitterPools; // by path
     static inline int totalEventEmittersCount = 0;
 
-    // The sound starts where the source is and stays there. Returns its emitter, or none when nothing may play.
+    // Plays the sound at `source`. Returns its emitter, or none when the sound may not play.
     Ref<SceneObject> Play(const Ref<SceneObject>& source = {}, bool attach = false);
     static void PlayUISound(const std::string& eventPath, float volume = 1);
     static void ResetToInitialValues();

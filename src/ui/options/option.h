@@ -2,8 +2,8 @@
 #include <string>
 #include <string_view>
 
-// A setting that the player can change, as a whole number whatever it stands for. A line of the options page that has
-// the name of one shows it; its label is the text "OptionsPanel." + name.
+// A setting that the player can change, represented as an integer. The options row with the same name shows it; its
+// label is the text "OptionsPanel." + name.
 struct Option {
     enum Kind { Switch, Slider, Choice }; // off or on; stops at both ends; goes around
 
@@ -15,7 +15,7 @@ struct Option {
     std::string (*text)(int value) = nullptr;
 
     static const Option* Find(std::string_view name);
-    int Most() const;             // of languages there may be more or fewer
-    int After(int steps) const;   // the value so many steps on
-    void Change(int value) const; // nothing happens when it is the same
+    int Most() const;             // `most`, or for languages a value that depends on their number
+    int After(int steps) const;   // the value after that many steps
+    void Change(int value) const; // does nothing when the value is unchanged
 };

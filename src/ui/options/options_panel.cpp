@@ -45,7 +45,8 @@ void OptionsPanel::Created() {
     mainMenu = UIRoot::Get()->MainMenu();
     confirmPanel = UIRoot::Get()->ConfirmPanel();
     OfferLanguages();
-    // What was loaded is known to the hero's crosshair alone; any change here would undo it.
+    // The loaded crosshair settings exist only on the hero's crosshair. Copy them, or any change here would overwrite
+    // them.
     GameOptions& settings = *GameOptions::FindInstance();
     settings.crosshairType = settings.GetCrosshairTypeAsNumber() - 1;
     settings.chosenCrosshairColor = settings.GetCrosshairColor();

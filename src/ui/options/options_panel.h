@@ -8,8 +8,8 @@ class SoundTrigger;
 class Toggle;
 class ToggleGroup;
 
-// The player's settings, on several pages. Each change takes effect at once; closing stores them all. What can be set
-// stands in option.cpp, how the pages look in content/options/.
+// The options screen, with several pages. Each change takes effect at once; closing saves them all. The settings are
+// listed in option.cpp, and the pages are laid out in content/options/.
 class OptionsPanel : public Component, public MenuScreen {
 public:
     Ref<ToggleGroup> toggleGroup;
@@ -20,7 +20,8 @@ public:
     Ref<SceneObject> leftStickMapObject, remapControlsButtonObject, mobileControlsCustomizationButtonObject;
     Ref<SceneObject> streamSubmenu;
     Ref<SoundTrigger> testSoundTrigger; // lets the player hear the volume
-    // Typefaces for languages whose letters ours lack: the entry whose beginning of a language's code fits last.
+    // Fonts for languages whose letters the default font lacks. The last entry that is a prefix of the language's code
+    // is used.
     std::vector<std::string> languageCultureFontIdx{"default", "zh-CHS", "ru"};
     std::vector<Asset<Font>> fonts; // none: every text keeps its own
     FIELDS(toggleGroup, toggleTabs, contentFragments, arrowL, arrowR, titleButtons, leftStickMapObject,
@@ -29,11 +30,11 @@ public:
 
     Ref<MainMenu> mainMenu;
     Ref<ConfirmPanel> confirmPanel;
-    MainMenu::Panel formerPanel = MainMenu::Panel::Main; // who opened the options: the title or the pause
+    MainMenu::Panel formerPanel = MainMenu::Panel::Main; // the screen to return to: the main menu or the pause menu
     int iPage = 0;
     float previousAxisInput = 0;
     std::vector<std::string> supportedLanguages;
-    static inline std::string chosenLanguagePath; // of a table of texts that the player brought along
+    static inline std::string chosenLanguagePath; // the path of a text table that the player supplied
 
     void ClosePanel();
     void ChangePage(bool goPrevious);
@@ -41,7 +42,7 @@ public:
     void BackToGameplayPageAction();
     void ActiveStreamSubmenu();
     void HighlightFirstButton();
-    void SetDefaultTexts(); // shows everything anew
+    void SetDefaultTexts(); // refreshes all rows
     void OnButtonClickResetPlayer();
     void OnbuttonClickResetTutorial();
     void ResetPlayer();
@@ -51,7 +52,7 @@ public:
     OPERATIONS(ActiveStreamSubmenu, OnButtonClickResetPlayer, OnbuttonClickResetTutorial, OnButtonClickRemapControls,
                OnButtonClickControlsCustomization)
 
-    void SetLanguage(const std::string& code); // every text that is seen follows
+    void SetLanguage(const std::string& code); // also updates all visible texts
     // Chooses the fonts that have the letters of the language, for the texts below an object or for all.
     static void ChangeFontsByLanguage(const Ref<SceneObject>& parentOfTexts);
 

@@ -6,8 +6,8 @@ class LocalizedTextLabel;
 class Text;
 struct Option;
 
-// A line of the options. It shows and changes the option that has its object's name: left and right by pad and keys;
-// pointers and fingers press an arrow, a place on the bar, or the line itself. Without such an option it is a button.
+// A row of the options screen. It shows and changes the option that has its object's name. Pads and keys use left and
+// right; mouse and touch press an arrow, the bar or the row. Without such an option it is a plain button.
 class OptionsRow : public Button, public DragHandler {
 public:
     Ref<LocalizedTextLabel> label;
