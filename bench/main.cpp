@@ -22,6 +22,8 @@ constexpr std::pair<const char*, double> kBudgets[] = {
     {"ThousandPooledObjects", 1}, // taken and given back
     {"Pool/TakeAndGiveBack", 0.002},
     {"SleepingRooms/27", 0.05}, // a whole frame
+    {"GeneratePage/Book", 20},
+    {"GeneratePage/Epilogue", 100},
     {"PackAndReadMessages", 10},
     {"StoreProfile", 1}, // the rest happens beside the game
     {"LoadProfile", 50},

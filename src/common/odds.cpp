@@ -1,5 +1,4 @@
-#include "engine/random.h"
-#include "ui/gameplay_tools.h"
+#include "common/odds.h"
 
 #include <numeric>
 

@@ -4,6 +4,7 @@
 #include "common/current.h"
 #include "common/effects.h"
 #include "common/layers.h"
+#include "common/odds.h"
 #include "coop/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/session_data.h"
@@ -11,7 +12,6 @@
 #include "engine/log.h"
 #include "engine/physics/physics.h"
 #include "hazards/sketch_level_trap.h"
-#include "ui/gameplay_tools.h"
 #include "world/level.h"
 
 namespace {

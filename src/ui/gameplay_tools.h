@@ -7,9 +7,6 @@ class PlatformerCharacter2D;
 
 // Helpers for screens and for starting and ending runs. The combat helpers are in combat/gameplay_tools.h.
 namespace GameplayTools {
-// Returns a random index, weighted by `odds`; -1 when all weights are 0.
-int ChooseFromOddsTable(const std::vector<int>& odds);
-
 // Shows or hides parts of the HUD without deactivating them. `general` is everything except the health bars and the
 // ink.
 void InGameUI(bool general, bool health, bool ink);

@@ -1,8 +1,97 @@
 #pragma once
+#include "core/game_data.h"
+#include "world/level_description.h"
 
-// Puts a page together, and knows it as long as it is played.
+class World;
+struct Level;
+
+// Puts one page together from the room catalogue and writes it into the World: the grid of rooms, which entrances are
+// open, and where bosses, packages and secrets are. It loads no scene. Only the host generates.
+//
+// Column 0 is at the left and row 0 at the bottom. A page of a comic book begins at the top left and is left at the
+// bottom right; the epilogue's begins in the middle.
 class WorldGenerator {
 public:
-    bool IsPlayerInADeadEnd() const { return isInADeadEnd; } // every room around has been visited
-    bool isInADeadEnd = false;
+    static inline std::string initialLevel; // the name of the page's start room, set before Generate
+
+    explicit WorldGenerator(World& world_) : world(world_) {}
+
+    // Builds the page of World::worldSubIndex. Throws a GameError when the catalogue lacks a room that the page needs.
+    void Generate();
+    // True when every room within two steps of the heroes has been visited.
+    bool IsPlayerInADeadEnd() const;
+
+    int attempts = 0; // how many layouts the page took until all its rooms were connected
+
+private:
+    using Room = std::shared_ptr<Level>;
+    using Descriptions = std::vector<const LevelDescription*>;
+
+    // The page: generator/page.cpp
+    void GenerateTutorial();
+    void GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource);
+    void CollectPool();
+    void PlaceStartRoom();
+    void LayOutRooms();
+    void DestroyLayout();
+    void FinishPage();
+    void CreateGrid(int width, int height);
+    const LevelDescription& FindDescription(std::string_view name) const;
+    Descriptions PoolWhere(const std::function<bool(const LevelDescription&)>& isWanted) const;
+    Room CreateLevel(const LevelDescription& levelDescription, Vec2 gridPosition);
+    static void RollEntrances(Level& level);
+    void AddLevelToWorld(const Room& level);
+    void RemoveLevelFromWorld(const Room& level);
+    std::vector<Room> RoomsOnGrid() const; // each once, column by column
+    Room RandomCell() const;               // the room of any cell; none for an empty one
+    Vec2 RandomGridPosition(int firstColumn = 0) const;
+    bool IsComicBook() const;
+
+    // Filling the grid and connecting its rooms: generator/placement.cpp
+    void Fill();
+    float ChanceInFill(const LevelDescription& description) const;
+    void GenerateLevel(int iX, int iY, int maxAttempts);
+    Room PlaceWhereItFits(int tries, const std::function<Room()>& candidate);
+    bool AreCellsFree(Vec2 gridPosition, Vec2 gridSize) const;
+    bool RespectsPageEdges(const Level& level) const;
+    bool CanLevelBePlaced(Level& level);
+    bool AlignsWithNeighbor(Level& level, int gridX, int gridY);
+    Room RoomBehind(const Level& level, size_t entrance) const; // none behind a closed one
+    std::vector<Room> Spread(const Room& from, const std::function<bool(const Level&)>& mayEnter = {});
+    bool TestReachability();
+    bool TryOpenLevel();
+    void RemoveEpilogueLevels();
+
+    // Rooms with a role: generator/special_rooms.cpp
+    void PlaceSpecialRooms();
+    void GenerateMrScrivoLevel(const GameData::StoryFragmentPlacement& storyRoom);
+    void AllowOnlyGoRightOnInitialLevel();
+    void GenerateSecretEntrance();
+    void GenerateGoldLevel();
+    void GenerateExitLevel();
+    void GenerateGeneralLevel(GameData::ChallengeType challenge);
+    void GenerateChaosPackageMonsterLevel();
+    Room PlaceChallengeRoom(const LevelDescription& description, NPCType host);
+    void CreateRoomsOffGrid();
+    Room CreateOffGrid(std::string_view name) const;
+    void GenerateBenchmarkLevel();
+    void PlaceSketchTrapLevel();
+    void PlaceDarkLevels();
+
+    // Packages and NPCs: generator/packages.cpp
+    void GeneratePackages();
+    void GenerateFirstRoomNpc();
+
+    // Bosses: generator/boss_rooms.cpp
+    void GenerateMainBossWorld();
+    void GenerateBosses();
+    bool GenerateBoss(DamageSource chosenBoss);
+    void GenerateEpilogueBosses();
+
+    World& world;
+    int neededBosses = 0; // mini-boss rooms that the page still lacks
+    bool isMainBoss = false;
+    Descriptions currentWorldLevels;  // the pool: the ordinary rooms of this book
+    std::vector<float> chancesInFill; // for each room of the pool
+    int reachabilitySearchID = 0;     // a room that the latest search reached has it in isReachable
 };

@@ -1,4 +1,5 @@
 #include "combat/gameplay_tools.h"
+#include "common/odds.h"
 
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"

@@ -51,7 +51,7 @@ TEST_F(HintTest, TheFirstRuleThatHasSomethingToSayIsShown) {
 
     // A dead end, with nothing else to do.
     world->worldMap->canShowMap = true;
-    world->worldGenerator = std::make_shared<WorldGenerator>(WorldGenerator{.isInADeadEnd = true});
+    world->worldGenerator = std::make_shared<WorldGenerator>(*world); // of a room without openings
     hero->teleportUsagesCounter = 1;
     EXPECT_EQ(Hint(), "#Show Map#\nBack to a room you know");
     world->currentLevel->hasPackage = true;
