@@ -1,84 +1,56 @@
 #include "checks.h"
-#include "engine/data/bundle.h"
 #include "engine/data/files.h"
 #include "objects.h"
-#include "pictures.h"
-#include "sounds.h"
+#include "step.h"
 #include "tables.h"
 
-#include <cstdio>
 #include <filesystem>
 #include <nlohmann/json.hpp>
 
-// One step of building the content, as the build system asks for it:
-//     torvex_builder STEP OUTPUT INPUT...
-// It runs in the folder above content/. Beside the output it lists the files it read in OUTPUT.d.
+// The steps that build everything but pictures and sounds; those are in media.cpp.
 namespace fs = std::filesystem;
 
 namespace {
-using Inputs = std::vector<std::string>;
-
-struct Step {
-    Faults faults;
-    BundleWriter output;
-    std::set<std::string> used;
-};
-
-// objects OUTPUT classes.json FILES...: the templates, scenes, rooms and animators in them. They come together, because
-// they share templates, and reading those is most of the work.
-void BuildObjects(Step& step, const Inputs& inputs) {
-    Library library("content", Json::parse(ReadFile(inputs.at(0)).value()));
-    for (size_t i = 1; i < inputs.size(); ++i)
-        for (Built& built : BuildObjects(library, inputs[i], step.faults))
+// objects OUTPUT classes.json ADDITIONS FILES...: the templates, scenes, rooms and animators in the files.
+void BuildObjects(Step& step) {
+    Library library("content", Json::parse(ReadFile(step.inputs.at(0)).value()));
+    for (size_t i = 2; i < step.inputs.size(); ++i)
+        for (Built& built : BuildObjects(library, step.inputs[i], step.faults))
             step.output.Add(std::move(built.kind), std::move(built.name), built.value);
     step.used = library.used;
 }
 
-void DrawPictures(Step& step, const Inputs& inputs, const std::string& variant) {
-    step.faults.Try([&] { DrawPictures("content", inputs.at(0), variant, step.output, step.used); });
-    for (const char* kit : {"kit.css", "kit.svg", "sketch.css"}) step.used.insert(std::string("content/kit/") + kit);
-}
-void BuildPictures(Step& step, const Inputs& inputs) {
-    DrawPictures(step, inputs, "");
-}
-void BuildSketches(Step& step, const Inputs& inputs) {
-    DrawPictures(step, inputs, "@sketch");
-}
-void BuildCloseUps(Step& step, const Inputs& inputs) {
-    DrawPictures(step, inputs, "@close");
-}
-
-// atlases OUTPUT NAME PICTURES...
-void BuildAtlases(Step& step, const Inputs& inputs) {
-    PackAtlases(inputs.at(0), {inputs.begin() + 1, inputs.end()}, step.output);
+// additions OUTPUT FILES...: lists which files add to which templates and scenes. When the list changes, objects are
+// built again; else they would miss an addition in a file that they have never read.
+void ListAdditions(Step& step) {
+    Json list = Json::array();
+    for (const std::string& path : step.inputs)
+        for (const Heading& heading : ReadHeadings(path))
+            if (heading.kind == "addTo") list.push_back({path, heading.name});
+    step.output.Add("list", "additions", list);
 }
 
 // A table goes to the game as it stands.
-void BuildList(Step& step, const Inputs& inputs) {
-    step.faults.Try(
-        [&] { step.output.Add("list", fs::path(inputs.at(0)).stem(), Yaml::Read(inputs[0]).at(0).ToJson()); });
+void BuildList(Step& step) {
+    step.output.Add("list", fs::path(step.inputs.at(0)).stem(), Yaml::Read(step.inputs[0]).at(0).ToJson());
 }
 
-void BuildTexts(Step& step, const Inputs& inputs) {
-    step.faults.Try(
-        [&] { step.output.Add("texts", fs::path(inputs.at(0)).stem(), ReadTexts(inputs[0], step.faults)); });
-    step.used.insert("content/texts/en.yaml");
+// texts OUTPUT languages.yaml FILES...: one table a language.
+void BuildTexts(Step& step) {
+    const Json tables = ReadTexts(step.inputs.at(0), {step.inputs.begin() + 1, step.inputs.end()}, step.faults);
+    for (const auto& [language, table] : tables.items()) step.output.Add("texts", language, table);
 }
 
-void BuildFont(Step& step, const Inputs& inputs) {
-    step.output.Add("font", fs::path(inputs.at(0)).stem(), std::string_view(ReadFile(inputs[0]).value()));
-}
-
-void BuildSounds(Step& step, const Inputs& inputs) {
-    MakeSounds(inputs.at(0), step.output, step.faults, step.used);
+void BuildFont(Step& step) {
+    step.output.Add("font", fs::path(step.inputs.at(0)).stem(), std::string_view(ReadFile(step.inputs[0]).value()));
 }
 
 // catalogue OUTPUT scenes.yaml PARTS...: the numbered list of all scenes, and what pages need to know of rooms before
 // they load them.
-void BuildCatalogue(Step& step, const Inputs& inputs) {
-    for (size_t i = 1; i < inputs.size(); ++i) Bundles::Open(inputs[i]);
+void BuildCatalogue(Step& step) {
+    for (size_t i = 1; i < step.inputs.size(); ++i) Bundles::Open(step.inputs[i]);
     std::vector<std::string> scenes, others = Bundles::Names("scene");
-    const std::vector<Yaml> first = Yaml::Read(inputs.at(0));
+    const std::vector<Yaml> first = Yaml::Read(step.inputs.at(0));
     for (const Yaml& name : first.at(0).Expect(Yaml::Kind::List).items)
         step.faults.Try([&] {
             if (!std::erase(others, name.Text()))
@@ -98,39 +70,18 @@ void BuildCatalogue(Step& step, const Inputs& inputs) {
     CheckTemplates(templates, step.faults);
 }
 
-void BuildBundle(Step& step, const Inputs& inputs) {
-    for (const std::string& part : inputs) step.output.AddAll(part);
+void BuildBundle(Step& step) {
+    for (const std::string& part : step.inputs) step.output.AddAll(part);
 }
 // The same for small machines: pictures have half the width and height.
-void BuildLowBundle(Step& step, const Inputs& inputs) {
-    for (const std::string& part : inputs) step.output.AddAll(part, "atlas full");
+void BuildLowBundle(Step& step) {
+    for (const std::string& part : step.inputs) step.output.AddAll(part, "atlas full");
 }
-
-const std::map<std::string, void (*)(Step&, const Inputs&)> kSteps = {
-    {"objects", BuildObjects},     {"pictures", BuildPictures}, {"sketches", BuildSketches},
-    {"closeups", BuildCloseUps},   {"atlases", BuildAtlases},   {"list", BuildList},
-    {"texts", BuildTexts},         {"font", BuildFont},         {"sounds", BuildSounds},
-    {"catalogue", BuildCatalogue}, {"bundle", BuildBundle},     {"lowbundle", BuildLowBundle}};
 }
 
 int main(int count, char** words) {
-    if (count < 3 || !kSteps.contains(words[1])) {
-        std::fprintf(stderr, "torvex_builder STEP OUTPUT INPUT...\n");
-        return 2;
-    }
-    const std::string output = words[2];
-    Step step;
-    try {
-        kSteps.at(words[1])(step, Inputs(words + 3, words + count));
-        if (step.faults.list.empty()) step.output.Save(output);
-    } catch (const std::exception& error) {
-        step.faults.list.push_back(error.what());
-    }
-    for (const std::string& fault : step.faults.list) std::fprintf(stderr, "%s\n", fault.c_str());
-    if (!step.faults.list.empty()) return 1;
-    for (int i = 3; i < count; ++i)
-        if (fs::exists(words[i])) step.used.insert(words[i]);
-    std::string list = output + ":";
-    for (const std::string& path : step.used) list += " " + fs::absolute(path).string();
-    return WriteFile(output + ".d", list + "\n") ? 0 : 1;
+    const Steps steps = {{"objects", BuildObjects}, {"additions", ListAdditions}, {"list", BuildList},
+                         {"texts", BuildTexts},     {"font", BuildFont},          {"catalogue", BuildCatalogue},
+                         {"bundle", BuildBundle},   {"lowbundle", BuildLowBundle}};
+    return RunStep(steps, count, words);
 }

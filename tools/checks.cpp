@@ -84,23 +84,22 @@ void CheckObjects(const std::vector<const Object*>& objects, bool isScene, const
         for (auto check : kForScenes) faults.Try([&] { check(all); });
 }
 
-// A pooled template is known by a number, in the pool and in stored runs.
+// Stored runs hold these ids, so the formula must never change. It is FNV-1a.
+int PrefabId(const std::string& templateName) {
+    constexpr uint32_t kFirst = 10'000; // the pool keeps lower numbers for objects without a template
+    uint32_t hash = 2166136261u;
+    for (unsigned char letter : templateName) hash = (hash ^ letter) * 16777619u;
+    return int(kFirst + hash % (uint32_t(std::numeric_limits<int>::max()) - kFirst));
+}
+
 void CheckTemplates(const std::map<std::string, Json>& templates, Faults& faults) {
-    constexpr int kMost = 5000;
     std::map<int, std::string> owners;
-    std::vector<std::pair<std::string, int>> wrong;
     for (const auto& [name, graph] : templates)
         for (const Json& component : graph["objects"].at(0).value("components", Json::array())) {
             if (component["class"] != "PrefabInfo") continue;
-            int number = component.value("fields", Json::object()).value("projectUniquePrefabID", -1);
-            if (number < 0 || number >= kMost || !owners.emplace(number, name).second) wrong.emplace_back(name, number);
+            const auto [owner, isNew] = owners.emplace(component["fields"]["projectUniquePrefabID"], name);
+            if (!isNew)
+                faults.list.push_back(Join("the templates '", owner->second, "' and '", name,
+                                           "' have the same id: rename the newer one"));
         }
-    int free = 0;
-    for (const auto& [name, number] : wrong) {
-        while (owners.contains(free)) ++free;
-        std::string reason = owners.contains(number) ? "is that of '" + owners[number] + "'" : "is none";
-        faults.list.push_back(
-            Join("template '", name, "': projectUniquePrefabID ", number, " ", reason, ". ", free, " is free"));
-        owners[free] = name;
-    }
 }

@@ -3,5 +3,7 @@
 
 // What code silently assumes of the objects in a template, scene or room. A new rule is a new function in checks.cpp.
 void CheckObjects(const std::vector<const Object*>& objects, bool isScene, const Classes& classes, Faults& faults);
-// The same of all templates together, by name, as the game gets them.
+// The `projectUniquePrefabID` of the template with this name.
+int PrefabId(const std::string& templateName);
+// Refuses templates with the same id. They are given by name, as the game gets them.
 void CheckTemplates(const std::map<std::string, Json>& templates, Faults& faults);

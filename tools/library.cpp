@@ -7,6 +7,43 @@
 
 namespace fs = std::filesystem;
 
+namespace {
+std::string_view Trim(std::string_view text, const char* marks) {
+    text.remove_prefix(std::min(text.find_first_not_of(marks), text.size()));
+    return text.substr(0, text.find_last_not_of(marks) + 1);
+}
+
+void SetPlace(Yaml& value, const Place& place) {
+    value.place = place;
+    for (Yaml& item : value.items) SetPlace(item, place);
+}
+}
+
+std::vector<Heading> ReadHeadings(const std::string& path) {
+    std::vector<Heading> headings;
+    std::istringstream file(ReadFile(path).value_or(""));
+    bool isAtStart = true, isInBraces = false;
+    std::string text;
+    for (int line = 1; std::getline(file, text); ++line) {
+        std::string_view words = text;
+        if (words.starts_with("---")) {
+            words.remove_prefix(3);
+            isAtStart = true;
+            isInBraces = false;
+        }
+        if (!isAtStart) continue;
+        words = Trim(words.substr(0, words.find(" #")), " \r");
+        isInBraces |= words.starts_with('{');
+        if (isInBraces) words = Trim(words.substr(0, words.find_first_of(",}")), "{ ");
+        if (words.empty() || words.starts_with('#')) continue;
+        isAtStart = false;
+        if (const size_t colon = words.find(':'); colon != words.npos)
+            headings.push_back(
+                {std::string(words.substr(0, colon)), std::string(Trim(words.substr(colon + 1), " '\"")), line});
+    }
+    return headings;
+}
+
 Classes::Classes(Json description) : all_(std::move(description)) {
     for (const auto& [name, info] : all_["classes"].items()) byName_[name] = &info;
 }
@@ -38,22 +75,8 @@ Library::Library(std::string folder_, Json description) : folder(std::move(folde
         if (extension == ".ttf" || extension == ".otf")
             definitions_["font"][entry.path().stem()].push_back({entry.path(), 0});
         if (extension != ".yaml") continue;
-        std::string text = ReadFile(entry.path()).value_or("");
-        int line = 1;
-        for (size_t from = 0; from < text.size(); ++line) {
-            size_t to = std::min(text.find('\n', from), text.size());
-            std::string_view words(text.data() + from, to - from);
-            for (const char* kind : {"template", "scene", "room", "animator", "sound"}) {
-                std::string start = std::string(kind) + ": ";
-                if (!words.starts_with(start)) continue;
-                std::string_view name = words.substr(start.size());
-                name = name.substr(0, name.find(" #"));
-                while (!name.empty() && std::strchr(" '\"\r", name.back())) name.remove_suffix(1);
-                while (!name.empty() && std::strchr(" '\"", name.front())) name.remove_prefix(1);
-                definitions_[kind][std::string(name)].push_back({entry.path(), line});
-            }
-            from = to + 1;
-        }
+        for (const Heading& heading : ReadHeadings(entry.path()))
+            definitions_[heading.kind][heading.name].push_back({entry.path(), heading.line});
     }
     if (std::string path = folder + "/layers.yaml"; fs::exists(path)) {
         const Yaml& table = Read(path).at(0);
@@ -80,7 +103,7 @@ const std::vector<Yaml>& Library::Read(const std::string& path) {
 
 const Yaml* Library::Find(const std::string& kind, const std::string& name) {
     auto found = definitions_[kind].find(name);
-    if (found == definitions_[kind].end()) return nullptr;
+    if (found == definitions_[kind].end()) return kind == "template" ? FindSketchTwin(name) : nullptr;
     const std::vector<Definition>& places = found->second;
     if (places.size() > 1)
         Fail({std::make_shared<const std::string>(places[1].path), places[1].line}, "there is another ", kind, " '",
@@ -88,6 +111,34 @@ const Yaml* Library::Find(const std::string& kind, const std::string& name) {
     for (const Yaml& document : Read(places[0].path))
         if (const Yaml* own = document.Find(kind); own && own->text == name) return &document;
     return nullptr;
+}
+
+const Yaml* Library::FindSketchTwin(const std::string& name) {
+    if (!name.ends_with(kSketchSuffix)) return nullptr;
+    const std::string inked = name.substr(0, name.size() - kSketchSuffix.size());
+    const Yaml* original = Find("template", inked);
+    const Yaml* wish = original ? original->Find("sketch") : nullptr;
+    if (!wish || !wish->Flag()) return nullptr;
+    auto [twin, isNew] = sketchTwins_.try_emplace(name);
+    if (isNew) {
+        Json document = {{"template", name}, {"extends", inked}, {"components", {{"InPencil", nullptr}}}};
+        if (const Yaml* old = original->Find("formerly")) document["formerly"] = old->Text() + kSketchSuffix;
+        twin->second = Yaml::Parse(document.dump(), name).at(0);
+        SetPlace(twin->second, wish->place);
+    }
+    return &twin->second;
+}
+
+std::vector<const Yaml*> Library::AdditionsTo(const std::string& name) {
+    std::set<std::string> paths;
+    if (auto found = definitions_["addTo"].find(name); found != definitions_["addTo"].end())
+        for (const Definition& definition : found->second) paths.insert(definition.path);
+    std::vector<const Yaml*> additions;
+    for (const std::string& path : paths)
+        for (const Yaml& document : Read(path))
+            if (const Yaml* target = document.Find("addTo"); target && target->text == name)
+                additions.push_back(&document);
+    return additions;
 }
 
 std::vector<std::string> Library::Names(const std::string& kind) const {

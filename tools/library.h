@@ -26,8 +26,18 @@ private:
     std::unordered_map<std::string, const Json*> byName_;
 };
 
-// Everything in the content folder that files may refer to by name. Finding a name costs a glance at the files' first
-// words; a file is read whole only when it is needed, and is then listed in `used`.
+inline const std::string kSketchSuffix = "_SKETCH";
+
+// The first key of a document and its value: "template: Saw".
+struct Heading {
+    std::string kind, name;
+    int line;
+};
+// Returns the headings of a YAML file without parsing it, which would take many times as long.
+std::vector<Heading> ReadHeadings(const std::string& path);
+
+// Everything in the content folder that files may refer to by name. Finding a name costs a glance at the files'
+// headings; a file is read whole only when it is needed, and is then listed in `used`.
 class Library {
 public:
     Library(std::string folder, Json classes);
@@ -37,8 +47,11 @@ public:
     std::set<std::string> used;
 
     const std::vector<Yaml>& Read(const std::string& path);
-    // The document that begins with `kind: name`; null when there is none.
+    // The document that begins with `kind: name`; null when there is none. For a template that says `sketch: true` it
+    // also finds NAME_SKETCH, the twin in pencil.
     const Yaml* Find(const std::string& kind, const std::string& name);
+    // The documents that begin with `addTo: name`, in the order of their files' paths.
+    std::vector<const Yaml*> AdditionsTo(const std::string& name);
     std::vector<std::string> Names(const std::string& kind) const;
     int Layer(const std::string& name, const Place& place) const;         // its number
     const Figure& GetFigure(const std::string& name, const Place& place); // "hero/hero"
@@ -50,10 +63,12 @@ private:
         std::string path;
         int line;
     };
+    const Yaml* FindSketchTwin(const std::string& name);
     void ExpectSprite(std::string name, const Place& place);
     void Define(const std::string& kind, const Yaml& name);
     std::map<std::string, std::map<std::string, std::vector<Definition>>> definitions_; // by kind and name
     std::map<std::string, std::vector<Yaml>> files_;
+    std::map<std::string, Yaml> sketchTwins_;
     std::map<std::string, Figure> figures_;
     std::map<std::string, int> layers_;
 };

@@ -130,11 +130,10 @@ std::unique_ptr<Object> ObjectBuilder::Merge(const Yaml& document) {
     } else if (document.Find("scene")) {
         document.ExpectKeys({"scene", "objects"});
         if (const Yaml* objects = document.Find("objects")) ApplyChildren(*top, *objects, *top);
+        ApplyAdditions(*top, document.At("scene").Text());
     } else {
         top->name = document.At("template").Text();
-        extending_.push_back(top->name);
-        Apply(*top, document, *top);
-        extending_.pop_back();
+        ApplyDocument(*top, document);
     }
     return top;
 }
@@ -142,7 +141,7 @@ std::unique_ptr<Object> ObjectBuilder::Merge(const Yaml& document) {
 void ObjectBuilder::Apply(Object& object, const Yaml& source, const Object& home) {
     if (source.kind == Yaml::Kind::Empty) return;
     source.ExpectKeys({"template", "name", "extends", "figure", "tag", "layer", "at", "turn", "scale", "active",
-                       "components", "children"});
+                       "components", "children", "sketch", "formerly"});
     const bool isDocument = &object == &home;
     if (const Yaml* name = source.Find(isDocument ? "extends" : "template")) ApplyTemplate(object, *name);
     if (const Yaml* name = source.Find("extends"); name && !isDocument)
@@ -177,9 +176,24 @@ void ObjectBuilder::ApplyTemplate(Object& object, const Yaml& name) {
         Fail(name.place, "there is no template '", name.text, "'", Suggest(name.text, library.Names("template")));
     if (std::find(extending_.begin(), extending_.end(), name.text) != extending_.end())
         Fail(name.place, "the template '", name.text, "' would contain itself: take it out here");
-    extending_.push_back(name.text);
-    Apply(object, *document, object);
+    ApplyDocument(object, *document);
+}
+
+void ObjectBuilder::ApplyDocument(Object& object, const Yaml& document) {
+    const std::string& name = document.At("template").Text();
+    extending_.push_back(name);
+    Apply(object, document, object);
+    ApplyAdditions(object, name);
     extending_.pop_back();
+    const Yaml* formerly = document.Find("formerly");
+    object.origin = formerly ? formerly->Text() : name;
+}
+
+void ObjectBuilder::ApplyAdditions(Object& object, const std::string& name) {
+    for (const Yaml* addition : library.AdditionsTo(name)) {
+        if (const Yaml* components = addition->Find("components")) ApplyComponents(object, *components, object);
+        if (const Yaml* children = addition->Find("children")) ApplyChildren(object, *children, object);
+    }
 }
 
 void ObjectBuilder::ApplyFigure(Object& object, const Yaml& name) {
@@ -222,10 +236,11 @@ void ObjectBuilder::ApplyComponents(Object& object, const Yaml& source, const Ob
                     part.enabled = fields.items[i].Flag();
                     continue;
                 }
-                auto known = std::find_if(part.fields.begin(), part.fields.end(),
-                                          [&](const auto& field) { return field.first == key; });
-                if (known == part.fields.end()) known = part.fields.insert(known, {key, {}});
-                known->second = {&fields.items[i], &home};
+                // "list+" appends to the list; a plain key takes the place of all that was written for the field.
+                if (!key.ends_with('+'))
+                    std::erase_if(part.fields,
+                                  [&](const auto& old) { return old.first == key || old.first == key + '+'; });
+                part.fields.push_back({key, {&fields.items[i], &home}});
             }
         });
     });
@@ -305,11 +320,23 @@ Json ObjectBuilder::Write(Object& top, bool withTop) {
 Json ObjectBuilder::WriteFields(const Object& object, const Object::Part& part) {
     const Json& known = library.classes.At(part.type, part.place)["fields"];
     Json fields = part.made;
-    for (const auto& [name, value] : part.fields)
+    for (const auto& [key, value] : part.fields)
         faults.Try([&] {
+            const std::string name = key.substr(0, key.find('+'));
             const Json& type = FindField(known, name, part.type, value.yaml->place);
-            fields[name] = Convert(type, *value.yaml, *value.home, object);
+            const Json converted = Convert(type, *value.yaml, *value.home, object);
+            if (key == name)
+                fields[name] = converted;
+            else if (type["kind"] == "list" && !type.value("length", 0))
+                for (const Json& item : converted) fields[name].push_back(item);
+            else
+                Fail(value.yaml->place, name, " is no list that can grow: remove the +");
         });
+    if (part.type == "PrefabInfo") {
+        if (!part.fields.empty()) Fail(part.place, "the builder picks the id: write PrefabInfo: {}");
+        if (object.origin.empty()) Fail(part.place, "PrefabInfo belongs on the top object of a template");
+        fields["projectUniquePrefabID"] = PrefabId(object.origin);
+    }
     return fields;
 }
 
@@ -483,6 +510,15 @@ static Json BuildAnimator(Library& library, const Yaml& document, Faults& faults
     }
 }
 
+// The contents of an addition are checked where its target is built.
+static void CheckAddition(Library& library, const Yaml& document) {
+    document.ExpectKeys({"addTo", "components", "children"});
+    const Yaml& target = document.At("addTo");
+    if (!library.Find("template", target.text) && !library.Find("scene", target.text))
+        Fail(target.place, "there is no template or scene '", target.text, "'",
+             Suggest(target.text, library.Names("template")));
+}
+
 std::vector<Built> BuildObjects(Library& library, const std::string& path, Faults& faults) {
     std::vector<Built> built;
     ObjectBuilder builder(library, faults);
@@ -491,11 +527,21 @@ std::vector<Built> BuildObjects(Library& library, const std::string& path, Fault
             faults.Try([&] {
                 document.Expect(Yaml::Kind::Map);
                 const std::string kind = document.keys.empty() ? "" : document.keys[0];
-                const std::vector<std::string> kinds = {"template", "scene", "room", "animator"};
+                const std::vector<std::string> kinds = {"template", "scene", "room", "animator",
+                                                        "addTo",    "sound", "texts"};
                 if (std::find(kinds.begin(), kinds.end(), kind) == kinds.end())
                     Fail(document.place, "'", kind, "' begins no document here", Suggest(kind, kinds));
+                if (kind == "texts") return; // texts and sounds have steps of their own
                 const std::string& name = document.items[0].Text();
+                if (kind == "addTo") return CheckAddition(library, document);
                 library.Find(kind, name); // notices another one of that name
+                if (kind == "sound") return;
+                if (const Yaml* wish = document.Find("sketch"); wish && wish->Flag() && kind == "template") {
+                    const Yaml* twin = library.Find(kind, name + kSketchSuffix);
+                    if (twin->place.line != wish->place.line || *twin->place.file != path)
+                        Fail(wish->place, name, kSketchSuffix, " has a document of its own: remove one of them");
+                    built.push_back({kind, name + kSketchSuffix, builder.Build(*twin)});
+                }
                 if (kind == "animator") {
                     built.push_back({kind, name, BuildAnimator(library, document, faults)});
                     return;

@@ -24,6 +24,7 @@ struct Object {
     };
 
     std::string name;
+    std::string origin; // the template that the object is the top of, by the name that gives its id
     Place place;
     const Object* parent = nullptr;
     std::string tag;
@@ -64,6 +65,8 @@ private:
     std::string CatalogueLine(const Object& top, const Yaml& document) const;
     void Apply(Object& object, const Yaml& source, const Object& home);
     void ApplyTemplate(Object& object, const Yaml& name);
+    void ApplyDocument(Object& object, const Yaml& document);
+    void ApplyAdditions(Object& object, const std::string& name);
     void ApplyFigure(Object& object, const Yaml& name);
     void ApplyComponents(Object& object, const Yaml& source, const Object& home);
     void ApplyChildren(Object& object, const Yaml& source, const Object& home);

@@ -243,6 +243,6 @@ void MakeSounds(const std::string& path, BundleWriter& to, Faults& faults, std::
     used.insert(path);
     faults.Try([&] {
         for (const Yaml& sound : Yaml::Read(path))
-            faults.Try([&] { MakeSound(sound, fs::path(path).parent_path(), to, used); });
+            if (sound.Find("sound")) faults.Try([&] { MakeSound(sound, fs::path(path).parent_path(), to, used); });
     });
 }

@@ -5,6 +5,6 @@
 class BundleWriter;
 class Faults;
 
-// Makes the sounds that a YAML file describes: for each a description and, for every variant, its Ogg bytes. A tune
-// stands in a file beside it; what was read is added to `used`.
+// Makes the `sound:` documents of a YAML file: for each a description and the samples of every variant. A tune stands
+// in a file beside it. The files that were read are added to `used`.
 void MakeSounds(const std::string& path, BundleWriter& to, Faults& faults, std::set<std::string>& used);

@@ -1,32 +1,57 @@
 #include "tables.h"
 
-#include <filesystem>
+#include "library.h"
+
 #include <nlohmann/json.hpp>
 
 namespace {
-void Collect(const Yaml& table, const std::string& before, Json& texts, const Json* english, Faults& faults) {
-    table.Expect(Yaml::Kind::Map);
-    for (size_t i = 0; i < table.keys.size(); ++i)
-        faults.Try([&] {
-            const std::string key = before + table.keys[i];
-            const Yaml& value = table.items[i];
-            if (value.kind == Yaml::Kind::Map) return Collect(value, key + ".", texts, english, faults);
-            if (texts.contains(key))
-                Fail(value.place, "the text '", key, "' stands here a second time: remove one of them");
-            if (english && !english->contains(key))
-                Fail(value.place, "English lacks the text '", key, "': write it into en.yaml, or remove it here");
-            texts[key] = value.Text();
-        });
-}
+constexpr const char* kEnglish = "en";
+
+struct TextTables {
+    Faults& faults;
+    std::vector<std::string> languages;
+    Json tables = Json::object();
+    std::map<std::string, Place> places; // by key
+
+    // In `entry`, a language gives the text of `key`; any other name begins longer keys.
+    void Collect(const std::string& key, const Yaml& entry) {
+        if (entry.kind != Yaml::Kind::Map)
+            Fail(entry.place, "expected the languages of '", key, "', such as {en: Back, de: Zurück}, found ",
+                 entry.Describe(), ". Between braces a text with a comma needs quotes");
+        bool isText = false;
+        for (size_t i = 0; i < entry.keys.size(); ++i)
+            if (std::ranges::find(languages, entry.keys[i]) != languages.end())
+                isText = true;
+            else
+                faults.Try([&] { Collect(key.empty() ? entry.keys[i] : key + "." + entry.keys[i], entry.items[i]); });
+        if (isText) Add(key, entry);
+    }
+
+    void Add(const std::string& key, const Yaml& entry) {
+        if (auto [first, isNew] = places.emplace(key, entry.place); !isNew)
+            Fail(entry.place, "there is another text '", key, "' in ", *first->second.file, ":", first->second.line,
+                 ": remove one of them");
+        const Yaml* english = entry.Find(kEnglish);
+        if (!english) Fail(entry.place, "the text '", key, "' has no English: add 'en: ...'");
+        for (const std::string& language : languages) {
+            const Yaml* own = entry.Find(language);
+            tables[language][key] = (own ? own : english)->Text();
+        }
+    }
+};
 }
 
-Json ReadTexts(const std::string& path, Faults& faults) {
-    const std::filesystem::path english = std::filesystem::path(path).replace_filename("en.yaml");
-    const bool isEnglish = path == english;
-    const Json known = isEnglish ? Json() : ReadTexts(english, faults);
-    Json texts = Json::object();
-    for (const Yaml& table : Yaml::Read(path)) Collect(table, "", texts, isEnglish ? nullptr : &known, faults);
-    for (const auto& [key, text] : known.items())
-        if (!texts.contains(key)) texts[key] = text;
-    return texts;
+Json ReadTexts(const std::string& languagesPath, const std::vector<std::string>& paths, Faults& faults) {
+    TextTables texts{faults};
+    texts.languages = Yaml::Read(languagesPath).at(0).Expect(Yaml::Kind::List).ToJson();
+    for (const std::string& path : paths) {
+        if (std::ranges::count(ReadHeadings(path), "texts", &Heading::kind) == 0) continue;
+        for (const Yaml& document : Yaml::Read(path))
+            if (const Yaml* table = document.Find("texts"))
+                faults.Try([&] {
+                    document.ExpectKeys({"texts"});
+                    texts.Collect("", *table);
+                });
+    }
+    return texts.tables;
 }

@@ -3,6 +3,7 @@
 
 #include <nlohmann/json.hpp>
 
-// A table of texts, "en.yaml" and so on: keys may be nested, "Menu: {Back: ...}" is "Menu.Back". Whatever another
-// language has, English must have too; what it lacks, it takes from there.
-Json ReadTexts(const std::string& path, Faults& faults);
+// Gathers the `texts:` documents of the files into one table for each language of the list in `languagesPath`. Keys may
+// be nested: "Menu: {Back: {en: Back}}" is "Menu.Back". Every text needs English, which also stands in for a missing
+// translation.
+Json ReadTexts(const std::string& languagesPath, const std::vector<std::string>& paths, Faults& faults);

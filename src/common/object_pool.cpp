@@ -47,7 +47,6 @@ Ref<ObjectPool> ObjectPool::Get() {
 void ObjectPool::Created() {
     s_instance = *this;
     KeepAcrossScenes(Object());
-    defaultPoolGroup.resize(maxSize);
     particlesTemp.reserve(100);
     workshop = SceneObject::Make("Workshop", Object());
     workshop->SetActive(false);
@@ -59,8 +58,7 @@ void ObjectPool::Destroyed() {
 
 int ObjectPool::GetObjectsListIdx(const Ref<SceneObject>& prefab) const {
     Ref<PrefabInfo> info = prefab->GetComponent<PrefabInfo>();
-    if (info && info->projectUniquePrefabID >= 0 && info->projectUniquePrefabID < maxSize)
-        return info->projectUniquePrefabID;
+    if (info && info->projectUniquePrefabID >= 0) return info->projectUniquePrefabID;
     if (FirstTime("pool " + prefab->name)) LogError("Prefab ", prefab->name, " has no PrefabInfo");
     return -1;
 }
@@ -77,7 +75,7 @@ int ObjectPool::CreatePrefabsPoolIfNeeded(const Ref<SceneObject>& prefab, int pr
                                           bool enableBackOnLevelEnter) {
     int slot = prefab ? GetObjectsListIdx(prefab) : -1;
     if (slot < 0) return slot;
-    std::unique_ptr<PoolObject>& pool = defaultPoolGroup.at(size_t(slot));
+    std::unique_ptr<PoolObject>& pool = defaultPoolGroup[slot];
     if (!pool) {
         pool = std::make_unique<PoolObject>();
         pool->container = SceneObject::Make(prefab->name + "_Container", Object());
@@ -92,8 +90,8 @@ int ObjectPool::CreatePrefabsPoolIfNeeded(const Ref<SceneObject>& prefab, int pr
 Ref<SceneObject> ObjectPool::getFromPool(const Ref<SceneObject>& prefab, int& startIndex, bool createNew) {
     startIndex = GetObjectsListIdx(prefab);
     if (startIndex < 0) return {};
-    if (!defaultPoolGroup[size_t(startIndex)]) CreatePrefabsPoolIfNeeded(prefab, 1);
-    PoolObject& pool = *defaultPoolGroup[size_t(startIndex)];
+    if (!defaultPoolGroup[startIndex]) CreatePrefabsPoolIfNeeded(prefab, 1);
+    PoolObject& pool = *defaultPoolGroup[startIndex];
     Ref<SceneObject> free = TakeFree(pool);
     return free || !createNew ? free : MakeInstance(pool, prefab);
 }
@@ -106,7 +104,7 @@ Ref<SceneObject> ObjectPool::GetFromPoolRepositioned(const Ref<SceneObject>& pre
         return {};
     }
     // The last user may have hung it on something else.
-    const Ref<SceneObject>& container = defaultPoolGroup[size_t(startIndex)]->container;
+    const Ref<SceneObject>& container = defaultPoolGroup[startIndex]->container;
     if (!(instance->Parent() == container)) instance->SetParent(container, false);
     instance->SetPosition(position);
     instance->SetLocalRotation(rotation);
@@ -124,7 +122,7 @@ Ref<SceneObject> ObjectPool::GetRuntimeAddedObject(const Ref<SceneObject>& gameO
         int next = maxSize - 1 - int(runtimeAddedObjects.size());
         auto [entry, isNew] =
             runtimeAddedObjects.try_emplace({owner ? owner->projectUniquePrefabID : -1, gameObj->name}, next);
-        if (entry->second < kTemplates) {
+        if (entry->second < 0) {
             runtimeAddedObjects.erase(entry);
             LogError("The pool has no slot left for ", gameObj->Path());
             return {};
@@ -136,7 +134,7 @@ Ref<SceneObject> ObjectPool::GetRuntimeAddedObject(const Ref<SceneObject>& gameO
 }
 
 void ObjectPool::CleanUp() {
-    for (const std::unique_ptr<PoolObject>& pool : defaultPoolGroup) {
+    for (const auto& [slot, pool] : defaultPoolGroup) {
         if (!pool) continue;
         CommonTools::DestroyAllChildren(pool->container);
         for (const Ref<SceneObject>& instance : pool->objects)
@@ -151,10 +149,10 @@ Routine ObjectPool::CleanUpCoroutine() {
     SetEnabled(false);
     if (s_instance == this) s_instance = nullptr;
     int left = kDestroyedInAFrame;
-    for (size_t i = 0; i < defaultPoolGroup.size(); ++i) {
-        if (!defaultPoolGroup[i]) continue;
-        std::vector<Ref<SceneObject>> rest = defaultPoolGroup[i]->container->Children();
-        rest.insert(rest.end(), defaultPoolGroup[i]->objects.begin(), defaultPoolGroup[i]->objects.end());
+    for (const auto& [slot, pool] : defaultPoolGroup) {
+        if (!pool) continue;
+        std::vector<Ref<SceneObject>> rest = pool->container->Children();
+        rest.insert(rest.end(), pool->objects.begin(), pool->objects.end());
         for (const Ref<SceneObject>& instance : rest) {
             if (!instance) continue;
             Destroy(instance);
@@ -167,7 +165,7 @@ Routine ObjectPool::CleanUpCoroutine() {
 }
 
 void OnDisableReturnToPoolContainer::GoBack() {
-    Object().SetParent(ObjectPool::Get()->defaultPoolGroup.at(size_t(poolIdx))->container);
+    Object().SetParent(ObjectPool::Get()->defaultPoolGroup.at(poolIdx)->container);
 }
 
 void OnDisableReturnToPoolContainer::ChangeParentAndDisable() {

@@ -3,8 +3,8 @@
 
 class ParticleSystem;
 
-// Stands on every template that is pooled. The number is the template's own for good, because stored runs name objects
-// by it. The content builder says which one is free.
+// Stands on every template that is pooled, or that stored runs and messages name by number. The content builder derives
+// the number from the template's name.
 class PrefabInfo : public Component {
 public:
     int projectUniquePrefabID = -1;
@@ -23,8 +23,7 @@ class PoolableObject : public Component {};
 // An instance is free exactly when it is inactive, so deactivate it when you are done with it.
 class ObjectPool : public Component {
 public:
-    static constexpr int maxSize = 6000;
-    static constexpr int kTemplates = 5000; // the slots from here on are for copies of things without a template
+    static constexpr int maxSize = 6000; // the slots below this are for copies of objects without a template
 
     struct PoolObject {
         Ref<SceneObject> prefab, container;
@@ -33,7 +32,7 @@ public:
         bool disableOnLevelExit = false; // instances are switched off when the heroes leave the room,
         bool enableBack = false;         // and on again when they come back
     };
-    std::vector<std::unique_ptr<PoolObject>> defaultPoolGroup; // by the template's number
+    std::map<int, std::unique_ptr<PoolObject>> defaultPoolGroup; // by slot, which is the template's number
     Ref<SceneObject> soundEmitters;
     AUTHORED(soundEmitters)
 
@@ -44,7 +43,7 @@ public:
     int CreatePrefabsPoolIfNeeded(const Ref<SceneObject>& prefab, int prefabsCount, bool disableOnExit = true,
                                   bool enableBackOnLevelEnter = false);
     int GetObjectsListIdx(const Ref<SceneObject>& prefab) const; // -1 when the template cannot be pooled
-    std::vector<Ref<SceneObject>>& GetObjectsListFromPool(int idx) { return defaultPoolGroup.at(size_t(idx))->objects; }
+    std::vector<Ref<SceneObject>>& GetObjectsListFromPool(int idx) { return defaultPoolGroup.at(idx)->objects; }
 
     // Places and activates an instance and restarts its particles. `startIndex` receives the template's slot.
     Ref<SceneObject> GetFromPoolRepositioned(const Ref<SceneObject>& prefab, Vec3 position, Rotation rotation,

@@ -1,8 +1,7 @@
 #include "engine/render/sprite.h"
 #include "engine/render/sprite_renderer.h"
 
-// Shows its object and all below it as pencil on paper. So the twin of an enemy for the sketchbook is one line:
-//     {template: Guard_SKETCH, extends: Guard, components: {InPencil: {}}}
+// Shows its object and all below it as pencil on paper. The twin that `sketch: true` gives a template carries it.
 // Pictures from folders that have no sketches stay in ink; so do its shots, which must still warn by their colour.
 class InPencil : public Component {
 public:

@@ -79,6 +79,6 @@ void ParticleSystemAutoDestroy::LeaveFreshOne() {
     particles->Stop();
     particles->Clear();
     const int slot = pool->GetObjectsListIdx(Object());
-    Object().SetParent(pool->defaultPoolGroup.at(size_t(slot))->container);
+    Object().SetParent(pool->defaultPoolGroup.at(slot)->container);
 }
 COMPONENT(ParticleSystemAutoDestroy)

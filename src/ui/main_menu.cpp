@@ -26,36 +26,6 @@ COMPONENT(MainMenu)
 namespace {
 using Panel = MainMenu::Panel;
 
-struct Screen {
-    Panel panel;
-    std::string_view component;
-};
-constexpr Screen kScreens[] = {
-    {Panel::Main, "MainPanel"},
-    {Panel::Options, "OptionsPanel"},
-    {Panel::Quit, "QuitPanel"},
-    {Panel::Controls, "ControlsPanel"},
-    {Panel::Desk, "DeskPanel"},
-    {Panel::Pause, "PauseMenuPanel"},
-    {Panel::Stats, "StatsPanel"},
-    {Panel::PlayGame, "PlayGamePanel"},
-    {Panel::Credits, "CreditsPanel"},
-    {Panel::Intro, "IntroPanel"},
-    {Panel::Confirm, "ConfirmPanel"},
-    {Panel::EasyModeAdjustement, "EasyModeAdjustmentPanel"},
-    {Panel::Leaderboard, "LeaderboardPanel"},
-    {Panel::Achievements, "AchievementsPanel"},
-    {Panel::AddPlayer, "AddPlayerPanel"},
-    {Panel::PressStart, "UIPressStart"},
-    {Panel::LoseProgress, "LoseProgressPanel"},
-    {Panel::CoopLoadSave, "CoopLoseProgressPanel"},
-    {Panel::LobbiesList, "LobbiesListPanel"},
-    {Panel::OnlineCoopBeta, "OnlineCoopBetaPopUp"},
-    {Panel::Newsletter, "UINewsletterPanel"},
-    {Panel::Players, "PlayersPanel"},
-    {Panel::ControlCustomization, "UIControlsCustomizationPanel"},
-};
-
 bool IsUsable(const Ref<Button>& button) {
     return button->interactable && button->Object().IsActiveSelf();
 }
@@ -63,10 +33,11 @@ bool IsUsable(const Ref<Button>& button) {
 
 Ref<SceneObject> MainMenu::ScreenOf(Panel panel) const {
     if (panel == Panel::AttractMode) return attractMode;
-    for (const Screen& screen : kScreens)
-        if (screen.panel == panel)
-            if (Ref<Component> component = UIRoot::Get()->FindPanel(screen.component)) return component->Object();
-    return {};
+    Ref<SceneObject> found;
+    screens->EachChild([&](SceneObject& screen) {
+        if (screen.name == NameOf(panel)) found = screen;
+    });
+    return found;
 }
 
 void MainMenu::GoToPanel(Panel panel) {
@@ -162,10 +133,10 @@ bool MainMenu::WasCancelPressed() {
     return GameMaster::GetButtonDown("Cancel") || Input::WasPressed(Key::Escape);
 }
 
-std::vector<Ref<Button>> MainMenu::ListButtons(const GridLayout& layoutGroup, const std::vector<Panel>& screens) const {
+std::vector<Ref<Button>> MainMenu::ListButtons(const GridLayout& layoutGroup, const std::vector<Panel>& panels) const {
     std::vector<Ref<Button>> list;
     for (const Ref<SceneObject>& child : layoutGroup.Object().Children()) {
-        const Panel screen = list.size() < screens.size() ? screens[list.size()] : Panel::None;
+        const Panel screen = list.size() < panels.size() ? panels[list.size()] : Panel::None;
         if (screen != Panel::None && !ScreenOf(screen)) child->SetActive(false);
         list.push_back(child->GetComponent<Button>());
     }

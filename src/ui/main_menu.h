@@ -22,6 +22,7 @@ public:
                Intro, Confirm, EasyModeAdjustement, Leaderboard, Achievements, AddPlayer = 17, PressStart, LoseProgress,
                CoopLoadSave, LobbiesList, OnlineCoopBeta, Newsletter, Players, ControlCustomization, None)
 
+    Ref<SceneObject> screens; // has a child for each screen, named like its Panel
     Ref<UIButtons> buttons;
     Ref<SceneObject> skillPointsDisplay;
     Ref<Text> skillPoints;
@@ -32,7 +33,7 @@ public:
     Ref<SceneObject> currentPanelObject;
     Panel formerPanel = Panel::Main, currentPanel = Panel::Main; // None during play
     Ref<SceneObject> attractMode;
-    FIELDS(buttons, skillPointsDisplay, skillPoints, cursorTexture2D, promoArt, blackBgr, attractMode)
+    FIELDS(screens, buttons, skillPointsDisplay, skillPoints, cursorTexture2D, promoArt, blackBgr, attractMode)
 
     // The object of a screen, or none as long as nobody has made it.
     Ref<SceneObject> ScreenOf(Panel panel) const;
@@ -61,7 +62,7 @@ public:
     static bool WasCancelPressed();
 
     // The buttons of a list. Those that lead to a screen nobody has made yet are switched off.
-    std::vector<Ref<Button>> ListButtons(const GridLayout& layoutGroup, const std::vector<Panel>& screens) const;
+    std::vector<Ref<Button>> ListButtons(const GridLayout& layoutGroup, const std::vector<Panel>& panels) const;
     // Makes up and down cycle through the usable buttons.
     static void FixButtonsNavigation(const std::vector<Ref<Button>>& buttons);
     static void FixLayoutGroupHeight(const std::vector<Ref<Button>>& buttons, GridLayout& layoutGroup);

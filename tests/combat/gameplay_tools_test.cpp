@@ -162,7 +162,7 @@ TEST_F(CombatToolsTest, MultiKillsPayWhatTheItemsPromise) {
     Item(Modifier::GranadeMultiKillBonusHealer) = 100;
     Item(Modifier::HealerExtendedLifeTime) = 4;
     auto drops = [](int slot) {
-        const auto& pool = ObjectPool::Get()->defaultPoolGroup[size_t(slot)];
+        const auto& pool = ObjectPool::Get()->defaultPoolGroup[slot];
         return pool ? int(pool->objects.size()) : 0;
     };
     Ref<InGameUI> hud = GameMaster::gm->inGameUi = SceneObject::Make("HUD")->AddComponent<InGameUI>();

@@ -1,4 +1,5 @@
 #include "checks.h"
+#include "common/object_pool.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
 #include "engine/engine.h"
@@ -177,21 +178,70 @@ TEST_F(ContentTest, FaultsTellFileLineAndRemedy) {
     }
 }
 
-TEST_F(ContentTest, PooledTemplatesHaveNumbersOfTheirOwn) {
-    auto withNumber = [](int number) {
-        return Json{{"objects",
-                     {{{"components", {{{"class", "PrefabInfo"}, {"fields", {{"projectUniquePrefabID", number}}}}}}}}}};
+TEST_F(ContentTest, AnIdComesFromTheTemplatesNameAndSurvivesARenaming) {
+    Write("shots.yaml", R"(
+template: Bullet
+components: {PrefabInfo: {}}
+--- {template: Slug, extends: Bullet, sketch: true}
+---
+# On one line.
+{template: "Pellet", formerly: Shot, extends: Bullet}
+---
+template: Box
+children: {Slug: {template: Slug}, Pellet: {template: Pellet}, Twin: {template: Slug_SKETCH}}
+)");
+    Open({"shots.yaml"});
+    auto idOf = [](const Ref<SceneObject>& object) {
+        return object->GetComponent<PrefabInfo>()->projectUniquePrefabID;
     };
-    std::map<std::string, Json> templates = {{"Barrel", withNumber(0)}, {"Bullet", withNumber(2)}};
-    templates["Plain"]["objects"] = {{{"name", "Plain"}}};
-    CheckTemplates(templates, faults);
-    EXPECT_TRUE(faults.list.empty());
-    templates["Shell"] = withNumber(2);
-    templates["Spark"]["objects"] = {{{"components", {{{"class", "PrefabInfo"}}}}}};
-    CheckTemplates(templates, faults);
+    EXPECT_EQ(idOf(Templates::Find("Bullet")), 1441803962); // stored runs rely on the formula
+    const char* names[] = {"Slug", "Shot", "Slug_SKETCH"};
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(idOf(Templates::Find("Box")->Child(i)), PrefabId(names[i])) << names[i];
+    EXPECT_EQ(idOf(Templates::Find("Slug_SKETCH")), PrefabId("Slug_SKETCH"));
+    EXPECT_FALSE(Templates::Has("Pellet_SKETCH"));
+
+    Write("shot.yaml", "template: Shot\nextends: Bullet\n");
+    CheckTemplates({{"Pellet", *Bundles::ReadJson("template", "Pellet")}, {"Shot", Build("shot.yaml").at(0).value}},
+                   faults);
     EXPECT_EQ(faults.list,
-              (std::vector<std::string>{"template 'Shell': projectUniquePrefabID 2 is that of 'Bullet'. 1 is free",
-                                        "template 'Spark': projectUniquePrefabID -1 is none. 3 is free"}));
+              std::vector<std::string>{"the templates 'Pellet' and 'Shot' have the same id: rename the newer one"});
+}
+
+TEST_F(ContentTest, ThingsAddThemselvesToTemplatesAndScenes) {
+    Write("base.yaml", R"(
+template: Shelf
+components: {Part: {numbers: [1]}}
+--- {template: OtherShelf, extends: Shelf, components: {Part: {numbers: [7]}}}
+--- {scene: Hall, objects: {Shelf: {template: Shelf}}}
+)");
+    Write("b.yaml", "addTo: Shelf\ncomponents: {Part: {numbers+: [3], thing: Vase}}\nchildren: {Vase: {}}\n");
+    Write("a.yaml", "addTo: Shelf\ncomponents: {Part: {numbers+: [2]}}\n---\naddTo: Hall\nchildren: {Door: {}}\n");
+    Open({"base.yaml", "a.yaml", "b.yaml"});
+    const Ref<Scene> hall = Scenes::Add("Hall");
+    const Ref<Part> shelf = hall->Root("Shelf")->GetComponent<Part>();
+    EXPECT_EQ(shelf->numbers, (std::vector{1, 2, 3}));
+    EXPECT_EQ(shelf->thing, shelf->Object().FindChild("Vase"));
+    EXPECT_TRUE(shelf->thing && hall->Root("Door"));
+    EXPECT_EQ(Templates::Find("OtherShelf")->GetComponent<Part>()->numbers, std::vector{7});
+}
+
+TEST_F(ContentTest, DocumentsThatClashOrLeadNowhereAreRefused) {
+    Write("good.yaml", "sound: event:/Ring\n--- {template: Lamp_SKETCH}\n");
+    const std::pair<const char*, const char*> cases[] = {
+        {"sound: event:/Ring", "there is another sound 'event:/Ring'"},
+        {"addTo: Shlef", "there is no template or scene 'Shlef'"},
+        {"{template: Lamp, sketch: true}", "Lamp_SKETCH has a document of its own"},
+        {"{template: Bad, components: {PrefabInfo: {projectUniquePrefabID: 3}}}", "the builder picks the id"},
+        {"{template: Bad, children: {A: {components: {PrefabInfo: {}}}}}", "PrefabInfo belongs on the top object"},
+        {"{template: Bad, components: {Part: {count+: 1}}}", "count is no list that can grow"},
+    };
+    for (const auto& [text, message] : cases) {
+        faults.list.clear();
+        Write("bad.yaml", text);
+        Build("bad.yaml");
+        ASSERT_EQ(faults.list.size(), 1u) << text;
+        EXPECT_NE(faults.list[0].find(message), std::string::npos) << faults.list[0];
+    }
 }
 
 // A cell of a page with an opening on three sides, a platform, spikes and two marks.
@@ -306,16 +356,18 @@ TEST_F(ContentTest, WhatCodeAssumesIsChecked) {
     }
 }
 
-TEST_F(ContentTest, TheFirstLanguageHasEveryText) {
-    Write("en.yaml", "Menu: {Back: Back, Buy: Buy}\nMenu.Buy.Tip: 3 coins\n");
-    Write("de.yaml", "Menu:\n  Back: Zurück\n  Bakc: Zurück\nMenu.Back: Weg\n");
-    EXPECT_EQ(ReadTexts(folder / "de.yaml", faults),
-              (Json{{"Menu.Back", "Zurück"}, {"Menu.Buy", "Buy"}, {"Menu.Buy.Tip", "3 coins"}}));
-    EXPECT_EQ(faults.list,
-              (std::vector<std::string>{
-                  folder.string() +
-                      "/de.yaml:3: English lacks the text 'Menu.Bakc': write it into en.yaml, or remove it here",
-                  folder.string() + "/de.yaml:4: the text 'Menu.Back' stands here a second time: remove one of them"}));
+TEST_F(ContentTest, TextsComeFromAllFilesAndEnglishHasEveryOne) {
+    Write("languages.yaml", "[en, de]");
+    Write("menu.yaml", "template: Menu\n---\ntexts:\n  Menu: {en: Menu, Back: {en: Back, de: Zurück}}\n");
+    Write("shop.yaml", "texts:\n  Menu.Back: {en: Away}\n  Buy: {de: Kaufen}\n  Sell: {en: Sell, now}\n");
+    const std::string menu = folder / "menu.yaml", shop = folder / "shop.yaml";
+    const Json tables = ReadTexts(folder / "languages.yaml", {menu, shop}, faults);
+    EXPECT_EQ(tables["de"], (Json{{"Menu", "Menu"}, {"Menu.Back", "Zurück"}, {"Sell", "Sell"}}));
+    EXPECT_EQ(tables["en"]["Menu.Back"], "Back");
+    ASSERT_EQ(faults.list.size(), 3u);
+    EXPECT_EQ(faults.list[0], shop + ":2: there is another text 'Menu.Back' in " + menu + ":4: remove one of them");
+    EXPECT_EQ(faults.list[1], shop + ":3: the text 'Buy' has no English: add 'en: ...'");
+    EXPECT_TRUE(faults.list[2].ends_with("a text with a comma needs quotes")) << faults.list[2];
 }
 
 TEST_F(ContentTest, AFigureIsATreeOfPartsAtTheirPivots) {

@@ -59,7 +59,7 @@ TEST_F(HintTest, TheFirstRuleThatHasSomethingToSayIsShown) {
     world->currentLevel->hasPackage = false;
 
     hero->playerWeaponController->firearmsInBackpack.push_back({});
-    EXPECT_EQ(Hint(), "#Swap Weapons# Other gun");
+    EXPECT_EQ(Hint(), "#Swap Weapons# Swap weapon");
 
     hero->meleeWeapon = SceneObject::Make("Blade")->AddComponent<MeleeWeapon>();
     popup->timeSinceLastMeleeAttack = 60;

@@ -105,7 +105,7 @@ TEST_F(OptionsPageTest, EveryRowChangesItsValueAtOnceAndForGood) {
         {"CrosshairSize", [] { return Settings().sizeOfCrosshair; }, 0.5f, 0.55f, "100%", "110%"},
         {"CrosshairColor", [] { return Settings().chosenCrosshairColor.b; }, 1, 46 / 255.f},
         {"ShareInformation", [] { return float(GameData::FindInstance()->statsSharingFlag); }, 2, 3,
-         "Without your name", "No"},
+         "Anonymous", "Off"},
         {"StreamFrequency", [] { return float(Settings().streamBonusFrequencyValue); }, 1, 2, "Medium", "Low"},
         {"StreamVotingDuration", [] { return float(Settings().communityVotingDuration); }, 10, 11, "10 s", "11 s"},
     };
@@ -209,13 +209,13 @@ TEST_F(OptionsPageTest, PagesTurnOnceAPushAndGoAround) {
 
 TEST_F(OptionsPageTest, AnotherLanguageReachesEveryTextThatIsSeen) {
     auto prompt = [] { return Menu().buttons->LeftButtons[0]->GetComponentInChildren<Text>()->text; };
-    EXPECT_EQ(TextOf("DamageNumber"), "Show damage");
+    EXPECT_EQ(TextOf("DamageNumber"), "Damage numbers");
     Ref<OptionsRow> language = Row("Language");
     ASSERT_EQ(language->value->text, "English");
     Click(language->more);
     EXPECT_EQ(Texts::Language(), "de");
     EXPECT_EQ(language->value->text, "Deutsch");
-    EXPECT_EQ(TextOf("DamageNumber"), "Schaden anzeigen");
+    EXPECT_EQ(TextOf("DamageNumber"), "Schadenszahlen");
     EXPECT_EQ(prompt(), "Zurück");
     ShownRow("Vibrations");
     EXPECT_EQ(Row("Vibrations")->value->text, "Hoch");

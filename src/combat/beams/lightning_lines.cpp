@@ -38,7 +38,7 @@ void LightningLine::ReturnToPool() {
     Object().SetActive(false);
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
-    if (const auto& home = pool->defaultPoolGroup.at(size_t(pool->GetObjectsListIdx(Object()))))
+    if (const auto& home = pool->defaultPoolGroup[pool->GetObjectsListIdx(Object())])
         Object().SetParent(home->container, false);
 }
 

@@ -37,7 +37,7 @@ const Surface& SurfaceWith(Vec2 normal) {
 
 // The pool hands its instances out in turn, so the next one is the oldest.
 void FreeOldestIfFull(int poolIdx) {
-    const ObjectPool::PoolObject& pool = *ObjectPool::Get()->defaultPoolGroup.at(size_t(poolIdx));
+    const ObjectPool::PoolObject& pool = *ObjectPool::Get()->defaultPoolGroup.at(poolIdx);
     if (pool.objects.size() < BloodDebris::kMostStains) return;
     if (const Ref<SceneObject>& oldest = pool.objects[size_t(pool.lastIdx + 1) % pool.objects.size()])
         oldest->SetActive(false);

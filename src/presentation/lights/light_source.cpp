@@ -42,7 +42,7 @@ void LightSource::CreateLight() {
     time = lightCycleDuration;
 
     // Whoever had this light before may have given it a picture of their own.
-    const Ref<SceneObject>& original = ObjectPool::Get()->defaultPoolGroup.at(size_t(slot))->prefab;
+    const Ref<SceneObject>& original = ObjectPool::Get()->defaultPoolGroup.at(slot)->prefab;
     const Ref<SpriteRenderer> picture = lightObject->GetComponent<SpriteRenderer>();
     picture->sprite = sprite ? sprite : original->GetComponent<SpriteRenderer>()->sprite;
     picture->color = color.WithAlpha(kStrength * color.a);
