@@ -13,7 +13,7 @@ public:
     Ref<GameData> data;
 
     Veteran() {
-        game.Start("W01_Room_11_00_01");
+        game.Start("W01_PracticeRoom_Pit");
         game.Frames(10);
         data = GameData::FindInstance();
         for (int& value : data->heroStats.statsValues) value = 123456;

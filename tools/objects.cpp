@@ -118,7 +118,7 @@ std::string Object::Path() const {
 Json ObjectBuilder::Build(const Yaml& document) {
     std::unique_ptr<Object> top = Merge(document);
     Json graph = Write(*top, document.Find("template") != nullptr);
-    if (document.Find("room")) graph["catalogue"] = CatalogueLine(*top, document);
+    if (document.Find("room")) graph["catalogue"] = CatalogueLine();
     return graph;
 }
 

@@ -3,7 +3,7 @@
 
 #include <nlohmann/json.hpp>
 
-struct RoomDrawing;
+class RoomBuilder;
 
 // A template or scene while it is put together: everything from the templates it stands on is merged in.
 struct Object {
@@ -50,19 +50,17 @@ public:
     Json Build(const Yaml& document);
 
 private:
+    friend class RoomBuilder;
+
     Library& library;
     Faults& faults;
     std::vector<std::string> extending_; // templates being merged, to notice circles
     std::map<std::string, std::unique_ptr<Object>> templates_;
+    std::shared_ptr<RoomBuilder> room_; // of the room that is built: its objects point into it until they are written
 
     std::unique_ptr<Object> Merge(const Yaml& document);
     void ApplyRoom(Object& top, const Yaml& document);
-    void ApplyLook(Object& object, const Yaml& look, const char* piece);
-    void DrawTerrain(Object& top, const Yaml& look, const RoomDrawing& room, const Place& place);
-    void PlaceCameraBorders(Object& top, const RoomDrawing& room, const Place& place);
-    void PlaceEntrances(Object& top, const Yaml& document, const RoomDrawing& room);
-    void PlaceMarks(Object& top, const Yaml& document, const RoomDrawing& room);
-    std::string CatalogueLine(const Object& top, const Yaml& document) const;
+    std::string CatalogueLine() const;
     void Apply(Object& object, const Yaml& source, const Object& home);
     void ApplyTemplate(Object& object, const Yaml& name);
     void ApplyDocument(Object& object, const Yaml& document);

@@ -1,26 +1,17 @@
-#include "engine/scenes/room_drawing.h"
-
 #include "objects.h"
+#include "room_plan.h"
 
+#include <deque>
 #include <nlohmann/json.hpp>
 
 namespace {
-constexpr int kCellColumns = 35, kCellRows = 18; // of a page, in characters
 // The paper around a room is seen to 1.2 units from its edge; the rest is what the camera keeps off this box.
 constexpr Vec2 kSeenAround{8.7f, 8}, kSeenOffset{-0.225f, 0.2f};
+// Heroes arrive and leave 3.2 units beyond an entrance in a wall. From this far inside, that is still in the panel.
+constexpr float kEntranceInset = 1.5f;
 constexpr const char* kSides[] = {"Up", "Right", "Down", "Left"};
 
 using Side = RoomDrawing::Side;
-
-RoomDrawing ReadDrawing(const Yaml& text) {
-    try {
-        return RoomDrawing(text.Text());
-    } catch (const RoomDrawing::Fault& fault) {
-        Place place = text.place;
-        place.line += fault.row + 1; // the text begins below its key
-        Fail(place, fault.what());
-    }
-}
 
 Json List(const std::vector<Vec2>& points) {
     Json list = Json::array();
@@ -28,174 +19,345 @@ Json List(const std::vector<Vec2>& points) {
     return list;
 }
 
-std::string Numbered(const char* name, int number) {
+std::string Numbered(const std::string& name, int number) {
     return Join(name, number < 10 ? "0" : "", number);
 }
 
-bool IsSecretPossible(const Yaml& document, Side side) {
-    const Yaml* secrets = document.Find("secrets");
-    if (!secrets) return false;
-    const std::string& where = secrets->Text();
-    if (where != "None" && where != "Left" && where != "Right" && where != "Both")
-        Fail(secrets->place, "expected None, Left, Right or Both, found ", secrets->Describe());
-    return (side == Side::Left && where != "Right" && where != "None") ||
-           (side == Side::Right && where != "Left" && where != "None");
+Vec2 EntrancePosition(const RoomDrawing::Opening& opening) {
+    const float inward = opening.side == Side::Left ? 1 : opening.side == Side::Right ? -1 : 0;
+    return opening.position + Vec2(inward * kEntranceInset, 0);
 }
 
-// Openings find each other by the nearest half cell: one that lies between two would be found by chance.
-void ExpectInLine(const RoomDrawing& room, const Yaml& drawing) {
-    for (const RoomDrawing::Opening& opening : room.openings) {
-        const bool isWall = opening.side == Side::Left || opening.side == Side::Right;
-        const float half = isWall ? kCellRows * RoomDrawing::kRow / 2 : kCellColumns * RoomDrawing::kColumn / 2;
-        const float length = isWall ? room.size.y : room.size.x;
-        const float along = (isWall ? opening.position.y : opening.position.x) + length / 2;
-        auto cast = [&](float place) { return std::clamp(std::round(place / half) * half, half, length - half); };
-        const float near = isWall ? RoomDrawing::kRow : 2 * RoomDrawing::kColumn;
-        if (cast(along - near) != cast(along + near))
-            Fail(drawing.place, "an opening on the ", kSides[int(opening.side)],
-                 " side lies between two places where neighbours may have theirs: move its middle nearer to ",
-                 cast(along + near) - length / 2, " or ", cast(along - near) - length / 2);
+Object& Adopt(Object& parent, std::unique_ptr<Object> child) {
+    child->parent = &parent;
+    return *parent.children.emplace_back(std::move(child));
+}
+
+void MoveTo(Yaml& value, const Place& place) {
+    value.place = place;
+    for (Yaml& item : value.items) MoveTo(item, place);
+}
+}
+
+// Turns the plan of a room into the objects that the game expects of its scene.
+class RoomBuilder {
+public:
+    RoomBuilder(ObjectBuilder& builder_, Object& top_, const Yaml& document)
+        : builder(builder_), classes(builder_.library.classes), top(top_),
+          plan(builder_.library, document, builder_.faults), place(plan.document.At("drawing").place),
+          placed(plan.things.size()) {}
+
+    void Build() {
+        ApplyLook(top, "Room");
+        DrawOutline();
+        PlaceCameraBorders();
+        PlaceEntrances();
+        if (const Yaml* objects = plan.document.Find("objects")) builder.ApplyChildren(top, *objects, top);
+        PlaceGroups();
+        PlaceEvents();
+        PlaceTheRest();
+        PlaceBosses();
+        CheckRoom();
     }
-}
-}
+
+    // What a page needs to know of a room before it is loaded:
+    // name*center*size*packages*warning sign*secrets*entrances (side, place)*bosses
+    std::string CatalogueLine() const {
+        const RoomDrawing& room = plan.drawing;
+        const Yaml* secrets = plan.document.Find("secrets");
+        std::string line = Join(plan.name, "*0*0*", room.size.x, '*', room.size.y, '*',
+                                CountOf(RoomThing::Kind::Package), '*', Carriers(top, "BossMainWarningSign").size(),
+                                "*Secrets", secrets ? secrets->text : "None", '*', room.openings.size());
+        for (const RoomDrawing::Opening& opening : room.openings) {
+            const Vec2 at = EntrancePosition(opening);
+            line += Join('*', kSides[int(opening.side)], '*', at.x, '*', at.y);
+        }
+        line += Join('*', Bosses().size());
+        for (const Yaml& boss : Bosses()) line += "*" + boss.text;
+        return line;
+    }
+
+private:
+    ObjectBuilder& builder;
+    const Classes& classes;
+    Object& top;
+    RoomPlan plan;
+    const Place place;
+    std::vector<Object*> placed; // for each thing of the plan: its first copy
+    std::string placedLetters;
+    std::deque<Yaml> written; // objects keep pointers into these
+    int islands = 1, floors = 0, spikes = 0;
+
+    Object& Gameplays() { return top.Child("__Gameplays", place); }
+    Object& Settings() { return top.Child("__LevelSettings", place); }
+
+    // Adds to an object as if the room's document had said so.
+    void Write(Object& object, const std::string& text) {
+        Yaml& source = written.emplace_back(Yaml::Parse(text, *place.file).at(0));
+        MoveTo(source, place);
+        builder.Apply(object, source, top);
+    }
+
+    // The drawing only gives shapes. How they look, and what else is on them, stands in templates that begin with the
+    // name of the look: JungleWalls, JungleFloor, ... What is the same in all looks has the bare name.
+    void ApplyLook(Object& object, const std::string& piece) {
+        Yaml name = plan.document.At("look");
+        name.text += piece;
+        if (!builder.library.Find("template", name.text)) name.text = piece;
+        if (builder.library.Find("template", name.text)) builder.ApplyTemplate(object, name);
+    }
+
+    Object::Part* Find(Object& object, const std::string& type) const {
+        for (Object::Part& part : object.components)
+            if (classes.IsA(part.type, type)) return &part;
+        return nullptr;
+    }
+    // The object and those below it that have such a component.
+    std::vector<Object*> Carriers(Object& object, const std::string& type) const {
+        std::vector<Object*> found;
+        if (Find(object, type)) found.push_back(&object);
+        for (const auto& child : object.children) std::ranges::copy(Carriers(*child, type), std::back_inserter(found));
+        return found;
+    }
+    long CountOf(RoomThing::Kind kind) const { return std::ranges::count(plan.things, kind, &RoomThing::kind); }
+    std::span<const Yaml> Bosses() const {
+        const Yaml* bosses = plan.document.Find("bosses");
+        return bosses ? std::span(bosses->Expect(Yaml::Kind::List).items) : std::span<const Yaml>();
+    }
+
+    Object& Draw(Object& parent, const std::string& name, const char* piece, const std::vector<Vec2>& vertices,
+                 const char* fill, bool isSolid) {
+        Object& object = parent.Child(name, place);
+        ApplyLook(object, piece);
+        Object::Part& path = object.Component("LitTerrain", place);
+        path.made = {{"vertices", List(vertices)}, {"fill", classes.Enum("TerrainFill").at(fill)}};
+        path.enabled = isSolid;
+        return object;
+    }
+    Object& DrawFloor(Object& parent, const RoomDrawing::Strip& floor) {
+        Object& object = Draw(parent, Numbered("F2d_OneWay_", ++floors), "Floor", {floor.from, floor.to}, "None", true);
+        object.layer = builder.library.Layer("CollisionOneWay", place);
+        return object;
+    }
+    template <class Ground> void DrawGround(Object& parent, const Ground& ground) {
+        for (const std::vector<Vec2>& island : ground.islands)
+            Draw(parent, Numbered("F2d_Blockades_", ++islands), "Island", island, "Closed", true).tag = "Collision";
+        for (const RoomDrawing::Strip& floor : ground.floors)
+            if (floor.opening < 0) DrawFloor(parent, floor);
+        for (const RoomDrawing::Strip& strip : ground.spikes)
+            Draw(parent, Numbered("F2D_Spikes_", ++spikes), "Spikes", {strip.from, strip.to}, "None", false);
+    }
+
+    void DrawOutline() {
+        Object& geometry = top.Child("__LevelGeometry", place);
+        Draw(geometry, "F2d_BlockadesBack_01", "Back", plan.drawing.back, "InvertedClosed", false);
+        Draw(geometry, "F2d_Blockades", "Walls", plan.drawing.walls, "InvertedClosed", true).tag = "Collision";
+        DrawGround(geometry, plan.drawing);
+        const Vec2 half = plan.drawing.size / 2;
+        const std::vector<Vec2> edge{{-half.x, half.y}, {-half.x, -half.y}, {half.x, -half.y}, {half.x, half.y}};
+        auto frame = [&](Object& parent, const char* name, const char* piece) {
+            Draw(parent, name, piece, edge, "InvertedClosed", false).layer = builder.library.Layer("Foreground", place);
+        };
+        frame(geometry, "F2D_ComicBorder", "ComicBorder");
+        frame(geometry, "F2D_SketchBorder", "SketchBorder");
+        frame(Settings(), "__SKETCH_V01", "HalfSketch");
+    }
+
+    void PlaceCameraBorders() {
+        Object& borders = top.Child("CameraBorders", place);
+        borders.layer = builder.library.Layer("Foreground", place);
+        Object::Part& box = borders.Component("BoxCollider", place);
+        box.made = {{"size", {plan.drawing.size.x + kSeenAround.x, plan.drawing.size.y + kSeenAround.y}},
+                    {"offset", {kSeenOffset.x, kSeenOffset.y}}};
+        box.enabled = false;
+    }
+
+    void PlaceEntrances() {
+        Object& entrances = top.Child("__Entrances", place);
+        int count[4] = {};
+        for (size_t i = 0; i < plan.drawing.openings.size(); ++i) {
+            const RoomDrawing::Opening& opening = plan.drawing.openings[i];
+            const int side = int(opening.side);
+            const Vec2 at = EntrancePosition(opening);
+            Object& object = entrances.Child(Numbered(Join("Entrance_", kSides[side], "_"), ++count[side]), place);
+            ApplyLook(object, "Opening");
+            object.position = {at.x, at.y, 0};
+            if (classes.Has("LevelEntrance"))
+                object.Component("LevelEntrance", place)
+                    .made.update({{"direction", side},
+                                  {"EntranceVerts", opening.vertices},
+                                  {"EntranceBackgroundVerts", opening.backVertices},
+                                  {"isSecretPossible", plan.IsSecretPossible(opening.side)}});
+            // A walled-up entrance is switched off, and the floor across it with it.
+            for (const RoomDrawing::Strip& floor : plan.drawing.floors)
+                if (floor.opening == int(i)) DrawFloor(object, floor).position = {-at.x, -at.y, 0};
+        }
+    }
+
+    // The game shows one child of a chooser.
+    Object& MakeChooser(const std::string& name) {
+        Object& chooser = Gameplays().Child(name, place);
+        Write(chooser, "components: {PersistentObject: {}, ChooseVariant: {autoGenerateVariants: true}}");
+        return chooser;
+    }
+    Object& AddVariant(Object& chooser) {
+        Object& variant = chooser.Child(Join("Variant_", chooser.children.size() + 1), place);
+        variant.active = false;
+        return variant;
+    }
+
+    void PlaceGroups() {
+        for (const RoomPlan::Group& group : plan.groups) {
+            Object& chooser = MakeChooser(group.name);
+            for (const std::string& letters : group.alternatives) PlaceLetters(AddVariant(chooser), letters);
+        }
+    }
+
+    // `story: {shows: N, hides: ab}` and `challenge` fill the four groups of the room's settings.
+    void PlaceEvents() {
+        struct Event {
+            const char *key, *verb, *field;
+        };
+        constexpr Event kEvents[] = {{"story", "shows", "storyEventEnableGroup"},
+                                     {"story", "hides", "storyEventDisableGroup"},
+                                     {"challenge", "shows", "challengeEnableObjects"},
+                                     {"challenge", "hides", "challengeDisableObjects"}};
+        for (const auto& [key, verb, field] : kEvents) {
+            const Yaml* event = plan.document.Find(key);
+            if (event) event->ExpectKeys({"shows", "hides"});
+            const Yaml* letters = event ? event->Find(verb) : nullptr;
+            if (!letters) continue;
+            if (letters->Text().find_first_of(placedLetters) != std::string::npos)
+                Fail(letters->place, "one of these letters belongs to a variant or another event already");
+            PlaceLetters(Gameplays().Child(field, place), letters->text);
+            Write(Settings(), Join("components: {LevelSettings: {", field, ": [/__Gameplays/", field, "]}}"));
+        }
+        if (plan.document.Find("story")) Write(Settings(), "components: {LevelSettings: {storyEventActive: true}}");
+        if (const Yaml* fields = plan.document.Find("settings")) {
+            const Yaml& components = written.emplace_back(
+                Yaml{.kind = Yaml::Kind::Map, .place = fields->place, .keys = {"LevelSettings"}, .items = {*fields}});
+            builder.ApplyComponents(Settings(), components, top);
+        }
+    }
+
+    void PlaceLetters(Object& parent, const std::string& letters) {
+        for (char letter : letters) {
+            if (const auto piece = plan.drawing.pieces.find(letter); piece != plan.drawing.pieces.end())
+                DrawGround(parent, piece->second);
+            for (size_t i = 0; i < plan.things.size(); ++i)
+                if (plan.things[i].letter == letter) builder.faults.Try([&] { Adopt(parent, Make(i)); });
+        }
+        placedLetters += letters;
+    }
+
+    void PlaceTheRest() {
+        auto isFree = [&](char letter) { return placedLetters.find(letter) == std::string::npos; };
+        for (const auto& [letter, piece] : plan.drawing.pieces)
+            if (isFree(letter)) DrawGround(top.Child("__LevelGeometry", place), piece);
+        std::vector<std::unique_ptr<Object>> spots;
+        for (size_t i = 0; i < plan.things.size(); ++i)
+            if (isFree(plan.things[i].letter))
+                builder.faults.Try([&] {
+                    std::unique_ptr<Object> object = Make(i);
+                    if (plan.things[i].kind == RoomThing::Kind::Package) return spots.push_back(std::move(object));
+                    Object& home = HomeOf(plan.things[i], *object);
+                    Adopt(home, std::move(object));
+                });
+        PlacePackageSpots(spots);
+    }
+
+    // A spot that is shown becomes a package, so it is hidden unless the page puts one there. Bosses and secret rooms
+    // always have their reward.
+    void PlacePackageSpots(std::vector<std::unique_ptr<Object>>& spots) {
+        if (spots.empty()) return;
+        if (!Bosses().empty() || plan.drawing.openings.empty()) {
+            if (spots.size() > 1) Fail(spots[1]->place, "this room has one reward: leave one package spot");
+            Adopt(Gameplays(), std::move(spots[0]));
+            return;
+        }
+        Object& chooser = MakeChooser("PackageSpots");
+        AddVariant(chooser);
+        for (std::unique_ptr<Object>& spot : spots) Adopt(AddVariant(chooser), std::move(spot));
+    }
+
+    Object& HomeOf(const RoomThing& thing, const Object& object) {
+        if (thing.root == "/") return top;
+        if (!thing.root.empty()) return top.Child(thing.root, place);
+        const bool isInFront = object.layer == builder.library.Layer("Foreground", place);
+        return isInFront ? top.Child("__Foreground", place) : Gameplays();
+    }
+
+    std::unique_ptr<Object> Make(size_t index) {
+        RoomThing& thing = plan.things[index];
+        auto object = std::make_unique<Object>();
+        object->name = (thing.meaning.Find("name") ? thing.meaning.At("name") : thing.meaning.At("template")).Text();
+        object->place = thing.meaning.place;
+        builder.Apply(*object, thing.meaning, top);
+        // What its template says about its place counts from the letter.
+        if (thing.meaning.Find("at")) object->position[0] = object->position[1] = 0;
+        object->position[0] = object->position[0] * (plan.isMirrored ? -1 : 1) + thing.position.x;
+        object->position[1] += thing.position.y;
+        if (!thing.path.empty()) LayPath(*object, thing);
+        thing.kind = KindOf(*object);
+        if (!plan.IsPractice())
+            for (Object* enemy : Carriers(*object, "DamageableObjectEnemy"))
+                enemy->Component("PersistentObject", object->place);
+        if (!placed[index]) placed[index] = object.get();
+        return object;
+    }
+
+    RoomThing::Kind KindOf(Object& object) const {
+        auto has = [&](const char* type) { return !Carriers(object, type).empty(); };
+        if (object.name == "SpawnPoint_01") return RoomThing::Kind::Spawn;
+        if (object.name == "BossSpot") return RoomThing::Kind::Boss;
+        if (has("PackageProxy") || has("Package")) return RoomThing::Kind::Package;
+        if (has("ReplaceableEnemy") || has("DamageableObjectEnemy")) return RoomThing::Kind::Enemy;
+        return RoomThing::Kind::Other;
+    }
+
+    // The points of the drawing take the place of those that the template brought along.
+    void LayPath(Object& object, const RoomThing& thing) {
+        const Object::Part* own = Find(object, "PathDefinition");
+        std::string points = "./Point_0";
+        object.Child("Point_0", place);
+        const bool isRound = thing.path.back() == thing.position;
+        for (size_t i = 0; i < thing.path.size() - isRound; ++i) {
+            const Vec2 way = Rotation(-float(object.turn)) * (thing.path[i] - thing.position);
+            object.Child(Join("Point_", i + 1), place).position = {way.x / object.scale[0], way.y / object.scale[1], 0};
+            points += Join(", ./Point_", i + 1);
+        }
+        Write(object, Join("components: {", own ? own->type : "PathDefinition", ": {Points: [", points, "]",
+                           isRound ? ", moveType: Circle}}" : "}}"));
+    }
+
+    // Each boss whose template exists can stand at each boss spot. The game shows the one that the page has chosen.
+    void PlaceBosses() {
+        for (const Yaml& boss : Bosses()) {
+            classes.Member("DamageSource", boss);
+            if (!builder.library.Find("template", boss.text)) continue;
+            for (const RoomThing& spot : plan.things) {
+                if (spot.kind != RoomThing::Kind::Boss) continue;
+                Object& object = AddVariant(MakeChooser("Bosses")).Child(boss.text, boss.place);
+                object.position = {spot.position.x, spot.position.y, 0};
+                Write(object, Join("components: {ReplaceableEnemy: {replacedEnemyPrefab: $", boss.text, "}}"));
+            }
+        }
+    }
+
+    void CheckRoom() const {
+        if (std::ranges::count(placed, nullptr)) return; // a thing had a fault, which is told already
+        if (CountOf(RoomThing::Kind::Spawn) != 1)
+            Fail(place, "write one 'S' where heroes stand who begin in this room");
+        if (!Bosses().empty() && CountOf(RoomThing::Kind::Boss) == 0)
+            Fail(plan.document.At("bosses").place, "write a 'B' into the drawing where the boss stands");
+    }
+};
 
 void ObjectBuilder::ApplyRoom(Object& top, const Yaml& document) {
-    document.ExpectKeys({"room", "look", "drawing", "marks", "objects", "secrets", "bosses"});
-    const Yaml& drawing = document.At("drawing");
-    const RoomDrawing room = ReadDrawing(drawing);
-    const int columns = int(room.size.x / RoomDrawing::kColumn), rows = int(room.size.y / RoomDrawing::kRow);
-    if (columns % kCellColumns || rows % kCellRows)
-        Fail(drawing.place, "this room is ", columns, " by ", rows, " characters; it must be a multiple of ",
-             kCellColumns, " by ", kCellRows);
-    ExpectInLine(room, drawing);
-    const Yaml& look = document.At("look");
-    if (std::ranges::none_of(library.Names("template"),
-                             [&](const std::string& name) { return name.starts_with(look.Text()); }))
-        Fail(look.place, "no template begins with '", look.text, "': at least ", look.text, "Walls must be there");
-
-    ApplyLook(top, look, "Room");
-    DrawTerrain(top, look, room, drawing.place);
-    PlaceCameraBorders(top, room, drawing.place);
-    PlaceEntrances(top, document, room);
-    if (const Yaml* objects = document.Find("objects")) ApplyChildren(top, *objects, top);
-    PlaceMarks(top, document, room);
+    room_ = std::make_shared<RoomBuilder>(*this, top, document);
+    room_->Build();
 }
 
-// What the drawing says only gives shapes. How they look, and what else is on them, stands in templates that begin with
-// the name of the look: JungleWalls, JungleFloor, ...
-void ObjectBuilder::ApplyLook(Object& object, const Yaml& look, const char* piece) {
-    Yaml name = look;
-    name.text += piece;
-    if (library.Find("template", name.text)) ApplyTemplate(object, name);
-}
-
-void ObjectBuilder::DrawTerrain(Object& top, const Yaml& look, const RoomDrawing& room, const Place& place) {
-    Object& geometry = top.Child("__LevelGeometry", place);
-    auto draw = [&](const std::string& name, const char* piece, const std::vector<Vec2>& vertices, const char* fill,
-                    bool isSolid) -> Object& {
-        Object& object = geometry.Child(name, place);
-        ApplyLook(object, look, piece);
-        if (library.classes.Has("TerrainPath")) {
-            Object::Part& path = object.Component("TerrainPath", place);
-            path.made = {{"vertices", List(vertices)}, {"fill", library.classes.Enum("TerrainFill").at(fill)}};
-            path.enabled = isSolid;
-        }
-        return object;
-    };
-    draw("F2d_BlockadesBack_01", "Back", room.back, "InvertedClosed", false);
-    draw("F2d_Blockades", "Walls", room.walls, "InvertedClosed", true).tag = "Collision";
-    for (size_t i = 0; i < room.islands.size(); ++i)
-        draw(Numbered("F2d_Blockades_", int(i) + 2), "Island", room.islands[i], "Closed", true).tag = "Collision";
-    for (size_t i = 0; i < room.floors.size(); ++i)
-        draw(Numbered("F2d_OneWay_", int(i) + 1), "Floor", {room.floors[i].from, room.floors[i].to}, "None", true)
-            .layer = library.Layer("CollisionOneWay", place);
-    for (size_t i = 0; i < room.spikes.size(); ++i)
-        draw(Numbered("F2D_Spikes_", int(i) + 1), "Spikes", {room.spikes[i].from, room.spikes[i].to}, "None", false);
-    const Vec2 half = room.size / 2;
-    for (const char* border : {"F2D_ComicBorder", "F2D_SketchBorder"}) {
-        const char* piece = border + std::strlen("F2D_");
-        draw(border, piece, {{-half.x, half.y}, {-half.x, -half.y}, {half.x, -half.y}, {half.x, half.y}},
-             "InvertedClosed", false)
-            .layer = library.Layer("Foreground", place);
-    }
-}
-
-void ObjectBuilder::PlaceCameraBorders(Object& top, const RoomDrawing& room, const Place& place) {
-    if (!library.classes.Has("BoxCollider")) return;
-    Object& borders = top.Child("CameraBorders", place);
-    borders.layer = library.Layer("Foreground", place);
-    Object::Part& box = borders.Component("BoxCollider", place);
-    box.made = {{"size", {room.size.x + kSeenAround.x, room.size.y + kSeenAround.y}},
-                {"offset", {kSeenOffset.x, kSeenOffset.y}}};
-    box.enabled = false;
-}
-
-void ObjectBuilder::PlaceEntrances(Object& top, const Yaml& document, const RoomDrawing& room) {
-    const Place& place = document.At("drawing").place;
-    Object& entrances = top.Child("__Entrances", place);
-    int count[4] = {};
-    for (const RoomDrawing::Opening& opening : room.openings) {
-        const int side = int(opening.side);
-        Object& object = entrances.Child(Numbered(Join("Entrance_", kSides[side], "_").c_str(), ++count[side]), place);
-        ApplyLook(object, document.At("look"), "Opening");
-        object.position = {opening.position.x, opening.position.y, 0};
-        if (library.classes.Has("LevelEntrance"))
-            object.Component("LevelEntrance", place)
-                .made.update({{"direction", side},
-                              {"EntranceVerts", opening.vertices},
-                              {"EntranceBackgroundVerts", opening.backVertices},
-                              {"isSecretPossible", IsSecretPossible(document, opening.side)}});
-    }
-}
-
-void ObjectBuilder::PlaceMarks(Object& top, const Yaml& document, const RoomDrawing& room) {
-    const Place& place = document.At("drawing").place;
-    Object& things = top.Child("__Gameplays", place);
-    const Yaml* marks = document.Find("marks");
-    for (const RoomDrawing::Mark& mark : room.marks)
-        faults.Try([&] {
-            const Yaml* meaning = marks ? marks->Find(std::string(1, mark.letter)) : nullptr;
-            if (!meaning)
-                Fail({place.file, place.line + mark.row + 1}, "'", mark.letter,
-                     "' stands for nothing: say under marks what it is");
-            Object& object = *things.children.emplace_back(std::make_unique<Object>());
-            object.name = (meaning->Find("name") ? *meaning->Find("name") : meaning->At("template")).Text();
-            object.place = meaning->place;
-            object.parent = &things;
-            Apply(object, *meaning, top);
-            object.position[0] += mark.position.x; // `at` moves it from there
-            object.position[1] += mark.position.y;
-        });
-    if (marks)
-        for (const std::string& letter : marks->keys)
-            if (std::none_of(room.marks.begin(), room.marks.end(),
-                             [&](const auto& mark) { return letter == std::string(1, mark.letter); }))
-                faults.Try([&] { Fail(marks->At(letter).place, "the drawing has no '", letter, "': remove it here"); });
-}
-
-// What a page needs to know of a room before it is loaded:
-// name*center*size*packages*warning sign*secrets*entrances (side, place)*bosses
-std::string ObjectBuilder::CatalogueLine(const Object& top, const Yaml& document) const {
-    const RoomDrawing room = ReadDrawing(document.At("drawing"));
-    std::function<int(const Object&, const char*)> count = [&](const Object& object, const char* type) {
-        int found = 0;
-        for (const Object::Part& part : object.components)
-            found += library.classes.Has(type) && library.classes.IsA(part.type, type);
-        for (const auto& child : object.children) found += count(*child, type);
-        return found;
-    };
-    const Yaml* secrets = document.Find("secrets");
-    std::string line = Join(document.items[0].text, "*0*0*", room.size.x, '*', room.size.y, '*',
-                            count(top, "Package") + count(top, "PackageProxy"), '*', count(top, "BossMainWarningSign"),
-                            "*Secrets", secrets ? secrets->text : "None", '*', room.openings.size());
-    for (const RoomDrawing::Opening& opening : room.openings)
-        line += Join('*', kSides[int(opening.side)], '*', opening.position.x, '*', opening.position.y);
-    const Yaml* bosses = document.Find("bosses");
-    line += Join('*', bosses ? bosses->Expect(Yaml::Kind::List).items.size() : 0);
-    if (bosses)
-        for (const Yaml& boss : bosses->items) {
-            library.classes.Member("DamageSource", boss);
-            line += "*" + boss.text;
-        }
-    return line;
+std::string ObjectBuilder::CatalogueLine() const {
+    return room_->CatalogueLine();
 }

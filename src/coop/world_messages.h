@@ -29,6 +29,9 @@ struct ChangeLevelSettingMessage : Message<ChangeLevelSettingMessage> {
                CreateSketchTrap, SketchTrapActive)
     int levelSettingType = 0, gridPositionX = 0, gridPositionY = 0;
     FIELDS(levelSettingType, gridPositionX, gridPositionY)
+    static void Send(LevelSettingType type, int gridX, int gridY) { SendValues(int(type), gridX, gridY); }
+    void Process() override;
+    static void ForceLevelSettings(LevelSettingType type, bool forceSketch); // in the room of the active scene
 };
 struct ToggleStoryLevelMessage : Message<ToggleStoryLevelMessage> {};
 struct ReplaceW03LaserTrapsMessage : Message<ReplaceW03LaserTrapsMessage> {

@@ -28,7 +28,7 @@
 #include "ui/main_menu.h"
 #include "ui/pause_menu_panel.h"
 #include "ui/ui_root.h"
-#include "world/choose_epilogue_setting_variant.h"
+#include "world/variants/choose_epilogue_setting_variant.h"
 #include "world/world.h"
 
 namespace {

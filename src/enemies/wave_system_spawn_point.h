@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/objects/component.h"
-#include "world/replacement_info.h"
+#include "world/variants/replacement_info.h"
 
 class Animator;
 class SketchLevelTrap;

@@ -1,9 +1,15 @@
 #pragma once
 #include "core/synced_object.h"
+#include "world/props/removable_trap.h"
 
-// A trap that shoots fireballs at regular intervals.
-// TODO: the shooting; only the timer that co-op synchronises exists.
-class FireCannon_01 : public SyncedObject {
+// Shoots balls of fire in a rhythm of its own.
+// TODO: the shooting.
+class FireCannon_01 : public SyncedObject, public RemovableTrap {
 public:
-    float currentTime = 0; // seconds until the next shot
+    float pauseTime = 0, minimumPauseTime = 0, maximumPauseTime = 0; // seconds between two shots
+    float ammoSpeed = 10;                                            // units a second
+    float currentTime = 0;                                           // seconds until the next shot
+    bool wasFirstUpdate = false;
+
+    void GetCopiedValues(const FireCannon_01& other); // goes on in that one's rhythm
 };

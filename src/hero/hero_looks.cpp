@@ -19,8 +19,8 @@
 #include "hero/player_sprite_replacer.h"
 #include "npcs/item_info.h"
 #include "ui/customize_hero_ui.h"
-#include "world/choose_appearance.h"
-#include "world/choose_color.h"
+#include "world/variants/choose_appearance.h"
+#include "world/variants/choose_color.h"
 #include "world/world.h"
 
 namespace {

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/objects/component.h"
 
+class LevelSettings;
 class PlatformerCharacter2D;
 
 struct TemplateListWrapper {
@@ -14,6 +15,7 @@ class InteractableItem : public Component {
 public:
     std::vector<TemplateListWrapper> storedItemsByType; // the catalogue of all items, set on the package's template
     Ref<PlatformerCharacter2D> player;                  // the hero who is using it
+    Ref<LevelSettings> levelSettings;                   // of its room
     int packageValue = 0;                               // the ink that it gives in place of an item
     FIELDS(storedItemsByType, packageValue)
 };

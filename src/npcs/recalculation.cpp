@@ -16,7 +16,7 @@
 #include "npcs/inventory_item.h"
 #include "npcs/modifier_rule.h"
 #include "ui/in_game_ui.h"
-#include "world/choose_color.h"
+#include "world/variants/choose_color.h"
 #include "world/world.h"
 #include "world/world_map.h"
 

@@ -3,7 +3,7 @@
 #include "engine/animation/animator.h"
 #include "engine/ui/image.h"
 #include "presentation/sound/sound_trigger.h"
-#include "world/choose_color.h"
+#include "world/variants/choose_color.h"
 
 void SuperPowerUI::Start() {
     Object().SetLocalScale({superPowerUiScale, superPowerUiScale, Object().LocalScale().z});

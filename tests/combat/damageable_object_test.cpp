@@ -24,7 +24,7 @@ COMPONENT(HitWitness)
 class DamageableObjectTest : public testing::Test {
 protected:
     void SetUp() override {
-        game.Start("W01_Room_11_00_01");
+        game.Start("W01_PracticeRoom_Pit");
         game.Frames(2);
         hero = SessionData::FindInstance()->player;
         GameMaster::gm->enemiesGlobalHealth = 1;

@@ -47,7 +47,7 @@ protected:
     const float usualDanger = std::exchange(GameMaster::EnemiesGlobalDangerFactor, 1.f);
     ~CombatToolsTest() override { GameMaster::EnemiesGlobalDangerFactor = usualDanger; }
     void SetUp() override {
-        game.Start("W01_Room_11_00_01");
+        game.Start("W01_PracticeRoom_Pit");
         game.Frames(2);
         hero = SessionData::FindInstance()->player;
         hero->inventory->modifiers.assign(Index(Modifier::NumModifiers), 0);

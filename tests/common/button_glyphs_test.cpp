@@ -31,7 +31,7 @@ std::string Short(std::string text) {
 class ButtonGlyphsTest : public testing::Test {
 protected:
     void SetUp() override {
-        game.Start("W01_Room_11_00_01");
+        game.Start("W01_PracticeRoom_Pit");
         game.Frames(2);
         hero = TorvexMultiplayer::GetLocalPlayer();
         hero->controller = Input::Player(0);

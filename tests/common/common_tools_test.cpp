@@ -30,7 +30,7 @@ TEST(CommonToolsTest, RaysEndWhereTheyAreTold) {
 
 TEST(CommonToolsTest, MenusKeepASelectionForPadsAlone) {
     GameBench game;
-    game.Start("W01_Room_11_00_01");
+    game.Start("W01_PracticeRoom_Pit");
     game.Frames(2);
     Ref<EventSystem> events = SceneObject::Make("Events")->AddComponent<EventSystem>();
     Ref<SceneObject> play = SceneObject::Make("Play"), quit = SceneObject::Make("Quit");

@@ -39,7 +39,7 @@ TEST(PrefabReferenceTest, TheRegistryFillsThePool) {
 
 TEST(PrefabReferenceTest, ARoomHasBothRegistries) {
     GameBench game;
-    game.Start("W01_Room_11_00_01");
+    game.Start("W01_PracticeRoom_Pit");
     game.Frames(2);
     ASSERT_TRUE(PrefabReference::GetInstance() && WorldPrefabReference::GetInstance() && ObjectPool::Get());
     EXPECT_TRUE(PrefabReference::GetInstance()->soundTriggerMenuEscape);

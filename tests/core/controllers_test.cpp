@@ -17,7 +17,7 @@ protected:
     Ref<SessionData> session;
 
     void SetUp() override {
-        game.Start("W01_Room_11_00_01");
+        game.Start("W01_PracticeRoom_Pit");
         game.Seconds(0.5f);
         session = SessionData::FindInstance();
     }

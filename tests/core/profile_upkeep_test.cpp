@@ -52,7 +52,7 @@ TEST_F(UpkeepTest, AchievementsAreAwardedOnceAndRarelyInEasyRuns) {
 
 TEST(PlayTimeTest, CountsOnlyWhileSomebodyPlays) {
     GameBench game;
-    game.Start("W01_Room_11_00_01");
+    game.Start("W01_PracticeRoom_Pit");
     game.Seconds(1);
     const Ref<GameData> data = GameData::FindInstance();
     auto played = [&](float seconds) {
@@ -93,7 +93,7 @@ TEST(ForgottenProgressTest, StartsAnewButForTheHardModes) {
 
 TEST(GameplayInterfaceTest, BossesPayForFlawlessAndChallengedFights) {
     GameBench game;
-    game.Start("W01_Room_11_00_01");
+    game.Start("W01_PracticeRoom_Pit");
     game.Seconds(0.5f);
     InGameUI& hud = *GameMaster::gm->inGameUi;
     hud.bossVictoryGui = SceneObject::Make("Banner");
@@ -116,7 +116,7 @@ TEST(GameplayInterfaceTest, BossesPayForFlawlessAndChallengedFights) {
 
 TEST(GameplayInterfaceTest, BothHeroesStandForAPicture) {
     GameBench game;
-    game.Start("W01_Room_11_00_01");
+    game.Start("W01_PracticeRoom_Pit");
     game.Seconds(0.5f);
     EXPECT_EQ(GameplayTools::CreatePuppets(true, -1, false, 1, true, 4.2f).size(), 1u);
     GameMaster::SetCoopActive(true, {}, false);

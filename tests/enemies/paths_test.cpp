@@ -5,7 +5,7 @@
 #include "engine/animation/controller.h"
 #include "game_bench.h"
 #include "hazards/moving_platform.h"
-#include "world/choose_variant.h"
+#include "world/variants/choose_variant.h"
 
 #include <gtest/gtest.h>
 #include <nlohmann/json.hpp>

@@ -99,7 +99,7 @@ TEST_F(HeroLifeTest, AFriendsHeroIsWhereTheOtherDeviceSays) {
 }
 
 TEST_F(HeroLifeTest, SpikesHurtAndThrowTheHeroOut) {
-    game.Start("W01_Room_11_00_01");
+    game.Start("W01_PracticeRoom_Pit");
     game.Seconds(0.5f);
     hero = SessionData::FindInstance()->player;
     const int health = hero->playerData.Health;

@@ -8,7 +8,7 @@
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "npcs/item_info.h"
-#include "world/choose_color.h"
+#include "world/variants/choose_color.h"
 
 namespace {
 using Look = GameData::PlayerCustomizableType;

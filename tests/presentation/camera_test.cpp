@@ -28,7 +28,7 @@ protected:
 };
 
 TEST_F(CameraTest, FollowsTheHeroButNeverOutOfTheRoom) {
-    EnterRoom("W01_Room_21_01_01");
+    EnterRoom("W01_PracticeRoom_Plain");
     const Rect page = FindObject("F2D_ComicBorder")->GetComponent<TerrainPath>()->Bounds();
     auto expectInside = [&] {
         EXPECT_GT(Seen().Min().x, page.Min().x - 2);
@@ -49,7 +49,7 @@ TEST_F(CameraTest, FollowsTheHeroButNeverOutOfTheRoom) {
 }
 
 TEST_F(CameraTest, TwoHeroesShareThePicture) {
-    EnterRoom("W01_Room_21_01_01");
+    EnterRoom("W01_PracticeRoom_Plain");
     ScriptedPad pad;
     game.Frames(2);
     GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
@@ -108,7 +108,7 @@ TEST_F(CameraTest, ExplosionsShakeByTheirDistance) {
 }
 
 TEST_F(CameraTest, AnAreaCanHoldThePicture) {
-    EnterRoom("W01_Room_21_01_01");
+    EnterRoom("W01_PracticeRoom_Plain");
     Ref<SceneObject> area = SceneObject::Make("Area"), place = SceneObject::Make("Place");
     place->SetPosition({-1, -4}); // the hero stays in the picture all the same
     Component& zone = area->AddComponent(*ClassInfo::Find("CameraInArea"));

@@ -14,7 +14,7 @@ protected:
     Ref<SoundTrigger> trigger;
 
     void SetUp() override {
-        game.Start("W01_Room_11_00_01");
+        game.Start("W01_PracticeRoom_Pit");
         game.Frames(2);
         SoundTrigger::ResetToInitialValues();
         trigger = SceneObject::Make("Trigger")->AddComponent<SoundTrigger>();

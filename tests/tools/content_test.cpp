@@ -1,5 +1,6 @@
 #include "checks.h"
 #include "common/object_pool.h"
+#include "enemies/paths/path_definition.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
 #include "engine/engine.h"
@@ -8,7 +9,9 @@
 #include "engine/render/sprite_renderer.h"
 #include "engine/scenes/room_drawing.h"
 #include "engine/scenes/scene.h"
+#include "npcs/package_proxy.h"
 #include "objects.h"
+#include "room_plan.h"
 #include "tables.h"
 
 #include <gtest/gtest.h>
@@ -67,6 +70,15 @@ protected:
     std::vector<Built> Build(const std::string& file) {
         Library library(folder, description);
         return BuildObjects(library, folder / file, faults);
+    }
+    // The least that a room needs.
+    void WriteLooks() {
+        Write("layers.yaml", "layers: {Default: 0, Foreground: 9, CollisionOneWay: 14}\nsortingLayers: []\n");
+        Write("room_letters.yaml", "S: {name: SpawnPoint_01}");
+        Write("looks.yaml", "template: PlainWalls\n---\ntemplate: RichWalls\n---\n"
+                            "template: Lamp\ncomponents: {Part: {label: lamp}}\n---\n"
+                            "template: RichLamp\ncomponents: {Part: {label: chandelier}}\n---\n"
+                            "template: Spot\ncomponents: {PackageProxy: {}}\n");
     }
     // Builds all files and lets the game open them.
     void Open(std::initializer_list<const char*> files) {
@@ -249,9 +261,7 @@ constexpr const char* kRoom = R"(
 room: W01_Room_11_00_01
 look: Plain
 secrets: Left
-bosses: [BossSpider01]
 marks:
-  S: {name: SpawnPoint_01}
   L: {template: Lamp, at: [0, 1]}
 drawing: |
   ################    ###############
@@ -274,16 +284,19 @@ drawing: |
   ###################################
 )";
 
+std::string Edited(std::string text, std::initializer_list<std::pair<std::string_view, std::string_view>> changes) {
+    for (const auto& [old, changed] : changes) text.replace(text.find(old), old.size(), changed);
+    return text;
+}
+
 TEST_F(ContentTest, ADrawnRoomGetsItsGeometryOpeningsAndCatalogueLine) {
-    Write("layers.yaml", "layers: {Default: 0, Foreground: 9, CollisionOneWay: 14}\nsortingLayers: []\n");
-    Write("looks.yaml", "template: PlainWalls\n---\ntemplate: Lamp\ncomponents: {Part: {label: lamp}}\n");
+    WriteLooks();
     Write("room.yaml", kRoom);
     std::vector<Built> built = Build("room.yaml");
     EXPECT_EQ(faults.list, std::vector<std::string>());
     ASSERT_EQ(built.size(), 2u);
-    EXPECT_EQ(built[0].value,
-              "W01_Room_11_00_01*0*0*35*27*0*0*SecretsLeft*3*Left*-17.5*0.75*Right*17.5*0.75*Up*0.5*13.5"
-              "*1*BossSpider01");
+    EXPECT_EQ(built[0].value, "W01_Room_11_00_01*0*0*35*27*0*0*SecretsLeft*3*Left*-16*0.75*Right*16*0.75*Up*0.5*13.5"
+                              "*0");
 
     Open({"looks.yaml", "room.yaml"});
     Scenes::Add("W01_Room_11_00_01");
@@ -308,31 +321,67 @@ TEST_F(ContentTest, ADrawnRoomGetsItsGeometryOpeningsAndCatalogueLine) {
     for (Vec2 open : {Vec2(15, 1), Vec2(-15, 1), Vec2(0, 10)}) EXPECT_FALSE(walls->Contains(open));
 }
 
-TEST_F(ContentTest, FaultsInADrawingTellTheLine) {
-    Write("layers.yaml", "layers: {Default: 0, Foreground: 9, CollisionOneWay: 14}\nsortingLayers: []\n");
-    Write("looks.yaml", "template: PlainWalls\n---\ntemplate: Lamp\n");
+TEST_F(ContentTest, ATwinIsTheMirroredRoomInAnotherLookWithItsVariantsAndPaths) {
+    WriteLooks();
+    Write("room.yaml", Edited(kRoom, {{"marks:", "variants: {Pit: [FM, R, \"\"], Guards: [L, \"\"]}\nmarks:\n"
+                                                 "  F: \"=\"\n  R: \"#\"\n  M: {name: Lift, path: \"1\"}\n  P: Spot"},
+                                      {"at: [0, 1]", "at: [2, 1]"},
+                                      {"##         ===            ", "##  M   1  ===  FFF  RR  P"}}) +
+                           "--- {room: W02_Room_11_00_01, like: W01_Room_11_00_01, look: Rich, mirror: true}\n");
+    Open({"looks.yaml", "room.yaml"});
+    Scenes::Add("W02_Room_11_00_01");
+    const Ref<Part> lamp = FindFirst<Part>(Inactive::Include);
+    EXPECT_EQ(lamp->label, "chandelier");
+    EXPECT_EQ(lamp->Position(), Vec3(-5, -9.5f));
+    EXPECT_EQ(FindFirst<PathDefinition>(Inactive::Include)->Points.at(1)->Position(), Vec3(9, -6));
+    EXPECT_FALSE(FindFirst<PackageProxy>()); // until the page puts a package there
+
+    const Ref<SceneObject> pit = FindObject("Pit");
+    ASSERT_EQ(pit->ChildCount(), 3);
+    EXPECT_EQ(pit->Child(0)->GetComponentInChildren<TerrainPath>(true)->vertices,
+              (std::vector<Vec2>{{-1.5f, -4.5f}, {1.5f, -4.5f}}));
+    EXPECT_TRUE(pit->Child(1)->GetComponentInChildren<TerrainPath>(true)->Contains({-4.5f, -5}));
+
+    // Only groups that change the ways multiply the variants that must be proved.
+    Library library(folder, description);
+    const RoomPlan plan(library, *library.Find("room", "W02_Room_11_00_01"), faults);
+    EXPECT_TRUE(plan.IsSecretPossible(RoomDrawing::Side::Right));
+    EXPECT_FALSE(plan.IsSecretPossible(RoomDrawing::Side::Left));
+    std::vector<std::string> variants;
+    for (const RoomVariant& each : plan.Variants())
+        variants.push_back(Join(each.drawing.floors.size(), each.drawing.islands.size(), each.things.size()));
+    EXPECT_EQ(variants, (std::vector<std::string>{"314", "223", "213"}));
+}
+
+TEST_F(ContentTest, FaultsInARoomTellTheLine) {
+    WriteLooks();
     struct Case {
         const char *old, *changed;
         int line;
         const char* message;
     };
     const Case cases[] = {
-        {"S    ^", "S   ?^", 25, "'?' stands for nothing: say under marks what it is"},
-        {"L     ", "      ", 8, "the drawing has no 'L': remove it here"},
-        {"=   ", "=  ^", 22, "the spikes '^' need rock behind them"},
-        {"  ##                               ##", "  ##                               ###", 12,
+        {"S    ^", "S   ?^", 23, "'?' stands for nothing: say under marks what it is"},
+        {"L     ", "      ", 6, "the drawing has no 'L': remove it here"},
+        {"##         ===   ", "##         ===  ^", 20, "the spikes '^' need rock behind them"},
+        {"  ##                               ##", "  ##                               ###", 10,
          "this line is 36 characters wide, the first one only 35"},
-        {"  ##                               ##", "  ##                               #", 12,
+        {"  ##                               ##", "  ##                               #", 10,
          "the edge has a hole that leads nowhere: is this line as long as the first one?"},
+        {"_11_", "_21_", 2, "this room is 1 by 1 cells: its name must say _Room_11_"},
+        {"################    ###############\n  ################    ###############",
+         "######    #########################\n  ######    #########################", 8,
+         "the opening in column 9 lies 9.5 columns from the middle of its cell: 6 is the most"},
+        {"S    ^", "     ^", 7, "write one 'S' where heroes stand who begin in this room"},
+        {"secrets: Left", "bosses: [BossSpider01]", 4, "write a 'B' into the drawing where the boss stands"},
+        {"secrets: Left", "variants: {One: [L], Two: [L]}", 4, "'L' belongs to One already: take another letter"},
+        {"at: [0, 1]", "path: \"1\"", 6, "the drawing has no '1' for this path"},
     };
     for (const Case& each : cases) {
         faults.list.clear();
-        std::string text = kRoom;
-        text.replace(text.find(each.old, text.find("drawing")), std::strlen(each.old), each.changed);
-        Write("room.yaml", text);
+        Write("room.yaml", Edited(kRoom, {{each.old, each.changed}}));
         Build("room.yaml");
-        ASSERT_EQ(faults.list.size(), 1u) << Json(faults.list).dump(1);
-        EXPECT_EQ(faults.list[0], Join(folder.string(), "/room.yaml:", each.line, ": ", each.message));
+        EXPECT_EQ(faults.list, std::vector{Join(folder.string(), "/room.yaml:", each.line, ": ", each.message)});
     }
 }
 

@@ -24,7 +24,7 @@
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "world/choose_color.h"
+#include "world/variants/choose_color.h"
 
 namespace {
 constexpr float kBossFreezes = 0.25f;    // below this part of its health

@@ -8,8 +8,8 @@
 #include "engine/animation/animator.h"
 #include "hazards/moving_platform.h"
 #include "presentation/sound/sound_trigger.h"
-#include "world/choose_variant.h"
 #include "world/persistent_object.h"
+#include "world/variants/choose_variant.h"
 
 namespace {
 constexpr float kEasiest = 0.7f;  // of the speed

@@ -10,7 +10,7 @@
 
 namespace {
 constexpr float kCorridor = 6; // how far an opening goes on: heroes are held 3.2 beyond it, out of sight
-constexpr int kThickest = 3;   // characters of wall that an opening leads through
+constexpr int kThickest = 4;   // characters of wall that an opening leads through
 constexpr float kCorner = 0.3f, kUneven = 0.35f;
 
 using Side = RoomDrawing::Side;
@@ -287,7 +287,7 @@ Grid Thicker(const Grid& grid) {
     return thicker;
 }
 
-void ReadStrips(const Grid& grid, RoomDrawing& room) {
+template <class Ground> void ReadStrips(const Grid& grid, Ground& room) {
     struct Kind {
         char mark;
         int alongX, alongY; // where the next character of the strip is
@@ -315,15 +315,76 @@ void ReadStrips(const Grid& grid, RoomDrawing& room) {
                 }
             }
 }
+
+char Mirrored(char sign) {
+    return sign == '<' ? '>' : sign == '>' ? '<' : sign;
 }
 
-RoomDrawing::RoomDrawing(std::string_view text) {
+void Mirror(Grid& grid) {
+    for (std::string& row : grid.rows) {
+        std::ranges::reverse(row);
+        std::ranges::transform(row, row.begin(), Mirrored);
+    }
+}
+
+std::vector<Vec2> Island(const Grid& grid, const Loop& loop) {
+    std::vector<Vec2> island;
+    for (const Corner& corner : Ink(Corners(grid, loop, {}))) island.push_back(corner.at);
+    std::ranges::reverse(island);
+    return island;
+}
+
+// A grid of the same size, with sign(x, y) in each place.
+template <class Sign> Grid Redrawn(Grid grid, const Sign& sign) {
+    for (int y = 0; y < grid.height; ++y)
+        for (int x = 0; x < grid.width; ++x) grid.rows[size_t(y)][size_t(x)] = sign(x, y);
+    return grid;
+}
+
+// Rock that reaches one character into the room's own rock, so that no gap is seen between the two.
+std::vector<std::vector<Vec2>> ReadBlocks(const Grid& grid, char letter, char sign) {
+    const Grid alone = Redrawn(grid, [&](int x, int y) {
+        const bool touches = grid.At(x - 1, y) == letter || grid.At(x + 1, y) == letter ||
+                             grid.At(x, y - 1) == letter || grid.At(x, y + 1) == letter;
+        const bool isInside = x > 0 && y > 0 && x + 1 < grid.width && y + 1 < grid.height;
+        return isInside && (grid.At(x, y) == letter || (touches && grid.Rock(x, y))) ? sign : ' ';
+    });
+    std::vector<std::vector<Vec2>> blocks;
+    for (const Loop& loop : Trace(alone))
+        if (loop.area < 0) blocks.push_back(Island(alone, loop));
+    return blocks;
+}
+
+RoomDrawing::Piece ReadPiece(const Grid& grid, char letter, char sign, const std::map<char, char>& ground) {
+    RoomDrawing::Piece piece;
+    if (sign == '#' || sign == '~') return {ReadBlocks(grid, letter, sign), {}, {}};
+    ReadStrips(Redrawn(grid,
+                       [&](int x, int y) {
+                           const auto other = ground.find(grid.At(x, y));
+                           const bool isBlock = other != ground.end() && other->second == '#';
+                           return grid.At(x, y) == letter ? sign : isBlock || grid.Rock(x, y) ? '#' : ' ';
+                       }),
+               piece);
+    return piece;
+}
+
+bool LiesIn(const RoomDrawing::Strip& floor, const Gap& gap, const Grid& grid) {
+    const Vec2 right = grid.Place(float(gap.first.x), float(gap.first.y));
+    const Vec2 left = grid.Place(float(gap.second.x), float(gap.second.y));
+    return gap.side == Side::Down && floor.from.x >= left.x && floor.to.x <= right.x && floor.from.y <= left.y;
+}
+}
+
+RoomDrawing::RoomDrawing(std::string_view text, const std::map<char, char>& ground, bool isMirrored) {
     Grid grid = Read(text);
+    if (isMirrored) Mirror(grid);
     size = {float(grid.width) * kColumn, float(grid.height) * kRow};
     ReadStrips(grid, *this);
+    for (const auto& [letter, sign] : ground)
+        pieces[letter] = ReadPiece(grid, letter, isMirrored ? Mirrored(sign) : sign, ground);
     for (int y = 0; y < grid.height; ++y)
         for (int x = 0; x < grid.width; ++x)
-            if (!std::strchr("#~=^v<> .", grid.At(x, y)))
+            if (!std::strchr("#~=^v<> .", grid.At(x, y)) && !ground.contains(grid.At(x, y)))
                 marks.push_back({grid.At(x, y), grid.Place(float(x) + 0.5f, float(y) + 1), y});
 
     const std::vector<Gap> gaps = FindGaps(grid);
@@ -332,6 +393,8 @@ RoomDrawing::RoomDrawing(std::string_view text) {
         const bool isWall = gap.side == Side::Left || gap.side == Side::Right;
         const float edge =
             gap.side == Side::Left || gap.side == Side::Up ? 0 : float(isWall ? grid.width : grid.height);
+        for (Strip& floor : floors)
+            if (LiesIn(floor, gap, grid)) floor.opening = int(openings.size());
         openings.push_back({gap.side, isWall ? grid.Place(edge, middle) : grid.Place(middle, edge), {}, {}});
         Close(grid, gap);
     }
@@ -339,13 +402,10 @@ RoomDrawing::RoomDrawing(std::string_view text) {
     for (const Loop& loop : Trace(grid)) {
         if (loop.area > 0 && !walls.empty())
             throw Fault(loop.corners.front().y, "nobody gets into this hollow: open a way or fill it with '#'");
-        std::vector<Corner> line = Ink(Corners(grid, loop, loop.area > 0 ? gaps : std::vector<Gap>()));
-        if (loop.area > 0) {
-            walls = Take(line, openings, &Opening::vertices);
-        } else {
-            std::vector<Vec2>& island = islands.emplace_back(Take(line, openings, &Opening::vertices));
-            std::reverse(island.begin(), island.end());
-        }
+        if (loop.area > 0)
+            walls = Take(Ink(Corners(grid, loop, gaps)), openings, &Opening::vertices);
+        else
+            islands.push_back(Island(grid, loop));
     }
     if (walls.empty()) throw Fault(0, "the drawing has no room in it: leave some air");
 

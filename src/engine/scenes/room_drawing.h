@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/math.h"
 
+#include <map>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -31,12 +32,18 @@ struct RoomDrawing {
         std::vector<int> vertices, backVertices;
     };
     struct Strip {
-        Vec2 from, to; // the free side is on the left
+        Vec2 from, to;    // the free side is on the left
+        int opening = -1; // of a floor that lies in an opening, and is rock when that is walled up
     };
     struct Mark {
         char letter;
         Vec2 position; // the middle of the character's lower edge: things stand there
         int row;
+    };
+    // Ground that isn't always there.
+    struct Piece {
+        std::vector<std::vector<Vec2>> islands;
+        std::vector<Strip> floors, spikes;
     };
     struct Fault : std::runtime_error {
         int row; // of the drawing, from 0
@@ -50,6 +57,8 @@ struct RoomDrawing {
     std::vector<Strip> floors, spikes;
     std::vector<Opening> openings; // left, right, up, down; each from above and from the left
     std::vector<Mark> marks;       // line by line
+    std::map<char, Piece> pieces;  // by their letter
 
-    explicit RoomDrawing(std::string_view text);
+    // `ground` names letters that stand for one of the signs above. They make pieces, not marks.
+    explicit RoomDrawing(std::string_view text, const std::map<char, char>& ground = {}, bool isMirrored = false);
 };

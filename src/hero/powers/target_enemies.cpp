@@ -11,7 +11,7 @@
 #include "hero/powers/auto_helpers.h"
 #include "npcs/inventory.h"
 #include "presentation/sound/sound_trigger.h"
-#include "world/choose_color.h"
+#include "world/variants/choose_color.h"
 
 namespace {
 constexpr float kMargin = 1;                   // units at both ends of a line of sight, which may lie in a wall

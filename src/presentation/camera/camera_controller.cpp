@@ -16,7 +16,8 @@
 #include "hero/platformer_character_2d.h"
 #include "presentation/camera/camera_frame.h"
 #include "presentation/devices/controller_manager.h"
-#include "world/choose_color.h"
+#include "world/props/lit_terrain.h"
+#include "world/variants/choose_color.h"
 #include "world/world.h"
 
 namespace {
@@ -116,10 +117,7 @@ void CameraController::UpdateLights() {
 }
 
 void CameraController::LightTerrain() const {
-    const bool isLit = GameOptions::dynamicLightsQualityValue == 1;
-    const Asset<Material> lit = PrefabReference::GetInstance()->SpritesDefaultWithLightingCopy;
-    for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(Scenes::Active()))
-        if (terrain->Object().layer != kForegroundLayer) terrain->material = isLit ? lit : Asset<Material>();
+    for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(Scenes::Active())) UpdateLighting(*terrain);
 }
 
 void CameraController::RenewLightTexture() {

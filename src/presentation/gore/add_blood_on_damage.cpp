@@ -5,7 +5,7 @@
 #include "engine/log.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
-#include "world/choose_appearance.h"
+#include "world/variants/choose_appearance.h"
 
 void AddBloodOnDamage::Start() {
     spriteRenderer = GetComponent<SpriteRenderer>();

@@ -13,7 +13,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "presentation/gore/add_blood_on_damage.h"
 #include "presentation/lights/lit_sprites.h"
-#include "world/choose_appearance.h"
+#include "world/variants/choose_appearance.h"
 
 namespace {
 constexpr int kDeathsAtOnce = 3;         // the pools are ready for so many

@@ -1,0 +1,3 @@
+#include "npcs/package.h"
+
+COMPONENT(Package)

@@ -1,0 +1,13 @@
+#include "npcs/package_proxy.h"
+
+#include "common/prefab_reference.h"
+#include "npcs/package.h"
+
+Ref<Package> PackageProxy::ReplaceWithPackage() {
+    const Ref<SceneObject> original = PrefabReference::GetInstance()->package;
+    if (!original) return nullptr; // TODO: not needed once the registry has a package.
+    const Ref<SceneObject> package = Instantiate(original, Vec3(Position(), 0), Rotation(0), Object().Parent());
+    DestroyNow(Object());
+    return package->GetComponent<Package>();
+}
+COMPONENT(PackageProxy)

@@ -1,2 +1,0 @@
-#include "world/choose_epilogue_setting_variant.h"
-COMPONENT(ChooseEpilogueSettingVariant)

@@ -1,2 +1,0 @@
-#include "world/choose_variant.h"
-COMPONENT(ChooseVariant)

@@ -1,0 +1,159 @@
+#include "world/props/level_settings.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "combat/projectiles/ammo.h"
+#include "common/current.h"
+#include "coop/torvex_multiplayer.h"
+#include "coop/world_messages.h"
+#include "core/session_data.h"
+#include "engine/log.h"
+#include "hazards/sketch_level_trap.h"
+#include "npcs/interactable_item.h"
+#include "world/variants/choose_variant.h"
+#include "world/variants/replace_prefab.h"
+#include "world/variants/replaceable_enemy.h"
+#include "world/world.h"
+
+namespace {
+using Setting = ChangeLevelSettingMessage::LevelSettingType;
+
+void Tell(Setting setting) {
+    const Vec2 cell = CurrentRoom()->gridPosition;
+    ChangeLevelSettingMessage::Send(setting, Round(cell.x), Round(cell.y));
+}
+
+// The room remembers it, for a client who comes later.
+void Decide(Setting setting) {
+    Tell(setting);
+    CurrentRoom()->toForceGameplaySettingType.push_back(int(setting));
+}
+
+void SwitchVariant(LevelSettings& settings, bool active, const std::vector<Ref<SceneObject>>& shown,
+                   const std::vector<Ref<SceneObject>>& hidden) {
+    ShowAll(hidden, !active);
+    ShowAll(shown, active);
+    if (!active) return;
+    if (CurrentRoom()->hasNPC == NPCType::None) // whoever waited here has left
+        for (const Ref<SceneObject>& object : shown)
+            if (const Ref<RoomHost> host = object ? object->GetComponentInChildren<RoomHost>(true) : nullptr)
+                host->Object().SetActive(false);
+    settings.ForceDisableSaws();
+    settings.SetDisableGameplays();
+}
+
+void ClearForPeace(Level& room) {
+    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
+        std::erase(room.enemiesOnLevel, enemy);
+        if (enemy) DestroyEnemyNow(*enemy);
+    }
+    for (const Ref<Ammo>& shot : FindAllIn<Ammo>(Scenes::Active())) shot->Object().SetActive(false);
+}
+}
+
+void LevelSettings::Start() {
+    Level& room = *CurrentRoom();
+    room.isSketchPossible = isSketchVersionPossible;
+    ShowAll(storyEventEnableGroup, false);
+    ChangeGp();
+    halfSketchGraphic = Object().FindChild("__SKETCH_V01");
+    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active())) item->levelSettings = *this;
+    if (room.hasNPC == NPCType::General || room.hasNPC == NPCType::MrScrivo) ClearForPeace(room);
+}
+
+void LevelSettings::Update() {
+    if (const auto room = CurrentRoom(); room && halfSketchGraphic)
+        halfSketchGraphic->SetActive(room->isHalfSketchActive);
+}
+
+void LevelSettings::ChangeGp() {
+    Level& room = *CurrentRoom();
+    if (!TorvexMultiplayer::IsHost()) {
+        for (int setting : room.toForceGameplaySettingType)
+            ChangeLevelSettingMessage::ForceLevelSettings(Setting(setting), false);
+        return;
+    }
+
+    // A room with a challenge shows it to whoever starts the game there. Other rooms keep their saws.
+    const bool isOpen = !GameData::FindInstance()->challenges[Index(challenge)].isCompleted;
+    const bool isTriedOut = room.isEditorStartingLevel && challenge != GameData::ChallengeType::None;
+    const bool hasChallenge = (room.hasNPC == NPCType::General && isOpen) || isTriedOut;
+    Decide(hasChallenge ? Setting::Challenge : Setting::NoChallenge);
+    SetGeneralGameplayVariant(hasChallenge);
+
+    const bool hasStory = (room.hasNPC == NPCType::MrScrivo || room.isMrScrivoStoryLevel) && storyEventActive;
+    Decide(hasStory ? Setting::Story : Setting::NoStory);
+    SetStoryGameplayVariant(hasStory);
+
+    if (isSketchVersionPossible && room.isSketchTrapLevel && !room.isDarkLevel) {
+        Decide(Setting::CreateSketchTrap);
+        SetSketchTrapActive();
+    }
+
+    if (!World::FindInstance()->worldLoadedFromSave || !room.disableGameplays) return;
+    SetGeneralGameplayVariant(true);
+    SetStoryGameplayVariant(true);
+    for (const Ref<DamageableObjectEnemy>& enemy : std::vector(room.enemiesOnLevel))
+        if (enemy) DestroyEnemyNow(*enemy);
+}
+
+void LevelSettings::SetGeneralGameplayVariant(bool active) {
+    SwitchVariant(*this, active, challengeEnableObjects, challengeDisableObjects);
+}
+
+void LevelSettings::SetStoryGameplayVariant(bool active) {
+    SwitchVariant(*this, active, storyEventEnableGroup, storyEventDisableGroup);
+}
+
+void LevelSettings::ForceDisableSaws() {
+    if (const Ref<Scene> scene = CurrentRoom()->loadedScene)
+        for (const Ref<ReplaceFollowPathObject>& saw : FindAllIn<ReplaceFollowPathObject>(*scene))
+            if (saw) DestroyNow(saw->Object());
+}
+
+void LevelSettings::SetDisableGameplays() {
+    CurrentRoom()->disableGameplays = true;
+}
+
+void LevelSettings::SetSketchTrapActive() {
+    if (trapCreated) return;
+    // TODO: the three templates come with the traps that close a room. Until then such a room is an ordinary one.
+    const int world = World::FindInstance()->worldIndex;
+    const std::string name = Join("W0", world + 1, "_SketchLevelTrap");
+    if (world < kEpilogue && !Templates::Has(name)) return;
+    SetDisableGameplays();
+    trapCreated = true;
+    if (world >= kEpilogue) return;
+    sketchLevelTrap = Instantiate(Templates::Find(name), Object());
+    sketchLevelTrap->SetActive(false);
+    StartRoutine(TrapPlayerInSketch());
+}
+
+Routine LevelSettings::TrapPlayerInSketch() {
+    co_await EndOfFrame();
+    const Ref<SketchLevelTrap> trap = sketchLevelTrap->GetComponent<SketchLevelTrap>();
+    auto hasPoints = [&] { return trap && !trap->waveSystemSpawnPoints.empty(); };
+    auto mayStart = [&] {
+        if (!TorvexMultiplayer::IsHost() || !hasPoints()) return fromMessageActivatedTrap;
+        return CurrentRoom()->sketchTrapInstantStart ||
+               SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] == 0;
+    };
+    while (!mayStart()) co_await NextFrame();
+    if (!hasPoints()) co_return;
+    if (TorvexMultiplayer::IsHost()) Tell(Setting::SketchTrapActive);
+    isMimicTrapPackagePossible = isSkullTrapPackagePossible = false;
+    sketchLevelTrap->SetActive(true);
+}
+
+// Warns of the main boss, and so only stays in the last room before its page.
+class BossMainWarningSign : public Component {
+public:
+    void Start() override {
+        const World& world = *World::FindInstance();
+        if (world.currentLevel->getBorders() != Vec2(1, -1) || world.worldSubIndex != kMainBossPage - 1)
+            Destroy(Object());
+    }
+};
+
+COMPONENT(LevelSettings)
+COMPONENT(RoomHost)
+COMPONENT(BossMainWarningSign)

@@ -1,0 +1,33 @@
+#pragma once
+#include "core/game_data.h"
+
+// The switches of a room, and what it shows when the General or the narrator waits in it.
+class LevelSettings : public Component {
+public:
+    bool isMimicTrapPackagePossible = true, isSkullTrapPackagePossible = true;
+    bool isSketchVersionPossible = false;
+    GameData::ChallengeType challenge{}; // that the General offers here
+    std::vector<Ref<SceneObject>> challengeDisableObjects, challengeEnableObjects;
+    bool storyEventActive = false;
+    std::vector<Ref<SceneObject>> storyEventEnableGroup, storyEventDisableGroup;
+    Ref<SceneObject> sketchLevelTrap, halfSketchGraphic;
+    bool fromMessageActivatedTrap = false; // the host said that the trap has sprung
+    bool trapCreated = false;
+    FIELDS(isMimicTrapPackagePossible, isSkullTrapPackagePossible, isSketchVersionPossible, challenge,
+           challengeDisableObjects, challengeEnableObjects, storyEventActive, storyEventEnableGroup,
+           storyEventDisableGroup)
+
+    void ChangeGp(); // the host decides what the room shows; a client repeats what it was told
+    void SetGeneralGameplayVariant(bool active);
+    void SetStoryGameplayVariant(bool active);
+    void SetSketchTrapActive();
+    void ForceDisableSaws();
+    void SetDisableGameplays();
+    Routine TrapPlayerInSketch();
+
+    void Start() override;
+    void Update() override;
+};
+
+// Marks the General or the narrator among the objects of a variant, which stay when he has left.
+class RoomHost : public Component {};

@@ -1,0 +1,44 @@
+#include "world/props/lit_terrain.h"
+
+#include "common/layers.h"
+#include "common/prefab_reference.h"
+#include "core/game_options.h"
+#include "engine/render/terrain_renderer.h"
+
+namespace {
+constexpr float kIntoFloors = 0.73f, kIntoWalls = 0.5f, kIntoCeilings = 0.4f; // units
+
+// Outlines run clockwise: the rock is on their right, or on their left if it lies all around them.
+std::vector<Vec2> SunkIntoRock(const std::vector<Vec2>& outline, bool isInverted) {
+    std::vector<Vec2> sunk;
+    const size_t count = outline.size();
+    for (size_t i = 0; i < count; ++i) {
+        const Vec2 before = outline[i] - outline[(i + count - 1) % count],
+                   behind = outline[(i + 1) % count] - outline[i];
+        const Vec2 along = (before.Unit() + behind.Unit()).Unit();
+        const Vec2 inward = Vec2(along.y, -along.x) * (isInverted ? -1.f : 1.f);
+        sunk.push_back(outline[i] + inward * Vec2(kIntoWalls, inward.y < 0 ? kIntoFloors : kIntoCeilings));
+    }
+    return sunk;
+}
+}
+
+void UpdateLighting(TerrainRenderer& terrain) {
+    const bool isLit = GameOptions::dynamicLightsQualityValue == 1 && terrain.Object().layer != kForegroundLayer;
+    terrain.material = isLit ? PrefabReference::GetInstance()->SpritesDefaultWithLightingCopy : Asset<Material>();
+}
+
+void LitTerrain::Rebuild() {
+    TerrainPath::Rebuild();
+    if (Object().layer != 0 || !IsEnabled()) return;
+    if (!lightCollider) {
+        lightCollider = SceneObject::Make("LightCollider", Object());
+        lightCollider->layer = kLightLayer;
+        lightCollider->AddComponent<TerrainPath>();
+    }
+    TerrainPath& copy = *lightCollider->GetComponent<TerrainPath>();
+    copy.fill = fill;
+    copy.vertices = SunkIntoRock(vertices, fill == TerrainFill::InvertedClosed);
+    copy.Rebuild();
+}
+COMPONENT(LitTerrain)

@@ -1,0 +1,138 @@
+#include "world/variants/choose_by_world.h"
+
+#include "common/current.h"
+#include "engine/random.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/render/terrain_renderer.h"
+#include "engine/ui/image.h"
+#include "presentation/sketch_switches.h"
+#include "world/props/lit_terrain.h"
+#include "world/variants/choose_color.h"
+#include "world/variants/choose_variant.h"
+#include "world/world.h"
+
+namespace {
+// Once the story has come to the epilogue, that is what comes next, until it is told to its end.
+bool LeadsToEpilogue(GameData::StoryVariant story) {
+    using enum GameData::StoryVariant;
+    const GameData::GameMode mode = GameData::FindInstance()->gameMode;
+    const bool isToldToItsEnd = story == EpilogueMainBoss && World::FindInstance()->startingWorldIndex < kEpilogue;
+    return story >= EpilogueEntered && !isToldToItsEnd && mode != GameData::GameMode::Hard &&
+           mode != GameData::GameMode::Harder;
+}
+
+// The book that is neither played nor next.
+int RemainingBook(int world) {
+    return world == 1 ? 0 : world == 2 ? 1 : 2;
+}
+}
+
+int PageOfLook() {
+    const Ref<World> world = World::FindInstance();
+    return std::clamp(world ? world->worldSubIndex : 0, 0, kMainBossPage - 1);
+}
+
+int ChooseUIImageByWorld::ChooseImageIndex() const {
+    const int world = World::FindInstance()->worldIndex;
+    if (comicOrigin == Origin::Actual) return world;
+    if (comicOrigin == Origin::Last) return RemainingBook(world);
+    return LeadsToEpilogue(GameData::FindInstance()->GetCurrentStoryVariantIdx()) ? kEpilogue : world + 1;
+}
+
+void ChooseUIImageByWorld::RefreshImage() {
+    if (!image) image = GetComponent<Image>();
+    const size_t index = size_t(ChooseImageIndex());
+    const bool hasAny = index < possibleImages.size() && !possibleImages[index].sprites.empty();
+    image->SetEnabled(hasAny);
+    if (hasAny) image->sprite = RandomOf(possibleImages[index].sprites);
+}
+
+int ChooseGameobjectByWorld::ChooseGameObject() const {
+    using enum ChooseUIImageByWorld::Origin;
+    const int world = World::FindInstance()->worldIndex;
+    if (comicOrigin == Actual) return world;
+    if (comicOrigin == Last) return RemainingBook(world);
+    if (sketchBookPossible && LeadsToEpilogue(GameData::FindInstance()->lastStoryVariantIdx)) return kEpilogue;
+    return world + 1 < (sketchBookPossible ? kEpilogue + 1 : kEpilogue) ? world + 1 : 0;
+}
+
+void ChooseGameobjectByWorld::Refresh() {
+    ShowAll(toActiveGameObjects, false); // so that the chosen one begins anew
+    ShowOnly(toActiveGameObjects, ChooseGameObject());
+}
+
+void ChooseTerrainWorldAppearance::RefreshMaterial() {
+    if (const auto switcher = GetComponent<TerrainSketchMaterialReplacement>()) {
+        switcher->materials.at(0) = terrainMaterials.at(size_t(World::FindInstance()->worldSubIndex));
+        return switcher->RefreshMaterials();
+    }
+    TerrainRenderer& terrain = *GetComponent<TerrainRenderer>();
+    terrain.terrainMaterial = terrainMaterials.at(size_t(PageOfLook()));
+    UpdateLighting(terrain);
+}
+
+// A picture for each page.
+class ChooseWorldAppearance : public Component {
+public:
+    std::vector<Asset<Sprite>> sprites;
+    FIELDS(sprites)
+
+    void Start() override { GetComponent<SpriteRenderer>()->sprite = sprites.at(size_t(PageOfLook())); }
+};
+
+// Makes way for another template on later pages.
+class WorldPrefabReplacement : public Component {
+public:
+    std::vector<Ref<SceneObject>> replacements; // by page; where there is none, this object stays
+    FIELDS(replacements)
+
+    void ReplaceBaseObject() {
+        const size_t page = size_t(World::FindInstance()->worldSubIndex);
+        if (page >= replacements.size() || !replacements[page]) return;
+        Instantiate(replacements[page], Position(), Object().WorldRotation(), Object().Parent());
+        Destroy(Object());
+    }
+
+    void Start() override {
+        if (World::FindInstance()->worldSubIndex != 0) ReplaceBaseObject();
+    }
+};
+
+// Shows its child V_01 in colour and V_02 in a sketch.
+class ChooseSketchVariant : public Component {
+public:
+    bool isSketchVariantInUse = false;
+    std::vector<Ref<SceneObject>> transformsVariants;
+    FIELDS(isSketchVariantInUse, transformsVariants)
+
+    void Start() override { Show(false); }
+    void Update() override {
+        if (IsSketchRoom() == isSketchVariantInUse) return;
+        const SceneObject& shown = Show(!isSketchVariantInUse);
+        for (const Ref<ChooseTerrainColor>& paint : shown.GetComponentsInChildren<ChooseTerrainColor>())
+            paint->SetColor(paint->colorName);
+        if (isSketchVariantInUse) return;
+        for (const Ref<SketchbookDisableObject>& hider : GetComponentsInChildren<SketchbookDisableObject>())
+            hider->ReplaceShaderMaterialsInChildren();
+    }
+
+private:
+    SceneObject& Show(bool isSketch) {
+        transformsVariants = {Object().FindChild("V_01"), Object().FindChild("V_02")};
+        SceneObject& shown = *transformsVariants[isSketch];
+        const bool wasHidden = !shown.IsActiveSelf();
+        ShowOnly(transformsVariants, isSketch);
+        isSketchVariantInUse = isSketch;
+        if (wasHidden && !isSketch)
+            for (const Ref<SpriteRenderer>& picture : shown.GetComponentsInChildren<SpriteRenderer>())
+                Level::ReplaceSpritesDefault(*picture);
+        return shown;
+    }
+};
+
+COMPONENT(ChooseUIImageByWorld)
+COMPONENT(ChooseGameobjectByWorld)
+COMPONENT(ChooseTerrainWorldAppearance)
+COMPONENT(ChooseWorldAppearance)
+COMPONENT(WorldPrefabReplacement)
+COMPONENT(ChooseSketchVariant)

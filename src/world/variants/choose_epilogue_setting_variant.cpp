@@ -1,0 +1,28 @@
+#include "world/variants/choose_epilogue_setting_variant.h"
+
+#include "common/current.h"
+#include "world/variants/choose_variant.h"
+
+void ChooseEpilogueSettingVariant::Start() {
+    FindVariants();
+    ChooseAccordingToEpilogueVariant();
+}
+
+void ChooseEpilogueSettingVariant::Update() {
+    if (std::exchange(forceSetting, false)) ChangeSettingVariant(forcedSetting);
+}
+
+void ChooseEpilogueSettingVariant::FindVariants() {
+    variantsTransforms = {Object().FindChild("Ver_01"), Object().FindChild("Ver_02"), Object().FindChild("Ver_03")};
+}
+
+void ChooseEpilogueSettingVariant::ChooseAccordingToEpilogueVariant() {
+    if (const auto room = CurrentRoom())
+        ChangeSettingVariant(forceSetting ? forcedSetting : room->chosenEpilogueSetting);
+}
+
+void ChooseEpilogueSettingVariant::ChangeSettingVariant(Level::EpilogueSetting setting) {
+    if (variantsTransforms.empty()) FindVariants();
+    ShowOnly(variantsTransforms, int(setting));
+}
+COMPONENT(ChooseEpilogueSettingVariant)

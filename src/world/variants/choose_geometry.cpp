@@ -1,0 +1,41 @@
+#include "world/variants/choose_geometry.h"
+
+#include "common/current.h"
+#include "engine/random.h"
+#include "world/level.h"
+#include "world/variants/choose_variant.h"
+
+namespace {
+void RemoveCorners(const std::vector<int>& corners) {
+    std::ranges::copy(corners, std::back_inserter(CurrentRoom()->removedEntranceVerts));
+}
+}
+
+void ChooseGeometrySimple::Apply() {
+    if (removedVerts.empty()) return;
+    if (testOpen) chosenVariant = 0;
+    if (testClosed) chosenVariant = 1;
+    CurrentRoom()->chosenVariants[Name()] = chosenVariant;
+    const bool isClosed = chosenVariant == 1;
+    if (isClosed) RemoveCorners(removedVerts);
+    ShowAll(isClosed ? DisableIfInactive : DisableIfActive, false);
+    ShowAll(isClosed ? DisableIfActive : DisableIfInactive, true);
+}
+
+// A continued run keeps its shape: in another one the hero could wake up inside the rock.
+void ChooseGeometryVariant::Apply() {
+    if (variantsVertices.empty()) return;
+    const std::optional<int> stored = StoredChoice(Name());
+    if (testVariant != -1)
+        chosenVariant = testVariant;
+    else if (stored && size_t(*stored) < variantsVertices.size())
+        chosenVariant = *stored;
+    else
+        chosenVariant = Random(0, int(variantsVertices.size()));
+    CurrentRoom()->chosenVariants[Name()] = chosenVariant;
+    RemoveCorners(variantsVertices.at(size_t(chosenVariant)).list);
+    ShowOnly(variants, chosenVariant);
+}
+
+COMPONENT(ChooseGeometrySimple)
+COMPONENT(ChooseGeometryVariant)

@@ -1,0 +1,150 @@
+#include "world/variants/replace_prefab.h"
+
+#include "common/current.h"
+#include "coop/torvex_multiplayer.h"
+#include "enemies/paths/follow_path.h"
+#include "engine/physics/physics.h"
+#include "engine/render/sprite_renderer.h"
+#include "hazards/fire_cannon_01.h"
+#include "hazards/moving_platform.h"
+#include "hazards/w03_beam_trap.h"
+#include "world/level.h"
+#include "world/variants/choose_variant.h"
+
+namespace {
+void LightAll(const SceneObject& object) {
+    object.VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { Level::ReplaceSpritesDefault(picture); });
+}
+}
+
+void ReplacePrefab::Update() {
+    const bool isSketch = IsSketchRoom(), isDark = CurrentRoom()->isDarkLevel;
+    if (isSketch && !isSketchVariantInUse)
+        ReplaceObjectWithSketchVersion();
+    else if (!isSketch && isDark && !isDarkVariantInUse)
+        ReplaceWithDarkVersion();
+    else if (!isSketch && !isDark && (isSketchVariantInUse || isDarkVariantInUse))
+        ReplaceWithOriginal();
+    else
+        return;
+    Object().SetActive(false);
+    ReplaceShaders();
+}
+
+// A dark room never turns bright, so the dark one needs no way back.
+void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, bool isSketch, bool isDark) {
+    if (!replacedObject && !prefab) return;
+    const Ref<SceneObject> other = replacedObject ? replacedObject : newObject = Instantiate(prefab, Position());
+    other->SetActive(true);
+    other->SetPosition(Position());
+    ReplacePrefab& twin = *other->GetComponent<ReplacePrefab>();
+    twin.isSketchVariantInUse = isSketch;
+    twin.isDarkVariantInUse = isDark;
+    if (replacedObject || !isDark) twin.replacedObject = Object();
+    CopyBehaviour(other);
+}
+
+void ReplacePrefab::ReplaceShaders() const {
+    if (newObject) LightAll(*newObject);
+}
+
+void ReplacePrefab::HandOverNumber(const SceneObject& other) const {
+    const Ref<PersistentObject> own = GetComponent<PersistentObject>(), next = other.GetComponent<PersistentObject>();
+    if (!own || !next) return;
+    next->SceneUniqueObjectID = own->SceneUniqueObjectID;
+    TorvexMultiplayer::UpdatePersistentObject(*next);
+}
+
+// In the dark a cannon fires slower shots more often: they light the room.
+class ReplaceFireTrap : public ReplacePrefab {
+public:
+    void CopyBehaviour(const Ref<SceneObject>& other) override {
+        constexpr float kDarkSpeed = 6, kSpeed = 10; // units a second
+        constexpr float kShortestPause = 1.5f;       // seconds
+        const float factor = CurrentRoom()->HasBoss() ? 0.85f : 0.75f;
+        FireCannon_01& cannon = *other->GetComponent<FireCannon_01>();
+        cannon.GetCopiedValues(*GetComponent<FireCannon_01>());
+        const auto pauses = {&cannon.pauseTime, &cannon.minimumPauseTime, &cannon.maximumPauseTime};
+        if (other->GetComponent<ReplacePrefab>()->isDarkVariantInUse) {
+            cannon.wasFirstUpdate = false;
+            CurrentRoom()->RemoveAmmo();
+            cannon.ammoSpeed = kDarkSpeed;
+            for (float* pause : pauses) *pause = std::max(*pause * factor, kShortestPause);
+        } else if (isDarkVariantInUse) {
+            cannon.ammoSpeed = kSpeed;
+            for (float* pause : pauses) *pause /= factor;
+        }
+        HandOverNumber(*other);
+    }
+};
+
+void ReplaceFollowPathObject::CopyBehaviour(const Ref<SceneObject>& other) {
+    other->SetPosition(Position());
+    if (const Ref<FollowPath> way = GetComponent<FollowPath>()) {
+        const Ref<FollowPath> follower = other->GetComponent<FollowPath>();
+        (follower ? follower : other->AddComponent<FollowPath>())->GetCopiedValues(*way);
+    }
+    if (const Ref<MovingPlatform> platform = other->GetComponent<MovingPlatform>()) {
+        if (const Ref<SceneObject> parent = Object().Parent()) {
+            other->SetParent(parent);
+            const Ref<PathDefinition> path = parent->GetComponent<PathDefinition>();
+            if (path && path->moveType == PathDefinition::MoveType::OneDirection)
+                platform->isDestroyingOnPathEnd = true;
+        }
+        const MovingPlatform& own = *GetComponent<MovingPlatform>();
+        platform->SetSignApperance(own.chosenSignIndex);
+        platform->hasActiveEnemy = own.hasActiveEnemy;
+    }
+    HandOverNumber(*other);
+}
+
+void ReplaceFollowPathObject::Destroyed() {
+    if (replacedObject && GetComponent<MovingPlatform>()) Destroy(replacedObject);
+}
+
+class ReplaceW03Beam : public ReplacePrefab {
+public:
+    void CopyBehaviour(const Ref<SceneObject>& other) override {
+        ShowAll(GetComponent<W03BeamTrap>()->beamBalls, false);
+        ShowAll(other->GetComponent<W03BeamTrap>()->beamBalls, true);
+    }
+};
+
+void ReplaceDirectionSaw::Start() {
+    constexpr float kDepth = 0.02f;
+    SetPosition({Vec2(Position()), kDepth});
+    if (GetComponent<FollowPath>()) return;
+    auto touches = [&](Vec2 side) {
+        const RayHit hit = Physics::Ray(Vec2(Position()) + side, side, 100, kWalls);
+        return hit && hit.distance == 0;
+    };
+    const bool left = touches({-1, 0}), right = touches({1, 0}), up = touches({0, 1}), down = touches({0, -1});
+    const int sides = left + right + up + down;
+    if (sides == 0) return;
+    Ref<SceneObject> saw; // none for one that is buried
+    if (sides <= 2)
+        saw = left || right ? sideSaw : up ? topSaw : downSaw;
+    else if (sides == 3)
+        saw = !left || !right ? sideSaw : up ? topSaw : downSaw;
+    if (saw) LightAll(*Instantiate(saw, Position()));
+    Destroy(Object());
+    replaced = true;
+}
+
+// The rock may be rebuilt after the start, so it looks once more.
+void ReplaceDirectionSaw::Update() {
+    if (!std::exchange(replaced, true)) Start();
+}
+
+void OnLevelPrefabReplacement::Start() {
+    if (!CurrentRoom()->replaceLaserTraps) return;
+    Instantiate(prefabToBeReplaced, Position());
+    Destroy(Object());
+}
+
+COMPONENT(ReplacePrefab)
+COMPONENT(ReplaceFireTrap)
+COMPONENT(ReplaceFollowPathObject)
+COMPONENT(ReplaceW03Beam)
+COMPONENT(ReplaceDirectionSaw)
+COMPONENT(OnLevelPrefabReplacement)

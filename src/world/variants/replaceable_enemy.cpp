@@ -1,0 +1,53 @@
+#include "world/variants/replaceable_enemy.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "common/object_pool.h"
+#include "engine/log.h"
+#include "ui/health_bar.h"
+#include "world/level.h"
+
+Ref<DamageableObjectEnemy> ReplaceableEnemy::Enemy() const {
+    return replacedEnemyPrefab ? replacedEnemyPrefab->GetComponentInChildren<DamageableObjectEnemy>(true) : nullptr;
+}
+
+void ReplaceableEnemy::Start() {
+    if (Object().IsDoomed()) return; // the room has replaced it in this frame
+    ReplaceWithPrefab();
+    if (const auto room = CurrentRoom(); !room || !room->isEditorStartingLevel)
+        LogError("Enemy had not been replaced: ", NameOf(Enemy()->damageInfo.source));
+}
+
+Ref<SceneObject> ReplaceableEnemy::ReplaceWithPrefab() {
+    const Ref<SceneObject> enemy =
+        Instantiate(replacedEnemyPrefab, Vec2(Position()), Object().WorldRotation(), Object().Parent());
+    enemy->SetActive(Object().IsActiveSelf());
+    if (const auto health = enemy->GetComponentInChildren<DamageableObjectBase>(true)) health->SetInitalPosition();
+    Destroy(Object());
+    return enemy;
+}
+
+void SketchEnemyReplacement::ReplaceEnemy() {
+    if (disabledInSketch) return;
+    Instantiate(enemy, Position());
+    if (const auto own = GetComponent<DamageableObjectEnemy>(); own && own->healthBar)
+        Destroy(own->healthBar->Object());
+    Destroy(Object());
+}
+
+void ForEachEnemyBelow(const SceneObject& top,
+                       const std::function<void(SceneObject&, const DamageableObjectEnemy&)>& visit) {
+    top.VisitBelow<DamageableObjectEnemy>([&](DamageableObjectEnemy& enemy) { visit(enemy.Object(), enemy); });
+    top.VisitBelow<ReplaceableEnemy>([&](ReplaceableEnemy& place) {
+        if (const Ref<DamageableObjectEnemy> enemy = place.Enemy()) visit(place.Object(), *enemy);
+    });
+}
+
+void DestroyEnemyNow(const DamageableObjectEnemy& enemy) {
+    const Ref<PrefabInfo> whole = enemy.GetComponentInParent<PrefabInfo>(true);
+    DestroyNow(whole ? whole->Object() : enemy.Object());
+}
+
+COMPONENT(ReplaceableEnemy)
+COMPONENT(IrreplaceableEnemy)
+COMPONENT(SketchEnemyReplacement)

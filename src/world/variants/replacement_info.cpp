@@ -1,0 +1,28 @@
+#include "world/variants/replacement_info.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "core/build_version.h"
+#include "core/game_data.h"
+#include "world/world.h"
+
+int FirstPageOfTier(int tier) {
+    using enum DamageableObjectEnemy::Tier;
+    const bool isUnfinished = tier >= int(DevTier1) && tier <= int(DevTier3);
+    return isUnfinished && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild() ? tier - int(DevTier1)
+                                                                                           : tier;
+}
+
+// The lists may belong to a template that all rooms share, so nothing of an earlier page may stay in them.
+void ReplacementInfo::GenerateOddsList() {
+    replacementDamageSources.clear();
+    oddsList.clear();
+    for (const PossibleReplacement& entry : possibleReplacementList) {
+        if (!entry.possible) continue;
+        const Ref<SceneObject> prefab = Level::GetReplacementForIndex(entry.source);
+        const Ref<DamageableObjectEnemy> enemy = prefab ? prefab->GetComponent<DamageableObjectEnemy>() : nullptr;
+        if (enemy && World::FindInstance()->worldSubIndex < FirstPageOfTier(int(enemy->tier))) continue;
+        replacementDamageSources.push_back(entry.source);
+        oddsList.push_back(entry.replacementOdds);
+    }
+}
+COMPONENT(ReplacementInfo)

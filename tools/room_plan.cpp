@@ -1,0 +1,313 @@
+#include "room_plan.h"
+
+#include <cstring>
+#include <regex>
+
+namespace {
+constexpr int kCellColumns = 35, kCellRows = 18; // of a page, in characters
+constexpr int kOffColumns = 6, kOffRows = 3;     // how far an opening's middle may lie from that of its cell
+constexpr const char* kCommonLetters = "/room_letters.yaml";
+constexpr const char* kSigns = "#~=^v<>";
+
+using Side = RoomDrawing::Side;
+
+bool Has(const std::string& letters, char letter) {
+    return letters.find(letter) != std::string::npos;
+}
+
+void Set(Yaml& map, const std::string& key, Yaml value) {
+    const auto known = std::ranges::find(map.keys, key);
+    if (known != map.keys.end()) {
+        map.items[size_t(known - map.keys.begin())] = std::move(value);
+        return;
+    }
+    map.keys.push_back(key);
+    map.items.push_back(std::move(value));
+}
+
+std::optional<Yaml> Take(Yaml& map, const std::string& key) {
+    const auto known = std::ranges::find(map.keys, key);
+    if (known == map.keys.end()) return {};
+    const auto item = map.items.begin() + (known - map.keys.begin());
+    Yaml value = std::move(*item);
+    map.items.erase(item);
+    map.keys.erase(known);
+    return value;
+}
+
+void Append(Yaml& map, const Yaml& more) {
+    std::ranges::copy(more.Expect(Yaml::Kind::Map).keys, std::back_inserter(map.keys));
+    std::ranges::copy(more.items, std::back_inserter(map.items));
+}
+
+Yaml Word(const std::string& text, const Place& place) {
+    Yaml word;
+    word.kind = Yaml::Kind::Text;
+    word.text = text;
+    word.place = place;
+    return word;
+}
+
+bool IsMirrored(const Yaml& document) {
+    return document.Find("mirror") && document.At("mirror").Flag();
+}
+
+std::string SwapSides(const std::string& name) {
+    if (name.ends_with("Left")) return name.substr(0, name.size() - 4) + "Right";
+    if (name.ends_with("Right")) return name.substr(0, name.size() - 5) + "Left";
+    return name;
+}
+
+// A twin has all that its original has, except what it says itself. Its own marks come last, and so count first.
+Yaml Complete(Library& library, const Yaml& source, int depth = 0) {
+    source.ExpectKeys({"room", "like", "mirror", "look", "drawing", "marks", "variants", "objects", "secrets", "bosses",
+                       "settings", "story", "challenge"});
+    const Yaml* like = source.Find("like");
+    if (!like) return source;
+    const Yaml* original = library.Find("room", like->Text());
+    if (!original) Fail(like->place, "there is no room '", like->text, "'", Suggest(like->text, library.Names("room")));
+    if (depth > 8) Fail(like->place, "these rooms are like each other in a circle: give one of them a drawing");
+    Yaml whole = Complete(library, *original, depth + 1);
+    whole.place = source.place;
+    const bool wasMirrored = IsMirrored(whole);
+    if (IsMirrored(source) && whole.Find("objects") && !source.Find("objects"))
+        Fail(source.place, "the objects of '", like->text, "' can't be mirrored: give them letters, or list them here");
+    if (const Yaml* secrets = whole.Find("secrets"); secrets && IsMirrored(source))
+        Set(whole, "secrets", Word(SwapSides(secrets->Text()), source.place));
+    for (size_t i = 0; i < source.keys.size(); ++i) {
+        Yaml value = source.items[i];
+        if (const Yaml* marks = whole.Find("marks"); marks && source.keys[i] == "marks") {
+            value = *marks;
+            Append(value, source.items[i]);
+        }
+        Set(whole, source.keys[i], std::move(value));
+    }
+    Set(whole, "mirror", Word(wasMirrored != IsMirrored(source) ? "true" : "false", source.place));
+    return whole;
+}
+
+// A key of `marks` may list several letters.
+const Yaml* FindIn(const Yaml& marks, char letter) {
+    for (size_t i = marks.keys.size(); i-- > 0;)
+        if (Has(marks.keys[i], letter)) return &marks.items[i];
+    return nullptr;
+}
+
+bool IsGround(const Yaml& meaning) {
+    return meaning.kind == Yaml::Kind::Text && meaning.text.size() == 1 && std::strchr(kSigns, meaning.text[0]);
+}
+
+// The letters that all rooms know come before the room's own marks.
+Yaml WithCommonLetters(Library& library, Yaml document) {
+    Yaml marks = library.Read(library.folder + kCommonLetters).at(0);
+    if (const Yaml* own = document.Find("marks")) Append(marks, *own);
+    Set(document, "marks", std::move(marks));
+    return document;
+}
+
+RoomDrawing ReadDrawing(const Yaml& document) {
+    const Yaml& text = document.At("drawing");
+    std::map<char, char> ground;
+    for (char letter : std::set(text.Text().begin(), text.text.end()))
+        if (const Yaml* meaning = FindIn(document.At("marks"), letter); meaning && IsGround(*meaning))
+            ground[letter] = meaning->text[0];
+    try {
+        return RoomDrawing(text.Text(), ground, IsMirrored(document));
+    } catch (const RoomDrawing::Fault& fault) {
+        Fail({text.place.file, text.place.line + fault.row + 1}, fault.what()); // the text begins below its key
+    }
+}
+
+bool IsOnAPath(const Yaml& marks, char letter) {
+    return std::ranges::any_of(marks.items, [&](const Yaml& meaning) {
+        const Yaml* path = meaning.kind == Yaml::Kind::Map ? meaning.Find("path") : nullptr;
+        return path && Has(path->Text(), letter);
+    });
+}
+
+void Add(RoomDrawing& drawing, const RoomDrawing::Piece& piece) {
+    drawing.islands.insert(drawing.islands.end(), piece.islands.begin(), piece.islands.end());
+    drawing.floors.insert(drawing.floors.end(), piece.floors.begin(), piece.floors.end());
+    drawing.spikes.insert(drawing.spikes.end(), piece.spikes.begin(), piece.spikes.end());
+}
+}
+
+RoomPlan::RoomPlan(Library& library, const Yaml& source, Faults& faults)
+    : document(WithCommonLetters(library, Complete(library, source))), name(document.At("room").Text()),
+      isMirrored(IsMirrored(document)), drawing(ReadDrawing(document)) {
+    const Yaml& look = document.At("look");
+    if (!library.Find("template", look.Text() + "Walls"))
+        Fail(look.place, "there is no look '", look.text, "': at least the template ", look.text,
+             "Walls must be there");
+    CheckSize();
+    CheckOpenings();
+    for (const RoomDrawing::Mark& mark : drawing.marks) faults.Try([&] { ReadThing(library, mark); });
+    ReadGroups();
+    CheckLetters(faults);
+}
+
+void RoomPlan::CheckSize() const {
+    const int columns = int(drawing.size.x / RoomDrawing::kColumn), rows = int(drawing.size.y / RoomDrawing::kRow);
+    if (columns % kCellColumns || rows % kCellRows)
+        Fail(document.At("drawing").place, "this room is ", columns, " by ", rows,
+             " characters; it must be a multiple of ", kCellColumns, " by ", kCellRows);
+    // The tutorial's rooms are numbered in another way.
+    static const std::regex kSizeInName("^W0[1-9]_Room_([0-9]{2})_");
+    const std::string cells = Join(columns / kCellColumns, rows / kCellRows);
+    if (std::smatch named; std::regex_search(name, named, kSizeInName) && named[1] != cells)
+        Fail(document.At("room").place, "this room is ", cells[0], " by ", cells[1], " cells: its name must say _Room_",
+             cells, "_");
+}
+
+// Neighbours find each other's openings by the middles of their cells.
+void RoomPlan::CheckOpenings() const {
+    for (const RoomDrawing::Opening& opening : drawing.openings) {
+        const bool isWall = opening.side == Side::Left || opening.side == Side::Right;
+        const Vec2 fromCorner = opening.position + drawing.size / 2;
+        const float along = isWall ? fromCorner.y / RoomDrawing::kRow : fromCorner.x / RoomDrawing::kColumn;
+        const float cell = isWall ? kCellRows : kCellColumns;
+        const float off = std::abs(std::fmod(along, cell) - cell / 2);
+        if (const int most = isWall ? kOffRows : kOffColumns; off > float(most))
+            Fail(PlaceOf(opening.position), "the opening in column ", ColumnOf(opening.position), " lies ", off,
+                 isWall ? " lines" : " columns", " from the middle of its cell: ", most, " is the most");
+    }
+    const Yaml* secrets = document.Find("secrets");
+    if (!secrets) return;
+    if (const std::string& where = secrets->Text(); where != "Left" && where != "Right" && where != "Both")
+        Fail(secrets->place, "expected Left, Right or Both, found ", secrets->Describe());
+    for (Side side : {Side::Left, Side::Right})
+        if (IsSecretPossible(side) && !std::ranges::count(drawing.openings, side, &RoomDrawing::Opening::side))
+            Fail(secrets->place, "a secret entrance takes the place of an opening, and this side has none");
+}
+
+bool RoomPlan::IsSecretPossible(Side side) const {
+    const Yaml* secrets = document.Find("secrets");
+    return secrets && ((side == Side::Left && secrets->text != "Right") || //
+                       (side == Side::Right && secrets->text != "Left"));
+}
+
+void RoomPlan::ReadThing(Library& library, const RoomDrawing::Mark& mark) {
+    const Place place = PlaceOf(mark.position);
+    const Yaml* said = FindIn(document.At("marks"), mark.letter);
+    if (!said && IsOnAPath(document.At("marks"), mark.letter)) return;
+    if (!said) Fail(place, "'", mark.letter, "' stands for nothing: say under marks what it is");
+    if (said->kind == Yaml::Kind::Empty) return; // a twin does without it
+
+    RoomThing thing{mark.letter, mark.position, {}, *said};
+    Yaml& meaning = thing.meaning;
+    if (said->kind == Yaml::Kind::Text) {
+        meaning = {.kind = Yaml::Kind::Map, .place = place};
+        Set(meaning, "template", Word(said->text, meaning.place));
+    }
+    if (const Yaml* kind = meaning.Expect(Yaml::Kind::Map).Find("template")) {
+        const std::string plain = isMirrored ? SwapSides(kind->Text()) : kind->Text();
+        const std::string inLook = document.At("look").text + plain;
+        Set(meaning, "template", Word(library.Find("template", inLook) ? inLook : plain, kind->place));
+    } else if (!meaning.Find("name")) {
+        Fail(meaning.place, "say what '", mark.letter, "' is: a template, or at least a name");
+    }
+    if (const std::optional<Yaml> root = Take(meaning, "in")) thing.root = root->Text();
+    if (const std::optional<Yaml> path = Take(meaning, "path")) thing.path = ReadPath(*path, mark.position);
+    if (const Yaml* at = meaning.Find("at"); at && at->items.size() >= 2) {
+        const Vec2 shift{float(at->items[0].Number()) * (isMirrored ? -1 : 1), float(at->items[1].Number())};
+        thing.position += shift;
+        for (Vec2& point : thing.path) point += shift;
+    }
+    things.push_back(std::move(thing));
+}
+
+// Where a letter comes several times, the way leads to the nearest one.
+std::vector<Vec2> RoomPlan::ReadPath(const Yaml& letters, Vec2 from) const {
+    std::vector<Vec2> path;
+    for (char letter : letters.Text()) {
+        std::optional<Vec2> next;
+        for (const RoomDrawing::Mark& mark : drawing.marks)
+            if (mark.letter == letter && mark.position != from &&
+                (!next || (mark.position - from).Length() < (*next - from).Length()))
+                next = mark.position;
+        if (!next) Fail(letters.place, "the drawing has no '", letter, "' for this path");
+        path.push_back(from = *next);
+    }
+    return path;
+}
+
+void RoomPlan::ReadGroups() {
+    const Yaml* variants = document.Find("variants");
+    for (size_t i = 0; variants && i < variants->Expect(Yaml::Kind::Map).keys.size(); ++i) {
+        const Yaml& list = variants->items[i].Expect(Yaml::Kind::List);
+        if (list.items.empty()) Fail(list.place, "list the alternatives here, each as its letters");
+        Group group{variants->keys[i], {}};
+        for (const Yaml& letters : list.items) {
+            for (char letter : letters.Text())
+                if (const Group* other = GroupOf(letter))
+                    Fail(letters.place, "'", letter, "' belongs to ", other->name, " already: take another letter");
+            group.alternatives.push_back(letters.text);
+        }
+        groups.push_back(std::move(group));
+    }
+}
+
+const RoomPlan::Group* RoomPlan::GroupOf(char letter) const {
+    for (const Group& group : groups)
+        for (const std::string& letters : group.alternatives)
+            if (Has(letters, letter)) return &group;
+    return nullptr;
+}
+
+void RoomPlan::CheckLetters(Faults& faults) const {
+    auto expectDrawn = [&](const std::string& letters, const Place& place) {
+        for (char letter : letters)
+            if (!Has(document.At("drawing").text, letter))
+                faults.Try([&] { Fail(place, "the drawing has no '", letter, "': remove it here"); });
+    };
+    const Yaml& marks = document.At("marks");
+    for (size_t i = 0; i < marks.keys.size(); ++i)
+        if (const Place& place = marks.items[i].place; !place.file->ends_with(kCommonLetters))
+            expectDrawn(marks.keys[i], place);
+    for (const Group& group : groups)
+        for (const Yaml& letters : document.At("variants").At(group.name).items)
+            expectDrawn(letters.text, letters.place);
+}
+
+std::vector<RoomVariant> RoomPlan::Variants() const {
+    auto changesWays = [&](char letter) {
+        return drawing.pieces.contains(letter) || std::ranges::any_of(things, [&](const RoomThing& thing) {
+                   return thing.letter == letter && !thing.path.empty();
+               });
+    };
+    std::vector<std::string> choices{""};
+    std::string optional; // the letters of all groups that are multiplied out
+    for (const Group& group : groups) {
+        std::string all;
+        for (const std::string& letters : group.alternatives) all += letters;
+        if (std::ranges::none_of(all, changesWays)) continue;
+        optional += all;
+        for (const std::string& before : std::exchange(choices, {}))
+            for (const std::string& letters : group.alternatives) choices.push_back(before + letters);
+    }
+
+    std::vector<RoomVariant> variants;
+    for (const std::string& chosen : choices) {
+        auto isThere = [&](char letter) { return Has(chosen, letter) || !Has(optional, letter); };
+        RoomVariant& variant = variants.emplace_back(chosen, drawing);
+        variant.drawing.pieces.clear();
+        for (const auto& [letter, piece] : drawing.pieces)
+            if (isThere(letter)) Add(variant.drawing, piece);
+        for (const RoomThing& thing : things)
+            if (isThere(thing.letter)) variant.things.push_back(&thing);
+    }
+    return variants;
+}
+
+// A thing stands on the lower edge of its character, which still counts as that line.
+Place RoomPlan::PlaceOf(Vec2 point) const {
+    const Place& key = document.At("drawing").place;
+    const float rows = drawing.size.y / RoomDrawing::kRow;
+    const float row = std::ceil((drawing.size.y / 2 - point.y) / RoomDrawing::kRow - 0.01f);
+    return {key.file, key.line + int(std::clamp(row, 1.f, rows))};
+}
+
+int RoomPlan::ColumnOf(Vec2 point) const {
+    const float column = (drawing.size.x / 2 + (isMirrored ? -point.x : point.x)) / RoomDrawing::kColumn;
+    return std::clamp(int(column) + 1, 1, int(drawing.size.x / RoomDrawing::kColumn));
+}
