@@ -1,4 +1,6 @@
-#include "devtools/self_player.h"
+#include "common/current.h"
+#include "core/build_version.h"
+#include "devtools/self_play/self_player.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
 #include "engine/engine.h"
@@ -13,12 +15,14 @@
 #include <charconv>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
+#include <random>
 
 namespace {
 struct Settings {
     std::string room, script, picture, saves, classes, server;
-    int seed = 0, frames = 0, framesPerSecond = 0;
-    bool help = false, roomServer = false, selfPlay = false;
+    int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0;
+    bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false;
 
     bool IsMeasured() const { return !script.empty() || !picture.empty() || frames > 0 || selfPlay; }
 };
@@ -34,8 +38,12 @@ struct Option {
 constexpr Option kOptions[] = {
     {"--room", "NAME", "start in this scene", &Settings::room},
     {"--script", "FILE", "play from a text, see src/engine/input/play_script.h", &Settings::script},
-    {"--self-play", nullptr, "let the game fight through that room; an error in the log fails", nullptr, nullptr,
+    {"--self-play", nullptr, "let the game play a run by itself, or the fight of that --room", nullptr, nullptr,
      &Settings::selfPlay},
+    {"--pages", "N", "  ... and stop after so many pages", nullptr, &Settings::pages},
+    {"--book", "N", "  ... in this comic, 1 to 4", nullptr, &Settings::book},
+    {"--mortal", nullptr, "  ... without being healed", nullptr, nullptr, &Settings::mortal},
+    {"--developer", nullptr, "allow cheats and developer keys", nullptr, nullptr, &Settings::developer},
     {"--frames", "N", "end after so many frames", nullptr, &Settings::frames},
     {"--fps", "N", "count every frame as 1/N s, however long it takes", nullptr, &Settings::framesPerSecond},
     {"--picture", "FILE", "save the last frame as PNG", &Settings::picture},
@@ -73,7 +81,11 @@ Settings Read(const std::vector<std::string>& words) {
         if (error != std::errc() || end != value.data() + value.size() || settings.*option->number <= 0)
             throw GameError(Join(option->name, " needs a whole number above 0, not ", value));
     }
-    if (settings.selfPlay && settings.room.empty()) throw GameError("--self-play needs a --room to fight in.");
+    if (!settings.selfPlay && (settings.pages || settings.book || settings.mortal))
+        throw GameError("--pages, --book and --mortal go with --self-play.");
+    if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
+    // A failure must say how it is repeated.
+    if (settings.selfPlay && !settings.seed) settings.seed = int(std::random_device()() % 1000000) + 1;
     return settings;
 }
 
@@ -97,9 +109,9 @@ std::string SaveFolder() {
     return Join(home ? home : ".", "/.local/share/torvex");
 }
 
-std::string ContentFolder() {
+std::string ProgramFolder() {
     char* beside = SDL_GetBasePath();
-    std::string folder = Join(beside ? beside : "", "content");
+    std::string folder = beside ? beside : "";
     SDL_free(beside);
     return folder;
 }
@@ -109,32 +121,53 @@ struct RunningEngine {
     ~RunningEngine() { Engine::Stop(); }
 };
 
-struct ErrorCount {
-    int errors = 0;
-    ErrorCount() {
-        ListenToLog([this](LogLevel level, const std::string&) { errors += level == LogLevel::Error; });
+// The self-playing run begins with a new profile, and leaves the player's own alone.
+struct ScratchFolder {
+    std::string path = std::filesystem::temp_directory_path() / "torvex-XXXXXX";
+    ScratchFolder() {
+        if (!mkdtemp(path.data())) throw GameError(Join("Can't make the folder ", path));
     }
-    ~ErrorCount() { StopListeningToLog(); }
+    ~ScratchFolder() {
+        std::error_code ignored;
+        std::filesystem::remove_all(path, ignored);
+    }
+};
+
+struct FirstError {
+    std::string text;
+    FirstError() {
+        ListenToLog([this](LogLevel level, const std::string& line) {
+            if (level == LogLevel::Error && text.empty()) text = line;
+        });
+    }
+    ~FirstError() { StopListeningToLog(); }
 };
 
 // A script may go with it, to take pictures.
-void PlayItself(PlayScript& script, float frameTime) {
-    constexpr double kLongest = 300; // seconds of the game's time
-    ErrorCount log;
-    SelfPlayer player;
+void PlayItself(const Settings& settings, PlayScript& script, float frameTime, const FirstError& error) {
+    SelfPlayer player({.pages = settings.pages,
+                       .book = std::max(1, settings.book),
+                       .isMortal = settings.mortal,
+                       .staysInRoom = !settings.room.empty() && !settings.pages});
     Engine::Run(
         [&] {
             script.Play(Time::Now());
             player.Play();
-            return !player.HasWon() && Time::Now() < kLongest;
+            if (!error.text.empty()) player.Fail("an error was logged: " + error.text);
+            return !player.IsOver() && (!settings.frames || Time::Frame() < settings.frames);
         },
         frameTime);
-    Log(player.Report());
-    if (log.errors > 0 || !player.HasWon())
-        throw GameError(Join("The game failed to play itself; errors: ", log.errors));
+    if (player.Failure().empty()) return;
+    const std::string picture =
+        settings.picture.empty() ? Join(ProgramFolder(), "self_play_", settings.seed, ".png") : settings.picture;
+    Engine::SavePicture(picture);
+    throw GameError(Join("The game failed to play itself with --seed ", settings.seed, " in frame ", Time::Frame(),
+                         ": ", player.Failure(), "\n  picture: ", picture));
 }
 
 void Play(const Settings& settings, bool window) {
+    std::optional<FirstError> error;
+    if (settings.selfPlay) error.emplace();
     PlayScript script;
     if (!settings.script.empty()) {
         std::optional<std::string> text = ReadFile(settings.script);
@@ -160,7 +193,7 @@ void Play(const Settings& settings, bool window) {
         return !isOver;
     };
     if (settings.selfPlay)
-        PlayItself(script, frameTime);
+        PlayItself(settings, script, frameTime, *error);
     else
         Engine::Run(goesOn, frameTime);
     if (!settings.picture.empty()) Engine::SavePicture(settings.picture);
@@ -177,13 +210,19 @@ int main(int count, char** words) {
         const bool window = HasDisplay();
         if (!window && !settings.IsMeasured())
             throw GameError("There is no display to play on. See --help for what works without one.");
-        RunningEngine engine({.contentFolder = ContentFolder(),
-                              .saveFolder = settings.saves.empty() ? SaveFolder() : settings.saves,
+        BuildVersion::runsInEditor = settings.developer;
+        std::optional<ScratchFolder> scratch;
+        if (settings.selfPlay && settings.saves.empty()) scratch.emplace();
+        RunningEngine engine({.contentFolder = ProgramFolder() + "content",
+                              .saveFolder = scratch                  ? scratch->path
+                                            : settings.saves.empty() ? SaveFolder()
+                                                                     : settings.saves,
                               .window = window,
                               .seed = uint64_t(settings.seed)});
         Play(settings, window);
         return 0;
     } catch (const std::exception& error) {
+        std::fflush(stdout); // the reason comes last
         std::fprintf(stderr, "%s\n", error.what());
         return 1;
     }

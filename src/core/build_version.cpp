@@ -8,14 +8,15 @@
 #include "engine/ui/text.h"
 
 bool BuildVersion::GetIsNotPublicBuild() const {
-    return isDevBuild && !isTrailerBuild && !isTrailerWithUIBuild;
+    return (isDevBuild || runsInEditor) && !isTrailerBuild && !isTrailerWithUIBuild;
 }
 
 void BuildVersion::Created() {
     GameMaster::useAudioMiddleware = useAudioMiddleware;
     DeveloperTools::disableNonEventSounds = disableNonMiddlewareSounds;
-    if (FirstTime(buildName)) Log("Build ", buildName); // every room has one of these
+    if (!runsInEditor && FirstTime(buildName)) Log("Build ", buildName); // every room has one of these
     staticTag = tag;
+    isDevBuild |= runsInEditor;
 }
 COMPONENT(BuildVersion, Order{order::kManager})
 

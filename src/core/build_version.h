@@ -16,6 +16,7 @@ public:
     std::vector<std::string> scenesInBuild;
     bool editorDisableAssetBundles = false;
     static inline std::string staticTag;
+    static inline bool runsInEditor = false; // ./play --developer, which makes this a developer build
     FIELDS(actualPCBuildVersion, buildName, tag, isVelmoroBuild, isExpoBuild, isTrailerBuild, isTrailerWithUIBuild,
            isPreviewBuild, isStandaloneBuild, isDevBuild, useAudioMiddleware, disableNonMiddlewareSounds,
            isAudioWIPBuild, earlyAccessBuildCounter, scenesInBuild, editorDisableAssetBundles)

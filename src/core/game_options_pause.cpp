@@ -144,7 +144,7 @@ void GameOptions::EndPausesOfPeer() {
 void GameOptions::FocusChanged(bool hasFocus) {
     Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     bool isOnline = hub && hub->isOnlineMultiplayer;
-    if (!hasFocus && !isOnline && !DeveloperTools::automateLoading && Time::Delta() != 0)
+    if (!hasFocus && !isOnline && !DeveloperTools::automateLoading && !BuildVersion::runsInEditor && Time::Delta() != 0)
         PauseGame(false, false, false);
 }
 

@@ -1,0 +1,23 @@
+#include "devtools/self_play/controls.h"
+
+#include "engine/input/input.h"
+#include "engine/input/scripted_input.h"
+#include "engine/render/camera.h"
+#include "engine/time.h"
+
+void Controls::Tap(std::string_view action, float every, float amount) {
+    double& last = lastTaps_[action];
+    if (Time::Now() - last < every) return;
+    last = Time::Now();
+    Hold(action, amount);
+}
+
+void Controls::AimAt(Vec2 from, Vec2 target) {
+    constexpr float kAhead = 8; // units: the mouse stays on the screen
+    const Vec2 way = target - from;
+    Hands::MoveMouse(Camera::Main()->WorldToScreen(from + way.Unit() * std::min(way.Length(), kAhead)));
+}
+
+void Controls::Send() {
+    for (auto& [action, amount] : wanted_) Input::Player(0).Push(action, std::exchange(amount, 0));
+}

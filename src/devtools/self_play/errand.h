@@ -1,0 +1,62 @@
+#pragma once
+#include "devtools/self_play/controls.h"
+#include "devtools/self_play/pilot.h"
+
+#include <memory>
+
+struct SelfPlayOptions {
+    int pages = 0;            // it stops after so many; 0 for as far as the game goes
+    int book = 1;             // the comic that it opens, from 1
+    bool isMortal = false;    // else it is healed, for it has more courage than skill
+    bool staysInRoom = false; // it only wins the fight of the room that it starts in
+};
+
+// What all errands work with.
+struct Bot {
+    SelfPlayOptions options;
+    Controls controls;
+    Pilot pilot{controls};
+    Ref<PlatformerCharacter2D> hero; // none while it can't be steered: in menus, windows, pauses and cutscenes
+    double lastProgress = 0;
+
+    // Tells of something that can't be done over and over. A minute without any fails the run.
+    void NoteProgress();
+};
+
+// One thing that the self-playing run knows how to do: pass a screen, fight, fetch something, go on. In each frame the
+// errands are asked in the order of their urgency, and the first that wants the frame has the controls. A new one is a
+// file in errands/ that nothing else names:
+//
+//     class FetchKey : public Errand {
+//         bool Play(Bot& bot) override {
+//             const Ref<Key> key = FindFirstIn<Key>(Scenes::Active());
+//             return key && bot.pilot.GoTo(key->Position(), 2) != Pilot::Trip::NoWay;
+//         }
+//     };
+//     ERRAND(FetchKey, Urgency::Fetch)
+class Errand {
+public:
+    enum class Urgency {
+        Screen,    // a menu or window that it knows; asked in every frame
+        AnyScreen, // what is left when the hero can't be steered
+        Danger,    // from here on they are asked only with a hero: what must be done in the middle of a fight
+        Fight,
+        Fetch, // drops, boxes, shops
+        Travel
+    };
+
+    virtual ~Errand() = default;
+    virtual bool Play(Bot& bot) = 0; // false: it has nothing to do just now
+    virtual void EnterRoom() {}      // the hero has come into a room, maybe not for the first time
+
+    struct Kind {
+        const char* name;
+        Urgency urgency;
+        std::unique_ptr<Errand> (*make)();
+    };
+    static std::vector<Kind>& Kinds();
+};
+
+#define ERRAND(Class, urgency)                                                                                         \
+    [[maybe_unused]] const Errand::Kind& k##Class##Errand = Errand::Kinds().emplace_back(                              \
+        Errand::Kind{#Class, Errand::urgency, []() -> std::unique_ptr<Errand> { return std::make_unique<Class>(); }});

@@ -1,0 +1,58 @@
+#include "devtools/self_play/errand.h"
+#include "world/level_entrance.h"
+#include "world/world.h"
+
+#include <deque>
+#include <set>
+
+namespace {
+// Goes to the nearest room of the page that it hasn't seen, and when there is none, to the exit.
+class Explore : public Errand {
+    void EnterRoom() override {
+        const World& world = *World::FindInstance();
+        if (std::exchange(firstRoom_, world.initialLvl).lock() != world.initialLvl) seen_.clear();
+        seen_.insert(world.currentLevel.get());
+        entrance_ = nullptr;
+    }
+
+    bool Play(Bot& bot) override {
+        const World& world = *World::FindInstance();
+        if (bot.options.staysInRoom || world.currentLevel->hasBlockedEnterances) return false;
+        if (!entrance_) entrance_ = FindWay(world, [&](const Level* room) { return room && !seen_.contains(room); });
+        if (!entrance_) entrance_ = FindWay(world, [](const Level* room) { return !room; });
+        return entrance_ && bot.pilot.Leave(entrance_) != Pilot::Trip::NoWay;
+    }
+
+    // The opening of the hero's room through which the fewest rooms lead to a goal. Beyond the exit there is no room.
+    static Ref<LevelEntrance> FindWay(const World& world, const std::function<bool(const Level*)>& isGoal) {
+        struct Step {
+            const Level* room;
+            Ref<LevelEntrance> first;
+        };
+        std::deque<Step> open{{world.currentLevel.get(), nullptr}};
+        std::set<const Level*> known{open.front().room};
+        for (; !open.empty(); open.pop_front()) {
+            const auto [room, first] = open.front();
+            for (size_t i = 0; i < room->areEntrancesDisabled.size(); ++i) {
+                if (room->areEntrancesDisabled[i]) continue;
+                const Level* next = world.GetLevelFromGridPosition(room->GetEntranceTargetGridPosition(int(i))).get();
+                const Ref<LevelEntrance> through = first ? first : EntranceAt(room->description.entrancesPositions[i]);
+                if (through && isGoal(next)) return through;
+                if (through && next && known.insert(next).second) open.push_back({next, through});
+            }
+        }
+        return {};
+    }
+
+    static Ref<LevelEntrance> EntranceAt(Vec2 position) {
+        for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active()))
+            if (Vec2(entrance->Position()) == position) return entrance;
+        return {};
+    }
+
+    std::weak_ptr<Level> firstRoom_; // tells one page from the next
+    std::set<const Level*> seen_;
+    Ref<LevelEntrance> entrance_;
+};
+ERRAND(Explore, Urgency::Travel)
+}

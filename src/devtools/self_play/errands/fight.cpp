@@ -1,0 +1,108 @@
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "devtools/self_play/errand.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "world/level.h"
+
+namespace {
+// Fights the enemies of a room, the nearest first. When a way of attacking does no harm it tries the next, and after
+// the last it turns to another enemy. Those that are left then may stay, unless the room is shut.
+class Fight : public Errand {
+    struct Tactic {
+        float range; // units
+        float side;  // from which it comes at the enemy: -1 left, 1 right, 0 either
+    };
+    static constexpr Tactic kTactics[] = {{12, 0}, {7, -1}, {7, 1}, {3.5f, 0}, {20, 0}};
+    static constexpr float kTriesFor = 2.5f, kTravelsFor = 12; // seconds with a tactic: in place, and on the way there
+    static constexpr float kLongestFight = 120;                // seconds, in a room that can be left
+    static constexpr float kShootsFrom = 20, kThrowsFrom = 7, kStrikesFrom = 4; // units
+    static constexpr float kSpawnCounts = 3; // times as far away: whoever lets them out comes first
+
+    void EnterRoom() override {
+        target_ = nullptr;
+        spared_.clear();
+        lowestHealth_.clear();
+        fought_ = 0;
+    }
+
+    bool Play(Bot& bot) override {
+        const Level& room = *CurrentRoom();
+        const bool mustWin = room.hasBlockedEnterances || room.isSketchTrapLevel || bot.options.staysInRoom;
+        if (fought_ > kLongestFight && !mustWin) return false;
+        if (!IsAlive(target_)) ChooseTarget(bot, room);
+        if (!target_) {
+            if (mustWin) spared_.clear();
+            return false;
+        }
+        fought_ += Time::Delta();
+        WatchHealth(bot);
+        Attack(bot);
+        Approach(bot);
+        return true;
+    }
+
+    static bool IsAlive(const Ref<DamageableObjectEnemy>& enemy) {
+        return enemy && !enemy->isDead && enemy->Object().IsActive();
+    }
+
+    void ChooseTarget(const Bot& bot, const Level& room) {
+        const auto distance = [&](const auto& enemy) {
+            return (enemy->Position() - bot.hero->Position()).Length() * (enemy->isSpawn ? kSpawnCounts : 1);
+        };
+        target_ = nullptr;
+        for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
+            if (IsAlive(enemy) && !std::ranges::count(spared_, enemy) &&
+                (!target_ || distance(enemy) < distance(target_)))
+                target_ = enemy;
+        tactic_ = 0;
+        patience_ = 1;
+    }
+
+    // Harm that an enemy heals again, and harm to those that keep coming, is no progress.
+    void WatchHealth(Bot& bot) {
+        int& lowest = lowestHealth_.try_emplace(target_.Get(), target_->Health).first->second;
+        if (target_->Health >= lowest) return;
+        lowest = target_->Health;
+        patience_ = 1;
+        if (!target_->isSpawn) bot.NoteProgress();
+    }
+
+    void Attack(Bot& bot) const {
+        const Vec2 eye = bot.hero->playerCenter->Position(), way = Vec2(target_->BodyCenter()) - eye;
+        const float distance = way.Length();
+        const RayHit wall = Physics::Ray(eye, way, distance, kWalls);
+        bot.controls.AimAt(eye, eye + way);
+        if (distance > kShootsFrom || (wall && wall.distance < distance - 1)) return;
+        bot.controls.Hold("Fire1");
+        bot.controls.Tap("Fire1", 0.3f, 0); // some guns want a press for each shot
+        if (bot.pilot.IsLeaping()) return;  // a blow or a power would spoil the leap
+        if (distance < kStrikesFrom) bot.controls.Tap("Melee");
+        if (distance > kThrowsFrom) bot.controls.Tap("SuperPower2", 6);
+        bot.controls.Tap("SuperPower1", 8);
+    }
+
+    void Approach(Bot& bot) {
+        const Tactic& tactic = kTactics[tactic_];
+        const ReachGraph& graph = bot.pilot.Graph();
+        const Vec2 middle = target_->BodyCenter();
+        const Pilot::Trip trip = bot.pilot.GoTo([&](int index) {
+            const ReachGraph::Spot& spot = graph[index];
+            return !spot.hurts && spot.opening == ReachGraph::kNone && (spot.feet.x - middle.x) * tactic.side >= 0 &&
+                   graph.HasShot(index, middle, tactic.range);
+        });
+        patience_ -= Time::Delta() / (trip == Pilot::Trip::Arrived ? kTriesFor : kTravelsFor);
+        if (patience_ > 0 && trip != Pilot::Trip::NoWay) return;
+        patience_ = 1;
+        if (++tactic_ == std::size(kTactics)) spared_.push_back(std::exchange(target_, nullptr));
+    }
+
+    Ref<DamageableObjectEnemy> target_;
+    std::vector<Ref<DamageableObjectEnemy>> spared_;
+    std::map<const void*, int> lowestHealth_;
+    size_t tactic_ = 0;
+    float patience_ = 1; // what is left of it for this tactic
+    float fought_ = 0;   // seconds in this room
+};
+ERRAND(Fight, Urgency::Fight)
+}

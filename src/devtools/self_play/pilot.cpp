@@ -1,0 +1,255 @@
+#include "devtools/self_play/pilot.h"
+
+#include "common/layers.h"
+#include "devtools/self_play/controls.h"
+#include "enemies/enemy_time.h"
+#include "enemies/paths/follow_path.h"
+#include "engine/physics/body.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "hazards/moving_platform.h"
+#include "hero/platformer_character_2d.h"
+#include "world/level_entrance.h"
+#include "world/reach/hero_measures.h"
+
+namespace {
+constexpr int kNowhere = ReachGraph::kNone;
+constexpr double kSurveyEvery = 0.5; // seconds between two looks for rock that came or went
+
+// What a move costs beyond its time, in seconds.
+constexpr float kLeapCost = 0.25f, kDashCost = 0.3f, kClimbCost = 2, kSpikesCost = 8, kFailureCost = 1.5f;
+
+constexpr float kPrecision = 0.13f;                         // units: half of what the hero runs in a frame
+constexpr float kBlockedAfter = 0.6f;                       // seconds
+constexpr float kLateLanding = 1.5f;                        // seconds after its time at which a leap is given up
+constexpr float kLongestWait = 20;                          // seconds for a platform
+constexpr float kBoardsWithin = 0.7f, kLeavesWithin = 0.4f; // units between a platform and its stop
+constexpr float kFallReach = 0.8f;                          // units to the side for each unit that a hero still falls
+
+// Where a platform will be. It goes from point to point at one speed.
+Vec2 Predict(const FollowPath& platform, float seconds) {
+    Vec2 place = platform.Position();
+    if (!platform._currentPoint || Time::Delta() == 0) return place;
+    PathDefinition::Enumerator points = *platform._currentPoint;
+    float way = platform.Speed * seconds * EnemyDelta() / Time::Delta();
+    for (size_t passed = 0; passed <= platform.Path->Points.size(); ++passed, points.MoveNext()) {
+        const Vec2 leg = Vec2(points.Current()->Position()) - place;
+        if (leg.Length() >= way) return place + leg.Unit() * way;
+        place += leg;
+        way -= leg.Length();
+    }
+    return place;
+}
+
+RayHit GroundAt(Vec2 feet) {
+    for (float aside : {0.f, -hero_measures::kWidth / 2, hero_measures::kWidth / 2})
+        if (RayHit hit = Physics::Ray(feet + Vec2(aside, 0.5f), {0, -1}, 1.2f, kGround)) return hit;
+    return {};
+}
+}
+
+void Pilot::Look(const Ref<PlatformerCharacter2D>& hero) {
+    hero_ = hero;
+    SurveyIfChanged();
+    const bool hasMoved = std::abs(hero->Position().x - std::exchange(before_, hero->Position()).x) > Time::Delta();
+    blockedFor_ = hasMoved || hero->movementInput == 0 ? 0 : blockedFor_ + Time::Delta();
+    spot_ = hero->isOnGround ? Locate() : kNowhere;
+    if (leap_) SteerLeap();
+    if (leap_ || spot_ != kNowhere) return;
+    if (hero->isOnGround)
+        Wriggle();
+    else
+        SteerFall();
+}
+
+void Pilot::SurveyIfChanged() {
+    const Ref<Scene> room = Scenes::Active();
+    const bool isNewRoom = room != room_;
+    if (!isNewRoom && (leap_ || Time::Now() < nextSurvey_)) return;
+    // A room's platforms and spikes may still be in the making during its first frame.
+    nextSurvey_ = Time::Now() + (isNewRoom ? 0 : kSurveyEvery);
+    const size_t stamp = isNewRoom ? 0 : Survey::Stamp(*room);
+    if (!isNewRoom && stamp == stamp_) return;
+    room_ = room;
+    stamp_ = stamp;
+    survey_ = Survey(*room);
+    graph_.emplace(survey_.shape);
+    blame_.clear();
+    leap_ = nullptr;
+    routesFrom_ = kNowhere;
+}
+
+// A hero on a platform is at the stop that is nearest to the platform.
+int Pilot::Locate() {
+    const Vec2 feet = hero_->Position();
+    const RayHit ground = GroundAt(feet);
+    const Ref<MovingPlatform> platform = ground ? ground.collider->GetComponentInParent<MovingPlatform>() : nullptr;
+    ridden_ = platform ? platform->GetComponent<FollowPath>() : nullptr;
+    if (!ridden_) return graph_->SpotAt(feet, hero_measures::kWidth);
+
+    const auto lift = std::ranges::find(survey_.liftPaths, ridden_->Path) - survey_.liftPaths.begin();
+    int stop = kNowhere;
+    float nearest = Leap::kNever;
+    for (int spot = 0; spot < int(graph_->Spots().size()); ++spot) {
+        const float distance = (Graph()[spot].feet - Vec2(ridden_->Position())).Length();
+        if (Graph()[spot].lift != lift || distance >= nearest) continue;
+        nearest = distance;
+        stop = spot;
+    }
+    return stop;
+}
+
+Pilot::Trip Pilot::GoTo(const std::function<bool(int spot)>& isGoal) {
+    if (leap_ || spot_ == kNowhere) return Trip::Underway;
+    if (std::exchange(routesFrom_, spot_) != spot_)
+        routes_ = graph_->Search(spot_, [this](const Move& move) { return Cost(move); });
+    int goal = kNowhere;
+    for (int spot = 0; spot < int(routes_.costs.size()); ++spot) {
+        const bool isNearer = goal == kNowhere || routes_.costs[size_t(spot)] < routes_.costs[size_t(goal)];
+        if (routes_.Reaches(spot) && isNearer && isGoal(spot)) goal = spot;
+    }
+    if (goal == kNowhere) return Trip::NoWay;
+
+    const std::vector<const Move*> route = routes_.To(goal);
+    const auto next = std::ranges::find_if(route, [](const Move* move) { return move->kind != Move::Kind::Ride; });
+    if (next != route.end()) {
+        Play(**next);
+        return Trip::Underway;
+    }
+    const bool isThere = SteerTo(ridden_ ? ridden_->Position().x : Graph()[spot_].feet.x);
+    return route.empty() && (isThere || blockedFor_ > 0) ? Trip::Arrived : Trip::Underway;
+}
+
+Pilot::Trip Pilot::GoTo(Vec2 place, float within) {
+    return GoTo(
+        [&](int spot) { return Graph()[spot].opening == kNowhere && (Graph()[spot].feet - place).Length() < within; });
+}
+
+Pilot::Trip Pilot::Leave(const Ref<LevelEntrance>& entrance) {
+    const auto found = std::ranges::find(survey_.entrances, entrance);
+    if (found == survey_.entrances.end()) return Trip::NoWay;
+    const int exit = graph_->Exit(int(found - survey_.entrances.begin()));
+    if (leap_ || exit == kNowhere || spot_ != exit) return GoTo([&](int spot) { return spot == exit; });
+    controls_.Hold("Horizontal", entrance->direction == Direction::Right ? 1 : -1);
+    return Trip::Underway;
+}
+
+void Pilot::Play(const Move& move) {
+    if (move.kind == Move::Kind::Walk) return Walk(move);
+    const bool isLinedUp = SteerTo(ridden_ ? ridden_->Position().x : Graph()[move.from].feet.x);
+    if (!isLinedUp && blockedFor_ < kBlockedAfter) return;
+    if (!IsTimeFor(move)) {
+        waitedFor_ += Time::Delta();
+        if (waitedFor_ > kLongestWait) Blame(move);
+        return;
+    }
+    // The buttons must have been up for a frame, or they wouldn't be pressed.
+    if (hero_->jumpInput || hero_->isCrouching || hero_->isDashing) return;
+    leap_ = &move;
+    leapTime_ = -Time::Delta();
+    waitedFor_ = 0;
+    hasLeftGround_ = false;
+    if (move.leap.start == Leap::Start::Drop) controls_.Hold("Vertical", -1);
+    SteerLeap();
+}
+
+void Pilot::Walk(const Move& move) {
+    controls_.Hold("Horizontal", Graph()[move.to].feet.x > Graph()[move.from].feet.x ? 1 : -1);
+    if (blockedFor_ < kBlockedAfter) return;
+    Blame(move); // something is in the way that the survey doesn't know
+    controls_.Hold("Jump");
+}
+
+// Platforms must be where the graph has them: the one to leave now, the one to land on when the leap ends.
+bool Pilot::IsTimeFor(const Move& move) {
+    if (ridden_ && (Vec2(ridden_->Position()) - Graph()[move.from].feet).Length() > kLeavesWithin) return false;
+    const ReachGraph::Spot& goal = Graph()[move.to];
+    aimedAt_ = goal.lift == kNowhere ? nullptr : PlatformAt(move.to, move.seconds, kBoardsWithin);
+    if (goal.lift != kNowhere) return bool(aimedAt_);
+    return goal.opening != kNowhere || GroundAt(goal.feet);
+}
+
+Ref<FollowPath> Pilot::PlatformAt(int spot, float inSeconds, float within) const {
+    for (const Ref<MovingPlatform>& platform : FindAllIn<MovingPlatform>(*room_)) {
+        const Ref<FollowPath> follower = platform->GetComponent<FollowPath>();
+        if (follower && follower->Path == survey_.liftPaths[size_t(Graph()[spot].lift)] &&
+            (Predict(*follower, inSeconds) - Graph()[spot].feet).Length() < within)
+            return follower;
+    }
+    return {};
+}
+
+void Pilot::SteerLeap() {
+    const Leap& leap = leap_->leap;
+    leapTime_ += Time::Delta();
+    const float time = leapTime_ + Time::Delta() / 2;
+    hasLeftGround_ |= !hero_->isOnGround;
+    const float targetX = aimedAt_ ? Predict(*aimedAt_, std::max(0.f, leap_->seconds - time)).x : leap.targetX;
+    const bool hasLanded = hasLeftGround_ && spot_ != kNowhere &&
+                           (time > leap_->seconds + kLateLanding / 4 || HasArrived() || !IsOnToes());
+    if (hasLanded || time > leap_->seconds + kLateLanding) return EndLeap();
+
+    const bool isRising = !hasLeftGround_ || hero_->thisRigidbody->velocity.y > 0;
+    if (leap.start == Leap::Start::Jump && time < leap.releaseAt && isRising) controls_.Hold("Jump");
+    if (time > leap.dashAt && time < leap.dashAt + hero_measures::kDashTime) controls_.Hold("Dash");
+    controls_.Hold("Horizontal", 0);
+    if (time > leap.steerFrom) SteerTo(targetX);
+}
+
+bool Pilot::HasArrived() const {
+    const ReachGraph::Spot& goal = Graph()[leap_->to];
+    return spot_ != kNowhere && (ridden_ ? Graph()[spot_].lift == goal.lift : Graph()[spot_].ledge == goal.ledge);
+}
+
+// A hero who only grazes an edge flies on.
+bool Pilot::IsOnToes() const {
+    return !ridden_ && graph_->SpotAt(hero_->Position()) == kNowhere;
+}
+
+void Pilot::EndLeap() {
+    if (!HasArrived()) Blame(*leap_);
+    leap_ = nullptr;
+}
+
+// A hero who was thrown, or who falls in from above, makes for the nearest safe ground below.
+void Pilot::SteerFall() {
+    const Vec2 feet = hero_->Position();
+    const int below = graph_->SpotBelow(feet);
+    if (hero_->stopAtOneWayPlatform || (below != kNowhere && !Graph()[below].hurts)) return;
+    float best = Leap::kNever;
+    for (const ReachGraph::Spot& spot : graph_->Spots()) {
+        const Vec2 way = spot.feet - feet;
+        const bool isSafe = !spot.hurts && spot.lift == kNowhere && spot.opening == kNowhere;
+        if (isSafe && way.y < 0 && std::abs(way.x) < 3 - way.y * kFallReach && std::abs(way.x) < std::abs(best))
+            best = way.x;
+    }
+    if (best != Leap::kNever) SteerTo(feet.x + best);
+}
+
+// Keys act a frame later, when the hero has gone on at the speed that it has now.
+bool Pilot::SteerTo(float x) {
+    const float way = x - hero_->Position().x - hero_->thisRigidbody->velocity.x * Time::Delta();
+    const float stride = std::max(hero_measures::kRunSpeed, std::abs(hero_->thisRigidbody->velocity.x)) * Time::Delta();
+    if (std::abs(way) <= std::max(kPrecision, 0.55f * stride)) return true;
+    controls_.Hold("Horizontal", std::copysign(1.f, way));
+    return false;
+}
+
+// The hero stands on something that the graph doesn't know, and gets off it to either side.
+void Pilot::Wriggle() {
+    controls_.Hold("Horizontal", int(Time::GameNow()) % 2 ? 1 : -1);
+    controls_.Tap("Jump", 1.3f);
+}
+
+float Pilot::Cost(const Move& move) const {
+    const auto blamed = blame_.find(&move);
+    return move.seconds + (move.kind == Move::Kind::Leap ? kLeapCost : 0) +
+           (move.leap.dashAt != Leap::kNever ? kDashCost : 0) + (move.climbs ? kClimbCost : 0) +
+           (move.hurts ? kSpikesCost : 0) + (blamed != blame_.end() ? blamed->second : 0);
+}
+
+void Pilot::Blame(const Move& move) {
+    blame_[&move] += kFailureCost + std::exchange(waitedFor_, 0);
+    blockedFor_ = 0;
+    routesFrom_ = kNowhere;
+}

@@ -1,0 +1,76 @@
+#pragma once
+#include "devtools/self_play/survey.h"
+#include "world/reach/reach_graph.h"
+
+#include <map>
+#include <optional>
+
+class Controls;
+class FollowPath;
+class PlatformerCharacter2D;
+
+// Takes the hero through a room along its reach graph, by pressing keys. It keeps no route: whenever the hero has
+// ground under its feet the way is sought from there, so a blow, a missed jump or another goal need no care. A move
+// that failed costs more from then on.
+class Pilot {
+public:
+    enum class Trip { Underway, Arrived, NoWay };
+
+    explicit Pilot(Controls& controls) : controls_(controls) {}
+
+    // First in each frame of play. It surveys a new room, and steers a hero who is in the air.
+    void Look(const Ref<PlatformerCharacter2D>& hero);
+
+    // One of these in each frame, for as long as the goal holds.
+    Trip GoTo(const std::function<bool(int spot)>& isGoal); // the nearest such spot of the graph
+    Trip GoTo(Vec2 place, float within);
+    Trip Leave(const Ref<LevelEntrance>& entrance); // is under way until the room changes
+
+    const ReachGraph& Graph() const { return *graph_; }
+    void Play(const ReachGraph::Move& move); // from where the hero stands; GoTo does this move by move
+    bool IsLeaping() const { return leap_ != nullptr; }
+    int Spot() const { return spot_; } // where the hero stands; kNone in the air
+
+private:
+    using Move = ReachGraph::Move;
+
+    void SurveyIfChanged();
+    int Locate();
+    void SteerLeap();
+    bool HasArrived() const;
+    bool IsOnToes() const;
+    void EndLeap();
+    void SteerFall();
+    bool SteerTo(float x); // true once the hero is there
+    void Walk(const Move& move);
+    bool IsTimeFor(const Move& move);
+    Ref<FollowPath> PlatformAt(int spot, float inSeconds, float within) const;
+    void Wriggle();
+    float Cost(const Move& move) const;
+    void Blame(const Move& move);
+
+    Controls& controls_;
+    Ref<PlatformerCharacter2D> hero_;
+
+    // The room.
+    Ref<Scene> room_;
+    size_t stamp_ = 0;
+    double nextSurvey_ = 0;
+    Survey survey_;
+    std::optional<ReachGraph> graph_;
+    std::map<const Move*, float> blame_; // seconds on top of a move's own
+
+    // The hero in it.
+    int spot_ = ReachGraph::kNone, routesFrom_ = ReachGraph::kNone;
+    ReachGraph::Routes routes_;
+    Ref<FollowPath> ridden_;
+    Vec2 before_;          // where it was a frame ago
+    float blockedFor_ = 0; // seconds of walking without getting on
+    float waitedFor_ = 0;  // seconds of waiting for a platform
+
+    // The leap that is being played.
+    const Move* leap_ = nullptr;
+    Ref<FollowPath> aimedAt_; // the platform that it is to land on
+    float leapTime_ = 0;
+    bool hasLeftGround_ = false;
+};

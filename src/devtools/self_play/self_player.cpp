@@ -1,0 +1,136 @@
+#include "devtools/self_play/self_player.h"
+
+#include "core/common_elements_loader.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "engine/log.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "world/world.h"
+
+#include <ctime>
+
+namespace {
+constexpr double kPatience = 60;     // seconds without progress
+constexpr int kMostVisits = 8;       // of one room: more are a circle, and no progress
+constexpr float kHealedBelow = 0.6f; // of the hero's health, so that no single blow kills it
+constexpr float kRestAfterFight = 2; // seconds, for the last drops and effects
+
+// Unlike the clock on the wall, this one doesn't count other programs or the wait for the display.
+double ProcessorTime() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
+Ref<PlatformerCharacter2D> SteerableHero() {
+    const Ref<SessionData> session = SessionData::FindInstance();
+    const Ref<World> world = World::FindInstance();
+    if (!session || !world || !world->currentLevel || !World::IsInRoom() || world->goingToNextWorld) return {};
+    const Ref<PlatformerCharacter2D> hero = session->player;
+    const bool canPlay = hero && hero->hasBeenInitialized && hero->isInControl && !hero->isDead;
+    return canPlay && Time::Scale() > 0 && !GameOptions::FindInstance()->blockInput ? hero : nullptr;
+}
+
+std::string PageName(const World& world) {
+    return world.isTutorial ? "Tutorial" : Join("Book ", world.worldIndex + 1, " page ", world.worldSubIndex + 1);
+}
+}
+
+SelfPlayer::SelfPlayer(const SelfPlayOptions& options) {
+    bot_.options = options;
+    bot_.NoteProgress();
+    for (const Errand::Kind& kind : Errand::Kinds()) errands_.push_back({kind, kind.make()});
+    // By name among equals, so that a seed repeats a run however the program was linked.
+    std::ranges::sort(errands_, {}, [](const Running& running) {
+        return std::pair(running.kind.urgency, std::string_view(running.kind.name));
+    });
+}
+
+void SelfPlayer::Play() {
+    if (isOver_) return;
+    const bool wasInPlay = bool(std::exchange(bot_.hero, SteerableHero()));
+    if (page_ && wasInPlay && bot_.hero)
+        page_->longestFrame = std::max(page_->longestFrame, ProcessorTime() - frameBegan_);
+    FollowRun();
+    if (!isOver_) RunErrands();
+    bot_.controls.Send();
+    if (Time::Now() - bot_.lastProgress > kPatience) Fail("a minute without progress");
+    frameBegan_ = ProcessorTime();
+}
+
+// A run is over when its last page is, when the game is back at the title, or when the game-over screen is passed.
+void SelfPlayer::FollowRun() {
+    if (page_ && SessionData::FindInstance()->player->isDead && !hasDied_ &&
+        GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver) {
+        hasDied_ = true;
+        bot_.NoteProgress();
+        if (!bot_.options.isMortal) return Fail("the hero died although it was healed");
+        EndPage("died");
+    }
+    if (page_ && !bot_.options.staysInRoom &&
+        (CommonElementsLoader::isMainMenu || PageName(*World::FindInstance()) != page_->name))
+        EndPage("done");
+    const bool isAtTitle = pagesDone_ > 0 && CommonElementsLoader::isMainMenu;
+    const bool hasEnough = bot_.options.pages > 0 && pagesDone_ >= bot_.options.pages;
+    isOver_ = isAtTitle || (hasDied_ ? bool(bot_.hero) : hasEnough);
+    if (bot_.hero && !isOver_) FollowPlay(*bot_.hero);
+}
+
+void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
+    SessionData& session = *SessionData::FindInstance();
+    const World& world = *World::FindInstance();
+    const int kills = session.heroStats.GetEnemiesKilles();
+    if (!page_) {
+        page_ = Page{.name = bot_.options.staysInRoom ? Scenes::Active().name : PageName(world), .killsBefore = kills};
+        health_ = hero.playerData.Health;
+    }
+    if (room_.lock() != world.currentLevel) EnterRoom(world.currentLevel);
+    page_->seconds += Time::Delta();
+    page_->kills = kills - page_->killsBefore;
+    page_->healthLost += std::max(0, health_ - hero.playerData.Health);
+    if (!bot_.options.isMortal && float(hero.playerData.Health) < kHealedBelow * float(hero.playerData.MaxHealth))
+        session.AddHP(hero, hero.playerData.MaxHealth);
+    health_ = hero.playerData.Health;
+    bot_.pilot.Look(bot_.hero);
+
+    if (bot_.options.staysInRoom && idleFor_ > kRestAfterFight && !world.currentLevel->isSketchTrapLevel) {
+        EndPage("won");
+        isOver_ = true;
+    }
+}
+
+void SelfPlayer::EnterRoom(const std::shared_ptr<Level>& room) {
+    room_ = room;
+    if (++page_->visits[room.get()] <= kMostVisits) bot_.NoteProgress();
+    for (const Running& running : errands_) running.errand->EnterRoom();
+}
+
+void SelfPlayer::EndPage(const char* how) {
+    const Page page = *std::exchange(page_, std::nullopt);
+    Log(page.name, " ", how, ": ", page.visits.size(), " rooms, ", page.kills, " kills, ", page.healthLost,
+        " health lost, ", int(page.seconds), " s, longest frame ", std::round(page.longestFrame * 1e4) / 10, " ms");
+    ++pagesDone_;
+    bot_.NoteProgress();
+}
+
+void SelfPlayer::RunErrands() {
+    doing_ = "nothing";
+    for (const Running& running : errands_) {
+        const Errand::Urgency urgency = running.kind.urgency;
+        const bool isAsked =
+            urgency == Errand::Urgency::Screen || (urgency == Errand::Urgency::AnyScreen) == !bot_.hero;
+        if (!isAsked || !running.errand->Play(bot_)) continue;
+        doing_ = running.kind.name;
+        idleFor_ = 0;
+        return;
+    }
+    idleFor_ += Time::Delta();
+}
+
+void SelfPlayer::Fail(const std::string& reason) {
+    isOver_ = true;
+    if (!failure_.empty()) return;
+    failure_ = Join(reason, "\n  in ", Scenes::Active().name, page_ ? ", " + page_->name : "", ", errand: ", doing_);
+    if (bot_.hero) failure_ += Join(", hero at ", bot_.hero->Position().x, " ", bot_.hero->Position().y);
+}

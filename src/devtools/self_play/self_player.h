@@ -1,0 +1,52 @@
+#pragma once
+#include "devtools/self_play/errand.h"
+
+#include <string>
+
+struct Level;
+
+// Plays the game with the first player's keys and mouse, from whatever screen it is on. What it does is in errands/;
+// this class hands them the frames, heals the hero, writes a line for each page and notices when nothing moves on.
+class SelfPlayer {
+public:
+    explicit SelfPlayer(const SelfPlayOptions& options);
+
+    void Play(); // before each frame
+    bool IsOver() const { return isOver_; }
+    void Fail(const std::string& reason);                   // the first reason stays
+    const std::string& Failure() const { return failure_; } // with room, place and errand; empty if there is none
+
+private:
+    struct Running {
+        Errand::Kind kind;
+        std::unique_ptr<Errand> errand;
+    };
+    struct Page {
+        std::string name;
+        std::map<const Level*, int> visits;
+        int killsBefore = 0, kills = 0, healthLost = 0;
+        float seconds = 0;       // of game time
+        double longestFrame = 0; // seconds of the processor, in play
+    };
+
+    void FollowRun();
+    void FollowPlay(PlatformerCharacter2D& hero);
+    void EnterRoom(const std::shared_ptr<Level>& room);
+    void EndPage(const char* how);
+    void RunErrands();
+
+    Bot bot_;
+    std::vector<Running> errands_; // the most urgent first
+    const char* doing_ = "nothing";
+    float idleFor_ = 0; // seconds of play in which no errand wanted the hero
+
+    std::optional<Page> page_;
+    int pagesDone_ = 0;
+    std::weak_ptr<Level> room_;
+    int health_ = 0;
+    bool hasDied_ = false;
+    double frameBegan_ = 0;
+
+    bool isOver_ = false;
+    std::string failure_;
+};

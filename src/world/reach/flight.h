@@ -1,0 +1,46 @@
+#pragma once
+#include "world/reach/clearance.h"
+
+// What a player presses to get through the air. Times are seconds since the take-off.
+struct Leap {
+    static constexpr float kNever = 1e6f;
+    enum class Start { Jump, Drop, RunOff }; // Drop is down through a floor, RunOff over an edge
+
+    Start start = Start::Jump;
+    float steerFrom = 0; // until then straight up or down, from then on toward `targetX` and no further
+    float dashAt = kNever;
+    float releaseAt = kNever; // of the jump button
+    float targetX = 0;
+};
+
+// A leap worked out step by step, without a hero. The real one has assists that pull it onto whatever it nearly misses.
+// A plain flight has fewer of them, and a helped one more, so the real one lies between the two.
+class Flight {
+public:
+    static constexpr float kStep = 1 / 30.f; // seconds
+
+    Flight(const Clearance& clearance, Vec2 from, const Leap& leap, float jumpSpeed, bool isHelped = false);
+
+    void Step();
+    void PullInto(const RoomShape::Opening& ceilingOpening); // before a step: the help that a jump gets there
+    float RestingHeight() const;                             // where it would come down if it were steered no further
+
+    Vec2 feet;
+    float rising = 0; // units a second
+    float time = 0;
+    int column = 0;
+    bool isSupported = false, hasFlown = false;
+    bool wasHurt = false;    // by spikes on the way
+    bool hasClimbed = false; // it needed the lift that a hero gets who jumps against a wall just below its top
+
+private:
+    void MoveSideways(float by);
+    void MoveUpOrDown();
+    float Support() const;
+
+    const Clearance& clearance_;
+    const Leap leap_;
+    const bool isHelped_;
+    const Clearance::Span* gap_;
+    bool isReleased_ = false;
+};

@@ -1,0 +1,84 @@
+#pragma once
+#include "world/reach/flight.h"
+
+#include <functional>
+
+// Where a hero can stand in a room, and how it gets from one such spot to another. Every move still works when it is
+// begun a little early or late, so that it can really be played. The content builder proves on it that no room strands
+// a player, and the self-playing run follows it. Making one takes a millisecond or two for each cell of the room.
+class ReachGraph {
+public:
+    static constexpr int kNone = -1;
+
+    struct Move {
+        enum class Kind { Walk, Leap, Ride };
+        Kind kind;
+        int from, to; // spots
+        float seconds;
+        Leap leap;
+        bool hurts = false;    // it touches spikes
+        bool climbs = false;   // it needs the hero's help up a wall, which not every player finds
+        uint32_t doorways = 0; // a bit for each opening that must not be walled up
+    };
+    struct Spot {
+        Vec2 feet;
+        bool hurts = false;
+        int ledge = kNone;   // the same for spots with nothing but a walk between them
+        int lift = kNone;    // it is there only while that lift's platform passes
+        int opening = kNone; // heroes leave the room here; in a floor or ceiling this spot is in the air
+        std::vector<Move> moves;
+    };
+    // The cheapest ways from one spot to all others.
+    struct Routes {
+        static constexpr float kBarred = std::numeric_limits<float>::infinity();
+        std::vector<float> costs;           // by spot
+        std::vector<const Move*> lastMoves; // by spot
+
+        bool Reaches(int spot) const { return spot != kNone && costs[size_t(spot)] < kBarred; }
+        std::vector<const Move*> To(int spot) const;
+    };
+
+    explicit ReachGraph(RoomShape shape);
+
+    const RoomShape& Shape() const { return shape_; }
+    const std::vector<Spot>& Spots() const { return spots_; }
+    const Spot& operator[](int spot) const { return spots_[size_t(spot)]; }
+
+    // These four give kNone where there is no such spot.
+    int SpotAt(Vec2 feet, float within = 0.5f) const; // the nearest one on ground, at most so far to the side
+    int SpotBelow(Vec2 point) const;                  // where a hero lands who falls from there
+    int Arrival(int opening) const;                   // where a hero first stands who comes in there
+    int Exit(int opening) const { return exits_[size_t(opening)]; }
+    bool HasShot(int spot, Vec2 target, float range) const; // the target is near, and no rock is in the way
+
+    Routes Search(int from, const std::function<float(const Move&)>& cost) const; // a cost of kBarred forbids a move
+
+private:
+    struct Landing {
+        int spot = kNone;
+        float seconds = 0;
+        bool hurts = false, climbs = false;
+        uint32_t doorways = 0;
+    };
+
+    void FindSpots();
+    void FindExits();
+    void FindWalks();
+    void FindRides(int lift);
+    void FindLeaps(int from);
+    void Scout(int from, Leap leap, float side);
+    void TryLeap(int from, Leap leap, int to);
+    bool IsKnown(int from, int to) const;
+    Landing Fly(Flight flight, int goal) const;
+    int FindLanding(const Flight& flight, float heightBefore, int goal) const;
+    int AddSpot(Vec2 feet);
+    float JumpSpeedAt(Vec2 feet) const;
+    uint32_t DoorwaysAt(Vec2 feet) const;
+
+    RoomShape shape_;
+    Clearance clearance_;
+    std::vector<Spot> spots_;
+    std::vector<std::vector<int>> spotsByColumn_; // those on ground
+    std::vector<int> spotsInAir_;                 // of lifts, and of openings in floors and ceilings
+    std::vector<int> exits_;                      // by opening
+};
