@@ -45,7 +45,7 @@ void Roll(const ExplosiveBarrel& barrel, Vec2 velocity, Vec2 place, const Ref<Pl
     if (const Ref<Explosion> blast = barrel.GetComponent<Explosion>()) blast->sourcePlatformerCharacter2D = hero;
 }
 
-// Only every other kill shows a sound word; more would be clutter.
+// Only half of all kills show a sound word; more would be clutter.
 void ShowSoundWord(const DamageableObjectEnemy& enemy) {
     if (!enemy.OnomaGenerator || Random(0, 2) == 0) return;
     const Vec3 place = enemy.OnomaTransform ? enemy.OnomaTransform->Position() : enemy.Position() + Vec3(0, 1);

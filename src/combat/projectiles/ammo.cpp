@@ -137,7 +137,7 @@ bool Ammo::IsHeros() const {
            (damageInfo.source == DamageSource::Player && IsGrenade());
 }
 
-// Explosive projectiles never pierce, because they must stop at the enemy to damage it.
+// Items never make explosive projectiles pierce, because those must stop at the enemy to damage it.
 bool Ammo::HasPiercingItem() const {
     return !explosion_ && !IsHelper(damageInfo.weaponType) && !IsGrenade() && Item(Modifier::PiercingBullets) > 0;
 }
