@@ -49,10 +49,10 @@ void DamageableObjectBase::Start() {
     SyncedObject::Start();
 
     // The bar is made last: it is full with the health that comes out of all this.
-    if (GameMaster::gm) Health = Round(GameMaster::gm->enemiesGlobalHealth * float(Health));
+    if (GameMaster::gm && !isHealthScaled) Health = Round(GameMaster::gm->enemiesGlobalHealth * float(Health));
     RecogniseBoss();
     DecideElite();
-    initialHealth = Health;
+    if (!std::exchange(isHealthScaled, true)) initialHealth = Health;
     if (!healthBar) CreateHealthBar();
 
     FindRenderers();
@@ -77,7 +77,7 @@ void DamageableObjectBase::Start() {
 // The audience may have changed how much they bear.
 void DamageableObjectBase::RecogniseBoss() {
     isBoss = isBoss || GetComponentInParent<BossStateMachine>(true);
-    if (const Ref<PlatformerCharacter2D> hero = OrFirstHero({}); isBoss && hero && hero->inventory) {
+    if (const Ref<PlatformerCharacter2D> hero = OrFirstHero({}); isBoss && !isHealthScaled && hero && hero->inventory) {
         const Inventory& items = *hero->inventory;
         Health = int((1 - std::max(0.f, items[Modifier::StreamBonusBossLessHp]) / 100) * float(Health));
         Health = int((1 + std::max(0.f, items[Modifier::StreamBonusChallengeMoreHpBosses]) / 100) * float(Health));
@@ -140,7 +140,8 @@ void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
         return std::tie(it.isElite, it.isStunned, it.actualStunTimer, it.isFrozen, it.freezeTimer, it.isPoisoned,
                         it.poisonTimer, it.isBurning, it.burningTimer, it.isSpawn, it.Health, it.objectID,
                         it.isInsideTeleport, it.numberOfShieldDrone, it.isInsideDoors, it.initialPosition,
-                        it.dependantSpawnerAlreadySpawned);
+                        it.dependantSpawnerAlreadySpawned, it.burningDamage, it.poisonDamage, it.isHealthScaled,
+                        it.initialHealth, it.counted);
     };
     values(*this) = values(other);
     overwrittenValues = true;

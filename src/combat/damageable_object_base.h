@@ -82,6 +82,7 @@ public:
 
     // State that the room saves and copies to an enemy that replaces this one.
     bool overwrittenValues = false; // this enemy has replaced another
+    bool isHealthScaled = false;    // its health already allows for the run's difficulty
     bool counted = false;           // already counted among the enemies met on this page
     Vec3 initialPosition;
     bool isInsideTeleport = false, isInsideDoors = false, dependantSpawnerAlreadySpawned = false;
@@ -96,7 +97,7 @@ public:
            lastDamageInfo, isDead, initialHealth, isBoss, isImmuneToFire, isImmuneToCold, isImmuneToPoison,
            isInvulnerable, isImmovable, flashIntensity, parentDamageableObjectEnemy, waitForAllChildsToDie, counted,
            isElite, eliteHealthModifier, initialPosition, isInsideTeleport, numberOfShieldDrone, isInsideDoors,
-           dependantSpawnerAlreadySpawned)
+           dependantSpawnerAlreadySpawned, isHealthScaled)
 
     // `velocity` is the direction of the hit and `pushForceModifier` the strength of its push. Without a hero the hit
     // counts for the first hero.

@@ -77,6 +77,13 @@ void AssignObjectIDMessage::Send(const SyncedObject& syncedObject) {
     SendValues(syncedObject.objectID, Vec2(syncedObject.Position()), prefab ? prefab->projectUniquePrefabID : -1);
 }
 
+void AssignObjectIDMessage::Process() {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room) return;
+    room->objectIDsPendingAssignment.push_back({objectID, objectPosition, prefabID});
+    room->TryToAssignPendingObjectIDs();
+}
+
 MESSAGE(ObjectPositionMessage, 1)
 MESSAGE(EnemyKilledMessage, 5)
 MESSAGE(SpiderJumpMessage, 36)

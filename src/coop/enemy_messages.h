@@ -16,6 +16,7 @@ struct AssignObjectIDMessage : Message<AssignObjectIDMessage> {
     int prefabID = 0; // of the template it was made from
     FIELDS(objectID, objectPosition, prefabID)
     static void Send(const SyncedObject& syncedObject); // for an object that the host has just created
+    void Process() override;
 };
 
 struct ObjectPositionMessage : Message<ObjectPositionMessage> {

@@ -1,6 +1,9 @@
 #include "coop/item_messages.h"
 
+#include "coop/torvex_multiplayer.h"
 #include "core/session_data.h"
+#include "engine/scenes/scene.h"
+#include "npcs/interactable_item.h"
 #include "npcs/inventory.h"
 
 MESSAGE(InteractableItemUsedMessage, 46)
@@ -21,6 +24,19 @@ MESSAGE(EventUISubmitMessage, 91)
 MESSAGE(EnableMonsterTrapMessage, 93, ActsOn::Client)
 MESSAGE(EnableSkullTrapMessage, 94, ActsOn::Client)
 MESSAGE(InteractableItemTrapStatusMessage, 95, ActsOn::Client)
+
+// TODO: what a package holds, rewards, and a client that asks the host to open something.
+void InteractableItemUsedMessage::Send(int playerIndex, const Component& interactableItem) {
+    SendValues(playerIndex, interactableItem.Position(), "", false, false);
+}
+void InteractableItemUsedMessage::Process() {
+    if (TorvexMultiplayer::IsHost()) return;
+    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active())) {
+        if ((Vec2(item->Position()) - interactableItemPosition).LengthSquared() >= 1) continue;
+        item->player = SessionData::FindInstance()->players.at(userPlayerIndex);
+        return item->OpenPackage();
+    }
+}
 
 void StreamChallengeFinishMessage::Process() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)

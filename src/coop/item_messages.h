@@ -2,6 +2,8 @@
 #include "coop/multiplayer_message.h"
 #include "core/game_data.h"
 
+class Component;
+
 // Messages about packages, shops, rewards, their windows, and challenges. Items are identified by their position.
 
 // TODO: Send and Process for the messages here that have only fields.
@@ -11,6 +13,8 @@ struct InteractableItemUsedMessage : Message<InteractableItemUsedMessage> {
     std::string jsonContent; // empty in a client's request
     bool isPackageChallengeReward = false, isFlawless = false;
     FIELDS(userPlayerIndex, interactableItemPosition, jsonContent, isPackageChallengeReward, isFlawless)
+    static void Send(int playerIndex, const Component& interactableItem);
+    void Process() override;
 };
 struct InteractableItemContentsMessage : Message<InteractableItemContentsMessage> {
     std::string json;

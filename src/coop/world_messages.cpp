@@ -1,7 +1,9 @@
 #include "coop/world_messages.h"
 
-#include "engine/objects/component.h"
+#include "common/current.h"
 #include "world/level.h"
+#include "world/level_entrance.h"
+#include "world/variants/replace_prefab.h"
 
 MESSAGE(EntranceEnteredMessage, 38, ActsOn::Client)
 MESSAGE(FastTravelMessage, 41)
@@ -20,6 +22,17 @@ MESSAGE(DropCollecitbleMessage, 103, ActsOn::Client)
 
 void EntranceEnteredMessage::Send(const Component& levelEntrance) {
     SendValues(levelEntrance.Position());
+}
+void EntranceEnteredMessage::Process() {
+    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active()))
+        if ((Vec2(entrance->Position()) - entrancePosition).LengthSquared() < 1) return entrance->EnterEntrance();
+}
+void ReplaceW03LaserTrapsMessage::Process() {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room) return;
+    room->replaceLaserTraps = replaceLaser;
+    for (const Ref<OnLevelPrefabReplacement>& trap : FindAllIn<OnLevelPrefabReplacement>(Scenes::Active()))
+        trap->Start();
 }
 void FastTravelMessage::Send(const Level& targetLevel, Vec2 entrancePosition) {
     SendValues(targetLevel.gridPosition.x, targetLevel.gridPosition.y, entrancePosition);

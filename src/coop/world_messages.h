@@ -11,6 +11,7 @@ struct EntranceEnteredMessage : Message<EntranceEnteredMessage> {
     Vec2 entrancePosition;
     FIELDS(entrancePosition)
     static void Send(const Component& levelEntrance);
+    void Process() override;
 };
 struct FastTravelMessage : Message<FastTravelMessage> {
     int targetLevelX = 0, targetLevelY = 0; // a cell of the page
@@ -37,6 +38,8 @@ struct ToggleStoryLevelMessage : Message<ToggleStoryLevelMessage> {};
 struct ReplaceW03LaserTrapsMessage : Message<ReplaceW03LaserTrapsMessage> {
     bool replaceLaser = false;
     FIELDS(replaceLaser)
+    static void Send(bool replaceLaserTraps) { SendValues(replaceLaserTraps); }
+    void Process() override;
 };
 struct FirstNpcAppearanceMessage : Message<FirstNpcAppearanceMessage> {
     Vec3 position;

@@ -22,6 +22,7 @@
 #include "hero/powers/super_power.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
+#include "npcs/secret_entrance.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/camera/camera_shake.h"
 #include "presentation/camera/gui_camera.h"
@@ -30,7 +31,6 @@
 #include "progression/challenge_component.h"
 #include "ui/hit_number.h"
 #include "ui/in_game_ui.h"
-#include "world/secret_entrance.h"
 #include "world/world.h"
 
 namespace {

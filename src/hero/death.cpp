@@ -17,6 +17,7 @@
 #include "npcs/death_ui.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
+#include "npcs/secret_entrance.h"
 #include "presentation/gore/create_debris_on_destroy.h"
 #include "presentation/sound/sound_trigger.h"
 #include "progression/challenge_component.h"
@@ -24,7 +25,6 @@
 #include "ui/in_game_ui.h"
 #include "ui/localized_text_label.h"
 #include "ui/ui_root.h"
-#include "world/secret_entrance.h"
 #include "world/world.h"
 
 namespace {

@@ -18,4 +18,22 @@ public:
     Ref<LevelSettings> levelSettings;                   // of its room
     int packageValue = 0;                               // the ink that it gives in place of an item
     FIELDS(storedItemsByType, packageValue)
+
+    Ref<SceneObject> canvasPopUp; // the bubble that says how to use it
+    bool showGUI = false;         // a hero stands there
+    std::string popUpText;
+    std::vector<Ref<PlatformerCharacter2D>> playersInRange;
+
+    // TODO: all that packages do. So far there is what a secret entrance needs.
+    virtual std::string GetPopupText() { return {}; }
+    virtual void OpenPackage() {}
+    void RefreshLocalizedText();
+    bool CanOpenInteractableItem(); // a hero asks for it just now, and nothing else is open
+    bool CheckPlayerInput();        // whoever asks becomes `player`
+
+    void Enabled() override;
+    void Start() override;
+    void Disabled() override { playersInRange.clear(); }
+    void TriggerEntered(const Ref<Collider>& other) override;
+    void TriggerLeft(const Ref<Collider>& other) override;
 };

@@ -12,6 +12,7 @@
 #include "engine/animation/animator.h"
 #include "engine/render/camera.h"
 #include "engine/render/terrain_renderer.h"
+#include "engine/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
@@ -31,6 +32,7 @@
 #include "world/world.h"
 
 namespace {
+constexpr float kLongestFade = 5;    // seconds, after which the player has control again whatever the fade does
 constexpr float kPuppetView = 2.74f; // half a height that shows one hero
 constexpr Vec3 kBeside{-0.9f, 1};    // the cloud, from the mouth
 
@@ -99,12 +101,13 @@ Routine GameplayTools::FadeOutAndInvokeMethod(std::function<void()> action, Colo
     if (overlay->IsActiveSelf()) co_return;
     Cover cover(overlay);
     fade->GetComponentInChildren<Image>(true)->color = fadeColor;
-    co_await Until([fade] { return fade->HasPassed("Fade_Idle", 0); });
+    const auto isOverdue = [end = Time::Now() + kLongestFade] { return Time::Now() > end; };
+    co_await Until([=] { return fade->HasPassed("Fade_Idle", 0) || isOverdue(); });
     action();
     co_await EndOfFrame();
     co_await EndOfFrame();
     fade->SetTrigger("Next");
-    co_await Until([fade] { return !fade->InTransition() && fade->HasPassed("Fade_Out"); });
+    co_await Until([=] { return (!fade->InTransition() && fade->HasPassed("Fade_Out")) || isOverdue(); });
 }
 
 void GameplayTools::HighlightFirstButton(const Ref<SceneObject>& parent) {

@@ -1,9 +1,42 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Closes the entrances of a room while a fight, a challenge or a trap runs there.
-class RoomClosing : public Component {
+class BlockadeWall;
+class LevelEntrance;
+
+// For whoever opens the room again: every such component on the object of a RoomClosing is given its blockades.
+class BlockadeOwner {
 public:
-    bool sketchBlockade = false, epilogueBlockade = false; // which blockades are put up
-    FIELDS(sketchBlockade, epilogueBlockade)
+    virtual ~BlockadeOwner() = default;
+    std::vector<Ref<BlockadeWall>> blockadeWalls;
+
+    virtual void TakeBlockade(const Ref<BlockadeWall>& blockade) { blockadeWalls.push_back(blockade); }
+    void OpenBlockades(); // those that still stand; the current room no longer counts as blocked
+};
+
+// Closes the current room in its first frame: a blockade for each open entrance, and the heroes inside. Whoever runs
+// the fight, the challenge or the trap adds it to their own object. A room of the epilogue opens by itself.
+class RoomClosing : public Component, public BlockadeOwner {
+public:
+    bool hasBlockedEntrance = false; // clear it to close the room once more
+    bool sketchBlockade = false;     // pencil lines in place of gates
+    bool epilogueBlockade = false;   // it pulls the heroes in, and opens when all enemies are dead
+    bool challengeBlockade = false;
+    FIELDS(hasBlockedEntrance, sketchBlockade, epilogueBlockade, challengeBlockade)
+
+    Ref<LevelEntrance> closestEntrance; // to the first hero, in a room that pulls the heroes in
+    float closestDistance = 0;
+    Ref<SceneObject> closestBlockade;
+    std::vector<Ref<LevelEntrance>> levelEntrances;
+
+    void PlacePlayer(const LevelEntrance& entrance, Vec3 blockadePosition) const; // just inside that blockade
+    void EnsurePlayersInside() const;
+
+    void Update() override;
+    void Destroyed() override;
+
+private:
+    void Close();
+    Ref<SceneObject> Block(LevelEntrance& entrance);
+    void OpenWhenClear();
 };

@@ -98,3 +98,11 @@ void AutoDronePower::Destroyed() {
     if (drone) Destroy(drone);
 }
 COMPONENT(AutoDronePower)
+
+void BringAlong(PlatformerCharacter2D& hero) {
+    const Ref<AutoDronePower> power = hero.GetComponent<AutoDronePower>();
+    if (power && power->drone && power->drone->IsActive())
+        if (const Ref<SceneObject> beside = power->drone->GetComponent<FlyingDrone>()->targetTransform)
+            power->drone->SetPosition(beside->Position());
+    hero.ClearPositionHistory();
+}

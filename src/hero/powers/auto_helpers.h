@@ -40,3 +40,6 @@ private:
     void Throw();
     void RecallDrone() const;
 };
+
+// For a hero who has been put somewhere else: nothing that follows it is seen crossing the room.
+void BringAlong(PlatformerCharacter2D& hero);

@@ -1,12 +1,8 @@
-#include "combat/damageable_object_enemy.h"
-#include "common/current.h"
+// Which template stands for which kind of enemy.
 #include "common/world_prefab_reference.h"
-#include "core/session_data.h"
-#include "engine/ui/text.h"
-#include "ui/in_game_ui.h"
 #include "world/world.h"
 
-namespace {
+namespace enemy_templates {
 using enum DamageSource;
 using NamedKind = std::pair<DamageSource, std::string_view>;
 
@@ -79,35 +75,26 @@ constexpr NamedKind kPlainKinds[] = {
     {W04VikingArcher, "W04_Viking_02"},
     {W04VikingThrowingAxe, "W04_Viking_01"},
 };
+
+// TODO: ask PrefabReference::GetPrefab, which minds a missing one, once all enemies have their templates.
+Ref<SceneObject> IfThereIs(std::string_view name) {
+    return Templates::Has(name) ? Templates::Find(name) : nullptr;
+}
 }
 
 Ref<SceneObject> Level::GetReplacementForIndex(DamageSource replacementIndex) {
+    using namespace enemy_templates;
     const World& world = *World::FindInstance();
     const bool isSketch =
         world.isSketchbook || (world.currentLevel && world.currentLevel->hasNPC == NPCType::ChaosPackageMonster);
     for (const auto& [kind, name] : kSketchedKinds)
-        if (kind == replacementIndex)
-            return PrefabReference::GetPrefab(std::string(name) + (isSketch ? "_SKETCH" : ""));
+        if (kind == replacementIndex) return IfThereIs(std::string(name) + (isSketch ? "_SKETCH" : ""));
     for (const auto& [kind, name] : kPlainKinds)
-        if (kind == replacementIndex) return PrefabReference::GetPrefab(name);
+        if (kind == replacementIndex) return IfThereIs(name);
     switch (replacementIndex) {
     case W02ExplosiveBarrel: return WorldPrefabReference::GetInstance()->explosiveBarrel;
     case DestroyableItem: return WorldPrefabReference::GetInstance()->destroyablePrefab;
     case DestroyableGold: return WorldPrefabReference::GetInstance()->goldPrefab;
     default: return nullptr;
     }
-}
-
-void Level::GenerateEnemiesList(bool) {
-    enemiesOnLevel.clear();
-    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*loadedScene)) {
-        const DamageSource kind = enemy->damageInfo.source;
-        if (!enemy->isSpawn && !DamageInfo::IsPassiveObject(kind) && kind != W03SmallShieldDrone)
-            enemiesOnLevel.push_back(enemy);
-    }
-    HeroStats& stats = SessionData::FindInstance()->heroStats;
-    if (stats.statsValues.empty()) return; // no run has begun
-    stats[StatsNames::EnemiesInRoom] = int(enemiesOnLevel.size());
-    if (const Ref<InGameUI> hud = Hud(); hud && hud->enemiesInRoomText)
-        hud->enemiesInRoomText->text = std::to_string(enemiesOnLevel.size());
 }

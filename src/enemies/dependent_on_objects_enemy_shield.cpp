@@ -1,0 +1,3 @@
+#include "enemies/dependent_on_objects_enemy_shield.h"
+
+COMPONENT(DependentOnObjectsEnemyShield)

@@ -1,0 +1,3 @@
+#include "enemies/railgun.h"
+
+COMPONENT(Railgun)

@@ -1,0 +1,3 @@
+#include "enemies/w02_door.h"
+
+COMPONENT(W02Door)

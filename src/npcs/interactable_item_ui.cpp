@@ -1,0 +1,3 @@
+#include "npcs/interactable_item_ui.h"
+
+COMPONENT(InteractableItemUI)

@@ -1,0 +1,3 @@
+#include "npcs/package_gunlord.h"
+
+COMPONENT(PackageGunlord)

@@ -1,0 +1,3 @@
+#include "npcs/package_ninja.h"
+
+COMPONENT(PackageNinja)

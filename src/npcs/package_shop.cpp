@@ -1,0 +1,3 @@
+#include "npcs/package_shop.h"
+
+COMPONENT(PackageShop)

@@ -1,0 +1,165 @@
+#include "npcs/secret_entrance.h"
+
+#include "combat/combo_system.h"
+#include "common/current.h"
+#include "common/lifetimes.h"
+#include "common/prefab_reference.h"
+#include "common/texts.h"
+#include "coop/item_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/build_version.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/data/texts.h"
+#include "engine/random.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/gameplay_tools.h"
+#include "ui/localized_text_label.h"
+#include "ui/ui_root.h"
+#include "world/level_entrance.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
+namespace {
+constexpr int kWallSearch = 20;                                 // units
+constexpr float kAddonShift = -0.04f, kLeftAddonShift = -0.02f; // units
+constexpr float kOneLineSpacing = 14, kComboLinesSpacing = -12; // hundredths of the font size
+constexpr Vec3 kMirrored{-1, 1, 1};
+
+// The other room has started by then, and the screen is still white.
+Routine ArriveThroughSecret() {
+    co_await EndOfFrame();
+    co_await EndOfFrame();
+    const World& world = *World::FindInstance();
+    if (world.currentLevel->isSecretLevel)
+        SetShown(UIRoot::Get()->guiEvent, true);
+    else if (world.currentLevel->secretEntrance)
+        world.currentLevel->secretEntrance->Close();
+    if (world.worldMap) world.worldMap->UpdateObjectMarkers();
+}
+}
+
+void SecretEntrance::Enabled() {
+    InteractableItem::Enabled();
+    wasVisited |= CurrentRoom()->secretVisited;
+    if (wasVisited) SetShown(canvasPopUp, false);
+}
+
+void SecretEntrance::Start() {
+    InteractableItem::Start();
+    SetShown(canvasPopUp, false);
+}
+
+void SecretEntrance::Update() {
+    if (!std::exchange(positionAdjusted, true)) {
+        SettleOnWall();
+        MarkBorder();
+        if (wasVisited) Close(); // in a stored run
+    }
+    if (wasVisited) {
+        showGUI = false;
+        SetShown(canvasPopUp, false);
+        return;
+    }
+    animator->SetBool("Enabled", IsOpen());
+    if (!showGUI) return;
+
+    DiscoverSecretEntrance();
+    if (DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild())
+        SetShown(canvasPopUp, false);
+    if (!IsOpen()) return;
+    couldPlayerEnter = true;
+    if (!isShownOpen_) RefreshLocalizedText();
+    if (!CanOpenInteractableItem() || !TorvexMultiplayer::IsHost()) return;
+    OpenPackage();
+    if (wasVisited) InteractableItemUsedMessage::Send(player->playerIndex, *this);
+}
+
+bool SecretEntrance::IsOpen() const {
+    return couldPlayerEnter || player->comboSystem->actualCombo >= requiredCombo;
+}
+
+// It is made in the middle of the wall. The first look back from outside the rock finds the wall's face.
+void SecretEntrance::SettleOnWall() {
+    const bool isLeft = entrance->direction == Direction::Left;
+    const Vec2 inward{isLeft ? 1.f : -1.f, 0};
+    for (int i = 0; i < kWallSearch; ++i) {
+        const RayHit wall = Physics::Ray(Vec2(Position()) + inward * float(i), -inward, kWallSearch, kWalls);
+        if (!wall || wall.distance == 0) continue;
+        SetPosition(wall.point);
+        break;
+    }
+    if (!isLeft) return;
+    Object().SetLocalScale(kMirrored);
+    Object().FindChild("PopUp")->SetLocalScale(kMirrored); // so that it can still be read
+}
+
+void SecretEntrance::MarkBorder() {
+    const std::vector<Ref<SceneObject>>& addons = PrefabReference::GetInstance()->secretBorderAddons;
+    if (addons.empty() || !entrance->entranceAdd) return;
+    const bool isLeft = entrance->direction == Direction::Left;
+    const float outward = LevelEntrance::DirectionToVector(entrance->direction).x * CurrentRoom()->entranceAddOffset;
+    const Vec3 place =
+        entrance->entranceAdd->Position() + Vec3(outward + kAddonShift + (isLeft ? kLeftAddonShift : 0), 0);
+    secretBorderAddon = Instantiate(RandomOf(addons), place, Rotation(0), Object().Parent());
+    if (isLeft) secretBorderAddon->SetLocalScale(kMirrored);
+}
+
+void SecretEntrance::DiscoverSecretEntrance() {
+    ComboSystem::RefreshCombos();
+    const World& world = *World::FindInstance();
+    Level& room = *world.currentLevel;
+    room.secretDiscovered = true;
+    if (world.worldMap)
+        world.worldMap->MoveSecretEnterenceOnCanvas(*this, int(room.gridPosition.x), int(room.gridPosition.y));
+    animator->SetTrigger("Show");
+    SetShown(canvasPopUp, true);
+}
+
+std::string SecretEntrance::GetPopupText() {
+    isShownOpen_ = IsOpen();
+    const bool hasTallLetters = Texts::Language().starts_with("zh-CHS");
+    canvasPopUp->GetComponentInChildren<RichText>(true)->lineSpacing = isShownOpen_     ? kOneLineSpacing
+                                                                       : hasTallLetters ? 0
+                                                                                        : kComboLinesSpacing;
+    std::string text = LocalizedText(isShownOpen_ ? "Secret.PopUpText" : "Secret.PopUpTextCombo");
+    CommonTools::ReplaceAll(text, "[#V]", std::to_string(requiredCombo));
+    return text;
+}
+
+void SecretEntrance::OpenPackage() {
+    if (UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf()) return; // the secret room would be lost
+    DiscoverSecretEntrance();
+    couldPlayerEnter = true;
+    HeroStats::IncrementStat(StatsNames::SecretsEntered, 1);
+    World::FindInstance()->StartRoutine(FadeOutAndToggleSecret());
+    wasVisited = true;
+    SetEnabled(false);
+}
+
+Routine SecretEntrance::FadeOutAndToggleSecret() {
+    const auto switchRooms = [self = Ref(*this)] {
+        if (self) self->SwitchRooms();
+    };
+    return GameplayTools::FadeOutAndInvokeMethod(switchRooms, {1, 1, 1, 1});
+}
+
+void SecretEntrance::SwitchRooms() {
+    animator->SetTrigger("Hide");
+    SetShown(canvasPopUp, false);
+    SessionData& session = *SessionData::FindInstance();
+    if (session.IsCoOp())
+        for (const Ref<PlatformerCharacter2D>& hero : std::vector(session.activePlayers))
+            if (!hero->Object().IsActiveSelf() && !hero->isDead)
+                session.SetCoopPlayerTemporarilyActive(hero->playerIndex, true);
+    World& world = *World::FindInstance();
+    world.ToggleSecretLevel();
+    world.StartRoutine(ArriveThroughSecret());
+}
+
+void SecretEntrance::Close() {
+    animator->SetTrigger("Hide");
+    SetShown(secretBorderAddon, false);
+}
+COMPONENT(SecretEntrance)

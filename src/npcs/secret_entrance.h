@@ -1,0 +1,36 @@
+#pragma once
+#include "npcs/interactable_item.h"
+
+class Animator;
+class LevelEntrance;
+
+// The way into the secret room of a page: a crack in a walled-up opening, which lets in a hero with a combo. Once.
+class SecretEntrance : public InteractableItem {
+public:
+    Ref<LevelEntrance> entrance; // said by its room
+    bool positionAdjusted = false;
+    Ref<Animator> animator;
+    bool wasVisited = false;
+    bool couldPlayerEnter = false; // a hero has come with the combo, so it stays open
+    int requiredCombo = 5;
+    Ref<SceneObject> secretBorderAddon; // gives it away on the panel's border
+    FIELDS(animator, requiredCombo)
+
+    void DiscoverSecretEntrance();
+    std::string GetPopupText() override;
+    void OpenPackage() override;      // does nothing while the screen is being covered
+    Routine FadeOutAndToggleSecret(); // there or back; start it on the world, which outlasts the change of rooms
+    void Close();
+
+    void Enabled() override;
+    void Start() override;
+    void Update() override;
+
+private:
+    bool IsOpen() const;
+    void SettleOnWall();
+    void MarkBorder();
+    void SwitchRooms();
+
+    bool isShownOpen_ = false; // by the bubble
+};

@@ -1,2 +1,0 @@
-#include "world/room_closing.h"
-COMPONENT(RoomClosing)

@@ -1,0 +1,68 @@
+#include "world/rooms/enemy_swaps.h"
+
+#include "common/odds.h"
+#include "engine/log.h"
+
+namespace enemy_swaps {
+using enum DamageSource;
+
+// Who may stand where a room has the comic book's plainest enemy.
+constexpr struct {
+    int worldIndex;
+    DamageSource kind;
+    int weights[3]; // on the first page, on the second, and from then on
+} kStockKinds[] = {
+    {0, Skeleton01, {130, 130, 130}},
+    {0, Wasp01, {60, 60, 60}},
+    {0, SkeletonFlyingMelee, {30, 60, 60}},
+    {0, Wasp04, {0, 30, 30}},
+    {0, Skeleton01_B, {0, 50, 50}},
+    {0, Spider, {0, 40, 40}},
+    {0, WaspElite, {0, 0, 65}},
+    {0, SkeletonFlyingShooter, {0, 0, 100}},
+    {0, W01Spider02, {60, 20, 20}},
+    {1, W02Soldier01, {180, 180, 180}},
+    {1, W02SpiderBot, {60, 60, 60}},
+    {1, W02SoldierGrenadier, {60, 60, 60}},
+    {1, W02SoldierJetpacker01, {120, 120, 120}},
+    {1, W02Officer01, {30, 30, 30}},
+    {1, W02RocketSoldier, {60, 60, 60}},
+};
+constexpr int kMostRerolls = 100;
+
+// By how they are mounted.
+constexpr struct {
+    DamageSource plain, acid, rocket;
+} kTurrets[] = {
+    {W02WallTurret, W02AcidWallTurret, W02RocketWallTurret},
+    {W02WallTurretLeft, W02AcidWallTurretLeft, W02RocketWallTurretLeft},
+    {W02WallTurretRight, W02AcidWallTurretRight, W02RocketWallTurretRight},
+    {W02WallTurretMoving, W02AcidWallTurretMoving, W02RocketWallTurretMoving},
+};
+
+DamageSource RollStockKind(DamageSource kind, int worldIndex, int page, bool isInDoor) {
+    std::vector<int> odds;
+    for (const auto& stock : kStockKinds)
+        odds.push_back(stock.worldIndex == worldIndex ? stock.weights[std::clamp(page, 0, 2)] : 0);
+    for (int attempt = 1;; ++attempt) {
+        const int picked = GameplayTools::ChooseFromOddsTable(odds);
+        if (picked < 0) return kind; // the book has no such table
+        const bool fits = !isInDoor || kStockKinds[picked].kind != W02SpiderBot;
+        if (fits || attempt > kMostRerolls) return kStockKinds[picked].kind;
+        Log(attempt);
+    }
+}
+}
+
+DamageSource RollReplacement(DamageSource kind, int worldIndex, int page, bool isInDoor) {
+    using namespace enemy_swaps;
+    if (kind == Skeleton01 || kind == W02Soldier01) return RollStockKind(kind, worldIndex, page, isInDoor);
+    if (kind == SkeletonElite && Rolls(70)) return Rolls(50) ? SkeletonElite02 : SkeletonElite03;
+    if (kind == W02AcidSolider && Rolls(50)) return W02HeavyGunner;
+    for (const auto& [plain, acid, rocket] : kTurrets) {
+        if (kind != plain) continue;
+        if (Rolls(50) && page >= 1) return acid;
+        if (Rolls(50) && page >= 2) return rocket;
+    }
+    return kind;
+}

@@ -1,0 +1,290 @@
+#include "world/level_entrance.h"
+
+#include "combat/combo_system.h"
+#include "common/current.h"
+#include "common/prefab_reference.h"
+#include "common/search.h"
+#include "coop/torvex_multiplayer.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/physics/body.h"
+#include "engine/random.h"
+#include "engine/time.h"
+#include "hero/platformer_2d_user_control.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "progression/tutorial_ui.h"
+#include "world/rooms/level_colors.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
+namespace {
+// Leaving, in units and units a second.
+constexpr float kHeldBelowCeiling = 1.5f, kHeldRising = 10;
+constexpr float kThroughWallReach = 12; // another opening of the same wall is further away
+constexpr float kLeavingReach = 15;
+constexpr float kTogether = 1; // two heroes so near each other leave as one
+constexpr float kPutBack = 2;  // inside the opening
+
+// A jump at an opening in the ceiling, from so near and so fast, is made to reach it.
+constexpr Vec2 kJumpHelpReach{4, 7};
+constexpr float kJumpHelpFrom = 10, kJumpHelpSpeed = 21, kJumpHelpSight = 10;
+
+constexpr Vec2 kLoadingPlaces[] = {{0, 0}, {3, 3}, {0, -2}, {-3, 3}}; // by direction
+constexpr float kMarkerInside = 2;                                    // units
+constexpr float kBatsDepth = -3, kDarknessDepth = 0.05f;
+
+// A roll of 0 to 99 below the number brings the swarm.
+constexpr struct {
+    const char* name;
+    int inDark, inLight;
+} kSwarms[] = {{"W01_Fore_BatSwarm_01", 20, 10}, {"W01_Fore_BatSwarm_02", 40, 20}, {"W01_Fore_BatSwarm_03", 70, 40}};
+
+void RemoveDressing(const std::vector<Ref<SceneObject>>& dressing) {
+    for (const Ref<SceneObject>& piece : dressing) {
+        if (!piece) continue;
+        piece->SetActive(false);
+        Destroy(piece);
+    }
+}
+
+// A boss opens its room when it is dead, the lesson about the map when it has been learned.
+bool StaysShutAtFirst(const Level& room) {
+    const bool isLessonDue = GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map);
+    return room.HasBoss() ||
+           (isLessonDue && !room.isEditorStartingLevel && &room == World::FindInstance()->initialLvl.get());
+}
+}
+
+void Level::ProcessEntrances() {
+    removedEntranceVerts.clear();
+    removedEntranceBackgroundVerts.clear();
+    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*loadedScene)) entrance->CheckIfDisabled();
+}
+
+Vec2 LevelEntrance::DirectionToVector(Direction side) {
+    switch (side) {
+    case Direction::Up: return {0, 1};
+    case Direction::Right: return {1, 0};
+    case Direction::Down: return {0, -1};
+    case Direction::Left: return {-1, 0};
+    default: throw GameError("Incorrect direction");
+    }
+}
+
+Rotation LevelEntrance::DirectionToRotation(Direction localDirection) {
+    switch (localDirection) {
+    case Direction::Up: return Rotation(90);
+    case Direction::Left: return Rotation(180);
+    case Direction::Down: return Rotation(270);
+    default: return Rotation(0);
+    }
+}
+
+float LevelEntrance::DepthOf(Vec2 point) const {
+    return (Vec2(Position()) - point).Dot(DirectionToVector(direction));
+}
+
+void LevelEntrance::PutAtDepth(PlatformerCharacter2D& hero, float depth) const {
+    Vec3 place = hero.Position();
+    const Vec2 line = Vec2(Position()) - DirectionToVector(direction) * depth;
+    if (direction == Direction::Up || direction == Direction::Down)
+        place.y = line.y;
+    else
+        place.x = line.x;
+    hero.SetPosition(place);
+}
+
+void LevelEntrance::KeepHeroesInside() const {
+    if (isDisabled) return;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
+        if (DepthOf(hero->Position()) < 0) PutAtDepth(*hero, kPutBack);
+}
+
+void LevelEntrance::CheckIfDisabled() {
+    Level& room = *CurrentRoom();
+    const int index = room.EntranceAt(Position());
+    const bool isUnknown = index < 0 && !room.isBeforeStoryInitialLevelClosedDown;
+    if (isUnknown) LogError("Entrance not found! ", Object().Path(), " of ", room.description.name, " is walled up");
+    if (isUnknown || testClosed || (room.isBeforeStoryInitialLevelClosedDown && direction == Direction::Down) ||
+        (room.IsEntranceClosed(index) && !testOpen)) {
+        CloseEntrance();
+        RemoveDressing(DisableIfInactive);
+        for (const Ref<SceneObject>& piece : DisableIfActive) // most of it would hide a secret entrance
+            if (piece) piece->SetActive(!hasSecretEntranceEnabled || piece->name.find("ntrance_") != std::string::npos);
+    } else {
+        RemoveDressing(DisableIfActive);
+        for (const Ref<SceneObject>& piece : DisableIfInactive)
+            if (piece) piece->SetActive(true);
+        if (StaysShutAtFirst(room)) std::ranges::copy(EntranceVerts, std::back_inserter(room.removedColliderVerts));
+    }
+    if (testClosed) Log("Forcing closed ", Name());
+    if (testOpen) Log("Forcing open ", Name());
+}
+
+void LevelEntrance::CloseEntrance() {
+    Level& room = *CurrentRoom();
+    std::ranges::copy(EntranceVerts, std::back_inserter(room.removedEntranceVerts));
+    std::ranges::copy(EntranceBackgroundVerts, std::back_inserter(room.removedEntranceBackgroundVerts));
+    isDisabled = true;
+
+    const Direction secretSide = room.gridPosition.x < 1 ? Direction::Left : Direction::Right;
+    if (isSecretPossible && room.hasSecretEntrance && !room.secretEntrance && direction == secretSide) {
+        room.CreateSecretEntrance(*this);
+        hasSecretEntranceEnabled = true;
+    }
+    if (direction == Direction::Up && World::FindInstance()->worldIndex == 0)
+        if (const Ref<SceneObject> swarm = GetBatSwarmPrefab()) Instantiate(swarm, Vec3(Position(), kBatsDepth));
+    Object().SetActive(false);
+}
+
+Ref<SceneObject> LevelEntrance::GetBatSwarmPrefab() {
+    const int roll = Random(0, 100);
+    for (const auto& [name, inDark, inLight] : kSwarms)
+        if (roll < (CurrentRoom()->isDarkLevel ? inDark : inLight)) return PrefabReference::GetPrefab(name);
+    return nullptr;
+}
+
+void LevelEntrance::Enabled() {
+    StopWaiting();
+}
+
+void LevelEntrance::StopWaiting() {
+    if (loadingObject) loadingObject->SetActive(false);
+    loadedLevel = nullptr;
+}
+
+void LevelEntrance::Start() {
+    player = OrFirstHero({});
+    const World& world = *World::FindInstance();
+    const Level& room = *world.currentLevel;
+    if (world.worldSubIndex < kMainBossPage) CreateLights(room);
+    if (const int index = room.EntranceAt(Position()); index >= 0 && !room.isDarkLevel)
+        if (const World::Room behind = world.GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index));
+            behind && behind->isDarkLevel)
+            WarnOfDarkness(*behind);
+    if (loadingObject) loadingObject->SetLocalPosition(kLoadingPlaces[Index(direction)]);
+}
+
+void LevelEntrance::CreateLights(const Level& room) {
+    World& world = *World::FindInstance();
+    world.CheckIsSketchbook();
+    const std::vector<Ref<SceneObject>>& lights = world.isSketchbook ? sketchEntranceLights : entranceLights;
+    const size_t chosen = Index(direction) + (world.isSketchbook ? 0 : 4 * size_t(world.worldSubIndex));
+    if (chosen < lights.size()) Instantiate(lights[chosen], Position(), lights[chosen]->LocalRotation(), Object());
+
+    if (direction != Direction::Right || room.getBorders().x != 1) return;
+    const Ref<SceneObject> wayOn = PrefabReference::GetPrefab(
+        world.worldSubIndex == 1 ? "LevelEntrance_Light_NextPage_02" : "LevelEntrance_Light_NextPage_01");
+    if (wayOn) Instantiate(wayOn, Position());
+}
+
+void LevelEntrance::WarnOfDarkness(const Level& behind) {
+    if (const Ref<SceneObject> shade = CommonTools::FindInHierarchy(Object(), "DarkRoom_EntranceAdd", true)) {
+        shade->SetPosition(Vec3(shade->Position(), kDarknessDepth));
+        shade->SetWorldRotation(DirectionToRotation(direction));
+        shade->SetActive(true);
+        if (const Ref<TerrainPath> rock = shade->GetComponentInChildren<TerrainPath>()) ColorRockBehind(*rock);
+    }
+    const Ref<SceneObject> original = PrefabReference::GetPrefab("Prefabs/UI/BossMarker_01");
+    if (!original || !behind.HasBoss() || (*player->inventory)[Modifier::DetectBoss] <= 0) return;
+    const Ref<SceneObject> marker = Instantiate(original, Position() - DirectionToVector(direction) * kMarkerInside);
+    if (const Ref<SceneObject> arrows = marker->FindChild("Arrows"))
+        arrows->SetWorldRotation(DirectionToRotation(direction));
+}
+
+void LevelEntrance::Update() {
+    if (loadedLevel && loadedLevel->loadedScene) StopWaiting();
+
+    bool someoneLeaves = false, someoneStays = false;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
+        if (hero->isDead) continue;
+        const bool wantsToLeaveLevelFromThisEntrance =
+            Hold(*hero) && (hero->Position() - Position()).Length() < kLeavingReach && Time::Scale() != 0;
+        if (wantsToLeaveLevelFromThisEntrance) {
+            hero->wantsToLeaveLevel = true;
+            hero->comboSystem->ExtendedTimer();
+        }
+        (wantsToLeaveLevelFromThisEntrance ? someoneLeaves : someoneStays) = true;
+        if (direction == Direction::Up) HelpJump(*hero);
+        if (hero->placePlayer && hero->savedPlayerPosition != Vec3()) {
+            hero->SetPosition(hero->savedPlayerPosition);
+            hero->placePlayer = false;
+        }
+    }
+    if (someoneLeaves) DecideToLeave(someoneStays);
+    if (numWasUsed > 0) PlaceAndEnableEntranceAdd();
+}
+
+// Returns whether the hero pushes through the opening. It then gets no further, and waits there for the other one.
+bool LevelEntrance::Hold(PlatformerCharacter2D& hero) const {
+    const float depth = DepthOf(hero.Position());
+    float& rising = hero.thisRigidbody->velocity.y;
+    if (direction == Direction::Up) {
+        if (depth > kHeldBelowCeiling || rising <= 0 || !hero.jumpInput) return false;
+        PutAtDepth(hero, kHeldBelowCeiling);
+        rising = std::max(rising, kHeldRising);
+        hero.userControl->enteringLevelBlockStomp = true;
+        hero.isStomping = false;
+    } else if (direction == Direction::Down) {
+        if (depth > 0 || rising >= 0) return false;
+        PutAtDepth(hero, 0);
+    } else {
+        const float out = DirectionToVector(direction).x;
+        const bool isPushing = hero.movementInput * out > 0 || (hero.isDashing && float(hero.dashDirection) * out > 0);
+        const bool isBehind = hero.Position().x * out >= Position().x * out + extraXOffset;
+        if (!isBehind || !isPushing || (hero.Position() - Position()).Length() >= kThroughWallReach) return false;
+        PutAtDepth(hero, -extraXOffset);
+    }
+    return true;
+}
+
+void LevelEntrance::HelpJump(PlatformerCharacter2D& hero) const {
+    const Vec2 way = Position() - hero.Position();
+    float& rising = hero.thisRigidbody->velocity.y;
+    if (std::abs(way.x) >= kJumpHelpReach.x || way.y >= kJumpHelpReach.y || !hero.jumpInput || rising <= kJumpHelpFrom)
+        return;
+    for (size_t foot : {1, 2}) {
+        const RayHit above = Physics::Ray(hero.groundCheckPoints.at(foot)->Position(), {0, 1}, kJumpHelpSight, kWalls);
+        if (above && above.point.y < Position().y) return;
+    }
+    rising = std::max(rising, kJumpHelpSpeed);
+}
+
+// Leaving takes two frames: the first one asks for the rooms that are still missing.
+void LevelEntrance::DecideToLeave(bool someoneStays) {
+    World& world = *World::FindInstance();
+    const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->players;
+    bool& isAnnounced = world.worldMap->willGoToNextLevel;
+    const bool areTogether = (heroes.at(0)->Position() - heroes.at(1)->Position()).Length() < kTogether;
+    if (someoneStays && !areTogether && !isAnnounced) return;
+    if (world.levelTimer <= 2 * Time::Delta() || !TorvexMultiplayer::IsHost()) return;
+    if (std::exchange(isAnnounced, !isAnnounced))
+        EnterEntrance();
+    else
+        world.needToLoadLevels = true;
+}
+
+void LevelEntrance::EnterEntrance() {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
+        hero->thisRigidbody->velocity = {};
+        if (hero->isDashing) {
+            hero->StopDash();
+            hero->dashAnimator->CrossFade("Hidden", 0);
+        }
+        if (hero->isStomping) {
+            hero->StopStompPlayer(false, false);
+            hero->stompAnimator->CrossFade("Hidden", 0);
+        }
+    }
+    World::FindInstance()->LoadNextLevel(*this);
+}
+
+void LevelEntrance::PlaceAndEnableEntranceAdd() {
+    if (!entranceAdd || entranceAdd->IsActiveSelf()) return;
+    const World& world = *World::FindInstance();
+    const float outward = world.worldIndex < kEpilogue ? world.currentLevel->entranceAddOffset : 0;
+    entranceAdd->SetPosition(entranceAdd->Position() + Vec3(DirectionToVector(direction).x * outward, 0));
+    entranceAdd->SetActive(true);
+}
+COMPONENT(LevelEntrance)

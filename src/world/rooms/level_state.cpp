@@ -1,0 +1,264 @@
+// What a room's scene shows: chosen once a page, and kept while the heroes come and go.
+#include "combat/damageable_object_enemy.h"
+#include "combat/projectiles/ammo.h"
+#include "common/current.h"
+#include "common/object_pool.h"
+#include "common/odds.h"
+#include "common/prefab_reference.h"
+#include "common/search.h"
+#include "common/store_velocity_on_disable.h"
+#include "coop/torvex_multiplayer.h"
+#include "coop/world_messages.h"
+#include "core/asset_bundle_loader.h"
+#include "enemies/invisible_object.h"
+#include "enemies/railgun.h"
+#include "engine/log.h"
+#include "engine/physics/body.h"
+#include "engine/render/particle_system.h"
+#include "npcs/package.h"
+#include "npcs/package_gunlord.h"
+#include "npcs/package_ninja.h"
+#include "npcs/package_shop.h"
+#include "world/rooms/enemy_budget.h"
+#include "world/variants/choose_epilogue_setting_variant.h"
+#include "world/variants/choose_variant.h"
+#include "world/variants/replaceable_enemy.h"
+#include "world/world.h"
+
+namespace {
+constexpr int kLayoutAttempts = 51;
+constexpr int kChooserPasses = 5; // a layout may hold further choosers, and so on
+constexpr int kTrimmings = 49;
+
+bool IsContinuing() {
+    return GameData::FindInstance()->continuingLastGame;
+}
+
+// Tries layouts until the enemies in them suit the room, and finds the room's package on the way.
+class LayoutSearch {
+public:
+    explicit LayoutSearch(Level& room)
+        : room_(room), choosers_(FindAllIn<ChooseVariant>(*room.loadedScene, Inactive::Include)) {}
+
+    Ref<Package> Run(const std::optional<EnemyBudget>& budget) {
+        for (int attempt = 1;; ++attempt) {
+            const Ref<Package> package = ChooseLayout();
+            room_.threatLevel = 0;
+            if (!budget) return package;
+            const EnemyBudget::Tally enemies = CountEnemies();
+            room_.threatLevel = enemies.threat;
+            room_.maxThreatLevel = budget->MaxThreat(attempt);
+            if (attempt == kLayoutAttempts) {
+                LogWarning("Unable to generate level within parameters");
+                Trim();
+                return package;
+            }
+            // The enemies of a stored run come from its record.
+            if (IsContinuing() ? !IsMissed(package) : budget->Allows(enemies, attempt)) return package;
+        }
+    }
+
+    void DestroyUnchosen() const {
+        for (const Ref<ChooseVariant>& chooser : choosers_)
+            for (int i = 0; chooser && chooser->chosenVariant != -1 && i < int(chooser->variants.size()); ++i) {
+                const Ref<SceneObject>& variant = chooser->variants[i];
+                if (i == chooser->chosenVariant || !variant) continue;
+                variant->SetActive(false);
+                Destroy(variant);
+            }
+    }
+
+private:
+    struct Occupant {
+        Ref<SceneObject> object; // an enemy, or its place
+        int threat;
+    };
+
+    Ref<Package> ChooseLayout() {
+        const bool isFirst = !room_.levelStatus;
+        const bool needsPackage = isFirst && room_.hasPackage && room_.hasNPC != NPCType::General;
+        for (const Ref<ChooseVariant>& chooser : choosers_)
+            if (chooser) chooser->Reset();
+        if (needsPackage) room_.PlacePackages(!(IsContinuing() && room_.wasVisited));
+        if (room_.removePackages) room_.RemovePackages();
+        if (isFirst && room_.HasBoss()) room_.PlaceBoss();
+        for (int pass = 0; pass < kChooserPasses; ++pass)
+            for (const Ref<ChooseVariant>& chooser : choosers_)
+                if (chooser && chooser->Object().IsActive()) chooser->SetAndApply();
+        if (needsPackage && IsContinuing()) room_.PlacePackages(false); // the stored layout shows its spot by now
+        return room_.hasNPC == NPCType::None ? nullptr : FindFirstIn<Package>(*room_.loadedScene);
+    }
+
+    // TODO: drop the second question once there is an ordinary package to put on a spot.
+    bool IsMissed(const Ref<Package>& package) const {
+        return room_.hasPackage && !package && PrefabReference::GetInstance()->package;
+    }
+
+    EnemyBudget::Tally CountEnemies() {
+        EnemyBudget::Tally tally;
+        occupants_.clear();
+        for (const Ref<SceneObject>& root : room_.loadedScene->Roots())
+            ForEachEnemyBelow(*root, [&](SceneObject& object, const DamageableObjectEnemy& enemy) {
+                if (!object.IsActive() || enemy.isSpawn) return;
+                occupants_.push_back({object, enemy.threatLevel});
+                ++tally.count;
+                tally.threat += enemy.threatLevel;
+                tally.invisible += bool(enemy.GetComponentInChildren<InvisibleObject>(true));
+            });
+        return tally;
+    }
+
+    void Trim() {
+        for (int i = 0; i < kTrimmings && room_.threatLevel > room_.maxThreatLevel && !occupants_.empty(); ++i) {
+            const Occupant& spared = RandomOf(occupants_);
+            if (!spared.object->IsActive()) continue;
+            spared.object->SetActive(false);
+            room_.threatLevel -= spared.threat;
+        }
+    }
+
+    Level& room_;
+    std::vector<Ref<ChooseVariant>> choosers_;
+    std::vector<Occupant> occupants_;
+};
+
+bool IsAnyOpen(std::initializer_list<GameData::ChallengeType> challenges) {
+    return std::ranges::any_of(
+        challenges, [](auto type) { return !GameData::FindInstance()->challenges.at(Index(type)).isCompleted; });
+}
+
+// Shops get their currency, and masters offer a challenge as long as they have one.
+void Brief(const InteractableItem& package, NPCType npc) {
+    using enum GameData::ChallengeType;
+    using enum InteractableItemUI::Currency;
+    if (const Ref<PackageShop> shop = package.GetComponent<PackageShop>())
+        shop->shopType = npc == NPCType::GunlordShop || npc == NPCType::Inkmaster ? GoldenInk : Health;
+    if (const Ref<PackageGunlord> gunlord = package.GetComponent<PackageGunlord>(); gunlord && npc == NPCType::Gunlord)
+        gunlord->isChallenge |= IsAnyOpen({BazookaKills, ShotgunKills, SniperRifleKills});
+    if (const Ref<PackageNinja> ninja = package.GetComponent<PackageNinja>(); ninja && npc == NPCType::Ninja)
+        ninja->isChallenge |= IsAnyOpen({MeleeWeaponChallenge1, MeleeWeaponChallenge2, MeleeWeaponChallenge3});
+}
+
+// The room's person takes the place of the ordinary package. A page's first room has a point for it instead.
+void CreatePerson(const Level& room, const Ref<Package>& ordinary) {
+    const World& world = *World::FindInstance();
+    const Ref<InteractableItem> original = Level::GetReplacedPackage(room.hasNPC);
+    if (!original) return;
+    Ref<InteractableItem> person;
+    if (ordinary) {
+        person = Instantiate(original, ordinary->Position(), Rotation(0), ordinary->Object().Parent());
+        Brief(*person, room.hasNPC);
+        ordinary->Object().SetActive(false);
+        Destroy(ordinary->Object());
+    } else if (&room == world.initialLvl.get() && !world.isTutorial) {
+        if (const Ref<SceneObject> point = CommonTools::FindObjectInScene(*room.loadedScene, "SpawnPoint_Package"))
+            person = Instantiate(original, point->Position());
+    }
+    if (person && IsContinuing()) world.GetOverridePackagesFromJson(room.gridPosition.x, room.gridPosition.y, person);
+}
+
+bool HasEnemyBudget(const Level& room, const World& world) {
+    const bool isWherePageBegins = room.gridPosition == Vec2(0, float(world.worldHeight - 1));
+    return !room.forceNoEnemies && !room.levelStatus && !room.HasBoss() && !isWherePageBegins && !room.isSecretLevel;
+}
+
+bool IsLeftover(const SceneObject& root) {
+    const auto isCalled = [&](const char* part) { return root.name.find(part) != std::string::npos; };
+    const bool waitsForOptions = isCalled("Foreground") || isCalled("ControlMapper");
+    return (!root.IsActiveSelf() && !waitsForOptions) || root.GetComponent<ParticleSystem>();
+}
+}
+
+Level::DisabledOnExitGameObjectFromPool::DisabledOnExitGameObjectFromPool(const Ref<SceneObject>& t_gameObject,
+                                                                          int t_poolListIdx)
+    : gameObjectFromPool(t_gameObject), poolListIdx(t_poolListIdx) {
+    if (const Ref<Ammo> shot = gameObjectFromPool->GetComponent<Ammo>()) shot->isLockedOnLevel = true;
+}
+
+void Level::StartLoading() {
+    AssetBundleLoader::instance->SetCurrentWorld(World::FindInstance()->worldIndex);
+    loadingProgress = Scenes::AddInBackground(description.name);
+}
+
+void Level::RestoreSceneState() {
+    const World& world = *World::FindInstance();
+    const bool isCrowded = Random(0, 100) >= 50 && world.worldSubIndex != 0;
+    std::optional<EnemyBudget> budget(std::in_place, Round(gridSize.x * gridSize.y), isCrowded, IsTrailerBuild());
+    sizeThreatModifier = budget->sizeThreatModifier;
+    if (!HasEnemyBudget(*this, world)) {
+        budget.reset();
+        if (!isEditorStartingLevel) maxThreatLevel = 0; // no elites, and no swap for somebody worse
+        const std::string logoName = Join("StartPage_Logo_W0", world.worldIndex + 1);
+        if (const Ref<SceneObject> logo = CommonTools::FindObjectInScene(*loadedScene, logoName))
+            logo->SetPosition(logo->Position() - Vec3(entranceAddOffset, 0));
+    }
+
+    LayoutSearch layout(*this);
+    CreatePerson(*this, layout.Run(budget));
+    if (hasNPC != NPCType::ChaosPackageMonster) CreateDestructibles();
+
+    if (!levelStatus) {
+        levelStatus.emplace();
+        for (const Ref<PersistentObject>& kept : FindAllIn<PersistentObject>(*loadedScene))
+            levelStatus->push_back(kept->GetStatus());
+        if (isSketchTrapLevel) GenerateSketchTrapSpawnPoints(); // from all layouts, so before the others go
+        layout.DestroyUnchosen();
+    }
+    persistentObjects.clear();
+    for (const Ref<PersistentObject>& kept : FindAllIn<PersistentObject>(*loadedScene))
+        persistentObjects[kept->SceneUniqueObjectID] = kept;
+    CreateSpikes();
+    if (isDarkLevel) EnableDarkness();
+}
+
+void Level::ApplyStatus() {
+    for (const PersistentObject::Status& status : levelStatus.value()) {
+        const auto kept = persistentObjects.find(status.SceneUniqueObjectID);
+        if (kept != persistentObjects.end() && kept->second) kept->second->ApplyStatus(status);
+    }
+}
+
+void Level::LevelStart() {
+    const World& world = *World::FindInstance();
+    if (World::IsInRoom()) {
+        if (world.worldIndex == kEpilogue)
+            for (const auto& setting : FindAllIn<ChooseEpilogueSettingVariant>(*loadedScene, Inactive::Include))
+                setting->Start();
+        CreateAIMap();
+    }
+    if (world.worldLoadedFromSave || !wasVisited || std::exchange(hadLaserVariantChosen, true)) return;
+    replaceLaserTraps = Rolls(50);
+    if (TorvexMultiplayer::IsHost()) ReplaceW03LaserTrapsMessage::Send(replaceLaserTraps);
+}
+
+void Level::StoreSceneState() {
+    for (const Ref<Body>& body : FindAllIn<Body>(*loadedScene)) {
+        Ref<StoreVelocityOnDisable> memory = body->GetComponent<StoreVelocityOnDisable>();
+        if (!memory) memory = body->Object().AddComponent<StoreVelocityOnDisable>();
+        memory->velocity = body->velocity;
+    }
+    if (wasVisited)
+        for (const Ref<SceneObject>& root : loadedScene->Roots())
+            if (IsLeftover(*root)) Destroy(root);
+    const auto isOfRailgun = [](const Ref<Animator>& part) { return bool(part->GetComponentInParent<Railgun>()); };
+    if (std::ranges::none_of(FindAllIn<Animator>(*loadedScene), isOfRailgun)) disablePlacePlayerUntilLeft = false;
+}
+
+void Level::TryToAssignPendingObjectIDs() {
+    if (objectIDsPendingAssignment.empty()) return;
+    const std::vector<Ref<SyncedObject>> all = FindAllIn<SyncedObject>(Scenes::Active());
+    std::erase_if(objectIDsPendingAssignment, [&](const ObjectIDPendingAssignment& pending) {
+        tempCandidateSyncedObjects.clear();
+        for (const Ref<SyncedObject>& synced : all) {
+            const Ref<PrefabInfo> origin = synced->GetComponentInParent<PrefabInfo>(); // a turret has it above
+            if (synced->objectID == -1 && origin && origin->projectUniquePrefabID == pending.prefabID)
+                tempCandidateSyncedObjects.push_back(synced);
+        }
+        if (tempCandidateSyncedObjects.empty()) return false;
+        const Ref<SyncedObject> nearest = std::ranges::min(tempCandidateSyncedObjects, {}, [&](const auto& synced) {
+            return (Vec2(synced->Position()) - pending.objectPosition).LengthSquared();
+        });
+        TorvexMultiplayer::UpdateSyncedObject(*nearest, pending.objectID);
+        return true;
+    });
+}

@@ -1,0 +1,102 @@
+#include "world/rooms/stored_enemies.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "common/object_pool.h"
+#include "common/texts.h"
+#include "coop/torvex_multiplayer.h"
+#include "enemies/paths/path_definition.h"
+#include "enemies/w02_door.h"
+#include "enemies/w02_tank_state_machine.h"
+#include "engine/log.h"
+#include "engine/objects/component_records.h"
+#include "world/level.h"
+
+namespace {
+using MovingEnemies = std::vector<Level::MovingEnemyPosition>;
+
+constexpr float kSameMovingEnemy = 4, kAtItsDoor = 2.6f; // units
+
+// These are put back by where their path or their wall is, not by where they have got to.
+bool IsMovingEnemy(DamageSource kind) {
+    using enum DamageSource;
+    constexpr DamageSource kOthers[] = {W02Tank, W03ShieldDrone, Sundew01, Sundew03, Sundew04, Sundew05, SundewGreen};
+    return DamageInfo::IsMovingTurret(kind) || std::ranges::count(kOthers, kind);
+}
+
+MovingEnemies ClearOutEnemies(const Level& room) {
+    MovingEnemies moving;
+    const bool keepsItsBoss = room.HasBoss() && !room.enemiesStringsList.empty();
+    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) {
+        if (!enemy || enemy->damageInfo.source == DamageSource::W00ChaosMonster) continue;
+        const DamageSource kind = enemy->damageInfo.source;
+        const Ref<PrefabInfo> origin = enemy->GetComponentInParent<PrefabInfo>();
+        SceneObject& whole = origin ? origin->Object() : enemy->Object();
+        if (IsMovingEnemy(kind)) moving.push_back({kind, enemy->initialPosition, whole.WorldRotation()});
+        if (kind == DamageSource::W03DuoLaserBoss && TorvexMultiplayer::IsHost()) Destroy(enemy->Object().Parent());
+        if (enemy->GetComponentInParent<W02Door>(true))
+            Destroy(enemy->Object());
+        else if (!keepsItsBoss)
+            DestroyNow(whole);
+    }
+    return moving;
+}
+
+void PutOnItsWay(SceneObject& made, const DamageableObjectEnemy& stored, const MovingEnemies& moving) {
+    const Vec3 place = made.Position();
+    for (const Level::MovingEnemyPosition& drawn : moving) {
+        if (drawn.source != stored.damageInfo.source || (drawn.position - place).Length() >= kSameMovingEnemy) continue;
+        made.SetPosition(drawn.position);
+        made.SetWorldRotation(drawn.rotation);
+        if (const Ref<PathDefinition> path = made.GetComponentInChildren<PathDefinition>())
+            for (size_t i = 0; i < std::min(path->Points.size(), stored.movingEnemyPathPositions.size()); ++i)
+                path->Points[i]->SetPosition(stored.movingEnemyPathPositions[i]);
+        if (const Ref<W02TankStateMachine> tank = made.GetComponentInChildren<W02TankStateMachine>())
+            tank->isMoving = stored.isMovingTank;
+    }
+}
+
+void PutIntoItsDoor(const Level& room, SceneObject& made) {
+    for (const Ref<W02Door>& door : FindAllIn<W02Door>(*room.loadedScene)) {
+        if ((door->Position() - made.Position()).Length() >= kAtItsDoor) continue;
+        if (door->enemyInside) Destroy(door->enemyInside);
+        if (const auto former = door->GetComponentInChildren<DamageableObjectEnemy>(true)) Destroy(former->Object());
+        door->enemyInside = made;
+        made.SetParent(door->Object());
+        made.SetActive(false);
+        return;
+    }
+}
+
+// A record is kind*values*position*rotation, the last of which may be missing.
+void RestoreEnemy(Level& room, const std::string& record, const MovingEnemies& moving, bool withAlienGear) {
+    const std::vector<std::string> fields = CommonTools::Split(record, '*');
+    const Ref<SceneObject> original = Level::GetReplacementForIndex(DamageSource(std::stoi(fields.at(0))));
+    if (!original) return;
+    DamageableObjectEnemy stored;
+    FromJson(stored, std::string_view(fields.at(1)));
+    const Vec3 place(CommonTools::StringToVector3(fields.at(2)), 0);
+    const Rotation turn(fields.size() > 3 ? CommonTools::StringToVector3(fields[3]).z : 0);
+
+    const Ref<SceneObject> made = Instantiate(original, place, turn);
+    PutOnItsWay(*made, stored, moving);
+    const Ref<DamageableObjectEnemy> enemy = made->GetComponentInChildren<DamageableObjectEnemy>(true);
+    enemy->CopyValues(stored);
+    if (withAlienGear && enemy->isInsideTeleport) room.CreateTeleport(enemy, true);
+    if (withAlienGear && enemy->numberOfShieldDrone > 0) room.CreateShieldOnEnemy(enemy, enemy->numberOfShieldDrone);
+    if (enemy->isInsideDoors) PutIntoItsDoor(room, *made);
+}
+}
+
+void RestoreStoredEnemies(Level& room, bool withAlienGear) {
+    if (room.hasNPC == NPCType::ChaosPackageMonster) return;
+    const MovingEnemies moving = ClearOutEnemies(room);
+    if (room.allEnemiesOnLvlDead) return;
+    Log("lvl replace enemies  ", room.description.name);
+    for (const std::string& record : room.enemiesStringsList) {
+        try {
+            RestoreEnemy(room, record, moving, withAlienGear);
+        } catch (const std::exception& error) {
+            LogError("An enemy of ", room.description.name, " can't be restored: ", error.what());
+        }
+    }
+}
