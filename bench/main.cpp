@@ -24,6 +24,9 @@ constexpr std::pair<const char*, double> kBudgets[] = {
     {"SleepingRooms/27", 0.05}, // a whole frame
     {"GeneratePage/Book", 20},
     {"GeneratePage/Epilogue", 100},
+    {"LoadPage/0", 1000}, // all rooms of a page of the first book
+    {"LoadPage/3", 2000}, // of the epilogue
+    {"ChangeRoom", 8},    // the longest frame, with the stored run
     {"PackAndReadMessages", 10},
     {"StoreProfile", 1}, // the rest happens beside the game
     {"LoadProfile", 50},
@@ -38,6 +41,7 @@ public:
             if (run.error_occurred) failures_.push_back(run.benchmark_name() + ": " + run.error_message);
             if (run.error_occurred || run.run_type != Run::RT_Iteration) continue;
             double time = run.cpu_accumulated_time / double(run.iterations) * 1000;
+            if (run.counters.contains("milliseconds")) time = run.counters.at("milliseconds"); // it has timed itself
             auto [best, isNew] = best_.emplace(
                 run.run_name.function_name + (run.run_name.args.empty() ? "" : "/") + run.run_name.args, time);
             if (run.counters.contains("allocations")) allocations_[best->first] = run.counters.at("allocations");

@@ -1,9 +1,11 @@
 #include "game_bench.h"
 
 #include "core/common_elements_loader.h"
+#include "devtools/quick_start.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
 #include "engine/log.h"
+#include "engine/time.h"
 #include "world/world.h"
 
 #include <SDL.h>
@@ -11,6 +13,8 @@
 #include <filesystem>
 
 namespace {
+constexpr std::string_view kQuickestRoom = "W01_PracticeRoom_Floors"; // to start the program in: no logo, no page
+
 std::string ContentFolder() {
     char* beside = SDL_GetBasePath();
     std::string folder = Join(beside, "../content");
@@ -47,6 +51,25 @@ void GameBench::Start(std::string_view scene) {
     if (scene.empty()) return Scenes::Load(0);
     if (!Bundles::Has("scene", scene)) Bundles::OpenFolder(folders::Content() + "/AssetBundles");
     Scenes::Load(scene);
+}
+
+bool GameBench::IsPagePlayed() {
+    return World::FindInstance()->isDoneLoading && Time::Scale() != 0;
+}
+
+void GameBench::StartRun(int book, int page) {
+    if (!World::FindInstance()) {
+        Start(kQuickestRoom);
+        Frames(2);
+    }
+    QuickStart::NewRun(book, page);
+    if (!Until(IsPagePlayed)) throw GameError("the page did not open");
+}
+
+bool GameBench::ContinueRun() {
+    Restart(kQuickestRoom);
+    Frames(2);
+    return QuickStart::Continue() && Until(IsPagePlayed);
 }
 
 const DrawnRoom& GameBench::DrawRoom(std::string_view drawing) {

@@ -25,6 +25,11 @@ public:
     void Start(std::string_view scene = "");
     void Restart(std::string_view scene = ""); // the program ends and starts again, and finds what the player saved
 
+    // A run on that page, both counted from 0, with all its rooms loaded and the hero in control.
+    void StartRun(int book = 0, int page = 0);
+    bool ContinueRun();         // the program ends, starts again and goes on with the stored run, if it can
+    static bool IsPagePlayed(); // it is loaded, and the game runs
+
     const DrawnRoom& DrawRoom(std::string_view drawing); // as room_drawing.h says
     const DrawnRoom& Room() const;                       // throws before one is drawn
     bool HasDrawnRoom() const { return room_.has_value(); }

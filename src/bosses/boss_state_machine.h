@@ -9,4 +9,6 @@ public:
     bool isDoubleBoss = false;                               // two bosses fight together
     bool flawlessVictory = false, hasBeenChallenged = false; // no hero was hit; the heroes chose the harder fight
     FIELDS(bossUI, isDoubleBoss)
+
+    static void DestroyBossAmmo() {} // TODO: takes the shots of bosses out of the air
 };

@@ -2,17 +2,9 @@
 
 #include "enemies/paths/follow_path.h"
 #include "engine/time.h"
-#include "world/world.h"
 
 void ObjectActivator::Created() {
     if (delay == 0) Activate();
-}
-
-void ObjectActivator::Start() {
-    Ref<World> world = World::FindInstance();
-    if (world && world->currentlyLoadedLevel && world->recentlyLoadedScene &&
-        world->recentlyLoadedScene->name.find("Room") != std::string::npos)
-        world->DeactivateLoadedScene();
 }
 
 void ObjectActivator::Update() {

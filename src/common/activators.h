@@ -14,7 +14,6 @@ public:
     FIELDS(activatedObject, activatedObjects, deactivatedObjects, delay, autoDestroy)
 
     void Created() override;
-    void Start() override;
     void Update() override;
 
 private:

@@ -133,6 +133,14 @@ Ref<SceneObject> ObjectPool::GetRuntimeAddedObject(const Ref<SceneObject>& gameO
     return getFromPool(gameObj, slot);
 }
 
+void ObjectPool::DisableOnLevelExit() {
+    for (const auto& [slot, pool] : defaultPoolGroup) {
+        if (!pool || !pool->disableOnLevelExit) continue;
+        for (const Ref<SceneObject>& instance : pool->container->Children())
+            if (instance) instance->SetActive(false);
+    }
+}
+
 void ObjectPool::CleanUp() {
     for (const auto& [slot, pool] : defaultPoolGroup) {
         if (!pool) continue;

@@ -58,6 +58,7 @@ public:
     // Returns an inactive pooled copy of a part of a pooled object, such as smoke that outlives its enemy.
     Ref<SceneObject> GetRuntimeAddedObject(const Ref<SceneObject>& gameObj);
 
+    void DisableOnLevelExit();  // switches off the instances of all templates that ask for it
     void CleanUp();             // destroys all instances
     Routine CleanUpCoroutine(); // destroys them a few at a time, and then the pool itself
 

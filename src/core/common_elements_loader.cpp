@@ -103,7 +103,10 @@ void CommonElementsLoader::Created() {
         LoadPersistentElements();
         wasLoadedSynchronously = true;
         AmbientPlayer::ambientIndex = 0;
+        if (!World::IsInRoom()) return GameMaster::gm->LoadInitialLevel();
+        World::FindInstance()->BeginInActiveScene();
     }
+    if (const Ref<World> world = World::FindInstance(); world && isMainMenu) world->currentLevel = nullptr;
     if (wasPersistentElementsLoadingFinished) {
         Init();
         disableLoadingCanvas = 1;
@@ -119,7 +122,7 @@ void CommonElementsLoader::Start() {
     if (wasLoadedSynchronously)
         GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
     else
-        Restart();
+        StartAll(); // the world has done it for a room that the heroes walked into
 }
 
 void CommonElementsLoader::StartAll() {
@@ -262,7 +265,7 @@ void CommonElementsLoader::Restart() {
     wasStartCalled = true;
     Ref<World> world = World::FindInstance();
     GameMaster& master = *GameMaster::gm;
-    if (world->currentLevel) {
+    if (world->currentLevel && World::IsInRoom()) {
         if (GameMaster::loadingAllLevels) world->currentLevel->loadedScene = Scenes::Active();
         master.LevelStart();
         if (world->worldMap) world->worldMap->LevelStart();

@@ -315,18 +315,24 @@ public:
 
     // The save file. Storing without the run's data removes a saved run from the file.
     void Store(bool storeWithCurrentRunData, bool onLoadLevelSave);
+    void StoreKeepingRun(); // the run stays in the file as it was stored last, and goes on undisturbed
     void StoreToPlayerPrefs();
     void LoadFromStorageModule();
     static void AfterSaveLoaded();
 
     // A suspended run: seven texts, kept here and in the save file.
-    void StoreSaveAndQuitJsons(StorageData& storageData) const;
+    void StoreSaveAndQuit(StorageData& storageData, bool skipPlayer2); // writes them anew from the running game
+    void StoreSaveAndQuitJsons(StorageData& storageData) const;        // as they are
     void LoadSaveAndQuit(StorageData& storageData);
     static void CheckCanContinueLastGame();
-    static void CleanJsons(); // clears the saved run; the next Store removes it from the file
-    void OverrideValuesFromSave(const std::string& jsonGameData); // restores the profile's part of a saved run
+    static void CleanJsons();     // clears the saved run; the next Store removes it from the file
+    bool AcceptStoredRun();       // checks all texts; a run that fails is forgotten and the player is told
+    static bool CanSaveAndQuit(); // false in a boss fight, a closed room, the story or the tutorial
+    static std::string ToJson(GameData& gameData);                // writes the profile's part of the run
+    void OverrideValuesFromSave(const std::string& jsonGameData); // applies that part
 
 private:
+    void StoreProfile(StorageData file, bool keepsChallenges);
     void MakeParametersOfModes();
     void CountItemGroups();
     void ResetProgress();

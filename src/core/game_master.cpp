@@ -73,9 +73,6 @@ void GameMaster::Created() {
 
     if (Ref<SceneObject> camera = FindObject("GuiCamera")) guiCamera = camera->GetComponent<GuiCamera>();
     character = FindFirst<PlatformerCharacter2D>();
-    if (Scenes::Active().name == "CommonElements") return LoadInitialLevel();
-    if (!World::instance)
-        if (Ref<World> world = World::FindInstance()) world->Created();
     playerName = "Player";
     Ref<BuildVersion> build = FindFirst<BuildVersion>(Inactive::Include);
     if (build && build->isExpoBuild) RandomizeName();

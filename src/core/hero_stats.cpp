@@ -4,6 +4,7 @@
 #include "coop/item_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/session_data.h"
+#include "engine/log.h"
 #include "engine/random.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
@@ -46,6 +47,12 @@ std::pair<int, int> CountBeaten(bool (*isOne)(DamageSource)) {
         }
     return {all, beaten};
 }
+}
+
+void HeroStats::ExpectWhole() const {
+    const size_t kinds = Index(DamageSource::NumElements);
+    if (statsValues.size() != Index(StatsNames::NumElements) || winCount.size() != kinds || lossCount.size() != kinds)
+        throw GameError("stored statistics are of other content");
 }
 
 void HeroStats::Initialize() {

@@ -15,6 +15,7 @@ public:
     FIELDS(statsValues, winCount, lossCount, stat, timePlayed)
 
     void Initialize();
+    void ExpectWhole() const; // throws when a record has left the lists with other lengths
     int& operator[](StatsNames name) { return statsValues.at(Index(name)); }
     int operator[](StatsNames name) const { return statsValues.at(Index(name)); }
     int GetEnemiesKilles() const { return (*this)[StatsNames::EnemiesKilled]; }

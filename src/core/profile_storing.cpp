@@ -1,4 +1,5 @@
 // The profile's way into the save file and back.
+#include "coop/torvex_multiplayer.h"
 #include "core/build_version.h"
 #include "core/common_elements_loader.h"
 #include "core/game_master.h"
@@ -30,10 +31,27 @@ void LockUnusedChallenges(GameData& data) {
 }
 
 void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
-    if (!wasStartCalled) return; // what is in the file isn't loaded yet
     StorageData file;
-    if (storeWithCurrentRunData && CommonElementsLoader::isMainMenu) StoreSaveAndQuitJsons(file);
-    if (!onLoadLevelSave) { // whoever runs a challenge gives it up, unless this is a room change
+    if (storeWithCurrentRunData && CommonElementsLoader::isMainMenu) {
+        StoreSaveAndQuitJsons(file);
+    } else if (storeWithCurrentRunData) {
+        const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+        const bool hasFriendLeft = !jsonSavedPlayer2.empty() && hub && !hub->isOnlineMultiplayer &&
+                                   hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
+        StoreSaveAndQuit(file, hasFriendLeft);
+    }
+    StoreProfile(std::move(file), onLoadLevelSave);
+}
+
+void GameData::StoreKeepingRun() {
+    StorageData file;
+    StoreSaveAndQuitJsons(file);
+    StoreProfile(std::move(file), !CommonElementsLoader::isMainMenu);
+}
+
+void GameData::StoreProfile(StorageData file, bool keepsChallenges) {
+    if (!wasStartCalled) return; // what is in the file isn't loaded yet
+    if (!keepsChallenges) {      // whoever runs a challenge gives it up
         EndChallengesOfRun();
         LockUnusedChallenges(*this);
     }

@@ -30,6 +30,7 @@
 #include "ui/ui_root.h"
 #include "world/variants/choose_epilogue_setting_variant.h"
 #include "world/world.h"
+#include "world/world_generator.h"
 
 namespace {
 constexpr Vec3 kWaitsAt{1.62f, -0.7f}; // until a room places the hero
@@ -98,7 +99,8 @@ void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
     world.isDoneLoading = false;
     master.inGameUi = UIRoot::Get()->InGameUI();
     master.timeManager->ResetTime();
-    data.Store(false, false);
+    if (!data.continuingLastGame) GameData::CleanJsons();
+    data.continuingLastGame ? data.StoreKeepingRun() : data.Store(false, false);
     World::additiveElementsLoaded = false;
     session.isCoOpPlayerTemporarilyDisabled = false;
     session.sessionTime = 0.01f;
@@ -128,7 +130,10 @@ void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
     if (worldIndex != kEpilogue && cleanSession) worldIndex = world.startingWorldIndex;
     RestartGame(worldIndex, cleanSession || world.worldIndex == kEpilogue);
     const Ref<::InGameUI> hud = GameMaster::gm->inGameUi;
-    if (!hud || !hud->openNextPageCutscene) return GameMaster::gm->LoadInitialLevel(); // no page turns yet
+    if (!hud->openNextPageCutscene) { // TODO: goes when the HUD has its page turn
+        world.isWaitingForKeyInput = true;
+        return GameMaster::gm->Pause();
+    }
     const Ref<SceneObject>& page = hud->openNextPageCutscene;
     page->GetComponent<NextPageCutscene>()->skipPrevPage = true;
     hud->NextPageCutscene();
@@ -159,6 +164,7 @@ void GameplayTools::CleanGame() {
 void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave) {
     if (!shouldSave)
         for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
+    GameMaster::ReportSession("PlayerQuit");
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     if (hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local) hub->EndCurrentSession();
     CheckEpilogueDeaths();
@@ -247,8 +253,8 @@ std::string GameMaster::ChooseInitialLevel() {
 }
 
 void GameMaster::LoadInitialLevel() {
-    if (Ref<World> world = World::FindInstance()) world->CreateNewWorld();
-    const std::string room = ChooseInitialLevel();
-    AssetBundleLoader::instance->SetCurrentWorld(AssetBundleLoader::WorldOf(room));
-    Scenes::Load(room);
+    World& world = *World::FindInstance();
+    WorldGenerator::initialLevel = ChooseInitialLevel();
+    world.CreateNewWorld();
+    world.FinishGoingToNextWorld();
 }

@@ -86,7 +86,7 @@ void SessionData::newSession() {
     lastItemsSeenInPackagesNames.clear();
     ammoToIgnoreCollisionColliders.clear();
     hasStartedOneCombo = false;
-    if (data->continuingLastGame) TakeUpStoredRun();
+    if (data->continuingLastGame && data->AcceptStoredRun()) TakeUpStoredRun();
     isOnlineSession = IsOnline();
 }
 

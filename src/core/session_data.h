@@ -93,7 +93,14 @@ public:
     void SetMultiplayerClientCoopPlayerTemporarilyActive(int playerIdx, bool active);
     void OverrideDefaultBodyLookWithCoopColored();
     static void CutsceneTakeoverControl(bool playerControl);
-    void OverrideValuesFromSave(const std::string& jsonSessionData); // restores the session's part of a saved run
+
+    // The session's two parts of a stored run. CheckRecord throws when they can't be played, and changes nothing.
+    static std::string ToJson(SessionData& run);
+    static std::string ChallengeComponentsToJson();
+    void SaveChallengeRewardValues();
+    static void CheckRecord(std::string_view jsonSessionData, std::string_view challengesList);
+    void OverrideValuesFromSave(const std::string& jsonSessionData);
+    static void FillChallengeListFromJson(std::string_view json, const Ref<PlatformerCharacter2D>& hero);
 
 private:
     void FreeFromLastRun(PlatformerCharacter2D& hero);

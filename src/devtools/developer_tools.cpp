@@ -1,6 +1,10 @@
 #include "devtools/developer_tools.h"
 
+#include "core/game_master.h"
 #include "core/game_options.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/camera/camera_controller.h"
+#include "world/room_closing.h"
 #include "world/world.h"
 
 COMPONENT(DeveloperTools)
@@ -11,13 +15,21 @@ void DeveloperTools::registerKey(Key keyCode, const std::string& name) {
     registeredKeys.emplace(keyCode, name);
 }
 
-void DeveloperTools::EnableSketchSetting(bool, bool forceActive) {
+void DeveloperTools::EnableSketchSetting(bool withEnemies, bool forceActive) {
     World& world = *World::FindInstance();
-    if (!world.currentLevel) return;
-    world.currentLevel->isSketchActive = forceActive || !world.currentLevel->isSketchActive;
+    if (!world.currentLevel || !world.currentLevel->isSketchPossible) return;
+    Level& room = *world.currentLevel;
+    FlashWhite(GameMaster::mainCamera->Position());
+    room.isSketchActive = forceActive || !room.isSketchActive;
     world.CheckIsSketchbook();
     GameOptions::UpdateDynamicLightsQualityValue();
-    world.currentLevel->UpdateLevelColor();
+    if (withEnemies) room.ReplaceSketchEnemies();
+    room.RemoveAmmo();
+    room.SketchbookObjectEnable();
+    room.UpdateLevelColor();
+    World::ReplaceSpritesDefaultInCurrentLevel();
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        hero->RefreshPlayerSketchDebris();
 }
 
 void DeveloperTools::Created() {

@@ -303,6 +303,9 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     SetDefaultMeleeWeapon();
     ResetGrenade();
     playerWeaponController->ResetGrenade();
+    if (goesOn && !inventory->readInventoryJson.empty()) // on something that can't be switched off meanwhile
+        GameMaster::gm->StartRoutine(
+            Inventory::GetParsedInventoryNextFrame(std::exchange(inventory->readInventoryJson, ""), *this));
 
     horizontalControl = true;
     isStomping = false;

@@ -262,6 +262,13 @@ public:
     Ref<InputPlayer> GetInputPlayer() const override { return controller; }
     bool UsesPad() const override { return usesPad; }
 
+    // The hero's part of a stored run. CheckRecord throws when it can't be played. Items follow with the next
+    // ResetPlayer.
+    std::vector<std::string> CreatePlayerJsonList();
+    std::string ToJson();
+    static void CheckRecord(std::string_view playerString);
+    void GetPlatformerCharacterFromSave(std::string_view playerString);
+
     // The loadout. The Reset and Default functions equip the player's chosen starting gear.
     void UnlockWeapons(); // makes the weapons unlocked in the profile selectable
     void ResetDefaultWeapon();

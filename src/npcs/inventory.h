@@ -50,6 +50,11 @@ public:
     // Rewards and ends the hero's stream challenges. Returns false when there were none.
     static bool OnGoToNextWorldFinishStreamBonus(const Ref<PlatformerCharacter2D>& player);
 
+    // As a part of a stored run. The routine lets a hero that is being reset finish first.
+    std::string ActualItemsToJson() const;
+    static void GetInventoryValuesFromJsonString(std::string_view jsonString, const Ref<PlatformerCharacter2D>& hero);
+    static Routine GetParsedInventoryNextFrame(std::string jsonString, Ref<PlatformerCharacter2D> hero);
+
     void Start() override { RecalculateModifiers(); }
 
 private:

@@ -20,4 +20,13 @@ Ref<ChallengeReward> GameplayTools::GenerateChallengeReward(const Ref<Platformer
     session->activeChallengeRewards.emplace_back(reward->challenge, reward, player->playerIndex, false);
     return reward;
 }
+
+// TODO: its window, and the item of a legendary one.
+void ChallengeReward::OpenReward() {
+    if (gold) player->ConsumeInk(goldReward, true);
+    if (ink) player->ConsumeInk(inkReward, false);
+    std::erase_if(SessionData::FindInstance()->activeChallengeRewards,
+                  [this](const auto& outcome) { return outcome.challengeReward == this; });
+    Destroy(Object());
+}
 COMPONENT(ChallengeReward)

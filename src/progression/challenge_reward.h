@@ -7,7 +7,10 @@
 class ChallengeReward : public InteractableItem {
 public:
     bool unlocked = false, gold = false, gotUi = false, legandaryReward = false;
-    int goldReward = 0;
+    bool ink = false;
+    int goldReward = 0, inkReward = 0;
     GameData::Challenge* challenge = nullptr; // the profile's record
     bool instaCollect = false;                // the gold needn't be picked up
+
+    void OpenReward();
 };

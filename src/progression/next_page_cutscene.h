@@ -6,4 +6,8 @@
 class NextPageCutscene : public Component {
 public:
     bool skipPrevPage = false; // skips the summary of the previous page
+
+    // Choose the picture of the finished page.
+    void SetTutorialTexture() {}
+    void SetMapRenderTexture() {}
 };

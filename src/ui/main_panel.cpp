@@ -7,6 +7,7 @@
 #include "core/game_data.h"
 #include "core/game_master.h"
 #include "core/session_data.h"
+#include "devtools/quick_start.h"
 #include "engine/animation/animator.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
@@ -36,15 +37,9 @@ void EndOnlineSession() {
     if (hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local) hub->EndCurrentSession();
 }
 
-void EnterPracticeRoom() {
-    MainMenu& menu = Menu();
-    menu.currentPanel = Panel::None;
-    UIRoot::Get()->MainPanel()->Object().SetActive(false);
-    menu.DeactivateBackground();
-    menu.BlackBackground(false);
-    menu.Object().SetActive(false);
-    GameplayTools::RestartGame(0, true);
-    GameMaster::gm->LoadInitialLevel();
+// TODO: goes when the desk is there.
+void SkipDesk(std::function<void()> start) {
+    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(std::move(start), {0, 0, 0, 1}));
 }
 }
 
@@ -133,12 +128,12 @@ void MainPanel::StartRun() {
     if (Menu().ScreenOf(Panel::Desk))
         Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(Panel::Desk, Panel::Main, Object()));
     else
-        UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(EnterPracticeRoom, {0, 0, 0, 1}));
+        SkipDesk([] { QuickStart::NewRun(); });
 }
 
 void MainPanel::ContinueButton() {
     Ref<GameData> profile = GameData::FindInstance();
-    if (!GameData::canContinueLastGame) return;
+    if (!GameData::canContinueLastGame || !profile->AcceptStoredRun()) return;
     if (IsOnlineSessionStored()) {
         if (Ref<LobbiesListPanel> lobbies = UIRoot::Get()->LobbiesListPanel()) lobbies->isGoingToContinue = true;
         isOnTop = false;
@@ -170,6 +165,7 @@ void MainPanel::proceedWithCoop(bool online, bool isGoingToContinue) {
 
 void MainPanel::ContinueSavedGame(const Ref<SceneObject>& fromObject) {
     UIRoot& screens = *UIRoot::Get();
+    if (!Menu().ScreenOf(Panel::Desk)) return SkipDesk(QuickStart::Continue);
     GameData::FindInstance()->continuingLastGame = true;
     screens.DeskPanel()->upgradeIngoreModeCheck = true;
     Menu().GoToPanel(Panel::Desk, Panel::Main, fromObject);

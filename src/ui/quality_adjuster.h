@@ -5,4 +5,7 @@
 namespace QualityAdjuster {
 inline float CurrentFPS = 60;
 void CountFPS(); // once a frame
+// TODO: lowering the quality on a slow machine, as a room is entered.
+inline void CheckAutoAdjustment(bool) {}
+inline void RefreshBackground() {}
 }

@@ -40,3 +40,6 @@ private:
     Ref<SceneObject> Block(LevelEntrance& entrance);
     void OpenWhenClear();
 };
+
+// Covers a sudden change of the room with a white flash.
+void FlashWhite(Vec2 place);

@@ -32,14 +32,14 @@ public:
     int worldIndex = 0;         // 0 to 2 are the comic books, 3 is the epilogue
     int worldSubIndex = 0;      // the page, counted from 0; 3 is the main boss's
     int startingWorldIndex = 0; // where the run began
-    int initialWorldIndex = 0;  // where it goes on after the tutorial
+    int initialWorldIndex = 0;  // the book that follows the tutorial
     bool isTutorial = false;
     bool worldLoadedFromSave = false; // this page was read, not generated
     bool isCheatedLevel = false;      // the next page is a developer's test of this boss:
     DamageSource cheatedChosenBoss = DamageSource::NotSet;
 
     // The page. Cell [0, 0] is its lower left corner; a room of several cells stands in each of them.
-    std::vector<LevelDescription> levelDescriptions; // every room that there is
+    std::vector<LevelDescription> levelDescriptions; // the catalogue of all rooms
     std::shared_ptr<WorldGenerator> worldGenerator;
     Ref<WorldMap> worldMap;
     int worldWidth = 4, worldHeight = 6;
@@ -48,7 +48,7 @@ public:
     int loadedWorldArea = 0;                                   // cells that have a room
     Room initialLvl;                                           // where the page begins
     Room secretLevel, storyLevel, mrScrivoLevel;               // outside the grid; a page may lack each
-    std::vector<Room> benchmarkLevel;                          // the same, in developer builds
+    std::vector<Room> benchmarkLevel;                          // outside the grid, in developer builds
 
     // What the generator remembers from page to page.
     bool hasGeneral = false, lastPageHasChallenge = false;
@@ -57,23 +57,23 @@ public:
 
     // The room of the heroes.
     Room currentLevel;                            // none in the menu
-    float levelTimer = 0, levelTimerRealtime = 0; // seconds since they came in
-    Vec2 enteredEntranceWorldPosition{-100, 0};   // on the page: they arrive at the opening closest to it
-    bool placeAtClosestEntrance = false;          // false as a page begins: they stand at the spawn point
+    float levelTimer = 0, levelTimerRealtime = 0; // seconds since the heroes came in
+    Vec2 enteredEntranceWorldPosition{-100, 0};   // on the page; the heroes arrive at the closest opening
+    bool placeAtClosestEntrance = false;          // false when a page begins: then the spawn point is used
     Room beforeSecretLevel, beforeStoryLevel;     // the way back from a room outside the grid
     Vec2 playerPositionBeforeSecret, playerPositionBeforeStory;
     Vec2 lastLevelBeforeSaveGridPosition; // where a stored run goes on
     Vec2 loadLevelOverride{-1, -1};
     Vec2 toForceGameplaySettingLevelGridPosition{100, 100}; // the room whose settings the host has sent ahead
-    bool isSketchbook = false;                              // it is drawn in pencil
-    int lightingValueSet = 0;                               // the quality of lights that its materials were chosen for
-    float vampireRuneSpawnTimer = 0;                        // all vampires take turns
+    bool isSketchbook = false;                              // the room is drawn in pencil
+    int lightingValueSet = 0;                               // the light quality that the room's materials match
+    float vampireRuneSpawnTimer = 0;                        // shared, so that vampires take turns
 
     // Loading.
     static inline bool additiveElementsLoaded = false; // the scenes that all rooms of a page share
     bool needToLoadLevels = true, canStartLoading = true, isDoneLoading = false;
-    Room currentlyLoadedLevel;      // while its scene is on the way
-    Ref<Scene> recentlyLoadedScene; // that of this room, before it is put to sleep
+    Room currentlyLoadedLevel;      // the room whose scene is being loaded
+    Ref<Scene> recentlyLoadedScene; // that room's scene, until it is put to sleep
 
     // The end of a page.
     bool waitingForRewardsCollection = false, skipRewards = false, generalChallengeCompletedThisPage = false;
@@ -121,24 +121,24 @@ public:
     std::string GetCurrentSessionProgress() const;
 
     // From page to page, in this order.
-    static void CheckGeneralPageChallenge(); // works out what the page's own challenges ask about
+    static void CheckGeneralPageChallenge(); // fills the summary, which completes page challenges
     void IncrementWorldSubIndex();
     void InitGoToNextWorld();              // begins the cutscene that turns the page
-    void GoToNextWorld();                  // the page of worldIndex and worldSubIndex begins, by way of the next three
-    static void OnGoToNextWorld();         // the old page is counted and cleared away
+    void GoToNextWorld();                  // begins the page of worldIndex and worldSubIndex; calls the next three
+    static void OnGoToNextWorld();         // counts the finished page and clears it away
     void CreateNewWorld();                 // generates the page and its map; throws if there can be none
     void FinishGoingToNextWorld();         // loads the first room
-    Routine EnableDisableAfterAnimation(); // the cutscene goes on to open the new page
+    Routine EnableDisableAfterAnimation(); // lets the cutscene open the new page
     void Clean();                          // drops the grid
     static void DestroyEnviroParticles();
     static void ResurrectCoOpDeadPlayerIfNeeded();
     static void MatchHPWithOtherPlayer(const Ref<PlatformerCharacter2D>& platformerCharacter2D);
 
     // Setting rooms up.
-    void BeginInActiveScene(); // the program was started in a room: a page grows from it, if it is one of a page
-    void DeactivateLoadedScene();            // a room that was loaded for later is set up, and sleeps
+    void BeginInActiveScene();               // for a program started in a room: builds a page around it
+    void DeactivateLoadedScene();            // sets up a room that was just loaded and puts it to sleep
     void FirstSetupLevel(const Room& level); // once a page: walls, layout, enemies
-    void SetupLevel();                       // the heroes come in
+    void SetupLevel();                       // runs whenever the heroes enter a room
     void OnFirstVisitLevel(const Room& nextLevel);
     void CheckIsSketchbook();
     static void ReplaceSpritesDefaultInCurrentLevel(); // chooses materials for the room's look and lights
@@ -159,15 +159,15 @@ public:
     // Arriving.
     void PlacePlayer();
     void PlacePlayerAtSpawnPoint();
-    void RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance);   // shots that hang near the way in
-    void RestoreEnemies(Vec3 position, const Ref<LevelEntrance>& entrance); // who was left behind has recovered
+    void RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance);   // takes away shots near the hero
+    void RestoreEnemies(Vec3 position, const Ref<LevelEntrance>& entrance); // heals enemies that were left behind
     bool RestoreMovingEnemyInOriginalState(const Ref<DamageableObjectEnemy>& enemy);
 
     // The stored run.
     std::vector<std::string> SaveGeneratedWorld(); // this object, the visited cells, then every room
     std::string ToJson();
     std::string PackagesOnLevelsToJson() const;
-    static void CheckRecord(std::string_view worldText); // throws for what can't be played, and changes nothing
+    static void CheckRecord(std::string_view worldText, std::string_view packages); // throws if they can't be played
     static void GetSavedWorld();
     static void GenerateWorldFromJson(std::string_view worldText);
     void GetOverridePackagesFromJson(float x, float y, const Ref<InteractableItem>& interactableItem) const;
@@ -198,5 +198,5 @@ private:
     Routine WatchFirstRoom(Room room);
     Routine GiveUp(std::string reason);
 
-    Room roomOfHeroes_; // while one that is being set up stands in for it
+    Room roomOfHeroes_; // kept here while a loading room is currentLevel
 };

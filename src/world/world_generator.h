@@ -20,6 +20,8 @@ public:
     void Generate();
     // True when every room within two steps of the heroes has been visited.
     bool IsPlayerInADeadEnd() const;
+    // Writes a room into the cells that it covers, also one that was read from a stored run.
+    void AddLevelToWorld(const std::shared_ptr<Level>& level);
 
     int attempts = 0; // how many layouts the page took until all its rooms were connected
 
@@ -40,7 +42,6 @@ private:
     Descriptions PoolWhere(const std::function<bool(const LevelDescription&)>& isWanted) const;
     Room CreateLevel(const LevelDescription& levelDescription, Vec2 gridPosition);
     static void RollEntrances(Level& level);
-    void AddLevelToWorld(const Room& level);
     void RemoveLevelFromWorld(const Room& level);
     std::vector<Room> RoomsOnGrid() const; // each once, column by column
     Room RandomCell() const;               // the room of any cell; none for an empty one

@@ -4,13 +4,22 @@
 
 namespace {
 constexpr std::pair<DamageSource, Trait> kTraits[] = {
-    {DamageSource::SkeletonElite, Trait::BoneShield},       {DamageSource::SkeletonElite02, Trait::BoneShield},
-    {DamageSource::SkeletonElite03, Trait::BoneShield},     {DamageSource::Spider, Trait::ThornyUnlessFrozen},
-    {DamageSource::Wasp04, Trait::ShootingMinion},          {DamageSource::BossShamanRed, Trait::HasCopies},
-    {DamageSource::W02ExplosiveBarrel, Trait::Barrel},      {DamageSource::W02GrenadeBox, Trait::IgnoredByAimAssist},
-    {DamageSource::W03SmallShieldDrone, Trait::Accessory},  {DamageSource::W04Demon02, Trait::TurnsInvisible},
-    {DamageSource::W04FinalBoss, Trait::HasCopies},         {DamageSource::W04FinalBoss, Trait::FinalBoss},
+    {DamageSource::SkeletonElite, Trait::BoneShield},
+    {DamageSource::SkeletonElite02, Trait::BoneShield},
+    {DamageSource::SkeletonElite03, Trait::BoneShield},
+    {DamageSource::Spider, Trait::ThornyUnlessFrozen},
+    {DamageSource::Wasp04, Trait::ShootingMinion},
+    {DamageSource::BossShamanRed, Trait::HasCopies},
+    {DamageSource::W02ExplosiveBarrel, Trait::Barrel},
+    {DamageSource::W02GrenadeBox, Trait::IgnoredByAimAssist},
+    {DamageSource::W03SmallShieldDrone, Trait::Accessory},
+    {DamageSource::W04Demon02, Trait::TurnsInvisible},
+    {DamageSource::W04FinalBoss, Trait::HasCopies},
+    {DamageSource::W04FinalBoss, Trait::FinalBoss},
     {DamageSource::W00ChaosMonster, Trait::RewardsAsSpawn},
+    {DamageSource::Spider, Trait::Crawler},
+    {DamageSource::W01Spider02, Trait::Crawler},
+    {DamageSource::W02SpiderBot, Trait::Crawler},
 };
 }
 

@@ -16,6 +16,7 @@ enum class Trait {
     HasCopies,          // a boss whose summoned copies are no bosses
     FinalBoss,          // talks before it fights, and its fight goes on at zero health
     Barrel,             // sets off no lightning when it is destroyed, and its multi-kills earn an achievement
+    Crawler,            // walks over walls and ceilings: it is put back from an opening when the heroes return
     IgnoredByAimAssist
 };
 bool HasTrait(DamageSource kind, Trait trait);

@@ -167,8 +167,12 @@ size_t ListSize(const Json& json) {
     if (!json.is_array()) ThrowExpected("a list", json);
     return json.size();
 }
-const Json& ListEntry(const Json& json, size_t index) { return json.at(index); }
-bool IsNothing(const Json& json) { return json.is_null(); }
+const Json& ListEntry(const Json& json, size_t index) {
+    return json.at(index);
+}
+bool IsNothing(const Json& json) {
+    return json.is_null();
+}
 
 void ReadFromText(const ValueType& type, void* value, std::string_view json) {
     type.read(value, Json::parse(json), nullptr);
@@ -176,7 +180,7 @@ void ReadFromText(const ValueType& type, void* value, std::string_view json) {
 
 int ReadEnum(const Json& json, const EnumNames& names) {
     int value;
-    if (json.is_number_integer()) return json.get<int>();
+    if (json.is_number_integer() && !names.Of(json.get<int>()).empty()) return json.get<int>();
     if (json.is_string() && names.Find(json.get<std::string>(), value)) return value;
     std::string known;
     for (const auto& [member, number] : names.members) known += (known.empty() ? "" : ", ") + member;

@@ -20,6 +20,11 @@ void IceBlast::ApplyPower() {
     wave_ = StartRoutine(Spread(std::exchange(invokeTime, kLaterWaves)));
 }
 
+void IceBlast::StopWave() {
+    StopRoutine(wave_);
+    actualRadius = 0;
+}
+
 // Steps are counted, so that the wave goes as far at every frame rate.
 Routine IceBlast::Spread(float seconds) {
     const float propagationFrequency = seconds / radius;

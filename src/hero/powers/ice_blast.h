@@ -13,6 +13,7 @@ public:
 
     IceBlast() : SuperPower(Powers::IceBlast, kFreezeTime) {}
     void ApplyPower() override;
+    void StopWave(); // it doesn't follow the hero into the next room
 
 private:
     Routine Spread(float seconds);

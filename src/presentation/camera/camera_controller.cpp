@@ -80,7 +80,7 @@ void CameraController::Update() {
         cameraVinete->SetLocalScale({initialVineteLocalScale.x * aspect / (16 / 9.f), initialVineteLocalScale.y, 0});
     UpdateDistortion();
     ChooseHero();
-    if (!player->isInControl && !otherTarget) return;
+    if (!player->isInControl && !otherTarget && !goToTargetPosition) return;
 
     mousePosition = GetWorldPositionOnPlane(Input::Pointer(), 0);
     distanceToCursor = (mousePosition - Vec2(player->Position())).Length();

@@ -81,7 +81,7 @@ void OptionsPanel::Update() {
 void OptionsPanel::ClosePanel() {
     mainMenu->formerPanel = formerPanel;
     mainMenu->Back(Object());
-    GameData::FindInstance()->Store(CommonElementsLoader::isMainMenu, false);
+    GameData::FindInstance()->StoreKeepingRun();
 }
 
 void OptionsPanel::ChangePage(bool goPrevious) {

@@ -48,11 +48,11 @@ Vec2 MouthOfCorridor(const LevelEntrance& entrance) {
 bool IsTrapRoom(const Level& room) {
     return room.isSketchTrapLevel || room.hasNPC == NPCType::ChaosPackageMonster;
 }
+}
 
 void FlashWhite(Vec2 place) {
     if (const Ref<SceneObject> fade = Effects::Show(PrefabReference::GetPrefab("WhiteFade"), place))
         fade->GetComponent<Animator>()->SetTrigger("Show");
-}
 }
 
 void BlockadeOwner::OpenBlockades() {

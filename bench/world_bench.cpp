@@ -1,0 +1,81 @@
+#include "core/storage_module.h"
+#include "devtools/developer_tools.h"
+#include "devtools/quick_start.h"
+#include "run_tools.h"
+
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include <ctime>
+
+using namespace RunTools;
+
+namespace {
+constexpr double kLeakAllowed = 4; // megabytes over 45 pages: pools and caches still grow a little
+
+double ThreadMilliseconds() {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+double MegabytesInUse() {
+    StorageModule::Get().Finish();
+    return double(mallinfo2().uordblks + mallinfo2().hblkhd) / 1e6;
+}
+
+struct SafeRun : GameBench {
+    SafeRun(int book, int page) {
+        DeveloperTools::isPlayerImmortal = true;
+        StartRun(book, page);
+    }
+    ~SafeRun() { DeveloperTools::isPlayerImmortal = false; }
+};
+
+// From the old page's end to the new one's last room, one room a frame.
+void LoadPage(benchmark::State& state) {
+    const int book = int(state.range(0));
+    SafeRun game(book, 0);
+    for (auto _ : state) {
+        QuickStart::NewRun(book);
+        game.Until(GameBench::IsPagePlayed);
+    }
+}
+BENCHMARK(LoadPage)->Arg(0)->Arg(3)->Iterations(1)->Repetitions(2)->MeasureProcessCPUTime();
+
+// The longest frame on a walk through every room of a page, each with the stored run.
+void ChangeRoom(benchmark::State& state) {
+    SafeRun game(0, 2);
+    double longest = 0;
+    for (const World::Room& goal : TheWorld().RoomsOfGrid())
+        for (const World::Room& next : WayTo(goal)) {
+            const Ref<LevelEntrance> entrance = EntranceTo(next);
+            const double start = ThreadMilliseconds();
+            entrance->EnterEntrance();
+            game.Frames(1);
+            longest = std::max(longest, ThreadMilliseconds() - start);
+            game.Frames(2);
+        }
+    for (auto _ : state) {
+    }
+    state.counters["milliseconds"] = longest;
+}
+BENCHMARK(ChangeRoom)->Iterations(1)->Repetitions(2);
+
+void FiftyPages(benchmark::State& state) {
+    SafeRun game(0, 0);
+    const auto turn = [&](int pages) {
+        for (; pages > 0; --pages) {
+            TheWorld().worldSubIndex = 0; // the book never ends
+            TurnPage(game);
+        }
+        return MegabytesInUse();
+    };
+    const double afterFive = turn(5);
+    double afterFifty = 0;
+    for (auto _ : state) afterFifty = turn(45);
+    Log("Megabytes after five pages: ", afterFive, ", after fifty: ", afterFifty);
+    if (afterFifty > afterFive + kLeakAllowed) state.SkipWithError("memory grows from page to page");
+}
+BENCHMARK(FiftyPages)->Iterations(1)->Repetitions(1);
+}

@@ -1,0 +1,3 @@
+#include "bosses/main_boss_ui.h"
+
+COMPONENT(MainBossUI)

@@ -1,0 +1,3 @@
+#include "core/disable_after_animation.h"
+
+COMPONENT(DisableAfterAnimation)

@@ -1,0 +1,96 @@
+// A hero as a part of a stored run: six texts that each end in '*'.
+#include "combat/combo_system.h"
+#include "combat/player_weapon_controller.h"
+#include "common/texts.h"
+#include "engine/log.h"
+#include "engine/objects/component_records.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/super_power.h"
+#include "npcs/inventory.h"
+
+namespace {
+struct StoredCounters {
+    int teleportUsagesCounter = 0;
+    bool isInControl = true, isOnGround = false;
+    int comboShieldCounter = 0, onSaveGrenades = 0, onSaveAvailableUsages = 0, onSaveCharges = 0;
+    int additionalReducedMaxHP = 0, additionalStackedMaxHP = 0;
+    FIELDS(teleportUsagesCounter, isInControl, isOnGround, comboShieldCounter, onSaveGrenades, onSaveAvailableUsages,
+           onSaveCharges, additionalReducedMaxHP, additionalStackedMaxHP)
+};
+
+// The same fields of the hero or of its record, to be assigned at once.
+auto CountersOf(auto& it) {
+    return std::tie(it.teleportUsagesCounter, it.isInControl, it.isOnGround, it.comboShieldCounter, it.onSaveGrenades,
+                    it.onSaveAvailableUsages, it.onSaveCharges, it.additionalReducedMaxHP, it.additionalStackedMaxHP);
+}
+
+struct StoredHands {
+    int chosenSlot = 0;
+    FIELDS(chosenSlot)
+};
+
+struct StoredHero {
+    StoredCounters counters;
+    SessionData::PlayerStats health;
+    std::string items;
+    StoredHands hands;
+    Vec2 position;
+    ComboSystem combo;
+
+    explicit StoredHero(std::string_view text) {
+        const std::vector<std::string> parts = CommonTools::Split(text, '*');
+        if (parts.size() != 7) throw GameError("a stored hero is cut off");
+        FromJson(counters, std::string_view(parts[0]));
+        FromJson(health, std::string_view(parts[1]));
+        items = parts[2];
+        FromJson(hands, std::string_view(parts[3]));
+        position = CommonTools::StringToVector3(parts[4]);
+        FromJson(combo, std::string_view(parts[5]));
+        if (health.MaxHealth < 1 || !std::isfinite(position.x + position.y))
+            throw GameError("a stored hero can't live");
+    }
+};
+}
+
+std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
+    for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
+        (each->kind == Powers::Granades ? onSaveGrenades : onSaveAvailableUsages) = each->availableUsages;
+        if (each->kind != Powers::Granades) onSaveCharges = each->chargingCounter;
+    }
+    StoredCounters counters;
+    CountersOf(counters) = CountersOf(*this);
+    return {::ToJson(counters),
+            ::ToJson(playerData),
+            inventory->ActualItemsToJson(),
+            ::ToJson(StoredHands{playerWeaponController->chosenSlot}),
+            CommonTools::ToStringCultureInvariant(Position()),
+            ::ToJson(*comboSystem)};
+}
+
+std::string PlatformerCharacter2D::ToJson() {
+    std::string text;
+    for (const std::string& part : CreatePlayerJsonList()) (text += part) += '*';
+    return text;
+}
+
+void PlatformerCharacter2D::CheckRecord(std::string_view playerString) {
+    const StoredHero hero(playerString);
+}
+
+void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString) {
+    Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
+    const StoredHero stored(playerString);
+    SetPosition(savedPlayerPosition = stored.position);
+    placePlayer = true;
+    CountersOf(*this) = CountersOf(stored.counters);
+    for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
+        each->availableUsages = each->kind == Powers::Granades ? onSaveGrenades : onSaveAvailableUsages;
+        if (each->kind != Powers::Granades) each->chargingCounter = onSaveCharges;
+    }
+    playerData.MaxHealth = stored.health.MaxHealth;
+    playerData.Health = stored.health.Health;
+    inventory->readInventoryJson = stored.items;
+    playerWeaponController->fromSaveChosenSlotNumber = stored.hands.chosenSlot;
+    comboSystem->FromJsonOverrideValues(stored.combo);
+    ComboSystem::RefreshShieldIcons(playerIndex);
+}

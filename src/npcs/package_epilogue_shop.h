@@ -1,0 +1,10 @@
+#pragma once
+#include "npcs/package_shop.h"
+
+// A shop in the epilogue's first room.
+// TODO: its wares.
+class PackageEpilogueShop : public PackageShop {
+public:
+    bool isAvailableOnlyInCoop = false, blocked = false;
+    FIELDS(isAvailableOnlyInCoop, blocked)
+};

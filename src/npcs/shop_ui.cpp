@@ -1,0 +1,3 @@
+#include "npcs/shop_ui.h"
+
+COMPONENT(ShopUI)

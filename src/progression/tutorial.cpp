@@ -1,0 +1,3 @@
+#include "progression/tutorial.h"
+
+COMPONENT(Tutorial)

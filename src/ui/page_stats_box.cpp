@@ -1,0 +1,3 @@
+#include "ui/page_stats_box.h"
+
+COMPONENT(PageStatsBox)

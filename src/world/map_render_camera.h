@@ -1,0 +1,31 @@
+#pragma once
+#include "engine/objects/component.h"
+
+class RenderTexture;
+
+// Draws the map into a picture, without what lies about on it, for the cutscene that turns the page. It is switched on
+// for one frame each time.
+class MapRenderCamera : public Component {
+public:
+    Vec2 pictureSize{1280, 720}; // pixels
+    FIELDS(pictureSize)
+    Ref<RenderTexture> oldRenderTexture, newRenderTexture; // of the page that is finished, and of the next one
+
+    void RenderMap(bool toNewRenderTexture);
+    void CleanIntrestPointsOnRender(); // the next page gives none of its secrets away
+
+    void Created() override;
+    void Destroyed() override;
+
+private:
+    Ref<SceneObject> copy_; // of the map
+};
+
+// One cell of the map.
+class MapTile : public Component {
+public:
+    int imageIndex = 0; // which part of a room it shows
+    FIELDS(imageIndex)
+
+    void SetImageIndex(int index) { imageIndex = index; }
+};

@@ -1,0 +1,153 @@
+// Where the heroes stand when they come into a room, and what is cleared out of their way.
+#include "combat/damage/traits.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/projectiles/ammo.h"
+#include "common/object_pool.h"
+#include "coop/torvex_multiplayer.h"
+#include "enemies/flying_object.h"
+#include "engine/physics/body.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/auto_helpers.h"
+#include "presentation/gore/add_blood_on_damage.h"
+#include "ui/health_bar.h"
+#include "world/level_entrance.h"
+#include "world/world.h"
+
+namespace {
+using Hero = Ref<PlatformerCharacter2D>;
+
+constexpr float kThrownUp = 35;    // units a second, of who comes through the floor
+constexpr float kBelowFloor = 5;   // units: where that throw begins
+constexpr float kFloorReach = 100; // units: how far up a floor to land on is looked for
+constexpr float kSafe = 15;        // units around the way in
+constexpr int kMercies = 3;        // uses of an opening: who goes to and fro more often gets no more help
+constexpr Vec3 kWithoutSpawnPoint{10, -5};
+constexpr Vec3 kThirdMiniBossSpawn{-11.25f, -11.49f};
+
+const std::vector<Hero>& Heroes() {
+    return SessionData::FindInstance()->players;
+}
+
+Ref<LevelEntrance> ClosestOpenEntrance(const Level& room, Vec2 placeOnPage) {
+    Ref<LevelEntrance> closest;
+    float least = std::numeric_limits<float>::max();
+    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*room.loadedScene)) {
+        const float distance = (placeOnPage - room.position - Vec2(entrance->Position())).Length();
+        if (distance >= least || entrance->isDisabled || entrance->testClosed) continue;
+        closest = entrance;
+        least = distance;
+    }
+    return closest;
+}
+
+void ComeUpThroughFloor(PlatformerCharacter2D& hero) {
+    hero.thisRigidbody->velocity = {0, kThrownUp};
+    hero.stopAtOneWayPlatform = true;
+    hero.stopAtOneWayPlatformTime = 0;
+    hero.jumpCountNow = 1;
+    if (SessionData::FindInstance()->IsCoOp())
+        hero.SetPosition(hero.Position() + Vec3(hero.playerIndex == 0 ? -1 : 1, 0));
+    if (const auto floor = Physics::Ray(hero.Position(), {0, 1}, kFloorReach, LayerMask{"CollisionOneWay"}))
+        hero.SetPosition(floor.point - Vec2(0, kBelowFloor));
+}
+
+void ComeThrough(const LevelEntrance& entrance, PlatformerCharacter2D& hero) {
+    hero.SetPosition(Vec2(entrance.Position()));
+    if (entrance.direction == Direction::Down) return ComeUpThroughFloor(hero);
+    if (entrance.direction == Direction::Up) return;
+    hero.SetPosition(hero.Position() + LevelEntrance::DirectionToVector(entrance.direction) * entrance.extraXOffset);
+    hero.alignWithGround = true;
+}
+
+void PlaceAsStored(Level& room) {
+    for (const Hero& hero : Heroes()) {
+        if (hero->savedPlayerPosition == Vec3()) continue;
+        const bool isGuest = !TorvexMultiplayer::IsHost() && hero->playerIndex == 1;
+        hero->SetPosition(isGuest ? Heroes()[0]->Position() + Vec3(0.5f, 0) : hero->savedPlayerPosition);
+        BringAlong(*hero);
+    }
+    room.disablePlacePlayerUntilLeft = true;
+}
+
+void Heal(DamageableObjectEnemy& enemy) {
+    if (enemy.initialHealth > 0) enemy.Health = enemy.initialHealth;
+    if (enemy.isFrozen) enemy.SetIsFrozen(false);
+    enemy.isBurning = enemy.isPoisoned = false;
+    if (enemy.healthBar) {
+        enemy.healthBar->UpdateHealth(enemy.Health, enemy.initialHealth);
+        enemy.healthBar->HideHealthBar();
+    }
+    for (const Ref<AddBloodOnDamage>& wound : enemy.GetComponentsInChildren<AddBloodOnDamage>()) wound->HideBlood();
+    enemy.SetColor(Color());
+}
+}
+
+void World::PlacePlayer() {
+    if (isTutorial) return;
+    for (const Hero& hero : Heroes()) hero->ResetMovement();
+    const bool isContinuing = GameData::FindInstance()->continuingLastGame;
+    if (!std::exchange(placeAtClosestEntrance, true)) {
+        for (const Hero& hero : Heroes()) hero->SetPosition(kWithoutSpawnPoint + Vec3(2 * float(hero->playerIndex), 0));
+        PlacePlayerAtSpawnPoint();
+    } else if (!isContinuing || Heroes()[0]->savedPlayerPosition == Vec3()) { // who was stored here never left
+        const Ref<LevelEntrance> entrance = ClosestOpenEntrance(*currentLevel, enteredEntranceWorldPosition);
+        for (const Hero& hero : Heroes()) {
+            if (entrance && hero->thisRigidbody) ComeThrough(*entrance, *hero);
+            BringAlong(*hero);
+        }
+        if (entrance) {
+            RemoveDanger(Heroes()[0]->Position(), entrance);
+            RestoreEnemies(Heroes()[0]->Position(), entrance);
+            ++entrance->numWasUsed;
+        }
+    }
+    if (isContinuing) PlaceAsStored(*currentLevel);
+}
+
+void World::PlacePlayerAtSpawnPoint() {
+    const Ref<SceneObject> spawnPoint = FindObject("SpawnPoint_01");
+    if (!spawnPoint) return LogWarning("no playerspawn point found");
+    if (Scenes::Active().name == "W01_Room_22_MiniBoss_03") spawnPoint->SetPosition(kThirdMiniBossSpawn);
+    for (const Hero& hero : Heroes()) {
+        hero->SetPosition(spawnPoint->Position());
+        hero->alignWithGround = true;
+        BringAlong(*hero);
+    }
+}
+
+void World::RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance) {
+    if (currentLevel->numTimesWasLeft < 1 || entrance->numWasUsed > kMercies) return;
+    std::erase_if(currentLevel->gameObjectsFromPoolList, [&](const auto& parked) {
+        const Ref<SceneObject>& object = parked.gameObjectFromPool;
+        const Ref<Ammo> shot = object ? object->GetComponent<Ammo>() : nullptr;
+        if (!shot) return false;
+        const bool isNear = Vec2(shot->Position() - position).Length() < kSafe;
+        if (!shot->sourcePlayer && (!isNear || DamageInfo::IsTrap(shot->damageInfo.source))) return false;
+        ObjectPool::Get()->GetObjectsListFromPool(parked.poolListIdx).push_back(object);
+        object->SetActive(false);
+        shot->isLockedOnLevel = false;
+        return true;
+    });
+}
+
+void World::RestoreEnemies(Vec3 position, const Ref<LevelEntrance>& entrance) {
+    if (currentLevel->numTimesWasLeft < 1) return;
+    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*currentLevel->loadedScene)) {
+        if (!enemy || enemy->isDead) continue;
+        const bool isInTheWay = Vec2(enemy->Position() - position).Length() < kSafe && entrance->numWasUsed <= kMercies;
+        if (!isInTheWay || !RestoreMovingEnemyInOriginalState(enemy)) Heal(*enemy);
+    }
+}
+
+bool World::RestoreMovingEnemyInOriginalState(const Ref<DamageableObjectEnemy>& enemy) {
+    if (!enemy->GetComponent<FlyingObject>() && !HasTrait(enemy->damageInfo.source, Trait::Crawler)) return false;
+    const Ref<SceneObject> kind = Level::GetReplacementForIndex(enemy->damageInfo.source);
+    if (!kind) return false;
+    const auto fresh = Instantiate(kind, enemy->initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(true);
+    fresh->isIsEliteDefined = true;
+    fresh->isElite = enemy->isElite;
+    fresh->counted = enemy->counted; // it is the same enemy to the page's statistics
+    if (enemy->healthBar) DestroyNow(Ref<SceneObject>(enemy->healthBar->Object()));
+    DestroyNow(Ref<SceneObject>(enemy->Object()));
+    return true;
+}

@@ -1,0 +1,444 @@
+// From page to page: the rewards, the cutscene, the counting, and the next page.
+#include "bosses/main_boss_ui.h"
+#include "combat/combo_system.h"
+#include "common/current.h"
+#include "common/object_pool.h"
+#include "common/prefab_reference.h"
+#include "coop/hero_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "coop/ui_online_session_status.h"
+#include "coop/world_messages.h"
+#include "core/asset_bundle_loader.h"
+#include "core/build_version.h"
+#include "core/disable_after_animation.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "core/storage_module.h"
+#include "engine/animation/animator.h"
+#include "engine/physics/body.h"
+#include "engine/random.h"
+#include "engine/render/particle_system.h"
+#include "hazards/consumable.h"
+#include "hazards/spawn_consumables_on_destroy.h"
+#include "hero/bonuses.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/granades.h"
+#include "npcs/inventory.h"
+#include "npcs/shop_ui.h"
+#include "npcs/sketch_blueprint_ui.h"
+#include "presentation/camera/camera_controller.h"
+#include "presentation/sound/music_manager.h"
+#include "progression/challenge_reward.h"
+#include "progression/next_page_cutscene.h"
+#include "progression/tutorial_ui.h"
+#include "ui/gameplay_tools.h"
+#include "ui/in_game_ui.h"
+#include "ui/page_stats_box.h"
+#include "ui/ui_root.h"
+#include "world/level_entrance.h"
+#include "world/map_render_camera.h"
+#include "world/world.h"
+#include "world/world_generator.h"
+#include "world/world_map.h"
+
+namespace {
+using Hero = Ref<PlatformerCharacter2D>;
+using Lesson = TutorialUI::LinearTutorialStep;
+using Achievement = GameData::AchievementName;
+using Outcome = SessionData::CompletedChallenge;
+
+constexpr std::string_view kTutorialRoom = "W00_Room_01_02_01";
+constexpr double kQuickPage = 30; // seconds
+constexpr float kBreath = 0.1f;   // real seconds between the steps that open a page
+constexpr int kPagesInABook = 4;
+constexpr GameData::ChallengeType kPageChallenges[] = {GameData::ChallengeType::PageClearLimitedTime,
+                                                       GameData::ChallengeType::PageClearWithoutHit};
+constexpr StatsNames kOfPage[] = {StatsNames::OnPageEnemiesKilled, StatsNames::OnPageAreaVisited,
+                                  StatsNames::OnPageEnemiesMet,    StatsNames::OnPagePortalsOpened,
+                                  StatsNames::OnPagePlacedPortals, StatsNames::OnPageInvisibleEnemiesAlive,
+                                  StatsNames::OnPageMaxCombo};
+
+bool IsShown(std::string_view window) {
+    const Ref<Component> panel = UIRoot::Get()->FindPanel(window);
+    return panel && panel->Object().IsActive();
+}
+
+Ref<SceneObject> PageTurn() {
+    return Hud() ? Hud()->openNextPageCutscene : nullptr;
+}
+
+bool IsAwaitingHost() {
+    return !TorvexMultiplayer::IsHost() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
+}
+
+void DrawMapPicture(const World& world, bool isOfNewPage) {
+    if (world.worldMap && world.worldMap->mapRenderCamera) world.worldMap->mapRenderCamera->RenderMap(isOfNewPage);
+}
+
+// `portals` are the statistics that the first row is taken from.
+void FillSummary(PageStatsBox& box, const HeroStats& portals) {
+    const HeroStats& run = SessionData::FindInstance()->heroStats;
+    box.ManuallyOverrideDisplayedValues(
+        portals[StatsNames::IntrestPointsDiscovered], portals[StatsNames::IntrestPointsPlacedOnMap],
+        run[StatsNames::OnPageEnemiesKilled], run[StatsNames::OnPageEnemiesMet], run[StatsNames::OnPageAreaVisited],
+        World::FindInstance()->loadedWorldArea, run[StatsNames::OnPageMaxCombo]);
+}
+
+bool IsPageChallenge(const GameData::Challenge* challenge) {
+    return std::ranges::any_of(
+        kPageChallenges, [&](auto type) { return challenge == &GameData::FindInstance()->challenges[Index(type)]; });
+}
+
+bool IsUnopened(const Outcome& outcome) {
+    return outcome.challengeReward && !outcome.worldHasOpenedReward;
+}
+
+void MeetPageAchievements(GameData& data, const SessionData& session) {
+    const auto meet = [&](Achievement name) { data.achievements[Index(name)].conditionMet = true; };
+    const bool wasPeaceful = session.heroStats[StatsNames::OnPageEnemiesKilled] == 0;
+    for (const Hero& hero : session.alivePlayers) {
+        if (session.GetHealthPercent(hero) < 100) continue;
+        meet(Achievement::FinishPageWithFullHp);
+        if (wasPeaceful) meet(Achievement::HappyPacifist);
+    }
+    if (wasPeaceful) meet(Achievement::Pacifist);
+    const double seconds = data.totalGameTime - session.pageStartTime;
+    Log("The page took ", seconds, " s");
+    if (seconds < kQuickPage) meet(Achievement::TLDR);
+}
+
+// What items and skills give with each page.
+void Refresh(const Hero& hero) {
+    const Inventory& items = *hero->inventory;
+    hero->SetTeleportUsagesCounter();
+    ComboSystem::RefreshCombos();
+    hero->comboSystem->isPaused = true; // until the first room is left
+    const bool isLucky = items[Modifier::RestackGranade] > float(Random(0, 100));
+    const Ref<Granades> grenades = hero->GetComponent<Granades>();
+    if (grenades && grenades->player && (isLucky || SkillLevel(Skill::GranadesOnNextWorld) > 0))
+        grenades->RestackGrenades();
+    if (const int health = int(items[Modifier::NewPageHpRegen]); health > 0)
+        SessionData::FindInstance()->AddHP(hero, health);
+    if (const int repair = SkillLevel(Skill::ArmorRepairOnNewPage); repair > 0) hero->inventory->RepairArmor(repair);
+}
+
+void Revive(const Hero& hero) {
+    SessionData& session = *SessionData::FindInstance();
+    for (const Ref<Animator>& overlay : {hero->dashAnimator, hero->stompAnimator})
+        if (overlay) overlay->SetBool("Visible", false);
+    hero->anim->SetBool("Stomp", false);
+    hero->anim->SetFloat("MoveAnimationSpeedModifier", 1);
+    hero->upperBodyAnimator->SetBool("Sprinting", false);
+    hero->thisRigidbody->velocity = {};
+    hero->isDead = false;
+    hero->thisCollider->SetEnabled(true);
+    hero->Object().SetActive(true);
+    hero->ResurrectPlayer(session.alivePlayers.at(0)->playerData.Health, false, false);
+    hero->movingUpBlockedOnSmallPlatform = false;
+    hero->isInControl = true;
+    hero->SetPosition({});
+    hero->fxPlayerDead->Stop();
+    if (hero->comicCloud) {
+        hero->comicCloud->SetActive(false);
+        Destroy(hero->comicCloud);
+    }
+    session.alivePlayers.push_back(hero);
+}
+}
+
+void World::LeavePage(const LevelEntrance& exit) {
+    GameData& data = *GameData::FindInstance();
+    SessionData& session = *SessionData::FindInstance();
+    const auto isRunning = [&](auto type) { return data.challenges[Index(type)].CanBeCompleted(); };
+    if (std::ranges::any_of(kPageChallenges, isRunning)) CheckGeneralPageChallenge();
+    generalChallengeCompletedThisPage = std::ranges::any_of(kPageChallenges, [&](auto type) {
+        return isRunning(type) && data.challenges[Index(type)].hadBeenCompletedThisSession;
+    });
+    if (generalChallengeCompletedThisPage || !session.activeChallengeRewards.empty()) {
+        waitingForRewardsCollection = true;
+        return NextWorldWaitingForRewardsMessage::Send();
+    }
+    if (currentLevel->description.name.starts_with("W00_")) {
+        data.currentTutorialStep = int(Lesson::Map);
+        if (session.IsCoOp()) session.SetCoopPlayerTemporarilyActive(1, true);
+    } else {
+        IncrementWorldSubIndex();
+    }
+    if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(exit);
+    InitGoToNextWorld();
+}
+
+void World::CheckGeneralPageChallenge() {
+    const Ref<PageStatsBox> box = UIRoot::Get()->GetComponentInChildren<PageStatsBox>(true);
+    if (!box) return;
+    FillSummary(*box, GameData::FindInstance()->heroStats);
+    box->areStatsSetUp = false;
+}
+
+// Rewards that the heroes still carry open one after the other; then the page turns.
+void World::WaitForRewards() {
+    std::vector<Outcome>& outcomes = SessionData::FindInstance()->activeChallengeRewards;
+    const bool isOneOnShow = (!outcomes.empty() && outcomes.back().worldHasOpenedReward) || IsShown("PackageUI") ||
+                             IsShown("ChallengeRewardUI");
+    if (isOneOnShow) return;
+    if (const auto next = std::ranges::find_if(outcomes, IsUnopened); next != outcomes.end() && !skipRewards) {
+        if (IsPageChallenge(next->challenge)) generalChallengeCompletedThisPage = false;
+        next->worldHasOpenedReward = true;
+        const Ref<InteractableItem> item = next->challengeReward; // opening it may change the list
+        if (const Ref<ChallengeReward> reward = item->GetComponent<ChallengeReward>()) return reward->OpenReward();
+        return item->OpenPackage();
+    }
+    waitingForRewardsCollection = skipRewards = generalChallengeCompletedThisPage = false;
+    IncrementWorldSubIndex();
+    InitGoToNextWorld();
+}
+
+// Visitors of a fair have little time: their second page is the boss's.
+void World::IncrementWorldSubIndex() {
+    if (++worldSubIndex == 1 && GameData::FindInstance()->BuildVersion()->isExpoBuild) worldSubIndex = kMainBossPage;
+}
+
+void World::InitGoToNextWorld() {
+    isDoneLoading = needToLoadLevels = false; // until the next page is there
+    const Ref<SceneObject> pageTurn = PageTurn();
+    const bool leavesTutorial = worldSubIndex == 0;
+    if (const Ref<NextPageCutscene> pictures = pageTurn ? pageTurn->GetComponent<NextPageCutscene>() : nullptr)
+        leavesTutorial ? pictures->SetTutorialTexture() : pictures->SetMapRenderTexture();
+    const int nextPage = std::exchange(worldSubIndex, std::max(0, worldSubIndex - 1)); // the picture is of the old one
+    DrawMapPicture(*this, false);
+    worldSubIndex = nextPage;
+    if (worldSubIndex > kMainBossPage) { // TODO: the beaten boss's reward leads to the next book, not his room's exit
+        worldIndex = std::min(worldIndex + 1, kEpilogue);
+        worldSubIndex = 0;
+    }
+
+    if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
+    const Ref<SceneObject> bossPage = UIRoot::Get()->Object().FindChild("Cutscene_BossFight");
+    if (worldSubIndex == kMainBossPage && worldIndex < kEpilogue && bossPage) {
+        bossPage->GetComponent<MainBossUI>()->isGoingToNextWorld = true;
+        FillSummary(*bossPage->GetComponentInChildren<PageStatsBox>(true), SessionData::FindInstance()->heroStats);
+        bossPage->SetActive(true);
+    } else {
+        GameMaster::gm->Pause();
+        if (pageTurn) {
+            pageTurn->GetComponent<DisableAfterAnimation>()->SetEnabled(false);
+            Hud()->NextPageCutscene();
+        }
+        goingToNextWorld = true;
+        autoSkipCutscene = false;
+    }
+    SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet] = 0;
+}
+
+void World::TurnPageWhenShown() {
+    if (const Ref<SceneObject> pageTurn = PageTurn(); pageTurn && pageTurn->GetComponent<Animator>()->StateTime() < 1)
+        return;
+    GameData& data = *GameData::FindInstance();
+    if (data.gameMode == GameData::GameMode::Hard && IsShown("SkillSelection")) return;
+    if (IsAwaitingHost()) { // the host's page will be read like a stored one
+        UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
+        GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
+        data.continuingLastGame = true;
+        return;
+    }
+    autoSkipCutscene |= isTutorial;
+    goingToNextWorld = false;
+    GoToNextWorld();
+    OnEnterLevel();
+    CheckIsSketchbook();
+    GameOptions::UpdateDynamicLightsQualityValue();
+    isWaitingForKeyInput = true;
+}
+
+void World::OpenPageWhenAsked() {
+    if (IsShown("SkillSelection")) return;
+    GameMaster::gm->musicManager->delaySoundtrackChange = false;
+    isWaitingForKeyInput = false;
+    StartRoutine(EnableDisableAfterAnimation());
+}
+
+Routine World::EnableDisableAfterAnimation() {
+    if (!PageTurn()) { // TODO: goes when the HUD has its page turn
+        co_await Until([this] { return isDoneLoading; });
+        GameMaster::gm->UnPause();
+        co_return;
+    }
+    co_await RealSeconds(kBreath);
+    PageTurn()->GetComponent<Animator>()->SetTrigger("Ready");
+    co_await RealSeconds(kBreath);
+    PageTurn()->GetComponent<DisableAfterAnimation>()->SetEnabled(true);
+}
+
+void World::GoToNextWorld() {
+    GameData& data = *GameData::FindInstance();
+    if (worldIndex != initialWorldIndex && initialWorldIndex > 0) { // back from the tutorial, with weapons to match
+        worldIndex = std::exchange(initialWorldIndex, 0);
+        SessionData::FindInstance()->player->SetDefaultMeleeWeapon();
+        SessionData::FindInstance()->player->ResetDefaultWeapon();
+    }
+    levelTimer = levelTimerRealtime = 0;
+    loadedWorldArea = 0;
+    if (worldIndex == kEpilogue && TorvexMultiplayer::IsHost())
+        data.lastStoryVariantIdx = std::max(data.lastStoryVariantIdx, GameData::StoryVariant::EpilogueEntered);
+
+    const bool hasTutorial = std::ranges::count(levelDescriptions, kTutorialRoom, &LevelDescription::name) > 0;
+    if (worldSubIndex > 0 || !hasTutorial) data.currentTutorialStep = int(Lesson::NumSteps);
+    data.wasTutorialCompleted = data.currentTutorialStep != int(Lesson::Initial);
+    if (!data.wasTutorialCompleted) initialWorldIndex = std::exchange(worldIndex, 0);
+    WorldGenerator::initialLevel =
+        data.wasTutorialCompleted ? GameMaster::gm->ChooseInitialLevel() : std::string(kTutorialRoom);
+
+    OnGoToNextWorld();
+    const Room former = currentLevel;
+    try {
+        BeginPage();
+    } catch (const std::exception& error) {
+        Clean();
+        currentLevel = former; // its scene runs until the menu comes
+        StartRoutine(GiveUp(error.what()));
+    }
+}
+
+void World::BeginPage() {
+    const GameData& data = *GameData::FindInstance();
+    if (data.continuingLastGame) {
+        GetSavedWorld();
+        WorldGenerator::initialLevel = initialLvl->description.name;
+        for (const Hero& hero : SessionData::FindInstance()->activePlayers)
+            if (const std::string& text = hero->playerIndex == 0 ? data.jsonSavedPlayer1 : data.jsonSavedPlayer2;
+                !text.empty())
+                hero->GetPlatformerCharacterFromSave(text);
+        return FinishGoingToNextWorld();
+    }
+    if (!TorvexMultiplayer::IsHost()) return; // the host's page is on its way
+    worldLoadedFromSave = false;
+    CreateNewWorld();
+    FinishGoingToNextWorld();
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    if (hub.isOnlineMultiplayer) hub.clientNeedsNextPageWorldData = true;
+}
+
+void World::OnGoToNextWorld() {
+    World& world = *FindInstance();
+    GameData& data = *GameData::FindInstance();
+    SessionData& session = *SessionData::FindInstance();
+    const int page = world.worldSubIndex;
+    const bool wasCompleted = data.currentTutorialStep == int(Lesson::Map) || page == 1 || page == 2;
+    if (wasCompleted)
+        HeroStats::IncrementStat(StatsNames::AreaSkipped,
+                                 int(std::ranges::count(world.wasLevelFragmentVisited.array2DAsList, false)));
+    world.Clean();
+    DestroyEnviroParticles();
+    ResurrectCoOpDeadPlayerIfNeeded();
+    SketchBlueprintUI::CheckUnlockAllItemsAchievement();
+    if (wasCompleted) {
+        if (session.heroStats[StatsNames::TeleportsUsed] < 1 && page != 0) MeetPageAchievements(data, session);
+        GameMaster::ReportSession("PageCompleted");
+    }
+    if (!data.continuingLastGame) session.pageStartTime = data.totalGameTime;
+
+    int potions = 0;
+    for (const Hero& hero : session.activePlayers) {
+        Refresh(hero);
+        potions += int(hero->GetComponentsInChildren<Consumable>().size());
+    }
+    HeroStats::IncrementStat(StatsNames::ActivePotions, potions, true);
+    if (page != 0) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);
+    if (const Ref<ShopUI> shop = UIRoot::Get()->GetComponentInChildren<ShopUI>(true)) {
+        shop->needsNewItems = true;
+        shop->hasRandomFreeItem = false;
+    }
+    data.cheatedComboOnPage = false;
+    if (!data.continuingLastGame)
+        for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
+    Guard(&world, "clearing the pool", [] { ObjectPool::Get()->DisableOnLevelExit(); });
+    TorvexMultiplayer::Get()->UpdateLobbyStatus();
+}
+
+void World::CreateNewWorld() {
+    currentLevel = nullptr;
+    loadLevelOverride = {-1, -1};
+    placeAtClosestEntrance = false;
+    worldGenerator = std::make_shared<WorldGenerator>(*this);
+    worldGenerator->Generate();
+    if (worldSubIndex == kMainBossPage) {
+        initialLvl = currentLevel;
+        // TODO: goes when there are bosses. Until then their rooms are left to the right.
+        const std::vector<Direction>& sides = currentLevel->description.entrancesDirections;
+        for (size_t i = 0; i < sides.size(); ++i) currentLevel->areEntrancesDisabled[i] = sides[i] != Direction::Right;
+    }
+    FindWorldMap();
+    if (worldMap) worldMap->Generate(*this);
+}
+
+void World::FinishGoingToNextWorld() {
+    AssetBundleLoader::instance->SetCurrentWorld(worldIndex);
+    Scenes::Load(WorldGenerator::initialLevel);
+    additiveElementsLoaded = isDoneLoading = false; // the first room replaces the scenes that rooms share, too
+    needToLoadLevels = true;
+    StartRoutine(WatchFirstRoom(currentLevel));
+    if (const auto drops = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance)
+        drops->CreateObjectPools();
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers)
+        if ((*hero->inventory)[Modifier::Compass] > 0 && worldMap) worldMap->RevealMap();
+    if (worldSubIndex < kMainBossPage) DrawMapPicture(*this, true);
+    const int started = int(StatsNames::TimesStartedW1S1) + kPagesInABook * worldIndex + worldSubIndex;
+    if (started <= int(StatsNames::TimesStartedW4S2)) HeroStats::IncrementStat(StatsNames(started), 1);
+    GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
+    TorvexMultiplayer::Get()->UpdateLobbyStatus();
+}
+
+// Scenes change at the end of a frame, and a damaged one only shows by not coming.
+Routine World::WatchFirstRoom(Room room) {
+    co_await NextFrame();
+    co_await NextFrame();
+    if (room == currentLevel && HasGrid() && !room->loadedScene) StartRoutine(GiveUp("its first room can't be loaded"));
+}
+
+Routine World::GiveUp(std::string reason) {
+    LogError("The page can't be opened: ", reason);
+    co_await NextFrame(); // whoever asked for the page finishes first
+    GameData::FindInstance()->continuingLastGame = false;
+    if (PageTurn()) PageTurn()->SetActive(false);
+    GameMaster::gm->ForceQuitToMainMenu();
+    StorageModule::Get().Finish(); // a file that is written well takes any notice away
+    StorageModule::Tell("World.NoPage");
+}
+
+void World::Clean() {
+    std::vector<Room> rooms = RoomsOfGrid();
+    for (Room* special : {&secretLevel, &storyLevel, &mrScrivoLevel})
+        if (*special) rooms.push_back(std::exchange(*special, nullptr));
+    for (const Room& room : rooms) ReturnObjectsDisabledOnExitToPool(false, room);
+    if (currentlyLoadedLevel)
+        currentlyLoadedLevel->loadingProgress->allowActivation = false; // it isn't wanted any more
+    levelsGrid = {};
+    wasLevelFragmentVisited = {};
+    benchmarkLevel.clear();
+    initialLvl = currentlyLoadedLevel = beforeSecretLevel = beforeStoryLevel = nullptr;
+    recentlyLoadedScene = nullptr;
+    isDoneLoading = waitingForRewardsCollection = goingToNextWorld = isWaitingForKeyInput = false;
+}
+
+void World::DestroyEnviroParticles() {
+    if (!GameMaster::mainCamera) return;
+    if (const Ref<SceneObject> weather = GameMaster::mainCamera->Object().FindChild("Particle_Enviro"))
+        DestroyNow(weather);
+}
+
+void World::ResurrectCoOpDeadPlayerIfNeeded() {
+    const SessionData& session = *SessionData::FindInstance();
+    if (!session.IsCoOp()) return;
+    for (const Hero& hero : session.activePlayers) {
+        if (hero->isDead) Revive(hero);
+        MatchHPWithOtherPlayer(hero);
+        if (TorvexMultiplayer::IsHost()) PlayerStateMessage::Send(hero);
+    }
+}
+
+void World::MatchHPWithOtherPlayer(const Hero& platformerCharacter2D) {
+    SessionData::PlayerStats& own = platformerCharacter2D->playerData;
+    const Hero& other = SessionData::FindInstance()->players.at(size_t(1 - platformerCharacter2D->playerIndex));
+    own.Health = std::min(own.MaxHealth, std::max(own.Health, other->playerData.Health));
+    if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(platformerCharacter2D);
+}

@@ -1,0 +1,314 @@
+// The page as a part of a stored run: texts that each end in '|'. The first is the World, the second the visited cells,
+// and every further one a room. What is read may come from a damaged file or from another player, so all of it is
+// checked before any of it is used.
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "common/object_pool.h"
+#include "common/texts.h"
+#include "coop/torvex_multiplayer.h"
+#include "coop/world_messages.h"
+#include "core/game_master.h"
+#include "devtools/developer_tools.h"
+#include "enemies/w02_door.h"
+#include "engine/objects/component_records.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+#include "progression/challenge_component.h"
+#include "world/level_entrance.h"
+#include "world/world.h"
+#include "world/world_generator.h"
+#include "world/world_map.h"
+
+namespace {
+using Room = World::Room;
+using Enemy = Ref<DamageableObjectEnemy>;
+using CommonTools::Split;
+
+constexpr int kLargestPage = 32; // cells along an edge; the epilogue has 14, the tutorial 15
+
+// The class that a stored package is read into: the first whose name is part of the stored one.
+constexpr std::string_view kPackageKinds[] = {"PackageDevil",        "PackageGunlordShop", "PackageArmorerShop",
+                                              "PackageEpilogueShop", "InkmasterChest",     "PackageShop",
+                                              "PackageChest"};
+constexpr std::string_view kPackagesByWholeName[] = {"PackageNinja", "PackageGunlord"};
+constexpr std::string_view kNeverRestored[] = {"PackageChallengeStream", "SketchBlueprint", "PackageNinjaChallenge",
+                                               "PackageGeneralPageChallenge"};
+
+void Expect(bool holds, std::string_view what) {
+    if (!holds) throw GameError(Join("a stored page has ", what));
+}
+
+Ref<Component> ComponentNamed(const SceneObject& object, std::string_view className) {
+    const ClassInfo* wanted = ClassInfo::Find(className);
+    for (const Ref<Component>& component : object.GetComponents<Component>())
+        if (wanted && component->Class().IsA(*wanted)) return component;
+    return {};
+}
+
+std::vector<Enemy> EnemiesAndProps(const Level& room) {
+    std::vector<Enemy> found = room.enemiesOnLevel;
+    const auto add = [&](const Enemy& enemy) {
+        if (!std::ranges::count(found, enemy)) found.push_back(enemy);
+    };
+    std::ranges::for_each(FindAllIn<DamageableObjectEnemy>(*room.loadedScene), add);
+    for (const Enemy& thing : FindAllIn<DamageableObjectEnemy>(*room.loadedScene, Inactive::Include)) {
+        const DamageSource kind = thing->damageInfo.source;
+        if (kind == DamageSource::DestroyableItem || kind == DamageSource::DestroyableGold ||
+            DamageInfo::IsPassiveObject(kind))
+            add(thing);
+    }
+    if (World::FindInstance()->worldIndex == 2)
+        for (const Ref<W02Door>& door : room.doorsOnLevel)
+            if (door && door->enemyInside) add(door->enemyInside->GetComponent<DamageableObjectEnemy>());
+    return found;
+}
+
+// The others come back with what they belong to.
+bool IsWorthStoring(const Enemy& enemy) {
+    if (!enemy || enemy->isDead || enemy->isPlatfromEnemy) return false;
+    const DamageSource kind = enemy->damageInfo.source;
+    return kind != DamageSource::PassiveBarrier && kind != DamageSource::W03SmallShieldDrone &&
+           enemy->Name().find("Bat") == std::string::npos;
+}
+
+// kind*fields*(place)*(angles)
+std::string TextOf(const DamageableObjectEnemy& enemy) {
+    const Vec3 place = enemy.GetComponent<PrefabInfo>() ? enemy.Position() : enemy.initialPosition;
+    const Vec3 angles{0, 0, enemy.Object().WorldRotation().Degrees()};
+    return std::to_string(int(enemy.damageInfo.source)) + '*' + ToJson(enemy) + '*' +
+           CommonTools::ToStringCultureInvariant(place) + '*' + CommonTools::ToStringCultureInvariant(angles);
+}
+
+void CheckEnemy(std::string_view text) {
+    const std::vector<std::string> parts = Split(text, '*');
+    Expect(parts.size() == 4 && !NameOf(DamageSource(std::stoi(parts[0]))).empty(), "an unknown enemy");
+    DamageableObjectEnemy scratch;
+    FromJson(scratch, std::string_view(parts[1]));
+    CommonTools::StringToVector3(parts[2]);
+    CommonTools::StringToVector3(parts[3]);
+}
+
+// Before the story has begun, the first room is stored without its opening in the floor.
+void CheckAgainstCatalogue(const Level& room) {
+    const std::vector<LevelDescription>& catalogue = World::FindInstance()->levelDescriptions;
+    const LevelDescription& stored = room.description;
+    const auto known = std::ranges::find(catalogue, stored.name, &LevelDescription::name);
+    Expect(known != catalogue.end(), Join("the unknown room ", stored.name));
+    const size_t openings = stored.entrancesPositions.size();
+    const bool isSame = room.isBeforeStoryInitialLevelClosedDown
+                            ? stored.size == known->size && stored.entrancesDirections.size() == openings
+                            : ToJson(stored) == ToJson(*known);
+    Expect(isSame && room.gridSize == stored.RoundedSize(), Join("another room under the name ", stored.name));
+    Expect(room.areEntrancesDisabled.size() >= openings && room.entrancesCastOntoGridPositions.size() >= openings,
+           "a room with too few openings");
+}
+
+bool IsOnGrid(const Level& room, int worldIndex) {
+    return !room.isStoryLevel && !room.isSecretLevel && !(room.isMainBossLevel && worldIndex >= kEpilogue);
+}
+
+struct StoredPage {
+    std::string world;
+    CommonTools::Array2DWrapper<bool> visited;
+    std::vector<Room> rooms;
+
+    explicit StoredPage(std::string_view text) {
+        std::vector<std::string> parts = Split(text, '|');
+        Expect(parts.size() > 3 && parts.back().empty(), "lost its end");
+        world = std::move(parts[0]);
+        World head;
+        FromJson(head, std::string_view(world));
+        for (int book : {head.worldIndex, head.startingWorldIndex, head.initialWorldIndex})
+            Expect(book >= 0 && book <= kEpilogue, "an unknown book");
+        Expect(head.worldSubIndex >= 0 && head.worldSubIndex <= kMainBossPage, "an unknown number");
+        for (int cells : {head.worldWidth, head.worldHeight})
+            Expect(cells > 0 && cells <= kLargestPage, "a wrong size");
+        FromJson(visited, std::string_view(parts[1]));
+        Expect(visited.sizeX == head.worldWidth && visited.sizeY == head.worldHeight &&
+                   ssize(visited.array2DAsList) == visited.sizeX * visited.sizeY,
+               "the visited cells of another page");
+
+        CommonTools::Array2DWrapper<bool> taken(head.worldWidth, head.worldHeight);
+        int firstRooms = 0;
+        for (size_t i = 2; i + 1 < parts.size(); ++i) {
+            const Level& room = *rooms.emplace_back(Level::CreateLevelFromJson(parts[i]));
+            CheckAgainstCatalogue(room);
+            std::ranges::for_each(room.enemiesStringsList, CheckEnemy);
+            for (int setting : room.toForceGameplaySettingType)
+                Expect(!NameOf(ChangeLevelSettingMessage::LevelSettingType(setting)).empty(), "an unknown setting");
+            if (!IsOnGrid(room, head.worldIndex)) continue;
+            Take(taken, room);
+            firstRooms += room.isLeftTopLevel;
+        }
+        Expect(firstRooms == 1, "no room to begin in");
+    }
+
+private:
+    static void Take(CommonTools::Array2DWrapper<bool>& cells, const Level& room) {
+        const Vec2 from = room.gridPosition, to = from + room.gridSize;
+        Expect(from.x >= 0 && from.y >= 0 && to.x <= float(cells.sizeX) && to.y <= float(cells.sizeY),
+               "a room beyond its edge");
+        for (int x = Round(from.x); x < Round(to.x); ++x)
+            for (int y = Round(from.y); y < Round(to.y); ++y) {
+                Expect(!cells.At(x, y), "two rooms in one place");
+                cells.At(x, y) = true;
+            }
+    }
+};
+
+// The map places its markers anew.
+void PrepareForPlay(const Room& room) {
+    room->haveEntrancesBeenPlacedOnMap = room->epilogueDoorMarkerPlacedOnMap = room->ninjaTargetPlacedOnMap = false;
+    room->packagePlacedOnMap = room->swapedToNpcOnMap = room->bossPlacedOnMap = room->secretPlacedOnMap = false;
+    room->removePackages = !room->hasPackage && !room->HasBoss() && !room->isSecretLevel && !room->isStoryLevel;
+    if (!room->hasNinjaTarget) return;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
+        if (const auto contract = hero->GetComponent<ContractKillChallengeComponent>())
+            contract->chosenTargetLevel = room;
+}
+
+void Restore(InteractableItem& item, std::string_view className, std::string_view fields) {
+    const SceneObject& object = item.Object();
+    const auto* kind = std::ranges::find_if(
+        kPackageKinds, [&](std::string_view name) { return className.find(name) != std::string_view::npos; });
+    if (kind == std::end(kPackageKinds) && !std::ranges::count(kPackagesByWholeName, className)) {
+        if (std::ranges::none_of(kNeverRestored, [&](auto name) { return bool(ComponentNamed(object, name)); }))
+            FromJson(item, fields);
+        return;
+    }
+    const std::string_view name = kind == std::end(kPackageKinds) ? className : *kind;
+    const Ref<Component> package = ComponentNamed(object, name);
+    if (!package || (name == "PackageChest" && ComponentNamed(object, "PackageChestTwitch"))) return;
+    FromJson(*package, fields);
+    item.overwrittenValues = true;
+}
+}
+
+// A room that isn't set up yet has nothing newer than its lists.
+std::string Level::CreateJson() {
+    if (!loadedScene || !wasSetup) return ToJson(*this);
+    numVisitedEntrances.clear();
+    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*loadedScene, Inactive::Include))
+        numVisitedEntrances.push_back(entrance->numWasUsed);
+    chosenVariantsStringsList.clear();
+    for (const auto& [chooser, variant] : chosenVariants)
+        chosenVariantsStringsList.push_back(chooser + '*' + std::to_string(variant));
+
+    enemiesStringsList.clear();
+    if (wasVisited || TorvexMultiplayer::Get()->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local) {
+        restoredEnemies = true;
+        w02DoorsStringsList.clear();
+        for (const Ref<W02Door>& door : doorsOnLevel)
+            if (door) w02DoorsStringsList.push_back(ToJson(*door));
+        for (const Enemy& enemy : EnemiesAndProps(*this))
+            if (IsWorthStoring(enemy)) enemiesStringsList.push_back(TextOf(*enemy));
+        allEnemiesOnLvlDead = enemiesStringsList.empty();
+    }
+    return ToJson(*this);
+}
+
+std::shared_ptr<Level> Level::CreateLevelFromJson(std::string_view text) {
+    const auto room = std::make_shared<Level>();
+    FromJson(*room, text);
+    for (const std::string& choice : room->chosenVariantsStringsList) {
+        const std::vector<std::string> parts = Split(choice, '*');
+        Expect(parts.size() == 2 && room->chosenVariants.emplace(parts[0], std::stoi(parts[1])).second,
+               "a broken choice of variants");
+    }
+    room->wasSetup = false;
+    return room;
+}
+
+std::vector<std::string> World::SaveGeneratedWorld() {
+    lastLevelBeforeSaveGridPosition = currentLevel->gridPosition;
+    std::vector<std::string> parts{::ToJson(*this), ::ToJson(wasLevelFragmentVisited)};
+    for (const Room& room : RoomsOfGrid()) parts.push_back(room->CreateJson());
+    for (const Room& room : {secretLevel, storyLevel, mrScrivoLevel})
+        if (room) parts.push_back(room->CreateJson());
+    return parts;
+}
+
+std::string World::ToJson() {
+    std::string text;
+    for (const std::string& part : SaveGeneratedWorld()) (text += part) += '|';
+    return text;
+}
+
+// x$y$class$fields; for each cell
+std::string World::PackagesOnLevelsToJson() const {
+    std::string text;
+    for (int x = 0; x < levelsGrid.sizeX; ++x)
+        for (int y = 0; y < levelsGrid.sizeY; ++y) {
+            const Room& room = levelsGrid.At(x, y);
+            if (!room || !room->visitedPackage) continue;
+            InteractableItem& package = *room->visitedPackage;
+            package.NoteItemsForRecord();
+            text += Join(x, '$', y, '$', package.Class().name, '$', ::ToJson(package), ';');
+        }
+    return text;
+}
+
+void World::CheckRecord(std::string_view worldText, std::string_view packages) {
+    const StoredPage page(worldText);
+    for (const std::string& entry : DeveloperTools::JsonGetListValues(packages))
+        Expect(Json::accept(entry.substr(entry.rfind('$') + 1)), "a broken package");
+}
+
+void World::GetSavedWorld() {
+    GenerateWorldFromJson(GameData::FindInstance()->jsonSavedWorld);
+    World& world = *FindInstance();
+    world.FindWorldMap();
+    if (world.worldMap) world.worldMap->Generate(world);
+    GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
+    additiveElementsLoaded = false;
+}
+
+void World::GenerateWorldFromJson(std::string_view worldText) {
+    const StoredPage page(worldText);
+    World& world = *FindInstance();
+    FromJson(world, std::string_view(page.world));
+    world.loadLevelOverride = {-1, -1};
+    world.worldGenerator = std::make_shared<WorldGenerator>(world);
+    world.levelsGrid = {world.worldWidth, world.worldHeight};
+    world.wasLevelFragmentVisited = page.visited;
+    world.worldLoadedFromSave = true;
+    world.loadedWorldArea = 0;
+    for (const Room& room : page.rooms) {
+        PrepareForPlay(room);
+        if (IsOnGrid(*room, world.worldIndex))
+            world.worldGenerator->AddLevelToWorld(room);
+        else
+            (room->isStoryLevel    ? world.storyLevel
+             : room->isSecretLevel ? world.secretLevel
+                                   : world.mrScrivoLevel) = room;
+        if (room->isLeftTopLevel && IsOnGrid(*room, world.worldIndex)) world.currentLevel = world.initialLvl = room;
+    }
+    const Room last = world.levelsGrid.At(world.worldWidth - 1, 0);
+    if (last) last->isExitLevel = world.worldIndex < kEpilogue && world.worldSubIndex < kMainBossPage; // not stored
+}
+
+void World::GetOverridePackagesFromJson(float x, float y, const Ref<InteractableItem>& interactableItem) const {
+    if (!interactableItem) return LogError("GetOverridePackagesFromJson() interactableItem argument null");
+    for (const std::string& entry :
+         DeveloperTools::JsonGetListValues(GameData::FindInstance()->jsonSavedPackagesList)) {
+        const std::vector<std::string> fields = Split(entry, '$');
+        if (fields.size() >= 4 && fields[0] == std::to_string(int(x)) && fields[1] == std::to_string(int(y)))
+            Restore(*interactableItem, fields[2], fields[3]);
+    }
+}
+
+void World::OnLoadChangeScene() {
+    GameMaster::gm->Pause();
+    if (!HasGrid()) return;
+    const Room stored = GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition);
+    if (!stored) { // it could not be loaded, and the stored places are those of another room
+        for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) hero->placePlayer = false;
+        PlacePlayerAtSpawnPoint();
+    } else if (worldSubIndex < kMainBossPage) {
+        LoadLevel(stored);
+        OnEnterLevel();
+        PlacePlayer();
+    }
+    GameData::FindInstance()->continuingLastGame = false;
+    if (worldMap) worldMap->UpdateObjectMarkers();
+}

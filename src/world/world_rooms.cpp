@@ -1,0 +1,279 @@
+// From room to room, and into the rooms outside the grid.
+#include "combat/combo_system.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/projectiles/ammo.h"
+#include "common/current.h"
+#include "common/object_pool.h"
+#include "coop/hero_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "coop/world_messages.h"
+#include "core/build_version.h"
+#include "core/common_elements_loader.h"
+#include "core/game_master.h"
+#include "core/time_manager.h"
+#include "devtools/developer_tools.h"
+#include "enemies/w02_door.h"
+#include "engine/animation/animator.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/granades.h"
+#include "hero/powers/ice_blast.h"
+#include "hero/powers/super_power_shield.h"
+#include "npcs/secret_entrance.h"
+#include "presentation/camera/camera_controller.h"
+#include "presentation/devices/android_input.h"
+#include "presentation/sound/music_manager.h"
+#include "ui/gameplay_tools.h"
+#include "ui/in_game_ui.h"
+#include "ui/quality_adjuster.h"
+#include "world/level_entrance.h"
+#include "world/props/level_settings.h"
+#include "world/props/move_according_to_level_height.h"
+#include "world/variants/choose_epilogue_setting_variant.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
+namespace {
+using Hero = Ref<PlatformerCharacter2D>;
+
+constexpr size_t kSecretsRemembered = 2; // so that the next page's secret is of another kind
+
+const std::vector<Hero>& ActiveHeroes() {
+    return SessionData::FindInstance()->activePlayers;
+}
+
+void ForgetWhatWasNear(PlatformerCharacter2D& hero) {
+    hero.isNearPackage = hero.isNearBarrel = false;
+    if (const Ref<AndroidInput> touch = GameMaster::gm->androidInput) touch->useButtonActive = false;
+}
+
+// A room that sleeps can't be searched for who is in it, and the stored run has to know.
+void NoteEnemies(Level& room, int worldIndex) {
+    const auto note = [&](const std::vector<Ref<DamageableObjectEnemy>>& enemies) {
+        for (const Ref<DamageableObjectEnemy>& enemy : enemies)
+            if (!std::ranges::count(room.enemiesOnLevel, enemy)) room.enemiesOnLevel.push_back(enemy);
+    };
+    note(FindAllIn<DamageableObjectEnemy>(*room.loadedScene));
+    if (worldIndex != 1 && worldIndex != 2) return;
+    for (const Ref<W02Door>& door : room.doorsOnLevel) {
+        if (!door) continue;
+        if (door->enemyInside) note(door->enemyInside->GetComponents<DamageableObjectEnemy>());
+        note(door->GetComponentsInChildren<DamageableObjectEnemy>(true));
+    }
+}
+
+void CountUse(LevelEntrance& entrance, Level& room) {
+    if (entrance.numWasUsed++ == 0) room.canFastTravel = true;
+    entrance.PlaceAndEnableEntranceAdd();
+    if (const Ref<Animator> mark = entrance.entranceAdd ? entrance.entranceAdd->GetComponent<Animator>() : nullptr)
+        mark->CrossFade("Idle", 0);
+    ++room.numTimesWasLeft;
+}
+
+// Shots and drops stay with the room, and nobody else is handed them meanwhile.
+void ParkPooledObjects(Level& room) {
+    for (const auto& [slot, line] : ObjectPool::Get()->defaultPoolGroup) {
+        if (!line || !line->disableOnLevelExit || !line->enableBack) continue;
+        for (const Ref<SceneObject>& object : line->container->Children()) {
+            if (!object->IsActiveSelf()) continue;
+            std::erase(line->objects, object);
+            room.gameObjectsFromPoolList.emplace_back(object, slot);
+        }
+    }
+}
+
+// The epilogue's rooms share one backdrop, which changes with each room's setting.
+void ApplyEpilogueSetting() {
+    const Ref<Scene> backdrop = Scenes::Find("AdditionalW04S01");
+    if (!backdrop) return;
+    for (const Ref<SceneObject>& root : backdrop->Roots())
+        if (const auto chooser = root->GetComponentInChildren<ChooseEpilogueSettingVariant>()) chooser->Start();
+}
+
+bool CanEnter(const World::Room& room) {
+    if (!room || !room->loadedScene) LogError("This page has no such room, or it isn't loaded yet.");
+    return room && room->loadedScene;
+}
+
+void RememberSecret(const Level& secret, int worldIndex) {
+    GameData& data = *GameData::FindInstance();
+    data.lastSecretTypes.push_back(GameData::GetSecretType(secret.secretLevelIndex));
+    if (data.lastSecretTypes.size() > kSecretsRemembered) data.lastSecretTypes.erase(data.lastSecretTypes.begin());
+    if (worldIndex < kEpilogue) data.secretLevelsLastVisitedInWorldsIndex[size_t(worldIndex)] = secret.secretLevelIndex;
+}
+}
+
+void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
+    if (waitingForRewardsCollection) return; // the heroes are still pushing at the page's exit
+    LevelEntrance& entrance = *enteredEntrance;
+    Level& room = *currentLevel;
+    CountUse(entrance, room);
+    if (currentLevel == initialLvl && SessionData::FindInstance()->player->comboSystem->isPaused)
+        ComboSystem::PauseCombos(false);
+    if (room.loadedScene) Guard(this, "noting who stays behind", [&] { NoteEnemies(room, worldIndex); });
+
+    const int index = room.EntranceAt(entrance.Position());
+    if (index < 0) return;
+    const Room target = GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index));
+    const bool waitsForAll = BuildVersion::runsInEditor && !isDoneLoading;
+    if (target && (!target->loadedScene || waitsForAll)) {
+        if (entrance.loadingObject) entrance.loadingObject->SetActive(true);
+        entrance.loadedLevel = target;
+        return ComboSystem::RefreshCombos();
+    }
+
+    entrance.leftFromThis = true;
+    GameData::FindInstance()->Store(true, true);
+    if (!target) return LeavePage(entrance);
+    room.FindMatchingEntrance(index, *target, enteredEntranceWorldPosition);
+    if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(entrance);
+    LoadLevel(target);
+    OnEnterLevel();
+}
+
+// The order matters: what is pooled is parked while it is still active, and the heroes are placed, which sends shots
+// near them back to the pool, before OnEnterLevel wakes the rest.
+void World::LoadLevel(Room nextLevel) {
+    GameMaster& master = *GameMaster::gm;
+    currentLevel->StoreSceneState();
+    currentLevel->bossRecentlyKilled = false;
+    ForgetWhatWasNear(*SessionData::FindInstance()->player);
+    master.ClearVibrations();
+    QualityAdjuster::CheckAutoAdjustment(true);
+    QualityAdjuster::RefreshBackground();
+    master.timeManager->EnterLevel();
+    ParkPooledObjects(*currentLevel);
+    currentLevel->loadedScene->SetRootsActive(false);
+
+    MakeCurrent(nextLevel);
+    CheckIsSketchbook();
+    SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] = 0;
+    Scene& scene = *nextLevel->loadedScene;
+    scene.SetRootsActive(true);
+    if (!TorvexMultiplayer::IsHost() && worldLoadedFromSave)
+        for (const Ref<LevelSettings>& settings : FindAllIn<LevelSettings>(scene)) settings->ChangeGp();
+    FindFirstIn<CommonElementsLoader>(scene)->Restart();
+    GameMaster::mainCamera->GoToTargetPosition();
+    GameMaster::mainCamera->Update();
+    if (const Ref<Component> backdrop = master.moveBackgroundAccordingToLevelHeight)
+        backdrop->GetComponent<MoveAccordingToLevelHeight>()->ChangePosition();
+}
+
+void World::OnEnterLevel() {
+    GameMaster& master = *GameMaster::gm;
+    master.musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
+    GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 1);
+    levelTimer = levelTimerRealtime = 0;
+    master.flyingAgentsOnLevel.clear();
+    if (const Ref<Animator> map =
+            worldMap && worldMap->inGameMap ? worldMap->inGameMap->GetComponent<Animator>() : nullptr) {
+        map->SetBool("Show", false);
+        map->SetBool("Hide", true);
+    }
+    for (const Hero& hero : ActiveHeroes()) {
+        ForgetWhatWasNear(*hero);
+        hero->hasReceivedRemotePositionInCurrentLevelYet = false;
+        if (const Ref<Granades> grenades = hero->GetComponent<Granades>()) grenades->CancelSimulation();
+        if (const Ref<IceBlast> ice = hero->GetComponent<IceBlast>()) ice->StopWave();
+    }
+    if (const Ref<InGameUI> hud = Hud(); hud && hud->enemiesInRoomText)
+        hud->enemiesInRoomText->Object().Parent()->SetActive(false);
+    ObjectPool::Get()->DisableOnLevelExit();
+
+    if (currentLevel && currentLevel->wasSetup) { // the first room of a new page comes at the end of the frame
+        currentLevel->GenerateEnemiesList(false);
+        ReturnObjectsDisabledOnExitToPool(true, currentLevel);
+        currentLevel->CreateBloodStains();
+        if (worldIndex == kEpilogue) ApplyEpilogueSetting();
+        if (!TorvexMultiplayer::IsHost() && currentLevel->gridPosition == toForceGameplaySettingLevelGridPosition)
+            for (int setting : currentLevel->toForceGameplaySettingType)
+                ChangeLevelSettingMessage::ForceLevelSettings(ChangeLevelSettingMessage::LevelSettingType(setting),
+                                                              true);
+    }
+    for (const Hero& hero : ActiveHeroes())
+        if (hero->isLocalPlayer) PlayerStateMessage::Send(hero);
+}
+
+void World::ReturnObjectsDisabledOnExitToPool(bool active, const Room& level) {
+    for (const auto& [object, slot] : std::exchange(level->gameObjectsFromPoolList, {})) {
+        if (!object) continue;
+        object->SetActive(active);
+        ObjectPool::Get()->GetObjectsListFromPool(slot).push_back(object);
+        if (const Ref<Ammo> shot = object->GetComponent<Ammo>()) shot->isLockedOnLevel = false;
+    }
+}
+
+// The heroes come through no opening of that room, but stand where they stood.
+void World::GoBack(const Room& room, Vec2 place) {
+    LoadLevel(room);
+    OnEnterLevel();
+    for (const Hero& hero : ActiveHeroes()) {
+        hero->SetPosition(place + Vec2(float(hero->playerIndex), 0));
+        hero->stopAtOneWayPlatform = false;
+    }
+}
+
+void World::ToggleSecretLevel() {
+    if (currentLevel == secretLevel) {
+        if (!CanEnter(beforeSecretLevel)) return;
+        GoBack(beforeSecretLevel, playerPositionBeforeSecret);
+        for (const Hero& hero : ActiveHeroes()) {
+            hero->superPowerShield->withoutGraphics = true;
+            hero->superPowerShield->Raise(true);
+            hero->ResetMovement();
+            hero->movementInput = 0;
+        }
+    } else {
+        if (!CanEnter(secretLevel)) return;
+        currentLevel->secretVisited = true;
+        RememberSecret(*secretLevel, worldIndex);
+        beforeSecretLevel = currentLevel;
+        const Ref<SecretEntrance> door = currentLevel->secretEntrance;
+        playerPositionBeforeSecret = OrFirstHero(door ? door->player : nullptr)->Position();
+        LoadLevel(secretLevel);
+        OnEnterLevel();
+        PlacePlayerAtSpawnPoint();
+    }
+    ComboSystem::PauseCombos(currentLevel == secretLevel);
+    ComboSystem::RefreshCombos();
+    CheckIsSketchbook();
+}
+
+void World::ToggleStoryLevel() {
+    if (TorvexMultiplayer::IsHost()) ToggleStoryLevelMessage::Send();
+    ToggleNarratorsRoom(storyLevel, currentLevel == storyLevel, worldIndex == kEpilogue);
+}
+
+void World::ToggleMrScrivoLevel() {
+    ToggleNarratorsRoom(mrScrivoLevel, currentLevel->isMainBossLevel, false);
+}
+
+void World::ToggleNarratorsRoom(const Room& room, bool isInside, bool resurrects) {
+    if (!CanEnter(isInside ? beforeStoryLevel : room)) return;
+    GameplayTools::InGameUI(isInside);
+    if (isInside) {
+        GameMaster::gm->musicManager->isMrScrivo = false;
+        if (resurrects) ResurrectCoOpDeadPlayerIfNeeded();
+        GoBack(beforeStoryLevel, playerPositionBeforeStory);
+    } else {
+        beforeStoryLevel = currentLevel;
+        playerPositionBeforeStory = SessionData::FindInstance()->player->Position();
+        LoadLevel(room);
+        OnEnterLevel();
+        PlacePlayerAtSpawnPoint();
+    }
+    ComboSystem::PauseCombos(!isInside);
+}
+
+void World::ToggleBenchmarkLevel(int index) {
+    if (benchmarkLevel.empty()) return;
+    const Room& room = benchmarkLevel.at(size_t(index));
+    if (!room->loadedScene) {
+        needToLoadLevels = true;
+        return;
+    }
+    LoadLevel(room);
+    OnEnterLevel();
+    PlacePlayerAtSpawnPoint();
+    DeveloperTools::isPlayerImmortal = true;
+}

@@ -1,0 +1,66 @@
+#pragma once
+#include "engine/log.h"
+#include "game_bench.h"
+#include "world/level_entrance.h"
+#include "world/world.h"
+
+#include <deque>
+
+// Moves the heroes about a page without playing it.
+namespace RunTools {
+inline World& TheWorld() {
+    return *World::FindInstance();
+}
+
+// The open entrance of the current room that has `room` behind it; for none, the page's exit.
+inline Ref<LevelEntrance> EntranceTo(const World::Room& room) {
+    const Level& here = *TheWorld().currentLevel;
+    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*here.loadedScene))
+        if (TheWorld().GetLevelFromGridPosition(
+                here.GetEntranceTargetGridPosition(here.EntranceAt(entrance->Position()))) == room)
+            return entrance;
+    throw GameError(Join(here.description.name, " has no way there"));
+}
+
+inline std::vector<World::Room> RoomsNextTo(const Level& room) {
+    std::vector<World::Room> rooms;
+    for (int i = 0; i < ssize(room.description.entrancesPositions); ++i)
+        if (const World::Room behind = TheWorld().GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(i));
+            behind && !room.areEntrancesDisabled[size_t(i)])
+            rooms.push_back(behind);
+    return rooms;
+}
+
+// The rooms that follow the current one on a shortest way to `goal`.
+inline std::vector<World::Room> WayTo(const World::Room& goal) {
+    std::map<World::Room, World::Room> toward{{goal, nullptr}};
+    for (std::deque<World::Room> open{goal}; !open.empty(); open.pop_front())
+        for (const World::Room& next : RoomsNextTo(*open.front()))
+            if (toward.emplace(next, open.front()).second) open.push_back(next);
+    std::vector<World::Room> way;
+    for (World::Room room = toward.at(TheWorld().currentLevel); room; room = toward.at(room)) way.push_back(room);
+    return way;
+}
+
+inline void GoTo(GameBench& game, const World::Room& goal) {
+    for (const World::Room& room : WayTo(goal)) {
+        EntranceTo(room)->EnterEntrance();
+        game.Frames(3);
+    }
+}
+
+inline void LeavePage(GameBench& game) {
+    GoTo(game, TheWorld().levelsGrid.At(TheWorld().worldWidth - 1, 0));
+    EntranceTo(nullptr)->EnterEntrance();
+}
+
+// Presses on through whatever screens there are between two pages.
+inline void TurnPage(GameBench& game) {
+    LeavePage(game);
+    for (int presses = 0; presses < 100; ++presses) {
+        game.Press("UI Accept");
+        if (game.Until(GameBench::IsPagePlayed, 0.3f)) return;
+    }
+    throw GameError("the next page did not open");
+}
+}
