@@ -1,0 +1,24 @@
+#pragma once
+#include "engine/ui/graphic.h"
+
+class SpriteRenderer;
+
+// Shows figures of the world on a screen without a camera: puppets, or templates that never run.
+class FigureImage : public Graphic {
+public:
+    std::vector<Ref<SceneObject>> figures; // shown together, around the middle of what they cover
+    float halfHeight = 0;                  // world units in half the widget's height; 0 fits the figures into it
+    bool inPencil = false;                 // uses the sketch drawings where there are any
+    FIELDS(figures, halfHeight, inPencil)
+
+    void Paint(Painter& painter, const Placement& place, float alpha) override;
+
+private:
+    struct Part {
+        const SpriteRenderer* renderer;
+        size_t figure, number;
+    };
+    void CollectParts(const SceneObject& object, size_t figure);
+
+    std::vector<Part> parts_; // valid only while painting
+};
