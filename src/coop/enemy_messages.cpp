@@ -1,6 +1,7 @@
 #include "coop/enemy_messages.h"
 
 #include "combat/damageable_object_enemy.h"
+#include "common/current.h"
 #include "common/object_pool.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/synced_object.h"
