@@ -5,6 +5,8 @@
 #include "core/game_master.h"
 #include "hero/platformer_character_2d.h"
 
+#include "devtools/developer_tools.h"
+
 MESSAGE(BulletFiredMessage, 6)
 MESSAGE(WeaponChangeMessage, 7)
 MESSAGE(RocketExplodedMessage, 18, ActsOn::Host)
@@ -95,4 +97,8 @@ void ResourcesStateMessage::Process() {
 
 void IncredibleUpgradeParameterMessage::Process() {
     ++GameData::FindInstance()->playerParameters().at(size_t(intParameterType)).value;
+}
+
+void DeveloperToolsMessage::Process() {
+    DeveloperTools::ProcessRemoteAction(actionID);
 }

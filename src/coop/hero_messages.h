@@ -100,6 +100,8 @@ struct DeveloperToolsMessage : Message<DeveloperToolsMessage> {
     CLASS_ENUM(DeveloperToolsID, Immortality, GoToNextWorld, RevealMap)
     int actionID = 0;
     FIELDS(actionID)
+    static void Send(DeveloperToolsID action) { SendValues(int(action)); }
+    void Process() override;
 };
 struct CheatItemsUsedMessage : Message<CheatItemsUsedMessage> {
     std::string jsonContent; // of a package

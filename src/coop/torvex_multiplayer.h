@@ -104,8 +104,9 @@ public:
     static Ref<PersistentObject> GetPersistentObjectFromID(int persistentObjectID); // searches the current room
     bool TemporarilyBlockInOnlineCoOp() const { return multiplayerMode != MultiplayerMode::Local; }
 
-    void UpdateLobbyStatus() {} // publishes the run's progress to the lobby list
-    void EndCurrentSession();   // also clears the heroes' items
+    void CreateNewSession(MultiplayerMode) {} // TODO: opens a room that others can join
+    void UpdateLobbyStatus() {}               // publishes the run's progress to the lobby list
+    void EndCurrentSession();                 // also clears the heroes' items
     void DisconnectPlayer(int playerIndex, bool showDisconnectedNotification);
     void ConnectionLost();
     void ClearSessionState();

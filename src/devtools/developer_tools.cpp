@@ -37,6 +37,10 @@ void DeveloperTools::Created() {
     instance = *this;
 }
 
+void DeveloperTools::Update() {
+    if (automateLoading) AutomatedLoading();
+}
+
 void DeveloperTools::Destroyed() {
     instance = nullptr;
 }

@@ -24,7 +24,43 @@ public:
     // Analytics events are never sent anywhere.
     static void AnalyticsCustomEvent(AnalyticsEventType eventType, const std::vector<std::string>& customValues = {});
     static void EnableSketchSetting(bool withEnemies, bool forceActive); // switches the room between pencil and ink
-    static void registerKey(Key keyCode, const std::string& name);       // keeps the first name given for a key
+    // Cheats, in developer_actions.cpp. None of them stores the profile.
+    static void DeveloperUpscaleWeapon(); // ten times the damage, each time
+    static void UnlockContent();
+    static void DeveloperTogglePlayerImmortal() { isPlayerImmortal = !isPlayerImmortal; }
+    static void DeveloperGoToNextWorld(); // the next page
+    static void KillAllEnemies();
+    static void IncreaseCombo(); // by one, or by five with the left shift key
+    static void RandomizeEquipment();
+    static void InitializeDevOnlineMultiplayerSession(bool clearLevels);
+    static void ProcessRemoteAction(int actionID); // the peer's cheat; only a developer build obeys
+    void ToggleTrapDifficulty();
+    Routine LevelColorsCoroutineNextFrame();
+    bool isMaximumTrapDifficultySet = false;
+
+    // The soak run, in soak_run.cpp. It carries the hero through every page of every book, again and again, and clears
+    // the first room of each and one more. The self-playing run walks instead, see self_play/.
+    void AutomatedLoading();         // one step
+    float activationCooldown = 1.5f; // seconds until its next move
+    int levelsCheckedThisWorld = 0;  // rooms picked on this page
+    int totalWorldsChecked = 0;      // pages
+    bool enemiesKilled = false, interactableItemUsed = false;
+
+    // Measuring, in developer_statistics.cpp.
+    using MemoryRow = std::vector<int64_t>;
+    void GenerateMemoryUsageStatistics(); // adds a row, and thins out the older ones
+    void UpdatePlayedSounds();            // into debugText
+    std::vector<MemoryRow> memoryUsage, usageValuesPool;
+    int usageIndex = 0;        // rows taken
+    int compactingOffset = 50; // how many rows the next thinning looks at
+    // The most that was seen, and in which row.
+    int64_t highestMemoryUsed = 0, highestMemoryIndex = 0;
+    int highestpoolObjectsCount = 0, highestpoolObjectsIndex = 0;
+    int highestTotalSceneNodesCount = 0, highestTotalSceneNodesIndex = 0;
+    float soundListenerZPosition = 20;
+    OPERATIONS(ToggleTrapDifficulty, GenerateMemoryUsageStatistics, UpdatePlayedSounds)
+
+    static void registerKey(Key keyCode, const std::string& name); // keeps the first name given for a key
     static void TogglePlatformDependantUI() { hidePlatformDependantUI = !hidePlatformDependantUI; }
 
     // These take apart the texts of a saved run. ExtractValueFromTags returns "17" for "ID17/ID", ignoring the tag's
@@ -35,5 +71,14 @@ public:
     static std::string GetValueString(std::string_view json, std::string_view key);
 
     void Created() override;
+    void Update() override;
     void Destroyed() override;
+
+private:
+    // Steps of the soak run.
+    void OpenItemOfBossPage();
+    void FinishPage();
+    void VisitRandomRoom();
+
+    void CompactMemoryUsage();
 };

@@ -11,5 +11,6 @@ public:
     float currentTime = 0;                                           // seconds until the next shot
     bool wasFirstUpdate = false;
 
+    void CalculateDelayAndCurrentTime() {}            // after pauseTime was changed. TODO: comes with the shooting
     void GetCopiedValues(const FireCannon_01& other); // goes on in that one's rhythm
 };

@@ -9,4 +9,5 @@ public:
     int headNumber = 0;
     int requiredComic = -1, requiredCombo = 0, requiredGameMode = -1;
     FIELDS(headNumber, requiredComic, requiredCombo, requiredGameMode)
+    bool isUnlocked = false;
 };

@@ -1,13 +1,19 @@
 #include "ui/pause_menu_panel.h"
 
+#include "coop/session_messages.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/session_data.h"
 #include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
+#include "progression/tutorial_ui.h"
+#include "ui/confirm_panel.h"
+#include "ui/game_over_panel.h"
 #include "ui/gameplay_tools.h"
 #include "ui/localized_text_label.h"
 #include "ui/quit_panel.h"
 #include "ui/ui_root.h"
+#include "world/world.h"
 
 COMPONENT(PauseMenuPanel)
 
@@ -52,6 +58,28 @@ void PauseMenuPanel::Continue(bool unPause) {
 void PauseMenuPanel::QuitButton() {
     UIRoot::Get()->LoseProgressPanel()->saveBeforeQuit = false;
     LeaveTo(MainMenu::Panel::LoseProgress);
+}
+
+void PauseMenuPanel::ResetSession() {
+    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod([this] { ResetAction(); }, {0, 0, 0, 1}));
+}
+
+void PauseMenuPanel::ResetAction() {
+    GameData& profile = *GameData::FindInstance();
+    if (TorvexMultiplayer::IsHost()) {
+        RestartGameMessage::Send();
+        profile.CleanJsons();
+    }
+    GameOverPanel& gameOver = *UIRoot::Get()->GameOverPanel();
+    gameOver.notEnoughInkForLevelUp = false;
+    gameOver.InstantlyCalculateAllSkillPoints();
+    if (profile.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
+        profile.currentTutorialStep = int(TutorialUI::LinearTutorialStep::Initial);
+    GameplayTools::CheckEpilogueDeaths();
+    GameplayTools::CleanGame();
+    GameplayTools::RestartGameCutScene(World::FindInstance()->startingWorldIndex, true);
+    UIRoot::Get()->ConfirmPanel()->Object().SetActive(false);
+    Continue(false);
 }
 
 void PauseMenuPanel::LeaveTo(MainMenu::Panel where) {

@@ -20,6 +20,8 @@ public:
     void QuitButton(); // without saving
     OPERATIONS(Continue, OptionsButton, ControlsButton, CoopButton, QuitButton)
 
+    void ResetSession(); // a new run in the book in which this one began, behind a black page
+    void ResetAction();
     void HighlightFirstButton();
 
     void Created() override;

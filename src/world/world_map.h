@@ -27,6 +27,7 @@ public:
     void OnShow() {}
     void WorldMapScaling() {}
     void RevealMap() {} // shows what is where without having been there
+    void DevModeRevealMap() {}
     void UpdateObjectMarkers() {}
     void MoveSecretEnterenceOnCanvas(const SecretEntrance&, int, int) {}
 };

@@ -24,7 +24,8 @@ constexpr float kBlockedAfter = 0.6f;                       // seconds
 constexpr float kLateLanding = 1.5f;                        // seconds after its time at which a leap is given up
 constexpr float kLongestWait = 20;                          // seconds for a platform
 constexpr float kBoardsWithin = 0.7f, kLeavesWithin = 0.4f; // units between a platform and its stop
-constexpr float kFallReach = 0.8f;                          // units to the side for each unit that a hero still falls
+constexpr float kCarriedAway = 5;  // units in a frame: the game has put the hero somewhere else
+constexpr float kFallReach = 0.8f; // units to the side for each unit that a hero still falls
 
 // Where a platform will be. It goes from point to point at one speed.
 Vec2 Predict(const FollowPath& platform, float seconds) {
@@ -51,6 +52,7 @@ RayHit GroundAt(Vec2 feet) {
 void Pilot::Look(const Ref<PlatformerCharacter2D>& hero) {
     hero_ = hero;
     SurveyIfChanged();
+    if ((Vec2(hero->Position()) - before_).Length() > kCarriedAway) leap_ = nullptr;
     const bool hasMoved = std::abs(hero->Position().x - std::exchange(before_, hero->Position()).x) > Time::Delta();
     blockedFor_ = hasMoved || hero->movementInput == 0 ? 0 : blockedFor_ + Time::Delta();
     spot_ = hero->isOnGround ? Locate() : kNowhere;

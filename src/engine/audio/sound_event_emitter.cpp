@@ -57,9 +57,13 @@ void SoundEventEmitter::Enabled() {
     React(SoundEmitterGameEvent::ObjectEnable);
 }
 
+void SoundEventEmitter::UpdatePlayedSounds() const {
+    if (showPlayedSounds && (IsPlaying() || timePlaying < 1)) playedSounds += Event + "\n";
+}
+
 void SoundEventEmitter::Update() {
     timePlaying += Time::UnscaledDelta();
-    if (showPlayedSounds && (IsPlaying() || timePlaying < 1)) playedSounds += Event + "\n";
+    UpdatePlayedSounds();
     bool timeRuns = Time::Delta() != 0;
     if (timeRuns) hasCalledStop = false;
     if (PlayEvent == SoundEmitterGameEvent::ObjectEnable &&

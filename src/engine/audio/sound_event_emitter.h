@@ -41,6 +41,7 @@ public:
     void Play();
     void Stop(bool reallyStop = false); // during a pause only the first call acts, unless `reallyStop` is set
     bool IsPlaying() const;
+    void UpdatePlayedSounds() const; // adds its sound to playedSounds, while that is shown
     void SetParameter(std::string_view name, float value);
     OPERATIONS(Play)
     const SoundEvent* EventDescription();

@@ -1,0 +1,98 @@
+// The soak run: it carries the hero through all pages, to show what grows or breaks over hours.
+#include "common/current.h"
+#include "coop/hero_messages.h"
+#include "coop/session_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "coop/world_messages.h"
+#include "core/common_elements_loader.h"
+#include "devtools/developer_tools.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/package.h"
+#include "npcs/secret_entrance.h"
+#include "ui/pause_menu_panel.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+
+namespace {
+// Seconds in a room.
+constexpr float kSoakKillsAfter = 0.15f, kSoakKillsBossAfter = 1, kSoakOpensAfter = 0.3f, kSoakMovesAfter = 1;
+// Seconds of the cooldown.
+constexpr float kSoakPageTurn = 1.25f, kSoakTurnToBoss = 10.5f, kSoakBossRoom = 8;
+constexpr float kSoakOpensBelow = 4, kSoakPausesBelow = 1;
+constexpr int kSoakGold = 1000;
+}
+
+void DeveloperTools::AutomatedLoading() {
+    if (CommonElementsLoader::isMainMenu || !TorvexMultiplayer::IsHost()) return;
+    World& world = *World::FindInstance();
+    SessionData& session = *SessionData::FindInstance();
+    const bool isBossPage = world.worldSubIndex == kMainBossPage, timeRuns = Time::Delta() != 0;
+
+    if (world.levelTimer > (isBossPage ? kSoakKillsBossAfter : kSoakKillsAfter) && !enemiesKilled && timeRuns) {
+        if (isBossPage) Log("");
+        enemiesKilled = true;
+        KillAllEnemies();
+    }
+    isPlayerImmortal = true;
+    activationCooldown -= Time::Delta();
+    // Whatever is opened or stored now shows how many pages there have been.
+    session.goldenInk = GameData::FindInstance()->heroStats[StatsNames::IntrestPointsDiscovered] = totalWorldsChecked;
+    if (isBossPage && timeRuns && world.levelTimer > kSoakOpensAfter && activationCooldown < kSoakOpensBelow)
+        OpenItemOfBossPage();
+    if (isBossPage && activationCooldown < kSoakPausesBelow) GamePauseMessage::Send(true);
+    session.goldenInk = kSoakGold;
+    session.player->playerData.Health = session.player->playerData.MaxHealth - 1;
+
+    const bool isLoading = !world.isDoneLoading && world.currentlyLoadedLevel;
+    if (world.levelTimer <= kSoakMovesAfter || activationCooldown >= 0 || isLoading) return;
+    if (levelsCheckedThisWorld > 0 || world.worldSubIndex >= kMainBossPage)
+        FinishPage();
+    else
+        VisitRandomRoom();
+}
+
+void DeveloperTools::OpenItemOfBossPage() {
+    if (interactableItemUsed) return;
+    const Ref<InteractableItem> item = FindFirstIn<InteractableItem>(Scenes::Active());
+    if (!item || dynamic_cast<SecretEntrance*>(item.Get())) return;
+    if (const auto* package = dynamic_cast<Package*>(item.Get()); package && !package->wasStartCalled) return;
+    item->player = SessionData::FindInstance()->player;
+    item->OpenPackage();
+    interactableItemUsed = true;
+}
+
+void DeveloperTools::FinishPage() {
+    World& world = *World::FindInstance();
+    levelsCheckedThisWorld = 0;
+    ++totalWorldsChecked;
+    const bool isBeforeBoss = world.worldSubIndex == kMainBossPage - 1 && world.worldIndex < kEpilogue - 1;
+    activationCooldown = isBeforeBoss ? kSoakTurnToBoss : kSoakPageTurn;
+    interactableItemUsed = false;
+    const bool isEpilogue = world.worldIndex == kEpilogue && world.worldSubIndex == 0;
+    if (world.worldSubIndex == kMainBossPage || isEpilogue || world.isTutorial) {
+        UIRoot::Get()->PauseMenuPanel()->ResetSession(); // after a fade, and so in the book that is chosen here
+        if (!world.isTutorial) world.startingWorldIndex = (world.startingWorldIndex + 1) % kEpilogue;
+        return;
+    }
+    DeveloperToolsMessage::Send(DeveloperToolsMessage::DeveloperToolsID::GoToNextWorld);
+    DeveloperGoToNextWorld();
+    enemiesKilled = false;
+}
+
+void DeveloperTools::VisitRandomRoom() {
+    World& world = *World::FindInstance();
+    ++levelsCheckedThisWorld;
+    World::Room room;
+    while (!room) {
+        const int column = Random(0, world.worldWidth);
+        room = world.levelsGrid.At(column, Random(0, world.worldHeight));
+    }
+    if (room->HasBoss()) activationCooldown = kSoakBossRoom;
+    FastTravelMessage::Send(*room, {});
+    world.LoadLevel(room);
+    world.OnEnterLevel();
+    enemiesKilled = interactableItemUsed = false;
+}
