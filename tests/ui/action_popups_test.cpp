@@ -53,7 +53,7 @@ TEST_F(HintTest, TheFirstRuleThatHasSomethingToSayIsShown) {
     world->worldMap->canShowMap = true;
     world->worldGenerator = std::make_shared<WorldGenerator>(*world); // of a room without openings
     hero->teleportUsagesCounter = 1;
-    EXPECT_EQ(Hint(), "#Show Map#\nBack to a room you know");
+    EXPECT_EQ(Hint(), "#Show Map#\nFast travel");
     world->currentLevel->hasPackage = true;
     EXPECT_EQ(Hint(), "");
     world->currentLevel->hasPackage = false;
@@ -64,17 +64,17 @@ TEST_F(HintTest, TheFirstRuleThatHasSomethingToSayIsShown) {
     hero->meleeWeapon = SceneObject::Make("Blade")->AddComponent<MeleeWeapon>();
     popup->timeSinceLastMeleeAttack = 60;
     Ref<SceneObject> enemy = PutEnemy({3, 0});
-    EXPECT_EQ(Hint(), "#Melee Attack# Strike");
+    EXPECT_EQ(Hint(), "#Melee Attack# Melee attack");
     data->heroStats[StatsNames::MeleeKills] = 20; // the better one is, the rarer it comes
-    EXPECT_NE(Hint(), "#Melee Attack# Strike");
+    EXPECT_NE(Hint(), "#Melee Attack# Melee attack");
     data->heroStats[StatsNames::MeleeKills] = 0;
-    EXPECT_EQ(Hint(), "#Melee Attack# Strike");
+    EXPECT_EQ(Hint(), "#Melee Attack# Melee attack");
     enemy->SetPosition(hero->Position() - Vec3(0, 5)); // in the ground
     game.Seconds(1.1f);
-    EXPECT_NE(Hint(), "#Melee Attack# Strike");
+    EXPECT_NE(Hint(), "#Melee Attack# Melee attack");
 
     data->currentTutorialStep = 1;
-    EXPECT_EQ(Hint(), "#Show Map# Where to go");
+    EXPECT_EQ(Hint(), "#Show Map# Map");
     hero->isDead = true;
     EXPECT_EQ(Hint(), "");
 }
@@ -95,13 +95,13 @@ TEST_F(HintTest, ButtonsAreThoseOfTheDeviceInHand) {
     Hands::SetKey(Key::D, true);
     game.Frames(2);
     Hands::SetKey(Key::D, false);
-    EXPECT_EQ(Hint(), "#Show Map# Where to go");
+    EXPECT_EQ(Hint(), "#Show Map# Map");
     EXPECT_NE(popup->popupText->text.find("KeyIcons_PC"), std::string::npos) << popup->popupText->text;
     ScriptedPad pad;
     game.Frames(2);
     pad.Set("A", 1);
     game.Frames(4);
-    EXPECT_EQ(Hint(), "#Quick View Map# Where to go");
+    EXPECT_EQ(Hint(), "#Quick View Map# Map");
     EXPECT_NE(popup->popupText->text.find("KeyIcons_XboxOne"), std::string::npos) << popup->popupText->text;
 }
 
