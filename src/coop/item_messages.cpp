@@ -1,10 +1,13 @@
 #include "coop/item_messages.h"
 
+#include "coop/multiplayer_lobby.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/session_data.h"
 #include "engine/scenes/scene.h"
 #include "npcs/interactable_item.h"
 #include "npcs/inventory.h"
+#include "ui/actionable_ui.h"
+#include "ui/ui_root.h"
 
 MESSAGE(InteractableItemUsedMessage, 46)
 MESSAGE(InteractableItemContentsMessage, 47)
@@ -47,4 +50,11 @@ void HeroStatsChallengeMessage::Send(bool wasMet, const GameData::Challenge& cha
     const auto& all = GameData::FindInstance()->challenges;
     auto place = std::ranges::find_if(all, [&](const GameData::Challenge& each) { return &each == &challenge; });
     SendValues(wasMet, place == all.end() ? 0 : place - all.begin());
+}
+
+// Only the host chooses how a run goes on.
+void UIActionMessage::Process() {
+    if (TorvexMultiplayer::IsHost() || sender != TorvexMultiplayer::Lobby()->service.HostNumber()) return;
+    if (const auto screen = UIRoot::Get()->GetComponentInChildren<ActionableUI>())
+        screen->RemoteActionTaken(actionIndex);
 }

@@ -50,6 +50,8 @@ struct ForceBlueprintCollectorMessage : Message<ForceBlueprintCollectorMessage> 
 struct UIActionMessage : Message<UIActionMessage> {
     int actionIndex = 0;
     FIELDS(actionIndex)
+    static void Send(int action) { SendValues(action); }
+    void Process() override;
 };
 struct EventUISubmitMessage : Message<EventUISubmitMessage> {};
 struct PageStatsBoxMessage : Message<PageStatsBoxMessage> {

@@ -4,6 +4,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "engine/log.h"
 #include "engine/time.h"
+#include "hero/platformer_character_2d.h"
 
 MESSAGE(GameStateMessage, 0)
 MESSAGE(RequestGameStateMessage, 2)
@@ -60,4 +61,16 @@ void PingMessage::Process() {
     hub.pings[sender] = Time::Now() - sent->second;
     hub.highestPing = int(hub.pings[sender] * 1000);
     hub.pingMessages.erase(sent);
+}
+
+// TODO: the pictures of a head that the player made.
+void PlayerCustomizationMessage::Send(const PlatformerCharacter2D& hero) {
+    PlayerCustomizationMessage& message = instance();
+    message.playerCustomizablesValues.clear();
+    message.playerCustomColorsValues.clear();
+    for (const auto& look : hero.playerCustomizables) message.playerCustomizablesValues.push_back(look.value);
+    for (const auto& color : hero.playerCustomColors) message.playerCustomColorsValues.push_back(color.value);
+    message.chosenGender = hero.chosenGender;
+    message.headScale = hero.headScale;
+    message.Write();
 }

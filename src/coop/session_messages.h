@@ -59,6 +59,7 @@ struct PlayerCustomizationMessage : Message<PlayerCustomizationMessage> {
     float headScale = 0;
     FIELDS(playerCustomizablesValues, playerCustomColorsValues, isCustomHeadActive, chosenGender, customHeadData0,
            customHeadData1, customHeadData2, customHeadData3, customHeadData4, customHeadSkinColor, headScale)
+    static void Send(const class PlatformerCharacter2D& hero);
 };
 
 struct KickPlayerMessage : Message<KickPlayerMessage> {

@@ -6,4 +6,5 @@
 class Tutorial : public Component {
 public:
     void CheckMovePlayerHere() {} // a zone may ask for the heroes to begin at it
+    static void SkipTutorial(bool) {}
 };
