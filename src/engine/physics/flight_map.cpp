@@ -32,11 +32,9 @@ void FlightMap::Generate() {
 
     constexpr int kFree = -1;
     regions_.assign(size_t(width_) * size_t(height_), kFree);
-    for (size_t cell = 0; cell < regions_.size(); ++cell)
-        for (const Shape& wall : walls)
-            if (wall.Contains(CenterOf(int(cell)))) regions_[cell] = 0;
     // Cells near an edge: walked along the edges, which is far cheaper than asking every cell for its nearest one.
-    int reach = int(clearance / kCell) + 1;
+    const float margin = std::max(clearance, kCell); // at least a cell, so that the band has no gap
+    int reach = int(margin / kCell) + 1;
     for (const Shape& wall : walls)
         for (size_t edge = 0; edge < wall.EdgeCount(); ++edge) {
             Vec2 a = wall.EdgeStart(edge), b = wall.EdgeEnd(edge);
@@ -44,16 +42,20 @@ void FlightMap::Generate() {
             for (int y = std::max(int(from.y) - reach, 0); y <= std::min(int(to.y) + reach, height_ - 1); ++y)
                 for (int x = std::max(int(from.x) - reach, 0); x <= std::min(int(to.x) + reach, width_ - 1); ++x) {
                     Vec2 center = CenterOf(y * width_ + x);
-                    if ((NearestOnEdge(center, a, b) - center).Length() < clearance)
+                    if ((NearestOnEdge(center, a, b) - center).Length() < margin)
                         regions_[size_t(y * width_ + x)] = 0;
                 }
         }
 
-    int region = 0;
+    int regions = 0;
     std::vector<int> open;
     for (size_t start = 0; start < regions_.size(); ++start) {
         if (regions_[start] != kFree) continue;
-        regions_[start] = ++region;
+        // No region reaches across an edge, so one cell tells whether all of it lies in the rock.
+        const Vec2 center = CenterOf(int(start));
+        const bool isRock = std::ranges::any_of(walls, [&](const Shape& wall) { return wall.Contains(center); });
+        const int region = isRock ? 0 : ++regions;
+        regions_[start] = region;
         open.push_back(int(start));
         while (!open.empty()) {
             int cell = open.back();

@@ -11,6 +11,7 @@ void UpdateLighting(TerrainRenderer& terrain);
 class LitTerrain : public TerrainPath {
 public:
     Ref<SceneObject> lightCollider;
+    AUTHORED(lightCollider)
 
     void Rebuild() override;
 };

@@ -1,0 +1,128 @@
+#include "common/world_prefab_reference.h"
+#include "coop/world_messages.h"
+#include "engine/physics/flying_agent.h"
+#include "engine/physics/physics.h"
+#include "furnishing_test.h"
+#include "hazards/fire_cannon_01.h"
+#include "world/props/level_settings.h"
+#include "world/props/lit_terrain.h"
+#include "world/props/shadows.h"
+
+using PropsTest = FurnishingTest;
+
+TEST_F(PropsTest, AWalledUpOpeningLeavesAStraightWallAndAShutOneKeepsItsCorners) {
+    LitTerrain& rock = *FindObject("F2d_Blockades")->GetComponent<LitTerrain>();
+    // Clockwise, with an opening in the ceiling (1 to 4) and one in the right wall (6 to 9).
+    rock.vertices = {{-9, 9}, {-2, 9},  {-2, 15}, {2, 15}, {2, 9},  {9, 9},
+                     {9, 2},  {15, 2},  {15, -2}, {9, -2}, {9, -9}, {-9, -9}};
+    Room().removedEntranceVerts = {3, 2};
+    Room().removedColliderVerts = {6, 7, 8, 9};
+    Room().ProcessBlockades();
+    EXPECT_EQ(rock.vertices, (std::vector<Vec2>{{-9, 9}, {9, 9}, {9, 2}, {15, 2}, {15, -2}, {9, -2}, {9, -9}, {-9, -9}}));
+    EXPECT_FLOAT_EQ(Physics::Ray({}, {1, 0}, 50, kWalls).distance, 9);
+    EXPECT_FLOAT_EQ(Room().lowestColliderYPosition, -9);
+    EXPECT_EQ(rock.GetComponentsInChildren<TerrainPath>().size(), 2u); // one collider for light, however often it is built
+    EXPECT_TRUE(rock.lightCollider->GetComponent<TerrainPath>()->Contains({0, -9.8f}));
+    EXPECT_FALSE(rock.lightCollider->GetComponent<TerrainPath>()->Contains({0, -9.3f}));
+
+    auto surface = [](Vec2 way) { return Physics::Ray({0, 5}, way, 50, LayerMask{"TerrainType"}).collider->Object().tag; };
+    EXPECT_EQ(surface({-1, 0}), "Rock");
+    EXPECT_EQ(surface({0, 1}), "Rock");
+    EXPECT_EQ(surface({0, -1}), "Grass");
+
+    Room().CreateAIMap();
+    EXPECT_TRUE(FlightMap::Current()->IsClear({-5, 0}, {5, 5}));
+    EXPECT_FALSE(FlightMap::Current()->IsClear({0, 0}, {0, 13}));
+}
+
+TEST_F(PropsTest, AFloorOnlyThrowsItsShadowWhereThereIsRockBehindIt) {
+    const Ref<SceneObject> group = SceneObject::Make("Group");
+    const Ref<TerrainPath> floor = Make<TerrainPath>("Floor", group), back = Make<TerrainPath>("Back");
+    floor->fill = TerrainFill::None;
+    floor->vertices = {{0, 0}, {0.2f, 0}, {20, 0}}; // its first piece is too short to be measured in units
+    back->vertices = {{-5, 5}, {10, 5}, {10, -5}, {-5, -5}};
+    shadows::GenerateShadows(*floor, *back);
+    ASSERT_EQ(group->ChildCount(), 2);
+    const std::vector<Vec2>& line = group->Child(1)->GetComponent<TerrainPath>()->vertices;
+    ASSERT_EQ(line.size(), 2u);
+    EXPECT_FLOAT_EQ(line[0].y, -2.4f);
+    EXPECT_NEAR(line[0].x, 1, 0.2f);
+    EXPECT_NEAR(line[1].x, 9, 1);
+}
+
+TEST_F(PropsTest, TrapsAreThinnedExceptWhereTheyAreTheChallenge) {
+    const struct {
+        int percentage;
+        bool isSecret;
+        NPCType npc;
+        int least, most; // of 40
+    } cases[] = {{0, false, NPCType::None, 40, 40},
+                 {100, false, NPCType::None, 0, 0},
+                 {75, false, NPCType::None, 3, 18},
+                 {100, true, NPCType::None, 40, 40},
+                 {100, false, NPCType::General, 40, 40}};
+    for (const auto& each : cases) {
+        const Ref<SceneObject> traps = SceneObject::Make("Traps");
+        for (int i = 0; i < 40; ++i) Make<FireCannon_01>("Cannon", traps);
+        Room().removeTrapsPercentage = each.percentage;
+        Room().isSecretLevel = each.isSecret;
+        Room().hasNPC = each.npc;
+        Room().RemoveTraps();
+        const int left = int(FindAll<FireCannon_01>().size());
+        EXPECT_TRUE(left >= each.least && left <= each.most) << left << " in case " << &each - cases;
+        DestroyNow(traps);
+    }
+}
+
+TEST_F(PropsTest, ThingsToSmashStandBesideBasicEnemiesAndApart) {
+    WorldPrefabReference::GetInstance()->destructibleDecorations = {Templates::Keep(Make<RoomHost>("Urn")->Object())};
+    for (int i = 0; i < 200; ++i) {
+        MakeChooser({"W01_Skeleton_01"})->SetAndApply();
+        const Ref<ChooseVariant> other = MakeChooser({"W01_Skeleton_03"});
+        other->SetPosition({20, 0});
+        other->SetAndApply();
+    }
+    Room().CreateDestructibles();
+    const std::vector<Ref<RoomHost>> urns = FindAll<RoomHost>();
+    ASSERT_FALSE(urns.empty());
+    ASSERT_LE(urns.size(), 2u);
+    for (const Ref<RoomHost>& urn : urns) EXPECT_LE(std::abs(urn->Position().x), 1);
+}
+
+TEST_F(PropsTest, TheGeneralsCourseIsThereWhileHisChallengeIsOpen) {
+    LevelSettings& settings = *FindFirst<LevelSettings>();
+    const Ref<SceneObject> course = SceneObject::Make("Course"), ordinary = SceneObject::Make("Ordinary");
+    const Ref<RoomHost> general = Make<RoomHost>("General", course);
+    settings.challenge = GameData::ChallengeType::ComboChallenge;
+    settings.challengeEnableObjects = {course, nullptr};
+    settings.challengeDisableObjects = {ordinary};
+    Room().hasNPC = NPCType::General;
+    for (bool isCompleted : {true, false}) {
+        GameData::FindInstance()->challenges[Index(settings.challenge)].isCompleted = isCompleted;
+        settings.ChangeGp();
+        EXPECT_EQ(general->Object().IsActive(), !isCompleted);
+        EXPECT_EQ(ordinary->IsActive(), isCompleted);
+        EXPECT_EQ(Room().disableGameplays, !isCompleted);
+    }
+
+    // A client is told so after the General has left, and loses its enemies.
+    const Ref<DamageableObjectEnemy> enemy = PutAhead("W02_WallTurret", 5);
+    const Ref<SceneObject> mounting = enemy->Object().Root();
+    Room().hasNPC = NPCType::None;
+    ChangeLevelSettingMessage::ForceLevelSettings(ChangeLevelSettingMessage::LevelSettingType::Challenge, false);
+    EXPECT_TRUE(course->IsActive());
+    EXPECT_FALSE(general->Object().IsActive());
+    EXPECT_FALSE(mounting);
+}
+
+TEST_F(PropsTest, TheWarningSignOnlyStandsInTheLastRoomBeforeTheBoss) {
+    Page().worldWidth = 6, Page().worldHeight = 4;
+    Room().gridSize = {1, 1};
+    for (auto [cell, page, stays] : {std::tuple(Vec2(5, 0), 2, true), {Vec2(5, 0), 1, false}, {Vec2(5, 1), 2, false}}) {
+        Room().gridPosition = cell;
+        Page().worldSubIndex = page;
+        const Ref<SceneObject> sign = game.Put("WarningSign", Vec2());
+        game.Frames(1);
+        EXPECT_EQ(bool(sign), stays);
+    }
+}
