@@ -2,8 +2,12 @@
 #include "core/game_options.h"
 #include "core/session_data.h"
 #include "engine/data/bundle.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/render/terrain_renderer.h"
 #include "gallery.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/lights/lit_sprites.h"
+#include "world/props/lit_terrain.h"
 #include "world/variants/choose_variant.h"
 #include "world/world.h"
 
@@ -11,11 +15,9 @@ namespace {
 constexpr float kRoomScale = 11, kPageScale = 9, kEpiloguePageScale = 4; // pixels a unit
 constexpr int kBooks = 4, kPagesOfABook = 3;
 
-// Plays until the book's first page is loaded. The heroes then leave the picture, and so do the lamps.
-World& OpenBook(GameBench& game, int book) {
-    game.Start(book == kBooks ? "W04_Room_12_00_01" : Join("W0", book, "_Room_11_00_01"));
-    if (!game.Until([] { return World::FindInstance() && World::FindInstance()->isDoneLoading; }))
-        throw GameError(Join("book ", book, " didn't load"));
+// Begins a run on a page. The heroes then leave the picture, and so do the lamps.
+World& OpenPage(GameBench& game, int book, int page) {
+    game.StartRun(book - 1, page);
     GameOptions::dynamicLightsQualityValue = 0;
     for (const auto& hero : SessionData::FindInstance()->players) hero->Object().SetActive(false);
     World& world = *World::FindInstance();
@@ -30,7 +32,8 @@ void Enter(World& world, const World::Room& room) {
 }
 
 Image2D ShootRoom(const Level& room, float scale, const std::string& caption) {
-    World::ReplaceSpritesDefaultInCurrentLevel();
+    for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(*room.loadedScene)) UpdateLighting(*terrain);
+    for (const Ref<SpriteRenderer>& picture : FindAllIn<SpriteRenderer>(*room.loadedScene)) SetLit(*picture, false, {});
     const Vec2 size = room.description.size;
     return Shoot({-size.x / 2, -size.y / 2, size.x, size.y}, scale, caption);
 }
@@ -63,20 +66,20 @@ GALLERY(rooms) {
             return !IsWanted(room.name) || AssetBundleLoader::WorldOf(room.name) != book - 1;
         });
         if (rooms.empty()) continue;
-        World& world = OpenBook(game, book);
+        World& world = OpenPage(game, book, 0);
         Sheet sheet(Join("rooms_W0", book));
         for (const LevelDescription& room : rooms) AddVariants(sheet, world, room);
     }
 }
 
-// First pages as the generator makes them. WORD picks a book or a seed: W02, seed1.
+// Pages as the generator makes them. WORD picks some: W02, W02_page3.
 GALLERY(pages) {
     for (int book = 1; book <= kBooks; ++book)
-        for (int seed = 1; seed <= kPagesOfABook; ++seed) {
-            const std::string name = Join("page_W0", book, "_seed", seed);
+        for (int number = 1; number <= (book == kBooks ? 1 : kPagesOfABook); ++number) {
+            const std::string name = Join("W0", book, "_page", number);
             if (!IsWanted(name)) continue;
-            GameBench game(GameBench::Everything, uint64_t(seed));
-            World& world = OpenBook(game, book);
+            GameBench game(GameBench::Everything, uint64_t(10 * book + number));
+            World& world = OpenPage(game, book, number - 1);
             const float scale = book == kBooks ? kEpiloguePageScale : kPageScale;
             Image2D page;
             for (const World::Room& room : world.RoomsOfGrid()) {
