@@ -142,6 +142,7 @@ public:
     Ref<SoundTrigger> soundHit, soundFemaleHit, soundHitBoth, soundDie, soundFemaleDie;
     Ref<ParticleSystem> resurrectionParticleSystem, nextShieldChargeParticles;
     Ref<SceneObject> hitNumber, armorHitNumber, hitNumberPoint, lastHitNumberInstance;
+    Ref<SceneObject> teleportParticleSystem;
     int hitNumberPoolIdx = -1, armorHitNumberPoolIdx = -1, fxStompPoolIdx = -1, stompDebrisPoolIdx = -1,
         fxLandPoolIdx = -1;
     bool comboAuraActive = false;
@@ -246,8 +247,8 @@ public:
            soundFootsteps, soundDash, soundLand, soundLandStomp, soundJump, soundWallHit, soundCrouch, soundAura,
            soundMeleeLight, soundMeleeMedium, soundMeleeHeavy, soundMeleeFryingPan, soundMeleeFryingPanImpact, soundHit,
            soundFemaleHit, soundHitBoth, soundDie, soundFemaleDie, resurrectionParticleSystem,
-           nextShieldChargeParticles, hitNumber, armorHitNumber, hitNumberPoint, bloodOnFace, cloudTextTransform,
-           soundGrenadeThrow, soundNewCharge, soundNewGrenade, soundCantUse, playerCenter, light2D,
+           nextShieldChargeParticles, teleportParticleSystem, hitNumber, armorHitNumber, hitNumberPoint, bloodOnFace,
+           cloudTextTransform, soundGrenadeThrow, soundNewCharge, soundNewGrenade, soundCantUse, playerCenter, light2D,
            dashDistortScaledObjects, upDashDistortScaledObjects, defaultBodyLookList, unlockedFirearms,
            unlockedGranades, defaultMeleeWeapons, basicSuperPowersPrefabs, firearmParentTransforms,
            defaultFirearmLocalPositions, superPowerShield)
