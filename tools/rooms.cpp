@@ -140,8 +140,11 @@ private:
         return object;
     }
     template <class Ground> void DrawGround(Object& parent, const Ground& ground) {
-        for (const std::vector<Vec2>& island : ground.islands)
-            Draw(parent, Numbered("F2d_Blockades_", ++islands), "Island", island, "Closed", true).tag = "Collision";
+        for (const std::vector<Vec2>& island : ground.islands) {
+            Object& rock = Draw(parent, Numbered("F2d_Blockades_", ++islands), "Island", island, "Closed", true);
+            rock.tag = "Collision";
+            if (std::same_as<Ground, RoomDrawing::Piece>) ApplyLook(rock, "Block");
+        }
         for (const RoomDrawing::Strip& floor : ground.floors)
             if (floor.opening < 0) DrawFloor(parent, floor);
         for (const RoomDrawing::Strip& strip : ground.spikes)

@@ -12,7 +12,7 @@
 namespace {
 constexpr int kSheetWidth = 2000, kSheetHeight = 1500, kGutter = 8; // pixels
 constexpr float kCaptionHeight = 14;                                // pixels
-constexpr float kEyeDistance = 22;                                  // units, about as in play
+constexpr float kEyeDistance = 22, kWidestView = 0.55f;             // units, and half height by distance: as in play
 constexpr int kUnseenLayers = 7 << kLightLayer;                     // lights, what bends the picture, the bent picture
 
 std::string folder, word;
@@ -74,15 +74,18 @@ bool IsWanted(std::string_view name) {
 }
 
 Image2D Shoot(Rect view, float pixelsPerUnit, const std::string& caption) {
-    // The screen's own cameras and canvases stay out of the picture.
+    // The screen's own cameras, what hangs on them, and its canvases stay out of the picture.
     std::vector<Ref<Component>> hidden;
-    for (const Ref<Camera>& camera : FindAll<Camera>()) hidden.push_back(camera);
+    for (const Ref<Camera>& camera : FindAll<Camera>()) {
+        hidden.push_back(camera);
+        std::ranges::copy(camera->GetComponentsInChildren<Drawable>(), std::back_inserter(hidden));
+    }
     for (const Ref<Canvas>& canvas : FindAll<Canvas>()) hidden.push_back(canvas);
     std::erase_if(hidden, [](const Ref<Component>& each) { return !each->IsEnabled() || As<WorldCanvas>(&*each); });
     for (const Ref<Component>& each : hidden) each->SetEnabled(false);
 
     const float halfHeight = std::max(view.height, view.width / Renderer::Aspect()) / 2;
-    const float distance = std::max(kEyeDistance, halfHeight);
+    const float distance = std::max(kEyeDistance, halfHeight / kWidestView);
     const Ref<SceneObject> eye = SceneObject::Make("Gallery camera");
     eye->SetPosition({view.Center(), -distance});
     Camera& camera = *eye->AddComponent<Camera>();

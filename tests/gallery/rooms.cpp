@@ -5,6 +5,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "engine/render/terrain_renderer.h"
 #include "gallery.h"
+#include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/lights/lit_sprites.h"
 #include "world/props/lit_terrain.h"
@@ -19,7 +20,10 @@ constexpr int kBooks = 4, kPagesOfABook = 3;
 World& OpenPage(GameBench& game, int book, int page) {
     game.StartRun(book - 1, page);
     GameOptions::dynamicLightsQualityValue = 0;
-    for (const auto& hero : SessionData::FindInstance()->players) hero->Object().SetActive(false);
+    for (const auto& hero : SessionData::FindInstance()->players) {
+        hero->Object().SetActive(false);
+        hero->crosshair->Object().SetActive(false);
+    }
     World& world = *World::FindInstance();
     world.currentLevel->loadedScene->SetRootsActive(false);
     return world;
@@ -84,6 +88,7 @@ GALLERY(pages) {
             Image2D page;
             for (const World::Room& room : world.RoomsOfGrid()) {
                 Enter(world, room);
+                game.Frames(1); // what doesn't belong on this page removes itself when it starts
                 const Vec2 corner{room->gridPosition.x, float(world.worldHeight) - room->gridPosition.y - room->gridSize.y};
                 const Vec2 place = corner * (LevelDescription::LevelSegmentSize * scale + Vec2(2, 2));
                 page.Paste(ShootRoom(*room, scale, ""), Round(place.x), Round(place.y));

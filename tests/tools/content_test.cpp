@@ -316,7 +316,6 @@ TEST_F(ContentTest, ADrawnRoomGetsItsGeometryOpeningsAndCatalogueLine) {
     EXPECT_EQ(openings.size(), 12u);
     walls->RemoveVertices(openings);
     walls->Rebuild();
-    Engine::Frame(0.02f);
     for (Vec2 closed : {Vec2(20, 1), Vec2(16, 1), Vec2(-16, 1), Vec2(0, 12)}) EXPECT_TRUE(walls->Contains(closed));
     for (Vec2 open : {Vec2(15, 1), Vec2(-15, 1), Vec2(0, 10)}) EXPECT_FALSE(walls->Contains(open));
 }
