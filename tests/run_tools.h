@@ -58,7 +58,7 @@ inline void LeavePage(GameBench& game) {
 inline void TurnPage(GameBench& game) {
     LeavePage(game);
     for (int presses = 0; presses < 100; ++presses) {
-        game.Press("UI Accept");
+        game.Press("Submit");
         if (game.Until(GameBench::IsPagePlayed, 0.3f)) return;
     }
     throw GameError("the next page did not open");

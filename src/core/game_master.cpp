@@ -41,8 +41,9 @@ namespace {
 constexpr float kSmooth = 59.5f; // frames a second: waiting for the screen costs nothing then
 
 // What DeactivateUI leaves on. Of the menu it closes the panels, and of the two groups of windows all windows.
-constexpr std::string_view kStays[] = {"Npcs",     "MisteryChests", "MainMenu", "HealthInfo",
-                                       "InGameUI", "Gui_Score",     "Buttons",  "UIOnlineSessionNotification"};
+constexpr std::string_view kStays[] = {"Npcs",       "MisteryChests", "MainMenu",
+                                       "HealthInfo", "InGameUI",      "Gui_Score",
+                                       "Prompts",    "SaveNotice",    "UIOnlineSessionNotification"};
 constexpr std::string_view kMenuStays[] = {"BLACK_Back", "Background", "KEY_ART_BGR", "MainPanel"};
 
 template <class List> bool Contains(const List& list, std::string_view name) {
