@@ -63,6 +63,11 @@ bool IsInMenu() {
     return Scenes::Active().name == "MainMenu";
 }
 
+// False when the active scene was opened by its name, and not as a room of the page.
+bool IsExpected(const Level* room) {
+    return room && !room->wasSetup && room->description.name == Scenes::Active().name;
+}
+
 bool IsWorldSceneThere(int worldIndex) {
     return worldIndex >= 0 && worldIndex <= kEpilogue && Scenes::Find(kWorldScenes[worldIndex]);
 }
@@ -104,9 +109,11 @@ void CommonElementsLoader::Created() {
         wasLoadedSynchronously = true;
         AmbientPlayer::ambientIndex = 0;
         if (!World::IsInRoom()) return GameMaster::gm->LoadInitialLevel();
-        World::FindInstance()->BeginInActiveScene();
     }
-    if (const Ref<World> world = World::FindInstance(); world && isMainMenu) world->currentLevel = nullptr;
+    if (const Ref<World> world = World::FindInstance()) {
+        if (isMainMenu) world->currentLevel = nullptr;
+        if (World::IsInRoom() && !IsExpected(world->currentLevel.get())) world->BeginInActiveScene();
+    }
     if (wasPersistentElementsLoadingFinished) {
         Init();
         disableLoadingCanvas = 1;

@@ -90,6 +90,9 @@ void ChooseMaterials(const SceneObject& top, bool inactiveToo) {
 
 void World::BeginInActiveScene() {
     const Scene& scene = Scenes::Active();
+    Clean();
+    worldSubIndex = 0;
+    placeAtClosestEntrance = false;
     worldIndex = startingWorldIndex = AssetBundleLoader::WorldOf(scene.name);
     WorldGenerator::initialLevel = scene.name;
     const bool isOrdinary = std::ranges::count(levelDescriptions, scene.name, &LevelDescription::name) > 0 &&

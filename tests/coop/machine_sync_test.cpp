@@ -15,7 +15,7 @@ TEST_F(MachineSyncTest, AMachineIsWhereTheHostHasItWhateverElseComesIn) {
     const Ref<SceneObject> place = SceneObject::Make("World");
     place->SetActive(false); // only its room is wanted
     World::instance = place->AddComponent<World>();
-    World::instance->CreateNewWorld();
+    World::instance->currentLevel = std::make_shared<Level>();
     const auto machine = SceneObject::Make("Cannon")->AddComponent<PersistentObject>();
     const auto cannon = machine->Object().AddComponent<FireCannon_01>();
     machine->SceneUniqueObjectID = 7;

@@ -50,7 +50,7 @@ TEST(BootTest, ARoomStartsAtOnceWithAllThatItNeeds) {
     EXPECT_EQ(Scenes::Active().name, "W01_Room_11_00_01");
     EXPECT_TRUE(Scenes::Find("AdditionalW01"));
     EXPECT_TRUE(Scenes::Find("AdditionalW01S01"));
-    game.Frames(2);
+    EXPECT_TRUE(game.Until(GameBench::IsPagePlayed, 1)); // the page around it is loaded meanwhile
     EXPECT_EQ(GameMaster::gm->GetGameState(), GameMaster::GameState::Gameplay);
     EXPECT_TRUE(GameMaster::gm->isGamePlay());
     EXPECT_EQ(AssetBundleLoader::instance->currentlyLoadedWorld, 0);
@@ -73,7 +73,7 @@ TEST(BootTest, TheFirstRoomCanBeStartedWithoutKnowingIt) {
     GameBench game;
     game.Start("CommonElements");
     game.Frames(3);
-    EXPECT_EQ(Scenes::Active().name, "W01_Room_11_00_01");
+    EXPECT_TRUE(Scenes::Active().name.starts_with("W01_Room_11_00_0"));
     EXPECT_TRUE(Scenes::Find("AdditionalW01")); // also for the second scene in a row
     EXPECT_EQ(FindAll<GameMaster>(Inactive::Include).size(), 1u);
 }

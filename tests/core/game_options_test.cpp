@@ -37,6 +37,7 @@ protected:
         master = managers->AddComponent<GameMaster>();
         master->inGameUi = SceneObject::Make("HUD", screens)->AddComponent<InGameUI>();
         world = SceneObject::Make("World")->AddComponent<World>();
+        world->needToLoadLevels = false;
         CommonElementsLoader::isMainMenu = false;
         options = SceneObject::Make("Options")->AddComponent<GameOptions>();
         Engine::Frame(0.02f);

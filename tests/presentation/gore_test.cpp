@@ -127,7 +127,7 @@ TEST_F(GoreTest, ARoomKeepsItsNewestStainsButNotThoseOfASketch) {
     ClearAway("BloodStain");
     Stains().resize(2);
     Stains()[0].isSketch = true;
-    World::FindInstance()->SetupLevel();
+    World::FindInstance()->OnEnterLevel();
     ASSERT_EQ(Pooled("BloodStain").size(), 1u);
     EXPECT_LT((Pooled("BloodStain")[0]->Position() - Stains()[1].position).Length(), 0.001f);
 }
