@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <map>
 #include <string>
+#include <unistd.h>
 #include <vector>
 
 namespace {
@@ -35,7 +36,8 @@ constexpr double kFailure = 3;
 
 class Summary : public benchmark::BenchmarkReporter {
 public:
-    bool ReportContext(const Context&) override { return true; }
+    // The game's chatter would bury the table, so it is dropped until Finish. Warnings and errors still show.
+    bool ReportContext(const Context&) override { return std::freopen("/dev/null", "w", stdout); }
     void ReportRuns(const std::vector<Run>& runs) override {
         for (const Run& run : runs) {
             if (run.error_occurred) failures_.push_back(run.benchmark_name() + ": " + run.error_message);
@@ -50,6 +52,8 @@ public:
     }
     // Prints all of them and says whether they will do.
     bool Finish() {
+        std::fflush(stdout);
+        dup2(terminal_, STDOUT_FILENO);
         for (const auto& [name, time] : best_) {
             auto budget = std::find_if(std::begin(kBudgets), std::end(kBudgets),
                                        [&](const auto& known) { return name == known.first; });
@@ -66,6 +70,7 @@ public:
     }
 
 private:
+    const int terminal_ = dup(STDOUT_FILENO);
     std::map<std::string, double> best_, allocations_;
     std::vector<std::string> failures_;
 };

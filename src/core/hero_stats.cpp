@@ -105,12 +105,12 @@ int HeroStats::GetTotalArmor(const Ref<PlatformerCharacter2D>& hero) const {
 
 void HeroStats::IncrementStat(StatsNames stat, int value, bool overrideStatValue,
                               const Ref<PlatformerCharacter2D>& player) {
-    ChangeBoth([&](HeroStats& stats) { stats[stat] = overrideStatValue ? value : stats[stat] + value; });
+    ChangeBoth([&](HeroStats& stats) { stats[stat] = overrideStatValue ? value : CappedSum(stats[stat], value); });
     CheckChallengesAchievements(stat, player);
 }
 
 void HeroStats::DecrementStat(StatsNames stat) {
-    ChangeBoth([&](HeroStats& stats) { stats[stat] = std::max(0, stats[stat] - 1); });
+    ChangeBoth([&](HeroStats& stats) { stats[stat] = std::max(0, CappedSum(stats[stat], -1)); });
 }
 
 void HeroStats::CleanStatValue(StatsNames stat) {

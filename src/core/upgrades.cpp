@@ -34,7 +34,7 @@ void GameData::ReturnPointsFromRemovedSkill(PlayerParameterType playerParameter)
     while (removed.value >= 1) {
         --removed.value;
         int points = removed.GetCurrentUpgradeCost(); // what the level just taken away had cost
-        actualSkillPointCounter() += points;
+        actualSkillPointCounter() = CappedSum(actualSkillPointCounter(), points);
         heroStats[StatsNames::UsedSkillPoints] -= points;
         if (session && !session->heroStats.statsValues.empty())
             session->heroStats[StatsNames::UsedSkillPoints] -= points;
@@ -84,12 +84,14 @@ int PriceOfLevel(const std::vector<int>& prices, int level) {
 }
 
 int GameData::getCurrentLevelUpCost() const {
-    return PriceOfLevel(heroLevelCostList, gameMode == GameMode::Hard ? playerHeroLevel() * 2 : playerHeroLevel());
+    const int level = playerHeroLevel();
+    return PriceOfLevel(heroLevelCostList, gameMode == GameMode::Hard ? CappedSum(level, level) : level);
 }
 
 int GameData::CalculateLevelsGain() const {
     int levels = 0, price = 0;
-    for (int left = ink(); left >= (price = PriceOfLevel(heroLevelCostList, playerHeroLevel() + levels)); left -= price)
+    for (int left = ink(); left >= (price = PriceOfLevel(heroLevelCostList, CappedSum(playerHeroLevel(), levels)));
+         left -= price)
         ++levels;
     return levels;
 }

@@ -6,6 +6,11 @@
 constexpr float kPi = 3.14159265f;
 constexpr float kDegrees = kPi / 180; // an angle in degrees times this is the angle in radians
 
+// A sum that stops at the largest or smallest int. For counters that come from a save file, which may hold any number.
+constexpr int CappedSum(int a, int b) {
+    return int(std::clamp<long long>(0LL + a + b, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
+}
+
 struct Vec2 {
     float x = 0, y = 0;
 

@@ -169,7 +169,7 @@ void PlatformerCharacter2D::ConsumeInk(int inkAmount, bool isGolden) {
     SessionData& session = *SessionData::FindInstance();
     const bool isHost = TorvexMultiplayer::IsHost();
     if (!isGolden) {
-        data.ink() += inkAmount;
+        data.ink() = CappedSum(data.ink(), inkAmount);
         if (!isHost) data.inkGainedWhileCoopClient += inkAmount;
         HeroStats::IncrementStat(StatsNames::InkCollected, inkAmount);
         if (comboSystem && comboSystem->comboChallengeActive)

@@ -236,7 +236,10 @@ void PlatformerCharacter2D::ResetRecentlyConsumedInk() {
         recentlyConsumedInkAnimator->speed = 0.5f;
         recentlyConsumedInkInfo->AddComponent<ObjectTimeDestroy>()->lifeTime = kInkStays;
     }
-    if (recentlyConsumedInk != 0) GameData::FindInstance()->ink() += recentlyConsumedInk;
+    if (recentlyConsumedInk != 0) {
+        int& ink = GameData::FindInstance()->ink();
+        ink = CappedSum(ink, recentlyConsumedInk);
+    }
     recentlyConsumedInkInfo = nullptr;
     recentlyConsumedInkAnimator = nullptr;
     recentlyConsumedInk = 0;

@@ -62,8 +62,8 @@ void GameOverPanel::InstantlyCalculateAllSkillPoints() {
     Ref<GameData> data = GameData::FindInstance();
     while (!notEnoughInkForLevelUp && data->CheckLevelUp()) {
         data->ink() -= data->getCurrentLevelUpCost();
-        ++data->playerHeroLevel();
-        ++data->actualSkillPointCounter();
+        data->playerHeroLevel() = CappedSum(data->playerHeroLevel(), 1);
+        data->actualSkillPointCounter() = CappedSum(data->actualSkillPointCounter(), 1);
     }
     notEnoughInkForLevelUp = true;
 }

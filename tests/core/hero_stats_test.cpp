@@ -32,6 +32,16 @@ TEST_F(HeroStatsTest, CountsInTheProfileAndTheRun) {
     EXPECT_EQ(data->heroStats[StatsNames::StompKills], 3);
 }
 
+TEST_F(HeroStatsTest, AHugeSavedCountDoesNotWrapAround) {
+    constexpr int kMost = std::numeric_limits<int>::max();
+    data->heroStats[StatsNames::StompKills] = kMost - 1;
+    HeroStats::IncrementStat(StatsNames::StompKills, 3);
+    EXPECT_EQ(data->heroStats[StatsNames::StompKills], kMost);
+    data->heroStats[StatsNames::StompKills] = -kMost - 1;
+    HeroStats::DecrementStat(StatsNames::StompKills);
+    EXPECT_EQ(data->heroStats[StatsNames::StompKills], 0);
+}
+
 TEST_F(HeroStatsTest, AMetGoalCompletesWhatIsOpen) {
     data->heroStats[StatsNames::MeleeKills] = 9;
     GameData::Challenge& lifetime = Unlock(Challenge::GeneralMeleeKills, StatsNames::MeleeKills, 10, false);

@@ -63,11 +63,21 @@ bool ClassInfo::IsA(const ClassInfo& other) const {
     return false;
 }
 
+// Fields are measured on a sample that lives for this call alone, so a component's constructor must have no effects.
+// An abstract class borrows its sample from a derived class; without one, nothing can have its fields.
+void ClassInfo::ListMembers() const {
+    const ClassInfo* maker = make ? this : nullptr;
+    for (const auto& other : All())
+        if (!maker && other->make && other->IsA(*this)) maker = other.get();
+    FieldTable fields;
+    OperationTable table;
+    if (maker) list_(*maker->make(), fields, table);
+    ownFields_ = std::make_unique<FieldTable>(std::move(fields));
+    operations_ = std::make_unique<std::vector<Operation>>(std::move(table.operations));
+}
+
 const FieldTable& ClassInfo::OwnFields() const {
-    if (!ownFields_) {
-        ownFields_ = std::make_unique<FieldTable>();
-        listFields_(*ownFields_);
-    }
+    if (!ownFields_) ListMembers();
     return *ownFields_;
 }
 
@@ -83,11 +93,7 @@ const FieldTable& ClassInfo::Fields() const {
 }
 
 const std::vector<Operation>& ClassInfo::Operations() const {
-    if (!operations_) {
-        OperationTable table;
-        listOperations_(table);
-        operations_ = std::make_unique<std::vector<Operation>>(std::move(table.operations));
-    }
+    if (!operations_) ListMembers();
     return *operations_;
 }
 

@@ -95,8 +95,9 @@ private:
     ClassInfo(std::string name_, const std::type_info& type_, size_t id_)
         : name(std::move(name_)), type(type_), id(id_) {}
 
-    void (*listFields_)(FieldTable&) = nullptr;
-    void (*listOperations_)(OperationTable&) = nullptr;
+    void ListMembers() const;
+
+    void (*list_)(Component& sample, FieldTable&, OperationTable&) = nullptr;
     mutable std::unique_ptr<FieldTable> fields_, ownFields_;
     mutable std::unique_ptr<std::vector<Operation>> operations_;
     mutable const ClassInfo* base_ = nullptr;
@@ -114,16 +115,10 @@ public:
                      (Overrides(ClassInfo::kLateUpdate) ? ClassInfo::kLateUpdate : 0);
         if constexpr (!std::is_abstract_v<T>)
             info.make = [] { return std::unique_ptr<Component>(std::make_unique<T>()); };
-        info.listFields_ = [](FieldTable& table) {
-            // Only addresses are taken, so the sample need not be a living object.
-            auto space = std::make_unique<std::max_align_t[]>(sizeof(T) / sizeof(std::max_align_t) + 1);
-            table.AddOwn(*reinterpret_cast<T*>(space.get()));
-        };
-        info.listOperations_ = [](OperationTable& table) {
-            if constexpr (requires { &T::template DescribeOperations<OperationTable>; }) {
-                auto space = std::make_unique<std::max_align_t[]>(sizeof(T) / sizeof(std::max_align_t) + 1);
-                reinterpret_cast<T*>(space.get())->DescribeOperations(table);
-            }
+        info.list_ = [](Component& sample, FieldTable& fields, OperationTable& operations) {
+            fields.AddOwn(static_cast<T&>(sample));
+            if constexpr (requires { &T::template DescribeOperations<OperationTable>; })
+                static_cast<T&>(sample).DescribeOperations(operations);
         };
     }
 
