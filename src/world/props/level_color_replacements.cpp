@@ -4,7 +4,10 @@
 
 void LevelColorReplacements::Created() {
     World& world = *World::FindInstance();
-    if (isSketchReplacement) KeepAcrossScenes(Object());
+    if (isSketchReplacement) {
+        if (world.sketchMaterialReplacements) Destroy(world.sketchMaterialReplacements->Object()); // of the book before
+        KeepAcrossScenes(Object());
+    }
     (isSketchReplacement ? world.sketchMaterialReplacements : world.levelColorReplacements) = *this;
 }
 COMPONENT(LevelColorReplacements)
