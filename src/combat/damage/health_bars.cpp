@@ -16,7 +16,7 @@ bool FightsInPair(const DamageableObjectBase& boss) {
 
 // The bar is not a child of its owner, because the owner flips and tumbles.
 void DamageableObjectBase::CreateHealthBar() {
-    initialHealth = Health;
+    if (!overwrittenValues) initialHealth = Health; // a restored enemy may be wounded
     if (parentDamageableObjectEnemy) notDisplayHealth = true;
     if (notDisplayHealth) return;
     if (isBoss) return TakeBossBar();
