@@ -1,10 +1,17 @@
 #include "hazards/blockade_wall.h"
 
 #include "common/effects.h"
+#include "core/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/collider.h"
 #include "engine/render/particle_system.h"
+#include "hero/platformer_character_2d.h"
 #include "world/level_entrance.h"
+
+Vec2 BlockadeWall::StepInside(Direction side) {
+    constexpr Vec2 kSteps[] = {{0, -3}, {-2, 0}, {0, 2}, {2, 0}};
+    return kSteps[Index(side)];
+}
 
 // Its animator has begun anew while the room slept.
 void BlockadeWall::Enabled() {
@@ -26,6 +33,19 @@ void BlockadeWall::DestroyBlockade() {
 
 void BlockadeWall::Update() {
     if (anim->IsIn("Hide") && anim->StateTime() > 1 && !anim->InTransition()) Destroy(Object());
-    if (levelEntrance && !isGoingToBeDestroyed) levelEntrance->KeepHeroesInside();
+    if (!levelEntrance || levelEntrance->isDisabled || isGoingToBeDestroyed) return;
+    levelEntrance->KeepHeroesInside();
+    FetchHeroesFromCorridor();
 }
-COMPONENT(BlockadeWall)
+
+// A long corridor has room for a hero between its entrance and the blockade, who could never get out.
+void BlockadeWall::FetchHeroesFromCorridor() const {
+    constexpr float kBehind = 0.7f; // units
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+        if (levelEntrance->DepthOf(hero->Position()) > levelEntrance->DepthOf(Position()) - kBehind) continue;
+        const Vec2 knees = Vec2(hero->Position()) + Vec2(0, 0.5f), way = Vec2(levelEntrance->Position()) - knees;
+        if (!Physics::Ray(knees, way.Unit(), way.Length(), kWalls))
+            hero->SetPosition(Position() + StepInside(levelEntrance->direction));
+    }
+}
+COMPONENT(BlockadeWall, Order{-1}) // before its entrance, which would let a hero go who has slipped through

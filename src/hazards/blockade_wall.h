@@ -1,4 +1,5 @@
 #pragma once
+#include "common/direction.h"
 #include "engine/objects/component.h"
 
 class Animator;
@@ -14,9 +15,13 @@ public:
     bool isGoingToBeDestroyed = false; // it has been opened
     FIELDS(anim, hideParticles, levelEntrance, isGoingToBeDestroyed)
 
-    void DestroyBlockade(); // lets everybody through at once, and is gone when it has been seen to open
+    static Vec2 StepInside(Direction side); // from a blockade on that side to where a hero is clear of it
+    void DestroyBlockade();                 // lets everybody through at once, and is gone when it has been seen to open
 
     void Enabled() override;
     void Start() override;
     void Update() override;
+
+private:
+    void FetchHeroesFromCorridor() const;
 };

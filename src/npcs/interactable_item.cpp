@@ -28,6 +28,8 @@ void OfferUseButton(bool isOffered) {
 
 void InteractableItem::Enabled() {
     if (const Ref<Canvas> bubble = GetComponentInChildren<Canvas>(true)) canvasPopUp = bubble->Object();
+    showGUI = false; // the heroes may have left the room from here
+    SetShown(canvasPopUp, false);
 }
 
 void InteractableItem::Start() {

@@ -43,7 +43,6 @@ Routine ArriveThroughSecret() {
 void SecretEntrance::Enabled() {
     InteractableItem::Enabled();
     wasVisited |= CurrentRoom()->secretVisited;
-    if (wasVisited) SetShown(canvasPopUp, false);
 }
 
 void SecretEntrance::Start() {

@@ -20,9 +20,8 @@ namespace {
 constexpr float kCorridorStep = 0.1f, kCorridorSight = 110, kSameWidth = 0.01f;
 constexpr int kCorridorSteps = 200;
 
-constexpr Vec2 kInsideBlockade[] = {{0, -3}, {-2, 0}, {0, 2}, {2, 0}}; // by the entrance's direction
-constexpr float kWellInside = 2;                                       // units behind the entrance
-constexpr float kEpilogueLift = 4;                                     // units, for two heroes who come from below
+constexpr float kWellInside = 2;   // units behind the entrance
+constexpr float kEpilogueLift = 4; // units, for two heroes who come from below
 
 // Walks into the room for as long as both walls stay where they are, and returns the middle between them there.
 Vec2 MouthOfCorridor(const LevelEntrance& entrance) {
@@ -111,7 +110,7 @@ void RoomClosing::PlacePlayer(const LevelEntrance& entrance, Vec3 blockadePositi
     const SessionData& session = *SessionData::FindInstance();
     for (const Ref<PlatformerCharacter2D>& hero : session.players) {
         if (!IsTrapRoom(*CurrentRoom()) || entrance.DepthOf(hero->Position()) <= kWellInside) {
-            Vec3 place = blockadePosition + kInsideBlockade[Index(entrance.direction)];
+            Vec3 place = blockadePosition + BlockadeWall::StepInside(entrance.direction);
             if (entrance.direction == Direction::Down) {
                 hero->jumpCountNow = 1;
                 if (session.IsCoOp()) place += Vec3(hero->playerIndex ? 1 : -1, epilogueBlockade ? kEpilogueLift : 0);
