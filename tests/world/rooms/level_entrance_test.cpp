@@ -1,0 +1,176 @@
+#include "combat/combo_system.h"
+#include "combat/damageable_object_enemy.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "expected_errors.h"
+#include "hazards/blockade_wall.h"
+#include "npcs/secret_entrance.h"
+#include "page_test.h"
+#include "ui/ui_root.h"
+#include "world/room_closing.h"
+
+namespace {
+struct EntranceTest : PageOfRoomsTest {
+    EntranceTest() { DeveloperTools::isPlayerImmortal = true; }
+    ~EntranceTest() override { DeveloperTools::isPlayerImmortal = false; }
+
+    // From just before the opening, as a player would.
+    void PushThrough(const LevelEntrance& entrance) {
+        const Vec2 out = LevelEntrance::DirectionToVector(entrance.direction);
+        game.Seconds(1); // until it has arrived
+        hero->ResetMovement();
+        hero->SetPosition(entrance.Position() - (out.x != 0 ? Vec2(out.x, 1.5f) : out * (out.y > 0 ? 6 : 0.5f)));
+        if (out.x != 0) game.Hold("Horizontal", out.x);
+        if (out.y > 0) game.Hold("Jump"), Velocity().y = 15;
+    }
+    void LetGo() {
+        game.Release("Horizontal");
+        game.Release("Jump");
+    }
+};
+
+TEST_F(EntranceTest, TheHeroGoesNextDoorOnEverySideAndArrivesAtTheOpeningThatMeetsIt) {
+    for (Direction side : {Direction::Right, Direction::Left, Direction::Up, Direction::Down}) {
+        const Ref<LevelEntrance> way = FindWay(side);
+        const World::Room next = Behind(*way);
+        PushThrough(*way);
+        ASSERT_TRUE(game.Until([&] { return world->currentLevel == next; }, 2)) << NameOf(side);
+        LetGo();
+        EXPECT_LT((Vec2(hero->Position()) + next->position - world->enteredEntranceWorldPosition).Length(), 6);
+        game.Seconds(0.5f);
+        EXPECT_EQ(world->currentLevel, next) << NameOf(side);
+    }
+}
+
+TEST_F(EntranceTest, TheFirstHeroWaitsInTheOpeningUntilTheOtherComesOrIsDead) {
+    GameMaster::SetCoopActive(true, nullptr, false);
+    const Ref<LevelEntrance> way = FindWay(Direction::Right);
+    const World::Room here = world->currentLevel;
+    const Ref<PlatformerCharacter2D> other = SessionData::FindInstance()->players[1];
+    PushThrough(*way);
+    game.Until([&] { return other->SetPosition(way->Position() - Vec3(6, 0)), false; }, 1);
+    EXPECT_EQ(world->currentLevel, here);
+    EXPECT_NEAR(hero->Position().x, way->Position().x + LevelEntrance::extraXOffset, 0.3f);
+    other->isDead = true;
+    game.Frames(3);
+    EXPECT_NE(world->currentLevel, here);
+}
+
+TEST_F(EntranceTest, WhatThePageDoesNotUseIsWall) {
+    int walled = 0;
+    for (const World::Room& room : world->RoomsOfGrid()) {
+        GoTo(room);
+        for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*room->loadedScene, Inactive::Include)) {
+            const bool isClosed = room->IsEntranceClosed(room->EntranceAt(entrance->Position()));
+            walled += isClosed;
+            EXPECT_EQ(entrance->Object().IsActive(), !isClosed);
+            const Vec2 out = LevelEntrance::DirectionToVector(entrance->direction);
+            const RayHit rock = Physics::Ray(entrance->Position(), out, 1, kWalls);
+            EXPECT_EQ(bool(rock), isClosed) << room->description.name << ' ' << entrance->Name();
+        }
+    }
+    EXPECT_GT(walled, 0);
+}
+
+TEST_F(EntranceTest, AnOpeningThatTheCatalogueDoesNotKnowIsWalledUp) {
+    ExpectedErrors errors{"Entrance not found!"};
+    const Ref<LevelEntrance> way = Opening(Direction::Right);
+    way->SetPosition(way->Position() + Vec3(0, 0.03f));
+    way->CheckIfDisabled();
+    EXPECT_FALSE(way->isDisabled);
+    way->SetPosition(way->Position() + Vec3(0, 1));
+    way->CheckIfDisabled();
+    EXPECT_TRUE(way->isDisabled);
+}
+
+struct FightOwner : Component, BlockadeOwner {};
+COMPONENT(FightOwner)
+
+TEST_F(EntranceTest, AFightShutsEveryOpeningAtItsMouthUntilItsOwnerOpensThem) {
+    for (const World::Room& room : world->RoomsOfGrid()) {
+        if (room->isSketchTrapLevel || room->hasNPC != NPCType::None) continue;
+        GoTo(room);
+        const Ref<FightOwner> owner = SceneObject::Make("Fight")->AddComponent<FightOwner>();
+        owner->Object().AddComponent<RoomClosing>();
+        game.Frames(2);
+        EXPECT_TRUE(room->hasBlockedEnterances);
+        ASSERT_EQ(owner->blockadeWalls.size(), FindAllIn<LevelEntrance>(*room->loadedScene).size());
+        for (const Ref<BlockadeWall>& wall : owner->blockadeWalls) {
+            const LevelEntrance& way = *wall->levelEntrance;
+            EXPECT_LT(way.DepthOf(wall->Position()), 9) << room->description.name << ' ' << way.Name();
+            hero->ResetMovement();
+            hero->SetPosition(way.Position() + LevelEntrance::DirectionToVector(way.direction) * 2);
+            game.Frames(4);
+            EXPECT_GT(way.DepthOf(hero->Position()), way.DepthOf(wall->Position()) - 0.1f)
+                << room->description.name << ' ' << way.Name();
+        }
+
+        // The heroes leave before the blockades are gone, and come back.
+        owner->OpenBlockades();
+        EXPECT_FALSE(room->hasBlockedEnterances);
+        GoTo(world->initialLvl == room ? world->RoomsOfGrid().back() : world->initialLvl);
+        GoTo(room);
+        game.Seconds(0.7f);
+        EXPECT_TRUE(FindAllIn<BlockadeWall>(*room->loadedScene).empty());
+    }
+}
+
+TEST_F(EntranceTest, ARoomOfTheEpiloguePullsTheHeroInAndOpensWhenItsEnemiesAreDead) {
+    const Ref<LevelEntrance> way = Opening(Direction::Right);
+    const auto enemy = game.Put<DamageableObjectEnemy>("W01_Skeleton_01", Vec2(hero->Position()));
+    Room().enemiesOnLevel = {enemy};
+    hero->SetPosition(way->Position() + Vec3(3, 0));
+    const Ref<RoomClosing> closing = SceneObject::Make("Closing")->AddComponent<RoomClosing>();
+    closing->sketchBlockade = closing->epilogueBlockade = true;
+    game.Frames(2);
+    EXPECT_NEAR(hero->Position().x, way->Position().x - 2, 0.1f);
+    game.Hold("Horizontal");
+    game.Seconds(1);
+    EXPECT_EQ(world->currentLevel, world->initialLvl);
+    EXPECT_TRUE(Room().hasBlockedEnterances);
+    enemy->Kill({}, hero);
+    EXPECT_TRUE(game.Until([&] { return world->currentLevel != world->initialLvl; }, 2));
+    EXPECT_FALSE(world->initialLvl->hasBlockedEnterances);
+}
+
+TEST_F(EntranceTest, TheSecretLetsInAHeroWithAComboOnce) {
+    const std::vector<World::Room> rooms = world->RoomsOfGrid();
+    const auto found = std::ranges::find_if(rooms, &Level::hasSecretEntrance);
+    ASSERT_NE(found, rooms.end());
+    GoTo(*found);
+    for (const auto& enemy : Room().enemiesOnLevel) Destroy(enemy->Object());
+    game.Seconds(1); // until the hero has arrived
+    const Ref<SecretEntrance> secret = Room().secretEntrance;
+    const Vec2 out = LevelEntrance::DirectionToVector(secret->entrance->direction);
+    EXPECT_NEAR(Physics::Ray(secret->Position() - out, out, 5, kWalls).distance, 1, 0.05f);
+    const auto use = [&](int combo) {
+        hero->comboSystem->actualCombo = combo;
+        game.Press("Use2");
+        game.Seconds(0.8f);
+    };
+    Stand(secret->Position() - out * 1.5f);
+    use(4);
+    EXPECT_TRUE(Room().secretDiscovered);
+    EXPECT_EQ(world->currentLevel, *found);
+    EXPECT_NE(secret->popUpText.find('5'), std::string::npos);
+
+    const Ref<SceneObject> otherFade = UIRoot::Get()->GUIFade->Object().Parent();
+    otherFade->SetActive(true);
+    use(5);
+    EXPECT_FALSE(secret->wasVisited);
+    otherFade->SetActive(false);
+    use(0); // it has stayed open
+    ASSERT_EQ(world->currentLevel, world->secretLevel);
+    EXPECT_FALSE(GameOptions::FindInstance()->blockInput);
+
+    hero->ReturnFromSketchbook(1, false);
+    ASSERT_TRUE(game.Until([&] { return world->currentLevel == *found; }));
+    game.Seconds(1);
+    EXPECT_TRUE(secret->animator->IsIn("Closed"));
+    EXPECT_FALSE(secret->secretBorderAddon->IsActiveSelf());
+    use(9);
+    EXPECT_EQ(world->currentLevel, *found);
+}
+}
