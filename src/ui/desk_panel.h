@@ -1,12 +1,121 @@
 #pragma once
-#include "engine/objects/component.h"
+#include "core/game_data.h"
 
-// The desk with the comic books, where a run begins.
-// TODO: the screen; only the fields and empty functions that others use exist.
+#include <optional>
+
+class Animator;
+class CanvasGroup;
+class ChangeDifficultyPanel;
+class HandbookPanel;
+class MainMenu;
+class SoundEventEmitter;
+class Text;
+
+// The desk between the title and a run. On its right half lie the comic books, on its left half the handbook.
 class DeskPanel : public Component {
 public:
-    bool upgradeIngoreModeCheck = false; // opened to go on with a run
-    bool isPuppetActual = false;         // the puppets match the heroes' current looks
+    CLASS_ENUM(ActivePage, Handbook, Comics, Hidden)
 
-    void DestoryPuppets() {}
+    struct Comic {
+        Ref<SceneObject> comicGraphicGameObject;
+        bool isUnlocked = false, isAvailableYet = false;
+        std::vector<Ref<SceneObject>> lockGraphicGameObjects;
+        std::vector<Ref<Text>> bossesToKillToUnlockText;
+        Ref<Text> infoText;
+        FIELDS(comicGraphicGameObject, isUnlocked, isAvailableYet, lockGraphicGameObjects, bossesToKillToUnlockText,
+               infoText)
+
+        void UnlockedComic(bool state);
+        void SetNumberOfBossesText(int numberOfBossesToKill) const;
+    };
+
+    // A keepsake that lies on the desk once the story is far enough and an enemy was beaten often enough.
+    struct StoryDeskGameobject {
+        Ref<SceneObject> gameObject;
+        DamageSource damageSource = DamageSource::NotSet;
+        int requiredValue = 0;
+        GameData::StoryVariant storyVariant = GameData::StoryVariant::Tutorial;
+        FIELDS(gameObject, damageSource, requiredValue, storyVariant)
+    };
+
+    Ref<MainMenu> mainMenu;
+    Ref<Animator> anim;
+    bool isOnTop = true; // the desk has the input; a panel that opens above it clears this
+    ActivePage activePage = ActivePage::Handbook;
+    std::vector<Comic> comicsList; // one for each world, and last the only one offered during the epilogue
+    std::vector<StoryDeskGameobject> storyDeskGameobject;
+    int iComic = 0; // the one on top
+    bool goingToStartGame = false;
+    Ref<SceneObject> playGame;
+    Ref<HandbookPanel> handbookPanel;
+    Ref<CanvasGroup> handbookVisibility;
+    std::vector<Ref<SceneObject>> puppets;
+    bool isPuppetActual = false;          // the puppets match the heroes' current looks
+    std::vector<Ref<SceneObject>> arrows; // to the handbook, and to the comics
+    Ref<Text> tipTitle, tipText;
+    int numberOfTips = 0;
+    Ref<Text> handbookCoverText1, handbookCoverText2, handbookCoverSubtitleUpper, handbookCoverSubtitleLower;
+    Ref<ChangeDifficultyPanel> chooseDifficultyGameObject;
+    bool lockedInEpilogue = false;
+    Ref<SoundEventEmitter> eventMenu_NextComic;
+    bool movedPuppet = false; // the puppets' picture is laid out for two
+    bool needAutoOpenDifficulty = false;
+    bool upgradeIngoreModeCheck = false; // skips the next offer of a new mode
+    FIELDS(anim, comicsList, storyDeskGameobject, handbookVisibility, arrows, tipTitle, tipText, numberOfTips,
+           handbookCoverText1, handbookCoverText2, handbookCoverSubtitleUpper, handbookCoverSubtitleLower,
+           chooseDifficultyGameObject, eventMenu_NextComic)
+
+    void StartGameButton();
+    void GoToHandbook();
+    void SwapComic();
+    void ChangeDifficultyMenu();
+    void ChooseDifficulty(int difficultyNumber);
+    void BackButton();
+    void SetActivePage(ActivePage page);
+    void ShowComics() { SetActivePage(ActivePage::Comics); }
+    void ShowHandbook() { SetActivePage(ActivePage::Handbook); }
+    OPERATIONS(StartGameButton, GoToHandbook, SwapComic, ChangeDifficultyMenu, ChooseDifficulty, BackButton, ShowComics,
+               ShowHandbook)
+
+    void JumpToTop(); // takes the input back from a panel above
+    void SetComicToFirst() { ShowComic(0); }
+    void OpenCurrentlySelectedComic();
+    void DestoryPuppets();
+    static void PlayComicStartSound(int comicIndex);
+
+    void Enabled() override;
+    void Start() override;
+    void Update() override;
+    void Disabled() override;
+
+private:
+    // What the prompts depend on; they are set anew when it changes.
+    struct PromptState {
+        ActivePage page;
+        int device;
+        bool isCreatingLobby;
+        bool operator==(const PromptState&) const = default;
+    };
+
+    void UnlockComics();
+    void DecideEpilogueLock();
+    void SetComicLockedInEpilogue();
+    void ShowComic(int index);
+    void OfferDifficulty();
+    void CheckDifficultyPopup();
+    void WriteTexts();
+    void UpdateHandbookPage();
+    void UpdateHiddenPage();
+    void UpdateComicsPage();
+    void ExplainLock();
+    void OpenHandbook();
+    void HideHandbook();
+    void ShowArrows(ActivePage page);
+    void ShowPrompts();
+    const Ref<SceneObject>& DifficultyPrompt(bool withPad) const;
+    void ReloadPuppet();
+    void RecreatePuppet();
+    Routine ForceDeskMovePuppet();
+
+    std::optional<PromptState> shownPrompts_;
 };

@@ -5,6 +5,8 @@
 COMPONENT(FigureImage)
 
 namespace {
+constexpr float kBlankPart = 0.05f; // world units: a blank picture is one pixel, somewhere on its sheet
+
 const Sprite& PencilTwinOf(const Sprite& sprite) {
     static std::string name; // keeps its memory from call to call
     name.assign(sprite.name).append("@sketch");
@@ -16,7 +18,7 @@ const Sprite& PencilTwinOf(const Sprite& sprite) {
 void FigureImage::CollectParts(const SceneObject& object, size_t figure) {
     if (!object.IsActiveSelf()) return;
     object.VisitComponents<SpriteRenderer>([&](const SpriteRenderer& renderer) {
-        if (renderer.IsEnabled() && renderer.sprite && renderer.color.a > 0)
+        if (renderer.IsEnabled() && renderer.sprite && renderer.color.a * renderer.materialColor.a > 0)
             parts_.push_back({&renderer, figure, parts_.size()});
     });
     object.EachChild([&](const SceneObject& child) { CollectParts(child, figure); });
@@ -32,6 +34,7 @@ void FigureImage::Paint(Painter& painter, const Placement& place, float alpha) {
     Vec2 least{INFINITY, INFINITY}, most{-INFINITY, -INFINITY};
     for (const Part& part : parts_) {
         const Rect& area = part.renderer->sprite->area;
+        if (area.width < kBlankPart) continue;
         for (float x : {area.x, area.x + area.width})
             for (float y : {area.y, area.y + area.height}) {
                 const Vec3 corner = part.renderer->Object().World().ToWorld({x, y});

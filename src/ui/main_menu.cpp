@@ -18,6 +18,7 @@
 #include "presentation/sound/sound_trigger.h"
 #include "ui/gameplay_tools.h"
 #include "ui/main_panel.h"
+#include "ui/play_game_panel.h"
 #include "ui/ui_buttons.h"
 #include "ui/ui_root.h"
 
@@ -33,6 +34,7 @@ bool IsUsable(const Ref<Button>& button) {
 
 Ref<SceneObject> MainMenu::ScreenOf(Panel panel) const {
     if (panel == Panel::AttractMode) return attractMode;
+    if (panel == Panel::PlayGame) return UIRoot::Get()->PlayGamePanel()->Object(); // it outlasts the menu
     Ref<SceneObject> found;
     screens->EachChild([&](SceneObject& screen) {
         if (screen.name == NameOf(panel)) found = screen;
@@ -174,6 +176,7 @@ void MainMenu::Created() {
     }
     for (const Ref<Button>& button : Object().Parent()->GetComponentsInChildren<Button>(true))
         if (!button->GetComponent<PlaySoundOnButtonAction>()) button->Object().AddComponent<PlaySoundOnButtonAction>();
+    if (skillPointsDisplay) skillPointsDisplay->SetSiblingIndex(screens->ChildCount() - 1); // in front of the screens
     if (cursorTexture2D) Renderer::SetCursor(cursorTexture2D, {});
     GameMaster::SetCursorVisible(false, true);
     GameplayTools::InGameUI(false);

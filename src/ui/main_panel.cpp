@@ -7,7 +7,6 @@
 #include "core/game_data.h"
 #include "core/game_master.h"
 #include "core/session_data.h"
-#include "devtools/quick_start.h"
 #include "engine/animation/animator.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
@@ -35,11 +34,6 @@ constexpr float kHighestRow = 92; // a short list stays together
 void EndOnlineSession() {
     Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     if (hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local) hub->EndCurrentSession();
-}
-
-// TODO: goes when the desk is there.
-void SkipDesk(std::function<void()> start) {
-    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(std::move(start), {0, 0, 0, 1}));
 }
 }
 
@@ -125,10 +119,7 @@ void MainPanel::PlayButton() {
 }
 
 void MainPanel::StartRun() {
-    if (Menu().ScreenOf(Panel::Desk))
-        Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(Panel::Desk, Panel::Main, Object()));
-    else
-        SkipDesk([] { QuickStart::NewRun(); });
+    Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(Panel::Desk, Panel::Main, Object()));
 }
 
 void MainPanel::ContinueButton() {
@@ -165,7 +156,6 @@ void MainPanel::proceedWithCoop(bool online, bool isGoingToContinue) {
 
 void MainPanel::ContinueSavedGame(const Ref<SceneObject>& fromObject) {
     UIRoot& screens = *UIRoot::Get();
-    if (!Menu().ScreenOf(Panel::Desk)) return SkipDesk(QuickStart::Continue);
     GameData::FindInstance()->continuingLastGame = true;
     screens.DeskPanel()->upgradeIngoreModeCheck = true;
     Menu().GoToPanel(Panel::Desk, Panel::Main, fromObject);

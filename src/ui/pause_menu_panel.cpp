@@ -2,10 +2,18 @@
 
 #include "coop/session_messages.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/build_version.h"
 #include "core/game_master.h"
 #include "core/session_data.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/layout.h"
 #include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "engine/web_page.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/devices/ui_gamepad_disconnected.h"
 #include "progression/tutorial_ui.h"
 #include "ui/confirm_panel.h"
 #include "ui/game_over_panel.h"
@@ -17,23 +25,34 @@
 
 COMPONENT(PauseMenuPanel)
 
+namespace {
+constexpr float kHighestPauseRow = 76; // a short list stays together
+}
+
 void PauseMenuPanel::Created() {
-    if (!layoutGroup) return;
-    buttons = UIRoot::Get()->MainMenu()->ListButtons(*layoutGroup, screens);
+    buttons = Menu().ListButtons(*layoutGroup, screens);
+    versionName->text = "v." + GameData::FindInstance()->BuildVersion()->buildName;
+}
+
+void PauseMenuPanel::Enabled() {
+    const bool isHost = TorvexMultiplayer::IsHost();
+    const bool isOnline = TorvexMultiplayer::Get()->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
+    const bool isEasy = GameData::FindInstance()->gameMode == GameData::GameMode::Easy;
+    playersButton->Object().SetActive(isOnline && Menu().ScreenOf(MainMenu::Panel::Players));
+    easyModeButton->Object().SetActive(isEasy && isHost && Menu().ScreenOf(MainMenu::Panel::EasyModeAdjustement));
+    restartButton->interactable = isHost;
+    saveAndQuitButton->interactable = isHost && GameData::CanSaveAndQuit();
     MainMenu::FixButtonsNavigation(buttons);
+    MainMenu::FixLayoutGroupHeight(buttons, *layoutGroup);
+    layoutGroup->cellSize.y = std::min(layoutGroup->cellSize.y, kHighestPauseRow);
+    if (std::exchange(shouldAnimateLogo, false)) logoAnimator->SetTrigger("t_show");
 }
 
 void PauseMenuPanel::Opened() {
-    UIRoot::Get()->MainMenu()->ShowHowToSelect();
+    Menu().ShowHowToSelect();
     HighlightFirstButton();
     coopLabel->localizedKey = SessionData::FindInstance()->IsCoOp() ? "MainMenu.PlayAlone" : "MainMenu.MainPanel.Coop";
     coopLabel->UpdateText();
-}
-
-void PauseMenuPanel::CoopButton() {
-    if (!SessionData::FindInstance()->IsCoOp()) return LeaveTo(MainMenu::Panel::AddPlayer);
-    GameMaster::SetCoopActive(false, {}, false);
-    Continue(true);
 }
 
 void PauseMenuPanel::HighlightFirstButton() {
@@ -41,18 +60,55 @@ void PauseMenuPanel::HighlightFirstButton() {
 }
 
 void PauseMenuPanel::Update() {
+    UIRoot& root = *UIRoot::Get();
+    if (const auto notice = root.UIGamepadDisconnected(); notice && notice->Object().IsActive()) return;
+    if (GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed()) Continue(true);
+    buttonsCanvasGroup->blocksPointer = !root.ConfirmPanel()->IsActiveAndEnabled();
     // The press that closes this menu is no jump.
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         hero->blockUseInput = hero->blockJumpInput = true;
-    if (GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed()) Continue(true);
 }
 
 void PauseMenuPanel::Continue(bool unPause) {
-    Ref<MainMenu> menu = UIRoot::Get()->MainMenu();
-    menu->currentPanel = MainMenu::Panel::None;
+    Menu().currentPanel = MainMenu::Panel::None;
     if (unPause) GameMaster::gm->UnPause();
     Object().SetActive(false);
-    menu->Object().SetActive(false);
+    Menu().Object().SetActive(false);
+}
+
+void PauseMenuPanel::CoopButton() {
+    if (!SessionData::FindInstance()->IsCoOp()) return ReassignControllersButton();
+    GameMaster::SetCoopActive(false, {}, false);
+    Continue(true);
+}
+
+void PauseMenuPanel::OnButtonClickResetSession() {
+    LeaveTo(MainMenu::Panel::Confirm);
+    Button& yes = *UIRoot::Get()->ConfirmPanel()->yesButton;
+    yes.clicked.RemoveAll();
+    yes.clicked.Add(*this, [this] { ResetSession(); });
+}
+
+void PauseMenuPanel::ResetSession() {
+    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(
+        [panel = Ref<PauseMenuPanel>(this)] { panel->ResetAction(); }, {0, 0, 0, 1}));
+}
+
+void PauseMenuPanel::ResetAction() {
+    UIRoot& root = *UIRoot::Get();
+    if (TorvexMultiplayer::IsHost()) {
+        RestartGameMessage::Send();
+        GameData::CleanJsons();
+    }
+    root.GameOverPanel()->notEnoughInkForLevelUp = false;
+    root.GameOverPanel()->InstantlyCalculateAllSkillPoints();
+    int& lesson = GameData::FindInstance()->currentTutorialStep;
+    if (lesson == int(TutorialUI::LinearTutorialStep::Map)) lesson = int(TutorialUI::LinearTutorialStep::Initial);
+    GameplayTools::CheckEpilogueDeaths();
+    GameplayTools::CleanGame();
+    GameplayTools::RestartGameCutScene(World::FindInstance()->startingWorldIndex, true);
+    root.ConfirmPanel()->Object().SetActive(false);
+    Continue(false); // the page turn ends the pause
 }
 
 void PauseMenuPanel::QuitButton() {
@@ -60,28 +116,24 @@ void PauseMenuPanel::QuitButton() {
     LeaveTo(MainMenu::Panel::LoseProgress);
 }
 
-void PauseMenuPanel::ResetSession() {
-    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod([this] { ResetAction(); }, {0, 0, 0, 1}));
+void PauseMenuPanel::SaveAndQuitPanel() {
+    UIRoot::Get()->QuitPanel()->saveBeforeQuit = true;
+    LeaveTo(MainMenu::Panel::Quit);
 }
 
-void PauseMenuPanel::ResetAction() {
-    GameData& profile = *GameData::FindInstance();
-    if (TorvexMultiplayer::IsHost()) {
-        RestartGameMessage::Send();
-        profile.CleanJsons();
-    }
-    GameOverPanel& gameOver = *UIRoot::Get()->GameOverPanel();
-    gameOver.notEnoughInkForLevelUp = false;
-    gameOver.InstantlyCalculateAllSkillPoints();
-    if (profile.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
-        profile.currentTutorialStep = int(TutorialUI::LinearTutorialStep::Initial);
-    GameplayTools::CheckEpilogueDeaths();
-    GameplayTools::CleanGame();
-    GameplayTools::RestartGameCutScene(World::FindInstance()->startingWorldIndex, true);
-    UIRoot::Get()->ConfirmPanel()->Object().SetActive(false);
-    Continue(false);
+void PauseMenuPanel::UINewsletterPanelButton() {
+    OpenWebPage(newsletterAddress);
+}
+
+void PauseMenuPanel::OpenTwitterButton() {
+    OpenWebPage(socialAddress);
+}
+
+void PauseMenuPanel::DiscordButton() {
+    OpenWebPage(communityAddress);
+    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::discordvisited);
 }
 
 void PauseMenuPanel::LeaveTo(MainMenu::Panel where) {
-    UIRoot::Get()->MainMenu()->GoToPanel(where, MainMenu::Panel::Pause, Object());
+    Menu().GoToPanel(where, MainMenu::Panel::Pause, Object());
 }

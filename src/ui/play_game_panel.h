@@ -1,9 +1,46 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Starts the run in a comic book.
-// TODO: the screen and starting the run.
+class Animator;
+class Image;
+class Text;
+
+// The first page of a comic book, shown while the rooms of its run are loaded. Set `comicNumber`, then activate it.
 class PlayGamePanel : public Component {
 public:
-    int comicNumber = 0;
+    Ref<Animator> anim;
+    std::vector<Ref<SceneObject>> puppets;
+    std::vector<Ref<Text>> storyTexts; // each in a caption box of its own
+    int comicNumber = 0;               // the world index
+    bool goingToHide = false;          // switches the panel off once it has left the screen
+    bool isAlreadyStarting = false;    // the rooms are loading or loaded
+    bool isAlreadyFinishing = false;   // the player has continued
+    bool initialized = false;          // the puppets are placed
+    bool goingToMrScrivo = false;      // the tutorial's introduction takes over
+    float enteringComicTime = 0;       // seconds since the player continued
+    bool continueClicked = false;
+    Ref<Image> loadingProgressImageBG, loadingProgressImage;
+    float totalLoadingTime = 0; // seconds
+    FIELDS(anim, storyTexts, comicNumber, goingToHide, loadingProgressImageBG, loadingProgressImage)
+
+    void ClickContinue() { continueClicked = true; }
+    OPERATIONS(ClickContinue)
+
+    void InitStartGame();
+    void FinishStartGame();
+
+    void Enabled() override;
+    void Update() override;
+    void Disabled() override;
+
+private:
+    void PlacePuppets();
+    void StartLoading();
+    void OfferToContinue();
+    void EnterComic();
+    void UpdateLoadingBar();
+    void ShowLoadingBar(bool isShown);
+    void FreezePage(bool isFrozen);
+
+    Ref<Animator> gfx_; // moves the drawings on the page
 };

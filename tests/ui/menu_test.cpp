@@ -1,6 +1,9 @@
+#include "common/types/damage_info.h"
 #include "core/game_data.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
+#include "core/session_data.h"
+#include "core/storage_module.h"
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
 #include "engine/time.h"
@@ -9,6 +12,7 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/ui_rect.h"
 #include "game_bench.h"
+#include "ui/desk_panel.h"
 #include "ui/gameplay_tools.h"
 #include "ui/main_panel.h"
 #include "ui/quit_panel.h"
@@ -72,6 +76,36 @@ protected:
         if (device < Mouse) return Push(device, Key::Escape, "B");
         game.Seconds(0.1f);
         PointAt(device, Menu().buttons->LeftButtons.at(0)->GetComponent<UiRect>()->Bounds().Center());
+    }
+    // Submit with keys and pads, a click on `widget` with pointers.
+    void Accept(Device device, const Ref<SceneObject>& widget) {
+        device < Mouse ? Push(device, Key::Return, "A") : Choose(device, widget);
+    }
+    void OpenDesk(Device device) {
+        Choose(device, ButtonIn(Panel::Main, "Play"));
+        game.Seconds(0.6f);
+        ASSERT_TRUE(IsOpen(Panel::Desk));
+    }
+    void ReadFirstPage(Device device) {
+        const Ref<SceneObject> prompt = Menu().buttons->RightButtons.at(0);
+        ASSERT_TRUE(Screen(Panel::PlayGame)->IsActive());
+        ASSERT_TRUE(game.Until([&] { return prompt->IsActive(); }, 30));
+        game.Frames(5);
+        EXPECT_EQ(Time::Scale(), 0);
+        Accept(device, prompt);
+        ASSERT_TRUE(game.Until([] { return !Screen(Panel::PlayGame)->IsActive(); }, 2));
+        EXPECT_FALSE(Menu().Object().IsActive());
+        EXPECT_TRUE(GameBench::IsPagePlayed());
+    }
+    void StartRun(Device device) {
+        ASSERT_NO_FATAL_FAILURE(OpenDesk(device));
+        Accept(device, ButtonIn(Panel::Desk, "Comics"));
+        game.Frames(3);
+        ReadFirstPage(device);
+    }
+    void Pause() {
+        game.Press("Pause");
+        game.Seconds(0.3f);
     }
 };
 
@@ -172,19 +206,16 @@ TEST_F(MenuTest, NothingElseHappensWhilePlayTurnsThePage) {
         game.Frames(2);
     }
     EXPECT_FALSE(Screen(Panel::Quit)->IsActive());
-    ASSERT_TRUE(game.Until([] { return Scenes::Active().name != "MainMenu"; }, 3));
     game.Seconds(1);
-    EXPECT_FALSE(Menu().Object().IsActive());
-    EXPECT_EQ(Menu().currentPanel, Panel::None);
+    EXPECT_TRUE(IsOpen(Panel::Desk));
+    EXPECT_FALSE(Screen(Panel::PlayGame)->IsActive());
     EXPECT_FALSE(GameOptions::FindInstance()->blockInput);
     EXPECT_FALSE(UIRoot::Get()->GUIFade->Object().Parent()->IsActive());
 }
 
 TEST_F(MenuTest, APauseEndsInTheGameOrOnTheTitle) {
     OpenTitle();
-    game.Press("Submit");
-    ASSERT_TRUE(game.Until([] { return Scenes::Active().name != "MainMenu"; }, 3));
-    game.Seconds(1);
+    ASSERT_NO_FATAL_FAILURE(StartRun(Keys));
     for (const char* action : {"Pause", "Cancel"}) { // each of them closes it
         game.Press("Pause");
         game.Seconds(0.3f);
@@ -214,6 +245,111 @@ TEST_F(MenuTest, APauseEndsInTheGameOrOnTheTitle) {
     EXPECT_FALSE(Screen(Panel::Pause)->IsActive() || Screen(Panel::LoseProgress)->IsActive());
     EXPECT_TRUE(Selected());
     EXPECT_EQ(Time::Scale(), 1);
+}
+
+class DeskDeviceTest : public MenuTest, public testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(KeysPadMouseFinger, DeskDeviceTest, testing::Range(0, 4));
+
+TEST_P(DeskDeviceTest, TheDeskIsLeftAndEnteredAndLeadsIntoARun) {
+    const Device device = Device(GetParam());
+    if (device == Pad) pad = std::make_unique<ScriptedPad>();
+    game.Frames(5);
+    device < Mouse ? Push(device, Key::Return, "A") : PointAt(device, {640, 360});
+    game.Seconds(0.4f);
+    ASSERT_NO_FATAL_FAILURE(OpenDesk(device));
+    const DeskPanel& desk = *UIRoot::Get()->DeskPanel();
+    device < Mouse ? Push(device, Key::Left, "D-Pad Left") : Choose(device, desk.arrows[0]);
+    EXPECT_EQ(desk.activePage, DeskPanel::ActivePage::Handbook);
+    game.Seconds(0.4f);
+    GoBack(device);
+    game.Seconds(0.6f);
+    ASSERT_TRUE(IsOpen(Panel::Main));
+    ASSERT_NO_FATAL_FAILURE(StartRun(device));
+    EXPECT_FALSE(FindObject("PlayerPuppet"));
+}
+
+TEST_F(MenuTest, ComicsAreUnlockedByMainBossesAndGameMode) {
+    using enum GameData::GameMode;
+    using Story = GameData::StoryVariant;
+    const struct {
+        GameData::GameMode mode;
+        std::array<int, 3> beaten; // main bosses of each book
+        std::string offered;       // while swapping: the comic's number, or - for a locked one
+        Story story = Story::Tutorial;
+    } cases[] = {{Normal, {2, 0, 0}, "0---0"},
+                 {Normal, {3, 0, 0}, "01--0"},
+                 {Easy, {3, 3, 3}, "01230"},
+                 {Hard, {3, 3, 3}, "0---0"},
+                 {TimeShift, {3, 3, 0}, "01--0"},
+                 {RhythmBased, {3, 3, 3}, "012-0"},
+                 {Normal, {3, 3, 3}, "44444", Story::EpilogueKilledVampire},
+                 {Hard, {3, 3, 3}, "0---0", Story::EpilogueKilledVampire}};
+    OpenTitle();
+    GameData& data = *GameData::FindInstance();
+    DeskPanel& desk = *UIRoot::Get()->DeskPanel();
+    for (const auto& c : cases) {
+        data.gameMode = c.mode;
+        data.lastStoryVariantIdx = c.story;
+        for (int book = 1; book <= 3; ++book)
+            for (int boss = 1; boss <= 3; ++boss)
+                data.heroStats.winCount.at(Index(DamageInfo::GetMainBossDamageSource(book, boss))) =
+                    boss <= c.beaten[size_t(book - 1)];
+        Menu().GoToPanel(Panel::Desk, Panel::Main, Screen(Panel::Main));
+        std::string offered;
+        for (int i = 0; i < 5; ++i) {
+            if (i > 0) game.Press("MenuAdditionalAction");
+            game.Frames(2);
+            offered += desk.comicsList.at(size_t(desk.iComic)).isUnlocked ? char('0' + desk.iComic) : '-';
+        }
+        EXPECT_EQ(offered, c.offered) << NameOf(c.mode);
+        desk.Object().SetActive(false);
+    }
+}
+
+TEST_F(MenuTest, ARunSurvivesTheOptionsAndIsContinuedAfterSaveAndQuit) {
+    OpenTitle();
+    ASSERT_NO_FATAL_FAILURE(StartRun(Keys));
+    GameData::FindInstance()->Store(true, true);
+    Pause();
+    Choose(Keys, ButtonIn(Panel::Pause, "Options"));
+    game.Seconds(0.3f);
+    GoBack(Keys);
+    StorageModule& storage = StorageModule::Get();
+    storage.Finish();
+    storage.LoadData();
+    storage.Finish();
+    EXPECT_NE(storage.storageData.GetStringValue("WorldString", ""), "");
+
+    SessionData::FindInstance()->goldenInk = 77;
+    game.Seconds(0.3f);
+    Choose(Keys, ButtonIn(Panel::Pause, "SaveAndQuit"));
+    game.Seconds(0.3f);
+    Push(Keys, Key::Return, "");
+    game.Seconds(1.5f);
+    ASSERT_TRUE(IsOpen(Panel::Main));
+    Choose(Keys, ButtonIn(Panel::Main, "Continue"));
+    ASSERT_NO_FATAL_FAILURE(ReadFirstPage(Keys));
+    EXPECT_EQ(SessionData::FindInstance()->goldenInk, 77);
+}
+
+TEST_F(MenuTest, RestartingFromThePauseTurnsInkIntoLevelsAndBeginsANewRun) {
+    OpenTitle();
+    ASSERT_NO_FATAL_FAILURE(StartRun(Keys));
+    GameData& data = *GameData::FindInstance();
+    const int level = data.playerHeroLevel();
+    data.ink() = data.getCurrentLevelUpCost() + 7;
+    SessionData::FindInstance()->goldenInk = 77;
+    Pause();
+    Choose(Keys, ButtonIn(Panel::Pause, "Restart"));
+    game.Seconds(0.3f);
+    ASSERT_TRUE(IsOpen(Panel::Confirm));
+    Push(Keys, Key::Return, "");
+    game.Seconds(0.5f);
+    ASSERT_TRUE(game.Until(GameBench::IsPagePlayed, 30));
+    EXPECT_FALSE(Menu().Object().IsActive());
+    EXPECT_EQ(data.playerHeroLevel(), level + 1);
+    EXPECT_EQ(data.ink(), 7);
+    EXPECT_EQ(SessionData::FindInstance()->goldenInk, 0);
 }
 
 TEST_F(MenuTest, AFadeThatIsCutShortUncoversTheScreen) {
@@ -255,7 +391,7 @@ TEST_F(MenuTest, AStoredRunIsOfferedAndAskedForBeforeItIsLost) {
     UIRoot::Get()->LoseProgressPanel()->YesButton();
     EXPECT_FALSE(GameData::canContinueLastGame);
     EXPECT_TRUE(profile->jsonSavedWorld.empty());
-    EXPECT_TRUE(game.Until([] { return Scenes::Active().name != "MainMenu"; }, 3));
+    EXPECT_TRUE(game.Until([] { return IsOpen(Panel::Desk); }, 3));
 }
 
 TEST_F(MenuTest, ScreensWorkWithoutAnEventSystem) {

@@ -1,0 +1,23 @@
+#include "devtools/self_play/errand.h"
+#include "ui/desk_panel.h"
+#include "ui/ui_root.h"
+
+namespace {
+// Opens the comic book that was asked for, also one that the profile hasn't earned.
+class OpenComic : public Errand {
+    bool Play(Bot& bot) override {
+        const Ref<DeskPanel> desk = UIRoot::Get() ? UIRoot::Get()->DeskPanel() : nullptr;
+        if (!desk || !desk->IsActiveAndEnabled() || !desk->isOnTop) return false;
+        if (desk->activePage == DeskPanel::ActivePage::Handbook) {
+            bot.controls.Hold("HorizontalMenu");
+        } else if (!desk->lockedInEpilogue && desk->iComic != bot.options.book - 1) {
+            bot.controls.Tap("MenuAdditionalAction");
+        } else {
+            desk->comicsList.at(size_t(desk->iComic)).UnlockedComic(true);
+            bot.controls.Tap("Submit");
+        }
+        return true;
+    }
+};
+ERRAND(OpenComic, Urgency::Screen)
+}

@@ -1,0 +1,3 @@
+#include "presentation/devices/ui_gamepad_disconnected.h"
+
+COMPONENT(UIGamepadDisconnected)

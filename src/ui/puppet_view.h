@@ -1,0 +1,12 @@
+#pragma once
+#include "engine/objects/component.h"
+
+// For screens that show the heroes' puppets in a FigureImage named "PlayerRender".
+namespace PuppetView {
+constexpr float kSingleView = 2.74f, kCoopView = 4.2f; // world units in half the picture's height
+
+void Show(const SceneObject& screen, const std::vector<Ref<SceneObject>>& puppets, float coopView = kCoopView);
+void Place(const SceneObject& screen, float size, Vec2 anchoredPosition);
+void Shift(const Ref<SceneObject>& puppet, float toTheRight); // world units
+void DestroyAll(std::vector<Ref<SceneObject>>& puppets);
+}

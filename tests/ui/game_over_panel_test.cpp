@@ -1,0 +1,132 @@
+#include "core/game_data.h"
+#include "core/session_data.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "game_bench.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/desk_panel.h"
+#include "ui/game_over_panel.h"
+#include "ui/portrait.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+class RunEndTest : public testing::Test {
+protected:
+    using GameMode = GameData::GameMode;
+
+    GameBench game;
+    Ref<GameData> data;
+    Ref<GameOverPanel> panel;
+
+    void SetUp() override {
+        game.Start("W01_PracticeRoom_Plain");
+        ASSERT_TRUE(game.Until([] { return UIRoot::Get() && World::FindInstance() && GameBench::IsPagePlayed(); }));
+        data = GameData::FindInstance();
+        panel = UIRoot::Get()->GameOverPanel();
+        data->heroLevelCostList = {100, 150, 200};
+    }
+    void Give(int inkAtStart, int ink) {
+        data->sessionData->sessionStartInk = inkAtStart;
+        data->ink() = ink;
+        data->playerHeroLevel() = data->actualSkillPointCounter() = 0;
+    }
+};
+
+TEST_F(RunEndTest, EveryLevelCostsExactlyItsPriceHoweverTheInkIsConverted) {
+    const struct {
+        int atStart, ink, levels, left;
+    } cases[] = {{0, 99, 0, 99},  {0, 100, 1, 0},    {60, 100, 1, 0},  {60, 260, 2, 10},
+                 {90, 40, 0, 40}, {140, 160, 1, 60}, {0, 1234, 6, 184}};
+    for (const auto& c : cases)
+        for (int watchedFrames : {-1, 20, 400}) { // never opened, cut short, and watched to the end
+            SCOPED_TRACE(testing::Message() << c.atStart << " " << c.ink << " " << watchedFrames);
+            Give(c.atStart, c.ink);
+            if (watchedFrames >= 0) panel->InitializeInkCalculations();
+            for (int i = 0; i < watchedFrames; ++i) panel->UpdateLevelUpProgress(false);
+            panel->notEnoughInkForLevelUp = false; // as restarting and quitting do
+            panel->InstantlyCalculateAllSkillPoints();
+            EXPECT_EQ(data->playerHeroLevel(), c.levels);
+            EXPECT_EQ(data->actualSkillPointCounter(), c.levels);
+            EXPECT_EQ(data->ink(), c.left);
+        }
+    data->heroLevelCostList = {0};
+    Give(0, 50);
+    panel->InitializeInkCalculations();
+    panel->InstantlyCalculateAllSkillPoints();
+    EXPECT_EQ(data->playerHeroLevel(), 0);
+}
+
+TEST_F(RunEndTest, TheGameModeDecidesWhatBecomesOfTheInk) {
+    const struct {
+        GameMode mode;
+        int level, ink;
+        bool offersUpgrade;
+    } cases[] = {{GameMode::Normal, 0, 320, true}, // it drains while the page is open
+                 {GameMode::Hard, 2, 20, false},
+                 {GameMode::Harder, 1, 0, false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(NameOf(c.mode));
+        data->gameMode = c.mode;
+        Give(0, 320);
+        panel->Object().SetActive(true);
+        EXPECT_EQ(data->playerHeroLevel(), c.level);
+        EXPECT_EQ(data->ink(), c.ink);
+        EXPECT_EQ(panel->upgradeButton->Object().IsActive(), c.offersUpgrade);
+        panel->Object().SetActive(false);
+    }
+    data->gameMode = GameMode::Easy;
+    Give(0, 100);
+    data->gameMode = GameMode::TimeShift;
+    panel->Object().SetActive(true);
+    EXPECT_EQ(data->gameMode, GameMode::TimeShift);
+    EXPECT_EQ(*data->playerHeroLevelByMode[Index(GameMode::Easy)], 1);
+}
+
+TEST_F(RunEndTest, ANewPlayerSeesTheKillerAndIsSentToTheHandbook) {
+    Give(0, 130);
+    data->sessionData->player->killer.source = DamageSource::W02AcidWallTurretLeft;
+    data->sessionData->heroStats[StatsNames::DamageDealt] = 25;
+    data->sessionData->sessionTime = 2;
+    data->sessionData->sessionRuntime = 3725;
+    panel->Object().SetActive(true);
+    game.Seconds(2.5f);
+    EXPECT_EQ(panel->enemyName->text, "Acid Turret");
+    EXPECT_EQ(panel->statRows[2].value->text, "12.5");
+    EXPECT_EQ(panel->statRows[5].value->text, "01:02:05");
+    EXPECT_EQ(panel->inkValueText->text, "30/150");
+    EXPECT_FALSE(panel->playButton->interactable || panel->quitButton->interactable);
+    ASSERT_EQ(EventSystem::Current()->Selected(), &panel->upgradeButton->Object());
+
+    game.Press("Submit");
+    game.Seconds(1.5f);
+    const DeskPanel& desk = *UIRoot::Get()->DeskPanel();
+    EXPECT_EQ(Scenes::Active().name, "MainMenu");
+    EXPECT_TRUE(desk.IsActiveAndEnabled());
+    EXPECT_EQ(desk.activePage, DeskPanel::ActivePage::Handbook);
+    EXPECT_EQ(data->actualSkillPointCounter(), 1);
+}
+
+TEST_F(RunEndTest, CompletingTheGameIsRecordedAndAnnouncedOnce) {
+    using Name = GameData::AchievementName;
+    data->gameMode = GameMode::Normal;
+    GameOverPanel& completed = *UIRoot::Get()->endGameGameoverPanel;
+    for (bool isFirstTime : {true, false}) {
+        completed.Object().SetActive(true);
+        EXPECT_EQ(completed.gameModesUnlocked->Object().IsActive(), isFirstTime);
+        EXPECT_EQ(data->highestDifficultyCompleted, int(GameMode::Normal));
+        EXPECT_TRUE(data->achievements[Index(Name::GameCompletedNormal)].conditionMet);
+        EXPECT_FALSE(data->achievements[Index(Name::GameCompletedHard)].conditionMet);
+        completed.Object().SetActive(false);
+    }
+}
+
+TEST_F(RunEndTest, ATrapHasThePortraitOfItsBook) {
+    EXPECT_EQ(Portrait::Find(DamageSource::Saw, 0)->name, "Saw");
+    EXPECT_EQ(Portrait::Find(DamageSource::Saw, 1)->name, "FactorySaw");
+    EXPECT_FALSE(Portrait::Find(DamageSource::NotSet, 0));
+}
+}
