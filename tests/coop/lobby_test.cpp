@@ -32,7 +32,7 @@ struct LobbyTest : ProfileTest {
 TEST_F(LobbyTest, WhoVanishesInTheMiddleOfAMessageLeavesTheRun) {
     two->client.Use();
     PlayerCustomizationMessage::instance().customHeadData0.assign(50000, 1);
-    PlayerCustomizationMessage::Send();
+    PlayerCustomizationMessage::instance().Write();
     two->Frames(5);
     other->playerData.Health = 40;
     two->network.CutOff(*two->client.service);
@@ -49,7 +49,7 @@ TEST_F(LobbyTest, WhoVanishesInTheMiddleOfAMessageLeavesTheRun) {
     Device next(two->network.MakeService());
     next.Enter(false);
     PlayerCustomizationMessage::instance().customHeadData0.assign(3000, 2);
-    PlayerCustomizationMessage::Send();
+    PlayerCustomizationMessage::instance().Write();
     for (int i = 0; i < 4; ++i) {
         next.Frame();
         two->host.Frame();

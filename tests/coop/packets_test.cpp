@@ -17,7 +17,7 @@ struct PacketsTest : testing::Test {
 void SendSized(size_t size) {
     constexpr size_t kWithoutPictures = 53;
     PlayerCustomizationMessage::instance().customHeadData0.assign(size - kWithoutPictures, 7);
-    PlayerCustomizationMessage::Send();
+    PlayerCustomizationMessage::instance().Write();
 }
 
 TEST_F(PacketsTest, HoldWholeMessagesOrPiecesOfLongOnes) {
