@@ -1,8 +1,21 @@
 #pragma once
-#include "engine/log.h"
+#include <string>
+#include <vector>
 
-// From here on, errors in the log don't fail the test.
-// TODO: only those that contain one of the texts, and fail if none comes.
-struct ExpectedErrors {
-    ExpectedErrors(std::initializer_list<std::string>) { StopListeningToLog(); }
+// Any error in the log fails a test that plays the game on a GameBench. While one of these exists, errors that contain
+// one of its texts don't, and the test fails if no such error comes:
+//
+//     ExpectedErrors errors{"has no state 77"};
+class ExpectedErrors {
+public:
+    ExpectedErrors(std::initializer_list<std::string> texts);
+    ExpectedErrors(const ExpectedErrors&) = delete;
+    ~ExpectedErrors();
+
+    int Count() const { return count_; }
+    bool Take(const std::string& error); // false when it isn't expected
+
+private:
+    std::vector<std::string> texts_;
+    int count_ = 0;
 };

@@ -13,14 +13,10 @@ class FightTest : public HeroTest {
 protected:
     void SetUp() override { SetUpIn("Flat"); }
     void SetUpIn(const std::string& room) {
-        ListenToLog([](LogLevel level, const std::string& text) {
-            if (level == LogLevel::Error) ADD_FAILURE() << text;
-        });
         Enter(room);
         GameMaster::gm->enemiesGlobalHealth = 1;
         World::FindInstance()->currentLevel->eliteEnemiesCount = 1; // so that nobody is one by chance
     }
-    void TearDown() override { StopListeningToLog(); }
 
     // What the hero's items add up to, until somebody adds them up again.
     float& Item(Modifier modifier) const { return hero->inventory->modifiers.at(Index(modifier)); }

@@ -28,6 +28,7 @@ std::string SaveFolder() {
 }
 
 GameBench::GameBench(Content content, uint64_t seed) : content_(content), seed_(seed) {
+    hasWholeGame = content == Everything;
     StartEngine();
 }
 void GameBench::StartEngine() {
@@ -38,6 +39,7 @@ void GameBench::StartEngine() {
 }
 GameBench::~GameBench() {
     Engine::Stop();
+    hasWholeGame = false;
     std::filesystem::remove_all(SaveFolder());
 }
 

@@ -20,6 +20,7 @@ public:
     enum Content { Everything, Tables };
     explicit GameBench(Content content = Everything, uint64_t seed = 1);
     ~GameBench();
+    static inline bool hasWholeGame = false; // while a bench with Everything exists; a logged error then fails the test
 
     // As the program starts: with the logo on the way to the menu, or in any other scene at once.
     void Start(std::string_view scene = "");

@@ -2,6 +2,7 @@
 
 #include "checks.h"
 #include "engine/animation/controller.h"
+#include "needs.h"
 
 #include <nlohmann/json.hpp>
 
@@ -115,9 +116,14 @@ std::string Object::Path() const {
     return parent && parent->parent ? parent->Path() + "/" + name : name;
 }
 
+ObjectBuilder::ObjectBuilder(Library& library_, Faults& faults_)
+    : library(library_), faults(faults_), needs_(std::make_unique<NeedsCheck>(library, faults)) {}
+ObjectBuilder::~ObjectBuilder() = default;
+
 Json ObjectBuilder::Build(const Yaml& document) {
     std::unique_ptr<Object> top = Merge(document);
-    Json graph = Write(*top, document.Find("template") != nullptr);
+    const Yaml* isAbstract = document.Find("abstract");
+    Json graph = Write(*top, document.Find("template") != nullptr, isAbstract && isAbstract->Flag());
     if (document.Find("room")) graph["catalogue"] = CatalogueLine();
     return graph;
 }
@@ -141,7 +147,7 @@ std::unique_ptr<Object> ObjectBuilder::Merge(const Yaml& document) {
 void ObjectBuilder::Apply(Object& object, const Yaml& source, const Object& home) {
     if (source.kind == Yaml::Kind::Empty) return;
     source.ExpectKeys({"template", "name", "extends", "figure", "tag", "layer", "at", "turn", "scale", "active",
-                       "components", "children", "sketch", "formerly"});
+                       "components", "children", "sketch", "formerly", "abstract"});
     const bool isDocument = &object == &home;
     if (const Yaml* name = source.Find(isDocument ? "extends" : "template")) ApplyTemplate(object, *name);
     if (const Yaml* name = source.Find("extends"); name && !isDocument)
@@ -280,7 +286,7 @@ void NumberObjects(const std::vector<Object*>& objects, const Classes& classes) 
     for (Object::Part* part : without) part->written[kNumber] = last += 20;
 }
 
-Json ObjectBuilder::Write(Object& top, bool withTop) {
+Json ObjectBuilder::Write(Object& top, bool withTop, bool isAbstract) {
     std::vector<Object*> order;
     std::function<void(Object&)> number = [&](Object& object) {
         object.index = int(order.size());
@@ -296,6 +302,7 @@ Json ObjectBuilder::Write(Object& top, bool withTop) {
         for (Object::Part& part : object->components) part.written = WriteFields(*object, part);
     if (!withTop) NumberObjects(order, library.classes);
     CheckObjects({order.begin(), order.end()}, !withTop, library.classes, faults);
+    if (!isAbstract) needs_->Run({order.begin(), order.end()});
 
     Json objects = Json::array();
     for (const Object* object : order) {
@@ -494,20 +501,24 @@ static const Place& FindPlace(const Yaml& document, const std::string& path) {
     return at->place;
 }
 
-static Json BuildAnimator(Library& library, const Yaml& document, Faults& faults) {
+Json CompleteAnimator(Library& library, const Yaml& document) {
     std::map<std::string, Json> others;
     auto find = [&](const std::string& name) -> const Json* {
         const Yaml* other = library.Find("animator", name);
         return other ? &(others[name] = other->ToJson()) : nullptr;
     };
     try {
-        Json complete = animator_content::Complete(document.ToJson(), find);
-        for (const std::string& fault : animator_content::Faults(complete, library.classes.All()))
-            faults.Try([&] { Fail(FindPlace(document, fault.substr(0, fault.find(':'))), fault); });
-        return complete;
+        return animator_content::Complete(document.ToJson(), find);
     } catch (const GameError& error) {
         Fail(document.place, error.what());
     }
+}
+
+static Json BuildAnimator(Library& library, const Yaml& document, Faults& faults) {
+    Json complete = CompleteAnimator(library, document);
+    for (const std::string& fault : animator_content::Faults(complete, library.classes.All()))
+        faults.Try([&] { Fail(FindPlace(document, fault.substr(0, fault.find(':'))), fault); });
+    return complete;
 }
 
 // The contents of an addition are checked where its target is built.

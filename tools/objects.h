@@ -3,6 +3,7 @@
 
 #include <nlohmann/json.hpp>
 
+class NeedsCheck;
 class RoomBuilder;
 
 // A template or scene while it is put together: everything from the templates it stands on is merged in.
@@ -44,7 +45,8 @@ struct Object {
 
 class ObjectBuilder {
 public:
-    ObjectBuilder(Library& library_, Faults& faults_) : library(library_), faults(faults_) {}
+    ObjectBuilder(Library& library_, Faults& faults_);
+    ~ObjectBuilder();
 
     // The graph that the game loads, from a document that begins with "template:", "scene:" or "room:".
     Json Build(const Yaml& document);
@@ -57,6 +59,7 @@ private:
     std::vector<std::string> extending_; // templates being merged, to notice circles
     std::map<std::string, std::unique_ptr<Object>> templates_;
     std::shared_ptr<RoomBuilder> room_; // of the room that is built: its objects point into it until they are written
+    std::unique_ptr<NeedsCheck> needs_;
 
     std::unique_ptr<Object> Merge(const Yaml& document);
     void ApplyRoom(Object& top, const Yaml& document);
@@ -69,7 +72,7 @@ private:
     void ApplyComponents(Object& object, const Yaml& source, const Object& home);
     void ApplyChildren(Object& object, const Yaml& source, const Object& home);
 
-    Json Write(Object& top, bool withTop);
+    Json Write(Object& top, bool withTop, bool isAbstract);
     Json WriteFields(const Object& object, const Object::Part& part);
     Json Convert(const Json& type, const Yaml& value, const Object& home, const Object& owner);
     Json ConvertBinding(const Yaml& value, const Object& home, const Object& owner);
@@ -77,6 +80,9 @@ private:
     const Object& Resolve(const std::string& path, const Place& place, const Object& home, const Object& owner);
     const Object& Template(const std::string& name, const Place& place);
 };
+
+// The document of an animator, with everything that its `extends` brings in.
+Json CompleteAnimator(Library& library, const Yaml& document);
 
 struct Built {
     std::string kind, name;

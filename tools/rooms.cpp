@@ -5,8 +5,9 @@
 #include <nlohmann/json.hpp>
 
 namespace {
-// The paper around a room is seen to 1.2 units from its edge; the rest is what the camera keeps off this box.
-constexpr Vec2 kSeenAround{8.7f, 8}, kSeenOffset{-0.225f, 0.2f};
+// The camera sees 1.2 units of paper beside a room and 2 above it, but not the lowest unit of its rock. The rest of
+// these lengths is what the camera keeps off this box.
+constexpr Vec2 kSeenAround{8.7f, 6.6f}, kSeenOffset{-0.225f, 1.7f};
 // Heroes arrive and leave 3.2 units beyond an entrance in a wall. From this far inside, that is still in the panel.
 constexpr float kEntranceInset = 1.5f;
 constexpr const char* kSides[] = {"Up", "Right", "Down", "Left"};

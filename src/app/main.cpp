@@ -116,6 +116,14 @@ std::string ProgramFolder() {
     return folder;
 }
 
+// Nothing can be played without this file, while a damaged picture or sound elsewhere is only missed.
+void ExpectCoreContent() {
+    static const std::string path = folders::Content() + "/core.bundle";
+    if (Bundles::IsUsable(path)) return;
+    throw GameError(Join("Torvex can't run, because this file is missing or damaged:\n", path,
+                         "\nDelete it and run ./play, which builds it again. Your progress is safe."));
+}
+
 struct RunningEngine {
     explicit RunningEngine(const EngineOptions& options) { Engine::Start(options); }
     ~RunningEngine() { Engine::Stop(); }
@@ -166,6 +174,7 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
 }
 
 void Play(const Settings& settings, bool window) {
+    ExpectCoreContent();
     std::optional<FirstError> error;
     if (settings.selfPlay) error.emplace();
     PlayScript script;
@@ -187,6 +196,7 @@ void Play(const Settings& settings, bool window) {
     int fps = settings.framesPerSecond ? settings.framesPerSecond : window ? 0 : 60;
     const float frameTime = fps ? 1 / float(fps) : 0;
     const auto goesOn = [&] {
+        ExpectCoreContent();
         // Asked first, so that there is a frame in which the last line takes effect.
         bool isOver = frames ? Time::Frame() >= frames : settings.IsMeasured() && script.IsOver() && !window;
         script.Play(Time::Now());
@@ -196,11 +206,13 @@ void Play(const Settings& settings, bool window) {
         PlayItself(settings, script, frameTime, *error);
     else
         Engine::Run(goesOn, frameTime);
+    ExpectCoreContent(); // the game quits by itself when its first scenes fail
     if (!settings.picture.empty()) Engine::SavePicture(settings.picture);
 }
 }
 
 int main(int count, char** words) {
+    bool isWatched = false; // by a player, who may have no terminal
     try {
         const Settings settings = Read({words + 1, words + count});
         if (settings.help) return PrintHelp(), 0;
@@ -210,6 +222,7 @@ int main(int count, char** words) {
         const bool window = HasDisplay();
         if (!window && !settings.IsMeasured())
             throw GameError("There is no display to play on. See --help for what works without one.");
+        isWatched = window && !settings.IsMeasured();
         BuildVersion::runsInEditor = settings.developer;
         std::optional<ScratchFolder> scratch;
         if (settings.selfPlay && settings.saves.empty()) scratch.emplace();
@@ -224,6 +237,7 @@ int main(int count, char** words) {
     } catch (const std::exception& error) {
         std::fflush(stdout); // the reason comes last
         std::fprintf(stderr, "%s\n", error.what());
+        if (isWatched) SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Torvex", error.what(), nullptr);
         return 1;
     }
 }

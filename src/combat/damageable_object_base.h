@@ -98,6 +98,8 @@ public:
            isInvulnerable, isImmovable, flashIntensity, parentDamageableObjectEnemy, waitForAllChildsToDie, counted,
            isElite, eliteHealthModifier, initialPosition, isInsideTeleport, numberOfShieldDrone, isInsideDoors,
            dependantSpawnerAlreadySpawned, isHealthScaled)
+    NEEDS("animator parameters: Hit? HitType? HitMelee? Dead? Bounce? BounceStomp?",
+          "animator states if destroyOnDeadAnimationEnd: Dead")
 
     // `velocity` is the direction of the hit and `pushForceModifier` the strength of its push. Without a hero the hit
     // counts for the first hero.

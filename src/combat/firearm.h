@@ -102,6 +102,8 @@ public:
     bool hasSavedColors = false;
     Ref<ParticleSystem> instantiatedParticlesOnShoot;
     AUTHORED(savedGunLightColor, savedGunGlowColor, hasSavedColors, instantiatedParticlesOnShoot)
+    NEEDS("firearmAnimator parameters: InitShoot? Shoot? Accelerating? Reload? Reloading? ReloadHigh?",
+          "parameters: ReloadType? ReloadSpeedModifier? ShootType?")
 
     Ref<PlatformerCharacter2D> player; // the holder; empty for an enemy's gun
     bool isElite = false;              // its projectiles get the elite look

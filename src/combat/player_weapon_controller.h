@@ -51,6 +51,7 @@ public:
     std::vector<Color> ammoModifierColors, ammoModifier2DColors; // without an element, ice, fire, poison
     FIELDS(cameraPoint, reloadBar_01, reloadBar_02, laserSightEnd, possibleLaserSights, possibleLaserEnd,
            changeableGrenades, soundReload, soundEmptyClip, ammoPrefabsList, ammoModifierColors, ammoModifier2DColors)
+    NEEDS("parameters: Melee? MeleeAnim? MeleeType? MeleeSpeedModifier? HandHoldingWeapon? Shooting?")
 
     bool wasInCombatRecently() const { return timeSinceWasInCombat <= 1; }
     float timeSinceWasShootingRecently() const { return timeSinceWasShooting - 1; }

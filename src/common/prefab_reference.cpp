@@ -30,7 +30,7 @@ Ref<PrefabReference> PrefabReference::GetInstance() {
 }
 
 Ref<SceneObject> PrefabReference::GetPrefab(std::string_view name) {
-    return Templates::Has(name) ? Templates::Find(name) : nullptr;
+    return Templates::Has(name) || !ClassInfo::IsOptionalName(name) ? Templates::Find(name) : nullptr;
 }
 
 void PrefabReference::Created() {

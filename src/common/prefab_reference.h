@@ -123,10 +123,11 @@ public:
            malePlayerGraphics, femalePlayerGraphics, skeletonPlayerGraphic, cthuluPlayerGraphic, jetpackerPlayerGraphic,
            robotPlayerGraphic, furryPlayerGraphic, necroPlayerGraphic, roboSkullPlayerGraphic, devilPlayerGraphic,
            plimoPlayerGraphic, glassPlayerGraphic, dancerPlayerGraphic, rarityPrefab, tiledSRContainer)
+    NEEDS("templates: StunStars BloodDebris_02 ConsumablesPrefab?")
 
     static inline Ref<PrefabReference> instance;
     static Ref<PrefabReference> GetInstance();
-    // Any template of the content; none, without a word, when there is no such name.
+    // Any template of the content. A missing one is empty, and logs an error unless a NEEDS marks it as optional.
     static Ref<SceneObject> GetPrefab(std::string_view name);
 
     void Created() override;

@@ -135,7 +135,7 @@ bool TorvexMultiplayer::Act(MultiplayerMessage& message) {
         message.Process();
         return true;
     } catch (const std::exception& error) {
-        Log(message.kind->name, ": ", error.what());
+        LogError(message.kind->name, ": ", error.what());
         return false;
     }
 }

@@ -28,6 +28,8 @@ public:
     bool logoEnabled = false, loadingSoundEnabled = false;
     float loadingTime = 0; // seconds
     FIELDS(loadingProgressImage, loadingText, loadingGraphics, loadingSpinner)
+    NEEDS("loadingGraphics states: Torvex_Logo_Splash_04", "loadingGraphics parameters: Start",
+          "templates: AudioBankLoader")
 
     void StartAll(); // calls Restart, unless this loader already has
     void Restart();  // tells the managers that a room or the menu begins

@@ -125,8 +125,8 @@ void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Contro
 }
 
 void GameMaster::RefreshKnownJoysticks() {
-    std::vector<Ref<Controller>> joysticks = Input::Controllers(ControllerType::Joystick);
-    if (knownJoysticks.size() != joysticks.size()) knownJoysticks = std::move(joysticks);
+    // Also when there are as many as before: one pad may have taken the place of another.
+    knownJoysticks = Input::Controllers(ControllerType::Joystick);
 }
 
 void GameMaster::FadeOutVibrations() {

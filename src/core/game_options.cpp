@@ -117,7 +117,8 @@ void GameOptions::ShowCrosshairs(int type) const {
         if (!hero->crosshair) continue;
         Log("Size of crosshair: ", sizeOfCrosshair);
         hero->crosshair->crosshairType = Crosshair::CrosshairType(std::clamp(type, 0, kLast));
-        hero->crosshair->Object().SetLocalScale({sizeOfCrosshair, sizeOfCrosshair, sizeOfCrosshair});
+        const float scale = 2 * sizeOfCrosshair; // the crosshair is drawn for the setting 0.5, which is shown as 100%
+        hero->crosshair->Object().SetLocalScale({scale, scale, scale});
         hero->crosshair->crosshairColor = chosenCrosshairColor;
         hero->crosshair->OnValidate2();
     }

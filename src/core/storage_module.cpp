@@ -151,6 +151,11 @@ void Write(const std::string& path, const StorageData& data) {
     StorageModule::Tell("SaveFile.NotWritten");
 }
 
+// Every profile has "Ink". Other keys without it would pass for a new player's, whose first save overwrites the backup.
+bool HasLostItsProfile(const StorageData& data) {
+    return !data.entries.empty() && !data.HasKey("Ink");
+}
+
 // The newest file that is whole. A damaged one is set aside, in case somebody can mend it.
 StorageData Read(const std::string& path) {
     bool isDamaged = false;
@@ -159,7 +164,7 @@ StorageData Read(const std::string& path) {
         if (!std::filesystem::exists(file, ignored)) continue;
         std::istringstream text(ReadFile(file).value_or(""));
         StorageData data;
-        if (IsAsWritten(text.view()) && data.LoadFromStream(text)) {
+        if (IsAsWritten(text.view()) && data.LoadFromStream(text) && !HasLostItsProfile(data)) {
             if (isDamaged) StorageModule::Tell("SaveFile.Restored");
             return data;
         }

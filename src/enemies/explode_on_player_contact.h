@@ -14,6 +14,7 @@ public:
     Ref<Animator> anim;          // gets the trigger Warning; a state Bounce arms the bomb, too
     bool GoingToBlow = false;
     FIELDS(damage, explosionDistance, timeToExplode, anim, GoingToBlow)
+    NEEDS("anim parameters: Warning?")
 
     void Explode();
 

@@ -11,6 +11,7 @@ public:
     float speed = 0;              // units a second
     int minDistanceToWall = 0;
     FIELDS(centerPoint, speed, minDistanceToWall)
+    NEEDS("states: Hide", "parameters: Visible")
 
     void Start() override;
     void Update() override;

@@ -4,6 +4,13 @@
 #include "engine/objects/type_name.h"
 #include "engine/time.h"
 
+namespace {
+std::string ShortName(const std::type_info& state) {
+    const std::string name = TypeName(state);
+    return name.substr(name.rfind(':') + 1);
+}
+}
+
 void StateMachineComponent::Shift(const std::type_info& targetStateType) {
     targetStateIndex_ =
         FindState([&](const State& state) { return typeid(state) == targetStateType; }, targetStateType);
@@ -17,10 +24,14 @@ int StateMachineComponent::FindState(const std::function<bool(const State&)>& ma
                                      const std::type_info& wanted) const {
     for (size_t i = 0; i < states_.size(); ++i)
         if (matches(*states_[i])) return int(i);
-    const std::string name = TypeName(wanted);
-    const size_t outer = name.rfind("::");
-    throw GameError(Join("Target state ", outer == std::string::npos ? name : name.substr(outer + 2),
-                         " not found in machine ", Class().name));
+    throw GameError(Join("Target state ", ShortName(wanted), " not found in machine ", Class().name));
+}
+
+std::string StateMachineComponent::StateName() const {
+    const int index = GetTargetOrActiveState();
+    if (index < 0) return "";
+    const State& state = *states_.at(size_t(index));
+    return ShortName(typeid(state));
 }
 
 void StateMachineComponent::ProcessStateChanges() {
@@ -40,6 +51,8 @@ void StateMachineComponent::ProcessStateChanges() {
         OnStateChange(previous, next);
         next->OnEnter(previous);
         if (DebugStateChanges) LogChange("entering", *next);
+        if (targetStateIndex_ != activeStateIndex_)
+            LogInTests(Join(TypeName(typeid(*next)), " shifts in OnEnter, which has no effect: shift in Update"));
         targetStateIndex_ = -1; // also what was asked for while entering
         wasAfterTriggered_.clear();
     }

@@ -4,7 +4,8 @@
 // Base of enemies, bosses and traps that are always in one of several states; README.md of the engine shows one.
 //
 // A shift may be asked for at any time, and the last one asked for counts. It takes place at the start of the machine's
-// next update, so a state always finishes the step in which it gives up.
+// next update, so a state always finishes the step in which it gives up. A shift in OnEnter is dropped, except in the
+// state with which the machine begins.
 class StateMachineComponent : public Component {
 public:
     class State;
@@ -38,6 +39,7 @@ public:
     float TimeInActiveState() const { return timeInActiveState_; } // seconds
     void ResetTimeInActiveState() { timeInActiveState_ = 0; }
     int GetTargetOrActiveState() const { return targetStateIndex_ < 0 ? activeStateIndex_ : targetStateIndex_; }
+    std::string StateName() const; // of that state, such as "StateAiming"; for tests and logs
     std::vector<State*>& GetStates() { return states_; }
 
     virtual void OnStateChange(State* previousState, State* nextState) { (void)previousState, (void)nextState; }

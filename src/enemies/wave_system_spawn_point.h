@@ -15,6 +15,7 @@ public:
     Ref<SceneObject> onSpawnParticles; // a template
     Ref<SketchLevelTrap> sketchLevelTrap;
     FIELDS(markerAnimator, possibleEnemiesList, time, onSpawnParticles, sketchLevelTrap)
+    NEEDS("markerAnimator states: Hide")
 
     std::vector<Ref<SceneObject>> queuedEnemies; // inactive, below the point
     int chosenEnemyIdx = 0;

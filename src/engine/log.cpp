@@ -7,6 +7,7 @@
 namespace {
 std::mutex mutex;
 std::function<void(LogLevel, const std::string&)> listener;
+void (*onTestError)(const std::string&) = nullptr;
 }
 
 void ListenToLog(std::function<void(LogLevel, const std::string&)> newListener) {
@@ -23,6 +24,15 @@ void WriteLog(LogLevel level, const std::string& text) {
     std::lock_guard lock(mutex);
     std::fprintf(level == LogLevel::Message ? stdout : stderr, "%s%s\n", kMarks[static_cast<int>(level)], text.c_str());
     if (listener) listener(level, text);
+    if (onTestError && level == LogLevel::Error) onTestError(text);
+}
+
+void SetTestLog(void (*onError)(const std::string&)) {
+    onTestError = onError;
+}
+
+void LogInTests(const std::string& text) {
+    if (onTestError && FirstTime(text)) LogWarning(text);
 }
 
 bool FirstTime(const std::string& text) {

@@ -26,5 +26,10 @@ template <class... Parts> void LogError(const Parts&... parts) {
     WriteLog(LogLevel::Error, Join(parts...));
 }
 
+// For the test program: `onError` hears of every error beside the listener, and LogInTests begins to write.
+void SetTestLog(void (*onError)(const std::string& text));
+// Warns, once for each text, of something that is allowed but likely a mistake. Players never see it.
+void LogInTests(const std::string& text);
+
 // Returns true only for the first call with this text. Use it for errors that would otherwise flood the log.
 bool FirstTime(const std::string& text);

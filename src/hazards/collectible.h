@@ -29,6 +29,7 @@ public:
     FIELDS(maxLifeTime, extraLifeTime, velocityYRange, velocityXRange, particleConsumed, particleDestroyed,
            particleOnConsumption, ink, isGolden, isHealer, bonusHealth, hasBeenHealthAmountSet, scale,
            timeToEnableCollection, autoCollection, timeToAutoCollection, soundTriggerBounce, soundTriggerCollect)
+    NEEDS("states: Ink_Land")
 
     Ref<Body> rigidbody2D;
     Ref<Animator> animator;

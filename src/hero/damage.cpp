@@ -287,14 +287,21 @@ Ref<SceneObject> PlatformerCharacter2D::ShowNumber(const Ref<SceneObject>& kind,
 }
 
 Routine PlatformerCharacter2D::HitFlash(Color flashColor) {
-    ColorFigure(flashColor);
+    EndHitFlash();
+    if (!genderRootTransform) co_return;
+    flashColor_ = flashColor;
+    for (const Ref<SpriteRenderer>& part : genderRootTransform->GetComponentsInChildren<SpriteRenderer>()) {
+        if (part->Object().layer == kLightLayer || std::ranges::count(nonColorableSpritesList, part)) continue;
+        flashedParts_.emplace_back(part, part->color);
+        part->color = flashColor.WithAlpha(part->color.a);
+    }
     co_await Seconds(kFlash);
-    ColorFigure({});
-    ApplyColorCustomization(*GameData::FindInstance());
+    EndHitFlash();
 }
 
-void PlatformerCharacter2D::ColorFigure(Color color) {
-    if (!genderRootTransform) return;
-    for (const Ref<SpriteRenderer>& part : genderRootTransform->GetComponentsInChildren<SpriteRenderer>(true))
-        if (part->Object().layer != kLightLayer) part->color = color;
+// A part that something else has coloured meanwhile keeps that colour, and every part keeps the alpha that it has now.
+void PlatformerCharacter2D::EndHitFlash() {
+    for (const auto& [part, before] : flashedParts_)
+        if (part && part->color == flashColor_.WithAlpha(part->color.a)) part->color = before.WithAlpha(part->color.a);
+    flashedParts_.clear();
 }

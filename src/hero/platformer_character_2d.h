@@ -117,6 +117,7 @@ public:
         stompWithSwordGroup; // of the figure
 
     // Appearance. The first hero's choices are stored in the profile.
+    std::vector<Ref<SpriteRenderer>> nonColorableSpritesList; // the flash of a hit leaves these alone
     Ref<Animator> anim, upperBodyAnimator, headAnimator, doubleWeaponRightHandAnimator; // the last may be missing
     Ref<SceneObject> genderRootTransform, animParent; // the visible figure, and the pivot for turning and scaling it
     GameData::CustomizableList playerCustomizables;
@@ -249,9 +250,14 @@ public:
            soundFemaleHit, soundHitBoth, soundDie, soundFemaleDie, resurrectionParticleSystem,
            nextShieldChargeParticles, teleportParticleSystem, hitNumber, armorHitNumber, hitNumberPoint, bloodOnFace,
            cloudTextTransform, soundGrenadeThrow, soundNewCharge, soundNewGrenade, soundCantUse, playerCenter, light2D,
-           dashDistortScaledObjects, upDashDistortScaledObjects, defaultBodyLookList, unlockedFirearms,
-           unlockedGranades, defaultMeleeWeapons, basicSuperPowersPrefabs, firearmParentTransforms,
+           nonColorableSpritesList, dashDistortScaledObjects, upDashDistortScaledObjects, defaultBodyLookList,
+           unlockedFirearms, unlockedGranades, defaultMeleeWeapons, basicSuperPowersPrefabs, firearmParentTransforms,
            defaultFirearmLocalPositions, superPowerShield)
+    NEEDS("Graphics states: IdleToCrouch Crouch CrouchToMove CrouchToIdle CrouchDash_Front CrouchDash_Back",
+          "Graphics states: AirDash_Front AirDash_Back",
+          "children: Player_CenterPoint Player_TopPoint Player_BottomPoint CeilingCheck",
+          "parameters: Move? MoveBack? Jump? Fall? Sprinting? AirDash_Front? AirDash_Back? CrouchDash_Front?",
+          "parameters: CrouchDash_Back?")
 
     // Life cycle.
     bool IsConnected() const { return playerInfo.playerId != 0; } // somebody plays this hero in an online session
@@ -473,7 +479,9 @@ private:
     Ref<Animator> ArmorIcon() const;
     Ref<SceneObject> ShowNumber(const Ref<SceneObject>& kind, int& poolIdx, const std::string& text, Color color,
                                 float size, bool hasGround) const;
-    void ColorFigure(Color color);
+    void EndHitFlash();
+    std::vector<std::pair<Ref<SpriteRenderer>, Color>> flashedParts_; // each with its colour before the flash
+    Color flashColor_;
     bool TryToSave(const DamageInfo& info);
     void ReviveByItem();
 

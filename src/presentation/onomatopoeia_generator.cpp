@@ -41,7 +41,8 @@ void OnomatopoeiaGenerator::ShowWord() const {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!words || words->empty() || !pool) return;
     const Ref<ParticleSystem>& word = words->at(size_t(Random(0, int(words->size()))));
-    const Ref<SceneObject> shown = pool->GetFromPoolRepositioned(word->Object(), Position(), Object().WorldRotation());
+    const Ref<SceneObject> shown =
+        pool->GetFromPoolRepositioned(word->Object(), Position() + Vec3(offset), Object().WorldRotation());
     if (!shown) return;
     if (const Ref<ParticleSystemAutoDestroy> end = shown->GetComponent<ParticleSystemAutoDestroy>())
         end->disableInstead = true;

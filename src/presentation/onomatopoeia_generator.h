@@ -17,7 +17,9 @@ public:
     std::vector<OnomatopoeiaByLanguage> OnomapoeiasList; // a language without its own words uses `OnomaList`
     int chance = 100;                                    // percent
     bool generateOnEnable = false, dontGenerateOnInitialization = false;
-    FIELDS(OnomaList, languagesCodesList, OnomapoeiasList, chance, generateOnEnable, dontGenerateOnInitialization)
+    Vec2 offset; // of the word; without one it stands above the generator's place
+    FIELDS(offset, OnomaList, languagesCodesList, OnomapoeiasList, chance, generateOnEnable,
+           dontGenerateOnInitialization)
 
     void Generate();
     // Returns the words of the first language whose code is a prefix of `languageCode`, or null.

@@ -75,6 +75,7 @@ public:
     std::string txt;
     float size = 1, lifeTime = 1;
     FIELDS(color, txt, size, lifeTime)
+    NEEDS("children: Canvas/Text Canvas/Text2 Canvas/Text3")
 
     void UpdateTxt() {
         for (const Ref<Label>& layer : {text, text2, text3}) {

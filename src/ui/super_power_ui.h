@@ -24,6 +24,7 @@ public:
     Ref<Animator> anim; // Visible while it runs; Warning before its end and Blast for a flash are triggers
     float superPowerUiScale = 2.4f;
     FIELDS(superPowerApperances, targetGraphic, colorables, anim, superPowerUiScale)
+    NEEDS("anim states: Hidden Appear", "anim parameters: Visible Warning Blast")
 
     const SuperPowerApperance* actualSuperPower = nullptr; // one of the list
 

@@ -99,6 +99,7 @@ public:
            armorerShopUi, epilogueWorldPortalUi, epilogueDoctorUi, gunlordFirstNpcAppearance, deathFirstNpcAppearance,
            twitchChestStreamUi, mixerChestStreamUi, twitchChallengeStreamUi, mixerChallengeStreamUi,
            onlineSessionStatusUi)
+    NEEDS("GUIFade states: Fade_Idle Fade_Out", "GUIFade parameters: Next")
 
     // The first component of exactly this class, inactive or not.
     Ref<Component> FindPanel(std::string_view className) const;

@@ -1,6 +1,7 @@
 #include "coop/hero_messages.h"
 #include "coop/item_messages.h"
 #include "coop/session_messages.h"
+#include "expected_errors.h"
 #include "noise.h"
 #include "two_devices.h"
 #include "world/level.h"
@@ -93,6 +94,7 @@ TEST_F(PacketsTest, AMessageThatIsTooLongIsLeftOutWhole) {
 }
 
 TEST_F(PacketsTest, WhatCannotBeReadEndsThePacket) {
+    ExpectedErrors errors{"Torvex Ping", "PlayerHealthMessage"};
     using namespace std::string_literals;
     const std::pair<const char*, std::string> unreadable[] = {
         {"a code that means nothing", "\x04\0\0\0"s},

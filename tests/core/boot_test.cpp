@@ -6,6 +6,7 @@
 #include "engine/data/files.h"
 #include "engine/log.h"
 #include "engine/time.h"
+#include "expected_errors.h"
 #include "game_bench.h"
 #include "presentation/sound/music_manager.h"
 #include "ui/main_menu.h"
@@ -23,11 +24,12 @@ bool IsOpen() {
 TEST(BootTest, TheLogoPlaysOutBeforeTheTitle) {
     GameBench game;
     game.Start();
-    game.Seconds(1);
+    game.Seconds(0.5f);
     EXPECT_TRUE(FindObject("LoadingScreen"));
     EXPECT_FALSE(GameMaster::gm);
     ASSERT_TRUE(game.Until(IsOpen, 20));
-    EXPECT_GE(Time::Now(), 2.4); // half a second of paper, then the logo
+    EXPECT_GE(Time::Now(), 0.64); // the wait of half a second, then the splash of ink
+    EXPECT_LT(Time::Now(), 0.85); // the rest of 1.3 s is for opening the window and for the title's first frames
     game.Frames(10);
     EXPECT_FALSE(FindObject("LoadingScreen"));
     EXPECT_FALSE(FindObject("LoadingCamera"));
@@ -79,6 +81,7 @@ TEST(BootTest, TheFirstRoomCanBeStartedWithoutKnowingIt) {
 }
 
 TEST(BootTest, MissingAndDamagedPicturesDontKeepAnybodyFromPlaying) {
+    ExpectedErrors errors{"is missing"};
     GameBench game;
     std::string folder = std::filesystem::temp_directory_path() / Join("torvex-damaged-", getpid());
     std::filesystem::create_directories(folder + "/AssetBundles");
@@ -88,6 +91,22 @@ TEST(BootTest, MissingAndDamagedPicturesDontKeepAnybodyFromPlaying) {
     EXPECT_TRUE(game.Until(IsOpen, 20));
     CommonElementsLoader::LoadWorldAdditive(0, 0); // its scenes are missing as well
     std::filesystem::remove_all(folder);
+}
+
+TEST(BootTest, TheProgramFailsAndNamesTheFileWhenItsCoreContentIsCut) {
+    namespace fs = std::filesystem;
+    const fs::path built = fs::read_symlink("/proc/self/exe").parent_path().parent_path();
+    const fs::path folder = built / Join("cut-", getpid()); // the program looks for its content beside itself
+    fs::create_directories(folder / "content");
+    fs::create_hard_link(built / "torvex", folder / "torvex");
+    const std::string whole = ReadFile(built / "content/core.bundle").value();
+    WriteFile(folder / "content/core.bundle", whole.substr(0, whole.size() / 2));
+    EXPECT_NE(std::system(
+                  Join("cd ", folder, " && SDL_VIDEODRIVER=offscreen ./torvex --frames 2 --saves . >log 2>&1").c_str()),
+              0);
+    const std::string log = ReadFile(folder / "log").value_or("");
+    EXPECT_NE(log.find("content/core.bundle\nDelete it"), log.npos) << log;
+    fs::remove_all(folder);
 }
 
 TEST(BootTest, WhoLosesTheLineIsBackAtTheTitle) {

@@ -8,6 +8,7 @@
 #include "engine/data/preferences.h"
 #include "engine/data/texts.h"
 #include "engine/log.h"
+#include "expected_errors.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/android_input.h"
@@ -212,6 +213,7 @@ TEST_F(ProfileStoringTest, TheUsualSkinIsRememberedAsFarAsThereAreSkins) {
 }
 
 TEST_F(ProfileStoringTest, WithoutInkInItAFileHoldsNoProfile) {
+    ExpectedErrors errors{"is damaged"};
     *data->inkByMode[0] = 7;
     GameOptions::FindInstance()->cameraShakeModifier = 0.5f;
     Load({{"ReloadSpeed", "3"}, {"CameraShake", "0"}, {"HC.Hair", "3"}});
@@ -286,6 +288,7 @@ TEST_F(ProfileStoringTest, OnlyARoomChangeLetsTheRunsChallengesGoOn) {
 }
 
 TEST_F(ProfileStoringTest, ASuspendedRunStaysInTheFileWhileTheMenuKeepsIt) {
+    ExpectedErrors errors{"isn't packed"};
     CommonElementsLoader::isMainMenu = true;
     data->jsonSavedWorld = "{\"rooms\":[1,2]}";
     data->jsonSavedPlayer1 = data->jsonSavedSession = data->jsonSavedGameData = "{}";

@@ -1,4 +1,5 @@
 #include "core/profile_fixture.h"
+#include "expected_errors.h"
 #include "npcs/interactable_item.h"
 #include "progression/challenge_component.h"
 
@@ -53,6 +54,7 @@ TEST_F(SessionTest, ASafeItemCarriesTheInventoryOver) {
 }
 
 TEST_F(SessionTest, AStoredRunThatCannotBeReadStartsFresh) {
+    ExpectedErrors errors{"could not be taken up"};
     data->continuingLastGame = true;
     data->jsonSavedGameData = "broken";
     session->newSession();

@@ -5,6 +5,7 @@
 #include "engine/log.h"
 #include "engine/random.h"
 #include "engine/workers.h"
+#include "expected_errors.h"
 
 #include <gtest/gtest.h>
 #include <poll.h>
@@ -114,7 +115,8 @@ protected:
     // A list as long as a real one, whose values all are `number`.
     static StorageData List(int number) {
         StorageData data;
-        for (int i = 0; i < 800; ++i) data.StoreValue(Join("HS.Value", i), number);
+        data.StoreValue("Ink", number);
+        for (int i = 0; i < 799; ++i) data.StoreValue(Join("HS.Value", i), number);
         return data;
     }
     static void Save(int number) {
@@ -147,6 +149,7 @@ TEST_F(SaveFileTest, WhatComesWhileOneIsWrittenIsWrittenNext) {
 }
 
 TEST_F(SaveFileTest, ADamagedFileGivesWayToTheOneBefore) {
+    ExpectedErrors errors{"is damaged. It is kept as"};
     struct Damage {
         const char* name;
         std::function<void(std::string&)> act;
@@ -156,6 +159,11 @@ TEST_F(SaveFileTest, ADamagedFileGivesWayToTheOneBefore) {
         {"cut", [](std::string& text) { text.resize(size_t(Random(0, int(text.size()) - 100))); }},
         {"zeros", [](std::string& text) { std::fill(text.begin() + 4000, text.end(), '\0'); }},
         {"one letter", [](std::string& text) { text[size_t(Random(0, int(text.size()) - 100))] ^= 1; }},
+        {"no ink and no checksum",
+         [](std::string& text) {
+             text.resize(text.rfind("<!--"));
+             text.erase(text.find("<Ink>"), std::string_view("<Ink>2</Ink>").size());
+         }},
         {"something else", [](std::string& text) { text = "<html>Not found</html>"; }},
     };
     for (const Damage& damage : damages)
@@ -184,7 +192,7 @@ TEST_F(SaveFileTest, AFileChangedByHandCounts) {
     Save(1);
     std::string text = *ReadFile(path);
     text = text.substr(0, text.rfind("<!--"));
-    text.replace(text.find(">1<"), 3, ">2<");
+    text.replace(text.find("Value0>1<"), 9, "Value0>2<");
     WriteFile(path, text);
     Load();
     EXPECT_EQ(StorageModule::Get().storageData.GetIntValue("HS.Value0", 0), 2);
@@ -192,6 +200,7 @@ TEST_F(SaveFileTest, AFileChangedByHandCounts) {
 }
 
 TEST_F(SaveFileTest, AFullDiskAndALockedFolderKeepWhatWasThereAndAreTold) {
+    ExpectedErrors errors{"could not be saved"};
     Save(1);
     rlimit limit;
     getrlimit(RLIMIT_FSIZE, &limit);

@@ -6,9 +6,6 @@
 
 namespace {
 TEST(FightRoomsTest, OneThatIsLeftInTheMiddleOfAFightCanBeWonLaterAtAnyFrameRate) {
-    ListenToLog([](LogLevel level, const std::string& text) {
-        if (level == LogLevel::Error) ADD_FAILURE() << text;
-    });
     for (auto [name, framesPerSecond] : {std::pair{"W01_PracticeRoom_Fight", 144},
                                          {"W01_PracticeRoom_Arena", 30},
                                          {"W02_PracticeRoom_Fight", 60},
@@ -37,7 +34,6 @@ TEST(FightRoomsTest, OneThatIsLeftInTheMiddleOfAFightCanBeWonLaterAtAnyFrameRate
         playUntil([&] { return player.HasWon(); });
         EXPECT_TRUE(player.HasWon()) << player.Report();
     }
-    StopListeningToLog();
 }
 
 TEST(FightRoomsTest, AtTheUsualSettingsAFightIsAsLoudAsOtherPrograms) {

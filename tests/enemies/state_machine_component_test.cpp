@@ -1,6 +1,7 @@
 #include "enemies/state_machine_component.h"
 
 #include "engine/log.h"
+#include "expected_errors.h"
 #include "game_bench.h"
 
 #include <gtest/gtest.h>
@@ -96,12 +97,10 @@ TEST_F(StateMachineTest, StatesAreFoundByTheirFirstPlaceAndExactClass) {
 
 TEST_F(StateMachineTest, ANumberThatNoStateHasIsDroppedWithAMessage) {
     game.Frames(1);
-    int errors = 0;
-    ListenToLog([&](LogLevel level, const std::string&) { errors += level == LogLevel::Error; });
+    ExpectedErrors errors{"has no state 77"};
     machine->Shift(77);
     EXPECT_EQ(Frames(3), "A A ");
-    StopListeningToLog();
-    EXPECT_EQ(errors, 1);
+    EXPECT_EQ(errors.Count(), 1);
 }
 
 TEST_F(StateMachineTest, TimeCountsFromEntering) {

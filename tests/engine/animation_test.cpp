@@ -6,6 +6,7 @@
 #include "engine/time.h"
 
 #include "allocations.h"
+#include "expected_errors.h"
 
 #include <gtest/gtest.h>
 #include <nlohmann/json.hpp>
@@ -137,6 +138,7 @@ TEST_F(AnimatorTest, WaitingForAStateNeverHangs) {
 }
 
 TEST_F(AnimatorTest, ParametersAreForgiving) {
+    ExpectedErrors errors{"has no parameter 'Nothing'"};
     Use(R"({"animator": "Parameters", "parameters": {"Dead": false, "Hit": "trigger", "Speed": 1.5, "Variant": 1},
         "start": "Idle", "states": {"Idle": {"next": "Down when Dead"}, "Down": {}}})");
     EXPECT_EQ(animator->GetFloat("Speed"), 1.5f);
@@ -358,8 +360,6 @@ TEST(AnimatorContent, SaysWhatIsWrong) {
         {R"({"states": {"A": {"parts": {"arm": {"turn": {"2": 1}}}}}})", "parts/arm/turn: '2' is no part"},
         {R"({"states": {"A": {"parts": {"arm": {"Lantern.size": 1}}}}})", "Lantern has no 'size'"},
         {R"({"states": {"A": {"events": {"0": {"call": "Lantern.Sing"}}}}})", "Lantern has no 'Sing'"},
-        {R"({"states": {"A": {}}, "needs": {"states": ["A", "B", "C?"]}})", "the game waits for 'B'"},
-        {R"({"states": {"A": {"events": {"1": "Hit"}}}, "needs": {"events": ["Hit", "Shoot"]}})", "waits for 'Shoot'"},
     };
     Json classes = Json::parse(ClassInfo::DescribeAll());
     for (auto [document, expected] : kCases) {

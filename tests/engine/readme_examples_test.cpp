@@ -56,6 +56,7 @@ class Gate : public StateMachineComponent {
 public:
     Ref<Animator> animator;
     FIELDS(animator)
+    NEEDS("animator states: Open", "animator parameters: Open")
 
     void Start() override {
         Add<StateClosed>(*this); // it begins with the first one

@@ -3,6 +3,7 @@
 #include "core/session_data.h"
 #include "core/time_manager.h"
 #include "engine/physics/body.h"
+#include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
@@ -55,6 +56,27 @@ protected:
         return info;
     }
 };
+
+TEST_F(DamageTest, TheFlashOfAHitLeavesAllTintsAsTheyWere) {
+    const Color tint{0.2f, 0.4f, 1, 0.25f};
+    auto addPart = [&] {
+        const auto part = SceneObject::Make("Part", hero->genderRootTransform)->AddComponent<SpriteRenderer>();
+        part->color = tint;
+        return part;
+    };
+    const Ref<SpriteRenderer> shown = addPart(), hidden = addPart(), spared = addPart();
+    hidden->Object().SetActive(false);
+    hero->nonColorableSpritesList.push_back(spared);
+    for (int i = 0; i < 2; ++i) { // the second comes while the first still flashes
+        MakeWhole();
+        Hit(10);
+    }
+    EXPECT_NE(shown->color, tint);
+    EXPECT_EQ(hidden->color, tint);
+    EXPECT_EQ(spared->color, tint);
+    game.Seconds(1);
+    EXPECT_EQ(shown->color, tint);
+}
 
 // Who is safe from what, and how much is left of a hit of 10. Chaos passes all that only protects for a while.
 TEST_F(DamageTest, TheBottleGivesWhatWasPutIntoItOnce) {

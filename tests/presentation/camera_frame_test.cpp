@@ -68,9 +68,9 @@ TEST(CameraFrameTest, NothingOutsideTheBordersIsSeen) {
     EXPECT_EQ(KeepInside({50, 50}, low, high, 10, 2, 0), Vec2(10, 10));
     EXPECT_EQ(KeepInside({-50, -50}, low, high, 10, 2, 0), Vec2(-10, -10));
     EXPECT_EQ(KeepInside({3, 4}, low, high, 10, 2, 0), Vec2(3, 4));
-    // Too narrow a room is seen from its middle; in too low a one the limits cross.
-    EXPECT_EQ(KeepInside({9, -30}, low, high, 25, 2, 0), Vec2(0, 5));
-    EXPECT_EQ(KeepInside({9, 30}, low, high, 25, 2, 0), Vec2(0, -5));
+    // A room that is too small is seen from its middle: the camera must not jump between the crossed limits.
+    EXPECT_EQ(KeepInside({9, -30}, low, high, 25, 2, 0), Vec2(0, 0));
+    EXPECT_EQ(KeepInside({9, 30}, low, high, 25, 2, 0), Vec2(0, 0));
 }
 
 TEST(CameraFrameTest, AtThePagesEdgeALittleMoreIsSeen) {

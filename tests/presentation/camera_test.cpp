@@ -48,6 +48,18 @@ TEST_F(CameraTest, FollowsTheHeroButNeverOutOfTheRoom) {
     }
 }
 
+TEST_F(CameraTest, FromTheFloorAllOfACellIsSeenAndTheHudLiesOverItsCeiling) {
+    constexpr float kRock = 3, kHud = 3.25f; // units: two rows of a drawing, and 90 of 720 pixels
+    EnterRoom("W01_PracticeRoom_Fight");
+    const Rect page = FindObject("F2D_ComicBorder")->GetComponent<TerrainPath>()->Bounds();
+    for (float aimHeight : {0.f, 719.f}) {
+        Hands::MoveMouse({900, aimHeight});
+        game.Seconds(0.6f);
+        EXPECT_LT(Seen().Min().y, page.Min().y + kRock - 1);
+        EXPECT_GT(Seen().Max().y - kHud, page.Max().y - kRock - 1.2f);
+    }
+}
+
 TEST_F(CameraTest, TwoHeroesShareThePicture) {
     EnterRoom("W01_PracticeRoom_Plain");
     ScriptedPad pad;
@@ -64,10 +76,10 @@ TEST_F(CameraTest, TwoHeroesShareThePicture) {
 TEST_F(CameraTest, ACellFillsTheScreenAndAFightIsSeenFromFartherAway) {
     Enter("Slopes");
     camera = GameMaster::mainCamera;
-    EXPECT_NEAR(Seen().width, 37.3f, 0.5f);
+    EXPECT_NEAR(Seen().width, 46.2f, 0.5f);
     camera->SetCameraDistance(25, 0, 0.5f);
     game.Seconds(3);
-    EXPECT_GT(Seen().width, 42);
+    EXPECT_GT(Seen().width, 52);
     camera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0.0001f);
     game.Frames(1);
     EXPECT_EQ(camera->currentCameraDistance, 15);
@@ -118,7 +130,7 @@ TEST_F(CameraTest, AnAreaCanHoldThePicture) {
     zone.Class().Call(zone, "StartCameraInArea");
     game.Seconds(1.5f);
     EXPECT_NEAR(camera->Position().x, -1, 0.1f);
-    EXPECT_NEAR(camera->Position().y, -4, 0.1f);
+    EXPECT_NEAR(camera->Position().y, camera->_min.y + camera->cameraComponent->halfHeight, 0.1f); // the border wins
     zone.Class().Call(zone, "EndCameraInArea");
     game.Hold("Horizontal", -1);
     game.Seconds(0.8f);

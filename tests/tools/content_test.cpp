@@ -1,6 +1,7 @@
 #include "checks.h"
 #include "common/object_pool.h"
 #include "enemies/paths/path_definition.h"
+#include "engine/animation/animator.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
 #include "engine/engine.h"
@@ -47,6 +48,21 @@ COMPONENT(Part)
 
 class SpecialPart : public Part {};
 COMPONENT(SpecialPart)
+
+class Thrower : public Component {
+public:
+    Ref<Animator> body;
+    bool hides = true;
+    FIELDS(body, hides)
+    NEEDS("body states: Idle Nap?", "body states if hides: Hide", "body parameters: Throw", "body events: Release",
+          "children: Arm/Hand", "templates: Stone")
+};
+COMPONENT(Thrower)
+
+class StandingThrower : public Thrower {
+    NEEDS("body states: Idle? Stand")
+};
+COMPONENT(StandingThrower)
 
 namespace {
 class ContentTest : public testing::Test {
@@ -109,6 +125,49 @@ components: {SpecialPart: {replaces: Part, count: 4}}
     EXPECT_EQ(part->label, "plain");
     EXPECT_EQ(part->count, 4);
     EXPECT_EQ(lamp->Child(0)->GetComponent<Part>()->next, part);
+}
+
+TEST_F(ContentTest, WhatAClassLooksUpMustBeThereOnEveryTemplate) {
+    const std::string whole = R"(
+animator: Throwing
+parameters: {Throw: trigger}
+start: Rest
+states: {Rest: {events: {1: Release}}, Idle: {}, Hide: {}}
+---
+template: Stone
+---
+template: Troll
+components: {Thrower: {body: Arm}}
+children: {Arm: {components: {Animator: {controller: Throwing}}, children: {Hand: {}}}}
+)";
+    struct Case {
+        std::vector<std::pair<std::string, std::string>> changes;
+        std::string fault; // empty when it builds
+    };
+    const Case kCases[] = {
+        {{}, ""},
+        {{{"Idle", "Idel"}}, "'Idle' among the states of the animator Throwing"},
+        {{{"{Throw:", "{Trow:"}}, "'Throw' among the parameters"},
+        {{{"Release", "Drop"}}, "'Release' among the events"},
+        {{{"Hand", "Claw"}}, "a child 'Arm/Hand'"},
+        {{{"Stone", "Rock"}}, "the template 'Stone'"},
+        {{{"{controller: Throwing}", "{}"}}, "an Animator with a controller"},
+        {{{"Hide", "Duck"}}, "'Hide' among the states"},
+        {{{"Hide", "Duck"}, {"body: Arm", "body: Arm, hides: false"}}, ""},
+        {{{"Idle", "Idel"}, {"body: Arm", ""}}, ""},
+        {{{"Hand", "Claw"}, {"Troll", "Troll\nabstract: true"}}, ""},
+        {{{"Thrower", "StandingThrower"}, {"Idle", "Stand"}}, ""},
+        {{{"Thrower", "StandingThrower"}, {"Idle", "Stand"}, {"Hand", "Claw"}}, "a child 'Arm/Hand'"},
+    };
+    for (const auto& [changes, fault] : kCases) {
+        std::string text = whole;
+        for (const auto& [from, to] : changes) text.replace(text.find(from), from.size(), to);
+        Write("troll.yaml", text);
+        faults.list.clear();
+        Build("troll.yaml");
+        ASSERT_EQ(faults.list.size(), fault.empty() ? 0u : 1u) << text << testing::PrintToString(faults.list);
+        for (const std::string& told : faults.list) EXPECT_NE(told.find(fault), told.npos) << told;
+    }
 }
 
 TEST_F(ContentTest, TemplatesInheritAndKeepTheirReferencesWhereverTheyStand) {

@@ -13,6 +13,7 @@ public:
     int range = 60;
     float shootTime = 2; // seconds
     FIELDS(beamAnimator, beamCollider, range, shootTime)
+    NEEDS("beamAnimator states: Hidden IdleStart Idle End", "beamAnimator parameters: Visible")
 
     float actualShootTime = 2; // seconds left
 

@@ -19,6 +19,7 @@ public:
     bool timeScalingLaser = false;                               // the beam grows out of the muzzle
     FIELDS(coolingTimeModifier, additionalBeamCollider, additionalBeamAnimator, additionalLineGraphics,
            additionalSpritesOnlyInIdle, additionalResizableSprites, timeScalingLaser)
+    NEEDS("beamAnimator parameters: Start", "additionalBeamAnimator parameters: Visible Start")
 
     float Reload(bool animate) override;
     void SetDamage(int tDamage) override;

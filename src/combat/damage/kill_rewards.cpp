@@ -20,6 +20,7 @@
 #include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
+#include "engine/scenes/scene.h"
 #include "engine/ui/text.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
@@ -62,8 +63,8 @@ constexpr Lightning kElectric{"ElectricSpawnedObject_0", 100}, kDark{"DarkEneryS
 
 void Shock(DamageableObjectEnemy& enemy, Hero& hero, const Lightning& kind, Modifier item, const DamageInfo& hit) {
     if (ItemValue(hero, item) <= 0) return;
-    Ref<SceneObject> look = PrefabReference::GetPrefab(Join(kind.name, int(ItemValue(hero, item))));
-    if (!look) look = PrefabReference::GetPrefab(Join(kind.name, kind.usualStrength));
+    const std::string own = Join(kind.name, int(ItemValue(hero, item)));
+    const Ref<SceneObject> look = Templates::Find(Templates::Has(own) ? own : Join(kind.name, kind.usualStrength));
     const Ref<SceneObject> emitter =
         Effects::Show(look, enemy.onDeathParticlePoint ? enemy.EffectPoint() : enemy.BodyCenter());
     if (emitter) enemy.SetDamageNearbyEnemies(*emitter->GetComponent<DamageNearbyEnemies>(), hero, hit);

@@ -10,6 +10,7 @@ constexpr float kLies = 1.6f; // seconds
 // Lies in pieces for a moment, and is as good as new.
 class PracticeDummy : public Component, public IOnKill {
 public:
+    NEEDS("states: Rises")
     void OnKill() override {
         GetComponent<Collider>()->SetEnabled(false);
         const Ref<DamageableObjectEnemy> model = GetComponent<DamageableObjectEnemy>();

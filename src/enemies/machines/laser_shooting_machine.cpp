@@ -18,6 +18,7 @@ class LaserShootingMachine : public ShootingStateMachine {
 public:
     int laserRotationSpeedWhenShooting = 2, laserRotationSpeedWhenWarning = 15;
     FIELDS(laserRotationSpeedWhenShooting, laserRotationSpeedWhenWarning)
+    NEEDS("firearm.beamAnimator states: Idle")
 
     void Start() override {
         ShootingStateMachine::Start();

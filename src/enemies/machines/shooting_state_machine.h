@@ -56,7 +56,7 @@ public:
     float closeAttackTime = 0.5f, closeAttackDistance = 5;
 
     // Warnings for the player.
-    Ref<Animator> animator; // triggers Shoot and AttackClose
+    Ref<Animator> animator;
     Ref<SceneObject> glint; // is on from shortly before an attack to its last shot
     Ref<SoundTrigger> initShootSound, beforeShootSound;
     Ref<ParticleSystem> fxSee_01, fxSee_02; // templates: seeing a hero again, and for the first time
@@ -68,6 +68,8 @@ public:
            eliteTimeToFireFactor2, delayOnDamage, canAttackTimer, fireOnceAfterNoticingPlayer, canShoot, hasAttackClose,
            closeDamage, closeAttackFeedbackModifier, closeAttackTime, closeAttackDistance, animator, glint,
            initShootSound, beforeShootSound, fxSee_01, fxSee_02, particleSeePoint)
+    NEEDS("animator parameters: Shoot", "animator states if hasAttackClose: AttackClose",
+          "animator parameters if hasAttackClose: AttackClose")
 
     Ref<PlatformerCharacter2D> player;    // the target; dead only when all heroes are
     Ref<SceneObject> playerSeenTransform; // the point of the hero that it saw last

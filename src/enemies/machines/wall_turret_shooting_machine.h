@@ -21,6 +21,7 @@ public:
     Ref<SoundEventEmitter> soundReveal;
     FIELDS(angleLimits, startAngle, minShowPlayerDistance, maxShowPlayerDistance, rotationSpeed, alarmedRotationSpeed,
            alarmedTime, alarmLight, isFlippingAroundY, wallSideDirection, soundReveal)
+    NEEDS("animator states: Idle", "animator parameters: Show")
 
     // When a room replaces a turret with another kind, these copy the angles and the ends of the rail to the new one
     // before it starts.

@@ -22,6 +22,7 @@ public:
     bool rotateOnPoint = false; // turns with the path
     FIELDS(Type, Path, Speed, minimumSpeed, maximumSpeed, MaxDistanceToGoal, hasInitialPosition, reverse,
            onTargetParticles, onTargetSound, rotateOnPoint)
+    NEEDS("parameters: Move? MovingDirection?")
 
     std::shared_ptr<PathDefinition::Enumerator> _currentPoint; // null before Start
     Vec3 StartPoint;                                           // where a one-way follower restarts

@@ -19,6 +19,7 @@ public:
     float attackTime = 0.5f;           // seconds of winding up
     int closeAttackDistance = 5;
     FIELDS(shootingObject, animator, damage, attackFeedbackModifier, attackTime, closeAttackDistance)
+    NEEDS("animator states: AttackClose", "animator parameters: AttackClose")
 
     void Start() override { modifiedAttackTime = attackTime; }
     void OnChangeIsPoison(bool isPoisoned) override {
@@ -66,6 +67,7 @@ public:
     bool canCloseAttack = true;                            // false begins with the pause
     FIELDS(damageCollider2D, coliderInUsage, animator, shootingObject, closeAttackDistance, canCloseAttack,
            closeAttackTime, betweenAttacksPause)
+    NEEDS("animator parameters: Loaded")
 
     void Start() override {
         player = SessionData::FindInstance()->player;

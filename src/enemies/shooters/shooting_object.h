@@ -69,6 +69,8 @@ public:
            lowFiringPoint, isShootingEventDriven, alwaysShoot, isConsideringDistanceWhileAlwaysShooting,
            fireOnceAfterNoticingPlayer, hasDelay, rotationDelay, shootingSeries, aimingDuringSeries, bulletsInSeries,
            timeBetweenBullets, seriesOfEvents, canAttackTimer, eliteTimeToFireFactor)
+    NEEDS("anim states: Shoot", "anim parameters: Shoot ShootLow?", "anim events if isShootingEventDriven: Shoot",
+          "anim events if eventDrivenRotate: Rotate", "parameters: Attack?")
 
     float timeToFireNow = 0; // the last part of this countdown runs only while a hero is seen
     Ref<Firearm> firearm;

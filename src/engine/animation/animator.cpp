@@ -163,7 +163,21 @@ struct Animator::Run {
     }
     template <class Change> void ChangeParameter(AnimatorName name, Change change) {
         int i = FindParameter(name);
-        if (i >= 0) change(parameters[size_t(i)], controller->parameters[size_t(i)].kind);
+        if (i >= 0)
+            change(parameters[size_t(i)], controller->parameters[size_t(i)].kind);
+        else if (controller && !name.text.empty())
+            ReportMissingParameter(name);
+    }
+    // Shared code sets parameters that only some animators have, and declares them optional. Any other is misspelt.
+    void ReportMissingParameter(AnimatorName name) const {
+        constexpr size_t kRoom = 512; // names, so that remembering one allocates nothing in play
+        static std::vector<uint32_t> judged;
+        if (std::ranges::find(judged, name.hash) != judged.end()) return;
+        judged.reserve(kRoom);
+        judged.push_back(name.hash);
+        if (!ClassInfo::IsOptionalName(name.text))
+            LogError("the animator '", controller->name, "' has no parameter '", name.text, "'. If it may be missing, ",
+                     "write NEEDS(\"parameters: ", name.text, "?\") in the class that sets it");
     }
     float ParameterNow(AnimatorName name) const {
         int i = FindParameter(name);

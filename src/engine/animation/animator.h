@@ -63,8 +63,8 @@ public:
     Asset<AnimatorController> placedFor;
     AUTHORED(placed, placedFor)
 
-    // Setting a parameter that the controller lacks does nothing. A bool can be fired like a trigger, a trigger set
-    // like a bool. A fired one stays so until a transition takes it or it is reset.
+    // Setting a parameter that the controller lacks logs an error, unless a NEEDS marks it as optional. A bool can be
+    // fired like a trigger, a trigger set like a bool. A fired one stays so until a transition takes it or it is reset.
     void SetBool(AnimatorName parameter, bool value);
     void SetInt(AnimatorName parameter, int value);
     void SetFloat(AnimatorName parameter, float value);

@@ -159,8 +159,7 @@ public:
         if (!document_.is_object())
             return faults_.push_back("expected an animator, found " + document_.dump().substr(0, 60));
         Try("", [&] {
-            ExpectKeys(document_,
-                       {"animator", "extends", "needs", "parameters", "poses", "start", "any", "states", "layers"});
+            ExpectKeys(document_, {"animator", "extends", "parameters", "poses", "start", "any", "states", "layers"});
             controller_.name = document_.value("animator", "");
         });
         Try("parameters", [&] { ReadParameters(Part(document_, "parameters")); });
@@ -494,22 +493,6 @@ void Cover(Json& under, const Json& over) {
             under[key] = value;
 }
 
-void CheckNeeds(const Controller& controller, const Json& needs, std::vector<std::string>& faults) {
-    std::set<std::string> states, events;
-    for (const auto& layer : controller.layers)
-        for (const auto& state : layer.states) {
-            states.insert(state.name);
-            for (const auto& event : state.events) events.insert(event.text);
-        }
-    for (const auto& [kind, known] : {std::pair("states", &states), std::pair("events", &events)})
-        if (needs.is_object() && needs.contains(kind))
-            for (const Json& each : ListOf(needs[kind])) {
-                std::string name = each.is_string() ? each.get<std::string>() : each.dump();
-                if (!name.ends_with('?') && !known->contains(name))
-                    faults.push_back(Join("needs/", kind, ": the game waits for '", name, "', and it isn't here"));
-            }
-}
-
 void CheckClasses(const Controller& controller, const Json& classes, std::vector<std::string>& faults) {
     // `list`: "fields", "operations", or none for the class alone.
     auto check = [&](const std::string& component, const std::string& name, const std::string& list) {
@@ -556,7 +539,6 @@ Json animator_content::Complete(const Json& document, const std::function<const 
 std::vector<std::string> animator_content::Faults(const Json& document, const Json& classes) {
     std::vector<std::string> faults;
     AnimatorController controller(document, faults);
-    if (document.is_object()) CheckNeeds(controller, document.value("needs", Json()), faults);
     if (classes.is_object()) CheckClasses(controller, classes.value("classes", classes), faults);
     return faults;
 }

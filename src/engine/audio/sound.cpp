@@ -9,6 +9,8 @@
 #include <AL/al.h>
 #include <AL/alc.h>
 #include <AL/alext.h>
+#include <fcntl.h>
+#include <unistd.h>
 
 #include <deque>
 #include <map>
@@ -332,11 +334,40 @@ void Voice::ReadPosition(float seconds) {
     position_ = reading + std::clamp(ahead, 0.0, double(positionJump));
 }
 
+// Throws away what is written to the terminal's error stream while it exists.
+class MutedErrorStream {
+public:
+    MutedErrorStream() {
+        const int nowhere = open("/dev/null", O_WRONLY);
+        if (saved_ >= 0) dup2(nowhere, STDERR_FILENO);
+        close(nowhere);
+    }
+    MutedErrorStream(const MutedErrorStream&) = delete;
+    ~MutedErrorStream() {
+        dup2(saved_, STDERR_FILENO);
+        close(saved_);
+    }
+
+private:
+    const int saved_ = dup(STDERR_FILENO);
+};
+
+// Without a sound card each of the system's sound libraries complains at length; one line of ours says it all.
+ALCdevice* OpenSoundCard() {
+    ALCdevice* card = nullptr;
+    {
+        const MutedErrorStream muted;
+        card = alcOpenDevice(nullptr);
+    }
+    if (!card && FirstTime("no sound card")) Log("There is no sound device: the game plays without sound.");
+    return card;
+}
+
 void OpenDevice() {
     // The limiter: a blast in a crowd starts dozens of sounds at once, which would crackle at a high volume.
     std::vector<ALCint> settings{ALC_FREQUENCY,           Sound::kRate, ALC_HRTF_SOFT, ALC_FALSE,
                                  ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE};
-    device = deviceWanted ? alcOpenDevice(nullptr) : nullptr;
+    device = deviceWanted ? OpenSoundCard() : nullptr;
     render = nullptr;
     if (!device) {
         auto open = LPALCLOOPBACKOPENDEVICESOFT(alcGetProcAddress(nullptr, "alcLoopbackOpenDeviceSOFT"));

@@ -6,6 +6,7 @@
 #include <zlib.h>
 #include <zstd.h>
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -24,6 +25,7 @@ struct Entry {
 struct Bundle {
     std::string path;
     std::unordered_map<std::string, std::unordered_map<std::string, Entry>> entries; // by kind and name
+    std::atomic<bool> hasLostObjects = false; // a scene or template could not be read
 };
 std::vector<std::shared_ptr<Bundle>> bundles;
 std::mutex mutex;
@@ -45,15 +47,20 @@ std::shared_ptr<Bundle> ReadIndex(const std::string& path) {
     uint32_t length = 0;
     file.read(magic.data(), std::streamsize(magic.size()));
     file.read(reinterpret_cast<char*>(&length), sizeof length);
-    if (!file || magic != kMagic || length > std::filesystem::file_size(path)) return nullptr;
+    if (!file || magic != kMagic) return nullptr;
+    const uint64_t fileSize = std::filesystem::file_size(path);
+    if (length > fileSize) return nullptr;
     std::string index(length, 0);
     file.read(index.data(), length);
     if (!file) return nullptr;
     auto bundle = std::make_shared<Bundle>();
     bundle->path = path;
     uint64_t start = kMagic.size() + sizeof length + length;
-    for (const auto& row : nlohmann::json::from_cbor(index))
-        bundle->entries[row.at(0)][row.at(1)] = {start + row.at(2).get<uint64_t>(), row.at(3), row.at(4), row.at(5)};
+    for (const auto& row : nlohmann::json::from_cbor(index)) {
+        const Entry entry{start + row.at(2).get<uint64_t>(), row.at(3), row.at(4), row.at(5)};
+        if (entry.offset + entry.packedSize > fileSize) return nullptr; // the file was cut short
+        bundle->entries[row.at(0)][row.at(1)] = entry;
+    }
     return bundle;
 }
 }
@@ -139,6 +146,11 @@ void Bundles::CloseAll() {
     bundles.clear();
 }
 
+bool Bundles::IsUsable(std::string_view path) {
+    std::lock_guard lock(mutex);
+    return std::ranges::any_of(bundles, [&](const auto& open) { return open->path == path && !open->hasLostObjects; });
+}
+
 bool Bundles::Has(std::string_view kind, std::string_view name) {
     std::lock_guard lock(mutex);
     return std::any_of(bundles.begin(), bundles.end(), [&](const auto& open) { return FindEntry(*open, kind, name); });
@@ -171,6 +183,7 @@ std::optional<std::string> Bundles::Read(std::string_view kind, std::string_view
     file.read(packed.data(), std::streamsize(packed.size()));
     size_t size = ZSTD_decompress(bytes.data(), bytes.size(), packed.data(), packed.size());
     if (!file || size != entry->size || Checksum(bytes) != entry->checksum) {
+        if (kind == "scene" || kind == "template") bundle->hasLostObjects = true;
         if (FirstTime(Join("damaged ", kind, name, bundle->path)))
             LogError("The ", kind, " '", name, "' in ", bundle->path, " is damaged.");
         return std::nullopt;

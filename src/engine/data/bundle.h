@@ -32,6 +32,7 @@ public:
     static void OpenFolder(const std::string& folder);
     static void Close(std::string_view path);
     static void CloseAll();
+    static bool IsUsable(std::string_view path); // it is open, and no scene or template in it has turned out damaged
 
     static bool Has(std::string_view kind, std::string_view name);
     static std::vector<std::string> Names(std::string_view kind);

@@ -28,6 +28,24 @@ const std::type_info* FirstBase(const std::type_info& type) {
         return several->__base_info[0].__base_type;
     return nullptr;
 }
+
+// Adds the NEEDS of a class and its bases, and the defaults of the bool fields on which a need can depend.
+void DescribeNeeds(const ClassInfo& info, Json& json) {
+    bool hasCondition = false;
+    for (const ClassInfo* each = &info; each; each = each->Base()) {
+        if (each->Base() && each->Base()->needs.data() == each->needs.data()) continue;
+        for (std::string_view text : each->needs) {
+            json["needs"].push_back(text);
+            hasCondition |= text.find(" if ") != text.npos;
+        }
+    }
+    if (!hasCondition || !info.make) return;
+    const std::unique_ptr<Component> sample = info.make();
+    json["switches"] = Json::object();
+    for (const Field& field : info.Fields().fields)
+        if (field.type->kind == ValueType::Kind::Bool)
+            json["switches"][field.name] = *static_cast<const bool*>(field.In(sample.get()));
+}
 }
 
 std::string OperationTable::TakeName(const char*& names) {
@@ -120,6 +138,16 @@ const std::vector<std::unique_ptr<ClassInfo>>& ClassInfo::All() {
     return TheRegistry().classes;
 }
 
+bool ClassInfo::IsOptionalName(std::string_view name) {
+    for (const auto& info : All())
+        for (std::string_view text : info->needs)
+            for (size_t end = text.find('?'); end != text.npos; end = text.find('?', end + 1)) {
+                const size_t start = text.rfind(' ', end) + 1;
+                if (text.substr(start, end - start) == name) return true;
+            }
+    return false;
+}
+
 std::string ClassInfo::DescribeAll() {
     std::set<const ValueType*> described;
     Json records = Json::object(), enums = Json::object(), classes = Json::object();
@@ -159,6 +187,7 @@ std::string ClassInfo::DescribeAll() {
             for (const Operation& operation : each->Operations())
                 json["operations"][operation.name] = operation.argument;
         }
+        DescribeNeeds(*info, json);
         classes[info->name] = std::move(json);
     }
     return Json{{"classes", classes}, {"records", records}, {"enums", enums}}.dump(1);

@@ -2,6 +2,7 @@
 #include "engine/data/fields.h"
 
 #include <memory>
+#include <span>
 
 class Component;
 class SceneObject;
@@ -63,6 +64,15 @@ private:
 #define TORVEX_EXPAND1(...) TORVEX_EXPAND2(TORVEX_EXPAND2(TORVEX_EXPAND2(TORVEX_EXPAND2(__VA_ARGS__))))
 #define TORVEX_EXPAND2(...) __VA_ARGS__
 
+// Inside a class: the names that it looks up. The content builder checks them on every template that carries the class
+// or one derived from it. See "Names that code looks up" in the engine's README.
+//
+//     NEEDS("body states: Idle Throw Hide?", "body parameters: Throw", "children: Wick", "templates: BurningOil")
+#define NEEDS(...)                                                                                                     \
+    template <class> friend class ::ClassRegistration;                                                                 \
+    static constexpr const char* kNeeds[] = {__VA_ARGS__};
+template <class T> class ClassRegistration;
+
 // What the engine knows of one component class.
 class ClassInfo {
 public:
@@ -74,6 +84,7 @@ public:
     int order = 0;
     int steps = 0;                                  // the passes in which this class takes part
     std::unique_ptr<Component> (*make)() = nullptr; // none for abstract classes
+    std::span<const char* const> needs;             // the texts of the nearest NEEDS, its own or a base's
 
     const ClassInfo* Base() const; // null for a class derived directly from Component
     bool IsA(const ClassInfo& other) const;
@@ -86,6 +97,7 @@ public:
     static const ClassInfo* Find(std::string_view name);
     static const ClassInfo& Of(const std::type_info& type);
     static const std::vector<std::unique_ptr<ClassInfo>>& All();
+    static bool IsOptionalName(std::string_view name); // whether any class's NEEDS has it as "Name?"
     // Classes, records and enums as JSON, for the content builder.
     static std::string DescribeAll();
 
@@ -113,6 +125,7 @@ public:
         info.steps = (Overrides(ClassInfo::kFixedUpdate) ? ClassInfo::kFixedUpdate : 0) |
                      (Overrides(ClassInfo::kUpdate) ? ClassInfo::kUpdate : 0) |
                      (Overrides(ClassInfo::kLateUpdate) ? ClassInfo::kLateUpdate : 0);
+        if constexpr (requires { T::kNeeds; }) info.needs = T::kNeeds;
         if constexpr (!std::is_abstract_v<T>)
             info.make = [] { return std::unique_ptr<Component>(std::make_unique<T>()); };
         info.list_ = [](Component& sample, FieldTable& fields, OperationTable& operations) {

@@ -20,6 +20,7 @@ public:
     Ref<Selectable> left, right, up, down; // for explicit navigation
     FIELDS(interactable, transition, picture, normalColor, highlightedColor, pressedColor, disabledColor, navigation,
            left, right, up, down)
+    NEEDS("parameters: Normal? Highlighted? Pressed? Disabled?")
 
     bool IsInteractable() const; // also false when a parent CanvasGroup locks it
     void Select();               // if there is an event system

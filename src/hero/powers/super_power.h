@@ -27,6 +27,7 @@ public:
     bool isActive = false;
     Ref<SoundTrigger> soundSuperPowerStart, soundSuperPowerEnd; // optional; the default is the screen frame's sounds
     FIELDS(powerType, numRequiredCharges, availableUsages, duration, isActive, soundSuperPowerStart, soundSuperPowerEnd)
+    NEEDS("parameters: Visible?")
 
     Ref<PlatformerCharacter2D> player;
     int playerIndex = 0;

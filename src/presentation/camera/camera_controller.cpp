@@ -21,9 +21,9 @@
 #include "world/world.h"
 
 namespace {
-// The rooms are drawn for an eye that stands farther off and sees less at once than the frame's numbers say: a cell of
-// a page fills the screen.
-constexpr float kFartherOff = 1.82f, kNarrower = 65, kUnit = 0.547f;
+// The camera stands farther off and has a narrower field of view than camera_frame's numbers say. It shows 26 units
+// from top to bottom: all the open space of a cell, with the HUD over the rock of its ceiling.
+constexpr float kFartherOff = 2.252f, kNarrower = 65, kUnit = 0.677f;
 
 constexpr float kDarkRoom = 0.31f, kRoom = 0.47f; // grey of the light where no lamp is
 constexpr float kAimedAhead = 0.6f, kFallAhead = 0.75f, kBothAhead = 3;

@@ -50,8 +50,11 @@ camera_frame::Hold camera_frame::HoldHero(Vec2 at, Vec2 hero, float aspect, floa
 Vec2 camera_frame::KeepInside(Vec2 at, Vec2 lowest, Vec2 highest, float halfHeight, float aspect, float xOffset) {
     const float left = lowest.x + halfHeight * aspect + xOffset, right = highest.x - halfHeight * aspect + xOffset;
     const float bottom = lowest.y + halfHeight, top = highest.y - halfHeight;
-    return {left < right ? std::clamp(at.x, left, right) : (left + right) / 2,
-            at.y < bottom ? bottom : std::min(at.y, top)};
+    // Where the room is smaller than the picture, the camera stands between the two limits.
+    auto between = [](float value, float low, float high) {
+        return low < high ? std::clamp(value, low, high) : (low + high) / 2;
+    };
+    return {between(at.x, left, right), between(at.y, bottom, top)};
 }
 
 camera_frame::Borders camera_frame::BordersOf(const Rect& box, float distance, Vec2 edges, int baseDistance) {

@@ -39,7 +39,7 @@ TEST_F(LaserMachineTest, ItWarnsThenBurnsWhoStaysAndStopsHurtingWithItsBeam) {
         Face(place);
         const int health = Health();
         ASSERT_TRUE(UntilItWarns());
-        EXPECT_EQ(machine->GetTargetOrActiveState(), 10);
+        EXPECT_EQ(machine->StateName(), "StateShooting");
         EXPECT_FALSE(UntilItBurns(0.65f));
         EXPECT_EQ(Health(), health);
         ASSERT_TRUE(game.Until([&] { return Health() < health; }, 0.2f));

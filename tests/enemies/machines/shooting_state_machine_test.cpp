@@ -205,7 +205,7 @@ TEST_F(ShootingMachineTest, ABlowLandsOnceHalfWayThroughAndIsBegunAnewWhenCutSho
 
 TEST_F(ShootingMachineTest, ASeriesIsEvenlySpacedAndDoesNotTurnRound) {
     const auto piper = Put(kPiper, {8, 0});
-    ASSERT_TRUE(game.Until([&] { return piper->GetTargetOrActiveState() == 10; }));
+    ASSERT_TRUE(game.Until([&] { return piper->StateName() == "StateShooting"; }));
     game.Frames(1);
     hero->SetPosition(hero->Position() + Vec3(14, 0));
     const std::vector<Shot> shots = ShotsOf(piper, 1.8f);

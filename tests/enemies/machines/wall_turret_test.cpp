@@ -87,7 +87,7 @@ TEST_F(WallTurretTest, FollowsAHeroDuringASeriesAlikeOnBothWallsAndWithinItsLimi
             const Turret turret = Out(side ? "W02_WallTurret_Right" : "W02_WallTurret_Left", {way * 12, 8});
             turret->upFirearmLimit = -limit;
             turret->rotationUnitPerFrame = 0.2f;
-            ASSERT_TRUE(game.Until([&] { return turret->GetTargetOrActiveState() == 12; }));
+            ASSERT_TRUE(game.Until([&] { return turret->StateName() == "StateShooting"; }));
             game.Frames(1);
             const float before = Angle(turret);
             hero->SetPosition(hero->Position() + Vec3(way * step, 0));

@@ -1,0 +1,157 @@
+#include "needs.h"
+
+#include "engine/animation/controller.h"
+
+namespace {
+std::vector<std::string> WordsOf(const std::string& text) {
+    std::istringstream words(text);
+    return {std::istream_iterator<std::string>(words), {}};
+}
+
+bool Lists(const std::vector<std::string>& names, const std::string& name) {
+    return std::ranges::find(names, name) != names.end();
+}
+
+// Searches as SceneObject::FindChild does; "Lamp/Glow" is a Glow somewhere below a Lamp.
+const Object* FindBelow(const Object& object, std::string_view path) {
+    const size_t slash = path.find('/');
+    for (const auto& child : object.children) {
+        if (child->name == path.substr(0, slash))
+            return slash == path.npos ? child.get() : FindBelow(*child, path.substr(slash + 1));
+        if (const Object* found = FindBelow(*child, path)) return found;
+    }
+    return nullptr;
+}
+
+const Object::Part* FirstAnimator(const Object& object) {
+    if (const Object::Part* own = object.FindComponent("Animator")) return own;
+    for (const auto& child : object.children)
+        if (const Object::Part* found = FirstAnimator(*child)) return found;
+    return nullptr;
+}
+
+// Begins a message. The place is where the object was first written, often in a template that this one extends.
+std::string Who(const Object& object, const Object::Part& part) {
+    const Object* top = &object;
+    while (top->parent) top = top->parent;
+    return Join(part.type, " on '", object.Path(), "' in ", *top->place.file, ":", top->place.line, " needs ");
+}
+}
+
+void NeedsCheck::Run(const std::vector<const Object*>& objects) {
+    objects_ = &objects;
+    for (const Object* object : objects)
+        for (const Object::Part& part : object->components)
+            faults_.Try([&] {
+                for (const Need& need : NeedsOf(part)) faults_.Try([&] { Check({object, &part}, need); });
+            });
+}
+
+// The texts of a class come before those of its bases, so its "Name?" also lifts what a base asks for.
+const std::vector<NeedsCheck::Need>& NeedsCheck::NeedsOf(const Object::Part& part) {
+    if (auto known = needs_.find(part.type); known != needs_.end()) return known->second;
+    std::vector<Need> needs;
+    std::set<std::string> optional;
+    for (const std::string text : library_.classes.At(part.type, part.place).value("needs", Json::array())) {
+        const size_t colon = text.find(':');
+        Names head = WordsOf(text.substr(0, colon));
+        Need& need = needs.emplace_back();
+        if (head.size() > 2 && head[head.size() - 2] == "if") {
+            need.condition = head.back();
+            head.resize(head.size() - 2);
+        }
+        if (colon == text.npos || head.empty() || head.size() > 2)
+            Fail(part.place, "NEEDS of ", part.type, ": expected \"field kind: Name Name\", found \"", text, "\"");
+        need.kind = head.back();
+        if (head.size() == 2) need.subject = head[0];
+        if (const Names kinds = {"states", "parameters", "events", "children", "templates"}; !Lists(kinds, need.kind))
+            Fail(part.place, "NEEDS of ", part.type, ": there are no '", need.kind, "'", Suggest(need.kind, kinds));
+        for (const std::string& name : WordsOf(text.substr(colon + 1)))
+            if (name.ends_with('?'))
+                optional.insert(need.subject + need.kind + name);
+            else if (!optional.contains(need.subject + need.kind + name + "?"))
+                need.names.push_back(name);
+    }
+    std::erase_if(needs, [](const Need& need) { return need.names.empty(); });
+    return needs_[part.type] = std::move(needs);
+}
+
+void NeedsCheck::Check(const Subject& owner, const Need& need) {
+    if (!need.condition.empty() && !IsOn(*owner.part, need.condition)) return;
+    auto who = [&] { return Who(*owner.object, *owner.part); };
+    if (need.kind == "templates") {
+        for (const std::string& name : need.names)
+            if (!library_.Find("template", name))
+                Fail(owner.part->place, owner.part->type, " needs the template '", name, "'",
+                     Suggest(name, library_.Names("template")));
+        return;
+    }
+    std::vector<Subject> subjects;
+    Follow(owner, need.subject, subjects);
+    for (const Subject& subject : subjects) {
+        if (need.kind != "children") {
+            CheckAnimator(owner, subject, need);
+            continue;
+        }
+        for (const std::string& name : need.names)
+            if (!FindBelow(*subject.object, name))
+                Fail(subject.object->place, who(), "a child '", name, "' below '", subject.object->name, "'");
+    }
+}
+
+bool NeedsCheck::IsOn(const Object::Part& part, const std::string& field) const {
+    const Json& switches = library_.classes.At(part.type, part.place).at("switches");
+    if (!switches.contains(field)) Fail(part.place, "NEEDS of ", part.type, ": '", field, "' is no bool field");
+    return part.written.value(field, switches[field].get<bool>());
+}
+
+// Each step of "firearm.firearmAnimator" is a field or, where the class has no such field, the name of a child. Empty
+// fields and references to other templates lead nowhere.
+void NeedsCheck::Follow(const Subject& from, const std::string& path, std::vector<Subject>& found) const {
+    if (path.empty()) return found.push_back(from);
+    const size_t dot = path.find('.');
+    const std::string step = path.substr(0, dot), rest = dot == path.npos ? "" : path.substr(dot + 1);
+    const bool isField =
+        from.part && std::ranges::any_of(library_.classes.At(from.part->type, from.part->place)["fields"],
+                                         [&](const Json& field) { return field["field"] == step; });
+    if (!isField) {
+        const Object* child = FindBelow(*from.object, step);
+        if (!child)
+            Fail(from.object->place, "NEEDS names '", step, "', which is no child of '", from.object->name, "'",
+                 from.part ? " and no field of " + from.part->type : "");
+        return Follow({child, nullptr}, rest, found);
+    }
+    const Json value = from.part->written.value(step, Json());
+    for (const Json& link : value.is_array() ? value : Json::array({value})) {
+        if (!link.contains("object")) continue;
+        const Object* object = objects_->at(link["object"]);
+        Follow({object, link.contains("component") ? &object->components.at(link["component"]) : nullptr}, rest, found);
+    }
+}
+
+void NeedsCheck::CheckAnimator(const Subject& owner, const Subject& subject, const Need& need) {
+    const bool isNamed = subject.part && subject.part->type == "Animator";
+    const Object::Part* animator = isNamed ? subject.part : FirstAnimator(*subject.object);
+    const Json controller = animator ? animator->written.value("controller", Json()) : Json();
+    if (!controller.is_string())
+        Fail(subject.object->place, Who(*owner.object, *owner.part), "an Animator with a controller on '",
+             subject.object->name, "'");
+    const Names& known = NamesIn(controller).at(need.kind);
+    for (const std::string& name : need.names)
+        if (!Lists(known, name))
+            Fail(animator->PlaceOf("controller"), Who(*owner.object, *owner.part), "'", name, "' among the ", need.kind,
+                 " of the animator ", controller.get<std::string>(), Suggest(name, known));
+}
+
+const std::map<std::string, NeedsCheck::Names>& NeedsCheck::NamesIn(const std::string& animator) {
+    if (auto known = animators_.find(animator); known != animators_.end()) return known->second;
+    Names faults, states, parameters, events; // the faults are told where the animator is built
+    const AnimatorController controller(CompleteAnimator(library_, *library_.Find("animator", animator)), faults);
+    for (const AnimatorParameter& parameter : controller.parameters) parameters.push_back(parameter.name);
+    for (const auto& layer : controller.layers)
+        for (const auto& state : layer.states) {
+            states.push_back(state.name);
+            for (const auto& event : state.events) events.push_back(event.text);
+        }
+    return animators_[animator] = {{"states", states}, {"parameters", parameters}, {"events", events}};
+}
