@@ -18,10 +18,13 @@ struct FastTravelMessage : Message<FastTravelMessage> {
     Vec2 enteredEntrancePosition;
     FIELDS(targetLevelX, targetLevelY, enteredEntrancePosition)
     static void Send(const Level& targetLevel, Vec2 entrancePosition);
+    void Process() override;
 };
 struct ViewingMapMessage : Message<ViewingMapMessage> {
     bool showMap = false;
     FIELDS(showMap)
+    static void Send(bool isShown) { SendValues(isShown); }
+    void Process() override;
 };
 struct NextWorldWaitingForRewardsMessage : Message<NextWorldWaitingForRewardsMessage> {};
 

@@ -1,33 +1,194 @@
 #pragma once
+#include "common/array2d.h"
+#include "common/direction.h"
+#include "common/types/npc_type.h"
 #include "engine/objects/component.h"
+#include "engine/render/sprite.h"
 
+class Button;
 class Canvas;
+class ChallengeComponent;
+class ChooseGameobjectByWorld;
+class FastTravelButton;
 class Image;
+class InputPlayer;
 class MapRenderCamera;
+class PlatformerCharacter2D;
+class RichText;
 class SecretEntrance;
+class SoundTrigger;
+class Text;
+class UIButtons;
 class World;
+struct Level;
 
-// The map of the page, drawn as its rooms are discovered.
+// The map of the page: a tile for each cell, the passages between rooms, markers, and fast travel. The game is paused
+// while it is open. All its layers share one frame, in which a cell is 64 by 64 and cell [0, 0] starts at the origin.
+//
+//     map/drawing.cpp      builds it from the page's grid
+//     map/discovery.cpp    shows what the heroes have found
+//     map/showing.cpp      its keys, opening and closing
+//     map/fast_travel.cpp  choosing a passage and going there
 class WorldMap : public Component {
 public:
-    Ref<Canvas> canvas;         // switched on while the map is open
-    Ref<SceneObject> inGameMap; // what is drawn on it, and this component
+    using Hero = Ref<PlatformerCharacter2D>;
+    template <class T> using Grid = CommonTools::Array2DWrapper<T>;
+    static constexpr float tileSizeX = 64, tileSizeY = 64;
+
+    // A room's marker stands in the slot of its lower left cell.
+    struct IntrestPoint {
+        Ref<SceneObject> markerObject; // none if the cell has no such marker
+        bool visited = false;          // it counts as discovered
+        void SetActive(bool state) const;
+    };
+    // A passage. It is drawn once, by the room below it or to its left.
+    struct EntranceImage {
+        Ref<Image> image;                          // its first child is the arrow to the unexplored side
+        std::shared_ptr<Level> fromLevel, toLevel; // the page's exit has no toLevel
+        Vec2 fromCoords, toCoords;                 // the cells on both sides
+        Direction direction = Direction::Right;    // or Up
+        bool isOpened = false, tpButtonsCreated = false;
+        int entranceIndex = 0;   // in fromLevel's description
+        Ref<SceneObject> marker; // its fast-travel button
+        bool WereCoordsVisited(bool from) const;
+    };
+    struct PackageIcon {
+        NPCType npc = NPCType::None;
+        Ref<SceneObject> iconTemplate;
+        FIELDS(npc, iconTemplate)
+    };
+    struct PageColors {
+        std::vector<Color> list; // by page
+        FIELDS(list)
+    };
+
+    // Its looks.
+    std::array<Asset<Sprite>, 16> mapTiles, mapTilesFilled, sketchMapTiles, sketchMapTilesFilled; // see TileIndex
+    std::array<Asset<Sprite>, 2> entrancesSprites; // through a wall, through a floor
+    Asset<Sprite> exitArrow;
+    std::vector<PageColors> openEntrancesColorsByWorld, closedEntrancesColorsByWorld;
+    std::vector<PackageIcon> packageIcons;
+    Ref<SoundTrigger> soundTriggerMapOn, soundTriggerTeleport, soundTriggerTeleportDirection,
+        soundTriggerTeleportSelect;
+
+    // Its parts.
+    Ref<Canvas> canvas;         // enabled exactly while the map is open
+    Ref<SceneObject> inGameMap; // all that is drawn, with this component
     Ref<Image> backgroundImage;
+    Ref<SceneObject> packagesGroup, bossesGroup, secretGroup, ninjaMarkerGroup, epilogueDoorGroup, playerIconParent;
+    Ref<Text> chapterText, teleportUsages, teleportTitleText;
+    Ref<RichText> fastTravelPadPrompt;
+    Ref<SceneObject> lockedGroup, tutorialEndPageMarker;
+    std::vector<Ref<ChooseGameobjectByWorld>> sideComicsChoosers;
     Ref<MapRenderCamera> mapRenderCamera;
-    FIELDS(canvas, inGameMap, backgroundImage, mapRenderCamera)
-    bool canShowMap = false;        // it may be opened now
-    bool willGoToNextLevel = false; // the heroes stand in an opening, and go through in the next frame
+    FIELDS(mapTiles, mapTilesFilled, sketchMapTiles, sketchMapTilesFilled, entrancesSprites, exitArrow,
+           openEntrancesColorsByWorld, closedEntrancesColorsByWorld, packageIcons, soundTriggerMapOn,
+           soundTriggerTeleport, soundTriggerTeleportDirection, soundTriggerTeleportSelect, canvas, inGameMap,
+           backgroundImage, packagesGroup, bossesGroup, secretGroup, ninjaMarkerGroup, epilogueDoorGroup,
+           playerIconParent, chapterText, teleportUsages, teleportTitleText, fastTravelPadPrompt, lockedGroup,
+           tutorialEndPageMarker, sideComicsChoosers, mapRenderCamera)
+    NEEDS("inGameMap parameters: Show Hide",
+          "inGameMap children: Tiles Entrances Enterances_FastTravelMarkers Tutorial Tutorial_FastTravel",
+          "templates: MapTile Entrance FastTravel_Btn Icon_Player Icon_Package Icon_Boss Icon_Secret Icon_EpilogueDoor "
+          "Icon_Ninja_Target")
 
-    // In cells, and always inside the current room.
+    // What is drawn of this page.
+    Grid<Ref<SceneObject>> mapTilesImagesGrid, ninjaTargetMarkers, epilogueDoorMarkers;
+    Grid<IntrestPoint> packageMarkers, bossMarkers, secretMarkers;
+    std::vector<EntranceImage> entrancesImages;
+    std::vector<Ref<Image>> playerIcons;
+    std::vector<Ref<Button>> fastTravelButtons;
+
+    bool canShowMap = false;           // it may be opened now
+    bool fastTravel = false;           // a passage is being chosen
+    bool isDevModeMapRevealed = false; // until the program ends
+    bool remotePlayerWantsShowMap = false,
+         remotePlayerWantsHideMap = false; // the host acts on these in its next update
+    bool willGoToNextLevel = false;        // the heroes stand in an opening, and go through in the next frame
+
+    // Where an object of the current room is, in cells and in the map's frame. The result is always inside that room.
     static Vec3 TransformToGridPosition(const SceneObject& objectTransform);
+    static Vec3 TransformToCanvasPosition(const SceneObject& objectTransform);
+    static int TileIndex(Vec2 cellInRoom, Vec2 roomSize);
 
-    // TODO: the map itself.
-    void Generate(World&) {}
-    void LevelStart() {}
-    void OnShow() {}
-    void WorldMapScaling() {}
-    void RevealMap() {} // shows what is where without having been there
-    void DevModeRevealMap() {}
-    void UpdateObjectMarkers() {}
-    void MoveSecretEnterenceOnCanvas(const SecretEntrance&, int, int) {}
+    // Building. A room is drawn only once, so Generate needs the new rooms of a new or continued page.
+    void Generate(World& pageOwner);
+    void GeneratePlayerIcons();
+    void PlaceNinjaChallengeMarker(const std::shared_ptr<Level>& level, int levelX, int levelY);
+    void MoveSecretEnterenceOnCanvas(const SecretEntrance& secretEntrance, int iX, int iY);
+
+    // Bringing it up to date.
+    void LevelStart() { OnShow(); }
+    void OnShow();              // tiles, passages and which markers are seen
+    void UpdateObjectMarkers(); // the markers' looks, and their count in the statistics
+    void RevealMap();           // shows packages, bosses and passages that the heroes haven't found
+    void DevModeRevealMap();
+
+    // Opening and closing. Online, the host does both for both devices.
+    bool IsShown() const;
+    void ShowMap(const Hero& actualPlayerControllingMap);
+    void HideMap();
+    void OnClickHideMap(bool canBeVisible = true);
+    void WorldMapScaling();
+
+    // Fast travel.
+    static bool CanFastTravel();
+    void OpenFastTravel(const Hero& hero);
+    void CancelFastTravel();
+    void OnClickDoTeleportButton();
+    static void FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel);
+    static bool IsSteeredByPad(const Hero& hero); // else by mouse or finger
+
+    void Created() override;
+    void Enabled() override { RefreshDisplayedChapterText(); }
+    void Update() override; // World calls it while the map is put away
+
+private:
+    Asset<Sprite> GetMapTile(int idx, bool filled) const;
+    void CleanIntrestPoints();
+    void PlaceTiles(int levelX, int levelY);
+    void PlaceEntrances(const std::shared_ptr<Level>& level);
+    void PlaceMarkers(Level& level, int levelX, int levelY);
+
+    void ShowCell(const Level& room, int x, int y);
+    void ShowPassage(EntranceImage& passage);
+    Color PassageColor(const std::vector<PageColors>& colorsByWorld) const;
+    void UpdatePackageMarker(Level& room, IntrestPoint& slot);
+    void UpdateSecretMarker(const Level& room, int x, int y);
+    void UpdatePlayerIcons();
+
+    Hero ControllingHero() const;
+    bool ReadMapKeys();
+    bool CanBeVisible(const PlatformerCharacter2D& hero) const;
+    void OpenOrClose();
+    void OfferFastTravel();
+    void RefreshDisplayedChapterText();
+    static UIButtons& Prompts();
+
+    void RefreshFastTravel(const Hero& hero);
+    void RefreshFastTravelCounter();
+    void ShowFastTravelPrompts(const Hero& hero);
+    void CreateFastTravelButtons(const Hero& hero);
+    void ClearFastTravelButtons();
+    void DeactivateArrows();
+    void ActivateArrows();
+    void UpdateFastTravel();
+    void UpdateFastTravelButtonsPadNavigation(const InputPlayer& controller);
+    void SetDefaultFastTravelButtonSelection();
+    void DoTeleport(const FastTravelButton& selectedfastTravelButton, bool& done);
+
+    Ref<World> world; // none until a page is drawn
+    Ref<SceneObject> tilesGroup, entrancesGroup, entrancesGroupFastTravel;
+    std::vector<Hero> iconOwners; // of playerIcons
+    Ref<Text> ninjaMarkerTimer;
+    Ref<ChallengeComponent> connectedChallengeComponent;
+
+    int activePlayerIdx = 0;
+    bool showMap = false;   // a player wants it open
+    float showMapTimer = 0; // real seconds for which its key has been held
+    bool wasShowMapInput = false, wasQuickViewMapInput = false;
+
+    bool loadedLevel = false;                 // the choice of a passage has led to a teleport
+    std::vector<Ref<SceneObject>> arrowsList; // hidden during that choice
+    Vec2 previousPadInput;
 };

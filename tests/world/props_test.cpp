@@ -13,19 +13,23 @@ using PropsTest = FurnishingTest;
 TEST_F(PropsTest, AWalledUpOpeningLeavesAStraightWallAndAShutOneKeepsItsCorners) {
     LitTerrain& rock = *FindObject("F2d_Blockades")->GetComponent<LitTerrain>();
     // Clockwise, with an opening in the ceiling (1 to 4) and one in the right wall (6 to 9).
-    rock.vertices = {{-9, 9}, {-2, 9},  {-2, 15}, {2, 15}, {2, 9},  {9, 9},
-                     {9, 2},  {15, 2},  {15, -2}, {9, -2}, {9, -9}, {-9, -9}};
+    rock.vertices = {{-9, 9}, {-2, 9}, {-2, 15}, {2, 15}, {2, 9},  {9, 9},
+                     {9, 2},  {15, 2}, {15, -2}, {9, -2}, {9, -9}, {-9, -9}};
     Room().removedEntranceVerts = {3, 2};
     Room().removedColliderVerts = {6, 7, 8, 9};
     Room().ProcessBlockades();
-    EXPECT_EQ(rock.vertices, (std::vector<Vec2>{{-9, 9}, {9, 9}, {9, 2}, {15, 2}, {15, -2}, {9, -2}, {9, -9}, {-9, -9}}));
+    EXPECT_EQ(rock.vertices,
+              (std::vector<Vec2>{{-9, 9}, {9, 9}, {9, 2}, {15, 2}, {15, -2}, {9, -2}, {9, -9}, {-9, -9}}));
     EXPECT_FLOAT_EQ(Physics::Ray({}, {1, 0}, 50, kWalls).distance, 9);
     EXPECT_FLOAT_EQ(Room().lowestColliderYPosition, -9);
-    EXPECT_EQ(rock.GetComponentsInChildren<TerrainPath>().size(), 2u); // one collider for light, however often it is built
+    EXPECT_EQ(rock.GetComponentsInChildren<TerrainPath>().size(),
+              2u); // one collider for light, however often it is built
     EXPECT_TRUE(rock.lightCollider->GetComponent<TerrainPath>()->Contains({0, -9.8f}));
     EXPECT_FALSE(rock.lightCollider->GetComponent<TerrainPath>()->Contains({0, -9.3f}));
 
-    auto surface = [](Vec2 way) { return Physics::Ray({0, 5}, way, 50, LayerMask{"TerrainType"}).collider->Object().tag; };
+    auto surface = [](Vec2 way) {
+        return Physics::Ray({0, 5}, way, 50, LayerMask{"TerrainType"}).collider->Object().tag;
+    };
     EXPECT_EQ(surface({-1, 0}), "Rock");
     EXPECT_EQ(surface({0, 1}), "Rock");
     EXPECT_EQ(surface({0, -1}), "Grass");

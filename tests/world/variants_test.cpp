@@ -17,9 +17,12 @@ TEST_F(VariantsTest, LayoutsAreWeighedByBookPageAndEnemies) {
         std::string second; // against a layout with an easy enemy
         float share;
     } cases[] = {
-        {0, 0, harder, 0},     {0, 1, harder, 0.5f},
-        {2, 1, harder, 0.75f}, {1, 1, harder, 0.5f}, // the factory favours none
-        {2, 0, "", 0.5f},      {2, 1, hardest, 0},
+        {0, 0, harder, 0},
+        {0, 1, harder, 0.5f},
+        {2, 1, harder, 0.75f},
+        {1, 1, harder, 0.5f}, // the factory favours none
+        {2, 0, "", 0.5f},
+        {2, 1, hardest, 0},
         {2, 2, hardest, 0.5f * 50 / 51}, // a turret rules its layout out half of the time
     };
     constexpr int kDraws = 1000;
@@ -151,10 +154,13 @@ TEST_F(VariantsTest, ACannonChangesItsRhythmInTheDarkAndKeepsItsTwinForTheSketch
 
 TEST_F(VariantsTest, ASawTakesTheMountingThatFitsTheRock) {
     const Vec2 left{-1, 0}, right{1, 0}, up{0, 1}, down{0, -1};
-    const std::pair<std::vector<Vec2>, std::string> cases[] = {
-        {{}, "Saw"},           {{down}, "Down(Clone)"},       {{up}, "Top(Clone)"},
-        {{left, down}, "Side(Clone)"}, {{left, right, down}, "Down(Clone)"}, {{left, up, down}, "Side(Clone)"},
-        {{left, right, up, down}, ""}};
+    const std::pair<std::vector<Vec2>, std::string> cases[] = {{{}, "Saw"},
+                                                               {{down}, "Down(Clone)"},
+                                                               {{up}, "Top(Clone)"},
+                                                               {{left, down}, "Side(Clone)"},
+                                                               {{left, right, down}, "Down(Clone)"},
+                                                               {{left, up, down}, "Side(Clone)"},
+                                                               {{left, right, up, down}, ""}};
     auto mounting = [](const char* name) { return Templates::Keep(Make<IrreplaceableEnemy>(name)->Object()); };
     const Ref<SceneObject> side = mounting("Side"), top = mounting("Top"), bottom = mounting("Down");
     for (const auto& [rocks, expected] : cases) {

@@ -1,0 +1,42 @@
+#include "core/session_data.h"
+#include "devtools/self_play/errand.h"
+#include "hero/platformer_character_2d.h"
+#include "world/world.h"
+#include "world/world_generator.h"
+#include "world/world_map.h"
+
+namespace {
+// In a dead end it opens the map and travels by the passage that is offered first, as long as it has charges.
+class TravelBack : public Errand {
+    void EnterRoom() override { step_ = Step::Arrived; }
+
+    bool Play(Bot& bot) override {
+        const Ref<World> world = World::FindInstance();
+        if (!world || !world->worldMap) return false;
+        const WorldMap& map = *world->worldMap;
+        if (!map.IsShown()) {
+            if (step_ != Step::Arrived || !bot.hero || !map.canShowMap || !IsWorthIt(*world)) return false;
+            bot.controls.Tap("ShowMap");
+            return true;
+        }
+        // Whatever comes of it, it tries only once in each room, and never stays on the map.
+        step_ = Step::Tried;
+        const bool canGo = WorldMap::IsSteeredByPad(SessionData::FindInstance()->player) && IsWorthIt(*world);
+        if (!map.fastTravel)
+            bot.controls.Tap(canGo ? "MenuAdditionalAction" : "Cancel");
+        else
+            bot.controls.Tap(canGo && !map.fastTravelButtons.empty() ? "Submit" : "Cancel");
+        return true;
+    }
+
+    static bool IsWorthIt(const World& world) {
+        const Level& room = *world.currentLevel;
+        return SessionData::FindInstance()->player->teleportUsagesCounter > 0 && !room.isExitLevel &&
+               !room.hasPackage && room.enemiesOnLevel.empty() && world.worldGenerator &&
+               world.worldGenerator->IsPlayerInADeadEnd() && WorldMap::CanFastTravel();
+    }
+
+    enum class Step { Arrived, Tried } step_ = Step::Tried;
+};
+ERRAND(TravelBack, Urgency::Screen)
+}

@@ -1,0 +1,282 @@
+#include "combat/combo_system.h"
+#include "combat/player_weapon_controller.h"
+#include "common/button_glyphs.h"
+#include "common/current.h"
+#include "common/prefab_reference.h"
+#include "coop/torvex_multiplayer.h"
+#include "coop/world_messages.h"
+#include "core/build_version.h"
+#include "core/session_data.h"
+#include "devtools/developer_tools.h"
+#include "engine/physics/body.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/image.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/sound/sound_trigger.h"
+#include "progression/tutorial_ui.h"
+#include "ui/localized_text_label.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+#include "world/level_entrance.h"
+#include "world/map/fast_travel_button.h"
+#include "world/map/map_layers.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
+namespace {
+constexpr float kStickPush = 0.8f;      // of its full way
+constexpr float kWidestStickAngle = 75; // degrees between the stick and a button that it can mean
+constexpr float kPixelsForADegree = 10; // what distance weighs against direction in that choice
+constexpr float kHoldFire = 0.7f;       // seconds: the click that travels must not shoot
+constexpr Color kNoChargesColor{1, 0, 0, 1};
+
+bool& WasFastTravelTaught() {
+    return GameData::FindInstance()->contextualTutorialsStatus.at(
+        Index(TutorialUI::ContextualTutorialStep::FastTravel));
+}
+
+bool ArePromptsHiddenForDevelopers() {
+    return DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild();
+}
+
+Ref<FastTravelButton> ArrowOf(const Ref<Button>& button) {
+    return button->GetComponentInParent<FastTravelButton>(true);
+}
+
+// Selects the button with the lowest score. An infinite score rules a button out.
+void SelectBest(const std::vector<Ref<Button>>& buttons, const std::function<float(Vec2 position)>& score) {
+    const auto best = std::ranges::min_element(buttons, {}, [&](auto& button) { return score(button->Position()); });
+    if (best != buttons.end() && std::isfinite(score((*best)->Position()))) (*best)->Select();
+}
+}
+
+bool WorldMap::IsSteeredByPad(const Hero& hero) {
+    return hero->usesPad && Input::LastKind() != InputKind::Touch;
+}
+
+bool WorldMap::CanFastTravel() {
+    const World& page = *World::FindInstance();
+    const Level& room = *page.currentLevel;
+    const bool holdsHeroes = room.hasBlockedEnterances || room.isStoryLevel || room.HasBoss() ||
+                             room.hasNPC == NPCType::MrScrivo || room.hasNPC == NPCType::ChaosPackageMonster ||
+                             (room.isSketchTrapLevel && page.isSketchbook);
+    const bool hasJustBegun = page.currentLevel == page.initialLvl && room.numTimesWasLeft < 1;
+    if (holdsHeroes || (hasJustBegun && !GameData::FindInstance()->BuildVersion()->isDevBuild)) return false;
+    return TorvexMultiplayer::IsHost() || page.worldMap->isDevModeMapRevealed ||
+           SessionData::FindInstance()->players.at(0)->isDead;
+}
+
+void WorldMap::RefreshFastTravel(const Hero& hero) {
+    teleportUsages->Object().Parent()->SetActive(true);
+    teleportTitleText->text = LocalizedText("WorldMap.FastTravelTitle");
+    RefreshFastTravelCounter();
+    const bool isPossible = CanFastTravel();
+    lockedGroup->SetActive(!isPossible);
+    fastTravelPadPrompt->Object().Parent()->SetActive(isPossible && IsSteeredByPad(hero));
+    fastTravelPadPrompt->Object().SetActive(!ArePromptsHiddenForDevelopers());
+    fastTravelPadPrompt->text = CommonTools::ReplaceActionIdWithSpriteKey("#Menu Other Action#", hero);
+}
+
+void WorldMap::RefreshFastTravelCounter() {
+    const int charges = SessionData::FindInstance()->player->teleportUsagesCounter;
+    teleportUsages->text = Join(LocalizedText("WorldMap.UsagesFieldText"), " ", charges);
+    teleportUsages->color = charges > 0 ? Color() : kNoChargesColor;
+}
+
+void WorldMap::OpenFastTravel(const Hero& hero) {
+    loadedLevel = false;
+    fastTravel = true;
+    RefreshFastTravel(hero);
+    fastTravelPadPrompt->Object().Parent()->SetActive(false);
+    ShowFastTravelPrompts(hero);
+    CreateFastTravelButtons(hero);
+    DeactivateArrows();
+    soundTriggerTeleportSelect->Play(Object());
+
+    SceneObject& hint = *Object().Parent()->FindChild("Tutorial_FastTravel");
+    hint.SetActive(!WasFastTravelTaught() && !ArePromptsHiddenForDevelopers());
+    hint.GetComponentInChildren<RichText>(true)->text = CommonTools::ReplaceActionIdWithSpriteKey(
+        LocalizedText(IsSteeredByPad(hero) ? "Tutorial.FastTravel.Pad" : "Tutorial.FastTravel"), hero);
+}
+
+void WorldMap::ShowFastTravelPrompts(const Hero& hero) {
+    UIButtons& prompts = Prompts();
+    const Ref<SceneObject> back = prompts.LeftButtons.at(0), confirm = prompts.RightButtons.at(0),
+                           turn = prompts.RightButtons.at(1);
+    prompts.DeactivateAllButtons();
+    prompts.SetSideButton(back, "Back", 1, Input::Find("Cancel")->id, 0, hero);
+    prompts.SetSideButton(confirm, "Confirm", 0, Input::Find("Submit")->id, 0, hero);
+    if (IsSteeredByPad(hero)) {
+        prompts.SetSideButton(turn, "Direction", 3, Input::Find("MenuAdditionalAction")->id, 0, hero);
+        for (const Ref<SceneObject>& prompt : {back, confirm, turn}) prompts.DisableButtonComponent(prompt);
+        return;
+    }
+    back->GetComponent<Button>()->clicked.Add(*this, [this] { CancelFastTravel(); });
+    confirm->GetComponent<Button>()->clicked.Add(*this, [this] { OnClickDoTeleportButton(); });
+    prompts.DeactivateButton(confirm); // until a passage is chosen
+}
+
+// Every known passage of a room that the heroes have passed through gets a button, which points to a visited side.
+void WorldMap::CreateFastTravelButtons(const Hero& hero) {
+    fastTravelButtons.clear();
+    for (size_t i = 0; i < entrancesImages.size(); ++i) {
+        EntranceImage& passage = entrancesImages[i];
+        if (!passage.toLevel || passage.tpButtonsCreated) continue;
+        const bool isKnown = passage.WereCoordsVisited(true) || passage.WereCoordsVisited(false);
+        const bool isAllowed = passage.fromLevel->canFastTravel || passage.toLevel->canFastTravel;
+        if (!isDevModeMapRevealed && !(isKnown && isAllowed)) continue;
+
+        passage.tpButtonsCreated = true;
+        passage.marker = PutOnMap(PrefabReference::GetPrefab("FastTravel_Btn"), entrancesGroupFastTravel,
+                                  passage.image->Object().LocalPosition());
+        FastTravelButton& arrow = *passage.marker->GetComponent<FastTravelButton>();
+        arrow.index = i;
+        arrow.player = hero;
+        arrow.entranceRect = passage.image->GetRect();
+        arrow.scaleValue = world->worldIndex == kEpilogue ? kEpilogueIconScale : 1;
+        arrow.PointTo(passage.WereCoordsVisited(true) ? LevelEntrance::OppositeDirection(passage.direction)
+                                                      : passage.direction);
+        fastTravelButtons.push_back(arrow.button);
+    }
+}
+
+void WorldMap::ClearFastTravelButtons() {
+    for (EntranceImage& passage : entrancesImages) {
+        if (passage.marker) Destroy(std::exchange(passage.marker, nullptr));
+        passage.tpButtonsCreated = false;
+    }
+    fastTravelButtons.clear();
+}
+
+void WorldMap::DeactivateArrows() {
+    arrowsList.clear();
+    for (const EntranceImage& passage : entrancesImages)
+        if (const Ref<SceneObject> arrow = passage.image->Object().Child(0); arrow->IsActive() && passage.toLevel) {
+            arrow->SetActive(false);
+            arrowsList.push_back(arrow);
+        }
+}
+
+void WorldMap::ActivateArrows() {
+    for (const Ref<SceneObject>& arrow : arrowsList)
+        if (arrow) arrow->SetActive(true);
+}
+
+void WorldMap::UpdateFastTravel() {
+    const Hero hero = ControllingHero();
+    const InputPlayer& keys = *hero->controller;
+    const Ref<EventSystem> ui = EventSystem::Current();
+    if (IsSteeredByPad(hero)) {
+        UpdateFastTravelButtonsPadNavigation(keys);
+        if (ui && ui->Selected() && ui->Selected() != UIRoot::Get()->previouslySelectedObject)
+            soundTriggerTeleportSelect->Play(Object());
+        if (keys.WasPressed("Submit")) OnClickDoTeleportButton();
+    } else {
+        Prompts().RightButtons.at(0)->SetActive(ui && ui->Selected() &&
+                                                ui->Selected()->IsBelow(*entrancesGroupFastTravel));
+        if (Input::WasPointerPressed()) OnClickDoTeleportButton();
+        wasShowMapInput = ReadMapKeys(); // this choice came with the map, so the map's key closes both
+    }
+    const bool isMapClosing = !showMap || !IsShown() || remotePlayerWantsHideMap;
+    if (keys.WasPressed("Cancel") || loadedLevel || isMapClosing) CancelFastTravel();
+}
+
+// A push of the stick selects the button that lies most nearly in its direction, and near.
+void WorldMap::UpdateFastTravelButtonsPadNavigation(const InputPlayer& controller) {
+    const Ref<EventSystem> ui = EventSystem::Current();
+    if (!ui) return;
+    if (!ui->Selected()) SetDefaultFastTravelButtonSelection();
+    const Vec2 stick{controller.Axis("HorizontalMenu"), controller.Axis("VerticalMenu")};
+    const bool wasPushed = std::exchange(previousPadInput, stick).Length() >= kStickPush;
+    if (wasPushed || stick.Length() < kStickPush || !ui->Selected()) return;
+
+    const Vec2 from = ui->Selected()->Position();
+    SelectBest(fastTravelButtons, [&](Vec2 position) {
+        const Vec2 way = position - from;
+        const float angle = std::abs(std::atan2(stick.Cross(way), stick.Dot(way))) / kDegrees;
+        return position == from || angle >= kWidestStickAngle ? INFINITY : angle + way.Length() / kPixelsForADegree;
+    });
+}
+
+void WorldMap::SetDefaultFastTravelButtonSelection() {
+    if (playerIcons.empty()) return;
+    SelectBest(fastTravelButtons,
+               [&](Vec2 position) { return (position - Vec2(playerIcons[0]->Position())).Length(); });
+    for (const Ref<Button>& button : fastTravelButtons) ArrowOf(button)->isSelected = false;
+}
+
+void WorldMap::OnClickDoTeleportButton() {
+    const Ref<EventSystem> ui = EventSystem::Current();
+    if (!ui) return;
+    Ref<FastTravelButton> marked, focused;
+    for (const Ref<Button>& button : fastTravelButtons) {
+        if (std::exchange(ArrowOf(button)->isSelected, false)) marked = ArrowOf(button);
+        if (ui->Selected() == &button->Object()) focused = ArrowOf(button);
+    }
+    const Ref<FastTravelButton> chosen = focused ? focused : marked;
+    if (!chosen) return;
+    ViewingMapMessage::Send(false);
+    DoTeleport(*chosen, loadedLevel);
+    HideMap();
+}
+
+void WorldMap::DoTeleport(const FastTravelButton& selectedfastTravelButton, bool& done) {
+    showMap = false;
+    const EntranceImage& passage = entrancesImages.at(selectedfastTravelButton.index);
+    const bool crosses = selectedfastTravelButton.direction == passage.direction;
+    const std::shared_ptr<Level> target = crosses ? passage.toLevel : passage.fromLevel;
+    Vec2 arrival = passage.fromLevel->position +
+                   passage.fromLevel->description.entrancesPositions.at(size_t(passage.entranceIndex));
+    if (crosses) passage.fromLevel->FindMatchingEntrance(passage.entranceIndex, *target, arrival);
+
+    TorvexMultiplayer::Get()->ForceSendFastTravelInASeparatePacket(*target, arrival);
+    FinishDoTeleport(arrival, target);
+    done = true;
+}
+
+void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel) {
+    World& page = *World::FindInstance();
+    SessionData& run = *SessionData::FindInstance();
+    PlatformerCharacter2D& hero = *run.player;
+    page.worldMap->soundTriggerTeleport->Play(hero.Object());
+    hero.StopDash();
+    hero.StopStompPlayer(false, false);
+    hero.thisRigidbody->velocity = {};
+    hero.stopAtOneWayPlatform = false;
+    hero.jumpCountNow = 0;
+    hero.playerWeaponController->teleportBlockshooting = kHoldFire;
+    ComboSystem::RefreshCombos();
+    --hero.teleportUsagesCounter;
+    HeroStats::IncrementStat(StatsNames::TeleportsUsed, 1);
+
+    page.enteredEntranceWorldPosition = entranceWorldPosition;
+    page.LoadLevel(targetLevel);
+    page.OnEnterLevel();
+    Instantiate(hero.teleportParticleSystem, hero.Object())->SetLocalPosition({});
+    // The end of the pause must not bring back the speed from before it: heroes who come through a floor need theirs.
+    for (const Hero& each : run.activePlayers) each->velocityWhenPaused = each->thisRigidbody->velocity;
+    WasFastTravelTaught() = true;
+}
+
+void WorldMap::CancelFastTravel() {
+    const Hero hero = ControllingHero();
+    ClearFastTravelButtons();
+    Object().Parent()->FindChild("Tutorial_FastTravel")->SetActive(false);
+    RefreshFastTravel(hero);
+    loadedLevel = fastTravel = false;
+    Prompts().DeactivateAllButtons();
+    ActivateArrows();
+    if (IsSteeredByPad(hero) || !IsShown()) return; // a pad goes back to the plain map
+    HideMap();
+    ViewingMapMessage::Send(false);
+}
+
+void FastTravelMessage::Process() {
+    const std::shared_ptr<Level> target =
+        World::FindInstance()->GetLevelFromGridPosition({float(targetLevelX), float(targetLevelY)});
+    if (!target || !target->wasSetup || !std::isfinite(enteredEntrancePosition.LengthSquared()))
+        return LogWarning("The other device travels to a room that isn't here");
+    WorldMap::FinishDoTeleport(enteredEntrancePosition, target);
+}

@@ -1,0 +1,238 @@
+#include "common/current.h"
+#include "common/texts.h"
+#include "coop/torvex_multiplayer.h"
+#include "coop/world_messages.h"
+#include "core/common_elements_loader.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "core/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/time.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/sound/sound_trigger.h"
+#include "progression/tutorial_ui.h"
+#include "ui/boss_ui.h"
+#include "ui/gameplay_tools.h"
+#include "ui/in_game_ui.h"
+#include "ui/localized_text_label.h"
+#include "ui/main_menu.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+#include "world/variants/choose_by_world.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
+namespace {
+constexpr float kLongestTap = 0.25f;     // seconds; after a longer press the map closes with the key
+constexpr float kBossRoomOpening = 0.5f; // seconds in which a boss's intro may still begin
+constexpr int kPagesWithExitHint = 4;    // a player is shown the exit until so many are completed
+
+struct LayerPlacement {
+    Vec3 scale, position;
+};
+constexpr LayerPlacement kTutorialLayers{{1, 1, 1}, {0, 150}}, kComicLayers{{3.5f, 3.5f, 1.2f}, {850.6f, 241.9f}},
+    kEpilogueLayers{{1.5f, 1.5f, 1}, {-53, -142}};
+
+// Returns the last living hero who holds one of the actions; none when nobody does.
+WorldMap::Hero WhoHolds(std::initializer_list<ActionKey> actions) {
+    WorldMap::Hero holder;
+    for (const WorldMap::Hero& hero : SessionData::FindInstance()->alivePlayers)
+        for (const ActionKey& action : actions)
+            if (hero->controller && hero->controller->IsHeld(action)) holder = hero;
+    return holder;
+}
+
+bool IsUp(const Ref<Component>& panel) {
+    return panel && panel->IsEnabled() && panel->Object().IsActive();
+}
+}
+
+UIButtons& WorldMap::Prompts() {
+    return *UIRoot::Get()->UIButtons();
+}
+
+bool WorldMap::IsShown() const {
+    return canvas && canvas->IsEnabled();
+}
+
+WorldMap::Hero WorldMap::ControllingHero() const {
+    const SessionData& run = *SessionData::FindInstance();
+    return size_t(activePlayerIdx) < run.activePlayers.size() ? run.activePlayers[size_t(activePlayerIdx)] : run.player;
+}
+
+void WorldMap::Created() {
+    if (canvas) canvas->SetEnabled(false);
+}
+
+void WorldMap::Update() {
+    if (!canvas || !world || !world->currentLevel || !GameMaster::HasSetMainController()) return;
+    if (isDevModeMapRevealed) RevealMap();
+    if (fastTravel) {
+        UpdateFastTravel();
+    } else {
+        OpenOrClose();
+        if (IsShown()) OfferFastTravel();
+    }
+    if (IsShown()) UpdateObjectMarkers();
+}
+
+// A tap opens the map until the next tap; a long press shows it as long as it lasts. Returns whether a key is held.
+bool WorldMap::ReadMapKeys() {
+    const GameOptions& options = *GameOptions::FindInstance();
+    const Hero peeker = options.isUsingPad ? WhoHolds({"QuickViewMap"}) : nullptr;
+    const Hero holder = peeker ? peeker : WhoHolds({"ShowMap", "QuickViewMap"});
+    if (holder && !wasShowMapInput) {
+        showMap = !showMap;
+        if (showMap) activePlayerIdx = holder->playerIndex;
+    }
+    if (!holder && showMapTimer > kLongestTap) showMap = false;
+    if (const Ref<InputPlayer> keys = ControllingHero()->controller; keys && keys->WasPressed("Cancel"))
+        showMap = false;
+    showMapTimer = holder ? showMapTimer + Time::UnscaledDelta() : 0;
+
+    if (options.leftStickMapEnabled && (peeker || wasQuickViewMapInput)) {
+        showMap = bool(peeker);
+        if (peeker) activePlayerIdx = peeker->playerIndex;
+    }
+    wasQuickViewMapInput = bool(peeker);
+    return bool(holder);
+}
+
+bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
+    const Level& room = *world->currentLevel;
+    const Ref<SceneObject> pageTurn = Hud() ? Hud()->openNextPageCutscene : nullptr;
+    if (room.isMainBossLevel || room.isSecretLevel || room.isStoryLevel ||
+        room.chosenBoss == DamageSource::W04FinalBoss)
+        return false;
+    if (room.HasBoss() && world->levelTimer < kBossRoomOpening) return false;
+    if (hero.isDead || GameOptions::FindInstance()->blockInput || (pageTurn && pageTurn->IsActive())) return false;
+    return !IsUp(UIRoot::Get()->MainMenu()) && !IsUp(UIRoot::Get()->BossUI());
+}
+
+void WorldMap::OpenOrClose() {
+    const bool isKeyHeld = ReadMapKeys();
+    const bool isHost = TorvexMultiplayer::IsHost();
+    const Hero hero = remotePlayerWantsShowMap ? SessionData::FindInstance()->players.at(isHost) : ControllingHero();
+    const bool canBeVisible = CanBeVisible(*hero);
+    canShowMap = canBeVisible && Time::Delta() != 0 && !world->isTutorial;
+
+    // A wish that can't be met lasts only as long as the key is held.
+    if (!isKeyHeld && !wasShowMapInput && !canShowMap && !IsShown()) showMap = false;
+    wasShowMapInput = isKeyHeld;
+    if (std::exchange(remotePlayerWantsShowMap, false)) showMap = true;
+    if (std::exchange(remotePlayerWantsHideMap, false)) showMap = false;
+
+    if (showMap && canShowMap) {
+        if (isHost) ShowMap(hero);
+        ViewingMapMessage::Send(true);
+    } else if (!showMap && IsShown()) {
+        OnClickHideMap(canBeVisible);
+    }
+}
+
+// With a pad fast travel has a button of its own. Mouse and finger get its choice together with the map.
+void WorldMap::OfferFastTravel() {
+    const Hero hero = ControllingHero();
+    const bool isPossible = CanFastTravel() && SessionData::FindInstance()->player->teleportUsagesCounter > 0;
+    if (IsSteeredByPad(hero)) {
+        if (isPossible && hero->controller->WasPressed("MenuAdditionalAction")) OpenFastTravel(hero);
+        return;
+    }
+    if (const Ref<SceneObject>& back = Prompts().LeftButtons.at(0); !back->IsActiveSelf()) {
+        Prompts().SetSideButton(back, "Back", 1, Input::Find("Cancel")->id);
+        back->GetComponent<Button>()->clicked.Add(*this, [this] { OnClickHideMap(); });
+    }
+    if (isPossible)
+        OpenFastTravel(hero);
+    else
+        Prompts().DeactivateButton(Prompts().RightButtons.at(0));
+}
+
+void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
+    const GameData& profile = *GameData::FindInstance();
+    showMap = true;
+    if (!IsShown()) {
+        OnShow();
+        soundTriggerMapOn->Play(Object());
+    }
+    tutorialEndPageMarker->SetActive(profile.heroStats.GetPagesCompleted() < kPagesWithExitHint &&
+                                     world->worldIndex < kEpilogue);
+    WorldMapScaling();
+    RefreshDisplayedChapterText();
+    const SceneObject& sheet = *Object().Parent();
+    sheet.FindChild("Tutorial_FastTravel")->SetActive(false);
+    sheet.FindChild("Tutorial")->SetActive(profile.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Initial));
+
+    inGameMap->SetActive(true);
+    Animator& animator = *inGameMap->GetComponent<Animator>();
+    animator.SetBool("Show", true);
+    animator.SetBool("Hide", false);
+    canvas->SetEnabled(true);
+    GameplayTools::InGameUI(false);
+    GameMaster::gm->Pause();
+    for (const Ref<ChooseGameobjectByWorld>& chooser : sideComicsChoosers) chooser->Refresh();
+    RefreshFastTravel(actualPlayerControllingMap);
+}
+
+void WorldMap::HideMap() {
+    showMap = false;
+    Animator& animator = *inGameMap->GetComponent<Animator>();
+    animator.SetBool("Show", false);
+    animator.SetBool("Hide", true);
+    const World& page = *World::FindInstance();
+    const bool isLoading = !page.isDoneLoading && page.canStartLoading && page.needToLoadLevels;
+    if (!isLoading) { // else the end of the loading does both
+        GameplayTools::InGameUI(true);
+        GameMaster::gm->UnPause();
+    }
+    inGameMap->SetActive(false);
+    canvas->SetEnabled(false);
+    if (!CommonElementsLoader::isMainMenu) Prompts().DeactivateAllButtons();
+}
+
+void WorldMap::OnClickHideMap(bool canBeVisible) {
+    const bool isHost = TorvexMultiplayer::IsHost();
+    if (isHost) HideMap();
+    if (isHost || canBeVisible) ViewingMapMessage::Send(false);
+}
+
+void WorldMap::WorldMapScaling() {
+    if (!world) return;
+    const LayerPlacement& placement = world->isTutorial                ? kTutorialLayers
+                                      : world->worldIndex >= kEpilogue ? kEpilogueLayers
+                                                                       : kComicLayers;
+    for (const Ref<SceneObject>& layer :
+         {Ref<SceneObject>(Object()), packagesGroup, bossesGroup, secretGroup, ninjaMarkerGroup, epilogueDoorGroup,
+          entrancesGroupFastTravel, playerIconParent}) {
+        layer->SetLocalScale(placement.scale);
+        layer->SetLocalPosition(placement.position);
+    }
+}
+
+void WorldMap::RefreshDisplayedChapterText() {
+    if (!world || CommonElementsLoader::isMainMenu) return;
+    chapterText->Object().Parent()->SetActive(world->worldSubIndex < kMainBossPage && world->worldIndex < kEpilogue);
+    chapterText->text = LocalizedText("ComicStart.Chapter");
+    CommonTools::ReplaceAll(chapterText->text, "[#V]", std::to_string(world->worldSubIndex + 1));
+}
+
+void ViewingMapMessage::Process() {
+    const Ref<WorldMap> map = World::FindInstance()->worldMap;
+    if (!map || !CurrentRoom() || showMap == map->IsShown()) return;
+    const bool isHost = TorvexMultiplayer::IsHost();
+    const WorldMap::Hero ownHero = SessionData::FindInstance()->players.at(!isHost);
+    if (isHost) {
+        (showMap ? map->remotePlayerWantsShowMap : map->remotePlayerWantsHideMap) = true;
+        if (!showMap) ownHero->AddHideMapInvulnerability();
+    } else if (showMap) {
+        map->ShowMap(ownHero);
+    } else if (WorldMap::IsSteeredByPad(ownHero)) {
+        map->HideMap();
+        ownHero->AddHideMapInvulnerability();
+    } else {
+        map->CancelFastTravel();
+    }
+}

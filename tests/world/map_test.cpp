@@ -1,0 +1,164 @@
+#include "coop/world_messages.h"
+#include "core/session_data.h"
+#include "engine/input/scripted_input.h"
+#include "engine/time.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/image.h"
+#include "engine/ui/selectable.h"
+#include "hero/platformer_character_2d.h"
+#include "run_tools.h"
+#include "world/map/fast_travel_button.h"
+#include "world/world_map.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+TEST(MapTileTest, ACellShowsItsPartOfTheRoom) {
+    const std::tuple<Vec2, Vec2, int> kCases[] = {{{0, 0}, {1, 1}, 9},  {{0, 0}, {2, 1}, 13}, {{1, 0}, {2, 1}, 15},
+                                                  {{1, 0}, {3, 1}, 14}, {{0, 0}, {1, 3}, 10}, {{0, 2}, {1, 3}, 12},
+                                                  {{0, 2}, {3, 3}, 0},  {{1, 1}, {3, 3}, 4},  {{1, 0}, {2, 2}, 8}};
+    for (const auto& [cell, size, index] : kCases) EXPECT_EQ(WorldMap::TileIndex(cell, size), index);
+}
+
+class MapTest : public testing::Test {
+protected:
+    GameBench game;
+    Ref<World> world;
+    Ref<WorldMap> map;
+    Ref<PlatformerCharacter2D> hero;
+
+    void SetUp() override {
+        game.StartRun();
+        world = World::FindInstance();
+        map = world->worldMap;
+        hero = SessionData::FindInstance()->player;
+        hero->teleportUsagesCounter = 2;
+    }
+
+    void PressKey(Key key, float seconds = 0.05f) {
+        Hands::SetKey(key, true);
+        game.Seconds(seconds);
+        Hands::SetKey(key, false);
+        game.Frames(3);
+    }
+    void Press(ScriptedPad& pad, std::string_view element) {
+        pad.Set(element, 1);
+        game.Frames(2);
+        pad.Set(element, 0);
+        game.Frames(3);
+    }
+    void GoNextDoor() { RunTools::GoTo(game, RunTools::RoomsNextTo(*world->currentLevel).at(0)); }
+    Ref<FastTravelButton> ButtonToStart() const {
+        for (const WorldMap::EntranceImage& passage : map->entrancesImages)
+            if (passage.marker && (passage.fromLevel == world->initialLvl || passage.toLevel == world->initialLvl))
+                return passage.marker->GetComponent<FastTravelButton>();
+        return {};
+    }
+};
+
+TEST_F(MapTest, ATapKeepsItOpenAndALongPressDoesNot) {
+    for (const bool canTravel : {false, true}) {
+        if (canTravel) GoNextDoor();
+        for (const Key closer : {Key::Tab, Key::Escape}) {
+            PressKey(Key::Tab);
+            EXPECT_TRUE(map->IsShown());
+            EXPECT_EQ(map->fastTravel, canTravel);
+            EXPECT_EQ(Time::Delta(), 0);
+            PressKey(closer);
+            EXPECT_FALSE(map->IsShown());
+            EXPECT_GT(Time::Delta(), 0) << "the game stays paused";
+        }
+        PressKey(Key::Tab, 0.4f);
+        EXPECT_FALSE(map->IsShown());
+    }
+}
+
+TEST_F(MapTest, ArrowsLeadToWhatIsUnexplored) {
+    GoNextDoor();
+    map->OnShow();
+    int arrows = 0;
+    for (const WorldMap::EntranceImage& passage : map->entrancesImages) {
+        const SceneObject& arrow = *passage.image->Object().Child(0);
+        if (!arrow.IsActiveSelf() || !passage.toLevel) continue;
+        ++arrows;
+        const float angle = arrow.LocalRotation().Degrees() * kDegrees;
+        const Vec2 beyond = (passage.fromCoords + passage.toCoords + Vec2{std::cos(angle), std::sin(angle)}) / 2;
+        EXPECT_FALSE(world->wasLevelFragmentVisited.At(int(beyond.x), int(beyond.y)));
+    }
+    EXPECT_GT(arrows, 0);
+}
+
+TEST_F(MapTest, APackageIsMarkedThenNamedThenFaded) {
+    const World::Room room = *std::ranges::find_if(world->levelsGrid.array2DAsList, &Level::hasPackage);
+    const WorldMap::IntrestPoint& slot = map->packageMarkers.At(int(room->gridPosition.x), int(room->gridPosition.y));
+    const auto refresh = [&] {
+        map->OnShow();
+        map->UpdateObjectMarkers();
+        return GameData::FindInstance()->heroStats[StatsNames::IntrestPointsDiscovered];
+    };
+    EXPECT_EQ(refresh(), 0);
+    EXPECT_FALSE(slot.markerObject->IsActiveSelf());
+
+    room->hasNPC = NPCType::Doc;
+    room->wasVisited = room->packageSeenInGame = true;
+    EXPECT_EQ(refresh(), 1);
+    EXPECT_EQ(slot.markerObject->name, "Icon_Doctor(Clone)");
+
+    room->hasPackage = false;
+    refresh();
+    EXPECT_EQ(slot.markerObject->GetComponent<Image>()->color.a, 0.2f);
+}
+
+TEST_F(MapTest, OneClickTravelsToTheSideOfThePointer) {
+    GoNextDoor();
+    PressKey(Key::Tab);
+    game.Seconds(0.3f);
+    const Ref<FastTravelButton> arrow = ButtonToStart();
+    ASSERT_TRUE(arrow);
+    const WorldMap::EntranceImage passage = map->entrancesImages.at(arrow->index);
+    const Vec2 toStart = (passage.toCoords - passage.fromCoords) * (passage.toLevel == world->initialLvl ? 1.f : -1.f);
+    Hands::MoveMouse(Vec2(arrow->Position()) + toStart * 12);
+    Hands::SetMouse(0, true);
+    game.Frames(2);
+    Hands::SetMouse(0, false);
+    game.Frames(3);
+
+    EXPECT_EQ(world->currentLevel, world->initialLvl);
+    EXPECT_EQ(hero->teleportUsagesCounter, 1);
+    EXPECT_FALSE(map->IsShown() || map->fastTravel);
+    EXPECT_GT(Time::Delta(), 0);
+}
+
+TEST_F(MapTest, APadChoosesTurnsAndTravelsUntilItsChargesAreGone) {
+    ScriptedPad pad;
+    game.Frames(2);
+    GoNextDoor();
+    for (int charges = 2; charges >= 0; --charges) {
+        Press(pad, "Back");
+        ASSERT_TRUE(map->IsShown());
+        EXPECT_FALSE(map->fastTravel);
+        Press(pad, "Y");
+        ASSERT_EQ(map->fastTravel, charges > 0);
+        if (charges == 0) break;
+
+        const auto arrow = EventSystem::Current()->Selected()->GetComponentInParent<FastTravelButton>();
+        const WorldMap::EntranceImage passage = map->entrancesImages.at(arrow->index);
+        const World::Room otherSide = arrow->direction == passage.direction ? passage.fromLevel : passage.toLevel;
+        Press(pad, "Y");
+        Press(pad, "A");
+        EXPECT_EQ(world->currentLevel, otherSide);
+        EXPECT_EQ(hero->teleportUsagesCounter, charges - 1);
+    }
+}
+
+TEST_F(MapTest, ATravelMessageToNowhereIsDropped) {
+    FastTravelMessage& message = FastTravelMessage::instance();
+    for (const auto& [x, place] : {std::pair{99, 0.f}, {-1, 0.f}, {1, NAN}}) {
+        message.targetLevelX = x;
+        message.enteredEntrancePosition = {place, 0};
+        message.Process();
+    }
+    EXPECT_EQ(world->currentLevel, world->initialLvl);
+    EXPECT_EQ(hero->teleportUsagesCounter, 2);
+}
+}
