@@ -4,9 +4,11 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/session_data.h"
 #include "engine/scenes/scene.h"
+#include "engine/ui/text.h"
 #include "npcs/interactable_item.h"
 #include "npcs/inventory.h"
 #include "ui/actionable_ui.h"
+#include "ui/page_stats_box.h"
 #include "ui/ui_root.h"
 
 MESSAGE(InteractableItemUsedMessage, 46)
@@ -44,6 +46,29 @@ void InteractableItemUsedMessage::Process() {
 void StreamChallengeFinishMessage::Process() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
         Inventory::OnGoToNextWorldFinishStreamBonus(hero);
+}
+
+void PageStatsBoxMessage::Send(const PageStatsBox& pageStatsBox) {
+    const auto text = [&](size_t row) { return pageStatsBox.statsValues.at(row)->text; };
+    const auto color = [&](size_t row) {
+        const Color& shown = pageStatsBox.statsValues.at(row)->color;
+        return Vec3(shown.r, shown.g, shown.b);
+    };
+    SendValues(text(0), text(1), text(2), text(3), color(0), color(1), color(2), color(3),
+               pageStatsBox.bestCombo->IsActiveSelf());
+}
+void PageStatsBoxMessage::Process() {
+    const Ref<PageStatsBox> box = UIRoot::Get()->GetComponentInChildren<PageStatsBox>();
+    if (!box) return;
+    const auto show = [&](size_t row, const std::string& value, Vec3 color) {
+        box->statsValues.at(row)->text = EscapeTags(value);
+        box->statsValues.at(row)->color = {color.x, color.y, color.z, 1};
+    };
+    show(0, value1, color1);
+    show(1, value2, color2);
+    show(2, value3, color3);
+    show(3, value4, color4);
+    box->bestCombo->SetActive(bestCombo);
 }
 
 void HeroStatsChallengeMessage::Send(bool wasMet, const GameData::Challenge& challenge) {

@@ -59,6 +59,8 @@ struct PageStatsBoxMessage : Message<PageStatsBoxMessage> {
     Vec3 color1, color2, color3, color4; // red, green, blue
     bool bestCombo = false;
     FIELDS(value1, value2, value3, value4, color1, color2, color3, color4, bestCombo)
+    static void Send(const class PageStatsBox& pageStatsBox);
+    void Process() override;
 };
 
 struct HeroStatsChallengeMessage : Message<HeroStatsChallengeMessage> {

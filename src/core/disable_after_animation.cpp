@@ -1,3 +1,79 @@
 #include "core/disable_after_animation.h"
 
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/input/input.h"
+#include "engine/render/camera.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/camera/camera_controller.h"
+#include "ui/cutscene_tools.h"
+#include "ui/gameplay_tools.h"
+#include "world/world.h"
+
 COMPONENT(DisableAfterAnimation)
+
+namespace {
+constexpr AnimatorName kNewPageShown = "NextPage_NextPage_Idle", kDiveIntoPage = "NextPage_NextPage_Zoom";
+constexpr float kRestAfterLoading = 0.1f; // real seconds
+constexpr float kPlayBeginsAt = 0.7f;     // part of the dive
+constexpr float kDiveWidening = 10;       // degrees of view, which the room's camera then takes back
+
+bool WasAnythingPressed() {
+    return Input::WasAnyKeyPressed() || DeveloperTools::automateLoading ||
+           std::ranges::any_of(SessionData::FindInstance()->activePlayers, [](const Ref<PlatformerCharacter2D>& hero) {
+               return hero->controller && hero->controller->WasAnyPressed();
+           });
+}
+
+void ContinueDiveInRoom() {
+    CameraController& camera = *GameMaster::mainCamera;
+    camera.targetFov = camera.cameraComponent->fieldOfView;
+    camera.cameraComponent->fieldOfView += kDiveWidening;
+    camera.isZooming = true;
+}
+}
+
+void DisableAfterAnimation::Update() {
+    if (WasAnythingPressed()) waitingForKeyPress = false;
+    const Animator& animator = *GetComponent<Animator>();
+    const World& world = *World::FindInstance();
+    if (!animator.InTransition() && animator.IsIn(kNewPageShown) && Time::Scale() == 0 && !world.canStartLoading)
+        return BeginLoading();
+    if (!world.isDoneLoading) {
+        totalLoadingTime += Time::UnscaledDelta();
+        return;
+    }
+    if (doneLoadingTime > kRestAfterLoading) GoOnWhenAsked();
+    doneLoadingTime += Time::UnscaledDelta();
+}
+
+void DisableAfterAnimation::BeginLoading() {
+    World::FindInstance()->canStartLoading = true;
+    doneLoadingTime = totalLoadingTime = 0;
+    MoveDrawings(false);
+    waitingForKeyPress = true;
+}
+
+void DisableAfterAnimation::GoOnWhenAsked() {
+    if (waitingForKeyPress) return Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
+    Animator& animator = *GetComponent<Animator>();
+    if (animator.InTransition()) return;
+    if (animator.IsIn(kNewPageShown)) {
+        animator.SetTrigger("Ready_02");
+        MoveDrawings(true);
+        Cutscene::HidePrompts();
+    } else if (animator.IsIn(kDiveIntoPage) && animator.StateTime() >= kPlayBeginsAt && Time::Scale() == 0) {
+        GameMaster::gm->UnPause();
+        ContinueDiveInRoom();
+    } else if (animator.IsIn(kDiveIntoPage) && animator.StateTime() >= 1) {
+        GameplayTools::InGameUI(true);
+        Object().SetActive(false);
+    }
+}
+
+void DisableAfterAnimation::MoveDrawings(bool isMoving) const {
+    Object().FindChild("Gfx")->GetComponent<Animator>()->SetEnabled(isMoving);
+}

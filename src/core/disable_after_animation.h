@@ -1,6 +1,21 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// The end of a page turn. The world switches it on when the new page is shown.
-// TODO: waiting for the rooms and a key, the zoom into the page, and the end of the pause.
-class DisableAfterAnimation : public Component {};
+// The end of a page turn: it lets the rooms load, waits for a key, and dives into the new page. The world switches it
+// on when the old page begins to turn.
+class DisableAfterAnimation : public Component {
+public:
+    OPERATIONS(ClickContinue)
+    NEEDS("states: NextPage_NextPage_Idle NextPage_NextPage_Zoom", "parameters: Ready Ready_02", "children: Gfx")
+    void ClickContinue() { waitingForKeyPress = false; }
+
+    void Update() override;
+
+private:
+    void BeginLoading();
+    void GoOnWhenAsked();
+    void MoveDrawings(bool isMoving) const;
+
+    float doneLoadingTime = 0, totalLoadingTime = 0; // real seconds
+    bool waitingForKeyPress = false;
+};

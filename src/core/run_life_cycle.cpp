@@ -66,10 +66,7 @@ void GiveSavedItems(PlatformerCharacter2D& hero) {
 void CleanHero(PlatformerCharacter2D& hero) {
     if (hero.upperBodyAnimator) hero.upperBodyAnimator->SetFloat("ReloadSpeedModifier", 1);
     if (hero.anim) hero.anim->SetBool("Fall", false);
-    if (hero.anim) {
-        hero.anim->Object().SetLocalScale({1, 1, 1});
-        hero.anim->Object().SetLocalRotation(Rotation(0));
-    }
+    if (hero.anim) PlatformerCharacter2D::ResetGivenTranform(hero.anim->Object());
     hero.facingRight = true;
     hero.Flip(); // to the left, like everybody who waits
     hero.savedPlayerPosition = {};

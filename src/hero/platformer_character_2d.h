@@ -299,7 +299,9 @@ public:
 
     // Puppets are copies of the figure for screens. They stand far outside every room.
     Ref<SceneObject> CreatePuppet();
-    Routine MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, float xyScale);
+    Routine MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, float xyScale = 1);
+    void PuppetDecapitation(const Ref<SceneObject>& puppet) const;          // leaves only the head
+    static void ResetGivenTranform(const Ref<SceneObject>& givenTransform); // scale 1, no rotation
 
     // Running and jumping.
     void ProcessInput(float move, bool crouch, bool jump, bool jetpack, bool fallFromOneWayPlatform, bool jumpCancel,

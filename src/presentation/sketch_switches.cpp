@@ -1,13 +1,94 @@
 #include "presentation/sketch_switches.h"
 
 #include "common/current.h"
+#include "common/lifetimes.h"
+#include "core/game_options.h"
+#include "engine/animation/animator.h"
 #include "engine/render/sprite_renderer.h"
-#include "world/level.h"
+#include "engine/ui/image.h"
+#include "ui/quality_adjuster.h"
+#include "world/props/lit_terrain.h"
+#include "world/props/move_according_to_level_height.h"
+#include "world/variants/choose_by_world.h"
+#include "world/variants/choose_color.h"
+#include "world/world.h"
+
+namespace {
+using QualityElement = GameOptions::GraphicQualityElementsNames;
+
+int QualityOption(int element) {
+    const Ref<GameOptions> options = GameOptions::FindInstance();
+    return options ? options->graphicQualities.at(size_t(element)) : 1;
+}
+}
+
+// The lights are also off in a sketch, whatever the option says.
+int DisableOnLowGraphicQuality::EffectiveValue() const {
+    return QualityElement(qualityElement) == QualityElement::DynamicLights ? GameOptions::dynamicLightsQualityValue
+                                                                           : QualityOption(qualityElement);
+}
+
+void DisableOnLowGraphicQuality::Start() {
+    qualityLevel = EffectiveValue();
+    CheckShouldBeActive();
+}
+
+void DisableOnLowGraphicQuality::Update() {
+    if (const int value = EffectiveValue(); value != qualityLevel) ChangeQuality(value);
+}
+
+void DisableOnLowGraphicQuality::CheckShouldBeActive() {
+    const std::string& top = Object().Root()->name;
+    if (QualityElement(qualityElement) == QualityElement::Background && top != "Bgr" && top != "PrefabReference")
+        qualityElement = int(QualityElement::EnviroParticles);
+    const bool isOn = QualityOption(qualityElement) == 1;
+    if (SwitchSinglePart(isOn)) return;
+    SwitchChildren(isOn);
+    if (QualityElement(qualityElement) == QualityElement::Background && GetComponent<MoveAccordingToLevelHeight>())
+        QualityAdjuster::backgroundElement = *this;
+}
+
+// The level is noted even where nothing needs switching: else a later change back to it would go unseen.
+void DisableOnLowGraphicQuality::ChangeQuality(int intValue) {
+    qualityLevel = intValue;
+    const bool isOn = intValue == 1;
+    if (SwitchSinglePart(isOn)) return;
+    const std::vector<Ref<SceneObject>> children = Object().Children();
+    if (!children.empty() && children[0]->IsActiveSelf() != isOn) SwitchChildren(isOn);
+}
+
+bool DisableOnLowGraphicQuality::SwitchSinglePart(bool isOn) const {
+    if (onlyDisableAnimator)
+        GetComponent<Animator>()->SetEnabled(isOn);
+    else if (onlyDisableImage)
+        GetComponent<Image>()->SetEnabled(isOn);
+    else if (onlyDisableSpriteRenderer)
+        GetComponent<SpriteRenderer>()->SetEnabled(isOn);
+    return onlyDisableAnimator || onlyDisableImage || onlyDisableSpriteRenderer;
+}
+
+void DisableOnLowGraphicQuality::SwitchChildren(bool isOn) const {
+    for (const Ref<SceneObject>& child : Object().Children()) child->SetActive(isOn);
+    SetShown(objectToEnableInstead, !isOn);
+}
 
 void SketchbookDisableObject::UpdateIsSketchbook() {
-    if (!IsSketchRoom()) return;
-    CurrentRoom()->sketchBookDisabledGameObjects.push_back(Object());
-    Object().SetActive(false);
+    if (IsSketchRoom()) {
+        CurrentRoom()->sketchBookDisabledGameObjects.push_back(Object());
+        Object().SetActive(false);
+        disabledInRuntime = true;
+        alreadyReplaced = false;
+    }
+    CheckQuality();
+}
+
+void SketchbookDisableObject::Enabled() {
+    if (disabledInRuntime && !std::exchange(alreadyReplaced, true)) ReplaceShaderMaterialsInChildren();
+    CheckQuality();
+}
+
+void SketchbookDisableObject::CheckQuality() const {
+    if (const auto quality = GetComponent<DisableOnLowGraphicQuality>()) quality->CheckShouldBeActive();
 }
 
 void SketchbookDisableObject::ReplaceShaderMaterialsInChildren() const {
@@ -15,17 +96,63 @@ void SketchbookDisableObject::ReplaceShaderMaterialsInChildren() const {
 }
 
 void TerrainSketchMaterialReplacement::Created() {
-    materials.insert(materials.begin(), GetComponent<TerrainRenderer>()->terrainMaterial);
+    const Ref<ChooseTerrainWorldAppearance> byPage = GetComponent<ChooseTerrainWorldAppearance>();
+    const size_t page = byPage ? size_t(World::FindInstance()->worldSubIndex) : 0;
+    materials.insert(materials.begin(),
+                     page >= 2 ? byPage->terrainMaterials.at(page) : GetComponent<TerrainRenderer>()->terrainMaterial);
 }
 
 void TerrainSketchMaterialReplacement::RefreshMaterials() {
-    isSketchVariantInUse = CurrentRoom()->isSketchActive;
-    GetComponent<TerrainRenderer>()->terrainMaterial = materials.at(isSketchVariantInUse);
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room) return;
+    TerrainRenderer& terrain = *GetComponent<TerrainRenderer>();
+    const bool hasTurned = std::exchange(isSketchVariantInUse, room->isSketchActive) != room->isSketchActive;
+    const Asset<TerrainMaterial>& wanted = materials.at(isSketchVariantInUse);
+    if (!hasTurned && (isSketchVariantInUse || terrain.terrainMaterial == wanted)) return;
+    terrain.terrainMaterial = wanted;
+    UpdateLighting(terrain);
+    if (const Ref<ChooseTerrainColor> paint = GetComponent<ChooseTerrainColor>(); paint && hasTurned)
+        paint->SetColor(paint->colorName);
+    room->UpdateLevelColor();
 }
 
 void DisableMeshRendererInSketch::Update() {
-    GetComponent<TerrainRenderer>()->SetEnabled(!CurrentRoom()->isSketchActive);
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (room && std::exchange(isSketchVariantInUse, room->isSketchActive) != room->isSketchActive)
+        GetComponent<TerrainRenderer>()->SetEnabled(!isSketchVariantInUse);
 }
+
+// A widget with a second picture for the sketchbook.
+class SketchImageReplacement : public Component {
+public:
+    Asset<Sprite> sketchSprite, colorfulSprite;
+    FIELDS(sketchSprite, colorfulSprite)
+
+    void Update() override { GetComponent<Image>()->sprite = IsSketchRoom() ? sketchSprite : colorfulSprite; }
+};
+
+// The pictures below it are pale in a room that is half a sketch.
+class WorldChangeAlphaOnChildren : public Component {
+public:
+    static constexpr float kPale = 140 / 255.f;
+
+    void Enabled() override {
+        const std::shared_ptr<Level> room = CurrentRoom();
+        for (const Ref<SpriteRenderer>& picture : GetComponentsInChildren<SpriteRenderer>(true))
+            picture->color.a = room && room->isHalfSketchActive ? kPale : 1;
+    }
+};
+
+// Only there when the run is going to a later comic book than the first.
+class DisableIfChosenComicIsJungle : public Component {
+public:
+    void Start() override { Object().SetActive(World::FindInstance()->initialWorldIndex > 0); }
+};
+
+COMPONENT(DisableOnLowGraphicQuality)
 COMPONENT(SketchbookDisableObject)
 COMPONENT(TerrainSketchMaterialReplacement)
 COMPONENT(DisableMeshRendererInSketch)
+COMPONENT(SketchImageReplacement)
+COMPONENT(WorldChangeAlphaOnChildren)
+COMPONENT(DisableIfChosenComicIsJungle)

@@ -1,2 +1,65 @@
 #include "progression/next_page_cutscene.h"
+
+#include "common/current.h"
+#include "common/lifetimes.h"
+#include "core/session_data.h"
+#include "engine/log.h"
+#include "engine/render/texture.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/cutscene_tools.h"
+#include "ui/page_leaf.h"
+#include "ui/page_stats_box.h"
+#include "ui/puppet_view.h"
+#include "world/map_render_camera.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
 COMPONENT(NextPageCutscene)
+
+void NextPageCutscene::SetTutorialTexture() {
+    map01->sprite = map02->sprite = tutorialMapTexture;
+}
+
+void NextPageCutscene::SetMapRenderTexture() {
+    map01->sprite = map02->sprite = {};
+    map01->texture = map02->texture = World::FindInstance()->worldMap->mapRenderCamera->oldRenderTexture;
+}
+
+void NextPageCutscene::Enabled() {
+    World& world = *World::FindInstance();
+    pageStatsBox->Object().SetActive(!world.isTutorial && !skipPrevPage);
+    map01->Object().SetActive(!skipPrevPage);
+    newPage->texture = world.worldMap->mapRenderCamera->newRenderTexture;
+    world.canStartLoading = false;
+
+    const bool isEpilogue = world.worldIndex == kEpilogue; // its pages are large, and take a while to load
+    for (const Ref<SceneObject>& picture : epilogueGraphics) picture->SetActive(isEpilogue);
+    if (isEpilogue) puppets = Cutscene::ShowHeroes(Object(), -0.55f);
+    loadingProgressImage->fillAmount = totalLoadingTime = 0;
+    ShowLoadingBar(isEpilogue);
+    SetShown(vinete, false);
+}
+
+void NextPageCutscene::Update() {
+    SessionData::FindInstance()->player->blockJumpInput = true; // the press that goes on is no jump
+    Cutscene::SetApart(puppets);
+    const World& world = *World::FindInstance();
+    if (!loadingProgressImage->Object().IsActiveSelf()) return;
+    if (world.isDoneLoading) {
+        Log("World loading time: ", totalLoadingTime);
+        return ShowLoadingBar(false);
+    }
+    loadingProgressImage->fillAmount = world.canStartLoading ? world.GetLoadingProgress() : 0; // not the old page's
+    totalLoadingTime += Time::UnscaledDelta();
+}
+
+void NextPageCutscene::Disabled() {
+    PuppetView::DestroyAll(puppets);
+    skipPrevPage = false;
+}
+
+void NextPageCutscene::ShowLoadingBar(bool isShown) const {
+    loadingProgressImageBG->Object().SetActive(isShown);
+    loadingProgressImage->Object().SetActive(isShown);
+}

@@ -1,12 +1,27 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Tells how thoroughly a page was cleared.
-// TODO: its four rows, and the challenges that a cleared page completes.
+class Text;
+
+// Tells how thoroughly a page was cleared: portals, enemies, rooms, and the best combo.
 class PageStatsBox : public Component {
 public:
+    Ref<Text> windowTitle;
+    std::vector<Ref<Text>> statsNames, statsValues;
+    Ref<SceneObject> bestCombo; // the mark of a new record
     bool areStatsSetUp = false; // the values for the next showing were given
+    FIELDS(windowTitle, statsNames, statsValues, bestCombo)
 
-    // Portals opened and on the map, enemies killed and met, cells explored and on the page, the best combo.
-    void ManuallyOverrideDisplayedValues(int, int, int, int, int, int, int) { areStatsSetUp = true; }
+    // Fills the rows, also while the box is hidden. A page without a living enemy completes the page challenges.
+    void ManuallyOverrideDisplayedValues(int portalsOpened, int allPortals, int enemiesKilled, int enemiesMet,
+                                         int levelsExplored, int allLevels, int combo);
+    void FillFromRun(const class HeroStats& portals);         // the first row is taken from `portals`
+    static int CalculateStatPercent(int actual, int maximum); // rounded down
+
+    void Enabled() override;
+
+private:
+    void ShowRow(size_t row, std::string value, bool isComplete) const;
+    int ShowKills(int killed, int met, int unexplored) const; // returns the percentage
+    void ShowExplored(int explored, int all) const;
 };

@@ -1,6 +1,7 @@
 #include "ui/quality_adjuster.h"
 
 #include "engine/time.h"
+#include "presentation/sketch_switches.h"
 
 namespace {
 std::array<float, 60> lastFrames; // seconds, the newest last
@@ -13,4 +14,8 @@ void QualityAdjuster::CountFPS() {
     float sum = 0, count = 0;
     for (size_t i = lastFrames.size(); i-- > 0 && sum <= 1; ++count) sum += lastFrames[i];
     if (sum > 0) CurrentFPS = count / sum;
+}
+
+void QualityAdjuster::RefreshBackground() {
+    if (backgroundElement) backgroundElement->Update();
 }

@@ -1,4 +1,7 @@
 #pragma once
+#include "engine/objects/ref.h"
+
+class DisableOnLowGraphicQuality;
 
 // Measures how smoothly the game runs.
 // TODO: lowering the quality settings when the frame rate is low.
@@ -7,5 +10,6 @@ inline float CurrentFPS = 60;
 void CountFPS(); // once a frame
 // TODO: lowering the quality on a slow machine, as a room is entered.
 inline void CheckAutoAdjustment(bool) {}
-inline void RefreshBackground() {}
+inline Ref<DisableOnLowGraphicQuality> backgroundElement; // the switch of the backdrop that all rooms share
+void RefreshBackground();
 }

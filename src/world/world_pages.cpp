@@ -1,5 +1,4 @@
 // From page to page: the rewards, the cutscene, the counting, and the next page.
-#include "bosses/main_boss_ui.h"
 #include "combat/combo_system.h"
 #include "common/current.h"
 #include "common/object_pool.h"
@@ -33,6 +32,7 @@
 #include "progression/tutorial_ui.h"
 #include "ui/gameplay_tools.h"
 #include "ui/in_game_ui.h"
+#include "ui/main_boss_ui.h"
 #include "ui/page_stats_box.h"
 #include "ui/ui_root.h"
 #include "world/level_entrance.h"
@@ -73,15 +73,6 @@ bool IsAwaitingHost() {
 
 void DrawMapPicture(const World& world, bool isOfNewPage) {
     if (world.worldMap && world.worldMap->mapRenderCamera) world.worldMap->mapRenderCamera->RenderMap(isOfNewPage);
-}
-
-// `portals` are the statistics that the first row is taken from.
-void FillSummary(PageStatsBox& box, const HeroStats& portals) {
-    const HeroStats& run = SessionData::FindInstance()->heroStats;
-    box.ManuallyOverrideDisplayedValues(
-        portals[StatsNames::IntrestPointsDiscovered], portals[StatsNames::IntrestPointsPlacedOnMap],
-        run[StatsNames::OnPageEnemiesKilled], run[StatsNames::OnPageEnemiesMet], run[StatsNames::OnPageAreaVisited],
-        World::FindInstance()->loadedWorldArea, run[StatsNames::OnPageMaxCombo]);
 }
 
 bool IsPageChallenge(const GameData::Challenge* challenge) {
@@ -171,7 +162,7 @@ void World::LeavePage(const LevelEntrance& exit) {
 void World::CheckGeneralPageChallenge() {
     const Ref<PageStatsBox> box = UIRoot::Get()->GetComponentInChildren<PageStatsBox>(true);
     if (!box) return;
-    FillSummary(*box, GameData::FindInstance()->heroStats);
+    box->FillFromRun(GameData::FindInstance()->heroStats);
     box->areStatsSetUp = false;
 }
 
@@ -216,7 +207,7 @@ void World::InitGoToNextWorld() {
     const Ref<SceneObject> bossPage = UIRoot::Get()->Object().FindChild("Cutscene_BossFight");
     if (worldSubIndex == kMainBossPage && worldIndex < kEpilogue && bossPage) {
         bossPage->GetComponent<MainBossUI>()->isGoingToNextWorld = true;
-        FillSummary(*bossPage->GetComponentInChildren<PageStatsBox>(true), SessionData::FindInstance()->heroStats);
+        bossPage->GetComponentInChildren<PageStatsBox>(true)->FillFromRun(SessionData::FindInstance()->heroStats);
         bossPage->SetActive(true);
     } else {
         GameMaster::gm->Pause();

@@ -32,11 +32,16 @@ int PageOfLook() {
     return std::clamp(world ? world->worldSubIndex : 0, 0, kMainBossPage - 1);
 }
 
+int NextBook() {
+    const bool skipsAhead = LeadsToEpilogue(GameData::FindInstance()->GetCurrentStoryVariantIdx());
+    return skipsAhead ? kEpilogue : World::FindInstance()->worldIndex + 1;
+}
+
 int ChooseUIImageByWorld::ChooseImageIndex() const {
     const int world = World::FindInstance()->worldIndex;
     if (comicOrigin == Origin::Actual) return world;
     if (comicOrigin == Origin::Last) return RemainingBook(world);
-    return LeadsToEpilogue(GameData::FindInstance()->GetCurrentStoryVariantIdx()) ? kEpilogue : world + 1;
+    return NextBook();
 }
 
 void ChooseUIImageByWorld::RefreshImage() {

@@ -8,6 +8,7 @@ struct TerrainMaterial;
 // Choosers that go by the comic book or its page.
 
 int PageOfLook(); // 0 to 2: the boss's page looks like the one before
+int NextBook();   // the worldIndex that follows when this book is won
 
 // One of the pictures of a comic book, at random.
 class ChooseUIImageByWorld : public Component {

@@ -1,3 +1,0 @@
-#include "bosses/main_boss_ui.h"
-
-COMPONENT(MainBossUI)

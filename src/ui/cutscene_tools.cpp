@@ -1,0 +1,56 @@
+#include "ui/cutscene_tools.h"
+
+#include "coop/torvex_multiplayer.h"
+#include "coop/ui_online_session_status.h"
+#include "core/game_master.h"
+#include "engine/ui/selectable.h"
+#include "ui/gameplay_tools.h"
+#include "ui/puppet_view.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+
+namespace {
+Ref<Component> screenThatOffers;
+}
+
+void Cutscene::OfferToContinue(Component& screen, std::function<void()> whenClicked) {
+    UIButtons& prompts = *UIRoot::Get()->UIButtons();
+    const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
+    if (prompt->IsActive() && screenThatOffers.Get() == &screen) return;
+    screenThatOffers = screen;
+    prompts.Object().SetActive(true);
+    prompts.DeactivateAllButtons();
+    prompts.SetSideButton(prompt, "Continue", 0, 4);
+    prompt->GetComponent<Button>()->clicked.Add(screen, std::move(whenClicked));
+}
+
+void Cutscene::HidePrompts() {
+    screenThatOffers = nullptr;
+    if (UIRoot::Get() && UIRoot::Get()->UIButtons()) UIRoot::Get()->UIButtons()->DeactivateAllButtons();
+}
+
+std::vector<Ref<SceneObject>> Cutscene::ShowHeroes(const SceneObject& screen, float sideShift) {
+    constexpr float kScale = 0.87f;
+    std::vector<Ref<SceneObject>> puppets =
+        GameplayTools::CreatePuppets(true, sideShift, false, kScale, false, PuppetView::kCoopView);
+    PuppetView::Show(screen, puppets);
+    return puppets;
+}
+
+// Puppets that stand still all begin at the same place.
+void Cutscene::SetApart(const std::vector<Ref<SceneObject>>& puppets) {
+    constexpr float kGap = 1.7f; // units
+    if (puppets.size() > 1 && puppets[0] && puppets[1] && puppets[0]->LocalPosition() == puppets[1]->LocalPosition())
+        PuppetView::Shift(puppets[1], kGap);
+}
+
+bool Cutscene::WaitsForHostsPage() {
+    if (TorvexMultiplayer::IsHost()) return false;
+    if (!TorvexMultiplayer::Get()->isAwaitingForWorldData) {
+        GameData::FindInstance()->continuingLastGame = true;
+        return false;
+    }
+    UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
+    GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
+    return true;
+}

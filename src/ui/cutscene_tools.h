@@ -1,0 +1,17 @@
+#pragma once
+#include "engine/objects/component.h"
+
+// What the screens between two pages have in common.
+namespace Cutscene {
+// Shows "Continue" as the only prompt, unless it is there already for this screen.
+void OfferToContinue(Component& screen, std::function<void()> whenClicked);
+void HidePrompts();
+
+// Makes still puppets of the heroes and shows them in the screen's "PlayerRender". The caller destroys them.
+std::vector<Ref<SceneObject>> ShowHeroes(const SceneObject& screen, float sideShift);
+void SetApart(const std::vector<Ref<SceneObject>>& puppets); // call each frame: two heroes then stand side by side
+
+// Returns true, and says so on the screen, while an online client still lacks the host's page. Once that has come,
+// it will be read like a stored one.
+bool WaitsForHostsPage();
+}

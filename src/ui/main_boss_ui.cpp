@@ -1,0 +1,99 @@
+#include "ui/main_boss_ui.h"
+
+#include "common/lifetimes.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "ui/cutscene_tools.h"
+#include "ui/localized_text_label.h"
+#include "ui/puppet_view.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+
+COMPONENT(MainBossUI)
+
+namespace {
+constexpr const char* kMainBossStories[] = {"MAINBOSS01", "W02MAINBOSS01", "W03MAINBOSS01"};
+constexpr float kOpponentsSeenAt = 0.3f; // part of their picture's time; before it no press counts
+
+bool IsChoosingSkills() {
+    const Ref<Component> choice = UIRoot::Get()->FindPanel("SkillSelection");
+    return choice && choice->Object().IsActive();
+}
+}
+
+void MainBossUI::Enabled() {
+    BossUI::Enabled();
+    puppets = Cutscene::ShowHeroes(Object(), 0.8f);
+    SetShown(vinete, false);
+    ShowStory();
+    if (!isGoingToNextWorld) return;
+    bossImage->overrideSprite = {}; // the book's cover stands for the boss until he introduces himself
+    bossName->text = "???";
+}
+
+void MainBossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, const std::string& name,
+                             int distance) {
+    BossUI::DisplayBoss(boss, interfaceImage, name, distance);
+    ShowStory();
+}
+
+void MainBossUI::ShowStory() const {
+    const char* story = kMainBossStories[std::min(World::FindInstance()->worldIndex, 2)];
+    for (size_t i = 0; i < storyTexts.size(); ++i)
+        storyTexts[i]->text = LocalizedText(Join("BossFight.StoryText.", story, ".", i + 1));
+    heroName->text = LocalizedText("BrakkoHero");
+    if (puppets.size() > 1)
+        PuppetView::Place(Object(), 760, {-10, -80});
+    else
+        PuppetView::Place(Object(), 512, {-80, -80});
+}
+
+void MainBossUI::Update() {
+    BossUI::Update();
+    Cutscene::SetApart(puppets);
+    const Animator& anim = *GetComponent<Animator>();
+    if (isGoingToNextWorld && anim.IsIn("Idle_00")) {
+        if (Cutscene::WaitsForHostsPage()) return;
+        isGoingToNextWorld = false;
+        World::FindInstance()->GoToNextWorld();
+        World::FindInstance()->OnEnterLevel();
+    } else if (!isGoingToNextWorld && !World::FindInstance()->HasGrid()) { // there is no page; the title is on its way
+        Object().SetActive(false);
+    } else if (goingToClose) {
+        if (anim.IsIn("Hidden")) ReturnToGame();
+    } else if (!IsChoosingSkills()) {
+        ListenToPlayer();
+    }
+}
+
+void MainBossUI::ListenToPlayer() {
+    Animator& anim = *GetComponent<Animator>();
+    if (anim.IsIn("Idle_00") || anim.IsIn("Idle")) Cutscene::OfferToContinue(*this, [this] { Submit(); });
+    if (!TorvexMultiplayer::IsHost() && TorvexMultiplayer::Get()->isAwaitingForWorldData) return;
+    if (!submit && !GameMaster::GetButtonDown("Submit") && !GameMaster::GetButtonDown("Cancel") &&
+        !DeveloperTools::automateLoading)
+        return;
+    if (anim.IsIn("Idle")) {
+        if (anim.StateTime() > kOpponentsSeenAt) Hide();
+    } else if (!isGoingToNextWorld) { // an early press must not hurry past the state in which the page is loaded
+        anim.SetTrigger("Show2");
+        submit = false;
+    }
+}
+
+void MainBossUI::Hide() {
+    submit = false;
+    goingToClose = true;
+    GetComponent<Animator>()->SetTrigger("Hide");
+    Cutscene::HidePrompts();
+}
+
+void MainBossUI::Disabled() {
+    BossUI::Disabled();
+    PuppetView::DestroyAll(puppets);
+    goingToClose = submit = false;
+}
