@@ -1,5 +1,6 @@
 #include "objects.h"
 #include "room_plan.h"
+#include "room_reach.h"
 
 #include <deque>
 #include <nlohmann/json.hpp>
@@ -354,6 +355,7 @@ private:
             Fail(place, "write one 'S' where heroes stand who begin in this room");
         if (!Bosses().empty() && CountOf(RoomThing::Kind::Boss) == 0)
             Fail(plan.document.At("bosses").place, "write a 'B' into the drawing where the boss stands");
+        if (!plan.IsPractice()) CheckReach(plan, placed, builder.library);
     }
 };
 

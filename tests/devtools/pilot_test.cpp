@@ -1,23 +1,41 @@
 #include "devtools/self_play/pilot.h"
 
 #include "combat/damageable_object_enemy.h"
+#include "common/current.h"
 #include "devtools/self_play/controls.h"
-#include "engine/data/bundle.h"
 #include "hero/hero_test.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
 #include "world/world_map.h"
 
 #include <cstdlib>
+#include <iterator>
 
 namespace {
 using Trip = Pilot::Trip;
+
+// Keeps the page from walling up the openings of the first room that is loaded.
+class OpeningKeeper : public Component {
+public:
+    void Created() override {
+        KeepAcrossScenes(Object());
+        Scenes::WhenPlacing().Add(*this, [this](Scene& scene) {
+            const auto entrances = FindAllIn<LevelEntrance>(scene, Inactive::Include);
+            for (const Ref<LevelEntrance>& entrance : entrances) entrance->testOpen = true;
+            if (scene.name.find("Room") != std::string::npos) Scenes::WhenPlacing().Remove(*this);
+        });
+    }
+};
+COMPONENT(OpeningKeeper)
 
 // The hero in a room without enemies, with all its openings open, and a pilot at the keys.
 class PilotBench {
 public:
     PilotBench(const std::string& room, uint64_t seed = 1) : game(GameBench::Everything, seed) {
+        SceneObject::Make("Keeper")->AddComponent<OpeningKeeper>();
         game.Start(room);
+        game.Frames(3);
+        game.Until(GameBench::IsPagePlayed);
         game.Seconds(0.5f);
         hero = SessionData::FindInstance()->player;
         for (const Ref<DamageableObjectEnemy>& enemy : FindAll<DamageableObjectEnemy>())
@@ -51,11 +69,21 @@ public:
     Pilot pilot{controls};
 };
 
+std::vector<std::string> RoomsToPlay(const char* usual) {
+    const char* asked = std::getenv("ROOMS");
+    std::istringstream words(asked ? asked : usual);
+    std::vector<std::string> rooms{std::istream_iterator<std::string>(words), {}};
+    if (rooms != std::vector<std::string>{"all"}) return rooms;
+    rooms.clear();
+    const GameBench game;
+    for (const LevelDescription& room : World::ReadLevelDescriptions()) rooms.push_back(room.name);
+    return rooms;
+}
+
 // The content builder relies on this. The environment variable ROOMS plays all leaps of the rooms that it names.
 TEST(PilotTest, TheLeapsOfTheGraphCanReallyBePlayed) {
-    const char* rooms = std::getenv("ROOMS");
-    std::istringstream names(rooms ? rooms : "W01_PracticeRoom_Floors W01_PracticeRoom_Slopes W01_PracticeRoom_Fight");
-    for (std::string room; names >> room;) {
+    const bool rooms = std::getenv("ROOMS");
+    for (const std::string& room : RoomsToPlay("W01_PracticeRoom_Floors W01_PracticeRoom_Fight")) {
         PilotBench bench(room);
         const ReachGraph& graph = bench.pilot.Graph();
         int count = 0, played = 0, failed = 0;
@@ -80,6 +108,40 @@ TEST(PilotTest, TheLeapsOfTheGraphCanReallyBePlayed) {
         EXPECT_GT(played, 0);
         if (rooms) Log(room, ": ", failed, " of ", played, " leaps failed");
     }
+}
+
+// Comes in as from next door, and is there when the opening is about to take the hero away.
+bool Cross(PilotBench& bench, const Ref<LevelEntrance>& from, const Ref<LevelEntrance>& to) {
+    World& world = *World::FindInstance();
+    Level& room = *world.currentLevel;
+    room.areEntrancesDisabled.assign(room.areEntrancesDisabled.size(), false);
+    world.enteredEntranceWorldPosition = Vec2(from->Position()) + Vec2(room.position);
+    world.placeAtClosestEntrance = true;
+    world.worldMap->willGoToNextLevel = false;
+    world.levelTimer = 0;
+    bench.controls.Send();
+    world.PlacePlayer();
+    bool isAtOpening = false;
+    bench.Until(
+        [&] { return bench.pilot.Leave(to), isAtOpening = std::exchange(world.worldMap->willGoToNextLevel, false); },
+        60);
+    return isAtOpening && (bench.hero->Position() - to->Position()).Length() < 6;
+}
+
+// The environment variable ROOMS names other rooms, or says "all"; SEEDS says how often, each time with other variants.
+TEST(PilotTest, ItCrossesRoomsFromEveryOpeningToEveryOther) {
+    const char* seeds = std::getenv("SEEDS");
+    for (const std::string& room : RoomsToPlay("W01_Room_11_21_01"))
+        for (int seed = 1; seed <= (seeds ? std::atoi(seeds) : 1); ++seed) {
+            PilotBench bench(room, uint64_t(seed));
+            const std::vector<Ref<LevelEntrance>> entrances = FindAllIn<LevelEntrance>(Scenes::Active());
+            ASSERT_EQ(entrances.size(), CurrentRoom()->description.entrancesPositions.size()) << room;
+            for (const Ref<LevelEntrance>& from : entrances)
+                for (const Ref<LevelEntrance>& to : entrances)
+                    EXPECT_TRUE(from == to || Cross(bench, from, to))
+                        << Join(room, " with seed ", seed, " from ", from->Object().name, " to ", to->Object().name,
+                                " ended at ", bench.hero->Position().x, " ", bench.hero->Position().y);
+        }
 }
 
 TEST(PilotTest, ItRidesALiftToWhereNoJumpLeads) {

@@ -1,4 +1,4 @@
-#include "devtools/self_player.h"
+#include "devtools/self_play/self_player.h"
 #include "engine/audio/sound.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
@@ -13,7 +13,7 @@ TEST(FightRoomsTest, OneThatIsLeftInTheMiddleOfAFightCanBeWonLaterAtAnyFrameRate
         GameBench game;
         game.Start(name);
         game.Frames(5);
-        SelfPlayer player;
+        SelfPlayer player({.staysInRoom = true});
         const auto playUntil = [&, frame = 1 / float(framesPerSecond)](const auto& isDone) {
             for (float time = 0; time < 300 && !isDone(); time += frame) {
                 player.Play();
@@ -31,8 +31,10 @@ TEST(FightRoomsTest, OneThatIsLeftInTheMiddleOfAFightCanBeWonLaterAtAnyFrameRate
             session.player->SetPosition(place);
         }
         Scenes::Active().SetRootsActive(true);
-        playUntil([&] { return player.HasWon(); });
-        EXPECT_TRUE(player.HasWon()) << player.Report();
+        playUntil([&] { return player.IsOver(); });
+        EXPECT_TRUE(player.IsOver());
+        EXPECT_EQ(player.Failure(), "");
+        for (const auto& enemy : FindAll<DamageableObjectEnemy>()) EXPECT_TRUE(enemy->isDead) << name;
     }
 }
 
@@ -40,7 +42,7 @@ TEST(FightRoomsTest, AtTheUsualSettingsAFightIsAsLoudAsOtherPrograms) {
     GameBench game;
     game.Start("W02_PracticeRoom_Fight");
     game.Frames(5);
-    SelfPlayer player;
+    SelfPlayer player({.staysInRoom = true});
     double energy = 0, samples = 0;
     for (int frame = 0; frame < 900; ++frame) {
         player.Play();

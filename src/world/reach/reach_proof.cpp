@@ -43,16 +43,20 @@ public:
         for (const Landmark& enemy : goals.enemies)
             Expect(enemy, 0,
                    [&](int spot) { return graph.HasShot(spot, enemy.position + Vec2(0, kChest), kShootsWithin); });
-        if (strandings.empty() && !entries_.empty()) ExpectWayBack(entries_.front());
+        if (!entries_.empty()) ExpectWayBack(entries_.front());
     }
 
-    std::vector<Stranding> strandings;
+    std::optional<Stranding> stranding;
 
 private:
+    void Note(Stranding found) {
+        if (!stranding) stranding = std::move(found);
+    }
+
     void FindEntries(const std::vector<Landmark>& spawnPoints) {
         const auto add = [&](const Landmark& landmark, int spot, uint32_t doorway, const char* hint) {
             if (spot == kNoSpot || graph_[spot].hurts)
-                strandings.push_back({landmark, {"safe ground", landmark.position}, hint});
+                Note({landmark, {"safe ground", landmark.position}, hint});
             else
                 entries_.push_back({landmark, spot, doorway});
         };
@@ -77,7 +81,7 @@ private:
                 return false;
             };
             if (getsThere(reached_[i]) || (doorway && getsThere(Reach(entries_[i], doorway)))) continue;
-            strandings.push_back({entries_[i].landmark, goal, "it jumps 4 rows up, and spikes are no floor"});
+            Note({entries_[i].landmark, goal, "it jumps 4 rows up, and spikes are no floor"});
             return;
         }
     }
@@ -94,7 +98,7 @@ private:
                         hasGrown = getsBack[size_t(move.from)] = true;
         for (int spot = 0; spot < int(getsBack.size()); ++spot) {
             if (!anywhere.Reaches(spot) || getsBack[size_t(spot)] || graph_[spot].opening != kNoSpot) continue;
-            strandings.push_back({{"the pit", graph_[spot].feet}, home.landmark, "give it a way out"});
+            Note({{"the pit", graph_[spot].feet}, home.landmark, "give it a way out"});
             return;
         }
     }
@@ -106,6 +110,6 @@ private:
 };
 }
 
-std::vector<Stranding> FindStrandings(const ReachGraph& graph, const RoomGoals& goals) {
-    return Proof(graph, goals).strandings;
+std::optional<Stranding> FindStranding(const ReachGraph& graph, const RoomGoals& goals) {
+    return Proof(graph, goals).stranding;
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "world/reach/reach_graph.h"
 
+#include <optional>
 #include <string>
 
 // A place in a room, with what messages call it.
@@ -23,6 +24,6 @@ struct Stranding {
 };
 
 // Proves that a hero gets from every opening and spawn point to every opening and goal: without touching spikes, and
-// whichever other openings are walled up. From wherever else it may fall, it must at least get back. Each goal that
-// fails is named once.
-std::vector<Stranding> FindStrandings(const ReachGraph& graph, const RoomGoals& goals);
+// whichever other openings are walled up. From wherever else it may fall, it must at least get back. Returns the first
+// way that fails, since one missing floor usually cuts off many.
+std::optional<Stranding> FindStranding(const ReachGraph& graph, const RoomGoals& goals);

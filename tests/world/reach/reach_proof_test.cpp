@@ -7,7 +7,7 @@
 namespace {
 // S is a spawn point, P a package and E an enemy. A lift goes from 1 to 2, a stream of platforms from 3 to 4, and J is
 // a jump pad.
-std::string StrandingsIn(const char* text) {
+std::string StrandingIn(const char* text) {
     const RoomDrawing drawing(text);
     RoomShape shape(drawing);
     RoomGoals goals;
@@ -19,10 +19,8 @@ std::string StrandingsIn(const char* text) {
     if (at.contains('1')) shape.lifts.push_back({{at['1'], at['2']}});
     if (at.contains('3')) shape.lifts.push_back({{at['3'], at['4']}, true});
     if (at.contains('J')) shape.springs.push_back({at['J'], 60});
-    std::string found;
-    for (const Stranding& stranding : FindStrandings(ReachGraph(shape), goals))
-        found += stranding.from.name + " > " + stranding.to.name + ";";
-    return found;
+    const std::optional<Stranding> found = FindStranding(ReachGraph(shape), goals);
+    return found ? found->from.name + " > " + found->to.name : "";
 }
 
 // A hall with a ledge so many rows high on the right, and a package on that.
@@ -57,7 +55,7 @@ TEST(ReachProofTest, ItKnowsHowHighAndHowFarAHeroGets) {
         {HallWithSpikes(40, " 4                                    3"), false},
     };
     for (const auto& [drawing, isReached] : cases)
-        EXPECT_EQ(StrandingsIn(drawing.c_str()), isReached ? "" : "S > P;") << drawing;
+        EXPECT_EQ(StrandingIn(drawing.c_str()), isReached ? "" : "S > P") << drawing;
 }
 
 TEST(ReachProofTest, ItSaysFromWhereToWhere) {
@@ -87,7 +85,7 @@ TEST(ReachProofTest, ItSaysFromWhereToWhere) {
                                #
                                #
             ####################)",
-         "the opening on the left > the opening in the ceiling;"},
+         "the opening on the left > the opening in the ceiling"},
         {R"(
             ########    ########
             #                  #
@@ -96,7 +94,7 @@ TEST(ReachProofTest, ItSaysFromWhereToWhere) {
             #                  #
             #      ^^^^^^      #
             ####################)",
-         "the opening in the ceiling > safe ground;"},
+         "the opening in the ceiling > safe ground"},
         {R"(
             ####################
             #                  #
@@ -105,16 +103,16 @@ TEST(ReachProofTest, ItSaysFromWhereToWhere) {
             #                  #
             ########    ########
             ########    ########)",
-         "the opening in the floor > safe ground;"},
+         "the opening in the floor > safe ground"},
         // Two rows are too low to walk through, and the enemy hides around the corner.
         {R"(
             ####################
             #        ####   E  #
             #        ####  #####
             #                  #
-            #  S            P  #
+            #  S               #
             ####################)",
-         "S > P;S > E;"},
+         "S > E"},
         // The only step up is the doorway on the right, which may be walled up.
         {R"(
             ####################
@@ -129,7 +127,7 @@ TEST(ReachProofTest, ItSaysFromWhereToWhere) {
             ##                ##
             ##  S             ##
             ####################)",
-         "S > P;"},
+         "S > P"},
         {R"(
             ####################
             #                  #
@@ -144,8 +142,8 @@ TEST(ReachProofTest, ItSaysFromWhereToWhere) {
             #######     ########
             #######     ########
             ####################)",
-         "the pit > S;"},
+         "the pit > S"},
     };
-    for (const auto& [drawing, strandings] : cases) EXPECT_EQ(StrandingsIn(drawing), strandings) << drawing;
+    for (const auto& [drawing, stranding] : cases) EXPECT_EQ(StrandingIn(drawing), stranding) << drawing;
 }
 }
