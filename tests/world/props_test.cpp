@@ -1,9 +1,12 @@
 #include "common/world_prefab_reference.h"
 #include "coop/world_messages.h"
+#include "enemies/wave_system_spawn_point.h"
 #include "engine/physics/flying_agent.h"
 #include "engine/physics/physics.h"
 #include "furnishing_test.h"
 #include "hazards/fire_cannon_01.h"
+#include "hazards/sketch_level_trap.h"
+#include "world/level_entrance.h"
 #include "world/props/level_settings.h"
 #include "world/props/lit_terrain.h"
 #include "world/props/shadows.h"
@@ -128,5 +131,38 @@ TEST_F(PropsTest, TheWarningSignOnlyStandsInTheLastRoomBeforeTheBoss) {
         const Ref<SceneObject> sign = game.Put("WarningSign", Vec2());
         game.Frames(1);
         EXPECT_EQ(bool(sign), stays);
+    }
+}
+
+TEST_F(PropsTest, TheSketchTrapWaitsForTheRoomsOwnEnemies) {
+    const Ref<SketchLevelTrap> trap = Make<SketchLevelTrap>("Trap");
+    trap->Object().SetActive(false);
+    trap->SetEnabled(false); // its waves are not the point here
+    trap->waveSystemSpawnPoints = {game.Put<WaveSystemSpawnPoint>("WavePoint", Vec2())};
+    LevelSettings& settings = *FindFirst<LevelSettings>();
+    settings.sketchLevelTrap = trap->Object();
+    Stat(StatsNames::EnemiesInRoom) = 1;
+    settings.StartRoutine(settings.TrapPlayerInSketch());
+    game.Frames(5);
+    EXPECT_FALSE(trap->Object().IsActive());
+    Stat(StatsNames::EnemiesInRoom) = 0;
+    game.Frames(1);
+    EXPECT_TRUE(trap->Object().IsActive());
+    EXPECT_FALSE(settings.isMimicTrapPackagePossible);
+}
+
+TEST(RoomBorder, EveryOpeningOfAPageHasItsPieceBesideItAndOnlyTheLastRoomTheCorner) {
+    GameBench game;
+    game.StartRun();
+    const World& world = *World::FindInstance();
+    for (const World::Room& room : world.RoomsOfGrid()) {
+        SCOPED_TRACE(room->description.name);
+        EXPECT_EQ(bool(room->comicBorderTransform->FindChild("PageCorner(Clone)")), room->isExitLevel);
+        for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*room->loadedScene, Inactive::Include)) {
+            if (entrance->isDisabled) continue;
+            ASSERT_TRUE(entrance->entranceAdd) << entrance->Name();
+            EXPECT_LT((entrance->entranceAdd->Position() - entrance->Position()).Length(), 3);
+            EXPECT_EQ(entrance->entranceAdd->WorldRotation(), LevelEntrance::DirectionToRotation(entrance->direction));
+        }
     }
 }
