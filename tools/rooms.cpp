@@ -11,6 +11,7 @@ namespace {
 constexpr Vec2 kSeenAround{8.7f, 6.6f}, kSeenOffset{-0.225f, 1.7f};
 // Heroes arrive and leave 3.2 units beyond an entrance in a wall. From this far inside, that is still in the panel.
 constexpr float kEntranceInset = 1.5f;
+constexpr float kSeenDoorway = 2.4f; // more to each side, where heroes arrive
 constexpr const char* kSides[] = {"Up", "Right", "Down", "Left"};
 
 using Side = RoomDrawing::Side;
@@ -172,8 +173,9 @@ private:
         Object& borders = top.Child("CameraBorders", place);
         borders.layer = builder.library.Layer("Foreground", place);
         Object::Part& box = borders.Component("BoxCollider", place);
-        box.made = {{"size", {plan.drawing.size.x + kSeenAround.x, plan.drawing.size.y + kSeenAround.y}},
-                    {"offset", {kSeenOffset.x, kSeenOffset.y}}};
+        const Vec2 size =
+            plan.drawing.size + kSeenAround + Vec2(plan.drawing.openings.empty() ? 0 : 2 * kSeenDoorway, 0);
+        box.made = {{"size", {size.x, size.y}}, {"offset", {kSeenOffset.x, kSeenOffset.y}}};
         box.enabled = false;
     }
 

@@ -20,7 +20,6 @@ constexpr Widening kWidenings[] = {
     {{3, 1}, 1.18f, 1.19f, 0, 0, 0.5f},
 };
 constexpr Widening kOtherWidening{{}, 1, 1, 0, 0, 0};
-constexpr float kDrawnWider = 2.5f; // units: a drawing's edge already lies where that of a room of one cell ends up
 constexpr float kPageMargin = 2.2f, kOutOfSight = 20; // units from the panel to the edge of the page
 
 // The corners are top left, bottom left, bottom right and top right.
@@ -50,8 +49,7 @@ public:
         const Widening& by = known == std::end(kWidenings) ? kOtherWidening : *known;
         room.entranceAddOffset = by.forCamera;
         TerrainPath& frame = *panel->GetComponent<TerrainPath>();
-        const float both = by.forCamera - kDrawnWider;
-        MoveSides(frame, by.right + both, by.left + both, by.bottom, by.top);
+        MoveSides(frame, by.right + by.forCamera, by.left + by.forCamera, by.bottom, by.top);
 
         TerrainPath& pageEdge = *GetComponent<TerrainPath>();
         SetPosition(panel->Position());

@@ -71,6 +71,8 @@ GALLERY(rooms) {
         });
         if (rooms.empty()) continue;
         World& world = OpenPage(game, book, 0);
+        // A room that isn't the expected one when it is created would begin a page of its own.
+        Scenes::WhenPlacing().Add(world, [](Scene& scene) { Scenes::SetActive(scene); });
         Sheet sheet(Join("rooms_W0", book));
         for (const LevelDescription& room : rooms) AddVariants(sheet, world, room);
     }

@@ -161,7 +161,7 @@ TEST(RoomBorder, EveryOpeningOfAPageHasItsPieceBesideItAndOnlyTheLastRoomTheCorn
         for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*room->loadedScene, Inactive::Include)) {
             if (entrance->isDisabled) continue;
             ASSERT_TRUE(entrance->entranceAdd) << entrance->Name();
-            EXPECT_LT((entrance->entranceAdd->Position() - entrance->Position()).Length(), 3);
+            EXPECT_LT((entrance->entranceAdd->Position() - entrance->Position()).Length(), 4);
             EXPECT_EQ(entrance->entranceAdd->WorldRotation(), LevelEntrance::DirectionToRotation(entrance->direction));
         }
     }

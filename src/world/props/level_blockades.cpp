@@ -36,8 +36,12 @@ Ref<TerrainPath> FindPath(const Scene& scene, std::string_view name) {
 TerrainPath& ChooseOutline(const Scene& scene) {
     const Ref<SceneObject> geometry = scene.Root("__LevelGeometry");
     const auto setting = geometry ? geometry->GetComponent<ChooseEpilogueSettingVariant>() : nullptr;
-    if (setting && World::FindInstance()->worldIndex == kEpilogue) setting->ChooseAccordingToEpilogueVariant();
-    return *FindPath(scene, kOutline);
+    if (!setting || World::FindInstance()->worldIndex != kEpilogue) return *FindPath(scene, kOutline);
+    setting->ChooseAccordingToEpilogueVariant();
+    Ref<TerrainPath> last = FindPath(scene, kOutline);
+    for (const Ref<TerrainPath>& path : geometry->GetComponentsInChildren<TerrainPath>())
+        if (path->Name() == kOutline) last = path;
+    return *last;
 }
 
 // Takes out the corners of walled-up openings, and then those that are left in the middle of a straight wall.

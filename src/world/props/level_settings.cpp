@@ -56,7 +56,8 @@ void LevelSettings::Start() {
     ShowAll(storyEventEnableGroup, false);
     ChangeGp();
     halfSketchGraphic = Object().FindChild("__SKETCH_V01");
-    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active())) item->levelSettings = *this;
+    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active(), Inactive::Include))
+        item->levelSettings = *this;
     if (room.hasNPC == NPCType::General || room.hasNPC == NPCType::MrScrivo) ClearForPeace(room);
 }
 

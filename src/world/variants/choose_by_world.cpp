@@ -123,7 +123,9 @@ public:
 
 private:
     SceneObject& Show(bool isSketch) {
-        transformsVariants = {Object().FindChild("V_01"), Object().FindChild("V_02")};
+        transformsVariants.resize(2);
+        for (const Ref<SceneObject>& child : Object().Children())
+            if (child->name == "V_01" || child->name == "V_02") transformsVariants[child->name == "V_02"] = child;
         SceneObject& shown = *transformsVariants[isSketch];
         const bool wasHidden = !shown.IsActiveSelf();
         ShowOnly(transformsVariants, isSketch);
