@@ -1,0 +1,225 @@
+#include "combat/combo_system.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/current.h"
+#include "common/texts.h"
+#include "core/game_master.h"
+#include "core/storage_module.h"
+#include "devtools/developer_tools.h"
+#include "devtools/quick_start.h"
+#include "devtools/self_play/self_player.h"
+#include "engine/random.h"
+#include "expected_errors.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/granades.h"
+#include "progression/challenge_component.h"
+#include "progression/challenge_reward.h"
+#include "run_tools.h"
+#include "ui/gameplay_tools.h"
+
+#include <gtest/gtest.h>
+
+using namespace RunTools;
+
+class StoredRunTest : public testing::Test {
+protected:
+    GameBench game;
+
+    void SetUp() override { DeveloperTools::isPlayerImmortal = true; }
+    void TearDown() override {
+        DeveloperTools::isPlayerImmortal = false;
+        StorageModule::notice.clear();
+    }
+    static PlatformerCharacter2D& TheHero() { return *SessionData::FindInstance()->player; }
+    static GameData& Profile() { return *GameData::FindInstance(); }
+
+    // What a player would notice, a line for each thing.
+    static std::string Describe() {
+        const World& world = TheWorld();
+        const PlatformerCharacter2D& hero = TheHero();
+        const SessionData& run = *SessionData::FindInstance();
+        std::string text = Join(world.GetCurrentSessionProgress(), " in ", ToJson(world.currentLevel->gridPosition),
+                                '\n', ToJson(world.wasLevelFragmentVisited), "\nhero at ", Round(hero.Position().x),
+                                ' ', Round(hero.Position().y), " health ", hero.playerData.Health, " gun ",
+                                GunInHand(hero)->damage, " grenades ", hero.GetComponent<Granades>()->availableUsages,
+                                " teleports ", hero.teleportUsagesCounter, " gold ", run.goldenInk, " ink ",
+                                Profile().ink(), " kills ", run.heroStats[StatsNames::OnPageEnemiesKilled], '\n');
+        for (const World::Room& room : world.RoomsOfGrid()) {
+            text += Join(room->description.name, ToJson(room->gridPosition), ToJson(room->areEntrancesDisabled),
+                         room->wasVisited, room->canFastTravel, room->isExitLevel);
+            if (room->wasVisited) text += DescribeVisited(*room);
+            text += '\n';
+        }
+        return text;
+    }
+    static std::string DescribeVisited(const Level& room) {
+        std::multiset<std::string> things;
+        for (const auto& [chooser, variant] : room.chosenVariants) things.insert(Join(chooser, '=', variant));
+        for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
+            if (enemy && !enemy->isDead) things.insert(Join(NameOf(enemy->damageInfo.source), ':', enemy->Health));
+        std::string text;
+        for (const std::string& thing : things) text += ' ' + thing;
+        return text;
+    }
+
+    // Through some rooms, hurting and killing on the way.
+    void Roam(int rooms) {
+        for (; rooms > 0; --rooms) {
+            const std::vector<World::Room> around = RoomsNextTo(*CurrentRoom());
+            GoTo(game, RandomOf(around));
+            for (const Ref<DamageableObjectEnemy>& enemy : std::vector(CurrentRoom()->enemiesOnLevel))
+                if (enemy && !enemy->isDead) enemy->Hit(Random(0, 3) == 0 ? 9999 : 7, {}, {}, {}, TheHero(), 0);
+            game.Seconds(0.3f);
+        }
+    }
+};
+
+TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
+    for (auto [book, page] : {std::pair{0, 0}, {1, 1}, {2, 2}}) {
+        SCOPED_TRACE(Join("book ", book));
+        game.StartRun(book, page);
+        GameMaster::gm->enemiesGlobalHealth = 0.7f; // as in the mode of a new profile: it must not be applied twice
+        Roam(5);
+        TheHero().playerData.Health = 37;
+        TheHero().teleportUsagesCounter = 1;
+        TheHero().GetComponent<Granades>()->availableUsages = 1;
+        GunInHand(TheHero())->damage = 123;
+        SessionData::FindInstance()->goldenInk = 55;
+        const std::string before = Describe();
+        Profile().Store(true, false);
+
+        ASSERT_TRUE(game.ContinueRun());
+        EXPECT_EQ(Describe(), before);
+        Profile().Store(true, false); // once more, with rooms that haven't been woken since
+        ASSERT_TRUE(game.ContinueRun());
+        EXPECT_EQ(Describe(), before);
+    }
+}
+
+// The bot plays for a while, with shots, burning enemies and jumps under way, and the run is left wherever it is.
+TEST_F(StoredRunTest, ItGoesOnFromAnyMomentOfRealPlay) {
+    game.StartRun(0, 1);
+    for (int breaks = 0; breaks < 3; ++breaks) {
+        SelfPlayer bot({});
+        for (int frames = Random(300, 900); frames > 0 || !GameBench::IsPagePlayed() || !GameData::CanSaveAndQuit();
+             --frames) {
+            bot.Play();
+            ASSERT_FALSE(bot.IsOver()) << bot.Failure();
+            game.Frames(1);
+        }
+        const std::string before = Describe();
+        Profile().Store(true, false);
+        ASSERT_TRUE(game.ContinueRun());
+        EXPECT_EQ(Describe(), before);
+    }
+}
+
+TEST_F(StoredRunTest, AProgramThatIsKilledGoesOnFromTheLastChangeOfRooms) {
+    game.StartRun();
+    Roam(2);
+    const Vec2 left = CurrentRoom()->gridPosition;
+    Roam(1);
+    Profile().StoreKeepingRun();                 // the options were closed
+    for (int starts = 0; starts < 2; ++starts) { // continuing doesn't use the run up
+        ASSERT_TRUE(game.ContinueRun());
+        EXPECT_EQ(CurrentRoom()->gridPosition, left);
+    }
+}
+
+TEST_F(StoredRunTest, ItCanBeStoredWhileRoomsAreStillLoading) {
+    game.StartRun();
+    QuickStart::NewRun(1);
+    game.Frames(4);
+    ASSERT_FALSE(TheWorld().isDoneLoading);
+    Profile().Store(true, true);
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_EQ(TheWorld().GetCurrentSessionProgress(), "2-1");
+}
+
+TEST_F(StoredRunTest, ChallengesAndTheirRewardsComeBack) {
+    using enum GameData::ChallengeType;
+    const auto challenge = [](GameData::ChallengeType type) { return &Profile().challenges[Index(type)]; };
+    game.StartRun();
+    const auto contract = TheHero().Object().AddComponent<ContractKillChallengeComponent>();
+    contract->chosenChallenge = challenge(ContractKill);
+    contract->actualTime = 42;
+    const Ref<ChallengeReward> reward =
+        GameplayTools::GenerateChallengeReward(TheHero(), true, 0, challenge(PageCombo));
+    reward->ink = true;
+    reward->inkReward = 50;
+    SessionData::FindInstance()->activeChallengeRewards.emplace_back(challenge(SpeedChallenge), nullptr, 1, true);
+    Profile().Store(true, true);
+
+    ASSERT_TRUE(game.ContinueRun());
+    const auto running = TheHero().GetComponent<ContractKillChallengeComponent>();
+    EXPECT_EQ(running->chosenChallenge, challenge(ContractKill));
+    EXPECT_EQ(running->actualTime, 42);
+    const auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
+    ASSERT_EQ(outcomes.size(), 2u);
+    const ChallengeReward& carried = *outcomes[0].challengeReward->GetComponent<ChallengeReward>();
+    EXPECT_TRUE(carried.legandaryReward && carried.ink && !carried.gold);
+    EXPECT_EQ(carried.inkReward, 50);
+    EXPECT_TRUE(outcomes[1].challengeFailed && !outcomes[1].challengeReward);
+}
+
+TEST_F(StoredRunTest, OneThatIsCutAlteredOrOfOtherContentIsRefusedWhole) {
+    struct Case {
+        std::string GameData::*text;
+        std::string_view what, with; // without `what`, the text is cut in half
+    };
+    const Case cases[] = {
+        {&GameData::jsonSavedWorld},
+        {&GameData::jsonSavedPlayer1},
+        {&GameData::jsonSavedSession},
+        {&GameData::jsonSavedGameData},
+        {&GameData::jsonSavedWorld, "\"worldWidth\":6", "\"worldWidth\":600000"},
+        {&GameData::jsonSavedWorld, "\"worldIndex\":0", "\"worldIndex\":9"},
+        {&GameData::jsonSavedWorld, "\"gridPosition\":{\"x\":5", "\"gridPosition\":{\"x\":50"},
+        {&GameData::jsonSavedWorld, "W01_Room_11_00", "W01_Room_11_77"},
+        {&GameData::jsonSavedWorld, "\"x\":-16,", "\"x\":-15,"},
+        {&GameData::jsonSavedWorld, "\"hasNPC\":0", "\"hasNPC\":999"},
+        {&GameData::jsonSavedWorld, "\"enemiesStringsList\":[\"", "\"enemiesStringsList\":[\"999"},
+        {&GameData::jsonSavedWorld, "\"isLeftTopLevel\":true", "\"isLeftTopLevel\":false"},
+        {&GameData::jsonSavedSession, "\"statsValues\":[", "\"statsValues\":[0,"},
+        {&GameData::jsonSavedGameData, "\"inkByMode\":[", "\"inkByMode\":[0,"},
+    };
+    game.StartRun();
+    Roam(3);
+    ExpectedErrors errors{"The stored run is refused"};
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.with);
+        Profile().Store(true, true);
+        ASSERT_TRUE(Profile().AcceptStoredRun());
+        std::string& text = Profile().*one.text;
+        one.what.empty() ? text.resize(text.size() / 2) : CommonTools::ReplaceAll(text, one.what, one.with);
+        Profile().ink() += 1000;
+        const std::string profile = GameData::ToJson(Profile());
+        EXPECT_FALSE(QuickStart::Continue());
+        EXPECT_FALSE(GameData::canContinueLastGame);
+        EXPECT_EQ(GameData::ToJson(Profile()), profile);
+    }
+    StorageModule::Get().Finish();
+    Profile().AcceptStoredRun();
+    game.Frames(1);
+    EXPECT_EQ(StorageModule::notice, "SaveFile.RunRefused");
+}
+
+TEST_F(StoredRunTest, SomeRoomsCannotBeLeftWithSaving) {
+    struct Case {
+        bool isBlocked;
+        NPCType npc;
+        DamageSource boss;
+        bool isAllowed;
+    };
+    game.StartRun();
+    for (const Case& one : {Case{false, NPCType::None, DamageSource::NotSet, true},
+                            Case{true, NPCType::None, DamageSource::NotSet, false},
+                            Case{true, NPCType::NinjaStartPage, DamageSource::NotSet, true},
+                            Case{false, NPCType::FateSketchTrap, DamageSource::NotSet, false},
+                            Case{false, NPCType::None, DamageSource::BossSpider01, false}}) {
+        Level& room = *CurrentRoom();
+        std::tie(room.hasBlockedEnterances, room.hasNPC, room.chosenBoss) = std::tie(one.isBlocked, one.npc, one.boss);
+        EXPECT_EQ(GameData::CanSaveAndQuit(), one.isAllowed) << NameOf(one.npc) << ' ' << one.isBlocked;
+    }
+}

@@ -1,0 +1,204 @@
+#include "combat/damageable_object_enemy.h"
+#include "combat/projectiles/ammo.h"
+#include "common/current.h"
+#include "common/object_pool.h"
+#include "core/game_master.h"
+#include "core/storage_module.h"
+#include "devtools/developer_tools.h"
+#include "devtools/quick_start.h"
+#include "engine/physics/body.h"
+#include "engine/physics/terrain_path.h"
+#include "expected_errors.h"
+#include "hero/platformer_character_2d.h"
+#include "progression/challenge_reward.h"
+#include "run_tools.h"
+#include "ui/gameplay_tools.h"
+
+#include <gtest/gtest.h>
+
+using namespace RunTools;
+
+class WorldTest : public testing::Test {
+protected:
+    GameBench game;
+
+    void SetUp() override { DeveloperTools::isPlayerImmortal = true; }
+    void TearDown() override {
+        DeveloperTools::isPlayerImmortal = false;
+        StorageModule::notice.clear();
+    }
+    static PlatformerCharacter2D& TheHero() { return *SessionData::FindInstance()->player; }
+    static HeroStats& RunStats() { return SessionData::FindInstance()->heroStats; }
+    static bool IsAwake(const Level& room) {
+        return std::ranges::any_of(room.loadedScene->Roots(), [](const auto& root) { return root->IsActive(); });
+    }
+    // Goes from room to room until it stands in one that fits.
+    World::Room GoToRoomWhere(const std::function<bool(const Level&)>& fits) {
+        for (const World::Room& room : TheWorld().RoomsOfGrid())
+            if (room != TheWorld().initialLvl && fits(*room)) return GoTo(game, room), room;
+        throw GameError("the page has no such room");
+    }
+};
+
+TEST_F(WorldTest, EveryKindOfPageIsLoadedWithOnlyItsFirstRoomAwake) {
+    for (auto [book, page] : {std::pair{0, 0}, {1, 2}, {2, 3}, {3, 0}}) {
+        SCOPED_TRACE(Join("book ", book, ", page ", page));
+        game.StartRun(book, page);
+        EXPECT_EQ(TheWorld().GetCurrentSessionProgress(), Join(book + 1, '-', page + 1));
+        EXPECT_EQ(TheWorld().GetLoadingProgress(), 1);
+        for (const World::Room& room : TheWorld().RoomsOfGrid()) {
+            EXPECT_TRUE(room->wasSetup);
+            EXPECT_EQ(IsAwake(*room), room == TheWorld().initialLvl);
+            EXPECT_EQ(room->wasVisited, room == TheWorld().initialLvl);
+        }
+        EXPECT_EQ(RunStats()[StatsNames::OnPageEnemiesMet], 0) << "an enemy of a sleeping room has started";
+        game.Seconds(0.5f);
+        EXPECT_TRUE(TheHero().isOnGround);
+        EXPECT_EQ(GameMaster::gm->GetGameState(), GameMaster::GameState::Gameplay);
+    }
+}
+
+TEST_F(WorldTest, TheHeroArrivesAtTheOpeningThatMeetsTheOneThatWasLeft) {
+    game.StartRun();
+    std::set<Direction> tried;
+    for (const World::Room& goal : TheWorld().RoomsOfGrid())
+        for (const World::Room& next : WayTo(goal)) {
+            const World::Room from = TheWorld().currentLevel;
+            const Ref<LevelEntrance> exit = EntranceTo(next);
+            const Vec2 leftAt = from->position + Vec2(exit->Position());
+            exit->EnterEntrance();
+            ASSERT_EQ(TheWorld().currentLevel, next);
+            EXPECT_FALSE(IsAwake(*from));
+            EXPECT_LT((next->position + Vec2(TheHero().Position()) - leftAt).Length(), 12);
+            EXPECT_EQ(TheHero().thisRigidbody->velocity.y > 30, exit->direction == Direction::Up);
+            const bool isNew = tried.insert(exit->direction).second;
+            game.Seconds(isNew ? 1 : 0.05f);
+            ASSERT_EQ(TheWorld().currentLevel, next) << "the hero fell back";
+        }
+    EXPECT_EQ(tried.size(), 4u);
+    EXPECT_EQ(RunStats()[StatsNames::OnPageAreaVisited], TheWorld().loadedWorldArea);
+}
+
+TEST_F(WorldTest, WhoStaysBehindRecoversAndOnlyDistantShotsWait) {
+    game.StartRun();
+    const World::Room room = GoToRoomWhere([](const Level& each) { return !each.enemiesOnLevel.empty(); });
+    const Ref<DamageableObjectEnemy> enemy = room->enemiesOnLevel[0];
+    const World::Room nextDoor = RoomsNextTo(*room)[0];
+    const Vec2 door = EntranceTo(nextDoor)->Position();
+    const Ref<SceneObject> kind = Templates::Keep(Instantiate(Templates::Find("HeroBullet")));
+    kind->GetComponent<PrefabInfo>()->projectUniquePrefabID = ObjectPool::maxSize;
+    const int slot = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(kind, 2, true, true);
+    const auto shoot = [&](Vec2 place) {
+        const Ref<Ammo> shot = ObjectPool::Get()->GetFromPoolRepositioned(kind, place)->GetComponent<Ammo>();
+        shot->damageInfo.source = DamageSource::Skeleton01;
+        shot->storedVelocity = {1, 0};
+        return shot;
+    };
+    const Ref<Ammo> near = shoot(door * 0.9f), far = shoot(door * -0.9f);
+    enemy->Health = 1;
+
+    EntranceTo(nextDoor)->EnterEntrance();
+    EXPECT_FALSE(near->Object().IsActive() || far->Object().IsActive());
+    EXPECT_TRUE(ObjectPool::Get()->GetObjectsListFromPool(slot).empty()) << "another room could be handed them";
+    EntranceTo(room)->EnterEntrance();
+    EXPECT_FALSE(near->Object().IsActive());
+    EXPECT_TRUE(far->Object().IsActive());
+    EXPECT_EQ(ObjectPool::Get()->GetObjectsListFromPool(slot).size(), 2u);
+    EXPECT_EQ(enemy->Health, enemy->initialHealth);
+}
+
+TEST_F(WorldTest, PagesAndBooksFollowEachOther) {
+    game.StartRun(0, 2);
+    for (const char* next : {"1-4", "2-1", "2-2"}) {
+        TheHero().teleportUsagesCounter = 0;
+        TurnPage(game);
+        EXPECT_EQ(TheWorld().GetCurrentSessionProgress(), next);
+        EXPECT_TRUE(TheHero().isInControl);
+        EXPECT_GT(TheHero().teleportUsagesCounter, 0);
+        EXPECT_EQ(RunStats()[StatsNames::OnPageAreaVisited],
+                  int(CurrentRoom()->gridSize.x * CurrentRoom()->gridSize.y));
+    }
+    for (auto name : {GameData::AchievementName::Pacifist, GameData::AchievementName::TLDR})
+        EXPECT_TRUE(GameData::FindInstance()->achievements[Index(name)].conditionMet) << NameOf(name);
+}
+
+TEST_F(WorldTest, RewardsAreOpenedBeforeThePageTurns) {
+    game.StartRun();
+    GameplayTools::GenerateChallengeReward(TheHero(), false, 300, nullptr);
+    LeavePage(game);
+    EXPECT_EQ(TheWorld().worldSubIndex, 0);
+    TheWorld().generalChallengeCompletedThisPage = true; // without a reward of its own, it must not hold the page
+    EXPECT_TRUE(game.Until([] { return TheWorld().worldSubIndex == 1; }));
+    EXPECT_EQ(SessionData::FindInstance()->goldenInk, 300);
+}
+
+TEST_F(WorldTest, AFallenFriendComesBackOnTheNextPageWithTheOthersHealth) {
+    game.StartRun();
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(3);
+    SessionData& session = *SessionData::FindInstance();
+    PlatformerCharacter2D& second = *session.players[1];
+    GoTo(game, TheWorld().levelsGrid.At(5, 0));
+    DeveloperTools::isPlayerImmortal = false;
+    second.playerData.Health = 0;
+    second.CheckIfIsDead({});
+    ASSERT_TRUE(second.isDead);
+    TheHero().playerData.Health = 40;
+    TurnPage(game);
+    EXPECT_FALSE(second.isDead);
+    EXPECT_EQ(second.playerData.Health, 40);
+    EXPECT_EQ(session.alivePlayers.size(), 2u);
+}
+
+TEST_F(WorldTest, TheSecretRoomLeadsBackToWhereItWasEntered) {
+    game.StartRun(0, 1);
+    game.Seconds(0.5f);
+    const Vec2 place = TheHero().Position();
+    TheWorld().ToggleSecretLevel();
+    EXPECT_TRUE(CurrentRoom()->isSecretLevel && TheWorld().isSketchbook);
+    EXPECT_FALSE(GameData::CanSaveAndQuit());
+    game.Frames(5);
+    TheWorld().ToggleSecretLevel();
+    EXPECT_EQ(CurrentRoom(), TheWorld().initialLvl);
+    EXPECT_EQ(Vec2(TheHero().Position()), place);
+
+    ExpectedErrors errors{"no such room"};
+    TheWorld().ToggleMrScrivoLevel();
+    EXPECT_EQ(CurrentRoom(), TheWorld().initialLvl);
+}
+
+TEST_F(WorldTest, ARoomThatCannotBeLoadedIsWalledOff) {
+    game.StartRun();
+    QuickStart::NewRun();
+    const World::Room lost = RoomsNextTo(*TheWorld().initialLvl)[0];
+    lost->description.name = "W01_Room_Gone";
+    ExpectedErrors errors{"W01_Room_Gone"};
+    game.Frames(2);
+    const Ref<LevelEntrance> door = EntranceTo(lost);
+    const Vec2 behindDoor = Vec2(door->Position()) + LevelEntrance::DirectionToVector(door->direction);
+    ASSERT_TRUE(Physics::InCircle(behindDoor, 0.1f, LayerMask{"Default"}).empty());
+
+    ASSERT_TRUE(game.Until(GameBench::IsPagePlayed));
+    EXPECT_FALSE(door->Object().IsActive());
+    EXPECT_FALSE(Physics::InCircle(behindDoor, 0.1f, LayerMask{"Default"}).empty());
+    EXPECT_EQ(std::ranges::count(TheWorld().RoomsOfGrid(), lost), 0);
+}
+
+TEST_F(WorldTest, APageThatCannotBeMadeLeadsToTheMenuWithAMessage) {
+    game.StartRun();
+    TheWorld().levelDescriptions.clear();
+    ExpectedErrors errors{"The page can't be opened"};
+    LeavePage(game);
+    ASSERT_TRUE(game.Until([] { return GameMaster::gm->GetGameState() == GameMaster::GameState::MainMenu; }));
+    game.Frames(3);
+    EXPECT_EQ(StorageModule::notice, "World.NoPage");
+    EXPECT_TRUE(FindObject("SaveNotice"));
+}
+
+TEST_F(WorldTest, TheDeskShowsOnlyBeyondTheEdgesOfThePage) {
+    game.StartRun(); // the first room lies in the upper left corner
+    const std::vector<Vec2>& page = FindObject("F2D_DeckBorder(Clone)")->GetComponent<TerrainPath>()->vertices;
+    const std::vector<Vec2>& corners = FindObject("F2D_ComicBorder")->GetComponent<TerrainPath>()->vertices;
+    EXPECT_LT((page[0] - corners[0]).Length(), 4);
+    EXPECT_EQ(page[2] - corners[2], Vec2(20, -20));
+}
