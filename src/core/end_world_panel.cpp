@@ -172,7 +172,7 @@ void EndWorldPanel::StartNextWorld() {
 void EndWorldPanel::Close() {
     if (std::exchange(isGoingToMainMenu, false)) LeaveRunForTitle();
     if (!animator->IsIn("Hidden")) return;
-    GameData::FindInstance()->Store(false, false);
+    GameData::FindInstance()->Store(World::FindInstance()->HasGrid(), false); // a run that goes on stays in the file
     GameplayTools::InGameUI(true);
     Object().SetActive(false);
 }

@@ -102,6 +102,7 @@ void GameMaster::GoToGameOverScreen(const Hero& player) {
     gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
     gm->timeManager->SetDamageTime(kSlowness, kSlowTime);
     gm->StartRoutine(gm->ShowGameOverScreen());
+    GameData::CleanJsons();
     GameData::FindInstance()->Store(false, false);
     ++GameData::FindInstance()->heroStats[StatsNames::Deaths];
 }

@@ -4,7 +4,6 @@
 #include "common/current.h"
 #include "coop/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/common_elements_loader.h"
 #include "core/game_master.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
@@ -32,7 +31,9 @@ bool IsOnline() {
 
 // What a screen would still do when it is left: turn ink into levels, dress the hero.
 void FinishScreens(const UIRoot& screens) {
-    if (Ref<GameOverPanel> panel = screens.GetComponentInChildren<GameOverPanel>(true)) {
+    GameData::CheckCanContinueLastGame(); // a stored run brings its ink back, so that ink must not become levels too
+    if (Ref<GameOverPanel> panel = screens.GetComponentInChildren<GameOverPanel>(true);
+        panel && !GameData::canContinueLastGame) {
         panel->notEnoughInkForLevelUp = false;
         panel->InstantlyCalculateAllSkillPoints();
     }
@@ -199,8 +200,7 @@ void SessionData::Update() {
 void SessionData::Quitting() {
     if (Ref<UIRoot> ui = UIRoot::Get()) Guard(this, "the end of the screens", [&] { FinishScreens(*ui); });
     if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->EndCurrentSession();
-    // Whoever quits in the middle of a run gives it up; from the menu a suspended run is kept.
-    GameData::FindInstance()->Store(CommonElementsLoader::isMainMenu, false);
+    GameData::FindInstance()->StoreKeepingRun(); // closing the window must not cost more than killing the program
     for (const Ref<PlatformerCharacter2D>& hero : activePlayers) {
         hero->isInvulnerable = false;
         for (const Ref<ChallengeComponent>& challenge : hero->GetComponents<ChallengeComponent>())

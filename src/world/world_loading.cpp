@@ -123,7 +123,8 @@ void World::PlayAlone(const Scene& scene) {
 
 void World::LoadNextRoom() {
     if (currentlyLoadedLevel || !HasGrid() || !canStartLoading || !needToLoadLevels || !additiveElementsLoaded) return;
-    if (!GameMaster::loadingAllLevels || IsMissing(currentLevel)) return; // the first room comes by itself
+    if (!GameMaster::loadingAllLevels || !currentLevel || IsMissing(currentLevel))
+        return; // the first room comes by itself
     const Room next = FirstMissingRoom(*this);
     const bool wasDone = std::exchange(isDoneLoading, !next);
     if (next) return StartLoading(next);

@@ -184,9 +184,12 @@ void Restore(InteractableItem& item, std::string_view className, std::string_vie
 }
 }
 
-// A room that isn't set up yet has nothing newer than its lists.
+// Nothing changes in a sleeping scene, so its lists are brought up to date only once. A room that isn't set up yet has
+// nothing newer than its lists.
 std::string Level::CreateJson() {
-    if (!loadedScene || !wasSetup) return ToJson(*this);
+    const bool isOnline = TorvexMultiplayer::Get()->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
+    const bool isStale = CurrentRoom().get() == this || numVisitedEntrances.empty() || (isOnline && !restoredEnemies);
+    if (!loadedScene || !wasSetup || !isStale) return ToJson(*this);
     numVisitedEntrances.clear();
     for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*loadedScene, Inactive::Include))
         numVisitedEntrances.push_back(entrance->numWasUsed);
@@ -195,7 +198,7 @@ std::string Level::CreateJson() {
         chosenVariantsStringsList.push_back(chooser + '*' + std::to_string(variant));
 
     enemiesStringsList.clear();
-    if (wasVisited || TorvexMultiplayer::Get()->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local) {
+    if (wasVisited || isOnline) {
         restoredEnemies = true;
         w02DoorsStringsList.clear();
         for (const Ref<W02Door>& door : doorsOnLevel)

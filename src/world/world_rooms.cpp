@@ -135,6 +135,7 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
 // near them back to the pool, before OnEnterLevel wakes the rest.
 void World::LoadLevel(Room nextLevel) {
     GameMaster& master = *GameMaster::gm;
+    currentLevel->CreateJson(); // notes its enemies for the stored run while they are still awake
     currentLevel->StoreSceneState();
     currentLevel->bossRecentlyKilled = false;
     ForgetWhatWasNear(*SessionData::FindInstance()->player);

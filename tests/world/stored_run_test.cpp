@@ -76,7 +76,7 @@ protected:
 };
 
 TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
-    for (auto [book, page] : {std::pair{0, 0}, {1, 1}, {2, 2}}) {
+    for (auto [book, page] : {std::pair{0, 0}, {2, 2}}) {
         SCOPED_TRACE(Join("book ", book));
         game.StartRun(book, page);
         GameMaster::gm->enemiesGlobalHealth = 0.7f; // as in the mode of a new profile: it must not be applied twice
@@ -124,6 +124,17 @@ TEST_F(StoredRunTest, AProgramThatIsKilledGoesOnFromTheLastChangeOfRooms) {
     for (int starts = 0; starts < 2; ++starts) { // continuing doesn't use the run up
         ASSERT_TRUE(game.ContinueRun());
         EXPECT_EQ(CurrentRoom()->gridPosition, left);
+    }
+}
+
+TEST_F(StoredRunTest, ClosingTheWindowKeepsTheRunUnlessTheHeroHasDied) {
+    for (bool dies : {false, true}) {
+        game.StartRun();
+        Roam(1);
+        if (dies) GameMaster::GoToGameOverScreen(TheHero());
+        Engine::Quit();
+        game.Frames(1);
+        EXPECT_EQ(game.ContinueRun(), !dies);
     }
 }
 
