@@ -1,3 +1,4 @@
+#include "combat/damage/kinds.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/layers.h"
 #include "enemies/flying_object.h"
@@ -61,5 +62,9 @@ void DamageableObjectEnemy::PushFlyer(FlyingObject& flyer, int damage, Vec2 velo
 Routine DamageableObjectEnemy::EnableFlyingObject(Ref<FlyingObject> flyingObject) {
     co_await EndOfFrame();
     co_await EndOfFrame();
-    if (!isDead) flyingObject->SetFlying(true);
+    if (isDead) co_return;
+    flyingObject->SetFlying(true);
+    // The same hit may have frozen or stunned it, and that goes on.
+    if (IsHeldByFrost(*this)) flyingObject->OnChangeIsFrozen(true);
+    if (IsHeldByFrost(*this) || isStunned) flyingObject->SetEnabled(false);
 }

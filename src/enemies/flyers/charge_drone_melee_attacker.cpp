@@ -1,0 +1,234 @@
+#include "combat/damageable_object_enemy.h"
+#include "common/effects.h"
+#include "common/geometry.h"
+#include "enemies/aiming.h"
+#include "enemies/enemy_time.h"
+#include "enemies/flippable_object.h"
+#include "enemies/flyers/flying_melee_attacker.h"
+#include "enemies/flying_object.h"
+#include "engine/animation/animator.h"
+#include "engine/audio/sound_event_emitter.h"
+#include "engine/physics/body.h"
+#include "engine/physics/flying_agent.h"
+#include "engine/render/particle_system.h"
+#include "hero/platformer_character_2d.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kEliteDaze = 0.4f;     // times as long
+constexpr float kBraking = 250;        // units a second, each second
+constexpr float kAimingTurn = 180;     // degrees a second
+constexpr float kAimedWithin = 1;      // degrees
+constexpr float kHalfCorridor = 1.5f;  // units that must be free on each side of a charge
+constexpr float kLaserRange = 100;     // units
+constexpr float kBackIntoRoom = 4;     // units from an entrance
+constexpr float kRebound = 2;          // units
+constexpr float kRamRadius = 1;        // units from its middle, for heroes and for the wall ahead
+constexpr float kScrapeRadius = 0.25f; // units: nearer to rock than its agent ever takes it
+
+void KeepPlaying(SoundEventEmitter& sound) {
+    if (!sound.IsPlaying()) sound.Play();
+}
+}
+
+// Shows its line with a laser, charges along it until it hits a wall, and is dazed for a while.
+class ChargeDroneMeleeAttacker : public FlyingMeleeAttacker, public ICharger {
+public:
+    Ref<SceneObject> laserLight;         // one unit long, hanging down from its origin
+    float stunTime = 2, warningTime = 1; // seconds
+    Ref<SceneObject> shield;             // shown while it charges
+    Ref<ParticleSystem> wallHitEffect;   // a template
+    Ref<SoundEventEmitter> soundIdleLoop, soundFlyStart, soundFlyLoop, soundFlyImpact, soundFlyStop;
+    FIELDS(laserLight, stunTime, warningTime, shield, wallHitEffect, soundIdleLoop, soundFlyStart, soundFlyLoop,
+           soundFlyImpact, soundFlyStop)
+    NEEDS("states: Attack?", "parameters: Stun Attack? EndAttack?", "laserLight states: Hide Hidden",
+          "laserLight parameters: Visible")
+
+    bool HasOwnDestination() const override { return blockDestinationSearch; }
+    bool HasClearLine() const override { return canDashToPlayer; }
+    void UnblockDestinationSearch() { blockDestinationSearch = false; }
+    void OnDamage() override {} // hits neither delay nor cancel a charge
+
+    void Start() override {
+        FlyingMeleeAttacker::Start();
+        flyingObject->agent->whenArrived.Add(*this, [this] { UnblockDestinationSearch(); });
+        laser = laserLight->GetComponent<Animator>();
+        shield->SetActive(false);
+        Effects::Prepare(wallHitEffect);
+    }
+
+    void Update() override {
+        if (!std::exchange(isEliteInitialized, true) && IsElite()) stunTime *= kEliteDaze;
+        if (isSlowingDown) Brake();
+        if (!isDashing) FeelForRock();
+        if (!isDashing && !warning && !waitingForLaserAnim && (stunTimeLeft -= EnemyDelta()) <= 0) Hunt();
+        if (warning) Aim();
+        if (waitingForLaserAnim && laser->IsIn("Hidden")) StartDash();
+        if (isDashing) Charge();
+    }
+
+    bool CalculateDash() override {
+        const Vec2 from = Position(), to = player->playerCenter->Position();
+        const Vec2 aside = Rotation(90) * (to - from).Unit() * kHalfCorridor;
+        return std::ranges::none_of(std::array{Vec2(), aside, -aside}, [&](Vec2 offset) {
+            return bool(CommonTools::RaycastFromTo(from + offset, to + offset, kWalls));
+        });
+    }
+
+    void OnChangeIsFrozen(bool isFrozen) override {
+        if (isFrozen && isDashing) EndCharge();
+    }
+
+private:
+    void Brake() {
+        const float step = kBraking * EnemyDelta();
+        body->velocity = {Toward(body->velocity.x, 0, step), Toward(body->velocity.y, 0, step)};
+        if (body->velocity.Length() > step) return;
+        body->velocity = {};
+        isSlowingDown = false;
+    }
+
+    void Hunt() {
+        flyingObject->SetFlying(true);
+        animator->SetBool("Stun", false);
+        KeepPlaying(*soundIdleLoop);
+        Aiming::ChooseTarget(player);
+        if (!flyingObject->agent->HasGoal()) UnblockDestinationSearch(); // a stun has cut its way back short
+
+        if (Aiming::IsFair(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance &&
+            (canDashToPlayer = CalculateDash()) && World::FindInstance()->CanEnemiesAttack() && CheckIfCanDash()) {
+            warning = true;
+            warningTimeLeft = warningTime;
+            if (flippableObject) flippableObject->FlipToPlayer(player);
+            targetPosition = player->playerCenter->Position();
+            targetAngle = flyingObject->CalculateRotation(targetPosition - Position());
+        } else if (const Vec2 way = flyingObject->agent->MovingDirection(); way != Vec2()) {
+            flyingObject->RotateTowardsDirection(way);
+        }
+    }
+
+    // A drone that has drifted out through an entrance comes back in first.
+    bool CheckIfCanDash() {
+        const LevelDescription& room = World::FindInstance()->currentLevel->description;
+        bool isInside = true;
+        for (size_t i = 0; i < room.entrancesPositions.size(); ++i) {
+            const Vec2 entrance = room.entrancesPositions[i];
+            const Vec2 outward = CommonTools::DirectionToVector3(room.entrancesDirections.at(i));
+            if ((Vec2(Position()) - entrance).Dot(outward) <= 0) continue;
+            isInside = false;
+            blockDestinationSearch = true;
+            flyingObject->agent->SetDestination(entrance - outward * kBackIntoRoom);
+        }
+        return isInside;
+    }
+
+    // The warning time only runs while the drone points at its target.
+    void Aim() {
+        body->velocity = {};
+        flyingObject->SetFlying(false);
+        laserLight->SetActive(true);
+        KeepPlaying(*soundFlyStart);
+        soundIdleLoop->Stop();
+        const Rotation rest(targetAngle - animator->Object().LocalRotation().Degrees());
+        if (warningTimeLeft <= 0) {
+            laser->SetBool("Visible", false);
+            warning = false;
+            waitingForLaserAnim = true;
+        } else if (std::abs(rest.Signed()) <= kAimedWithin) {
+            warningTimeLeft -= EnemyDelta();
+            StartRoutine(EnableAndRotateLaser(targetPosition - Position()));
+            ScaleLaser(targetPosition - Position());
+        } else {
+            flyingObject->RotateTowardsDirection(targetAngle, kAimingTurn * Time::Delta());
+        }
+    }
+
+    Routine EnableAndRotateLaser(Vec2 direction) {
+        co_await EndOfFrame();
+        laser->SetBool("Visible", true);
+        laserLight->SetWorldRotation(Rotation(direction.Angle() + 90));
+    }
+
+    void ScaleLaser(Vec2 direction) {
+        laserLight->SetLocalScale(
+            {1, Physics::Ray(laserLight->Position(), direction, kLaserRange, kWalls).distance + 1, 1});
+    }
+
+    void StartDash() {
+        waitingForLaserAnim = hasDamagedPlayer = false;
+        AimDash(targetPosition);
+        if (dashingVelocity == Vec2()) dashingVelocity = {0, dashSpeed}; // a charge without a way would never end
+        body->isKinematic = true;                                        // thin floors don't stop it
+        soundFlyLoop->Play();
+    }
+
+    // It looks ahead along its step, so that no speed or frame rate carries it into the rock.
+    void Charge() {
+        flyingObject->SetSteering(false);
+        shield->SetActive(true);
+        laserLight->SetActive(false);
+        FaceDash();
+        const Vec2 step = dashingVelocity * EnemyDelta();
+        if (const RayHit wall = Physics::Ray(Position(), dashingVelocity, step.Length() + kRamRadius, kWalls)) {
+            BounceOff(wall.normal);
+            return CollisionReaction();
+        }
+        SetPosition(Position() + Vec3(step));
+        if (!hasDamagedPlayer) Ram();
+    }
+
+    void Ram() {
+        std::array<Ref<Collider>, 4> found; // two heroes have two colliders each
+        const int count = Physics::InCircle(Position(), kRamRadius, {"Player"}, found);
+        for (const Ref<Collider>& collider : std::span(found).first(size_t(count))) {
+            const Ref<PlatformerCharacter2D> hero = collider->GetComponent<PlatformerCharacter2D>();
+            if (!hero) continue;
+            hero->DamagePlayer(attackDamage, dashingVelocity, GetComponent<DamageableObjectEnemy>()->damageInfo);
+            hasDamagedPlayer = true;
+            return soundFlyImpact->Play();
+        }
+    }
+
+    void BounceOff(Vec2 normal) {
+        const Vec2 way = dashingVelocity.Unit();
+        body->isKinematic = false;
+        body->velocity = (way - normal * (2 * way.Dot(normal))) * dashSpeed;
+        flyingObject->Move(way * -kRebound);
+        isSlowingDown = true;
+    }
+
+    // Rock that it meets outside a charge dazes it, too.
+    void FeelForRock() {
+        std::array<Ref<Collider>, 1> found;
+        const bool touched =
+            std::exchange(touchesRock, Physics::InCircle(Position(), kScrapeRadius, kWalls, found) > 0);
+        if (touched || !touchesRock) return;
+        body->velocity = {};
+        CollisionReaction();
+    }
+
+    void EndCharge() {
+        isDashing = false;
+        shield->SetActive(false);
+        soundFlyLoop->Stop();
+    }
+
+    void CollisionReaction() {
+        EndCharge();
+        warningTimeLeft = warningTime;
+        stunTimeLeft = stunTime;
+        animator->SetBool("Stun", true);
+        Effects::Show(wallHitEffect, Position());
+        soundFlyImpact->Play();
+        soundFlyStop->Play();
+    }
+
+    Ref<Animator> laser;
+    Vec3 targetPosition;   // where the hero was when the aiming began
+    float targetAngle = 0; // the tilt that points there
+    float stunTimeLeft = 0, warningTimeLeft = 0;
+    bool warning = false, waitingForLaserAnim = false, isSlowingDown = false;
+    bool canDashToPlayer = false, blockDestinationSearch = false;
+    bool hasDamagedPlayer = false, touchesRock = false, isEliteInitialized = false;
+};
+COMPONENT(ChargeDroneMeleeAttacker)

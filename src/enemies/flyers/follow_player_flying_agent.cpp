@@ -1,0 +1,79 @@
+#include "enemies/flyers/follow_player_flying_agent.h"
+
+#include "combat/damageable_object_base.h"
+#include "enemies/enemy_time.h"
+#include "engine/random.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kRestsWithin = 2.5f; // units from its target
+constexpr float kNeighbourhood = 8;  // units
+constexpr float kOwnSpace = 3;       // units around an agent and around its target
+constexpr float kBelowRoom = 2;      // units that it may dive below the lowest rock
+constexpr int kCrowd = 4;            // neighbours
+constexpr int kTriesOnCircle = 101;
+
+// A crowd holds together on a long way, and the larger it is, the nearer to the target.
+bool HoldsTogether(int neighbours, float distance) {
+    return neighbours >= kCrowd && std::min(3.f, float(neighbours - kCrowd) / 5) - 1 + distance / 10 > 0;
+}
+}
+
+void FollowPlayerFlyingAgent::Enabled() {
+    GameMaster::gm->flyingAgentsOnLevel.push_back(*this);
+}
+
+// One that has no target yet stays where it was put.
+void FollowPlayerFlyingAgent::Start() {
+    if (targetPosition == Vec2()) targetPosition = Position();
+}
+
+bool FollowPlayerFlyingAgent::IsTaken(Vec2 point) const {
+    return std::ranges::any_of(GameMaster::gm->flyingAgentsOnLevel, [&](const Ref<FlyingAgent>& entry) {
+        if (!entry || entry.Get() == this) return false;
+        const auto& other = static_cast<const FollowPlayerFlyingAgent&>(*entry);
+        return (Vec2(other.Position()) - point).Length() < kOwnSpace ||
+               (other.targetPosition - point).Length() < kOwnSpace;
+    });
+}
+
+Vec2 FollowPlayerFlyingAgent::FreePointAround(Vec2 center, float radius) const {
+    for (int tries = 0;; ++tries) {
+        const Vec2 point = center + RandomDirection() * (radius + float(std::max(0, tries - kTriesOnCircle)));
+        if (!IsTaken(point)) return point;
+    }
+}
+
+Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position) const {
+    const Vec2 way = target - position;
+    if (way.Length() < kRestsWithin) return {};
+    Vec2 separation, toCrowd;
+    int neighbours = 0;
+    for (const Ref<FlyingAgent>& other : GameMaster::gm->flyingAgentsOnLevel) {
+        if (!other || other.Get() == this) continue;
+        const Vec2 away = position - Vec2(other->Position());
+        if (away.Length() >= kNeighbourhood) continue;
+        if (const auto enemy = other->GetComponent<DamageableObjectBase>(); enemy && enemy->isDead) continue;
+        separation += away * (1 - away.Length() / (2 * kNeighbourhood));
+        toCrowd -= away;
+        ++neighbours;
+    }
+    return way + separation + (HoldsTogether(neighbours, way.Length()) ? toCrowd.Unit() : Vec2());
+}
+
+void FollowPlayerFlyingAgent::LateUpdate() {
+    Vec2 velocity = chooseMovementDirection(targetPosition, Position());
+    if ((targetPosition - Vec2(Position())).Length() < slowingDistance) {
+        acceleration = 0;
+        velocity += Arrive(targetPosition) / mass;
+    } else {
+        acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f);
+        velocity = (velocity + Seek(targetPosition) / mass) * acceleration;
+    }
+    velocityVector3 = Truncate(velocity, maxSpeed);
+    Vec3 place = Position() + Vec3(velocityVector3 * EnemyDelta());
+    if (const World::Room& room = World::FindInstance()->currentLevel)
+        place.y = std::max(place.y, room->lowestColliderYPosition - kBelowRoom);
+    SetPosition(place);
+}
+COMPONENT(FollowPlayerFlyingAgent)
