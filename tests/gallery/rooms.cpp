@@ -16,10 +16,9 @@ namespace {
 constexpr float kRoomScale = 11, kPageScale = 9, kEpiloguePageScale = 4; // pixels a unit
 constexpr int kBooks = 4, kPagesOfABook = 3;
 
-// Begins a run on a page. The heroes then leave the picture, and so do the lamps.
+// Begins a run on a page. The heroes then leave the picture.
 World& OpenPage(GameBench& game, int book, int page) {
     game.StartRun(book - 1, page);
-    GameOptions::dynamicLightsQualityValue = 0;
     for (const auto& hero : SessionData::FindInstance()->players) {
         hero->Object().SetActive(false);
         hero->crosshair->Object().SetActive(false);
@@ -36,6 +35,7 @@ void Enter(World& world, const World::Room& room) {
 }
 
 Image2D ShootRoom(const Level& room, float scale, const std::string& caption) {
+    GameOptions::dynamicLightsQualityValue = 0; // the lamps only light what the game's own camera sees
     for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(*room.loadedScene)) UpdateLighting(*terrain);
     for (const Ref<SpriteRenderer>& picture : FindAllIn<SpriteRenderer>(*room.loadedScene)) SetLit(*picture, false, {});
     const Vec2 size = room.description.size;
