@@ -87,7 +87,7 @@ int Pilot::Locate() {
     const RayHit ground = GroundAt(feet);
     const Ref<MovingPlatform> platform = ground ? ground.collider->GetComponentInParent<MovingPlatform>() : nullptr;
     ridden_ = platform ? platform->GetComponent<FollowPath>() : nullptr;
-    if (!ridden_) return graph_->SpotAt(feet, hero_measures::kWidth);
+    if (!ridden_) return graph_->SpotAt({NextX(), feet.y}, hero_measures::kWidth);
 
     const auto lift = std::ranges::find(survey_.liftPaths, ridden_->Path) - survey_.liftPaths.begin();
     int stop = kNowhere;
@@ -229,8 +229,12 @@ void Pilot::SteerFall() {
 }
 
 // Keys act a frame later, when the hero has gone on at the speed that it has now.
+float Pilot::NextX() const {
+    return hero_->Position().x + hero_->thisRigidbody->velocity.x * Time::Delta();
+}
+
 bool Pilot::SteerTo(float x) {
-    const float way = x - hero_->Position().x - hero_->thisRigidbody->velocity.x * Time::Delta();
+    const float way = x - NextX();
     const float stride = std::max(hero_measures::kRunSpeed, std::abs(hero_->thisRigidbody->velocity.x)) * Time::Delta();
     if (std::abs(way) <= std::max(kPrecision, 0.55f * stride)) return true;
     controls_.Hold("Horizontal", std::copysign(1.f, way));

@@ -14,8 +14,8 @@ class Fight : public Errand {
         float side;  // from which it comes at the enemy: -1 left, 1 right, 0 either
     };
     static constexpr Tactic kTactics[] = {{12, 0}, {7, -1}, {7, 1}, {3.5f, 0}, {20, 0}};
-    static constexpr float kTriesFor = 2.5f, kTravelsFor = 12; // seconds with a tactic: in place, and on the way there
-    static constexpr float kLongestFight = 120;                // seconds, in a room that can be left
+    static constexpr float kTriesFor = 2.5f, kTravelsFor = 9; // seconds with a tactic: in place, and on the way there
+    static constexpr float kLongestFight = 120;               // seconds, in a room that can be left
     static constexpr float kShootsFrom = 20, kThrowsFrom = 7, kStrikesFrom = 4; // units
     static constexpr float kSpawnCounts = 3; // times as far away: whoever lets them out comes first
 
@@ -39,6 +39,7 @@ class Fight : public Errand {
         WatchHealth(bot);
         Attack(bot);
         Approach(bot);
+        if (!target_ && !mustWin) bot.NoteProgress(); // it has given up on one, which happens once for each
         return true;
     }
 
