@@ -59,7 +59,7 @@ void SelfPlayer::Play() {
     frameBegan_ = ProcessorTime();
 }
 
-// A run is over when its last page is, when the game is back at the title, or when the game-over screen is passed.
+// A run is over after the pages that were asked for, or when the game is back at the title or begins anew.
 void SelfPlayer::FollowRun() {
     if (page_ && SessionData::FindInstance()->player->isDead && !hasDied_ &&
         GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver) {
@@ -71,9 +71,10 @@ void SelfPlayer::FollowRun() {
     if (page_ && !bot_.options.staysInRoom &&
         (CommonElementsLoader::isMainMenu || PageName(*World::FindInstance()) != page_->name))
         EndPage("done");
-    const bool isAtTitle = pagesDone_ > 0 && CommonElementsLoader::isMainMenu;
-    const bool hasEnough = bot_.options.pages > 0 && pagesDone_ >= bot_.options.pages;
-    isOver_ = isAtTitle || (hasDied_ ? bool(bot_.hero) : hasEnough);
+    const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu;
+    const bool hasEnough = bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
+    const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
+    isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_);
     if (bot_.hero && !isOver_) FollowPlay(*bot_.hero);
 }
 
@@ -110,7 +111,7 @@ void SelfPlayer::EndPage(const char* how) {
     const Page page = *std::exchange(page_, std::nullopt);
     Log(page.name, " ", how, ": ", page.visits.size(), " rooms, ", page.kills, " kills, ", page.healthLost,
         " health lost, ", int(page.seconds), " s, longest frame ", std::round(page.longestFrame * 1e4) / 10, " ms");
-    ++pagesDone_;
+    pagesDone_.insert(page.name);
     bot_.NoteProgress();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "devtools/self_play/errand.h"
 
+#include <set>
 #include <string>
 
 struct Level;
@@ -41,7 +42,7 @@ private:
     float idleFor_ = 0; // seconds of play in which no errand wanted the hero
 
     std::optional<Page> page_;
-    int pagesDone_ = 0;
+    std::set<std::string> pagesDone_;
     std::weak_ptr<Level> room_;
     int health_ = 0;
     bool hasDied_ = false;
