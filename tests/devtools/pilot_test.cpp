@@ -85,7 +85,8 @@ TEST(PilotTest, TheLeapsOfTheGraphCanReallyBePlayed) {
     const bool rooms = std::getenv("ROOMS");
     for (const std::string& room : RoomsToPlay("W01_PracticeRoom_Floors W01_PracticeRoom_Fight")) {
         PilotBench bench(room);
-        const ReachGraph& graph = bench.pilot.Graph();
+        for (const Ref<LevelEntrance>& entrance : FindAll<LevelEntrance>()) entrance->SetEnabled(false);
+        const ReachGraph graph = bench.pilot.Graph(); // a copy, because the pilot may survey the room again
         int count = 0, played = 0, failed = 0;
         for (const ReachGraph::Spot& spot : graph.Spots())
             for (const ReachGraph::Move& move : spot.moves) {
