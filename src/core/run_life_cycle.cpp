@@ -127,10 +127,6 @@ void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
     if (worldIndex != kEpilogue && cleanSession) worldIndex = world.startingWorldIndex;
     RestartGame(worldIndex, cleanSession || world.worldIndex == kEpilogue);
     const Ref<::InGameUI> hud = GameMaster::gm->inGameUi;
-    if (!hud->openNextPageCutscene) { // TODO: goes when the HUD has its page turn
-        world.isWaitingForKeyInput = true;
-        return GameMaster::gm->Pause();
-    }
     const Ref<SceneObject>& page = hud->openNextPageCutscene;
     page->GetComponent<NextPageCutscene>()->skipPrevPage = true;
     hud->NextPageCutscene();

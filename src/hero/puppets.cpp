@@ -7,6 +7,7 @@
 #include "engine/log.h"
 #include "engine/render/camera.h"
 #include "engine/render/sprite_renderer.h"
+#include "hero/animated_rotation.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/player_sprite_replacer.h"
 #include "npcs/inventory.h"
@@ -27,7 +28,7 @@ void ShowPuppetArms(const SceneObject& puppet, int handHolding) {
         ShowPuppetParts(puppet, {handHolding == Firearm::kPair ? "DoubleWeapon" : "DHW"}, true);
         ShowPuppetParts(puppet, {"Sword"}, false);
     }
-    ShowPuppetParts(puppet, {"StompWithSword", "LaserSight"}, false);
+    ShowPuppetParts(puppet, {"StompWithSword", "Sight"}, false);
     if (const Ref<SceneObject> arm = puppet.FindChild("R2")) arm->SetLocalRotation(Rotation(kPuppetSecondArm));
 }
 
@@ -57,6 +58,14 @@ void PosePuppet(const SceneObject& puppet, int handHolding) {
         }
     }
 }
+
+void RaisePuppetsGun(const SceneObject& puppet, const AnimatedRotation& herosArms) {
+    constexpr float kLowReady = 0.62f; // part of the sweep from aiming up to aiming down
+    Animator& body = *puppet.GetComponent<Animator>();
+    for (int layer = 0; layer < body.LayerCount(); ++layer)
+        if (body.HasState(herosArms.rotationStateName, layer)) body.Play(herosArms.rotationStateName, layer, kLowReady);
+    body.Advance(0);
+}
 }
 
 Ref<SceneObject> PlatformerCharacter2D::CreatePuppet() {
@@ -74,6 +83,8 @@ Ref<SceneObject> PlatformerCharacter2D::CreatePuppet() {
     const int handHolding = guns.empty() || !guns[0] ? 0 : guns[0]->handHolding;
     KeepOnlyLooks(*puppet);
     PosePuppet(*puppet, handHolding);
+    if (handHolding != 0)
+        RaisePuppetsGun(*puppet, *genderRootTransform->GetComponentInChildren<AnimatedRotation>(true));
     ShowPuppetArms(*puppet, handHolding);
     puppet->FindChild("Head")->SetLocalRotation(Rotation(0));
     puppet->name = "PlayerPuppet";

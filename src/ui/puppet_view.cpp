@@ -3,21 +3,25 @@
 #include "ui/figure_image.h"
 
 namespace {
-FigureImage& PlayerRenderOf(const SceneObject& screen) {
-    return *screen.FindChild("PlayerRender")->GetComponent<FigureImage>();
+std::vector<Ref<FigureImage>> PlayerRendersOf(const SceneObject& screen) {
+    std::vector<Ref<FigureImage>> pictures = screen.GetComponentsInChildren<FigureImage>(true);
+    std::erase_if(pictures, [](const Ref<FigureImage>& picture) { return picture->Name() != "PlayerRender"; });
+    return pictures;
 }
 }
 
 void PuppetView::Show(const SceneObject& screen, const std::vector<Ref<SceneObject>>& puppets, float coopView) {
-    FigureImage& picture = PlayerRenderOf(screen);
-    picture.figures = puppets;
-    picture.halfHeight = puppets.size() > 1 ? coopView : kSingleView;
+    for (const Ref<FigureImage>& picture : PlayerRendersOf(screen)) {
+        picture->figures = puppets;
+        picture->halfHeight = puppets.size() > 1 ? coopView : kSingleView;
+    }
 }
 
 void PuppetView::Place(const SceneObject& screen, float size, Vec2 anchoredPosition) {
-    UiRect& rect = PlayerRenderOf(screen).GetRect();
-    rect.SetSize({size, size});
-    rect.SetAnchoredPosition(anchoredPosition);
+    for (const Ref<FigureImage>& picture : PlayerRendersOf(screen)) {
+        picture->GetRect().SetSize({size, size});
+        picture->GetRect().SetAnchoredPosition(anchoredPosition);
+    }
 }
 
 void PuppetView::Shift(const Ref<SceneObject>& puppet, float toTheRight) {

@@ -161,7 +161,6 @@ void World::LeavePage(const LevelEntrance& exit) {
 
 void World::CheckGeneralPageChallenge() {
     const Ref<PageStatsBox> box = UIRoot::Get()->GetComponentInChildren<PageStatsBox>(true);
-    if (!box) return;
     box->FillFromRun(GameData::FindInstance()->heroStats);
     box->areStatsSetUp = false;
 }
@@ -193,28 +192,26 @@ void World::InitGoToNextWorld() {
     isDoneLoading = needToLoadLevels = false; // until the next page is there
     const Ref<SceneObject> pageTurn = PageTurn();
     const bool leavesTutorial = worldSubIndex == 0;
-    if (const Ref<NextPageCutscene> pictures = pageTurn ? pageTurn->GetComponent<NextPageCutscene>() : nullptr)
-        leavesTutorial ? pictures->SetTutorialTexture() : pictures->SetMapRenderTexture();
+    NextPageCutscene& pictures = *pageTurn->GetComponent<NextPageCutscene>();
+    leavesTutorial ? pictures.SetTutorialTexture() : pictures.SetMapRenderTexture();
     const int nextPage = std::exchange(worldSubIndex, std::max(0, worldSubIndex - 1)); // the picture is of the old one
     DrawMapPicture(*this, false);
     worldSubIndex = nextPage;
     if (worldSubIndex > kMainBossPage) { // TODO: the beaten boss's reward leads to the next book, not his room's exit
-        worldIndex = std::min(worldIndex + 1, kEpilogue);
-        worldSubIndex = 0;
+        worldSubIndex = worldIndex < kEpilogue ? kMainBossPage : 0;
+        if (worldIndex < kEpilogue) return Hud()->endWorldCutscene->SetActive(true);
     }
 
     if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
     const Ref<SceneObject> bossPage = UIRoot::Get()->Object().FindChild("Cutscene_BossFight");
-    if (worldSubIndex == kMainBossPage && worldIndex < kEpilogue && bossPage) {
+    if (worldSubIndex == kMainBossPage && worldIndex < kEpilogue) {
         bossPage->GetComponent<MainBossUI>()->isGoingToNextWorld = true;
         bossPage->GetComponentInChildren<PageStatsBox>(true)->FillFromRun(SessionData::FindInstance()->heroStats);
         bossPage->SetActive(true);
     } else {
         GameMaster::gm->Pause();
-        if (pageTurn) {
-            pageTurn->GetComponent<DisableAfterAnimation>()->SetEnabled(false);
-            Hud()->NextPageCutscene();
-        }
+        pageTurn->GetComponent<DisableAfterAnimation>()->SetEnabled(false);
+        Hud()->NextPageCutscene();
         goingToNextWorld = true;
         autoSkipCutscene = false;
     }
@@ -222,8 +219,7 @@ void World::InitGoToNextWorld() {
 }
 
 void World::TurnPageWhenShown() {
-    if (const Ref<SceneObject> pageTurn = PageTurn(); pageTurn && pageTurn->GetComponent<Animator>()->StateTime() < 1)
-        return;
+    if (PageTurn()->GetComponent<Animator>()->StateTime() < 1) return;
     GameData& data = *GameData::FindInstance();
     if (data.gameMode == GameData::GameMode::Hard && IsShown("SkillSelection")) return;
     if (IsAwaitingHost()) { // the host's page will be read like a stored one
@@ -249,11 +245,6 @@ void World::OpenPageWhenAsked() {
 }
 
 Routine World::EnableDisableAfterAnimation() {
-    if (!PageTurn()) { // TODO: goes when the HUD has its page turn
-        co_await Until([this] { return isDoneLoading; });
-        GameMaster::gm->UnPause();
-        co_return;
-    }
     co_await RealSeconds(kBreath);
     PageTurn()->GetComponent<Animator>()->SetTrigger("Ready");
     co_await RealSeconds(kBreath);

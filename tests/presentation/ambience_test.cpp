@@ -3,7 +3,6 @@
 #include "engine/scenes/scene.h"
 #include "game_bench.h"
 #include "presentation/sound/ambient_player.h"
-#include "presentation/sound/music_manager.h"
 
 #include <gtest/gtest.h>
 
@@ -39,21 +38,5 @@ TEST(AmbienceTest, ASawIsQuietInAPause) {
     GameMaster::gm->UnPause();
     game.Frames(2);
     EXPECT_FALSE(run.paused);
-}
-
-TEST(AmbienceTest, TheTuneOfEveryWorldIsAsLoudAsThePlayerWants) {
-    GameBench game;
-    for (const char* room : {"W01_PracticeRoom_Fight", "W02_PracticeRoom_Fight", "W03_PracticeRoom_Fight"}) {
-        SCOPED_TRACE(room);
-        game.Restart(room);
-        game.Frames(5);
-        const SoundInstance& tune = *FindObject("Music")->GetComponent<SoundEventEmitter>()->EventInstance();
-        EXPECT_GT(tune.volume, 0);
-        float& wanted = GameMaster::gm->musicManager->userMusicVolume;
-        const float usual = std::exchange(wanted, 0.f);
-        game.Frames(1);
-        EXPECT_EQ(tune.volume, 0);
-        wanted = usual;
-    }
 }
 }

@@ -102,7 +102,6 @@ int MusicManager::IntensityOf(int combo, int bestCombo) {
 
 void MusicManager::Created() {
     const std::vector<Ref<SoundEventEmitter>> emitters = GetComponents<SoundEventEmitter>();
-    if (emitters.empty()) return SetEnabled(false); // TODO: goes when the tracks are there
     general_ = emitters.at(0);
     boss_ = emitters.at(1);
     fadingOut_ = emitters.at(2);
@@ -133,7 +132,7 @@ void MusicManager::Update() {
 
 void MusicManager::Reset() {
     bossFightStatus = BossFightStatus::None;
-    if (boss_) StopTrack(*boss_);
+    StopTrack(*boss_);
 }
 
 Ref<SoundEventEmitter> MusicManager::GetActiveMusicEmitter() const {
