@@ -98,6 +98,11 @@ void FlyingAgent::LateUpdate() {
         velocity_ = (way_.back() - position).Unit() * velocity_.Length();
         if (!map->IsClear(position, position + velocity_ * delta)) velocity_ = {};
     }
+    if (map && !map->IsClear(position, position)) {
+        // It was pushed against a wall. The straight way from there may cut a corner, so it backs off first.
+        const Vec2 out = map->NearestReachable(position, position) - position;
+        if (out != Vec2()) velocity_ = out.Unit() * std::min(maxSpeed * acceleration, out.Length() / delta);
+    }
     direction_ = velocity_.Length() > kStill ? velocity_.Unit() : Vec2();
     SetPosition(Position() + Vec3(velocity_ * delta));
 }
