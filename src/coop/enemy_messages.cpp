@@ -12,13 +12,18 @@
 #include "world/persistent_object.h"
 #include "world/world.h"
 
-namespace {
-Ref<DamageableObjectEnemy> FindEnemy(int objectID) {
+Ref<SyncedObject> FindSyncedObject(int objectID) {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->currentLevel) return nullptr;
     const auto& known = world->currentLevel->syncedObjectsByID;
     const auto found = known.find(objectID);
-    return found != known.end() && found->second ? found->second->GetComponent<DamageableObjectEnemy>() : nullptr;
+    return found != known.end() ? found->second : nullptr;
+}
+
+namespace {
+Ref<DamageableObjectEnemy> FindEnemy(int objectID) {
+    const Ref<SyncedObject> object = FindSyncedObject(objectID);
+    return object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
 }
 
 // The other device may send any number.

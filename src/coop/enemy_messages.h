@@ -1,6 +1,7 @@
 #pragma once
 #include "coop/multiplayer_message.h"
 
+class CircularMovement;
 class PersistentObject;
 class PlatformerCharacter2D;
 class SyncedObject;
@@ -8,6 +9,8 @@ struct DamageInfo;
 
 // Messages that copy the actions of enemies, bosses and machines from the host to the client. Objects are identified by
 // the ids that the host gave them.
+
+Ref<SyncedObject> FindSyncedObject(int objectID); // in the current room; empty for an unknown id
 
 // TODO: Send and Process for the messages here that have only fields.
 struct AssignObjectIDMessage : Message<AssignObjectIDMessage> {
@@ -39,7 +42,12 @@ struct RandomValuesMessage : Message<RandomValuesMessage> {
     std::vector<int> randomValues;
     FIELDS(objectID, randomValues)
 };
-struct RandomSpawnMessage : Message<RandomSpawnMessage> {};
+struct RandomSpawnMessage : Message<RandomSpawnMessage> {
+    int objectID = 0, chosenSpawnPointIdx = 0, chosenTemplateIdx = 0;
+    FIELDS(objectID, chosenSpawnPointIdx, chosenTemplateIdx)
+    static void Send(const SyncedObject& spawner, int spawnPointIdx, int templateIdx);
+    void Process() override;
+};
 
 struct EnemyKilledMessage : Message<EnemyKilledMessage> {
     int objectID = 0;
@@ -120,6 +128,8 @@ struct CircularMovementSyncMessage : Message<CircularMovementSyncMessage> {
     Vec2 position;
     float baseAngleRadians = 0, moveSpeed = 0, storedSpeed = 0;
     FIELDS(objectID, moveLeft, position, baseAngleRadians, moveSpeed, storedSpeed)
+    static void Send(const CircularMovement& movement);
+    void Process() override;
 };
 struct MachineSyncMessage : Message<MachineSyncMessage> {
     int persistentObjectID = 0;

@@ -1,5 +1,22 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Marks the trigger of an enemy's shield. Rays that do not pierce end there.
-class Shield : public Component {};
+class Ammo;
+class Animator;
+
+// The trigger of an enemy's shield. It stops heroes' projectiles and rays, and weakens those that pierce.
+class Shield : public Component {
+public:
+    bool mrScrivoShield = false; // stops enemies' projectiles too
+    FIELDS(mrScrivoShield)
+    NEEDS("parameters: Hit? HitType?")
+
+    void Start() override;
+    void TriggerEntered(const Ref<Collider>& other) override;
+
+private:
+    void Block(Ammo& shot);
+    void HurtBearer(const Ammo& shot) const;
+
+    Ref<Animator> animator;
+};

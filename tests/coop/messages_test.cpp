@@ -147,8 +147,8 @@ TEST_F(MessagesTest, HaveTheirBytesInOrder) {
     Device device(MemoryNetwork().MakeService());
     auto bytes = [&] { return Hex(device.Take()); };
 
-    RandomSpawnMessage::Send();
-    EXPECT_EQ(bytes(), "61000000");
+    BossFightClientClickedMessage::Send();
+    EXPECT_EQ(bytes(), "60000000");
 
     auto& position = PlayerPositionMessage::instance(); // its own fields come before those that it shares
     position.sourceLevelX = 1;

@@ -268,8 +268,8 @@ Routine Ammo::EnableColliderAfter(float seconds) {
     if (!colliders_.empty()) colliders_[0]->SetEnabled(true);
 }
 
-void Ammo::ShowEffect(const Ref<ParticleSystem>& effect, bool mayTakeColor) const {
-    const Ref<SceneObject> shown = Effects::Show(effect, Position(), Object().WorldRotation());
+void Ammo::ShowEffect(const Ref<ParticleSystem>& effect, bool mayTakeColor, Vec3 offset) const {
+    const Ref<SceneObject> shown = Effects::Show(effect, Position() + offset, Object().WorldRotation());
     if (!shown) return;
     GameplayTools::SetChildrenLayers(shown, Object().layer);
     if (!mayTakeColor) return;

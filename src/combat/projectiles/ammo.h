@@ -100,6 +100,7 @@ public:
     void RollCritical();          // call after changing anything that affects the chance
     void SetPiercing(bool state); // the shooter's items can also make it pierce
     void DestroyMe();             // ends the projectile; acts only once
+    void ShowSpark(Vec3 offset = {}) const { ShowEffect(fxAmmoHit, true, offset); }
     Routine EnableColliderAfter(float seconds);
     bool IsHeros() const; // true for a hero's shot or grenade, or that of a turret or drone
     // Destroys `met` if it is a projectile that can be shot down.
@@ -146,8 +147,7 @@ private:
     bool HangsInTheAir();
     void SettleHealth() const;
     void PlayImpact(const Ref<SoundTrigger>& sound) const;
-    void ShowEffect(const Ref<ParticleSystem>& effect, bool mayTakeColor = true) const;
-    void ShowSpark() const { ShowEffect(fxAmmoHit); }
+    void ShowEffect(const Ref<ParticleSystem>& effect, bool mayTakeColor = true, Vec3 offset = {}) const;
 
     // Hitting enemies and heroes, in ammo_hits.cpp.
     void FeelAhead();

@@ -1,0 +1,3 @@
+#include "enemies/exit_door_animation.h"
+
+COMPONENT(ExitDoorAnimation)

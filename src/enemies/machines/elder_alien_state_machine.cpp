@@ -1,0 +1,42 @@
+#include "enemies/machines/elder_alien_state_machine.h"
+
+#include "common/lifetimes.h"
+#include "common/object_pool.h"
+#include "core/game_master.h"
+#include "enemies/machines/attack_animation.h"
+#include "engine/audio/sound_event_emitter.h"
+#include "engine/physics/body.h"
+#include "hazards/check_player_trigger.h"
+#include "hero/platformer_character_2d.h"
+
+void ElderAlienStateMachine::Start() {
+    ShootingStateMachine::Start();
+    shootingState = AddTwice<StateShooting>(*this);
+    trapPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(trapPrefab, 1);
+    animator->speed = GameMaster::EnemiesGlobalDangerFactor;
+}
+
+void ElderAlienStateMachine::ReceiveEvent(const std::string& eventName) {
+    if (eventName != "Shoot" || !player) return;
+    const Vec3 ahead = player->playerCenter->Position() + player->GetComponent<Body>()->velocity.Unit();
+    const Ref<SceneObject> trap =
+        ObjectPool::Get()->GetFromPoolRepositioned(trapPrefab, ahead, Rotation(0), trapPoolIdx);
+    trap->GetComponent<DestroyOnAnimationEnd>()->disableInstead = true;
+    trap->GetComponent<CheckPlayerTrigger>()->hasAlreadyDamaged = false;
+    trap->GetComponentInChildren<Animator>()->speed = GameMaster::EnemiesGlobalDangerFactor;
+}
+
+void ElderAlienStateMachine::StateShooting::OnEnter(State*) {
+    machine.animator->SetTrigger("Shoot");
+    if (machine.shotInitSound) machine.shotInitSound->Play();
+    machine.isShooting = true;
+}
+
+// The wait before the next attack stays as it was last set, so the animation's length sets the pace.
+void ElderAlienStateMachine::StateShooting::Update() {
+    machine.RotateToPlayerDirection();
+    if (!IsBackInIdle(*machine.animator)) return;
+    Aiming::ChooseTarget(machine.player);
+    Shift<StateIdleSeeing>();
+}
+COMPONENT(ElderAlienStateMachine)

@@ -1,0 +1,76 @@
+#include "enemies/orbits/circular_movement.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "coop/enemy_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "enemies/dependent_on_objects_enemy_shield.h"
+#include "enemies/enemy_time.h"
+#include "enemies/orbits/on_circle_keep_distance_between.h"
+
+namespace {
+constexpr float kFullTurn = 2 * kPi;
+constexpr float kHitPause = 0.5f;                       // seconds
+constexpr float kToleratedWay = 1, kToleratedAngle = 2; // units and degrees by which the client may differ
+}
+
+void CircularMovement::Start() {
+    startMoveSpeed = moveSpeed;
+    if (center) InitialPosition();
+}
+
+void CircularMovement::InitialPosition() {
+    baseAngleRadians = startAngle < 360 ? startAngle * kDegrees : 0;
+    Place();
+}
+
+void CircularMovement::Place() {
+    SetPosition(Vec2(center->Position()) + Vec2{std::cos(baseAngleRadians), std::sin(baseAngleRadians)} * radius);
+}
+
+void CircularMovement::Update() {
+    const auto owner = center ? center->GetComponentInParent<DamageableObjectEnemy>() : nullptr;
+    if (!center || (owner && owner->isDead)) return Destroy(Object());
+    baseAngleRadians += (moveLeft ? -moveSpeed : moveSpeed) * EnemyDelta();
+    if (baseAngleRadians >= kFullTurn) baseAngleRadians -= kFullTurn;
+    Place();
+    if (isLookAt)
+        Object().SetWorldRotation(
+            Rotation(Vec2(center->Position() - Position()).Angle() + float(lookAngleModification)));
+    if (TorvexMultiplayer::IsHost() && GetComponent<SyncedObject>()) CircularMovementSyncMessage::Send(*this);
+}
+
+void CircularMovement::OnDamage() {
+    const auto shield = GetComponentInParent<DependentOnObjectsEnemyShield>();
+    if (!shield || dontStopOnDamage) return;
+    for (const Ref<SceneObject>& generator : shield->activeObjectsGeneratingShield) {
+        if (!DependentOnObjectsEnemyShield::IsAlive(generator)) continue;
+        const Ref<CircularMovement> movement = generator->GetComponent<CircularMovement>();
+        if (!movement) continue;
+        movement->moveSpeed = 0;
+        movement->StartRoutine(movement->RestoreMoveSpeed());
+    }
+}
+
+Routine CircularMovement::RestoreMoveSpeed() {
+    co_await Seconds(kHitPause);
+    moveSpeed = startMoveSpeed;
+}
+COMPONENT(CircularMovement)
+
+void CircularMovementSyncMessage::Send(const CircularMovement& movement) {
+    const auto spacing = movement.GetComponent<OnCircleKeepDistanceBetween>();
+    SendValues(movement.GetComponent<SyncedObject>()->objectID, movement.moveLeft, Vec2(movement.Position()),
+               movement.baseAngleRadians, movement.moveSpeed, spacing ? spacing->storedSpeed : 0.f);
+}
+
+void CircularMovementSyncMessage::Process() {
+    const Ref<SyncedObject> object = FindSyncedObject(objectID);
+    const Ref<CircularMovement> movement = object ? object->GetComponent<CircularMovement>() : nullptr;
+    if (!movement || !std::isfinite(position.x + position.y + baseAngleRadians + moveSpeed + storedSpeed)) return;
+    movement->moveLeft = moveLeft;
+    movement->moveSpeed = moveSpeed;
+    if (const auto spacing = object->GetComponent<OnCircleKeepDistanceBetween>()) spacing->storedSpeed = storedSpeed;
+    const float angleOff = std::remainder(baseAngleRadians - movement->baseAngleRadians, kFullTurn) / kDegrees;
+    if ((position - object->Position()).Length() > kToleratedWay || std::abs(angleOff) > kToleratedAngle)
+        movement->baseAngleRadians = baseAngleRadians;
+}

@@ -1,0 +1,165 @@
+#include "enemies/orbits/moving_circle_firearm.h"
+
+#include "combat/gameplay_tools.h"
+#include "combat/projectiles/ammo.h"
+#include "combat/projectiles/explosion.h"
+#include "common/effects.h"
+#include "common/object_pool.h"
+#include "core/session_data.h"
+#include "enemies/enemy_time.h"
+#include "enemies/orbits/circular_movement.h"
+#include "engine/animation/animator.h"
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/random.h"
+#include "engine/render/particle_system.h"
+#include "hero/platformer_character_2d.h"
+
+namespace {
+constexpr int kRingsKept = 4;           // in the pool
+constexpr float kNeverExpires = 1.0e8f; // seconds
+
+Vec3 FirstHeroCenter() {
+    return SessionData::FindInstance()->player->playerCenter->Position();
+}
+
+// Shows or hides a projectile. One without children has nothing to hide and keeps its collider.
+void SetRevealed(SceneObject& projectile, bool isRevealed) {
+    const Ref<SceneObject> eliteMark = projectile.GetComponent<Ammo>()->eliteAmmoParticle;
+    projectile.EachChild([&](SceneObject& child) {
+        projectile.GetComponent<Collider>()->SetEnabled(isRevealed);
+        if (eliteMark.Get() != &child) child.SetActive(isRevealed);
+    });
+}
+
+bool IsUnrevealed(const Ref<SceneObject>& projectile) {
+    return projectile->ChildCount() > 0 && !projectile->Child(0)->IsActiveSelf();
+}
+}
+
+void MovingCircleFirearm::Start() {
+    FindHolder();
+    ammoListIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(ammo->Object(), numberOfBullets * kRingsKept);
+    Effects::Prepare(particleOnShoot, 1);
+}
+
+void MovingCircleFirearm::InitalizeOrbitalBullets(bool moveLeft) {
+    ForgetLostProjectiles();
+    if (projectilesOnOrbit.empty())
+        for (int i = 0; i < numberOfBullets; ++i) PutOnOrbit(i, moveLeft);
+    SetProjectilesDamageInfo();
+}
+
+void MovingCircleFirearm::PutOnOrbit(int number, bool moveLeft) {
+    const Ref<SceneObject> projectile =
+        GameplayTools::InstantiateOrRestoreAmmoObject(ammo->Object(), Position(), Rotation(0), ammoListIdx);
+    const Ref<CircularMovement> movement = projectile->GetComponent<CircularMovement>();
+    if (!movement) return;
+    movement->SetEnabled(true);
+    movement->center = firePoint;
+    movement->startAngle = float(number * (360 / numberOfBullets));
+    movement->radius = radius;
+    movement->isLookAt = true;
+    movement->moveLeft = moveLeft;
+    movement->InitialPosition();
+    projectile->GetComponent<Ammo>()->lifetime = kNeverExpires;
+    SetRevealed(*projectile, !sequentialEnableBulletsGraphic);
+    goingToEnableBullets |= sequentialEnableBulletsGraphic && projectile->ChildCount() > 0;
+    Body& body = *projectile->GetComponent<Body>();
+    body.velocity = {};
+    SetAmmoElite(body);
+    projectilesOnOrbit.push_back(projectile);
+}
+
+void MovingCircleFirearm::SetProjectilesDamageInfo() {
+    DamageInfo info;
+    info.source = damageSource;
+    info.weaponType = weaponType;
+    for (const Ref<SceneObject>& projectile : projectilesOnOrbit) {
+        projectile->GetComponent<Ammo>()->damageInfo = info;
+        if (const Ref<Explosion> explosion = projectile->GetComponent<Explosion>()) explosion->damageInfo = info;
+    }
+}
+
+// A projectile that has hit something is back in the pool, and may already circle around another gun.
+void MovingCircleFirearm::ForgetLostProjectiles() {
+    std::erase_if(projectilesOnOrbit, [&](const Ref<SceneObject>& projectile) {
+        return !projectile || !projectile->IsActiveSelf() ||
+               projectile->GetComponent<CircularMovement>()->center != firePoint;
+    });
+}
+
+void MovingCircleFirearm::StopCircling() {
+    ForgetLostProjectiles();
+    for (const Ref<SceneObject>& projectile : projectilesOnOrbit)
+        projectile->GetComponent<CircularMovement>()->SetEnabled(false);
+}
+
+void MovingCircleFirearm::DropRing() {
+    ForgetLostProjectiles();
+    for (const Ref<SceneObject>& projectile : projectilesOnOrbit) {
+        if (projectile->IsDoomed()) continue;
+        ReturnToContainer(*projectile);
+        projectile->SetActive(false);
+    }
+    projectilesOnOrbit.clear();
+}
+
+void MovingCircleFirearm::Update() {
+    ForgetLostProjectiles();
+    shootSoundTimer -= Time::Delta();
+    if (goingToEnableBullets && sequentialEnableBulletsGraphic) RevealNext();
+    if (goingToEnableBullets) return;
+    actualShootDelay -= EnemyDelta();
+    if (shoot && actualShootDelay < 0 && !projectilesOnOrbit.empty()) launchAllAtOnce ? LaunchAll() : LaunchOne();
+    if (projectilesOnOrbit.empty()) shoot = false;
+}
+
+void MovingCircleFirearm::RevealNext() {
+    actualTimeBetweenEnabling -= EnemyDelta();
+    if (actualTimeBetweenEnabling > 0) return;
+    actualTimeBetweenEnabling = timeBetweenEnabling;
+    const int hidden = int(std::ranges::count_if(projectilesOnOrbit, IsUnrevealed));
+    goingToEnableBullets = hidden > 0;
+    int chosen = Random(0, hidden);
+    for (const Ref<SceneObject>& projectile : projectilesOnOrbit)
+        if (IsUnrevealed(projectile) && chosen-- == 0) SetRevealed(*projectile, true);
+}
+
+void MovingCircleFirearm::LaunchAll() {
+    for (const Ref<SceneObject>& projectile : projectilesOnOrbit) {
+        const Vec3 from = overrideShootingDirection ? projectile->Position() : Position();
+        Launch(*projectile, overrideShootingDirection || isAiming ? Vec2(FirstHeroCenter() - from) : shootingDirection);
+    }
+    projectilesOnOrbit.clear();
+}
+
+void MovingCircleFirearm::LaunchOne() {
+    const int count = int(projectilesOnOrbit.size());
+    const auto chosen = projectilesOnOrbit.begin() + (sequentialLaunch ? count - 1 : Random(0, count));
+    SceneObject& projectile = **chosen;
+    if (firearmAnimator) firearmAnimator->SetTrigger("InitShoot");
+    Effects::Show(particleOnShoot, projectile.Position());
+    GunFireSound();
+    Launch(projectile, (overrideShootingDirection ? FirstHeroCenter() : targetPosition) - projectile.Position());
+    projectilesOnOrbit.erase(chosen);
+    actualShootDelay = shootDelay;
+}
+
+void MovingCircleFirearm::Launch(SceneObject& projectile, Vec2 direction) {
+    projectile.GetComponent<CircularMovement>()->SetEnabled(false);
+    ReturnToContainer(projectile);
+    shootingDirection = direction.Unit();
+    projectile.GetComponent<Body>()->velocity =
+        shootingDirection * (float(minSpeed) * GameMaster::EnemiesGlobalDangerFactor);
+    projectile.SetWorldRotation(Rotation(direction.Angle()));
+}
+
+void MovingCircleFirearm::ReturnToContainer(SceneObject& projectile) const {
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    if (!pool) return; // the game is ending
+    const auto line = pool->defaultPoolGroup.find(ammoListIdx);
+    if (line != pool->defaultPoolGroup.end() && projectile.Parent() != line->second->container)
+        projectile.SetParent(line->second->container);
+}
+COMPONENT(MovingCircleFirearm)

@@ -1,0 +1,3 @@
+#include "npcs/chaos_package_monster.h"
+
+COMPONENT(ChaosPackageMonster)
