@@ -102,6 +102,7 @@ TEST(GameplayInterfaceTest, BossesPayForFlawlessAndChallengedFights) {
     const Ref<SceneObject> boss = SceneObject::Make("Boss");
     const Ref<SpawnCollectiblesOnDestroy> drops = boss->AddComponent<SpawnCollectiblesOnDestroy>();
     boss->AddComponent<BossStateMachine>()->bossUI = SceneObject::Make("Terms");
+    boss->GetComponent<BossStateMachine>()->bossUI->SetActive(false); // the card was put away when the fight began
     boss->GetComponent<BossStateMachine>()->bossUI->AddComponent<BossUI>()->challengeBonusInk = 1.5f;
     struct Case {
         bool flawless, challenged;

@@ -54,7 +54,7 @@ TEST_F(SessionTest, ASafeItemCarriesTheInventoryOver) {
 }
 
 TEST_F(SessionTest, AStoredRunThatCannotBeReadStartsFresh) {
-    ExpectedErrors errors{"could not be taken up"};
+    ExpectedErrors errors{"The stored run is refused"};
     data->continuingLastGame = true;
     data->jsonSavedGameData = "broken";
     session->newSession();

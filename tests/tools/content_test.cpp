@@ -333,10 +333,10 @@ drawing: |
                      ####
                       ##
              ===
-  ##                               ##
+  ##======                  =======##
   ##                               ##
   ##         ===                   ##
-  ##                               ##
+  ##                        ===    ##
   ##                               ##
   ##  S    ^^^        L            ##
   ###################################
@@ -408,7 +408,7 @@ TEST_F(ContentTest, ATwinIsTheMirroredRoomInAnotherLookWithItsVariantsAndPaths) 
     std::vector<std::string> variants;
     for (const RoomVariant& each : plan.Variants())
         variants.push_back(Join(each.drawing.floors.size(), each.drawing.islands.size(), each.things.size()));
-    EXPECT_EQ(variants, (std::vector<std::string>{"314", "223", "213"}));
+    EXPECT_EQ(variants, (std::vector<std::string>{"614", "523", "513"}));
 }
 
 TEST_F(ContentTest, FaultsInARoomTellTheLine) {

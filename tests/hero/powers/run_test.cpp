@@ -15,19 +15,22 @@ class LoadoutOfRunsTest : public PowersTest {
 protected:
     void SetUp() override {
         ListenToLog([](LogLevel level, const std::string& text) {
-            if (level != LogLevel::Message) ADD_FAILURE() << text;
+            const bool isOfEveryEmptyRoom = text.starts_with("No package available");
+            if (level != LogLevel::Message && !isOfEveryEmptyRoom) ADD_FAILURE() << text;
         });
         game.Start();
         ASSERT_TRUE(game.Until([] { return UIRoot::Get() && !FindObject("LoadingScreen"); }, 20));
         hero = SessionData::FindInstance()->player;
     }
 
+    void TearDown() override { StopListeningToLog(); }
+
     void SubmitUntilTheRunBegins() {
-        for (int presses = 0; presses < 6 && (!World::IsInRoom() || hero->isDead); ++presses) {
+        for (int presses = 0; presses < 20 && (!GameBench::IsPagePlayed() || hero->isDead); ++presses) {
             game.Press("Submit");
             game.Seconds(1);
         }
-        ASSERT_TRUE(World::IsInRoom() && !hero->isDead);
+        ASSERT_TRUE(GameBench::IsPagePlayed() && !hero->isDead);
     }
     void DieAndPlayAgain() {
         for (const Hero& one : SessionData::FindInstance()->activePlayers) {

@@ -26,7 +26,7 @@ TEST_F(HeroMeasuresTest, TheyAreThoseOfANewHero) {
     ASSERT_TRUE(game.Until([&] { return hero->isDashing; }, 0.1f));
     EXPECT_NEAR(Velocity().x, kDashSpeed, 0.01f);
     int frames = 0;
-    game.Until([&] { return ++frames, !hero->isDashing; }, 1);
+    for (; hero->isDashing && frames < 60; ++frames) game.Frames(1);
     EXPECT_NEAR(float(frames) * GameBench::kFrame, kDashTime, 1.5f * GameBench::kFrame);
 }
 }
