@@ -53,25 +53,35 @@ struct PreInstantiateEnemiesWavePointMessage : Message<PreInstantiateEnemiesWave
     std::vector<int> enemiesDamageSources, wavePointsIndex; // one entry for each enemy
     FIELDS(enemiesDamageSources, wavePointsIndex)
     static void Send(const std::vector<int>& kinds, const std::vector<int>& points) { SendValues(kinds, points); }
+    void Process() override;
 };
 struct ActiveWavePointMessage : Message<ActiveWavePointMessage> {
     int pointIndex = 0, enemyIndex = 0;
     float toEnableTime = 0;
     FIELDS(pointIndex, enemyIndex, toEnableTime)
     static void Send(int point, float time, int enemy) { SendValues(point, enemy, time); }
+    void Process() override;
 };
-struct SketchTrapEndMessage : Message<SketchTrapEndMessage> {};
+struct SketchTrapEndMessage : Message<SketchTrapEndMessage> {
+    void Process() override;
+};
 struct OnStartSpawnMessage : Message<OnStartSpawnMessage> {
     int chosenObjectIdx = 0, chosenCount = 0;
     float chosenPositionX = 0, chosenPositionY = 0;
     int spawnerId = 0;
     FIELDS(chosenObjectIdx, chosenCount, chosenPositionX, chosenPositionY, spawnerId)
+    static void Send(int tSpawnerId, int objectIndex, int randomNumber, Vec2 chosenPosition) {
+        SendValues(objectIndex, randomNumber, chosenPosition.x, chosenPosition.y, tSpawnerId);
+    }
+    void Process() override;
 };
 
 struct ConsumableSpawnedMessage : Message<ConsumableSpawnedMessage> {
     int prefabID = 0;
     Vec2 position;
     FIELDS(prefabID, position)
+    static void Send(int slot, Vec2 place) { SendValues(slot, place); }
+    void Process() override;
 };
 struct DropCollecitbleMessage : Message<DropCollecitbleMessage> {
     CLASS_ENUM(CollecitbleType, Ink, Health, Gold)

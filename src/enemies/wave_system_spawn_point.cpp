@@ -32,8 +32,8 @@ DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
     std::vector<int> odds;
     for (ReplacementInfo::PossibleReplacement& entry : possibleEnemiesList) {
         const Ref<SceneObject> original = GetEnemy(entry.source);
-        const Ref<DamageableObjectEnemy> enemy =
-            original ? original->GetComponentInChildren<DamageableObjectEnemy>(true) : nullptr;
+        if (!original) continue; // not one of this book
+        const Ref<DamageableObjectEnemy> enemy = original->GetComponentInChildren<DamageableObjectEnemy>(true);
         if (enemy &&
             CurrentRoom()->sizeThreatModifier * kThreatOfCell < float(CurrentRoom()->threatLevel + enemy->threatLevel))
             entry.possible = false;

@@ -1,22 +1,80 @@
 #pragma once
 #include "common/types/modifier.h"
-
 #include "engine/objects/component.h"
+#include "engine/render/sprite.h"
 
+class ActionPopUp;
+class ItemInfo;
 class PlatformerCharacter2D;
 
-// A potion or a kit. An active potion is a child of its hero and counts in the hero's modifiers.
-// TODO: picking it up, its duration and its place on the HUD.
+// A med kit, repair kit, grenade pack or potion. It lies in the room until a hero comes near, and flies to him. A
+// potion then stays as an unseen child of its hero, where the inventory counts its properties, until its time is up.
 class Consumable : public Component {
 public:
+    using Hero = Ref<PlatformerCharacter2D>;
+    CLASS_ENUM(ConsumableType, MedKit, RepairKit, GrenadesPack, Potion)
     struct ConsumableProperty {
         Modifier bonusModifier = Modifier::Armor;
         float bonusModifierValue = 0;
         FIELDS(bonusModifier, bonusModifierValue)
     };
 
+    ConsumableType typeOfConsumable = ConsumableType::Potion;
     std::vector<ConsumableProperty> bonusProperties;
-    FIELDS(bonusProperties)
+    int repairedArmorAmount = 0; // -1 repairs all
+    int healingAmount = 0, restoredGrenades = 0;
+    int tier = 0; // the lowest level of the potion skill at which it drops
+    Asset<Sprite> interfaceIcon;
+    std::string playerPickUpString; // a key under "PickUpText."
+    Color playerPickUpTextColor;
+    Ref<SceneObject> collectParticle, bubblesParticle; // templates; the second stays on the hero while a potion runs
+    Ref<SceneObject> contour;                          // shown while a hero can smash it
+    FIELDS(interfaceIcon, typeOfConsumable, bonusProperties, repairedArmorAmount, healingAmount, restoredGrenades, tier,
+           playerPickUpString, playerPickUpTextColor, collectParticle, bubblesParticle, contour)
+    NEEDS("templates: PickUpText TriggerPotionCollect TriggerPotionEnd")
 
-    void DestroyConsumable(const Ref<PlatformerCharacter2D>& player); // ends its effect
+    Ref<ItemInfo> info;
+    float duration = 0, activeTime = 0; // seconds of a potion: all, and what is left
+    bool canBeCollected = false;        // it lies in the room
+    bool canBeDestroyedByUse = false;   // no hero has room for it, so a strike turns it into ink
+    bool isActive = false;              // it has been taken; a package that sells it sets this, with the next two
+    bool boughtInPackage = false;
+    Hero character;               // whose it is; until then the nearest hero
+    bool countsAsDropped = false; // in the statistic ActivePotions, which limits how many drop
+
+    void Consume(const Hero& player, bool ignoreRange);
+    void DestroyConsumable(const Hero& player); // ends a potion
+    static void HealPlayer(const Hero& player, int health);
+    void RefreshTime() { activeTime = duration; }
+    int GetHealingAmount() const { return healingAmount; }
+    const std::vector<ConsumableProperty>& GetProperties() const { return bonusProperties; }
+    void ShowPicture(bool isShown) const;
+
+    void Created() override;
+    void Start() override;
+    void Update() override;
+    void Disabled() override { textGenerated = false; }
+    void Destroyed() override { LeaveNoTrace(); }
+
+private:
+    void TakeGrenades(const Hero& player);
+    void Take(const Hero& player);
+    void JoinRunningPotions(const Hero& player);
+    void OfferToSmash();
+    void Smash();
+    void RunPotion();
+    void TakeHudSlot();
+    void FlyToPlayer(const Hero& player);
+    void LeaveNoTrace();
+    void ShowText(const std::string& text, Vec3 place) const;
+    void GeneratePickUpText(const Hero& player, bool grenade) const;
+    Routine PickUpTextOnceUponTime(float time);
+
+    bool alreadyActive = false, countsOnHero = false;
+    Ref<SceneObject> interfaceImage, playerBubbles; // its slot on the HUD, and the live bubbles
+    Ref<ActionPopUp> actionPopUp;
+    bool textGenerated = false;
+    bool isFlyingToPlayer = false;
+    float flyingSpeedInterpolator = 0;
+    Vec3 flyingStartPosition;
 };

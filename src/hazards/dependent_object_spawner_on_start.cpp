@@ -1,3 +1,158 @@
 #include "hazards/dependent_object_spawner_on_start.h"
 
+#include "combat/damageable_object_enemy.h"
+#include "combat/gameplay_tools.h"
+#include "common/current.h"
+#include "common/prefab_reference.h"
+#include "coop/enemy_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "coop/world_messages.h"
+#include "core/game_master.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "npcs/interactable_item.h"
+#include "world/level.h"
+
+namespace {
+constexpr int kMostPointDraws = 100, kMostPlaceDraws = 200;
+constexpr float kAwayFromEntrances = 6; // units
+
+void ShutRoomFrom(SceneObject& object) {
+    if (!object.GetComponent<RoomClosing>()) object.AddComponent<RoomClosing>()->sketchBlockade = true;
+}
+
+// Enemies from packages are the same in every book, and only get more health.
+void ToughenForBook(const SceneObject& spawned) {
+    const Ref<DamageableObjectEnemy> enemy = spawned.GetComponentInChildren<DamageableObjectEnemy>(true);
+    if (!enemy) return;
+    enemy->Health = int(float(enemy->Health) * GameMaster::gm->worldMimicHealthScaleModifier());
+    if (TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*enemy);
+}
+}
+
+void DependentObjectSpawnerOnStart::Start() {
+    const Ref<DamageableObjectEnemy> owner = GetComponent<DamageableObjectEnemy>();
+    const bool stillOwesThem = owner && !owner->dependantSpawnerAlreadySpawned &&
+                               owner->damageInfo.source == DamageSource::W02SoldierGrenadier;
+    if (TorvexMultiplayer::IsHost() && !alreadySpawned && (!loadedFromSave || stillOwesThem)) Spawn();
+}
+
+std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::Spawn() {
+    const int objectIndex = Random(0, int(objectsToSpawnsPrefabs.size()));
+    const int pointIndex = Random(0, int(spawnPointsTransforms.size()));
+    const Vec3 place = RandomPlaceInRange();
+    const std::vector<Ref<SceneObject>> spawned = SpawnWithParameters(objectIndex, pointIndex, place);
+
+    const Ref<SyncedObject> synced = GetComponentInParent<SyncedObject>(true);
+    OnStartSpawnMessage::Send(synced ? synced->objectID : 0, objectIndex, pointIndex, place);
+    alreadySpawned = true;
+    if (const Ref<DamageableObjectEnemy> owner = GetComponent<DamageableObjectEnemy>())
+        owner->dependantSpawnerAlreadySpawned = true;
+    return spawned;
+}
+
+std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnWithParameters(int objectIndex, int randomNumber,
+                                                                                 Vec3 chosenPosition) {
+    std::vector<Ref<SceneObject>> spawned;
+    const auto put = [&](size_t index, Vec3 place) {
+        spawned.push_back(Instantiate(objectsToSpawnsPrefabs.at(index), place));
+    };
+    const auto putAtPoint = [&](size_t index, const Ref<SceneObject>& point) {
+        if (IsClearOfWalls(point->Position())) put(index, point->Position());
+    };
+    const size_t count = spawnAll ? objectsToSpawnsPrefabs.size() : size_t(numberOfObjectsToSpawn);
+
+    if (randomPostionInRange) {
+        randomPositionRange *= CurrentRoom()->gridSize.Length();
+        const Vec3 place = FindClearPlace(chosenPosition);
+        for (size_t i = 0; i < count; ++i) put(spawnAll ? i : 0, place);
+    } else if (randomPlace) {
+        if (!spawnAll) return spawned;
+        const Vec3 place = FindClearPoint(randomNumber);
+        for (size_t i = 0; i < count; ++i) put(i, place);
+    } else if (randomObject) {
+        for (const Ref<SceneObject>& point : spawnPointsTransforms) putAtPoint(size_t(objectIndex), point);
+    } else {
+        for (size_t i = 0; i < count; ++i) putAtPoint(i, spawnPointsTransforms.at(i));
+    }
+    return spawned;
+}
+
+bool DependentObjectSpawnerOnStart::IsClearOfWalls(Vec2 place) const {
+    return GameplayTools::CheckWallCollision(place, minimumDistanceToWall);
+}
+
+Vec3 DependentObjectSpawnerOnStart::RandomPlaceInRange() const {
+    return Position() +
+           Vec3{Random(-randomPositionRange, randomPositionRange), Random(-randomPositionRange, randomPositionRange)};
+}
+
+Vec3 DependentObjectSpawnerOnStart::FindClearPoint(int firstTry) const {
+    Vec3 place = spawnPointsTransforms.at(size_t(firstTry))->Position();
+    for (int draws = 0; !IsClearOfWalls(place); ++draws) {
+        if (draws == kMostPointDraws) {
+            LogWarning("DependentObjectSpawnerOnStart ", draws - 1);
+            break;
+        }
+        place = RandomOf(spawnPointsTransforms)->Position();
+    }
+    return place;
+}
+
+Vec3 DependentObjectSpawnerOnStart::FindClearPlace(Vec3 firstTry) const {
+    Vec3 place = firstTry;
+    for (int draws = 0;
+         !IsClearOfWalls(place) || GameplayTools::CheckIfPositionIsOutsideOfEnterance(place, kAwayFromEntrances);
+         ++draws) {
+        if (draws == kMostPlaceDraws) {
+            LogWarning("DependentObjectSpawnerOnStart ", draws - 1);
+            break;
+        }
+        place = RandomPlaceInRange();
+    }
+    return place;
+}
 COMPONENT(DependentObjectSpawnerOnStart)
+
+void OnStartSpawnMessage::Process() {
+    const Vec3 place{chosenPositionX, chosenPositionY};
+    if (!std::isfinite(place.Length())) return;
+    for (const Ref<SyncedObject>& owner : FindAllIn<SyncedObject>(Scenes::Active()))
+        if (const auto spawner = owner->GetComponentInChildren<DependentObjectSpawnerOnStart>();
+            spawner && owner->objectID == spawnerId)
+            spawner->SpawnWithParameters(chosenObjectIdx, chosenCount, place);
+}
+
+void SketchTrapObjectSpawner::Start() {
+    const bool isOneCell = CurrentRoom()->gridSize.Length() < 1.9f;
+    if (TorvexMultiplayer::IsHost()) numberOfObjectsToSpawn = isOneCell ? 2 : Random(2, 5);
+}
+
+std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::Spawn() {
+    sketchSpawnedGameObjects = DependentObjectSpawnerOnStart::Spawn();
+    ShutRoomFrom(Object());
+    for (const Ref<SceneObject>& spawned : sketchSpawnedGameObjects) ToughenForBook(*spawned);
+    return sketchSpawnedGameObjects;
+}
+
+void SketchTrapObjectSpawner::SpawnPackageMonster() {
+    sketchSpawnedGameObjects.push_back(Instantiate(PrefabReference::GetPrefab("W00_Package_Monster"), Position()));
+    ShutRoomFrom(*sketchSpawnedGameObjects[0]);
+    ToughenForBook(*sketchSpawnedGameObjects[0]);
+    alreadySpawned = true;
+}
+
+void SketchTrapObjectSpawner::Update() {
+    const bool isAnyAlive = std::ranges::any_of(sketchSpawnedGameObjects, [](const Ref<SceneObject>& spawned) {
+        const auto enemy = spawned ? spawned->GetComponentInChildren<DamageableObjectEnemy>(true) : nullptr;
+        return enemy && !enemy->isDead;
+    });
+    if (!std::exchange(wasSketchEnemiesAlive, isAnyAlive) || isAnyAlive) return;
+    sketchSpawnedGameObjects.clear();
+    OpenBlockades();
+    if (const Ref<InteractableItem> package = GetComponent<InteractableItem>(); package && package->sketchBlockade)
+        package->sketchBlockade->SetActive(false);
+    CurrentRoom()->isHalfSketchActive = false;
+    FlashWhite(Position());
+}
+COMPONENT(SketchTrapObjectSpawner)

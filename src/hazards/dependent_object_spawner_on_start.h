@@ -1,9 +1,49 @@
 #pragma once
 #include "engine/objects/component.h"
+#include "world/room_closing.h"
 
-// Spawns an enemy's companions, such as its drones, when the enemy first appears.
-// TODO: the spawning.
+// Creates what its object brings along, such as a soldier's mines, but never close to a wall. The host draws the
+// places.
 class DependentObjectSpawnerOnStart : public Component {
 public:
-    bool loadedFromSave = false; // the companions exist already
+    std::vector<Ref<SceneObject>> objectsToSpawnsPrefabs, spawnPointsTransforms;
+    int numberOfObjectsToSpawn = 0;
+    bool spawnAll = true; // one of each template, in place of that number
+    // Without one of these, each template stands at the point of the same index.
+    bool randomPlace = false;                                  // all stand at one of the points
+    bool randomObject = false;                                 // one of the templates stands at every point
+    bool randomPostionInRange = false;                         // all stand somewhere around the spawner
+    float randomPositionRange = 20, minimumDistanceToWall = 2; // units
+    FIELDS(objectsToSpawnsPrefabs, spawnPointsTransforms, numberOfObjectsToSpawn, spawnAll, randomPlace, randomObject,
+           randomPostionInRange, randomPositionRange, minimumDistanceToWall)
+
+    bool alreadySpawned = false;
+    bool loadedFromSave = false; // its owner comes from a stored run, and so do its companions
+
+    virtual std::vector<Ref<SceneObject>> Spawn();
+    std::vector<Ref<SceneObject>> SpawnWithParameters(int objectIndex, int randomNumber, Vec3 chosenPosition);
+
+    void Start() override;
+
+private:
+    bool IsClearOfWalls(Vec2 place) const;
+    Vec3 RandomPlaceInRange() const;
+    Vec3 FindClearPoint(int firstTry) const;
+    Vec3 FindClearPlace(Vec3 firstTry) const;
+};
+
+// Lets the skulls or the monster out of a trapped package, and keeps the room shut until they are dead.
+class SketchTrapObjectSpawner : public DependentObjectSpawnerOnStart, public BlockadeOwner {
+public:
+    std::vector<Ref<SceneObject>> sketchSpawnedGameObjects;
+    NEEDS("templates: W00_Package_Monster")
+
+    std::vector<Ref<SceneObject>> Spawn() override;
+    void SpawnPackageMonster();
+
+    void Start() override;
+    void Update() override;
+
+private:
+    bool wasSketchEnemiesAlive = false;
 };

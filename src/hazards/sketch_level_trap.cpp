@@ -1,53 +1,47 @@
 #include "hazards/sketch_level_trap.h"
 
+#include "combat/combo_system.h"
+#include "combat/damageable_object_enemy.h"
 #include "common/current.h"
+#include "common/effects.h"
+#include "common/object_pool.h"
+#include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "coop/world_messages.h"
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "devtools/developer_tools.h"
 #include "enemies/wave_system_spawn_point.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"
-#include "ui/gameplay_tools.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+#include "presentation/camera/camera_controller.h"
 #include "ui/health_bar.h"
 #include "ui/in_game_ui.h"
-#include "world/level.h"
+#include "world/level_entrance.h"
+#include "world/world.h"
 
 namespace {
-constexpr int kSpare = 2;               // times as many as are needed are made: a busy point keeps its queue
-constexpr float kBetweenEnemies = 0.6f; // seconds
+constexpr float kBetweenEnemies = 0.6f;              // seconds
+constexpr float kUntilFlash = 0.5f, kAfterFlash = 1; // seconds of the end
+constexpr float kEscapedBeyond = 2;                  // units past an entrance
 constexpr int kMostDraws = 300;
 }
 
-void SketchLevelTrap::Start() {
-    if (waveSystemSpawnPoints.empty()) waveSystemSpawnPoints = FindAllIn<WaveSystemSpawnPoint>(Object().GetScene());
-    for (const Ref<WaveSystemSpawnPoint>& point : waveSystemSpawnPoints) point->sketchLevelTrap = *this;
-    CurrentRoom()->isSketchTrapLevel = trapActive = !waveSystemSpawnPoints.empty();
-    numberOfEnemies = trapEnemies;
-    if (trapActive && TorvexMultiplayer::IsHost()) PreInstantiateEnemies();
-}
-
-// Now, so that no wave costs a frame.
-void SketchLevelTrap::PreInstantiateEnemies() {
-    std::vector<int> kinds, points;
-    for (int i = 0; i < kSpare * trapEnemies; ++i) {
-        const int index = Random(0, int(waveSystemSpawnPoints.size()));
-        WaveSystemSpawnPoint& point = *waveSystemSpawnPoints[size_t(index)];
-        const DamageSource kind = point.RandomizeEnemy();
-        const Ref<SceneObject> enemy = Instantiate(point.GetEnemy(kind), point.Position());
-        enemy->SetActive(false);
-        enemy->SetParent(point.Object());
-        point.queuedEnemies.push_back(enemy);
-        kinds.push_back(int(kind));
-        points.push_back(index);
-    }
-    PreInstantiateEnemiesWavePointMessage::Send(kinds, points);
-}
-
 void SketchLevelTrap::Update() {
-    if (!trapActive) return;
-    ShowBar(true);
-    if (!TorvexMultiplayer::IsHost()) return;
-    if (numberOfEnemies > 0 && CheckEnabledWavePoints(minEnemiesRequiredOnLevel - 1)) SendWave();
-    if (numberOfEnemies < 1 && CheckEnabledWavePoints(0)) EndTrap();
+    if (!initialized) return;
+    if (trapActive) {
+        if (!std::exchange(wasThreatLevelReset, true)) CurrentRoom()->threatLevel = 0;
+        ShowBar();
+        if (TorvexMultiplayer::IsHost() && numberOfEnemies > 0 && CheckEnabledWavePoints(minEnemiesRequiredOnLevel - 1))
+            SendWave();
+        for (const Ref<LevelEntrance>& entrance : enterances)
+            for (const Ref<DamageableObjectEnemy>& enemy : enemiesOnLevel)
+                if (entrance && enemy && !enemy->isDead) DestroyEnemyOutsideEntrance(*enemy, *entrance);
+        if (!canSpawnNext && numberOfEnemies < 1 && CheckEnabledWavePoints(0)) EndTrap();
+    }
+    if (!trapActive && !isBeingDisabled) StartRoutine(DisableAfterTime(kAfterFlash));
 }
 
 bool SketchLevelTrap::CheckEnabledWavePoints(int enemiesRequiredOnLevel) const {
@@ -66,6 +60,7 @@ void SketchLevelTrap::SendWave() {
                     Random(0, int(point.queuedEnemies.size())));
         --numberOfEnemies;
     }
+    canSpawnNext = false;
 }
 
 void SketchLevelTrap::EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& points, int nmbToBeEnabled, float time,
@@ -77,22 +72,86 @@ void SketchLevelTrap::EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& 
     if (TorvexMultiplayer::IsHost()) ActiveWavePointMessage::Send(nmbToBeEnabled, time, enemyIdx);
 }
 
+// An enemy that has got behind a blockade could never be killed, and the room would stay shut.
+void SketchLevelTrap::DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, const LevelEntrance& levelEntrance) {
+    constexpr Vec2 kOutward[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}}; // by Direction
+    const Vec2 fromEntrance = enemy.Position() - levelEntrance.Position();
+    if (fromEntrance.Dot(kOutward[Index(levelEntrance.direction)]) > kEscapedBeyond)
+        enemy.Kill({0, 1, 0}, SessionData::FindInstance()->activePlayers.at(0));
+}
+
 void SketchLevelTrap::EndTrap() {
-    CurrentRoom()->isSketchTrapLevel = trapActive = false;
-    ShowBar(false);
-    GameplayTools::DisplayBossVictoryUI(false, false);
+    trapActive = false;
+    HideBar();
     if (TorvexMultiplayer::IsHost()) SketchTrapEndMessage::Send();
 }
 
 // It borrows the bar of the bosses.
-void SketchLevelTrap::ShowBar(bool isShown) {
-    if (const Ref<InGameUI> hud = Hud(); isShown && hud) {
+void SketchLevelTrap::ShowBar() {
+    if (const Ref<InGameUI> hud = Hud()) {
         hud->bossHealthBar->SetActive(true);
         if (!healthBar) healthBar = hud->bossHealthBar->GetComponentInChildren<HealthBar>(true);
     }
     if (!healthBar) return;
     healthBar->isHiding = false;
     healthBar->UpdateHealth(trapEnemies - alreadyKilledEnemies, trapEnemies);
-    healthBar->GetComponentInParent<Animator>(true)->SetBool("Visible", isShown);
+    healthBar->GetComponentInParent<Animator>(true)->SetBool("Visible", true);
+}
+
+void SketchLevelTrap::HideBar() const {
+    if (!healthBar) return;
+    healthBar->GetComponentInParent<Animator>(true)->SetBool("Visible", false);
+    if (healthBar->healthBarAnimator) healthBar->healthBarAnimator->SetBool("Warning", false);
+}
+
+Routine SketchLevelTrap::DisableAfterTime(float time) {
+    isBeingDisabled = true;
+    CurrentRoom()->RemoveAmmo();
+    co_await Seconds(kUntilFlash);
+    CurrentRoom()->RemoveAmmo();
+    FlashWhite(GameMaster::mainCamera->Position());
+    co_await Seconds(time);
+    DisableSketchTrap();
+    if (challengePackage) ShowReward();
+}
+
+void SketchLevelTrap::DisableSketchTrap() {
+    Level& room = *CurrentRoom();
+    const bool waitsForBlueprint = room.hasNPC == NPCType::FateSketchTrap && challengePackage;
+    if (waitsForBlueprint)
+        challengePackage->GetComponent<BlockadeOwner>()->blockadeWalls = std::exchange(blockadeWalls, {});
+    else
+        OpenBlockades();
+    if (!challengeRoom) {
+        if (!waitsForBlueprint) DeveloperTools::EnableSketchSetting(false, false);
+        room.isSketchTrapLevel = false;
+    }
+    if (const int slot = World::FindInstance()->bloodDebrisPoolIdx; slot >= 0)
+        for (const Ref<SceneObject>& blood : std::vector(ObjectPool::Get()->GetObjectsListFromPool(slot)))
+            if (blood) blood->SetActive(false);
+    SetEnabled(false);
+}
+
+void SketchLevelTrap::ShowReward() const {
+    challengePackage->Object().SetActive(true);
+    challengePackage->SetProperGraphics();
+    if (const Ref<Animator> animator = challengePackage->GetComponentInChildren<Animator>()) {
+        animator->CrossFade("Hidden", 0);
+        animator->SetTrigger("Show");
+    }
+    Effects::Show(PrefabReference::GetInstance()->sketchPackageShowParticles, challengePackage->Position());
+    ComboSystem::PauseCombos(true);
 }
 COMPONENT(SketchLevelTrap)
+
+// TODO: the General's arena takes this message, too.
+void ActiveWavePointMessage::Process() {
+    const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include);
+    if (!trap || !std::isfinite(toEnableTime)) return;
+    trap->Start();
+    SketchLevelTrap::EnablePoint(trap->waveSystemSpawnPoints, pointIndex, toEnableTime, enemyIndex);
+}
+
+void SketchTrapEndMessage::Process() {
+    if (const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active())) trap->EndTrap();
+}

@@ -1,37 +1,71 @@
 #pragma once
 #include "engine/objects/component.h"
+#include "world/room_closing.h"
 
 class DamageableObjectEnemy;
 class HealthBar;
+class InteractableItem;
+class LevelEntrance;
 class WaveSystemSpawnPoint;
 
-// Sends waves of enemies from its spawn points until enough of them are dead.
-// TODO: locking the room and turning it into a sketch; so far the waves simply start with the room.
-class SketchLevelTrap : public Component {
+// Turns a room into a pencil sketch, closes it, and sends waves of enemies until enough of them are dead.
+//
+// It sets itself up when it starts and switches its object off; switching that on again springs the trap. The trap of a
+// challenge room springs at once and hides the room's package until the end. Online, the host draws all waves.
+class SketchLevelTrap : public Component, public BlockadeOwner {
 public:
-    std::vector<Ref<WaveSystemSpawnPoint>> waveSystemSpawnPoints; // empty means all spawn points of the room
+    Ref<SceneObject> sketchTrapSpawnPointPrefab;
+    std::vector<Ref<WaveSystemSpawnPoint>> waveSystemSpawnPoints; // a challenge room without any takes all of its scene
     int trapEnemies = 20;
     int minEnemiesPerWave = 2, maxEnemiesPerWave = 4;
     int minEnemiesRequiredOnLevel = 2; // with fewer, the next wave comes
-    FIELDS(waveSystemSpawnPoints, trapEnemies, minEnemiesPerWave, maxEnemiesPerWave, minEnemiesRequiredOnLevel)
+    bool challengeRoom = false;
+    FIELDS(sketchTrapSpawnPointPrefab, waveSystemSpawnPoints, trapEnemies, minEnemiesPerWave, maxEnemiesPerWave,
+           minEnemiesRequiredOnLevel, challengeRoom)
 
+    bool wasStartCalled = false, initialized = false, areEnemiesInstantiated = false;
+    std::vector<int> enemiesDamageSources, wavePointsIndex; // the host's choice, if it came before the set-up
     bool trapActive = false;
+    bool canSpawnNext = false; // until the host has sent the first wave; so a client's trap never ends by itself
+    bool isBeingDisabled = false;
     int numberOfEnemies = 0; // still to be sent
     int alreadyKilledEnemies = 0;
     std::vector<Ref<DamageableObjectEnemy>> enemiesOnLevel;
-    Ref<HealthBar> healthBar; // shows how many are left
+    Ref<InteractableItem> challengePackage; // the reward
+    Ref<HealthBar> healthBar;               // shows how many are left
 
+    void PreInstantiateEnemies(const std::vector<int>& enemies, const std::vector<int>& wavepointsIdxList);
     bool CheckEnabledWavePoints(int enemiesRequiredOnLevel) const; // true when at most that many points are busy
     static void EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& points, int nmbToBeEnabled, float time,
                             int enemyIdx);
     void EndTrap();
 
     void Start() override;
+    void Enabled() override;
     void Update() override;
-    void Disabled() override { ShowBar(false); }
+    void Disabled() override { HideBar(); }
 
 private:
+    // The set-up: sketch_level_trap_setup.cpp
+    void DoStart();
+    Routine SetUpChallenge();
+    bool CreatePointsAndEnemies();
+    void CreatePoints();
+    void HideBlueprintPackage();
     void PreInstantiateEnemies();
+    void Queue(int kind, int point);
+    void StartChallenge();
+    static void DisableActiveEnemies();
+
+    // The fight and its end.
     void SendWave();
-    void ShowBar(bool isShown);
+    static void DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, const LevelEntrance& levelEntrance);
+    void ShowBar();
+    void HideBar() const;
+    Routine DisableAfterTime(float time);
+    void DisableSketchTrap();
+    void ShowReward() const;
+
+    bool wasThreatLevelReset = false;
+    std::vector<Ref<LevelEntrance>> enterances;
 };

@@ -1,10 +1,142 @@
 #include "hazards/spawn_consumables_on_destroy.h"
 
+#include "combat/damageable_object_base.h"
+#include "common/current.h"
+#include "common/effects.h"
 #include "common/object_pool.h"
+#include "common/prefab_reference.h"
+#include "coop/torvex_multiplayer.h"
+#include "coop/world_messages.h"
+#include "core/session_data.h"
+#include "engine/physics/body.h"
+#include "engine/random.h"
+#include "engine/render/sprite_renderer.h"
+#include "hazards/consumable.h"
+#include "hazards/spawn_collectibles_on_destroy.h"
+#include "hero/bonuses.h"
+#include "hero/platformer_character_2d.h"
+#include "world/world.h"
+
+namespace {
+constexpr int kMostActivePotions = 3;
+constexpr float kFewerKillsByLevel = 0.15f; // of the grenade skill
+constexpr Vec3 kAboveTheDead{0, 2};
+
+void TossUp(const SceneObject& pickup) {
+    pickup.GetComponent<Body>()->velocity += Vec2{float(Random(-5, 5)), 30};
+}
+
+int SlotOf(const Ref<SceneObject>& original) {
+    return original->GetComponent<PrefabInfo>()->projectUniquePrefabID;
+}
+
+Vec2 DropPointOf(const SceneObject& enemy) {
+    const Ref<SpawnCollectiblesOnDestroy> ink = enemy.GetComponentInParent<SpawnCollectiblesOnDestroy>(true);
+    return ink && ink->colleciblesTransform ? ink->colleciblesTransform->Position() : enemy.Position();
+}
+}
+
+void SpawnConsumablesOnDestroy::Created() {
+    if (GetComponent<DamageableObjectBase>()) DestroyComponent(*this);
+}
 
 void SpawnConsumablesOnDestroy::CreateObjectPools() {
     Ref<ObjectPool> pool = ObjectPool::Get();
     for (const Ref<SceneObject>& prefab : consumablesPrefabs) pool->CreatePrefabsPoolIfNeeded(prefab, 1, false, false);
     pool->CreatePrefabsPoolIfNeeded(grenadesConsumable, 1, false, false);
 }
+
+void SpawnConsumablesOnDestroy::OnDestroyCustom(const Ref<SceneObject>& spawnerTransform,
+                                                Ref<PlatformerCharacter2D> killer) {
+    const Ref<SceneObject> givenPoint = std::exchange(consumableTransform2, nullptr);
+    const World& world = *World::FindInstance();
+    const bool isSecretRoom = world.secretLevel && world.currentLevel == world.secretLevel;
+    if (world.isTutorial || isSecretRoom || !TorvexMultiplayer::IsHost()) return;
+    SessionData& run = *SessionData::FindInstance();
+    if (!killer && !run.alivePlayers.empty()) killer = run.alivePlayers[0];
+    const Vec2 place = givenPoint ? Vec2(givenPoint->Position()) : DropPointOf(*spawnerTransform);
+
+    HeroStats::DecrementStat(StatsNames::PotionDropAfter);
+    HeroStats::DecrementStat(StatsNames::GrenadesDropAfter);
+    const float grenadeItems = ItemValue(killer, Modifier::GrenadeDropChance);
+    const int grenadeSkill = SkillLevel(Skill::GranadesDropFromEnemies);
+    if (!forceDropPotion && run.heroStats[StatsNames::GrenadesDropAfter] < 1 &&
+        (grenadeSkill > 0 || grenadeItems > 0)) {
+        InstantiateConsumable(SlotOf(grenadesConsumable), place);
+        const int kills = RollKills(1 - 0.01f * grenadeItems - kFewerKillsByLevel * float(grenadeSkill));
+        return HeroStats::IncrementStat(StatsNames::GrenadesDropAfter, kills, true);
+    }
+
+    const bool isDue =
+        run.heroStats[StatsNames::PotionDropAfter] < 1 && run.heroStats[StatsNames::ActivePotions] < kMostActivePotions;
+    if (!isDue && !forceDropPotion) return;
+    const float potionItems = ItemValue(killer, Modifier::PotionDropChance);
+    const std::vector<Ref<SceneObject>> droppable =
+        forceDropPotion ? consumablesPrefabs
+                        : GetDropablePotions(SkillLevel(Skill::PotionsDrinker) + std::clamp(int(potionItems), 0, 1));
+    if (droppable.empty()) return;
+    InstantiateConsumable(SlotOf(RandomOf(droppable)), place)->countsAsDropped = true;
+    HeroStats::IncrementStat(StatsNames::PotionDropAfter, RollKills(1 - 0.01f * potionItems), true);
+    HeroStats::IncrementStat(StatsNames::ActivePotions, 1);
+}
+
+int SpawnConsumablesOnDestroy::RollKills(float factor) const {
+    return int(std::max(0.f, factor) * Random(float(minKillCounterValue), float(maxKillCounterValue)));
+}
+
+// The epilogue pays no ink, so it has no potion for more of it.
+std::vector<Ref<SceneObject>> SpawnConsumablesOnDestroy::GetDropablePotions(int level) const {
+    std::vector<Ref<SceneObject>> droppable = consumablesPrefabs;
+    std::erase_if(droppable, [&](const Ref<SceneObject>& original) {
+        const Consumable& kind = *original->GetComponent<Consumable>();
+        const bool givesInk =
+            !kind.bonusProperties.empty() && kind.bonusProperties[0].bonusModifier == Modifier::BonusBaseInk;
+        return kind.tier > level || (givesInk && World::FindInstance()->worldIndex >= kEpilogue);
+    });
+    return droppable;
+}
+
+Ref<Consumable> SpawnConsumablesOnDestroy::InstantiateConsumable(int prefabID, Vec2 position) {
+    const auto& slots = ObjectPool::Get()->defaultPoolGroup;
+    const auto slot = slots.find(prefabID);
+    const Ref<SceneObject> original = slot != slots.end() && slot->second ? slot->second->prefab : nullptr;
+    if (!original || !original->GetComponent<Consumable>()) return {};
+
+    const Ref<Consumable> dropped = Instantiate(original, Vec3(position))->GetComponent<Consumable>();
+    if (TorvexMultiplayer::IsHost()) ConsumableSpawnedMessage::Send(prefabID, position);
+    MakeAbleToCollect(*dropped);
+    return dropped;
+}
+
+void SpawnConsumablesOnDestroy::MakeAbleToCollect(Consumable& instantiatedConsumable) {
+    Effects::Show(PrefabReference::GetPrefab("Package_Small"), instantiatedConsumable.Position() + kAboveTheDead);
+    instantiatedConsumable.Object().SetActive(true);
+    TossUp(instantiatedConsumable.Object());
+    instantiatedConsumable.isActive = false;
+    instantiatedConsumable.canBeCollected = true;
+    instantiatedConsumable.ShowPicture(true);
+}
 COMPONENT(SpawnConsumablesOnDestroy)
+
+void ConsumableSpawnedMessage::Process() {
+    if (!std::isfinite(position.Length()) || !SpawnConsumablesOnDestroy::InstantiateConsumable(prefabID, position))
+        LogWarning("The host drops a consumable that there isn't");
+}
+
+// Throws a blueprint out of the object that is destroyed. Each device does so by itself.
+class SpawnBlueprintOnDestroy : public Component, public IOnDestroy {
+public:
+    Ref<SceneObject> spawnBlueprintTransform;
+    FIELDS(spawnBlueprintTransform)
+    NEEDS("templates: Sketch")
+
+    void OnDestroyCustom() override { InstantiateBlueprint(); }
+    void InstantiateBlueprint() const {
+        const Ref<SceneObject> blueprint =
+            Instantiate(PrefabReference::GetPrefab("Sketch"), spawnBlueprintTransform->Position() + kAboveTheDead);
+        blueprint->SetActive(true);
+        TossUp(*blueprint);
+        blueprint->GetComponentInChildren<SpriteRenderer>(true)->SetEnabled(true);
+    }
+};
+COMPONENT(SpawnBlueprintOnDestroy)

@@ -19,15 +19,17 @@ public:
     int packageValue = 0;                               // the ink that it gives in place of an item
     FIELDS(storedItemsByType, packageValue)
 
-    Ref<SceneObject> canvasPopUp;   // the bubble that says how to use it
-    bool showGUI = false;           // a hero stands there
-    bool overwrittenValues = false; // its fields come from a stored run
+    Ref<SceneObject> canvasPopUp;    // the bubble that says how to use it
+    Ref<SceneObject> sketchBlockade; // lies over a trapped package until its enemies are dead
+    bool showGUI = false;            // a hero stands there
+    bool overwrittenValues = false;  // its fields come from a stored run
     std::string popUpText;
     std::vector<Ref<PlatformerCharacter2D>> playersInRange;
 
     // TODO: all that packages do. So far there is what a secret entrance needs.
     virtual std::string GetPopupText() { return {}; }
     virtual void OpenPackage() {}
+    virtual void SetProperGraphics() {}  // shows the look that suits its room
     virtual void NoteItemsForRecord() {} // a shop writes its wares into a field before the run is stored
     void RefreshLocalizedText();
     bool CanOpenInteractableItem(); // a hero asks for it just now, and nothing else is open

@@ -5,12 +5,18 @@
 #include "core/game_options.h"
 #include "engine/log.h"
 #include "engine/time.h"
+#include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "world/world.h"
 
 #include <ctime>
 
 namespace {
+bool HasWavesToCome() {
+    const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active());
+    return trap && trap->IsEnabled();
+}
+
 constexpr double kPatience = 60;     // seconds without progress
 constexpr int kMostVisits = 8;       // of one room: more are a circle, and no progress
 constexpr float kHealedBelow = 0.6f; // of the hero's health, so that no single blow kills it
@@ -95,7 +101,7 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
     health_ = hero.playerData.Health;
     bot_.pilot.Look(bot_.hero);
 
-    if (bot_.options.staysInRoom && idleFor_ > kRestAfterFight && !world.currentLevel->isSketchTrapLevel) {
+    if (bot_.options.staysInRoom && idleFor_ > kRestAfterFight && !HasWavesToCome()) {
         EndPage("won");
         isOver_ = true;
     }

@@ -117,15 +117,11 @@ void LevelSettings::SetDisableGameplays() {
 
 void LevelSettings::SetSketchTrapActive() {
     if (trapCreated) return;
-    // TODO: the three templates come with the traps that close a room. Until then such a room is an ordinary one.
     const int world = World::FindInstance()->worldIndex;
-    const std::string name = Join("W0", world + 1, "_SketchLevelTrap");
-    if (world < kEpilogue && !Templates::Has(name)) return;
     SetDisableGameplays();
     trapCreated = true;
     if (world >= kEpilogue) return;
-    sketchLevelTrap = Instantiate(Templates::Find(name), Object());
-    sketchLevelTrap->SetActive(false);
+    sketchLevelTrap = Instantiate(Templates::Find(Join("W0", world + 1, "_SketchLevelTrap")), Object());
     StartRoutine(TrapPlayerInSketch());
 }
 

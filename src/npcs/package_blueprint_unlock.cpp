@@ -1,0 +1,3 @@
+#include "npcs/package_blueprint_unlock.h"
+
+COMPONENT(PackageBlueprintUnlock)

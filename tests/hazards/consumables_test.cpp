@@ -1,0 +1,117 @@
+#include "combat/damageable_object_enemy.h"
+#include "common/object_pool.h"
+#include "common/prefab_reference.h"
+#include "coop/world_messages.h"
+#include "core/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/physics/body.h"
+#include "game_bench.h"
+#include "hazards/consumable.h"
+#include "hazards/spawn_consumables_on_destroy.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/granades.h"
+#include "npcs/inventory.h"
+#include "ui/in_game_ui.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+class ConsumableTest : public testing::Test {
+protected:
+    GameBench game;
+    Ref<PlatformerCharacter2D> hero;
+
+    void SetUp() override {
+        game.Start("W01_PracticeRoom_Plain");
+        game.Seconds(1);
+        hero = SessionData::FindInstance()->player;
+    }
+
+    Ref<Consumable> Drop(std::string_view name) {
+        const int slot = PrefabReference::GetPrefab(name)->GetComponent<PrefabInfo>()->projectUniquePrefabID;
+        const Ref<Consumable> dropped =
+            SpawnConsumablesOnDestroy::InstantiateConsumable(slot, hero->Position() + Vec3(2, 1));
+        game.Seconds(0.5f);
+        return dropped;
+    }
+    void Kill(int count) const {
+        for (int i = 0; i < count; ++i)
+            PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance->OnDestroyCustom(hero->Object(), hero);
+    }
+    static int& Stat(StatsNames name) { return SessionData::FindInstance()->heroStats[name]; }
+    float Item(Modifier modifier) const { return (*hero->inventory)[modifier]; }
+    auto SlotsShown() const {
+        return std::ranges::count_if(game.The<InGameUI>()->potionInterfaceObjects, [](const Ref<SceneObject>& slot) {
+            return slot->GetComponent<Animator>()->GetBool("Visible");
+        });
+    }
+};
+
+TEST_F(ConsumableTest, PotionsOfOneKindAddUpAndElementsReplaceEachOther) {
+    Drop("IcePotion");
+    Drop("IcePotion");
+    EXPECT_EQ(Item(Modifier::FreezingPotion), 100);
+    EXPECT_EQ(SlotsShown(), 1);
+
+    Drop("FirePotion");
+    Drop("InkPotion");
+    EXPECT_EQ(Item(Modifier::FreezingPotion), 0);
+    EXPECT_EQ(SlotsShown(), 2);
+    game.Seconds(27);
+    EXPECT_EQ(Item(Modifier::BonusBaseInk), 0);
+    EXPECT_EQ(Item(Modifier::IgnitePotion), 100) << "it has the time of all three";
+    game.Seconds(2);
+    EXPECT_EQ(Item(Modifier::IgnitePotion), 0);
+    EXPECT_EQ(SlotsShown(), 0);
+    EXPECT_EQ(Stat(StatsNames::ActualPotionsActiveOnPlayers), 0);
+}
+
+TEST_F(ConsumableTest, KitsThatWereUsedNoLongerHoldBackOtherDrops) {
+    const auto spawner = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
+    spawner->consumablesPrefabs = {PrefabReference::GetPrefab("MedKit"), PrefabReference::GetPrefab("BigMedKit")};
+    SessionData::FindInstance()->ReduceHP(hero, 90);
+    const int hurt = hero->playerData.Health;
+    Kill(200);
+    EXPECT_EQ(FindAllIn<Consumable>(Scenes::Active()).size(), 3u);
+    game.Seconds(1);
+    EXPECT_EQ(hero->playerData.Health, hurt + 3 * 15) << "the large one needs the skill";
+    EXPECT_EQ(Stat(StatsNames::ActivePotions), 0);
+    EXPECT_FALSE(GameData::FindInstance()->achievements[Index(GameData::AchievementName::Addicted)].conditionMet);
+    Kill(1);
+    EXPECT_EQ(Stat(StatsNames::ActivePotions), 1);
+}
+
+TEST_F(ConsumableTest, GrenadesWaitForRoomOrAreSmashedForInk) {
+    Granades& grenades = *hero->GetComponent<Granades>();
+    const int most = grenades.availableUsages;
+    Ref<Consumable> pack = Drop("GrenadesPack");
+    game.Seconds(2);
+    ASSERT_TRUE(pack);
+    grenades.availableUsages = 0;
+    pack->Object().SetPosition(hero->Position() + Vec3(2, 1));
+    game.Seconds(1);
+    EXPECT_FALSE(pack);
+    EXPECT_EQ(grenades.availableUsages, 2);
+
+    grenades.availableUsages = most;
+    pack = Drop("GrenadesPack");
+    pack->Object().SetPosition(hero->Position() + Vec3(hero->facingRight ? 2 : -2, 1));
+    pack->GetComponent<Body>()->velocity = {};
+    const int ink = GameData::FindInstance()->ink();
+    game.Press("Melee");
+    game.Seconds(3);
+    EXPECT_FALSE(pack);
+    EXPECT_GT(GameData::FindInstance()->ink(), ink);
+}
+
+TEST_F(ConsumableTest, AHostCanDropNothingButConsumables) {
+    ConsumableSpawnedMessage& message = ConsumableSpawnedMessage::instance();
+    const size_t objects = Scenes::Active().Roots().size();
+    for (const int slot :
+         {-1, 5, PrefabReference::GetPrefab("InkDrop")->GetComponent<PrefabInfo>()->projectUniquePrefabID}) {
+        message.prefabID = slot;
+        message.Process();
+    }
+    EXPECT_EQ(Scenes::Active().Roots().size(), objects);
+}
+}

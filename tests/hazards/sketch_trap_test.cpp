@@ -1,0 +1,77 @@
+#include "combat/damageable_object_enemy.h"
+#include "core/session_data.h"
+#include "enemies/wave_system_spawn_point.h"
+#include "hazards/blockade_wall.h"
+#include "hazards/dependent_object_spawner_on_start.h"
+#include "hazards/sketch_level_trap.h"
+#include "hero/platformer_character_2d.h"
+#include "run_tools.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+void KillStarted(const std::vector<Ref<DamageableObjectEnemy>>& enemies) {
+    for (const Ref<DamageableObjectEnemy>& enemy : enemies)
+        if (enemy && !enemy->isDead && enemy->initialHealth > 0) enemy->Kill({}, SessionData::FindInstance()->player);
+}
+
+class SketchTrapTest : public testing::TestWithParam<int> {};
+
+TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
+    GameBench game;
+    game.StartRun(GetParam(), 1);
+    World& world = RunTools::TheWorld();
+    const World::Room room = *std::ranges::find_if(world.levelsGrid.array2DAsList, &Level::isSketchTrapLevel);
+    room->sketchTrapInstantStart = GetParam() == 1;
+    RunTools::GoTo(game, room);
+    game.Frames(5);
+    const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(*room->loadedScene, Inactive::Include);
+    ASSERT_TRUE(trap && !trap->waveSystemSpawnPoints.empty());
+    EXPECT_EQ(trap->trapActive, room->sketchTrapInstantStart);
+
+    ASSERT_TRUE(game.Until([&] {
+        KillStarted(FindAllIn<DamageableObjectEnemy>(Scenes::Active()));
+        return !trap->enemiesOnLevel.empty();
+    }));
+    EXPECT_TRUE(world.isSketchbook);
+    EXPECT_FALSE(trap->blockadeWalls.empty());
+    EXPECT_TRUE(trap->waveSystemSpawnPoints[0]->queuedEnemies.at(0)->name.ends_with("_SKETCH(Clone)"));
+
+    ASSERT_TRUE(game.Until(
+        [&] {
+            KillStarted(trap->enemiesOnLevel);
+            return !trap->IsEnabled();
+        },
+        60));
+    EXPECT_EQ(trap->alreadyKilledEnemies, trap->trapEnemies);
+    game.Seconds(2);
+    EXPECT_FALSE(world.isSketchbook || room->isSketchTrapLevel);
+    EXPECT_TRUE(FindAllIn<BlockadeWall>(Scenes::Active()).empty());
+}
+INSTANTIATE_TEST_SUITE_P(Books, SketchTrapTest, testing::Values(0, 1, 2));
+
+TEST(DependentObjectsTest, NoneIsPutNextToAWall) {
+    struct Case {
+        bool DependentObjectSpawnerOnStart::*mode;
+        size_t expected;
+    };
+    for (const Case& each : {Case{nullptr, 1}, Case{&DependentObjectSpawnerOnStart::randomObject, 2},
+                             Case{&DependentObjectSpawnerOnStart::randomPlace, 2}}) {
+        GameBench game{GameBench::Tables};
+        game.DrawRoom("################\n"
+                      "#              #\n"
+                      "#a    b   c    #\n"
+                      "################");
+        const auto spawner = SceneObject::Make("Owner")->AddComponent<DependentObjectSpawnerOnStart>();
+        spawner->objectsToSpawnsPrefabs = {SceneObject::Make("Mine"), SceneObject::Make("Box")};
+        for (const char letter : {'a', 'b', 'c'}) {
+            spawner->spawnPointsTransforms.push_back(SceneObject::Make("Point"));
+            spawner->spawnPointsTransforms.back()->SetPosition(game.At(letter) + Vec2(0, 0.7f));
+        }
+        if (each.mode) (*spawner).*each.mode = true;
+        const std::vector<Ref<SceneObject>> spawned = spawner->SpawnWithParameters(0, 0, {});
+        EXPECT_EQ(spawned.size(), each.expected);
+        for (const Ref<SceneObject>& thing : spawned) EXPECT_GT(thing->Position().x, game.At('a').x);
+    }
+}
+}
