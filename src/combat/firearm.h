@@ -142,6 +142,7 @@ public:
     void GunFireSound();
     void GunContinuousFiringSound();
     void SetAmmoElite(Body& projectile) const;
+    Vec2 CalculateSingleBulletVelocity(Vec2 direction, float speed) const;
 
     void Created() override;
     void Enabled() override;
@@ -192,7 +193,6 @@ private:
     float Arc() const;
     void PlaceBullets();
     void CreateFan(AngleRange range, int slowest, int fastest, bool ignoreGravity);
-    Vec2 CalculateSingleBulletVelocity(Vec2 direction, float speed) const;
     Body& CreateBulletInstance(Rotation rotation, Vec2 velocity, Vec2 position);
     void Arm(Ammo& shot) const;
     void FixShootingIntoWall() const;

@@ -5,6 +5,7 @@
 #include "common/object_pool.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/synced_object.h"
+#include "enemies/spiders/spider_state_machine.h"
 #include "engine/log.h"
 #include "hazards/fire_cannon_01.h"
 #include "hero/platformer_character_2d.h"
@@ -24,6 +25,16 @@ namespace {
 Ref<DamageableObjectEnemy> FindEnemy(int objectID) {
     const Ref<SyncedObject> object = FindSyncedObject(objectID);
     return object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
+}
+
+Ref<SpiderStateMachine> FindSpider(int objectID) {
+    const Ref<DamageableObjectEnemy> enemy = FindEnemy(objectID);
+    return enemy ? enemy->GetComponent<SpiderStateMachine>() : nullptr;
+}
+
+Routine LandAtEndOfFrame(Ref<SpiderStateMachine> spider, SpiderLandMessage landing) {
+    co_await EndOfFrame();
+    if (spider) landing.ApplyTo(*spider);
 }
 
 // The other device may send any number.
@@ -63,6 +74,40 @@ void MakeEliteMessage::Process() {
     enemy->DestroyHealthBarIfElite();
     enemy->CreateHealthBar();
     enemy->MakeEliteEnemy();
+}
+
+void SpiderJumpMessage::Send(const SyncedObject& spider, Vec2 velocity, bool facesRight) {
+    SendValues(spider.objectID, velocity, facesRight);
+}
+
+void SpiderJumpMessage::Process() {
+    const Ref<SpiderStateMachine> spider = FindSpider(objectID);
+    if (spider && std::isfinite(jumpVelocity.Length())) spider->Leap(jumpVelocity, facingRight);
+}
+
+void SpiderLandMessage::Send(const SyncedObject& spider, int pathIndex, int targetVertex, bool facesRight, Vec2 place) {
+    SendValues(spider.objectID, targetVertex, pathIndex, place, facesRight);
+}
+
+// In the factory a second message may follow a landing at once, with the turn that the spider took.
+void SpiderLandMessage::Process() {
+    constexpr int kFactoryBook = 1;
+    constexpr float kJustLanded = 0.1f; // seconds
+    const Ref<SpiderStateMachine> spider = FindSpider(objectID);
+    if (!spider || !std::isfinite(landPosition.Length())) return;
+    if (World::FindInstance()->worldIndex != kFactoryBook || spider->TimeInActiveState() > kJustLanded)
+        ApplyTo(*spider);
+    else
+        FindEnemy(objectID)->StartRoutine(LandAtEndOfFrame(spider, *this));
+}
+
+void SpiderLandMessage::ApplyTo(SpiderStateMachine& spider) const {
+    spider.ShiftStateWandering(currentPathIndex, targetPathVertex, isFacingRight, landPosition);
+}
+
+void SpiderWalkingMessage::Process() {
+    if (const Ref<SpiderStateMachine> spider = FindSpider(objectID))
+        spider->ShiftStateWandering(currentPathIndex, targetPathVertex, isFacingRight, spider->Position());
 }
 
 void MachineSyncMessage::Send(const PersistentObject& persistentObject) {

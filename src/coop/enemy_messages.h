@@ -4,6 +4,7 @@
 class CircularMovement;
 class PersistentObject;
 class PlatformerCharacter2D;
+class SpiderStateMachine;
 class SyncedObject;
 struct DamageInfo;
 
@@ -30,6 +31,7 @@ struct ObjectPositionMessage : Message<ObjectPositionMessage> {
     int frameIndex = 0;
     FIELDS(objectID, positionXCompressed, positionYCompressed, movementXCompressed, movementYCompressed,
            rotationCompressed, facingRight, frameIndex)
+    static void Send(const SyncedObject&) {} // TODO: compress and send the object's position
 };
 // A hero's position, with the grid cell of its room.
 struct PlayerPositionMessage : Message<PlayerPositionMessage, ObjectPositionMessage> {
@@ -72,18 +74,24 @@ struct SpiderJumpMessage : Message<SpiderJumpMessage> {
     Vec2 jumpVelocity;
     bool facingRight = false;
     FIELDS(objectID, jumpVelocity, facingRight)
+    static void Send(const SyncedObject& spider, Vec2 velocity, bool facesRight);
+    void Process() override;
 };
 struct SpiderLandMessage : Message<SpiderLandMessage> {
     int objectID = 0, targetPathVertex = 0, currentPathIndex = 0;
     Vec2 landPosition;
     bool isFacingRight = false;
     FIELDS(objectID, targetPathVertex, currentPathIndex, landPosition, isFacingRight)
+    static void Send(const SyncedObject& spider, int pathIndex, int targetVertex, bool facesRight, Vec2 place);
+    void Process() override;
+    void ApplyTo(SpiderStateMachine& spider) const;
 };
 struct SpiderWalkingMessage : Message<SpiderWalkingMessage> {
     int objectID = 0, targetPathVertex = 0;
     bool isFacingRight = false;
     int currentPathIndex = 0;
     FIELDS(objectID, targetPathVertex, isFacingRight, currentPathIndex)
+    void Process() override; // nothing sends it
 };
 
 struct BossFightStartedMessage : Message<BossFightStartedMessage> {

@@ -1,10 +1,20 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// An enemy that lobs shots without aiming. Its gun fires with `toShootVelocity`.
-// TODO: choosing the velocity and firing; only the field that the gun reads exists.
+class ShootingObject;
+
+// An enemy that lobs its shots. It tries random throws in its head, and lets its ShootingObject fire only while the
+// last one would hit the hero.
 class RandomDirectionShooter : public Component {
 public:
-    Vec2 toShootVelocity;
+    Vec2 toShootVelocity; // of the last throw that would hit; its gun fires with it
     FIELDS(toShootVelocity)
+
+    void Start() override;
+    void Update() override;
+
+private:
+    bool WouldHit(Vec2 velocity) const;
+
+    Ref<ShootingObject> shootingObject;
 };

@@ -35,6 +35,7 @@ void ShootingObject::Initialize() {
     damageableObjectEnemy = GetComponent<DamageableObjectEnemy>();
     initialAlwaysShootValue = alwaysShoot;
     Aiming::ChooseTarget(player);
+    if (player) foundPlayerCenterPoint = player->playerCenter; // other components may aim before it has seen anybody
     firearm = GetComponentInChildren<Firearm>(true);
 
     const float danger = GameMaster::EnemiesGlobalDangerFactor, spread = randomReactionTime / 2;

@@ -76,6 +76,7 @@ public:
     Ref<Firearm> firearm;
 
     void Initialize(); // acts only on the first call
+    const Aiming::Hero& Target() const { return player; }
     bool SeePlayer() const { return seePlayer; }
     bool CanAttackTimer() const { return canAttackTimer <= 0; }
     float ActualViewDistance() const;

@@ -1,0 +1,162 @@
+// A shaman and his totems. Both look at one hero only.
+#include "combat/damageable_object_base.h"
+#include "combat/firearm.h"
+#include "common/effects.h"
+#include "enemies/auto_shooting_coroutine.h"
+#include "enemies/enemy_time.h"
+#include "enemies/shamans/shamans_totem.h"
+#include "enemies/shooters/shooting_object.h"
+#include "engine/physics/collider.h"
+#include "engine/render/particle_system.h"
+#include "engine/scenes/scene.h"
+#include "hazards/check_player_trigger.h"
+#include "hero/platformer_character_2d.h"
+#include "world/room_closing.h"
+
+namespace {
+// Keeps `center` on a hero who is in the game; false while there is none.
+bool WatchHero(Ref<SceneObject>& center) {
+    if (center && center->IsActive()) return true;
+    const Ref<SceneObject> hero = FindWithTag("Player");
+    center = hero ? hero->FindChild("Player_CenterPoint") : nullptr;
+    return bool(center);
+}
+}
+
+void ShamansTotem::Start() {
+    damageableObject = GetComponent<DamageableObjectBase>();
+    boxCollider2D = GetComponent<BoxCollider>();
+    autoShootingCoroutine = GetComponent<AutoShootingCoroutine>();
+    if (idleParticleSystem) idleParticleSystem->Stop();
+    if (damageableObject) autoShootingCoroutine->damageInfo = damageableObject->damageInfo;
+}
+
+void ShamansTotem::Show() {
+    totemsAnimator->SetTrigger("Show");
+    Effects::Show(totemShowParticleSystem, Position());
+    hasAppeared = true;
+}
+
+bool ShamansTotem::Stands() const {
+    const Ref<DamageableObjectBase> damage = GetComponent<DamageableObjectBase>(); // also before its start
+    return damage && !damage->isDead;
+}
+
+bool ShamansTotem::IsReadyToShoot() const {
+    const bool isUp =
+        !totemsAnimator->IsIn("Hidden") && !totemsAnimator->IsIn("Show") && !totemsAnimator->InTransition();
+    return !autoShootingCoroutine->hasBeenStarted && Stands() && isUp && shootingDelayTimer < 0;
+}
+
+void ShamansTotem::Update() {
+    if (!hasAppeared) Show();
+    shootingDelayTimer -= EnemyDelta();
+    if (IsReadyToShoot() && WatchHero(playerCenterPoint)) {
+        AutoShootingCoroutine& gun = *autoShootingCoroutine;
+        gun.StartRoutine(isAiming ? gun.CircleShooting(playerCenterPoint->Position() - shootingPoint->Position())
+                                  : gun.CircleShooting());
+    }
+    if (!damageableObject) return;
+    boxCollider2D->SetEnabled(Stands());
+    if (!Stands() && idleParticleSystem) idleParticleSystem->Stop();
+}
+COMPONENT(ShamansTotem)
+
+// Shows himself when a hero comes near, closes the room, and can't be hurt while any totem stands. After that he
+// shoots.
+class Shaman : public Component {
+public:
+    Ref<Collider> shamanCollider, topCollider; // where he is hit, and stomped on
+    Ref<SceneObject> shield;
+    Ref<CheckPlayerTrigger> damageCollider2D; // where his close attack reaches
+    float attackCloseTime = 0.5f;             // seconds until it hits
+    int attackCloseDMG = 10;
+    Ref<Animator> shieldAnimator, shamanAnimator;
+    float shieldDestoyDelay = 0.5f; // seconds from the last totem's end until the shield is gone
+    float shootingRange = 20;
+    float timeToShoot = 2; // seconds between two shots
+    DamageInfo damageInfo; // of the close attack
+    FIELDS(shamanCollider, topCollider, shield, damageCollider2D, attackCloseTime, attackCloseDMG, shieldAnimator,
+           shamanAnimator, shieldDestoyDelay, shootingRange, timeToShoot, damageInfo)
+    NEEDS("shamanAnimator parameters: Show Action AttackClose", "shieldAnimator parameters: Show Dead")
+
+    void Start() override {
+        shootingObject = GetComponent<ShootingObject>();
+        roomClosing = GetComponent<RoomClosing>();
+        roomClosing->SetEnabled(false);
+        shield->SetActive(false);
+        damageCollider2D->SetEnabled(false);
+        topCollider->SetEnabled(false);
+        totems = FindAll<ShamansTotem>();
+    }
+
+    void Update() override {
+        if (!WatchHero(playerCenterPoint)) return;
+        const float distance = (playerCenterPoint->Position() - Position()).Length();
+        if (!hasAppeared && distance < shootingObject->ActualViewDistance()) Appear();
+        const bool isShielded = std::ranges::any_of(totems, [](const auto& totem) { return totem && totem->Stands(); });
+        shamanCollider->SetEnabled(!isShielded);
+        damageCollider2D->SetEnabled(!isShielded);
+        if (!isShielded) FightUnshielded(distance);
+        if (damageCollider2D->playerInside && !hasAttacked) {
+            shamanAnimator->SetTrigger("AttackClose");
+            StartRoutine(AttackClose(attackCloseTime));
+        }
+    }
+
+    // Routines end when the room is left, and nothing may wait for them after that.
+    void Disabled() override {
+        StopRoutines();
+        hasBeenStarted = hasAttacked = false;
+    }
+
+private:
+    static constexpr Vec2 kKnock{0, 10};
+
+    void Appear() {
+        shield->SetActive(true);
+        roomClosing->SetEnabled(true);
+        shamanAnimator->SetTrigger("Show");
+        shieldAnimator->SetTrigger("Show");
+        for (const Ref<ShamansTotem>& totem : totems) {
+            if (!totem) continue;
+            totem->Show();
+            if (totem->idleParticleSystem) totem->idleParticleSystem->Play();
+        }
+        hasAppeared = true;
+        topCollider->SetEnabled(true);
+    }
+
+    void FightUnshielded(float distance) {
+        shieldDestoyDelay -= Time::Delta();
+        if (!std::exchange(isNotShielded, true)) shieldAnimator->SetTrigger("Dead");
+        topCollider->SetEnabled(true);
+        shamanAnimator->SetTrigger("Action");
+        if (shieldDestoyDelay > 0) return;
+        shield->SetActive(false);
+        if (!hasBeenStarted && distance <= shootingRange) StartRoutine(CircleShooting(timeToShoot));
+    }
+
+    Routine CircleShooting(float pause) {
+        hasBeenStarted = true;
+        shootingObject->firearm->InitShoot();
+        co_await Seconds(pause);
+        hasBeenStarted = false;
+    }
+
+    Routine AttackClose(float time) {
+        hasAttacked = true;
+        co_await Seconds(time);
+        if (const Ref<PlatformerCharacter2D> hero = damageCollider2D->playerInsidePlatformerCharacter2D)
+            hero->DamagePlayer(attackCloseDMG, kKnock, damageInfo);
+        hasAttacked = false;
+    }
+
+    std::vector<Ref<ShamansTotem>> totems;
+    Ref<ShootingObject> shootingObject;
+    Ref<RoomClosing> roomClosing;
+    Ref<SceneObject> playerCenterPoint;
+    bool hasAppeared = false, isNotShielded = false;
+    bool hasBeenStarted = false, hasAttacked = false; // a shot and a close attack are under way
+};
+COMPONENT(Shaman)

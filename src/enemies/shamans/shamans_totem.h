@@ -1,0 +1,37 @@
+#pragma once
+#include "engine/objects/component.h"
+
+class Animator;
+class AutoShootingCoroutine;
+class BoxCollider;
+class DamageableObjectBase;
+class ParticleSystem;
+
+// Keeps a shaman's shield up while it stands, and fires bursts with the AutoShootingCoroutine beside it.
+class ShamansTotem : public Component {
+public:
+    Ref<ParticleSystem> idleParticleSystem;      // plays once the shaman has shown himself
+    Ref<ParticleSystem> totemShowParticleSystem; // a template
+    Ref<SceneObject> shootingPoint;
+    bool isAiming = false;           // fans at the hero in place of full circles
+    float shootingDelayTimer = 1.5f; // seconds until the first burst
+    Ref<Animator> totemsAnimator;
+    FIELDS(idleParticleSystem, totemShowParticleSystem, shootingPoint, isAiming, shootingDelayTimer, totemsAnimator)
+    NEEDS("totemsAnimator states: Hidden Show", "totemsAnimator parameters: Show")
+
+    Ref<DamageableObjectBase> damageableObject;
+
+    void Show();
+    bool Stands() const;
+
+    void Start() override;
+    void Update() override;
+
+private:
+    bool IsReadyToShoot() const;
+
+    Ref<BoxCollider> boxCollider2D;
+    Ref<AutoShootingCoroutine> autoShootingCoroutine;
+    Ref<SceneObject> playerCenterPoint;
+    bool hasAppeared = false;
+};

@@ -1,0 +1,352 @@
+#include "enemies/spiders/spider_state_machine.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "combat/gameplay_tools.h"
+#include "coop/enemy_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "enemies/enemy_time.h"
+#include "enemies/flippable_object.h"
+#include "engine/log.h"
+#include "engine/physics/body.h"
+#include "engine/random.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/sound/sound_trigger.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kSnapReach = 100;                      // units
+constexpr float kSnapSpeed = 10, kEliteSnapSpeed = 15; // units a second
+constexpr float kSpiderTurn = 0.2f;                    // of the angle that is left, in a sixtieth of a second
+constexpr float kLeapSpeed = 40;                       // units a second
+constexpr Vec2 kLeapLift{0, 15}, kKick{0, 35};
+constexpr float kSightBeforeLeap = 0.4f, kWalkBeforeLeap = 0.2f; // seconds
+constexpr float kHitPause = 0.5f, kWalkBeforePause = 1;          // seconds
+constexpr float kShyDistance = 9, kHeadingFor = 0.3f; // units, and the cosine from which it walks toward something
+constexpr float kShyTime = 1.5f;                      // seconds after the heroes came in
+constexpr float kFeelers = 0.7f;                      // units: it turns back at rock that lies across its loop
+constexpr float kNoSpeed = 0.01f;                     // what the physics leave of a stopped body's speed
+constexpr float kEliteSpeed = 5, kFrozenEliteSpeed = 3;
+constexpr int kSyncedTurnWorld = 1; // only there the client is told of the turn after a landing
+constexpr AnimatorName kSpiderMove = "Move", kSpiderJump = "Jump", kSpiderFall = "Fall";
+
+Vec2 NearestOnSegment(Vec2 point, Vec2 from, Vec2 to) {
+    const Vec2 way = to - from;
+    return way == Vec2() ? from : Lerp(from, to, (point - from).Dot(way) / way.LengthSquared());
+}
+
+bool IsInRock(Vec2 point) {
+    Ref<Collider> rock[1];
+    return Physics::InCircle(point, 0.1f, kWalls, rock) > 0;
+}
+}
+
+struct SpiderStateMachine::StateJumping : StateOf<SpiderStateMachine> {
+    using StateOf::StateOf;
+
+    void OnEnter(State*) override {
+        machine.rigidbody->velocity = machine.moveDirection = {};
+        machine.rigidbody->isKinematic = false;
+        machine.animator->SetBool(kSpiderMove, false);
+    }
+
+    void Update() override {
+        machine.animator->SetBool(kSpiderJump, true);
+        if (!machine.animator->IsIn(kSpiderJump)) return;
+        if (machine.jumpSoundTrigger) machine.jumpSoundTrigger->Play(machine.Object());
+        const float danger = GameMaster::EnemiesGlobalDangerFactor;
+        machine.rigidbody->gravityScale = machine.initialGravity * danger * danger; // the same arc in less time
+        machine.rigidbody->velocity = machine.jumpVelocity;
+        Shift<StateLanding>();
+    }
+};
+
+struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
+    using StateOf::StateOf;
+    float jumpRandomlyAfter = 0, canAttackPlayerTime = 0, stopMovingTime = 0; // seconds
+    int currentPathIndex = -1, targetPathVertex = 0;
+
+    const SpiderPaths::SpiderPath& Path() const { return machine.spiderPaths->pathsList.at(size_t(currentPathIndex)); }
+    Vec2 Vertex(int index) const { return Path().vertices.at(size_t(index)); }
+    float Time() const { return machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor; }
+
+    // So the air is always above its back.
+    bool IsWalkingTowardsIncrementingPathNumbers() const {
+        return machine.flippableObject->facingRight != Path().isInside;
+    }
+    int GetNeighbourVertex(bool getPrevious) const {
+        const int count = int(Path().vertices.size());
+        return (targetPathVertex + (getPrevious != IsWalkingTowardsIncrementingPathNumbers() ? 1 : count - 1)) % count;
+    }
+    void Turn() {
+        machine.flippableObject->Flip();
+        machine.moveDirection = -machine.moveDirection;
+        targetPathVertex = GetNeighbourVertex(false);
+    }
+    void SendLanding() const {
+        SpiderLandMessage::Send(*machine.damageableObject, currentPathIndex, targetPathVertex,
+                                machine.flippableObject->facingRight, machine.Position());
+    }
+
+    void OnEnter(State*) override {
+        jumpRandomlyAfter = float(Random(5, 15));
+        machine.airCollider->SetEnabled(false);
+        machine.rigidbody->isKinematic = true;
+        if (currentPathIndex < 0 || !TorvexMultiplayer::IsHost() || Random(0, 2) == 0) return;
+        Turn();
+        if (World::FindInstance()->worldIndex == kSyncedTurnWorld) SendLanding();
+    }
+
+    void Update() override {
+        stopMovingTime -= EnemyDelta();
+        if (stopMovingTime < 0 || Time() < kWalkBeforePause)
+            MoveForward();
+        else
+            machine.rigidbody->velocity = {};
+    }
+
+    void MoveForward() {
+        if (currentPathIndex < 0) return Shift<StateLanding>();
+        const World& world = *World::FindInstance();
+        machine.rigidbody->gravityScale = 0;
+        machine.animator->SetBool(kSpiderMove, true);
+        if (world.currentLevel) TurnIfNearingEntrance(*world.currentLevel);
+        if (world.levelTimer < kShyTime) TurnIfNearingPlayer();
+        PassVertex();
+        TurnIfBlocked();
+
+        machine.RotateTowardsMoveDirection(kSpiderTurn);
+        machine.moveDirection = WayToVertex().Unit();
+        machine.rigidbody->velocity =
+            machine.moveDirection * machine.walkingSpeed * GameMaster::EnemiesGlobalDangerFactor;
+
+        const bool sees = !machine.neverAttackPlayer && machine.CanAttackPlayer() && world.CanEnemiesAttack();
+        canAttackPlayerTime = sees ? canAttackPlayerTime + EnemyDelta() : 0;
+        if (!TorvexMultiplayer::IsHost()) return;
+        if (canAttackPlayerTime > kSightBeforeLeap && Time() > kWalkBeforeLeap)
+            TryAttackLeap();
+        else if (Time() > jumpRandomlyAfter && (!machine.neverAttackPlayer || machine.canJumpRandomly))
+            TryRandomLeap();
+    }
+
+    Vec2 WayToVertex() const { return Vertex(targetPathVertex) - machine.Position(); }
+
+    void PassVertex() {
+        const Vec2 place = machine.Position(), target = Vertex(targetPathVertex);
+        const Vec2 previous = Vertex(GetNeighbourVertex(true));
+        if ((place - previous).LengthSquared() <= (target - previous).LengthSquared() && place != target) return;
+        machine.SetPosition(target);
+        targetPathVertex = GetNeighbourVertex(false);
+    }
+
+    void TurnIfNearingEntrance(const Level& room) {
+        const Vec2 place = machine.Position();
+        for (size_t i = 0; i < room.description.entrancesPositions.size(); ++i) {
+            const Vec2 entrance = room.description.entrancesPositions[i];
+            const Vec2 out = CommonTools::DirectionToVector3(room.description.entrancesDirections.at(i));
+            if ((entrance - place).Length() >= kShyDistance || machine.moveDirection.Dot(out) <= kHeadingFor) continue;
+            if (i < room.areEntrancesDisabled.size() && room.areEntrancesDisabled[i]) continue;
+            const RayHit between = CommonTools::RaycastFromTo(place, entrance, kWalls);
+            if (!between || between.collider->Object().tag == "DoorBlocker") Turn();
+        }
+    }
+
+    void TurnIfNearingPlayer() {
+        if (!machine.player) return;
+        const Vec2 way = machine.Target() - machine.Position();
+        if (way.Length() < kShyDistance && machine.moveDirection.Dot(way.Unit()) > kHeadingFor) Turn();
+    }
+
+    // Pieces of rock may overlap, and each loop only knows its own.
+    void TurnIfBlocked() {
+        const Vec2 way = WayToVertex();
+        const RayHit rock = Physics::Ray(machine.Position(), way, std::min(kFeelers, way.Length()), kWalls);
+        if (rock && rock.distance > 0) Turn();
+    }
+
+    RayHit EndOfLeap(Vec2 velocity, bool toPlayer) const {
+        return GameplayTools::PredictCollisionOnDirection(machine.bottomPoint->Position(), velocity,
+                                                          machine.initialGravity, kWalls, toPlayer);
+    }
+
+    // It leaps when no rock stops it short of the hero.
+    void TryAttackLeap() {
+        const Vec2 place = machine.Position(), way = machine.Target() - place;
+        const Vec2 velocity = way.Unit() * kLeapSpeed + kLeapLift;
+        const RayHit end = EndOfLeap(velocity, true);
+        if (end && (end.point - place).LengthSquared() > way.LengthSquared())
+            Leap(velocity * GameMaster::EnemiesGlobalDangerFactor);
+    }
+
+    // It leaps when it would meet a surface head-on.
+    void TryRandomLeap() {
+        const Rotation turn(float(Random(30, 150)) * machine.flippableObject->GetDirectionSign());
+        const Vec2 velocity = turn * machine.moveDirection * kLeapSpeed + kLeapLift;
+        if (const RayHit end = EndOfLeap(velocity, false); end && end.normal.Dot(velocity) < 0) Leap(velocity);
+    }
+
+    void Leap(Vec2 velocity) {
+        const bool facingRight = machine.flippableObject->facingRight;
+        machine.Leap(velocity, facingRight);
+        ObjectPositionMessage::Send(*machine.damageableObject);
+        SpiderJumpMessage::Send(*machine.damageableObject, velocity, facingRight);
+    }
+};
+
+struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
+    using StateOf::StateOf;
+    bool isFirstLanding = false;
+
+    void OnEnter(State* previous) override {
+        isFirstLanding = !previous;
+        machine.airCollider->SetEnabled(true);
+    }
+
+    void Update() override {
+        Vec2& velocity = machine.rigidbody->velocity;
+        machine.animator->SetBool(kSpiderJump, velocity.y >= 0);
+        machine.animator->SetBool(kSpiderFall, velocity.y < 0);
+        machine.flippableObject->SetFacingRight(velocity.x > 0);
+        machine.moveDirection = velocity.Unit();
+        if (!isFirstLanding) machine.RotateTowardsMoveDirection(kSpiderTurn);
+        if (velocity.Length() >= kNoSpeed) return;
+        velocity = kKick;
+        Log("Bouncing a static spider");
+    }
+
+    void OnContact(const Touch& touch) {
+        if (touch.normal.Dot(machine.rigidbody->velocity) > kNoSpeed) return; // it is on its way from there
+        const int index = machine.spiderPaths->IndexOf(touch.rock);
+        if (index < 0 || !StepOnto(index) || !TorvexMultiplayer::IsHost()) return;
+        machine.wandering->SendLanding();
+        Shift<StateWandering>();
+        machine.ClearLandingAnimationState();
+    }
+
+    // Puts it on the nearest point of that loop which lies in the air, if there is one.
+    bool StepOnto(int pathIndex) {
+        const std::vector<Vec2>& vertices = machine.spiderPaths->pathsList.at(size_t(pathIndex)).vertices;
+        const Vec2 place = machine.Position();
+        std::optional<Vec2> best;
+        size_t segment = 0;
+        for (size_t i = 0; i < vertices.size(); ++i) {
+            const Vec2 point = NearestOnSegment(place, vertices[i], vertices[(i + 1) % vertices.size()]);
+            if ((best && (point - place).Length() >= (*best - place).Length()) || IsInRock(point)) continue;
+            best = point;
+            segment = i;
+        }
+        if (!best) return false;
+        machine.SetPosition(*best);
+        StateWandering& walk = *machine.wandering;
+        walk.currentPathIndex = pathIndex;
+        walk.targetPathVertex = int((segment + walk.IsWalkingTowardsIncrementingPathNumbers()) % vertices.size());
+        return true;
+    }
+};
+
+void SpiderStateMachine::Start() {
+    Aiming::ChooseTarget(player);
+    flippableObject = GetComponent<FlippableObject>();
+    rigidbody = GetComponent<Body>();
+    if (!airCollider) airCollider = GetComponent<BoxCollider>();
+    AddState(*(landing = &Add<StateLanding>(*this)));
+    AddState(Add<StateJumping>(*this));
+    AddState(*(wandering = &Add<StateWandering>(*this)));
+    damageableObject = GetComponent<DamageableObjectEnemy>();
+    initialGravity = rigidbody->gravityScale;
+    spiderPaths = SpiderPaths::OfActiveScene();
+    SnapToNearestSurface();
+    ProcessStateChanges();
+}
+
+void SpiderStateMachine::SnapToNearestSurface() {
+    RayHit nearest;
+    Vec2 toward;
+    for (const Vec2 way : {Vec2{0, 1}, Vec2{1, 0}, Vec2{0, -1}, Vec2{-1, 0}}) {
+        const RayHit hit = Physics::Ray(Position(), way, kSnapReach, kWalls);
+        if (!hit || (nearest && hit.distance >= nearest.distance)) continue;
+        nearest = hit;
+        toward = way;
+    }
+    if (!nearest) return;
+    SetPosition(nearest.point);
+    rigidbody->velocity = toward * (damageableObject->isElite ? kEliteSnapSpeed : kSnapSpeed);
+    awaitingCollision = {nearest.collider, {}}; // a body that begins half in the rock may report no contact
+}
+
+void SpiderStateMachine::Update() {
+    const std::optional<Touch> touch = std::exchange(awaitingCollision, {});
+    if (touch && CurrentState() == landing) landing->OnContact(*touch);
+    StateMachineComponent::Update();
+}
+
+// A walking spider glides, and would glide on in the ice.
+void SpiderStateMachine::Disabled() {
+    if (rigidbody && rigidbody->isKinematic) rigidbody->velocity = {};
+}
+
+void SpiderStateMachine::Collided(const Collision& collision) {
+    const Touch touch{collision.other, collision.contacts[0].normal};
+    if (landing && CurrentState() == landing)
+        landing->OnContact(touch);
+    else
+        awaitingCollision = touch;
+}
+
+Vec2 SpiderStateMachine::Target() const {
+    return player->playerCenter->Position();
+}
+
+bool SpiderStateMachine::CanAttackPlayer() {
+    const Aiming::Hero other = SessionData::FindInstance()->GetRandomAlivePlayer();
+    if (!other) return false;
+    if (Aiming::IsFair(player) &&
+        (Target() - Position()).Length() < attackPlayerDistance * Aiming::SightFactor(other) &&
+        !CommonTools::RaycastFromTo(Position(), Target(), kWalls))
+        return true;
+    player = other;
+    return false;
+}
+
+void SpiderStateMachine::RotateTowardsMoveDirection(float rotationSpeed) {
+    const Rotation now = Object().LocalRotation();
+    const float target = (moveDirection * flippableObject->GetDirectionSign()).Angle();
+    const float left = Rotation(target - now.Degrees()).Signed();
+    Object().SetLocalRotation(Rotation(now.Degrees() + Lerp(0, left, rotationSpeed * 60 * Time::Delta())));
+}
+
+void SpiderStateMachine::ClearLandingAnimationState() {
+    animator->SetBool(kSpiderJump, false);
+    animator->SetBool(kSpiderFall, false);
+}
+
+void SpiderStateMachine::Leap(Vec2 velocity, bool facingRight) {
+    if (!wandering) return;
+    jumpVelocity = velocity;
+    flippableObject->SetFacingRight(facingRight);
+    Shift<StateJumping>();
+}
+
+void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bool facingRight, Vec2 place) {
+    if (!wandering || size_t(pathIndex) >= spiderPaths->pathsList.size() ||
+        size_t(targetVertex) >= spiderPaths->pathsList[size_t(pathIndex)].vertices.size())
+        return;
+    wandering->currentPathIndex = pathIndex;
+    wandering->targetPathVertex = targetVertex;
+    SetPosition(place);
+    flippableObject->SetFacingRight(facingRight);
+    Shift<StateWandering>();
+    ClearLandingAnimationState();
+}
+
+void SpiderStateMachine::OnDamage() {
+    if (!wandering || !isBlockedByDamage || damageableObject->isElite) return;
+    wandering->stopMovingTime = kHitPause;
+    if (rigidbody->gravityScale == 0) rigidbody->velocity = {};
+    animator->SetBool(kSpiderJump, false);
+    animator->SetBool(kSpiderMove, false);
+}
+
+void SpiderStateMachine::OnChangeIsFrozen(bool isFrozen) {
+    if (damageableObject && damageableObject->isElite) walkingSpeed = isFrozen ? kFrozenEliteSpeed : kEliteSpeed;
+}
+COMPONENT(SpiderStateMachine)
