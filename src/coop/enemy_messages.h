@@ -151,4 +151,5 @@ struct DoorsEnemyExitMessage : Message<DoorsEnemyExitMessage> {
     int userPlayerIndex = 0;
     Vec2 doorPosition;
     FIELDS(userPlayerIndex, doorPosition)
+    void Process() override;
 };

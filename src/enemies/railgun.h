@@ -1,6 +1,45 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// A gun that rides on a rail.
-// TODO: what it does.
-class Railgun : public Component {};
+class Animator;
+class Collider;
+class DealDamageOnContact;
+class ParticleSystem;
+class SoundEventEmitter;
+
+// A beam that goes through walls. One shot is one pass of the beam's animator through Warning, Fire and Hidden; it
+// hurts from the end of the warning on. The owner aims the beam, calls InitShoot and watches `isShooting`.
+class Railgun : public Component {
+public:
+    Ref<SceneObject> railGun; // the beam, off between shots; its animator and collider are on or below it
+    Ref<SceneObject> railGunParticlesPrefab;    // an inactive effect at the muzzle, of which each shot gets a copy
+    Ref<Animator> parentAnimator;               // the owner's
+    Ref<SceneObject> railGunPivotTransform;     // behind the beam: it goes from here through `railGun`
+    Ref<ParticleSystem> laserHitParticleSystem; // a template, shown on walls and heroes
+    Ref<SoundEventEmitter> startEventEmitter, loopEventEmitter, stopEventEmitter; // each may be empty
+    FIELDS(railGun, railGunParticlesPrefab, parentAnimator, railGunPivotTransform, laserHitParticleSystem,
+           startEventEmitter, loopEventEmitter, stopEventEmitter)
+    NEEDS("railGun states: Warning Fire Hidden", "parentAnimator parameters: Shoot?",
+          "parentAnimator states: Shooting?")
+
+    bool isShooting = false;
+
+    void InitShoot();
+    std::vector<Vec2> GetWallCollisionPoints() const; // where the beam enters walls, then where it leaves them
+
+    void Start() override;
+    void Update() override;
+
+private:
+    Vec2 Direction() const;
+    void EndWarning();
+    void Burn();
+    void ShowHeroHit();
+    void EndShot();
+
+    Ref<DealDamageOnContact> dealDamageOnContact;
+    Ref<Animator> beamAnimator;
+    Ref<Collider> beamCollider;
+    Ref<SceneObject> shootParticles;
+    bool hasFlashed = false, hasMarkedWalls = false; // in this shot
+};

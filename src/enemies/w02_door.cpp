@@ -1,3 +1,157 @@
 #include "enemies/w02_door.h"
 
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "coop/enemy_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/session_data.h"
+#include "enemies/exit_door_animation.h"
+#include "engine/animation/animator.h"
+#include "engine/objects/component_records.h"
+#include "engine/random.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/sound/sound_trigger.h"
+#include "world/world.h"
+
+namespace {
+constexpr int kBookOfTeleports = 2;
+constexpr int kDoorWithoutNumber = -1; // a teleport that the room has made
+constexpr float kSameDoor = 5;         // units from the place in a message
+constexpr float kDoorIsGone = 0.9f;    // of the state End
+
+bool IsSketchbookNow() {
+    const Ref<World> world = World::FindInstance();
+    return world && world->isSketchbook;
+}
+
+// Returns none while the door's room is being loaded beside the one that is played.
+std::shared_ptr<Level> RoomOfDoor(const W02Door& door) {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    return room && room->loadedScene == Ref<Scene>(door.Object().GetScene()) ? room : nullptr;
+}
+}
+
+void W02Door::Created() {
+    Register();
+}
+
+void W02Door::Enabled() {
+    GetDoorStatusFromSaveString();
+    isSketchbook = IsSketchbookNow();
+}
+
+void W02Door::Start() {
+    if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
+    if (const Ref<DamageableObjectEnemy> enemy = GetComponentInChildren<DamageableObjectEnemy>(true)) {
+        enemyInside = enemy->Object();
+        if (World::FindInstance()->worldIndex == kBookOfTeleports) enemyInside->SetParent(nullptr);
+    }
+    if (isAlreadyOut) {
+        animator->CrossFade("Opened", 0);
+        if (enemyInside) DestroyNow(enemyInside);
+    }
+    triggerDistance = Random(minTriggerDistance, maxTriggerDistance);
+    animator->keepState = true;
+    isSketchbook = IsSketchbookNow();
+    Register();
+    GetDoorStatusFromSaveString();
+}
+
+void W02Door::Register() {
+    const Ref<PersistentObject> kept = GetComponent<PersistentObject>();
+    persistantID = kept ? kept->SceneUniqueObjectID : kDoorWithoutNumber;
+    const std::shared_ptr<Level> room = RoomOfDoor(*this);
+    const Ref<W02Door> self = *this;
+    if (room && !std::ranges::count(room->doorsOnLevel, self)) room->doorsOnLevel.push_back(self);
+}
+
+void W02Door::Update() {
+    WatchForHeroes();
+    const bool isEnding = waitForEndAnimation && animator->IsIn("End");
+    if (isEnding) EndWaiting();
+    // An enemy in the other look doesn't belong on the page any more.
+    if (std::exchange(isSketchbook, IsSketchbookNow()) != IsSketchbookNow() && enemyInside) DestroyEnemyInside();
+    if (isEnding && animator->StateTime() > kDoorIsGone) Destroy(Object());
+}
+
+void W02Door::Disabled() {
+    EndWaiting();
+}
+
+void W02Door::WatchForHeroes() {
+    if (isAlreadyOut || !enemyInside) return;
+    const Ref<PlatformerCharacter2D> player = SessionData::FindInstance()->GetClosestPlayer(Object());
+    if (!player || Vec2(player->playerCenter->Position() - Position()).Length() >= float(triggerDistance)) return;
+    TriggerEnemyExit();
+    if (!TorvexMultiplayer::Get()->isOnlineMultiplayer) return;
+    DoorsEnemyExitMessage message;
+    message.userPlayerIndex = player->playerIndex;
+    message.doorPosition = Position();
+    message.Send();
+}
+
+void W02Door::TriggerEnemyExit() {
+    if (!enemyInside || isAlreadyOut) return;
+    isAlreadyOut = true;
+    if (enemyInside->IsActiveSelf()) return; // it came out on an earlier visit: see GetStatus
+    animator->SetTrigger("Open");
+    if (appearSoundTrigger) appearSoundTrigger->Play(Object());
+    enemyInside->AddComponent<ExitDoorAnimation>();
+    waitingForAnim = waitForEndAnimation;
+    if (waitingForAnim) return;
+    enemyInside->SetParent(nullptr);
+    enemyInside->SetActive(true);
+}
+
+void W02Door::EndWaiting() {
+    if (std::exchange(waitingForAnim, false) && enemyInside) enemyInside->SetActive(true);
+}
+
+// The count of the room's enemies falls only by one that was in it.
+void W02Door::DestroyEnemyInside() {
+    if (enemyInside) {
+        const Ref<DamageableObjectEnemy> enemy = enemyInside->GetComponent<DamageableObjectEnemy>();
+        const std::shared_ptr<Level> room = RoomOfDoor(*this);
+        if (enemy && !enemy->isDead && room && std::erase(room->enemiesOnLevel, enemy))
+            HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
+        Destroy(enemyInside);
+    }
+    enemyInside = nullptr;
+    isAlreadyOut = true;
+    waitingForAnim = false;
+    animator->SetTrigger("Open");
+    animator->CrossFade("Opened", 0);
+}
+
+void W02Door::GetDoorStatusFromSaveString() {
+    const std::shared_ptr<Level> room = RoomOfDoor(*this);
+    if (!room || persistantID == kDoorWithoutNumber) return;
+    W02Door stored;
+    for (const std::string& record : room->w02DoorsStringsList) {
+        try {
+            FromJson(stored, std::string_view(record));
+        } catch (const std::exception&) {
+            continue; // a damaged record leaves its door as it is
+        }
+        if (stored.persistantID != persistantID) continue;
+        isAlreadyOut = stored.isAlreadyOut;
+        if (isAlreadyOut) DestroyEnemyInside();
+    }
+}
+
+// An enemy that has come out and is still alive counts as inside, so that it is there again in a continued run.
+void W02Door::GetStatus(PersistentObject::Status& status) {
+    if (enemyInside) isAlreadyOut = false;
+    status.enemyInside = !isAlreadyOut;
+}
+
+void W02Door::ApplyStatus(PersistentObject::Status status) {
+    if (!status.enemyInside) enemyInside = nullptr;
+    isAlreadyOut = !status.enemyInside;
+}
 COMPONENT(W02Door)
+
+void DoorsEnemyExitMessage::Process() {
+    for (const Ref<W02Door>& door : FindAllIn<W02Door>(Scenes::Active()))
+        if ((Vec2(door->Position()) - doorPosition).Length() < kSameDoor) door->TriggerEnemyExit();
+}

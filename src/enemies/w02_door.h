@@ -1,13 +1,43 @@
 #pragma once
-#include "engine/objects/component.h"
+#include "world/persistent_object.h"
 
-// A door or a teleport in which an enemy waits for a hero.
-// TODO: letting it out, and what a stored run keeps of that.
-class W02Door : public Component {
+class Animator;
+class SoundTrigger;
+
+// A door or a teleport in which an enemy waits, inactive, until a hero comes near. The room counts that enemy among its
+// own. Whether it has come out is kept twice: in the room's status, and as this component's record in a stored run.
+class W02Door : public Component, public PersistentObject::IPersistentStatus {
 public:
-    Ref<SceneObject> enemyInside;
-    bool waitForEndAnimation = false; // the enemy comes out when the door is gone
-    FIELDS(enemyInside, waitForEndAnimation)
+    Ref<Animator> animator;
+    Ref<SceneObject> enemyInside;                         // stays set after it has come out
+    int minTriggerDistance = 10, maxTriggerDistance = 10; // units
+    bool isAlreadyOut = false;
+    bool waitForEndAnimation = false; // the enemy comes out in the state End, and the door then removes itself
+    Ref<SoundTrigger> appearSoundTrigger;
+    int persistantID = 0; // finds the door's record
+    int enemyID = 0;      // only a key of the record
+    FIELDS(animator, enemyInside, minTriggerDistance, maxTriggerDistance, isAlreadyOut, waitForEndAnimation,
+           appearSoundTrigger, persistantID, enemyID)
+    NEEDS("animator parameters: Open", "animator states: Opened", "animator states if waitForEndAnimation: End")
 
-    void GetDoorStatusFromSaveString() {}
+    void GetDoorStatusFromSaveString();
+    void TriggerEnemyExit();
+    void DestroyEnemyInside(); // also one that has come out
+
+    void GetStatus(PersistentObject::Status& status) override;
+    void ApplyStatus(PersistentObject::Status status) override;
+
+    void Created() override;
+    void Enabled() override;
+    void Start() override;
+    void Update() override;
+    void Disabled() override;
+
+private:
+    void Register();
+    void WatchForHeroes();
+    void EndWaiting();
+
+    int triggerDistance = 0;
+    bool waitingForAnim = false, isSketchbook = false;
 };
