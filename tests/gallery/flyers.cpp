@@ -12,7 +12,7 @@ GALLERY(flyers) {
         hero->SetPosition(hero->Position() + Vec3(12, 0));
         Sheet sheet(Join("flyers_W0", book));
         game.Seconds(0.6f);
-        for (int picture = 0; picture < 15; ++picture) {
+        for (int picture = 0; picture < 12; ++picture) {
             game.Seconds(0.4f);
             SessionData::FindInstance()->AddHP(hero, 100);
             sheet.Add(ShootScreen(0.45f));

@@ -174,6 +174,7 @@ TEST_F(FlyersTest, ASwarmKeepsApartAndHoldsTogetherOnALongWay) {
 void HuntThrough(const std::string& roomName, int places) {
     GameBench game;
     game.Start(roomName);
+    game.Frames(3);
     ASSERT_TRUE(game.Until(GameBench::IsPagePlayed)) << roomName;
     const World::Room room = World::FindInstance()->currentLevel;
     const LevelDescription& description = room->description;
