@@ -3,6 +3,7 @@
 #include "enemies/enemy_time.h"
 #include "enemies/flippable_object.h"
 #include "enemies/machines/shooting_state_machine.h"
+#include "engine/animation/animator.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "hero/platformer_character_2d.h"
