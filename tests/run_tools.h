@@ -55,12 +55,16 @@ inline void LeavePage(GameBench& game) {
 }
 
 // Presses on through whatever screens there are between two pages.
-inline void TurnPage(GameBench& game) {
-    LeavePage(game);
+inline void PressOnToNextPage(GameBench& game) {
     for (int presses = 0; presses < 100; ++presses) {
         game.Press("Submit");
         if (game.Until(GameBench::IsPagePlayed, 0.3f)) return;
     }
     throw GameError("the next page did not open");
+}
+
+inline void TurnPage(GameBench& game) {
+    LeavePage(game);
+    PressOnToNextPage(game);
 }
 }

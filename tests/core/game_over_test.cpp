@@ -48,8 +48,10 @@ TEST_F(GameOverTest, OneHeroDiesAndPlaysAgainWithinTwoSeconds) {
 
     game.Seconds(0.5f);
     game.Press("Submit");
+    game.Seconds(0.3f);
+    game.Press("Submit"); // the new page need not wait
     ASSERT_TRUE(game.Until(
-        [&] { return GameMaster::gm->GetGameState() == GameMaster::GameState::Gameplay && hero.isInControl; }, 2));
+        [&] { return GameMaster::gm->GetGameState() == GameMaster::GameState::Gameplay && hero.isInControl; }, 1.7f));
     EXPECT_FALSE(hero.isDead);
     EXPECT_EQ(hero.playerData.Health, hero.playerData.MaxHealth);
     EXPECT_EQ(Time::Scale(), 1);

@@ -1,5 +1,7 @@
 // From page to page: the turn, the page before a main boss, and the end of a book.
 #include "common/current.h"
+#include "engine/data/texts.h"
+#include "engine/render/renderer.h"
 #include "engine/time.h"
 #include "gallery.h"
 #include "run_tools.h"
@@ -38,6 +40,7 @@ GALLERY(page_turn) {
         Sheet sheet(std::string("page_") + passage.name);
         game.Restart("W01_PracticeRoom_Pit");
         game.Frames(2);
+        Texts::SetLanguage(passage.book == 1 ? "de" : "en");
         game.StartRun(passage.book, passage.page);
         if (passage.book == kEpilogue)
             GameplayTools::RestartGameCutScene(kEpilogue, true);
@@ -50,6 +53,12 @@ GALLERY(page_turn) {
             if (Time::Scale() == 0) RunTools::TheWorld().worldMap->mapRenderCamera->RenderMap(true);
             ShootScreen(); // letters take their size from the picture before
             sheet.Add(ShootScreen());
+            if (moment.seconds < 1 || Time::Scale() != 0) continue;
+            for (const int width : {960, 1680, 1280}) { // what stays a while is also shown on other shapes of screen
+                Renderer::SetScreen(width, 720, false);
+                game.Frames(2);
+                if (width != 1280) sheet.Add(ShootScreen(0.35f));
+            }
         }
     }
 }

@@ -8,6 +8,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
+#include "run_tools.h"
 #include "ui/localized_text_label.h"
 
 namespace {
@@ -77,6 +78,8 @@ TEST_F(HudComboTest, KillsAfterTheHerosDeathAreNotToldInTheNextRun) {
     hud->ActiveMultiKillUi(2);
     game.Seconds(0.5f);
     game.Press("Submit");
+    game.Frames(2);
+    RunTools::PressOnToNextPage(game);
     ASSERT_TRUE(game.Until([&] { return !hero->isDead && hero->isInControl; }));
     game.Frames(3);
     EXPECT_FALSE(IsCounterSeen(0));

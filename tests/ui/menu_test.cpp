@@ -12,6 +12,7 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/ui_rect.h"
 #include "game_bench.h"
+#include "run_tools.h"
 #include "ui/desk_panel.h"
 #include "ui/gameplay_tools.h"
 #include "ui/main_panel.h"
@@ -345,7 +346,7 @@ TEST_F(MenuTest, RestartingFromThePauseTurnsInkIntoLevelsAndBeginsANewRun) {
     ASSERT_TRUE(IsOpen(Panel::Confirm));
     Push(Keys, Key::Return, "");
     game.Seconds(0.5f);
-    ASSERT_TRUE(game.Until(GameBench::IsPagePlayed, 30));
+    RunTools::PressOnToNextPage(game);
     EXPECT_FALSE(Menu().Object().IsActive());
     EXPECT_EQ(data.playerHeroLevel(), level + 1);
     EXPECT_EQ(data.ink(), 7);
