@@ -1,11 +1,11 @@
 #include "enemies/w02_door.h"
 
 #include "combat/damageable_object_enemy.h"
-#include "common/current.h"
 #include "coop/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/session_data.h"
 #include "enemies/exit_door_animation.h"
+#include "enemies/own_room.h"
 #include "engine/animation/animator.h"
 #include "engine/objects/component_records.h"
 #include "engine/random.h"
@@ -22,12 +22,6 @@ constexpr float kDoorIsGone = 0.9f;    // of the state End
 bool IsSketchbookNow() {
     const Ref<World> world = World::FindInstance();
     return world && world->isSketchbook;
-}
-
-// Returns none while the door's room is being loaded beside the one that is played.
-std::shared_ptr<Level> RoomOfDoor(const W02Door& door) {
-    const std::shared_ptr<Level> room = CurrentRoom();
-    return room && room->loadedScene == Ref<Scene>(door.Object().GetScene()) ? room : nullptr;
 }
 }
 
@@ -60,7 +54,7 @@ void W02Door::Start() {
 void W02Door::Register() {
     const Ref<PersistentObject> kept = GetComponent<PersistentObject>();
     persistantID = kept ? kept->SceneUniqueObjectID : kDoorWithoutNumber;
-    const std::shared_ptr<Level> room = RoomOfDoor(*this);
+    const std::shared_ptr<Level> room = OwnRoom(*this);
     const Ref<W02Door> self = *this;
     if (room && !std::ranges::count(room->doorsOnLevel, self)) room->doorsOnLevel.push_back(self);
 }
@@ -111,7 +105,7 @@ void W02Door::EndWaiting() {
 void W02Door::DestroyEnemyInside() {
     if (enemyInside) {
         const Ref<DamageableObjectEnemy> enemy = enemyInside->GetComponent<DamageableObjectEnemy>();
-        const std::shared_ptr<Level> room = RoomOfDoor(*this);
+        const std::shared_ptr<Level> room = OwnRoom(*this);
         if (enemy && !enemy->isDead && room && std::erase(room->enemiesOnLevel, enemy))
             HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
         Destroy(enemyInside);
@@ -124,7 +118,7 @@ void W02Door::DestroyEnemyInside() {
 }
 
 void W02Door::GetDoorStatusFromSaveString() {
-    const std::shared_ptr<Level> room = RoomOfDoor(*this);
+    const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room || persistantID == kDoorWithoutNumber) return;
     W02Door stored;
     for (const std::string& record : room->w02DoorsStringsList) {

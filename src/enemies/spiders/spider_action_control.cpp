@@ -1,0 +1,80 @@
+#include "enemies/spiders/spider_action_control.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "common/effects.h"
+#include "enemies/enemy_time.h"
+#include "enemies/shooters/shooting_object.h"
+#include "enemies/spiders/spider_state_machine.h"
+#include "engine/animation/animator.h"
+#include "engine/physics/collider.h"
+
+namespace {
+constexpr float kBotSpeed = 5, kFrozenBotSpeed = 3, kPoisonedBotSpeed = 3.4f; // units a second
+constexpr float kFrozenBotWait = 2, kPoisonedBotWait = 1.4f;                  // times its interval
+}
+
+void SpiderActionControl::Start() {
+    shootingObject = GetComponent<ShootingObject>();
+    spiderStateMachine = GetComponent<SpiderStateMachine>();
+    shootingObject->canShoot = false;
+    spiderStateMachine->isBlockedByDamage = false;
+    Effects::Prepare(landParticles);
+}
+
+void SpiderActionControl::Update() {
+    const DamageableObjectEnemy& enemy = *GetComponent<DamageableObjectEnemy>();
+    if (!std::exchange(isEliteInitialized, true) && enemy.isElite) timeToShoot *= shootingObject->eliteTimeToFireFactor;
+    if (enemy.isDead || (isFalling && !HasLanded())) return;
+    if (shootingObject->SeePlayer())
+        Attack();
+    else
+        bodyAnimator->SetBool("Open", false);
+}
+
+bool SpiderActionControl::HasLanded() {
+    Animator& legs = *spiderStateMachine->animator;
+    // The ground may have come before the state Fall, under a low ceiling or in the ice.
+    if (legs.IsIn("Fall") && std::exchange(hasTouchedGround, false)) {
+        legs.SetTrigger("Land");
+        Effects::Show(landParticles, Position());
+    }
+    if (!legs.GetBool("Door") || !legs.IsIn("Move")) return false;
+    isFalling = false;
+    spiderStateMachine->SetEnabled(true);
+    actualTimeToShoot = timeToShoot + afterLandingShootDelay;
+    return true;
+}
+
+void SpiderActionControl::Attack() {
+    if (actualTimeToShoot < timeToShoot) bodyAnimator->SetBool("Open", true);
+    actualTimeToShoot -= EnemyDelta();
+    if (actualTimeToShoot > 0 || !bodyAnimator->IsIn("Opened")) return;
+    bodyAnimator->SetTrigger("Shoot");
+    shootingObject->firearm->InitShoot();
+    actualTimeToShoot = timeToShoot;
+}
+
+void SpiderActionControl::Collided(const Collision& collision) {
+    if (isFalling && collision.other->Object().layer == 0) hasTouchedGround = true;
+}
+
+Routine SpiderActionControl::CloseWhenFalling() {
+    isFalling = true;
+    co_await EndOfFrame();
+    bodyAnimator->SetBool("Open", false);
+    const Ref<Animator> legs = GetComponentInChildren<Animator>();
+    legs->SetBool("Door", true);
+    legs->Play("FallStart");
+}
+
+void SpiderActionControl::OnChangeIsFrozen(bool isFrozen) {
+    if (isFrozen) actualTimeToShoot = timeToShoot * kFrozenBotWait;
+    GetComponent<SpiderStateMachine>()->walkingSpeed = isFrozen ? kFrozenBotSpeed : kBotSpeed;
+}
+
+void SpiderActionControl::OnChangeIsPoison(bool isPoisoned) {
+    if (isPoisoned) actualTimeToShoot = timeToShoot * kPoisonedBotWait;
+    GetComponent<SpiderStateMachine>()->walkingSpeed = isPoisoned ? kPoisonedBotSpeed : kBotSpeed;
+}
+COMPONENT(SpiderActionControl)

@@ -1,0 +1,36 @@
+#pragma once
+#include "common/types/damage_callbacks.h"
+#include "engine/objects/component.h"
+
+class Animator;
+class ShootingObject;
+class SpiderStateMachine;
+
+// Turns a spider into a spider bot, which opens its body and fires at a hero it sees. The bot's ShootingObject only
+// looks and aims.
+class SpiderActionControl : public Component, public IOnChangeIsFrozen, public IOnChangeIsPoison {
+public:
+    Ref<Animator> bodyAnimator;
+    float timeToShoot = 2, afterLandingShootDelay = 1.2f; // seconds
+    Ref<SceneObject> landParticles;                       // a template
+    FIELDS(bodyAnimator, timeToShoot, afterLandingShootDelay, landParticles)
+    NEEDS("bodyAnimator states: Opened", "bodyAnimator parameters: Open Shoot", "states: FallStart Fall Move",
+          "parameters: Door Land")
+
+    Routine CloseWhenFalling(); // for the drop from a hatch, with the spider's machine disabled
+
+    void Start() override;
+    void Update() override;
+    void Collided(const Collision& collision) override;
+    void OnChangeIsFrozen(bool isFrozen) override;
+    void OnChangeIsPoison(bool isPoisoned) override;
+
+private:
+    bool HasLanded();
+    void Attack();
+
+    Ref<ShootingObject> shootingObject;
+    Ref<SpiderStateMachine> spiderStateMachine;
+    float actualTimeToShoot = 0;
+    bool isFalling = false, isEliteInitialized = false, hasTouchedGround = false;
+};
