@@ -55,12 +55,13 @@ private:
     static constexpr Vec2 kBackingPace{0.12f, 0.02f};
 
     bool IsWithin(int range) const { return GameplayTools::CheckPlayerInRange(Object(), range, player); }
+    // He looks and aims from his shoulder: near a hero the nozzle may be past him, or in the ground.
     bool IsLineClear() const {
-        return !CommonTools::RaycastFromTo(flameThrower->Position(), player->playerCenter->Position(), kWalls);
+        return !CommonTools::RaycastFromTo(arm->Position(), player->playerCenter->Position(), kWalls);
     }
 
     void FireArmRotation() {
-        const Rotation wanted = Aiming::TurnAlong(player->Position() - flameThrower->Position(),
+        const Rotation wanted = Aiming::TurnAlong(player->playerCenter->Position() - arm->Position(),
                                                   flyingObject->flippableObject->facingRight);
         const float step = (flameThrower->IsActive() ? kBurningTurn : kTurn) * Time::Delta();
         Aiming::SetTurn(*arm, Object(), Aiming::TurnOf(*arm, Object()).Toward(wanted, step));
