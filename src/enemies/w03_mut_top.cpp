@@ -84,7 +84,7 @@ COMPONENT(W03MutOnHitChangeTimeToFire)
 // Lifts an enemy that a room has put on the ground, and lets a thread reach from it to whatever is above.
 class HangsOnThread : public Component {
 public:
-    Ref<SceneObject> thread; // one unit long, pointing up
+    Ref<SceneObject> thread; // one unit long, pointing up; without one it hovers
     float height = 8;        // above the ground, unless the ceiling is lower
     float clearance = 1.5f;  // the least distance to the ceiling
     FIELDS(thread, height, clearance)
@@ -94,7 +94,7 @@ public:
         const float ground = start.y - Room(start, -1), ceiling = start.y + Room(start, 1);
         const float y = std::max(Position().y, std::min(ground + height, ceiling - clearance));
         SetPosition({start.x, y, start.z});
-        thread->SetLocalScale({1, ceiling - thread->Position().y, 1});
+        if (thread) thread->SetLocalScale({1, ceiling - thread->Position().y, 1});
     }
 
 private:

@@ -1,6 +1,8 @@
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "devtools/self_play/errand.h"
+#include "enemies/dependent_on_objects_enemy_shield.h"
+#include "enemies/invisible_object.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "world/level.h"
@@ -17,6 +19,7 @@ class Fight : public Errand {
     static constexpr float kTriesFor = 2.5f, kTravelsFor = 9; // seconds with a tactic: in place, and on the way there
     static constexpr float kLongestFight = 120;               // seconds, in a room that can be left
     static constexpr float kShootsFrom = 20, kThrowsFrom = 7, kStrikesFrom = 4; // units
+    static constexpr float kBelow = 0.6f;                                       // units to each side
     static constexpr float kSpawnCounts = 3; // times as far away: whoever lets them out comes first
 
     void EnterRoom() override {
@@ -35,6 +38,7 @@ class Fight : public Errand {
             if (mustWin) spared_.clear();
             return false;
         }
+        PreferGenerator();
         fought_ += Time::Delta();
         WatchHealth(bot);
         Attack(bot);
@@ -58,6 +62,15 @@ class Fight : public Errand {
                 target_ = enemy;
         tactic_ = 0;
         patience_ = 1;
+    }
+
+    void PreferGenerator() {
+        const auto shield = target_->GetComponent<DependentOnObjectsEnemyShield>();
+        if (!shield) return;
+        for (const Ref<SceneObject>& generator : shield->activeObjectsGeneratingShield) {
+            const auto enemy = generator ? generator->GetComponent<DamageableObjectEnemy>() : nullptr;
+            if (IsAlive(enemy) && !std::ranges::count(spared_, enemy)) target_ = enemy;
+        }
     }
 
     // Harm that an enemy heals again, and harm to those that keep coming, is no progress.
@@ -87,8 +100,11 @@ class Fight : public Errand {
         const Tactic& tactic = kTactics[tactic_];
         const ReachGraph& graph = bot.pilot.Graph();
         const Vec2 middle = target_->BodyCenter();
+        const Ref<InvisibleObject> cloak = target_->GetComponent<InvisibleObject>();
+        const bool lures = tactic_ == 0 && cloak && cloak->isHidden; // some come out only for a hero below them
         const Pilot::Trip trip = bot.pilot.GoTo([&](int index) {
             const ReachGraph::Spot& spot = graph[index];
+            if (lures && std::abs(spot.feet.x - middle.x) > kBelow) return false;
             return !spot.hurts && spot.opening == ReachGraph::kNone && (spot.feet.x - middle.x) * tactic.side >= 0 &&
                    graph.HasShot(index, middle, tactic.range);
         });

@@ -1,0 +1,120 @@
+#include "../machines/machine_test.h"
+#include "combat/projectiles/ammo.h"
+#include "common/render_line_to_point.h"
+#include "enemies/dependent_on_objects_enemy_shield.h"
+#include "enemies/orbits/circular_movement.h"
+#include "enemies/shield.h"
+
+namespace {
+class ShieldTest : public MachineTest {
+protected:
+    using Dependent = DependentOnObjectsEnemyShield;
+
+    void SetUp() override {
+        MachineTest::SetUp();
+        hero->isInvulnerable = true;
+    }
+    Ref<Dependent> PutAlien(float ahead, int mites = 0) {
+        const auto shield = Put<Dependent>("W03_Alien_01", {ahead, 0});
+        if (mites) World::FindInstance()->currentLevel->CreateShieldOnEnemy(Damage(shield), mites);
+        return shield;
+    }
+};
+
+TEST_F(ShieldTest, ItHoldsUntilItsLastMiteIsDead) {
+    const auto shield = PutAlien(10, 3);
+    game.Seconds(0.5f);
+    const auto mites = shield->activeObjectsGeneratingShield;
+    ASSERT_EQ(mites.size(), 3u);
+    const auto movement = mites[1]->GetComponent<CircularMovement>();
+    EXPECT_EQ(movement->startAngle, 120);
+    Hit(mites[0]->GetComponent<CircularMovement>(), 1);
+    EXPECT_EQ(movement->moveSpeed, 0);
+    game.Seconds(0.6f);
+    EXPECT_GT(movement->moveSpeed, 0);
+
+    shield->Object().SetActive(false); // as when the heroes leave the room
+    shield->Object().SetActive(true);
+    for (const auto& mite : mites) {
+        game.Frames(2);
+        EXPECT_TRUE(Damage(shield)->isInvulnerable && !Damage(shield)->canPlayerStomp);
+        EXPECT_TRUE(shield->shieldObject->FindChild("Bubble")->IsActive());
+        Hit(mite->GetComponent<CircularMovement>(), 1000);
+    }
+    game.Frames(1);
+    EXPECT_TRUE(!Damage(shield)->isInvulnerable && Damage(shield)->canPlayerStomp);
+    EXPECT_TRUE(game.Until([&] { return !shield->shieldObject->IsActive(); }, 0.5f));
+}
+
+TEST_F(ShieldTest, AWardenPowersTheTwoNearest) {
+    const auto warden = PutAhead("W03_ShieldDrone_02", 8);
+    const auto far = PutAlien(-15), near = PutAlien(10), next = PutAlien(15);
+    game.Frames(3);
+    EXPECT_TRUE(Damage(near)->isInvulnerable && Damage(next)->isInvulnerable);
+    EXPECT_FALSE(Damage(far)->isInvulnerable);
+    EXPECT_EQ(FindAll<RenderLineToPoint>().size(), 2u);
+    Hit(warden, 1000);
+    game.Seconds(0.6f);
+    EXPECT_FALSE(Damage(near)->isInvulnerable || Damage(next)->isInvulnerable);
+    EXPECT_TRUE(FindAll<RenderLineToPoint>().empty());
+}
+
+TEST_F(ShieldTest, ShotsAreBlockedWeakenedOrLetThrough) {
+    struct Case {
+        const char* shot;
+        bool pierces, superPierces, stopsEnemies;
+        DamageSource bearer;
+        int damageLeft, bearerLoses; // no damage is left of a blocked shot
+    };
+    using enum DamageSource;
+    for (const Case& c : {Case{"HeroBullet", false, false, false, W03Alien01, 0, 0},
+                          {"HeroBullet", true, false, false, W03Alien01, 7, 0},
+                          {"HeroBullet", true, true, false, W03Alien01, 15, 0},
+                          {"HeroBullet", false, false, false, SkeletonElite, 0, 6},
+                          {"BileGlob", false, false, false, W03Alien01, 15, 0},
+                          {"BileGlob", false, false, true, W03Alien01, 0, 0}}) {
+        SCOPED_TRACE(Join(c.shot, " ", c.damageLeft, " ", c.bearerLoses));
+        const auto bearer = PutEnemy(15);
+        bearer->damageInfo.source = c.bearer;
+        const auto shield = SceneObject::Make("Shield", bearer->Object())->AddComponent<Shield>();
+        shield->mrScrivoShield = c.stopsEnemies;
+        game.Frames(2);
+        const int health = bearer->Health;
+        Item(Modifier::SuperPiercingBullets) = c.superPierces;
+        const auto shot = game.Put<Ammo>(c.shot, Vec2(hero->Position()) + Vec2{-9, 3});
+        if (shot->IsHeros()) shot->sourcePlayer = hero;
+        shot->hitDamage = 15;
+        shot->isPiercing = c.pierces;
+        shield->TriggerEntered(shot->GetComponent<Collider>());
+        EXPECT_EQ(shot->isBeingDestroyed ? 0 : shot->hitDamage, c.damageLeft);
+        EXPECT_EQ(health - bearer->Health, c.bearerLoses);
+    }
+}
+
+TEST_F(ShieldTest, ASketchMonsterTurnsRealWhenItsShieldIsGone) {
+    const auto monster = PutEnemy(-10), generator = PutEnemy(15);
+    monster->damageInfo.source = DamageSource::W03Alien01;
+    monster->Object().AddComponent(*ClassInfo::Find("SketchMonsterEnemyShield"));
+    const auto shield = monster->GetComponent<Dependent>();
+    shield->shieldPrefab = Templates::Find("W03_Shield_01");
+    shield->shieldCenterPoint = monster->Object();
+    shield->activeObjectsGeneratingShield = {generator->Object()};
+    game.Seconds(1);
+    ASSERT_TRUE(monster && monster->isInvulnerable);
+    Hit(generator, 100000);
+    ASSERT_TRUE(game.Until([&] { return !monster; }, 1));
+    const auto real = game.The<ShootingStateMachine>();
+    ASSERT_TRUE(real);
+    EXPECT_EQ(Damage(real)->eliteHealthModifier, 1);
+}
+
+TEST_F(ShieldTest, AnAlienOutOfATeleportKeepsItsShield) {
+    const auto shield = PutAlien(8, 1);
+    World::FindInstance()->currentLevel->CreateTeleport(Damage(shield), false);
+    EXPECT_FALSE(shield->Object().IsActive());
+    ASSERT_TRUE(game.Until([&] { return shield->Object().IsActive(); }, 3));
+    game.Seconds(1.5f);
+    EXPECT_TRUE(Damage(shield)->isInvulnerable);
+    EXPECT_FALSE(FindObject("W03_Teleport(Clone)"));
+}
+}
