@@ -21,7 +21,7 @@
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/ui/text.h"
-#include "hazards/explosive_barrel.h"
+#include "hazards/props/explosive_barrel.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/camera/camera_shake.h"
 #include "presentation/lights/lit_sprites.h"

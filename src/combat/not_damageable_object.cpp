@@ -1,16 +1,38 @@
 #include "combat/not_damageable_object.h"
 
 #include "combat/combo_system.h"
+#include "common/types/damage_callbacks.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"
+#include "engine/render/particle_system.h"
+#include "engine/render/sprite_renderer.h"
 #include "presentation/sound/sound_trigger.h"
 
 void NotDamageableObject::Hit(const Ref<PlatformerCharacter2D>&) {
     if (isDead) return;
     if (soundTriggerImpact) soundTriggerImpact->Play(Object());
     if (refreshComboOnHit) ComboSystem::RefreshCombos();
+    if (Object().IsActive()) StartRoutine(Flash());
     if (!anim) return;
     anim->SetInt("HitType", Random(1, 3));
     anim->SetTrigger("Hit");
+}
+
+Routine NotDamageableObject::Flash() {
+    constexpr Color kStruck{1, 0.5f, 0.5f, 1};
+    constexpr float kFlashTime = 0.05f; // seconds
+    SetColor(kStruck);
+    co_await Seconds(kFlashTime);
+    SetColor({1, 1, 1, 1});
+}
+
+void NotDamageableObject::SetColor(Color actualColor) {
+    for (const Ref<SpriteRenderer>& picture : spriteRenderersInChildren)
+        if (picture) picture->materialColor = actualColor;
+}
+
+void NotDamageableObject::Destroyed() {
+    if (onDestroyParticleSystem) Instantiate(onDestroyParticleSystem, Position());
+    Object().VisitComponents<IOnDestroy>([](IOnDestroy& listener) { listener.OnDestroyCustom(); });
 }
 COMPONENT(NotDamageableObject)

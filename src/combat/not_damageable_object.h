@@ -2,16 +2,26 @@
 #include "engine/objects/component.h"
 
 class Animator;
+class ParticleSystem;
 class PlatformerCharacter2D;
 class SoundTrigger;
+class SpriteRenderer;
 
-// Armour that rings and trembles when it is shot, but takes no damage.
+// Armour that rings, flashes and trembles when it is shot, but takes no damage.
 class NotDamageableObject : public Component {
 public:
     Ref<SoundTrigger> soundTriggerImpact;
     Ref<Animator> anim;
     bool refreshComboOnHit = false, isDead = false;
-    FIELDS(soundTriggerImpact, anim, refreshComboOnHit, isDead)
+    std::vector<Ref<SpriteRenderer>> spriteRenderersInChildren; // those that flash
+    Ref<ParticleSystem> onDestroyParticleSystem;                // a template
+    FIELDS(soundTriggerImpact, anim, refreshComboOnHit, isDead, spriteRenderersInChildren, onDestroyParticleSystem)
 
     void Hit(const Ref<PlatformerCharacter2D>& hero);
+    void SetColor(Color actualColor);
+
+    void Destroyed() override;
+
+private:
+    Routine Flash();
 };

@@ -7,7 +7,7 @@
 #include "core/synced_object.h"
 #include "enemies/spiders/spider_state_machine.h"
 #include "engine/log.h"
-#include "hazards/fire_cannon_01.h"
+#include "hazards/traps/fire_cannon_01.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/health_bar.h"
 #include "world/persistent_object.h"

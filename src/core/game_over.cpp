@@ -13,7 +13,7 @@
 #include "engine/physics/collider.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
-#include "hazards/checkpoint.h"
+#include "hazards/props/checkpoint.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"

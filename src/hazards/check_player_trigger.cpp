@@ -4,13 +4,9 @@
 #include "common/effects.h"
 #include "enemies/enemy_time.h"
 #include "engine/animation/animator.h"
-#include "engine/physics/collider.h"
+#include "hazards/hero_trigger.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/sound_trigger.h"
-
-namespace {
-constexpr std::string_view kHeroTag = "PlayerTrigger";
-}
 
 void CheckPlayerTrigger::Start() {
     if (dealDamage || damageOnAnimatorState) damageCollider2D = GetComponent<Collider>();
@@ -53,14 +49,14 @@ void CheckPlayerTrigger::Hurt() const {
 }
 
 void CheckPlayerTrigger::TriggerEntered(const Ref<Collider>& other) {
-    if (other->Object().tag != kHeroTag) return;
+    if (!IsHeroTrigger(*other)) return;
     playerInside = true;
     playerInsidePlatformerCharacter2D = other->GetComponentInParent<PlatformerCharacter2D>();
     Effects::Show(triggerEnterParticle, Position());
 }
 
 void CheckPlayerTrigger::TriggerLeft(const Ref<Collider>& other) {
-    if (other->Object().tag == kHeroTag) Forget();
+    if (IsHeroTrigger(*other)) Forget();
 }
 
 void CheckPlayerTrigger::Disabled() {

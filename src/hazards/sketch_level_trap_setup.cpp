@@ -9,7 +9,7 @@
 #include "enemies/wave_system_spawn_point.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
-#include "hazards/moving_platform.h"
+#include "hazards/platforms/moving_platform.h"
 #include "hazards/sketch_level_trap.h"
 #include "npcs/package.h"
 #include "npcs/package_blueprint_unlock.h"

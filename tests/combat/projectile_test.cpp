@@ -6,8 +6,8 @@
 #include "combat/projectiles/spawn_object_on_collision.h"
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
-#include "hazards/poisontrap.h"
-#include "hazards/w03_laser_explosion.h"
+#include "hazards/traps/poisontrap.h"
+#include "hazards/traps/w03_laser_explosion.h"
 #include "projectile_bench.h"
 #include "ui/gameplay_tools.h"
 

@@ -1,5 +1,5 @@
 #include "coop/enemy_messages.h"
-#include "hazards/fire_cannon_01.h"
+#include "hazards/traps/fire_cannon_01.h"
 #include "two_devices.h"
 #include "world/persistent_object.h"
 #include "world/world.h"

@@ -4,7 +4,7 @@
 #include "engine/animation/animator.h"
 #include "engine/animation/controller.h"
 #include "game_bench.h"
-#include "hazards/moving_platform.h"
+#include "hazards/platforms/moving_platform.h"
 #include "world/variants/choose_variant.h"
 
 #include <gtest/gtest.h>

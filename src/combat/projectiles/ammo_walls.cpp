@@ -13,7 +13,7 @@
 #include "engine/physics/terrain_path.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
-#include "hazards/poisontrap.h"
+#include "hazards/traps/poisontrap.h"
 #include "presentation/sound/sound_trigger.h"
 
 namespace {

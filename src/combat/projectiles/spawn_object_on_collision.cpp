@@ -10,7 +10,7 @@
 #include "enemies/spawn_counted_on_scene.h"
 #include "engine/physics/body.h"
 #include "engine/physics/physics.h"
-#include "hazards/w03_laser_explosion.h"
+#include "hazards/traps/w03_laser_explosion.h"
 #include "hero/powers/target_enemies.h"
 #include "presentation/sound/sound_trigger.h"
 

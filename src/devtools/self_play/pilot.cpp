@@ -7,7 +7,7 @@
 #include "engine/physics/body.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
-#include "hazards/moving_platform.h"
+#include "hazards/platforms/moving_platform.h"
 #include "hero/platformer_character_2d.h"
 #include "world/level_entrance.h"
 #include "world/reach/hero_measures.h"

@@ -4,7 +4,8 @@
 #include "enemies/paths/follow_path.h"
 #include "engine/physics/terrain_path.h"
 #include "engine/scenes/scene.h"
-#include "hazards/moving_platform.h"
+#include "hazards/platforms/moving_platform.h"
+#include "hazards/platforms/platform_jump.h"
 #include "world/level_entrance.h"
 
 namespace {
@@ -50,7 +51,8 @@ Survey::Survey(const Scene& room) {
         for (const Ref<SceneObject>& point : path.Points) lift.path.push_back(point->Position());
         lift.isOneWay = path.moveType == PathDefinition::MoveType::OneDirection;
     }
-    // TODO: jump pads go into shape.springs once there is a PlatformJump.
+    for (const Ref<PlatformJump>& pad : FindAllIn<PlatformJump>(room))
+        if (!pad->pressFToJump) shape.springs.push_back({pad->Position(), float(pad->jumpVelocityY)});
 }
 
 size_t Survey::Stamp(const Scene& room) {

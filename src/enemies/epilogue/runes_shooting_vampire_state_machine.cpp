@@ -12,7 +12,7 @@
 #include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
-#include "hazards/w03_laser_explosion.h"
+#include "hazards/traps/w03_laser_explosion.h"
 #include "hero/platformer_character_2d.h"
 #include "world/level.h"
 #include "world/world.h"

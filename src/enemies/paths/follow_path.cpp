@@ -6,7 +6,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "enemies/enemy_time.h"
 #include "engine/animation/animator.h"
-#include "hazards/moving_platform.h"
+#include "hazards/platforms/moving_platform.h"
 #include "presentation/sound/sound_trigger.h"
 #include "world/persistent_object.h"
 #include "world/variants/choose_variant.h"

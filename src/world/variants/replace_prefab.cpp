@@ -5,9 +5,9 @@
 #include "enemies/paths/follow_path.h"
 #include "engine/physics/physics.h"
 #include "engine/render/sprite_renderer.h"
-#include "hazards/fire_cannon_01.h"
-#include "hazards/moving_platform.h"
-#include "hazards/w03_beam_trap.h"
+#include "hazards/platforms/moving_platform.h"
+#include "hazards/traps/fire_cannon_01.h"
+#include "hazards/traps/w03_beam_trap.h"
 #include "world/level.h"
 #include "world/variants/choose_variant.h"
 

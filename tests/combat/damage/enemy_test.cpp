@@ -8,7 +8,7 @@
 #include "enemies/flying_object.h"
 #include "engine/render/sprite_renderer.h"
 #include "fight_test.h"
-#include "hazards/explosive_barrel.h"
+#include "hazards/props/explosive_barrel.h"
 #include "hero/powers/super_power.h"
 #include "presentation/gore/create_gibs_on_destroy.h"
 #include "presentation/lights/light_source.h"

@@ -3,27 +3,30 @@
 
 class SoundTrigger;
 
-// A fan of short-lived beams: where an alien's shot has struck a wall, or from a vampire's rune. It is placed turned by
-// -90 degrees, and lasts until its first beam has played its state "End".
+// The fan of short-lived beams that springs from a wall where an alien's shot has struck it.
 class W03LaserExplosion : public Component {
 public:
-    std::vector<Ref<SceneObject>> lasers;                             // each has an animator with the switch "Visible"
-    std::vector<Ref<SceneObject>> lasersToScaleTransforms;            // one for each laser, stretched to its length
+    std::vector<Ref<SceneObject>> lasers;                             // each with an animator on or below it
+    std::vector<Ref<SceneObject>> lasersToScaleTransforms;            // of each laser, what is stretched to the wall
     float startAngle = 0, endAngle = 0, angleUpDownRandomization = 0; // degrees
     float wallBasicAngle = 0;                                         // degrees: away from that wall
     Ref<SceneObject> onDestroyParticle;                               // a template
-    bool disableInstead = false;
+    bool disableInstead = false;                                      // of being destroyed, for the pool
     Ref<SoundTrigger> onExplosionSoundTrigger;
     FIELDS(lasers, lasersToScaleTransforms, startAngle, endAngle, angleUpDownRandomization, wallBasicAngle,
            onDestroyParticle, disableInstead, onExplosionSoundTrigger)
-    NEEDS("lasers parameters: Visible", "lasers states: Idle End")
+    NEEDS("lasers states: Idle End", "lasers parameters: Visible")
 
-    std::vector<Vec2> directions;
+    std::vector<Vec3> directions;
+    Ref<SceneObject> activeRemovalParticles;
+    bool isGoingToBeDestroyed = false;
 
     void Enabled() override;
     void Update() override;
     void Disabled() override { directions.clear(); }
 
 private:
-    bool hasBurntOut = false, isGoingToBeDestroyed = false;
+    void Spread();
+
+    bool hasBurst_ = false;
 };

@@ -1,2 +1,0 @@
-#include "hazards/checkpoint.h"
-COMPONENT(Checkpoint)

@@ -1,3 +1,0 @@
-#include "hazards/explosive_barrel.h"
-
-COMPONENT(ExplosiveBarrel)

@@ -1,0 +1,71 @@
+#include "hazards/platforms/moving_platform.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "common/layers.h"
+#include "core/game_data.h"
+#include "core/session_data.h"
+#include "engine/physics/physics.h"
+#include "engine/random.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/ui/text.h"
+#include "hazards/check_player_trigger.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/in_game_ui.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kNearX = 10, kNearY = 2; // units: heroes farther away can't stand on it
+}
+
+void MovingPlatform::Start() {
+    lastFramePosition = Position();
+    if (!enemyType.empty() && !GameData::FindInstance()->continuingLastGame) TakeEnemyAboard();
+    if (isDangerous) {
+        const size_t page = size_t(World::FindInstance()->worldSubIndex);
+        if (page < dangerType.size() && dangerType[page]) dangerType[page]->SetActive(true);
+    }
+    if (checkPlayerTrigger) Destroy(checkPlayerTrigger->Object());
+    if (const Ref<Collider> floor = GetComponent<Collider>()) floor->isTrigger = false;
+}
+
+void MovingPlatform::TakeEnemyAboard() {
+    const Ref<SceneObject> rider = RandomOf(enemyType);
+    if (!rider || hasActiveEnemy) return;
+    rider->SetActive(true);
+    hasActiveEnemy = true;
+    isDangerous = false;
+    HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
+    if (const Ref<InGameUI> hud = Hud(); hud && hud->enemiesInRoomText)
+        hud->enemiesInRoomText->text =
+            std::to_string(SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom]);
+    if (const auto enemy = GetComponentInChildren<DamageableObjectEnemy>()) enemy->isPlatfromEnemy = true;
+}
+
+void MovingPlatform::SetSignApperance(Direction direction, PathDefinition::MoveType moveType) {
+    const auto fits = [&](const SignAppearance& it) { return it.direction == direction && it.moveType == moveType; };
+    SetSignApperance(int(std::ranges::find_if(signAppearances, fits) - signAppearances.begin()));
+}
+
+void MovingPlatform::SetSignApperance(PathDefinition::MoveType moveType) {
+    const auto found = std::ranges::find(signAppearances, moveType, &SignAppearance::moveType);
+    SetSignApperance(int(found - signAppearances.begin()));
+}
+
+void MovingPlatform::SetSignApperance(int signIdx) {
+    if (size_t(signIdx) >= signAppearances.size()) return;
+    chosenSignIndex = signIdx;
+    if (sign) sign->sprite = signAppearances[size_t(signIdx)].signSprite;
+}
+
+void MovingPlatform::Update() {
+    movementVector3 = Position() - lastFramePosition;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
+        const Vec3 way = hero->Position() - lastFramePosition;
+        if (std::abs(way.x) > kNearX || std::abs(way.y) > kNearY) continue;
+        const RayHit floor = Physics::Ray(hero->Position() + Vec3(0, 1), {0, -1}, 3, LayerMask::Of(kOneWayLayer));
+        if (floor && &floor.collider->Object() == &Object()) hero->SetPosition(hero->Position() + movementVector3);
+    }
+    lastFramePosition = Position();
+}
+COMPONENT(MovingPlatform)

@@ -1,0 +1,92 @@
+#include "hazards/platforms/moving_platform_path_definition.h"
+
+#include "common/geometry.h"
+#include "enemies/paths/follow_path.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "hazards/platforms/moving_platform.h"
+
+namespace {
+Direction MainDirectionOf(Vec2 way) {
+    if (std::abs(way.x) > std::abs(way.y)) return way.x > 0 ? Direction::Right : Direction::Left;
+    return way.y > 0 ? Direction::Up : Direction::Down;
+}
+}
+
+void MovingPlatformPathDefinition::Start() {
+    if (Points.size() < 2 || pauseTime <= 0 || platformSpeed <= 0)
+        return LogError(Object().Path(), " makes no platforms: it needs two points, and a pause and speed above 0");
+    hasBeenStarted = true;
+    DrawChoices();
+    moveType = moveDirection == MovingDirection::TwoWay ? MoveType::TwoDirection : MoveType::OneDirection;
+    if (moveDirection == MovingDirection::Random) moveDirection = MovingDirection(chosenMovingDirection);
+    if (moveDirection == MovingDirection::Backward) std::ranges::reverse(Points);
+    if (size_t(chosenSequenceIndex) < possibleSequencesList.size())
+        dangerSequence = ReadSequence(possibleSequencesList[size_t(chosenSequenceIndex)]);
+    direction = MainDirectionOf(Points[1]->Position() - Points[0]->Position());
+    MakeFirstPlatforms();
+}
+
+void MovingPlatformPathDefinition::DrawChoices() {
+    if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>())
+        return kept->ApplyStatus(kept->GetStatus());
+    ApplyStatus({.chosenSequence = -1, .chosenDirection = -1});
+}
+
+void MovingPlatformPathDefinition::ApplyStatus(PersistentObject::Status status) {
+    chosenSequenceIndex = status.chosenSequence;
+    if (chosenSequenceIndex == -1 && !possibleSequencesList.empty())
+        chosenSequenceIndex = Random(0, int(possibleSequencesList.size()));
+    chosenMovingDirection = status.chosenDirection;
+    if (chosenMovingDirection == -1)
+        chosenMovingDirection = Random(int(MovingDirection::Forward), int(MovingDirection::Backward) + 1);
+}
+
+void MovingPlatformPathDefinition::GetStatus(PersistentObject::Status& status) {
+    status.chosenSequence = chosenSequenceIndex;
+    status.chosenDirection = chosenMovingDirection;
+}
+
+std::vector<bool> MovingPlatformPathDefinition::ReadSequence(std::string_view sequence) {
+    std::vector<bool> dangers;
+    for (char sign : sequence)
+        if (sign == '0' || sign == '1') dangers.push_back(sign == '1');
+    return dangers;
+}
+
+// A stream is full at once, along its first leg.
+void MovingPlatformPathDefinition::MakeFirstPlatforms() {
+    if (!IsStream()) return InstantiatePlatform();
+    const Vec3 first = Points[0]->Position();
+    const float length = (Points[1]->Position() - first).Length(), spacing = pauseTime * float(platformSpeed);
+    for (float way = spacing; way < length; way += spacing)
+        InstantiatePlatform(first + CommonTools::DirectionToVector3(direction) * way);
+    CallRepeatedly(0, pauseTime, [this] { InstantiatePlatform(); });
+    isSpawningPlatforms = true;
+}
+
+void MovingPlatformPathDefinition::InstantiatePlatform(Vec3 spawnPosition) {
+    const Ref<SceneObject> made = Instantiate(movingObjectPrefab, spawnPosition, Rotation(0), Object());
+    FollowPath& follower = *made->GetComponent<FollowPath>();
+    follower.Path = *this;
+    follower.minimumSpeed = follower.maximumSpeed = float(platformSpeed);
+    follower.hasInitialPosition = spawnPosition != Points[0]->Position();
+
+    MovingPlatform& platform = *made->GetComponent<MovingPlatform>();
+    platform.isDangerous = !IsStream() && !dangerSequence.empty() && dangerSequence[size_t(platformNumber)];
+    platform.isDestroyingOnPathEnd = IsStream();
+    platform.SetSignApperance(direction, moveType);
+    if (size_t(++platformNumber) >= dangerSequence.size()) platformNumber = 0;
+}
+
+void MovingPlatformPathDefinition::Enabled() {
+    if (hasBeenStarted && IsStream() && !isSpawningPlatforms) MakeFirstPlatforms();
+}
+
+void MovingPlatformPathDefinition::Disabled() {
+    if (!IsStream()) return;
+    for (const auto& platform : GetComponentsInChildren<MovingPlatform>(true)) Destroy(platform->Object());
+    StopRoutines();
+    isSpawningPlatforms = false;
+}
+COMPONENT(MovingPlatformPathDefinition)

@@ -1,0 +1,27 @@
+#pragma once
+#include "engine/objects/component.h"
+
+class CheckPlayerTrigger;
+class ParticleSystem;
+class PlatformerCharacter2D;
+
+// A pad that throws a hero high who jumps on it.
+class PlatformJump : public Component {
+public:
+    bool pressFToJump = false; // it waits for the use button instead
+    int jumpVelocityY = 60;    // units a second
+    Ref<ParticleSystem> actionParticles;
+    FIELDS(pressFToJump, jumpVelocityY, actionParticles)
+    NEEDS("parameters: Push?")
+
+    void Start() override;
+    void Update() override;
+    void Disabled() override { playerPushed = false; }
+
+private:
+    Routine Push();
+
+    Ref<CheckPlayerTrigger> checkPlayerTrigger;
+    Ref<PlatformerCharacter2D> player; // the one last seen on it
+    bool playerPushed = false;
+};

@@ -1,3 +1,0 @@
-#include "hazards/poisontrap.h"
-
-COMPONENT(Poisontrap)

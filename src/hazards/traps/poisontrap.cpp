@@ -1,0 +1,47 @@
+#include "hazards/traps/poisontrap.h"
+
+#include "common/effects.h"
+#include "enemies/align_with_ground.h"
+#include "engine/render/particle_system.h"
+#include "engine/time.h"
+#include "hazards/hero_trigger.h"
+#include "hero/platformer_character_2d.h"
+
+namespace {
+constexpr float kDryingTime = 0.3f; // seconds
+}
+
+void Poisontrap::Created() {
+    if (fxEffect) fxEffect->Play();
+    startLifeTime = lifeTime;
+}
+
+void Poisontrap::Enabled() {
+    lifeTime = startLifeTime;
+    if (const auto ground = GetComponent<AlignWithGround>()) ground->SetEnabled(true);
+    isDead = false;
+}
+
+void Poisontrap::Update() {
+    if (!isDead && (lifeTime -= Time::Delta()) <= 0) StartRoutine(DryUp());
+}
+
+Routine Poisontrap::DryUp() {
+    isDead = true;
+    Burst();
+    co_await Seconds(kDryingTime);
+    Object().SetActive(false);
+}
+
+void Poisontrap::TriggerEntered(const Ref<Collider>& other) {
+    if (!IsHeroTrigger(*other)) return;
+    Burst();
+    Object().SetActive(false);
+    other->GetComponentInParent<PlatformerCharacter2D>()->DamagePlayer(hitDamage, {0, 1, 0}, damageInfo);
+}
+
+void Poisontrap::Burst() const {
+    if (fxEffect) fxEffect->Stop();
+    Effects::Show(fxDestroy, Position(), Object().WorldRotation());
+}
+COMPONENT(Poisontrap)

@@ -1,0 +1,42 @@
+#include "hazards/traps/w03_beam_trap.h"
+
+#include "common/current.h"
+#include "enemies/paths/follow_path.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kFasterEachPage = 2; // units a second; the template has the speed of the second page
+}
+
+int W03BeamTrap::BallsFor(float length) const {
+    if (length < float(maxBeamDistanceSmall)) return smallBeamBallsCount;
+    if (length < float(maxBeamDistanceMedium)) return mediumBeamBallsCount;
+    return length < float(maxBeamDistanceLong) ? longBeamBallsCount : longestBeamBallsCount;
+}
+
+void W03BeamTrap::RaycastOppositeWall() {
+    W03LaserTrap::RaycastOppositeWall();
+    const Vec3 start = startPointTransform->Position(), end = endPointTransform->Position();
+    const float length = (end - start).Length();
+    const int count = CurrentRoom()->HasBoss() ? 1 : BallsFor(length);
+    if (count <= 0) return;
+    distanceBetweenBalls = 2 * length / float(count + 1);
+    const Vec3 along(direction == Direction::Right ? 1.f : 0.f, direction == Direction::Down ? -1.f : 0.f);
+    const Vec3 turningPoint(along.x != 0 ? end.x : start.x, along.y != 0 ? end.y : start.y);
+    const float gaps = float(count + 1) / 2; // in one length of the beam
+    for (int i = 0; i < count; ++i) {
+        if (float(i) < gaps)
+            AddBall(start + along * (distanceBetweenBalls * float(i)), false);
+        else
+            AddBall(turningPoint - along * (distanceBetweenBalls * float(i - Round(gaps))), true);
+    }
+}
+
+void W03BeamTrap::AddBall(Vec3 place, bool isOnItsWayBack) {
+    beamBalls.push_back(Instantiate(beamBallPrefab, place, Rotation(0), Object()));
+    FollowPath& follower = *beamBalls.back()->GetComponent<FollowPath>();
+    follower.Path = GetComponent<PathDefinition>();
+    follower.Speed += kFasterEachPage * float(World::FindInstance()->worldSubIndex - 1);
+    follower.reverse = isOnItsWayBack;
+}
+COMPONENT(W03BeamTrap)

@@ -1,0 +1,53 @@
+#include "hazards/traps/w03_laser_explosion.h"
+
+#include "combat/beams/laser_weapon.h"
+#include "common/effects.h"
+#include "engine/animation/animator.h"
+#include "engine/random.h"
+#include "presentation/sound/sound_trigger.h"
+
+namespace {
+constexpr int kFanRange = 300;      // units
+constexpr float kOuterFreedom = 3;  // the outer beams stray so much farther outward
+constexpr float kNearlyOver = 0.8f; // of an animator's state
+constexpr float kFanLingers = 0.3f; // seconds
+}
+
+// A fan from the pool begins anew.
+void W03LaserExplosion::Enabled() {
+    hasBurst_ = isGoingToBeDestroyed = false;
+    activeRemovalParticles = nullptr;
+}
+
+void W03LaserExplosion::Spread() {
+    const size_t count = lasers.size();
+    for (size_t i = 0; i < count; ++i) {
+        const float stray = Random(-angleUpDownRandomization * (i == 0 ? kOuterFreedom : 1),
+                                   angleUpDownRandomization * (i + 1 == count ? kOuterFreedom : 1));
+        const float even = (endAngle - startAngle) / float(count + 1) * float(i + 1);
+        const Rotation turn(std::min(std::max(even + stray, startAngle), endAngle) + wallBasicAngle);
+        directions.push_back(turn * Vec2(1, 0));
+        lasers[i]->GetComponentInChildren<Animator>()->SetBool("Visible", true);
+        lasers[i]->SetLocalRotation(turn);
+    }
+}
+
+void W03LaserExplosion::Update() {
+    if (lasers.empty()) return;
+    if (directions.empty()) Spread(); // not in Enabled: the wall's angle is only set after that
+    for (size_t i = 0; i < lasers.size(); ++i)
+        LaserWeapon::CalculateAndScaleBeamLength(lasers[i], lasersToScaleTransforms.at(i), directions[i], kFanRange,
+                                                 {});
+
+    const Animator& first = *lasers[0]->GetComponentInChildren<Animator>();
+    if (first.HasPassed("Idle", kNearlyOver) && !std::exchange(hasBurst_, true)) {
+        activeRemovalParticles = Effects::Show(onDestroyParticle, Position());
+        if (onExplosionSoundTrigger) onExplosionSoundTrigger->Play(Object());
+    }
+    if (!first.HasPassed("End", kNearlyOver) || std::exchange(isGoingToBeDestroyed, true)) return;
+    if (disableInstead)
+        Object().SetActive(false);
+    else
+        Destroy(Object(), kFanLingers);
+}
+COMPONENT(W03LaserExplosion)

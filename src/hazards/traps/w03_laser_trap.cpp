@@ -1,0 +1,86 @@
+#include "hazards/traps/w03_laser_trap.h"
+
+#include "enemies/enemy_time.h"
+#include "engine/animation/animator.h"
+#include "engine/physics/physics.h"
+#include "hazards/check_player_trigger.h"
+#include "presentation/sound/sound_trigger.h"
+
+namespace {
+constexpr float kFarthestWall = 500, kIntoWall = 0.2f; // units
+}
+
+void W03LaserTrap::Enabled() {
+    MeasureOnce();
+    if (animator->IsLive()) animator->SetTrigger("Reset");
+}
+
+void W03LaserTrap::MeasureOnce() {
+    StopRoutines();
+    if (!isMeasured_) StartRoutine(MeasureSoon());
+}
+
+// The room's unused openings are walled up in its first frames.
+Routine W03LaserTrap::MeasureSoon() {
+    co_await EndOfFrame();
+    co_await EndOfFrame();
+    isMeasured_ = true;
+    RaycastOppositeWall();
+}
+
+void W03LaserTrap::RaycastOppositeWall() {
+    const Vec2 start = startPointTransform->Position(), along = (Vec2(endPointTransform->Position()) - start).Unit();
+    if (const RayHit wall = Physics::Ray(rayStartPointTransform->Position(), along, kFarthestWall, kWalls)) {
+        endPointTransform->SetPosition(wall.point);
+        rayTransform->SetLocalScale({rayTransform->LocalScale().x, (wall.point - start).Length() + kIntoWall, 1});
+    }
+    rayTransform->SetPosition(startPointTransform->Position());
+}
+
+void W03LaserTrap::Update() {
+    if (checkPlayerTrigger->playerInside && animator->IsIn("Idle")) StartShot();
+    if (animator->IsIn("Fire")) checkPlayerTrigger->SetEnabled(true);
+    if ((actualGlaringTime -= EnemyDelta()) < 0) EndShot();
+}
+
+void W03LaserTrap::StartShot() {
+    animator->SetBool("Fire", true);
+    actualGlaringTime = glaringTime;
+    if (const Ref<SceneObject> emitter = beamActivatedSound ? beamActivatedSound->Play(Object()) : nullptr)
+        emitter->SetPosition(Lerp(Position(), endPointTransform->Position(), 0.5f));
+}
+
+void W03LaserTrap::EndShot() {
+    animator->SetBool("Fire", false);
+    checkPlayerTrigger->SetEnabled(false);
+}
+
+void W03LaserTrap::Disabled() {
+    actualGlaringTime = 0;
+    if (animator->IsLive()) {
+        animator->SetBool("Fire", false);
+        animator->Play("Idle");
+    }
+    checkPlayerTrigger->SetEnabled(false);
+    // A sleeping trigger isn't told that the hero has left, and would hurt that hero anywhere after the return.
+    if (!Object().IsActive()) checkPlayerTrigger->playerInside = false;
+}
+COMPONENT(W03LaserTrap)
+
+// A beam that ignores heroes and fires in a rhythm of its own.
+class W03LaserTrapAlter : public W03LaserTrap {
+public:
+    float pauseTime = 0;       // seconds between two shots
+    float actualPauseTime = 0; // seconds until the next
+    FIELDS(pauseTime, actualPauseTime)
+
+    void Update() override {
+        if (animator->IsIn("Idle") && (actualPauseTime -= EnemyDelta()) < 0) StartShot();
+        if (!animator->IsIn("Fire")) return;
+        checkPlayerTrigger->SetEnabled(true);
+        if ((actualGlaringTime -= Time::Delta()) >= 0) return;
+        EndShot();
+        actualPauseTime = pauseTime;
+    }
+};
+COMPONENT(W03LaserTrapAlter)

@@ -1,3 +1,0 @@
-#include "hazards/w03_beam_trap.h"
-
-COMPONENT(W03BeamTrap)
