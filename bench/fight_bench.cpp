@@ -17,8 +17,7 @@
 
 namespace {
 // No rocket soldier: he blows up when he is touched, whatever his health.
-constexpr const char* kKinds[] = {"W01_Skeleton_01", "W01_Skeleton_03", "W02_Soldier_01",   "W02_HeavyGunner_01",
-                                  "W03_Alien_01",    "W03_Alien_02",    "W03_AlienLaser_01"};
+constexpr const char* kKinds[] = {"W01_Skeleton_01", "W01_Skeleton_03", "W02_Soldier_01",   "W02_HeavyGunner_01", "W03_Alien_01", "W03_Alien_02", "W03_AlienLaser_01", "W01_Wasp_04", "W02_Jetpacker_01", "W03_Drone_02"};
 constexpr const char* kPowers[] = {"AutoTurretPower",  "AutoDronePower",  "IceBlastPower",
                                    "HealingTimePower", "OverchargePower", "BulletTimePower"};
 constexpr size_t kEnemies = 40, kProjectiles = 400;
@@ -44,7 +43,7 @@ public:
         dust.loop = true;
         dust.rate = kParticles;
         dust.speed = {2, 12};
-        for (int i = 0; i < 240; ++i) Frame(); // until everybody attacks and the pools are full
+        for (int i = 0; i < 900; ++i) Frame(); // until everybody attacks and the pools are full
     }
 
     bool IsWhole() const { return Heroes().size() == 2 && std::ranges::count(enemies_, nullptr) == 0; }

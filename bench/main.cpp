@@ -11,9 +11,9 @@ namespace {
 // What a frame can afford, in milliseconds on one core of an ordinary desktop. Figures wander on a busy machine, so the
 // best of several rounds counts, and only three times the budget is a failure.
 constexpr std::pair<const char*, double> kBudgets[] = {
-    {"Fight/Full", 4}, // a whole frame of game and physics
+    {"Fight/Full", 1.5}, // a whole frame of game and physics
     {"Fight/WithFirePoisonAndPowers", 4},
-    {"FightPicture", 3},
+    {"FightPicture", 1},
     {"QuietComponents/20000", 0.05}, // a whole frame
     {"MovingSprites/3000", 2},       // each with an update; up to the last call to the graphics card
     {"PhysicsFullFight", 1.5},       // 400 shots, 40 enemies, 200 rays, an outline of 300 vertices

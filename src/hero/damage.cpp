@@ -10,6 +10,7 @@
 #include "core/game_options.h"
 #include "core/time_manager.h"
 #include "devtools/developer_tools.h"
+#include "engine/scratch.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
@@ -290,7 +291,9 @@ Routine PlatformerCharacter2D::HitFlash(Color flashColor) {
     EndHitFlash();
     if (!genderRootTransform) co_return;
     flashColor_ = flashColor;
-    for (const Ref<SpriteRenderer>& part : genderRootTransform->GetComponentsInChildren<SpriteRenderer>()) {
+    Scratch<Ref<SpriteRenderer>> parts;
+    genderRootTransform->CollectBelow(parts, false);
+    for (const Ref<SpriteRenderer>& part : parts) {
         if (part->Object().layer == kLightLayer || std::ranges::count(nonColorableSpritesList, part)) continue;
         flashedParts_.emplace_back(part, part->color);
         part->color = flashColor.WithAlpha(part->color.a);

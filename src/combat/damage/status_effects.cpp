@@ -6,6 +6,7 @@
 #include "common/effects.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
+#include "engine/scratch.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
@@ -37,7 +38,8 @@ bool Bites(float& untilBite, float& untilEnd) {
 
 // A machine's behaviour is on a parent of the part that is hit, so its parents are told too.
 template <class Listener> void Tell(const DamageableObjectBase& it, void (Listener::*hear)(bool), bool value) {
-    std::vector<Ref<Listener>> listeners = it.GetComponentsInChildren<Listener>(true);
+    Scratch<Ref<Listener>> listeners;
+    it.Object().CollectBelow(listeners, true);
     if (DamageInfo::IsMachine(it.damageInfo.source))
         for (Ref<SceneObject> above = it.Object().Parent(); above; above = above->Parent())
             std::ranges::copy(above->GetComponents<Listener>(), std::back_inserter(listeners));
@@ -46,10 +48,10 @@ template <class Listener> void Tell(const DamageableObjectBase& it, void (Listen
 }
 
 void ShowIce(const SceneObject& object, bool isShown) {
-    for (const Ref<SceneObject>& child : object.Children()) {
-        if (child->tag == "Ice") child->SetActive(isShown);
-        ShowIce(*child, isShown);
-    }
+    object.EachChild([isShown](SceneObject& child) {
+        if (child.tag == "Ice") child.SetActive(isShown);
+        ShowIce(child, isShown);
+    });
 }
 
 bool CanBeStunned(const DamageableObjectBase& it) {
@@ -240,12 +242,16 @@ void DamageableObjectBase::HideStars() {
 // in the ice also moves in it, or his attacks would come without warning. A stunned figure still sways.
 void DamageableObjectBase::HoldStill() {
     const bool isNumb = IsHeldByFrost(*this);
-    for (const Ref<Component>& part : GetComponentsInChildren<Component>()) {
+    Scratch<Ref<Component>> parts;
+    Object().CollectBelow(parts, false);
+    for (const Ref<Component>& part : parts) {
         if (!part) continue;
         const bool feelsFrost = As<IDisableOnFreeze>(part.Get()), feelsStun = As<IDisableOnStun>(part.Get());
         if (feelsFrost || feelsStun) part->SetEnabled(!(feelsFrost && isNumb) && !(feelsStun && isStunned));
     }
-    for (const Ref<Animator>& part : GetComponentsInChildren<Animator>()) {
+    Scratch<Ref<Animator>> animators;
+    Object().CollectBelow(animators, false);
+    for (const Ref<Animator>& part : animators) {
         const Ref<SceneObject> holder = part->Object().Parent();
         const bool keepsMoving = holder && KeepsMovingInIce(*holder);
         part->SetEnabled(!isStunned && (!isNumb || keepsMoving));

@@ -1,5 +1,6 @@
 #include "engine/physics/particle_touch.h"
 
+#include "engine/scratch.h"
 #include "engine/physics/physics.h"
 #include "engine/time.h"
 
@@ -17,7 +18,7 @@ void ParticleTouch::Update() {
         puffs_.push_back({Position(), ahead * speed});
     }
 
-    std::vector<Ref<Collider>> touched;
+    Scratch<Ref<Collider>> touched;
     std::array<Ref<Collider>, 16> found;
     for (Puff& puff : puffs_) {
         puff.age += delta;
@@ -33,8 +34,10 @@ void ParticleTouch::Update() {
     }
     std::erase_if(puffs_, [&](const Puff& puff) { return puff.age >= lifetime; });
 
+    Scratch<Ref<Component>> listeners;
+    Object().VisitComponents<Component>([&](Component& component) { listeners.emplace_back(component); });
     for (const Ref<Collider>& collider : touched)
-        for (const Ref<Component>& component : GetComponents<Component>())
+        for (const Ref<Component>& component : listeners)
             if (component && collider) component->ParticlesTouched(collider);
 }
 

@@ -64,6 +64,7 @@ bool PhysicsWorld::IsTrigger(const Collider& collider) {
 void PhysicsWorld::Add(Collider& collider) {
     if (!collider.state_) collider.state_ = std::make_unique<Collider::State>();
     Collider::State& state = *collider.state_;
+    if (collider.isTrigger) state.touching.reserve(8); // now, and not one by one in the middle of a fight
     state.isLive = true;
     state.bodyKnown = false;
     state.wasTrigger = collider.isTrigger;

@@ -106,6 +106,7 @@ void ParticleSystem::Run(float seconds) {
 void ParticleSystem::Emit(int count) {
     const Placement& placement = Object().World();
     float scale = inWorld ? std::abs(placement.scale.y) : 1;
+    particles.reserve(size_t(std::clamp(maxParticles, 0, 32))); // few effects need more
     for (; count > 0 && int(particles.size()) < maxParticles; --count) {
         Vec2 from;
         float aim = direction + Between({-spread / 2, spread / 2});
