@@ -17,7 +17,9 @@
 
 namespace {
 // No rocket soldier: he blows up when he is touched, whatever his health.
-constexpr const char* kKinds[] = {"W01_Skeleton_01", "W01_Skeleton_03", "W02_Soldier_01",   "W02_HeavyGunner_01", "W03_Alien_01", "W03_Alien_02", "W03_AlienLaser_01", "W01_Wasp_04", "W02_Jetpacker_01", "W03_Drone_02"};
+constexpr const char* kKinds[] = {"W01_Skeleton_01",  "W01_Skeleton_03", "W02_Soldier_01",    "W02_HeavyGunner_01",
+                                  "W03_Alien_01",     "W03_Alien_02",    "W03_AlienLaser_01", "W01_Wasp_04",
+                                  "W02_Jetpacker_01", "W03_Drone_02"};
 constexpr const char* kPowers[] = {"AutoTurretPower",  "AutoDronePower",  "IceBlastPower",
                                    "HealingTimePower", "OverchargePower", "BulletTimePower"};
 constexpr size_t kEnemies = 40, kProjectiles = 400;

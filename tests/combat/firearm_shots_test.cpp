@@ -47,7 +47,9 @@ TEST_F(GunShotTest, EachKindOfGunLaysItsShotsOut) {
     };
     for (const auto& c : cases) {
         const Ref<Firearm> gun = PutEnemysGun();
-        gun->Object().AddComponent<RandomDirectionShooter>()->toShootVelocity = {-3, 4};
+        const Ref<RandomDirectionShooter> thrower = gun->Object().AddComponent<RandomDirectionShooter>();
+        thrower->SetEnabled(false); // it has no enemy to aim for
+        thrower->toShootVelocity = {-3, 4};
         c.set(*gun);
         ShootOnce(gun);
         ASSERT_EQ(gun->projectilesList.size(), c.velocities.size()) << c.what;

@@ -4,10 +4,12 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "common/current.h"
 #include "core/build_version.h"
 #include "game_bench.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
+#include "world/level.h"
 #include "world/world.h"
 
 #include <gtest/gtest.h>
@@ -42,6 +44,7 @@ TEST_F(DeveloperActionsTest, KillsCountForTheHeroAndEndTheWaves) {
     ASSERT_TRUE(game.Until([] { return bool(FindFirst<DamageableObjectEnemy>()); }));
     game.Frames(2);
     const int enemies = int(FindAll<DamageableObjectEnemy>().size());
+    CurrentRoom()->isSketchTrapLevel = true;
     DeveloperTools::KillAllEnemies();
     EXPECT_EQ(SessionData::FindInstance()->heroStats.GetEnemiesKilles(), enemies);
     EXPECT_FALSE(game.The<SketchLevelTrap>()->trapActive);

@@ -1,7 +1,7 @@
 #include "engine/physics/particle_touch.h"
 
-#include "engine/scratch.h"
 #include "engine/physics/physics.h"
+#include "engine/scratch.h"
 #include "engine/time.h"
 
 namespace {

@@ -60,6 +60,7 @@ TEST_F(EntranceTest, TheFirstHeroWaitsInTheOpeningUntilTheOtherComesOrIsDead) {
 
 TEST_F(EntranceTest, WhatThePageDoesNotUseIsWall) {
     int walled = 0;
+    for (const World::Room& room : world->RoomsOfGrid()) room->isSketchTrapLevel = false; // its blockades are walls too
     for (const World::Room& room : world->RoomsOfGrid()) {
         GoTo(room);
         for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*room->loadedScene, Inactive::Include)) {
