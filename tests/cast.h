@@ -6,7 +6,7 @@
 
 // Every kind of enemy that a room can have, for the tests and the gallery.
 struct CastMember {
-    enum Place { Floor, Air, Ceiling, LeftWall, RightWall };
+    enum Place { Floor, Air, Ceiling, LeftWall, RightWall, Overhead };
 
     int book; // from 1
     DamageSource kind;
@@ -15,8 +15,9 @@ struct CastMember {
 
     // Where it starts in a "_PracticeRoom_Stage": to the right of the middle (side 1), or to the left (-1).
     Vec3 SpotOnStage(Vec3 middle, float side) const {
-        constexpr const char* kSpots[] = {"Floor", "Air", "Ceiling", "Wall", "Wall"};
+        constexpr const char* kSpots[] = {"Floor", "Air", "Ceiling", "Wall", "Wall", "Floor"};
         const Vec3 spot = FindObject(kSpots[place])->Position();
+        if (place == Overhead) return {middle.x, spot.y}; // it lifts itself, and waits for a hero below it
         return {middle.x + side * (spot.x - middle.x), spot.y};
     }
 };
@@ -42,7 +43,7 @@ inline std::span<const CastMember> WholeCast() {
 
         {3, W03Alien01}, {3, W03Alien02}, {3, W03AlienElder}, {3, W03AlienLaser}, {3, W03AlienHeavy}, {3, W03AlienPsionic},
         {3, W03Spawner}, {3, W03ChargeDrone, Air}, {3, W03ShieldDrone, Air, false}, {3, W03SpawnerSmall, Air},
-        {3, W03Drone02, Air}, {3, W03TopMutant01}, {3, W03TopMutant02},
+        {3, W03Drone02, Air}, {3, W03TopMutant01, Overhead}, {3, W03TopMutant02, Overhead},
 
         {4, W04Demon01}, {4, W04DemonFlyingSkull, Air}, {4, W04Demon02}, {4, W04Vampire01}, {4, W04Vampire02},
         {4, W04VikingArcher}, {4, W04VikingThrowingAxe}};
