@@ -4,6 +4,7 @@
 #include "engine/log.h"
 #include "engine/objects/component_records.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/item_info.h"
 #include "progression/challenge_component.h"
 #include "progression/challenge_reward.h"
 #include "ui/gameplay_tools.h"

@@ -17,6 +17,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/player_sprite_replacer.h"
+#include "npcs/inventory_item.h"
 #include "npcs/item_info.h"
 #include "ui/customize_hero_ui.h"
 #include "world/variants/choose_appearance.h"

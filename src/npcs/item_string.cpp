@@ -7,6 +7,7 @@
 #include "combat/projectiles/explosion.h"
 #include "common/texts.h"
 #include "devtools/developer_tools.h"
+#include "engine/log.h"
 #include "engine/objects/component_records.h"
 #include "engine/objects/event.h"
 #include "hero/platformer_character_2d.h"

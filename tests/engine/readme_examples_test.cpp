@@ -123,6 +123,7 @@ TEST(ReadmeTest, ShowsTheExamplesAsTheyAreCompiled) {
     char* beside = SDL_GetBasePath();
     std::string top = Join(beside, "../../");
     SDL_free(beside);
+    if (!ReadFile(top + "check")) top += "../"; // build/sanitize lies one folder deeper
     std::string readme = ReadFile(top + "src/engine/README.md").value();
     std::string compiled = WithoutBlanks(ReadFile(top + "tests/engine/readme_examples_test.cpp").value());
     int examples = 0;

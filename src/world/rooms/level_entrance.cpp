@@ -8,6 +8,7 @@
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
+#include "engine/physics/terrain_path.h"
 #include "engine/random.h"
 #include "engine/time.h"
 #include "hero/platformer_2d_user_control.h"
