@@ -42,7 +42,7 @@ constexpr float kShake = 0.5f, kShakeTime = 0.32f;        // of the strength tha
 constexpr float kSlowness = 0.5f, kSlowTime = 0.15f;      // of the game when a hero is hit
 constexpr float kStandstill = 0.02f, kStandTime = 0.045f; // of the game before that, and for how many real seconds
 constexpr float kUpward = 0.2f;                           // of the push
-constexpr float kThrownOut = 0.2f; // of a secret room
+constexpr float kThrownOut = 0.2f;                        // of a secret room
 constexpr float kNearlyDead = 10, kThirsty = 50;          // percent of health
 constexpr int kArmorLasts = 8, kArmorLastsPerLevel = 2;   // damage that a point of armour absorbs before it is gone
 constexpr float kFlash = 0.08f;                           // seconds

@@ -117,7 +117,9 @@ void Sheet::Save() {
     left_ = top_ = 0;
     if (page.pixels.empty()) return;
     const std::string path = Join(folder, "/", name_, "_", ++saved_, ".png");
-    png_image image{.version = PNG_IMAGE_VERSION, .width = png_uint_32(page.width), .height = png_uint_32(page.height),
+    png_image image{.version = PNG_IMAGE_VERSION,
+                    .width = png_uint_32(page.width),
+                    .height = png_uint_32(page.height),
                     .format = PNG_FORMAT_RGBA};
     if (png_image_write_to_file(&image, path.c_str(), 0, page.pixels.data(), 0, nullptr))
         std::puts(path.c_str());

@@ -91,7 +91,8 @@ GALLERY(pages) {
             for (const World::Room& room : world.RoomsOfGrid()) {
                 Enter(world, room);
                 game.Frames(1); // what doesn't belong on this page removes itself when it starts
-                const Vec2 corner{room->gridPosition.x, float(world.worldHeight) - room->gridPosition.y - room->gridSize.y};
+                const Vec2 corner{room->gridPosition.x,
+                                  float(world.worldHeight) - room->gridPosition.y - room->gridSize.y};
                 const Vec2 place = corner * (LevelDescription::LevelSegmentSize * scale + Vec2(2, 2));
                 page.Paste(ShootRoom(*room, scale, ""), Round(place.x), Round(place.y));
                 room->loadedScene->SetRootsActive(false);

@@ -104,8 +104,8 @@ TEST_F(OptionsPageTest, EveryRowChangesItsValueAtOnceAndForGood) {
         {"CrosshairType", [] { return float(Settings().crosshairType); }, 0, 1, "01", "02"},
         {"CrosshairSize", [] { return Settings().sizeOfCrosshair; }, 0.5f, 0.55f, "100%", "110%"},
         {"CrosshairColor", [] { return Settings().chosenCrosshairColor.b; }, 1, 46 / 255.f},
-        {"ShareInformation", [] { return float(GameData::FindInstance()->statsSharingFlag); }, 2, 3,
-         "Anonymous", "Off"},
+        {"ShareInformation", [] { return float(GameData::FindInstance()->statsSharingFlag); }, 2, 3, "Anonymous",
+         "Off"},
         {"StreamFrequency", [] { return float(Settings().streamBonusFrequencyValue); }, 1, 2, "Medium", "Low"},
         {"StreamVotingDuration", [] { return float(Settings().communityVotingDuration); }, 10, 11, "10 s", "11 s"},
     };

@@ -42,8 +42,7 @@ void FlightMap::Generate() {
             for (int y = std::max(int(from.y) - reach, 0); y <= std::min(int(to.y) + reach, height_ - 1); ++y)
                 for (int x = std::max(int(from.x) - reach, 0); x <= std::min(int(to.x) + reach, width_ - 1); ++x) {
                     Vec2 center = CenterOf(y * width_ + x);
-                    if ((NearestOnEdge(center, a, b) - center).Length() < margin)
-                        regions_[size_t(y * width_ + x)] = 0;
+                    if ((NearestOnEdge(center, a, b) - center).Length() < margin) regions_[size_t(y * width_ + x)] = 0;
                 }
         }
 
