@@ -21,7 +21,8 @@ protected:
         return object->AddComponent(*ClassInfo::Find(className));
     }
     // A variant for each template, which holds the place of that enemy; an empty name makes an empty variant.
-    static Ref<ChooseVariant> MakeChooser(std::initializer_list<std::string> enemies, const Ref<SceneObject>& parent = {}) {
+    static Ref<ChooseVariant> MakeChooser(std::initializer_list<std::string> enemies,
+                                          const Ref<SceneObject>& parent = {}) {
         const Ref<PersistentObject> number = Make<PersistentObject>("Guards", parent);
         number->SceneUniqueObjectID = 12;
         for (const std::string& enemy : enemies) {
