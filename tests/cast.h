@@ -41,7 +41,7 @@ inline std::span<const CastMember> WholeCast() {
         {2, W02RocketWallTurretLeft, LeftWall}, {2, W02RocketWallTurretRight, RightWall},
         {2, W02RocketWallTurretMoving, Ceiling},
 
-        {3, W03Alien01}, {3, W03Alien02}, {3, W03AlienElder}, {3, W03AlienLaser}, {3, W03AlienHeavy}, {3, W03AlienPsionic},
+        {3, W03Alien01}, {3, W03Alien02}, {3, W03AlienElder}, {3, W03AlienLaser}, {3, W03AlienHeavy, Floor, false}, {3, W03AlienPsionic},
         {3, W03Spawner}, {3, W03ChargeDrone, Air}, {3, W03ShieldDrone, Air, false}, {3, W03SpawnerSmall, Air},
         {3, W03Drone02, Air}, {3, W03TopMutant01, Overhead}, {3, W03TopMutant02, Overhead},
 

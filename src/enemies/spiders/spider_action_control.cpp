@@ -41,9 +41,15 @@ bool SpiderActionControl::HasLanded() {
     }
     if (!legs.GetBool("Door") || !legs.IsIn("Move")) return false;
     isFalling = false;
-    spiderStateMachine->SetEnabled(true);
+    StartRoutine(WalkOn());
     actualTimeToShoot = timeToShoot + afterLandingShootDelay;
     return true;
+}
+
+// The machine's Start puts the bot half into the ground and its first Update lifts it out: no picture may come between.
+Routine SpiderActionControl::WalkOn() {
+    co_await EndOfFrame();
+    spiderStateMachine->SetEnabled(true);
 }
 
 void SpiderActionControl::Attack() {

@@ -27,6 +27,7 @@ public:
 
 private:
     bool HasLanded();
+    Routine WalkOn();
     void Attack();
 
     Ref<ShootingObject> shootingObject;

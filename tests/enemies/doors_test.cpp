@@ -1,0 +1,101 @@
+#include "coop/enemy_messages.h"
+#include "enemies/machines/machine_test.h"
+#include "enemies/spiders/spider_state_machine.h"
+#include "enemies/w02_door.h"
+#include "run_tools.h"
+
+namespace {
+class EnemyDoorTest : public MachineTest {
+protected:
+    Ref<W02Door> PutDoor(float ahead, int number) {
+        const Ref<W02Door> door = game.Put<W02Door>("EnemyDoor", Vec2(hero->Position().x + ahead, Feet()));
+        door->GetComponent<PersistentObject>()->SceneUniqueObjectID = number;
+        return door;
+    }
+};
+
+TEST_F(EnemyDoorTest, ItsGuardComesOutForANearHeroAndCannotBeHurtOnTheWay) {
+    const Ref<W02Door> door = PutDoor(14, 7);
+    game.Seconds(0.5f);
+    const Ref<DamageableObjectEnemy> guard = door->enemyInside->GetComponent<DamageableObjectEnemy>();
+    EXPECT_FALSE(guard->Object().IsActive());
+
+    hero->SetPosition(hero->Position() + Vec3(8, 0));
+    game.Frames(5);
+    EXPECT_TRUE(guard->Object().IsActive());
+    const int health = guard->Health;
+    Hit(guard, 10);
+    EXPECT_EQ(guard->Health, health);
+    game.Seconds(1);
+    Hit(guard, 10);
+    EXPECT_LT(guard->Health, health);
+}
+
+TEST_F(EnemyDoorTest, ARecordEmptiesOnlyItsOwnDoorAndADamagedOneIsSkipped) {
+    World::FindInstance()->currentLevel->w02DoorsStringsList = {"{broken", R"({"isAlreadyOut":true,"persistantID":7})",
+                                                                R"({"isAlreadyOut":false,"persistantID":8})"};
+    const Ref<W02Door> open = PutDoor(14, 7), closed = PutDoor(-14, 8);
+    game.Frames(3);
+    EXPECT_TRUE(open->isAlreadyOut && !open->enemyInside);
+    EXPECT_TRUE(!closed->isAlreadyOut && closed->enemyInside);
+}
+
+TEST_F(EnemyDoorTest, TheOtherDevicesMessageOpensTheDoorThatItMeans) {
+    const Ref<W02Door> meant = PutDoor(14, 7), other = PutDoor(-14, 8);
+    game.Frames(3);
+    DoorsEnemyExitMessage message;
+    message.doorPosition = meant->Position();
+    message.Process();
+    EXPECT_TRUE(meant->enemyInside->IsActive());
+    EXPECT_FALSE(other->enemyInside->IsActive());
+}
+
+TEST_F(EnemyDoorTest, AHatchDropsOneBotForAHeroBeneathIt) {
+    const auto bots = [] { return FindAllIn<SpiderStateMachine>(Scenes::Active()); };
+    const Vec2 place = hero->Position();
+    PutBlock(place + Vec2{5, 10}, {6, 1});
+    game.Put("SpiderHatch", place + Vec2{5, 9});
+    game.Seconds(1);
+    EXPECT_TRUE(bots().empty());
+
+    hero->SetPosition(place + Vec2{5, 0});
+    ASSERT_TRUE(game.Until([&] { return !bots().empty(); }, 1));
+    const Ref<SpiderStateMachine> bot = bots()[0];
+    EXPECT_FALSE(bot->IsEnabled()) << "it falls first";
+    ASSERT_TRUE(game.Until([&] { return bot->IsEnabled(); }, 2));
+    game.Frames(1);
+    EXPECT_NEAR(bot->Position().y, Feet() + 1, 0.3f);
+    const int health = Health();
+    game.Seconds(3);
+    EXPECT_EQ(Health(), health) << "its first shot is late";
+    EXPECT_EQ(bots().size(), 1u);
+}
+
+// The seed decides which rooms the page has.
+TEST(StoredDoorTest, ItsEnemyIsCountedOnceAndIsStillInsideInAContinuedRun) {
+    const auto doors = [] { return FindAllIn<W02Door>(Scenes::Active()); };
+    const auto enemies = [] { return SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom]; };
+    GameBench game;
+    game.StartRun(1, 1);
+    for (const World::Room& room : RunTools::TheWorld().RoomsOfGrid()) {
+        RunTools::GoTo(game, room);
+        if (!doors().empty() && !doors()[0]->isAlreadyOut) break;
+    }
+    ASSERT_EQ(doors().size(), 1u) << "choose a page with a door";
+    const int count = enemies();
+    EXPECT_EQ(count, int(RunTools::TheWorld().currentLevel->enemiesOnLevel.size()));
+    const DamageSource kind = doors()[0]->enemyInside->GetComponent<DamageableObjectEnemy>()->damageInfo.source;
+    const World::Room here = RunTools::TheWorld().currentLevel;
+    const Vec2 cell = here->gridPosition;
+    game.Seconds(0.2f);
+    RunTools::GoTo(game, RunTools::RoomsNextTo(*here)[0]);
+    game.Seconds(0.2f);
+
+    ASSERT_TRUE(game.ContinueRun());
+    RunTools::GoTo(game, RunTools::TheWorld().GetLevelFromGridPosition(cell));
+    ASSERT_EQ(doors().size(), 1u);
+    ASSERT_TRUE(doors()[0]->enemyInside);
+    EXPECT_EQ(doors()[0]->enemyInside->GetComponent<DamageableObjectEnemy>()->damageInfo.source, kind);
+    EXPECT_EQ(enemies(), count);
+}
+}
