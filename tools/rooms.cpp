@@ -12,6 +12,8 @@ constexpr Vec2 kSeenAround{8.7f, 6.6f}, kSeenOffset{-0.225f, 1.7f};
 // Heroes arrive and leave 3.2 units beyond an entrance in a wall. From this far inside, that is still in the panel.
 constexpr float kEntranceInset = 1.5f;
 constexpr float kSeenDoorway = 2.4f; // more to each side, where heroes arrive
+// The game moves a panel's border outward, but on these sides of wide rooms too little to show a hero who arrives.
+constexpr float kPanelDoorway = 1, kTwoCells = 50, kThreeCells = 90; // units: more panel, from these widths on
 constexpr const char* kSides[] = {"Up", "Right", "Down", "Left"};
 
 using Side = RoomDrawing::Side;
@@ -160,7 +162,11 @@ private:
         Draw(geometry, "F2d_Blockades", "Walls", plan.drawing.walls, "InvertedClosed", true).tag = "Collision";
         DrawGround(geometry, plan.drawing);
         const Vec2 half = plan.drawing.size / 2;
-        const std::vector<Vec2> edge{{-half.x, half.y}, {-half.x, -half.y}, {half.x, -half.y}, {half.x, half.y}};
+        const auto side = [&](float fromWidth) {
+            return half.x + (!plan.drawing.openings.empty() && plan.drawing.size.x > fromWidth ? kPanelDoorway : 0);
+        };
+        const float left = -side(kTwoCells), right = side(kThreeCells);
+        const std::vector<Vec2> edge{{left, half.y}, {left, -half.y}, {right, -half.y}, {right, half.y}};
         auto frame = [&](Object& parent, const char* name, const char* piece) {
             Draw(parent, name, piece, edge, "InvertedClosed", false).layer = builder.library.Layer("Foreground", place);
         };
