@@ -21,7 +21,7 @@
 namespace {
 struct Settings {
     std::string room, script, picture, saves, classes, server;
-    int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0;
+    int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, saveAfter = 0;
     bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false;
 
     bool IsMeasured() const { return !script.empty() || !picture.empty() || frames > 0 || selfPlay; }
@@ -43,6 +43,8 @@ constexpr Option kOptions[] = {
     {"--pages", "N", "  ... and stop after so many pages", nullptr, &Settings::pages},
     {"--book", "N", "  ... in this comic, 1 to 4", nullptr, &Settings::book},
     {"--mortal", nullptr, "  ... without being healed", nullptr, nullptr, &Settings::mortal},
+    {"--save-after", "SECONDS", "  ... and save and quit after so long; with --saves the next start goes on", nullptr,
+     &Settings::saveAfter},
     {"--developer", nullptr, "allow cheats and developer keys", nullptr, nullptr, &Settings::developer},
     {"--frames", "N", "end after so many frames", nullptr, &Settings::frames},
     {"--fps", "N", "count every frame as 1/N s, however long it takes", nullptr, &Settings::framesPerSecond},
@@ -81,8 +83,8 @@ Settings Read(const std::vector<std::string>& words) {
         if (error != std::errc() || end != value.data() + value.size() || settings.*option->number <= 0)
             throw GameError(Join(option->name, " needs a whole number above 0, not ", value));
     }
-    if (!settings.selfPlay && (settings.pages || settings.book || settings.mortal))
-        throw GameError("--pages, --book and --mortal go with --self-play.");
+    if (!settings.selfPlay && (settings.pages || settings.book || settings.mortal || settings.saveAfter))
+        throw GameError("--pages, --book, --mortal and --save-after go with --self-play.");
     if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
     // A failure must say how it is repeated.
     if (settings.selfPlay && !settings.seed) settings.seed = int(std::random_device()() % 1000000) + 1;
@@ -156,7 +158,8 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
     SelfPlayer player({.pages = settings.pages,
                        .book = std::max(1, settings.book),
                        .isMortal = settings.mortal,
-                       .staysInRoom = !settings.room.empty() && !settings.pages});
+                       .staysInRoom = !settings.room.empty() && !settings.pages,
+                       .saveAfter = settings.saveAfter});
     Engine::Run(
         [&] {
             script.Play(Time::Now());

@@ -6,6 +6,7 @@
 #include "common/texts.h"
 #include "core/game_master.h"
 #include "core/storage_module.h"
+#include "devtools/describe_run.h"
 #include "devtools/developer_tools.h"
 #include "devtools/quick_start.h"
 #include "devtools/self_play/self_player.h"
@@ -34,35 +35,6 @@ protected:
     static PlatformerCharacter2D& TheHero() { return *SessionData::FindInstance()->player; }
     static GameData& Profile() { return *GameData::FindInstance(); }
 
-    // What a player would notice, a line for each thing.
-    static std::string Describe() {
-        const World& world = TheWorld();
-        const PlatformerCharacter2D& hero = TheHero();
-        const SessionData& run = *SessionData::FindInstance();
-        std::string text = Join(world.GetCurrentSessionProgress(), " in ", ToJson(world.currentLevel->gridPosition),
-                                '\n', ToJson(world.wasLevelFragmentVisited), "\nhero at ", Round(hero.Position().x),
-                                ' ', Round(hero.Position().y), " health ", hero.playerData.Health, " gun ",
-                                GunInHand(hero)->damage, " grenades ", hero.GetComponent<Granades>()->availableUsages,
-                                " teleports ", hero.teleportUsagesCounter, " gold ", run.goldenInk, " ink ",
-                                Profile().ink(), " kills ", run.heroStats[StatsNames::OnPageEnemiesKilled], '\n');
-        for (const World::Room& room : world.RoomsOfGrid()) {
-            text += Join(room->description.name, ToJson(room->gridPosition), ToJson(room->areEntrancesDisabled),
-                         room->wasVisited, room->canFastTravel, room->isExitLevel);
-            if (room->wasVisited) text += DescribeVisited(*room);
-            text += '\n';
-        }
-        return text;
-    }
-    static std::string DescribeVisited(const Level& room) {
-        std::multiset<std::string> things;
-        for (const auto& [chooser, variant] : room.chosenVariants) things.insert(Join(chooser, '=', variant));
-        for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
-            if (enemy && !enemy->isDead) things.insert(Join(NameOf(enemy->damageInfo.source), ':', enemy->Health));
-        std::string text;
-        for (const std::string& thing : things) text += ' ' + thing;
-        return text;
-    }
-
     // Through some rooms, hurting and killing on the way.
     void Roam(int rooms) {
         for (; rooms > 0; --rooms) {
@@ -86,14 +58,14 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
         TheHero().GetComponent<Granades>()->availableUsages = 1;
         GunInHand(TheHero())->damage = 123;
         SessionData::FindInstance()->goldenInk = 55;
-        const std::string before = Describe();
+        const std::string before = DescribeRun();
         Profile().Store(true, false);
 
         ASSERT_TRUE(game.ContinueRun());
-        EXPECT_EQ(Describe(), before);
+        EXPECT_EQ(DescribeRun(), before);
         Profile().Store(true, false); // once more, with rooms that haven't been woken since
         ASSERT_TRUE(game.ContinueRun());
-        EXPECT_EQ(Describe(), before);
+        EXPECT_EQ(DescribeRun(), before);
     }
 }
 
@@ -108,10 +80,10 @@ TEST_F(StoredRunTest, ItGoesOnFromAnyMomentOfRealPlay) {
             ASSERT_FALSE(bot.IsOver()) << bot.Failure();
             game.Frames(1);
         }
-        const std::string before = Describe();
+        const std::string before = DescribeRun();
         Profile().Store(true, false);
         ASSERT_TRUE(game.ContinueRun());
-        EXPECT_EQ(Describe(), before);
+        EXPECT_EQ(DescribeRun(), before);
     }
 }
 
@@ -196,13 +168,16 @@ TEST_F(StoredRunTest, OneThatIsCutAlteredOrOfOtherContentIsRefusedWhole) {
         {&GameData::jsonSavedGameData, "\"inkByMode\":[", "\"inkByMode\":[0,"},
     };
     game.StartRun();
-    Roam(3);
+    for (const World::Room& room : TheWorld().RoomsOfGrid()) // some enemy must be stored
+        if (!room->enemiesOnLevel.empty() && !room->HasBoss() && CurrentRoom()->enemiesOnLevel.empty())
+            GoTo(game, room);
     ExpectedErrors errors{"The stored run is refused"};
     for (const Case& one : cases) {
         SCOPED_TRACE(one.with);
         Profile().Store(true, true);
         ASSERT_TRUE(Profile().AcceptStoredRun());
         std::string& text = Profile().*one.text;
+        ASSERT_NE(text.find(one.what), text.npos);
         one.what.empty() ? text.resize(text.size() / 2) : CommonTools::ReplaceAll(text, one.what, one.with);
         Profile().ink() += 1000;
         const std::string profile = GameData::ToJson(Profile());

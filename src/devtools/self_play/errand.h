@@ -9,6 +9,7 @@ struct SelfPlayOptions {
     int book = 1;             // the comic that it opens, from 1
     bool isMortal = false;    // else it is healed, for it has more courage than skill
     bool staysInRoom = false; // it only wins the fight of the room that it starts in
+    int saveAfter = 0;        // seconds: then it saves and quits as soon as it may; 0 for never
 };
 
 // What all errands work with.

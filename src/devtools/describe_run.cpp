@@ -1,0 +1,47 @@
+#include "devtools/describe_run.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/current.h"
+#include "common/texts.h"
+#include "engine/log.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/granades.h"
+#include "npcs/inventory.h"
+#include "world/world.h"
+
+#include <set>
+
+namespace {
+std::string DescribeHero(const PlatformerCharacter2D& hero) {
+    return Join("hero at ", CommonTools::ToStringCultureInvariant(Vec3(Vec2(hero.Position()))), " health ",
+                hero.playerData.Health, " of ", hero.playerData.MaxHealth, " gun ", GunInHand(hero)->damage, " items ",
+                hero.inventory->inventoryItems.size(), " grenades ", hero.GetComponent<Granades>()->availableUsages,
+                " teleports ", hero.teleportUsagesCounter, '\n');
+}
+
+std::string DescribeRoom(const Level& room) {
+    std::string text = Join(room.description.name, ToJson(room.gridPosition), ToJson(room.areEntrancesDisabled),
+                            room.wasVisited, room.canFastTravel, room.isExitLevel);
+    if (!room.wasVisited) return text + '\n'; // its layout and enemies are chosen anew
+    std::multiset<std::string> things;
+    for (const auto& [chooser, variant] : room.chosenVariants) things.insert(Join(chooser, '=', variant));
+    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
+        if (enemy && !enemy->isDead) things.insert(Join(NameOf(enemy->damageInfo.source), ':', enemy->Health));
+    for (const std::string& thing : things) text += ' ' + thing;
+    return text + '\n';
+}
+}
+
+std::string DescribeRun() {
+    const World& world = *World::FindInstance();
+    const SessionData& run = *SessionData::FindInstance();
+    std::string text =
+        Join(world.GetCurrentSessionProgress(), " in ", ToJson(world.currentLevel->gridPosition), " gold ",
+             run.goldenInk, " ink ", GameData::FindInstance()->ink(), " kills ",
+             run.heroStats[StatsNames::OnPageEnemiesKilled], '\n', ToJson(world.wasLevelFragmentVisited), '\n');
+    for (const Ref<PlatformerCharacter2D>& hero : run.activePlayers) text += DescribeHero(*hero);
+    for (const World::Room& room : world.RoomsOfGrid()) text += DescribeRoom(*room);
+    return text;
+}

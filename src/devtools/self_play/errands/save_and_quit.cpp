@@ -1,0 +1,45 @@
+#include "common/texts.h"
+#include "devtools/describe_run.h"
+#include "devtools/self_play/errand.h"
+#include "engine/log.h"
+#include "engine/time.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
+#include "ui/pause_menu_panel.h"
+#include "ui/quit_panel.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+
+namespace {
+void LogRun(std::string_view moment) {
+    for (const std::string& line : CommonTools::Split(DescribeRun(), '\n'))
+        if (!line.empty()) Log(moment, ": ", line);
+}
+
+// Leaves the run through the pause menu when its time has come. The log says how a run was left and how it was found
+// again, for .ci/break_off to compare.
+class SaveAndQuit : public Errand {
+    bool Play(Bot& bot) override {
+        if (bot.hero && !std::exchange(hasPlayed_, true) && World::FindInstance()->worldLoadedFromSave)
+            LogRun("Continued");
+        if (!hasPlayed_ || bot.options.saveAfter == 0 || Time::Now() < bot.options.saveAfter) return false;
+        UIRoot& screens = *UIRoot::Get();
+        if (screens.QuitPanel()->IsActiveAndEnabled()) {
+            if (!std::exchange(hasSaved_, true)) LogRun("Saved");
+            bot.controls.Tap("Submit");
+        } else if (const Ref<PauseMenuPanel> menu = screens.PauseMenuPanel(); menu->IsActiveAndEnabled()) {
+            // The room may have closed in the very frame of the press. Then the first button goes on with the game.
+            if (menu->saveAndQuitButton->interactable)
+                EventSystem::Current()->Select(menu->saveAndQuitButton->Object());
+            bot.controls.Tap("Submit");
+        } else {
+            if (bot.hero && GameData::CanSaveAndQuit()) bot.controls.Tap("Pause");
+            return false; // the other errands play on up to the last frame
+        }
+        return true;
+    }
+
+    bool hasPlayed_ = false, hasSaved_ = false;
+};
+ERRAND(SaveAndQuit, Urgency::Screen)
+}
