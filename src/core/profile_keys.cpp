@@ -162,9 +162,10 @@ private:
     }
 
     int CountYourOwnHeads() const {
-        Ref<UIRoot> screens = UIRoot::Get();
-        Ref<CustomizeHeroUI> screen = screens ? screens->GetComponentInChildren<CustomizeHeroUI>(true) : nullptr;
-        return data_.hasYourOwnHeads && screen ? screen->yourOwnHeadsCount : 0;
+        const Ref<UIRoot> screens = UIRoot::Get();
+        if (!isLoading_ || !data_.hasYourOwnHeads || !screens) return 0; // only loading checks ranges
+        const Ref<CustomizeHeroUI> screen = screens->GetComponentInChildren<CustomizeHeroUI>(true);
+        return screen ? screen->yourOwnHeadsCount : 0;
     }
 
     int KnownColor(ColorType type, int value) const {

@@ -9,16 +9,20 @@
 #include "core/asset_bundle_loader.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
+#include "enemies/wave_system_spawn_point.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/terrain_path.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
+#include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "npcs/inventory.h"
 #include "presentation/camera/camera_controller.h"
+#include "presentation/gore/create_debris_on_destroy.h"
+#include "presentation/gore/create_gibs_on_destroy.h"
 #include "progression/challenge_component.h"
 #include "progression/tutorial.h"
 #include "ui/gameplay_tools.h"
@@ -80,6 +84,19 @@ void HangLightShafts(const World& world, const LevelDescription& room) {
         x += float(Random(0, kShaftGap));
         Instantiate(book->lightShafts[size_t(world.worldSubIndex)], Vec3(x, to.y, kShaftDepth), Rotation(0), group);
     }
+}
+
+// What a room's things would read and make when they start is done behind the loading bar, not as the heroes come in.
+void WorkAhead(World& world, const Level& room) {
+    for (const auto& gibs : FindAllIn<CreateGibsOnDestroy>(*room.loadedScene)) gibs->PreparePools();
+    for (const auto& blood : FindAllIn<CreateDebrisOnDestroy>(*room.loadedScene)) blood->PreparePools();
+    if (!room.isSketchTrapLevel || world.worldIndex >= kEpilogue) return;
+    const auto trap =
+        Templates::Find(Join("W0", world.worldIndex + 1, "_SketchLevelTrap"))->GetComponent<SketchLevelTrap>();
+    const auto point = trap->sketchTrapSpawnPointPrefab->GetComponent<WaveSystemSpawnPoint>();
+    const bool wasSketchbook = std::exchange(world.isSketchbook, true); // its waves are drawn in pencil
+    for (const auto& enemy : point->possibleEnemiesList) Level::GetReplacementForIndex(enemy.source);
+    world.isSketchbook = wasSketchbook;
 }
 
 void ChooseMaterials(const SceneObject& top, bool inactiveToo) {
@@ -155,7 +172,10 @@ void World::MakeCurrent(const Room& room) {
 }
 
 void World::DeactivateLoadedScene() {
-    Guard(this, "setting a room up", [this] { FirstSetupLevel(currentlyLoadedLevel); });
+    Guard(this, "setting a room up", [this] {
+        FirstSetupLevel(currentlyLoadedLevel);
+        WorkAhead(*this, *currentlyLoadedLevel);
+    });
     for (const Ref<SceneObject>& root : recentlyLoadedScene->Roots())
         if (!root->IsActiveSelf()) Destroy(root); // it would wake with the others
     recentlyLoadedScene->SetRootsActive(false);

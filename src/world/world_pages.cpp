@@ -5,7 +5,6 @@
 #include "common/prefab_reference.h"
 #include "coop/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "coop/ui_online_session_status.h"
 #include "coop/world_messages.h"
 #include "core/asset_bundle_loader.h"
 #include "core/build_version.h"
@@ -30,6 +29,7 @@
 #include "progression/challenge_reward.h"
 #include "progression/next_page_cutscene.h"
 #include "progression/tutorial_ui.h"
+#include "ui/cutscene_tools.h"
 #include "ui/gameplay_tools.h"
 #include "ui/in_game_ui.h"
 #include "ui/main_boss_ui.h"
@@ -65,10 +65,6 @@ bool IsShown(std::string_view window) {
 
 Ref<SceneObject> PageTurn() {
     return Hud() ? Hud()->openNextPageCutscene : nullptr;
-}
-
-bool IsAwaitingHost() {
-    return !TorvexMultiplayer::IsHost() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
 }
 
 void DrawMapPicture(const World& world, bool isOfNewPage) {
@@ -222,9 +218,7 @@ void World::TurnPageWhenShown() {
     if (PageTurn()->GetComponent<Animator>()->StateTime() < 1) return;
     GameData& data = *GameData::FindInstance();
     if (data.gameMode == GameData::GameMode::Hard && IsShown("SkillSelection")) return;
-    if (IsAwaitingHost()) { // the host's page will be read like a stored one
-        UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
-        GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
+    if (Cutscene::WaitsForHostsPage()) { // it will be read like a stored one
         data.continuingLastGame = true;
         return;
     }

@@ -232,8 +232,12 @@ std::vector<std::string> World::SaveGeneratedWorld() {
 }
 
 std::string World::ToJson() {
+    const std::vector<std::string> parts = SaveGeneratedWorld();
+    size_t length = 0;
+    for (const std::string& part : parts) length += part.size() + 1;
     std::string text;
-    for (const std::string& part : SaveGeneratedWorld()) (text += part) += '|';
+    text.reserve(length); // growing to some hundred thousand letters would cost more than writing them
+    for (const std::string& part : parts) (text += part) += '|';
     return text;
 }
 

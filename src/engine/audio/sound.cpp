@@ -5,6 +5,7 @@
 #include "engine/log.h"
 #include "engine/random.h"
 #include "engine/time.h"
+#include "engine/workers.h"
 
 #include <AL/al.h>
 #include <AL/alc.h>
@@ -25,9 +26,15 @@ constexpr int kChunk = 2048, kChunks = 16; // frames in a streamed buffer; buffe
 constexpr int kFirstChunks = 8;            // decoded at the start: enough for the longest frame
 constexpr double kRetryAfter = 5;          // seconds until a lost device is looked for again
 
+// The Ogg bytes of a streamed sound. They are kept, so that a change of music is quick.
+struct Track {
+    std::optional<std::string> ogg;
+    bool wasAskedFor = false;
+};
+
 struct LoadedEvent : SoundEvent {
-    std::vector<ALuint> buffers;     // of the variants; 0 until first played
-    std::vector<std::string> tracks; // the same of a streamed event: Ogg bytes, so that a change of music is quick
+    std::vector<ALuint> buffers; // of the variants; 0 until first played
+    std::vector<Track> tracks;   // the same of a streamed event
     int lastVariant = -1;
 };
 std::map<std::string, LoadedEvent, std::less<>> events;
@@ -48,10 +55,15 @@ std::string ReadVariant(const SoundEvent& event, int variant) {
     return Bundles::Read(SoundEvent::kKind, Join(event.name, "#", variant)).value_or("");
 }
 
-const std::string& Track(LoadedEvent& event, int variant) {
-    std::string& track = event.tracks.at(size_t(variant));
-    if (track.empty()) track = ReadVariant(event, variant);
-    return track;
+// Reading a tune takes longer than a frame, so a worker does it. Returns whether the track is there yet.
+bool FetchTrack(LoadedEvent& event, int variant) {
+    Track& track = event.tracks.at(size_t(variant));
+    if (!std::exchange(track.wasAskedFor, true)) {
+        const auto ogg = std::make_shared<std::string>();
+        Workers::Run([ogg, &event, variant] { *ogg = ReadVariant(event, variant); },
+                     [ogg, &track] { track.ogg = std::move(*ogg); });
+    }
+    return track.ogg.has_value();
 }
 
 ALenum Format(int channels) {
@@ -244,7 +256,6 @@ void Voice::ChooseVariant() {
 }
 
 bool Voice::OpenSource() {
-    if (variant_ < 0) ChooseVariant();
     if (position_ >= Length()) {
         if (!event_.loop) return false;
         position_ = std::fmod(position_, double(Length()));
@@ -258,8 +269,11 @@ bool Voice::OpenSource() {
     }
     alSourcei(source_, AL_SOURCE_RELATIVE, AL_TRUE);
     if (event_.streamed) {
-        if (!stream_) stream_ = std::make_unique<Stream>(Track(event_, variant_), event_.loop);
-        if (stream_->IsGood()) stream_->Open(source_, frame);
+        if (!stream_) stream_ = std::make_unique<Stream>(*event_.tracks[size_t(variant_)].ogg, event_.loop);
+        if (stream_->IsGood())
+            stream_->Open(source_, frame);
+        else
+            event_.tracks[size_t(variant_)] = {}; // its bundle may have been closed: the next start asks again
         return stream_->IsGood();
     }
     ALuint buffer = Loaded(event_, variant_);
@@ -304,6 +318,12 @@ void Voice::Advance(float seconds) {
     if (isMute_) return End(); // a frame after the last fade step, so that nothing clicks
     if (event_.loop && weak_from_this().use_count() == 1 && fadeLeft_ < 0) Stop(true); // nobody is left to stop it
     if (std::exchange(moved_, false)) Silence();
+    if (variant_ < 0) ChooseVariant();
+    if (event_.streamed && !FetchTrack(event_, variant_)) {
+        if (fadeLeft_ >= 0) return End();
+        if (!paused) position_ += seconds * pitch * ownPitch_; // it joins in where it would be by then
+        return;
+    }
     if (!source_ && !OpenSource()) return End();
     Shape(seconds);
     isMute_ = fadeLeft_ == 0;
@@ -458,7 +478,7 @@ void Sound::Preload(const SoundEvent& event) {
     LoadedEvent& loaded = events.at(event.name);
     for (int i = 0; i < int(event.lengths.size()); ++i)
         if (event.streamed)
-            Track(loaded, i);
+            FetchTrack(loaded, i);
         else
             Loaded(loaded, i);
 }

@@ -102,21 +102,23 @@ void FieldTable::Read(void* owner, const Json& json, const ContentLinks* links) 
 
 namespace values {
 void WriteText(std::string_view text, std::string& json) {
-    json += '"';
+    constexpr size_t kLongestEscape = 6;
+    constexpr const char* kHex = "0123456789abcdef";
+    // A stored page is mostly records inside texts: the room for them is made once, not for each letter.
+    const size_t start = json.size();
+    json.resize(start + text.size() * kLongestEscape + 2);
+    char* to = &json[start];
+    *to++ = '"';
     for (char c : text) {
-        if (c == '"' || c == '\\') {
-            json += '\\';
-            json += c;
-        } else if (static_cast<unsigned char>(c) < 0x20 || c == ';' || c == '$' || c == '*' || c == '|') {
-            constexpr const char* kHex = "0123456789abcdef";
-            json += "\\u00";
-            json += kHex[c >> 4];
-            json += kHex[c & 15];
-        } else {
-            json += c;
+        if (static_cast<unsigned char>(c) < 0x20 || c == ';' || c == '$' || c == '*' || c == '|') {
+            for (char part : {'\\', 'u', '0', '0', kHex[c >> 4], kHex[c & 15]}) *to++ = part;
+            continue;
         }
+        if (c == '"' || c == '\\') *to++ = '\\';
+        *to++ = c;
     }
-    json += '"';
+    *to++ = '"';
+    json.resize(size_t(to - json.data()));
 }
 
 template <class T> static void WriteShortest(T value, std::string& json) {

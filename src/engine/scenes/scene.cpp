@@ -291,10 +291,10 @@ void KeepAcrossScenes(const Ref<SceneObject>& object) {
         LifeCycle::MoveToScene(*object->Root(), Scenes::Kept());
 }
 
-static void CollectTagged(const Ref<SceneObject>& object, std::string_view tag, std::vector<Ref<SceneObject>>& found) {
-    if (!object->IsActive()) return;
-    if (object->tag == tag) found.push_back(object);
-    for (const Ref<SceneObject>& child : object->Children()) CollectTagged(child, tag, found);
+static void CollectTagged(SceneObject& object, std::string_view tag, std::vector<Ref<SceneObject>>& found) {
+    if (!object.IsActive()) return;
+    if (object.tag == tag) found.push_back(object);
+    object.EachChild([&](SceneObject& child) { CollectTagged(child, tag, found); });
 }
 
 Ref<SceneObject> FindObject(std::string_view name) {
@@ -310,7 +310,7 @@ Ref<SceneObject> FindObject(std::string_view name) {
 std::vector<Ref<SceneObject>> FindAllWithTag(std::string_view tag) {
     std::vector<Ref<SceneObject>> found;
     for (const Ref<Scene>& scene : Scenes::Loaded())
-        for (const Ref<SceneObject>& root : scene->Roots()) CollectTagged(root, tag, found);
+        for (const Ref<SceneObject>& root : scene->Roots()) CollectTagged(*root, tag, found);
     return found;
 }
 

@@ -41,7 +41,7 @@ void Spray(Body& original, const SceneObject& from, Vec3 place, int speed, Color
 }
 }
 
-void CreateDebrisOnDestroy::Start() {
+void CreateDebrisOnDestroy::PreparePools() const {
     Pool(bloodDebris, kStainsKept, kPuffsKept);
     Pool(bloodDebrisBurning, 0, kRarePuffsKept);
     Pool(bloodDebrisFrozen, 0, kRarePuffsKept);

@@ -18,10 +18,11 @@ public:
     int lastHitDamage = 0;    // set by the caller before OnDamage
     float timeToNextDrop = 0; // seconds: a hit bleeds only below 0
 
+    void PreparePools() const; // Start does it, unless it was done while the room loaded
     void CreateDebris(int count, int velocityMultiplier = 1);
     void OnDestroyCustom() override { CreateDebris(bloodDebrisCount); }
     void OnDamage() override;
 
-    void Start() override;
+    void Start() override { PreparePools(); }
     void Update() override;
 };

@@ -34,6 +34,12 @@ void Pool(const CreateGibsOnDestroy::CreatedGib& set, int times) {
     Pool(set.frozenGibsPrefabs, set.frozenPrefabsRepetitions, times);
 }
 
+std::vector<Ref<SpriteRenderer>> PartsOf(const SceneObject& figure) {
+    std::vector<Ref<SpriteRenderer>> parts = figure.GetComponentsInChildren<SpriteRenderer>();
+    std::erase_if(parts, [](const Ref<SpriteRenderer>& part) { return bool(part->GetComponent<AddBloodOnDamage>()); });
+    return parts;
+}
+
 // A part turns about its joint, a piece about its middle.
 void Imitate(SceneObject& gib, const SpriteRenderer& part) {
     const Placement& drawn = part.Object().World();
@@ -57,11 +63,13 @@ void Light(SpriteRenderer& picture) {
 
 void CreateGibsOnDestroy::Start() {
     damageableObject = GetComponent<DamageableObjectBase>();
+    if (figure) parts_ = PartsOf(*figure);
+    PreparePools();
+}
+
+void CreateGibsOnDestroy::PreparePools() const {
     for (const CreatedGib& set : createdGibs) Pool(set, 1);
-    if (!figure) return;
-    parts_ = figure->GetComponentsInChildren<SpriteRenderer>();
-    std::erase_if(parts_, [](const Ref<SpriteRenderer>& part) { return bool(part->GetComponent<AddBloodOnDamage>()); });
-    Pool(figureGib, int(parts_.size()));
+    if (figure) Pool(figureGib, int(PartsOf(*figure).size()));
 }
 
 void CreateGibsOnDestroy::OnDestroyCustom() {

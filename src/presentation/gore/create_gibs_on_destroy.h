@@ -32,6 +32,7 @@ public:
     CreatedGib figureGib;    // how those pieces fly
     FIELDS(createdGibs, damageableObject, isMeleeGib, isStompGib, availableInNoBloodMode, figure, figureGib)
 
+    void PreparePools() const; // Start does it, unless it was done while the room loaded
     void OnDestroyCustom() override;
 
     void Start() override;
