@@ -1,5 +1,6 @@
 #include "common/forwarders.h"
 
+#include "common/object_pool.h"
 #include "engine/animation/animator.h"
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"
@@ -44,7 +45,8 @@ public:
     FIELDS(eventListenerInTopParent)
 
     void Start() override {
-        Ref<SceneObject> parent = Object().Parent();
+        // Above the top of an enemy is the room, whose other enemies must not hear its events.
+        const Ref<SceneObject> parent = GetComponent<PrefabInfo>() ? nullptr : Object().Parent();
         listenersList = (parent ? *parent : Object()).GetComponentsInChildren<IAnimationEventListener>();
         if (!eventListenerInTopParent) return;
         for (Ref<SceneObject> object = Object(); object; object = object->Parent())

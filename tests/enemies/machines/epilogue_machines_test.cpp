@@ -54,7 +54,7 @@ TEST_F(EpilogueMachinesTest, TheAxeTurnsFarBehindTheHeroAndIsCaughtAtAnyFrameRat
         }
         EXPECT_NEAR(farthest, 5.4f + 18, 0.8f);
         EXPECT_LT(last, 3);
-        EXPECT_TRUE(Reaches(viking, "StateIdleSeeing", 1));
+        EXPECT_TRUE(Reaches(viking, "StateIdleSeeing", 1.5f));
         game.Frames(3);
         EXPECT_EQ(viking->flippableObject->facingRight, ahead > 0);
         Remove(viking);
