@@ -95,7 +95,7 @@ TEST_F(ConsumableTest, GrenadesWaitForRoomOrAreSmashedForInk) {
 
     grenades.availableUsages = most;
     pack = Drop("GrenadesPack");
-    pack->Object().SetPosition(hero->Position() + Vec3(hero->facingRight ? 2 : -2, 1));
+    pack->Object().SetPosition(hero->Position() + Vec3(-2, 1)); // toward the mouse, to which a strike turns him
     pack->GetComponent<Body>()->velocity = {};
     const int ink = GameData::FindInstance()->ink();
     game.Press("Melee");
