@@ -12,6 +12,8 @@
 #include <gtest/gtest.h>
 
 namespace {
+constexpr float kPatience = 40; // seconds; a turret on a rail seldom looks his way, and mostly misses
+
 // One kind's life, on each side of a hero: .ci/tests --gtest_filter='*CastTest*/W02Sniper'
 class CastTest : public testing::TestWithParam<CastMember> {
 protected:
@@ -79,7 +81,7 @@ TEST_P(CastTest, HurtsBearsEverythingAndCanBeShot) {
         GetsHurtWithin(0.1f);
         const Ref<DamageableObjectEnemy> enemy = Enter(original, side);
         EXPECT_EQ(enemy->damageInfo.source, member.kind);
-        if (member.attacks) EXPECT_TRUE(GetsHurtWithin(20));
+        if (member.attacks) EXPECT_TRUE(GetsHurtWithin(kPatience));
 
         // Each of these comes at another moment of its attack. One that attacks by blowing up is gone by now.
         const std::function<void()> disturbances[] = {[&] { enemy->SetIsFrozen(true, 1); },
@@ -90,7 +92,7 @@ TEST_P(CastTest, HurtsBearsEverythingAndCanBeShot) {
         }
         if (!enemy || enemy->isDead) continue;
         PutHeroBack();
-        if (member.attacks) EXPECT_TRUE(GetsHurtWithin(20)) << "it never attacks again";
+        if (member.attacks) EXPECT_TRUE(GetsHurtWithin(kPatience)) << "it never attacks again";
         ASSERT_TRUE(IsShotDead(enemy));
     }
 }

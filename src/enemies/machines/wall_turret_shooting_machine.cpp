@@ -16,6 +16,7 @@ namespace {
 constexpr Color kAlarm{1, 0, 0, 1};
 constexpr float kRailSpeed = 5, kPoisonedRailSpeed = 4, kFrozenRailSpeed = 3; // units a second
 constexpr float kPoisonSlows = 1.4f;
+constexpr float kSoles = 0.4f; // units above the ground that a hero stands on
 
 bool Sprays(DamageSource kind) {
     using enum DamageSource;
@@ -89,6 +90,7 @@ bool WallTurretShootingMachine::SearchPlayer() {
         const Vec2 way = Rotation(float(i) * firearm->angle / 2) * Barrel();
         const RayHit hit = Physics::Ray(firePoint->Position(), way, viewDistance(), whatToHit);
         if (!hit || &hit.collider->Object() != &player->Object()) continue;
+        if (hit.point.y < player->Position().y + kSoles) continue; // shots along this line would end in the floor
         playerSeenTransform = player->playerCenter;
         return true;
     }
