@@ -28,8 +28,9 @@ inline std::span<const CastMember> WholeCast() {
     // clang-format off
     static constexpr CastMember kCast[] = {
         {1, Skeleton01}, {1, Skeleton01_B}, {1, Skeleton03}, {1, Skeleton03_B}, {1, SkeletonElite}, {1, SkeletonElite02},
-        {1, SkeletonElite03}, {1, Spider}, {1, W01Spider02}, {1, Sundew01}, {1, Sundew02}, {1, Sundew03}, {1, Sundew04},
-        {1, Sundew05}, {1, SundewGreen}, {1, Wasp01, Air}, {1, Wasp04, Air}, {1, WaspElite, Air},
+        {1, SkeletonElite03}, {1, Spider}, {1, W01Spider02}, {1, Sundew01}, {1, Sundew02},
+        {1, Sundew03, Ceiling}, {1, Sundew04, RightWall}, {1, Sundew05, LeftWall}, {1, SundewGreen},
+        {1, Wasp01, Air}, {1, Wasp04, Air}, {1, WaspElite, Air},
         {1, SkeletonFlyingMelee}, {1, SkeletonFlyingShooter},
 
         {2, W02Soldier01}, {2, W02SoldierGrenadier}, {2, W02GrenadeBox, Floor, false}, {2, W02Officer01},

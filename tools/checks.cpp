@@ -54,6 +54,15 @@ void FireRatesAreNotNegative(const Found& found) {
             Fail(found.part.PlaceOf(field), field, " is below 0: write 0 for one shot a request");
 }
 
+// Beams and rays are classes of their own and need none.
+void ShotsHaveASpeed(const Found& found) {
+    const Json& fields = found.part.written;
+    if (found.part.type != "Firearm" || fields.value("ammo", Json()).is_null()) return;
+    if (fields.value("minSpeed", 0) <= 0 && fields.value("maxSpeed", 0) <= 0)
+        Fail(found.part.PlaceOf("ammo"), "the shots of '", found.object.name,
+             "' would not move: give its Firearm a minSpeed and a maxSpeed");
+}
+
 // Enemies that replace one another in a room take the numbers behind that of the first.
 void RoomNumbersAreApart(const std::vector<Found>& all) {
     constexpr int kGap = 20;
@@ -70,7 +79,8 @@ void RoomNumbersAreApart(const std::vector<Found>& all) {
     }
 }
 
-constexpr void (*kForEach[])(const Found&) = {OnlyWallsAreOnLayerZero, ListsAreLongEnough, FireRatesAreNotNegative};
+constexpr void (*kForEach[])(const Found&) = {OnlyWallsAreOnLayerZero, ListsAreLongEnough, FireRatesAreNotNegative,
+                                              ShotsHaveASpeed};
 constexpr void (*kForScenes[])(const std::vector<Found>&) = {RoomNumbersAreApart};
 }
 

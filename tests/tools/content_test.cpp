@@ -447,6 +447,8 @@ TEST_F(ContentTest, WhatCodeAssumesIsChecked) {
     Write("layers.yaml", "layers: {Default: 0, Player: 2}\nsortingLayers: []\n");
     const std::pair<const char*, const char*> cases[] = {
         {"components: {Firearm: {fireRate: -1}}", "fireRate is below 0: write 0 for one shot a request"},
+        {"components: {Firearm: {ammo: .}, Ammo: {}}",
+         "the shots of 'Bad' would not move: give its Firearm a minSpeed and a maxSpeed"},
         {"components: {BoxCollider: {isTrigger: true}}",
          "a trigger on layer Default would be taken for a wall: give 'Bad' another layer"},
         {"components: {CircleCollider: {}}", "only walls and floors may have colliders on layer Default: give 'Bad' "

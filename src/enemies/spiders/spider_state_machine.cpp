@@ -25,6 +25,7 @@ constexpr float kShyDistance = 9, kHeadingFor = 0.3f; // units, and the cosine f
 constexpr float kShyTime = 1.5f;                      // seconds after the heroes came in
 constexpr float kFeelers = 0.7f;                      // units: it turns back at rock that lies across its loop
 constexpr float kNoSpeed = 0.01f;                     // what the physics leave of a stopped body's speed
+constexpr float kOnVertex = 0.001f; // units: a step back after a turn ends this near, with no direction left
 constexpr float kEliteSpeed = 5, kFrozenEliteSpeed = 3;
 constexpr int kSyncedTurnWorld = 1; // only there the client is told of the turn after a landing
 constexpr AnimatorName kSpiderMove = "Move", kSpiderJump = "Jump", kSpiderFall = "Fall";
@@ -133,7 +134,8 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
     void PassVertex() {
         const Vec2 place = machine.Position(), target = Vertex(targetPathVertex);
         const Vec2 previous = Vertex(GetNeighbourVertex(true));
-        if ((place - previous).LengthSquared() <= (target - previous).LengthSquared() && place != target) return;
+        const bool hasPassed = (place - previous).LengthSquared() > (target - previous).LengthSquared();
+        if (!hasPassed && (place - target).Length() > kOnVertex) return;
         machine.SetPosition(target);
         targetPathVertex = GetNeighbourVertex(false);
     }

@@ -3,6 +3,8 @@
 #include "devtools/self_play/errand.h"
 #include "enemies/dependent_on_objects_enemy_shield.h"
 #include "enemies/invisible_object.h"
+#include "enemies/shamans/shamans_totem.h"
+#include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "world/level.h"
@@ -60,6 +62,11 @@ class Fight : public Errand {
             if (IsAlive(enemy) && !std::ranges::count(spared_, enemy) &&
                 (!target_ || distance(enemy) < distance(target_)))
                 target_ = enemy;
+        // A shaman can't be hurt while a totem stands, and totems aren't in the room's list.
+        for (const Ref<ShamansTotem>& totem : FindAllIn<ShamansTotem>(Scenes::Active())) {
+            const Ref<DamageableObjectEnemy> enemy = totem->GetComponent<DamageableObjectEnemy>();
+            if (IsAlive(enemy) && !std::ranges::count(spared_, enemy)) target_ = enemy;
+        }
         tactic_ = 0;
         patience_ = 1;
     }
