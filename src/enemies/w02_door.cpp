@@ -87,7 +87,7 @@ void W02Door::WatchForHeroes() {
 void W02Door::TriggerEnemyExit() {
     if (!enemyInside || isAlreadyOut) return;
     isAlreadyOut = true;
-    if (enemyInside->IsActiveSelf()) return; // it came out on an earlier visit: see GetStatus
+    if (enemyInside->IsActiveSelf()) return; // it is out already, and GetStatus has closed the door
     animator->SetTrigger("Open");
     if (appearSoundTrigger) appearSoundTrigger->Play(Object());
     enemyInside->AddComponent<ExitDoorAnimation>();
@@ -133,7 +133,7 @@ void W02Door::GetDoorStatusFromSaveString() {
     }
 }
 
-// An enemy that has come out and is still alive counts as inside, so that it is there again in a continued run.
+// An enemy that has come out and is still alive counts as inside.
 void W02Door::GetStatus(PersistentObject::Status& status) {
     if (enemyInside) isAlreadyOut = false;
     status.enemyInside = !isAlreadyOut;

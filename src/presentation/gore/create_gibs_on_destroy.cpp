@@ -37,6 +37,7 @@ void Pool(const CreateGibsOnDestroy::CreatedGib& set, int times) {
 std::vector<Ref<SpriteRenderer>> PartsOf(const SceneObject& figure) {
     std::vector<Ref<SpriteRenderer>> parts = figure.GetComponentsInChildren<SpriteRenderer>();
     std::erase_if(parts, [](const Ref<SpriteRenderer>& part) { return bool(part->GetComponent<AddBloodOnDamage>()); });
+    std::erase_if(parts, [](const auto& part) { return !part->IsEnabled(); }); // such as a laser sight
     return parts;
 }
 
