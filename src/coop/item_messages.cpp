@@ -1,14 +1,21 @@
 #include "coop/item_messages.h"
 
+#include "common/texts.h"
 #include "coop/multiplayer_lobby.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/session_data.h"
+#include "engine/log.h"
 #include "engine/scenes/scene.h"
+#include "engine/time.h"
 #include "engine/ui/text.h"
-#include "npcs/interactable_item.h"
+#include "hazards/dependent_object_spawner_on_start.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item_ui.h"
 #include "npcs/inventory.h"
+#include "npcs/packages/package.h"
 #include "ui/actionable_ui.h"
 #include "ui/page_stats_box.h"
+#include "ui/pause_menu_panel.h"
 #include "ui/ui_root.h"
 
 MESSAGE(InteractableItemUsedMessage, 46)
@@ -30,17 +37,98 @@ MESSAGE(EnableMonsterTrapMessage, 93, ActsOn::Client)
 MESSAGE(EnableSkullTrapMessage, 94, ActsOn::Client)
 MESSAGE(InteractableItemTrapStatusMessage, 95, ActsOn::Client)
 
-// TODO: what a package holds, rewards, and a client that asks the host to open something.
-void InteractableItemUsedMessage::Send(int playerIndex, const Component& interactableItem) {
-    SendValues(playerIndex, interactableItem.Position(), "", false, false);
+namespace {
+constexpr float kItemWithin = 5; // units from the place that a message names
+constexpr int kMostSkulls = 8;
+constexpr int kDeathsChoiceAction = 33;
+
+Ref<InteractableItem> ItemNear(Vec2 place) {
+    Ref<InteractableItem> found;
+    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
+        if ((Vec2(item->Position()) - place).Length() < kItemWithin) found = item;
+    return found;
 }
+
+// The package of a challenge hangs below the session, and the newest one opens first.
+Ref<InteractableItem> RewardPackage() {
+    Ref<InteractableItem> found;
+    for (const Ref<Package>& package : SessionData::FindInstance()->GetComponentsInChildren<Package>())
+        if (package->challengeRewardPackage) found = package;
+    return found;
+}
+}
+
+void InteractableItemUsedMessage::Send(int playerIndex, InteractableItem& item) {
+    const Package* package = As<Package>(&item);
+    SendValues(playerIndex, item.Position(), TorvexMultiplayer::IsHost() ? item.ToJson() : "",
+               item.challengeRewardPackage, package && package->flawlessVictory);
+}
+
+// A client asks, and the host answers with the same message once it has opened the item.
 void InteractableItemUsedMessage::Process() {
-    if (TorvexMultiplayer::IsHost()) return;
-    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active())) {
-        if ((Vec2(item->Position()) - interactableItemPosition).LengthSquared() >= 1) continue;
-        item->player = SessionData::FindInstance()->players.at(userPlayerIndex);
-        return item->OpenPackage();
+    const bool isHost = TorvexMultiplayer::IsHost();
+    const SessionData& session = *SessionData::FindInstance();
+    const Ref<PlatformerCharacter2D> hero = session.players.at(size_t(userPlayerIndex));
+    if (isHost && (Time::Scale() == 0 || hero->isLocalPlayer || hero->isDead)) return;
+    if (const Ref<PauseMenuPanel> menu = UIRoot::Get()->PauseMenuPanel(); !isHost && menu && menu->Object().IsActive())
+        menu->Continue(true);
+
+    const Ref<InteractableItem> item = isPackageChallengeReward ? RewardPackage() : ItemNear(interactableItemPosition);
+    if (!item)
+        return LogError("InteractableItem not found near position ",
+                        CommonTools::ToStringCultureInvariant(interactableItemPosition));
+    if (isHost && item->IsLocked()) return;
+    item->player = hero;
+    session.players.at(size_t(1 - userPlayerIndex))->AddHideMapInvulnerability();
+    if (!isHost) {
+        item->jsonContent = jsonContent;
+        if (Package* package = As<Package>(item.Get())) package->flawlessVictory = isFlawless;
     }
+    item->OpenPackage();
+}
+
+void UIControlPassedOnMessage::Process() {
+    if (const Ref<InteractableItemUI> window = InteractableItemUI::Shown(); window && !window->IsOurs())
+        window->ControlPassedOn();
+}
+
+void InteractableItemUIActionMessage::Process() {
+    Ref<InteractableItemUI> window = InteractableItemUI::Shown();
+    // Death's choice may arrive before his window is open.
+    if (const Ref<Component> death = actionIndex == kDeathsChoiceAction ? UIRoot::Get()->FindPanel("DeathUI") : nullptr)
+        window = death->GetComponent<InteractableItemUI>();
+    if (window) window->ReceiveAction(actionIndex, std::string(json)); // what it sends overwrites this message
+}
+
+void InteractableItemTrapStatusMessage::Send(const InteractableItem& item) {
+    SendValues(item.isSkullTrap, item.isMonsterTrap, item.Position());
+}
+void InteractableItemTrapStatusMessage::Process() {
+    const Ref<InteractableItem> item = ItemNear(interactableItemPosition);
+    if (!item) return;
+    item->isSkullTrap = isSkullTrap;
+    item->isMonsterTrap = isMonsterTrap;
+}
+
+void EnableMonsterTrapMessage::Send(int playerIndex, const InteractableItem& item) {
+    SendValues(playerIndex, item.Position());
+}
+void EnableMonsterTrapMessage::Process() {
+    const Ref<InteractableItem> item = ItemNear(interactableItemPosition);
+    if (!item) return;
+    item->isMonsterTrap = true;
+    item->EnablePackageMonster();
+}
+
+void EnableSkullTrapMessage::Send(int playerIndex, const InteractableItem& item, int skullsNumber) {
+    SendValues(playerIndex, skullsNumber, item.Position());
+}
+void EnableSkullTrapMessage::Process() {
+    const Ref<InteractableItem> item = ItemNear(interactableItemPosition);
+    if (!item) return;
+    item->isSkullTrap = true;
+    item->GetComponent<SketchTrapObjectSpawner>()->numberOfObjectsToSpawn = std::clamp(numberOfSkulls, 0, kMostSkulls);
+    item->EnableSkullTrap();
 }
 
 void StreamChallengeFinishMessage::Process() {

@@ -2,7 +2,7 @@
 #include "coop/multiplayer_message.h"
 #include "core/game_data.h"
 
-class Component;
+class InteractableItem;
 
 // Messages about packages, shops, rewards, their windows, and challenges. Items are identified by their position.
 
@@ -13,33 +13,44 @@ struct InteractableItemUsedMessage : Message<InteractableItemUsedMessage> {
     std::string jsonContent; // empty in a client's request
     bool isPackageChallengeReward = false, isFlawless = false;
     FIELDS(userPlayerIndex, interactableItemPosition, jsonContent, isPackageChallengeReward, isFlawless)
-    static void Send(int playerIndex, const Component& interactableItem);
+    static void Send(int playerIndex, InteractableItem& item);
     void Process() override;
 };
 struct InteractableItemContentsMessage : Message<InteractableItemContentsMessage> {
     std::string json;
     FIELDS(json)
+    static void Send(const std::string& contents) { SendValues(contents); }
 };
 struct InteractableItemUIActionMessage : Message<InteractableItemUIActionMessage> {
     int actionIndex = 0; // each window gives it its own meaning
     std::string json;
     FIELDS(actionIndex, json)
+    static void Send(int action, const std::string& argument) { SendValues(action, argument); }
+    void Process() override;
 };
-struct UIControlPassedOnMessage : Message<UIControlPassedOnMessage> {};
+struct UIControlPassedOnMessage : Message<UIControlPassedOnMessage> {
+    void Process() override;
+};
 struct InteractableItemTrapStatusMessage : Message<InteractableItemTrapStatusMessage> {
     bool isSkullTrap = false, isMonsterTrap = false;
     Vec2 interactableItemPosition;
     FIELDS(isSkullTrap, isMonsterTrap, interactableItemPosition)
+    static void Send(const InteractableItem& item);
+    void Process() override;
 };
 struct EnableMonsterTrapMessage : Message<EnableMonsterTrapMessage> {
     int userPlayerIndex = 0;
     Vec2 interactableItemPosition;
     FIELDS(userPlayerIndex, interactableItemPosition)
+    static void Send(int playerIndex, const InteractableItem& item);
+    void Process() override;
 };
 struct EnableSkullTrapMessage : Message<EnableSkullTrapMessage> {
     int userPlayerIndex = 0, numberOfSkulls = 0;
     Vec2 interactableItemPosition;
     FIELDS(userPlayerIndex, numberOfSkulls, interactableItemPosition)
+    static void Send(int playerIndex, const InteractableItem& item, int skullsNumber);
+    void Process() override;
 };
 struct RewardOpenMessage : Message<RewardOpenMessage> {
     int playerIndex = 0, rewardOnListIdx = 0; // -1 when it isn't on the run's list of rewards

@@ -137,10 +137,7 @@ void GameData::MakeParametersOfModes() {
 
 // How many items of each group can be found in the worlds.
 void GameData::CountItemGroups() {
-    Ref<PrefabReference> templates = PrefabReference::GetInstance();
-    if (!templates || !templates->package) return;
-    Ref<InteractableItem> package = templates->package->GetComponent<InteractableItem>();
-    for (const TemplateListWrapper& group : package->storedItemsByType)
+    for (const TemplateListWrapper& group : InteractableItem::Catalogue())
         for (const Ref<SceneObject>& item : group.list) {
             Ref<ItemInfo> info = item->GetComponent<ItemInfo>();
             if (info->editorOnly || info->worldAssignment > 3) continue;

@@ -15,7 +15,7 @@
 #include "hazards/sketch_level_trap.h"
 #include "hazards/traps/fire_cannon_01.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/package.h"
+#include "npcs/packages/package.h"
 #include "presentation/sketch_switches.h"
 #include "ui/custom_head_btn.h"
 #include "ui/customize_hero_ui.h"

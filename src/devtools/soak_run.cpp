@@ -10,7 +10,7 @@
 #include "engine/random.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/package.h"
+#include "npcs/packages/package.h"
 #include "npcs/secret_entrance.h"
 #include "ui/pause_menu_panel.h"
 #include "ui/ui_root.h"

@@ -11,9 +11,9 @@
 #include "engine/random.h"
 #include "hazards/platforms/moving_platform.h"
 #include "hazards/sketch_level_trap.h"
-#include "npcs/package.h"
 #include "npcs/package_blueprint_unlock.h"
-#include "npcs/package_proxy.h"
+#include "npcs/packages/package.h"
+#include "npcs/packages/package_proxy.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
 

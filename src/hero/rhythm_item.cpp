@@ -1,6 +1,5 @@
 #include "hero/rhythm_item.h"
 
-#include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_data.h"
 #include "npcs/interactable_item.h"
@@ -8,8 +7,6 @@
 Ref<SceneObject> RhythmItem(size_t list, size_t entry) {
     const bool isOnline = TorvexMultiplayer::Get() && TorvexMultiplayer::Get()->isOnlineMultiplayer;
     if (GameData::FindInstance()->gameMode != GameData::GameMode::RhythmBased || isOnline) return {};
-    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
-    if (!registry || !registry->package) return {};
-    const auto& lists = registry->package->GetComponent<InteractableItem>()->storedItemsByType;
+    const auto& lists = InteractableItem::Catalogue();
     return list < lists.size() && entry < lists[list].list.size() ? lists[list].list[entry] : nullptr;
 }

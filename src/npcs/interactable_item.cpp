@@ -1,28 +1,65 @@
 #include "npcs/interactable_item.h"
 
+#include "combat/combo_system.h"
 #include "common/button_glyphs.h"
 #include "common/current.h"
 #include "common/lifetimes.h"
+#include "common/prefab_reference.h"
+#include "coop/item_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/build_version.h"
 #include "core/game_master.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/data/texts.h"
+#include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/event_system.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item_ui.h"
+#include "npcs/packages/package.h"
+#include "npcs/secret_entrance.h"
 #include "presentation/devices/android_input.h"
+#include "presentation/sound/sound_trigger.h"
+#include "ui/localized_text_label.h"
 #include "ui/main_menu.h"
 #include "ui/ui_root.h"
+#include "world/props/level_settings.h"
 #include "world/world.h"
 #include "world/world_map.h"
 
 namespace {
+constexpr float kNoticeDistanceSquared = 80; // units
+constexpr Vec2 kEyes{0, 1.2f};               // it stands on the floor, which would block every look
+constexpr float kBubbleFade = 0.25f;         // seconds
+constexpr float kCallVolume = 0.25f;
+constexpr float kSecretSlowdown = 0.65f; // of time, while the hero leaves the secret room
+// Those who take the room's entry with them although they are no shops.
+constexpr NPCType kLeavingNpcs[] = {NPCType::ChaosPackageMonster, NPCType::NinjaStartPage, NPCType::GeneralStartPage,
+                                    NPCType::InkmasterUnlocker};
+
 Ref<PlatformerCharacter2D> VisitorOf(const Collider& collider) {
     return collider.Object().tag == "PlayerTrigger" ? collider.GetComponentInParent<PlatformerCharacter2D>(true)
                                                     : nullptr;
 }
 
-void OfferUseButton(bool isOffered) {
-    if (const Ref<AndroidInput> touch = GameMaster::gm->androidInput) touch->useButtonActive = isOffered;
+bool PressesUse(const PlatformerCharacter2D& hero) {
+    return hero.isLocalPlayer ? hero.controller->WasPressed("Use2") : hero.userControl->playerInput.use;
+}
+
+void StrikeFromRoom(const InteractableItem& item, bool isShop) {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room) return;
+    if (item.isMonsterTrap) room->monsterTrapPackage = true;
+    const bool standsInRoom = &item.Object().GetScene() == &Scenes::Active(); // a challenge's reward does not
+    if (FindAllIn<Package>(Scenes::Active()).size() <= (standsInRoom ? 1u : 0u)) room->hasPackage = false;
+    if (isShop || std::ranges::count(kLeavingNpcs, room->hasNPC)) {
+        room->hasNPC = NPCType::None;
+        room->hasPackage = false;
+    }
 }
 }
 
@@ -30,27 +67,84 @@ void InteractableItem::Enabled() {
     if (const Ref<Canvas> bubble = GetComponentInChildren<Canvas>(true)) canvasPopUp = bubble->Object();
     showGUI = false; // the heroes may have left the room from here
     SetShown(canvasPopUp, false);
+    playersInRange.clear();
+    // It is drawn unlit, so that a dark room does not hide it.
+    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
+    if (const Ref<Animator> figure = GetComponentInChildren<Animator>(); figure && registry)
+        figure->Object().VisitBelow<SpriteRenderer>(
+            [&](SpriteRenderer& part) { part.material = registry->SpritesDefault; });
 }
 
 void InteractableItem::Start() {
-    player = OrFirstHero(player);
+    storedItems = GetFinalPossibleItemsList();
+    if (!player) player = OrFirstHero(SessionData::FindInstance()->GetRandomAlivePlayer());
+    if (const Ref<SceneObject> graphics = Object().FindChild("Graphics")) {
+        activeAnimator = graphics->GetComponent<Animator>();
+        activeAnimator->keepState = true;
+    }
+    sketchBlockade = Object().FindChild("Sketch_Shield");
+    if (!levelSettings) levelSettings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
+    RollTraps();
+    Texts::WhenLanguageChanged().Add(*this, [this] { RefreshLocalizedText(); });
+
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (IsTrailerBuild() && !room->HasBoss() && !room->isMainBossLevel &&
+        (room->hasPackage || room->hasNPC != NPCType::None))
+        Object().SetActive(false);
+}
+
+// The start of a derived class may have disarmed the traps.
+void InteractableItem::Started() {
+    if (TorvexMultiplayer::IsHost()) InteractableItemTrapStatusMessage::Send(*this);
+}
+
+void InteractableItem::Disabled() {
+    if (isGoingToBeDestroyed) Destroy(Object());
+    StopRoutines();
+    playersInRange.clear();
 }
 
 void InteractableItem::TriggerEntered(const Ref<Collider>& other) {
-    const Ref<PlatformerCharacter2D> hero = VisitorOf(*other);
+    const Hero hero = VisitorOf(*other);
     if (!hero || !IsEnabled()) return;
     player = hero;
     showGUI = SessionData::FindInstance()->player->isNearPackage = true;
-    RefreshLocalizedText();
+    UpdateText();
     if (!std::ranges::count(playersInRange, hero)) playersInRange.push_back(hero);
 }
 
 void InteractableItem::TriggerLeft(const Ref<Collider>& other) {
-    const Ref<PlatformerCharacter2D> hero = VisitorOf(*other);
-    if (!hero || !std::erase(playersInRange, hero)) return;
+    const Hero hero = VisitorOf(*other);
+    if (!hero || !std::erase(playersInRange, hero) || !playersInRange.empty()) return;
     showGUI = SessionData::FindInstance()->player->isNearPackage = false;
-    SetShown(canvasPopUp, false);
     OfferUseButton(false);
+    FadePopUp(0, kBubbleFade);
+    CallLater(kBubbleFade, [this] {
+        if (!showGUI) SetShown(canvasPopUp, false);
+    });
+}
+
+void InteractableItem::OfferUseButton(bool isOffered) {
+    if (const Ref<AndroidInput> touch = GameMaster::gm->androidInput) touch->useButtonActive = isOffered;
+}
+
+void InteractableItem::FadePopUp(float alpha, float seconds) const {
+    if (!canvasPopUp) return;
+    for (const Ref<Graphic>& part : canvasPopUp->GetComponentsInChildren<Graphic>()) part->FadeTo(alpha, seconds);
+}
+
+void InteractableItem::UpdateText() {
+    const bool isHidden =
+        DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild();
+    SetShown(canvasPopUp, !isHidden);
+    RefreshLocalizedText();
+    FadePopUp(0, 0);
+    FadePopUp(1, kBubbleFade);
+}
+
+std::string InteractableItem::GetPopupText() {
+    player = OrFirstHero(player);
+    return LocalizedText(player->usesPad ? "Package.PopUpText.Pad" : "Package.PopUpText");
 }
 
 void InteractableItem::RefreshLocalizedText() {
@@ -61,26 +155,158 @@ void InteractableItem::RefreshLocalizedText() {
                                   player->isLocalPlayer ? player : heroes.at(1 - player->playerIndex));
 }
 
+void InteractableItem::Update() {
+    if (!CurrentRoom()) return;
+    UpdateShowGUI();
+    const bool isSomeoneClose = NoticeHeroes();
+    if (isSomeoneClose && isMonsterTrap && TorvexMultiplayer::IsHost()) return EnablePackageMonster();
+    Greet(isSomeoneClose);
+    if (CanOpenInteractableItem()) Use();
+}
+
+void InteractableItem::UpdateShowGUI() {
+    const SessionData& session = *SessionData::FindInstance();
+    if (!playersInRange.empty()) {
+        const auto& rewards = session.activeChallengeRewards; // the newest opens first
+        showGUI = !challengeRewardPackage || (!rewards.empty() && rewards.back().challengeReward == this);
+        if (challengeRewardPackage)
+            for (const Hero& hero : session.activePlayers) hero->blockUseInput = true;
+    }
+    if (showGUI && !wasShowGUI)
+        SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_UpgradeBox_InfoAppear", kCallVolume);
+    if (!showGUI && wasShowGUI) OfferUseButton(false);
+    wasShowGUI = showGUI;
+}
+
+// Returns true when a hero is near and in sight. No combo runs out meanwhile, and the map learns of the place.
+bool InteractableItem::NoticeHeroes() const {
+    const Vec2 eyes = Vec2(Position()) + kEyes;
+    const bool isSomeoneClose = std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [&](const Hero& hero) {
+        if (Vec2(hero->Position() - Position()).LengthSquared() >= kNoticeDistanceSquared) return false;
+        const Vec2 way = Vec2(hero->GetCollectionPoint()) - eyes;
+        return !Physics::Ray(eyes, way, way.Length(), kWalls);
+    });
+    if (!isSomeoneClose) return false;
+    ComboSystem::RefreshCombos();
+    const World& world = *World::FindInstance();
+    if (!std::exchange(world.currentLevel->packageSeenInGame, true) && world.worldMap)
+        world.worldMap->UpdateObjectMarkers();
+    return true;
+}
+
+void InteractableItem::Greet(bool isSomeoneClose) {
+    if (!activeAnimator || !activeAnimator->HasParameter("PlayerClose")) return;
+    if (isSomeoneClose && !std::exchange(wasEverPlayerClose, true))
+        SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_UpgradeBox_Approach", kCallVolume);
+    activeAnimator->SetBool("PlayerClose", isSomeoneClose && !IsShielded());
+}
+
+bool InteractableItem::IsLocked() const {
+    return (isSkullTrap && !afterTrap) || isMonsterTrap || IsShielded() || isGoingToBeDestroyed;
+}
+
+void InteractableItem::Use() {
+    const bool isHost = TorvexMultiplayer::IsHost();
+    if (IsLocked()) {
+        if (isHost && isSkullTrap && !afterTrap) EnableSkullTrap();
+    } else if (isHost) {
+        OpenPackage();
+    } else {
+        InteractableItemUsedMessage::Send(player->playerIndex, *this);
+    }
+}
+
 bool InteractableItem::CanOpenInteractableItem() {
+    const World& world = *World::FindInstance();
+    const bool belongsToRoom = !As<SecretEntrance>(this) && !challengeRewardPackage;
+    if (belongsToRoom && !world.currentLevel->visitedPackage && !isGoingToBeDestroyed)
+        world.currentLevel->visitedPackage = *this;
     if (!showGUI || !CheckPlayerInput()) return false;
-    const Ref<WorldMap> map = World::FindInstance()->worldMap;
+    const Ref<WorldMap> map = world.worldMap;
     const Ref<UIRoot> screens = UIRoot::Get();
-    const auto* reward = static_cast<const Component*>(screens->challengeRewardUi.Owner());
     return !(map && map->canvas && map->canvas->IsEnabled()) && !screens->MainMenu()->Object().IsActive() &&
-           !(reward && reward->Object().IsActive());
+           !InteractableItemUI::Shown();
 }
 
 bool InteractableItem::CheckPlayerInput() {
     if (Time::Delta() == 0) return false;
-    for (const Ref<PlatformerCharacter2D>& hero : playersInRange) {
-        const bool mayUse = !hero->isDead && !hero->blockUseInput;
+    for (const Hero& hero : playersInRange) {
+        const bool mayUse = !hero->isDead && (!hero->blockUseInput || challengeRewardPackage);
         OfferUseButton(mayUse);
-        if (!mayUse ||
-            !(hero->isLocalPlayer ? hero->controller->WasPressed("Use2") : hero->userControl->playerInput.use))
-            continue;
+        if (!mayUse || !PressesUse(*hero)) continue;
         player = hero;
         return true;
     }
+    // The reward of a fallen hero passes to the friend.
+    const auto& alive = SessionData::FindInstance()->alivePlayers;
+    if (challengeRewardPackage && !alive.empty() &&
+        std::ranges::any_of(playersInRange, [](const Hero& hero) { return hero->isDead; }))
+        playersInRange = {alive[0]};
     return false;
+}
+
+void InteractableItem::OpenPackage() {
+    const bool isOwn = packageOpenSound && !GameData::FindInstance()->BuildVersion()->disableNonMiddlewareSounds;
+    (isOwn ? packageOpenSound : PrefabReference::GetInstance()->soundTriggerPackageOpen)->Play(Object());
+    GameMaster::gm->Pause(UIRoot::Get()->Object());
+    AssignUIControl(player); // before the window, which hands control back when it has nothing to show
+    ChooseUI();
+    OpenUi();
+    if (!TorvexMultiplayer::IsHost()) return;
+    InteractableItemContentsMessage::Send(ToJson());
+    InteractableItemUsedMessage::Send(player->playerIndex, *this);
+}
+
+Ref<InteractableItemUI> InteractableItem::FindWindow(std::string_view className) {
+    const Ref<Component> window = UIRoot::Get()->FindPanel(className);
+    return window ? As<InteractableItemUI>(window.Get()) : nullptr;
+}
+
+void InteractableItem::UseWindow(std::string_view className) {
+    ui = FindWindow(className);
+    if (ui) ui->SetDisplayedPackage(*this, player->playerIndex);
+}
+
+void InteractableItem::OpenUi() {
+    if (!ui) return GameMaster::gm->UnPause(); // nothing else would end the pause
+    if (ui->Object().IsActiveSelf()) return;
+    ui->Object().SetActive(true);
+    PlayWindowSound();
+}
+
+void InteractableItem::PlayWindowSound() const {
+    PrefabReference::GetInstance()->soundTriggerPackageScreenActivate->Play(Object());
+}
+
+void InteractableItem::AssignUIControl(const Hero& hero) {
+    if (const Ref<EventSystem> events = EventSystem::Current(); events && hero->controller)
+        events->players = {hero->controller->id};
+}
+
+void InteractableItem::RestoreUIControl() const {
+    if (const Ref<EventSystem> events = EventSystem::Current()) events->players = {0, 1};
+    player->blockJumpInput = true; // the same button has closed the window
+}
+
+void InteractableItem::Vanish(bool isShop) {
+    if (const Ref<Animator> figure = GetComponentInChildren<Animator>()) figure->SetTrigger("Hide");
+    StartRoutine(DestroyPackage(Object(), destroyDelay, isShop));
+}
+
+Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, bool isShop) {
+    if (canvasPopUp) Destroy(std::exchange(canvasPopUp, nullptr));
+    isGoingToBeDestroyed = true;
+    player->comboSystem->isPaused = false;
+    showGUI = SessionData::FindInstance()->player->isNearPackage = false;
+    playersInRange.clear();
+    OfferUseButton(false);
+    if (const Ref<PersistentObject> record = GetComponent<PersistentObject>()) record->isDestroyed = true;
+    if (As<Package>(this)) GameData::FindInstance()->contextualTutorialsStatus[0] = true;
+    if (const Ref<Collider> area = GetComponent<Collider>()) area->SetEnabled(false);
+    StrikeFromRoom(*this, isShop);
+
+    co_await Seconds(delay);
+    Destroy(object);
+    if (secretReward) player->ReturnFromSketchbook(kSecretSlowdown, false);
 }
 COMPONENT(InteractableItem)

@@ -1,43 +1,142 @@
 #pragma once
-#include "engine/objects/component.h"
+#include "common/types/item_types.h"
+#include "common/types/npc_type.h"
+#include "hazards/consumable.h"
+#include "world/room_closing.h"
 
+class Animator;
+class InteractableItemUI;
 class LevelSettings;
-class PlatformerCharacter2D;
+class PlayerWeaponController;
+class SoundTrigger;
 
 struct TemplateListWrapper {
     std::vector<Ref<SceneObject>> list;
     FIELDS(list)
 };
 
-// Base of everything that a hero can walk up to and use: packages, chests, shops, rewards, portals.
-// TODO: being used, rolling items and opening a window; only the fields that others read exist.
-class InteractableItem : public Component {
+// Base of everything that a hero can walk up to and use: packages, chests, shops, people, portals. It shows the bubble,
+// reads the button, pauses the game and opens a window, on both devices of an online game. A new kind says which window
+// (ChooseUI) and how it ends (ConsumePackage); see README.md in this folder.
+class InteractableItem : public Component, public BlockadeOwner {
 public:
-    std::vector<TemplateListWrapper> storedItemsByType; // the catalogue of all items, set on the package's template
-    Ref<PlatformerCharacter2D> player;                  // the hero who is using it
-    Ref<LevelSettings> levelSettings;                   // of its room
-    int packageValue = 0;                               // the ink that it gives in place of an item
-    FIELDS(storedItemsByType, packageValue)
+    using Hero = Ref<PlatformerCharacter2D>;
+    using Item = Ref<SceneObject>;
+    using Items = std::vector<Item>;
+    static constexpr ItemType kAnyType = ItemType::NumTypes;
 
+    // Only the template of the standard package has these. Items append themselves to the flat list.
+    Items catalogue;
+    std::vector<TemplateListWrapper> storedItemsByType;       // read it through Catalogue()
+    std::vector<TemplateListWrapper> storedItemsExpoSequence; // what a new profile is offered, box after box
+    Ref<SoundTrigger> packageOpenSound;                       // the registry's if there is none
+    float destroyDelay = 0.8f;                                // seconds from being used up to being gone
+    AUTHORED(catalogue, storedItemsByType, storedItemsExpoSequence, packageOpenSound, destroyDelay)
+
+    int packageValue = 0; // the ink that it gives in place of an item
+    bool isSkullTrap = false, isMonsterTrap = false;
+    bool afterTrap = false;                 // the skulls are out
+    bool isGolden = false, isBasic = false; // better and worse odds of rare items
+    bool challengeRewardPackage = false;    // it pays a challenge, and follows the hero unseen
+    NPCType rewardNpcType = NPCType::None;  // whose challenge
+    bool secretReward = false;              // using it up leads out of the secret room
+    bool wasEverPlayerClose = false;
+    bool forcedExactParameters = false; // its items keep the values of their templates
+    FIELDS(packageValue, isSkullTrap, isMonsterTrap, afterTrap, isGolden, isBasic, challengeRewardPackage,
+           rewardNpcType, secretReward, wasEverPlayerClose, forcedExactParameters)
+    NEEDS("parameters: PlayerClose? Hide?")
+
+    Hero player; // whom it serves
+    std::vector<Hero> playersInRange;
+    Items storedItems, exludedItems;          // the templates that it may offer, and those that it must not
+    int chosenTypeIdx = 0, chosenItemIdx = 0; // of the last roll
+    std::string jsonContent;                  // what the host has put into it
+    bool overwrittenValues = false;           // its items come from a record, and get no random properties
+    bool isGoingToBeDestroyed = false;
+    bool showGUI = false; // a hero stands there
+    std::string popUpText;
+    Ref<InteractableItemUI> ui;
+    Ref<Animator> activeAnimator;
+    Ref<LevelSettings> levelSettings;
     Ref<SceneObject> canvasPopUp;    // the bubble that says how to use it
     Ref<SceneObject> sketchBlockade; // lies over a trapped package until its enemies are dead
-    bool showGUI = false;            // a hero stands there
-    bool overwrittenValues = false;  // its fields come from a stored run
-    std::string popUpText;
-    std::vector<Ref<PlatformerCharacter2D>> playersInRange;
 
-    // TODO: all that packages do. So far there is what a secret entrance needs.
-    virtual std::string GetPopupText() { return {}; }
-    virtual void OpenPackage() {}
-    virtual void SetProperGraphics() {}  // shows the look that suits its room
-    virtual void NoteItemsForRecord() {} // a shop writes its wares into a field before the run is stored
+    // What a kind overrides.
+    virtual void ChooseUI() {}       // sets `ui`, usually with UseWindow
+    virtual void ConsumePackage() {} // it has been used up, usually ends with Vanish
+    virtual std::string GetPopupText();
+    virtual void OpenPackage();
+    virtual void OpenUi();
+    virtual void Accept(const Item& item); // gives it to `player` and uses the package up
+    virtual Items GetFinalPossibleItemsList();
+    virtual Item GetChosenItem(ItemType type);       // a template, or none
+    virtual void SetProperGraphics() {}              // shows the look that suits its room
+    virtual std::string ToJson() { return {}; }      // its contents, for the other device
+    virtual void NoteItemsForRecord() {}             // a shop writes its wares into a field before the run is stored
+    virtual Item BlessingItem() const { return {}; } // the template, for those who give blessings
+
+    // Being used.
+    void UpdateText(); // shows the bubble
     void RefreshLocalizedText();
     bool CanOpenInteractableItem(); // a hero asks for it just now, and nothing else is open
     bool CheckPlayerInput();        // whoever asks becomes `player`
+    bool IsLocked() const;          // by a trap, or because it is used up
+    static void AssignUIControl(const Hero& hero);
+    void RestoreUIControl() const;
+    Routine DestroyPackage(Ref<SceneObject> object, float delay, bool isShop);
+    void OpenRoom() { OpenBlockades(); }
+
+    // Traps, in packages/traps.cpp.
+    void EnableSkullTrap();
+    void EnablePackageMonster();
+
+    // Rolling, in items/rolling.cpp. These deal in templates.
+    // A list for each ItemType, then the firearms with a list for each type of weapon. Some lists are empty.
+    static const std::vector<TemplateListWrapper>& Catalogue();
+    static Items GetItemsGroup(ItemGroup itemGroup);
+    Items GetItemsOfType(ItemType chosenType);
+    Items ChooseObjectsOfType(int& chosenType); // rolls the type
+    void GetNpcItemsLists(Consumable::ConsumableType basicNpcAction, Items& basicActionItems, Items& otherItems) const;
+    static void AddRandomProperties(const Item& item);
+    int CalculateFinalPackageValue(int inkValue) const;
+
+    // Making items and handing them over, in items/hand_over.cpp. An empty template gives no item.
+    Item CreateItem(const Item& chosenItem) const { return CreateItem(chosenItem, player, forcedExactParameters); }
+    static Item CreateItem(const Item& chosenItem, const Hero& hero, bool exactParameters);
+    Item CreateShopItem(Item item); // keeps it out of sight; rolls one when `item` is empty
+    static void PickUpItem(const Item& item, const Hero& hero, int weaponSlot, bool forceOverrideSlot); // -1: in hand
+    static void AssignFirearm(const Item& item, int chosenSlot, PlayerWeaponController& hands, bool forceOverrideSlot);
+    void AbsorbDropInk(int overridePackageValue, std::string itemName);
+
+    // As text, in items/item_string.cpp.
+    static std::string ActualItemsToJson(const Items& itemList);
+    Item CreateShopItemFromString(std::string_view text, const Hero& hero); // none for what can't be read
 
     void Enabled() override;
     void Start() override;
-    void Disabled() override { playersInRange.clear(); }
+    void Started() override;
+    void Update() override;
+    void Disabled() override;
     void TriggerEntered(const Ref<Collider>& other) override;
     void TriggerLeft(const Ref<Collider>& other) override;
+
+protected:
+    static Ref<InteractableItemUI> FindWindow(std::string_view className);
+    void UseWindow(std::string_view className); // makes it `ui`, and tells it of this item and its hero
+    void Vanish(bool isShop);                   // plays "Hide" and starts DestroyPackage
+    void PlayWindowSound() const;
+    void DropHealth() const; // on the host
+    static bool IsUnlocked(ItemGroup group);
+    static void OfferUseButton(bool isOffered);
+
+private:
+    void RollTraps();
+    void FadePopUp(float alpha, float seconds) const;
+    void UpdateShowGUI();
+    bool NoticeHeroes() const;
+    void Greet(bool isSomeoneClose);
+    void Use();
+    bool IsShielded() const { return sketchBlockade && sketchBlockade->IsActive(); }
+
+    bool wasShowGUI = false;
 };

@@ -1,3 +1,303 @@
 #include "npcs/interactable_item_ui.h"
 
+#include "combat/combo_system.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/current.h"
+#include "common/lifetimes.h"
+#include "common/prefab_reference.h"
+#include "coop/item_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "coop/ui_coop_player_frame.h"
+#include "core/build_version.h"
+#include "core/end_world_panel.h"
+#include "core/game_master.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/time.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
+#include "hero/platformer_2d_user_control.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "npcs/packages/package.h"
+#include "presentation/sound/play_sound_on_button_action.h"
+#include "ui/desk_neighbours.h"
+#include "ui/gameplay_tools.h"
+#include "ui/in_game_ui.h"
+#include "ui/localized_text_label.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+
+#include <charconv>
+
+namespace {
+constexpr int kBackImage = 1, kBackActionId = 5, kSwapImage = 0, kSwapActionId = 12; // of the prompts
+constexpr float kHiddenAt = 0.8f;                                                    // of the closing animation
+constexpr float kAutoAcceptAfter = 1.2f;                                             // seconds
+constexpr int kVoteOptions = 3;
+// With these the host tells what a window holds, whichever hero it belongs to.
+constexpr int kHostActions[] = {2, 6, 8, 15, 16, 25, 26, 27, 30};
+
+bool AreTwoAlive() {
+    return SessionData::FindInstance()->alivePlayers.size() > 1;
+}
+}
+
+Ref<InteractableItemUI> InteractableItemUI::Shown() {
+    return UIRoot::Get()->GetComponentInChildren<InteractableItemUI>();
+}
+
+Ref<PlatformerCharacter2D> InteractableItemUI::DisplayedHero() const {
+    const auto& heroes = SessionData::FindInstance()->activePlayers;
+    return heroes.at(size_t(displayedPlayerIndex) < heroes.size() ? size_t(displayedPlayerIndex) : 0); // one may leave
+}
+
+Ref<InputPlayer> InteractableItemUI::CurrentController() const {
+    return DisplayedHero()->controller;
+}
+
+bool InteractableItemUI::IsOurs() const {
+    return DisplayedHero()->isLocalPlayer;
+}
+
+bool InteractableItemUI::IsOnline() {
+    return TorvexMultiplayer::Get()->isOnlineMultiplayer;
+}
+
+void InteractableItemUI::SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) {
+    displayedInteractableItem = package;
+    displayedPlayerIndex = playerIndex;
+}
+
+void InteractableItemUI::Enabled() {
+    buttons = UIRoot::Get()->UIButtons();
+    buttons->Object().SetActive(true);
+    buttons->DeactivateAllButtons();
+    if (hasBackButton || SessionData::FindInstance()->IsCoOp()) GameplayTools::InGameUI(false, true, true);
+    Hud()->HideGuiElementsInScreenCenter();
+    StartRoutine(highlightButtonNextFrame());
+    AssignSoundsOnButtonAction();
+    wasControlPassedOn = wasAutoAccepted = isClosing_ = false;
+    timeIsVisible = 0;
+}
+
+void InteractableItemUI::Disabled() {
+    const Ref<UIRoot> screens = UIRoot::Get();
+    if (!screens || !buttons) return; // the program ends
+    if (const Ref<InGameUI> hud = Hud()) hud->ShowGuiElementsInScreenCenter();
+    buttons->DeactivateAllButtons();
+    HideComparison();
+    if (screens->GUICoopPlayerMarker) screens->GUICoopPlayerMarker->Object().SetActive(false);
+}
+
+void InteractableItemUI::Update() {
+    if (isClosing_) return;
+    EnsureDiplayedPlayerIsConnected();
+    UpdateSwapButton(hasBackButton ? 1 : 0);
+    UpdateCoopPlayerMarker();
+    if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected())
+        GameplayTools::HighlightFirstButton(Object());
+    if (hasBackButton) RefreshBackButton();
+    DoDefaultTestActionIfNeeded();
+}
+
+void InteractableItemUI::AssignSoundsOnButtonAction() const {
+    if (!GameData::FindInstance()->BuildVersion()->disableNonMiddlewareSounds) return;
+    const PrefabReference& registry = *PrefabReference::GetInstance();
+    for (const auto& sounds : GetComponentsInChildren<PlaySoundOnButtonAction>(true)) {
+        sounds->soundOnSelect = registry.soundTriggerPackageScreenHover;
+        sounds->soundOnSubmit = registry.soundTriggerPackageScreenEnter;
+    }
+}
+
+Routine InteractableItemUI::highlightButtonNextFrame() {
+    return GameplayTools::HighlightButtonNextFrame(Object());
+}
+
+Routine InteractableItemUI::RefreshUiNextFrame() {
+    co_await EndOfFrame();
+    RefreshUI();
+}
+
+void InteractableItemUI::DoDefaultTestActionIfNeeded() {
+    timeIsVisible += Time::UnscaledDelta();
+    if (DeveloperTools::automateLoading && TorvexMultiplayer::IsHost() && timeIsVisible > kAutoAcceptAfter &&
+        !std::exchange(wasAutoAccepted, true))
+        DoDefaultTestAction();
+}
+
+void InteractableItemUI::RefreshBackButton() {
+    const Ref<SceneObject> prompt = buttons->LeftButtons.at(0);
+    if (!IsOurs()) return buttons->DeactivateButton(prompt);
+    if (!prompt->IsActiveSelf()) {
+        buttons->SetSideButton(prompt, "Back", kBackImage, kBackActionId, 0, DisplayedHero());
+        prompt->GetComponent<Button>()->clicked.Add(*this, [this] { ExitUI(); });
+    }
+    // On a pad the button that has opened the window is the one that goes back.
+    if (timeIsVisible > 0 && CurrentController()->WasPressed("Cancel")) ExitUI();
+}
+
+void InteractableItemUI::UpdateSwapButton(int swapButtonNumber) {
+    const Ref<SceneObject> prompt = buttons->LeftButtons.at(size_t(swapButtonNumber));
+    if (!AreTwoAlive() || !IsOurs() || TorvexMultiplayer::Get()->clientNeedsInitialWorldData)
+        return buttons->DeactivateButton(prompt);
+    if (!prompt->IsActiveSelf()) {
+        buttons->SetSideButton(prompt, "SwapPlayer", kSwapImage, kSwapActionId, 0, DisplayedHero());
+        prompt->GetComponent<Button>()->clicked.Add(*this, [this] { OnClickSwapPlayer(); });
+    }
+    if (CurrentController()->WasPressed("MenuAdditionalAction2")) OnClickSwapPlayer();
+}
+
+void InteractableItemUI::UpdateCoopPlayerMarker() {
+    const Ref<UICoopPlayerFrame> marker = UIRoot::Get()->GUICoopPlayerMarker;
+    if (!marker) return;
+    marker->Object().SetActive(AreTwoAlive());
+    if (AreTwoAlive()) marker->ChoosePlayer(displayedPlayerIndex);
+}
+
+void InteractableItemUI::EnsureDiplayedPlayerIsConnected() {
+    const SessionData& session = *SessionData::FindInstance();
+    const bool isHosted = TorvexMultiplayer::Get()->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
+    if (displayedPlayerIndex == 1 && (!session.IsCoOp() || (isHosted && !session.players.at(1)->IsConnected())))
+        SwapPlayer();
+}
+
+void InteractableItemUI::OnClickSwapPlayer() {
+    SwapPlayer();
+    if (IsOnline()) UIControlPassedOnMessage::Send();
+}
+
+void InteractableItemUI::SwapPlayer() {
+    wasControlPassedOn = true;
+    if (++displayedPlayerIndex >= std::ssize(SessionData::FindInstance()->activePlayers)) displayedPlayerIndex = 0;
+    if (displayedInteractableItem) displayedInteractableItem->player = DisplayedHero();
+    InteractableItem::AssignUIControl(DisplayedHero());
+}
+
+void InteractableItemUI::TellPeer(int actionIndex, const std::string& json) const {
+    if (IsOnline() && IsOurs() && !isReplaying_) InteractableItemUIActionMessage::Send(actionIndex, json);
+}
+
+void InteractableItemUI::ReceiveAction(int actionIndex, const std::string& json) {
+    const bool isHostsWord = !TorvexMultiplayer::IsHost() && std::ranges::count(kHostActions, actionIndex);
+    if (IsOurs() && !isHostsWord) return LogWarning("Dropped action ", actionIndex, ": the window is not the sender's");
+    isReplaying_ = true;
+    Guard(this, "the other player's action", [&] { RemoteActionTaken(actionIndex, json); });
+    isReplaying_ = false;
+}
+
+void InteractableItemUI::RemoteActionTaken(int actionIndex, const std::string&) {
+    if (actionIndex == kCloseAction) ExitUI();
+}
+
+std::optional<int> InteractableItemUI::ParseIndex(std::string_view text, int count) {
+    int index = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), index);
+    if (error != std::errc() || end != text.data() + text.size() || index < 0 || index >= count) return {};
+    return index;
+}
+
+void InteractableItemUI::ExitUI() {
+    if (std::exchange(isClosing_, true)) return;
+    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
+    TellPeer(kCloseAction);
+    StartRoutine(ExitUIAction());
+}
+
+Routine InteractableItemUI::ExitUIAction() {
+    HideComparison();
+    const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>();
+    if (widgets) widgets->interactable = false; // nothing is bought on the way out
+    if (const Ref<Animator> animator = GetComponentInChildren<Animator>()) {
+        animator->SetTrigger("Hide");
+        while (!animator->HasPassed("ItemPanel_Hide", kHiddenAt)) co_await NextFrame();
+    }
+    if (widgets) widgets->interactable = true;
+    Object().SetActive(false);
+    if (UnpausesOnExit() && !Shown()) GameMaster::gm->UnPause(); // closing one window may have opened the next
+    ReturnToPlay();
+}
+
+void InteractableItemUI::ReturnToPlay() {
+    if (const Ref<EndWorldPanel> end = UIRoot::Get()->EndWorldPanel(); !Shown() && !(end && end->Object().IsActive()))
+        GameplayTools::InGameUI(true);
+    ComboSystem::RefreshCombos();
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
+        hero->blockUseInput = hero->userControl->uiBlockJump = true; // the button may still be down
+        for (const Ref<Firearm>& gun : hero->playerWeaponController->GetFirearms()) gun->InstantReloadStart();
+    }
+}
+
+int InteractableItemUI::GetPrice(const Item& item) {
+    return item->GetComponent<ItemInfo>()->itemGoldPrice;
+}
+
+void InteractableItemUI::DoAccept(const Item& chosenItem) {
+    SessionData& session = *SessionData::FindInstance();
+    const Item item = displayedInteractableItem->CreateItem(chosenItem);
+    if (!item) return;
+    const int price = GetPrice(item);
+    if (price > session.goldenInk) return DestroyNow(item); // a copy rolls a price of its own
+    session.goldenInk -= price;
+    session.heroStats[StatsNames::InkUsedForItems] += price;
+    GameData::FindInstance()->heroStats[StatsNames::InkUsedForItems] += price;
+    displayedInteractableItem->Accept(item);
+    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::npcgoldspend,
+                                         {std::string(Class().name), std::to_string(price)});
+    GameplayTools::HighlightFirstButton(Object());
+}
+
+void InteractableItemUI::UseGoldCoin(int playerIdx) {
+    Inventory& inventory = *SessionData::FindInstance()->activePlayers.at(size_t(playerIdx))->inventory;
+    inventory.Remove(goldCoins.empty() ? nullptr : goldCoins[0]);
+    goldCoins.clear();
+    hasFreeItem = false;
+    UIButtons& prompts = *UIRoot::Get()->UIButtons();
+    prompts.DeactivateButton(prompts.RightButtons.at(1));
+}
+
+std::string InteractableItemUI::ItemTitle(const Item& item) {
+    const ItemInfo& info = *item->GetComponent<ItemInfo>();
+    const Ref<Firearm> gun = item->GetComponent<Firearm>();
+    const bool isPair = gun && gun->handHolding == Firearm::kPair;
+    return LocalizedText("Item." + info.nameOfItem) + (isPair ? " x2" : info.editorOnly ? " (Editor only)" : "");
+}
+
+void InteractableItemUI::HideComparison() {
+    SetShown(UIRoot::Get()->itemCompare, false);
+}
+
+void InteractableItemUI::ShowComparison(const Item& offer, const Ref<PlatformerCharacter2D>& hero) {
+    HideComparison();
+    const Ref<SceneObject> area = UIRoot::Get()->itemCompare;
+    const ItemInfo& info = *offer->GetComponent<ItemInfo>();
+    if (!area || !info.ComparableItemTypes()) return;
+    area->SetActive(true);
+    (void)hero; // TODO: fill the panel, once it can show items.
+}
+
+void InteractableItemUI::EndWorldCutScene(const Package& package) {
+    if (!package.lastPackageOnWorld) return;
+    if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
+    GameMaster::gm->Pause(UIRoot::Get()->Object());
+    const Ref<UIKilledBossesComicUnlocked> unlocked = UIRoot::Get()->uiComicUnlocked;
+    if (unlocked) unlocked->killedBoss = package.firstKilledBoss ? EndWorldPanel::bossNumber : -1;
+    if (!unlocked || !package.firstKilledBoss) return Hud()->endWorldCutscene->SetActive(true);
+    unlocked->world = World::FindInstance()->worldIndex;
+    unlocked->Object().SetActive(true);
+}
+
+void InteractableItemUI::GoBackToEpilogue() {
+    GameplayTools::RestartGameCutScene(kEpilogue, false);
+}
+
+int InteractableItemUI::GetVotingIntResultFromString(std::string_view result) {
+    const int vote = ParseIndex(result, kVoteOptions + 1).value_or(0);
+    return vote > 0 ? vote - 1 : Random(0, kVoteOptions);
+}
 COMPONENT(InteractableItemUI)

@@ -18,6 +18,20 @@ public:
         FIELDS(modifier, modifierValue)
     };
 
+    // One entry of a stored list of items; see items/item_string.cpp. Throws when the text can't be read.
+    struct ParsedItem {
+        explicit ParsedItem(std::string_view savedString);
+
+        ItemType itemType = ItemType::Helmet;
+        int prefabInfoID = 0; // 0 for an empty slot
+        std::vector<Property> properties;
+        std::string firearmJson, explosionJson, superPowerJson, meleeJson;
+        int goldPrice = 0, bloodPrice = 0; // 0 keeps the price that the new item rolls
+    };
+    static std::string GetItemJsonString(const Ref<SceneObject>& tempItem, const std::string& itemJsonString);
+    static std::string CreateItemJson(ItemType type, const class PlatformerCharacter2D& player,
+                                      Ref<SceneObject>& savedItem);
+
     std::string nameOfItem; // the shown name is the text of "Item." + this
     int numberComicOrigin = 0;
     bool editorOnly = false;

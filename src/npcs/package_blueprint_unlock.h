@@ -1,7 +1,6 @@
 #pragma once
 #include "npcs/interactable_item.h"
-#include "world/room_closing.h"
 
 // The blueprint that a sketch trap leaves behind. It keeps the trap's blockades until it is taken.
 // TODO: its window, and opening the room.
-class PackageBlueprintUnlock : public InteractableItem, public BlockadeOwner {};
+class PackageBlueprintUnlock : public InteractableItem {};

@@ -20,4 +20,5 @@ class ChangeDifficultyOnStartPanel : public Component {}; // for a new profile
 class UIKilledBossesComicUnlocked : public Component {
 public:
     int world = 0;
+    int killedBoss = -1; // the main boss that has just died for the first time, if any
 };

@@ -13,7 +13,7 @@
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/package_epilogue_shop.h"
+#include "npcs/shops/package_epilogue_shop.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/camera/gui_camera.h"
 #include "presentation/sketch_switches.h"

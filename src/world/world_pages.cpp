@@ -22,7 +22,7 @@
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "npcs/inventory.h"
-#include "npcs/shop_ui.h"
+#include "npcs/shops/shop_ui.h"
 #include "npcs/sketch_blueprint_ui.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/sound/music_manager.h"

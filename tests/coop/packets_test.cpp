@@ -76,8 +76,7 @@ TEST_F(PacketsTest, TheWayToAnotherRoomTravelsAlone) {
 TEST_F(PacketsTest, AMessageThatIsTooLongIsLeftOutWhole) {
     TwoDevices two;
     two.host.Use();
-    InteractableItemContentsMessage::instance().json = std::string(1'300'000, 'x');
-    InteractableItemContentsMessage::Send();
+    InteractableItemContentsMessage::Send(std::string(1'300'000, 'x'));
     const std::vector<std::string> pieces = std::exchange(two.host.hub->messagesToSend, {""});
     GamePauseMessage::Send(true);
     const std::string pause = two.host.Take();

@@ -10,7 +10,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "engine/scenes/room_drawing.h"
 #include "engine/scenes/scene.h"
-#include "npcs/package_proxy.h"
+#include "npcs/packages/package_proxy.h"
 #include "objects.h"
 #include "room_plan.h"
 #include "tables.h"

@@ -1,7 +1,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "furnishing_test.h"
 #include "hazards/traps/fire_cannon_01.h"
-#include "npcs/package_proxy.h"
+#include "npcs/packages/package_proxy.h"
 #include "world/variants/choose_by_world.h"
 #include "world/variants/choose_color.h"
 #include "world/variants/choose_geometry.h"

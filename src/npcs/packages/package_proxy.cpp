@@ -1,7 +1,7 @@
-#include "npcs/package_proxy.h"
+#include "npcs/packages/package_proxy.h"
 
 #include "common/prefab_reference.h"
-#include "npcs/package.h"
+#include "npcs/packages/package.h"
 
 Ref<Package> PackageProxy::ReplaceWithPackage() {
     const Ref<SceneObject> original = PrefabReference::GetInstance()->package;

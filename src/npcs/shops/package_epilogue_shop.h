@@ -1,5 +1,5 @@
 #pragma once
-#include "npcs/package_shop.h"
+#include "npcs/shops/package_shop.h"
 
 // A shop in the epilogue's first room.
 // TODO: its wares.

@@ -1,0 +1,229 @@
+// From a template to an item in a hero's hands, or to ink.
+#include "combat/combo_system.h"
+#include "combat/firearm.h"
+#include "combat/melee_weapon.h"
+#include "combat/player_weapon_controller.h"
+#include "combat/projectiles/explosion.h"
+#include "common/odds.h"
+#include "common/texts.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "devtools/developer_tools.h"
+#include "engine/render/sprite_renderer.h"
+#include "hazards/collectible.h"
+#include "hazards/spawn_collectibles_on_destroy.h"
+#include "hero/bonuses.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/granades.h"
+#include "hero/powers/super_power_parameters.h"
+#include "npcs/interactable_item.h"
+#include "npcs/inventory.h"
+#include "npcs/inventory_item.h"
+#include "ui/ui_root.h"
+
+namespace {
+using Item = InteractableItem::Item;
+
+constexpr float kBestGun = 1.2f, kBestBlade = 1.15f, kBestGrenade = 1.3f; // times the template's damage
+constexpr float kFastestGun = 10, kFastestPair = 7;                       // shots a second
+constexpr Vec3 kOffStage{1000, 1000, 0};
+constexpr int kDevilHealth = 10;
+constexpr float kDevilHealthSize = 0.8f, kDevilHealthWait = 0.2f;
+constexpr Modifier kDashModifiers[] = {Modifier::DashTime, Modifier::FireDash, Modifier::FreezingDash,
+                                       Modifier::MultipleAirDash, Modifier::AirDashDamageReduction};
+
+// Within a tenth of `value`.
+template <class Number> Number Around(Number value) {
+    return Random(Number(std::floor(float(value) * 0.9f)), Number(std::floor(float(value) * 1.1f)));
+}
+
+// A gun that fires too fast is slowed down, and gets clip and damage in return.
+Item MakeGun(const Item& original, PlatformerCharacter2D& hero, bool isExact) {
+    const int holding = original->GetComponent<Firearm>()->handHolding;
+    const size_t grip = size_t(holding - 1);
+    hero.chosenFirearmParentTransform =
+        hero.firearmParentTransforms.at(size_t(hero.GetMPAdjustedChosenGender())).list.at(grip);
+    const Item item = Instantiate(original, hero.chosenFirearmParentTransform);
+    item->SetLocalPosition(hero.defaultFirearmLocalPositions.at(grip));
+    PlayerWeaponController::SetWeaponRotation(item, holding);
+
+    Firearm& gun = *item->GetComponent<Firearm>();
+    const Ref<Component> cheats = UIRoot::Get()->FindPanel("CheatItemsPanel");
+    const bool varies = !isExact && !(cheats && cheats->Object().IsActive());
+    const int damage = Random(gun.GetDamage(), Round(float(gun.GetDamage()) * (varies ? kBestGun : 1)));
+    const float fastest = holding == Firearm::kPair ? kFastestPair : kFastestGun;
+    const float slowed = gun.fireRate > fastest ? fastest / gun.fireRate : 1;
+    gun.ChangeClipSize(int(float(gun.gunClipSize) / slowed));
+    gun.SetDamage(Round((isExact ? 1 : GameMaster::gm->playerWorldScaledDamage()) * float(damage) / slowed));
+    gun.fireRate *= slowed;
+    return item;
+}
+
+void VaryPower(SuperPowerParameters& values) {
+    values.duration = int(Random(float(values.duration), float(values.duration) * 1.2f));
+    values.requiredCharges = Around(values.requiredCharges);
+    switch (values.power) {
+    case Powers::IceBlast: values.radius = std::max(1.f, Around(values.radius)); break;
+    case Powers::OverCharge:
+        values.rageCriticalModifier = Around(values.rageCriticalModifier);
+        values.rageWeaponSpeedModifier = float(Round(values.rageWeaponSpeedModifier * Random(1.1f, 1.3f) * 10)) / 10;
+        break;
+    case Powers::BulletTime:
+        values.timeModifier = float(Round(values.timeModifier * Random(0.9f, 1.2f) * 100)) / 100;
+        break;
+    case Powers::AutoTurret: values.turretDamage = Around(values.turretDamage); break;
+    case Powers::AutoDrone: values.droneDamage = Around(values.droneDamage); break;
+    default: break;
+    }
+}
+
+Item MakeWornItem(const Item& original, const PlatformerCharacter2D& hero) {
+    const Item item = Instantiate(original, hero.inventory->Position());
+    ItemInfo& info = *item->GetComponent<ItemInfo>();
+    if (const Ref<MeleeWeapon> blade = item->GetComponent<MeleeWeapon>()) {
+        blade->meleeAttackDamage =
+            int(GameMaster::gm->playerWorldScaledDamage() * float(blade->meleeAttackDamage) * Random(1.f, kBestBlade));
+    } else if (info.itemType == ItemType::SuperPower) {
+        VaryPower(*item->GetComponent<SuperPowerParameters>());
+    } else if (info.itemType == ItemType::Shoulder) {
+        std::erase_if(info.properties, [](const ItemInfo::Property& property) {
+            return std::ranges::count(kDashModifiers, property.modifier) > 0;
+        });
+        if (info.properties.empty()) info.properties.push_back({Modifier::Armor, float(Random(1, 3))});
+    }
+    return item;
+}
+
+Item MakeGrenade(const Item& original, const PlatformerCharacter2D& hero) {
+    const Item item = Instantiate(original, hero.inventory->Position());
+    Explosion& charge = *item->GetComponent<Explosion>();
+    charge.doExplode = false;
+    item->SetActive(false);
+    const float scale = GameMaster::gm->playerWorldScaledDamage();
+    charge.SetDamage(int(scale * scale * Random(float(charge.damage), float(charge.damage) * kBestGrenade)));
+    return item;
+}
+
+// A lent gun that is given away ends the challenge for which it was lent.
+void GiveUpWeaponChallenges() {
+    for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
+        const Skill skill = challenge.relatedParameterType;
+        if (!challenge.isUnlocked ||
+            (skill != Skill::UnlockSniperRifle && skill != Skill::UnlockShotgun && skill != Skill::UnlockBazooka))
+            continue;
+        challenge.isUnlocked = false;
+        if (!TorvexMultiplayer::IsHost() && challenge.isCompletedLocally) challenge.isCompleted = true;
+    }
+}
+}
+
+Item InteractableItem::CreateItem(const Item& chosenItem, const Hero& hero, bool exactParameters) {
+    if (!chosenItem) return {};
+    if (chosenItem->GetComponent<Firearm>()) return MakeGun(chosenItem, *hero, exactParameters);
+    if (chosenItem->GetComponent<InventoryItem>()) return MakeWornItem(chosenItem, *hero);
+    if (chosenItem->GetComponent<Explosion>()) return MakeGrenade(chosenItem, *hero);
+    if (chosenItem->GetComponent<Consumable>()) return Instantiate(chosenItem, SessionData::FindInstance()->Position());
+    return {};
+}
+
+Item InteractableItem::CreateShopItem(Item item) {
+    if (!item) item = CreateItem(GetChosenItem(kAnyType), player, false);
+    if (!item) return {};
+    item->SetActive(false);
+    item->SetParent(Object(), false);
+    item->SetPosition(item->Position() + kOffStage);
+    if (!overwrittenValues) AddRandomProperties(item);
+    return item;
+}
+
+void InteractableItem::PickUpItem(const Item& item, const Hero& hero, int weaponSlot, bool forceOverrideSlot) {
+    PlayerWeaponController& hands = *hero->playerWeaponController;
+    if (item->GetComponent<Firearm>()) {
+        item->SetActive(true);
+        AssignFirearm(item, weaponSlot == -1 ? hands.chosenSlot : weaponSlot, hands, forceOverrideSlot);
+    } else if (const Ref<InventoryItem> worn = item->GetComponent<InventoryItem>()) {
+        item->SetActive(true);
+        hero->inventory->RemoveDouble(worn);
+        hero->inventory->inventoryItems.push_back(worn);
+        worn->Assign(hero, false);
+    } else if (const Ref<Explosion> grenade = item->GetComponent<Explosion>()) { // only its copies are ever active
+        hands.AssignNewGrenade(grenade);
+        hero->ChangeGrenades(item);
+        Granades& holder = *hero->GetComponent<Granades>();
+        holder.RestackGrenades();
+        holder.granadeDamage = grenade->damage;
+    } else if (const Ref<Consumable> consumable = item->GetComponent<Consumable>()) {
+        item->SetActive(true);
+        consumable->isActive = consumable->boughtInPackage = true;
+        consumable->character = hero;
+    }
+}
+
+void InteractableItem::AssignFirearm(const Item& item, int chosenSlot, PlayerWeaponController& hands,
+                                     bool forceOverrideSlot) {
+    const Ref<Firearm> gun = item->GetComponent<Firearm>();
+    if (const Ref<Firearm> replaced = hands.GetFirearm(chosenSlot)) {
+        const bool isLost = forceOverrideSlot || hands.GetFirearms().size() > 1;
+        if (replaced->isQuestWeapon && isLost) GiveUpWeaponChallenges();
+        if (std::ranges::count(hands.firearmsInBackpack, replaced)) hands.SwapWeapon();
+    }
+    const bool isBackpackFull = !hands.firearmsInBackpack.empty() && hands.firearmsInBackpack[0];
+    for (const Ref<Firearm>& held : std::exchange(hands.firearms, {})) {
+        if (!held) continue;
+        if (isBackpackFull || held->handHolding == Firearm::kSecondOfPair ||
+            (forceOverrideSlot && held->slot == gun->slot)) {
+            DestroyNow(Item(held->Object()));
+        } else {
+            held->Object().SetActive(false);
+            hands.firearmsInBackpack = {held};
+        }
+    }
+    gun->isPlayerWeapon = true;
+    const int otherSlot = chosenSlot == 1 ? 2 : 1;
+    hands.AssignNewWeapon(gun, hands.GetFirearm(chosenSlot) ? otherSlot : chosenSlot); // the backpack keeps its slot
+    for (const Ref<Firearm>& held : hands.firearms)
+        for (const char* name : {"Gun_01", "Hand_02"})
+            if (const Item part = held->Object().FindChild(name); part && part->GetComponent<SpriteRenderer>())
+                part->GetComponent<SpriteRenderer>()->SetEnabled(true);
+}
+
+void InteractableItem::Accept(const Item& item) {
+    const std::vector<ItemInfo::Property> properties = item->GetComponent<ItemInfo>()->properties;
+    PickUpItem(item, player, -1, false);
+    ConsumePackage();
+    RestoreUIControl();
+    SessionData& session = *SessionData::FindInstance();
+    for (const ItemInfo::Property& property : properties) {
+        const int value = int(property.modifierValue);
+        if (property.modifier == Modifier::Teleport) session.player->teleportUsagesCounter += value;
+        if (property.modifier == Modifier::BonusHealth) session.ModifyHP(player, value);
+    }
+    player->inventory->RecalculateModifiers();
+    ComboSystem::RefreshCombos();
+    if (const Ref<Firearm> gun = GunInHand(*player)) gun->InstantReloadStart();
+}
+
+void InteractableItem::DropHealth() const {
+    if (!TorvexMultiplayer::IsHost()) return;
+    SpawnCollectiblesOnDestroy& drops = *GetComponent<SpawnCollectiblesOnDestroy>();
+    drops.InstantiateCollectible(drops.healthCollectible)->extraLifeTime +=
+        ItemValue(player, Modifier::HealerExtendedLifeTime);
+}
+
+void InteractableItem::AbsorbDropInk(int overridePackageValue, std::string itemName) {
+    packageValue = overridePackageValue;
+    HeroStats::IncrementStat(StatsNames::ItemsAbsorbed, 1);
+    SpawnCollectiblesOnDestroy& drops = *GetComponent<SpawnCollectiblesOnDestroy>();
+    drops.killerPlatformerCharacter2D = player;
+    if (challengeRewardPackage) drops.colleciblesTransform = player->playerCenter; // it floats far above the room
+    if (Rolls(ItemValue(player, Modifier::ItemAbsorbBonusHealthDrop))) DropHealth();
+    if (TorvexMultiplayer::IsHost() && ItemValue(player, Modifier::DevilItemAbsorbHealthDrop) > 0) {
+        Collectible& health = *drops.InstantiateCollectible(drops.healthCollectible);
+        health.SetHealthAmmount(kDevilHealth, kDevilHealthSize);
+        health.autoCollection = true;
+        health.timeToAutoCollection = kDevilHealthWait;
+    }
+    CommonTools::ReplaceAll(itemName, "(Clone)", "");
+    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::itemabsord, {itemName});
+    drops.OnDestroyCustom();
+}

@@ -1,0 +1,216 @@
+// Items as text, for stored runs and for the other device. An entry is the type, then tagged values:
+//
+//     ShoesID412/IDProp{"modifier":79,"modifierValue":50}/PropGPrice150/GPriceBPrice40/BPrice
+//
+// Guns, grenades, powers and melee weapons add a block with their rolled values. In a list each entry ends with '|'.
+#include "combat/firearm.h"
+#include "combat/melee_weapon.h"
+#include "combat/player_weapon_controller.h"
+#include "combat/projectiles/explosion.h"
+#include "common/object_pool.h"
+#include "common/prefab_reference.h"
+#include "common/texts.h"
+#include "devtools/developer_tools.h"
+#include "engine/log.h"
+#include "engine/objects/component_records.h"
+#include "engine/objects/event.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/super_power_parameters.h"
+#include "npcs/interactable_item.h"
+#include "npcs/interactable_item_ui.h"
+#include "npcs/inventory.h"
+#include "npcs/inventory_item.h"
+#include "npcs/modifier_rule.h"
+
+namespace {
+using Item = InteractableItem::Item;
+
+std::string Tagged(std::string_view tag, const auto& value) {
+    return Join(tag, value, '/', tag);
+}
+
+int TemplateIdOf(const Item& item) {
+    const Ref<PrefabInfo> info = item->GetComponent<PrefabInfo>();
+    return info ? info->projectUniquePrefabID : 0;
+}
+
+std::string KindBlockOf(const SceneObject& item, ItemType type) {
+    switch (type) {
+    case ItemType::Firearm: return Tagged("JsonFirearm", ToJson(*item.GetComponent<Firearm>()));
+    case ItemType::Grenade: return Tagged("JsonGrenade", ToJson(*item.GetComponent<Explosion>()));
+    case ItemType::SuperPower: return Tagged("JsonSuperPower", ToJson(*item.GetComponent<SuperPowerParameters>()));
+    case ItemType::Melee: return Tagged("JsonMelee", ToJson(*item.GetComponent<MeleeWeapon>()));
+    default: return {};
+    }
+}
+
+std::string ListEntryOf(const Item& item) {
+    return ItemInfo::GetItemJsonString(item, NameOf(item->GetComponent<ItemInfo>()->itemType)) + '|';
+}
+
+bool IsBlank(std::string_view text) {
+    return text.find_first_not_of(" \t\r\n") == std::string_view::npos;
+}
+
+std::string ValueOfTag(std::string_view entry, std::string_view tag) {
+    return entry.find(tag) == std::string_view::npos ? "" : DeveloperTools::ExtractValueFromTags(entry, tag);
+}
+
+int NumberOfTag(std::string_view entry, std::string_view tag) {
+    if (entry.find(tag) == std::string_view::npos) return 0;
+    const std::optional<int> number = InteractableItemUI::ParseIndex(ValueOfTag(entry, tag), INT_MAX);
+    if (!number) throw GameError(Join("an item's ", tag, " is no number"));
+    return *number;
+}
+
+template <class Part, class Take> void ReadBlock(const SceneObject& item, const std::string& block, const Take& take) {
+    if (block.empty()) return;
+    Part stored;
+    FromJson(stored, std::string_view(block));
+    take(*item.GetComponent<Part>(), stored);
+}
+
+void ReadKindBlocks(const SceneObject& item, const ItemInfo::ParsedItem& parsed) {
+    const auto copy = [](auto& to, const auto& from) { to.CopyUniqueValues(from); };
+    ReadBlock<Firearm>(item, parsed.firearmJson, [&](Firearm& to, const Firearm& from) {
+        if (from.slot != 1 && from.slot != 2) throw GameError(Join("a gun is in slot ", from.slot));
+        to.CopyUniqueValues(from);
+        Log(item.name, ' ', from.slot);
+    });
+    ReadBlock<Explosion>(item, parsed.explosionJson, copy);
+    ReadBlock<SuperPowerParameters>(item, parsed.superPowerJson, copy);
+    ReadBlock<MeleeWeapon>(item, parsed.meleeJson,
+                           [](auto& to, const auto& from) { to.meleeAttackDamage = from.meleeAttackDamage; });
+}
+
+template <class Giver> Item BlessingOf(const Ref<Giver>& giver) {
+    const auto* person = dynamic_cast<const InteractableItem*>(giver.Owner());
+    return person ? person->BlessingItem() : nullptr;
+}
+
+// What a hero starts with need not be in the catalogue.
+Item TemplateFor(const ItemInfo::ParsedItem& parsed, const PlatformerCharacter2D& hero) {
+    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
+    if (parsed.itemType == ItemType::Blessing) return BlessingOf(registry->packageMonk);
+    if (parsed.itemType == ItemType::DevilsBlessing) return BlessingOf(registry->packageDevil);
+    if (parsed.itemType == ItemType::StreamBlessing) return BlessingOf(registry->twitchChallengePackage);
+    if (parsed.prefabInfoID == 0) return {};
+    std::vector lists{&hero.defaultFirearm, &hero.defaultGrenades, &hero.defaultMeleeWeapons,
+                      &hero.basicSuperPowersPrefabs};
+    for (const TemplateListWrapper& group : InteractableItem::Catalogue()) lists.push_back(&group.list);
+    for (const InteractableItem::Items* list : lists)
+        for (const Item& original : *list)
+            if (original && TemplateIdOf(original) == parsed.prefabInfoID) return original;
+    LogWarning("No item has the id ", parsed.prefabInfoID);
+    return {};
+}
+
+// An entry that can't be read is logged and gives no item.
+Item MakeFromEntry(std::string_view entry, const Ref<PlatformerCharacter2D>& hero) {
+    Item item;
+    if (!IsBlank(entry))
+        Guard(hero.Get(), "reading an item", [&] {
+            const ItemInfo::ParsedItem parsed(entry);
+            item = Inventory::CreateItemFromParsedItem(hero, TemplateFor(parsed, *hero), parsed);
+        });
+    return item;
+}
+}
+
+std::string ItemInfo::GetItemJsonString(const Ref<SceneObject>& tempItem, const std::string& itemJsonString) {
+    if (!tempItem) return itemJsonString;
+    const ItemInfo& info = *tempItem->GetComponent<ItemInfo>();
+    std::string properties;
+    for (const Property& property : info.properties) properties += (properties.empty() ? "" : "-") + ToJson(property);
+    return itemJsonString + Tagged("ID", TemplateIdOf(tempItem)) + Tagged("Prop", properties) +
+           Tagged("GPrice", info.itemGoldPrice) + Tagged("BPrice", info.itemBloodPrice) +
+           KindBlockOf(*tempItem, info.itemType);
+}
+
+std::string ItemInfo::CreateItemJson(ItemType type, const PlatformerCharacter2D& player, Ref<SceneObject>& savedItem) {
+    savedItem = player.inventory->GetItemByType(type);
+    return GetItemJsonString(savedItem, NameOf(type));
+}
+
+ItemInfo::ParsedItem::ParsedItem(std::string_view savedString) {
+    const std::string_view tag = savedString.substr(0, savedString.find("ID"));
+    if (!Parse(tag, itemType) || itemType == ItemType::NumTypes) throw GameError("an item is of no known type");
+    prefabInfoID = NumberOfTag(savedString, "ID");
+    goldPrice = NumberOfTag(savedString, "GPrice");
+    bloodPrice = NumberOfTag(savedString, "BPrice");
+
+    std::string list = ValueOfTag(savedString, "Prop");
+    CommonTools::ReplaceAll(list, "}-{", "},{"); // a minus inside a value is no separator
+    for (const Json& record : Json::parse('[' + list + ']')) {
+        FromJson(properties.emplace_back(), record);
+        if (Index(properties.back().modifier) >= kModifierRules.size()) throw GameError("an item has no known effect");
+    }
+    if (itemType == ItemType::Firearm) firearmJson = ValueOfTag(savedString, "JsonFirearm");
+    if (itemType == ItemType::Grenade) explosionJson = ValueOfTag(savedString, "JsonGrenade");
+    if (itemType == ItemType::SuperPower) superPowerJson = ValueOfTag(savedString, "JsonSuperPower");
+    if (itemType == ItemType::Melee) meleeJson = ValueOfTag(savedString, "JsonMelee");
+}
+
+Item Inventory::CreateItemFromParsedItem(const Ref<PlatformerCharacter2D>& hero, const Item& original,
+                                         const ItemInfo::ParsedItem& parsedItem) {
+    const Item item = InteractableItem::CreateItem(original, hero, false);
+    if (!item) return {};
+    ItemInfo& info = *item->GetComponent<ItemInfo>();
+    info.properties = parsedItem.properties;
+    if (parsedItem.bloodPrice != 0) info.itemBloodPrice = parsedItem.bloodPrice;
+    if (parsedItem.goldPrice != 0) info.itemGoldPrice = parsedItem.goldPrice;
+    try {
+        ReadKindBlocks(*item, parsedItem);
+    } catch (...) {
+        DestroyNow(item);
+        throw;
+    }
+    // Each stack has an entry of its own.
+    if (const Ref<InventoryItem> worn = item->GetComponent<InventoryItem>(); worn && info.itemType == ItemType::Other)
+        worn->itemStacks = std::min(worn->itemStacks, 1);
+    return item;
+}
+
+std::string InteractableItem::ActualItemsToJson(const Items& itemList) {
+    std::string text;
+    for (const Item& item : itemList)
+        if (item) text += ListEntryOf(item);
+    return text;
+}
+
+Item InteractableItem::CreateShopItemFromString(std::string_view text, const Hero& hero) {
+    const Item item = MakeFromEntry(text, hero);
+    return item ? CreateShopItem(item) : nullptr;
+}
+
+// One entry for each type, even where the hero has nothing, and then all that these have left out.
+std::string Inventory::ActualItemsToJson() const {
+    const PlatformerCharacter2D& hero = *GetComponent<PlatformerCharacter2D>();
+    std::string text;
+    InteractableItem::Items written(Index(ItemType::NumTypes));
+    for (size_t i = 0; i < written.size(); ++i) text += ItemInfo::CreateItemJson(ItemType(i), hero, written[i]) + '|';
+    const auto addUnlessWritten = [&](const Item& item) {
+        if (!std::ranges::count(written, item)) text += ListEntryOf(item);
+    };
+    for (const Ref<Firearm>& gun : hero.playerWeaponController->GetFirearms()) addUnlessWritten(gun->Object());
+    for (const Ref<InventoryItem>& item : inventoryItems)
+        if (item) addUnlessWritten(item->Object());
+    return text;
+}
+
+void Inventory::GetInventoryValuesFromJsonString(std::string_view jsonString, const Ref<PlatformerCharacter2D>& hero) {
+    for (const std::string& entry : CommonTools::Split(jsonString, '|')) {
+        const Item item = MakeFromEntry(entry, hero);
+        if (!item) continue;
+        const Ref<Firearm> gun = item->GetComponent<Firearm>();
+        InteractableItem::PickUpItem(item, hero, gun ? gun->slot : -1, bool(gun));
+    }
+    hero->inventory->RecalculateModifiers();
+}
+
+Routine Inventory::GetParsedInventoryNextFrame(std::string jsonString, Ref<PlatformerCharacter2D> hero) {
+    co_await EndOfFrame();
+    GetInventoryValuesFromJsonString(jsonString, hero);
+    PlayerWeaponController& hands = *hero->playerWeaponController;
+    if (hands.chosenSlot != hands.fromSaveChosenSlotNumber) hands.SwapWeapon();
+}

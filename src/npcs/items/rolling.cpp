@@ -1,0 +1,337 @@
+// Which items a package, chest or shop offers.
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/current.h"
+#include "common/odds.h"
+#include "common/prefab_reference.h"
+#include "core/build_version.h"
+#include "engine/log.h"
+#include "hero/bonuses.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+#include "npcs/inventory.h"
+#include "world/world.h"
+
+namespace {
+using Item = InteractableItem::Item;
+using Items = InteractableItem::Items;
+
+constexpr int kMostTypeChance = 20; // a type grows likelier with each roll that passes it over
+constexpr int kResurrectionChance = 2;
+constexpr int kMostAttempts = 200, kAttemptsThatTake = 95;
+constexpr int kLegendaryWeight = 1, kOtherWeight = 3;
+constexpr float kHealthyPercent = 75;
+constexpr int kMultiKillDamage = 30; // a gun that does more can kill several at once
+
+ItemInfo& InfoOfItem(const Item& item) {
+    return *item->GetComponent<ItemInfo>();
+}
+
+// By name, because some of these classes have no header.
+bool IsOfClass(const Component& component, std::string_view className) {
+    const ClassInfo* wanted = ClassInfo::Find(className);
+    return wanted && component.Class().IsA(*wanted);
+}
+
+template <class T> bool IsAmong(T value, std::initializer_list<T> list) {
+    return std::ranges::count(list, value) > 0;
+}
+
+bool SuitsGameMode(const ItemInfo& info) {
+    const GameData::GameMode mode = GameData::FindInstance()->gameMode;
+    return (mode != GameData::GameMode::TimeShift || info.availableInTimeShiftMode) &&
+           (mode != GameData::GameMode::RhythmBased || info.availableInRhythmBasedMode);
+}
+
+// The name of a copy begins with that of its template.
+bool IsCopyOf(std::string_view name, const Item& original) {
+    return name.find(original->name) != std::string_view::npos;
+}
+
+ItemRarity RollRarity(const InteractableItem& giver) {
+    const int luck = int(ItemValue(giver.player, Modifier::StreamBonusLegendaryLuck));
+    const auto rolls = [&](int tenths) { return Random(0, 10) < luck + tenths; };
+    const bool isVoted = IsOfClass(giver, "PackageChestStream");
+    if (giver.isBasic || isVoted) return rolls(isVoted ? 5 : 2) ? ItemRarity::Rare : ItemRarity::Common;
+    const int tenths = !giver.isGolden ? 2 : World::FindInstance()->worldSubIndex < kMainBossPage ? 5 : 10;
+    return rolls(tenths) ? ItemRarity::Legendary : ItemRarity::Rare;
+}
+
+// One search for an item that suits the hero. Candidates that don't are struck from the list, and an exhausted list is
+// replaced by that of another type.
+class ItemRoll {
+public:
+    ItemRoll(InteractableItem& giver, ItemType asked)
+        : giver_(giver), hero_(*giver.player), session_(*SessionData::FindInstance()), asked_(asked),
+          candidates_(asked == InteractableItem::kAnyType ? giver.ChooseObjectsOfType(giver.chosenTypeIdx)
+                                                          : giver.GetItemsOfType(asked)),
+          rarity_(RollRarity(giver)) {}
+
+    // When all attempts fail, the last candidate is better than none.
+    Item Run() {
+        for (int attempt = 1; attempt <= kMostAttempts && !Try(attempt);) ++attempt;
+        const auto place = std::ranges::find(candidates_, picked_);
+        giver_.chosenItemIdx = place == candidates_.end() ? -1 : int(place - candidates_.begin());
+        return picked_;
+    }
+
+private:
+    bool Try(int attempt) {
+        if (!Pick()) return TryAnotherType();
+        const ItemInfo& info = InfoOfItem(picked_);
+        if (info.editorOnly || IsUseless(info) || IsExcluded() || IsUnwantedConsumable()) return Reject();
+        if (WasSeenLately()) {
+            Reject();
+            if (!IsAtArmorer() || !Is(Consumable::ConsumableType::RepairKit)) return false;
+        }
+        const BuildVersion& build = *GameData::FindInstance()->BuildVersion();
+        if ((build.isTrailerBuild || build.isTrailerWithUIBuild) &&
+            (info.isStackable || info.itemType == ItemType::Other)) {
+            session_.ItemTypeGenerationChances.at(Index(ItemType::Other)) = 0;
+            return TryAnotherType();
+        }
+        const Item owned = hero_.inventory->GetItemByType(info.itemType);
+        const bool isDuplicate = owned && IsCopyOf(owned->name, picked_);
+        if (isDuplicate) {
+            LogWarning("Chosen duplicate item, rerolling...");
+            Reject();
+        }
+        if (attempt <= kAttemptsThatTake) return !isDuplicate;
+        LogWarning("Choosing new object type...");
+        return TryAnotherType();
+    }
+
+    bool Pick() {
+        std::vector<int> weights;
+        for (const Item& candidate : candidates_) {
+            const ItemInfo& info = InfoOfItem(candidate);
+            const bool isRareEnough = info.itemRarity == rarity_ ||
+                                      (asked_ != InteractableItem::kAnyType && info.itemRarity != ItemRarity::Common);
+            const int weight = info.itemRarity == ItemRarity::Legendary ? kLegendaryWeight : kOtherWeight;
+            weights.push_back(isRareEnough && SuitsGameMode(info) ? weight : 0);
+        }
+        const int index = weights.empty() ? -1 : GameplayTools::ChooseFromOddsTable(weights);
+        if (index >= 0) picked_ = candidates_[size_t(index)];
+        return index >= 0;
+    }
+
+    // Both end the attempt as a failure.
+    bool Reject() {
+        std::erase(candidates_, picked_);
+        return false;
+    }
+    bool TryAnotherType() {
+        candidates_ = giver_.ChooseObjectsOfType(giver_.chosenTypeIdx);
+        return false;
+    }
+
+    bool IsUseless(const ItemInfo& info) const {
+        if (info.itemType == ItemType::Resurrection)
+            return std::ranges::count(session_.collectedItemTypes, ItemType::Resurrection) > 0;
+        if (info.itemType != ItemType::Other) return false;
+        const auto gives = [&](Modifier modifier) {
+            return std::ranges::any_of(info.properties, [&](const ItemInfo::Property& property) {
+                return property.modifier == modifier && property.modifierValue > 0;
+            });
+        };
+        const bool isOwned = std::ranges::any_of(hero_.inventory->GetAllItemsOfTypeOther(),
+                                                 [&](const Item& owned) { return IsCopyOf(owned->name, picked_); });
+        const bool findsPotions =
+            SkillLevel(Skill::PotionsDrinker) > 0 || ItemValue(hero_, Modifier::PotionDropChance) > 0;
+        const bool hitsCritically = GameData::FindInstance()->CalculateBaseCriticalChance(giver_.player) > 0;
+        return (isOwned && !info.isStackable) || (gives(Modifier::PotionDuration) && !findsPotions) ||
+               (gives(Modifier::Teleport) && SkillLevel(Skill::Teleport) >= 1) ||
+               (gives(Modifier::CriticalDamage) && !hitsCritically);
+    }
+
+    bool IsExcluded() const {
+        if (!std::ranges::count(giver_.exludedItems, picked_)) return false;
+        Log(picked_->name, " is excluded -> rerolling...");
+        return true;
+    }
+
+    bool IsUnwantedConsumable() const {
+        if (!picked_->GetComponent<Consumable>()) return false;
+        if (asked_ != ItemType::Consumable) return true;
+        const Inventory& worn = *hero_.inventory;
+        if (Is(Consumable::ConsumableType::MedKit) &&
+            (IsAtArmorer() || session_.GetHealthPercent(giver_.player) > kHealthyPercent)) {
+            Log("first aid kit + too much health -> rerolling...");
+            return true;
+        }
+        if (Is(Consumable::ConsumableType::RepairKit) &&
+            (worn.GetTotalArmor() == 0 || worn.GetTotalArmor() == worn.GetArmor())) {
+            Log("repair kit + undestroyed armor -> rerolling...");
+            return true;
+        }
+        return false;
+    }
+
+    bool WasSeenLately() const {
+        return std::ranges::any_of(session_.lastItemsSeenInPackagesNames,
+                                   [&](const std::string& name) { return IsCopyOf(name, picked_); });
+    }
+    bool IsAtArmorer() const { return IsOfClass(giver_, "PackageArmorerShop"); }
+    bool Is(Consumable::ConsumableType type) const {
+        const Ref<Consumable> consumable = picked_->GetComponent<Consumable>();
+        return consumable && consumable->typeOfConsumable == type;
+    }
+
+    InteractableItem& giver_;
+    const PlatformerCharacter2D& hero_;
+    SessionData& session_;
+    const ItemType asked_;
+    Items candidates_;
+    const ItemRarity rarity_;
+    Item picked_;
+};
+
+std::vector<Modifier> ExtrasFor(const Firearm& gun) {
+    using enum WeaponType;
+    const WeaponType type = gun.weaponType;
+    std::vector<Modifier> extras;
+    if (IsAmong(type, {SMG, SniperRifle, Shotgun, Revolver, AssaultRifle}))
+        extras.push_back(Modifier::RichochetBullets);
+    if (DamageInfo::IsElementalModifierAvaiableOnWeaponType(type)) {
+        extras.push_back(Modifier::IgniteBullet);
+        if (!IsAmong(type, {Laser, Railgun})) extras.push_back(Modifier::FreezingBullet);
+        extras.push_back(Modifier::PoisonBullet);
+    }
+    extras.push_back(Modifier::EnemyExplosionChance);
+    const bool hasBullets = !IsOfClass(gun, "PlayerHitScanWeapon") && !IsOfClass(gun, "PlayerLaserWeapon");
+    if (hasBullets && !gun.isPiercing && !gun.hasExplodingAmmo &&
+        !IsAmong(type, {SniperRifle, AcidGun, DarkEnergy, IceGun, SoulGun}))
+        extras.push_back(Modifier::PiercingBullets);
+    const bool hitsSeveral = gun.hasExplodingAmmo || (gun.isPiercing && type == SniperRifle);
+    if (hitsSeveral && gun.damage > kMultiKillDamage && type != AcidGun)
+        extras.insert(extras.end(), {Modifier::MultiKillBonusInk, Modifier::MultiKillHealer});
+    return extras;
+}
+
+// Armour found in later books is sturdier. The time-shift mode has no armour at all.
+void ScaleArmor(ItemInfo& info) {
+    const int book = World::FindInstance()->worldIndex;
+    const int bonus = book > 0 ? Random(0, book + 1) : 0;
+    std::vector<ItemInfo::Property>& properties = info.properties;
+    const auto lastArmor = [&] {
+        return std::ranges::find(properties.rbegin(), properties.rend(), Modifier::Armor,
+                                 &ItemInfo::Property::modifier);
+    };
+    if (lastArmor() == properties.rend()) {
+        if (bonus == 0) return;
+        properties.push_back({Modifier::Armor, 0});
+    }
+    lastArmor()->modifierValue += float(bonus);
+    if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift)
+        properties.erase(std::prev(lastArmor().base()));
+}
+}
+
+const std::vector<TemplateListWrapper>& InteractableItem::Catalogue() {
+    static const std::vector<TemplateListWrapper> none;
+    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
+    if (!registry || !registry->package) return none;
+    InteractableItem& standard = *registry->package->GetComponent<InteractableItem>();
+    std::vector<TemplateListWrapper>& lists = standard.storedItemsByType;
+    for (const Item& item : std::exchange(standard.catalogue, {})) { // sorted once
+        const Ref<Firearm> gun = item->GetComponent<Firearm>();
+        const size_t list = gun ? Index(kAnyType) + Index(gun->weaponType) : Index(InfoOfItem(item).itemType);
+        if (list >= lists.size()) lists.resize(list + 1);
+        if (!std::ranges::count(lists[list].list, item)) lists[list].list.push_back(item);
+    }
+    return lists;
+}
+
+// A group without a record has no blueprint that could unlock it.
+bool InteractableItem::IsUnlocked(ItemGroup group) {
+    const GameData::BlueprintCollectionStatus* blueprint = GameData::GetBlueprint(group);
+    if (!blueprint) LogWarning("The profile has no blueprint record for ", NameOf(group));
+    return !blueprint || blueprint->blueprintStatus == GameData::BlueprintStatus::isUnlocked;
+}
+
+Items InteractableItem::GetFinalPossibleItemsList() {
+    Items allowed;
+    const int book = World::FindInstance() ? World::FindInstance()->worldIndex : 0;
+    for (const TemplateListWrapper& group : Catalogue())
+        for (const Item& item : group.list)
+            if (const ItemInfo& info = InfoOfItem(item);
+                IsUnlocked(info.itemGroup) && info.worldAssignment <= book && SuitsGameMode(info))
+                allowed.push_back(item);
+    return allowed;
+}
+
+Items InteractableItem::GetItemsGroup(ItemGroup itemGroup) {
+    Items found;
+    for (const TemplateListWrapper& group : Catalogue())
+        for (const Item& item : group.list)
+            if (InfoOfItem(item).itemGroup == itemGroup) found.push_back(item);
+    return found;
+}
+
+Items InteractableItem::GetItemsOfType(ItemType chosenType) {
+    const bool isShop = IsOfClass(*this, "PackageShop");
+    Items found;
+    for (const Item& item : storedItems)
+        if (const ItemInfo& info = InfoOfItem(item);
+            info.itemType == chosenType && !(isShop && info.itemGroup == ItemGroup::Bp_GoldCoin))
+            found.push_back(item);
+    SessionData::FindInstance()->ItemTypeGenerationChances.at(Index(chosenType)) = 0;
+    return found;
+}
+
+Items InteractableItem::ChooseObjectsOfType(int& chosenType) {
+    SessionData& session = *SessionData::FindInstance();
+    std::vector<int>& chances = session.ItemTypeGenerationChances;
+    std::vector<int> weights = chances;
+    weights.at(Index(ItemType::Firearm)) *= session.IsCoOp() ? 3 : 2;
+    weights.at(Index(ItemType::Other)) *= 2;
+    weights.at(Index(ItemType::Resurrection)) = kResurrectionChance;
+    if (GameData::FindInstance()->AreMeleeChallengeActive()) weights.at(Index(ItemType::Melee)) = 0;
+    chosenType = GameplayTools::ChooseFromOddsTable(weights);
+
+    for (int& chance : chances) chance = std::min(kMostTypeChance, chance + 1);
+    ++chances.at(Index(ItemType::Firearm));
+    return GetItemsOfType(ItemType(chosenType));
+}
+
+Item InteractableItem::GetChosenItem(ItemType type) {
+    const Item chosen = ItemRoll(*this, type).Run();
+    GameData& profile = *GameData::FindInstance();
+    if (chosen && profile.CollectItemsInfo()) {
+        std::string record = Join(chosenTypeIdx, '-', chosenItemIdx);
+        if (const Ref<Firearm> gun = chosen->GetComponent<Firearm>(); gun && chosenTypeIdx == int(ItemType::Firearm))
+            record += Join('-', int(gun->weaponType));
+        profile.collectedItemsIndexList.push_back(record);
+    }
+    return chosen;
+}
+
+void InteractableItem::AddRandomProperties(const Item& item) {
+    ItemInfo& info = InfoOfItem(item);
+    const bool earnsOne =
+        IsAmong(info.itemRarity, {ItemRarity::Rare, ItemRarity::Legendary}) && info.properties.size() < 2;
+    if (const Ref<Firearm> gun = item->GetComponent<Firearm>(); gun && earnsOne) {
+        std::vector<Modifier> extras = ExtrasFor(*gun);
+        std::erase_if(extras, [&](Modifier extra) { return info.GetProperty(extra); });
+        if (!extras.empty()) {
+            const Modifier extra = RandomOf(extras);
+            info.properties.push_back({extra, Inventory::GetDefaultValueForItem(extra)});
+        }
+    }
+    if (info.itemType <= ItemType::Shoulder) ScaleArmor(info);
+}
+
+void InteractableItem::GetNpcItemsLists(Consumable::ConsumableType basicNpcAction, Items& basicActionItems,
+                                        Items& otherItems) const {
+    basicActionItems.clear();
+    otherItems.clear();
+    for (const Item& item : storedItems)
+        if (const ItemInfo& info = InfoOfItem(item);
+            info.itemType == ItemType::Consumable && info.itemRarity != ItemRarity::Legendary &&
+            item->GetComponent<Consumable>()->typeOfConsumable == basicNpcAction)
+            basicActionItems.push_back(item);
+}
+
+int InteractableItem::CalculateFinalPackageValue(int inkValue) const {
+    return int(float(inkValue) * (100 + ItemValue(player, Modifier::ItemAbsorbBonusInk)) / 100);
+}

@@ -1,3 +1,0 @@
-#include "npcs/package.h"
-
-COMPONENT(Package)

@@ -1,3 +1,0 @@
-#include "npcs/package_epilogue_shop.h"
-
-COMPONENT(PackageEpilogueShop)

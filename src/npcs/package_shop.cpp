@@ -1,3 +1,0 @@
-#include "npcs/package_shop.h"
-
-COMPONENT(PackageShop)

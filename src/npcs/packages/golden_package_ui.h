@@ -1,0 +1,39 @@
+#pragma once
+#include "npcs/packages/offer_ui.h"
+
+class Animator;
+class ItemIcon;
+class ItemUI;
+
+// The window of the golden box after a flawless fight: one of two items, or ink.
+class GoldenPackageUI : public OfferUI {
+public:
+    static constexpr int kOffersAction = 16; // the host's two items
+
+    std::vector<Ref<Animator>> itemsButtons;
+    std::vector<Ref<ItemIcon>> itemsInterfacePictures;
+    Ref<ItemUI> var1Description;
+    Ref<SceneObject> chooseRewardArrow;
+    FIELDS(itemsButtons, itemsInterfacePictures, var1Description, chooseRewardArrow)
+    OPERATIONS(OnMouseClickSelect)
+    NEEDS("itemsButtons parameters: Selected")
+
+    std::vector<Item> itemsInPackage; // two, unless nothing but one kind can be found
+    int selectedItem = 0;
+
+    void SelectItem(int itemIdx);
+    void OnMouseClickSelect(int itemIdx);
+    void ChangeContent(const std::string& json);
+
+    Item Offer() const override { return itemsInPackage.at(size_t(selectedItem)); }
+    void SetDisplayedPackage(const Ref<InteractableItem>& item, int playerIndex) override;
+    void RefreshUI() override;
+    void RemoteActionTaken(int actionIndex, const std::string& json) override;
+    void Update() override;
+
+private:
+    Item ValuedOffer() const override { return itemsInPackage.at(0); }
+    std::string TakeArgument() const override { return std::to_string(selectedItem); }
+    void GenerateItems();
+    void DestroyOffers();
+};

@@ -1,0 +1,73 @@
+#include "npcs/packages/offer_ui.h"
+
+#include "core/build_version.h"
+#include "core/game_master.h"
+#include "engine/log.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/packages/package.h"
+#include "ui/localized_text_label.h"
+
+void OfferUI::SetDisplayedPackage(const Ref<InteractableItem>& item, int playerIndex) {
+    InteractableItemUI::SetDisplayedPackage(item, playerIndex);
+    package = item->GetComponent<Package>();
+}
+
+void OfferUI::ShowOffer() {
+    acceptButton->GetComponentInChildren<Label>(true)->text = LocalizedText("Package.Button.Equip");
+    absorbButton->GetComponentInChildren<Label>(true)->text = AbsorbCaption();
+    UpdateButtonsInteractable();
+    RefreshUI();
+    ShowComparison(Offer(), DisplayedHero());
+}
+
+void OfferUI::SwapPlayer() {
+    InteractableItemUI::SwapPlayer();
+    ShowOffer();
+}
+
+void OfferUI::Update() {
+    UpdateButtonsInteractable();
+    InteractableItemUI::Update();
+}
+
+void OfferUI::UpdateButtonsInteractable() const {
+    acceptButton->interactable = absorbButton->interactable = IsOurs();
+}
+
+bool OfferUI::MustPassOn() const {
+    return IsOnline() && IsOurs() && !wasControlPassedOn && SessionData::FindInstance()->alivePlayers.size() > 1;
+}
+
+std::string OfferUI::AbsorbCaption() const {
+    if (MustPassOn()) return LocalizedText("Package.Button.PassOn");
+    return Join(LocalizedText("Package.Button.Absorb"), " (", package->AbsorbValueOf(ValuedOffer()), ')');
+}
+
+void OfferUI::doAccept() {
+    if (package->isGoingToBeDestroyed) return; // a click and a key came in one frame
+    TellPeer(kTakeAction, TakeArgument());
+    GameMaster::gm->UnPause();
+    package->Accept(Offer());
+    Close();
+}
+
+void OfferUI::doChooseInk() {
+    if (package->isGoingToBeDestroyed) return;
+    if (MustPassOn()) return OnClickSwapPlayer();
+    TellPeer(kAbsorbAction);
+    package->ChooseInk(package->AbsorbValueOf(ValuedOffer()));
+    Close();
+}
+
+void OfferUI::Close() {
+    Object().SetActive(false);
+    EndWorldCutScene(*package);
+    ReturnToPlay();
+}
+
+bool OfferUI::HasDeveloperKeys() {
+    const BuildVersion& build = *GameData::FindInstance()->BuildVersion();
+    return build.isDevBuild || build.isTrailerBuild || build.isTrailerWithUIBuild;
+}

@@ -1,0 +1,40 @@
+#pragma once
+#include "npcs/interactable_item_ui.h"
+
+class Button;
+class Label;
+
+// What both windows of a box share: an offer is taken or turned into ink, and there is no way back. Online, the second
+// button first passes the window on, so that nothing is absorbed that the friend wanted.
+class OfferUI : public InteractableItemUI {
+public:
+    static constexpr int kTakeAction = 0, kAbsorbAction = 1;
+
+    Ref<Button> acceptButton, absorbButton;
+    Ref<Label> titleText;
+    FIELDS(acceptButton, absorbButton, titleText)
+    OPERATIONS(doAccept, doChooseInk)
+
+    Ref<Package> package;
+
+    virtual Item Offer() const = 0; // the one that "take" would give
+    virtual void doAccept();
+    virtual void doChooseInk();
+
+    void SetDisplayedPackage(const Ref<InteractableItem>& item, int playerIndex) override;
+    void SwapPlayer() override;
+    void DoDefaultTestAction() override { doAccept(); }
+    void Update() override;
+
+protected:
+    virtual Item ValuedOffer() const { return Offer(); } // the one that decides the ink
+    virtual std::string TakeArgument() const { return {}; }
+    virtual std::string AbsorbCaption() const;
+    bool MustPassOn() const;
+    void ShowOffer(); // for the displayed hero, with the comparison
+    static bool HasDeveloperKeys();
+
+private:
+    void UpdateButtonsInteractable() const;
+    void Close();
+};

@@ -1,0 +1,62 @@
+// Packages that are traps: skulls come out when a hero uses one, or it is a monster itself.
+#include "common/current.h"
+#include "common/odds.h"
+#include "coop/item_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/build_version.h"
+#include "hazards/dependent_object_spawner_on_start.h"
+#include "hero/bonuses.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+#include "world/props/level_settings.h"
+#include "world/world.h"
+
+namespace {
+constexpr int kTrapChance = 2, kChaosTrapChance = 20; // percent, for each kind of trap
+constexpr NPCType kHonestNpcs[] = {NPCType::GeneralStartPage,  NPCType::NinjaStartPage,
+                                   NPCType::General,           NPCType::ChaosPackageMonster,
+                                   NPCType::InkmasterUnlocker, NPCType::StreamPageChallenge};
+
+bool MayBeTrap(const InteractableItem& item) {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room || !TorvexMultiplayer::IsHost() || !item.GetComponent<SketchTrapObjectSpawner>()) return false;
+    const World& world = *World::FindInstance();
+    return !GameData::FindInstance()->BuildVersion()->isExpoBuild && room != world.secretLevel &&
+           world.worldSubIndex != 0 && !item.challengeRewardPackage && !room->isSketchTrapLevel &&
+           !room->hasSecretEntrance && !std::ranges::count(kHonestNpcs, room->hasNPC);
+}
+}
+
+void InteractableItem::RollTraps() {
+    isSkullTrap = isMonsterTrap = false;
+    if (!MayBeTrap(*this)) return;
+    const auto roll = [this](int chance) {
+        isSkullTrap = Rolls(chance) && (!levelSettings || levelSettings->isSkullTrapPackagePossible);
+        isMonsterTrap = !isSkullTrap && Rolls(chance) && (!levelSettings || levelSettings->isMimicTrapPackagePossible);
+    };
+    roll(kTrapChance);
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers)
+        if (ItemValue(hero, Modifier::StreamBonusChallengeMoreChaos) > 0) roll(kChaosTrapChance);
+}
+
+void InteractableItem::EnableSkullTrap() {
+    SketchTrapObjectSpawner& spawner = *GetComponent<SketchTrapObjectSpawner>();
+    if (sketchBlockade) {
+        sketchBlockade->SetActive(true);
+        FlashWhite(Position());
+        if (!spawner.alreadySpawned) spawner.Spawn();
+        CurrentRoom()->isHalfSketchActive = true;
+    }
+    afterTrap = true;
+    EnableSkullTrapMessage::Send(player->playerIndex, *this, spawner.numberOfObjectsToSpawn);
+}
+
+void InteractableItem::EnablePackageMonster() {
+    if (isGoingToBeDestroyed) return;
+    FlashWhite(Position());
+    SketchTrapObjectSpawner& spawner = *GetComponent<SketchTrapObjectSpawner>();
+    if (!spawner.alreadySpawned) spawner.SpawnPackageMonster();
+    CurrentRoom()->isHalfSketchActive = true;
+    EnableMonsterTrapMessage::Send(player->playerIndex, *this);
+    StartRoutine(DestroyPackage(Object(), 0, false));
+}

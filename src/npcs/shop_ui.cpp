@@ -1,3 +1,0 @@
-#include "npcs/shop_ui.h"
-
-COMPONENT(ShopUI)

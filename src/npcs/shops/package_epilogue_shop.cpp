@@ -1,0 +1,3 @@
+#include "npcs/shops/package_epilogue_shop.h"
+
+COMPONENT(PackageEpilogueShop)

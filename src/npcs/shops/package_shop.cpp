@@ -1,0 +1,3 @@
+#include "npcs/shops/package_shop.h"
+
+COMPONENT(PackageShop)

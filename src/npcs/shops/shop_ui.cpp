@@ -1,0 +1,3 @@
+#include "npcs/shops/shop_ui.h"
+
+COMPONENT(ShopUI)

@@ -1,0 +1,3 @@
+#include "npcs/windows/mystery_chests_ui_root.h"
+
+COMPONENT(MysteryChestsUIRoot)

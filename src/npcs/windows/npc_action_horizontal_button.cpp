@@ -1,0 +1,57 @@
+#include "npcs/windows/npc_action_horizontal_button.h"
+
+#include "common/current.h"
+#include "core/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "world/world.h"
+
+namespace {
+constexpr Color kTooDear{0.9f, 0.1f, 0.1f, 1};
+}
+
+void NpcActionHorizontalButton::Start() {
+    GetComponent<Button>()->clicked.Add(*this, [this] { AcceptItem(); });
+    originalPriceColor = itemPrice->color;
+}
+
+void NpcActionHorizontalButton::Enabled() {
+    GetComponent<Animator>()->CrossFade("Normal", 0);
+}
+
+void NpcActionHorizontalButton::Update() {
+    if (currency != InteractableItemUI::Currency::GoldenInk) return;
+    const bool isAffordable = SessionData::FindInstance()->goldenInk >= GetPrice();
+    GetComponent<Button>()->interactable = isAffordable && active && Window().IsOurs();
+    itemPrice->color = isAffordable ? originalPriceColor : kTooDear;
+}
+
+void NpcActionHorizontalButton::ConnectItem(const Ref<SceneObject>& item, const std::string& t_itemName,
+                                            int t_itemPrice, int index) {
+    connectedItem = item;
+    itemName->text = t_itemName;
+    price = t_itemPrice;
+    itemPrice->text = std::to_string(t_itemPrice);
+    buttonIndex = index;
+}
+
+int NpcActionHorizontalButton::GetPrice() const {
+    if (World::FindInstance()->worldIndex == kEpilogue) return 0;
+    return connectedItem ? Window().GetPrice(connectedItem) : price;
+}
+
+void NpcActionHorizontalButton::AcceptItem() {
+    InteractableItemUI& window = Window();
+    if (OfferListener* seller = As<OfferListener>(&window); seller && !connectedItem && seller->TakeOffer(buttonIndex))
+        return;
+    window.TellPeer(InteractableItemUI::kFirstOfferAction + buttonIndex);
+    if (currency == InteractableItemUI::Currency::GoldenInk && connectedItem &&
+        SessionData::FindInstance()->goldenInk >= window.GetPrice(connectedItem))
+        window.DoAccept(connectedItem);
+}
+
+void NpcActionHorizontalButton::ButtonSelectedShowNewValue() {
+    if (OfferListener* window = As<OfferListener>(&Window())) window->OfferSelected(buttonIndex);
+}
+COMPONENT(NpcActionHorizontalButton)
