@@ -18,6 +18,7 @@ constexpr float kSnapReach = 100;                      // units
 constexpr float kSnapSpeed = 10, kEliteSnapSpeed = 15; // units a second
 constexpr float kSpiderTurn = 0.2f;                    // of the angle that is left, in a sixtieth of a second
 constexpr float kLeapSpeed = 40;                       // units a second
+constexpr float kShortestLeap = 2;                     // units: nearer rock is reached in the frame of the take-off
 constexpr Vec2 kLeapLift{0, 15}, kKick{0, 35};
 constexpr float kSightBeforeLeap = 0.4f, kWalkBeforeLeap = 0.2f; // seconds
 constexpr float kHitPause = 0.5f, kWalkBeforePause = 1;          // seconds
@@ -183,7 +184,9 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
     void TryRandomLeap() {
         const Rotation turn(float(Random(30, 150)) * machine.flippableObject->GetDirectionSign());
         const Vec2 velocity = turn * machine.moveDirection * kLeapSpeed + kLeapLift;
-        if (const RayHit end = EndOfLeap(velocity, false); end && end.normal.Dot(velocity) < 0) Leap(velocity);
+        const RayHit end = EndOfLeap(velocity, false);
+        if (end && end.normal.Dot(velocity) < 0 && (end.point - machine.Position()).Length() > kShortestLeap)
+            Leap(velocity);
     }
 
     void Leap(Vec2 velocity) {
@@ -213,6 +216,13 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
         if (velocity.Length() >= kNoSpeed) return;
         velocity = kKick;
         Log("Bouncing a static spider");
+    }
+
+    // A leap covers more than its own size in a frame, so it could be in the rock before a contact is reported.
+    void FeelAhead() {
+        const Vec2 velocity = machine.rigidbody->velocity;
+        if (const RayHit rock = Physics::Ray(machine.Position(), velocity, velocity.Length() * Time::Delta(), kWalls))
+            OnContact({rock.collider, rock.normal});
     }
 
     void OnContact(const Touch& touch) {
@@ -278,6 +288,8 @@ void SpiderStateMachine::SnapToNearestSurface() {
 void SpiderStateMachine::Update() {
     const std::optional<Touch> touch = std::exchange(awaitingCollision, {});
     if (touch && CurrentState() == landing) landing->OnContact(*touch);
+    ProcessStateChanges();
+    if (CurrentState() == landing) landing->FeelAhead();
     StateMachineComponent::Update();
 }
 
