@@ -154,4 +154,12 @@ TEST(PilotTest, ItRidesALiftToWhereNoJumpLeads) {
     EXPECT_TRUE(
         bench.Until([&] { return bench.pilot.GoTo(FindObject("SpawnPoint_01")->Position(), 1) == Trip::Arrived; }, 30));
 }
+
+TEST(PilotTest, ItGetsUpByEveryKindOfPlatform) {
+    for (const char* kind : {"Pad", "Crumble", "Burst", "Blinker", "Stream"}) {
+        PilotBench bench(Join("W01_PracticeRoom_", kind));
+        const Vec2 top = Vec2(bench.hero->Position()) + Vec2(23, 9);
+        EXPECT_TRUE(bench.Until([&] { return bench.pilot.GoTo(top, 2) == Trip::Arrived; }, 20)) << kind;
+    }
+}
 }

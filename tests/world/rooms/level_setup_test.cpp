@@ -51,6 +51,7 @@ struct RoomSetupTest : FightTest {
 };
 
 TEST_F(RoomSetupTest, OfAllLayoutsOneWithinTheBudgetStays) {
+    WorldPrefabReference::GetInstance()->destructibleDecorations.clear(); // they would be children of the chooser, too
     const Ref<ChooseVariant> chooser = Make<ChooseVariant>();
     for (int count : {9, 7, 3, 5, 6}) {
         const Ref<SceneObject> variant = AddVariant(*chooser);

@@ -1,0 +1,71 @@
+#include "engine/input/scripted_input.h"
+#include "engine/render/camera.h"
+#include "fight_test.h"
+#include "hazards/collectible.h"
+#include "hazards/props/explosive_barrel.h"
+
+namespace {
+class BarrelsTest : public FightTest {
+protected:
+    void KickToTheRight() {
+        Hands::MoveMouse(Camera::Main()->WorldToScreen(hero->Position() + Vec3(12, 2.8f)));
+        game.Seconds(0.3f);
+        game.Hold("Use2");
+        game.Seconds(0.2f);
+        game.Release("Use2");
+        game.Frames(2);
+    }
+};
+
+TEST(KickTest, AKickAtTheGroundLeavesSideways) {
+    const std::pair<Vec2, Vec2> cases[] = {{{1, 0}, {40, 0}}, {{0, -1}, {20, 2}}, {{-1, -1}, {-60, 2}}};
+    for (const auto& [aim, velocity] : cases) EXPECT_EQ(ExplosiveBarrel::KickVelocity(aim), velocity);
+}
+
+TEST_F(BarrelsTest, AKickedBarrelPassesAnUrnAndBlowsUpOnAnEnemy) {
+    const auto barrel = game.Put<DamageableObjectEnemy>("FactoryBarrel", Vec2(hero->Position()) + Vec2(1.5f, 1));
+    PutAhead("FactoryUrn", 5);
+    const auto enemy = PutEnemy(13);
+    KickToTheRight();
+    EXPECT_TRUE(game.Until([&] { return !barrel; }, 0.8f));
+    EXPECT_LT(enemy->Health, 950);
+    EXPECT_EQ(Stat(StatsNames::BarrelsThrown), 1);
+    EXPECT_FALSE(hero->isKickingBarrel);
+}
+
+TEST_F(BarrelsTest, ABarrelAtHalfHealthBurnsDownAndHurtsAHeroBesideIt) {
+    const auto barrel = game.Put<DamageableObjectEnemy>("JungleBarrel", Vec2(hero->Position()) + Vec2(3, 1));
+    game.Frames(3);
+    barrel->Health = barrel->initialHealth / 2;
+    game.Seconds(1.4f);
+    ASSERT_TRUE(barrel);
+    game.Seconds(0.5f);
+    EXPECT_FALSE(barrel);
+    EXPECT_LT(hero->playerData.Health, hero->playerData.MaxHealth);
+}
+
+TEST_F(BarrelsTest, OnlyTheUpgradeLetsAHeroKickAFrozenEnemy) {
+    const auto frozen = PutAhead("PracticeWalker", 2), target = PutEnemy(12);
+    game.Frames(2);
+    frozen->SetIsFrozen(true, 10);
+    KickToTheRight();
+    game.Seconds(0.5f);
+    EXPECT_EQ(target->Health, 1000);
+    LevelOf(Skill::KickFrozenEnemies) = 1;
+    KickToTheRight();
+    EXPECT_TRUE(game.Until([&] { return !frozen; }, 1));
+    EXPECT_LT(target->Health, 1000);
+}
+
+TEST_F(BarrelsTest, UrnsAndGoldLeaveSomethingToCollect) {
+    for (const char* name : {"JungleUrn", "JungleGold"}) {
+        const size_t before = FindAll<Collectible>().size();
+        const auto thing = PutAhead(name, 15);
+        game.Frames(3);
+        thing->Hit(100, {1, 0}, {}, thing->Position(), hero, 1);
+        game.Frames(5);
+        EXPECT_FALSE(thing) << name;
+        EXPECT_GT(FindAll<Collectible>().size(), before) << name;
+    }
+}
+}

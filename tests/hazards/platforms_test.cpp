@@ -1,0 +1,60 @@
+#include "engine/physics/terrain_path.h"
+#include "fight_test.h"
+#include "hazards/platforms/moving_platform.h"
+#include "hazards/platforms/moving_platform_path_definition.h"
+
+namespace {
+using PlatformsTest = FightTest;
+using Stream = MovingPlatformPathDefinition;
+
+TEST_F(PlatformsTest, FloorsGoAwayUnderAHeroAndComeBack) {
+    const Vec3 home = hero->Position();
+    for (const auto& [name, lasts] :
+         {std::pair{"JungleCrumble", 0.8f}, {"HiveCrumble", 0.8f}, {"JungleBlinker", 3.f}}) {
+        const auto floor = game.Put<TerrainPath>(name, Vec2(home) + Vec2(0, 5));
+        Fall(home + Vec3(0, 5.2f));
+        game.Seconds(lasts - 0.2f);
+        EXPECT_GT(Feet(), home.y + 4.8f) << name;
+        EXPECT_TRUE(game.Until([&] { return Feet() < home.y + 1; }, 1)) << name;
+        EXPECT_TRUE(game.Until([&] { return floor->IsEnabled(); }, 2.5f)) << name;
+        Destroy(floor->Object().Root());
+    }
+}
+
+TEST_F(PlatformsTest, APadThrowsAHeroTwiceAsHighAsAJump) {
+    game.Put("JunglePad", hero->Position());
+    game.Frames(3);
+    game.Press("Jump");
+    EXPECT_GT(Rise(1), 12);
+}
+
+TEST_F(PlatformsTest, AStreamIsFullAtOnceHarmlessAndTheSameAfterAReturn) {
+    const auto stream = game.Put<Stream>("JungleStream", Vec2(hero->Position()) + Vec2(-12, 6));
+    stream->Points[1]->SetLocalPosition({25, 0}); // ten units apart
+    stream->moveDirection = Stream::MovingDirection::Random;
+    stream->possibleSequencesList = {"1"};
+    const auto platforms = [&] { return stream->GetComponentsInChildren<MovingPlatform>(true); };
+    game.Frames(3);
+    const Direction drawn = stream->direction;
+    for (int visit = 0; visit < 3; ++visit) {
+        EXPECT_EQ(platforms().size(), 3u);
+        EXPECT_EQ(stream->direction, drawn);
+        for (const auto& platform : platforms()) EXPECT_FALSE(platform->isDangerous);
+        game.Seconds(4);
+        stream->Object().SetActive(false);
+        EXPECT_TRUE(platforms().empty());
+        stream->Object().SetActive(true);
+        game.Frames(3);
+    }
+}
+
+TEST_F(PlatformsTest, AShuttleCarriesTheHazardOfItsSequence) {
+    const std::pair<std::vector<std::string>, bool> cases[] = {{{}, false}, {{"x1"}, true}, {{"01"}, false}};
+    for (const auto& [sequences, isDangerous] : cases) {
+        const auto lift = game.Put<Stream>("JungleRiskyLift", Vec2(hero->Position()) + Vec2(4, 6));
+        lift->possibleSequencesList = sequences;
+        game.Frames(3);
+        EXPECT_EQ(lift->Object().FindChild("Hazard")->IsActive(), isDangerous);
+    }
+}
+}
