@@ -1,4 +1,5 @@
 #include "engine/render/sprite_renderer.h"
+#include "expected_errors.h"
 #include "furnishing_test.h"
 #include "hazards/traps/fire_cannon_01.h"
 #include "npcs/packages/package_proxy.h"
@@ -125,6 +126,7 @@ TEST_F(VariantsTest, TheBossPageHasTheColoursOfThePageBefore) {
 }
 
 TEST_F(VariantsTest, ACannonChangesItsRhythmInTheDarkAndKeepsItsTwinForTheSketchbook) {
+    ExpectedErrors errors{"can't shoot"}; // these cannons have only a rhythm
     auto makeCannon = [](const char* name) {
         const Ref<FireCannon_01> cannon = Make<FireCannon_01>(name);
         cannon->pauseTime = 4;
