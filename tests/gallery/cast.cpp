@@ -2,6 +2,7 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
+#include "core/game_options.h"
 #include "core/session_data.h"
 #include "engine/render/sprite_renderer.h"
 #include "gallery.h"
@@ -16,9 +17,11 @@ GALLERY(cast) {
         if (!IsWanted(Join("W0", book))) continue;
         GameBench game;
         game.Start(Join("W0", book, "_PracticeRoom_Stage"));
+        GameOptions::dynamicLightsQualityValue = 0; // the lamps only light what the game's own camera sees
         game.Seconds(1);
         CurrentRoom()->eliteEnemiesCount = 1;
         const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
+        hero->tutorialBlockMelee = true;
         hero->crosshair->Object().SetActive(false);
         const Vec3 middle = hero->Position();
         Sheet colours(Join("cast_W0", book)), silhouettes(Join("cast_W0", book, "_black"));
@@ -36,6 +39,7 @@ GALLERY(cast) {
                 game.Frames(1);
             }
             if (!enemy) continue;
+            CurrentRoom()->RemoveAmmo();
             const Rect view{enemy->Position().x - 3.5f,
                             enemy->Position().y - (member.place == CastMember::Floor ? 1 : 3.5f), 7, 7};
             colours.Add(Shoot(view, kPixelsPerUnit, NameOf(member.kind)));
@@ -43,7 +47,6 @@ GALLERY(cast) {
                 part->color = {0, 0, 0, part->color.a};
             silhouettes.Add(Shoot(view, kPixelsPerUnit));
             DestroyNow(figure);
-            CurrentRoom()->RemoveAmmo();
         }
     }
 }

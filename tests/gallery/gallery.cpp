@@ -45,6 +45,7 @@ Image2D Shrink(int width, int height, float step) {
 
 void WriteCaption(const Ref<SceneObject>& parent, const std::string& caption, Rect view, float size) {
     const Ref<SceneObject> object = Instantiate(Templates::Find("Logo"), parent);
+    while (object->ChildCount() > 0) DestroyNow(object->Child(0)); // only its lettering is wanted
     object->SetPosition({view.Center().x, view.Max().y - size, 0});
     object->SetLocalRotation(Rotation(0));
     object->GetComponent<UiRect>()->SetSize({view.width - size, size * 2});

@@ -1,5 +1,6 @@
 #include "devtools/self_play/self_player.h"
 
+#include "common/current.h"
 #include "core/common_elements_loader.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
@@ -36,6 +37,11 @@ Ref<PlatformerCharacter2D> SteerableHero() {
     const Ref<PlatformerCharacter2D> hero = session->player;
     const bool canPlay = hero && hero->hasBeenInitialized && hero->isInControl && !hero->isDead;
     return canPlay && Time::Scale() > 0 && !GameOptions::FindInstance()->blockInput ? hero : nullptr;
+}
+
+// TODO: the epilogue's bosses and the doors that they open. Until then the game goes no further than this.
+bool IsEpilogueExplored(const World& world) {
+    return world.worldIndex == kEpilogue && std::ranges::all_of(world.RoomsOfGrid(), &Level::wasVisited);
 }
 
 std::string PageName(const World& world) {
@@ -101,7 +107,7 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
     health_ = hero.playerData.Health;
     bot_.pilot.Look(bot_.hero);
 
-    if (bot_.options.staysInRoom && idleFor_ > kRestAfterFight && !HasWavesToCome()) {
+    if (idleFor_ > kRestAfterFight && (bot_.options.staysInRoom ? !HasWavesToCome() : IsEpilogueExplored(world))) {
         EndPage("won");
         isOver_ = true;
     }
