@@ -19,14 +19,16 @@ namespace {
 // No rocket soldier: he blows up when he is touched, whatever his health.
 constexpr const char* kKinds[] = {"W01_Skeleton_01",  "W01_Skeleton_03", "W02_Soldier_01",    "W02_HeavyGunner_01",
                                   "W03_Alien_01",     "W03_Alien_02",    "W03_AlienLaser_01", "W01_Wasp_04",
-                                  "W02_Jetpacker_01", "W03_Drone_02"};
+                                  "W02_Jetpacker_01", "W03_Drone_02",    "W01_Spider_01",     "W02_SpiderBot_01"};
+constexpr const char* kTraps[] = {"JungleVent",  "JungleCannon",  "JungleFloorTrap",
+                                  "FactoryVent", "FactoryCannon", "HiveFloorTrap"};
 constexpr const char* kPowers[] = {"AutoTurretPower",  "AutoDronePower",  "IceBlastPower",
                                    "HealingTimePower", "OverchargePower", "BulletTimePower"};
 constexpr size_t kEnemies = 40, kProjectiles = 400;
 constexpr int kParticles = 1000;
 
-// The measure of the whole game: two heroes who run and shoot, 40 enemies who shoot back and can't die, and on top of
-// what these make 400 projectiles and 1000 particles, under the HUD.
+// The measure of the whole game: two heroes who run and shoot, 40 enemies who shoot back and can't die, six traps, and
+// on top of what these make 400 projectiles and 1000 particles, under the HUD.
 class FullFight {
 public:
     explicit FullFight(bool hasEverything) : hasEverything_(hasEverything) {
@@ -38,6 +40,8 @@ public:
             enemies_.push_back(game_.Put<DamageableObjectEnemy>(kKinds[i % std::size(kKinds)], place));
             enemies_.back()->Health = 10'000'000;
         }
+        for (size_t i = 0; i < std::size(kTraps); ++i)
+            game_.Put(kTraps[i], Heroes()[0]->Position() + Vec3(9 * float(i) - 22, 0));
         ofHeroes_.original = PrefabReference::GetPrefab("RevolverBullet");
         ofEnemies_.original = PrefabReference::GetPrefab("SpatSeed");
         ParticleSystem& dust = *SceneObject::Make("Dust")->AddComponent<ParticleSystem>();

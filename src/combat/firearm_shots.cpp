@@ -80,9 +80,9 @@ Firearm::AngleRange Firearm::CalculateMultipleBulletsAngleRange(Vec2 direction) 
 
 void Firearm::CreateFan(AngleRange range, int slowest, int fastest, bool ignoreGravity) {
     const int count = randomNumberOfBullets ? Random(numberOfBullets, maxNumberOfBullets + 1) : numberOfBullets;
-    projectilesList =
-        GameplayTools::CreateProjectiles(Loaded()->Object(), firePoint->Position(), count, range.min, range.max,
-                                         float(slowest), float(fastest), 0, ammoListIdx, ignoreGravity);
+    projectilesList = GameplayTools::CreateProjectiles(Loaded()->Object(), firePoint->Position(), count, range.min,
+                                                       range.max, float(slowest), float(fastest), 0, ammoListIdx,
+                                                       ignoreGravity, std::move(projectilesList));
 }
 
 Vec2 Firearm::CalculateSingleBulletVelocity(Vec2 direction, float speed) const {
@@ -134,11 +134,12 @@ void Firearm::Arm(Ammo& shot) const {
 void Firearm::FixShootingIntoWall() const {
     if (isPlayerWeapon && handHolding == kSecondOfPair) SpareWallBehind();
     const Vec2 muzzle = firePoint->Position(), way = muzzle - Vec2(Position());
-    if (isPlayerWeapon)
-        for (const RayHit& hit : Physics::RayAll(Position(), way, way.Length(), LayerMask{"Default", "Enemy"}))
-            HitAt(hit.collider, hit.point);
-    const auto walls = Physics::InCircle(muzzle, kMuzzle, kWalls);
-    if (!walls.empty()) HitAt(walls[0], muzzle);
+    if (isPlayerWeapon) {
+        std::array<RayHit, 16> hits;
+        const int count = Physics::RayAll(Position(), way, way.Length(), LayerMask{"Default", "Enemy"}, hits);
+        for (const RayHit& hit : std::span(hits).first(size_t(count))) HitAt(hit.collider, hit.point);
+    }
+    if (Ref<Collider> wall; Physics::InCircle(muzzle, kMuzzle, kWalls, {&wall, 1})) HitAt(wall, muzzle);
 }
 
 // The shot of a hand that is right before the wall at the hero's back must not graze it.

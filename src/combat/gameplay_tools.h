@@ -12,11 +12,11 @@ class SpawnCollectiblesOnDestroy;
 namespace GameplayTools {
 // Shoots a fan of pooled projectiles and returns their bodies. The arc is in degrees, counter-clockwise from the right.
 // The first and last projectile fly along its ends; over a full circle all are evenly spaced. Projectiles with gravity
-// are thrown slightly upward unless `ignoreGravity` is set.
+// are thrown slightly upward unless `ignoreGravity` is set. `bodies` is an old list, whose memory is used again.
 std::vector<Ref<Body>> CreateProjectiles(const Ref<SceneObject>& createdProjectile, Vec2 position, int numProjectiles,
                                          float rangeStart, float rangeEnd, float minSpeed, float maxSpeed,
                                          float angleRandomization, int& instantiatedProjectilesListIdx,
-                                         bool ignoreGravity = false);
+                                         bool ignoreGravity = false, std::vector<Ref<Body>> bodies = {});
 std::vector<Ref<Body>> CreateProjectiles(const Ref<SceneObject>& createdProjectile, Vec2 position, int numProjectiles,
                                          float rangeStart, float rangeEnd, float minSpeed, float maxSpeed,
                                          float angleRandomization = 0);

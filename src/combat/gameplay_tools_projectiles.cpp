@@ -53,8 +53,9 @@ void Launch(Body& body, Vec2 velocity, bool ignoreGravity) {
 std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& createdProjectile, Vec2 position,
                                                         int numProjectiles, float rangeStart, float rangeEnd,
                                                         float minSpeed, float maxSpeed, float angleRandomization,
-                                                        int& listIdx, bool ignoreGravity) {
-    std::vector<Ref<Body>> bodies;
+                                                        int& listIdx, bool ignoreGravity,
+                                                        std::vector<Ref<Body>> bodies) {
+    bodies.clear();
     if (numProjectiles <= 0) return bodies;
     const float span = rangeEnd - rangeStart;
     const bool isCircle = Round(span) >= 360;

@@ -73,7 +73,7 @@ protected:
 TEST_P(CastTest, HurtsBearsEverythingAndCanBeShot) {
     const CastMember& member = GetParam();
     const Ref<SceneObject> original = Level::GetReplacementForIndex(member.kind);
-    if (!original) GTEST_SKIP() << "it has no template yet"; // TODO: an error, once the cast is whole
+    ASSERT_TRUE(original);
     for (const float side : {1.f, -1.f}) {
         if (member.place == (side > 0 ? CastMember::LeftWall : CastMember::RightWall)) continue;
         SCOPED_TRACE(side > 0 ? "to the right of the hero" : "to the left of the hero");

@@ -2,12 +2,12 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
-#include "core/game_options.h"
 #include "core/session_data.h"
 #include "engine/render/sprite_renderer.h"
 #include "gallery.h"
 #include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/action_popups.h"
 #include "world/level.h"
 
 // Each book's enemies at the size they have in the game, in colour and as silhouettes.
@@ -17,19 +17,17 @@ GALLERY(cast) {
         if (!IsWanted(Join("W0", book))) continue;
         GameBench game;
         game.Start(Join("W0", book, "_PracticeRoom_Stage"));
-        GameOptions::dynamicLightsQualityValue = 0; // the lamps only light what the game's own camera sees
         game.Seconds(1);
         CurrentRoom()->eliteEnemiesCount = 1;
         const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
-        hero->tutorialBlockMelee = true;
+        for (const Ref<PlayerActionPopup>& hint : FindAll<PlayerActionPopup>()) hint->SetEnabled(false);
         hero->crosshair->Object().SetActive(false);
         const Vec3 middle = hero->Position();
         Sheet colours(Join("cast_W0", book)), silhouettes(Join("cast_W0", book, "_black"));
 
         for (const CastMember& member : WholeCast()) {
-            const Ref<SceneObject> original =
-                member.book == book ? Level::GetReplacementForIndex(member.kind) : nullptr;
-            if (!original) continue;
+            if (member.book != book) continue;
+            const Ref<SceneObject> original = Level::GetReplacementForIndex(member.kind);
             const Ref<SceneObject> figure =
                 Instantiate(original, member.SpotOnStage(middle, member.place == CastMember::LeftWall ? -1 : 1));
             const Ref<DamageableObjectEnemy> enemy = figure->GetComponentInChildren<DamageableObjectEnemy>(true);

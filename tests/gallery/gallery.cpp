@@ -1,10 +1,15 @@
 #include "gallery.h"
 
 #include "common/layers.h"
+#include "core/game_options.h"
 #include "engine/render/camera.h"
 #include "engine/render/renderer.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/render/terrain_renderer.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/text.h"
+#include "presentation/lights/lit_sprites.h"
+#include "world/props/lit_terrain.h"
 
 #include <filesystem>
 #include <png.h>
@@ -84,6 +89,10 @@ Image2D Shoot(Rect view, float pixelsPerUnit, const std::string& caption) {
     for (const Ref<Canvas>& canvas : FindAll<Canvas>()) hidden.push_back(canvas);
     std::erase_if(hidden, [](const Ref<Component>& each) { return !each->IsEnabled() || As<WorldCanvas>(&*each); });
     for (const Ref<Component>& each : hidden) each->SetEnabled(false);
+
+    GameOptions::dynamicLightsQualityValue = 0; // the lamps only light what the game's own camera sees
+    for (const Ref<TerrainRenderer>& terrain : FindAll<TerrainRenderer>()) UpdateLighting(*terrain);
+    for (const Ref<SpriteRenderer>& picture : FindAll<SpriteRenderer>()) SetLit(*picture, false, {});
 
     const float halfHeight = std::max(view.height, view.width / Renderer::Aspect()) / 2;
     const float distance = std::max(kEyeDistance, halfHeight / kWidestView);

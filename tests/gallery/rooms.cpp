@@ -1,14 +1,9 @@
 #include "core/asset_bundle_loader.h"
-#include "core/game_options.h"
 #include "core/session_data.h"
 #include "engine/data/bundle.h"
-#include "engine/render/sprite_renderer.h"
-#include "engine/render/terrain_renderer.h"
 #include "gallery.h"
 #include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/lights/lit_sprites.h"
-#include "world/props/lit_terrain.h"
 #include "world/variants/choose_variant.h"
 #include "world/world.h"
 
@@ -35,9 +30,6 @@ void Enter(World& world, const World::Room& room) {
 }
 
 Image2D ShootRoom(const Level& room, float scale, const std::string& caption) {
-    GameOptions::dynamicLightsQualityValue = 0; // the lamps only light what the game's own camera sees
-    for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(*room.loadedScene)) UpdateLighting(*terrain);
-    for (const Ref<SpriteRenderer>& picture : FindAllIn<SpriteRenderer>(*room.loadedScene)) SetLit(*picture, false, {});
     const Vec2 size = room.description.size;
     return Shoot({-size.x / 2, -size.y / 2, size.x, size.y}, scale, caption);
 }

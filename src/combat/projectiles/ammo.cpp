@@ -32,6 +32,7 @@ constexpr int kDebrisKept = 7;
 }
 
 void Ammo::Created() {
+    hitEnemies.reserve(4); // so that a hit allocates nothing
     body_ = GetComponent<Body>();
     picture_ = GetComponentInChildren<SpriteRenderer>();
     animator_ = GetComponentInChildren<Animator>();

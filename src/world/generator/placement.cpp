@@ -227,7 +227,7 @@ void WorldGenerator::RemoveEpilogueLevels() {
         Log("Adding important level, area ", area);
         keepWayTo(end.get());
     }
-    if (branches == kMostSideBranches) LogError("Too many dead end iterations");
+    if (branches == kMostSideBranches) LogWarning("Too many dead end iterations"); // the page is only smaller
 
     for (const Room& room : rooms)
         for (size_t i = 0; i < room->areEntrancesDisabled.size(); ++i)

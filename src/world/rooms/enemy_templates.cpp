@@ -1,4 +1,5 @@
 // Which template stands for which kind of enemy.
+#include "common/prefab_reference.h"
 #include "common/world_prefab_reference.h"
 #include "world/world.h"
 
@@ -75,11 +76,6 @@ constexpr NamedKind kPlainKinds[] = {
     {W04VikingArcher, "W04_Viking_02"},
     {W04VikingThrowingAxe, "W04_Viking_01"},
 };
-
-// TODO: ask PrefabReference::GetPrefab, which minds a missing one, once all enemies have their templates.
-Ref<SceneObject> IfThereIs(std::string_view name) {
-    return Templates::Has(name) ? Templates::Find(name) : nullptr;
-}
 }
 
 Ref<SceneObject> Level::GetReplacementForIndex(DamageSource replacementIndex) {
@@ -88,9 +84,10 @@ Ref<SceneObject> Level::GetReplacementForIndex(DamageSource replacementIndex) {
     const bool isSketch =
         world.isSketchbook || (world.currentLevel && world.currentLevel->hasNPC == NPCType::ChaosPackageMonster);
     for (const auto& [kind, name] : kSketchedKinds)
-        if (kind == replacementIndex) return IfThereIs(std::string(name) + (isSketch ? "_SKETCH" : ""));
+        if (kind == replacementIndex)
+            return PrefabReference::GetPrefab(std::string(name) + (isSketch ? "_SKETCH" : ""));
     for (const auto& [kind, name] : kPlainKinds)
-        if (kind == replacementIndex) return IfThereIs(name);
+        if (kind == replacementIndex) return PrefabReference::GetPrefab(name);
     switch (replacementIndex) {
     case W02ExplosiveBarrel: return WorldPrefabReference::GetInstance()->explosiveBarrel;
     case DestroyableItem: return WorldPrefabReference::GetInstance()->destroyablePrefab;
