@@ -21,6 +21,13 @@ std::string DescribeHero(const PlatformerCharacter2D& hero) {
                 " teleports ", hero.teleportUsagesCounter, '\n');
 }
 
+// A room's list also has the others, but only from when the heroes leave until the room is set up or entered again.
+bool IsToBeBeaten(const Ref<DamageableObjectEnemy>& enemy) {
+    if (!enemy || enemy->isDead || enemy->isSpawn) return false;
+    const DamageSource kind = enemy->damageInfo.source;
+    return !DamageInfo::IsPassiveObject(kind) && kind != DamageSource::W03SmallShieldDrone;
+}
+
 std::string DescribeRoom(const Level& room) {
     std::string text = Join(room.description.name, ToJson(room.gridPosition), ToJson(room.areEntrancesDisabled),
                             room.wasVisited, room.canFastTravel, room.isExitLevel);
@@ -28,7 +35,7 @@ std::string DescribeRoom(const Level& room) {
     std::multiset<std::string> things;
     for (const auto& [chooser, variant] : room.chosenVariants) things.insert(Join(chooser, '=', variant));
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
-        if (enemy && !enemy->isDead) things.insert(Join(NameOf(enemy->damageInfo.source), ':', enemy->Health));
+        if (IsToBeBeaten(enemy)) things.insert(Join(NameOf(enemy->damageInfo.source), ':', enemy->Health));
     for (const std::string& thing : things) text += ' ' + thing;
     return text + '\n';
 }

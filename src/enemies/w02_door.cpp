@@ -38,7 +38,10 @@ void W02Door::Start() {
     if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
     if (const Ref<DamageableObjectEnemy> enemy = GetComponentInChildren<DamageableObjectEnemy>(true)) {
         enemyInside = enemy->Object();
-        if (World::FindInstance()->worldIndex == kBookOfTeleports) enemyInside->SetParent(nullptr);
+        // A teleport is destroyed after use, so its enemy moves out. It gets a parent of its own, because an inactive
+        // root is cleared away when the heroes leave the room.
+        if (World::FindInstance()->worldIndex == kBookOfTeleports)
+            enemyInside->SetParent(SceneObject::Make("InTeleport"));
     }
     if (isAlreadyOut) {
         animator->CrossFade("Opened", 0);

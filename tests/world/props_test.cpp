@@ -166,3 +166,19 @@ TEST(RoomBorder, EveryOpeningOfAPageHasItsPieceBesideItAndOnlyTheLastRoomTheCorn
         }
     }
 }
+
+TEST(RoomBorder, AHeroWhoComesThroughAWallIsSeenWhole) {
+    constexpr float kHalfAHero = 0.75f;
+    GameBench game;
+    game.StartRun();
+    World& world = *World::FindInstance();
+    for (const World::Room& room : world.RoomsOfGrid()) {
+        world.LoadLevel(room); // the first visit widens the border
+        const TerrainPath& border = *room->comicBorderTransform->GetComponent<TerrainPath>();
+        for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*room->loadedScene, Inactive::Include)) {
+            const float outward = LevelEntrance::DirectionToVector(entrance->direction).x;
+            const float x = entrance->Position().x + outward * (LevelEntrance::extraXOffset + kHalfAHero);
+            EXPECT_TRUE(x > border.vertices.at(0).x && x < border.vertices.at(2).x) << room->description.name;
+        }
+    }
+}

@@ -10,6 +10,7 @@
 #include "devtools/developer_tools.h"
 #include "devtools/quick_start.h"
 #include "devtools/self_play/self_player.h"
+#include "enemies/w02_door.h"
 #include "engine/random.h"
 #include "expected_errors.h"
 #include "hero/platformer_character_2d.h"
@@ -34,6 +35,11 @@ protected:
     }
     static PlatformerCharacter2D& TheHero() { return *SessionData::FindInstance()->player; }
     static GameData& Profile() { return *GameData::FindInstance(); }
+
+    void GoToEnemies() {
+        for (const World::Room& room : TheWorld().RoomsOfGrid())
+            if (!room->enemiesOnLevel.empty() && CurrentRoom()->enemiesOnLevel.empty()) GoTo(game, room);
+    }
 
     // Through some rooms, hurting and killing on the way.
     void Roam(int rooms) {
@@ -85,6 +91,19 @@ TEST_F(StoredRunTest, ItGoesOnFromAnyMomentOfRealPlay) {
         ASSERT_TRUE(game.ContinueRun());
         EXPECT_EQ(DescribeRun(), before);
     }
+}
+
+TEST_F(StoredRunTest, AnEnemyThatCameBackInItsTeleportOutlastsTheHeroesLeaving) {
+    game.StartRun(2);
+    GoToEnemies();
+    const World::Room room = CurrentRoom();
+    const Ref<DamageableObjectEnemy> enemy = room->enemiesOnLevel.at(0);
+    room->CreateTeleport(enemy, true); // as a stored one is put back
+    W02Door& teleport = *enemy->GetComponentInParent<W02Door>(true);
+    teleport.minTriggerDistance = teleport.maxTriggerDistance = 0;
+    game.Frames(2);
+    GoTo(game, RoomsNextTo(*room).at(0));
+    EXPECT_TRUE(enemy && !enemy->Object().IsActiveSelf());
 }
 
 TEST_F(StoredRunTest, AProgramThatIsKilledGoesOnFromTheLastChangeOfRooms) {
@@ -168,9 +187,7 @@ TEST_F(StoredRunTest, OneThatIsCutAlteredOrOfOtherContentIsRefusedWhole) {
         {&GameData::jsonSavedGameData, "\"inkByMode\":[", "\"inkByMode\":[0,"},
     };
     game.StartRun();
-    for (const World::Room& room : TheWorld().RoomsOfGrid()) // some enemy must be stored
-        if (!room->enemiesOnLevel.empty() && !room->HasBoss() && CurrentRoom()->enemiesOnLevel.empty())
-            GoTo(game, room);
+    GoToEnemies();
     ExpectedErrors errors{"The stored run is refused"};
     for (const Case& one : cases) {
         SCOPED_TRACE(one.with);
