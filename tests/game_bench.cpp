@@ -1,6 +1,7 @@
 #include "game_bench.h"
 
 #include "core/common_elements_loader.h"
+#include "core/game_master.h"
 #include "devtools/quick_start.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
@@ -14,6 +15,7 @@
 
 namespace {
 constexpr std::string_view kQuickestRoom = "W01_PracticeRoom_Floors"; // to start the program in: no logo, no page
+const float kUsualDanger = GameMaster::EnemiesGlobalDangerFactor;
 
 std::string ContentFolder() {
     char* beside = SDL_GetBasePath();
@@ -40,6 +42,7 @@ void GameBench::StartEngine() {
 GameBench::~GameBench() {
     Engine::Stop();
     hasWholeGame = false;
+    GameMaster::EnemiesGlobalDangerFactor = kUsualDanger;
     std::filesystem::remove_all(SaveFolder());
 }
 

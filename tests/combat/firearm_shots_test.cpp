@@ -5,9 +5,6 @@
 namespace {
 class GunShotTest : public GunTest {
 protected:
-    ~GunShotTest() override { GameMaster::EnemiesGlobalDangerFactor = danger; }
-    const float danger = GameMaster::EnemiesGlobalDangerFactor;
-
     // In mid-air, aimed to the right; its shots leave at 10 units a second.
     Ref<Firearm> PutEnemysGun() {
         GameMaster::EnemiesGlobalDangerFactor = 1;

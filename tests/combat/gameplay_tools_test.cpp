@@ -44,8 +44,7 @@ COMPONENT(Target)
 
 class CombatToolsTest : public testing::Test {
 protected:
-    const float usualDanger = std::exchange(GameMaster::EnemiesGlobalDangerFactor, 1.f);
-    ~CombatToolsTest() override { GameMaster::EnemiesGlobalDangerFactor = usualDanger; }
+    CombatToolsTest() { GameMaster::EnemiesGlobalDangerFactor = 1; }
     void SetUp() override {
         game.Start("W01_PracticeRoom_Pit");
         game.Frames(2);

@@ -16,8 +16,7 @@ using MoveType = PathDefinition::MoveType;
 class PathsTest : public testing::Test {
 protected:
     GameBench game{GameBench::Tables};
-    const float usualDanger = std::exchange(GameMaster::EnemiesGlobalDangerFactor, 1.f);
-    ~PathsTest() override { GameMaster::EnemiesGlobalDangerFactor = usualDanger; }
+    PathsTest() { GameMaster::EnemiesGlobalDangerFactor = 1; }
 
     static Ref<SceneObject> Point(Vec2 place) {
         Ref<SceneObject> point = SceneObject::Make("Point");

@@ -14,8 +14,7 @@ namespace {
 class CheckPlayerTriggerTest : public HeroTest {
 protected:
     Ref<CheckPlayerTrigger> trigger;
-    const float usualDanger = std::exchange(GameMaster::EnemiesGlobalDangerFactor, 1.f);
-    ~CheckPlayerTriggerTest() override { GameMaster::EnemiesGlobalDangerFactor = usualDanger; }
+    CheckPlayerTriggerTest() { GameMaster::EnemiesGlobalDangerFactor = 1; }
 
     void SetUp() override {
         Enter("Slopes");

@@ -9,9 +9,6 @@
 namespace {
 class TrapsTest : public FightTest {
 protected:
-    const float usualDanger = GameMaster::EnemiesGlobalDangerFactor;
-    ~TrapsTest() override { GameMaster::EnemiesGlobalDangerFactor = usualDanger; }
-
     Ref<SceneObject> Put(std::string_view name, Vec2 fromFeet) {
         return game.Put(name, Vec2(hero->Position()) + fromFeet);
     }

@@ -123,14 +123,12 @@ TEST_F(TargetsTest, ASprayHurtsAtOnceAndThenOnlyNowAndThen) {
     nozzle->SetPosition(hero->Position() + Vec3(-2, 1.5f));
     nozzle->AddComponent<ParticleTouch>();
     nozzle->AddComponent(*ClassInfo::Find("DealDamageOnParticleCollision"));
-    const float danger =
-        std::exchange(GameMaster::EnemiesGlobalDangerFactor, 0.3f); // which makes two seconds of the usual wait
+    GameMaster::EnemiesGlobalDangerFactor = 0.3f; // which makes two seconds of the usual wait
     const auto isHurtWithin = [&](float seconds) {
         return game.Until([&, before = Health()] { return Health() < before; }, seconds);
     };
     EXPECT_TRUE(isHurtWithin(0.3f));
     EXPECT_FALSE(isHurtWithin(1.9f));
     EXPECT_TRUE(isHurtWithin(0.6f));
-    GameMaster::EnemiesGlobalDangerFactor = danger;
 }
 }
