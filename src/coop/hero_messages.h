@@ -87,6 +87,7 @@ struct WeaponsCompareSlotChangedMessage : Message<WeaponsCompareSlotChangedMessa
     int chosenSlotIndex = 0;
     FIELDS(chosenSlotIndex)
     static void Send(int chosenSlot) { SendValues(chosenSlot); }
+    void Process() override;
 };
 
 struct RocketExplodedMessage : Message<RocketExplodedMessage> {

@@ -1,6 +1,12 @@
 #pragma once
+#include "common/types/item_types.h"
 #include "engine/objects/component.h"
 
+class Graphic;
+class Image;
+class ItemIcon;
+class ItemUI;
+class Label;
 class PlatformerCharacter2D;
 
 // A part of a screen that can be told to read its data again.
@@ -10,19 +16,68 @@ public:
     virtual void RefreshUI() = 0;
 };
 
-// Shows both guns of a hero beside an offered one.
-// TODO: showing and comparing the guns.
-class WeaponsComparePanel : public Component {
+// The parts of a weapon slot that show whether it is the chosen one.
+class WeaponSlotColorableUI : public Component {
 public:
-    Ref<PlatformerCharacter2D> platformerCharacter2D;
-    Ref<SceneObject> empty; // marks a slot without a weapon
-    FIELDS(empty)
+    std::vector<Ref<Graphic>> colorableElements;
+    Ref<Image> itemInfoImage, obr, icon; // its paper, its frame, and the gun if it has one
+    FIELDS(colorableElements, itemInfoImage, obr, icon)
 };
 
-// Shows a hero's items beside those that a window offers.
-// TODO: showing and comparing the items.
+// Shows both guns of a hero beside an offered one, and lets the player choose which of them it replaces.
+class WeaponsComparePanel : public Component {
+public:
+    using Hero = Ref<PlatformerCharacter2D>;
+
+    Ref<ItemUI> slot1, slot2; // each is shown and hidden with its parent
+    Ref<SceneObject> empty;   // marks a slot without a weapon
+    Ref<Image> itemIconSlot1, itemIconSlot2;
+    Ref<SceneObject> header;
+    Ref<Label> changeSlotTxt;
+    Ref<WeaponSlotColorableUI> slot1Colorables, slot2Colorables, emptySlotColorables;
+    Hero platformerCharacter2D; // default: the first hero
+    Ref<Image> rarity1, rarity2;
+    FIELDS(slot1, slot2, empty, itemIconSlot1, itemIconSlot2, header, changeSlotTxt, slot1Colorables, slot2Colorables,
+           emptySlotColorables, rarity1, rarity2)
+
+    void DisplayWeapon(int slot, const Ref<SceneObject>& weapon, const Hero& player, const Ref<SceneObject>& offered);
+    void SlotEmpty(const Hero& player);
+    void ActiveSlotOnClick(int slotIndex) { ChooseSlot(slotIndex, false); }
+    void ChooseSlot(int slotIndex, bool isRemoteCall);
+    OPERATIONS(ActiveSlotOnClick)
+
+    void Enabled() override;
+    void Update() override;
+
+private:
+    PlatformerCharacter2D* ShownHero();
+};
+
+// Shows the hero's item of the type that is offered.
+class InventoryItemsComparePanel : public Component {
+public:
+    Ref<ItemUI> itemUi; // shown and hidden with its parent
+    Ref<ItemIcon> itemIcon;
+    Ref<SceneObject> empty;
+    FIELDS(itemUi, itemIcon, empty)
+
+    void DisplayUsedItem(ItemType itemType, const Ref<PlatformerCharacter2D>& player,
+                         const Ref<SceneObject>& itemToCompare) const;
+    void SlotEmpty() const;
+
+    void Enabled() override;
+};
+
+// Shows a hero's items beside those that a window offers. A window switches it on, then calls one of the two.
 class ItemsCompareUI : public Component {
 public:
     Ref<WeaponsComparePanel> weaponPanel;
-    FIELDS(weaponPanel)
+    Ref<InventoryItemsComparePanel> inventoryItemPanel;
+    FIELDS(weaponPanel, inventoryItemPanel)
+
+    void DisplayWeapon(const Ref<PlatformerCharacter2D>& player, const Ref<SceneObject>& toBeCompared) const;
+    void DisplayInventoryItem(ItemType type, const Ref<PlatformerCharacter2D>& player,
+                              const Ref<SceneObject>& toBeCompared) const;
+
+    void Enabled() override;
 };

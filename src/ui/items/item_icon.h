@@ -1,0 +1,49 @@
+#pragma once
+#include "common/types/item_types.h"
+#include "engine/objects/component.h"
+#include "engine/render/sprite.h"
+
+class Image;
+class ItemInfo;
+class Label;
+class PlatformerCharacter2D;
+
+// An item's picture, with a badge for each special effect. The larger kind also shows the rarity, and the damage or
+// armour with an arrow that says whether it beats the hero's own item.
+class ItemIcon : public Component {
+public:
+    using Hero = Ref<PlatformerCharacter2D>;
+    using Item = Ref<SceneObject>;
+
+    Ref<Image> itemPicture;        // default: the image on this object
+    std::vector<Ref<Image>> icons; // the places for badges
+    Asset<Sprite> boomIconSprite, fireIconSprite, freezeIconSprite, healthIconSprite, inkIconSprite, piercingIconSprite,
+        poisonIconSprite, ricocheteIconSprite, voltageIconSprite;
+    Ref<Label> itemCount;
+    // Only the larger kind has these. Each is shown and hidden with its parent.
+    Ref<Label> displayedDMGValue, displayedArmorValue;
+    Ref<SceneObject> arrowDMGUp, arrowDMGDown, arrowArmorUp, arrowArmorDown;
+    FIELDS(itemPicture, icons, boomIconSprite, fireIconSprite, freezeIconSprite, healthIconSprite, inkIconSprite,
+           piercingIconSprite, poisonIconSprite, ricocheteIconSprite, voltageIconSprite, itemCount, displayedDMGValue,
+           arrowDMGUp, arrowDMGDown, displayedArmorValue, arrowArmorUp, arrowArmorDown)
+
+    Item displayedItem;
+    bool hasBeenSet = false; // the modifier at hand has its badge
+    int numberOfDisplayedItems = 1;
+    Ref<Label> rarityText;
+
+    // `toCompare` is an item about to be picked up; the hero's own item is compared with it.
+    void SetDisplayedObject(const Item& item, const Item& toCompare, const Hero& player);
+    void SetDisplayedObject(const Item& item, const Hero& player) { SetDisplayedObject(item, {}, player); }
+    void setModIcon(const Asset<Sprite>& icon);
+    void DeactivateDisplayedValue() const;
+    void StackItem();
+
+private:
+    void ShowRarity(ItemRarity rarity);
+    void ShowBadges(const ItemInfo& info);
+    void ShowDamage(const ItemInfo& info, const Item& toCompare, const Hero& player) const;
+    void ShowArmor(ItemInfo& info, const Item& toCompare, const Hero& player) const;
+};
+
+Color RarityColor(ItemRarity rarity);

@@ -1,0 +1,62 @@
+#pragma once
+#include "core/game_data.h"
+
+class Firearm;
+class Image;
+class ItemInfo;
+class Label;
+class PlatformerCharacter2D;
+
+// Describes an item: its name, and below it one row for each fact. A figure that is better than that of the hero's own
+// item is green, a worse one red.
+class ItemUI : public Component {
+public:
+    using Hero = Ref<PlatformerCharacter2D>;
+    using Item = Ref<SceneObject>;
+    struct Property {
+        CLASS_ENUM(PropertyType, PropertyInt, PropertyFloat, PropertyText, PropertyPartial, PropertyPercent,
+                   PropertyDividedForDual, PropertyEfficiency, PropertyBlueprint)
+        std::string propertyName; // the label's text key
+        Ref<Label> propertyNameText, propertyValueText;
+        float propertyValue = 0;
+        PropertyType propertyType = PropertyType::PropertyInt;
+        bool higherIsBetter = true;
+    };
+
+    Ref<Label> pNamePrefab, pValuePrefab; // templates; the size of the first spaces the rows
+    Ref<Image> background, line;
+    Ref<Label> name;         // the title; may be empty
+    Ref<SceneObject> column; // holds the rows, and shrinks when they are too many for its rectangle
+    FIELDS(pNamePrefab, pValuePrefab, background, line, name, column)
+
+    std::vector<Property> properties;
+    Vec3 newNamePosition;
+    float extraOffset = 0, lastItemExtraOffset = 0; // room for labels of several lines: all of them, and the last
+
+    // `toCompare` is an item about to be picked up. Without one the figures are compared with what the hero carries.
+    void SetDisplayedObject(const Item& item, const Hero& player, const Item& toCompare = {});
+    void SetDisplayedObject(const GameData::BlueprintCollectionStatus& status);
+    void DisplayName(const Item& displayedObject) const;
+    void DisplayName(const GameData::BlueprintCollectionStatus& status) const;
+    void DisplayCurrentlyUsed(ItemType itemType, const Hero& player);
+    void ClearItemUI();
+
+    // `key` names the label's text. The result is valid until the next row is added.
+    Property& AddProperty(std::string_view key, float value, Property::PropertyType type, Color color = {0, 0, 0, 1},
+                          float secondvalue = 0, bool higherIsBetter = true);
+    static size_t GetNearestSpaceIndex(std::string_view text, size_t toStartLookingCharacterIndex); // 0 without one
+    void CenterProperties();
+
+    void Enabled() override { extraOffset = 0; }
+
+private:
+    void AddFirearmProperties(const Item& item, const Hero& player, const Item& newFirearm);
+    void AddGrenadeProperties(const Item& item, const Hero& player, const Item& newGrenadeToCompare);
+    void AddConsumableProperties(const Item& item, const Hero& player);
+    void AddSuperPowerProperty(const Item& item);
+    void AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& newMeleeWeaponToCompare);
+    void AddItemProperties(ItemInfo& itemInfo);
+};
+
+// Returns the gun that an offered one would replace: that in the chosen slot, or else that in the hand.
+Ref<Firearm> GunInChosenSlot(const PlatformerCharacter2D& hero);
