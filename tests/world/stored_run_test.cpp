@@ -106,6 +106,20 @@ TEST_F(StoredRunTest, AnEnemyThatCameBackInItsTeleportOutlastsTheHeroesLeaving) 
     EXPECT_TRUE(enemy && !enemy->Object().IsActiveSelf());
 }
 
+TEST_F(StoredRunTest, AClearedRoomOfTheEpilogueDoesNotCatchTheHeroAgain) {
+    game.StartRun(kEpilogue);
+    GoTo(game, RoomsNextTo(*CurrentRoom()).at(0));
+    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
+        if (enemy) DestroyNow(Ref<SceneObject>(enemy->Object()));
+    game.Frames(2);
+    ASSERT_TRUE(GameData::CanSaveAndQuit());
+    TheHero().SetPosition({1, 2});
+    Profile().Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    game.Frames(2);
+    EXPECT_LT((TheHero().Position() - Vec3(1, 2)).Length(), 2);
+}
+
 TEST_F(StoredRunTest, AProgramThatIsKilledGoesOnFromTheLastChangeOfRooms) {
     game.StartRun();
     Roam(2);

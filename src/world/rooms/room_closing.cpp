@@ -43,6 +43,10 @@ Vec2 MouthOfCorridor(const LevelEntrance& entrance) {
     return place + aside * ((left - right) / 2);
 }
 
+bool HasEnemies(const Level& room) {
+    return std::ranges::any_of(room.enemiesOnLevel, [](const auto& enemy) { return enemy && !enemy->isDead; });
+}
+
 // A trap snaps shut while the heroes are about in the room.
 bool IsTrapRoom(const Level& room) {
     return room.isSketchTrapLevel || room.hasNPC == NPCType::ChaosPackageMonster;
@@ -63,7 +67,10 @@ void BlockadeOwner::OpenBlockades() {
 void RoomClosing::Update() {
     const World& world = *World::FindInstance();
     if (world.currentLevel == world.storyLevel) return;
-    if (!std::exchange(hasBlockedEntrance, true)) Close();
+    // A room that was cleared before the run was stored stays open, and its heroes stay where they stood.
+    const Level& room = *world.currentLevel;
+    const bool wasCleared = epilogueBlockade && world.worldLoadedFromSave && room.restoredEnemies && !HasEnemies(room);
+    if (!std::exchange(hasBlockedEntrance, true) && !wasCleared) Close();
     if (epilogueBlockade) OpenWhenClear();
 }
 
@@ -128,8 +135,7 @@ void RoomClosing::EnsurePlayersInside() const {
 
 void RoomClosing::OpenWhenClear() {
     Level& room = *CurrentRoom();
-    room.hasBlockedEnterances =
-        std::ranges::any_of(room.enemiesOnLevel, [](const auto& enemy) { return enemy && !enemy->isDead; });
+    room.hasBlockedEnterances = HasEnemies(room);
     if (room.hasBlockedEnterances) return;
     OpenBlockades();
     for (const Ref<AdditionalScrivoBackground>& backdrop : GameMaster::gm->additionalScrivoBackground)
