@@ -12,9 +12,8 @@
 #include "enemies/spiders/spider_state_machine.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/physics.h"
-#include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/in_game_ui.h"
+#include "world/rooms/enemy_count.h"
 #include "world/world.h"
 
 namespace {
@@ -34,9 +33,7 @@ void W02SpiderDoor::Start() {
     animator = GetComponentInChildren<Animator>(true);
     animator->keepState = true;
     GetComponent<InvisibleObject>()->isHidden = !alreadyOut;
-    const HeroStats& stats = SessionData::FindInstance()->heroStats;
-    if (const Ref<InGameUI> hud = Hud(); hud && hud->enemiesInRoomText && !stats.statsValues.empty())
-        hud->enemiesInRoomText->text = std::to_string(stats[StatsNames::EnemiesInRoom]);
+    ShowEnemiesInRoom();
     ClearDropZone();
     if (alreadyOut) animator->Play("Idle");
 }

@@ -14,6 +14,7 @@ public:
     Ref<LevelEntrance> levelEntrance;
     bool isGoingToBeDestroyed = false; // it has been opened
     FIELDS(anim, hideParticles, levelEntrance, isGoingToBeDestroyed)
+    NEEDS("states: Hide", "parameters: Hide")
 
     static Vec2 StepInside(Direction side); // from a blockade on that side to where a hero is clear of it
     void DestroyBlockade();                 // lets everybody through at once, and is gone when it has been seen to open

@@ -15,6 +15,7 @@ public:
     int requiredCombo = 5;
     Ref<SceneObject> secretBorderAddon; // gives it away on the panel's border
     FIELDS(animator, requiredCombo)
+    NEEDS("animator parameters: Show Hide Enabled", "children: PopUp")
 
     void DiscoverSecretEntrance();
     std::string GetPopupText() override;

@@ -24,6 +24,13 @@ public:
     Ref<SceneObject> loadingObject; // shown while the room behind is still being loaded
     FIELDS(direction, EntranceVerts, EntranceBackgroundVerts, testClosed, testOpen, DisableIfActive, DisableIfInactive,
            entranceLights, sketchEntranceLights, entranceAdd, isSecretPossible, loadingObject)
+    // RoomClosing is added while the game runs, where no builder sees it, so its templates are named here too.
+    NEEDS("templates: LevelEntrance_Light_NextPage_01 LevelEntrance_Light_NextPage_02 Prefabs/UI/BossMarker_01",
+          "templates: W01_Fore_BatSwarm_01 W01_Fore_BatSwarm_02 W01_Fore_BatSwarm_03 WhiteFade",
+          "templates: DoorBlocker_Up DoorBlocker_Right DoorBlocker_Down DoorBlocker_Left",
+          "templates: ScrivoShieldLine_Up ScrivoShieldLine_Right ScrivoShieldLine_Down ScrivoShieldLine_Left",
+          "templates: DoorBlockade_WithColider_Up DoorBlockade_WithColider_Right",
+          "templates: DoorBlockade_WithColider_Down DoorBlockade_WithColider_Left")
 
     bool isDisabled = false; // walled up
     bool hasSecretEntranceEnabled = false;

@@ -4,12 +4,14 @@
 #include "engine/physics/flying_agent.h"
 #include "engine/physics/physics.h"
 #include "furnishing_test.h"
+#include "hazards/platforms/moving_platform.h"
 #include "hazards/sketch_level_trap.h"
 #include "hazards/traps/fire_cannon_01.h"
 #include "world/level_entrance.h"
 #include "world/props/level_settings.h"
 #include "world/props/lit_terrain.h"
 #include "world/props/shadows.h"
+#include "world/variants/replace_prefab.h"
 
 using PropsTest = FurnishingTest;
 
@@ -120,6 +122,21 @@ TEST_F(PropsTest, TheGeneralsCourseIsThereWhileHisChallengeIsOpen) {
     EXPECT_TRUE(course->IsActive());
     EXPECT_FALSE(general->Object().IsActive());
     EXPECT_FALSE(mounting);
+}
+
+TEST_F(PropsTest, ARoomThatIsClearedForAnEventKeepsItsLiftsAndCountsNoEnemies) {
+    const Ref<ReplaceFollowPathObject> saw = Make<ReplaceFollowPathObject>("Saw");
+    const Ref<ReplaceFollowPathObject> lift = Make<ReplaceFollowPathObject>("Lift");
+    lift->Object().AddComponent<MovingPlatform>();
+    const Ref<DamageableObjectEnemy> enemy = Make<DamageableObjectEnemy>("Guard");
+    Room().enemiesOnLevel = {enemy};
+    Stat(StatsNames::EnemiesInRoom) = 1;
+    Page().worldLoadedFromSave = Room().disableGameplays = true;
+    FindFirst<LevelSettings>()->ChangeGp();
+    EXPECT_FALSE(saw);
+    EXPECT_TRUE(lift);
+    EXPECT_FALSE(enemy);
+    EXPECT_EQ(Stat(StatsNames::EnemiesInRoom), 0);
 }
 
 TEST_F(PropsTest, TheWarningSignOnlyStandsInTheLastRoomBeforeTheBoss) {

@@ -21,12 +21,11 @@
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/scenes/scene.h"
-#include "engine/ui/text.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"
 #include "progression/challenge_component.h"
-#include "ui/in_game_ui.h"
+#include "world/rooms/enemy_count.h"
 #include "world/world.h"
 
 using Hero = PlatformerCharacter2D;
@@ -151,9 +150,7 @@ void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
     const DamageSource kind = enemy.damageInfo.source;
     if (DamageInfo::IsPassiveObject(kind) || HasTrait(kind, Trait::Accessory)) return;
     HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
-    if (const Ref<InGameUI> hud = Hud(); hud && hud->enemiesInRoomText)
-        hud->enemiesInRoomText->text =
-            std::to_string(SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom]);
+    ShowEnemiesInRoom();
 }
 
 void KillRewards::SetOffItems(DamageableObjectEnemy& enemy, Hero& killer) {

@@ -8,10 +8,9 @@
 #include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
-#include "engine/ui/text.h"
 #include "hazards/check_player_trigger.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/in_game_ui.h"
+#include "world/rooms/enemy_count.h"
 #include "world/world.h"
 
 namespace {
@@ -36,9 +35,7 @@ void MovingPlatform::TakeEnemyAboard() {
     hasActiveEnemy = true;
     isDangerous = false;
     HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
-    if (const Ref<InGameUI> hud = Hud(); hud && hud->enemiesInRoomText)
-        hud->enemiesInRoomText->text =
-            std::to_string(SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom]);
+    ShowEnemiesInRoom();
     if (const auto enemy = GetComponentInChildren<DamageableObjectEnemy>()) enemy->isPlatfromEnemy = true;
 }
 

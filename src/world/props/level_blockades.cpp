@@ -7,6 +7,7 @@
 #include "engine/log.h"
 #include "engine/physics/flying_agent.h"
 #include "engine/render/terrain_renderer.h"
+#include "world/generator/room_names.h"
 #include "world/props/lit_terrain.h"
 #include "world/props/shadows.h"
 #include "world/variants/choose_epilogue_setting_variant.h"
@@ -16,15 +17,12 @@
 namespace {
 constexpr std::string_view kOutline = "F2d_Blockades", kBackOutline = "F2d_BlockadesBack_01";
 
-bool NameHas(const Component& component, std::string_view part) {
-    return component.Name().find(part) != std::string::npos;
-}
 bool IsBackRock(const TerrainPath& path) {
-    return NameHas(path, "F2d_BlockadesBack") && !NameHas(path, "(Clone)");
+    return NameHas(path.Name(), "F2d_BlockadesBack") && !NameHas(path.Name(), "(Clone)");
 }
 // The room's outline or an island in it.
 bool IsSolidRock(const TerrainPath& path) {
-    return NameHas(path, kOutline) && !NameHas(path, "F2d_BlockadesBack") && !NameHas(path, "(Clone)");
+    return NameHas(path.Name(), kOutline) && !NameHasAny(path.Name(), {"F2d_BlockadesBack", "(Clone)"});
 }
 
 Ref<TerrainPath> FindPath(const Scene& scene, std::string_view name) {
@@ -66,7 +64,8 @@ void CastShadows(const Scene& scene) {
     const std::vector<Ref<TerrainPath>> paths = FindAllIn<TerrainPath>(scene);
     for (const Ref<TerrainPath>& path : paths) {
         const Ref<TerrainRenderer> picture = path->GetComponent<TerrainRenderer>();
-        const bool isFloor = NameHas(*path, "OneWay") && !NameHas(*path, "(Clone)") && picture && picture->IsEnabled();
+        const bool isFloor =
+            NameHas(path->Name(), "OneWay") && !NameHas(path->Name(), "(Clone)") && picture && picture->IsEnabled();
         if (!IsSolidRock(*path) && !isFloor) continue;
         for (const Ref<TerrainPath>& background : paths)
             if (IsBackRock(*background)) shadows::GenerateShadows(*path, *background);

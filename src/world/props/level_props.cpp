@@ -9,6 +9,7 @@
 #include "engine/log.h"
 #include "engine/physics/terrain_path.h"
 #include "hazards/check_player_trigger.h"
+#include "world/generator/room_names.h"
 #include "world/variants/choose_epilogue_setting_variant.h"
 #include "world/variants/choose_variant.h"
 #include "world/variants/replace_prefab.h"
@@ -84,7 +85,7 @@ void Level::CreateSpikes() {
     const int world = World::FindInstance()->worldIndex;
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         SceneObject& strip = path->Object();
-        if (strip.name.find("F2D_Spikes") == std::string::npos || strip.GetComponent<CheckPlayerTrigger>()) continue;
+        if (!NameHas(strip.name, "F2D_Spikes") || strip.GetComponent<CheckPlayerTrigger>()) continue;
         const std::vector<Vec2>& line = path->vertices;
         const Vec2 along = line.back() - line.front(), out = Vec2(-along.y, along.x).Unit() * kSpikeHeight;
         strip.tag = "Spikes";
@@ -117,7 +118,7 @@ void Level::ActivateObjectVariant(const Component& chosenObject) {
 void Level::GenerateSketchTrapSpawnPoints() {
     Ref<SceneObject> gameplays;
     for (const Ref<SceneObject>& root : Scenes::Active().Roots())
-        if (root->name.find("Gameplays") != std::string::npos) gameplays = root;
+        if (NameHas(root->name, "Gameplays")) gameplays = root;
     if (!gameplays) return;
     for (const Ref<SceneObject>& child : gameplays->Children())
         for (Vec3 place : PlacesOfBasicEnemies(*child, DamageSource::W04Demon01))
@@ -138,8 +139,7 @@ void Level::RemoveTraps() {
         const std::string& name = each->Name();
         const bool isTrap =
             As<RemovableTrap>(&*each) || (As<CheckPlayerTrigger>(&*each) && name.starts_with("W04_Spikes_0"));
-        const bool isPool = As<ReplacePrefab>(&*each) && (name.find("W02_AcidPool_01") != std::string::npos ||
-                                                          name.find("W02_FirePool_01") != std::string::npos);
+        const bool isPool = As<ReplacePrefab>(&*each) && NameHasAny(name, {"W02_AcidPool_01", "W02_FirePool_01"});
         if (isPool || (isTrap && Rolls(removeTrapsPercentage))) each->Object().SetActive(false);
     }
 }

@@ -7,8 +7,10 @@
 #include "coop/world_messages.h"
 #include "core/session_data.h"
 #include "engine/log.h"
+#include "hazards/platforms/moving_platform.h"
 #include "hazards/sketch_level_trap.h"
 #include "npcs/interactable_item.h"
+#include "world/rooms/enemy_count.h"
 #include "world/variants/choose_variant.h"
 #include "world/variants/replace_prefab.h"
 #include "world/variants/replaceable_enemy.h"
@@ -41,11 +43,18 @@ void SwitchVariant(LevelSettings& settings, bool active, const std::vector<Ref<S
     settings.SetDisableGameplays();
 }
 
-void ClearForPeace(Level& room) {
-    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
-        std::erase(room.enemiesOnLevel, enemy);
-        if (enemy) DestroyEnemyNow(*enemy);
+// They were counted when the heroes came in, and a sketch trap waits for that count to reach 0.
+void RemoveEnemies(Level& room, std::vector<Ref<DamageableObjectEnemy>> enemies) {
+    for (const Ref<DamageableObjectEnemy>& enemy : enemies) {
+        if (!enemy) continue;
+        if (std::erase(room.enemiesOnLevel, enemy)) HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
+        DestroyEnemyNow(*enemy);
     }
+    ShowEnemiesInRoom();
+}
+
+void ClearForPeace(Level& room) {
+    RemoveEnemies(room, FindAllIn<DamageableObjectEnemy>(Scenes::Active()));
     for (const Ref<Ammo>& shot : FindAllIn<Ammo>(Scenes::Active())) shot->Object().SetActive(false);
 }
 }
@@ -93,8 +102,7 @@ void LevelSettings::ChangeGp() {
     if (!World::FindInstance()->worldLoadedFromSave || !room.disableGameplays) return;
     SetGeneralGameplayVariant(true);
     SetStoryGameplayVariant(true);
-    for (const Ref<DamageableObjectEnemy>& enemy : std::vector(room.enemiesOnLevel))
-        if (enemy) DestroyEnemyNow(*enemy);
+    RemoveEnemies(room, room.enemiesOnLevel);
 }
 
 void LevelSettings::SetGeneralGameplayVariant(bool active) {
@@ -105,10 +113,11 @@ void LevelSettings::SetStoryGameplayVariant(bool active) {
     SwitchVariant(*this, active, storyEventEnableGroup, storyEventDisableGroup);
 }
 
+// Lifts follow paths too, but the way through the room may need them.
 void LevelSettings::ForceDisableSaws() {
     if (const Ref<Scene> scene = CurrentRoom()->loadedScene)
         for (const Ref<ReplaceFollowPathObject>& saw : FindAllIn<ReplaceFollowPathObject>(*scene))
-            if (saw) DestroyNow(saw->Object());
+            if (saw && !saw->GetComponent<MovingPlatform>()) DestroyNow(saw->Object());
 }
 
 void LevelSettings::SetDisableGameplays() {

@@ -16,6 +16,7 @@ public:
     FIELDS(isMimicTrapPackagePossible, isSkullTrapPackagePossible, isSketchVersionPossible, challenge,
            challengeDisableObjects, challengeEnableObjects, storyEventActive, storyEventEnableGroup,
            storyEventDisableGroup)
+    NEEDS("templates: W01_SketchLevelTrap W02_SketchLevelTrap W03_SketchLevelTrap")
 
     void ChangeGp(); // the host decides what the room shows; a client repeats what it was told
     void SetGeneralGameplayVariant(bool active);

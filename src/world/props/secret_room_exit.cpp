@@ -1,6 +1,6 @@
 #include "common/current.h"
 #include "coop/torvex_multiplayer.h"
-#include "ui/gameplay_tools.h"
+#include "npcs/secret_entrance.h"
 #include "world/world.h"
 
 // Leads the hero who touches it out of a secret room.
@@ -9,8 +9,11 @@ class SecretRoomExit : public Component {
 public:
     void TriggerEntered(const Ref<Collider>&) override {
         if (!CurrentRoom()->isSecretLevel || !TorvexMultiplayer::IsHost()) return;
-        const auto leave = [] { World::FindInstance()->ToggleSecretLevel(); };
-        World::FindInstance()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(leave, {1, 1, 1, 1}));
+        World& world = *World::FindInstance();
+        if (const Ref<SecretEntrance> way = world.beforeSecretLevel ? world.beforeSecretLevel->secretEntrance : nullptr)
+            world.StartRoutine(way->FadeOutAndToggleSecret());
+        else
+            world.ToggleSecretLevel();
     }
 };
 COMPONENT(SecretRoomExit)

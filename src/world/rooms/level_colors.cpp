@@ -14,7 +14,9 @@
 #include "presentation/camera/camera_controller.h"
 #include "presentation/lights/lit_sprites.h"
 #include "presentation/sketch_switches.h"
+#include "world/generator/room_names.h"
 #include "world/props/level_color_replacements.h"
+#include "world/props/lit_terrain.h"
 #include "world/world.h"
 #include "world/world_map.h"
 
@@ -40,12 +42,8 @@ constexpr std::string_view kLitLayers[] = {"Neutrals_Back", "Neutrals", "Blockad
 constexpr const char* kFarTerrainGroup = "Bgr_FarTerrain"; // what small machines do without
 constexpr float kDarkWoodDepth = 0.02f;
 
-bool Mentions(const std::string& name, const char* part) {
-    return name.find(part) != std::string::npos;
-}
-
 bool HasLook(const TerrainRenderer& picture, const char* part) {
-    return picture.terrainMaterial && Mentions(picture.terrainMaterial->name, part);
+    return picture.terrainMaterial && NameHas(picture.terrainMaterial->name, part);
 }
 
 // A main boss's page keeps the colour of the page before.
@@ -72,8 +70,8 @@ void Dress(TerrainPath& path, const Asset<TerrainMaterial>& inside, const Asset<
 bool ColorTerrain(TerrainPath& path, const LevelColorReplacements& looks) {
     ColorRockBehind(path);
     const std::string& name = path.Name();
-    const bool isLeaves = Mentions(name, "F2d_Foreground"), isLiana = Mentions(name, "F2d_Liana_");
-    if (!isLeaves && !isLiana && !Mentions(name, "F2d_Ruszt_")) return true;
+    const bool isLeaves = NameHas(name, "F2d_Foreground"), isLiana = NameHas(name, "F2d_Liana_");
+    if (!isLeaves && !isLiana && !NameHas(name, "F2d_Ruszt_")) return true;
     if (const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();
         picture && HasLook(*picture, "Sketch"))
         return false;
@@ -89,27 +87,27 @@ Color LeavesColor(const SpriteRenderer& leaves) {
 }
 
 bool IsBehindTheFront(const TerrainPath& path) {
-    return Mentions(path.Name(), "F2d_BlockadesBack_") || Mentions(path.Name(), "F2d_BlockadesShadow");
+    return NameHasAny(path.Name(), {"F2d_BlockadesBack_", "F2d_BlockadesShadow"});
 }
 
 Asset<TerrainMaterial> PencilLookOf(const TerrainPath& path, const TerrainRenderer& picture,
                                     const LevelColorReplacements& looks) {
     const std::string& name = path.Name();
-    if (Mentions(name, "F2d_Blockades"))
+    if (NameHas(name, "F2d_Blockades"))
         return path.fill == TerrainFill::InvertedClosed ? looks.blockadesInvertedSketchTerrainMaterial
                                                         : looks.blockadesClosedSketchTerrainMaterial;
-    if (Mentions(name, "OneWay")) return looks.oneWaySketchTerrainMaterial;
-    if (Mentions(name, "Spikes"))
+    if (NameHas(name, "OneWay")) return looks.oneWaySketchTerrainMaterial;
+    if (NameHas(name, "Spikes"))
         return HasLook(picture, "Wall") && !HasLook(picture, "Ground") ? looks.spikesWallSketchTerrainMaterial
                                                                        : looks.spikesGroundSketchTerrainMaterial;
-    if (Mentions(name, "Ruszt") || HasLook(picture, "BB_MoveTrack")) return looks.ladderSketchTerrainMaterial;
+    if (NameHas(name, "Ruszt") || HasLook(picture, "BB_MoveTrack")) return looks.ladderSketchTerrainMaterial;
     return {};
 }
 }
 
 void ColorRockBehind(TerrainPath& path) {
     const Ref<LevelColorReplacements> looks = World::FindInstance()->levelColorReplacements;
-    if (looks && Mentions(path.Name(), "F2d_BlockadesBack_"))
+    if (looks && NameHas(path.Name(), "F2d_BlockadesBack_"))
         Dress(path, looks->backgroundFillMaterial, looks->backgroundEdgeMaterial);
 }
 
@@ -120,11 +118,11 @@ void Level::UpdateLevelColor() {
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         if (looks && !ColorTerrain(*path, *looks)) continue;
         const Ref<SceneObject> group = path->Object().Parent();
-        if (isSparing && group && Mentions(group->name, kFarTerrainGroup))
+        if (isSparing && group && NameHas(group->name, kFarTerrainGroup))
             for (const Ref<SceneObject>& child : group->Children()) child->SetActive(false);
     }
     for (const Ref<SpriteRenderer>& picture : FindAllIn<SpriteRenderer>(*loadedScene, Inactive::Include))
-        if (Mentions(picture->Name(), "W01_Fore_")) picture->color = LeavesColor(*picture);
+        if (NameHas(picture->Name(), "W01_Fore_")) picture->color = LeavesColor(*picture);
     if (GameMaster::mainCamera)
         TakePageColor(GameMaster::mainCamera->cameraComponent->background, kBehindRooms, kBehindEpilogue);
     UpdateWorldMapBackgroundColor();
@@ -137,11 +135,12 @@ void Level::UpdateWorldMapBackgroundColor() {
 
 void Level::AddSketchLevelColor() {
     const Ref<LevelColorReplacements> looks = World::FindInstance()->sketchMaterialReplacements;
-    if (!looks) return;
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         SceneObject& terrain = path->Object();
         const Ref<TerrainRenderer> picture = terrain.GetComponent<TerrainRenderer>();
         if (!picture) continue;
+        UpdateLighting(*picture);
+        if (!looks) continue;
         if (IsBehindTheFront(*path)) {
             if (!terrain.GetComponent<DisableMeshRendererInSketch>())
                 terrain.AddComponent<DisableMeshRendererInSketch>();
@@ -162,7 +161,7 @@ void Level::EnableDarkness() {
     const Ref<SceneObject> props = CommonTools::FindInHierarchy(dark, "Neutrals", true);
     if (!props) return;
     for (const Ref<SceneObject>& prop : props->Children())
-        if (Mentions(prop->name, "Wood")) prop->SetLocalPosition(Vec3(prop->LocalPosition(), kDarkWoodDepth));
+        if (NameHas(prop->name, "Wood")) prop->SetLocalPosition(Vec3(prop->LocalPosition(), kDarkWoodDepth));
 }
 
 void Level::ReplaceSpritesDefault(SpriteRenderer& spriteRenderer) {

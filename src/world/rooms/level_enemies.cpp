@@ -11,6 +11,7 @@
 #include "engine/random.h"
 #include "engine/ui/text.h"
 #include "ui/in_game_ui.h"
+#include "world/rooms/enemy_count.h"
 #include "world/rooms/enemy_swaps.h"
 #include "world/rooms/stored_enemies.h"
 #include "world/variants/replaceable_enemy.h"
@@ -201,7 +202,6 @@ void Level::GenerateW03Teleports(const EnemyList& enemiesAfterReplacements) {
 }
 
 void Level::CreateTeleport(const Ref<DamageableObjectEnemy>& enemy, bool assignParent) {
-    if (!Templates::Has("W03_Teleport")) return; // TODO: not needed once there is one.
     const Ref<SceneObject> teleport = Instantiate(Templates::Find("W03_Teleport"), enemy->Position());
     const Ref<W02Door> door = teleport->GetComponent<W02Door>();
     enemy->isInsideTeleport = door->waitForEndAnimation = true;
@@ -255,7 +255,12 @@ void Level::GenerateEnemiesList(bool) {
     HeroStats& stats = SessionData::FindInstance()->heroStats;
     if (stats.statsValues.empty()) return; // no run has begun
     stats[StatsNames::EnemiesInRoom] += int(enemiesOnLevel.size());
-    if (const Ref<InGameUI> hud = Hud(); hud && hud->enemiesInRoomText)
+    ShowEnemiesInRoom();
+}
+
+void ShowEnemiesInRoom() {
+    const HeroStats& stats = SessionData::FindInstance()->heroStats;
+    if (const Ref<InGameUI> hud = Hud(); hud && hud->enemiesInRoomText && !stats.statsValues.empty())
         hud->enemiesInRoomText->text = std::to_string(stats[StatsNames::EnemiesInRoom]);
 }
 

@@ -15,6 +15,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "progression/tutorial_ui.h"
+#include "world/generator/room_names.h"
 #include "world/rooms/level_colors.h"
 #include "world/world.h"
 #include "world/world_map.h"
@@ -112,7 +113,7 @@ void LevelEntrance::CheckIfDisabled() {
         CloseEntrance();
         RemoveDressing(DisableIfInactive);
         for (const Ref<SceneObject>& piece : DisableIfActive) // most of it would hide a secret entrance
-            if (piece) piece->SetActive(!hasSecretEntranceEnabled || piece->name.find("ntrance_") != std::string::npos);
+            if (piece) piece->SetActive(!hasSecretEntranceEnabled || NameHas(piece->name, "ntrance_"));
     } else {
         RemoveDressing(DisableIfActive);
         for (const Ref<SceneObject>& piece : DisableIfInactive)
@@ -175,9 +176,9 @@ void LevelEntrance::CreateLights(const Level& room) {
     if (chosen < lights.size()) Instantiate(lights[chosen], Position(), lights[chosen]->LocalRotation(), Object());
 
     if (direction != Direction::Right || room.getBorders().x != 1) return;
-    const Ref<SceneObject> wayOn = PrefabReference::GetPrefab(
-        world.worldSubIndex == 1 ? "LevelEntrance_Light_NextPage_02" : "LevelEntrance_Light_NextPage_01");
-    if (wayOn) Instantiate(wayOn, Position());
+    const char* wayOn =
+        world.worldSubIndex == 1 ? "LevelEntrance_Light_NextPage_02" : "LevelEntrance_Light_NextPage_01";
+    Instantiate(PrefabReference::GetPrefab(wayOn), Position());
 }
 
 void LevelEntrance::WarnOfDarkness(const Level& behind) {
@@ -187,8 +188,8 @@ void LevelEntrance::WarnOfDarkness(const Level& behind) {
         shade->SetActive(true);
         if (const Ref<TerrainPath> rock = shade->GetComponentInChildren<TerrainPath>()) ColorRockBehind(*rock);
     }
+    if (!behind.HasBoss() || (*player->inventory)[Modifier::DetectBoss] <= 0) return;
     const Ref<SceneObject> original = PrefabReference::GetPrefab("Prefabs/UI/BossMarker_01");
-    if (!original || !behind.HasBoss() || (*player->inventory)[Modifier::DetectBoss] <= 0) return;
     const Ref<SceneObject> marker = Instantiate(original, Position() - DirectionToVector(direction) * kMarkerInside);
     if (const Ref<SceneObject> arrows = marker->FindChild("Arrows"))
         arrows->SetWorldRotation(DirectionToRotation(direction));

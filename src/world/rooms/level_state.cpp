@@ -19,6 +19,7 @@
 #include "npcs/package_ninja.h"
 #include "npcs/packages/package.h"
 #include "npcs/shops/package_shop.h"
+#include "world/generator/room_names.h"
 #include "world/rooms/enemy_budget.h"
 #include "world/variants/choose_epilogue_setting_variant.h"
 #include "world/variants/choose_variant.h"
@@ -163,8 +164,7 @@ bool HasEnemyBudget(const Level& room, const World& world) {
 }
 
 bool IsLeftover(const SceneObject& root) {
-    const auto isCalled = [&](const char* part) { return root.name.find(part) != std::string::npos; };
-    const bool waitsForOptions = isCalled("Foreground") || isCalled("ControlMapper");
+    const bool waitsForOptions = NameHasAny(root.name, {"Foreground", "ControlMapper"});
     return (!root.IsActiveSelf() && !waitsForOptions) || root.GetComponent<ParticleSystem>();
 }
 }
@@ -188,7 +188,7 @@ void Level::RestoreSceneState() {
     if (!HasEnemyBudget(*this, world)) {
         budget.reset();
         if (!isEditorStartingLevel) maxThreatLevel = 0; // no elites, and no swap for somebody worse
-        const std::string logoName = Join("StartPage_Logo_W0", world.worldIndex + 1);
+        const std::string logoName = "StartPage_Logo_" + WorldPrefix(world.worldIndex);
         if (const Ref<SceneObject> logo = CommonTools::FindObjectInScene(*loadedScene, logoName))
             logo->SetPosition(logo->Position() - Vec3(entranceAddOffset, 0));
     }

@@ -109,6 +109,7 @@ public:
     bool isSketchVariantInUse = false;
     std::vector<Ref<SceneObject>> transformsVariants;
     FIELDS(isSketchVariantInUse, transformsVariants)
+    NEEDS("children: V_01 V_02")
 
     void Start() override { Show(false); }
     void Update() override {

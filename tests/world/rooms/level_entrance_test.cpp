@@ -174,4 +174,16 @@ TEST_F(EntranceTest, TheSecretLetsInAHeroWithAComboOnce) {
     use(9);
     EXPECT_EQ(world->currentLevel, *found);
 }
+
+TEST_F(EntranceTest, TheSecretRoomsExitClosesTheSecretBehindTheHero) {
+    const std::vector<World::Room> rooms = world->RoomsOfGrid();
+    const World::Room outside = *std::ranges::find_if(rooms, &Level::hasSecretEntrance);
+    GoTo(outside);
+    world->ToggleSecretLevel();
+    game.Frames(5);
+    game.Put("SecretRoomExit", hero->Position());
+    ASSERT_TRUE(game.Until([&] { return world->currentLevel == outside; }));
+    game.Frames(5);
+    EXPECT_FALSE(outside->secretEntrance->secretBorderAddon->IsActiveSelf());
+}
 }

@@ -182,6 +182,20 @@ TEST_F(RoomSetupTest, StoredEnemiesComeBackAsTheyWereAndTheOthersStayDead) {
     EXPECT_EQ(Enemies()[1]->Health, whole);
 }
 
+TEST_F(RoomSetupTest, AStoredAlienWaitsInItsTeleportWhileTheHeroesAreAway) {
+    World::FindInstance()->worldIndex = 2;
+    const Ref<DamageableObjectEnemy> alien = PutAhead("W03_Alien_01", 20);
+    Room().CreateTeleport(alien, true);
+    game.Frames(2);
+    Room().wasVisited = true;
+    Room().StoreSceneState();
+    game.Frames(1);
+    ASSERT_TRUE(alien);
+    EXPECT_FALSE(alien->Object().IsActive());
+    hero->SetPosition(alien->Position() - Vec3(6, 0));
+    EXPECT_TRUE(game.Until([&] { return alien->Object().IsActive(); }));
+}
+
 TEST_F(RoomSetupTest, SomeAliensGetShieldsUnlessADroneGivesThem) {
     std::vector<Ref<DamageableObjectEnemy>> aliens;
     for (int i = 0; i < 4; ++i) {

@@ -1,0 +1,4 @@
+#pragma once
+
+// Writes the statistic EnemiesInRoom on the HUD. Call it after changing that number.
+void ShowEnemiesInRoom();
