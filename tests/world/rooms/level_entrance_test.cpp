@@ -109,12 +109,13 @@ TEST_F(EntranceTest, AFightShutsEveryOpeningAtItsMouthUntilItsOwnerOpensThem) {
         }
 
         // The heroes leave before the blockades are gone, and come back.
+        const std::vector<Ref<BlockadeWall>> opened = owner->blockadeWalls; // a shaman may put up others
         owner->OpenBlockades();
         EXPECT_FALSE(room->hasBlockedEnterances);
         GoTo(world->initialLvl == room ? world->RoomsOfGrid().back() : world->initialLvl);
         GoTo(room);
         game.Seconds(0.7f);
-        EXPECT_TRUE(FindAllIn<BlockadeWall>(*room->loadedScene).empty());
+        for (const Ref<BlockadeWall>& wall : opened) EXPECT_FALSE(wall) << room->description.name;
     }
 }
 
