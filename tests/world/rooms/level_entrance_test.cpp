@@ -93,6 +93,8 @@ TEST_F(EntranceTest, AFightShutsEveryOpeningAtItsMouthUntilItsOwnerOpensThem) {
     for (const World::Room& room : world->RoomsOfGrid()) {
         if (room->isSketchTrapLevel || room->hasNPC != NPCType::None) continue;
         GoTo(room);
+        game.Frames(2);
+        if (room->hasBlockedEnterances) continue; // it has a fight of its own
         const Ref<FightOwner> owner = SceneObject::Make("Fight")->AddComponent<FightOwner>();
         owner->Object().AddComponent<RoomClosing>();
         game.Frames(2);
