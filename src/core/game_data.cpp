@@ -7,6 +7,7 @@
 #include "core/game_options.h"
 #include "core/session_data.h"
 #include "core/storage_module.h"
+#include "core/story_progress.h"
 #include "core/system_language.h"
 #include "engine/data/texts.h"
 #include "engine/log.h"
@@ -205,9 +206,7 @@ bool GameData::IsModeUnlocked(GameMode mode) const {
     if (mode == GameMode::Hard) return highestDifficultyCompleted >= 1;
     if (mode == GameMode::Harder) return highestDifficultyCompleted >= 2;
     // The special modes come with the second book, and rest while the epilogue is under way.
-    bool isInEpilogue = lastStoryVariantIdx >= StoryVariant::EpilogueEntered &&
-                        lastStoryVariantIdx <= StoryVariant::EpilogueBossSecondTime;
-    return lastStoryVariantIdx >= StoryVariant::W02FirstPageIntroStory && !isInEpilogue;
+    return lastStoryVariantIdx >= StoryVariant::W02FirstPageIntroStory && !IsEpilogueUnderWay(lastStoryVariantIdx);
 }
 
 void GameData::CheckInitializeHeroLevel() {

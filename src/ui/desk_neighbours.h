@@ -11,6 +11,7 @@ public:
     Ref<Animator> anim;
     Ref<SceneObject> firstSkillButton;
     FIELDS(anim, firstSkillButton)
+    NEEDS("anim states: Handbook_CloseMid Handbook_Hidden") // the desk waits for them
 };
 
 class ChangeDifficultyPanel : public Component {};

@@ -11,6 +11,7 @@
 #include "core/game_master.h"
 #include "core/game_options.h"
 #include "core/session_data.h"
+#include "core/story_progress.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
@@ -139,8 +140,7 @@ void DeskPanel::UnlockComics() {
 
 void DeskPanel::DecideEpilogueLock() {
     const GameData::StoryVariant story = GameData::FindInstance()->lastStoryVariantIdx;
-    lockedInEpilogue = IsStoryMode() && story >= GameData::StoryVariant::EpilogueEntered &&
-                       story <= GameData::StoryVariant::EpilogueBossSecondTime && !DeveloperTools::isPlayerImmortal;
+    lockedInEpilogue = IsStoryMode() && IsEpilogueUnderWay(story) && !DeveloperTools::isPlayerImmortal;
     if (lockedInEpilogue) SetComicLockedInEpilogue();
 }
 

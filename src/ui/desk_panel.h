@@ -64,6 +64,7 @@ public:
     FIELDS(anim, comicsList, storyDeskGameobject, handbookVisibility, arrows, tipTitle, tipText, numberOfTips,
            handbookCoverText1, handbookCoverText2, handbookCoverSubtitleUpper, handbookCoverSubtitleLower,
            chooseDifficultyGameObject, eventMenu_NextComic)
+    NEEDS("anim states: Desk_Hidden", "anim parameters: Comics Handbook Hide", "children: Comics HandBook PlayerRender")
 
     void StartGameButton();
     void GoToHandbook();

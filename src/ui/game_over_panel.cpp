@@ -9,6 +9,7 @@
 #include "core/game_master.h"
 #include "core/game_options.h"
 #include "core/session_data.h"
+#include "core/story_progress.h"
 #include "devtools/developer_tools.h"
 #include "engine/log.h"
 #include "engine/random.h"
@@ -65,13 +66,6 @@ std::string UpToTwoDecimals(float value) {
     text.erase(text.find_last_not_of('0') + 1);
     if (text.back() == '.') text.pop_back();
     return text.erase(0, text.find_first_not_of('0'));
-}
-
-std::string HoursMinutesSeconds(float time) {
-    const int seconds = int(time);
-    char digits[32];
-    std::snprintf(digits, sizeof digits, "%02d:%02d:%02d", seconds / 3600, seconds / 60 % 60, seconds % 60);
-    return digits;
 }
 
 void RecordCompletion(GameData& data) {
@@ -154,7 +148,7 @@ void GameOverPanel::DisplaySessionStats() {
         {"DamagePerSecond", UpToTwoDecimals(float(run[StatsNames::DamageDealt]) / session.sessionTime), data.BestDPS()},
         {"InkCollected", Join(run.GetInkCollected()), run.GetInkCollected() > data.heroStats.GetInkCollected()},
         {"InkVanished", Join(run.GetCalculatedVanishedInk()), false},
-        {"RuntimeTimer", HoursMinutesSeconds(session.sessionRuntime), false}};
+        {"RuntimeTimer", InGameUI::CalculateTime(), false}};
     for (size_t i = 0; i < std::size(lines); ++i) {
         const StatRow& row = statRows.at(i);
         row.label->text = LocalizedText(Join("GameOver.StatName.", lines[i].name));
@@ -240,7 +234,7 @@ void GameOverPanel::LayOutForMode() {
     for (const Ref<SceneObject>& part : hiddenInSingleComic) part->SetActive(!isSingleComic);
 }
 
-// The ink of the single-comic modes goes to the hero of the easy mode.
+// The single-comic modes have no hero level: there the easy mode's own ink is converted.
 void GameOverPanel::ConvertAtOnce() {
     const GameData& data = *GameData::FindInstance();
     const ModeForNow mode(data.gameMode >= RunMode::TimeShift ? RunMode::Easy : data.gameMode);
@@ -331,10 +325,8 @@ void GameOverPanel::PlayAgainAction() {
     InstantlyCalculateAllSkillPoints();
     GameplayTools::CleanGame();
     if (TorvexMultiplayer::IsHost()) GameData::CleanJsons();
-    const GameData::StoryVariant story = data.GetCurrentStoryVariantIdx();
-    const bool isInEpilogue = story >= GameData::StoryVariant::EpilogueEntered &&
-                              story <= GameData::StoryVariant::EpilogueBossSecondTime &&
-                              data.gameMode != RunMode::Hard && data.gameMode != RunMode::Harder;
+    const bool isInEpilogue = IsEpilogueUnderWay(data.GetCurrentStoryVariantIdx()) && data.gameMode != RunMode::Hard &&
+                              data.gameMode != RunMode::Harder;
     GameplayTools::InGameUI(true);
     GameplayTools::RestartGameCutScene(isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex, true);
     Object().SetActive(false);

@@ -61,6 +61,7 @@ public:
            enemyName, playerPic, possiblePlayerImages, noBloodPossiblePlayerImages, enemyPic, reduceDifficultyTutorial)
     AUTHORED(isEndGamePanel, statsHeader, gameModesUnlocked, stats1, stats2, stats3, heroLevelText, skillPointsText,
              heroLevelValue, skillPointsValue, inkValueText, heroLevelProgressBar)
+    NEEDS("heroLevel parameters: Action", "skillPoints parameters: Action", "children if isEndGamePanel: PlayerRender")
 
     // Each fades to black and then runs its action.
     void UpgradeHero() { Choose(kUpgradeHero, &GameOverPanel::UpgradeHeroAction); }

@@ -58,6 +58,7 @@ void PageStatsBox::Enabled() {
 void PageStatsBox::FillFromRun(const HeroStats& portals) {
     using enum StatsNames;
     const HeroStats& run = SessionData::FindInstance()->heroStats;
+    World::FindInstance()->worldMap->UpdateObjectMarkers(); // counts a boss who fell since the map was last open
     ManuallyOverrideDisplayedValues(portals[IntrestPointsDiscovered], portals[IntrestPointsPlacedOnMap],
                                     run[OnPageEnemiesKilled], run[OnPageEnemiesMet], run[OnPageAreaVisited],
                                     World::FindInstance()->loadedWorldArea, run[OnPageMaxCombo]);

@@ -20,6 +20,7 @@ public:
     std::string newsletterAddress, socialAddress, communityAddress; // of web pages; an empty one opens nothing
     FIELDS(buttonsCanvasGroup, layoutGroup, versionName, logoAnimator, screens, playersButton, easyModeButton,
            restartButton, saveAndQuitButton, coopLabel, newsletterAddress, socialAddress, communityAddress)
+    NEEDS("logoAnimator parameters: t_show")
 
     void Continue(bool unPause);
     void StatsButton() { LeaveTo(MainMenu::Panel::Stats); }

@@ -36,7 +36,6 @@ COMPONENT(PlayGamePanel)
 namespace {
 constexpr float kPuppetsPlacedAt = 0.1f; // part of the page's entry
 constexpr float kEnteringTime = 0.7f;    // seconds from Continue until the room is uncovered
-constexpr std::string_view kFirstLessonRoom = "W00_Room_01_02_01";
 
 DeskPanel& Desk() {
     return *UIRoot::Get()->DeskPanel();
@@ -162,7 +161,7 @@ void PlayGamePanel::OfferToContinue() {
 
 void PlayGamePanel::FinishStartGame() {
     Menu().buttons->DeactivateAllButtons();
-    if (WorldGenerator::initialLevel == kFirstLessonRoom) {
+    if (WorldGenerator::initialLevel == WorldGenerator::kTutorialStart) {
         UIRoot::Get()->introPanelTutorial->SetActive(true);
         goingToMrScrivo = true;
     }

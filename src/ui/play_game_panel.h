@@ -22,6 +22,7 @@ public:
     Ref<Image> loadingProgressImageBG, loadingProgressImage;
     float totalLoadingTime = 0; // seconds
     FIELDS(anim, storyTexts, comicNumber, goingToHide, loadingProgressImageBG, loadingProgressImage)
+    NEEDS("anim states: Start Hidden", "anim parameters: Start Next", "children: Gfx PlayerRender")
 
     void ClickContinue() { continueClicked = true; }
     OPERATIONS(ClickContinue)

@@ -12,6 +12,7 @@ struct Level;
 // bottom right; the epilogue's begins in the middle.
 class WorldGenerator {
 public:
+    static constexpr std::string_view kTutorialStart = "W00_Room_01_02_01";
     static inline std::string initialLevel; // the name of the page's start room, set before Generate
 
     explicit WorldGenerator(World& world_) : world(world_) {}

@@ -47,7 +47,6 @@ using Lesson = TutorialUI::LinearTutorialStep;
 using Achievement = GameData::AchievementName;
 using Outcome = SessionData::CompletedChallenge;
 
-constexpr std::string_view kTutorialRoom = "W00_Room_01_02_01";
 constexpr double kQuickPage = 30; // seconds
 constexpr float kBreath = 0.1f;   // real seconds between the steps that open a page
 constexpr int kPagesInABook = 4;
@@ -257,12 +256,13 @@ void World::GoToNextWorld() {
     if (worldIndex == kEpilogue && TorvexMultiplayer::IsHost())
         data.lastStoryVariantIdx = std::max(data.lastStoryVariantIdx, GameData::StoryVariant::EpilogueEntered);
 
-    const bool hasTutorial = std::ranges::count(levelDescriptions, kTutorialRoom, &LevelDescription::name) > 0;
+    const bool hasTutorial =
+        std::ranges::count(levelDescriptions, WorldGenerator::kTutorialStart, &LevelDescription::name) > 0;
     if (worldSubIndex > 0 || !hasTutorial) data.currentTutorialStep = int(Lesson::NumSteps);
     data.wasTutorialCompleted = data.currentTutorialStep != int(Lesson::Initial);
     if (!data.wasTutorialCompleted) initialWorldIndex = std::exchange(worldIndex, 0);
     WorldGenerator::initialLevel =
-        data.wasTutorialCompleted ? GameMaster::gm->ChooseInitialLevel() : std::string(kTutorialRoom);
+        data.wasTutorialCompleted ? GameMaster::gm->ChooseInitialLevel() : std::string(WorldGenerator::kTutorialStart);
 
     OnGoToNextWorld();
     const Room former = currentLevel;

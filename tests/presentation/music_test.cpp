@@ -94,6 +94,16 @@ TEST_F(MusicTest, ASmallComboSwellsTheCalmTrackAndALongerOneFadesOverAtTheSamePl
     EXPECT_EQ(TrackName(), "Jungle/Sketch");
 }
 
+TEST_F(MusicTest, TheRhythmModeHasATrackForEachPageAndKeepsTheLastOneBeyondThem) {
+    Begin();
+    GameData::FindInstance()->gameMode = GameData::GameMode::RhythmBased;
+    for (const auto& [page, track] : {std::pair{0, 0u}, {2, 2u}, {4, 3u}}) {
+        World::FindInstance()->worldSubIndex = page;
+        game.Seconds(1.1f);
+        EXPECT_EQ(Track().Event().name, Music().allClips.at(4).list.at(0).list.at(track).Event);
+    }
+}
+
 TEST_F(MusicTest, ABossBringsHisMusicAndTakesItWithHim) {
     Begin();
     for (const auto& [page, name] : {std::pair{1, "Jungle/Boss"}, {3, "Jungle/MainBoss"}}) {

@@ -15,6 +15,7 @@
 #include "ui/page_stats_box.h"
 #include "ui/ui_buttons.h"
 #include "ui/ui_root.h"
+#include "world/world_map.h"
 
 #include <gtest/gtest.h>
 
@@ -94,6 +95,26 @@ TEST_F(PageTurnTest, TheStoryAndTheModeChooseWhatFollowsABook) {
         EXPECT_EQ(UIRoot::Get()->endGameGameoverPanel->Object().IsActive(), each.mode == TimeShift);
         EXPECT_EQ(IsScreenClear(), each.mode != TimeShift);
     }
+}
+
+TEST_F(PageTurnTest, TheSummaryKnowsOfABossWhoFellSinceTheMapWasOpen) {
+    game.StartRun(1, 2);
+    World& world = RunTools::TheWorld();
+    const auto arena = std::ranges::find_if(world.levelsGrid.array2DAsList,
+                                            [](auto& room) { return !room->description.bosses.empty(); });
+    ASSERT_NE(arena, world.levelsGrid.array2DAsList.end());
+    Level& room = **arena;
+    room.chosenBoss = room.description.bosses[0];
+    room.bossPlacedOnMap = true;
+    world.worldMap->bossMarkers.At(int(room.gridPosition.x), int(room.gridPosition.y)).visited = false;
+    world.worldMap->UpdateObjectMarkers();
+    room.chosenBoss = DamageSource::NotSet;
+    const HeroStats& run = SessionData::FindInstance()->heroStats;
+    const int before = run[StatsNames::IntrestPointsDiscovered];
+
+    PageStatsBox& box = *Hud()->openNextPageCutscene->GetComponentInChildren<PageStatsBox>(true);
+    box.FillFromRun(run);
+    EXPECT_EQ(box.statsValues[0]->text, Join(before + 1, "/", run[StatsNames::IntrestPointsPlacedOnMap]));
 }
 
 TEST_F(PageTurnTest, TheSummaryCountsWhatWasLeftBehind) {

@@ -2,6 +2,7 @@
 
 #include "combat/combo_system.h"
 #include "common/current.h"
+#include "core/common_elements_loader.h"
 #include "core/game_master.h"
 #include "core/session_data.h"
 #include "engine/audio/sound_event_emitter.h"
@@ -188,8 +189,9 @@ void MusicManager::PlayGeneralMusic() {
     const bool isSketch = room.isSecretLevel || room.isStoryLevel || isMrScrivo || room.isSketchActive;
     std::vector<ListClipInfo>& sets =
         allClips.at(world.worldIndex < ssize(allClips) ? size_t(world.worldIndex) : 0).list;
+    const bool isByPage = IsRhythmGame() && !CommonElementsLoader::isMainMenu;
     std::vector<ClipInfo>& clips =
-        IsRhythmGame() ? allClips.at(kRhythmTracks).list.at(0).list : sets.at(size_t(isSketch) % sets.size()).list;
+        isByPage ? allClips.at(kRhythmTracks).list.at(0).list : sets.at(size_t(isSketch) % sets.size()).list;
 
     if (PlayClip != -1 && PlayClip < ssize(clips)) {
         playedClip = std::exchange(PlayClip, -1);
@@ -200,7 +202,8 @@ void MusicManager::PlayGeneralMusic() {
 
     const int combo = ComboForMusic();
     const int intensity = isSketch ? 0 : IntensityOf(combo, GameData::FindInstance()->heroStats[StatsNames::MaxCombo]);
-    const int index = IsRhythmGame() ? world.worldSubIndex : std::min(intensity, int(clips.size()) - 1);
+    // The page number is past the last track while the heroes leave a book's last page.
+    const int index = std::min(isByPage ? world.worldSubIndex : intensity, int(clips.size()) - 1);
     ClipInfo& wanted = clips.at(size_t(index));
     if (!IsPlayingTrack(*general_, wanted) && fadeOutTimer < 0 && !delaySoundtrackChange) ChangeTrack(wanted, index);
     RememberCombo(combo);

@@ -16,6 +16,8 @@
 // The map's marker of the epilogue's last doors: a lamp for each boss that has to fall before they open.
 class EpilogueDoorIcon : public Component {
 public:
+    NEEDS("children: L_01 L_02 L_03 Icon_Opened Icon_Closed")
+
     void DemonLight(bool state) const { Show("L_01", state); }
     void VampireLight(bool state) const { Show("L_02", state); }
     void VikingLight(bool state) const { Show("L_03", state); }
@@ -25,9 +27,7 @@ public:
     }
 
 private:
-    void Show(std::string_view part, bool state) const {
-        if (const Ref<SceneObject> found = Object().FindChild(part)) found->SetActive(state);
-    }
+    void Show(std::string_view part, bool state) const { Object().FindChild(part)->SetActive(state); }
 };
 COMPONENT(EpilogueDoorIcon)
 
