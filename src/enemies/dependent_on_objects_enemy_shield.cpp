@@ -1,6 +1,7 @@
 #include "enemies/dependent_on_objects_enemy_shield.h"
 
 #include "combat/damageable_object_enemy.h"
+#include "common/current.h"
 #include "common/effects.h"
 #include "common/prefab_reference.h"
 #include "common/render_line_to_point.h"
@@ -188,7 +189,11 @@ public:
         Effects::Show(onSpawnParticles, Position());
         const Ref<SceneObject> enemy =
             Instantiate(Level::GetReplacementForIndex(damageableObjectEnemy->damageInfo.source), Position());
-        enemy->GetComponentInChildren<DamageableObjectEnemy>()->eliteHealthModifier = 1;
+        const Ref<DamageableObjectEnemy> real = enemy->GetComponentInChildren<DamageableObjectEnemy>();
+        real->eliteHealthModifier = 1;
+        // It is the same enemy to the room, which is not cleared yet, and to the page's statistics.
+        real->counted = damageableObjectEnemy->counted;
+        if (const auto room = CurrentRoom()) std::ranges::replace(room->enemiesOnLevel, damageableObjectEnemy, real);
         const Ref<FlippableObject> facing = enemy->GetComponentInChildren<FlippableObject>();
         const auto hero = SessionData::FindInstance()->GetClosestPlayer(enemy);
         if (facing && hero) facing->FlipToPlayer(hero);

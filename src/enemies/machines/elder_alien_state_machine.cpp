@@ -36,6 +36,7 @@ void ElderAlienStateMachine::StateShooting::OnEnter(State*) {
 void ElderAlienStateMachine::StateShooting::Update() {
     machine.RotateToPlayerDirection();
     if (!IsBackInIdle(*machine.animator)) return;
+    machine.isShooting = false; // the attack may have been cut short before its event
     Aiming::ChooseTarget(machine.player);
     Shift<StateIdleSeeing>();
 }

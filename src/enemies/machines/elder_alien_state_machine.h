@@ -21,6 +21,6 @@ public:
     };
 
 protected:
-    bool isShooting = false; // set when an attack begins
+    bool isShooting = false; // an attack has begun
     int trapPoolIdx = -1;
 };

@@ -39,6 +39,11 @@ void CircularMovement::Update() {
     if (TorvexMultiplayer::IsHost() && GetComponent<SyncedObject>()) CircularMovementSyncMessage::Send(*this);
 }
 
+// Leaving the room ends the routine that would have ended the pause after a hit.
+void CircularMovement::Disabled() {
+    if (moveSpeed == 0 && !Object().IsActive()) moveSpeed = startMoveSpeed;
+}
+
 void CircularMovement::OnDamage() {
     const auto shield = GetComponentInParent<DependentOnObjectsEnemyShield>();
     if (!shield || dontStopOnDamage) return;

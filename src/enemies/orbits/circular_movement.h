@@ -25,6 +25,7 @@ public:
 
     void Start() override;
     void Update() override;
+    void Disabled() override;
     void OnDamage() override;
 
 private:

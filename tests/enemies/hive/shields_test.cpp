@@ -33,8 +33,10 @@ TEST_F(ShieldTest, ItHoldsUntilItsLastMiteIsDead) {
     game.Seconds(0.6f);
     EXPECT_GT(movement->moveSpeed, 0);
 
+    Hit(mites[0]->GetComponent<CircularMovement>(), 1);
     shield->Object().SetActive(false); // as when the heroes leave the room
     shield->Object().SetActive(true);
+    EXPECT_GT(movement->moveSpeed, 0);
     for (const auto& mite : mites) {
         game.Frames(2);
         EXPECT_TRUE(Damage(shield)->isInvulnerable && !Damage(shield)->canPlayerStomp);
@@ -92,20 +94,21 @@ TEST_F(ShieldTest, ShotsAreBlockedWeakenedOrLetThrough) {
 }
 
 TEST_F(ShieldTest, ASketchMonsterTurnsRealWhenItsShieldIsGone) {
-    const auto monster = PutEnemy(-10), generator = PutEnemy(15);
-    monster->damageInfo.source = DamageSource::W03Alien01;
-    monster->Object().AddComponent(*ClassInfo::Find("SketchMonsterEnemyShield"));
-    const auto shield = monster->GetComponent<Dependent>();
-    shield->shieldPrefab = Templates::Find("W03_Shield_01");
-    shield->shieldCenterPoint = monster->Object();
-    shield->activeObjectsGeneratingShield = {generator->Object()};
+    game.Put("UninkedSpitter", Vec2(hero->Position()) + Vec2{10, 0});
+    const auto shield = game.The<Dependent>();
+    const auto monster = Damage(shield);
+    auto& toBeat = World::FindInstance()->currentLevel->enemiesOnLevel;
+    toBeat = {monster};
     game.Seconds(1);
     ASSERT_TRUE(monster && monster->isInvulnerable);
-    Hit(generator, 100000);
+    Hit(shield->activeObjectsGeneratingShield.at(0)->GetComponent<CircularMovement>(), 1000);
     ASSERT_TRUE(game.Until([&] { return !monster; }, 1));
-    const auto real = game.The<ShootingStateMachine>();
-    ASSERT_TRUE(real);
-    EXPECT_EQ(Damage(real)->eliteHealthModifier, 1);
+    game.Frames(2);
+    const auto real = toBeat.at(0);
+    ASSERT_TRUE(real) << "the room waits for it in place of the monster";
+    EXPECT_EQ(real->Name(), "W03_Alien_01(Clone)");
+    EXPECT_EQ(real->eliteHealthModifier, 1);
+    EXPECT_FALSE(real->isInvulnerable);
 }
 
 TEST_F(ShieldTest, AnAlienOutOfATeleportKeepsItsShield) {

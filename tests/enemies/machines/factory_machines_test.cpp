@@ -77,6 +77,22 @@ TEST_F(FactoryMachineTest, TheSniperHoldsHisFireWhileHisLineEndsOnSomethingElse)
     EXPECT_FALSE(ShowsLine(sniper));
 }
 
+TEST_F(FactoryMachineTest, TheSniperLaysMinesOnTheFloorButNoneBehindAWall) {
+    const auto mines = [] {
+        std::vector<Ref<SceneObject>> found = Scenes::Active().Roots();
+        std::erase_if(found, [](const auto& root) { return !root->name.starts_with("SniperMine"); });
+        return found;
+    };
+    Put("W02_Sniper_01", {-10, 0});
+    game.Frames(3);
+    EXPECT_EQ(mines().size(), 2u);
+    PutBlock(Ahead(11.5f, 2), {0.3f, 4});
+    Put("W02_Sniper_01", {10, 0});
+    game.Frames(3);
+    EXPECT_EQ(mines().size(), 3u);
+    for (const auto& mine : mines()) EXPECT_NEAR(mine->Position().y, hero->Position().y, 0.2f);
+}
+
 TEST_F(FactoryMachineTest, TheOfficersPistolsTakeTurnsAndAHitBreaksHisSeries) {
     const auto officer = Put("W02_Officer_01", {10, 0});
     EXPECT_EQ(GunsFiring(officer, 8, 9), "010101010") << "seven to a series, and the next goes on from there";
