@@ -1,6 +1,7 @@
 #include "common/current.h"
 #include "core/build_version.h"
 #include "devtools/self_play/self_player.h"
+#include "enemies/spiders/spider_paths.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
 #include "engine/engine.h"
@@ -22,7 +23,7 @@ namespace {
 struct Settings {
     std::string room, script, picture, saves, classes, server;
     int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, saveAfter = 0;
-    bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false;
+    bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false, spiderPaths = false;
 
     bool IsMeasured() const { return !script.empty() || !picture.empty() || frames > 0 || selfPlay; }
 };
@@ -46,6 +47,7 @@ constexpr Option kOptions[] = {
     {"--save-after", "SECONDS", "  ... and save and quit after so long; with --saves the next start goes on", nullptr,
      &Settings::saveAfter},
     {"--developer", nullptr, "allow cheats and developer keys", nullptr, nullptr, &Settings::developer},
+    {"--spider-paths", nullptr, "draw the loops on which spiders walk", nullptr, nullptr, &Settings::spiderPaths},
     {"--frames", "N", "end after so many frames", nullptr, &Settings::frames},
     {"--fps", "N", "count every frame as 1/N s, however long it takes", nullptr, &Settings::framesPerSecond},
     {"--picture", "FILE", "save the last frame as PNG", &Settings::picture},
@@ -227,6 +229,7 @@ int main(int count, char** words) {
             throw GameError("There is no display to play on. See --help for what works without one.");
         isWatched = window && !settings.IsMeasured();
         BuildVersion::runsInEditor = settings.developer;
+        SpiderPaths::showsDebugLines = settings.spiderPaths;
         std::optional<ScratchFolder> scratch;
         if (settings.selfPlay && settings.saves.empty()) scratch.emplace();
         RunningEngine engine({.contentFolder = ProgramFolder() + "content",

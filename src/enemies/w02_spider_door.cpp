@@ -38,10 +38,12 @@ void W02SpiderDoor::Start() {
     if (alreadyOut) animator->Play("Idle");
 }
 
+// It looks down from where the bot appears, since the hatch itself may lie in the rock.
 void W02SpiderDoor::ClearDropZone() const {
+    const Vec2 drop = spawnTransform->Position();
     for (const float side : {0.f, -kHatchHalfWidth, kHatchHalfWidth}) {
         const RayHit hit =
-            Physics::Ray(Vec2(Position()) + Vec2{side, 0}, {0, -1}, kHatchSight, {"EnemyTrigger", "Barrel", "Default"});
+            Physics::Ray(drop + Vec2{side, 0}, {0, -1}, kHatchSight, {"EnemyTrigger", "Barrel", "Default"});
         const Ref<DamageableObjectEnemy> thing =
             hit ? hit.collider->GetComponentInParent<DamageableObjectEnemy>() : nullptr;
         if (thing && thing->damageInfo.source == DamageSource::W02ExplosiveBarrel) Destroy(thing->Object());

@@ -71,6 +71,36 @@ TEST_F(EnemyDoorTest, AHatchDropsOneBotForAHeroBeneathIt) {
     EXPECT_EQ(bots().size(), 1u);
 }
 
+TEST_F(EnemyDoorTest, AHatchClearsAwayOnlyTheBarrelsBeneathIt) {
+    const Vec2 place{hero->Position().x + 8, Feet()};
+    PutBlock(place + Vec2{0, 10}, {6, 1});
+    const Ref<SceneObject> beneath = game.Put("FactoryBarrel", place + Vec2{1.5f, 1});
+    const Ref<SceneObject> beside = game.Put("FactoryBarrel", place + Vec2{-4, 1});
+    game.Put("SpiderHatch", place + Vec2{0, 9.6f}); // a little inside the ceiling
+    game.Seconds(0.5f);
+    EXPECT_FALSE(beneath);
+    EXPECT_TRUE(beside);
+}
+
+TEST_F(EnemyDoorTest, ABotThatIsFrozenInItsFallStillShoots) {
+    const Vec2 place = hero->Position();
+    PutBlock(place + Vec2{0, 10}, {6, 1});
+    game.Put("SpiderHatch", place + Vec2{0, 9});
+    Ref<SpiderStateMachine> bot;
+    ASSERT_TRUE(game.Until([&] { return bool(bot = FindFirstIn<SpiderStateMachine>(Scenes::Active())); }, 2));
+    hero->isInvulnerable = true;
+    bot->canJumpRandomly = false;
+    hero->SetPosition(place + Vec2{6, 0});
+    ASSERT_TRUE(game.Until([&] { return bot->Position().y < Feet() + 4; }, 1));
+    bot->StartRoutine([](Ref<DamageableObjectEnemy> enemy) -> Routine {
+        co_await NextFixedStep(); // when shots hit
+        enemy->SetIsFrozen(true, 0.5f);
+    }(Damage(bot)));
+    game.Frames(2);
+    ASSERT_TRUE(Damage(bot)->isFrozen);
+    EXPECT_TRUE(game.Until([&] { return bot->GetComponentInChildren<Firearm>()->didFireLastFrame; }, 8));
+}
+
 // The seed decides which rooms the page has.
 TEST(StoredDoorTest, ItsEnemyIsCountedOnceAndIsStillInsideInAContinuedRun) {
     const auto doors = [] { return FindAllIn<W02Door>(Scenes::Active()); };

@@ -3,6 +3,7 @@
 #include "enemies/spiders/spider_state_machine.h"
 #include "enemies/sundews/sundew_state_machine.h"
 #include "engine/data/bundle.h"
+#include "engine/render/line_renderer.h"
 #include "machines/machine_test.h"
 
 namespace {
@@ -81,6 +82,27 @@ TEST_F(JungleCastTest, ASpiderStandsStillInTheIceAndIgnoresALoopThatIsNotThere) 
     EXPECT_LT((spider->Position() - place).Length(), 0.01f);
     game.Seconds(1);
     EXPECT_GT((spider->Position() - place).Length(), 1);
+}
+
+TEST_F(JungleCastTest, ASpiderThatHasJustLandedDoesNotTwitch) {
+    for (int i = 0; i < 8; ++i) { // it faces either way by chance
+        const auto spider = Plant<SpiderStateMachine>("W01_Spider_02", 15);
+        ASSERT_TRUE(game.Until([&] { return spider->StateName() == "StateWandering"; }, 1));
+        game.Frames(1);
+        EXPECT_NEAR(spider->Object().LocalRotation().Signed(), 0, 10);
+        Remove(spider);
+    }
+}
+
+TEST_F(JungleCastTest, TheLoopsOfSpidersAreDrawnOnlyOnRequest) {
+    for (const bool shows : {true, false}) {
+        SpiderPaths::showsDebugLines = shows;
+        const Ref<SpiderPaths> paths = SpiderPaths::OfActiveScene();
+        const Ref<LineRenderer> line = paths->GetComponent<LineRenderer>();
+        EXPECT_EQ(bool(line), shows);
+        if (line) EXPECT_EQ(line->points.size(), paths->pathsList[0].vertices.size() + 1) << "it is closed";
+        Remove(paths);
+    }
 }
 
 TEST_F(JungleCastTest, ABitingPlantWakesWarnsBitesHidesAndIsWokenByItsRoots) {

@@ -117,6 +117,8 @@ COMPONENT(SkeletonShield)
 // Its explosion is armed only while it sees a hero, or once it has begun to swell.
 class PukingSkeleton : public Component, public IDisableOnFreeze, public IDisableOnStun {
 public:
+    NEEDS("states: Warning")
+
     void Start() override {
         shootingObject = GetComponent<ShootingObject>();
         explodeOnPlayerContact = GetComponent<ExplodeOnPlayerContact>();

@@ -39,7 +39,11 @@ bool SpiderActionControl::HasLanded() {
         legs.SetTrigger("Land");
         Effects::Show(landParticles, Position());
     }
-    if (!legs.GetBool("Door") || !legs.IsIn("Move")) return false;
+    // A hit of ice switches the machine on in mid-air. It then lands by itself, without a contact.
+    if (spiderStateMachine->CurrentState())
+        legs.Play("Move");
+    else if (!legs.GetBool("Door") || !legs.IsIn("Move"))
+        return false;
     isFalling = false;
     StartRoutine(WalkOn());
     actualTimeToShoot = timeToShoot + afterLandingShootDelay;

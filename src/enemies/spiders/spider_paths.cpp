@@ -2,10 +2,12 @@
 
 #include "common/geometry.h"
 #include "engine/physics/terrain_path.h"
+#include "engine/render/line_renderer.h"
 #include "engine/scenes/scene.h"
 
 namespace {
 constexpr float kLoopOffset = 1; // units from each corner, along its bisector
+constexpr Color kDebugLineColor{0, 1, 1};
 
 bool IsWalkedBySpiders(const std::string& name) {
     const auto has = [&](std::string_view part) { return name.find(part) != name.npos; };
@@ -28,6 +30,16 @@ void SpiderPaths::GeneratePaths() {
 void SpiderPaths::GeneratePath(TerrainPath& blockades) {
     paths.push_back(blockades.GetComponent<Collider>());
     pathsList.push_back(LoopAround(blockades.Outline(), blockades.fill == TerrainFill::InvertedClosed));
+    if (showsDebugLines) DrawDebugLines(pathsList.back());
+}
+
+void SpiderPaths::DrawDebugLines(const SpiderPath& loop) {
+    if (loop.vertices.empty()) return;
+    const Ref<LineRenderer> line = Object().AddComponent<LineRenderer>();
+    line->points.assign(loop.vertices.begin(), loop.vertices.end());
+    line->points.push_back(loop.vertices.front());
+    line->startColor = line->endColor = kDebugLineColor;
+    line->sortingLayer = Asset<SortingLayer>("Foreground");
 }
 
 SpiderPaths::SpiderPath SpiderPaths::LoopAround(const std::vector<Vec2>& outline, bool isInside) {

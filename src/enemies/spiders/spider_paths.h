@@ -14,6 +14,8 @@ public:
     };
     std::vector<SpiderPath> pathsList; // in scene order, so that an index means the same loop on both devices
 
+    static inline bool showsDebugLines = false; // ./play --spider-paths
+
     static Ref<SpiderPaths> OfActiveScene(); // makes them when they aren't there yet
     static SpiderPath LoopAround(const std::vector<Vec2>& outline, bool isInside);
 
@@ -22,5 +24,7 @@ public:
     int IndexOf(const Ref<Collider>& rock) const; // in `pathsList`; -1 when it has no loop
 
 private:
+    void DrawDebugLines(const SpiderPath& loop);
+
     std::vector<Ref<Collider>> paths; // the rock of each loop
 };

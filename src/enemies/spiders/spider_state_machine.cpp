@@ -322,6 +322,7 @@ bool SpiderStateMachine::CanAttackPlayer() {
 }
 
 void SpiderStateMachine::RotateTowardsMoveDirection(float rotationSpeed) {
+    if (moveDirection == Vec2()) return; // mirrored, a zero has the angle of half a turn
     const Rotation now = Object().LocalRotation();
     const float target = (moveDirection * flippableObject->GetDirectionSign()).Angle();
     const float left = Rotation(target - now.Degrees()).Signed();

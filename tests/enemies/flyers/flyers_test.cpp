@@ -170,6 +170,24 @@ TEST_F(FlyersTest, ASwarmKeepsApartAndHoldsTogetherOnALongWay) {
     }
 }
 
+TEST_F(FlyersTest, APictureTurnsAlongItsWayAndIsMirroredRatherThanUpsideDown) {
+    const struct {
+        Vec2 velocity;
+        float angle, mirror;
+    } cases[] = {{{1, 1}, 45, 1}, {{-1, 1}, -45, -1}, {{-1, -1}, 45, -1}};
+    for (const auto& c : cases) {
+        const Ref<SceneObject> picture = SceneObject::Make("Picture");
+        const Ref<Body> body = picture->AddComponent<Body>();
+        body->isKinematic = true;
+        body->velocity = c.velocity;
+        for (const char* name : {"RotateTowardsMovementDirection", "RotateUpwards"})
+            picture->AddComponent(*ClassInfo::Find(name));
+        game.Frames(1);
+        EXPECT_NEAR(picture->WorldRotation().Signed(), c.angle, 0.1f);
+        EXPECT_EQ(picture->LocalScale().x, c.mirror);
+    }
+}
+
 // Flyers hunt a hero who jumps from place to place, and are shot toward the walls meanwhile.
 void HuntThrough(const std::string& roomName, int places) {
     GameBench game;
