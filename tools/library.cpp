@@ -1,6 +1,7 @@
 #include "library.h"
 
 #include "engine/data/files.h"
+#include "item_rows.h"
 
 #include <filesystem>
 #include <nlohmann/json.hpp>
@@ -41,6 +42,10 @@ std::vector<Heading> ReadHeadings(const std::string& path) {
             headings.push_back(
                 {std::string(words.substr(0, colon)), std::string(Trim(words.substr(colon + 1), " '\"")), line});
     }
+    if (std::ranges::count(headings, "items", &Heading::kind) == 0) return headings;
+    headings.clear(); // a table of items must be read to know what it defines
+    for (const Yaml& document : ReadDocuments(path))
+        if (!document.keys.empty()) headings.push_back({document.keys[0], document.items[0].text, document.place.line});
     return headings;
 }
 
@@ -98,7 +103,7 @@ const std::vector<Yaml>& Library::Read(const std::string& path) {
     auto known = files_.find(path);
     if (known != files_.end()) return known->second;
     used.insert(path);
-    return files_[path] = Yaml::Read(path);
+    return files_[path] = ReadDocuments(path);
 }
 
 const Yaml* Library::Find(const std::string& kind, const std::string& name) {

@@ -1,5 +1,6 @@
 #include "tables.h"
 
+#include "item_rows.h"
 #include "library.h"
 
 #include <nlohmann/json.hpp>
@@ -46,7 +47,7 @@ Json ReadTexts(const std::string& languagesPath, const std::vector<std::string>&
     texts.languages = Yaml::Read(languagesPath).at(0).Expect(Yaml::Kind::List).ToJson();
     for (const std::string& path : paths) {
         if (std::ranges::count(ReadHeadings(path), "texts", &Heading::kind) == 0) continue;
-        for (const Yaml& document : Yaml::Read(path))
+        for (const Yaml& document : ReadDocuments(path))
             if (const Yaml* table = document.Find("texts"))
                 faults.Try([&] {
                     document.ExpectKeys({"texts"});

@@ -21,6 +21,14 @@
 #include "presentation/lights/light_reciever.h"
 #include "world/world.h"
 
+// Stands beside a gun whose shots go on hurting after they hit, so that item panels can count that in.
+class FollowUpDamage : public Component {
+public:
+    float share = 0; // what blasts, splinters, poison and lightning add on one enemy, as a part of the gun's damage
+    FIELDS(share)
+};
+COMPONENT(FollowUpDamage)
+
 namespace {
 constexpr float kBetweenSeriesShots = 0.1f;              // seconds
 constexpr float kNarrowing = 10;                         // a resting fan loses the widening of so many shots a second
@@ -248,7 +256,9 @@ float Firearm::ReloadSpeedOnPaper(const PlatformerCharacter2D& hero) const {
 int Firearm::DamagePerSecond(float pause) const {
     const float round = pause + (fireRate > 0 ? float(gunClipSize - 1) / fireRate : 0);
     if (round <= 0) return 0;
-    return int(float(damage * numberOfBullets * gunClipSize) / round) * (handHolding == kPair ? 2 : 1);
+    const Ref<FollowUpDamage> later = GetComponent<FollowUpDamage>();
+    const float shot = float(damage * numberOfBullets) * (1 + (later ? later->share : 0));
+    return int(shot * float(gunClipSize) / round) * (handHolding == kPair ? 2 : 1);
 }
 
 int Firearm::GetDPS(const Ref<PlatformerCharacter2D>& hero) const {

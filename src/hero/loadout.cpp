@@ -26,7 +26,6 @@
 
 namespace {
 constexpr float kGrenadeDamage = 60; // in the first comic book
-constexpr size_t kRhythmMeleeList = 15, kRhythmMeleeEntry = 24;
 constexpr int kTeleports = 3, kTeleportsInEpilogue = 5;
 constexpr int kTeleportsAnUpgradeWhenHard = 3;
 
@@ -62,7 +61,7 @@ void PlatformerCharacter2D::SetDefaultMeleeWeapon() {
     const size_t choice =
         size_t(GetPlayerCustomizable(GameData::PlayerCustomizableType::Melee).GetMPAdjustedValue(playerIndex));
     defaultMeleeWeapon = defaultMeleeWeapons[choice < defaultMeleeWeapons.size() ? choice : 0];
-    if (const Ref<SceneObject> forRhythm = RhythmItem(kRhythmMeleeList, kRhythmMeleeEntry))
+    if (const Ref<SceneObject> forRhythm = RhythmItem("Machete"))
         defaultMeleeWeapon = forRhythm;
     const Ref<SceneObject> weapon = Instantiate(defaultMeleeWeapon);
     int& damage = weapon->GetComponent<MeleeWeapon>()->meleeAttackDamage;

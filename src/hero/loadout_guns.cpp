@@ -10,10 +10,6 @@
 #include "hero/rhythm_item.h"
 #include "npcs/inventory.h"
 
-namespace {
-constexpr size_t kRhythmList = 24, kRhythmEntry = 4; // in the catalogue of all items
-}
-
 void PlatformerCharacter2D::UnlockWeapons() {
     const auto unlock = [](Skill skill, const auto& all, size_t index, auto& unlocked) {
         const bool isGranted = SkillLevel(skill) > 0 || !TorvexMultiplayer::IsHost();
@@ -36,7 +32,7 @@ void PlatformerCharacter2D::ResetDefaultWeapon() {
         size_t(GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon).GetMPAdjustedValue(playerIndex));
     Ref<SceneObject> kind =
         defaultFirearm[choice < defaultFirearm.size() ? choice : 0]; // a friend's device may say anything
-    if (const Ref<SceneObject> forRhythm = RhythmItem(kRhythmList, kRhythmEntry)) kind = forRhythm;
+    if (const Ref<SceneObject> forRhythm = RhythmItem("Carbine")) kind = forRhythm;
     defaultWeapon = Instantiate(kind, Ref<SceneObject>(Object()));
     const Ref<Firearm> gun = defaultWeapon->GetComponent<Firearm>();
     if (GameMaster::gm) gun->SetDamage(int(float(gun->damage) * GameMaster::gm->playerWorldScaledDamage()));

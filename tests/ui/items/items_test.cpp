@@ -1,0 +1,185 @@
+#include "combat/gun_test.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "hazards/consumable.h"
+#include "npcs/interactable_item.h"
+#include "ui/items/item_icon.h"
+#include "ui/items/item_ui.h"
+#include "ui/items_compare_ui.h"
+#include "ui/localized_text_label.h"
+#include "ui/ui_root.h"
+
+#include <set>
+
+namespace {
+using Thing = Ref<SceneObject>;
+
+class ItemsTest : public GunTest {
+protected:
+    static std::vector<Thing> All() {
+        std::vector<Thing> all;
+        for (const TemplateListWrapper& group : InteractableItem::Catalogue())
+            all.insert(all.end(), group.list.begin(), group.list.end());
+        return all;
+    }
+    static ItemInfo& Info(const Thing& item) { return *item->GetComponent<ItemInfo>(); }
+    Thing Offer(std::string_view name) const {
+        return InteractableItem::CreateItem(PrefabReference::GetPrefab(name), hero, true);
+    }
+    Thing Give(std::string_view name) const {
+        const Thing item = Offer(name);
+        InteractableItem::PickUpItem(item, hero, -1, false);
+        hero->inventory->RecalculateModifiers();
+        return item;
+    }
+    template <class T> static Ref<T> Widget(std::string_view name) {
+        return Instantiate(PrefabReference::GetPrefab(name))->GetComponent<T>();
+    }
+    static std::string Values(const ItemUI& panel) { // + marks a better figure, - a worse one
+        std::string all;
+        for (const ItemUI::Property& row : panel.properties) {
+            const Label& value = *row.propertyValueText;
+            all += Join(value.color.g > 0 ? "+" : value.color.r > 0 ? "-" : "", value.text, ';');
+        }
+        return all;
+    }
+    ItemsCompareUI& Compare(const Thing& gun) const {
+        const Thing area = UIRoot::Get()->itemCompare;
+        area->SetActive(false);
+        area->SetActive(true);
+        area->GetComponent<ItemsCompareUI>()->DisplayWeapon(hero, gun);
+        return *area->GetComponent<ItemsCompareUI>();
+    }
+};
+
+TEST_F(ItemsTest, TheCatalogueHasWhatBoxesAndShopsCountOn) {
+    std::set<ItemGroup> groups;
+    std::set<std::string> names;
+    std::map<ItemRarity, std::set<ItemType>> atFirst;
+    std::map<Consumable::ConsumableType, std::vector<int>> kits;
+    for (const Thing& item : All()) {
+        const ItemInfo& info = Info(item);
+        EXPECT_TRUE(names.insert(item->name).second) << item->name << " is listed twice";
+        EXPECT_LT(info.worldAssignment, 4) << item->name;
+        EXPECT_NE(info.itemRarity, ItemRarity::Epic) << item->name << " would never be rolled";
+        ASSERT_TRUE(GameData::GetBlueprint(info.itemGroup)) << item->name;
+        groups.insert(info.itemGroup);
+        if (GameData::GetBlueprint(info.itemGroup)->worldAssigment == 0 && info.worldAssignment == 0)
+            atFirst[info.itemRarity].insert(info.itemType);
+        if (const Ref<Consumable> kit = item->GetComponent<Consumable>())
+            kits[kit->typeOfConsumable].push_back(kit->healingAmount + kit->repairedArmorAmount);
+    }
+    EXPECT_EQ(groups.size(), Index(ItemGroup::NumGroups));
+    for (ItemRarity rarity : {ItemRarity::Common, ItemRarity::Rare, ItemRarity::Legendary})
+        EXPECT_GE(atFirst[rarity].size(), 10u) << NameOf(rarity);
+    EXPECT_EQ(kits[Consumable::ConsumableType::MedKit], (std::vector{15, 40, 75}));
+    EXPECT_EQ(kits[Consumable::ConsumableType::RepairKit], (std::vector{3, 8, -1}));
+}
+
+TEST_F(ItemsTest, EveryItemCanBeDescribedAndTaken) {
+    const Ref<ItemUI> panel = Widget<ItemUI>("ItemPanel");
+    const Ref<ItemIcon> icon = Widget<ItemIcon>("ItemIcon");
+    for (const Thing& kind : All()) {
+        SCOPED_TRACE(kind->name);
+        const Thing item = Offer(kind->name);
+        panel->SetDisplayedObject(item, hero);
+        panel->DisplayName(item);
+        icon->SetDisplayedObject(item, hero);
+        EXPECT_TRUE(icon->itemPicture->sprite);
+        EXPECT_FALSE(panel->name->text.empty() || panel->name->text.starts_with("Item."));
+        for (const ItemUI::Property& row : panel->properties) {
+            const std::string& text = row.propertyNameText->text;
+            EXPECT_FALSE(text.empty() || text.starts_with("Package.") || text.find("[#V]") != text.npos) << text;
+        }
+        InteractableItem::PickUpItem(item, hero, -1, false);
+        hero->inventory->RecalculateModifiers();
+        game.Frames(1);
+    }
+}
+
+TEST_F(ItemsTest, APanelSaysWhatIsBetterAndWhatIsWorse) {
+    const Ref<ItemUI> panel = Widget<ItemUI>("ItemPanel");
+    const Thing worn = Offer("Body_Riot_02"), weak = Offer("Pistol");
+    Info(worn).properties.push_back({Modifier::ArmorDamage, 4});
+    weak->GetComponent<Firearm>()->damage = 8;
+    const std::pair<Thing, const char*> cases[] = {{Offer("Shotgun"), "+78;-Low;9x7;1.2;4;"},
+                                                   {weak, "-30;High;8;1;12;"},
+                                                   {GunInHand(*hero)->Object(), "50;High;18;0.15;6;"},
+                                                   {Offer("Hornets"), "+41x2;-Medium;7;1.1;35;;"},
+                                                   {worn, "-6/10;;"},
+                                                   {Offer("MedKit"), "15;"}};
+    for (const auto& [item, values] : cases) {
+        panel->SetDisplayedObject(item, hero);
+        EXPECT_EQ(Values(*panel), values) << item->name;
+    }
+    panel->SetDisplayedObject(GunInHand(*hero)->Object(), hero, weak);
+    EXPECT_TRUE(Values(*panel).starts_with("+50;"));
+    EXPECT_EQ(ItemUI::GetNearestSpaceIndex("one two three four five six", 19), 18u);
+    EXPECT_EQ(ItemUI::GetNearestSpaceIndex("Donaudampfschifffahrtskapitän", 19), 0u);
+}
+
+TEST_F(ItemsTest, AnIconPointsUpOrDownUnlessItIsATradeOff) {
+    const Ref<ItemIcon> icon = Widget<ItemIcon>("ItemIcon");
+    Give("Body_Flak_01");
+    const std::pair<const char*, int> cases[] = {{"HighNoon", 1},     {"Shotgun", 0},         {"SunHammer", 1},
+                                                 {"Body_Riot_02", 1}, {"Body_Sailor_01", -1}, {"Helmet_Pot_02", 0}};
+    for (const auto& [name, arrow] : cases) {
+        icon->SetDisplayedObject(Offer(name), hero);
+        const int up = icon->arrowDMGUp->IsActive() + icon->arrowArmorUp->IsActive();
+        EXPECT_EQ(up - icon->arrowDMGDown->IsActive() - icon->arrowArmorDown->IsActive(), arrow) << name;
+    }
+    const Thing gun = Offer("Pistol");
+    Info(gun).properties = {{Modifier::IgniteBullet, 30}, {Modifier::FireRate, 25}, {Modifier::PiercingBullets, 50}};
+    icon->SetDisplayedObject(gun, hero);
+    EXPECT_EQ(icon->icons[0]->sprite->name, "items/signs/fire");
+    EXPECT_EQ(icon->icons[1]->sprite->name, "items/signs/pierce");
+    EXPECT_FALSE(icon->icons[2]->Object().IsActive() || icon->rarityText->Object().IsActive());
+}
+
+TEST_F(ItemsTest, AFreeSlotIsAlwaysChosenAndOfTwoGunsTheClickedOne) {
+    WeaponsComparePanel& panel = *Compare(Offer("Pistol")).weaponPanel;
+    EXPECT_TRUE(panel.empty->IsActive());
+    panel.ActiveSlotOnClick(1);
+    EXPECT_EQ(hands->chosenSlot, 2);
+
+    Give("Shotgun");
+    Compare(Offer("Pistol"));
+    EXPECT_FALSE(panel.empty->IsActive());
+    panel.ActiveSlotOnClick(1);
+    EXPECT_EQ(GunInHand(*hero)->weaponType, WeaponType::Revolver);
+    hero->isLocalPlayer = false;
+    panel.ActiveSlotOnClick(2);
+    EXPECT_EQ(hands->chosenSlot, 1);
+    panel.ChooseSlot(7, true);
+    EXPECT_EQ(hands->chosenSlot, 1);
+    panel.ChooseSlot(2, true);
+    EXPECT_EQ(GunInHand(*hero)->weaponType, WeaponType::Shotgun);
+}
+
+// Shoots at a wall of flesh for a while. Each gun has a test of its own, so that they start alike.
+class GunOnPaperTest : public ItemsTest, public testing::WithParamInterface<const char*> {};
+TEST_P(GunOnPaperTest, ItDoesAboutWhatItsPanelSays) {
+    constexpr int kHealth = 100000;
+    constexpr float kSeconds = 15;
+    const Ref<Firearm> gun = Take(GetParam());
+    const Ref<DamageableObjectEnemy> enemy = PutEnemy(7, kHealth);
+    const Vec3 place = hero->Position();
+    for (int i = 0; i < int(kSeconds * 10); ++i) {
+        Fire(0.1f);
+        if (!gun->rapidfire) game.Frames(1);
+        hero->Object().SetPosition(place);
+    }
+    const float said = float(gun->GetDPS(hero)), done = float(kHealth - enemy->Health) / kSeconds;
+    std::printf("DPS %s %g %g\n", GetParam(), said, done);
+    EXPECT_NEAR(done, said, said * 0.3f);
+}
+INSTANTIATE_TEST_SUITE_P(, GunOnPaperTest,
+                         testing::Values("Revolver", "DarkEnergy", "IceGun", "AcidGun", "Crossbow", "Pistol",
+                                         "HandCannon", "GoldenPair", "Buzzer", "Hornets", "Blaster", "StarBlaster",
+                                         "NailGun", "Snubnose", "Marshal", "HighNoon", "DoubleBarrel", "Blunderbuss",
+                                         "DragonBreath", "GlassSpitter", "Prism", "WaveGun", "Carbine", "NightRifle",
+                                         "BlasterRifle", "PlasmaGun", "SunGun", "Riveter", "HyperGun", "LongShot",
+                                         "WallBreaker", "Beehive", "GumGun", "BogSprayer", "Thunderhead", "ArcLaser",
+                                         "ProtonLaser"),
+                         [](const auto& each) { return each.param; });
+}
