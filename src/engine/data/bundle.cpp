@@ -29,6 +29,7 @@ struct Bundle {
 };
 std::vector<std::shared_ptr<Bundle>> bundles;
 std::mutex mutex;
+std::atomic<int> timesOpened = 0;
 
 uint32_t Checksum(std::string_view bytes) {
     return static_cast<uint32_t>(crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
@@ -122,6 +123,7 @@ bool Bundles::Open(const std::string& path) {
     std::lock_guard lock(mutex);
     std::erase_if(bundles, [&](const auto& open) { return open->path == path; });
     bundles.push_back(bundle);
+    ++timesOpened;
     return true;
 }
 
@@ -165,6 +167,10 @@ std::vector<std::string> Bundles::Names(std::string_view kind) {
     std::sort(names.begin(), names.end());
     names.erase(std::unique(names.begin(), names.end()), names.end());
     return names;
+}
+
+int Bundles::TimesOpened() {
+    return timesOpened;
 }
 
 std::optional<std::string> Bundles::Read(std::string_view kind, std::string_view name) {

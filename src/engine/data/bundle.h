@@ -36,6 +36,7 @@ public:
 
     static bool Has(std::string_view kind, std::string_view name);
     static std::vector<std::string> Names(std::string_view kind);
+    static int TimesOpened(); // while this count stays the same, there are no new names
     // Empty when there is no such entry or when it is damaged, which is logged.
     static std::optional<std::string> Read(std::string_view kind, std::string_view name);
     static std::optional<nlohmann::json> ReadJson(std::string_view kind, std::string_view name);
