@@ -19,7 +19,7 @@ namespace {
 // No rocket soldier: he blows up when he is touched, whatever his health.
 constexpr const char* kKinds[] = {"W01_Skeleton_01",  "W01_Skeleton_03", "W02_Soldier_01",    "W02_HeavyGunner_01",
                                   "W03_Alien_01",     "W03_Alien_02",    "W03_AlienLaser_01", "W01_Wasp_04",
-                                  "W02_Jetpacker_01", "W03_Drone_02",    "W01_Spider_01",     "W02_SpiderBot_01"};
+                                  "W02_Jetpacker_01", "W03_Drone_02",    "W01_Spider_02",     "W02_SpiderBot_01"};
 constexpr const char* kTraps[] = {"JungleVent",  "JungleCannon",  "JungleFloorTrap",
                                   "FactoryVent", "FactoryCannon", "HiveFloorTrap"};
 constexpr const char* kPowers[] = {"AutoTurretPower",  "AutoDronePower",  "IceBlastPower",

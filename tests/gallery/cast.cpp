@@ -31,7 +31,8 @@ GALLERY(cast) {
             const Ref<SceneObject> figure =
                 Instantiate(original, member.SpotOnStage(middle, member.place == CastMember::LeftWall ? -1 : 1));
             const Ref<DamageableObjectEnemy> enemy = figure->GetComponentInChildren<DamageableObjectEnemy>(true);
-            for (int frame = 0; frame < 100; ++frame) { // until those that hide have come out
+            // Until those that hide have come out, but before a flyer is upon the hero.
+            for (int frame = 0; frame < (member.place == CastMember::Air ? 25 : 100); ++frame) {
                 SessionData::FindInstance()->AddHP(hero, 100);
                 hero->SetPosition(middle);
                 game.Frames(1);
@@ -45,6 +46,8 @@ GALLERY(cast) {
                 part->color = {0, 0, 0, part->color.a};
             silhouettes.Add(Shoot(view, kPixelsPerUnit));
             DestroyNow(figure);
+            for (const Ref<DamageableObjectEnemy>& companion : FindAll<DamageableObjectEnemy>())
+                if (companion) DestroyNow(companion->Object());
         }
     }
 }
