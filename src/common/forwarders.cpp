@@ -4,6 +4,7 @@
 #include "engine/animation/animator.h"
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"
+#include "engine/scratch.h"
 #include "engine/ui/selectable.h"
 
 // Tells somebody else that it was clicked.
@@ -56,7 +57,9 @@ public:
     }
     void AnimationEvent(const std::string& text) override { SendEvent(text); }
     void SendEvent(const std::string& eventName) {
-        for (const Ref<IAnimationEventListener>& listener : std::vector(listenersList))
+        Scratch<Ref<IAnimationEventListener>> listeners;
+        listeners.assign(listenersList.begin(), listenersList.end());
+        for (const Ref<IAnimationEventListener>& listener : listeners)
             if (listener) listener->ReceiveEvent(eventName);
     }
     OPERATIONS(SendEvent)

@@ -7,6 +7,7 @@
 #include "engine/objects/event.h"
 #include "engine/objects/life_cycle.h"
 #include "engine/render/camera.h"
+#include "engine/scratch.h"
 #include "engine/time.h"
 
 #include <map>
@@ -495,7 +496,11 @@ struct Animator::Run {
 
     void Tell(const Controller::Event& event) const {
         if (event.operation.empty()) {
-            for (const Ref<AnimationEvents>& listener : owner.GetComponents<AnimationEvents>())
+            Scratch<Ref<AnimationEvents>> listeners;
+            owner.Object().VisitComponents<Component>([&](Component& each) {
+                if (AnimationEvents* listener = As<AnimationEvents>(&each)) listeners.push_back({listener, each});
+            });
+            for (const Ref<AnimationEvents>& listener : listeners)
                 if (listener)
                     Guard(static_cast<Component*>(listener.Owner()), "an animation event",
                           [&] { listener->AnimationEvent(event.text); });

@@ -11,10 +11,10 @@
 #include "presentation/gore/blood_debris.h"
 
 namespace {
-constexpr float kPause = 0.23f;                           // seconds between two hits that bleed
-constexpr int kHarderHits[] = {6, 14, 25};                // damage above each of these bleeds once more
-constexpr int kSideways = 12, kLeastUp = 8, kMostUp = 32; // units a second
-constexpr int kDropsKept = 35, kStainsKept = 150, kPuffsKept = 50, kRarePuffsKept = 30; // in their pools
+constexpr float kPause = 0.23f;                                      // seconds between two hits that bleed
+constexpr int kHarderHits[] = {6, 14, 25};                           // damage above each of these bleeds once more
+constexpr int kSideways = 12, kLeastUp = 8, kMostUp = 32;            // units a second
+constexpr int kDropsKept = 35, kPuffsKept = 50, kRarePuffsKept = 30; // in their pools
 
 void Pool(const Ref<Body>& drop, int stains, int puffs) {
     if (!drop) return;
@@ -42,7 +42,7 @@ void Spray(Body& original, const SceneObject& from, Vec3 place, int speed, Color
 }
 
 void CreateDebrisOnDestroy::PreparePools() const {
-    Pool(bloodDebris, kStainsKept, kPuffsKept);
+    Pool(bloodDebris, int(BloodDebris::kMostStains), kPuffsKept);
     Pool(bloodDebrisBurning, 0, kRarePuffsKept);
     Pool(bloodDebrisFrozen, 0, kRarePuffsKept);
 }
