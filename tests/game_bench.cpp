@@ -2,6 +2,7 @@
 
 #include "core/common_elements_loader.h"
 #include "core/game_master.h"
+#include "core/game_options.h"
 #include "devtools/quick_start.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
@@ -42,7 +43,9 @@ void GameBench::StartEngine() {
 GameBench::~GameBench() {
     Engine::Stop();
     hasWholeGame = false;
+    // These outlive the engine, and would reach the next test.
     GameMaster::EnemiesGlobalDangerFactor = kUsualDanger;
+    GameOptions::noBloodMode = GameOptions::noBloodModeUserSetting = false;
     std::filesystem::remove_all(SaveFolder());
 }
 
