@@ -144,6 +144,7 @@ public:
     void Update() override;
     void Disabled() override;
     void Destroyed() override;
+    void PreparePools(); // a step of Start that may be done ahead, while the page loads
 
 protected:
     void TellBar(AnimatorName flag, bool value) const;
@@ -164,7 +165,6 @@ private:
     void DecideElite();
     void TakeBossBar();
     void CountAsMet();
-    void PreparePools();
     void PrepareStatusEffects();
 
     // The steps of a hit.

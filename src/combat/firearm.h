@@ -148,6 +148,7 @@ public:
     void Enabled() override;
     void Start() override;
     void Update() override;
+    void PreparePools(); // a step of Start that may be done ahead, while the page loads
 
 protected:
     // Fires one shot. Flash, shake and recoil follow automatically. An override that makes no projectiles must end with
@@ -180,8 +181,6 @@ protected:
     float shootSoundTimer = 0;
 
 private:
-    void PreparePools();
-
     // The steps of a frame.
     float Rate() const; // the factor on the rate of fire, from bonuses or difficulty
     void Fire();
