@@ -89,6 +89,7 @@ protected:
     }
     // The least that a room needs.
     void WriteLooks() {
+        description.at("classes").at("LevelEntrance").erase("needs"); // the game's lights and blockades
         Write("layers.yaml", "layers: {Default: 0, Foreground: 9, CollisionOneWay: 14}\nsortingLayers: []\n");
         Write("room_letters.yaml", "S: {name: SpawnPoint_01}");
         Write("looks.yaml", "template: PlainWalls\n---\ntemplate: RichWalls\n---\n"
