@@ -101,6 +101,7 @@ void DeskPanel::Comic::SetNumberOfBossesText(int numberOfBossesToKill) const {
 void DeskPanel::Enabled() {
     mainMenu = UIRoot::Get()->MainMenu();
     handbookPanel = UIRoot::Get()->HandbookPanel();
+    Object().FindChild("ClosedNote")->SetActive(!handbookPanel);
     GameMaster::gm->SetGameState(GameMaster::GameState::DeskPanel);
     JumpToTop();
     anim->SetBool("Handbook", false);

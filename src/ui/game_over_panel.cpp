@@ -15,12 +15,14 @@
 #include "engine/random.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
+#include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/camera/gui_camera.h"
 #include "progression/tutorial_ui.h"
+#include "ui/desk_neighbours.h"
 #include "ui/desk_panel.h"
 #include "ui/figure_image.h"
 #include "ui/gameplay_tools.h"
@@ -58,14 +60,14 @@ private:
     RunMode former_;
 };
 
-// Without zeros at either end: "12.5", ".25", and nothing at all for 0.
+// Without zeros at the end: "12.5", "0.25", "0".
 std::string UpToTwoDecimals(float value) {
     char digits[64];
     std::snprintf(digits, sizeof digits, "%.2f", double(value));
     std::string text = digits;
     text.erase(text.find_last_not_of('0') + 1);
     if (text.back() == '.') text.pop_back();
-    return text.erase(0, text.find_first_not_of('0'));
+    return text;
 }
 
 void RecordCompletion(GameData& data) {
@@ -218,9 +220,9 @@ void GameOverPanel::SetUpButtons() {
     playButton->interactable = quitButton->interactable = isHost && canPlayAgain();
     playButtonText->SetFade(canPlayAgain() ? 1 : kLockedLabelAlpha);
     quitButtonText->SetFade(canPlayAgain() ? 1 : kLockedLabelAlpha);
-    const bool hasPoints =
+    const bool canSpendPoints = UIRoot::Get()->HandbookPanel() &&
         data.IsPersistentUpgradesMode() && (data.actualSkillPointCounter() > 0 || willGetSkillPoint());
-    StartRoutine(GameplayTools::HighlightButtonNextFrame(hasPoints ? Object() : playButton->Object()));
+    StartRoutine(GameplayTools::HighlightButtonNextFrame(canSpendPoints ? Object() : playButton->Object()));
 }
 
 // Modes without skills have no skill points, and those of a single comic no hero level either.
@@ -263,6 +265,10 @@ void GameOverPanel::Update() {
         PuppetView::Place(Object(), areTwo ? 600 : 400, {areTwo ? -10.f : 0.f, 250});
         if (areTwo) PuppetView::Shift(puppets[1], 1.7f);
     }
+    // A click beside the buttons, often the last shot of the fight, leaves none of them selected for the keys.
+    if (const Ref<EventSystem> events = EventSystem::Current();
+        !isEndGamePanel && events && !events->Selected() && GameMaster::GetAxis("HorizontalMenu") != 0)
+        GameplayTools::HighlightFirstButton(Object());
     timeIsEnabled += Time::UnscaledDelta();
     if (GameData::FindInstance()->gameMode <= RunMode::Normal) UpdateLevelUpProgress(timeIsEnabled > kSilentTime);
     if (isEndGamePanel && GameMaster::GetButtonDown("Submit")) {

@@ -10,6 +10,7 @@
 namespace {
 constexpr float kRoomScale = 11, kPageScale = 9, kEpiloguePageScale = 4; // pixels a unit
 constexpr int kBooks = 4, kPagesOfABook = 3;
+constexpr float kFlashTime = 0.7f; // seconds; a room of the epilogue flashes white when it opens
 
 // Begins a run on a page. The heroes then leave the picture.
 World& OpenPage(GameBench& game, int book, int page) {
@@ -83,6 +84,7 @@ GALLERY(pages) {
             for (const World::Room& room : world.RoomsOfGrid()) {
                 Enter(world, room);
                 game.Frames(1); // what doesn't belong on this page removes itself when it starts
+                if (book == kBooks) game.Seconds(kFlashTime);
                 const Vec2 corner{room->gridPosition.x,
                                   float(world.worldHeight) - room->gridPosition.y - room->gridSize.y};
                 const Vec2 place = corner * (LevelDescription::LevelSegmentSize * scale + Vec2(2, 2));

@@ -5,6 +5,7 @@
 #include "engine/ui/text.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/desk_neighbours.h"
 #include "ui/desk_panel.h"
 #include "ui/game_over_panel.h"
 #include "ui/portrait.h"
@@ -87,6 +88,9 @@ TEST_F(RunEndTest, TheGameModeDecidesWhatBecomesOfTheInk) {
 }
 
 TEST_F(RunEndTest, ANewPlayerSeesTheKillerAndIsSentToTheHandbook) {
+    const Ref<SceneObject> handbook = SceneObject::Make("Handbook");
+    handbook->SetParent(UIRoot::Get()->Object());
+    handbook->AddComponent<HandbookPanel>();
     Give(0, 130);
     data->sessionData->player->killer.source = DamageSource::W02AcidWallTurretLeft;
     data->sessionData->heroStats[StatsNames::DamageDealt] = 25;
@@ -101,6 +105,7 @@ TEST_F(RunEndTest, ANewPlayerSeesTheKillerAndIsSentToTheHandbook) {
     EXPECT_FALSE(panel->playButton->interactable || panel->quitButton->interactable);
     ASSERT_EQ(EventSystem::Current()->Selected(), &panel->upgradeButton->Object());
 
+    DestroyNow(handbook); // it has no pages for the desk to open
     game.Press("Submit");
     game.Seconds(1.5f);
     const DeskPanel& desk = *UIRoot::Get()->DeskPanel();
@@ -108,6 +113,20 @@ TEST_F(RunEndTest, ANewPlayerSeesTheKillerAndIsSentToTheHandbook) {
     EXPECT_TRUE(desk.IsActiveAndEnabled());
     EXPECT_EQ(desk.activePage, DeskPanel::ActivePage::Handbook);
     EXPECT_EQ(data->actualSkillPointCounter(), 1);
+}
+
+TEST_F(RunEndTest, WithoutAHandbookANewPlayerWithASkillPointMayPlayAgain) {
+    Give(0, 130);
+    panel->Object().SetActive(true);
+    game.Seconds(0.5f);
+    EXPECT_TRUE(panel->playButton->interactable && panel->quitButton->interactable);
+    EXPECT_EQ(EventSystem::Current()->Selected(), &panel->playButton->Object());
+    EXPECT_EQ(panel->statRows[2].value->text, "0") << "damage per second";
+
+    EventSystem::Current()->Select({}); // as by a click beside the buttons
+    game.Press("HorizontalMenu");
+    game.Frames(3);
+    EXPECT_TRUE(EventSystem::Current()->Selected());
 }
 
 TEST_F(RunEndTest, CompletingTheGameIsRecordedAndAnnouncedOnce) {
