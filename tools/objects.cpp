@@ -120,8 +120,30 @@ ObjectBuilder::ObjectBuilder(Library& library_, Faults& faults_)
     : library(library_), faults(faults_), needs_(std::make_unique<NeedsCheck>(library, faults)) {}
 ObjectBuilder::~ObjectBuilder() = default;
 
+// An enemy with a twin in pencil can be swapped for it.
+static void LinkEnemyToTwin(Object& top, const Yaml& document, const Classes& classes) {
+    const Yaml* wish = document.Find("sketch");
+    const auto isEnemy = [&](const Object::Part& part) { return classes.IsA(part.type, "DamageableObjectEnemy"); };
+    if (wish && wish->Flag() && std::ranges::any_of(top.components, isEnemy))
+        top.Component("SketchEnemyReplacement", wish->place).made["enemy"] = {
+            {"template", document.At("template").Text() + kSketchSuffix}};
+}
+
+// A trap and its twin in pencil know each other. One without a twin must not keep that of the template it extends.
+static void LinkTrapToTwin(Object& top, std::string name, Library& library) {
+    if (name.ends_with(kSketchSuffix)) name.erase(name.size() - kSketchSuffix.size());
+    for (Object::Part& part : top.components) {
+        if (!library.classes.IsA(part.type, "ReplacePrefab")) continue;
+        part.made = Json::object();
+        if (!library.Find("template", name + kSketchSuffix)) continue;
+        part.made["sketchPrefab"]["template"] = name + kSketchSuffix;
+        part.made["colorfulPrefab"]["template"] = name;
+    }
+}
+
 Json ObjectBuilder::Build(const Yaml& document) {
     std::unique_ptr<Object> top = Merge(document);
+    LinkEnemyToTwin(*top, document, library.classes);
     const Yaml* isAbstract = document.Find("abstract");
     Json graph = Write(*top, document.Find("template") != nullptr, isAbstract && isAbstract->Flag());
     if (document.Find("room")) graph["catalogue"] = CatalogueLine();
@@ -190,6 +212,7 @@ void ObjectBuilder::ApplyDocument(Object& object, const Yaml& document) {
     extending_.push_back(name);
     Apply(object, document, object);
     ApplyAdditions(object, name);
+    LinkTrapToTwin(object, name, library);
     extending_.pop_back();
     const Yaml* formerly = document.Find("formerly");
     object.origin = formerly ? formerly->Text() : name;

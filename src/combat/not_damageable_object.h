@@ -16,6 +16,7 @@ public:
     std::vector<Ref<SpriteRenderer>> spriteRenderersInChildren; // those that flash
     Ref<ParticleSystem> onDestroyParticleSystem;                // a template
     FIELDS(soundTriggerImpact, anim, refreshComboOnHit, isDead, spriteRenderersInChildren, onDestroyParticleSystem)
+    NEEDS("anim parameters: HitType Hit")
 
     void Hit(const Ref<PlatformerCharacter2D>& hero);
     void SetColor(Color actualColor);

@@ -34,6 +34,7 @@ TEST_F(TrapsTest, EachHurtsAHeroWhoStandsStillButNotAtOnceAndAgainAfterAReturn) 
                  {"EpilogueCeilingTrap", {0, 8}},
                  {"EpilogueCannonDown", {0, 5}},
                  {"HiveCannonDown", {0, 8}}};
+    World::FindInstance()->currentLevel->replaceLaserTraps = false;
     const Vec3 home = hero->Position();
     for (const auto& c : cases) {
         game.Seconds(0.6f); // until the last blast has stopped pushing

@@ -18,6 +18,7 @@ void LightAll(const SceneObject& object) {
 }
 
 void ReplacePrefab::Update() {
+    if (Object().IsDoomed()) return; // a laser of the other kind has taken its place
     const bool isSketch = IsSketchRoom(), isDark = CurrentRoom()->isDarkLevel;
     if (isSketch && !isSketchVariantInUse)
         ReplaceObjectWithSketchVersion();
@@ -25,13 +26,9 @@ void ReplacePrefab::Update() {
         ReplaceWithDarkVersion();
     else if (!isSketch && !isDark && (isSketchVariantInUse || isDarkVariantInUse))
         ReplaceWithOriginal();
-    else
-        return;
-    Object().SetActive(false);
-    ReplaceShaders();
 }
 
-// A dark room never turns bright, so the dark one needs no way back.
+// One without a template for the look stays as it is. A dark room never turns bright, so the dark one needs no way back.
 void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, bool isSketch, bool isDark) {
     if (!replacedObject && !prefab) return;
     const Ref<SceneObject> other = replacedObject ? replacedObject : newObject = Instantiate(prefab, Position());
@@ -42,6 +39,8 @@ void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, bool isSketch, bool isD
     twin.isDarkVariantInUse = isDark;
     if (replacedObject || !isDark) twin.replacedObject = Object();
     CopyBehaviour(other);
+    Object().SetActive(false);
+    ReplaceShaders();
 }
 
 void ReplacePrefab::ReplaceShaders() const {
@@ -137,7 +136,7 @@ void ReplaceDirectionSaw::Update() {
 }
 
 void OnLevelPrefabReplacement::Start() {
-    if (!CurrentRoom()->replaceLaserTraps) return;
+    if (!CurrentRoom()->replaceLaserTraps || Object().IsDoomed()) return;
     Instantiate(prefabToBeReplaced, Position());
     Destroy(Object());
 }
