@@ -83,6 +83,11 @@ void Consumable::Update() {
     if (!hasOwner) character = SessionData::FindInstance()->GetClosestPlayer(Object());
     if (!character) return;
     if (canBeCollected) Consume(character, false);
+    // A bought potion works only once it hangs on its hero, as one from the floor does.
+    if (boughtInPackage && isActive && !alreadyActive && typeOfConsumable == ConsumableType::Potion) {
+        SetPosition(character->FindPlayerCenterPoint()->Position());
+        Consume(character, true);
+    }
     if (canBeDestroyedByUse) OfferToSmash();
     if (isActive) {
         canBeCollected = false;

@@ -7,6 +7,7 @@
 #include "engine/physics/body.h"
 #include "game_bench.h"
 #include "hazards/consumable.h"
+#include "npcs/interactable_item.h"
 #include "hazards/spawn_consumables_on_destroy.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
@@ -64,6 +65,15 @@ TEST_F(ConsumableTest, PotionsOfOneKindAddUpAndElementsReplaceEachOther) {
     EXPECT_EQ(Item(Modifier::IgnitePotion), 0);
     EXPECT_EQ(SlotsShown(), 0);
     EXPECT_EQ(Stat(StatsNames::ActualPotionsActiveOnPlayers), 0);
+}
+
+TEST_F(ConsumableTest, ABoughtPotionWorksAndJoinsOneOfItsKind) {
+    for (int bought = 0; bought < 2; ++bought) {
+        InteractableItem::PickUpItem(game.Put("IcePotion", {50, 50}), hero, -1, false);
+        game.Frames(3);
+        EXPECT_EQ(Item(Modifier::FreezingPotion), 100);
+        EXPECT_EQ(SlotsShown(), 1);
+    }
 }
 
 TEST_F(ConsumableTest, KitsThatWereUsedNoLongerHoldBackOtherDrops) {
