@@ -7,10 +7,10 @@
 #include "engine/physics/body.h"
 #include "game_bench.h"
 #include "hazards/consumable.h"
-#include "npcs/interactable_item.h"
 #include "hazards/spawn_consumables_on_destroy.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
+#include "npcs/interactable_item.h"
 #include "npcs/inventory.h"
 #include "ui/in_game_ui.h"
 

@@ -28,7 +28,8 @@ void ReplacePrefab::Update() {
         ReplaceWithOriginal();
 }
 
-// One without a template for the look stays as it is. A dark room never turns bright, so the dark one needs no way back.
+// One without a template for the look stays as it is. A dark room never turns bright, so the dark one needs no way
+// back.
 void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, bool isSketch, bool isDark) {
     if (!replacedObject && !prefab) return;
     const Ref<SceneObject> other = replacedObject ? replacedObject : newObject = Instantiate(prefab, Position());
