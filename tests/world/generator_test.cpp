@@ -1,7 +1,9 @@
+#include "common/current.h"
 #include "core/session_data.h"
 #include "engine/random.h"
 #include "expected_errors.h"
 #include "game_bench.h"
+#include "world/generator/room_names.h"
 #include "world/world.h"
 #include "world/world_generator.h"
 
@@ -96,6 +98,26 @@ TEST_P(EveryPageTest, CanBeWalkedAndHasItsBosses) {
 INSTANTIATE_TEST_SUITE_P(Generator, EveryPageTest,
                          testing::ValuesIn(std::vector<PageKind>{
                              {0, 0}, {0, 1}, {0, 2}, {1, 0}, {1, 1}, {1, 2}, {2, 0}, {2, 1}, {2, 2}, {3, 0}}));
+
+// A page needs most of these only by chance, and some are left out without a word when they are missing.
+// EveryPageTest asks for each start room.
+TEST_F(GeneratorTest, TheCatalogueHasTheRoomsThatAreAskedForByName) {
+    const auto expectRoom = [&](std::string_view name) {
+        EXPECT_EQ(std::ranges::count(world->levelDescriptions, name, &LevelDescription::name), 1) << name;
+    };
+    for (const std::string_view name : {kComboArena, kSpeedCourse, kFinalBossRoom}) expectRoom(name);
+    std::ranges::for_each(kFragmentRoomByBook, expectRoom);
+    std::ranges::for_each(kGoldRoomByBook, expectRoom);
+    std::ranges::for_each(kStoryRoomByBook, expectRoom);
+    std::ranges::for_each(kBenchmarkRooms, expectRoom);
+    for (int book = 0; book < kEpilogue; ++book) {
+        for (int number = 1; number <= kSecretsOfABook; ++number) expectRoom(SecretRoomName(book, number));
+        for (int number = 1; number <= kMainBossesOfABook; ++number) expectRoom(MainBossRoomName(book, number));
+        const std::string chaos = Join(WorldPrefix(book), kChaosRoom);
+        const auto isChaosRoom = [&](const LevelDescription& room) { return room.name.starts_with(chaos); };
+        EXPECT_TRUE(std::ranges::any_of(world->levelDescriptions, isChaosRoom)) << chaos;
+    }
+}
 
 TEST_F(GeneratorTest, ABookBeginsWithPlainPackagesInTheLight) {
     for (int seed = 1; seed <= 40; ++seed) {

@@ -17,23 +17,15 @@
 #include "hero/powers/granades.h"
 #include "progression/challenge_component.h"
 #include "progression/challenge_reward.h"
-#include "run_tools.h"
+#include "run_test.h"
 #include "ui/gameplay_tools.h"
 
 #include <gtest/gtest.h>
 
 using namespace RunTools;
 
-class StoredRunTest : public testing::Test {
+class StoredRunTest : public RunTest {
 protected:
-    GameBench game;
-
-    void SetUp() override { DeveloperTools::isPlayerImmortal = true; }
-    void TearDown() override {
-        DeveloperTools::isPlayerImmortal = false;
-        StorageModule::notice.clear();
-    }
-    static PlatformerCharacter2D& TheHero() { return *SessionData::FindInstance()->player; }
     static GameData& Profile() { return *GameData::FindInstance(); }
 
     void GoToEnemies() {

@@ -11,23 +11,15 @@
 #include "expected_errors.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/challenge_reward.h"
-#include "run_tools.h"
+#include "run_test.h"
 #include "ui/gameplay_tools.h"
 
 #include <gtest/gtest.h>
 
 using namespace RunTools;
 
-class WorldTest : public testing::Test {
+class WorldTest : public RunTest {
 protected:
-    GameBench game;
-
-    void SetUp() override { DeveloperTools::isPlayerImmortal = true; }
-    void TearDown() override {
-        DeveloperTools::isPlayerImmortal = false;
-        StorageModule::notice.clear();
-    }
-    static PlatformerCharacter2D& TheHero() { return *SessionData::FindInstance()->player; }
     static HeroStats& RunStats() { return SessionData::FindInstance()->heroStats; }
     static bool IsAwake(const Level& room) {
         return std::ranges::any_of(room.loadedScene->Roots(), [](const auto& root) { return root->IsActive(); });

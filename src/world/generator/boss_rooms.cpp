@@ -10,7 +10,6 @@
 #include "world/world_generator.h"
 
 namespace {
-constexpr int kMainBossesOfABook = 3;
 constexpr int kTriesForAMiniBoss = 999, kTriesForAnEpilogueBoss = 10000;
 constexpr size_t kMiniBossesOfExpo = 4; // a trade-show build has only the first ones of the first book
 constexpr int kFirstBossColumnOfExpo = 3;
@@ -90,7 +89,7 @@ void WorldGenerator::GenerateMainBossWorld() {
     const int number = world.cheatedChosenBoss != DamageSource::NotSet
                            ? DamageInfo::GetMainBossNumber(world.cheatedChosenBoss)
                            : ChooseMainBossNumber(world.worldIndex);
-    initialLevel = Join(WorldPrefix(world.worldIndex), isLow ? "_Room_21" : "_Room_22", "_MainBoss_0", number, "_");
+    initialLevel = MainBossRoomName(world.worldIndex, number);
     world.currentLevel = nullptr;
     const Room room = CreateLevel(FindDescription(initialLevel), {0, 0});
     AddLevelToWorld(room);

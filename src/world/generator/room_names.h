@@ -16,5 +16,22 @@ inline bool NameHasAny(std::string_view name, std::initializer_list<std::string_
     return std::ranges::any_of(pieces, [name](std::string_view piece) { return NameHas(name, piece); });
 }
 
+// The rooms that the generator asks for by name. GeneratorTest looks for each of them in the catalogue.
 constexpr std::string_view kChaosRoom = "_Room_11_90_";
 constexpr std::string_view kComboArena = "W01_Room_11_19_01", kSpeedCourse = "W01_Room_31_05_01"; // the General's
+constexpr std::string_view kFragmentRoomByBook[] = {"W01_Room_11_02_01", "W02_Room_11_01_02", "W03_Room_11_05_01"};
+constexpr std::string_view kGoldRoomByBook[] = {"W01_Room_11_16_01_", "W02_Room_11_18_01_", "W03_Room_11_07_01_"};
+constexpr std::string_view kStoryRoomByBook[] = {"W01_Room_Story_01", "W02_Room_Story_01", "W03_Room_Story_01",
+                                                 "W04_Room_Story_02"};
+constexpr std::string_view kFinalBossRoom = "W04_Room_Story_01";
+constexpr std::string_view kBenchmarkRooms[] = {"W01_Room_21_04_00_", "W01_Room_Benchmark_02_"};
+constexpr int kSecretsOfABook = 7, kMainBossesOfABook = 3; // their rooms are numbered from 1
+
+inline std::string SecretRoomName(int worldIndex, int number) {
+    return WorldPrefix(worldIndex) + "_Room_Challenge_0" + std::to_string(number);
+}
+
+inline std::string MainBossRoomName(int worldIndex, int number) {
+    const char* shape = worldIndex == 0 ? "_Room_21" : "_Room_22";
+    return WorldPrefix(worldIndex) + shape + "_MainBoss_0" + std::to_string(number) + "_";
+}

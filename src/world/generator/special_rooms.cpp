@@ -16,11 +16,8 @@ constexpr int kSecretChance = 66, kGoldChance = 8, kGeneralChance = 80, kChaosCh
 constexpr int kTriesForARoom = 1000;
 constexpr int kPageBeforeMainBoss = kMainBossPage - 1;
 constexpr float kChallengeColumn = 2; // where the General and the chaos monster wait
-constexpr int kSecretsOfABook = 7, kMostSecretRedraws = 501;
+constexpr int kMostSecretRedraws = 501;
 constexpr size_t kBenchmarkSlots = 20;
-
-constexpr std::string_view kFragmentRoomByBook[] = {"W01_Room_11_02_01", "W02_Room_11_01_02", "W03_Room_11_05_01"};
-constexpr std::string_view kGoldRoomByBook[] = {"W01_Room_11_16_01_", "W02_Room_11_18_01_", "W03_Room_11_07_01_"};
 
 float MoreChaosOf(const Ref<PlatformerCharacter2D>& hero) {
     return (*hero->inventory)[Modifier::StreamBonusChallengeMoreChaos];
@@ -205,18 +202,17 @@ WorldGenerator::Room WorldGenerator::PlaceChallengeRoom(const LevelDescription& 
 
 // The secret room, the final boss's room and the story room are entered through portals, not from a neighbour.
 void WorldGenerator::CreateRoomsOffGrid() {
-    const std::string book = WorldPrefix(world.worldIndex);
     if (IsComicBook()) {
         const int number = DrawSecretNumber(world.worldIndex);
-        world.secretLevel = CreateOffGrid(Join(book, "_Room_Challenge_0", number));
+        world.secretLevel = CreateOffGrid(SecretRoomName(world.worldIndex, number));
         world.secretLevel->secretLevelIndex = number;
         world.secretLevel->isSecretLevel = true;
     } else {
-        world.mrScrivoLevel = CreateOffGrid("W04_Room_Story_01");
+        world.mrScrivoLevel = CreateOffGrid(kFinalBossRoom);
         world.mrScrivoLevel->isMainBossLevel = true;
         world.mrScrivoLevel->chosenBoss = world.mrScrivoLevel->mainBoss = DamageSource::W04FinalBoss;
     }
-    world.storyLevel = CreateOffGrid(IsComicBook() ? book + "_Room_Story_01" : "W04_Room_Story_02");
+    world.storyLevel = CreateOffGrid(kStoryRoomByBook[world.worldIndex]);
     world.storyLevel->isStoryLevel = true;
 }
 
@@ -226,7 +222,7 @@ WorldGenerator::Room WorldGenerator::CreateOffGrid(std::string_view name) const 
 
 void WorldGenerator::GenerateBenchmarkLevel() {
     if (!GameData::FindInstance()->BuildVersion()->isDevBuild) return;
-    world.benchmarkLevel = {CreateOffGrid("W01_Room_21_04_00_"), CreateOffGrid("W01_Room_Benchmark_02_")};
+    world.benchmarkLevel = {CreateOffGrid(kBenchmarkRooms[0]), CreateOffGrid(kBenchmarkRooms[1])};
     for (const Room& room : world.benchmarkLevel) room->isBenchmarkLevel = true;
     world.benchmarkLevel.resize(kBenchmarkSlots);
 }

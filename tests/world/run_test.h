@@ -1,0 +1,21 @@
+#pragma once
+#include "core/session_data.h"
+#include "core/storage_module.h"
+#include "devtools/developer_tools.h"
+#include "hero/platformer_character_2d.h"
+#include "run_tools.h"
+
+#include <gtest/gtest.h>
+
+// For tests that travel through a run with a hero who can't die.
+class RunTest : public testing::Test {
+protected:
+    GameBench game;
+
+    void SetUp() override { DeveloperTools::isPlayerImmortal = true; }
+    void TearDown() override {
+        DeveloperTools::isPlayerImmortal = false;
+        StorageModule::notice.clear();
+    }
+    static PlatformerCharacter2D& TheHero() { return *SessionData::FindInstance()->player; }
+};
