@@ -63,6 +63,15 @@ void ShotsHaveASpeed(const Found& found) {
              "' would not move: give its Firearm a minSpeed and a maxSpeed");
 }
 
+// The first room of a run draws from these steps of a new player's items, however far he has got.
+void IntroductionIsWhole(const Found& found) {
+    const Json steps = found.part.written.value("storedItemsExpoSequence", Json::array());
+    if (steps.empty()) return;
+    for (const size_t step : {0, 3, 6, 9, 12, 15, 17, 20})
+        if (step >= steps.size() || steps[step].value("list", Json::array()).empty())
+            Fail(found.part.PlaceOf("storedItemsExpoSequence"), "storedItemsExpoSequence needs an item in entry ", step);
+}
+
 // Enemies that replace one another in a room take the numbers behind that of the first.
 void RoomNumbersAreApart(const std::vector<Found>& all) {
     constexpr int kGap = 20;
@@ -80,7 +89,7 @@ void RoomNumbersAreApart(const std::vector<Found>& all) {
 }
 
 constexpr void (*kForEach[])(const Found&) = {OnlyWallsAreOnLayerZero, ListsAreLongEnough, FireRatesAreNotNegative,
-                                              ShotsHaveASpeed};
+                                              ShotsHaveASpeed, IntroductionIsWhole};
 constexpr void (*kForScenes[])(const std::vector<Found>&) = {RoomNumbersAreApart};
 }
 

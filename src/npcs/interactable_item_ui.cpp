@@ -278,7 +278,11 @@ void InteractableItemUI::ShowComparison(const Item& offer, const Ref<PlatformerC
     const ItemInfo& info = *offer->GetComponent<ItemInfo>();
     if (!area || !info.ComparableItemTypes()) return;
     area->SetActive(true);
-    (void)hero; // TODO: fill the panel, once it can show items.
+    const ItemsCompareUI& panel = *area->GetComponent<ItemsCompareUI>();
+    if (info.itemType == ItemType::Firearm)
+        panel.DisplayWeapon(hero, offer);
+    else
+        panel.DisplayInventoryItem(info.itemType, hero, offer);
 }
 
 void InteractableItemUI::EndWorldCutScene(const Package& package) {

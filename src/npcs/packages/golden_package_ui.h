@@ -35,5 +35,4 @@ private:
     Item ValuedOffer() const override { return itemsInPackage.at(0); }
     std::string TakeArgument() const override { return std::to_string(selectedItem); }
     void GenerateItems();
-    void DestroyOffers();
 };

@@ -2,7 +2,6 @@
 #include "npcs/interactable_item_ui.h"
 
 class Button;
-class Label;
 
 // What both windows of a box share: an offer is taken or turned into ink, and there is no way back. Online, the second
 // button first passes the window on, so that nothing is absorbed that the friend wanted.
@@ -11,8 +10,7 @@ public:
     static constexpr int kTakeAction = 0, kAbsorbAction = 1;
 
     Ref<Button> acceptButton, absorbButton;
-    Ref<Label> titleText;
-    FIELDS(acceptButton, absorbButton, titleText)
+    FIELDS(acceptButton, absorbButton)
     OPERATIONS(doAccept, doChooseInk)
 
     Ref<Package> package;

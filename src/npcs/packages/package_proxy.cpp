@@ -5,7 +5,6 @@
 
 Ref<Package> PackageProxy::ReplaceWithPackage() {
     const Ref<SceneObject> original = PrefabReference::GetInstance()->package;
-    if (!original) return nullptr; // TODO: not needed once the registry has a package.
     const Ref<SceneObject> package = Instantiate(original, Vec3(Position(), 0), Rotation(0), Object().Parent());
     DestroyNow(Object());
     return package->GetComponent<Package>();

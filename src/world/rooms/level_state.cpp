@@ -90,9 +90,9 @@ private:
         return room_.hasNPC == NPCType::None ? nullptr : FindFirstIn<Package>(*room_.loadedScene);
     }
 
-    // TODO: drop the second question once there is an ordinary package to put on a spot.
+    // A person needs a package whose place he can take.
     bool IsMissed(const Ref<Package>& package) const {
-        return room_.hasPackage && !package && PrefabReference::GetInstance()->package;
+        return room_.hasPackage && room_.hasNPC != NPCType::None && !package;
     }
 
     EnemyBudget::Tally CountEnemies() {

@@ -62,6 +62,10 @@ class Fight : public Errand {
             if (IsAlive(enemy) && !std::ranges::count(spared_, enemy) &&
                 (!target_ || distance(enemy) < distance(target_)))
                 target_ = enemy;
+        // What has come out of a box is not in the room's list.
+        if (!target_ && room.isHalfSketchActive)
+            for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
+                if (IsAlive(enemy) && enemy->damageInfo.source == DamageSource::W00PackageMonster) target_ = enemy;
         // A shaman can't be hurt while a totem stands, and totems aren't in the room's list.
         for (const Ref<ShamansTotem>& totem : FindAllIn<ShamansTotem>(Scenes::Active())) {
             const Ref<DamageableObjectEnemy> enemy = totem->GetComponent<DamageableObjectEnemy>();

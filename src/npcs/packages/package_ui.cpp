@@ -1,0 +1,136 @@
+#include "common/current.h"
+#include "common/lifetimes.h"
+#include "core/game_data.h"
+#include "engine/input/input.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "npcs/packages/offer_ui.h"
+#include "npcs/packages/package.h"
+#include "ui/items/item_icon.h"
+#include "ui/items/item_ui.h"
+#include "ui/localized_text_label.h"
+
+// The window of an ordinary box: one item. A hero who carries something that rerolls gets one other offer instead of
+// ink.
+class PackageUI : public OfferUI {
+public:
+    struct NpcHeader {
+        NPCType npc = NPCType::None;
+        Ref<SceneObject> headerObject; // shown when the box pays that person's challenge
+        FIELDS(npc, headerObject)
+    };
+
+    Ref<SceneObject> var1MainBox;
+    float besideComparison = 0; // where the box stands when the hero's own item is shown too; else in the middle
+    Ref<ItemUI> var1TxtInfo;
+    Ref<ItemIcon> var1picOfContent;
+    Ref<SceneObject> originInfo, tutorial, foundText;
+    Ref<Label> issueNumberOriginText, issueTitleOriginText;
+    std::vector<NpcHeader> npcHeaderIcons;
+    FIELDS(var1MainBox, besideComparison, var1TxtInfo, var1picOfContent, originInfo, tutorial, foundText,
+           issueNumberOriginText, issueTitleOriginText, npcHeaderIcons)
+
+    Item Offer() const override { return package->instantiated; }
+
+    void Enabled() override {
+        OfferUI::Enabled();
+        hasBeenChanged = awaitsNewOffer_ = false;
+        tutorial->SetActive(!GameData::FindInstance()->contextualTutorialsStatus[0]);
+    }
+
+    void SetDisplayedPackage(const Ref<InteractableItem>& item, int playerIndex) override {
+        OfferUI::SetDisplayedPackage(item, playerIndex);
+        foundText->SetActive(!package->challengeRewardPackage);
+        for (const NpcHeader& header : npcHeaderIcons)
+            header.headerObject->SetActive(package->challengeRewardPackage && header.npc == package->rewardNpcType);
+        ShowOffer();
+    }
+
+    void RefreshUI() override {
+        const ItemInfo& info = *Offer()->GetComponent<ItemInfo>();
+        var1MainBox->SetLocalPosition({info.ComparableItemTypes() ? besideComparison : 0, 0});
+        var1TxtInfo->SetDisplayedObject(Offer(), DisplayedHero());
+        var1TxtInfo->DisplayName(Offer());
+        var1picOfContent->SetDisplayedObject(Offer(), DisplayedHero());
+        originInfo->SetActive(info.numberComicOrigin != 0);
+        if (info.numberComicOrigin == 0) return;
+        issueNumberOriginText->text = Join(LocalizedText("Package.OriginInfo.Title"), " #", info.numberComicOrigin);
+        issueTitleOriginText->text = Join('"', LocalizedText(Join("Package.OriginInfo.", info.numberComicOrigin)), '"');
+    }
+
+    void doChooseInk() override { CanChange() ? ChangeContent() : OfferUI::doChooseInk(); }
+
+    void RemoteActionTaken(int actionIndex, const std::string& json) override {
+        if (actionIndex == kTakeAction) doAccept();
+        if (actionIndex == kAbsorbAction) OfferUI::doChooseInk();
+        if (actionIndex == kChangeAction && CanChange()) {
+            ChangeContent(); // its offer only stands in until the peer's arrives
+            awaitsNewOffer_ = true;
+        }
+        if (actionIndex == kNewOfferAction && (std::exchange(awaitsNewOffer_, false) || HasDeveloperKeys()))
+            ChangeContentAction(json);
+    }
+
+    void Update() override {
+        OfferUI::Update();
+        if (!Object().IsActive() || !HasDeveloperKeys()) return;
+        if (Input::WasPressed(Key::F2)) ChangeContentAction("");
+        if (Input::WasPressed(Key::F3)) GetRandomBodyPart(ItemType(Random(0, int(ItemType::Shoulder))));
+        if (Input::WasPressed(Key::F4)) GetRandomBodyPart(ItemType::Shoulder);
+        if (Input::WasPressed(Key::F5)) GetRandomBodyPart(ItemType::Other);
+        if (Input::WasPressed(Key::F6)) GetRandomBodyPart(ItemType::Firearm);
+        if (Input::WasPressed(Key::F7)) GetRandomBodyPart(ItemType::Grenade);
+    }
+
+private:
+    static constexpr int kNewOfferAction = 2, kChangeAction = 34;
+
+    std::vector<Item> RerollItems() const {
+        return package->player->inventory->GetItemsByProperty(Modifier::RerollPackage);
+    }
+
+    // A window that was passed on online is only taken or absorbed.
+    bool CanChange() const {
+        if (IsOnline() && wasControlPassedOn && SessionData::FindInstance()->alivePlayers.size() > 1) return false;
+        return IsTrailerBuild() || (!hasBeenChanged && !RerollItems().empty());
+    }
+
+    std::string AbsorbCaption() const override {
+        return CanChange() ? Join(LocalizedText("Package.Button.Change"), " (", RerollItems().size(), ')')
+                           : OfferUI::AbsorbCaption();
+    }
+
+    void ChangeContent() {
+        hasBeenChanged = true;
+        if (const std::vector<Item> rerolls = RerollItems(); !rerolls.empty())
+            package->player->inventory->Remove(rerolls[0]);
+        TellPeer(kChangeAction);
+        ChangeContentAction("");
+    }
+
+    // `json` describes the new offer; without one it is rolled.
+    void ChangeContentAction(const std::string& json) {
+        const Item old = Offer();
+        package->jsonContent = json;
+        if (package->ChooseItem())
+            DestroyNow(old);
+        else
+            package->instantiated = old;
+        ShowOffer();
+        TellPeer(kNewOfferAction, package->ToJson());
+    }
+
+    void GetRandomBodyPart(ItemType type) {
+        const std::vector<Item> all = package->GetItemsOfType(type);
+        if (all.empty()) return;
+        DestroyNow(std::exchange(package->instantiated, package->CreateShopItem(package->CreateItem(RandomOf(all)))));
+        ShowOffer();
+    }
+
+    bool hasBeenChanged = false, awaitsNewOffer_ = false;
+};
+COMPONENT(PackageUI)

@@ -1,0 +1,309 @@
+#include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/object_pool.h"
+#include "common/prefab_reference.h"
+#include "core/game_master.h"
+#include "devtools/developer_tools.h"
+#include "engine/objects/component_records.h"
+#include "engine/random.h"
+#include "engine/time.h"
+#include "expected_errors.h"
+#include "npc_windows.h"
+#include "npcs/inventory.h"
+#include "npcs/packages/golden_package_ui.h"
+#include "run_tools.h"
+#include "ui/in_game_ui.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+class PackageTest : public testing::Test {
+protected:
+    using Item = Ref<SceneObject>;
+
+    void SetUp() override {
+        game.StartRun();
+        game.Seconds(0.5f);
+        Profile().highestDifficultyCompleted = 0; // past the introduction
+    }
+    static GameData& Profile() { return *GameData::FindInstance(); }
+    static Ref<PlatformerCharacter2D> Hero() { return SessionData::FindInstance()->player; }
+    static PlayerWeaponController& Hands() { return *Hero()->playerWeaponController; }
+    static ItemInfo& Info(const Item& item) { return *item->GetComponent<ItemInfo>(); }
+    static Item Make(const char* name, bool isExact = false) {
+        return InteractableItem::CreateItem(PrefabReference::GetPrefab(name), Hero(), isExact);
+    }
+    static Item Give(const char* name) {
+        const Item item = Make(name);
+        InteractableItem::PickUpItem(item, Hero(), -1, false);
+        Hero()->inventory->RecalculateModifiers();
+        return item;
+    }
+    Ref<Package> PutBox(size_t kind = 0) { return PutBesideHero(game, kNpcWindows[kind])->GetComponent<Package>(); }
+    Ref<OfferUI> Open() { return PressUse(game)->GetComponent<OfferUI>(); }
+
+    GameBench game;
+};
+
+TEST_F(PackageTest, TakingGivesTheOfferAndTheBoxGoes) {
+    const Ref<Package> box = PutBox();
+    const Item offer = Open()->Offer();
+    EXPECT_EQ(Time::Scale(), 0);
+    game.Press("Submit");
+    game.Frames(3);
+    EXPECT_TRUE(offer->IsBelow(Hero()->Object()));
+    EXPECT_FALSE(PressUse(game)); // not a second time
+    game.Seconds(1);
+    EXPECT_FALSE(box);
+    EXPECT_TRUE(offer && Hero()->isInControl);
+}
+
+TEST_F(PackageTest, AbsorbingPaysTheInkOfTheOffer) {
+    PutBox();
+    const Ref<OfferUI> window = Open();
+    const Item offer = window->Offer();
+    const int due = Profile().ink() + Info(offer).GetAbsorbInkValue();
+    window->doChooseInk();
+    game.Seconds(3);
+    EXPECT_EQ(Profile().ink(), due);
+    EXPECT_FALSE(offer);
+}
+
+TEST_F(PackageTest, ARerollSpendsOneItemAndOnlyOnce) {
+    for (const char* name : {"Helmet_Viking_01", "Shoes_Jumper_01"})
+        Info(Give(name)).properties.push_back({Modifier::RerollPackage, 1});
+    PutBox();
+    const Ref<OfferUI> window = Open();
+    const Item first = window->Offer();
+    window->doChooseInk();
+    EXPECT_TRUE(!first && window->Offer() && InteractableItemUI::Shown());
+    window->doChooseInk();
+    EXPECT_FALSE(InteractableItemUI::Shown());
+    EXPECT_EQ(Hero()->inventory->GetItemsByProperty(Modifier::RerollPackage).size(), 1u);
+}
+
+TEST_F(PackageTest, ABoxWithNothingToOfferPaysInkWithoutAWindow) {
+    PutBox()->storedItems.clear();
+    const int before = Profile().ink();
+    EXPECT_FALSE(PressUse(game));
+    game.Seconds(3);
+    EXPECT_GT(Profile().ink(), before);
+}
+
+TEST_F(PackageTest, TheGoldenBoxGivesTheChosenOneOfTwoAndMayEndTheBook) {
+    PutBox(1)->lastPackageOnWorld = true;
+    const Ref<GoldenPackageUI> window = Open()->GetComponent<GoldenPackageUI>();
+    const std::vector<Item> offers = window->itemsInPackage;
+    EXPECT_NE(Info(offers.at(0)).nameOfItem, Info(offers.at(1)).nameOfItem);
+    game.Press("HorizontalMenu");
+    game.Frames(3);
+    window->doAccept();
+    EXPECT_TRUE(offers[1]->IsBelow(Hero()->Object()));
+    EXPECT_FALSE(offers[0]->IsBelow(Hero()->Object()));
+    EXPECT_TRUE(Hud()->endWorldCutscene->IsActive());
+}
+
+TEST_F(PackageTest, AGoldenBoxWithOneKindOfItemOffersItOnce) {
+    PutBox(1)->storedItems = {PrefabReference::GetPrefab("Helmet_Knight_02")};
+    EXPECT_EQ(Open()->GetComponent<GoldenPackageUI>()->itemsInPackage.size(), 1u);
+}
+
+TEST_F(PackageTest, ThePeerActsOnlyInItsOwnWindowAndWithinRange) {
+    const Ref<Package> box = PutBox(1);
+    const Ref<OfferUI> window = Open();
+    window->ReceiveAction(OfferUI::kTakeAction, "0");
+    Hero()->isLocalPlayer = false;
+    for (const char* index : {"2", "-1", "", "0x", "99999999999"}) window->ReceiveAction(OfferUI::kTakeAction, index);
+    EXPECT_FALSE(box->isGoingToBeDestroyed);
+    window->ReceiveAction(OfferUI::kTakeAction, "1");
+    EXPECT_TRUE(box->isGoingToBeDestroyed);
+    Hero()->isLocalPlayer = true;
+}
+
+TEST_F(PackageTest, TheSecondHeroCanBeHandedTheWindow) {
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Seconds(0.3f);
+    PutBox();
+    const Item offer = Open()->Offer();
+    game.Press("MenuAdditionalAction2");
+    game.Frames(3);
+    game.Press("Submit", 0);
+    game.Frames(3);
+    ASSERT_TRUE(InteractableItemUI::Shown());
+    game.Press("Submit", 1);
+    game.Frames(3);
+    EXPECT_TRUE(offer->IsBelow(SessionData::FindInstance()->players[1]->Object()));
+}
+
+TEST_F(PackageTest, TrapsShutTheRoomUntilTheirEnemiesAreDead) {
+    for (const bool isMonster : {false, true}) {
+        SCOPED_TRACE(isMonster);
+        const Ref<Package> box = PutBox();
+        (isMonster ? box->isMonsterTrap : box->isSkullTrap) = true;
+        EXPECT_FALSE(PressUse(game));
+        EXPECT_FALSE(PressUse(game));
+        EXPECT_TRUE(CurrentRoom()->isHalfSketchActive && CurrentRoom()->hasBlockedEnterances);
+        for (const auto& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
+            if (enemy->damageInfo.source == DamageSource::W00PackageMonster)
+                CurrentRoom()->enemiesOnLevel.push_back(enemy);
+        DeveloperTools::KillAllEnemies();
+        game.Seconds(1);
+        EXPECT_FALSE(CurrentRoom()->isHalfSketchActive || CurrentRoom()->hasBlockedEnterances);
+        EXPECT_EQ(bool(box), !isMonster);
+        if (isMonster) continue;
+        Open()->doChooseInk();
+        game.Seconds(1);
+    }
+}
+
+TEST_F(PackageTest, TheRewardOfASecretRoomLeadsOutAndDropsThere) {
+    World& world = RunTools::TheWorld();
+    if (!world.secretLevel) {
+        RunTools::TurnPage(game);
+        ASSERT_TRUE(world.secretLevel);
+    }
+    world.ToggleSecretLevel();
+    game.Seconds(0.5f);
+    const Ref<Package> box = FindFirstIn<Package>(Scenes::Active());
+    ASSERT_TRUE(box);
+    box->OpenPackage();
+    game.Frames(3);
+    game.Press("Submit");
+    EXPECT_TRUE(game.Until([] { return SessionData::FindInstance()->goldenInk >= 100; }));
+    EXPECT_FALSE(CurrentRoom()->isSecretLevel);
+}
+
+TEST_F(PackageTest, RollsKeepTheirRules) {
+    const Ref<Package> box = PutBox();
+    Profile().heroStats[StatsNames::Deaths] = 10; // an experienced player may see things twice
+    SessionData::FindInstance()->collectedItemTypes.push_back(ItemType::Resurrection);
+    std::deque<std::string> seen;
+    for (int roll = 0; roll < 300; ++roll) {
+        const Item offer = box->ChooseItem();
+        const ItemInfo& info = Info(offer);
+        EXPECT_LE(info.itemRarity, ItemRarity::Rare) << offer->name;
+        EXPECT_TRUE(info.itemType != ItemType::Consumable && info.itemType != ItemType::Resurrection) << offer->name;
+        EXPECT_EQ(info.worldAssignment, 0) << offer->name;
+        EXPECT_FALSE(std::ranges::count(seen, offer->name)) << offer->name;
+        seen.push_back(offer->name);
+        if (seen.size() > 5) seen.pop_front();
+        DestroyNow(offer);
+    }
+}
+
+TEST_F(PackageTest, ASecondGunGoesBesideTheFirstAndAThirdReplacesTheOneInHand) {
+    const Ref<Firearm> first = GunInHand(*Hero());
+    const Item second = Give("SMG");
+    EXPECT_EQ(Hands().GetFirearms(), (std::vector{second->GetComponent<Firearm>(), first}));
+    EXPECT_EQ(Hands().chosenSlot, 2);
+    const Item third = Give("Shotgun");
+    EXPECT_EQ(Hands().GetFirearms(), (std::vector{third->GetComponent<Firearm>(), first}));
+    EXPECT_FALSE(second);
+}
+
+TEST_F(PackageTest, AGunThatFiresTooFastTradesRateForDamageAndClip) {
+    const Item fast = Make("SMG", true);
+    Firearm& pattern = *fast->GetComponent<Firearm>();
+    pattern.fireRate = 14;
+    const Firearm& made = *InteractableItem::CreateItem(fast, Hero(), true)->GetComponent<Firearm>();
+    EXPECT_EQ(made.fireRate, 7);
+    EXPECT_EQ(made.damage, pattern.damage * 2);
+    EXPECT_EQ(made.gunClipSize, pattern.gunClipSize * 2);
+}
+
+TEST_F(PackageTest, EveryItemOfTheCatalogueReadsBackAsItWasWritten) {
+    const Ref<Package> box = PutBox();
+    box->overwrittenValues = true;
+    const auto describe = [](const Item& item) {
+        const Ref<Firearm> gun = item->GetComponent<Firearm>();
+        return Join(item->name, ToJson(Info(item)), gun ? gun->damage : 0);
+    };
+    ASSERT_FALSE(InteractableItem::Catalogue().empty());
+    for (const TemplateListWrapper& group : InteractableItem::Catalogue())
+        for (const Item& original : group.list) {
+            EXPECT_TRUE(GameData::GetBlueprint(Info(original).itemGroup)) << original->name;
+            box->instantiated = box->CreateItem(original);
+            ASSERT_TRUE(box->instantiated) << original->name;
+            InteractableItem::AddRandomProperties(box->instantiated);
+            const Item copy = box->CreateShopItemFromString(box->ToJson(), Hero());
+            ASSERT_TRUE(copy) << original->name;
+            EXPECT_EQ(describe(copy), describe(box->instantiated));
+        }
+}
+
+TEST_F(PackageTest, AnUnreadableEntryCostsOnlyItself) {
+    const ExpectedErrors errors{"reading an item"};
+    const std::string shoes = ItemInfo::GetItemJsonString(Make("Shoes_Jumper_01"), "Shoes");
+    std::string gun = ItemInfo::GetItemJsonString(Make("SMG"), "Firearm");
+    gun.replace(gun.find("\"slot\":1"), 8, "\"slot\":7");
+    const std::string broken[] = {"Hat", "HelmetIDx/ID", "BodyID5/IDProp{/Prop", gun,
+                                  R"(BodyID5/IDProp{"modifier":9999,"modifierValue":1}/Prop)"};
+    for (const std::string& entry : broken) {
+        Hero()->inventory->Remove(Hero()->inventory->GetItemByType(ItemType::Shoes));
+        Inventory::GetInventoryValuesFromJsonString(entry + '|' + shoes + '|', Hero());
+        EXPECT_GT(Hero()->inventory->GetTotalArmor(), 0) << entry;
+        EXPECT_EQ(Hands().GetFirearms().size(), 1u) << entry;
+    }
+}
+
+TEST_F(PackageTest, AContinuedRunKeepsEquipmentAndOpenedBoxes) {
+    const auto rooms = RunTools::TheWorld().RoomsOfGrid();
+    const auto withBox = std::ranges::find_if(rooms, [](const World::Room& room) { return room->hasPackage; });
+    ASSERT_NE(withBox, rooms.end());
+    RunTools::GoTo(game, *withBox);
+    const Ref<Package> box = FindFirstIn<Package>(Scenes::Active());
+    box->OpenPackage();
+    InteractableItemUI::Shown()->GetComponent<OfferUI>()->doChooseInk();
+    for (const char* name : {"SMG", "Helmet_Viking_01", "IceGrenade", "FireAxe", "BulletTimePower"}) Give(name);
+    const auto describe = [] {
+        std::string text = Join(Hands().chosenSlot, ' ', Hero()->inventory->GetTotalArmor());
+        for (const Ref<Firearm>& gun : Hands().GetFirearms()) text += Join(gun->Name(), gun->slot, ' ', gun->damage);
+        for (const ItemType type : {ItemType::Helmet, ItemType::Grenade, ItemType::Melee, ItemType::SuperPower})
+            text += Hero()->inventory->GetItemByType(type)->name;
+        return text;
+    };
+    const std::string before = describe();
+    Profile().Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    game.Frames(5);
+    EXPECT_EQ(describe(), before);
+    EXPECT_FALSE(FindFirstIn<Package>(Scenes::Active()));
+}
+
+class NpcWindowTest : public PackageTest, public testing::WithParamInterface<NpcWindow> {};
+
+TEST_P(NpcWindowTest, RandomPressesMakeNothingFromNothingAndLeaveTheGameRunning) {
+    constexpr std::array kActions{"Submit",       "Cancel", "HorizontalMenu",       "VerticalMenu",         "Use2",
+                                  "VerticalMenu", "Pause",  "MenuAdditionalAction", "MenuAdditionalAction2"};
+    const SessionData& session = *SessionData::FindInstance();
+    const auto countItems = [] { return ssize(SessionData::FindInstance()->collectedItemTypes) + ssize(Hands().GetFirearms()); };
+    for (int presses = 0; presses < 1500;) {
+        const int dropped = session.heroStats[StatsNames::InkDropped];
+        const auto items = countItems();
+        const Ref<InteractableItem> owner = PutBesideHero(game, GetParam());
+        ASSERT_TRUE(PressUse(game));
+        CurrentRoom()->isSecretLevel = false;
+        for (int visit = 0; InteractableItemUI::Shown(); ++visit) {
+            ASSERT_LT(visit, 1000) << "the window does not close";
+            const std::array chosen{RandomOf(kActions), RandomOf(kActions), RandomOf(kActions)};
+            for (const char* action : chosen) game.Hold(action, std::string_view(action).ends_with("Menu") && Random(0, 2) ? -1 : 1);
+            game.Frames(1);
+            for (const char* action : chosen) game.Release(action);
+            presses += int(chosen.size());
+            if (InteractableItemUI::Shown()) game.Frames(1);
+        }
+        game.Frames(2);
+        ASSERT_TRUE(Time::Scale() > 0 && Hero()->isInControl && !Hero()->blockUseInput);
+        ASSERT_FALSE(CurrentRoom()->hasBlockedEnterances);
+        const int ink = session.heroStats[StatsNames::InkDropped] - dropped;
+        ASSERT_LE(ink, GetParam().mostInk);
+        ASSERT_LE(countItems() - items, ink > 0 ? 0 : GetParam().mostItems);
+        ASSERT_GE(session.goldenInk, 0);
+        DestroyNow(Item(owner->Object()));
+        for (const Item& trinket : Hero()->inventory->GetAllItemsOfTypeOther()) Hero()->inventory->Remove(trinket);
+    }
+}
+INSTANTIATE_TEST_SUITE_P(, NpcWindowTest, testing::ValuesIn(kNpcWindows),
+                         [](const auto& window) { return window.param.name; });
+}
