@@ -14,6 +14,10 @@ void OfferUI::SetDisplayedPackage(const Ref<InteractableItem>& item, int playerI
     package = item->GetComponent<Package>();
 }
 
+OfferUI::Item OfferUI::Offer() const {
+    return package->instantiated;
+}
+
 void OfferUI::ShowOffer() {
     acceptButton->GetComponentInChildren<Label>(true)->text = LocalizedText("Package.Button.Equip");
     absorbButton->GetComponentInChildren<Label>(true)->text = AbsorbCaption();
@@ -71,3 +75,4 @@ bool OfferUI::HasDeveloperKeys() {
     const BuildVersion& build = *GameData::FindInstance()->BuildVersion();
     return build.isDevBuild || build.isTrailerBuild || build.isTrailerWithUIBuild;
 }
+COMPONENT(OfferUI)

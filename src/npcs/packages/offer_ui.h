@@ -15,7 +15,7 @@ public:
 
     Ref<Package> package;
 
-    virtual Item Offer() const = 0; // the one that "take" would give
+    virtual Item Offer() const; // the one that "take" would give
     virtual void doAccept();
     virtual void doChooseInk();
 

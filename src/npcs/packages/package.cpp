@@ -186,8 +186,7 @@ void Package::OpenUi() {
 
 void Package::OpenPackage() {
     InteractableItem::OpenPackage();
-    if (const GoldenPackageUI* window =
-            ui && ui->Class().name == "GoldenPackageUI" ? static_cast<GoldenPackageUI*>(ui.Get()) : nullptr;
+    if (const GoldenPackageUI* window = ui ? As<GoldenPackageUI>(ui.Get()) : nullptr;
         window && TorvexMultiplayer::IsHost() && !isGoingToBeDestroyed)
         InteractableItemUIActionMessage::Send(GoldenPackageUI::kOffersAction,
                                               ActualItemsToJson(window->itemsInPackage));

@@ -34,8 +34,6 @@ public:
     FIELDS(var1MainBox, besideComparison, var1TxtInfo, var1picOfContent, originInfo, tutorial, foundText,
            issueNumberOriginText, issueTitleOriginText, npcHeaderIcons)
 
-    Item Offer() const override { return package->instantiated; }
-
     void Enabled() override {
         OfferUI::Enabled();
         hasBeenChanged = awaitsNewOffer_ = false;
