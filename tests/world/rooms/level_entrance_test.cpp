@@ -178,13 +178,13 @@ TEST_F(EntranceTest, TheSecretLetsInAHeroWithAComboOnce) {
     EXPECT_EQ(world->currentLevel, *found);
 }
 
-TEST_F(EntranceTest, TheSecretRoomsExitClosesTheSecretBehindTheHero) {
+TEST_F(EntranceTest, TheSecretClosesBehindAHeroWhoReturns) {
     const std::vector<World::Room> rooms = world->RoomsOfGrid();
     const World::Room outside = *std::ranges::find_if(rooms, &Level::hasSecretEntrance);
     GoTo(outside);
     world->ToggleSecretLevel();
     game.Frames(5);
-    game.Put("SecretRoomExit", hero->Position());
+    hero->ReturnFromSketchbook(0.65f, false); // as its reward does
     ASSERT_TRUE(game.Until([&] { return world->currentLevel == outside; }));
     game.Frames(5);
     EXPECT_FALSE(outside->secretEntrance->secretBorderAddon->IsActiveSelf());
