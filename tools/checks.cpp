@@ -69,7 +69,8 @@ void IntroductionIsWhole(const Found& found) {
     if (steps.empty()) return;
     for (const size_t step : {0, 3, 6, 9, 12, 15, 17, 20})
         if (step >= steps.size() || steps[step].value("list", Json::array()).empty())
-            Fail(found.part.PlaceOf("storedItemsExpoSequence"), "storedItemsExpoSequence needs an item in entry ", step);
+            Fail(found.part.PlaceOf("storedItemsExpoSequence"), "storedItemsExpoSequence needs an item in entry ",
+                 step);
 }
 
 // Enemies that replace one another in a room take the numbers behind that of the first.

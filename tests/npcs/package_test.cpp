@@ -277,7 +277,9 @@ TEST_P(NpcWindowTest, RandomPressesMakeNothingFromNothingAndLeaveTheGameRunning)
     constexpr std::array kActions{"Submit",       "Cancel", "HorizontalMenu",       "VerticalMenu",         "Use2",
                                   "VerticalMenu", "Pause",  "MenuAdditionalAction", "MenuAdditionalAction2"};
     const SessionData& session = *SessionData::FindInstance();
-    const auto countItems = [] { return ssize(SessionData::FindInstance()->collectedItemTypes) + ssize(Hands().GetFirearms()); };
+    const auto countItems = [] {
+        return ssize(SessionData::FindInstance()->collectedItemTypes) + ssize(Hands().GetFirearms());
+    };
     for (int presses = 0; presses < 1500;) {
         const int dropped = session.heroStats[StatsNames::InkDropped];
         const auto items = countItems();
@@ -287,7 +289,8 @@ TEST_P(NpcWindowTest, RandomPressesMakeNothingFromNothingAndLeaveTheGameRunning)
         for (int visit = 0; InteractableItemUI::Shown(); ++visit) {
             ASSERT_LT(visit, 1000) << "the window does not close";
             const std::array chosen{RandomOf(kActions), RandomOf(kActions), RandomOf(kActions)};
-            for (const char* action : chosen) game.Hold(action, std::string_view(action).ends_with("Menu") && Random(0, 2) ? -1 : 1);
+            for (const char* action : chosen)
+                game.Hold(action, std::string_view(action).ends_with("Menu") && Random(0, 2) ? -1 : 1);
             game.Frames(1);
             for (const char* action : chosen) game.Release(action);
             presses += int(chosen.size());
