@@ -1,6 +1,7 @@
 // How the rooms of a page are loaded, and made ready for the heroes.
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
 #include "common/backdrops.h"
 #include "common/current.h"
 #include "common/markers.h"
@@ -90,6 +91,12 @@ void HangLightShafts(const World& world, const LevelDescription& room) {
 void WorkAhead(World& world, const Level& room) {
     for (const auto& gibs : FindAllIn<CreateGibsOnDestroy>(*room.loadedScene)) gibs->PreparePools();
     for (const auto& blood : FindAllIn<CreateDebrisOnDestroy>(*room.loadedScene)) blood->PreparePools();
+    for (const auto& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) enemy->PreparePools();
+    for (const auto& gun : FindAllIn<Firearm>(*room.loadedScene))
+        if (!gun->isPlayerWeapon) gun->PreparePools();
+    Templates::Find("EnemyHealthBar");
+    for (const char* blockade : {"DoorBlocker_", "ScrivoShieldLine_"})
+        for (const char* side : {"Up", "Right", "Down", "Left"}) Templates::Find(Join(blockade, side));
     if (!room.isSketchTrapLevel || world.worldIndex >= kEpilogue) return;
     const auto trap =
         Templates::Find(Join("W0", world.worldIndex + 1, "_SketchLevelTrap"))->GetComponent<SketchLevelTrap>();

@@ -182,6 +182,17 @@ void Restore(InteractableItem& item, std::string_view className, std::string_vie
     FromJson(*package, fields);
     item.overwrittenValues = true;
 }
+
+// Stains are most of a page's text, so those of a sleeping room are put in as they were written when it was left.
+std::string RecordOf(Level& room) {
+    constexpr std::string_view kKey = "\"BloodStainsStructs\":", kNoStains = "[]";
+    std::vector<BloodStain> stains = std::exchange(room.BloodStainsStructs, {});
+    if (CurrentRoom().get() == &room || room.bloodStainsText.empty()) room.bloodStainsText = ToJson(stains);
+    std::string text = ToJson(room);
+    room.BloodStainsStructs = std::move(stains);
+    text.replace(text.find(kKey) + kKey.size(), kNoStains.size(), room.bloodStainsText);
+    return text;
+}
 }
 
 // Nothing changes in a sleeping scene, so its lists are brought up to date only once. A room that isn't set up yet has
@@ -189,7 +200,7 @@ void Restore(InteractableItem& item, std::string_view className, std::string_vie
 std::string Level::CreateJson() {
     const bool isOnline = TorvexMultiplayer::Get()->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
     const bool isStale = CurrentRoom().get() == this || numVisitedEntrances.empty() || (isOnline && !restoredEnemies);
-    if (!loadedScene || !wasSetup || !isStale) return ToJson(*this);
+    if (!loadedScene || !wasSetup || !isStale) return RecordOf(*this);
     numVisitedEntrances.clear();
     for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*loadedScene, Inactive::Include))
         numVisitedEntrances.push_back(entrance->numWasUsed);
@@ -207,7 +218,7 @@ std::string Level::CreateJson() {
             if (IsWorthStoring(enemy)) enemiesStringsList.push_back(TextOf(*enemy));
         allEnemiesOnLvlDead = enemiesStringsList.empty();
     }
-    return ToJson(*this);
+    return RecordOf(*this);
 }
 
 std::shared_ptr<Level> Level::CreateLevelFromJson(std::string_view text) {

@@ -67,6 +67,18 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
     }
 }
 
+TEST_F(StoredRunTest, TheStainsOfEveryVisitAreStored) {
+    game.StartRun(0);
+    const World::Room room = CurrentRoom(), next = RoomsNextTo(*room).at(0);
+    for (const float angle : {90.f, 180.f}) {
+        room->BloodStainsStructs.push_back({.angle = angle});
+        GoTo(game, next);
+        const std::string record = room->CreateJson();
+        EXPECT_EQ(record, ToJson(*room));
+        GoTo(game, room);
+    }
+}
+
 // The bot plays for a while, with shots, burning enemies and jumps under way, and the run is left wherever it is.
 TEST_F(StoredRunTest, ItGoesOnFromAnyMomentOfRealPlay) {
     game.StartRun(0, 1);

@@ -30,6 +30,7 @@ template <class T> using ByName = std::unordered_map<std::string, std::unique_pt
 // Entries stay for good, because whoever holds an Asset of one keeps its address.
 ByName<Sprite> sprites;
 ByName<Atlas> atlases;
+int bundlesSeen = -1; // Bundles::TimesOpened() when the atlases were last read
 bool isFullSize = true, isPatient = false;
 Ref<Texture> checkers;
 
@@ -65,6 +66,8 @@ void Place(const AtlasFile::Entry& entry, Atlas& atlas) {
 
 // Of atlases in bundles that were opened since the last time.
 void ReadNewAtlases() {
+    const int opened = Bundles::TimesOpened();
+    if (std::exchange(bundlesSeen, opened) == opened) return;
     for (const std::string& name : Bundles::Names("atlas")) {
         if (atlases.contains(name)) continue;
         Atlas& atlas = *atlases.emplace(name, std::make_unique<Atlas>()).first->second;
@@ -244,5 +247,6 @@ void Atlases::Clear() {
         sprite->texture = nullptr;
     }
     atlases.clear();
+    bundlesSeen = -1;
     isFullSize = true;
 }

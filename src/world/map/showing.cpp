@@ -109,7 +109,7 @@ bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
         return false;
     if (room.HasBoss() && world->levelTimer < kBossRoomOpening) return false;
     if (hero.isDead || GameOptions::FindInstance()->blockInput || (pageTurn && pageTurn->IsActive())) return false;
-    return !IsUp(UIRoot::Get()->MainMenu()) && !IsUp(UIRoot::Get()->BossUI());
+    return !IsUp(UIRoot::Get()->MainMenu()) && !(room.HasBoss() && IsUp(UIRoot::Get()->BossUI()));
 }
 
 void WorldMap::OpenOrClose() {
