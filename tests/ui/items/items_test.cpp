@@ -17,7 +17,6 @@ using Thing = Ref<SceneObject>;
 class ItemsTest : public GunTest {
 protected:
     static std::vector<Thing> All() {
-        PrefabReference::GetInstance()->package = PrefabReference::GetPrefab("Package"); // it holds the catalogue
         std::vector<Thing> all;
         for (const TemplateListWrapper& group : InteractableItem::Catalogue())
             all.insert(all.end(), group.list.begin(), group.list.end());
