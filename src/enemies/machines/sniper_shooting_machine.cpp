@@ -6,10 +6,12 @@
 #include "enemies/enemy_time.h"
 #include "enemies/flippable_object.h"
 #include "enemies/machines/shooting_state_machine.h"
+#include "engine/animation/animator.h"
 #include "engine/physics/physics.h"
 #include "engine/render/sprite_renderer.h"
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/sound/sound_trigger.h"
 #include "world/world.h"
 
 // The line from a rifle to the first thing in its way. Its sprite is one unit long and points to the right.
