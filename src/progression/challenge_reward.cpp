@@ -5,6 +5,7 @@
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/session_data.h"
+#include "engine/log.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hazards/collectible.h"
