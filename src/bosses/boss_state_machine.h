@@ -1,14 +1,128 @@
 #pragma once
-#include "engine/objects/component.h"
+#include "common/types/damage_callbacks.h"
+#include "enemies/state_machine_component.h"
+#include "engine/render/sprite.h"
+#include "world/room_closing.h"
 
-// Base of the bosses' state machines.
-// TODO: the states, the start and end of a fight, and its co-op messages; only the fields that others read exist.
-class BossStateMachine : public Component {
+class Animator;
+class DamageableObjectEnemy;
+class Package;
+class PlatformerCharacter2D;
+class PoolableObject;
+class SoundEventEmitter;
+class SyncedObject;
+
+// Base of all bosses; README.md in this folder says how one is made. It opens the fight, lets the boss grow angrier,
+// keeps the other device in step (boss_state_machine.cpp), and pays out when the boss is dead (boss_death.cpp).
+class BossStateMachine : public StateMachineComponent, public IOnDestroy, public IOnKill, public BlockadeOwner {
 public:
-    Ref<SceneObject> bossUI;                                 // the object that has the BossUI
-    bool isDoubleBoss = false;                               // two bosses fight together
-    bool flawlessVictory = false, hasBeenChallenged = false; // no hero was hit; the heroes chose the harder fight
-    FIELDS(bossUI, isDoubleBoss)
+    Ref<DamageableObjectEnemy> damageableObject; // the first one on or below its object, if none is named
+    Ref<Animator> animator;                      // likewise
+    Ref<SceneObject> head;
+    int headRotatationSpeed = 100;      // degrees a second
+    float maxRageTimer = 60;            // seconds until it is at its angriest, if it were never hurt
+    float machineActivationDelay = 1.5; // seconds before it attacks, unless it is hit sooner
+    float onePlayerAttackingTime = 3;   // seconds for which it goes after one of two heroes
+    int cameraDistance = 10;            // during the fight; never nearer than in other rooms
+    Asset<Sprite> interfaceImage;       // on its card
+    bool isDoubleBoss = false;          // it fights in a pair; whoever is left last clears this, and then pays out
+    Ref<SceneObject> packageChooseNpc;  // a second reward in the epilogue
+    Ref<PoolableObject> particleRemoveAmmoPoolableObject; // shown where its death takes a shot away
+    Ref<SoundEventEmitter> attackEvent;
+    FIELDS(damageableObject, animator, head, headRotatationSpeed, maxRageTimer, machineActivationDelay,
+           onePlayerAttackingTime, cameraDistance, interfaceImage, isDoubleBoss, packageChooseNpc,
+           particleRemoveAmmoPoolableObject, attackEvent)
+    NEEDS("templates: AmmoRemove_Yellow")
 
-    static void DestroyBossAmmo() {} // TODO: takes the shots of bosses out of the air
+    Ref<DamageableObjectEnemy> Body() const; // `damageableObject`, also before the boss has started
+
+    // The fight.
+    Ref<PlatformerCharacter2D> player; // its target
+    bool rotatedToNewTarget = true;    // cleared whenever the target changes
+    Ref<DamageableObjectEnemy> secondBoss;
+    Ref<Package> package; // the reward, hidden until the boss is dead
+    Ref<SceneObject> bossUI;
+    bool isMainBoss = false;
+    bool bossFightStarted = false;                           // its card has been closed
+    bool flawlessVictory = false, hasBeenChallenged = false; // no hero was hit; the heroes chose the harder fight
+
+    // Its anger, which shortens pauses and adds bullets. Rage grows with time, from 0 to 0.5; the health factor with
+    // wounds, from 0 to 0.7.
+    float lifeTime = 0, rageFactor = 0, healthFactor = 0;
+    float GetDangerFactor() const { return rageFactor + healthFactor; }
+    float Calm() const { return (1 - healthFactor) * (1 - rageFactor); }                          // 1 to 0.15
+    float Slowness() const { return 0.2f + 0.5f * (1 - rageFactor) + 0.5f * (1 - healthFactor); } // 1.2 to 0.6
+    float HealthShare() const;                                                                    // 1 is unhurt
+    bool IsFrozen() const;
+    static float Pace(); // the run's difficulty, as a factor on the speed of all enemies
+
+    // Decisions are the host's. A client enters the same states, one a frame, while `delayStateChanges` is off.
+    bool delayStateChanges = false;
+    std::vector<int> stateChangesQueue;
+    static bool Decides(); // true on the host, and when playing alone
+    template <class S> void Choose() { Choose(typeid(S)); }
+    void Choose(const std::type_info& state); // shifts here and on the other device; call it once in a frame
+    bool HasWaited(float seconds) const;      // in this state, at the run's pace; never on a client
+
+    // What the host has drawn. A client gets the values before any state that is chosen after them.
+    void ShareValues(std::vector<int> values);
+    void ShareValue(size_t index, int value);       // the others stay
+    int SharedValue(size_t index, int count) const; // from 0 to below `count`; 0 for anything else that a peer has sent
+    // What else can be shot and must be the same on both devices. By default, all damage models below its own.
+    virtual std::vector<Ref<SyncedObject>> SyncedParts() const;
+
+    Vec2 TargetCenter() const;
+    Vec2 TargetPlace(float secondsAgo) const; // of its feet
+    void ChangeTargetPlayer();
+    virtual void HeadRotation();
+    virtual void HeadRotation(SceneObject& enemyHead, float rotationSpeed);
+    virtual void HeadRotationToStartPosition();
+
+    // A boss adds its states in its own Start, and then calls this one.
+    void Start() override;
+    void Update() override;
+    void TakeBlockade(const Ref<BlockadeWall>& blockade) override;
+
+    // Its end, in boss_death.cpp.
+    void OnKill() override;          // at the last hit
+    void OnDestroyCustom() override; // when it falls apart, which may be later: the victory
+    void Destroyed() override;
+    void DisableDamageColliders() const;
+    static void AfterBossKillBonus();
+    static void DestroyBossAmmo(Ref<PoolableObject> puff = nullptr);
+
+protected:
+    virtual bool WantsBossMusic() const { return true; }
+    void FindPackage();
+    void EndAttacks(bool sparesBeamTraps) const; // slows the game, and takes away whatever could still hurt
+
+private:
+    // The steps of Start.
+    void ListenToDamageModel();
+    void ScaleHealth() const;
+    void PlacePlayer() const;
+    Routine ShowGuiNextFrame();
+    void CloseRoom();
+
+    // The steps of a frame.
+    void FollowHost();
+    void GrowAngrier();
+    void ChooseMusic();
+    void TakeTurnsOnHeroes();
+
+    // The steps of the victory.
+    void CountVictory();
+    void ReleasePackage();
+    Ref<SceneObject> PlaceEpilogueReward() const;
+
+    double bossFightStartTime = 0;      // the profile's total game time
+    float actualOnePlayerAttacking = 0; // seconds until the target changes
+    bool playerPositionSet = false, wasPlayerDead = false;
 };
+
+struct Anger {
+    float rage, health;
+};
+// Before the factors of book, build and challenge.
+Anger AngerOf(float lifeTime, float healthShare, float maxRageTimer, bool isExpoBuild);
+float HeadTurn(float directionOfTarget); // both in degrees

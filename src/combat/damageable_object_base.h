@@ -126,6 +126,7 @@ public:
 
     void MakeElite(); // raises health and rewards; MakeEliteEnemy adds the look
     void CreateHealthBar();
+    void ShowHealth() const; // call after changing the health by hand
     void DestroyHealthBarIfElite();
     void UpdateHealthBarPosition();
 
@@ -173,7 +174,6 @@ private:
     void PassOn(int damage, Vec3 velocity, DamageInfo info, float pushForceModifier);
     void ShowHitNumber(int damage, const DamageInfo& info);
     void ShowHitEffects(Vec3 velocity, Vec3 place, const DamageInfo& info) const;
-    void ShowHealth() const;
     void PlayHitAnimation(const DamageInfo& info);
     static void StartHitAnimation(Animator& figure);
 

@@ -1,6 +1,8 @@
 #pragma once
 #include "coop/multiplayer_message.h"
 
+class BossStateMachine;
+class BossStateMachine2;
 class CircularMovement;
 class PersistentObject;
 class PlatformerCharacter2D;
@@ -43,6 +45,8 @@ struct RandomValuesMessage : Message<RandomValuesMessage> {
     int objectID = 0;
     std::vector<int> randomValues;
     FIELDS(objectID, randomValues)
+    static void Send(const SyncedObject& syncedObject);
+    void Process() override;
 };
 struct RandomSpawnMessage : Message<RandomSpawnMessage> {
     int objectID = 0, chosenSpawnPointIdx = 0, chosenTemplateIdx = 0;
@@ -99,21 +103,31 @@ struct BossFightStartedMessage : Message<BossFightStartedMessage> {
     std::vector<int> BossSubObjectsIDs;
     bool hasStarted = false;
     FIELDS(BossObjectID, BossObjectID2, BossSubObjectsIDs, hasStarted)
+    static void Send(bool started);
+    void Process() override;
 };
-struct BossFightClientClickedMessage : Message<BossFightClientClickedMessage> {};
+struct BossFightClientClickedMessage : Message<BossFightClientClickedMessage> {
+    void Process() override;
+};
 struct BossStateChangedMessage : Message<BossStateChangedMessage> {
     int bossObjectID = 0, newStateIndex = 0;
     FIELDS(bossObjectID, newStateIndex)
+    static void Send(const BossStateMachine& boss);
+    void Process() override;
 };
 struct EnemyTargetChangedMessage : Message<EnemyTargetChangedMessage> {
     int objectID = 0, targetPlayerIndex = 0;
     FIELDS(objectID, targetPlayerIndex)
+    static void Send(const BossStateMachine& boss);
+    void Process() override;
 };
 struct ChosenBossFirearmMessage : Message<ChosenBossFirearmMessage> {
     int bossObjectID = 0;
     std::vector<int> chosenFirearms;
     int ifirearm = 0, stateIndex = 0;
     FIELDS(bossObjectID, chosenFirearms, ifirearm, stateIndex)
+    static void Send(BossStateMachine2& boss, int state);
+    void Process() override;
 };
 struct ChosenPathPointMessage : Message<ChosenPathPointMessage> {
     int objectID = 0;

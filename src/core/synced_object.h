@@ -8,6 +8,7 @@ public:
     int objectID = -1;                         // -1 until an id is assigned
     Vec2 remotePosition, remoteMovementVector; // as last received
     int lastReceivedObjectPositionMessageFrame = 0;
+    std::vector<int> syncedRandomValues; // what the host has drawn for it
     FIELDS(objectID)
 
     void AssignNextObjectID();

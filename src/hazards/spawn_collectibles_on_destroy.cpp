@@ -87,7 +87,8 @@ struct SpawnCollectiblesOnDestroy::Kill {
 };
 
 void SpawnCollectiblesOnDestroy::Start() {
-    isBoss = bool(GetComponent<BossStateMachine>());
+    const Ref<BossStateMachine> machine = GetComponentInParent<BossStateMachine>(true);
+    isBoss = machine && machine->Body() == GetComponent<DamageableObjectEnemy>();
     if (isPackage) isCustomInkDrop = true;
     World& world = *World::FindInstance();
     world.inkPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(spawnedCollectible, kInkKept);

@@ -16,6 +16,8 @@ public:
     std::vector<Ref<Text>> windowTitle;
     float challengeBonusInk = 1; // the factor on the boss's ink
     int challengeHealtBubblesCount = 0;
+    float challengeHealthFactorModifier = 1.5f, challengeRageFactorModifier = 1.5f;
+    bool queuedReturnToGame = false;
     FIELDS(bossImage, bossName, windowTitle, challengeBonusInk, challengeHealtBubblesCount)
 
     // `distance` is the camera's during the fight.

@@ -56,7 +56,7 @@ void SwitchForegroundTerrain(const Scene& scene, bool state) {
 
 // What the challenge adds to a boss's drops.
 void PayChallenge(const Ref<SceneObject>& killedBoss, SpawnCollectiblesOnDestroy& drops) {
-    const Ref<BossStateMachine> boss = killedBoss->GetComponent<BossStateMachine>();
+    const Ref<BossStateMachine> boss = killedBoss->GetComponentInParent<BossStateMachine>(true);
     const Ref<BossUI> terms = boss && boss->bossUI ? boss->bossUI->GetComponent<BossUI>() : nullptr;
     if (!terms) return;
     drops.enemyBaseInk = Round(terms->challengeBonusInk * float(drops.enemyBaseInk));

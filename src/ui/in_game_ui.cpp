@@ -236,7 +236,7 @@ void InGameUI::CountMultiKill(int killedEnemies) {
 }
 
 Routine InGameUI::DelayedVictoryUI(float delay, Ref<SceneObject> boss) {
-    const Ref<BossStateMachine> fight = boss->GetComponent<BossStateMachine>();
+    const Ref<BossStateMachine> fight = boss->GetComponentInParent<BossStateMachine>(true);
     const bool flawless = fight->flawlessVictory, challenged = fight->hasBeenChallenged; // he may be gone by then
     GameplayTools::PayBossVictory(boss, flawless, challenged);
     co_await Seconds(delay);

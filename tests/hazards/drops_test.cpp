@@ -110,7 +110,7 @@ TEST_F(DropsTest, WhileTimeHealsEachKillLeavesOneHeart) {
 }
 
 TEST_F(DropsTest, WhatABossLeavesComesByItself) {
-    enemy->Object().AddComponent<BossStateMachine>();
+    enemy->Object().AddComponent<BossStateMachine>()->SetEnabled(false);
     drops->Start();
     DropAnew();
     const int ink = Worth("InkDrop"), gold = Worth("GoldDrop");

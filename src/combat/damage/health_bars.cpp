@@ -18,8 +18,8 @@ bool FightsInPair(const DamageableObjectBase& boss) {
 void DamageableObjectBase::CreateHealthBar() {
     if (!overwrittenValues) initialHealth = Health; // a restored enemy may be wounded
     if (parentDamageableObjectEnemy) notDisplayHealth = true;
+    if (isBoss && !parentDamageableObjectEnemy) return TakeBossBar();
     if (notDisplayHealth) return;
-    if (isBoss) return TakeBossBar();
     const Ref<PrefabReference> registry = PrefabReference::GetInstance();
     const Ref<SceneObject> bar =
         isElite && registry ? registry->eliteEnemyHealthBar : PrefabReference::GetPrefab("EnemyHealthBar");

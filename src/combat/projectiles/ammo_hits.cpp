@@ -168,7 +168,8 @@ void Ammo::ApplyElements(DamageableObjectBase& target) const {
         isPoisonous = isRolled(Modifier::PoisonBullet, Modifier::PoisionAutoHelperBullets);
     }
     burns = burns || isCertain(Modifier::IgnitePotion, ElementalType::Fire);
-    freezes = freezes || isCertain(Modifier::FreezingPotion, ElementalType::Ice);
+    const bool shrugsOffSplinter = isGrenade && !explosion_ && target.isBoss && health >= kBossFreezes;
+    freezes = freezes || (isCertain(Modifier::FreezingPotion, ElementalType::Ice) && !shrugsOffSplinter);
     if (burns) target.Ignite(damageInfo);
     if (freezes) target.SetIsFrozen(true);
     if (isPoisonous || isCertain(Modifier::PoisonPotion, ElementalType::Poison)) target.Poison(damageInfo);

@@ -42,6 +42,9 @@ bool DamageInfo::IsMiniBossSource(DamageSource source) {
                          {W04DemonBoss, W04VikingBoss},
                          W01BossNest});
 }
+int DamageInfo::BookOfBoss(DamageSource boss) {
+    return IsW04Boss(boss) ? 3 : IsW03Boss(boss) ? 2 : IsW02Boss(boss) ? 1 : 0;
+}
 bool DamageInfo::IsW02Boss(DamageSource source) {
     return IsIn(source, {{W02BossHeli01, W02BossMain03}});
 }

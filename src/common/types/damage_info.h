@@ -32,6 +32,7 @@ struct DamageInfo {
     static bool IsMachine(DamageSource source);
     static bool IsBossSource(DamageSource source);
     static bool IsMiniBossSource(DamageSource source);
+    static int BookOfBoss(DamageSource boss); // from 0
     static bool IsW02Boss(DamageSource source);
     static bool IsW03Boss(DamageSource source);
     static bool IsW04Boss(DamageSource source);

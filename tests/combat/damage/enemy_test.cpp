@@ -184,7 +184,11 @@ TEST_F(EnemyDamageTest, AQuestWeaponCountsItsKillsAndAShotBreaksAContract) {
 }
 
 TEST_F(EnemyDamageTest, TwoBossesShareTheBarOfTheHudAndWarnWhenNearlyBeaten) {
-    const auto makeBoss = [](Enemy& it) { it.Object().AddComponent<BossStateMachine>()->isDoubleBoss = true; };
+    const auto makeBoss = [](Enemy& it) {
+        const Ref<BossStateMachine> machine = it.Object().AddComponent<BossStateMachine>();
+        machine->isDoubleBoss = true;
+        machine->SetEnabled(false);
+    };
     const Ref<Enemy> first = Put(8, makeBoss), second = Put(12, makeBoss);
     const Ref<HealthBar> half = first->healthBar;
     const Ref<Animator> look = half->GetComponentInParent<Animator>();
