@@ -13,6 +13,7 @@
 #include "npcs/interactable_item_ui.h"
 #include "npcs/inventory.h"
 #include "npcs/packages/package.h"
+#include "npcs/shops/package_shop.h"
 #include "ui/actionable_ui.h"
 #include "ui/page_stats_box.h"
 #include "ui/pause_menu_panel.h"
@@ -129,6 +130,10 @@ void EnableSkullTrapMessage::Process() {
     item->isSkullTrap = true;
     item->GetComponent<SketchTrapObjectSpawner>()->numberOfObjectsToSpawn = std::clamp(numberOfSkulls, 0, kMostSkulls);
     item->EnableSkullTrap();
+}
+
+void ForceBlueprintCollectorMessage::Process() {
+    if (const Ref<PackageShop> shop = FindFirstIn<PackageShop>(Scenes::Active())) shop->forcedBlueprint = true;
 }
 
 void StreamChallengeFinishMessage::Process() {

@@ -56,7 +56,9 @@ struct RewardOpenMessage : Message<RewardOpenMessage> {
     int playerIndex = 0, rewardOnListIdx = 0; // -1 when it isn't on the run's list of rewards
     FIELDS(playerIndex, rewardOnListIdx)
 };
-struct ForceBlueprintCollectorMessage : Message<ForceBlueprintCollectorMessage> {};
+struct ForceBlueprintCollectorMessage : Message<ForceBlueprintCollectorMessage> {
+    void Process() override;
+};
 
 struct UIActionMessage : Message<UIActionMessage> {
     int actionIndex = 0;

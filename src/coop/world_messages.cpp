@@ -1,6 +1,7 @@
 #include "coop/world_messages.h"
 
 #include "common/current.h"
+#include "npcs/shops/package_epilogue_shop.h"
 #include "world/level.h"
 #include "world/level_entrance.h"
 #include "world/variants/replace_prefab.h"
@@ -36,4 +37,10 @@ void ReplaceW03LaserTrapsMessage::Process() {
 }
 void FastTravelMessage::Send(const Level& targetLevel, Vec2 entrancePosition) {
     SendValues(targetLevel.gridPosition.x, targetLevel.gridPosition.y, entrancePosition);
+}
+
+void FirstNpcAppearanceMessage::Process() {
+    constexpr float kWithin = 3; // units
+    for (const Ref<PackageGunlordShop>& shop : FindAllIn<PackageGunlordShop>(Scenes::Active()))
+        if (Vec2(shop->Position() - position).Length() < kWithin) shop->enableFirstNpcAppearance = true;
 }

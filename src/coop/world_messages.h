@@ -47,6 +47,8 @@ struct ReplaceW03LaserTrapsMessage : Message<ReplaceW03LaserTrapsMessage> {
 struct FirstNpcAppearanceMessage : Message<FirstNpcAppearanceMessage> {
     Vec3 position;
     FIELDS(position)
+    static void Send(Vec3 place) { SendValues(place); }
+    void Process() override;
 };
 
 struct PreInstantiateEnemiesWavePointMessage : Message<PreInstantiateEnemiesWavePointMessage> {

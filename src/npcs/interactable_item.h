@@ -98,12 +98,14 @@ public:
     Items ChooseObjectsOfType(int& chosenType); // rolls the type
     void GetNpcItemsLists(Consumable::ConsumableType basicNpcAction, Items& basicActionItems, Items& otherItems) const;
     static void AddRandomProperties(const Item& item);
+    static void RememberOffer(const Item& item); // the next few rolls avoid it
     int CalculateFinalPackageValue(int inkValue) const;
 
     // Making items and handing them over, in items/hand_over.cpp. An empty template gives no item.
     Item CreateItem(const Item& chosenItem) const { return CreateItem(chosenItem, player, forcedExactParameters); }
     static Item CreateItem(const Item& chosenItem, const Hero& hero, bool exactParameters);
-    Item CreateShopItem(Item item); // keeps it out of sight; rolls one when `item` is empty
+    Item CreateShopItem(Item item);                    // keeps it out of sight; rolls one when `item` is empty
+    Item AssignShopItem(const Item& chosenItem) const; // an exact copy of a living item, placed for `player`
     static void PickUpItem(const Item& item, const Hero& hero, int weaponSlot, bool forceOverrideSlot); // -1: in hand
     static void AssignFirearm(const Item& item, int chosenSlot, PlayerWeaponController& hands, bool forceOverrideSlot);
     void AbsorbDropInk(int overridePackageValue, std::string itemName);

@@ -29,7 +29,7 @@ constexpr int kLargestPage = 32; // cells along an edge; the epilogue has 14, th
 // The class that a stored package is read into: the first whose name is part of the stored one.
 constexpr std::string_view kPackageKinds[] = {"PackageDevil",        "PackageGunlordShop", "PackageArmorerShop",
                                               "PackageEpilogueShop", "InkmasterChest",     "PackageShop",
-                                              "PackageChest"};
+                                              "PackageChest",        "DoctorChest"};
 constexpr std::string_view kPackagesByWholeName[] = {"PackageNinja", "PackageGunlord"};
 constexpr std::string_view kNeverRestored[] = {"PackageChallengeStream", "SketchBlueprint", "PackageNinjaChallenge",
                                                "PackageGeneralPageChallenge"};

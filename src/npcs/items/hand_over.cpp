@@ -37,8 +37,7 @@ template <class Number> Number Around(Number value) {
     return Random(Number(std::floor(float(value) * 0.9f)), Number(std::floor(float(value) * 1.1f)));
 }
 
-// A gun that fires too fast is slowed down, and gets clip and damage in return.
-Item MakeGun(const Item& original, PlatformerCharacter2D& hero, bool isExact) {
+Item CopyGunToHand(const Item& original, PlatformerCharacter2D& hero) {
     const int holding = original->GetComponent<Firearm>()->handHolding;
     const size_t grip = size_t(holding - 1);
     hero.chosenFirearmParentTransform =
@@ -46,12 +45,17 @@ Item MakeGun(const Item& original, PlatformerCharacter2D& hero, bool isExact) {
     const Item item = Instantiate(original, hero.chosenFirearmParentTransform);
     item->SetLocalPosition(hero.defaultFirearmLocalPositions.at(grip));
     PlayerWeaponController::SetWeaponRotation(item, holding);
+    return item;
+}
 
+// A gun that fires too fast is slowed down, and gets clip and damage in return.
+Item MakeGun(const Item& original, PlatformerCharacter2D& hero, bool isExact) {
+    const Item item = CopyGunToHand(original, hero);
     Firearm& gun = *item->GetComponent<Firearm>();
     const Ref<Component> cheats = UIRoot::Get()->FindPanel("CheatItemsPanel");
     const bool varies = !isExact && !(cheats && cheats->Object().IsActive());
     const int damage = Random(gun.GetDamage(), Round(float(gun.GetDamage()) * (varies ? kBestGun : 1)));
-    const float fastest = holding == Firearm::kPair ? kFastestPair : kFastestGun;
+    const float fastest = gun.handHolding == Firearm::kPair ? kFastestPair : kFastestGun;
     const float slowed = gun.fireRate > fastest ? fastest / gun.fireRate : 1;
     gun.ChangeClipSize(int(float(gun.gunClipSize) / slowed));
     gun.SetDamage(Round((isExact ? 1 : GameMaster::gm->playerWorldScaledDamage()) * float(damage) / slowed));
@@ -134,6 +138,13 @@ Item InteractableItem::CreateShopItem(Item item) {
     item->SetPosition(item->Position() + kOffStage);
     if (!overwrittenValues) AddRandomProperties(item);
     return item;
+}
+
+Item InteractableItem::AssignShopItem(const Item& chosenItem) const {
+    if (chosenItem->GetComponent<Firearm>()) return CopyGunToHand(chosenItem, *player);
+    const bool isConsumable = bool(chosenItem->GetComponent<Consumable>());
+    return Instantiate(chosenItem,
+                       isConsumable ? SessionData::FindInstance()->Position() : player->inventory->Position());
 }
 
 void InteractableItem::PickUpItem(const Item& item, const Hero& hero, int weaponSlot, bool forceOverrideSlot) {

@@ -18,6 +18,7 @@ using Items = InteractableItem::Items;
 
 constexpr int kMostTypeChance = 20; // a type grows likelier with each roll that passes it over
 constexpr int kResurrectionChance = 2;
+constexpr size_t kItemsRemembered = 5; // so many offers are not made again
 constexpr int kMostAttempts = 200, kAttemptsThatTake = 95;
 constexpr int kLegendaryWeight = 1, kOtherWeight = 3;
 constexpr float kHealthyPercent = 75;
@@ -319,6 +320,13 @@ void InteractableItem::AddRandomProperties(const Item& item) {
         }
     }
     if (info.itemType <= ItemType::Shoulder) ScaleArmor(info);
+}
+
+void InteractableItem::RememberOffer(const Item& item) {
+    if (GameData::FindInstance()->BuildVersion()->isDevBuild) Log("Instantiating item ", item->name);
+    std::vector<std::string>& seen = SessionData::FindInstance()->lastItemsSeenInPackagesNames;
+    seen.push_back(item->name);
+    if (seen.size() > kItemsRemembered) seen.erase(seen.begin());
 }
 
 void InteractableItem::GetNpcItemsLists(Consumable::ConsumableType basicNpcAction, Items& basicActionItems,

@@ -24,7 +24,6 @@
 #include "world/world.h"
 
 namespace {
-constexpr size_t kItemsRemembered = 5; // so many offers are not made again
 constexpr int kEmptyBoxInk = 50;
 constexpr int kGrenadesOfSkill = 3;
 constexpr Vec3 kOutOfRoom{-100, 0, 0};
@@ -142,9 +141,7 @@ Package::Item Package::ChooseItem() {
     instantiated = CreateItem(original);
     if (!instantiated) return {};
     GameData::FindInstance()->everSeenItems.insert(original->name);
-    std::vector<std::string>& seen = SessionData::FindInstance()->lastItemsSeenInPackagesNames;
-    seen.push_back(instantiated->name);
-    if (seen.size() > kItemsRemembered) seen.erase(seen.begin());
+    RememberOffer(instantiated);
     AddRandomProperties(instantiated);
     instantiated->SetActive(false);           // only the window shows it
     instantiated->SetParent(Object(), false); // what is not taken goes with the box

@@ -1,3 +1,170 @@
 #include "npcs/shops/package_epilogue_shop.h"
 
+#include "combat/firearm.h"
+#include "common/current.h"
+#include "common/lifetimes.h"
+#include "coop/torvex_multiplayer.h"
+#include "coop/world_messages.h"
+#include "core/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/random.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "npcs/shops/shop_ui.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kShopLeavingTime = 10; // seconds
+constexpr int kMostWareRolls = 800;
+constexpr size_t kLastSlot = PackageShop::kSlots - 1;
+constexpr std::array kArmorKinds{ItemType::Body, ItemType::Helmet, ItemType::Gloves, ItemType::Shoes,
+                                 ItemType::Shoulder};
+constexpr int kShopKitRepairs = 8; // points of armour
+
+bool IsInEpilogue() {
+    return World::FindInstance()->worldIndex == kEpilogue;
+}
+}
+
+void PackageEpilogueShop::Start() {
+    PackageShop::Start();
+    destroyDelay = kShopLeavingTime;
+    if (!epilogueShop || isCreatedWithNpcPortal) return;
+    blocked = !MayAppear();
+    if (blocked || (isAvailableOnlyInCoop && !SessionData::FindInstance()->IsCoOp())) Object().SetActive(false);
+}
+
+bool PackageEpilogueShop::MayAppear() const {
+    const GameData& profile = *GameData::FindInstance();
+    const bool isHard = profile.gameMode == GameData::GameMode::Hard || profile.gameMode == GameData::GameMode::Harder;
+    if (profile.GetCurrentDeathsInEpilogue() < deathsRequired && !isHard) return false;
+    return !World::FindInstance()->worldLoadedFromSave || !(CurrentRoom()->epiloguePackageCollected & CollectedBit());
+}
+
+void PackageEpilogueShop::SetProperGraphics() {
+    SetShown(Object().FindChild("Graphics"), true);
+}
+
+void PackageEpilogueShop::Update() {
+    PackageShop::Update();
+    if (!epilogueShop) return;
+    if (soldItem && !std::exchange(isGoingToExit, true) && ui) ui->ExitUI();
+    if (rocksAnimator) rocksAnimator->SetBool("PlayerClose", showGUI);
+}
+
+void PackageEpilogueShop::Accept(int itemIdx) {
+    PackageShop::Accept(itemIdx);
+    if (epilogueShop) CloseForGood();
+}
+
+void PackageEpilogueShop::CloseForGood() {
+    soldItem = emptyShop = true;
+    isItemAvaiable.assign(isItemAvaiable.size(), false);
+    if (rocksAnimator) rocksAnimator->SetBool("Visible", false);
+    if (!isGoingToBeDestroyed) Vanish(true);
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers) hero->isNearPackage = false;
+}
+
+bool PackageEpilogueShop::MarkAsCollected() const {
+    if (!epilogueShop || !IsInEpilogue()) return false;
+    CurrentRoom()->epiloguePackageCollected |= CollectedBit();
+    return true;
+}
 COMPONENT(PackageEpilogueShop)
+
+// The window of both shops. It takes no gold coins and offers no reroll.
+class GunlordShopUI : public ShopUI {
+    PackageEpilogueShop& Shop() const { return *package->GetComponent<PackageEpilogueShop>(); }
+
+    bool IsGeneralStore() const override { return false; }
+    std::string_view GreetingKey() const override {
+        return IsInEpilogue() ? "Gunlord.EpilogueText1" : "NPC.Gunlord.GreetingShop";
+    }
+    int GetPrice(const Item& item) override { return Shop().epilogueShop ? 0 : ShopUI::GetPrice(item); }
+
+    void Enabled() override {
+        ShopUI::Enabled();
+        for (const Slot& slot : slots) slot.price->Object().Parent()->SetActive(!IsInEpilogue());
+    }
+
+    void ExitShop() override {
+        ShopUI::ExitShop();
+        if (Shop().epilogueShop) Shop().CloseForGood();
+    }
+};
+COMPONENT(GunlordShopUI)
+
+class ArmorerShopUI : public GunlordShopUI {
+    std::string_view GreetingKey() const override { return "NPC.Armorer.GreetingShop"; }
+};
+COMPONENT(ArmorerShopUI)
+
+void PackageGunlordShop::ChooseUI() {
+    ui = UIRoot::Get()->gunlordShopUi;
+}
+
+bool PackageGunlordShop::IsFirstMeeting() const {
+    return TorvexMultiplayer::IsHost() && epilogueShop && IsInEpilogue() &&
+           GameData::FindInstance()->heroStats[StatsNames::EpilogueGunlordOpened] < 1;
+}
+
+void PackageGunlordShop::OpenPackage() {
+    if (IsFirstMeeting()) FirstNpcAppearanceMessage::Send(Position());
+    PackageEpilogueShop::OpenPackage();
+}
+
+// The introduction opens the shop again when it is confirmed.
+void PackageGunlordShop::OpenUi() {
+    auto* introduction = dynamic_cast<InteractableItemUI*>(UIRoot::Get()->gunlordFirstNpcAppearance.Owner());
+    if ((std::exchange(enableFirstNpcAppearance, false) || IsFirstMeeting()) && introduction) {
+        introduction->SetDisplayedPackage(*this, player->playerIndex);
+        introduction->Object().SetActive(true);
+    } else {
+        PackageEpilogueShop::OpenUi();
+    }
+    if (MarkAsCollected()) HeroStats::IncrementStat(StatsNames::EpilogueGunlordOpened, 1);
+}
+
+PackageGunlordShop::Item PackageGunlordShop::GetChosenItem(ItemType) {
+    const ItemType wanted = itemsInShop.size() >= kLastSlot ? ItemType::Grenade : ItemType::Firearm;
+    const auto isStocked = [&](const Firearm& gun) {
+        return std::ranges::any_of(itemsInShop, [&](const Item& ware) {
+            const Ref<Firearm> other = ware->GetComponent<Firearm>();
+            return other && other->weaponType == gun.weaponType;
+        });
+    };
+    Item rolled;
+    for (int roll = 0; roll < kMostWareRolls; ++roll) {
+        rolled = InteractableItem::GetChosenItem(wanted);
+        const Ref<Firearm> gun = rolled ? rolled->GetComponent<Firearm>() : nullptr;
+        if (!gun || !isStocked(*gun)) break;
+    }
+    return rolled;
+}
+COMPONENT(PackageGunlordShop)
+
+// Four kinds of armour. For a hero whose own is damaged, the last is a repair kit.
+class PackageArmorerShop : public PackageEpilogueShop {
+    void ChooseUI() override { ui = UIRoot::Get()->armorerShopUi; }
+
+    void OpenUi() override {
+        PackageEpilogueShop::OpenUi();
+        MarkAsCollected();
+    }
+
+    Item GetChosenItem(ItemType) override {
+        const Inventory& worn = *player->inventory;
+        if (itemsInShop.size() == kLastSlot && worn.GetTotalArmor() > std::max(0, worn.GetArmor()))
+            return InteractableItem::GetChosenItem(ItemType::Consumable);
+        std::vector<ItemType> kinds(kArmorKinds.begin(), kArmorKinds.end());
+        for (const Item& ware : itemsInShop) std::erase(kinds, ware->GetComponent<ItemInfo>()->itemType);
+        return InteractableItem::GetChosenItem(RandomOf(kinds));
+    }
+
+    void PrepareWare(const Item& ware) const override {
+        if (const Ref<Consumable> kit = ware->GetComponent<Consumable>()) kit->repairedArmorAmount = kShopKitRepairs;
+    }
+};
+COMPONENT(PackageArmorerShop)

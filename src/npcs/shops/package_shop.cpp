@@ -1,3 +1,168 @@
 #include "npcs/shops/package_shop.h"
 
+#include "common/current.h"
+#include "common/lifetimes.h"
+#include "common/odds.h"
+#include "common/texts.h"
+#include "coop/item_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/ui/event_system.h"
+#include "hero/bonuses.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "world/world.h"
+
+namespace {
+constexpr int kMostAssortments = 1000, kQuietAssortments = 2;
+constexpr int kLuckySlots = 3, kPriceStep = 25; // all prices in gold are multiples of the step
+}
+
+int DiscountedPrice(int price, float percent) {
+    return std::max(0, int((1 + -0.01 * double(percent)) * price));
+}
+
+void PackageShop::Start() {
+    InteractableItem::Start();
+    SetProperGraphics();
+    GenerateNewItems();
+}
+
+void PackageShop::SetProperGraphics() {
+    const std::string_view shown =
+        shopType == InteractableItemUI::Currency::GoldenInk ? "ShopGraphics" : "BloodShopGraphics";
+    for (const std::string_view name : {"Graphics", "GoldenGraphics", "ShopGraphics", "BloodShopGraphics"})
+        SetShown(Object().FindChild(name), name == shown);
+    const Ref<SceneObject> look = Object().FindChild(shown);
+    if (!look) return;
+    activeAnimator = look->GetComponent<Animator>();
+    activeAnimator->keepState = true;
+}
+
+void PackageShop::GenerateNewItems() {
+    if (!overwrittenValues) isItemAvaiable.clear();
+    if (overwrittenValues && !jsonItemsString.empty())
+        ReadWares();
+    else
+        RollWares();
+    isItemAvaiable.resize(itemsInShop.size(), true);
+    for (const Item& item : itemsInShop) PrepareWare(item);
+    ListPrices();
+}
+
+void PackageShop::DiscardWares() {
+    for (const Item& item : std::exchange(itemsInShop, {})) DestroyNow(item);
+}
+
+void PackageShop::RollWares() {
+    for (int attempt = 0; attempt < kMostAssortments; ++attempt) {
+        DiscardWares();
+        for (size_t slot = 0; slot < kSlots; ++slot)
+            if (const Item item = CreateShopItem({})) itemsInShop.push_back(item);
+        if (attempt >= kQuietAssortments) LogWarning("Same type items, rerolling shop");
+        if (overwrittenValues || SellsOnlyArms() || !HasRepeatedType()) return;
+    }
+}
+
+// An entry that can't be read takes its slot with it.
+void PackageShop::ReadWares() {
+    DiscardWares();
+    for (const std::string& entry : CommonTools::Split(jsonItemsString, '|')) {
+        if (entry.empty() || itemsInShop.size() == kSlots) continue;
+        if (const Item item = CreateShopItemFromString(entry, player))
+            itemsInShop.push_back(item);
+        else if (itemsInShop.size() < isItemAvaiable.size())
+            isItemAvaiable.erase(isItemAvaiable.begin() + std::ssize(itemsInShop));
+    }
+}
+
+bool PackageShop::HasRepeatedType() const {
+    if (itemsInShop.size() < kSlots) return false; // there is too little to choose from
+    const auto typeOf = [](const Item& item) { return item->GetComponent<ItemInfo>()->itemType; };
+    return std::ranges::any_of(
+        itemsInShop, [&](const Item& item) { return std::ranges::count(itemsInShop, typeOf(item), typeOf) > 1; });
+}
+
+void PackageShop::ListPrices() {
+    itemsPrices.clear();
+    for (const Item& item : itemsInShop) {
+        const ItemInfo& info = *item->GetComponent<ItemInfo>();
+        itemsPrices.push_back(shopType == InteractableItemUI::Currency::GoldenInk
+                                  ? DiscountedPrice(info.GetPrice(false), priceModificator)
+                                  : info.GetBloodPrice());
+    }
+}
+
+void PackageShop::LowerPrices(float percent) {
+    priceModificator = std::max(priceModificator, percent);
+    ListPrices();
+}
+
+// The rolled prices serve as the dice, so that the peer and a continued run come to the same slot.
+int PackageShop::LuckySlot() const {
+    if (wasFreeItemTaken) return -1;
+    int steps = 0;
+    for (const Item& item : itemsInShop) steps += item->GetComponent<ItemInfo>()->itemGoldPrice / kPriceStep;
+    return steps % kLuckySlots;
+}
+
+bool PackageShop::IsForSale(int itemIndex) const {
+    return size_t(itemIndex) < itemsInShop.size() && isItemAvaiable[size_t(itemIndex)];
+}
+
+// A continued shop has no wares until its room wakes, and keeps the stored text meanwhile.
+void PackageShop::NoteItemsForRecord() {
+    if (!itemsInShop.empty()) jsonItemsString = ActualItemsToJson(itemsInShop);
+}
+
+void PackageShop::Update() {
+    InteractableItem::Update();
+    emptyShop = std::ranges::find(isItemAvaiable, true) == isItemAvaiable.end();
+    if (!emptyShop || isGoingToBeDestroyed || !GetComponentInChildren<Animator>()) return;
+    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
+    Vanish(true);
+}
+
+bool PackageShop::CollectsBlueprint() const {
+    return shopType == InteractableItemUI::Currency::GoldenInk && GameData::HasBlueprint() &&
+           World::FindInstance()->worldIndex < kEpilogue && !SellsOnlyArms();
+}
+
+void PackageShop::ChooseUI() {
+    ui = FindWindow("ShopUI");
+}
+
+void PackageShop::OpenUi() {
+    PlayWindowSound();
+    HeroStats::IncrementStat(StatsNames::PortalsOpened, 1);
+    const Ref<InteractableItemUI> collector = FindWindow("SketchBlueprintCollectorUI");
+    if ((std::exchange(forcedBlueprint, false) || CollectsBlueprint()) && collector) {
+        if (TorvexMultiplayer::IsHost()) ForceBlueprintCollectorMessage::Send();
+        collector->SetDisplayedPackage(*this, player->playerIndex);
+        return collector->Object().SetActive(true);
+    }
+    ui->currency = shopType;
+    ui->Object().SetActive(true);
+    ui->SetDisplayedPackage(*this, player->playerIndex);
+}
+
+void PackageShop::OpenPackage() {
+    InteractableItem::OpenPackage();
+    if (!TorvexMultiplayer::IsHost()) return;
+    InteractableItemUIActionMessage::Send(kWaresAction, ActualItemsToJson(itemsInShop));
+    // TODO: if (CollectsBlueprint()), the collector chooses the blueprint that is handed over.
+}
+
+void PackageShop::Accept(int itemIndex) {
+    const Item item = AssignShopItem(itemsInShop.at(size_t(itemIndex)));
+    RememberOffer(item);
+    Accept(item);
+    isItemAvaiable[size_t(itemIndex)] = false;
+}
+
+void PackageShop::DropHealthByChance() const {
+    if (Rolls(ItemValue(player, Modifier::ShopItemBuyHealthDrop))) DropHealth();
+}
 COMPONENT(PackageShop)

@@ -1,3 +1,232 @@
 #include "npcs/shops/shop_ui.h"
 
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/current.h"
+#include "common/lifetimes.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "devtools/developer_tools.h"
+#include "engine/log.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/image.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/bonuses.h"
+#include "hero/platformer_2d_user_control.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/item_info.h"
+#include "npcs/shops/package_shop.h"
+#include "presentation/sound/sound_trigger.h"
+#include "ui/items/item_icon.h"
+#include "ui/items/item_ui.h"
+#include "ui/localized_text_label.h"
+#include "ui/ui_buttons.h"
+#include "world/world.h"
+
+namespace {
+constexpr int kBuyImage = 0, kBuyActionId = 4, kRerollImage = 3, kRerollActionId = 12; // of the prompts
+constexpr size_t kShopTutorial = 1;
+constexpr float kSoldPriceAlpha = 0.5f;
+constexpr float kTillVolume = 1;
+}
+
+void ShopUI::Enabled() {
+    SessionData::FindInstance()->player->ResetRecentlyConsumedInk();
+    PayingUI::Enabled();
+    SetShown(tutorial, IsGeneralStore() && !GameData::FindInstance()->contextualTutorialsStatus[kShopTutorial]);
+    selectedItem = -1;
+}
+
+std::string_view ShopUI::GreetingKey() const {
+    return currency == Currency::GoldenInk ? "NPC.Inkmaster.GreetingShop" : "NPC.Vlad.GreetingShop";
+}
+
+void ShopUI::SetDisplayedPackage(const Ref<InteractableItem>& shop, int playerIndex) {
+    PayingUI::SetDisplayedPackage(shop, playerIndex);
+    package = shop->GetComponent<PackageShop>();
+    package->player = DisplayedHero();
+    for (size_t i = 0; i < shopmasterObjects.size(); ++i) shopmasterObjects[i]->SetActive(i == Index(currency));
+    inkMasterText->text = LocalizedText(GreetingKey());
+    const PlayerWeaponController& hands = *DisplayedHero()->playerWeaponController;
+    lastChosenWeaponSlot.at(size_t(displayedPlayerIndex)) = hands.GetFirearm(2) ? hands.firearms.at(0)->slot : 2;
+    ShowWares();
+}
+
+void ShopUI::ShowWares() {
+    ShopState();
+    selectedItem = -1;
+    StartRoutine(SelectFirstForSale());
+}
+
+void ShopUI::ShopState() {
+    const Ref<PlatformerCharacter2D> hero = DisplayedHero();
+    package->LowerPrices(ItemValue(hero, Modifier::LowerShopPrices));
+    hasRandomFreeItem |= IsGeneralStore() && ItemValue(hero, Modifier::RandomFreeItemInShop) > 0;
+    randomFreeItem = hasRandomFreeItem ? package->LuckySlot() : -1;
+    OfferGoldCoins(IsGeneralStore() && World::FindInstance()->worldIndex < kEpilogue && CheckItemGoldCoin());
+    for (int i = 0; i < std::ssize(slots); ++i) ShowSlot(i);
+}
+
+void ShopUI::ShowSlot(int itemIndex) {
+    const Slot& slot = slots[size_t(itemIndex)];
+    const bool isStocked = itemIndex < std::ssize(package->itemsInShop), isForSale = package->IsForSale(itemIndex);
+    slot.button->Object().SetActive(isStocked);
+    if (!isStocked) return;
+    const Item item = package->itemsInShop[size_t(itemIndex)];
+    slot.button->interactable = isForSale && IsOurs();
+    slot.icon->SetDisplayedObject(item, DisplayedHero());
+    if (!isForSale) slot.icon->DeactivateDisplayedValue();
+    slot.sold->SetActive(!isForSale && (IsGeneralStore() || World::FindInstance()->worldIndex < kEpilogue));
+
+    const int price = GetPrice(item);
+    ShowPrice(*slot.price, *slot.currencyIcon, price, isForSale && !CanPay(price));
+    if (itemIndex == randomFreeItem) slot.price->text = LocalizedText("ShopUI.FreeItem");
+    slot.price->GetComponentInParent<CanvasGroup>(true)->alpha = isForSale ? 1 : kSoldPriceAlpha;
+}
+
+int ShopUI::GetPrice(const Item& item) {
+    const auto place = std::ranges::find(package->itemsInShop, item);
+    const auto itemIndex = place - package->itemsInShop.begin();
+    if (place == package->itemsInShop.end() || itemIndex == randomFreeItem) return 0;
+    return package->itemsPrices.at(size_t(itemIndex));
+}
+
+Routine ShopUI::SelectFirstForSale() {
+    co_await EndOfFrame();
+    const auto first = std::ranges::find(package->isItemAvaiable, true);
+    const int itemIndex = first == package->isItemAvaiable.end() ? 0 : int(first - package->isItemAvaiable.begin());
+    if (package->IsForSale(itemIndex) && IsOurs()) slots.at(size_t(itemIndex)).button->Select();
+    selectedItem = -1;
+    ShowDesription(itemIndex);
+}
+
+void ShopUI::ShowDesription(int itemIndex) {
+    if (std::exchange(selectedItem, itemIndex) == itemIndex) return;
+    var1Destription->Object().SetActive(package->IsForSale(itemIndex));
+    if (!package->IsForSale(itemIndex)) return HideComparison();
+
+    // The slot that the player has chosen for a new gun stays chosen from ware to ware. A free slot comes first.
+    PlayerWeaponController& hands = *DisplayedHero()->playerWeaponController;
+    int& lastSlot = lastChosenWeaponSlot.at(size_t(displayedPlayerIndex));
+    const int slotForGun = hands.GetFirearms().size() <= 1 ? 2 : lastSlot;
+    const Item item = package->itemsInShop[size_t(itemIndex)];
+    ShowComparison(item, DisplayedHero());
+    if (item->GetComponent<Firearm>()) hands.chosenSlot = slotForGun;
+    RefreshUI();
+}
+
+void ShopUI::RefreshUI() {
+    if (!package || !package->IsForSale(selectedItem)) return;
+    const Item item = package->itemsInShop[size_t(selectedItem)];
+    var1Destription->SetDisplayedObject(item, DisplayedHero());
+    var1Destription->DisplayName(item);
+    for (int i = 0; i < std::ssize(slots); ++i) ShowSlot(i);
+    lastChosenWeaponSlot.at(size_t(displayedPlayerIndex)) = DisplayedHero()->playerWeaponController->chosenSlot;
+}
+
+void ShopUI::SwapPlayer() {
+    PayingUI::SwapPlayer();
+    ShopState();
+    ShowDesription(std::exchange(selectedItem, -1));
+}
+
+void ShopUI::doAccept(int itemIndex) {
+    if (!Object().IsActive() || size_t(itemIndex) >= package->itemsInShop.size()) return;
+    TellPeer(kBuyAction, std::to_string(itemIndex));
+    SessionData& session = *SessionData::FindInstance();
+    const int price = GetPrice(package->itemsInShop[size_t(itemIndex)]);
+    const bool buys = package->IsForSale(itemIndex) && CanPay(price), usesCoin = hasFreeItem && price > 0;
+    SoundTrigger::PlayUISound(buys ? "event:/UserInterface/Shop/Buy" : "event:/UserInterface/Shop/Refuse", kTillVolume);
+    if (buys) {
+        if (currency == Currency::GoldenInk && !usesCoin) {
+            session.heroStats[StatsNames::InkUsedForItems] += price;
+            GameData::FindInstance()->heroStats[StatsNames::InkUsedForItems] += price;
+        }
+        Pay(price);
+        BuyItem(itemIndex);
+        if (usesCoin) return;
+    }
+    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::npcgoldspend,
+                                         {std::string(Class().name), std::to_string(price)});
+    session.player->userControl->uiBlockJump = true;
+}
+
+void ShopUI::BuyItem(int itemIndex) {
+    package->DropHealthByChance();
+    package->wasFreeItemTaken |= itemIndex == randomFreeItem;
+    package->Accept(itemIndex);
+    InteractableItem::AssignUIControl(DisplayedHero()); // the hand-over has given it back to both players
+    ShowWares();
+}
+
+bool ShopUI::CanReroll() const {
+    if (!IsGeneralStore() || SessionData::FindInstance()->IsCoOp() || package->isGoingToBeDestroyed) return false;
+    return IsTrailerBuild() || (!package->rerolled && ItemValue(DisplayedHero(), Modifier::RerollShop) > 0);
+}
+
+void ShopUI::RerollShop() {
+    if (!CanReroll()) return;
+    package->overwrittenValues = false; // or a continued shop would read its old wares again
+    package->GenerateNewItems();
+    package->rerolled = true;
+    HideComparison();
+    ShowWares();
+}
+
+void ShopUI::ShowPrompt(size_t place, bool isShown, std::string_view text, int image, int actionId,
+                        void (ShopUI::*action)()) {
+    const Ref<SceneObject> prompt = buttons->RightButtons.at(place);
+    if (!isShown) return buttons->DeactivateButton(prompt);
+    if (prompt->IsActiveSelf()) return;
+    buttons->SetSideButton(prompt, text, image, actionId, 0, DisplayedHero());
+    prompt->GetComponent<Button>()->clicked.Add(*this, [this, action] { (this->*action)(); });
+}
+
+void ShopUI::Update() {
+    const Ref<InputPlayer> controller = CurrentController();
+    const bool wasOurs = IsOurs();
+    // A click beside the slots clears the selection, but the player still looks at the same ware.
+    const Ref<EventSystem> events = EventSystem::Current();
+    if (events && !events->Selected() && wasOurs && package->IsForSale(selectedItem))
+        slots.at(size_t(selectedItem)).button->Select();
+    PayingUI::Update();
+    if (!Object().IsActive()) return;
+    ShowPrompt(0, IsOurs() && !package->emptyShop, "Buy", kBuyImage, kBuyActionId, &ShopUI::BuySelected);
+    ShowPrompt(1, CanReroll(), "Reroll", kRerollImage, kRerollActionId, &ShopUI::RerollShop);
+    if (!wasOurs || controller != CurrentController()) return;
+    if (controller->WasPressed("Submit")) BuySelected();
+    if (controller->WasPressed("MenuAdditionalAction2")) RerollShop();
+}
+
+void ShopUI::ExitShop() {
+    if (!Object().IsActive()) return;
+    TellPeer(kLeaveAction);
+    Object().SetActive(false);
+    GameMaster::gm->UnPause();
+    if (IsGeneralStore()) GameData::FindInstance()->contextualTutorialsStatus[kShopTutorial] = true;
+    package->RestoreUIControl();
+    ReturnToPlay();
+}
+
+void ShopUI::RemoteActionTaken(int actionIndex, const std::string& json) {
+    PayingUI::RemoteActionTaken(actionIndex, json);
+    if (actionIndex == kLeaveAction) ExitShop();
+    if (actionIndex == kBuyAction) doAccept(ParseIndex(json, int(slots.size())).value_or(-1));
+    if (actionIndex == PackageShop::kWaresAction) {
+        if (TorvexMultiplayer::IsHost() || json.empty()) return LogWarning("Dropped wares that are not the host's");
+        package->jsonItemsString = json;
+        package->overwrittenValues = true;
+        package->GenerateNewItems();
+        HideComparison();
+        ShowWares();
+    }
+}
+
+void ShopUI::DoDefaultTestAction() {
+    if (package->IsForSale(0)) BuyItem(0);
+    ExitShop();
+}
 COMPONENT(ShopUI)

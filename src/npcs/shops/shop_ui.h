@@ -1,9 +1,65 @@
 #pragma once
-#include "npcs/interactable_item_ui.h"
+#include "npcs/shops/paying_ui.h"
 
-// The window of a shop.
-// TODO: buying.
-class ShopUI : public InteractableItemUI {
+class Button;
+class ItemIcon;
+class ItemUI;
+class PackageShop;
+
+// The window of all shops: four wares with their prices, and the facts of the selected one. A slot's button only
+// selects it; Submit or the prompt "Buy" buys.
+class ShopUI : public PayingUI {
 public:
+    static constexpr int kBuyAction = 0, kLeaveAction = 7;
+    struct Slot {
+        Ref<Button> button;
+        Ref<ItemIcon> icon;
+        Ref<SceneObject> sold;
+        Ref<Label> price; // its parent has a CanvasGroup
+        Ref<Image> currencyIcon;
+        FIELDS(button, icon, sold, price, currencyIcon)
+    };
+
+    std::vector<Ref<SceneObject>> shopmasterObjects; // by currency; empty when there is only one keeper
+    std::vector<Slot> slots;
+    Ref<ItemUI> var1Destription;
+    Ref<Label> inkMasterText;
+    Ref<SceneObject> tutorial;
+    FIELDS(shopmasterObjects, slots, var1Destription, inkMasterText, tutorial)
+    OPERATIONS(ShowDesription)
+
+    Ref<PackageShop> package;
+    int selectedItem = -1;
     bool needsNewItems = false, hasRandomFreeItem = false; // renewed with each page
+    int randomFreeItem = -1;                               // the slot that costs nothing
+
+    void ShowDesription(int itemIndex);
+    void doAccept(int itemIndex);
+    void RerollShop();
+    virtual void ExitShop();
+
+    void SetDisplayedPackage(const Ref<InteractableItem>& shop, int playerIndex) override;
+    int GetPrice(const Item& item) override;
+    void RefreshUI() override;
+    void SwapPlayer() override;
+    void ExitUI() override { ExitShop(); }
+    void RemoteActionTaken(int actionIndex, const std::string& json) override;
+    void DoDefaultTestAction() override;
+    void Enabled() override;
+    void Update() override;
+
+protected:
+    virtual bool IsGeneralStore() const { return true; } // only that has coins, rerolls, a free item and a tutorial
+    virtual std::string_view GreetingKey() const;
+
+private:
+    void ShopState();
+    void ShowSlot(int itemIndex);
+    void ShowWares();
+    void BuyItem(int itemIndex);
+    bool CanReroll() const;
+    void ShowPrompt(size_t place, bool isShown, std::string_view text, int image, int actionId,
+                    void (ShopUI::*action)());
+    void BuySelected() { doAccept(selectedItem); }
+    Routine SelectFirstForSale();
 };

@@ -1,0 +1,79 @@
+#include "npcs/shops/basic_golden_ink_npc_ui.h"
+
+#include "common/texts.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/text.h"
+#include "npcs/item_info.h"
+#include "npcs/shops/basic_npc_package.h"
+#include "ui/localized_text_label.h"
+
+std::string BasicGoldenInkNpcUI::Gauge::TextAfter(int gain) const {
+    return Join(std::min(value + gain, most), '/', most);
+}
+
+void BasicGoldenInkNpcUI::ShowKits(const Ref<InteractableItem>& package, int playerIndex,
+                                   std::string_view npcLanguageKey) {
+    InteractableItemUI::SetDisplayedPackage(package, playerIndex);
+    basicPackage = package->GetComponent<BasicNpcPackage>();
+    basicPackage->player = DisplayedHero();
+    const std::vector<Item>& kits = basicPackage->basicActionObjects;
+    for (size_t i = 0; i < npcActionHorizontalButtons.size(); ++i) {
+        NpcActionHorizontalButton& button = *npcActionHorizontalButtons[i];
+        button.Object().SetActive(i < kits.size());
+        if (i >= kits.size()) continue;
+        std::string name = LocalizedText(Join(npcLanguageKey, i + 1));
+        CommonTools::ReplaceAll(name, "[#V]", std::to_string(basicPackage->actionValues[i]));
+        button.ConnectItem(kits[i], name, GetPrice(kits[i]), int(i));
+    }
+}
+
+int BasicGoldenInkNpcUI::GetPrice(const Item& item) {
+    return item->GetComponent<ItemInfo>()->GetPrice(true);
+}
+
+void BasicGoldenInkNpcUI::Enabled() {
+    InteractableItemUI::Enabled();
+    selectedButton = 0;
+}
+
+void BasicGoldenInkNpcUI::Update() {
+    if (IsClosing()) return;
+    const Gauge gauge = ReadGauge();
+    const std::vector<int>& sizes = basicPackage->actionValues;
+    for (size_t i = 0; i < std::min(sizes.size(), npcActionHorizontalButtons.size()); ++i)
+        npcActionHorizontalButtons[i]->active =
+            (i == 0 ? 0 : sizes[i - 1]) < gauge.Missing() || (i > 0 && DeveloperTools::automateLoading);
+
+    // A full hero can press no button, so the notice comes by itself.
+    const bool isFull = gauge.Missing() <= 0;
+    fullAnimator->Object().SetActive(isFull);
+
+    const Ref<EventSystem> events = EventSystem::Current();
+    playerValueText->text = gauge.TextAfter(0);
+    newValueText->Object().SetActive(events && events->Selected() && !isFull);
+    newValueText->text = gauge.TextAfter(sizes.at(size_t(selectedButton)));
+    InteractableItemUI::Update();
+}
+
+void BasicGoldenInkNpcUI::DoAccept(const Item& chosenItem) {
+    if (IsClosing()) return;
+    if (ReadGauge().Missing() <= 0 && !DeveloperTools::automateLoading) return fullAnimator->SetTrigger("Show");
+    textValueAnimator->SetTrigger("Show");
+    ExitUI();
+    InteractableItemUI::DoAccept(chosenItem);
+}
+
+void BasicGoldenInkNpcUI::RemoteActionTaken(int actionIndex, const std::string& json) {
+    InteractableItemUI::RemoteActionTaken(actionIndex, json);
+    for (const Ref<NpcActionHorizontalButton>& button : npcActionHorizontalButtons)
+        if (button->Object().IsActive() && actionIndex == kFirstOfferAction + button->buttonIndex) button->AcceptItem();
+}
+
+void BasicGoldenInkNpcUI::DoDefaultTestAction() {
+    npcActionHorizontalButtons.at(0)->AcceptItem();
+    ExitUI(); // gold may have been short
+}
+COMPONENT(BasicGoldenInkNpcUI)

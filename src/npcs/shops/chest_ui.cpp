@@ -1,0 +1,150 @@
+#include "npcs/shops/chest_ui.h"
+
+#include "common/current.h"
+#include "coop/torvex_multiplayer.h"
+#include "engine/log.h"
+#include "engine/ui/image.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "npcs/item_info.h"
+#include "npcs/shops/package_chest.h"
+#include "ui/items/item_icon.h"
+#include "ui/items/item_ui.h"
+#include "ui/localized_text_label.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
+namespace {
+void SetCaption(const Button& button, std::string text) {
+    button.GetComponentInChildren<Label>(true)->text = std::move(text);
+}
+
+// A hero who comes back with more gold finds the price on the map.
+void NotePriceOnMap(int price) {
+    const Ref<WorldMap> map = World::FindInstance()->worldMap;
+    const Vec2 cell = CurrentRoom()->gridPosition;
+    if (!map || cell.x < 0 || cell.y < 0 || int(cell.x) >= map->packageMarkers.sizeX ||
+        int(cell.y) >= map->packageMarkers.sizeY)
+        return;
+    const Ref<SceneObject> marker = map->packageMarkers.At(int(cell.x), int(cell.y)).markerObject;
+    const Ref<Label> label = marker ? marker->GetComponentInChildren<Label>(true) : nullptr;
+    if (!label) return;
+    label->Object().SetActive(true);
+    label->text = std::to_string(price);
+}
+}
+
+void ChestUI::SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) {
+    PayingUI::SetDisplayedPackage(package, playerIndex);
+    packageChest = package->GetComponent<PackageChest>();
+}
+
+void ChestUI::Enabled() {
+    PayingUI::Enabled();
+    ShowStage(false);
+    RefreshLayout(CheckItemGoldCoin());
+}
+
+void ChestUI::Update() {
+    acceptButton->interactable = denyButton->interactable = absorbButton->interactable = IsOurs();
+    PayingUI::Update();
+}
+
+void ChestUI::ShowStage(bool isOpen) {
+    chestBox->SetActive(!isOpen);
+    denyButton->Object().SetActive(!isOpen);
+    itemsInfoBox->SetActive(isOpen);
+    absorbButton->Object().SetActive(isOpen);
+    SetCaption(*acceptButton, LocalizedText(isOpen ? "Package.Button.Equip" : "NPC.Gunlord.Accept"));
+    card->SetLocalPosition({0, 0});
+}
+
+void ChestUI::RefreshLayout(bool itemGoldCoin) {
+    const int price = packageChest->openPrice;
+    OfferGoldCoins(itemGoldCoin);
+    ShowPrice(*openPriceText, *currencyIcon, price, GetPlayerCurrencyStatus() < price);
+    NotePriceOnMap(price);
+}
+
+void ChestUI::OnClickAccept() {
+    IsOpen() ? DoAccept(packageChest->chosenItem) : OpenChest();
+}
+
+void ChestUI::OpenChest() {
+    if (IsClosing() || IsOpen() || !CanPay(packageChest->openPrice)) return;
+    packageChest->ChooseItem();
+    if (!packageChest->chosenItem) return ExitUI(); // an empty chest costs nothing
+    Pay(packageChest->openPrice);
+    ShowItem();
+}
+
+// Both devices charge the price. The client follows the host even when its own count of gold or health lags behind.
+void ChestUI::RepeatOpening(const std::string& itemText) {
+    const bool canPay = CanPay(packageChest->openPrice);
+    if (IsOpen() || itemText.empty() || (!canPay && TorvexMultiplayer::IsHost())) return;
+    packageChest->ReadItem(itemText);
+    if (!packageChest->chosenItem) return;
+    if (canPay) Pay(packageChest->openPrice);
+    ShowItem();
+}
+
+void ChestUI::ShowItem() {
+    ShowStage(true);
+    OfferGoldCoins(false);
+    RefreshUI();
+    ShowComparison(packageChest->chosenItem, DisplayedHero());
+    TellPeer(kRevealAction, InteractableItem::ActualItemsToJson({packageChest->chosenItem}));
+}
+
+void ChestUI::RefreshUI() {
+    if (!IsOpen() || IsClosing()) return;
+    const Item item = packageChest->chosenItem;
+    card->SetLocalPosition({item->GetComponent<ItemInfo>()->ComparableItemTypes() ? besideComparison : 0, 0});
+    itemPanel->SetDisplayedObject(item, DisplayedHero());
+    itemPanel->DisplayName(item);
+    itemIcon->SetDisplayedObject(item, DisplayedHero());
+    SetCaption(*absorbButton, Join(LocalizedText("Package.Button.Absorb"), " (", packageChest->AbsorbValue(), ')'));
+}
+
+void ChestUI::SwapPlayer() {
+    PayingUI::SwapPlayer();
+    if (!IsOpen()) return RefreshLayout(CheckItemGoldCoin()); // the other hero's health may not be enough
+    RefreshUI();
+    if (!IsClosing()) ShowComparison(packageChest->chosenItem, DisplayedHero());
+}
+
+void ChestUI::DoAccept(const Item& chosenItem) {
+    if (IsClosing() || !IsOpen()) return;
+    TellPeer(kTakeAction);
+    packageChest->Accept(chosenItem);
+    ExitUI();
+}
+
+void ChestUI::DoChooseInk() {
+    if (IsClosing() || !IsOpen()) return;
+    TellPeer(kAbsorbAction);
+    packageChest->ChooseInk();
+    ExitUI();
+}
+
+void ChestUI::RemoteActionTaken(int actionIndex, const std::string& json) {
+    PayingUI::RemoteActionTaken(actionIndex, json);
+    if (IsClosing()) return;
+    if (actionIndex == kTakeAction) DoAccept(packageChest->chosenItem);
+    if (actionIndex == kAbsorbAction) DoChooseInk();
+    if (actionIndex == kRevealAction) RepeatOpening(json);
+    if (actionIndex == PackageChest::kPriceAction && !IsOpen()) {
+        const int price = ParseIndex(json, INT_MAX).value_or(0);
+        if (!packageChest->IsPossiblePrice(price)) return LogWarning("Dropped a price that no such chest has");
+        packageChest->openPrice = price;
+        RefreshLayout(CheckItemGoldCoin());
+    }
+}
+
+void ChestUI::DoDefaultTestAction() {
+    if (!IsOpen()) packageChest->ChooseItem();
+    if (!packageChest->chosenItem) return ExitUI();
+    ShowItem();
+    DoAccept(packageChest->chosenItem);
+}
+COMPONENT(ChestUI)

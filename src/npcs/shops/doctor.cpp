@@ -1,0 +1,94 @@
+#include "common/current.h"
+#include "engine/animation/animator.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/shops/basic_golden_ink_npc_ui.h"
+#include "npcs/shops/basic_npc_package.h"
+#include "ui/ui_buttons.h"
+#include "world/world.h"
+
+namespace {
+BasicGoldenInkNpcUI::Gauge HealthOf(const PlatformerCharacter2D& hero) {
+    return {int(hero.playerData.Health), int(hero.playerData.MaxHealth)};
+}
+}
+
+// Heals for gold, and in the epilogue once for nothing.
+class PackageDoctor : public BasicNpcPackage {
+    void ChooseUI() override {
+        UseWindow(World::FindInstance()->worldIndex >= kEpilogue ? "DoctorEpilogueUI" : "DoctorUI");
+    }
+};
+COMPONENT(PackageDoctor)
+
+class DoctorUI : public BasicGoldenInkNpcUI {
+    void SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) override {
+        ShowKits(package, playerIndex, "NPC.Doc.Healing");
+    }
+    Gauge ReadGauge() const override { return HealthOf(*DisplayedHero()); }
+};
+COMPONENT(DoctorUI)
+
+// The free heal. Every way out of this window takes it.
+class DoctorEpilogueUI : public InteractableItemUI {
+public:
+    Ref<Label> playerValueText, newValueText;
+    Ref<Button> healButton;
+    FIELDS(playerValueText, newValueText, healButton)
+    OPERATIONS(OnClickCollectHealth)
+
+    void SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) override {
+        InteractableItemUI::SetDisplayedPackage(package, playerIndex);
+        packageDoctor = package->GetComponent<BasicNpcPackage>();
+        packageDoctor->destroyDelay = kLeavingTime;
+    }
+
+    void Enabled() override {
+        InteractableItemUI::Enabled();
+        isFirstFrame_ = true;
+        const Ref<SceneObject> prompt = buttons->RightButtons.at(0);
+        buttons->SetSideButton(prompt, "Continue", kConfirmImage, kConfirmActionId);
+        prompt->GetComponent<Button>()->clicked.Add(*this, [this] { healButton->Click(); });
+    }
+
+    void Update() override {
+        InteractableItemUI::Update();
+        if (IsClosing()) return;
+        healButton->interactable = IsOurs();
+        const BasicGoldenInkNpcUI::Gauge health = HealthOf(*DisplayedHero());
+        playerValueText->text = health.TextAfter(0);
+        newValueText->text = health.TextAfter(packageDoctor->actionValues.at(0));
+        // On a pad the button that has opened the window is also Cancel.
+        if (std::exchange(isFirstFrame_, false) || !IsOurs()) return;
+        if (CurrentController()->WasPressed("Cancel") || CurrentController()->WasPressed("Submit"))
+            OnClickCollectHealth();
+    }
+
+    void OnClickCollectHealth() {
+        if (IsClosing()) return;
+        DoAccept(packageDoctor->basicActionObjects.at(0));
+        if (const Ref<SceneObject> rocks = packageDoctor->Object().FindChild("Rocks"))
+            rocks->GetComponentInChildren<Animator>(true)->SetBool("Visible", false);
+        ExitUI();
+    }
+
+    void DoAccept(const Item& chosenItem) override {
+        TellPeer(kHealAction);
+        packageDoctor->Accept(packageDoctor->CreateItem(chosenItem));
+    }
+
+    void RemoteActionTaken(int actionIndex, const std::string& json) override {
+        actionIndex == kHealAction ? OnClickCollectHealth() : InteractableItemUI::RemoteActionTaken(actionIndex, json);
+    }
+    void DoDefaultTestAction() override { OnClickCollectHealth(); }
+
+private:
+    static constexpr int kHealAction = 0;
+    static constexpr int kConfirmImage = 0, kConfirmActionId = 4; // of the prompt
+    static constexpr float kLeavingTime = 10;                     // seconds
+
+    Ref<BasicNpcPackage> packageDoctor;
+    bool isFirstFrame_ = false;
+};
+COMPONENT(DoctorEpilogueUI)

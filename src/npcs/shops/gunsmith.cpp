@@ -1,0 +1,104 @@
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "engine/ui/selectable.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+#include "npcs/interactable_item_ui.h"
+#include "npcs/inventory.h"
+#include "ui/items/item_icon.h"
+#include "ui/items/item_ui.h"
+
+// Offers up to three copies of the hero's gun, each with one property that the gun lacks. No page of a run has him: he
+// stands in the practice room W01_PracticeRoom_Market.
+class Gunsmith : public InteractableItem {
+public:
+    std::vector<Modifier> possibleModifiers; // the first that fit are used
+    AUTHORED(possibleModifiers)
+
+    Items itemsInShop;
+
+    // Nothing here is left to chance, so the peer comes to the same copies.
+    void ChooseItems() {
+        for (const Item& old : std::exchange(itemsInShop, {})) DestroyNow(old);
+        const Ref<Firearm> gun = GunInHand(*player);
+        for (const Modifier modifier : possibleModifiers) {
+            if (!gun || itemsInShop.size() == kVariants || gun->GetComponent<ItemInfo>()->GetProperty(modifier))
+                continue;
+            const Item copy = CreateShopItem(Instantiate(Item(gun->Object()), Position()));
+            copy->GetComponent<ItemInfo>()->properties = {{modifier, Inventory::GetDefaultValueForItem(modifier)}};
+            itemsInShop.push_back(copy);
+        }
+    }
+
+    // The hero may have changed guns since he entered the room.
+    void ChooseUI() override {
+        ChooseItems();
+        ui = nullptr;
+        if (!itemsInShop.empty()) UseWindow("GunsmithUI");
+    }
+    void ConsumePackage() override { Vanish(false); }
+
+private:
+    static constexpr size_t kVariants = 3;
+};
+COMPONENT(Gunsmith)
+
+class GunsmithUI : public InteractableItemUI {
+public:
+    std::vector<Ref<Button>> variantButtons; // each has an ItemIcon below it
+    Ref<ItemUI> facts;
+    FIELDS(variantButtons, facts)
+    OPERATIONS(ShowVariant, TakeVariant)
+
+    void ShowVariant(int index) {
+        selected_ = size_t(index);
+        RefreshUI();
+        ShowComparison(Smith().itemsInShop.at(selected_), DisplayedHero());
+    }
+
+    void TakeVariant(int index) {
+        if (IsClosing()) return;
+        TellPeer(kTakeAction, std::to_string(index));
+        Smith().Accept(Smith().AssignShopItem(Smith().itemsInShop.at(size_t(index))));
+        ExitUI();
+    }
+
+    void RefreshUI() override {
+        const std::vector<Item>& variants = Smith().itemsInShop;
+        for (size_t i = 0; i < variantButtons.size(); ++i) {
+            Button& button = *variantButtons[i];
+            button.Object().SetActive(i < variants.size());
+            button.interactable = IsOurs();
+            if (i < variants.size())
+                button.GetComponentInChildren<ItemIcon>()->SetDisplayedObject(variants[i], DisplayedHero());
+        }
+        facts->SetDisplayedObject(variants.at(selected_), DisplayedHero());
+        facts->DisplayName(variants[selected_]);
+    }
+
+    void Enabled() override {
+        InteractableItemUI::Enabled();
+        ShowVariant(0);
+    }
+
+    void SwapPlayer() override {
+        InteractableItemUI::SwapPlayer();
+        Smith().ChooseItems();
+        Smith().itemsInShop.empty() ? ExitUI() : ShowVariant(0);
+    }
+
+    void RemoteActionTaken(int actionIndex, const std::string& json) override {
+        InteractableItemUI::RemoteActionTaken(actionIndex, json);
+        const std::optional<int> index = ParseIndex(json, int(Smith().itemsInShop.size()));
+        if (actionIndex == kTakeAction && index) TakeVariant(*index);
+    }
+    void DoDefaultTestAction() override { TakeVariant(0); }
+
+private:
+    static constexpr int kTakeAction = 0;
+
+    Gunsmith& Smith() const { return *displayedInteractableItem->GetComponent<Gunsmith>(); }
+
+    size_t selected_ = 0;
+};
+COMPONENT(GunsmithUI)

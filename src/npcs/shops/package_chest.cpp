@@ -1,0 +1,107 @@
+#include "npcs/shops/package_chest.h"
+
+#include "combat/combo_system.h"
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "engine/random.h"
+#include "hazards/spawn_collectibles_on_destroy.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/item_info.h"
+#include "npcs/shops/chest_ui.h"
+#include "npcs/windows/mystery_chests_ui_root.h"
+#include "ui/ui_root.h"
+
+namespace {
+constexpr std::array kChestPrices{50, 75, 100}; // gold
+constexpr int kVampirePrice = 25;               // health
+
+const MysteryChestsUIRoot& ChestWindows() {
+    return *UIRoot::Get()->mysteryChestsUiRoot;
+}
+}
+
+void PackageChest::Start() {
+    if (!overwrittenValues) openPrice = RandomOf(kChestPrices);
+    InteractableItem::Start();
+}
+
+bool PackageChest::IsPossiblePrice(int price) const {
+    return std::ranges::count(kChestPrices, price) > 0;
+}
+
+void PackageChest::UseChestWindow(const Ref<InteractableItemUI>& window) {
+    ui = window;
+    ui->SetDisplayedPackage(*this, player->playerIndex);
+}
+
+void PackageChest::OpenPackage() {
+    InteractableItem::OpenPackage();
+    if (ui) ui->TellPeer(kPriceAction, std::to_string(openPrice));
+}
+
+void PackageChest::ChooseItem() {
+    const Item item = CreateItem(GetChosenItem(kAnyType));
+    if (!item) return;
+    overwrittenValues = false; // only its price was restored; the item is new and gets its random properties
+    chosenItem = CreateShopItem(item);
+    RememberOffer(chosenItem);
+    ConsumePackage();
+}
+
+void PackageChest::ReadItem(std::string_view text) {
+    overwrittenValues = true;
+    chosenItem = CreateShopItemFromString(text.substr(0, text.find('|')), player);
+    if (chosenItem) ConsumePackage();
+}
+
+int PackageChest::AbsorbValue() const {
+    return CalculateFinalPackageValue(chosenItem->GetComponent<ItemInfo>()->GetAbsorbInkValue());
+}
+
+// Combos and clips are refreshed as the window closes.
+void PackageChest::ChooseInk() {
+    GameMaster::gm->UnPause();
+    packageValue = AbsorbValue();
+    DestroyNow(chosenItem);
+    HeroStats::IncrementStat(StatsNames::ItemsAbsorbed, 1);
+    SpawnCollectiblesOnDestroy& drops = *GetComponent<SpawnCollectiblesOnDestroy>();
+    drops.killerPlatformerCharacter2D = player;
+    drops.OnDestroyCustom();
+    ConsumePackage();
+    RestoreUIControl();
+}
+
+void PackageChest::ConsumePackage() {
+    if (!isGoingToBeDestroyed) Vanish(false);
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers)
+        hero->comboSystem->isPaused = hero->isNearPackage = false;
+}
+COMPONENT(PackageChest)
+
+class InkmasterChest : public PackageChest {
+    void ChooseUI() override { UseChestWindow(ChestWindows().inkmasterChestUI); }
+};
+COMPONENT(InkmasterChest)
+
+// It always holds a med kit.
+class DoctorChest : public PackageChest {
+    void ChooseUI() override { UseChestWindow(ChestWindows().doctorChestUI); }
+
+    Item GetChosenItem(ItemType) override {
+        Items kits, others;
+        GetNpcItemsLists(Consumable::ConsumableType::MedKit, kits, others);
+        return kits.empty() ? nullptr : RandomOf(kits);
+    }
+};
+COMPONENT(DoctorChest)
+
+// Its window charges health.
+class VampireChest : public PackageChest {
+    void Start() override {
+        PackageChest::Start();
+        openPrice = kVampirePrice;
+    }
+    bool IsPossiblePrice(int price) const override { return price == kVampirePrice; }
+    void ChooseUI() override { UseChestWindow(ChestWindows().vampireChestUI); }
+};
+COMPONENT(VampireChest)

@@ -1,0 +1,68 @@
+#include "npcs/shops/paying_ui.h"
+
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "hero/bonuses.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+
+namespace {
+constexpr Color kAffordablePrice{0, 0, 0, 1}, kBloodRed{1, 0, 0, 1};
+}
+
+int PayingUI::GetPlayerCurrencyStatus() const {
+    return currency == Currency::GoldenInk ? SessionData::FindInstance()->goldenInk
+                                           : int(DisplayedHero()->playerData.Health);
+}
+
+bool PayingUI::CanPay(int price) const {
+    if (currency != Currency::GoldenInk) return price < GetPlayerCurrencyStatus();
+    return hasFreeItem || price <= GetPlayerCurrencyStatus();
+}
+
+bool PayingUI::CheckItemGoldCoin() {
+    const auto& heroes = SessionData::FindInstance()->activePlayers;
+    bool isFound = false;
+    for (size_t i = 0; i < heroes.size(); ++i) {
+        if (ItemValue(heroes[i], Modifier::FreeItemInShop) <= 0) continue;
+        iPlayerWithGoldCoin = int(i);
+        isFound = true;
+    }
+    return isFound && currency == Currency::GoldenInk;
+}
+
+void PayingUI::OfferGoldCoins(bool areOffered) {
+    goldCoins.clear();
+    if (areOffered) {
+        const Ref<PlatformerCharacter2D> owner =
+            SessionData::FindInstance()->activePlayers.at(size_t(iPlayerWithGoldCoin));
+        goldCoins = owner->inventory->GetItemsByProperty(Modifier::FreeItemInShop);
+    }
+    hasFreeItem = !goldCoins.empty();
+    if (!goldCoinsText) return;
+    goldCoinsText->Object().Parent()->SetActive(hasFreeItem);
+    goldCoinsText->text = std::to_string(goldCoins.size());
+}
+
+void PayingUI::Pay(int price) {
+    if (price == 0) return;
+    if (hasFreeItem) return UseGoldCoin(iPlayerWithGoldCoin);
+    if (currency == Currency::GoldenInk) {
+        SessionData::FindInstance()->goldenInk -= price;
+        return;
+    }
+    const Ref<PlatformerCharacter2D> hero = DisplayedHero();
+    hero->playerData.Health -= price;
+    GameMaster::gm->UpdatePlayerHealthBarValue(hero);
+    hero->StartRoutine(hero->ShowPickupAmount(price, false, false, kBloodRed, false, false));
+}
+
+void PayingUI::ShowPrice(Label& label, Image& icon, int price, bool isTooDear) const {
+    const bool takesCoin = hasFreeItem && price > 0;
+    label.text = std::to_string(takesCoin ? 1 : price);
+    label.color = isTooDear && !takesCoin ? kBloodRed : kAffordablePrice;
+    icon.sprite = GameMaster::gm->priceIconSprites.at(Index(takesCoin ? Currency::GoldenCoin : currency));
+}
+COMPONENT(PayingUI)

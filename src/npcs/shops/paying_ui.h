@@ -1,0 +1,22 @@
+#pragma once
+#include "npcs/interactable_item_ui.h"
+
+class Image;
+class Label;
+
+// Base of the windows that charge in their `currency`: gold, or the displayed hero's health. A gold coin of either hero
+// pays in place of any price in gold.
+class PayingUI : public InteractableItemUI {
+public:
+    Ref<Label> goldCoinsText; // optional; it is shown and hidden with its parent
+    FIELDS(goldCoinsText)
+
+    int GetPlayerCurrencyStatus() const;
+    bool CanPay(int price) const; // never with the last point of health
+
+protected:
+    bool CheckItemGoldCoin(); // also notes who has one
+    void OfferGoldCoins(bool areOffered);
+    void Pay(int price);
+    void ShowPrice(Label& label, Image& icon, int price, bool isTooDear) const; // as one coin, if that would pay
+};
