@@ -16,12 +16,14 @@
 #include "core/time_manager.h"
 #include "hazards/check_player_trigger.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/epilogue/package_choose_npc.h"
 #include "npcs/inventory.h"
 #include "npcs/packages/package.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/devices/vibrations_manager.h"
 #include "presentation/lights/light_source.h"
 #include "presentation/sound/music_manager.h"
+#include "progression/story_tablet.h"
 #include "ui/gameplay_tools.h"
 #include "ui/in_game_ui.h"
 #include "world/world.h"
@@ -50,6 +52,20 @@ void ActivateSoon(const Ref<SceneObject>& reward) {
     activator.delay = kRewardAfter;
     activator.autoDestroy = true;
     timer->SetActive(true);
+}
+
+constexpr std::string_view kLetterPortal = "EpilogComicPortal_Variant_Letters";
+
+void LayOutLetter(DamageSource boss) {
+    const World::Room& room = World::FindInstance()->storyLevel;
+    const Ref<StoryTablet> tablet =
+        room && room->loadedScene ? FindFirstIn<StoryTablet>(*room->loadedScene, Inactive::Include) : nullptr;
+    if (!tablet) return LogWarning("The story room has no tablet for the boss's letter");
+    using enum GameData::StoryVariant;
+    tablet->epilogueLetter = true;
+    if (boss == DamageSource::W04DemonBoss) tablet->epilogueLetterStoryFragment = EpilogueKilledDemon;
+    if (boss == DamageSource::W04VampireBoss) tablet->epilogueLetterStoryFragment = EpilogueKilledVampire;
+    if (boss == DamageSource::W04VikingBoss) tablet->epilogueLetterStoryFragment = EpilogueKilledViking;
 }
 }
 
@@ -144,9 +160,23 @@ void BossStateMachine::ReleasePackage() {
     for (const Hero& hero : LivingHeroes()) hero->comboSystem->isPaused = true;
 }
 
-// TODO: the portal to the letter, and the choice of an NPC.
+// A portal to the boss's letter takes the place of the box, and opens the room as the box would.
 Ref<SceneObject> BossStateMachine::PlaceEpilogueReward() const {
-    return package->Object();
+    if (World::FindInstance()->isSketchbook) {
+        for (const Ref<AdditionalScrivoBackground>& backdrop : GameMaster::gm->additionalScrivoBackground)
+            if (backdrop) backdrop->SetColorLight();
+        FlashWhite(GameMaster::mainCamera->Position());
+    }
+    if (packageChooseNpc && packageChooseNpc->GetComponent<PackageChooseNPC>()->IsEarned())
+        ActivateSoon(packageChooseNpc);
+    if (!Templates::Has(kLetterPortal)) return package->Object(); // TODO: it comes with the story rooms.
+
+    package->Object().SetActive(false);
+    const Ref<SceneObject> portal = Instantiate(Templates::Find(kLetterPortal), package->Position());
+    portal->GetComponent<InteractableItem>()->blockadeWalls = package->blockadeWalls;
+    portal->SetActive(false);
+    LayOutLetter(damageableObject->damageInfo.source);
+    return portal;
 }
 
 void BossStateMachine::Destroyed() {

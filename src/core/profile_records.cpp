@@ -26,9 +26,14 @@ bool IsOneOf(const GameData& data, std::span<const Type> group, const GameData::
 std::vector<Blueprint>& Blueprints() {
     return GameData::FindInstance()->blueprintsStatusList;
 }
+// Online the friend's steps are repeated on this profile, which may be further along.
 void SetStatusOfGroup(ItemGroup group, BlueprintStatus status) {
-    for (Blueprint& blueprint : Blueprints())
-        if (blueprint.itemGroup == group) blueprint.SetStatus(status);
+    for (Blueprint& blueprint : Blueprints()) {
+        const BlueprintStatus now = blueprint.blueprintStatus;
+        const bool isForward =
+            now != BlueprintStatus::isUnlocked && (status == BlueprintStatus::isUnlocked || status > now);
+        if (blueprint.itemGroup == group && isForward) blueprint.SetStatus(status);
+    }
 }
 bool IsAny(BlueprintStatus status) {
     return std::ranges::any_of(Blueprints(), [&](const Blueprint& one) { return one.blueprintStatus == status; });

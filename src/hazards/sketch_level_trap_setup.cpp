@@ -11,7 +11,7 @@
 #include "engine/random.h"
 #include "hazards/platforms/moving_platform.h"
 #include "hazards/sketch_level_trap.h"
-#include "npcs/package_blueprint_unlock.h"
+#include "npcs/blueprints/package_blueprint_unlock.h"
 #include "npcs/packages/package.h"
 #include "npcs/packages/package_proxy.h"
 #include "world/level_entrance.h"

@@ -142,7 +142,7 @@ Package::Item Package::ChooseItem() {
     if (!instantiated) return {};
     GameData::FindInstance()->everSeenItems.insert(original->name);
     RememberOffer(instantiated);
-    AddRandomProperties(instantiated);
+    if (!forcedExactParameters) AddRandomProperties(instantiated);
     instantiated->SetActive(false);           // only the window shows it
     instantiated->SetParent(Object(), false); // what is not taken goes with the box
     return instantiated;

@@ -1,0 +1,73 @@
+#include "npcs/blueprints/blueprint_ui.h"
+
+#include "coop/item_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "engine/animation/animator.h"
+#include "engine/random.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "progression/tutorial_ui.h"
+#include "ui/localized_text_label.h"
+
+namespace {
+constexpr size_t kBlueprintHint = Index(TutorialUI::ContextualTutorialStep::BluePrintUnlock);
+
+const std::vector<GameData::BlueprintCollectionStatus>& ProfileBlueprints() {
+    return GameData::FindInstance()->blueprintsStatusList;
+}
+}
+
+BlueprintUI::Selection BlueprintUI::DrawBlueprint(GameData::BlueprintStatus status) {
+    std::vector<int> places;
+    for (int i = 0; i < ssize(ProfileBlueprints()); ++i)
+        if (ProfileBlueprints()[size_t(i)].blueprintStatus == status) places.push_back(i);
+    return places.empty() ? Selection() : RandomOf(places);
+}
+
+void BlueprintUI::SendSelection(Selection selection) {
+    if (selection && TorvexMultiplayer::IsHost())
+        InteractableItemUIActionMessage::Send(kSelectionAction, std::to_string(*selection));
+}
+
+BlueprintUI::Selection BlueprintUI::ParseSelection(std::string_view text) {
+    return ParseIndex(text, int(ProfileBlueprints().size()));
+}
+
+std::string BlueprintUI::GroupName(ItemGroup group) {
+    return LocalizedText("UnlockedItems.Group." + NameOf(group));
+}
+
+void BlueprintUI::Enabled() {
+    InteractableItemUI::Enabled();
+    tutorial->SetActive(!GameData::FindInstance()->contextualTutorialsStatus[kBlueprintHint]);
+    animationFinished = false;
+}
+
+void BlueprintUI::Disabled() {
+    InteractableItemUI::Disabled();
+    if (const Ref<GameData> profile = GameData::FindInstance())
+        profile->contextualTutorialsStatus[kBlueprintHint] = true;
+}
+
+void BlueprintUI::Select(Selection selection) {
+    selectedBlueprint = selection;
+    blueprintNameText->text = selection ? GroupName(SelectedGroup()) : "";
+    for (const Ref<Image>& picture : blueprintInterfaceIcon) {
+        picture->SetEnabled(bool(selection));
+        if (selection) picture->sprite = ProfileBlueprints().at(size_t(*selection)).connectedSprite;
+    }
+}
+
+ItemGroup BlueprintUI::SelectedGroup() const {
+    return ProfileBlueprints().at(size_t(selectedBlueprint.value())).itemGroup;
+}
+
+void BlueprintUI::PlayUnlock(int type) const {
+    Animation().SetInt("Type", type);
+    Animation().SetTrigger("Unlock");
+}
+
+Animator& BlueprintUI::Animation() const {
+    return *GetComponent<Animator>();
+}
+COMPONENT(BlueprintUI)

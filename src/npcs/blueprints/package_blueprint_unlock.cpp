@@ -1,0 +1,215 @@
+#include "npcs/blueprints/package_blueprint_unlock.h"
+
+#include "combat/combo_system.h"
+#include "common/current.h"
+#include "common/prefab_reference.h"
+#include "common/texts.h"
+#include "common/types/damage_callbacks.h"
+#include "coop/item_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/ui/image.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/blueprints/blueprint_ui.h"
+#include "npcs/windows/confirm_prompt.h"
+#include "presentation/sound/sound_trigger.h"
+#include "ui/gameplay_tools.h"
+#include "ui/localized_text_label.h"
+#include "world/props/level_settings.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kUntilInked = 0.3f; // seconds from the pick until the room is drawn in ink again
+constexpr int kPickAction = 28;
+
+// An offer as the host writes it. The client takes picture and progress from its own profile.
+struct BlueprintOffer {
+    GameData::BlueprintStatus blueprintStatus{};
+    int connectedSprite = 0;
+    ItemGroup itemGroup{};
+    int worldAssigment = 0;
+    GameData::ItemDiscoverStatus itemDiscoverdStatus{};
+    int itemGroupCount = 0;
+    FIELDS(blueprintStatus, connectedSprite, itemGroup, worldAssigment, itemDiscoverdStatus, itemGroupCount)
+};
+}
+
+void PackageBlueprintUnlock::Start() {
+    InteractableItem::Start();
+    if (!levelSettings || levelSettings->isSketchVersionPossible) return;
+    Instantiate(PrefabReference::GetInstance()->package, Position());
+    OpenRoom(); // an ordinary box opens no walls
+    Destroy(Object());
+    CurrentRoom()->hasNPC = NPCType::None;
+    CurrentRoom()->hasPackage = true;
+}
+
+void PackageBlueprintUnlock::ChooseUI() {
+    if (chosenBlueprintsList.empty() && TorvexMultiplayer::IsHost()) ChooseBlueprints();
+    if (!isEmpty) UseWindow("BlueprintUnlockerUI");
+}
+
+void PackageBlueprintUnlock::OpenPackage() {
+    InteractableItem::OpenPackage();
+    if (TorvexMultiplayer::IsHost()) InteractableItemUIActionMessage::Send(kOffersAction, GetBlueprintContentJson());
+}
+
+void PackageBlueprintUnlock::ChooseBlueprints() {
+    std::vector<GameData::BlueprintCollectionStatus> locked = GameData::FindInstance()->blueprintsStatusList;
+    std::erase_if(locked, [book = World::FindInstance()->worldIndex](const auto& blueprint) {
+        return blueprint.blueprintStatus != GameData::BlueprintStatus::isLocked || blueprint.worldAssigment != book + 1;
+    });
+    while (locked.size() > kMostOffers) locked.erase(locked.begin() + Random(0, int(locked.size())));
+    chosenBlueprintsList = locked;
+    if (!locked.empty()) return;
+    LogWarning("No item to unlock");
+    Empty(0);
+}
+
+void PackageBlueprintUnlock::Empty(float timeToDestroy) {
+    if (std::exchange(isEmpty, true)) return;
+    destroyDelay = timeToDestroy;
+    Vanish(true);
+    World::FindInstance()->StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked));
+    OpenRoom();
+    RestoreUIControl();
+    ComboSystem::PauseCombos(false);
+}
+
+std::string PackageBlueprintUnlock::GetBlueprintContentJson() const {
+    std::string text;
+    for (const GameData::BlueprintCollectionStatus& one : chosenBlueprintsList)
+        text += ::ToJson(BlueprintOffer{one.blueprintStatus, 0, one.itemGroup, one.worldAssigment,
+                                        one.itemDiscoverdStatus, one.itemGroupCount}) +
+                '|';
+    return text;
+}
+
+void PackageBlueprintUnlock::OverrideContentFromJson(std::string_view json) {
+    for (const std::string& piece : CommonTools::Split(json, '|')) {
+        if (piece.empty() || chosenBlueprintsList.size() == kMostOffers) continue;
+        BlueprintOffer offer;
+        FromJson(offer, std::string_view(piece));
+        if (const GameData::BlueprintCollectionStatus* own = GameData::GetBlueprint(offer.itemGroup))
+            chosenBlueprintsList.push_back(*own);
+    }
+}
+COMPONENT(PackageBlueprintUnlock)
+
+class BlueprintUnlockerUI;
+
+// One blueprint on offer.
+class BlueprintShopItem : public Component {
+public:
+    Ref<Image> itemImage;
+    Ref<SceneObject> soldMarker;
+    FIELDS(itemImage, soldMarker)
+    OPERATIONS(OnSelectObject, OnClick)
+
+    ItemGroup itemGroup{};
+    bool sold = false;
+    Ref<BlueprintUnlockerUI> parentBlueprintUi;
+
+    void OnSelectObject();
+    void OnClick();
+    void BuyItem() {
+        if (std::exchange(sold, true)) return;
+        soldMarker->SetActive(true);
+        GameData::PickUpBlueprint(itemGroup);
+    }
+};
+COMPONENT(BlueprintShopItem)
+
+class BlueprintUnlockerUI : public InteractableItemUI {
+public:
+    Ref<SceneObject> gridLayoutParentTransform, blueprintButtonPrefab;
+    Ref<Label> blueprintNameText, descriptionText;
+    FIELDS(gridLayoutParentTransform, blueprintButtonPrefab, blueprintNameText, descriptionText)
+
+    Ref<PackageBlueprintUnlock> packageBlueprintUnlock;
+    std::vector<Ref<BlueprintShopItem>> onGridShopItems;
+    Ref<BlueprintShopItem> selectedItem;
+
+    void SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) override {
+        InteractableItemUI::SetDisplayedPackage(package, playerIndex);
+        packageBlueprintUnlock = package->GetComponent<PackageBlueprintUnlock>();
+        RefreshContent();
+    }
+
+    void Enabled() override {
+        InteractableItemUI::Enabled();
+        descriptionText->text = LocalizedText("UnlockedItems.Description");
+        SessionData::FindInstance()->player->ResetRecentlyConsumedInk();
+        ShowConfirmPrompt(*this, "Select", [this] { DoDefaultTestAction(); });
+    }
+
+    void Update() override {
+        for (const Ref<BlueprintShopItem>& entry : onGridShopItems)
+            entry->GetComponent<Button>()->interactable = IsOurs() && !IsClosing();
+        InteractableItemUI::Update();
+    }
+
+    void Select(const Ref<BlueprintShopItem>& entry) {
+        selectedItem = entry;
+        blueprintNameText->text = entry ? BlueprintUI::GroupName(entry->itemGroup) : "";
+    }
+
+    void BuyItem(const Ref<BlueprintShopItem>& selected) {
+        if (IsClosing() || !selected) return;
+        selected->BuyItem();
+        SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Stamp", 1);
+        TellPeer(kPickAction, std::to_string(std::ranges::find(onGridShopItems, selected) - onGridShopItems.begin()));
+        ExitUI();
+        packageBlueprintUnlock->Empty(packageBlueprintUnlock->destroyDelay);
+        if (const Ref<SceneObject> folder = packageBlueprintUnlock->Object().FindChild("Folder"))
+            folder->GetComponent<IOnDestroy>()->OnDestroyCustom(); // the sheet flies out
+    }
+
+    void DoDefaultTestAction() override {
+        if (IsOurs()) BuyItem(selectedItem);
+    }
+
+    void RemoteActionTaken(int actionIndex, const std::string& json) override {
+        InteractableItemUI::RemoteActionTaken(actionIndex, json);
+        if (const auto place = ParseIndex(json, int(onGridShopItems.size())); place && actionIndex == kPickAction)
+            BuyItem(onGridShopItems[size_t(*place)]);
+        if (actionIndex != PackageBlueprintUnlock::kOffersAction || TorvexMultiplayer::IsHost()) return;
+        packageBlueprintUnlock->chosenBlueprintsList.clear();
+        packageBlueprintUnlock->OverrideContentFromJson(json);
+        RefreshContent();
+        if (!onGridShopItems.empty()) return;
+        ExitUI();
+        packageBlueprintUnlock->Empty(0);
+    }
+
+private:
+    void RefreshContent() {
+        for (const Ref<BlueprintShopItem>& entry : std::exchange(onGridShopItems, {})) DestroyNow(entry->Object());
+        for (const GameData::BlueprintCollectionStatus& offer : packageBlueprintUnlock->chosenBlueprintsList) {
+            const auto entry =
+                Instantiate(blueprintButtonPrefab, gridLayoutParentTransform)->GetComponent<BlueprintShopItem>();
+            entry->itemImage->sprite = offer.connectedSprite;
+            entry->itemGroup = offer.itemGroup;
+            entry->parentBlueprintUi = *this;
+            onGridShopItems.push_back(entry);
+            GameData::ItemDiscoverStatus& known = GameData::GetBlueprint(offer.itemGroup)->itemDiscoverdStatus;
+            if (TorvexMultiplayer::IsHost() && known == GameData::ItemDiscoverStatus::neverSeen)
+                known = GameData::ItemDiscoverStatus::blueprintDiscovered;
+        }
+        Select(onGridShopItems.empty() ? nullptr : onGridShopItems[0]);
+    }
+};
+COMPONENT(BlueprintUnlockerUI)
+
+void BlueprintShopItem::OnSelectObject() {
+    parentBlueprintUi->Select(*this);
+}
+
+void BlueprintShopItem::OnClick() {
+    parentBlueprintUi->BuyItem(*this);
+}

@@ -1,0 +1,59 @@
+#include "npcs/blueprints/sketch_blueprint_collector_ui.h"
+
+#include "coop/torvex_multiplayer.h"
+#include "engine/animation/animator.h"
+#include "engine/ui/selectable.h"
+#include "npcs/shops/package_shop.h"
+#include "presentation/sound/sound_trigger.h"
+
+namespace {
+constexpr int kHandOverAction = 29;
+constexpr int kPostedAnimation = 2;
+}
+
+void SketchBlueprintCollectorUI::SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) {
+    BlueprintUI::SetDisplayedPackage(package, playerIndex);
+    shop = package->GetComponent<PackageShop>();
+}
+
+void SketchBlueprintCollectorUI::Enabled() {
+    BlueprintUI::Enabled();
+    hasAll_ = false;
+}
+
+void SketchBlueprintCollectorUI::ChooseBlueprintDelivered() {
+    const Selection carried = DrawBlueprint(GameData::BlueprintStatus::hasBlueprint);
+    if (!carried || !TorvexMultiplayer::IsHost()) return;
+    Select(carried);
+    SendSelection(carried);
+}
+
+void SketchBlueprintCollectorUI::DoAccept(bool fromMessage) {
+    if (!selectedBlueprint || (!fromMessage && (!IsOurs() || hasAll_))) return;
+    TellPeer(kHandOverAction); // before the next selection, or the peer would hand over that one
+    GameData::DeliverBlueprint(SelectedGroup());
+    SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Stamp", 1);
+    hasAll_ = fromMessage || !GameData::HasBlueprint();
+    hasAll_ ? PlayUnlock(kPostedAnimation) : ChooseBlueprintDelivered();
+}
+
+void SketchBlueprintCollectorUI::RemoteActionTaken(int actionIndex, const std::string& json) {
+    if (actionIndex == kHandOverAction) DoAccept(true);
+    if (actionIndex == kSelectionAction && !TorvexMultiplayer::IsHost() && ParseSelection(json))
+        Select(ParseSelection(json));
+}
+
+void SketchBlueprintCollectorUI::Update() {
+    handOverButton->interactable = IsOurs();
+    BlueprintUI::Update();
+    if (!hasAll_ || !Animation().HasPassed("ItemPanel_Hide 1", 0)) return;
+    animationFinished = true;
+    Object().SetActive(false);
+}
+
+void SketchBlueprintCollectorUI::Disabled() {
+    BlueprintUI::Disabled();
+    if (const Ref<PackageShop> opener = std::exchange(shop, nullptr); opener && opener->Object().IsActive())
+        opener->OpenPackage();
+}
+COMPONENT(SketchBlueprintCollectorUI)

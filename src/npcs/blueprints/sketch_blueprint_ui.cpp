@@ -1,0 +1,187 @@
+#include "npcs/blueprints/sketch_blueprint_ui.h"
+
+#include "combat/combo_system.h"
+#include "common/current.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/ui/image.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+#include "npcs/item_info.h"
+#include "presentation/sound/sound_trigger.h"
+#include "ui/items/item_icon.h"
+#include "ui/items/item_ui.h"
+#include "ui/localized_text_label.h"
+
+namespace {
+constexpr int kBuildAction = 0, kRejectAction = 1;
+constexpr int kRevealAnimation = 1;
+
+void Caption(const Button& button, const std::string& text) {
+    button.GetComponentInChildren<Label>(true)->text = text;
+}
+}
+
+// The draughtswoman who waits in a run's first room with the delivered blueprints. She keeps the room shut meanwhile.
+class SketchBlueprint : public InteractableItem {
+public:
+    BlueprintUI::Selection selectedBlueprint;
+
+    void ChooseBlueprintToUnlock() {
+        const BlueprintUI::Selection delivered =
+            BlueprintUI::DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered);
+        if (delivered && TorvexMultiplayer::IsHost()) selectedBlueprint = delivered;
+    }
+
+    void Start() override {
+        InteractableItem::Start();
+        ChooseBlueprintToUnlock();
+        // A continued run may find her work done. Online a press sends her away, so that both devices agree.
+        if (!selectedBlueprint && !TorvexMultiplayer::Get()->isOnlineMultiplayer) return ConsumePackage();
+        if (!GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->challengeBlockade = true;
+    }
+
+    void ChooseUI() override { UseWindow("SketchBlueprintUI"); }
+
+    void OpenPackage() override {
+        InteractableItem::OpenPackage();
+        BlueprintUI::SendSelection(selectedBlueprint);
+    }
+
+    void ConsumePackage() override {
+        if (isGoingToBeDestroyed) return;
+        OpenRoom();
+        Vanish(false);
+        for (const Hero& hero : SessionData::FindInstance()->activePlayers)
+            hero->comboSystem->isPaused = hero->isNearPackage = false;
+    }
+};
+COMPONENT(SketchBlueprint)
+
+void SketchBlueprintUI::CheckUnlockAllItemsAchievement() {
+    for (int book = 0; book <= kEpilogue; ++book)
+        if (!GameData::HasEverythingUnlocked(book)) return;
+    GameData::FindInstance()->achievements[Index(GameData::AchievementName::UnlockAllItems)].conditionMet = true;
+}
+
+void SketchBlueprintUI::SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) {
+    BlueprintUI::SetDisplayedPackage(package, playerIndex);
+    sketchBlueprint = package->GetComponent<SketchBlueprint>();
+    ShowBlueprint();
+}
+
+void SketchBlueprintUI::ShowBlueprint() {
+    if (sketchBlueprint) Select(sketchBlueprint->selectedBlueprint);
+}
+
+void SketchBlueprintUI::Enabled() {
+    BlueprintUI::Enabled();
+    showItem = false;
+    rejectButton->Object().SetActive(false);
+    Caption(*equipButton, LocalizedText("NPC.Unlock"));
+}
+
+void SketchBlueprintUI::Disabled() {
+    BlueprintUI::Disabled();
+    if (item) Destroy(std::exchange(item, nullptr)); // it was neither taken nor absorbed
+}
+
+void SketchBlueprintUI::Update() {
+    equipButton->interactable = rejectButton->interactable = IsOurs();
+    BlueprintUI::Update();
+    if (!showItem || animationFinished || IsClosing()) return;
+    const bool isRevealed = Animation().IsIn("Idle_02");
+    if ((isRevealed || Animation().IsIn("Unlocked")) && !rejectButton->Object().IsActiveSelf()) {
+        Caption(*equipButton, LocalizedText("Package.Button.Equip"));
+        rejectButton->Object().SetActive(true);
+    }
+    animationFinished = isRevealed;
+    if (isRevealed) ShowCompare();
+}
+
+void SketchBlueprintUI::DoAccept(bool fromMessage) {
+    if (IsClosing() || (!fromMessage && !IsOurs())) return;
+    const bool awaitsHost = !selectedBlueprint && !fromMessage && !TorvexMultiplayer::IsHost();
+    if (awaitsHost || (showItem && !animationFinished && !fromMessage)) return;
+    TellPeer(kBuildAction);
+    if (!selectedBlueprint) return Finish();
+    if (!showItem) return Unlock(fromMessage);
+    sketchBlueprint->Accept(std::exchange(item, nullptr));
+    Finish();
+}
+
+void SketchBlueprintUI::Unlock(bool fromMessage) {
+    GameData::UnlockItemGroup(SelectedGroup());
+    CheckUnlockAllItemsAchievement();
+    SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Build", 1);
+    if (!fromMessage && GameData::HasBlueprintDelivered() && TorvexMultiplayer::IsHost()) {
+        sketchBlueprint->ChooseBlueprintToUnlock();
+        return ShowBlueprint();
+    }
+    CreateItem();
+    if (!item) return Finish();
+    ShowItem();
+    PlayUnlock(kRevealAnimation);
+    showItem = true;
+}
+
+void SketchBlueprintUI::CreateItem() {
+    const InteractableItem::Items group = InteractableItem::GetItemsGroup(SelectedGroup());
+    item = group.empty() ? nullptr : sketchBlueprint->CreateItem(group[0]);
+    if (!item) return;
+    item->SetActive(false); // only the window shows it
+    item->SetParent(sketchBlueprint->Object(), false);
+}
+
+void SketchBlueprintUI::ShowItem() const {
+    itemUi->SetDisplayedObject(item, DisplayedHero());
+    itemUi->DisplayName(item);
+    itemNameText->text = ItemTitle(item);
+    itemPicture->SetDisplayedObject(item, DisplayedHero());
+    itemColorfulPicture->sprite = item->GetComponent<ItemInfo>()->GetInterfaceImage();
+    Caption(*rejectButton, Join(LocalizedText("Package.Button.Absorb"), " (", AbsorbValue(), ')'));
+}
+
+int SketchBlueprintUI::AbsorbValue() const {
+    return sketchBlueprint->CalculateFinalPackageValue(item->GetComponent<ItemInfo>()->GetAbsorbInkValue());
+}
+
+void SketchBlueprintUI::RefreshUI() {
+    if (item) ShowItem();
+}
+
+void SketchBlueprintUI::SwapPlayer() {
+    BlueprintUI::SwapPlayer();
+    RefreshUI();
+    if (item && animationFinished) ShowCompare();
+}
+
+void SketchBlueprintUI::Reject(bool fromMessage) {
+    if (IsClosing() || !item || (!fromMessage && !(IsOurs() && animationFinished))) return;
+    TellPeer(kRejectAction);
+    sketchBlueprint->AbsorbDropInk(AbsorbValue(), item->name);
+    Destroy(std::exchange(item, nullptr));
+    sketchBlueprint->RestoreUIControl();
+    Finish();
+}
+
+void SketchBlueprintUI::Finish() {
+    showItem = false;
+    ExitUI();
+    sketchBlueprint->ConsumePackage();
+}
+
+void SketchBlueprintUI::RemoteActionTaken(int actionIndex, const std::string& json) {
+    BlueprintUI::RemoteActionTaken(actionIndex, json);
+    if (actionIndex == kBuildAction) DoAccept(true);
+    if (actionIndex == kRejectAction) Reject(true);
+    if (actionIndex == kSelectionAction && !TorvexMultiplayer::IsHost() && ParseSelection(json)) {
+        sketchBlueprint->selectedBlueprint = ParseSelection(json);
+        ShowBlueprint();
+    }
+}
+COMPONENT(SketchBlueprintUI)

@@ -1,0 +1,49 @@
+#pragma once
+#include "npcs/blueprints/blueprint_ui.h"
+
+class Button;
+class ItemIcon;
+class ItemUI;
+class SketchBlueprint;
+
+// Unlocks the delivered blueprints one by one, and then offers an item of the last one's group.
+class SketchBlueprintUI : public BlueprintUI {
+public:
+    Ref<Label> itemNameText;
+    Ref<Image> itemColorfulPicture;
+    Ref<ItemIcon> itemPicture;
+    Ref<ItemUI> itemUi;
+    Ref<Button> equipButton, rejectButton;
+    FIELDS(itemNameText, itemColorfulPicture, itemPicture, itemUi, equipButton, rejectButton)
+    OPERATIONS(Equip, Absorb)
+    NEEDS("states: Unlocked Idle_02")
+
+    Ref<SketchBlueprint> sketchBlueprint;
+    bool showItem = false;
+    Item item;
+
+    static void CheckUnlockAllItemsAchievement();
+    void Equip() { DoAccept(false); }
+    void Absorb() { Reject(false); }
+    void DoAccept(bool fromMessage);
+    using BlueprintUI::DoAccept;
+    void Reject(bool fromMessage);
+
+    void SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) override;
+    void RefreshUI() override;
+    void SwapPlayer() override;
+    void RemoteActionTaken(int actionIndex, const std::string& json) override;
+    void DoDefaultTestAction() override { Equip(); }
+    void Enabled() override;
+    void Update() override;
+    void Disabled() override;
+
+private:
+    void ShowBlueprint();
+    void Unlock(bool fromMessage);
+    void CreateItem();
+    void ShowItem() const;
+    void ShowCompare() const { ShowComparison(item, DisplayedHero()); }
+    int AbsorbValue() const;
+    void Finish();
+};

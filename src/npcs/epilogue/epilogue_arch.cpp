@@ -1,0 +1,24 @@
+#include "npcs/epilogue/epilogue_arch.h"
+
+#include "core/game_data.h"
+#include "engine/animation/animator.h"
+#include "engine/ui/image.h"
+
+void EpilogueArch::Update() {
+    InteractableItem::Update();
+    if (rocksAnimator) rocksAnimator->SetBool("PlayerClose", showGUI);
+}
+
+bool EpilogueArch::HasDiedEnough() const {
+    return GameData::FindInstance()->GetCurrentDeathsInEpilogue() >= deathsRequired;
+}
+COMPONENT(EpilogueArch)
+
+bool IsHardMode() {
+    const GameData::GameMode mode = GameData::FindInstance()->gameMode;
+    return mode == GameData::GameMode::Hard || mode == GameData::GameMode::Harder;
+}
+
+void TintKeepingAlpha(const std::vector<Ref<Image>>& images, Color color) {
+    for (const Ref<Image>& image : images) image->color = {color.r, color.g, color.b, image->color.a};
+}

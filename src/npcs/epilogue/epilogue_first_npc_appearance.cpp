@@ -1,0 +1,54 @@
+#include "npcs/epilogue/epilogue_first_npc_appearance.h"
+
+#include "core/game_master.h"
+#include "engine/animation/animator.h"
+#include "engine/input/input.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+#include "npcs/windows/confirm_prompt.h"
+
+namespace {
+constexpr float kIntroductionGone = 0.8f; // of the closing animation
+}
+
+void EpilogueFirstNPCAppearance::Introduce(const Ref<InteractableItem>& person) {
+    SetDisplayedPackage(person, person->player->playerIndex);
+    Object().SetActive(true);
+    GameMaster::gm->Pause();
+}
+
+void EpilogueFirstNPCAppearance::Enabled() {
+    InteractableItemUI::Enabled();
+    isLeaving_ = false;
+    ShowConfirmPrompt(*this, "Continue", [this] { OnSubmit(); });
+}
+
+void EpilogueFirstNPCAppearance::Update() {
+    if (isLeaving_) return;
+    InteractableItemUI::Update();
+    if (CurrentController()->WasPressed("Submit")) OnSubmit();
+}
+
+void EpilogueFirstNPCAppearance::OnSubmit() {
+    if (!IsOurs() || isLeaving_) return;
+    TellPeer(kCloseAction);
+    GoOn();
+}
+
+void EpilogueFirstNPCAppearance::RemoteActionTaken(int actionIndex, const std::string&) {
+    if (actionIndex == kCloseAction) GoOn();
+}
+
+void EpilogueFirstNPCAppearance::GoOn() {
+    if (!std::exchange(isLeaving_, true)) displayedInteractableItem->StartRoutine(OpenShopAfterClosingThis());
+}
+
+Routine EpilogueFirstNPCAppearance::OpenShopAfterClosingThis() {
+    const Ref<Animator> animator = GetComponent<Animator>();
+    animator->SetTrigger("Hide");
+    while (Object().IsActive() && !animator->HasPassed("ItemPanel_Hide", kIntroductionGone)) co_await NextFrame();
+    if (!Object().IsActive()) co_return;
+    Object().SetActive(false);
+    if (!Shown()) displayedInteractableItem->OpenPackage(); // online the host's word may have opened it already
+}
+COMPONENT(EpilogueFirstNPCAppearance)

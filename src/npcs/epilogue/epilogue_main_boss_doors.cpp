@@ -1,0 +1,48 @@
+#include "npcs/epilogue/epilogue_main_boss_doors.h"
+
+#include "common/lifetimes.h"
+#include "core/session_data.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "npcs/epilogue/epilogue_arch.h"
+#include "ui/gameplay_tools.h"
+#include "ui/localized_text_label.h"
+#include "world/world.h"
+
+void EpilogueMainBossDoors::Enabled() {
+    InteractableItem::Enabled();
+    opened = false;
+}
+
+std::string EpilogueMainBossDoors::GetPopupText() {
+    return LocalizedText("NPC.Doors.PopUpText");
+}
+
+void EpilogueMainBossDoors::Update() {
+    const bool isEarly =
+        GameData::FindInstance()->GetCurrentStoryVariantIdx() < GameData::StoryVariant::EpilogueMainBossFightLost;
+    bool areAllBeaten = true;
+    const auto showLamp = [&](DamageSource boss, const Ref<SceneObject>& killed, const Ref<SceneObject>& alive) {
+        const bool isBeaten = SessionData::FindInstance()->heroStats.winCount.at(Index(boss)) > 0;
+        areAllBeaten &= isBeaten;
+        killed->SetActive(isBeaten || isEarly);
+        alive->SetActive(!isBeaten && !isEarly);
+    };
+    showLamp(DamageSource::W04VampireBoss, vampireKilledLights, vampireDoorLights);
+    showLamp(DamageSource::W04DemonBoss, demonKilledLights, demonDoorLights);
+    showLamp(DamageSource::W04VikingBoss, vikingKilledLights, vikingDoorLights);
+
+    if (areAllBeaten || (isEarly && !IsHardMode()) || DeveloperTools::unlockContent) Open(isEarly);
+    if (!opened) return SetShown(canvasPopUp, false);
+    if (!showGUI || wasVisited || !CanOpenInteractableItem()) return;
+    OfferUseButton(false);
+    World::FindInstance()->StartRoutine(
+        GameplayTools::FadeOutAndInvokeMethod([] { World::FindInstance()->ToggleMrScrivoLevel(); }, Color()));
+}
+
+void EpilogueMainBossDoors::Open(bool isEarly) {
+    if (std::exchange(opened, true)) return;
+    activeAnimator->SetBool("Open", true);
+    if (isEarly && !GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
+}
+COMPONENT(EpilogueMainBossDoors)

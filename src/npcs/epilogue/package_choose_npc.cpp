@@ -1,0 +1,152 @@
+#include "npcs/epilogue/package_choose_npc.h"
+
+#include "bosses/boss_state_machine.h"
+#include "common/current.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/shops/package_epilogue_shop.h"
+#include "ui/figure_image.h"
+#include "ui/localized_text_label.h"
+#include "world/world.h"
+
+void PackageChooseNPC::Start() {
+    EpilogueArch::Start();
+    const Ref<BossStateMachine> boss = FindFirstIn<BossStateMachine>(Scenes::Active());
+    if (boss) boss->packageChooseNpc = Object();
+    const bool wasUsed = World::FindInstance()->worldLoadedFromSave && CurrentRoom()->epiloguePackageCollected != 0;
+    if (boss || wasUsed || !IsEarned()) Object().SetActive(false);
+}
+
+void PackageChooseNPC::OpenUi() {
+    EpilogueArch::OpenUi();
+    CurrentRoom()->epiloguePackageCollected |= 1;
+}
+COMPONENT(PackageChooseNPC)
+
+class EpilogueChooseNPCUI;
+
+class EpilogueChooseNPCButton : public Component {
+public:
+    Ref<Label> text;
+    Ref<Button> button;
+    FIELDS(text, button)
+    OPERATIONS(OnClickChooseNpcAndOpenPackage, OnSelectChooseNpc)
+
+    NPCType chosenNPC = NPCType::None;
+    Ref<EpilogueChooseNPCUI> epilogueChooseNpcui;
+
+    void ConnectNpcToButton(NPCType npc, const Ref<EpilogueChooseNPCUI>& parent) {
+        chosenNPC = npc;
+        epilogueChooseNpcui = parent;
+        UpdateNPCName();
+    }
+    void UpdateNPCName() const { text->text = LocalizedText("NPC.Name." + NameOf(chosenNPC)); }
+    void OnClickChooseNpcAndOpenPackage();
+    void OnSelectChooseNpc();
+    void Update() override;
+};
+COMPONENT(EpilogueChooseNPCButton)
+
+class EpilogueChooseNPCUI : public InteractableItemUI {
+public:
+    struct NPCColorableIcon {
+        NPCType npc = NPCType::None;
+        Color npcColor;
+        FIELDS(npc, npcColor)
+    };
+
+    std::vector<NPCType> possibleNpcTypes; // the first of them are offered, one a button
+    Ref<FigureImage> npcImage;
+    std::vector<NPCColorableIcon> npcIcons;
+    std::vector<Ref<Image>> colorableElements;
+    std::vector<Ref<EpilogueChooseNPCButton>> npcButtons;
+    FIELDS(possibleNpcTypes, npcImage, npcIcons, colorableElements, npcButtons)
+
+    std::vector<NPCType> chosenNpcTypes;
+    Ref<InteractableItem> package, interactableItem; // who summons, and who was summoned
+
+    void SetDisplayedPackage(const Ref<InteractableItem>& item, int playerIndex) override {
+        package = item;
+        displayedPlayerIndex = playerIndex;
+    }
+
+    void Enabled() override {
+        InteractableItemUI::Enabled();
+        interactableItem = nullptr;
+        chosenNpcTypes.clear();
+        for (const Ref<EpilogueChooseNPCButton>& button : npcButtons) {
+            chosenNpcTypes.push_back(possibleNpcTypes.at(chosenNpcTypes.size()));
+            button->ConnectNpcToButton(chosenNpcTypes.back(), *this);
+        }
+        SelectButton(chosenNpcTypes.at(0));
+    }
+
+    bool CanSummon(NPCType npcType) const {
+        const auto& hero = DisplayedHero()->playerData;
+        return Level::GetReplacedPackage(npcType) && (npcType != NPCType::Doc || hero.Health < hero.MaxHealth);
+    }
+
+    void SelectButton(NPCType npcType) const {
+        npcImage->figures.clear();
+        if (const Ref<InteractableItem> person = Level::GetReplacedPackage(npcType))
+            npcImage->figures.push_back(person->Object());
+        for (const NPCColorableIcon& icon : npcIcons)
+            if (icon.npc == npcType) TintKeepingAlpha(colorableElements, icon.npcColor);
+    }
+
+    void CreateAndOpenPackage(NPCType npcType) {
+        const Ref<InteractableItem> original = Level::GetReplacedPackage(npcType);
+        if (IsClosing() || interactableItem || !original) return;
+        TellPeer(kSummonAction, std::to_string(Index(npcType)));
+        interactableItem = Instantiate(original, package->Position());
+        interactableItem->Object().SetActive(true);
+        interactableItem->GetComponentInChildren<Animator>(true)->CrossFade("Idle", 0);
+        if (PackageEpilogueShop* shop = As<PackageEpilogueShop>(interactableItem.Get())) {
+            shop->isCreatedWithNpcPortal = true;
+            if (shop->rocksAnimator) shop->rocksAnimator->CrossFade("Idle", 0);
+        }
+        interactableItem->player = DisplayedHero();
+        StartRoutine(ChangeUINextFrame());
+    }
+
+    void ExitUI() override {
+        if (!interactableItem) InteractableItemUI::ExitUI(); // else the next window is on its way
+    }
+
+    void RemoteActionTaken(int actionIndex, const std::string& json) override {
+        InteractableItemUI::RemoteActionTaken(actionIndex, json);
+        if (actionIndex != kSummonAction) return;
+        for (const NPCType offered : chosenNpcTypes)
+            if (json == std::to_string(Index(offered))) return CreateAndOpenPackage(offered);
+        LogWarning("The other player summons somebody who is not on offer");
+    }
+
+    void DoDefaultTestAction() override { CreateAndOpenPackage(chosenNpcTypes.at(0)); }
+
+private:
+    static constexpr int kSummonAction = 23;
+
+    Routine ChangeUINextFrame() {
+        co_await EndOfFrame();
+        Object().SetActive(false);
+        DestroyNow(package->Object()); // the peer looks for the new person at the same place
+        interactableItem->OpenPackage();
+    }
+};
+COMPONENT(EpilogueChooseNPCUI)
+
+void EpilogueChooseNPCButton::OnClickChooseNpcAndOpenPackage() {
+    OnSelectChooseNpc();
+    epilogueChooseNpcui->CreateAndOpenPackage(chosenNPC);
+}
+
+void EpilogueChooseNPCButton::OnSelectChooseNpc() {
+    epilogueChooseNpcui->SelectButton(chosenNPC);
+}
+
+void EpilogueChooseNPCButton::Update() {
+    button->interactable = epilogueChooseNpcui->IsOurs() && epilogueChooseNpcui->CanSummon(chosenNPC);
+}

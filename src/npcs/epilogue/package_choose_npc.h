@@ -1,0 +1,12 @@
+#pragma once
+#include "npcs/epilogue/epilogue_arch.h"
+
+// The bellhop of the epilogue, who fetches one of three people. In a boss's room he hides until the boss shows him.
+class PackageChooseNPC : public EpilogueArch {
+public:
+    bool IsEarned() const { return HasDiedEnough() || IsHardMode(); }
+
+    void ChooseUI() override { UseWindow("EpilogueChooseNPCUI"); }
+    void OpenUi() override;
+    void Start() override;
+};

@@ -1,3 +1,0 @@
-#include "npcs/package_blueprint_unlock.h"
-
-COMPONENT(PackageBlueprintUnlock)

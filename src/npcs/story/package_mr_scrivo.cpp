@@ -1,0 +1,122 @@
+#include "combat/combo_system.h"
+#include "common/current.h"
+#include "coop/item_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "engine/animation/animator.h"
+#include "engine/input/input.h"
+#include "hazards/blockade_wall.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+#include "npcs/interactable_item_ui.h"
+#include "npcs/windows/confirm_prompt.h"
+#include "ui/gameplay_tools.h"
+#include "ui/localized_text_label.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kUntilPencil = 0.3f; // seconds
+constexpr int kStoryRoomAction = 24;
+}
+
+// The author of the books. He turns his room into a sketch and keeps it shut until the heroes have heard him.
+class PackageMrScrivo : public InteractableItem {
+public:
+    void Enabled() override {
+        InteractableItem::Enabled();
+        if (!GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
+        StartRoutine(GameplayTools::EnableSketchAfter(kUntilPencil));
+    }
+
+    void Update() override {
+        InteractableItem::Update();
+        if (!isGoingToBeDestroyed) ComboSystem::PauseCombos(true);
+    }
+
+    std::string GetPopupText() override { return LocalizedText("NPC.Author.PopUpText"); }
+    void ChooseUI() override { UseWindow("MrScrivoUI"); }
+
+    void OpenPackage() override {
+        if (TorvexMultiplayer::IsHost() && !World::FindInstance()->isSketchbook) return;
+        InteractableItem::OpenPackage();
+        RestoreUIControl(); // either player may go on
+        StartRoutine(DestroyPackage(Object(), 0, false));
+        OpenRoom();
+        Destroy(Object()); // game time stands still behind his window
+    }
+
+    void Destroyed() override {
+        if (!isGoingToBeDestroyed) return; // his room goes too, or never had him
+        for (const Ref<BlockadeWall>& wall : FindAllIn<BlockadeWall>(Scenes::Active(), Inactive::Include))
+            wall->DestroyBlockade();
+    }
+};
+COMPONENT(PackageMrScrivo)
+
+// Tells the next piece of the story, and leads into the story room.
+class MrScrivoUI : public InteractableItemUI {
+public:
+    std::vector<Ref<SceneObject>> storyFragmentsGroups; // by story variant
+    FIELDS(storyFragmentsGroups)
+    OPERATIONS(ContinueToStoryLvl)
+    NEEDS("states: ItemPanel_Idle")
+
+    void Enabled() override {
+        InteractableItemUI::Enabled();
+        ShowConfirmPrompt(*this, "Continue", [this] { ContinueToStoryLvl(); });
+        GameplayTools::InGameUI(false);
+        const size_t page = AdvanceStory();
+        for (size_t i = 0; i < storyFragmentsGroups.size(); ++i) storyFragmentsGroups[i]->SetActive(i == page);
+    }
+
+    void Update() override {
+        if (Input::Player(0).WasPressed("Submit") && GetComponent<Animator>()->IsIn("ItemPanel_Idle"))
+            ContinueToStoryLvl();
+        DoDefaultTestActionIfNeeded();
+    }
+
+    void ContinueToStoryLvl() {
+        if (IsClosing()) return;
+        if (TorvexMultiplayer::IsHost() && HasStoryRoom())
+            World::FindInstance()->StartRoutine(
+                GameplayTools::FadeOutAndInvokeMethod([] { World::FindInstance()->ToggleStoryLevel(); }, Color()));
+        else if (!TorvexMultiplayer::IsHost())
+            InteractableItemUIActionMessage::Send(kStoryRoomAction, "");
+        ExitUI();
+    }
+
+    void ExitUI() override {
+        if (IsClosing()) return;
+        if (CurrentRoom()->hasNPC == NPCType::MrScrivo) CurrentRoom()->hasNPC = NPCType::None;
+        if (!HasStoryRoom()) {
+            World::FindInstance()->StartRoutine(GameplayTools::EnableSketchAfter(kUntilPencil));
+            ComboSystem::PauseCombos(false);
+        }
+        InteractableItemUI::ExitUI();
+    }
+
+    void RemoteActionTaken(int actionIndex, const std::string& json) override {
+        InteractableItemUI::RemoteActionTaken(actionIndex, json);
+        if (actionIndex == kStoryRoomAction && TorvexMultiplayer::IsHost()) ContinueToStoryLvl();
+    }
+
+    void DoDefaultTestAction() override { ContinueToStoryLvl(); }
+
+private:
+    static size_t AdvanceStory() {
+        GameData& profile = *GameData::FindInstance();
+        const bool isHost = TorvexMultiplayer::IsHost();
+        GameData::StoryVariant& variant =
+            isHost ? profile.lastStoryVariantIdx : TorvexMultiplayer::Get()->hostStoryVariantIdx;
+        variant = std::min(GameData::StoryVariant(int(variant) + 1), GameData::StoryVariant::EpilogueMainBoss);
+        if (isHost && Index(variant) < profile.storyFragmentsList.size())
+            profile.storyFragmentsList[Index(variant)].visited = true;
+        return Index(variant);
+    }
+
+    // TODO: the story rooms have no tablet and no way out yet. Until then the heroes stay where they are.
+    static bool HasStoryRoom() {
+        const World::Room& room = World::FindInstance()->storyLevel;
+        return room && room->loadedScene && FindFirstIn<InteractableItem>(*room->loadedScene, Inactive::Include);
+    }
+};
+COMPONENT(MrScrivoUI)

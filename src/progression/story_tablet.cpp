@@ -1,0 +1,3 @@
+#include "progression/story_tablet.h"
+
+COMPONENT(StoryTablet)
