@@ -15,7 +15,6 @@
 #include <filesystem>
 
 namespace {
-constexpr std::string_view kQuickestRoom = "W01_PracticeRoom_Floors"; // to start the program in: no logo, no page
 const float kUsualDanger = GameMaster::EnemiesGlobalDangerFactor;
 
 std::string ContentFolder() {
@@ -67,7 +66,7 @@ bool GameBench::IsPagePlayed() {
 
 void GameBench::StartRun(int book, int page) {
     if (!World::FindInstance()) {
-        Start(kQuickestRoom);
+        Start(QuickStart::kQuickestRoom);
         Frames(2);
     }
     QuickStart::NewRun(book, page);
@@ -75,7 +74,7 @@ void GameBench::StartRun(int book, int page) {
 }
 
 bool GameBench::ContinueRun() {
-    Restart(kQuickestRoom);
+    Restart(QuickStart::kQuickestRoom);
     Frames(2);
     return QuickStart::Continue() && Until(IsPagePlayed);
 }

@@ -1,5 +1,6 @@
 #include "common/current.h"
 #include "core/build_version.h"
+#include "devtools/quick_start.h"
 #include "devtools/self_play/self_player.h"
 #include "enemies/spiders/spider_paths.h"
 #include "engine/data/bundle.h"
@@ -10,6 +11,7 @@
 #include "engine/net/network.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
+#include "world/generator/boss_lists.h"
 
 #include <SDL.h>
 
@@ -21,7 +23,7 @@
 
 namespace {
 struct Settings {
-    std::string room, script, picture, saves, classes, server;
+    std::string room, boss, script, picture, saves, classes, server;
     int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, saveAfter = 0;
     bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false, spiderPaths = false;
 
@@ -38,9 +40,10 @@ struct Option {
 };
 constexpr Option kOptions[] = {
     {"--room", "NAME", "start in this scene", &Settings::room},
+    {"--boss", "NAME", "start that fight, with a new profile and what a hero usually has by then", &Settings::boss},
     {"--script", "FILE", "play from a text, see src/engine/input/play_script.h", &Settings::script},
-    {"--self-play", nullptr, "let the game play a run by itself, or the fight of that --room", nullptr, nullptr,
-     &Settings::selfPlay},
+    {"--self-play", nullptr, "let the game play a run by itself, or the fight of that --room or --boss", nullptr,
+     nullptr, &Settings::selfPlay},
     {"--pages", "N", "  ... and stop after so many pages", nullptr, &Settings::pages},
     {"--book", "N", "  ... in this comic, 1 to 4", nullptr, &Settings::book},
     {"--mortal", nullptr, "  ... without being healed", nullptr, nullptr, &Settings::mortal},
@@ -67,6 +70,15 @@ void PrintHelp() {
         "\nWithout a display the game runs only with --script, --self-play, --frames or --picture, as fast as it can.");
 }
 
+DamageSource BossNamed(const std::string& name) {
+    std::string known;
+    for (const DamageSource boss : AllBosses()) {
+        if (NameOf(boss) == name) return boss;
+        known += " " + NameOf(boss);
+    }
+    throw GameError(Join("There is no boss ", name, ". These exist:", known));
+}
+
 Settings Read(const std::vector<std::string>& words) {
     Settings settings;
     for (size_t i = 0; i < words.size(); ++i) {
@@ -88,6 +100,10 @@ Settings Read(const std::vector<std::string>& words) {
     if (!settings.selfPlay && (settings.pages || settings.book || settings.mortal || settings.saveAfter))
         throw GameError("--pages, --book, --mortal and --save-after go with --self-play.");
     if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
+    if (!settings.boss.empty()) {
+        BossNamed(settings.boss);
+        settings.room = QuickStart::kQuickestRoom;
+    }
     // A failure must say how it is repeated.
     if (settings.selfPlay && !settings.seed) settings.seed = int(std::random_device()() % 1000000) + 1;
     return settings;
@@ -133,7 +149,7 @@ struct RunningEngine {
     ~RunningEngine() { Engine::Stop(); }
 };
 
-// The self-playing run begins with a new profile, and leaves the player's own alone.
+// The self-playing run and a fight with --boss begin with a new profile, and leave the player's own alone.
 struct ScratchFolder {
     std::string path = std::filesystem::temp_directory_path() / "torvex-XXXXXX";
     ScratchFolder() {
@@ -196,6 +212,11 @@ void Play(const Settings& settings, bool window) {
         Scenes::Load(0);
     }
 
+    if (!settings.boss.empty()) {
+        for (int frame = 0; frame < 2; ++frame) Engine::Frame(0); // the managers come with the first room
+        QuickStart::BossFight(BossNamed(settings.boss));
+    }
+
     // A picture alone shows the game after its first second.
     int frames = settings.frames ? settings.frames : !settings.picture.empty() && settings.script.empty() ? 60 : 0;
     int fps = settings.framesPerSecond ? settings.framesPerSecond : window ? 0 : 60;
@@ -231,7 +252,7 @@ int main(int count, char** words) {
         BuildVersion::runsInEditor = settings.developer;
         SpiderPaths::showsDebugLines = settings.spiderPaths;
         std::optional<ScratchFolder> scratch;
-        if (settings.selfPlay && settings.saves.empty()) scratch.emplace();
+        if ((settings.selfPlay || !settings.boss.empty()) && settings.saves.empty()) scratch.emplace();
         RunningEngine engine({.contentFolder = ProgramFolder() + "content",
                               .saveFolder = scratch                  ? scratch->path
                                             : settings.saves.empty() ? SaveFolder()

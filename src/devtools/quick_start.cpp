@@ -1,12 +1,19 @@
 #include "devtools/quick_start.h"
 
+#include "common/current.h"
+#include "common/prefab_reference.h"
 #include "core/game_master.h"
+#include "engine/log.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "npcs/packages/package.h"
+#include "ui/boss_ui.h"
 #include "ui/gameplay_tools.h"
 #include "ui/main_menu.h"
 #include "ui/main_panel.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
+#include "world/world_generator.h"
 
 namespace {
 void PutMenuAway() {
@@ -25,8 +32,31 @@ Routine PlayWhenLoaded() {
     co_await Until([world] { return world->isDoneLoading || !world->HasGrid(); });
     if (!world->HasGrid()) co_return; // there was no page, and the menu is on its way
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) hero->placePlayer = false;
+    if (UIRoot::Get()->GetComponentInChildren<BossUI>()) co_return; // it lets the game go on
     GameplayTools::InGameUI(true);
     GameMaster::gm->UnPause();
+}
+
+std::string RoomOf(DamageSource boss) {
+    for (const LevelDescription& room : World::FindInstance()->levelDescriptions)
+        if (std::ranges::count(room.bosses, boss)) return room.name;
+    throw GameError(Join("No room names ", NameOf(boss), " among its bosses"));
+}
+
+// A plain gun of this book, and a piece of clothing for each page before this one.
+void Equip(const Ref<PlatformerCharacter2D>& hero, int pagesPlayed) {
+    const Ref<SceneObject> box = Instantiate(PrefabReference::GetInstance()->package);
+    box->SetActive(false);
+    Package& giver = *box->GetComponent<Package>();
+    giver.player = hero;
+    giver.isBasic = true;
+    giver.storedItems = giver.GetFinalPossibleItemsList();
+    Package::PickUpItem(giver.CreateItem(PrefabReference::GetPrefab("AssaultRifle")), hero, -1, true);
+    for (int type = 0; type < std::min(pagesPlayed, int(ItemType::Shoulder) + 1); ++type)
+        if (const Ref<SceneObject> piece = giver.CreateItem(giver.GetChosenItem(ItemType(type))))
+            Package::PickUpItem(piece, hero, -1, false);
+    hero->inventory->RecalculateModifiers();
+    DestroyNow(box);
 }
 }
 
@@ -40,6 +70,22 @@ void QuickStart::NewRun(int worldIndex, int worldSubIndex) {
         world.GoToNextWorld();
     }
     world.StartRoutine(PlayWhenLoaded());
+}
+
+void QuickStart::BossFight(DamageSource boss) {
+    World& world = *World::FindInstance();
+    const int book = DamageInfo::BookOfBoss(boss);
+    NewRun(book);
+    world.worldSubIndex = book == kEpilogue                    ? 0
+                          : DamageInfo::IsMiniBossSource(boss) ? kMainBossPage - 1
+                                                               : kMainBossPage;
+    world.cheatedChosenBoss = boss;
+    world.isCheatedLevel = true;
+    WorldGenerator::initialLevel = RoomOf(boss);
+    world.CreateNewWorld();
+    world.FinishGoingToNextWorld();
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        Equip(hero, book * (kMainBossPage + 1) + world.worldSubIndex);
 }
 
 bool QuickStart::Continue() {

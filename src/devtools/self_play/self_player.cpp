@@ -13,9 +13,10 @@
 #include <ctime>
 
 namespace {
-bool HasWavesToCome() {
+// Waves, or a boss's reward.
+bool IsMoreToCome() {
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active());
-    return trap && trap->IsEnabled();
+    return (trap && trap->IsEnabled()) || CurrentRoom()->HasBoss() || CurrentRoom()->hasBlockedEnterances;
 }
 
 constexpr double kPatience = 60;     // seconds without progress
@@ -107,7 +108,7 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
     health_ = hero.playerData.Health;
     bot_.pilot.Look(bot_.hero);
 
-    if (idleFor_ > kRestAfterFight && (bot_.options.staysInRoom ? !HasWavesToCome() : IsEpilogueExplored(world))) {
+    if (idleFor_ > kRestAfterFight && (bot_.options.staysInRoom ? !IsMoreToCome() : IsEpilogueExplored(world))) {
         EndPage("won");
         isOver_ = true;
     }

@@ -12,7 +12,8 @@ class SelfPlayer {
 public:
     explicit SelfPlayer(const SelfPlayOptions& options);
 
-    void Play(); // before each frame
+    void Play();                           // before each frame
+    void LetGo() { bot_.controls.Send(); } // of all keys
     bool IsOver() const { return isOver_; }
     void Fail(const std::string& reason);                   // the first reason stays
     const std::string& Failure() const { return failure_; } // with room, place and errand; empty if there is none

@@ -5,6 +5,7 @@
 #include "core/session_data.h"
 #include "engine/log.h"
 #include "engine/random.h"
+#include "world/generator/boss_lists.h"
 #include "world/generator/room_names.h"
 #include "world/world.h"
 #include "world/world_generator.h"
@@ -15,20 +16,6 @@ constexpr size_t kMiniBossesOfExpo = 4; // a trade-show build has only the first
 constexpr int kFirstBossColumnOfExpo = 3;
 constexpr float kRingReach = 0.7f;           // of the page's size: so far out that most bosses end up at its edges
 constexpr float kRingJitter = 20 * kDegrees; // radians
-
-std::vector<DamageSource> MiniBossesOfBook(int worldIndex) {
-    using enum DamageSource;
-    if (worldIndex == 1)
-        return {W02BossHeli01, W02BossHeli02, W02BossHeli03A, W02BossHeli03B, W02RailBoss01,
-                W02RailBoss02, W02RailBoss03, W02TankBoss01,  W02TankBoss02};
-    if (worldIndex == 2)
-        return {W03DroneBoss01,   W03DroneBoss02,     W03LaserCannonBoss,     W03UFO,         W03WaspBoss,
-                W03JetpackerBoss, W03MutantAlienBoss, W03CentipedeSpiderBoss, W03DuoLaserBoss};
-    std::vector bosses{BossShamanBlue,  BossSundew01, BossSpider01, W01BossNest, BossShamanRed,
-                       BossShamanGreen, BossSundew02, BossSpider02, BossSpider03};
-    if (GameData::FindInstance()->BuildVersion()->isExpoBuild) bosses.resize(kMiniBossesOfExpo);
-    return bosses;
-}
 
 bool WasBeaten(DamageSource boss) {
     return GameData::FindInstance()->heroStats.winCount.at(Index(boss)) > 0;
@@ -81,6 +68,30 @@ void GiveBoss(Level& room, DamageSource boss) {
 }
 }
 
+std::vector<DamageSource> MiniBossesOfBook(int worldIndex) {
+    using enum DamageSource;
+    if (worldIndex == 1)
+        return {W02BossHeli01, W02BossHeli02, W02BossHeli03A, W02BossHeli03B, W02RailBoss01,
+                W02RailBoss02, W02RailBoss03, W02TankBoss01,  W02TankBoss02};
+    if (worldIndex == 2)
+        return {W03DroneBoss01,   W03DroneBoss02,     W03LaserCannonBoss,     W03UFO,         W03WaspBoss,
+                W03JetpackerBoss, W03MutantAlienBoss, W03CentipedeSpiderBoss, W03DuoLaserBoss};
+    return {BossShamanBlue,  BossSundew01, BossSpider01, W01BossNest, BossShamanRed,
+            BossShamanGreen, BossSundew02, BossSpider02, BossSpider03};
+}
+
+std::vector<DamageSource> AllBosses() {
+    using enum DamageSource;
+    std::vector<DamageSource> all;
+    for (int book = 0; book < kEpilogue; ++book) {
+        std::ranges::copy(MiniBossesOfBook(book), std::back_inserter(all));
+        for (int number = 1; number <= kMainBossesOfABook; ++number)
+            all.push_back(DamageInfo::GetMainBossDamageSource(book + 1, number));
+    }
+    all.insert(all.end(), {W04DemonBoss, W04VampireBoss, W04VikingBoss, W04FinalBoss});
+    return all;
+}
+
 void WorldGenerator::GenerateMainBossWorld() {
     const bool isLow = world.worldIndex == 0;
     world.isTutorial = false;
@@ -103,6 +114,8 @@ void WorldGenerator::GenerateMainBossWorld() {
 void WorldGenerator::GenerateBosses() {
     if (!IsComicBook()) return GenerateEpilogueBosses();
     std::vector<DamageSource> bosses = MiniBossesOfBook(world.worldIndex);
+    if (world.worldIndex == 0 && GameData::FindInstance()->BuildVersion()->isExpoBuild)
+        bosses.resize(kMiniBossesOfExpo);
     while (neededBosses > 0 && !bosses.empty()) {
         const DamageSource boss = ChooseMiniBoss(bosses);
         if (!GenerateBoss(boss)) std::erase(bosses, boss);

@@ -21,6 +21,7 @@ class Fight : public Errand {
     static constexpr float kTriesFor = 2.5f, kTravelsFor = 9; // seconds with a tactic: in place, and on the way there
     static constexpr float kLongestFight = 120;               // seconds, in a room that can be left
     static constexpr float kShootsFrom = 20, kThrowsFrom = 7, kStrikesFrom = 4; // units
+    static constexpr float kShootsBossFrom = 32;                                // units
     static constexpr float kBelow = 0.6f;                                       // units to each side
     static constexpr float kSpawnCounts = 3; // times as far away: whoever lets them out comes first
 
@@ -33,7 +34,8 @@ class Fight : public Errand {
 
     bool Play(Bot& bot) override {
         const Level& room = *CurrentRoom();
-        const bool mustWin = room.hasBlockedEnterances || room.isSketchTrapLevel || bot.options.staysInRoom;
+        const bool mustWin =
+            room.HasBoss() || room.hasBlockedEnterances || room.isSketchTrapLevel || bot.options.staysInRoom;
         if (fought_ > kLongestFight && !mustWin) return false;
         if (!IsAlive(target_)) ChooseTarget(bot, room);
         if (!target_) {
@@ -62,6 +64,12 @@ class Fight : public Errand {
             if (IsAlive(enemy) && !std::ranges::count(spared_, enemy) &&
                 (!target_ || distance(enemy) < distance(target_)))
                 target_ = enemy;
+        // A boss's helpers come and go, and some of them shield it.
+        if (!target_ && room.HasBoss())
+            for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
+                if (IsAlive(enemy) && !DamageInfo::IsPassiveObject(enemy->damageInfo.source) &&
+                    !std::ranges::count(spared_, enemy) && (!target_ || distance(enemy) < distance(target_)))
+                    target_ = enemy;
         // What has come out of a box is not in the room's list.
         if (!target_ && room.isHalfSketchActive)
             for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
@@ -98,7 +106,8 @@ class Fight : public Errand {
         const float distance = way.Length();
         const RayHit wall = Physics::Ray(eye, way, distance, kWalls);
         bot.controls.AimAt(eye, eye + way);
-        if (distance > kShootsFrom || (wall && wall.distance < distance - 1)) return;
+        if (distance > (target_->isBoss ? kShootsBossFrom : kShootsFrom) || (wall && wall.distance < distance - 1))
+            return;
         bot.controls.Hold("Fire1");
         bot.controls.Tap("Fire1", 0.3f, 0); // some guns want a press for each shot
         if (bot.pilot.IsLeaping()) return;  // a blow or a power would spoil the leap

@@ -1,0 +1,115 @@
+#include "boss_fight.h"
+#include "combat/projectiles/destroyable_boss_ammo.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "engine/data/bundle.h"
+#include "engine/data/files.h"
+#include "engine/log.h"
+#include "engine/objects/type_name.h"
+#include "presentation/camera/camera_controller.h"
+#include "presentation/sound/music_manager.h"
+#include "ui/health_bar.h"
+#include "ui/in_game_ui.h"
+#include "world/generator/boss_lists.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+namespace {
+// States that a boss lists only so that its indices are the same on all devices. A name ends that of the class.
+const std::multimap<DamageSource, std::string_view> kNeverEntered = {
+    {DamageSource::NotSet, ""},
+};
+
+constexpr float kStuckAfter = 45; // seconds in one state
+constexpr int kMostFights = 5;    // until every attack has come
+
+class BossFightTest : public testing::TestWithParam<DamageSource> {
+protected:
+    // TODO: goes when every boss has a template.
+    static bool Exists() {
+        const GameBench game;
+        Bundles::OpenFolder(folders::Content() + "/AssetBundles");
+        return Bundles::Has("template", NameOf(GetParam()));
+    }
+
+    static std::set<std::string> StatesOf(const BossFight& fight) {
+        std::set<std::string> names;
+        for (const Ref<BossStateMachine>& machine : fight.machines)
+            for (const StateMachineComponent::State* state : machine->GetStates())
+                names.insert(TypeName(typeid(*state)));
+        for (auto [spare, end] = kNeverEntered.equal_range(GetParam()); spare != end; ++spare)
+            std::erase_if(names, [name = spare->second](const std::string& state) { return state.ends_with(name); });
+        return names;
+    }
+
+    // Takes the states that come out of `unseen`.
+    static void Win(BossFight& fight, std::set<std::string>& unseen) {
+        while (fight.Play())
+            for (const Ref<BossStateMachine>& machine : fight.machines) {
+                const StateMachineComponent::State* state = machine ? machine->CurrentState() : nullptr;
+                if (!state) continue;
+                if (machine->TimeInActiveState() < 0.1f) unseen.erase(TypeName(typeid(*state)));
+                ASSERT_LT(machine->TimeInActiveState(), kStuckAfter) << "stuck in " << machine->StateName();
+            }
+        ASSERT_EQ(fight.player->Failure(), "");
+    }
+
+    static bool HasShotsInTheAir() {
+        return std::ranges::any_of(FindAll<DestroyableBossAmmo>(), [](const auto& shot) { return shot->IsEnabled(); });
+    }
+
+    static void ExpectNothingLeftOfIt() {
+        EXPECT_FALSE(HasShotsInTheAir());
+        EXPECT_FALSE(GameOptions::FindInstance()->blockInput);
+        EXPECT_FALSE(GameMaster::mainCamera->otherTarget);
+        EXPECT_EQ(GameMaster::mainCamera->GetTargetCameraDistance(), CameraController::baseCameraDistance);
+        EXPECT_EQ(GameMaster::gm->musicManager->bossFightStatus, MusicManager::BossFightStatus::None);
+        for (const Ref<SceneObject>& bar :
+             {GameMaster::gm->inGameUi->bossHealthBar, GameMaster::gm->inGameUi->doubleBossHealthBar})
+            EXPECT_FALSE(bar->IsActive() && bar->GetComponentInChildren<Animator>()->GetBool("Visible"));
+    }
+};
+
+TEST_P(BossFightTest, ItShowsAllItsAttacksIsBeatenAndPays) {
+    if (!Exists()) GTEST_SKIP();
+    const DamageSource kind = GetParam();
+    const bool isMini = DamageInfo::IsMiniBossSource(kind) && !DamageInfo::IsW04Boss(kind);
+    std::set<std::string> unseen;
+    for (int seed = 1; seed == 1 || (seed <= kMostFights && !unseen.empty()); ++seed) {
+        BossFight fight(kind, uint64_t(seed));
+        ASSERT_FALSE(fight.machines.empty());
+        if (seed == 1) unseen = StatesOf(fight);
+        ASSERT_NO_FATAL_FAILURE(Win(fight, unseen));
+        std::printf("%s is beaten in %.0f s\n", NameOf(kind).c_str(), double(fight.seconds));
+
+        EXPECT_EQ(GameData::FindInstance()->heroStats.winCount.at(Index(kind)), 1);
+        if (kind == DamageSource::W04FinalBoss) continue; // the game is over
+        EXPECT_FALSE(fight.room->hasBlockedEnterances);
+        EXPECT_EQ(World::FindInstance()->worldIndex, DamageInfo::BookOfBoss(kind) + fight.room->isMainBossLevel);
+        ExpectNothingLeftOfIt();
+        // Luck with the gun and with the boss's moods is allowed for.
+        EXPECT_GT(fight.seconds, isMini ? 15 : 45);
+        EXPECT_LT(fight.seconds, isMini ? 80 : 190);
+    }
+    EXPECT_EQ(unseen, std::set<std::string>());
+}
+
+TEST_P(BossFightTest, ItKillsAHeroWhoStandsStillAndLeavesNothingInTheNextRun) {
+    if (!Exists()) GTEST_SKIP();
+    BossFight fight(GetParam());
+    while (fight.HealthShare() > 0.85f) ASSERT_TRUE(fight.Play()); // some talk first, or sleep
+    fight.player->LetGo();
+    fight.hero->playerData.Health = 1;
+    ASSERT_TRUE(fight.game.Until([&] { return fight.hero->isDead; }, 60));
+    fight.game.Seconds(3);
+
+    fight.game.StartRun();
+    fight.game.Seconds(1);
+    ExpectNothingLeftOfIt();
+}
+
+INSTANTIATE_TEST_SUITE_P(All, BossFightTest, testing::ValuesIn(AllBosses()),
+                         [](const auto& boss) { return NameOf(boss.param); });
+}
