@@ -133,6 +133,8 @@ struct ChosenPathPointMessage : Message<ChosenPathPointMessage> {
     int objectID = 0;
     Vec3 pointPosition;
     FIELDS(objectID, pointPosition)
+    static void Send(const SyncedObject& flyer, Vec3 point);
+    void Process() override;
 };
 struct HeadAnimationSyncMessage : Message<HeadAnimationSyncMessage> {
     int objectID = 0;

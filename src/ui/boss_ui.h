@@ -2,34 +2,52 @@
 #include "engine/objects/component.h"
 #include "engine/render/sprite.h"
 
+class FigureImage;
 class Image;
 class Text;
 struct DamageInfo;
 
-// The window before a boss fight. The game stands while it is open.
-// TODO: the card of a mini-boss with its comment and record, the harder challenge, and telling the boss and the other
-// device that the fight begins.
+// The card that introduces a mini-boss. The game stands while it is open, and closing it begins the fight.
 class BossUI : public Component {
 public:
     Ref<Image> bossImage;
-    Ref<Text> bossName;
+    Ref<FigureImage> bossFigure; // shows the boss's entry in "Portraits" when the boss brings no picture
+    Ref<Text> bossName, playerWinStat, playerLoseStat;
+    Ref<Text> comicCommentText; // its parent is the speech bubble
     std::vector<Ref<Text>> windowTitle;
-    float challengeBonusInk = 1; // the factor on the boss's ink
-    int challengeHealtBubblesCount = 0;
-    float challengeHealthFactorModifier = 1.5f, challengeRageFactorModifier = 1.5f;
-    bool queuedReturnToGame = false;
-    FIELDS(bossImage, bossName, windowTitle, challengeBonusInk, challengeHealtBubblesCount)
 
-    // `distance` is the camera's during the fight.
+    // The terms of the harder fight, which a developer may choose against a boss who was beaten before.
+    float challengeHealthModifier = 2.5f, challengeBonusInk = 1.5f; // factors on the boss's health and ink
+    float challengeHealthFactorModifier = 1.5f, challengeRageFactorModifier = 1.5f;
+    int challengeHealtBubblesCount = 5;
+    FIELDS(bossImage, bossFigure, bossName, playerWinStat, playerLoseStat, comicCommentText, windowTitle,
+           challengeHealthModifier, challengeBonusInk, challengeHealthFactorModifier, challengeRageFactorModifier,
+           challengeHealtBubblesCount)
+    OPERATIONS(OnClickReturnToGameButton)
+    NEEDS("parameters: Show")
+
+    bool queuedReturnToGame = false; // the host closed its card before this one had opened
+
+    // `name` chooses the boss's comment, and `distance` is the camera's during the fight.
     virtual void DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, const std::string& name,
                              int distance);
     virtual void ReturnToGame();
+    void OnClickReturnToGameButton(); // a client asks the host, who closes the card for both
+    void ChallengeBoss(bool returnToGame);
 
     void Enabled() override;
     void Update() override;
     void Disabled() override;
 
+protected:
+    void HoldGame();
+    void PauseOnce();
+    void Introduce(const DamageInfo& boss, Asset<Sprite> interfaceImage, int distance);
+    void ShowPicture(Asset<Sprite> picture, const Ref<SceneObject>& figure) const;
+    void ShowComment(std::string_view name) const;
+    bool IsTaunting() const; // the harder fight is chosen in this frame
+
 private:
-    bool wasPaused = false;
+    bool wasPaused = false, canChallengeBoss = false;
     int cameraDistance = 0; // 0 until a boss has named one
 };

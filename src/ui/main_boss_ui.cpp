@@ -26,23 +26,24 @@ bool IsChoosingSkills() {
 }
 
 void MainBossUI::Enabled() {
-    BossUI::Enabled();
+    HoldGame();
     puppets = Cutscene::ShowHeroes(Object(), 0.8f);
     SetShown(vinete, false);
     ShowStory();
     if (!isGoingToNextWorld) return;
-    bossImage->overrideSprite = {}; // the book's cover stands for the boss until he introduces himself
+    ShowPicture({}, nullptr); // the book's cover stands for the boss until he introduces himself
     bossName->text = "???";
 }
 
-void MainBossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, const std::string& name,
-                             int distance) {
-    BossUI::DisplayBoss(boss, interfaceImage, name, distance);
+void MainBossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, const std::string&, int distance) {
+    Introduce(boss, interfaceImage, distance);
     ShowStory();
 }
 
 void MainBossUI::ShowStory() const {
-    const char* story = kMainBossStories[std::min(World::FindInstance()->worldIndex, 2)];
+    const int book = World::FindInstance()->worldIndex;
+    const char* story = kMainBossStories[std::min(book, 2)];
+    ShowComment(book == 0 ? story : "");
     for (size_t i = 0; i < storyTexts.size(); ++i)
         storyTexts[i]->text = LocalizedText(Join("BossFight.StoryText.", story, ".", i + 1));
     heroName->text = LocalizedText("BrakkoHero");
@@ -53,7 +54,7 @@ void MainBossUI::ShowStory() const {
 }
 
 void MainBossUI::Update() {
-    BossUI::Update();
+    PauseOnce();
     Cutscene::SetApart(puppets);
     const Animator& anim = *GetComponent<Animator>();
     if (isGoingToNextWorld && anim.IsIn("Idle_00")) {
@@ -64,7 +65,7 @@ void MainBossUI::Update() {
     } else if (!isGoingToNextWorld && !World::FindInstance()->HasGrid()) { // there is no page; the title is on its way
         Object().SetActive(false);
     } else if (goingToClose) {
-        if (anim.IsIn("Hidden")) ReturnToGame();
+        if (anim.IsIn("Hidden")) bossChallenged ? ChallengeBoss(true) : ReturnToGame();
     } else if (!IsChoosingSkills()) {
         ListenToPlayer();
     }
@@ -74,6 +75,7 @@ void MainBossUI::ListenToPlayer() {
     Animator& anim = *GetComponent<Animator>();
     if (anim.IsIn("Idle_00") || anim.IsIn("Idle")) Cutscene::OfferToContinue(*this, [this] { Submit(); });
     if (!TorvexMultiplayer::IsHost() && TorvexMultiplayer::Get()->isAwaitingForWorldData) return;
+    bossChallenged |= IsTaunting();
     if (!submit && !GameMaster::GetButtonDown("Submit") && !GameMaster::GetButtonDown("Cancel") &&
         !DeveloperTools::automateLoading)
         return;
@@ -95,5 +97,5 @@ void MainBossUI::Hide() {
 void MainBossUI::Disabled() {
     BossUI::Disabled();
     PuppetView::DestroyAll(puppets);
-    goingToClose = submit = false;
+    goingToClose = submit = bossChallenged = false;
 }

@@ -26,5 +26,5 @@ private:
     void ListenToPlayer();
 
     std::vector<Ref<SceneObject>> puppets;
-    bool submit = false, goingToClose = false;
+    bool submit = false, goingToClose = false, bossChallenged = false;
 };

@@ -103,7 +103,7 @@ TEST(GameplayInterfaceTest, BossesPayForFlawlessAndChallengedFights) {
     const Ref<SpawnCollectiblesOnDestroy> drops = boss->AddComponent<SpawnCollectiblesOnDestroy>();
     boss->AddComponent<BossStateMachine>()->bossUI = SceneObject::Make("Terms");
     boss->GetComponent<BossStateMachine>()->bossUI->SetActive(false); // the card was put away when the fight began
-    boss->GetComponent<BossStateMachine>()->bossUI->AddComponent<BossUI>()->challengeBonusInk = 1.5f;
+    boss->GetComponent<BossStateMachine>()->bossUI->AddComponent<BossUI>()->challengeHealtBubblesCount = 0;
     struct Case {
         bool flawless, challenged;
         int ink;

@@ -80,6 +80,13 @@ void CreateGibsOnDestroy::OnDestroyCustom() {
         if (part && part->sprite && part->IsActiveAndEnabled()) Throw(figureGib, part->Object(), part.Get());
 }
 
+void CreateGibsOnDestroy::BreakOff(SceneObject& part) const {
+    if (!GameOptions::noBloodMode || availableInNoBloodMode)
+        for (const Ref<SpriteRenderer>& piece : PartsOf(part))
+            if (piece->sprite) Throw(figureGib, piece->Object(), piece.Get());
+    part.SetActive(false);
+}
+
 Ref<Body> CreateGibsOnDestroy::ChooseTemplate(const CreatedGib& set, const SceneObject& place) const {
     const Ref<ChooseAppearance> chooser = &set == &figureGib ? nullptr : place.GetComponent<ChooseAppearance>();
     const size_t index = chooser ? size_t(std::max(chooser->chosenAppearance, 0)) : 0;

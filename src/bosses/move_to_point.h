@@ -1,0 +1,81 @@
+#pragma once
+#include "engine/objects/component.h"
+
+class BossStateMachine;
+class PathBossPoint;
+class PathPoints;
+class SoundEventEmitter;
+
+// Flies a boss from point to point. It stands beside the boss's machine, and takes the `FlightPoint`s of its room
+// unless it is given others.
+class MoveToPoint : public Component {
+public:
+    // PointsInZones: to the column of points above the hero. PointsFromMesh: straight from neighbour to neighbour.
+    // CustomPosition: to where the boss's states say. All but the mesh take the same time for every flight.
+    CLASS_ENUM(MoveType, PointsInZones, PointsFromMesh, RandomPoints, CustomPosition)
+
+    MoveType moveType = MoveType::PointsInZones;
+    Ref<PathPoints> pathPoints;           // read it with Columns()
+    Ref<SceneObject> pointsMeshTransform; // the parent of the mesh's points
+    Ref<SceneObject> objectToRotate;      // the boss itself if there is none
+    bool stayOnPostion = false;           // rests at each point
+    float stayOnPositionTime = 0.5f;      // seconds
+
+    // Eased flights.
+    float cosinusSpeedModifier = 0.5f;    // flights a second
+    bool rotateToMovingDirection = false; // leans into a sideways flight
+    float maxDeviationAngle = 0;          // degrees, half way
+
+    // Flights over the mesh. The boss is drawn facing left, and is faster while rock encloses it.
+    int linearMovingSpeed = 25, behindTheSceneSpeed = 300;          // units a second
+    int rotationSpeedBasic = 75, behindTheSceneRotationSpeed = 800; // hundredths of 175 degrees a second
+    bool stopWhileRotating = false;
+    int playerPriorityValue = 8;       // the bonus of points near the hero
+    float neighbourHoodEpsilon = 0.1f; // see PathBossPoint::FindNeighbours
+
+    Ref<SoundEventEmitter> movementStartSoundEmitter, movementTurnSoundEmitter;
+    Ref<SoundEventEmitter> movementSoundLoopEmitter, movementSoundLoopExtraEmitter;
+    FIELDS(moveType, pathPoints, pointsMeshTransform, objectToRotate, stayOnPostion, stayOnPositionTime,
+           cosinusSpeedModifier, rotateToMovingDirection, maxDeviationAngle, linearMovingSpeed, behindTheSceneSpeed,
+           rotationSpeedBasic, behindTheSceneRotationSpeed, stopWhileRotating, playerPriorityValue,
+           neighbourHoodEpsilon, movementStartSoundEmitter, movementTurnSoundEmitter, movementSoundLoopEmitter,
+           movementSoundLoopExtraEmitter)
+
+    // For the boss's states.
+    Ref<SceneObject> toMovePoint, lastChosenPoint; // the target of this flight, and of the next
+    Ref<SceneObject> nextPoint;                    // is chosen next in place of a random one
+    Vec3 customPosition, startPoint;
+    float speedInterpolator = 0;         // the progress of an eased flight, from 0 to 1
+    float flyingHorizontalDirection = 0; // -1 or 1, and 0 near the target
+    bool isFlying = false, isBehindScene = false;
+    bool stopped = false;            // it rests, or stands to turn
+    bool isOnCustomPosition = false; // it has arrived, in any mode
+
+    Ref<PathPoints> Columns(); // the points by columns; none when the room has no points
+    Ref<SceneObject> ChoosePoint();
+    Ref<SceneObject> ChooseInitialPoint() const; // the nearest point of the mesh
+    Rotation GetTargetRotation() const;
+
+    void Start() override;
+    void Update() override;
+
+private:
+    bool FliesOverMesh() const { return moveType == MoveType::PointsFromMesh; }
+    bool ChoosesOnItsOwn() const; // false for a client that must follow the host's random points
+    std::vector<Ref<PathBossPoint>> FindPoints() const;
+    void GeneratePathBossPointsNeighbours();
+    Ref<SceneObject> ChooseRandomPoint();
+
+    // The steps of a frame.
+    void PlayFlightSounds();
+    void Rest();
+    void TakeNewTarget();
+    void Turn();
+    void Arrive();
+    void Fly(Vec3 target);
+
+    Ref<BossStateMachine> boss;
+    std::vector<Ref<PathBossPoint>> pathBossPoints;
+    float actualOnPostionTime = 0;
+    bool playedStart = false;
+};
