@@ -234,17 +234,3 @@ void MoveToPoint::Fly(Vec3 target) {
             Rotation(std::sin(kPi * speedInterpolator) * (way.x > 0 ? -maxDeviationAngle : maxDeviationAngle)));
 }
 COMPONENT(MoveToPoint)
-
-void ChosenPathPointMessage::Send(const SyncedObject& flyer, Vec3 point) {
-    SendValues(flyer.objectID, point);
-}
-
-void ChosenPathPointMessage::Process() {
-    constexpr float kSamePlace = 1e-5f; // units
-    const Ref<SyncedObject> flyer = FindSyncedObject(objectID);
-    const Ref<MoveToPoint> flight = flyer ? flyer->GetComponentInParent<MoveToPoint>() : nullptr;
-    if (!flight || !flight->Columns()) return;
-    for (const PathPoints::ZonesTransforms& zone : flight->Columns()->zonesTransforms)
-        for (const Ref<SceneObject>& point : zone.columnsTransforms)
-            if ((point->Position() - pointPosition).Length() < kSamePlace) flight->nextPoint = point;
-}

@@ -1,10 +1,12 @@
 // The messages of a boss fight.
 #include "bosses/boss_state_machine_2.h"
+#include "bosses/move_to_point.h"
 #include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "coop/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
+#include "enemies/paths/path_points.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/boss_ui.h"
 #include "ui/ui_root.h"
@@ -96,6 +98,20 @@ void ChosenBossFirearmMessage::Process() {
     attack.ifirearm = ifirearm;
 }
 
+void ChosenPathPointMessage::Send(const SyncedObject& flyer, Vec3 point) {
+    SendValues(flyer.objectID, point);
+}
+
+void ChosenPathPointMessage::Process() {
+    constexpr float kSamePlace = 1e-5f; // units
+    const Ref<SyncedObject> flyer = FindSyncedObject(objectID);
+    const Ref<MoveToPoint> flight = flyer ? flyer->GetComponentInParent<MoveToPoint>() : nullptr;
+    if (!flight || !flight->Columns()) return;
+    for (const PathPoints::ZonesTransforms& zone : flight->Columns()->zonesTransforms)
+        for (const Ref<SceneObject>& point : zone.columnsTransforms)
+            if ((point->Position() - pointPosition).Length() < kSamePlace) flight->nextPoint = point;
+}
+
 void RandomValuesMessage::Send(const SyncedObject& syncedObject) {
     SendValues(syncedObject.objectID, syncedObject.syncedRandomValues);
 }
@@ -109,4 +125,5 @@ MESSAGE(BossStateChangedMessage, 52, ActsOn::Client)
 MESSAGE(EnemyTargetChangedMessage, 53, ActsOn::Client)
 MESSAGE(RandomValuesMessage, 56, ActsOn::Client)
 MESSAGE(ChosenBossFirearmMessage, 90, ActsOn::Client)
+MESSAGE(ChosenPathPointMessage, 92, ActsOn::Client)
 MESSAGE(BossFightClientClickedMessage, 96, ActsOn::Host)

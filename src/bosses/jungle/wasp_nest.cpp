@@ -1,0 +1,120 @@
+#include "bosses/boss_state_machine.h"
+#include "combat/firearm.h"
+#include "combat/projectiles/ammo.h"
+#include "enemies/spawn_counted_on_scene.h"
+#include "engine/animation/animator.h"
+#include "engine/random.h"
+#include "engine/scenes/scene.h"
+
+// Hangs still, and sprays a fan of stings downward. While few wasps are alive it sends out more instead.
+class WaspNest : public BossStateMachine {
+    static constexpr int kFewWasps = 2;      // with so many alive or fewer it sends out more
+    static constexpr int kMostFansInRow = 7; // after these it does so anyway
+    static constexpr int kWaspsInside = 14;
+
+public:
+    struct FirepointsListWrapper {
+        std::vector<Ref<SceneObject>> list;
+        FIELDS(list)
+    };
+    Ref<Firearm> bulletsFirearm;
+    std::vector<Ref<Firearm>> waspFirearms;            // one for each exit of the largest group
+    std::vector<Ref<Ammo>> waspsAmmoList;              // what becomes an ordinary wasp, and what becomes a shooter
+    std::vector<FirepointsListWrapper> firePointsList; // groups of exits
+    FIELDS(bulletsFirearm, waspFirearms, waspsAmmoList, firePointsList)
+    NEEDS("animator parameters: Attack Attack_01")
+
+    void Start() override {
+        Add<StateInactive>(*this);
+        Add<StateShooting>(*this);
+        Add<StateShooting2>(*this);
+        bulletsFirearm->shootingDirection = {0, -1};
+        BossStateMachine::Start();
+    }
+
+private:
+    struct StateInactive : StateOf<WaspNest> {
+        using StateOf::StateOf;
+        float attackDelay = 0; // seconds
+        int shootingSinceLastSpawning = 0;
+
+        void OnEnter(State* previousState) override {
+            machine.CountWasps();
+            attackDelay = dynamic_cast<StateShooting2*>(previousState) ? 1.2f : 0.4f;
+        }
+        void Update() override {
+            if (!machine.HasWaited(attackDelay + 0.8f * machine.Calm() + 0.3f)) return;
+            const bool wantsWasps = machine.waspCounter <= kFewWasps || shootingSinceLastSpawning >= kMostFansInRow;
+            if (wantsWasps && machine.totalWaspsSpawned < kWaspsInside)
+                machine.Choose<StateShooting2>();
+            else
+                machine.Choose<StateShooting>();
+        }
+        void OnLeave(State* nextState) override {
+            shootingSinceLastSpawning = dynamic_cast<StateShooting*>(nextState) ? shootingSinceLastSpawning + 1 : 0;
+        }
+    };
+
+    // One fan of stings. The gun's own delay leaves time for the animation to announce it.
+    struct StateShooting : StateOf<WaspNest> {
+        using StateOf::StateOf;
+        float shootingSpeed = 0; // seconds: half of the pause after the fan
+
+        void OnEnter(State*) override {
+            Firearm& gun = *machine.bulletsFirearm;
+            gun.minSpeed = int(6 / machine.Slowness() + 7);
+            gun.maxSpeed = gun.minSpeed + 3;
+            gun.numberOfBullets = std::max(4, Round(3 * machine.GetDangerFactor() + 2));
+            gun.maxNumberOfBullets = gun.numberOfBullets + 3;
+            shootingSpeed = std::max(0.25f, machine.ChilledSlowness() / 2.5f);
+        }
+        void Update() override {
+            if (AfterOnce(0.1f / Pace())) {
+                machine.bulletsFirearm->InitShoot();
+                machine.animator->SetTrigger("Attack_01");
+            }
+            if (After((2 * shootingSpeed + 0.1f) / Pace())) Shift<StateInactive>();
+        }
+    };
+
+    // Wasps leave by one group of exits.
+    struct StateShooting2 : StateOf<WaspNest> {
+        using StateOf::StateOf;
+        float shootingSpeed = 0; // seconds that it takes
+
+        void OnEnter(State*) override {
+            shootingSpeed = machine.ChilledSlowness();
+            if (Decides()) machine.ShareValues({Random(0, int(machine.firePointsList.size()))});
+        }
+        void Update() override {
+            if (AfterOnce(shootingSpeed / 2 / Pace())) machine.animator->SetTrigger("Attack");
+            if (AfterOnce((shootingSpeed / 2 + 0.1f) / Pace())) machine.ReleaseWasps();
+            if (After((shootingSpeed + 0.1f) / Pace())) Shift<StateInactive>();
+        }
+    };
+
+    float ChilledSlowness() const { return Slowness() * (IsFrozen() ? 2.f : 1.f); }
+
+    // Those that are still on their way out count too.
+    void CountWasps() {
+        const std::vector<Ref<SpawnCountedOnScene>> spawns = FindAll<SpawnCountedOnScene>();
+        waspCounter = int(spawns.size());
+        hasShooter = std::ranges::any_of(spawns, [](const auto& wasp) { return wasp->isShooter; });
+    }
+
+    void ReleaseWasps() {
+        const auto& exits = firePointsList.at(size_t(SharedValue(0, int(firePointsList.size())))).list;
+        for (size_t i = 0; i < exits.size(); ++i) {
+            Firearm& launcher = *waspFirearms.at(i);
+            launcher.firePoint = exits[i];
+            launcher.shootingDirection = exits[i]->Position() - Position();
+            launcher.ammo = waspsAmmoList.at(std::exchange(hasShooter, true) ? 0 : 1);
+            launcher.InitShoot();
+            ++totalWaspsSpawned;
+        }
+    }
+
+    int waspCounter = 0, totalWaspsSpawned = 0;
+    bool hasShooter = false;
+};
+COMPONENT(WaspNest)
