@@ -32,7 +32,7 @@ public:
     CreatedGib figureGib;    // how those pieces fly
     FIELDS(createdGibs, damageableObject, isMeleeGib, isStompGib, availableInNoBloodMode, figure, figureGib)
 
-    void PreparePools() const; // Start does it, unless it was done while the room loaded
+    void PreparePools() const;              // Start does it, unless it was done while the room loaded
     void BreakOff(SceneObject& part) const; // throws one part of the figure, with all that hangs on it
     void OnDestroyCustom() override;
 
