@@ -4,8 +4,11 @@
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item_ui.h"
+#include "npcs/inventory.h"
 #include "npcs/packages/package.h"
+#include "npcs/shops/package_shop.h"
 #include "world/level.h"
+#include "world/world.h"
 
 // Every window of a box or a person. Each is pressed at random by a test, and drawn on the gallery's sheet "windows".
 struct NpcWindow {
@@ -15,11 +18,40 @@ struct NpcWindow {
     int mostItems = 1, mostInk = 150;             // that one visit can give
 };
 
+// A hero with gold to spend, and with health and armour to mend.
+inline void MakeCustomer(InteractableItem&) {
+    SessionData& session = *SessionData::FindInstance();
+    session.goldenInk = 400;
+    session.player->playerData.Health = 60;
+    session.player->inventory->modifiers.at(Index(Modifier::Armor)) = 6;
+    session.player->inventory->modifiers.at(Index(Modifier::ArmorDamage)) = 3;
+}
+
 inline const NpcWindow kNpcWindows[] = {
     {"Package", "Package"},
     {"GoldenPackage", "Package",
      [](InteractableItem& box) { box.isGolden = box.GetComponent<Package>()->flawlessVictory = true; }},
     {"SecretReward", "Package", [](InteractableItem&) { CurrentRoom()->isSecretLevel = true; }, 0, 0},
+    {"Shop", "PackageShop", MakeCustomer, 3, 0},
+    {"BloodShop", "PackageShop",
+     [](InteractableItem& shop) {
+         MakeCustomer(shop);
+         shop.GetComponent<PackageShop>()->shopType = InteractableItemUI::Currency::Health;
+     },
+     1, 0},
+    {"ArmorerShop", "ArmorerShop", MakeCustomer, 3, 0},
+    {"Doctor", "PackageDoctor", MakeCustomer, 0, 0},
+    {"Armorer", "PackageArmorer", MakeCustomer, 0, 0},
+    {"Gunsmith", "Gunsmith", nullptr, 1, 0},
+    {"InkmasterChest", "InkmasterChest", MakeCustomer},
+    {"DoctorChest", "DoctorChest", MakeCustomer},
+    {"VampireChest", "VampireChest", MakeCustomer},
+    {"EpilogueDoctor", "EpilogueDoctor",
+     [](InteractableItem& doctor) {
+         MakeCustomer(doctor);
+         World::FindInstance()->worldIndex = kEpilogue;
+     },
+     0, 0},
 };
 
 // Puts it where the first hero stands, and waits until it has noticed him.

@@ -9,6 +9,7 @@
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "npcs/inventory.h"
+#include "npcs/shops/package_shop.h"
 #include "world/world.h"
 
 #include <set>
@@ -36,6 +37,9 @@ std::string DescribeRoom(const Level& room) {
     for (const auto& [chooser, variant] : room.chosenVariants) things.insert(Join(chooser, '=', variant));
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
         if (IsToBeBeaten(enemy)) things.insert(Join(NameOf(enemy->damageInfo.source), ':', enemy->Health));
+    if (const Ref<PackageShop> shop = room.visitedPackage ? room.visitedPackage->GetComponent<PackageShop>() : nullptr;
+        shop && !shop->emptyShop)
+        things.insert(Join("shop", ToJson(shop->itemsPrices), ToJson(shop->isItemAvaiable)));
     for (const std::string& thing : things) text += ' ' + thing;
     return text + '\n';
 }

@@ -310,8 +310,10 @@ void World::GetOverridePackagesFromJson(float x, float y, const Ref<Interactable
     for (const std::string& entry :
          DeveloperTools::JsonGetListValues(GameData::FindInstance()->jsonSavedPackagesList)) {
         const std::vector<std::string> fields = Split(entry, '$');
-        if (fields.size() >= 4 && fields[0] == std::to_string(int(x)) && fields[1] == std::to_string(int(y)))
-            Restore(*interactableItem, fields[2], fields[3]);
+        if (fields.size() < 4 || fields[0] != std::to_string(int(x)) || fields[1] != std::to_string(int(y))) continue;
+        Restore(*interactableItem, fields[2], fields[3]);
+        // The next record keeps it too, even if the heroes don't come by before that.
+        if (const Room room = GetLevelFromGridPosition({x, y})) room->visitedPackage = interactableItem;
     }
 }
 

@@ -5,7 +5,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/shops/basic_golden_ink_npc_ui.h"
 #include "npcs/shops/basic_npc_package.h"
-#include "ui/ui_buttons.h"
+#include "npcs/windows/confirm_prompt.h"
 #include "world/world.h"
 
 namespace {
@@ -47,9 +47,7 @@ public:
     void Enabled() override {
         InteractableItemUI::Enabled();
         isFirstFrame_ = true;
-        const Ref<SceneObject> prompt = buttons->RightButtons.at(0);
-        buttons->SetSideButton(prompt, "Continue", kConfirmImage, kConfirmActionId);
-        prompt->GetComponent<Button>()->clicked.Add(*this, [this] { healButton->Click(); });
+        ShowConfirmPrompt(*this, "Continue", [this] { healButton->Click(); });
     }
 
     void Update() override {
@@ -85,7 +83,6 @@ public:
 
 private:
     static constexpr int kHealAction = 0;
-    static constexpr int kConfirmImage = 0, kConfirmActionId = 4; // of the prompt
     static constexpr float kLeavingTime = 10;                     // seconds
 
     Ref<BasicNpcPackage> packageDoctor;

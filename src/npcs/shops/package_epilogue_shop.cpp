@@ -10,6 +10,7 @@
 #include "engine/random.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/epilogue/epilogue_first_npc_appearance.h"
 #include "npcs/inventory.h"
 #include "npcs/shops/shop_ui.h"
 #include "ui/ui_root.h"
@@ -117,13 +118,11 @@ void PackageGunlordShop::OpenPackage() {
 
 // The introduction opens the shop again when it is confirmed.
 void PackageGunlordShop::OpenUi() {
-    auto* introduction = dynamic_cast<InteractableItemUI*>(UIRoot::Get()->gunlordFirstNpcAppearance.Owner());
-    if ((std::exchange(enableFirstNpcAppearance, false) || IsFirstMeeting()) && introduction) {
-        introduction->SetDisplayedPackage(*this, player->playerIndex);
-        introduction->Object().SetActive(true);
-    } else {
+    const Ref<EpilogueFirstNPCAppearance> introduction = UIRoot::Get()->gunlordFirstNpcAppearance;
+    if ((std::exchange(enableFirstNpcAppearance, false) || IsFirstMeeting()) && introduction)
+        introduction->Introduce(*this);
+    else
         PackageEpilogueShop::OpenUi();
-    }
     if (MarkAsCollected()) HeroStats::IncrementStat(StatsNames::EpilogueGunlordOpened, 1);
 }
 
@@ -156,8 +155,11 @@ class PackageArmorerShop : public PackageEpilogueShop {
 
     Item GetChosenItem(ItemType) override {
         const Inventory& worn = *player->inventory;
-        if (itemsInShop.size() == kLastSlot && worn.GetTotalArmor() > std::max(0, worn.GetArmor()))
-            return InteractableItem::GetChosenItem(ItemType::Consumable);
+        if (itemsInShop.size() == kLastSlot && worn.GetTotalArmor() > std::max(0, worn.GetArmor())) {
+            Items kits, others;
+            GetNpcItemsLists(Consumable::ConsumableType::RepairKit, kits, others);
+            if (!kits.empty()) return RandomOf(kits);
+        }
         std::vector<ItemType> kinds(kArmorKinds.begin(), kArmorKinds.end());
         for (const Item& ware : itemsInShop) std::erase(kinds, ware->GetComponent<ItemInfo>()->itemType);
         return InteractableItem::GetChosenItem(RandomOf(kinds));

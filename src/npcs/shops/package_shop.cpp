@@ -12,12 +12,18 @@
 #include "engine/ui/event_system.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/blueprints/sketch_blueprint_collector_ui.h"
 #include "npcs/inventory.h"
+#include "ui/ui_root.h"
 #include "world/world.h"
 
 namespace {
 constexpr int kMostAssortments = 1000, kQuietAssortments = 2;
 constexpr int kLuckySlots = 3, kPriceStep = 25; // all prices in gold are multiples of the step
+
+Ref<SketchBlueprintCollectorUI> Collector() {
+    return UIRoot::Get()->GetComponentInChildren<SketchBlueprintCollectorUI>(true);
+}
 }
 
 int DiscountedPrice(int price, float percent) {
@@ -137,7 +143,7 @@ void PackageShop::ChooseUI() {
 void PackageShop::OpenUi() {
     PlayWindowSound();
     HeroStats::IncrementStat(StatsNames::PortalsOpened, 1);
-    const Ref<InteractableItemUI> collector = FindWindow("SketchBlueprintCollectorUI");
+    const Ref<SketchBlueprintCollectorUI> collector = Collector();
     if ((std::exchange(forcedBlueprint, false) || CollectsBlueprint()) && collector) {
         if (TorvexMultiplayer::IsHost()) ForceBlueprintCollectorMessage::Send();
         collector->SetDisplayedPackage(*this, player->playerIndex);
@@ -152,7 +158,8 @@ void PackageShop::OpenPackage() {
     InteractableItem::OpenPackage();
     if (!TorvexMultiplayer::IsHost()) return;
     InteractableItemUIActionMessage::Send(kWaresAction, ActualItemsToJson(itemsInShop));
-    // TODO: if (CollectsBlueprint()), the collector chooses the blueprint that is handed over.
+    if (const Ref<SketchBlueprintCollectorUI> collector = Collector(); collector && CollectsBlueprint())
+        collector->ChooseBlueprintDelivered();
 }
 
 void PackageShop::Accept(int itemIndex) {

@@ -1,7 +1,5 @@
 #include "npcs/shops/shop_ui.h"
 
-#include "combat/firearm.h"
-#include "combat/player_weapon_controller.h"
 #include "common/current.h"
 #include "common/lifetimes.h"
 #include "coop/torvex_multiplayer.h"
@@ -19,6 +17,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/item_info.h"
 #include "npcs/shops/package_shop.h"
+#include "npcs/windows/confirm_prompt.h"
 #include "presentation/sound/sound_trigger.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
@@ -27,7 +26,7 @@
 #include "world/world.h"
 
 namespace {
-constexpr int kBuyImage = 0, kBuyActionId = 4, kRerollImage = 3, kRerollActionId = 12; // of the prompts
+constexpr int kRerollImage = 3, kRerollActionId = 12; // of the prompt
 constexpr size_t kShopTutorial = 1;
 constexpr float kSoldPriceAlpha = 0.5f;
 constexpr float kTillVolume = 1;
@@ -50,8 +49,6 @@ void ShopUI::SetDisplayedPackage(const Ref<InteractableItem>& shop, int playerIn
     package->player = DisplayedHero();
     for (size_t i = 0; i < shopmasterObjects.size(); ++i) shopmasterObjects[i]->SetActive(i == Index(currency));
     inkMasterText->text = LocalizedText(GreetingKey());
-    const PlayerWeaponController& hands = *DisplayedHero()->playerWeaponController;
-    lastChosenWeaponSlot.at(size_t(displayedPlayerIndex)) = hands.GetFirearm(2) ? hands.firearms.at(0)->slot : 2;
     ShowWares();
 }
 
@@ -107,14 +104,7 @@ void ShopUI::ShowDesription(int itemIndex) {
     if (std::exchange(selectedItem, itemIndex) == itemIndex) return;
     var1Destription->Object().SetActive(package->IsForSale(itemIndex));
     if (!package->IsForSale(itemIndex)) return HideComparison();
-
-    // The slot that the player has chosen for a new gun stays chosen from ware to ware. A free slot comes first.
-    PlayerWeaponController& hands = *DisplayedHero()->playerWeaponController;
-    int& lastSlot = lastChosenWeaponSlot.at(size_t(displayedPlayerIndex));
-    const int slotForGun = hands.GetFirearms().size() <= 1 ? 2 : lastSlot;
-    const Item item = package->itemsInShop[size_t(itemIndex)];
-    ShowComparison(item, DisplayedHero());
-    if (item->GetComponent<Firearm>()) hands.chosenSlot = slotForGun;
+    ShowComparison(package->itemsInShop[size_t(itemIndex)], DisplayedHero());
     RefreshUI();
 }
 
@@ -124,7 +114,6 @@ void ShopUI::RefreshUI() {
     var1Destription->SetDisplayedObject(item, DisplayedHero());
     var1Destription->DisplayName(item);
     for (int i = 0; i < std::ssize(slots); ++i) ShowSlot(i);
-    lastChosenWeaponSlot.at(size_t(displayedPlayerIndex)) = DisplayedHero()->playerWeaponController->chosenSlot;
 }
 
 void ShopUI::SwapPlayer() {
@@ -176,13 +165,18 @@ void ShopUI::RerollShop() {
     ShowWares();
 }
 
-void ShopUI::ShowPrompt(size_t place, bool isShown, std::string_view text, int image, int actionId,
-                        void (ShopUI::*action)()) {
-    const Ref<SceneObject> prompt = buttons->RightButtons.at(place);
-    if (!isShown) return buttons->DeactivateButton(prompt);
-    if (prompt->IsActiveSelf()) return;
-    buttons->SetSideButton(prompt, text, image, actionId, 0, DisplayedHero());
-    prompt->GetComponent<Button>()->clicked.Add(*this, [this, action] { (this->*action)(); });
+// The reroll has a prompt of its own, because the one beside Back is for swapping heroes.
+void ShopUI::RefreshSideUIButtons() {
+    const Ref<SceneObject> buy = buttons->RightButtons.at(0), reroll = buttons->RightButtons.at(1);
+    if (!IsOurs() || package->emptyShop)
+        buttons->DeactivateButton(buy);
+    else if (!buy->IsActiveSelf())
+        ShowConfirmPrompt(*this, "Buy", [this] { doAccept(selectedItem); });
+
+    if (!CanReroll()) return buttons->DeactivateButton(reroll);
+    if (reroll->IsActiveSelf()) return;
+    buttons->SetSideButton(reroll, "Reroll", kRerollImage, kRerollActionId, 0, DisplayedHero());
+    reroll->GetComponent<Button>()->clicked.Add(*this, [this] { RerollShop(); });
 }
 
 void ShopUI::Update() {
@@ -194,10 +188,9 @@ void ShopUI::Update() {
         slots.at(size_t(selectedItem)).button->Select();
     PayingUI::Update();
     if (!Object().IsActive()) return;
-    ShowPrompt(0, IsOurs() && !package->emptyShop, "Buy", kBuyImage, kBuyActionId, &ShopUI::BuySelected);
-    ShowPrompt(1, CanReroll(), "Reroll", kRerollImage, kRerollActionId, &ShopUI::RerollShop);
-    if (!wasOurs || controller != CurrentController()) return;
-    if (controller->WasPressed("Submit")) BuySelected();
+    RefreshSideUIButtons();
+    if (!wasOurs || controller != CurrentController()) return; // it has just been handed over
+    if (controller->WasPressed("Submit")) doAccept(selectedItem);
     if (controller->WasPressed("MenuAdditionalAction2")) RerollShop();
 }
 

@@ -58,8 +58,6 @@ private:
     void ShowWares();
     void BuyItem(int itemIndex);
     bool CanReroll() const;
-    void ShowPrompt(size_t place, bool isShown, std::string_view text, int image, int actionId,
-                    void (ShopUI::*action)());
-    void BuySelected() { doAccept(selectedItem); }
+    void RefreshSideUIButtons();
     Routine SelectFirstForSale();
 };

@@ -1,12 +1,9 @@
-#include "combat/firearm.h"
-#include "combat/player_weapon_controller.h"
 #include "devtools/self_play/errand.h"
+#include "devtools/self_play/judge_item.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
-#include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
 #include "npcs/packages/offer_ui.h"
 #include "npcs/packages/package.h"
 #include "ui/ui_root.h"
@@ -48,20 +45,6 @@ class JudgeOffer : public Errand {
             bot.controls.Tap("VerticalMenu", 0.4f, takes ? 1 : -1);
         if (std::exchange(judged_, window->package) != window->package) bot.NoteProgress();
         return true;
-    }
-
-    static bool IsBetter(const SceneObject& offer, const Ref<PlatformerCharacter2D>& hero) {
-        if (const Ref<Firearm> gun = offer.GetComponent<Firearm>())
-            return IsEasyToUse(*gun) && gun->GetDPS(hero) > GunInHand(*hero)->GetDPS(hero);
-        const ItemInfo& info = *offer.GetComponent<ItemInfo>();
-        const Ref<SceneObject> own = hero->inventory->GetItemByType(info.itemType);
-        return !info.ComparableItemTypes() || !own || info.itemRarity > own->GetComponent<ItemInfo>()->itemRarity;
-    }
-
-    // It only knows how to aim straight and pull the trigger.
-    static bool IsEasyToUse(const Firearm& gun) {
-        return gun.weaponType == WeaponType::Revolver || gun.weaponType == WeaponType::SMG ||
-               gun.weaponType == WeaponType::AssaultRifle || gun.weaponType == WeaponType::SniperRifle;
     }
 
     Ref<Package> judged_;

@@ -1,0 +1,325 @@
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/prefab_reference.h"
+#include "core/game_master.h"
+#include "engine/time.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "npc_windows.h"
+#include "npcs/shops/basic_golden_ink_npc_ui.h"
+#include "npcs/shops/chest_ui.h"
+#include "npcs/shops/package_chest.h"
+#include "npcs/shops/package_epilogue_shop.h"
+#include "npcs/shops/shop_ui.h"
+#include "run_tools.h"
+
+#include <gtest/gtest.h>
+#include <set>
+
+namespace {
+TEST(ShopPrices, ADiscountIsRoundedDownInDoublePrecision) {
+    EXPECT_EQ(DiscountedPrice(150, 20), 120);
+    EXPECT_EQ(DiscountedPrice(350, 30), 244);
+    EXPECT_EQ(DiscountedPrice(150, 130), 0);
+}
+
+class ShopTest : public testing::Test {
+protected:
+    using Item = Ref<SceneObject>;
+
+    void Begin(int book = 0, int page = 0) {
+        game.StartRun(book, page);
+        game.Seconds(0.5f);
+    }
+    static Ref<PlatformerCharacter2D> Hero() { return SessionData::FindInstance()->player; }
+    static int& Gold() { return SessionData::FindInstance()->goldenInk; }
+    static auto& Health() { return Hero()->playerData.Health; }
+    static ItemInfo& Info(const Item& item) { return *item->GetComponent<ItemInfo>(); }
+
+    // The hero wears an item of that template with nothing but these properties.
+    static void Wear(const char* name, std::vector<ItemInfo::Property> properties) {
+        const Item item = InteractableItem::CreateItem(PrefabReference::GetPrefab(name), Hero(), true);
+        Info(item).properties = std::move(properties);
+        InteractableItem::PickUpItem(item, Hero(), -1, false);
+        Hero()->inventory->RecalculateModifiers();
+    }
+    template <class T> Ref<T> Put(const char* name, void (*prepare)(InteractableItem&) = nullptr) {
+        return PutBesideHero(game, {name, name, prepare})->GetComponent<T>();
+    }
+    template <class T> Ref<T> Open() { return PressUse(game)->GetComponent<T>(); }
+    void Press(const char* action) {
+        game.Press(action);
+        game.Frames(3);
+    }
+    static void ChargeHealth(InteractableItem& shop) {
+        shop.GetComponent<PackageShop>()->shopType = InteractableItemUI::Currency::Health;
+    }
+
+    GameBench game;
+};
+
+TEST_F(ShopTest, WaresAreOfFourTypesAndRejectedOnesAreGone) {
+    Begin();
+    const Ref<PackageShop> shop = Put<PackageShop>("PackageShop");
+    for (int roll = 0; roll < 30; ++roll) {
+        shop->GenerateNewItems();
+        std::set<ItemType> types;
+        for (const Item& ware : shop->itemsInShop) types.insert(Info(ware).itemType);
+        EXPECT_EQ(types.size(), 4u);
+        EXPECT_EQ(shop->GetComponentsInChildren<ItemInfo>(true).size(), 4u);
+    }
+}
+
+TEST_F(ShopTest, AllGoldBuysButTheLastHealthDoesNot) {
+    Begin();
+    for (const bool isBlood : {false, true}) {
+        const Ref<PackageShop> shop = Put<PackageShop>("PackageShop", isBlood ? ChargeHealth : nullptr);
+        const int price = shop->itemsPrices[0], least = isBlood ? price + 1 : price;
+        Open<ShopUI>();
+        for (const int purse : {least - 1, least}) {
+            isBlood ? Health() = purse : Gold() = purse;
+            Press("Submit");
+            EXPECT_EQ(shop->IsForSale(0), purse < least);
+        }
+        EXPECT_TRUE(shop->IsForSale(1));
+        EXPECT_EQ(Gold(), 0);
+        Press("Cancel");
+        DestroyNow(Item(shop->Object()));
+    }
+    EXPECT_GE(Health(), 1);
+}
+
+TEST_F(ShopTest, TheHeroGetsExactlyWhatWasShownAndASoldOutShopLeaves) {
+    Begin();
+    const Ref<PackageShop> shop = Put<PackageShop>("PackageShop");
+    const Ref<ShopUI> window = Open<ShopUI>();
+    shop->jsonItemsString.clear();
+    for (const char* name : {"SMG", "IceGrenade", "FireAxe", "Helmet_Viking_01"})
+        shop->jsonItemsString +=
+            shop->ActualItemsToJson({shop->CreateShopItem(shop->CreateItem(PrefabReference::GetPrefab(name)))});
+    shop->overwrittenValues = true;
+    shop->GenerateNewItems();
+    Gold() = 2000;
+    for (int slot = 0; slot < 4; ++slot) {
+        EXPECT_FALSE(shop->isGoingToBeDestroyed);
+        window->doAccept(slot);
+        game.Frames(2);
+    }
+    EXPECT_EQ(GunInHand(*Hero())->damage, shop->itemsInShop[0]->GetComponent<Firearm>()->damage);
+    for (size_t slot = 1; slot < 4; ++slot) {
+        const Item ware = shop->itemsInShop[slot];
+        EXPECT_EQ(shop->ActualItemsToJson({Hero()->inventory->GetItemByType(Info(ware).itemType)}),
+                  shop->ActualItemsToJson({ware}));
+    }
+    Press("Cancel");
+    game.Seconds(1);
+    EXPECT_FALSE(shop);
+    EXPECT_LT(Vec2(GunInHand(*Hero())->Position() - Hero()->Position()).Length(), 4);
+}
+
+TEST_F(ShopTest, EveryShopGivesTheDiscountOnce) {
+    Begin();
+    Wear("Helmet_Viking_01", {{Modifier::LowerShopPrices, 20}});
+    for (const bool isBlood : {false, false, true}) {
+        const Ref<PackageShop> shop = Put<PackageShop>("PackageShop", isBlood ? ChargeHealth : nullptr);
+        const int listed = shop->itemsPrices[0];
+        for (int visit = 0; visit < 2; ++visit) {
+            Open<ShopUI>();
+            EXPECT_EQ(shop->itemsPrices[0], isBlood ? listed : DiscountedPrice(listed, 20));
+            Press("Cancel");
+        }
+        DestroyNow(Item(shop->Object()));
+    }
+}
+
+TEST_F(ShopTest, TheFreeItemTheCoinAndTheRerollEachWorkOnce) {
+    Begin();
+    Wear("Helmet_Viking_01", {{Modifier::RandomFreeItemInShop, 1}, {Modifier::RerollShop, 1}});
+    Wear("Joker", {{Modifier::FreeItemInShop, 1}});
+    const Ref<PackageShop> shop = Put<PackageShop>("PackageShop");
+    const Ref<ShopUI> window = Open<ShopUI>();
+    const auto countSold = [&] { return std::ranges::count(shop->isItemAvaiable, false); };
+    Gold() = 0;
+    for (const bool isAllowed : {true, false}) {
+        const Item first = shop->itemsInShop[0];
+        Press("MenuAdditionalAction2");
+        EXPECT_EQ(!first, isAllowed);
+    }
+    window->doAccept(window->randomFreeItem);
+    EXPECT_TRUE(countSold() == 1 && window->hasFreeItem);
+    for (int slot = 0; slot < 4; ++slot) window->doAccept(slot);
+    EXPECT_EQ(countSold(), 2);
+    EXPECT_EQ(Gold(), 0);
+}
+
+TEST_F(ShopTest, ThePeerBuysOnlyRealSlotsAndCannotStockTheHostsShop) {
+    Begin();
+    const Ref<PackageShop> shop = Put<PackageShop>("PackageShop");
+    const Ref<ShopUI> window = Open<ShopUI>();
+    const std::vector<Item> wares = shop->itemsInShop;
+    Gold() = 1000;
+    Hero()->isLocalPlayer = false;
+    for (const char* slot : {"4", "-1", "", "x"}) window->ReceiveAction(ShopUI::kBuyAction, slot);
+    window->ReceiveAction(PackageShop::kWaresAction, shop->ActualItemsToJson({wares[0]}));
+    EXPECT_EQ(shop->itemsInShop, wares);
+    EXPECT_EQ(Gold(), 1000);
+    const int price = shop->itemsPrices[2];
+    for (int twice = 0; twice < 2; ++twice) window->ReceiveAction(ShopUI::kBuyAction, "2");
+    EXPECT_EQ(Gold(), 1000 - price);
+    window->ReceiveAction(ShopUI::kLeaveAction, "");
+    EXPECT_FALSE(InteractableItemUI::Shown());
+    Hero()->isLocalPlayer = true;
+}
+
+// It is stored twice, the second time before the hero has been back.
+TEST_F(ShopTest, AContinuedRunKeepsWaresAndSoldSlots) {
+    Begin(0, 1);
+    const auto findShopRoom = [] {
+        const auto rooms = RunTools::TheWorld().RoomsOfGrid();
+        const auto found = std::ranges::find_if(rooms, [](const World::Room& room) {
+            return room->hasNPC == NPCType::Inkmaster || room->hasNPC == NPCType::GunlordShop;
+        });
+        return found == rooms.end() ? nullptr : *found;
+    };
+    for (int tries = 0; tries < 10 && !findShopRoom(); ++tries) {
+        game.Restart();
+        Begin(0, 1);
+    }
+    ASSERT_TRUE(findShopRoom());
+    const auto visit = [&] {
+        RunTools::GoTo(game, findShopRoom());
+        return FindFirstIn<PackageShop>(Scenes::Active());
+    };
+    Ref<PackageShop> shop = visit();
+    ASSERT_TRUE(shop);
+    shop->Accept(1);
+    const std::string wares = shop->ActualItemsToJson(shop->itemsInShop);
+    RunTools::GoTo(game, RunTools::RoomsNextTo(*CurrentRoom()).at(0));
+    for (int twice = 0; twice < 2; ++twice) {
+        GameData::FindInstance()->Store(true, false);
+        ASSERT_TRUE(game.ContinueRun());
+    }
+    shop = visit();
+    ASSERT_TRUE(shop);
+    EXPECT_EQ(shop->ActualItemsToJson(shop->itemsInShop), wares);
+    EXPECT_EQ(shop->isItemAvaiable, (std::vector{true, false, true, true}));
+}
+
+TEST_F(ShopTest, ALargerKitIsOfferedOnlyWhenTheSmallerIsNotEnough) {
+    Begin();
+    Put<InteractableItem>("PackageDoctor");
+    Gold() = 1000;
+    const Ref<BasicGoldenInkNpcUI> window = Open<BasicGoldenInkNpcUI>();
+    for (const auto& [missing, offers] : {std::pair{0, 0}, {1, 1}, {25, 1}, {26, 2}, {50, 2}, {51, 3}}) {
+        Health() = Hero()->playerData.MaxHealth - missing;
+        game.Frames(2);
+        EXPECT_EQ(
+            std::ranges::count_if(window->npcActionHorizontalButtons, [](const auto& offer) { return offer->active; }),
+            offers)
+            << missing;
+    }
+}
+
+TEST_F(ShopTest, DoctorAndArmorerSellOneKitAndLeaveTheDropsAsTheyWere) {
+    Begin();
+    Wear("Helmet_Viking_01", {{Modifier::Armor, 6}, {Modifier::ArmorDamage, 5}});
+    Health() = 10;
+    Gold() = 200;
+    for (const char* name : {"PackageDoctor", "PackageArmorer"}) {
+        const Ref<InteractableItem> seller = Put<InteractableItem>(name);
+        Open<BasicGoldenInkNpcUI>();
+        Press("Submit");
+        Press("Submit");
+        game.Seconds(1.2f);
+        EXPECT_FALSE(seller);
+    }
+    EXPECT_EQ(Health(), 35);
+    EXPECT_EQ(Hero()->inventory->GetArmor(), 3);
+    EXPECT_EQ(Gold(), 200 - 50 - 40);
+    EXPECT_EQ(PrefabReference::GetPrefab("MedKit")->GetComponent<Consumable>()->healingAmount, 15);
+}
+
+TEST_F(ShopTest, AChestChargesBeforeItShowsAndOnThePeerToo) {
+    Begin();
+    for (const bool isPeers : {false, true}) {
+        const Ref<PackageChest> chest = Put<PackageChest>("InkmasterChest");
+        const std::string sent = chest->ActualItemsToJson({chest->CreateShopItem({})});
+        const Ref<ChestUI> window = Open<ChestUI>();
+        Hero()->isLocalPlayer = !isPeers;
+        window->ReceiveAction(PackageChest::kPriceAction, "1");
+        window->ReceiveAction(ChestUI::kTakeAction, "");
+        const auto pay = [&] { isPeers ? window->ReceiveAction(ChestUI::kRevealAction, sent) : window->OpenChest(); };
+        Gold() = 49;
+        pay();
+        EXPECT_FALSE(window->IsOpen() || chest->isGoingToBeDestroyed);
+        Gold() = 300;
+        pay();
+        pay();
+        EXPECT_EQ(Gold(), 300 - chest->openPrice);
+        EXPECT_EQ(chest->ActualItemsToJson({chest->chosenItem}) == sent, isPeers);
+        Hero()->isLocalPlayer = true;
+        const int due = GameData::FindInstance()->ink() + chest->AbsorbValue();
+        window->DoChooseInk();
+        game.Seconds(3);
+        EXPECT_EQ(GameData::FindInstance()->ink(), due);
+        EXPECT_FALSE(chest);
+    }
+}
+
+TEST_F(ShopTest, ACoinOpensAChestOfGoldButNotTheVampires) {
+    Begin();
+    Wear("Joker", {{Modifier::FreeItemInShop, 1}});
+    Gold() = 0;
+    Health() = 26;
+    for (const char* name : {"VampireChest", "DoctorChest"}) {
+        EXPECT_EQ(Hero()->inventory->GetItemsByProperty(Modifier::FreeItemInShop).size(), 1u);
+        Put<PackageChest>(name);
+        const Ref<ChestUI> window = Open<ChestUI>();
+        Press("Submit");
+        ASSERT_TRUE(window->IsOpen());
+        EXPECT_EQ(Health(), 1);
+        name == std::string_view("DoctorChest") ? Press("Submit") : window->DoChooseInk();
+        game.Seconds(1.2f);
+    }
+    EXPECT_GT(Health(), 1);
+    EXPECT_TRUE(Hero()->inventory->GetItemsByProperty(Modifier::FreeItemInShop).empty());
+}
+
+TEST_F(ShopTest, TheEpiloguesArmorerComesAfterADeathAndGivesOneThing) {
+    Begin(kEpilogue);
+    const Vec2 place = Hero()->playerBottom->Position();
+    const Ref<PackageEpilogueShop> early = game.Put<PackageEpilogueShop>("EpilogueArmorerShop", place);
+    game.Frames(2);
+    EXPECT_TRUE(early->blocked && !early->Object().IsActive());
+
+    GameData::FindInstance()->heroStats[StatsNames::DeathsInEpilogue] = 1;
+    Wear("Helmet_Viking_01", {{Modifier::Armor, 12}, {Modifier::ArmorDamage, 11}});
+    Gold() = 0;
+    Put<PackageShop>("EpilogueArmorerShop");
+    Open<ShopUI>()->doAccept(3);
+    game.Seconds(0.3f);
+    EXPECT_EQ(Hero()->inventory->GetArmor(), 9);
+    EXPECT_EQ(CurrentRoom()->epiloguePackageCollected, 2);
+    EXPECT_FALSE(PressUse(game));
+
+    Health() = 10;
+    Put<InteractableItem>("EpilogueDoctor");
+    PressUse(game);
+    Press("Cancel");
+    game.Seconds(0.5f);
+    EXPECT_EQ(Health(), 60);
+    EXPECT_EQ(Gold(), 0);
+}
+
+TEST_F(ShopTest, TheGunsmithOffersWhatTheGunLacks) {
+    Begin();
+    Wear("SMG", {{Modifier::FreezingBullet, 10}});
+    Put<InteractableItem>("Gunsmith");
+    PressUse(game);
+    Press("HorizontalMenu");
+    Press("Submit");
+    const std::vector<ItemInfo::Property>& properties = Info(GunInHand(*Hero())->Object()).properties;
+    ASSERT_EQ(properties.size(), 1u);
+    EXPECT_EQ(properties[0].modifier, Modifier::PoisonBullet);
+}
+}
