@@ -2,9 +2,7 @@
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
-#include "engine/time.h"
-#include "engine/ui/selectable.h"
-#include "engine/ui/text.h"
+#include "engine/objects/component_records.h"
 #include "npc_windows.h"
 #include "npcs/shops/basic_golden_ink_npc_ui.h"
 #include "npcs/shops/chest_ui.h"
@@ -66,6 +64,7 @@ TEST_F(ShopTest, WaresAreOfFourTypesAndRejectedOnesAreGone) {
         std::set<ItemType> types;
         for (const Item& ware : shop->itemsInShop) types.insert(Info(ware).itemType);
         EXPECT_EQ(types.size(), 4u);
+        EXPECT_GE(std::ranges::min(shop->itemsPrices), 125);
         EXPECT_EQ(shop->GetComponentsInChildren<ItemInfo>(true).size(), 4u);
     }
 }
@@ -193,7 +192,12 @@ TEST_F(ShopTest, AContinuedRunKeepsWaresAndSoldSlots) {
     Ref<PackageShop> shop = visit();
     ASSERT_TRUE(shop);
     shop->Accept(1);
-    const std::string wares = shop->ActualItemsToJson(shop->itemsInShop);
+    const auto describe = [&] {
+        std::string text;
+        for (const Item& ware : shop->itemsInShop) text += ToJson(Info(ware));
+        return text;
+    };
+    const std::string wares = describe();
     RunTools::GoTo(game, RunTools::RoomsNextTo(*CurrentRoom()).at(0));
     for (int twice = 0; twice < 2; ++twice) {
         GameData::FindInstance()->Store(true, false);
@@ -201,7 +205,7 @@ TEST_F(ShopTest, AContinuedRunKeepsWaresAndSoldSlots) {
     }
     shop = visit();
     ASSERT_TRUE(shop);
-    EXPECT_EQ(shop->ActualItemsToJson(shop->itemsInShop), wares);
+    EXPECT_EQ(describe(), wares);
     EXPECT_EQ(shop->isItemAvaiable, (std::vector{true, false, true, true}));
 }
 

@@ -45,6 +45,8 @@ Item CopyGunToHand(const Item& original, PlatformerCharacter2D& hero) {
     const Item item = Instantiate(original, hero.chosenFirearmParentTransform);
     item->SetLocalPosition(hero.defaultFirearmLocalPositions.at(grip));
     PlayerWeaponController::SetWeaponRotation(item, holding);
+    // A grip that the hero is not using is inactive, and a gun below it has not rolled its prices.
+    if (ItemInfo& info = *item->GetComponent<ItemInfo>(); info.itemGoldPrice == 0) info.GeneratePrices();
     return item;
 }
 
