@@ -83,7 +83,7 @@ public:
 
 private:
     static constexpr int kHealAction = 0;
-    static constexpr float kLeavingTime = 10;                     // seconds
+    static constexpr float kLeavingTime = 10; // seconds
 
     Ref<BasicNpcPackage> packageDoctor;
     bool isFirstFrame_ = false;

@@ -5,17 +5,18 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "npcs/shops/basic_golden_ink_npc_ui.h"
-#include "npcs/shops/basic_npc_package.h"
 #include "npcs/shops/chest_ui.h"
 #include "npcs/shops/package_chest.h"
 #include "npcs/shops/package_shop.h"
 #include "npcs/shops/shop_ui.h"
 
 namespace {
-// It looks once at what each shop, doctor, armourer and chest has to offer.
+// It looks once at what each seller has to offer.
 class VisitSeller : public Errand {
     static constexpr float kPatience = 25;      // seconds
     static constexpr float kAtTheSeller = 1.5f; // units
+    static constexpr std::string_view kSellers[] = {"PackageShop", "BasicNpcPackage", "PackageChest", "PackageMonk",
+                                                    "PackageDevil"};
 
     void EnterRoom() override { spent_ = 0; }
 
@@ -32,8 +33,10 @@ class VisitSeller : public Errand {
 
     static Ref<InteractableItem> FindSeller() {
         for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active())) {
-            const bool sells = item->GetComponent<PackageShop>() || item->GetComponent<BasicNpcPackage>() ||
-                               item->GetComponent<PackageChest>();
+            const bool sells = std::ranges::any_of(kSellers, [&](std::string_view name) {
+                const ClassInfo* seller = ClassInfo::Find(name);
+                return seller && item->Class().IsA(*seller);
+            });
             if (sells && !item->ui && !item->isGoingToBeDestroyed) return item; // it has a window once it was opened
         }
         return {};
