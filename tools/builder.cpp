@@ -3,6 +3,7 @@
 #include "objects.h"
 #include "step.h"
 #include "tables.h"
+#include "world/generator/room_names.h"
 
 #include <filesystem>
 #include <nlohmann/json.hpp>
@@ -45,6 +46,25 @@ void BuildFont(Step& step) {
     step.output.Add("font", fs::path(step.inputs.at(0)).stem(), std::string_view(ReadFile(step.inputs[0]).value()));
 }
 
+// A page needs most of these only by chance, and leaves some out without a word when they are missing.
+std::vector<std::string> RoomsPlacedByName() {
+    constexpr int kStartRoomsOfABook = 5;
+    std::vector<std::string> names{"W04_Room_12_00_01"}; // where the epilogue begins
+    const auto add = [&](const auto& more) { names.insert(names.end(), std::begin(more), std::end(more)); };
+    add(std::array{kComboArena, kSpeedCourse, kFinalBossRoom});
+    add(kFragmentRoomByBook);
+    add(kGoldRoomByBook);
+    add(kStoryRoomByBook);
+    add(kBenchmarkRooms);
+    for (int book = 0; book < std::ssize(kGoldRoomByBook); ++book) {
+        names.push_back(Join(WorldPrefix(book), kChaosRoom, "01"));
+        for (int i = 1; i <= kStartRoomsOfABook; ++i) names.push_back(Join(WorldPrefix(book), "_Room_11_00_0", i));
+        for (int i = 1; i <= kSecretsOfABook; ++i) names.push_back(SecretRoomName(book, i));
+        for (int i = 1; i <= kMainBossesOfABook; ++i) names.push_back(MainBossRoomName(book, i));
+    }
+    return names;
+}
+
 // catalogue OUTPUT scenes.yaml PARTS...: the numbered list of all scenes, and what pages need to know of rooms before
 // they load them.
 void BuildCatalogue(Step& step) {
@@ -59,8 +79,14 @@ void BuildCatalogue(Step& step) {
         });
     scenes.insert(scenes.end(), others.begin(), others.end());
     step.output.Add("list", "scenes", Json(scenes));
+    const std::vector<std::string> rooms = Bundles::Names("room");
+    for (const std::string& name : RoomsPlacedByName())
+        step.faults.Try([&] {
+            if (!std::ranges::count(rooms, name))
+                Fail(first[0].place, "the game places the room '", name, "' by its name: draw one that is called so");
+        });
     std::string lines;
-    for (const std::string& room : Bundles::Names("room"))
+    for (const std::string& room : rooms)
         if (room.find("Practice") == std::string::npos) // those are on no page
             lines += Bundles::ReadJson("room", room).value().get<std::string>() + "\n";
     step.output.Add("text", "levelDescriptions", std::string_view(lines));

@@ -75,7 +75,14 @@ protected:
 
 class EveryPageTest : public GeneratorTest, public testing::WithParamInterface<PageKind> {};
 
-// PAGE_SEEDS in the environment asks for more pages, and for a line of figures.
+bool IsOrdinary(const LevelDescription& room) {
+    const bool hasRole = NameHasAny(room.name, {"_00_", "Boss", kChaosRoom, kComboArena, kSpeedCourse});
+    return NameHasAny(room.name, {"_Room_11_", "_Room_12_", "_Room_13_", "_Room_21_", "_Room_31_"}) && !hasRole &&
+           room.bosses.empty() && !room.name.ends_with('_');
+}
+
+// With PAGE_SEEDS=1000 in the environment it makes so many pages, of which nine in ten must close at the first attempt
+// and on which every ordinary room must turn up.
 TEST_P(EveryPageTest, CanBeWalkedAndHasItsBosses) {
     const PageKind kind = GetParam();
     const char* asked = std::getenv("PAGE_SEEDS");
@@ -91,33 +98,18 @@ TEST_P(EveryPageTest, CanBeWalkedAndHasItsBosses) {
                   std::ranges::count_if(world->levelsGrid.array2DAsList, [](auto& room) { return bool(room); }));
         for (const World::Room& room : world->RoomsOfGrid()) seen.insert(room->description.name);
     }
-    if (asked)
-        std::printf("book %d, page %d: %.1f %% closed at the first attempt, %zu different rooms\n", kind.book + 1,
-                    kind.page + 1, 100.0 * atOnce / seeds, seen.size());
+    if (!asked) return;
+    std::printf("book %d, page %d: %.1f %% closed at the first attempt, %zu different rooms\n", kind.book + 1,
+                kind.page + 1, 100.0 * atOnce / seeds, seen.size());
+    EXPECT_GE(atOnce, seeds * 9 / 10);
+    for (const LevelDescription& room : world->levelDescriptions)
+        if (room.name.starts_with(WorldPrefix(kind.book)) && IsOrdinary(room)) {
+            EXPECT_TRUE(seen.contains(room.name)) << room.name << " never turned up";
+        }
 }
 INSTANTIATE_TEST_SUITE_P(Generator, EveryPageTest,
                          testing::ValuesIn(std::vector<PageKind>{
                              {0, 0}, {0, 1}, {0, 2}, {1, 0}, {1, 1}, {1, 2}, {2, 0}, {2, 1}, {2, 2}, {3, 0}}));
-
-// A page needs most of these only by chance, and some are left out without a word when they are missing.
-// EveryPageTest asks for each start room.
-TEST_F(GeneratorTest, TheCatalogueHasTheRoomsThatAreAskedForByName) {
-    const auto expectRoom = [&](std::string_view name) {
-        EXPECT_EQ(std::ranges::count(world->levelDescriptions, name, &LevelDescription::name), 1) << name;
-    };
-    for (const std::string_view name : {kComboArena, kSpeedCourse, kFinalBossRoom}) expectRoom(name);
-    std::ranges::for_each(kFragmentRoomByBook, expectRoom);
-    std::ranges::for_each(kGoldRoomByBook, expectRoom);
-    std::ranges::for_each(kStoryRoomByBook, expectRoom);
-    std::ranges::for_each(kBenchmarkRooms, expectRoom);
-    for (int book = 0; book < kEpilogue; ++book) {
-        for (int number = 1; number <= kSecretsOfABook; ++number) expectRoom(SecretRoomName(book, number));
-        for (int number = 1; number <= kMainBossesOfABook; ++number) expectRoom(MainBossRoomName(book, number));
-        const std::string chaos = Join(WorldPrefix(book), kChaosRoom);
-        const auto isChaosRoom = [&](const LevelDescription& room) { return room.name.starts_with(chaos); };
-        EXPECT_TRUE(std::ranges::any_of(world->levelDescriptions, isChaosRoom)) << chaos;
-    }
-}
 
 TEST_F(GeneratorTest, ABookBeginsWithPlainPackagesInTheLight) {
     for (int seed = 1; seed <= 40; ++seed) {

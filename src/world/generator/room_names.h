@@ -16,7 +16,7 @@ inline bool NameHasAny(std::string_view name, std::initializer_list<std::string_
     return std::ranges::any_of(pieces, [name](std::string_view piece) { return NameHas(name, piece); });
 }
 
-// The rooms that the generator asks for by name. GeneratorTest looks for each of them in the catalogue.
+// The rooms that the generator asks for by name. The content builder refuses a catalogue that lacks one.
 constexpr std::string_view kChaosRoom = "_Room_11_90_";
 constexpr std::string_view kComboArena = "W01_Room_11_19_01", kSpeedCourse = "W01_Room_31_05_01"; // the General's
 constexpr std::string_view kFragmentRoomByBook[] = {"W01_Room_11_02_01", "W02_Room_11_01_02", "W03_Room_11_05_01"};

@@ -7,6 +7,7 @@
 #include "engine/log.h"
 #include "engine/physics/flying_agent.h"
 #include "engine/render/terrain_renderer.h"
+#include "world/rooms/level_colors.h"
 #include "world/generator/room_names.h"
 #include "world/props/lit_terrain.h"
 #include "world/props/shadows.h"
@@ -119,7 +120,9 @@ void Level::ProcessBlockades() {
         LogError(error.what());
     }
 
-    if (!isSecretLevel && !isStoryLevel && !isMainBossLevel) {
+    if (isSecretLevel || isStoryLevel) {
+        DrawGroundInPencil(scene);
+    } else if (!isMainBossLevel) {
         UpdateLevelColor();
         AddSketchLevelColor();
     }

@@ -81,8 +81,9 @@ constexpr NamedKind kPlainKinds[] = {
 Ref<SceneObject> Level::GetReplacementForIndex(DamageSource replacementIndex) {
     using namespace enemy_templates;
     const World& world = *World::FindInstance();
+    const Level* room = world.currentLevel.get();
     const bool isSketch =
-        world.isSketchbook || (world.currentLevel && world.currentLevel->hasNPC == NPCType::ChaosPackageMonster);
+        world.isSketchbook || (room && (room->isSecretLevel || room->hasNPC == NPCType::ChaosPackageMonster));
     for (const auto& [kind, name] : kSketchedKinds)
         if (kind == replacementIndex)
             return PrefabReference::GetPrefab(std::string(name) + (isSketch ? "_SKETCH" : ""));

@@ -17,6 +17,7 @@
 #include "world/generator/room_names.h"
 #include "world/props/level_color_replacements.h"
 #include "world/props/lit_terrain.h"
+#include "world/variants/choose_by_world.h"
 #include "world/world.h"
 #include "world/world_map.h"
 
@@ -109,6 +110,20 @@ void ColorRockBehind(TerrainPath& path) {
     const Ref<LevelColorReplacements> looks = World::FindInstance()->levelColorReplacements;
     if (looks && NameHas(path.Name(), "F2d_BlockadesBack_"))
         Dress(path, looks->backgroundFillMaterial, looks->backgroundEdgeMaterial);
+}
+
+void DrawGroundInPencil(const Scene& scene) {
+    const World& world = *World::FindInstance();
+    if (world.worldIndex >= kEpilogue || !world.sketchMaterialReplacements) return;
+    for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene)) {
+        const Ref<TerrainRenderer> picture = path->GetComponent<TerrainRenderer>();
+        if (!picture) continue;
+        if (const auto byPage = path->GetComponent<ChooseTerrainWorldAppearance>()) byPage->SetEnabled(false);
+        if (IsBehindTheFront(*path))
+            picture->SetEnabled(false);
+        else if (const Asset<TerrainMaterial> pencil = PencilLookOf(*path, *picture, *world.sketchMaterialReplacements))
+            picture->terrainMaterial = pencil;
+    }
 }
 
 void Level::UpdateLevelColor() {

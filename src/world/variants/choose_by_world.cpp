@@ -67,12 +67,14 @@ void ChooseGameobjectByWorld::Refresh() {
 }
 
 void ChooseTerrainWorldAppearance::RefreshMaterial() {
+    const Ref<World> world = World::FindInstance();
+    const Asset<TerrainMaterial>& look = terrainMaterials.at(world ? size_t(world->worldSubIndex) : 0);
     if (const auto switcher = GetComponent<TerrainSketchMaterialReplacement>()) {
-        switcher->materials.at(0) = terrainMaterials.at(size_t(World::FindInstance()->worldSubIndex));
+        switcher->materials.at(0) = look;
         return switcher->RefreshMaterials();
     }
     TerrainRenderer& terrain = *GetComponent<TerrainRenderer>();
-    terrain.terrainMaterial = terrainMaterials.at(size_t(PageOfLook()));
+    terrain.terrainMaterial = look;
     UpdateLighting(terrain);
 }
 
@@ -99,7 +101,7 @@ public:
     }
 
     void Start() override {
-        if (World::FindInstance()->worldSubIndex != 0) ReplaceBaseObject();
+        if (PageOfLook() != 0) ReplaceBaseObject();
     }
 };
 
