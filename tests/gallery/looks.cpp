@@ -16,6 +16,7 @@ GALLERY(looks) {
             if (room != world.currentLevel) {
                 world.LoadLevel(room);
                 world.OnEnterLevel();
+                game.Frames(2);
                 world.PlacePlayerAtSpawnPoint();
                 world.CheckIsSketchbook();
             }
@@ -24,7 +25,9 @@ GALLERY(looks) {
         };
         for (const int page : {kMainBossPage, 2, 1, 0}) {
             game.StartRun(book, page);
-            show(RunTools::TheWorld().RoomsOfGrid().front());
+            const World::Room room = RunTools::TheWorld().RoomsOfGrid().front();
+            room->isSketchTrapLevel = false;
+            show(room);
         }
         const World::Room dark = RunTools::TheWorld().RoomsOfGrid().back();
         dark->isDarkLevel = true;
