@@ -380,6 +380,19 @@ TEST_F(ContentTest, ADrawnRoomGetsItsGeometryOpeningsAndCatalogueLine) {
     for (Vec2 open : {Vec2(15, 1), Vec2(-15, 1), Vec2(0, 10)}) EXPECT_FALSE(walls->Contains(open));
 }
 
+TEST(RoomDrawingTest, NothingIsLeftOfAWalledUpOpeningUnderALongFlatCeiling) {
+    const RoomDrawing drawing("####################\n"
+                              "                    \n"
+                              "                    \n"
+                              "                    \n"
+                              "##                ##\n"
+                              "####################\n");
+    std::set<int> removed;
+    for (const auto& opening : drawing.openings) removed.insert(opening.vertices.begin(), opening.vertices.end());
+    for (int i = 0; i < std::ssize(drawing.walls); ++i)
+        EXPECT_TRUE(removed.contains(i) || std::abs(drawing.walls[size_t(i)].x) <= 8) << drawing.walls[size_t(i)].x;
+}
+
 TEST_F(ContentTest, ATwinIsTheMirroredRoomInAnotherLookWithItsVariantsAndPaths) {
     WriteLooks();
     Write("room.yaml", Edited(kRoom, {{"marks:", "variants: {Pit: [FM, R, \"\"], Guards: [L, \"\"]}\nmarks:\n"

@@ -45,9 +45,10 @@ struct Gap {
 // A corner of an outline while it is drawn.
 struct Corner {
     Vec2 at;
-    int gap = -1;      // it belongs to this opening
-    bool keep = false; // stays as it is
-    bool soft = false; // the edge that starts here is a hillside
+    int gap = -1;           // it belongs to this opening
+    bool keep = false;      // stays as it is
+    bool soft = false;      // the edge that starts here is a hillside
+    bool isOutside = false; // at the far end of an opening
 };
 
 Grid Read(std::string_view text) {
@@ -209,7 +210,7 @@ std::vector<Corner> Corners(const Grid& grid, const Loop& loop, const std::vecto
                     outside.x = std::copysign(half.x, kOut[int(gap.side)].x) + kOut[int(gap.side)].x;
                 else
                     outside.y = std::copysign(half.y, kOut[int(gap.side)].y) + kOut[int(gap.side)].y;
-                corners.push_back({outside, int(g), true, false});
+                corners.push_back({outside, int(g), true, false, true});
             }
         }
     }
@@ -253,8 +254,9 @@ std::vector<Corner> Ink(const std::vector<Corner>& corners) {
                 line.push_back({after.at - on * 1.5f});
             else
                 line.push_back({corner.at + out * 0.5f});
-        } else if (on.x > 0.9f && outLength > 4 && (corner.gap < 0 || after.gap < 0)) {
+        } else if (on.x > 0.9f && outLength > 4 && !corner.isOutside && !after.isOutside) {
             // Air is on the right of the line, so what runs to the right is a ceiling or the underside of an island.
+            // That of an opening stays straight: a bump in it would be left over when the opening is walled up.
             const int pieces = int(outLength / 3);
             for (int piece = 1; piece < pieces; ++piece) {
                 Vec2 at = corner.at + out * (float(piece) / float(pieces));
