@@ -12,6 +12,7 @@ namespace {
 constexpr float kBreakShake = 0.35f, kBreakShakeTime = 0.2f;      // units and seconds
 constexpr float kFirstBurstPause = 0.3f, kLastBurstPause = 0.09f; // seconds
 constexpr float kBurstsQuicken = 0.86f;                           // each pause is so much of the one before
+constexpr float kDyingFlash = 1;                                  // brighter than at a hit
 constexpr int kBurstsAtOnce = 8;
 
 Vec3 MiddleOf(const SpriteRenderer& part) {
@@ -54,6 +55,7 @@ public:
 
 private:
     Routine Die() {
+        model->flashIntensity = kDyingFlash;
         float pause = kFirstBurstPause;
         for (size_t bursts = 0;; ++bursts) {
             if (bursts % 2 == 1 && bursts / 2 < dropsDying.size())

@@ -94,7 +94,7 @@ void BossUI::Introduce(const DamageInfo& boss, Asset<Sprite> interfaceImage, int
 
 void BossUI::ShowPicture(Asset<Sprite> picture, const Ref<SceneObject>& figure) const {
     bossImage->overrideSprite = picture;
-    bossImage->SetEnabled(!figure);
+    bossImage->Object().SetActive(!figure);
     bossFigure->figures = {figure};
 }
 

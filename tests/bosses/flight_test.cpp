@@ -1,0 +1,101 @@
+#include "bosses/move_to_point.h"
+#include "bosses/path_boss_point.h"
+#include "coop/enemy_messages.h"
+#include "enemies/paths/path_points.h"
+#include "fight_test.h"
+
+#include <set>
+
+namespace {
+class BossFlightTest : public FightTest {
+protected:
+    // Places count from a spot high above the hero, too far for him to attract anybody.
+    Vec2 Sky(Vec2 place) const { return Vec2(hero->Position()) + Vec2(0, 14) + place; }
+
+    Ref<PathBossPoint> Point(Vec2 place) { return game.Put<PathBossPoint>("FlightPoint", Sky(place)); }
+
+    Ref<MoveToPoint> PutFlyer(MoveToPoint::MoveType type, Vec2 place) const {
+        const Ref<SceneObject> flyer = SceneObject::Make("Flyer");
+        flyer->SetPosition(Sky(place));
+        flyer->AddComponent<SyncedObject>();
+        const Ref<MoveToPoint> flight = flyer->AddComponent<MoveToPoint>();
+        flight->moveType = type;
+        return flight;
+    }
+};
+
+TEST_F(BossFlightTest, AnEasedFlightTakesTwoSecondsLeansOnItsWayAndEndsInARest) {
+    Point({-10, 0}), Point({10, 0});
+    const Ref<MoveToPoint> flight = PutFlyer(MoveToPoint::MoveType::RandomPoints, {});
+    flight->rotateToMovingDirection = flight->stayOnPostion = true;
+    flight->maxDeviationAngle = 20;
+    game.Seconds(1);
+    const float side = flight->flyingHorizontalDirection;
+    EXPECT_NEAR(flight->Position().x, Sky({5 * side, 0}).x, 0.3f);
+    EXPECT_NEAR(flight->Object().WorldRotation().Signed(), -20 * side, 0.5f);
+
+    ASSERT_TRUE(game.Until([&] { return !flight->isFlying; }, 1));
+    const Vec3 resting = flight->Position();
+    EXPECT_NEAR(resting.x, Sky({10 * side, 0}).x, 0.2f);
+    game.Seconds(0.4f);
+    EXPECT_EQ(flight->Position(), resting);
+}
+
+TEST_F(BossFlightTest, LettersAboveEachOtherMakeAColumnAndItFollowsTheHeroThere) {
+    for (const Vec2 place : {Vec2(12, -3), Vec2(-12, 0), Vec2(0, 0), Vec2(12, 0), Vec2(0, -3)}) Point(place);
+    const Ref<MoveToPoint> flight = PutFlyer(MoveToPoint::MoveType::PointsInZones, {-12, 0});
+    const Vec2 topRight = Sky({12, 0});
+    const auto& zones = flight->Columns()->zonesTransforms;
+    ASSERT_EQ(zones.size(), 3u);
+    EXPECT_EQ(Vec2(zones[2].columnsTransforms.at(0)->Position()), topRight);
+
+    hero->SetPosition(hero->Position() + Vec3(7, 0));
+    EXPECT_TRUE(game.Until([&] { return std::abs(flight->Position().x - topRight.x) < 0.2f; }, 5));
+}
+
+TEST_F(BossFlightTest, OverAMeshItVisitsEveryPointButCrossesNoWall) {
+    const std::vector points = {Point({-6, 0}), Point({6, 0}), Point({-6, -6}), Point({6, -6})};
+    PutBlock(Sky({0, 0}), {1, 3});
+    const Ref<MoveToPoint> flight = PutFlyer(MoveToPoint::MoveType::PointsFromMesh, {-5, 0});
+    flight->stopWhileRotating = true;
+    std::set<const SceneObject*> visited;
+    game.Until(
+        [&] {
+            EXPECT_GT((Vec2(flight->Position()) - Sky({0, 0})).Length(), 2);
+            if (flight->toMovePoint) visited.insert(flight->toMovePoint.Get());
+            return false;
+        },
+        15);
+    EXPECT_EQ(visited.size(), points.size());
+    EXPECT_EQ(points[0]->closestNeighbours[PathBossPoint::Right], points[1]);
+    EXPECT_FALSE(points[0]->neighbours[PathBossPoint::Right]);
+}
+
+TEST_F(BossFlightTest, APointPrefersTheHeroAndOfEqualsTheOneBelow) {
+    const std::vector points = {Point({0, 0}), Point({0, 1}), Point({0, -1}), Point({0, -12})};
+    for (const Ref<PathBossPoint>& point : points) point->FindNeighbours({points[0], points[1], points[2]}, 0.1f);
+    EXPECT_EQ(points[0]->GetNeighbourWithHighestPriority(), points[2]);
+    points[1]->priority = 1;
+    EXPECT_EQ(points[0]->GetNeighbourWithHighestPriority(), points[1]);
+
+    for (const auto& [distance, priority] : {std::pair(11.9f, 8), std::pair(12.1f, 0)}) {
+        points[3]->SetPosition(hero->playerCenter->Position() + Vec3(distance, 0));
+        game.Frames(2);
+        EXPECT_EQ(points[3]->priority, priority);
+    }
+}
+
+TEST_F(BossFlightTest, ThePeersPointIsTakenOnlyIfTheRoomHasIt) {
+    const Ref<PathBossPoint> known = Point({10, 0});
+    const Ref<MoveToPoint> flight = PutFlyer(MoveToPoint::MoveType::RandomPoints, {});
+    game.Frames(1);
+    ChosenPathPointMessage message;
+    message.objectID = flight->GetComponent<SyncedObject>()->objectID;
+    message.pointPosition = Sky({11, 0});
+    message.Process();
+    EXPECT_FALSE(flight->nextPoint);
+    message.pointPosition = known->Position();
+    message.Process();
+    EXPECT_EQ(flight->nextPoint.Get(), &known->Object());
+}
+}
