@@ -180,7 +180,7 @@ TEST_F(MessagesTest, HaveTheirBytesInOrder) {
 
     auto& firearm = ChosenBossFirearmMessage::instance();
     firearm.chosenFirearms = {3, 4};
-    ChosenBossFirearmMessage::Send();
+    firearm.Write();
     EXPECT_EQ(bytes(), "5a000000"
                        "00000000"
                        "02000000"
