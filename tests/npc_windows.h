@@ -3,11 +3,14 @@
 #include "core/session_data.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/challenges/package_challenge.h"
+#include "npcs/challenges/package_loadout_weapon.h"
 #include "npcs/interactable_item_ui.h"
 #include "npcs/inventory.h"
 #include "npcs/packages/package.h"
 #include "npcs/shops/package_shop.h"
 #include "world/level.h"
+#include "world/props/level_settings.h"
 #include "world/world.h"
 
 // Every window of a box or a person. Each is pressed at random by a test, and drawn on the gallery's sheet "windows".
@@ -27,11 +30,27 @@ inline void MakeCustomer(InteractableItem&) {
     session.player->inventory->modifiers.at(Index(Modifier::ArmorDamage)) = 3;
 }
 
+inline void GiveChallenge(InteractableItem& master) {
+    master.GetComponent<PackageLoadoutWeapon>()->isChallenge = true;
+}
+
+inline void GiveEmptyArena(InteractableItem& general) {
+    FindFirstIn<LevelSettings>(Scenes::Active())->challenge = GameData::ChallengeType::ComboChallenge;
+    general.GetComponent<PackageGeneral>()->firstChallengeObject = SceneObject::Make("Arena");
+}
+
 inline const NpcWindow kNpcWindows[] = {
     {"Package", "Package"},
     {"GoldenPackage", "Package",
      [](InteractableItem& box) { box.isGolden = box.GetComponent<Package>()->flawlessVictory = true; }},
     {"SecretReward", "Package", [](InteractableItem&) { CurrentRoom()->isSecretLevel = true; }, 0, 0},
+    {"General", "General", GiveEmptyArena, 0, 0},
+    {"GeneralOfPage", "GeneralOfPage", nullptr, 0, 0},
+    {"GeneralChest", "GeneralChest", nullptr, 0, 0},
+    {"Ninja", "Ninja", GiveChallenge, 1, 0},
+    {"NinjaOfPage", "NinjaOfPage", nullptr, 0, 0},
+    {"NinjaChest", "NinjaChest", nullptr, 0, 0},
+    {"Gunlord", "Gunlord", GiveChallenge, 2, 0},
     {"Shop", "PackageShop", MakeCustomer, 3, 0},
     {"BloodShop", "PackageShop",
      [](InteractableItem& shop) {

@@ -14,6 +14,7 @@
 #include "npcs/inventory.h"
 #include "npcs/packages/package.h"
 #include "npcs/shops/package_shop.h"
+#include "progression/challenge_reward.h"
 #include "ui/actionable_ui.h"
 #include "ui/page_stats_box.h"
 #include "ui/pause_menu_panel.h"
@@ -165,9 +166,7 @@ void PageStatsBoxMessage::Process() {
 }
 
 void HeroStatsChallengeMessage::Send(bool wasMet, const GameData::Challenge& challenge) {
-    const auto& all = GameData::FindInstance()->challenges;
-    auto place = std::ranges::find_if(all, [&](const GameData::Challenge& each) { return &each == &challenge; });
-    SendValues(wasMet, place == all.end() ? 0 : place - all.begin());
+    SendValues(wasMet, GameplayTools::GetChallengeType(&challenge));
 }
 
 // Only the host chooses how a run goes on.

@@ -55,6 +55,8 @@ struct EnableSkullTrapMessage : Message<EnableSkullTrapMessage> {
 struct RewardOpenMessage : Message<RewardOpenMessage> {
     int playerIndex = 0, rewardOnListIdx = 0; // -1 when it isn't on the run's list of rewards
     FIELDS(playerIndex, rewardOnListIdx)
+    static void Send(int userPlayerIndex, int rewardIndex) { SendValues(userPlayerIndex, rewardIndex); }
+    void Process() override;
 };
 struct ForceBlueprintCollectorMessage : Message<ForceBlueprintCollectorMessage> {
     void Process() override;
@@ -81,20 +83,29 @@ struct HeroStatsChallengeMessage : Message<HeroStatsChallengeMessage> {
     int challengeIdx = 0;
     FIELDS(success, challengeIdx)
     static void Send(bool wasMet, const GameData::Challenge& challenge);
+    void Process() override;
 };
 struct MarkNinjaContractTargetMessage : Message<MarkNinjaContractTargetMessage> {
     int objectID = 0;
     FIELDS(objectID)
+    static void Send(const class DamageableObjectEnemy& enemy);
+    void Process() override;
 };
-struct SpeedChallengeNextMessage : Message<SpeedChallengeNextMessage> {};
+struct SpeedChallengeNextMessage : Message<SpeedChallengeNextMessage> {
+    void Process() override;
+};
 struct SpeedChallengeEndMessage : Message<SpeedChallengeEndMessage> {
     bool success = false;
     int attempts = 0;
     FIELDS(success, attempts)
+    static void Send(bool wasMet, int numAttempts) { SendValues(wasMet, numAttempts); }
+    void Process() override;
 };
 struct ComboChallengeMessage : Message<ComboChallengeMessage> {
     bool success = false;
     FIELDS(success)
+    static void Send(bool wasMet) { SendValues(wasMet); }
+    void Process() override;
 };
 struct StreamChallengeFinishMessage : Message<StreamChallengeFinishMessage> {
     void Process() override;

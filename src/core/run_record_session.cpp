@@ -16,9 +16,8 @@ constexpr std::string_view kChallengeClasses[] = {
     "TimedChallengeComponent", "ChallengeComponent"};
 
 GameData::Challenge& ChallengeNamed(std::string_view name) {
-    auto& all = GameData::FindInstance()->challenges;
-    const auto found = std::ranges::find(all, name, &GameData::Challenge::name);
-    if (found == all.end()) throw GameError(Join("there is no challenge '", name, "'"));
+    GameData::Challenge* found = GameplayTools::GetChallengeByName(name);
+    if (!found) throw GameError(Join("there is no challenge '", name, "'"));
     return *found;
 }
 

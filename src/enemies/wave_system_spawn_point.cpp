@@ -7,10 +7,12 @@
 #include "common/odds.h"
 #include "coop/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
+#include "coop/world_messages.h"
 #include "core/session_data.h"
 #include "enemies/flippable_object.h"
 #include "engine/log.h"
 #include "engine/physics/physics.h"
+#include "engine/random.h"
 #include "hazards/sketch_level_trap.h"
 #include "world/level.h"
 
@@ -43,6 +45,37 @@ DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
         odds.push_back(entry.replacementOdds);
     }
     return kinds.at(size_t(std::max(0, GameplayTools::ChooseFromOddsTable(odds))));
+}
+
+void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
+    std::vector<int> kinds, places;
+    for (int i = 0; i < count; ++i) {
+        places.push_back(Random(0, int(points.size())));
+        kinds.push_back(int(points.at(size_t(places.back()))->RandomizeEnemy()));
+        Queue(points, kinds.back(), places.back());
+    }
+    PreInstantiateEnemiesWavePointMessage::Send(kinds, places);
+}
+
+void WaveSystemSpawnPoint::FillQueues(const Points& points, const std::vector<int>& kinds,
+                                      const std::vector<int>& places) {
+    for (size_t i = 0; i < std::min(kinds.size(), places.size()); ++i) Queue(points, kinds[i], places[i]);
+}
+
+void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place) {
+    const Ref<SceneObject> original = GetEnemy(DamageSource(kind));
+    if (!original || place < 0 || place >= ssize(points)) // the other device may name any numbers
+        return LogWarning("A wave has no enemy ", kind, " for its point ", place);
+    WaveSystemSpawnPoint& spot = *points[size_t(place)];
+    const Ref<SceneObject> enemy = Instantiate(original, spot.Position());
+    enemy->SetActive(false);
+    enemy->SetParent(spot.Object());
+    spot.queuedEnemies.push_back(enemy);
+}
+
+void WaveSystemSpawnPoint::Cancel() {
+    StopRoutines();
+    EndTurn();
 }
 
 void WaveSystemSpawnPoint::Enabled() {

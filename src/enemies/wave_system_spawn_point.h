@@ -24,12 +24,19 @@ public:
 
     DamageSource RandomizeEnemy(); // a kind that fits the room's threat budget, or else the first
     static Ref<SceneObject> GetEnemy(DamageSource source); // returns the template of that kind
+    void Cancel();                                         // ends its turn, whether the enemy has come or not
+
+    using Points = std::vector<Ref<WaveSystemSpawnPoint>>;
+    // The host makes `count` enemies at random points and tells the client, who makes the same ones with the second.
+    static void FillQueues(const Points& points, int count);
+    static void FillQueues(const Points& points, const std::vector<int>& kinds, const std::vector<int>& places);
 
     void Enabled() override;
     void Update() override;
 
 private:
     Routine EnableAfter(float seconds);
+    static void Queue(const Points& points, int kind, int place);
     void Spawn();
     void EndTurn();
 

@@ -17,6 +17,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
 #include "presentation/camera/camera_controller.h"
+#include "progression/combo_challenge_wave_system.h"
 #include "ui/health_bar.h"
 #include "ui/in_game_ui.h"
 #include "world/level_entrance.h"
@@ -126,10 +127,14 @@ void SketchLevelTrap::DisableSketchTrap() {
         if (!waitsForBlueprint) DeveloperTools::EnableSketchSetting(false, false);
         room.isSketchTrapLevel = false;
     }
+    RemoveBlood();
+    SetEnabled(false);
+}
+
+void SketchLevelTrap::RemoveBlood() {
     if (const int slot = World::FindInstance()->bloodDebrisPoolIdx; slot >= 0)
         for (const Ref<SceneObject>& blood : std::vector(ObjectPool::Get()->GetObjectsListFromPool(slot)))
             if (blood) blood->SetActive(false);
-    SetEnabled(false);
 }
 
 void SketchLevelTrap::ShowReward() const {
@@ -144,10 +149,15 @@ void SketchLevelTrap::ShowReward() const {
 }
 COMPONENT(SketchLevelTrap)
 
-// TODO: the General's arena takes this message, too.
 void ActiveWavePointMessage::Process() {
+    if (!std::isfinite(toEnableTime)) return;
+    if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active())) {
+        SketchLevelTrap::EnablePoint(arena->waveSystemSpawnPointsList, pointIndex, toEnableTime, enemyIndex);
+        arena->lastActivatedEnemySpawn = arena->waveSystemSpawnPointsList[size_t(pointIndex)]->Object();
+        return;
+    }
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include);
-    if (!trap || !std::isfinite(toEnableTime)) return;
+    if (!trap) return;
     trap->Start();
     SketchLevelTrap::EnablePoint(trap->waveSystemSpawnPoints, pointIndex, toEnableTime, enemyIndex);
 }

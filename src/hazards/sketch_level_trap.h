@@ -39,6 +39,7 @@ public:
     static void EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& points, int nmbToBeEnabled, float time,
                             int enemyIdx);
     void EndTrap();
+    static void RemoveBlood();
 
     void Start() override;
     void Enabled() override;
@@ -53,7 +54,6 @@ private:
     void CreatePoints();
     void HideBlueprintPackage();
     void PreInstantiateEnemies();
-    void Queue(int kind, int point);
     void StartChallenge();
     static void DisableActiveEnemies();
 

@@ -14,6 +14,7 @@
 #include "npcs/blueprints/package_blueprint_unlock.h"
 #include "npcs/packages/package.h"
 #include "npcs/packages/package_proxy.h"
+#include "progression/combo_challenge_wave_system.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
 
@@ -116,13 +117,7 @@ void SketchLevelTrap::PreInstantiateEnemies() {
     const int threatOfRoom = std::exchange(room.threatLevel, 0);
     const PencilEnemies pencil(challengeRoom);
     numberOfEnemies = trapEnemies;
-    std::vector<int> kinds, points;
-    for (int i = 0; i < kSpareEnemies * trapEnemies; ++i) {
-        points.push_back(Random(0, int(waveSystemSpawnPoints.size())));
-        kinds.push_back(int(waveSystemSpawnPoints.at(size_t(points.back()))->RandomizeEnemy()));
-        Queue(kinds.back(), points.back());
-    }
-    PreInstantiateEnemiesWavePointMessage::Send(kinds, points);
+    WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kSpareEnemies * trapEnemies);
     room.threatLevel = threatOfRoom;
     areEnemiesInstantiated = true;
 }
@@ -130,20 +125,8 @@ void SketchLevelTrap::PreInstantiateEnemies() {
 void SketchLevelTrap::PreInstantiateEnemies(const std::vector<int>& enemies,
                                             const std::vector<int>& wavepointsIdxList) {
     const PencilEnemies pencil(challengeRoom);
-    for (size_t i = 0; i < std::min(enemies.size(), wavepointsIdxList.size()); ++i)
-        Queue(enemies[i], wavepointsIdxList[i]);
+    WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, enemies, wavepointsIdxList);
     areEnemiesInstantiated = true;
-}
-
-void SketchLevelTrap::Queue(int kind, int point) {
-    const Ref<SceneObject> original = WaveSystemSpawnPoint::GetEnemy(DamageSource(kind));
-    if (!original || point < 0 || point >= ssize(waveSystemSpawnPoints)) // the other device may name any numbers
-        return LogWarning(Object().name, " has no enemy ", kind, " for its point ", point);
-    WaveSystemSpawnPoint& spot = *waveSystemSpawnPoints[size_t(point)];
-    const Ref<SceneObject> enemy = Instantiate(original, spot.Position());
-    enemy->SetActive(false);
-    enemy->SetParent(spot.Object());
-    spot.queuedEnemies.push_back(enemy);
 }
 
 void SketchLevelTrap::DisableActiveEnemies() {
@@ -174,8 +157,10 @@ void SketchLevelTrap::Enabled() {
     if (CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
 }
 
-// TODO: the final boss's spawner and the General's arena take this message, too.
+// TODO: the final boss's spawner takes this message, too.
 void PreInstantiateEnemiesWavePointMessage::Process() {
+    if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active()))
+        return arena->PreInstantiateEnemies(enemiesDamageSources, wavePointsIndex);
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include);
     if (!trap) return;
     if (trap->initialized) return trap->PreInstantiateEnemies(enemiesDamageSources, wavePointsIndex);

@@ -1,29 +1,96 @@
 #pragma once
 #include "core/game_data.h"
 
+class ChallengeProgresUi;
+class DamageableObjectEnemy;
+class PlatformerCharacter2D;
 struct Level;
 
-// Runs one challenge on the hero that took it.
-// TODO: the timer, the progress and the success of each kind of challenge.
+// Runs one challenge on the hero who took it, until the statistics complete its record or somebody fails it. A giver
+// adds it to the hero's object and fills in its fields in the same frame.
 class ChallengeComponent : public Component {
 public:
+    float inkPenaltyPercent = 0;  // what failing a challenge of Death costs
+    bool isPageChallenge = false; // it fails when the page is turned
+    int startingWorldSubIdx = 0;
+    bool legandaryReward = false; // the reward's box is golden
+    bool dropReward = false;      // success gives a reward to choose
+    int goldReward = 300;
+    FIELDS(inkPenaltyPercent, isPageChallenge, startingWorldSubIdx, legandaryReward, dropReward, goldReward)
+
     GameData::Challenge* chosenChallenge = nullptr; // the profile's record
-    float actualTime = 0;                           // seconds left
-    bool overwrittenFromSave = false;
-    FIELDS(actualTime)
+    Ref<ChallengeProgresUi> inGameProgresUi;        // none when all slots of the HUD are taken
+    Ref<PlatformerCharacter2D> platformerCharacter2D;
+    Ref<class ChallengeReward> reward; // while there is one, no other is made
+    bool toBeRemoved = false, overwrittenFromSave = false;
 
     static bool CheckIfChallengeActiveAndUnlocked(); // true when challenges count in this room
 
-    virtual void ChallengeFailed() { Remove(); }
-    void Remove(); // removes it from the hero's list and destroys it
+    virtual void ChallengeFailed(); // failing a challenge of Death kills the hero
+    void Remove();                  // removes it from the hero's list and destroys it
+
+    void Start() override;
+    void Update() override;
 };
 
-// A marked enemy has to die by a melee weapon, in time.
-class ContractKillChallengeComponent : public ChallengeComponent {
+// Fails when the record's `challengeTime` is over.
+class TimedChallengeComponent : public ChallengeComponent {
 public:
-    bool extendedTime = false; // other melee kills add time
-    FIELDS(extendedTime)
-    std::shared_ptr<Level> chosenTargetLevel;
+    float initialTime = 0, actualTime = 0; // seconds at the start, and seconds left
+    bool isNotTimed = false;
+    FIELDS(initialTime, actualTime, isNotTimed)
 
-    virtual void ChooseEnemyOnEnterLevel() {} // TODO: marks the target when the heroes enter its room
+    void Start() override;
+    void Update() override;
+
+protected:
+    virtual void ShowProgress(ChallengeProgresUi& slot) const;
 };
+
+// The time is all the progress that it shows.
+class PageTimedChallengeComponent : public TimedChallengeComponent {
+    void ShowProgress(ChallengeProgresUi& slot) const override;
+};
+
+// A marked enemy has to die by a melee weapon, in time. The host chooses it.
+class ContractKillChallengeComponent : public TimedChallengeComponent {
+public:
+    using Enemy = Ref<DamageableObjectEnemy>;
+
+    bool extendedTime = false; // other melee kills add time
+    bool gotTarget = false;
+    FIELDS(extendedTime, gotTarget)
+    NEEDS("templates: NinjaMarker")
+
+    std::shared_ptr<Level> chosenTargetLevel;
+    Enemy targetEnemy;
+
+    virtual void ChooseEnemyOnEnterLevel(); // on the first visit of each room
+    virtual void MarkTargetEnemy(const Enemy& tTargetEnemy);
+    void ChooseAndMarkTargetEnemy();
+    Enemy ChoosePreferedEnemy(const std::vector<Enemy>& damageableObjects);
+
+    void ChallengeFailed() override;
+    void Update() override;
+};
+
+// A contract without a time limit, on enemies all over the page.
+class ContractManyEnemiesChallengeComponent : public ContractKillChallengeComponent {
+public:
+    int enemiesToKill = 0;
+    int enemiesLeftToKill = 0;  // still to be marked
+    int actualEnemyChance = 50; // percent that a room gets targets of any kind
+    FIELDS(enemiesToKill, enemiesLeftToKill, actualEnemyChance)
+
+    float areaExplored = 0; // 0 to 1 of the page
+    std::vector<Enemy> markedEnemies;
+
+    void ChooseEnemyOnEnterLevel() override;
+    void MarkTargetEnemy(const Enemy& tTargetEnemy) override;
+
+    void Start() override;
+    void Destroyed() override;
+};
+
+// True for a room that may hold the target of a contract.
+bool SuitsContract(const Level& room);

@@ -1,99 +1,223 @@
 #include "progression/challenge_reward.h"
 
 #include "common/current.h"
-#include "common/odds.h"
 #include "common/prefab_reference.h"
+#include "coop/item_messages.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
 #include "core/session_data.h"
-#include "engine/log.h"
-#include "engine/ui/selectable.h"
-#include "engine/ui/text.h"
+#include "devtools/developer_tools.h"
+#include "engine/time.h"
 #include "hazards/collectible.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/packages/package.h"
 #include "ui/gameplay_tools.h"
+#include "ui/in_game_ui.h"
+#include "ui/ui_root.h"
+#include "world/level.h"
 
 namespace {
-constexpr int kRewardGold[] = {100, 150, 200}, kRewardHealth[] = {20, 30, 40};
-constexpr int kRewardCoins = 10;
+constexpr int kRewardCoins = 10, kHealthBesideInk = 5;
 constexpr float kRewardHeartSize = 1.4f;
 constexpr float kCoinsFreeAfter = 0.5f, kCoinsFlyAfter = 0.7f, kSecretBoxGoesAfter = 0.2f; // seconds
+constexpr float kInstantFreeAfter = 0.005f, kInstantFlyAfter = 0.01f;
+constexpr Vec3 kOutOfSight{0, 500, 0}; // from the hero
 
-int RollRewardSize() {
-    return GameplayTools::ChooseFromOddsTable({50, 30, 20});
+std::vector<SessionData::CompletedChallenge>& Outcomes() {
+    return SessionData::FindInstance()->activeChallengeRewards;
+}
+
+GameData::Challenge* OrStreamChallenge(GameData::Challenge* challenge) {
+    return challenge ? challenge
+                     : &GameData::FindInstance()->challenges[Index(GameData::ChallengeType::StreamChallenge)];
+}
+
+int PlayerIndexOf(const Ref<PlatformerCharacter2D>& hero) {
+    const auto& alive = SessionData::FindInstance()->alivePlayers;
+    return hero ? hero->playerIndex : alive.empty() ? 0 : alive[0]->playerIndex;
+}
+
+// The box is never seen, and counts as within the hero's reach wherever he goes.
+Ref<Package> CreateRewardPackage(const Ref<PlatformerCharacter2D>& hero, bool isGolden, NPCType giver) {
+    const Ref<Package> box = Instantiate(PrefabReference::GetInstance()->package, hero->Position() + kOutOfSight,
+                                         Rotation(0), SessionData::FindInstance()->Object())
+                                 ->GetComponent<Package>();
+    box->isGolden = isGolden;
+    box->challengeRewardPackage = true;
+    box->rewardNpcType = giver;
+    box->player = hero;
+    box->playersInRange.push_back(hero);
+    return box;
 }
 }
 
 Ref<ChallengeReward> GameplayTools::GenerateChallengeReward(const Ref<PlatformerCharacter2D>& player,
                                                             bool legandaryReward, int goldRewardCount,
                                                             GameData::Challenge* chosenChallenge) {
-    const Ref<SessionData> session = SessionData::FindInstance();
-    auto& all = GameData::FindInstance()->challenges;
     Ref<ChallengeReward> reward =
         Instantiate(PrefabReference::GetInstance()->challengeReward, Ref<SceneObject>(player->Object()));
     reward->player = player;
     reward->unlocked = reward->gold = reward->gotUi = true;
     reward->legandaryReward = legandaryReward;
     reward->goldReward = goldRewardCount;
-    reward->challenge = chosenChallenge ? chosenChallenge : &all.at(Index(GameData::ChallengeType::StreamChallenge));
-    session->activeChallengeRewards.emplace_back(reward->challenge, reward, player->playerIndex, false);
+    reward->challenge = OrStreamChallenge(chosenChallenge);
+    Outcomes().emplace_back(reward->challenge, reward, player->playerIndex, false);
     return reward;
 }
 
-// TODO: its window, and the item of a legendary one.
-void ChallengeReward::OpenReward() {
-    if (gold) player->ConsumeInk(goldReward, true);
-    if (ink) player->ConsumeInk(inkReward, false);
-    std::erase_if(SessionData::FindInstance()->activeChallengeRewards,
-                  [this](const auto& outcome) { return outcome.challengeReward == this; });
-    Destroy(Object());
+void GameplayTools::GenerateChallengeRewardPackage(const Ref<PlatformerCharacter2D>& player, bool legandaryReward,
+                                                   GameData::Challenge* chosenChallenge) {
+    const Ref<Package> box = CreateRewardPackage(player, legandaryReward,
+                                                 chosenChallenge ? chosenChallenge->npcType : NPCType::StreamPackage);
+    Outcomes().emplace_back(OrStreamChallenge(chosenChallenge), box, player->playerIndex, false);
+}
+
+void GameplayTools::RecordFailure(GameData::Challenge& challenge, const Ref<PlatformerCharacter2D>& player) {
+    challenge.isUnlocked = false;
+    if (!TorvexMultiplayer::IsHost() && challenge.isCompletedLocally) challenge.isCompleted = true;
+    Outcomes().emplace_back(&challenge, nullptr, PlayerIndexOf(player), true);
+}
+
+GameData::Challenge* GameplayTools::GetChallengeByName(std::string_view name) {
+    auto& all = GameData::FindInstance()->challenges;
+    const auto found = std::ranges::find(all, name, &GameData::Challenge::name);
+    return found == all.end() ? nullptr : &*found;
+}
+
+int GameplayTools::GetChallengeType(const GameData::Challenge* challenge) {
+    const auto& all = GameData::FindInstance()->challenges;
+    const auto found = std::ranges::find_if(all, [&](const GameData::Challenge& each) { return &each == challenge; });
+    return found == all.end() ? 0 : int(found - all.begin());
 }
 
 void ChallengeReward::Update() {
-    if (!secretEnd) return;
+    if (unlocked) ListenForUse();
+    PassToSurvivor();
+    if (alreadyDropped || player->isDead) {
+        // The page's end opens the oldest reward first, so its entry need not be the last one.
+        if (const int index = GetActiveRewardIdx(); index >= 0) Outcomes().erase(Outcomes().begin() + index);
+        Destroy(Object());
+        player->blockUseInput = false;
+        OfferUseButton(false);
+        CloseSecretPackage();
+    } else if (secretReward && secretEnd) {
+        CloseSecretPackage();
+        if (!CurrentRoom()->isSecretLevel) Drop(secretRewardToDropType);
+    }
+}
+
+void ChallengeReward::ListenForUse() {
+    player->blockUseInput = true;
+    OfferUseButton(true);
+    const bool isNewest = !Outcomes().empty() && Outcomes().back().challengeReward == this;
+    if (!isNewest || spawnCollectibles || alreadyDropped || Time::Scale() == 0) return;
+    if (!DeveloperTools::automateLoading && !(player->isLocalPlayer && player->controller->WasPressed("Use2"))) return;
+    if (TorvexMultiplayer::IsHost())
+        OpenReward();
+    else
+        RewardOpenMessage::Send(player->playerIndex, GetActiveRewardIdx());
+}
+
+void ChallengeReward::PassToSurvivor() {
+    const SessionData& session = *SessionData::FindInstance();
+    if (!player->isDead || !session.IsCoOp() || session.alivePlayers.empty()) return;
+    player = session.alivePlayers[0];
+    Object().SetParent(player->Object(), false);
+}
+
+void ChallengeReward::CloseSecretPackage() const {
     if (secretPackage && !secretPackage->isGoingToBeDestroyed)
         secretPackage->StartRoutine(secretPackage->DestroyPackage(secretPackage->Object(), kSecretBoxGoesAfter, false));
-    if (CurrentRoom()->isSecretLevel) return;
-    Destroy(Object());
-    if (!TorvexMultiplayer::IsHost()) return;
-    SpawnCollectiblesOnDestroy& drops = *GetComponent<SpawnCollectiblesOnDestroy>();
-    drops.colleciblesTransform = player->playerCenter;
-    if (secretRewardToDropType == SecretRewardToDropType::Gold)
-        return drops.DropGold(kRewardCoins, goldReward, kCoinsFreeAfter, kCoinsFlyAfter);
-    Collectible& heart = *drops.InstantiateCollectible(drops.healthCollectible);
-    heart.SetHealthAmmount(healthReward, kRewardHeartSize);
-    heart.extraLifeTime += ItemValue(player, Modifier::HealerExtendedLifeTime);
-    heart.autoCollection = true;
+}
+
+int ChallengeReward::GetActiveRewardIdx() const {
+    const auto entry =
+        std::ranges::find_if(Outcomes(), [this](const auto& outcome) { return outcome.challengeReward == this; });
+    return entry == Outcomes().end() ? -1 : int(entry - Outcomes().begin());
+}
+
+void ChallengeReward::ChooseUI() {
+    const Ref<ChallengeRewardUI> window = UIRoot::Get()->challengeRewardUi;
+    ui = window;
+    window->challengeReward = *this;
+    window->SetDisplayedPackage(*this, player->playerIndex);
+}
+
+void ChallengeReward::OpenReward() {
+    if (spawnCollectibles || UIRoot::Get()->challengeRewardUi->Object().IsActiveSelf()) return;
+    AssignUIControl(player);
+    ChooseUI();
+    OpenUi();
+    if (TorvexMultiplayer::IsHost()) RewardOpenMessage::Send(player->playerIndex, GetActiveRewardIdx());
+}
+
+void ChallengeReward::Drop(SecretRewardToDropType type) {
+    switch (type) {
+    case SecretRewardToDropType::Gold: return DropGold(instaCollect);
+    case SecretRewardToDropType::Health: return DropHealth();
+    case SecretRewardToDropType::Ink: return DropInk();
+    }
+}
+
+SpawnCollectiblesOnDestroy& ChallengeReward::BeginDrop() {
+    PassToSurvivor();
+    alreadyDropped = true;
+    spawnCollectibles = GetComponent<SpawnCollectiblesOnDestroy>();
+    spawnCollectibles->colleciblesTransform = player->playerCenter;
+    spawnCollectibles->killerPlatformerCharacter2D = player;
+    return *spawnCollectibles;
+}
+
+Ref<Collectible> ChallengeReward::DropHeart(int health) const {
+    const Ref<Collectible> heart = spawnCollectibles->InstantiateCollectible(spawnCollectibles->healthCollectible);
+    heart->SetHealthAmmount(health, kRewardHeartSize);
+    heart->extraLifeTime += ItemValue(player, Modifier::HealerExtendedLifeTime);
+    return heart;
+}
+
+void ChallengeReward::DropGold(bool instantCollect) {
+    SpawnCollectiblesOnDestroy& drops = BeginDrop();
+    if (TorvexMultiplayer::IsHost())
+        drops.DropGold(kRewardCoins, goldReward, instantCollect ? kInstantFreeAfter : kCoinsFreeAfter,
+                       instantCollect ? kInstantFlyAfter : kCoinsFlyAfter);
+}
+
+void ChallengeReward::DropHealth() {
+    BeginDrop();
+    if (TorvexMultiplayer::IsHost()) DropHeart(healthReward)->autoCollection = true;
+}
+
+void ChallengeReward::DropInk() {
+    SpawnCollectiblesOnDestroy& drops = BeginDrop();
+    drops.isCustomInkDrop = true;
+    drops.externalInkAmmount = inkReward;
+    drops.OnDestroyCustom();
+    if (TorvexMultiplayer::IsHost()) DropHeart(kHealthBesideInk);
+}
+
+Routine ChallengeReward::PackageReward() {
+    const Ref<Package> box =
+        CreateRewardPackage(player, legandaryReward, challenge ? challenge->npcType : NPCType::None);
+    while (ui->Object().IsActiveSelf() || !box->wasStartCalled) co_await NextFrame();
+    if (TorvexMultiplayer::IsHost()) box->OpenPackage(); // a client's box opens by the host's message
+    Hud()->ForceHideChallangeCompleteGui();
+    co_await EndOfFrame();
+    alreadyDropped = true;
+    GameMaster::SetCursorVisible(!player->usesPad);
 }
 COMPONENT(ChallengeReward)
 
-void ChallengeRewardUI::Enabled() {
-    InteractableItemUI::Enabled();
-    challengeReward->goldReward = kRewardGold[RollRewardSize()];
-    challengeReward->healthReward = kRewardHealth[RollRewardSize()];
-    goldValueText->text = Join('+', challengeReward->goldReward);
-    healthValueText->text = Join('+', challengeReward->healthReward);
+// A client asks, and the host answers with the same message once it has opened the reward.
+void RewardOpenMessage::Process() {
+    const auto& heroes = SessionData::FindInstance()->players;
+    const Ref<PlatformerCharacter2D> hero = heroes.at(size_t(playerIndex));
+    if (TorvexMultiplayer::IsHost() && (Time::Scale() == 0 || hero->isLocalPlayer)) return;
+    const Ref<InteractableItem> item =
+        size_t(rewardOnListIdx) < Outcomes().size() ? Outcomes()[size_t(rewardOnListIdx)].challengeReward : nullptr;
+    if (!item) return;
+    item->player = hero;
+    heroes.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
+    if (ChallengeReward* reward = As<ChallengeReward>(item.Get())) reward->OpenReward();
 }
-
-void ChallengeRewardUI::Update() {
-    const SessionData::PlayerStats& life = DisplayedHero()->playerData;
-    goldButton->interactable = IsOurs();
-    healthButton->interactable = IsOurs() && life.Health < life.MaxHealth;
-    InteractableItemUI::Update();
-}
-
-void ChallengeRewardUI::Choose(ChallengeReward::SecretRewardToDropType type, int action) {
-    if (std::exchange(challengeReward->secretEnd, true)) return;
-    TellPeer(action);
-    challengeReward->player = DisplayedHero();
-    challengeReward->secretRewardToDropType = type;
-    ExitUI();
-}
-
-void ChallengeRewardUI::RemoteActionTaken(int actionIndex, const std::string&) {
-    if (actionIndex == kGoldAction) DropGold();
-    if (actionIndex == kHealthAction) DropHealth();
-}
-COMPONENT(ChallengeRewardUI)

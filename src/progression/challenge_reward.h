@@ -2,55 +2,100 @@
 #include "core/game_data.h"
 #include "npcs/interactable_item.h"
 #include "npcs/interactable_item_ui.h"
+#include "npcs/windows/npc_header.h"
 
 class Button;
 class Label;
+class LocalizedTextLabel;
+class SpawnCollectiblesOnDestroy;
 
-// The reward of a completed challenge. The hero carries it until it is opened.
-// TODO: opening the reward.
+// The reward of a completed challenge. The hero carries it unseen, and opens the newest one with the use button.
 class ChallengeReward : public InteractableItem {
 public:
     bool unlocked = false, gold = false, gotUi = false, legandaryReward = false;
-    bool ink = false;
-    int goldReward = 0, inkReward = 0;
-    GameData::Challenge* challenge = nullptr; // the profile's record
-    bool instaCollect = false;                // the gold needn't be picked up
+    bool ink = false; // it pays ink, and there is no choice
+    int goldReward = 0, inkReward = 0, healthReward = 0;
+    GameData::Challenge* challenge = nullptr;          // the profile's record; none for a secret room
+    bool instaCollect = false;                         // the gold needn't be picked up
+    Ref<SpawnCollectiblesOnDestroy> spawnCollectibles; // set when the payout begins
+    bool alreadyDropped = false;
 
     // The reward of a secret room is chosen there and drops when the heroes are back.
     CLASS_ENUM(SecretRewardToDropType, Gold, Health, Ink)
     Ref<Package> secretPackage;
     bool secretEnd = false; // the choice is made
     SecretRewardToDropType secretRewardToDropType = SecretRewardToDropType::Gold;
-    int healthReward = 0;
 
     void OpenReward();
+    int GetActiveRewardIdx() const; // in the run's list of outcomes, or -1
+    void Drop(SecretRewardToDropType type);
+    void DropGold(bool instantCollect);
+    void DropHealth();
+    void DropInk();
+    Routine PackageReward(); // opens a box as soon as the reward's own window is closed
 
+    void ChooseUI() override;
     void Start() override {}
     void Started() override {}
     void Update() override;
+
+private:
+    void ListenForUse();
+    void PassToSurvivor();
+    void CloseSecretPackage() const;
+    SpawnCollectiblesOnDestroy& BeginDrop();
+    Ref<class Collectible> DropHeart(int health) const;
 };
 
-// Gold or health.
-// TODO: the rewards of challenges; so far it serves secret rooms.
+// Offers gold, health or a box; or it hands over ink.
 class ChallengeRewardUI : public InteractableItemUI {
 public:
-    static constexpr int kGoldAction = 19, kHealthAction = 20;
+    static constexpr int kInkAction = 18, kGoldAction = 19, kHealthAction = 20, kPackageAction = 21;
+    CLASS_ENUM(Reward, Mixed, Ink, Secret)
 
-    Ref<Label> goldValueText, healthValueText;
-    Ref<Button> goldButton, healthButton;
-    FIELDS(goldValueText, healthValueText, goldButton, healthButton)
-    OPERATIONS(DropGold, DropHealth)
+    std::vector<NpcHeader> npcHeaders;
+    Ref<Label> goldValueText, healthValueText, inkValueText, challengeDescription, chooseRewardText;
+    Ref<LocalizedTextLabel> titleText;
+    Ref<Button> healthButton;
+    Ref<SceneObject> mixedRewardBox, inkRewardBox;
+    Ref<SceneObject> packageChoice; // a secret room does not offer it
+    FIELDS(npcHeaders, goldValueText, healthValueText, inkValueText, challengeDescription, chooseRewardText, titleText,
+           healthButton, mixedRewardBox, inkRewardBox, packageChoice)
+    OPERATIONS(DropGold, DropHealth, DropInk, PackageReward)
 
     Ref<ChallengeReward> challengeReward;
+    Reward reward = Reward::Mixed;
+    std::vector<Ref<Button>> rewardsbuttons;
 
     void DropGold() { Choose(ChallengeReward::SecretRewardToDropType::Gold, kGoldAction); }
     void DropHealth() { Choose(ChallengeReward::SecretRewardToDropType::Health, kHealthAction); }
+    void DropInk() { Choose(ChallengeReward::SecretRewardToDropType::Ink, kInkAction); }
+    void PackageReward();
 
     void RemoteActionTaken(int actionIndex, const std::string& json) override;
-    void DoDefaultTestAction() override { DropGold(); }
+    void DoDefaultTestAction() override { reward == Reward::Ink ? DropInk() : DropGold(); }
+    void Created() override;
     void Enabled() override;
     void Update() override;
 
 private:
+    bool UnpausesOnExit() const override { return !leadsToPackage_; }
+    void ShowAmounts() const;
+    void ShowOrigin() const;
+    void RefreshButtons() const;
+    bool Take(int action); // false when the reward does not offer that, or not any more
     void Choose(ChallengeReward::SecretRewardToDropType type, int action);
+
+    bool leadsToPackage_ = false;
 };
+
+// How challenges end. GenerateChallengeReward stands in ui/gameplay_tools.h.
+namespace GameplayTools {
+// Gives the hero a box for `chosenChallenge`, or for the stream challenge when that is null.
+void GenerateChallengeRewardPackage(const Ref<PlatformerCharacter2D>& player, bool legandaryReward,
+                                    GameData::Challenge* chosenChallenge);
+// Locks the record and adds the failure to the run's outcomes.
+void RecordFailure(GameData::Challenge& challenge, const Ref<PlatformerCharacter2D>& player);
+GameData::Challenge* GetChallengeByName(std::string_view name); // may be null
+int GetChallengeType(const GameData::Challenge* challenge);     // its index in the profile, or 0
+}

@@ -132,6 +132,7 @@ void InGameUI::Update() {
     }
     if (enemiesInRoomText) enemiesInRoomText->Object().Parent()->SetActive(false);
     ShowPencilStrokes();
+    AnnounceChallenges();
 }
 
 void InGameUI::CountInk() {

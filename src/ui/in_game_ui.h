@@ -1,14 +1,18 @@
 #pragma once
 #include "common/types/powers.h"
-#include "core/game_data.h"
+#include "core/session_data.h"
 
+#include <optional>
+
+class ChallengeProgresUi;
 class HealthBar;
 class Image;
 class RichText;
 class Text;
 
 // The HUD. It polls ink, time, combos and buttons; everything else is pushed to it by the code that changes the value.
-// hud_combo.cpp has the combos, and hud_layout.cpp the layouts for two heroes and for a touch screen.
+// hud_combo.cpp has the combos, hud_challenges.cpp the challenges, and hud_layout.cpp the layouts for two heroes and
+// for a touch screen.
 class InGameUI : public Component {
 public:
     // Of each hero, by playerIndex.
@@ -62,6 +66,13 @@ public:
     float multiKillUiActiveTime = 0; // seconds left
     Ref<SceneObject> bossVictoryGui, challengeCompleteGui;
     Ref<SceneObject> openNextPageCutscene, endWorldCutscene, itemUseCutscene; // these fill the screen
+    struct NPCIcon {
+        NPCType npc = NPCType::None;
+        Asset<Sprite> icon;
+        FIELDS(npc, icon)
+    };
+    std::vector<NPCIcon> npcChallengeCompleteIconsList;
+    std::optional<SessionData::CompletedChallenge> displayedLastFrameChallengeToBeRewarded; // on the banner now
 
     // For developers.
     bool shake = false, showFPS = false;
@@ -77,7 +88,7 @@ public:
            timeText, enemiesInRoomText, potionInterfaceObjects, npcChallengesInteraceObjects, bossHealthBar,
            doubleBossHealthBar, multiKillUi, bossVictoryGui, challengeCompleteGui, openNextPageCutscene,
            endWorldCutscene, itemUseCutscene, shake, showFPS, fpsText, comboGui, comboBest, comboBreak,
-           comboShieldsList, comboMultiplierText, coopGuiScaleDown)
+           comboShieldsList, comboMultiplierText, coopGuiScaleDown, npcChallengeCompleteIconsList)
 
     void ShowComboGui(int playerIndex);
     void PunchComboGui(int playerIndex) const; // for one more kill
@@ -94,9 +105,8 @@ public:
     void ActiveMultiKillUi(int killedEnemies);
     void RefreshMultiKillUi(int killedEnemies);
     Routine DelayedVictoryUI(float delay, Ref<SceneObject> boss); // raises the boss's drops at once; delays the banner
-    // TODO: the HUD of challenges; these two do nothing yet.
-    void ForceHideChallangeCompleteGui() {}
-    void StartChallengeUI(GameData::Challenge&) {}
+    Ref<ChallengeProgresUi> StartChallengeUI(GameData::Challenge& challenge); // none when all slots are taken
+    void ForceHideChallangeCompleteGui() const;
     // These show the profile's values at once, without counting up.
     void ResetHighestComboShown();
     void CopyInkAmount();
@@ -127,6 +137,13 @@ private:
     void ShowButtons() const;
     void ShowFrameRate();
     void ShowPencilStrokes() const;
+    void AnnounceChallenges();
+    bool ChallengeRewardReceived() const;
+    void ChallengeComplete(const GameData::Challenge& challenge);
+    void ChallengeFailed(const GameData::Challenge& challenge);
+    void ShowChallengeBanner(const GameData::Challenge& challenge, const char* titleKey, Color titleColor,
+                             const std::string& rewardLine) const;
 
+    float bannerTimeLeft_ = 0;                                    // seconds
     std::vector<Ref<SceneObject>> grenadeWidgets_, powerWidgets_; // the HUD's own, wherever the counters are now
 };

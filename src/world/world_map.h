@@ -7,7 +7,7 @@
 
 class Button;
 class Canvas;
-class ChallengeComponent;
+class TimedChallengeComponent;
 class ChooseGameobjectByWorld;
 class FastTravelButton;
 class Image;
@@ -181,7 +181,7 @@ private:
     Ref<SceneObject> tilesGroup, entrancesGroup, entrancesGroupFastTravel;
     std::vector<Hero> iconOwners; // of playerIcons
     Ref<Text> ninjaMarkerTimer;
-    Ref<ChallengeComponent> connectedChallengeComponent;
+    Ref<TimedChallengeComponent> connectedChallengeComponent;
 
     int activePlayerIdx = 0;
     bool showMap = false;   // a player wants it open

@@ -230,18 +230,23 @@ TEST_F(ComboTest, TheWrongKillOrALostComboFailsTheChallengeThatForbidsIt) {
         const Ref<ChallengeComponent> running = hero->Object().AddComponent<ChallengeComponent>();
         running->chosenChallenge = &GameData::FindInstance()->challenges[Index(type)];
         running->chosenChallenge->isUnlocked = false; // so that nothing completes it
-        hero->challengeComponents.push_back(running);
         return running;
     };
     const Ref<ChallengeComponent> inARow = take(GameData::ChallengeType::GeneralCombo);
     take(GameData::ChallengeType::GeneralMeleeKills);
     const Ref<ContractKillChallengeComponent> contract = hero->Object().AddComponent<ContractKillChallengeComponent>();
-    contract->extendedTime = true;
+    contract->chosenChallenge = &GameData::FindInstance()->challenges[Index(GameData::ChallengeType::ContractKill)];
+    contract->extendedTime = contract->isNotTimed = true;
+    game.Frames(1);
+    contract->actualTime = 0;
     Kill(1, By(WeaponType::Melee));
     Kill(); // by a trap
     EXPECT_EQ(contract->actualTime, 5);
+    contract->Remove();
+    game.Frames(1);
     EXPECT_EQ(hero->challengeComponents.size(), 2u);
     Kill(1, kStomp);
+    game.Frames(1);
     EXPECT_EQ(hero->challengeComponents, std::vector{inARow});
     game.Seconds(4.1f);
     EXPECT_TRUE(hero->challengeComponents.empty());

@@ -298,6 +298,8 @@ TEST_P(NpcWindowTest, RandomPressesMakeNothingFromNothingAndLeaveTheGameRunning)
         }
         game.Frames(2);
         ASSERT_TRUE(Time::Scale() > 0 && Hero()->isInControl && !Hero()->blockUseInput);
+        // Who gives a challenge keeps the room shut while he waits for an answer, or for the outcome.
+        if (owner->GetComponent<PackageChallenge>() && !owner->isGoingToBeDestroyed) owner->OpenRoom();
         ASSERT_FALSE(CurrentRoom()->hasBlockedEnterances);
         const int ink = session.heroStats[StatsNames::InkDropped] - dropped;
         ASSERT_LE(ink, GetParam().mostInk);

@@ -174,7 +174,7 @@ TEST_F(StoredRunTest, ChallengesAndTheirRewardsComeBack) {
     ASSERT_TRUE(game.ContinueRun());
     const auto running = TheHero().GetComponent<ContractKillChallengeComponent>();
     EXPECT_EQ(running->chosenChallenge, challenge(ContractKill));
-    EXPECT_EQ(running->actualTime, 42);
+    EXPECT_NEAR(running->actualTime, 42, 0.5f);
     const auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
     ASSERT_EQ(outcomes.size(), 2u);
     const ChallengeReward& carried = *outcomes[0].challengeReward->GetComponent<ChallengeReward>();

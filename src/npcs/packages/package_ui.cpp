@@ -10,6 +10,7 @@
 #include "npcs/inventory.h"
 #include "npcs/packages/offer_ui.h"
 #include "npcs/packages/package.h"
+#include "npcs/windows/npc_header.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
 #include "ui/localized_text_label.h"
@@ -18,12 +19,6 @@
 // ink.
 class PackageUI : public OfferUI {
 public:
-    struct NpcHeader {
-        NPCType npc = NPCType::None;
-        Ref<SceneObject> headerObject; // shown when the box pays that person's challenge
-        FIELDS(npc, headerObject)
-    };
-
     Ref<SceneObject> var1MainBox;
     float besideComparison = 0; // where the box stands when the hero's own item is shown too; else in the middle
     Ref<ItemUI> var1TxtInfo;
@@ -43,8 +38,7 @@ public:
     void SetDisplayedPackage(const Ref<InteractableItem>& item, int playerIndex) override {
         OfferUI::SetDisplayedPackage(item, playerIndex);
         foundText->SetActive(!package->challengeRewardPackage);
-        for (const NpcHeader& header : npcHeaderIcons)
-            header.headerObject->SetActive(package->challengeRewardPackage && header.npc == package->rewardNpcType);
+        ShowHeaderOf(npcHeaderIcons, package->challengeRewardPackage ? package->rewardNpcType : NPCType::None);
         ShowOffer();
     }
 

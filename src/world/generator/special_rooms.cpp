@@ -1,10 +1,12 @@
 #include "common/current.h"
 #include "common/odds.h"
+#include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/build_version.h"
 #include "core/session_data.h"
 #include "engine/log.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/challenges/package_challenge.h"
 #include "npcs/inventory.h"
 #include "world/generator/room_names.h"
 #include "world/world.h"
@@ -33,9 +35,9 @@ int ChaosChance() {
 // The General's challenges that the profile has not completed. He keeps the speed course for last.
 std::vector<GameData::ChallengeType> OpenChallengesOfGeneral() {
     using enum GameData::ChallengeType;
-    // TODO: read them from relatedChallenges of PrefabReference::packageGeneral, once the General exists.
-    std::vector<GameData::ChallengeType> open{ComboChallenge, SpeedChallenge2};
-    std::erase_if(open, [](auto type) { return GameData::FindInstance()->challenges.at(Index(type)).isCompleted; });
+    std::vector<GameData::ChallengeType> open;
+    for (const auto& offer : PrefabReference::GetInstance()->packageGeneral->relatedChallenges)
+        if (!offer.Record().isCompleted) open.push_back(offer.challenge);
     if (open.size() > 1) std::erase(open, SpeedChallenge2);
     return open;
 }

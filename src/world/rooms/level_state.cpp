@@ -15,8 +15,7 @@
 #include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/render/particle_system.h"
-#include "npcs/package_gunlord.h"
-#include "npcs/package_ninja.h"
+#include "npcs/challenges/package_loadout_weapon.h"
 #include "npcs/packages/package.h"
 #include "npcs/shops/package_shop.h"
 #include "world/generator/room_names.h"
@@ -134,10 +133,10 @@ void Brief(const InteractableItem& package, NPCType npc) {
     using enum InteractableItemUI::Currency;
     if (const Ref<PackageShop> shop = package.GetComponent<PackageShop>())
         shop->shopType = npc == NPCType::GunlordShop || npc == NPCType::Inkmaster ? GoldenInk : Health;
-    if (const Ref<PackageGunlord> gunlord = package.GetComponent<PackageGunlord>(); gunlord && npc == NPCType::Gunlord)
-        gunlord->isChallenge |= IsAnyOpen({BazookaKills, ShotgunKills, SniperRifleKills});
-    if (const Ref<PackageNinja> ninja = package.GetComponent<PackageNinja>(); ninja && npc == NPCType::Ninja)
-        ninja->isChallenge |= IsAnyOpen({MeleeWeaponChallenge1, MeleeWeaponChallenge2, MeleeWeaponChallenge3});
+    if (const Ref<PackageLoadoutWeapon> master = package.GetComponent<PackageLoadoutWeapon>())
+        master->isChallenge |= npc == NPCType::Gunlord
+                                   ? IsAnyOpen({BazookaKills, ShotgunKills, SniperRifleKills})
+                                   : IsAnyOpen({MeleeWeaponChallenge1, MeleeWeaponChallenge2, MeleeWeaponChallenge3});
 }
 
 // The room's person takes the place of the ordinary package. A page's first room has a point for it instead.

@@ -174,6 +174,7 @@ TEST_F(EnemyDamageTest, KillsAreCountedByHowTheyWereDone) {
 TEST_F(EnemyDamageTest, AQuestWeaponCountsItsKillsAndAShotBreaksAContract) {
     hero->playerWeaponController->firearms.at(0)->isQuestWeapon = true;
     const Ref<ChallengeComponent> contract = hero->Object().AddComponent<ContractKillChallengeComponent>();
+    contract->chosenChallenge = &GameData::FindInstance()->challenges[Index(GameData::ChallengeType::ContractKill)];
     Kill(*Put(), Weapon::Shotgun);
     const Ref<Enemy> target = Put(8, [](Enemy& it) { it.isNinjaContractTarget = true; });
     EXPECT_TRUE(contract);

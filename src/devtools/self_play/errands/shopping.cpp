@@ -15,8 +15,9 @@ namespace {
 class VisitSeller : public Errand {
     static constexpr float kPatience = 25;      // seconds
     static constexpr float kAtTheSeller = 1.5f; // units
-    static constexpr std::string_view kSellers[] = {"PackageShop", "BasicNpcPackage", "PackageChest", "PackageMonk",
-                                                    "PackageDevil"};
+    static constexpr std::string_view kSellers[] = {"PackageShop",         "BasicNpcPackage", "PackageChest",
+                                                    "PackageMonk",         "PackageDevil",    "PackageChallenge",
+                                                    "PackageLoadoutWeapon"};
 
     void EnterRoom() override { spent_ = 0; }
 

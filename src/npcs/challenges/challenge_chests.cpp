@@ -1,0 +1,101 @@
+// The chests of the General and the Ninja, which cost nothing and hold a challenge.
+#include "engine/random.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/challenges/package_challenge.h"
+#include "npcs/shops/package_chest.h"
+#include "progression/challenge_component.h"
+#include "ui/challenge_views.h"
+
+class ChallengeChest : public PackageChest {
+public:
+    std::vector<PackageChallenge::RelatedChallenge> possibleChallenges;
+    AUTHORED(possibleChallenges)
+
+    GameData::Challenge* chosenChallenge = nullptr;
+    GameData::ChallengeType chosenChallengeType{};
+
+    void Start() override {
+        PackageChest::Start();
+        Choose(Random(0, int(possibleChallenges.size())));
+    }
+
+    std::string ToJson() override { return std::to_string(chosenIndex_); }
+
+    virtual void StartChallenge(PlatformerCharacter2D& hero) {
+        chosenChallenge->isUnlocked = true;
+        // The same challenge from an earlier chest begins anew, or it would pay twice.
+        for (const Ref<ChallengeComponent>& running : hero.GetComponents<ChallengeComponent>())
+            if (running->chosenChallenge == chosenChallenge) running->Remove();
+        hero.Object().AddComponent<ChallengeComponent>()->chosenChallenge = chosenChallenge;
+        ConsumePackage();
+    }
+
+protected:
+    void Offer(std::string_view window) {
+        if (const auto hostsChoice = InteractableItemUI::ParseIndex(jsonContent, int(possibleChallenges.size())))
+            Choose(*hostsChoice);
+        UseWindow(window);
+        if (std::exchange(chosenChallenge->isCompleted, false)) chosenChallenge->isUnlocked = false;
+    }
+
+private:
+    void Choose(int index) {
+        const PackageChallenge::RelatedChallenge& entry = possibleChallenges.at(size_t(chosenIndex_ = index));
+        chosenChallengeType = entry.challenge;
+        chosenChallenge = &entry.Record();
+        chosenChallenge->requiredValue = entry.customChallengeValue;
+    }
+
+    int chosenIndex_ = 0;
+};
+COMPONENT(ChallengeChest)
+
+class GeneralChest : public ChallengeChest {
+    void ChooseUI() override { Offer("GeneralChestUI"); }
+    void StartChallenge(PlatformerCharacter2D& hero) override {
+        chosenChallenge->hadBeenCompletedThisSession = false;
+        ChallengeChest::StartChallenge(hero);
+    }
+};
+COMPONENT(GeneralChest)
+
+class NinjaChest : public ChallengeChest {
+    void ChooseUI() override { Offer("NinjaChestUI"); }
+};
+COMPONENT(NinjaChest)
+
+class ChallengeChestUI : public ChallengeUI {
+public:
+    void Enabled() override {
+        ChallengeUI::Enabled();
+        challengeText->text = ChallengeTask(*Chest().chosenChallenge);
+        challengeText01->text = ChallengeText(*Chest().chosenChallenge, ".Tip");
+    }
+
+    using ChallengeUI::DoAccept;
+    void DoAccept() override {
+        if (IsClosing()) return;
+        TellPeer(kStartAction);
+        Chest().StartChallenge(*DisplayedHero());
+        ChallengeUI::DoAccept();
+    }
+    void DoDefaultTestAction() override { DoAccept(); }
+
+    void RemoteActionTaken(int actionIndex, const std::string& json) override {
+        ChallengeUI::RemoteActionTaken(actionIndex, json);
+        if (actionIndex == kStartAction) DoAccept();
+    }
+
+private:
+    static constexpr int kStartAction = 22;
+
+    ChallengeChest& Chest() const { return *displayedInteractableItem->GetComponent<ChallengeChest>(); }
+};
+COMPONENT(ChallengeChestUI)
+
+class GeneralChestUI : public ChallengeChestUI {};
+COMPONENT(GeneralChestUI)
+
+class NinjaChestUI : public ChallengeChestUI {};
+COMPONENT(NinjaChestUI)

@@ -1,0 +1,186 @@
+// The General in his own room, his window, and the two ways in which his challenge ends.
+#include "combat/combo_system.h"
+#include "common/button_glyphs.h"
+#include "common/current.h"
+#include "common/lifetimes.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/build_version.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/challenges/package_challenge.h"
+#include "presentation/sound/sound_trigger.h"
+#include "progression/challenge_reward.h"
+#include "progression/combo_challenge_wave_system.h"
+#include "progression/speed_challenge_marker.h"
+#include "ui/challenge_views.h"
+#include "ui/gameplay_tools.h"
+#include "ui/localized_text_label.h"
+#include "ui/ui_root.h"
+
+namespace {
+constexpr float kStepsAsideFor = 0.8f; // seconds
+
+Routine FadeWhenFree(std::function<void()> action) {
+    while (UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf()) co_await NextFrame();
+    SessionData::FindInstance()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(action, {0, 0, 0, 1}));
+}
+
+void BringPartnerBack() {
+    SessionData& session = *SessionData::FindInstance();
+    if (!std::exchange(session.isCoOpPlayerTemporarilyDisabled, false) && !session.IsCoOp()) return;
+    const size_t partner = session.activePlayers.at(0)->Object().IsActiveSelf() ? 1 : 0;
+    if (partner < session.activePlayers.size() && !session.activePlayers[partner]->isDead)
+        session.SetCoopPlayerTemporarilyActive(int(partner), true);
+}
+}
+
+void PackageGeneral::Start() {
+    PackageChallenge::Start();
+    const Level& room = *CurrentRoom();
+    if (room.hasNPC == NPCType::General && !room.hasPackage) Object().SetActive(false); // a stored run has used him up
+}
+
+void PackageGeneral::StartChallenge() {
+    if (started) return;
+    PackageChallenge::StartChallenge();
+    Hud()->ForceHideChallangeCompleteGui();
+    if (onLevelTipTextObject) ShowTip();
+    StartChallengePrepareRoom();
+    if (SessionData& session = *SessionData::FindInstance(); session.alivePlayers.size() > 1)
+        session.SetCoopPlayerTemporarilyActive(1 - player->playerIndex, false);
+}
+
+void PackageGeneral::ShowTip() {
+    onLevelTipTextObject->SetActive(true);
+    onLevelTipText = onLevelTipTextObject->GetComponentInChildren<Label>();
+    CommonTools::ShowActionGlyphs(onLevelTipText, ChallengeText(*chosenChallenge, ".Tip"), player);
+    if (DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild())
+        onLevelTipTextObject->SetActive(false);
+}
+
+void PackageGeneral::StartChallengePrepareRoom() {
+    if (std::exchange(isUndecided, true)) return;
+    StartChallengeObject();
+    Ref<RoomClosing> closing = GetComponent<RoomClosing>();
+    if (!closing) closing = Object().AddComponent<RoomClosing>();
+    closing->hasBlockedEntrance = false;
+    closing->challengeBlockade = true;
+    GetComponent<Collider>()->SetEnabled(false);
+    activeAnimator->SetTrigger("Hide");
+    StartRoutine(DisableAfterDelay(kStepsAsideFor));
+    ++numAttempts;
+}
+
+void PackageGeneral::StartChallengeObject() {
+    firstChallengeObject->SetActive(true);
+    if (const Ref<SpeedChallengeMarker> marker = firstChallengeObject->GetComponent<SpeedChallengeMarker>()) {
+        ComboSystem::PauseCombos(true);
+        marker->startingPackage = *this;
+        marker->challengeProgresUi = inGameProgresUi;
+        marker->challenge = chosenChallengeType;
+    } else if (const auto arena = firstChallengeObject->GetComponent<ComboChallengeWaveSystem>()) {
+        arena->numberOfEnemies = chosenChallenge->requiredValue;
+        arena->startingPackageGeneral = *this;
+        arena->comboSystem = player->comboSystem;
+        player->comboSystem->ComboChallengeStart(chosenChallenge->requiredValue);
+    }
+}
+
+Routine PackageGeneral::DisableAfterDelay(float delay) {
+    co_await Seconds(delay);
+    if (isUndecided || numAttempts >= kAttempts) Object().SetActive(false); // else he is back already
+}
+
+bool PackageGeneral::HasChallengerLeft() const {
+    return TorvexMultiplayer::Get()->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local &&
+           !player->IsConnected();
+}
+COMPONENT(PackageGeneral)
+
+void GameplayTools::ChallengeComplete(PackageGeneral& startingPackage, const Ref<SceneObject>& challengeObject,
+                                      int inkReward) {
+    if (inkReward > 0 && challengeObject) {
+        ChallengeReward& reward =
+            *GenerateChallengeReward(startingPackage.player, false, 0, startingPackage.chosenChallenge);
+        reward.gold = false;
+        reward.ink = true;
+        reward.inkReward = inkReward;
+    }
+    Level& room = *CurrentRoom();
+    room.hasPackage = false;
+    room.hasNPC = NPCType::None;
+    EndChallenge(startingPackage);
+    Destroy(startingPackage.Object());
+    SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_Success", 1);
+}
+
+void GameplayTools::ChallengeFailed(PackageGeneral& startingPackage, GameData::ChallengeType challengeType) {
+    RecordFailure(GameData::FindInstance()->challenges.at(Index(challengeType)), startingPackage.player);
+    if (startingPackage.numAttempts < PackageGeneral::kAttempts) {
+        startingPackage.Object().SetActive(true);
+        startingPackage.activeAnimator->ResetTrigger("Hide");
+        startingPackage.activeAnimator->CrossFade("OpenIdle", 0);
+        startingPackage.started = false;
+    } else {
+        CurrentRoom()->hasPackage = false;
+    }
+    EndChallenge(startingPackage);
+    SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_Fail", 1);
+}
+
+void GameplayTools::EndChallenge(PackageGeneral& startingPackage) {
+    startingPackage.GetComponent<Collider>()->SetEnabled(true);
+    SetShown(startingPackage.onLevelTipTextObject, false);
+    ComboSystem::PauseCombos(false);
+    startingPackage.OpenRoom();
+    BringPartnerBack();
+}
+
+void GameplayTools::FadeOutSoonAndInvoke(std::function<void()> action) {
+    SessionData::FindInstance()->StartRoutine(FadeWhenFree(std::move(action)));
+}
+
+class GeneralChallengeUI : public ChallengeUI {
+public:
+    Ref<Label> challengeRewardText;
+    FIELDS(challengeRewardText)
+
+    Ref<PackageGeneral> packageGeneral;
+
+    void SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) override {
+        ChallengeUI::SetDisplayedPackage(package, playerIndex);
+        packageGeneral = package->GetComponent<PackageGeneral>();
+    }
+
+    void Enabled() override {
+        ChallengeUI::Enabled();
+        const GameData::Challenge& challenge = *packageGeneral->chosenChallenge;
+        const Ref<PlatformerCharacter2D> reader =
+            IsOurs() ? DisplayedHero() : SessionData::FindInstance()->players.at(size_t(1 - displayedPlayerIndex));
+        const bool hasTip = packageGeneral->chosenChallengeType != GameData::ChallengeType::SpeedChallenge2;
+        welcomeText->text = LocalizedText("NPC.Greeting1.General");
+        challengeText->text = ChallengeTask(challenge);
+        CommonTools::ShowActionGlyphs(challengeText01, hasTip ? ChallengeText(challenge, ".Tip") : " \n \n", reader);
+        CommonTools::ShowActionGlyphs(challengeRewardText,
+                                      LocalizedText("Reward") + ' ' + ChallengeText(challenge, ".Reward"), reader);
+    }
+
+    using ChallengeUI::DoAccept;
+    void DoAccept() override {
+        if (IsClosing()) return;
+        packageGeneral->StartChallenge();
+        TellPeer(kPrepareRoomAction);
+        ChallengeUI::DoAccept();
+    }
+
+    void RemoteActionTaken(int actionIndex, const std::string& json) override {
+        ChallengeUI::RemoteActionTaken(actionIndex, json);
+        if (actionIndex == kPrepareRoomAction) packageGeneral->StartChallengePrepareRoom();
+    }
+
+private:
+    static constexpr int kPrepareRoomAction = 17;
+};
+COMPONENT(GeneralChallengeUI)

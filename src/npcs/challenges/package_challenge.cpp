@@ -1,0 +1,46 @@
+#include "npcs/challenges/package_challenge.h"
+
+#include "common/current.h"
+#include "coop/torvex_multiplayer.h"
+#include "engine/ui/selectable.h"
+#include "ui/challenge_views.h"
+#include "world/props/level_settings.h"
+#include "world/world.h"
+
+void PackageChallenge::Start() {
+    InteractableItem::Start();
+    if (!levelSettings) return;
+    chosenChallengeType = levelSettings->challenge;
+    chosenChallenge = &GameData::FindInstance()->challenges.at(Index(chosenChallengeType));
+    if (const RelatedChallenge* entry = GetRelatedChallenge(); entry && entry->customChallengeValue != 0)
+        chosenChallenge->requiredValue = entry->customChallengeValue;
+}
+
+const PackageChallenge::RelatedChallenge* PackageChallenge::GetRelatedChallenge() const {
+    const auto found = std::ranges::find(relatedChallenges, chosenChallengeType, &RelatedChallenge::challenge);
+    return found == relatedChallenges.end() ? nullptr : &*found;
+}
+
+void PackageChallenge::SetChosenChallenge(GameData::ChallengeType challenge, int requiredValue) {
+    chosenChallengeType = World::FindInstance()->lastChosenPageChallengeType = challenge;
+    chosenChallenge = &GameData::FindInstance()->challenges.at(Index(challenge));
+    chosenChallenge->requiredValue = requiredValue;
+}
+
+void PackageChallenge::StartChallenge() {
+    if (std::exchange(started, true)) return;
+    chosenChallenge->isUnlocked = true;
+    inGameProgresUi = Hud()->StartChallengeUI(*chosenChallenge);
+    if (TorvexMultiplayer::Get()->isOnlineMultiplayer) chosenChallenge->isCompleted = false;
+}
+COMPONENT(PackageChallenge)
+
+void ChallengeUI::Created() {
+    contextButtons = buttonsParentTransform->GetComponentsInChildren<Button>();
+}
+
+void ChallengeUI::Update() {
+    for (const Ref<Button>& button : contextButtons) button->interactable = IsOurs();
+    InteractableItemUI::Update();
+}
+COMPONENT(ChallengeUI)

@@ -1,0 +1,181 @@
+#include "npcs/challenges/package_loadout_weapon.h"
+
+#include "combat/combo_system.h"
+#include "combat/firearm.h"
+#include "common/current.h"
+#include "common/texts.h"
+#include "coop/item_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "engine/random.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/challenges/package_challenge.h"
+#include "ui/challenge_views.h"
+#include "ui/items/item_icon.h"
+#include "ui/items/item_ui.h"
+#include "ui/localized_text_label.h"
+
+namespace {
+constexpr int kBorrowAction = 0, kWeaponOfferAction = 2;
+
+GameData::Challenge* RecordOf(GameData::ChallengeType type) {
+    return &GameData::FindInstance()->challenges.at(Index(type));
+}
+
+int IndexOfWeapon(const InteractableItem::Items& weapons, const InteractableItem::Item& weapon) {
+    return int(std::ranges::find(weapons, weapon) - weapons.begin());
+}
+}
+
+InteractableItem::Item PackageLoadoutWeapon::GetChallengeLoadoutItem() const {
+    Items locked;
+    std::copy_if(Weapons().begin() + 1, Weapons().end(), std::back_inserter(locked),
+                 [this](const Item& weapon) { return IsLockedWeapon(weapon); });
+    return locked.empty() ? nullptr : RandomOf(locked);
+}
+
+// A client gets here only when the host has opened, whatever its own profile says.
+void PackageLoadoutWeapon::OpenPackage() {
+    const bool isHost = TorvexMultiplayer::IsHost();
+    if (!chosenItem) chosenItem = GetChallengeLoadoutItem();
+    isChallenge = !isHost || (isChallenge && chosenItem);
+    if (!isChallenge) return;
+    InteractableItem::OpenPackage();
+    if (isHost)
+        InteractableItemUIActionMessage::Send(kWeaponOfferAction, std::to_string(IndexOfWeapon(Weapons(), chosenItem)));
+}
+
+void PackageLoadoutWeapon::ConsumePackage() {
+    Vanish(false);
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers)
+        hero->comboSystem->isPaused = hero->isNearPackage = false;
+}
+COMPONENT(PackageLoadoutWeapon)
+
+class PackageGunlord : public PackageLoadoutWeapon {
+    void ChooseUI() override { UseWindow("GunlordChallengeUI"); }
+    const Items& Weapons() const override { return player->defaultFirearm; }
+    bool IsLockedWeapon(const Item& gun) const override { return !std::ranges::count(player->unlockedFirearms, gun); }
+
+    GameData::Challenge* ChallengeOf(const Item& gun) const override {
+        switch (gun->GetComponent<Firearm>()->weaponType) {
+        case WeaponType::SniperRifle: return RecordOf(GameData::ChallengeType::SniperRifleKills);
+        case WeaponType::Bazooka: return RecordOf(GameData::ChallengeType::BazookaKills);
+        case WeaponType::Shotgun: return RecordOf(GameData::ChallengeType::ShotgunKills);
+        default: return nullptr;
+        }
+    }
+};
+COMPONENT(PackageGunlord)
+
+class PackageNinja : public PackageLoadoutWeapon {
+public:
+    std::vector<PackageChallenge::RelatedChallenge>
+        relatedChallenges; // for the hero's melee weapons from the second on
+    AUTHORED(relatedChallenges)
+
+private:
+    void ChooseUI() override { UseWindow("NinjaChallengeUI"); }
+    const Items& Weapons() const override { return player->defaultMeleeWeapons; }
+    bool IsLockedWeapon(const Item& blade) const override { return !ChallengeOf(blade)->isCompleted; }
+
+    GameData::Challenge* ChallengeOf(const Item& blade) const override {
+        return &relatedChallenges.at(size_t(IndexOfWeapon(Weapons(), blade) - 1)).Record();
+    }
+};
+COMPONENT(PackageNinja)
+
+// Shows the lent weapon beside the hero's own.
+class LoadoutWeaponUI : public InteractableItemUI {
+public:
+    Ref<Label> welcomeText;
+    std::string greetingKey;
+    Ref<ItemUI> challengeItemUi;
+    Ref<ItemIcon> challengeItemIcon;
+    Ref<Button> acceptChallengeButton, noButton;
+    FIELDS(welcomeText, greetingKey, challengeItemUi, challengeItemIcon, acceptChallengeButton, noButton)
+    OPERATIONS(Borrow, Deny)
+
+    void Borrow() {
+        if (IsClosing() || !Lender().chosenItem) return;
+        const Item weapon = Lender().CreateItem(Lender().chosenItem);
+        Lender().Accept(weapon);
+        Lent(*weapon);
+        if (GameData::Challenge* challenge = Lender().ChallengeOf(Lender().chosenItem)) {
+            SessionData::FindInstance()->heroStats[challenge->relatedStat] = 0;
+            challenge->isUnlocked = true;
+            Hud()->StartChallengeUI(*challenge);
+        }
+        TellPeer(kBorrowAction);
+        ExitUI();
+    }
+    void Deny() { ExitUI(); }
+    void DoDefaultTestAction() override { Borrow(); }
+
+    void Enabled() override {
+        InteractableItemUI::Enabled();
+        RefreshUI();
+    }
+
+    void Update() override {
+        acceptChallengeButton->interactable = IsOurs() && Lender().chosenItem;
+        noButton->interactable = IsOurs();
+        InteractableItemUI::Update();
+    }
+
+    void SwapPlayer() override {
+        InteractableItemUI::SwapPlayer();
+        RefreshUI();
+    }
+
+    void RefreshUI() override {
+        const Item weapon = Lender().chosenItem;
+        welcomeText->text = LocalizedText(greetingKey);
+        CommonTools::ReplaceAll(welcomeText->text, "[#V]", std::to_string(Goal()));
+        challengeItemUi->Object().SetActive(bool(weapon));
+        challengeItemIcon->Object().SetActive(bool(weapon));
+        if (!weapon) return;
+        challengeItemUi->SetDisplayedObject(weapon, DisplayedHero());
+        challengeItemUi->DisplayName(weapon);
+        challengeItemIcon->SetDisplayedObject(weapon, DisplayedHero());
+        ShowComparison(weapon, DisplayedHero());
+    }
+
+    void RemoteActionTaken(int actionIndex, const std::string& json) override {
+        InteractableItemUI::RemoteActionTaken(actionIndex, json);
+        if (actionIndex == kBorrowAction) Borrow();
+        if (actionIndex != kWeaponOfferAction || TorvexMultiplayer::IsHost()) return;
+        const int index = ParseIndex(json, int(Lender().Weapons().size())).value_or(0);
+        if (index == 0) return;
+        Lender().chosenItem = Lender().Weapons()[size_t(index)];
+        Lender().overwrittenValues = true;
+        RefreshUI();
+    }
+
+protected:
+    PackageLoadoutWeapon& Lender() const { return *As<PackageLoadoutWeapon>(displayedInteractableItem.Get()); }
+
+private:
+    virtual int Goal() const { return 0; } // the number of kills in the greeting
+    virtual void Lent(SceneObject&) const {}
+};
+COMPONENT(LoadoutWeaponUI)
+
+class GunlordChallengeUI : public LoadoutWeaponUI {
+    int Goal() const override { return RecordOf(GameData::ChallengeType::SniperRifleKills)->requiredValue; }
+
+    // Boxes hold no guns for a while, so that the hero isn't tempted to give this one away.
+    void Lent(SceneObject& gun) const override {
+        gun.GetComponent<Firearm>()->isQuestWeapon = true;
+        SessionData::FindInstance()->ItemTypeGenerationChances.at(Index(ItemType::Firearm)) = 0;
+    }
+};
+COMPONENT(GunlordChallengeUI)
+
+class NinjaChallengeUI : public LoadoutWeaponUI {
+    int Goal() const override {
+        return Lender().chosenItem ? Lender().ChallengeOf(Lender().chosenItem)->requiredValue : 0;
+    }
+};
+COMPONENT(NinjaChallengeUI)

@@ -1,0 +1,227 @@
+// The General and the Ninja who wait in the first room of a page, and keep it closed until a hero has answered.
+#include "combat/combo_system.h"
+#include "common/texts.h"
+#include "coop/item_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/challenges/package_challenge.h"
+#include "progression/challenge_component.h"
+#include "ui/challenge_views.h"
+#include "ui/localized_text_label.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
+namespace {
+constexpr int kPageAcceptAction = 0, kPageOfferAction = 2, kPageDeclineAction = 31, kTargetRoomAction = 32;
+constexpr int kGoldOfGeneral = 300, kGoldOfNinja = 350;
+constexpr int kFirstTargetColumn = 2;
+constexpr int kLargestGoal = 1000; // that the other device may name
+
+using IntPair = std::pair<int, int>;
+
+void SendPair(int action, const PlatformerCharacter2D& opener, IntPair numbers) {
+    if (opener.isLocalPlayer && TorvexMultiplayer::Get()->isOnlineMultiplayer)
+        InteractableItemUIActionMessage::Send(action, Join(numbers.first, '|', numbers.second));
+}
+
+// Reads "a|b", each from 0 to below its limit.
+std::optional<IntPair> ParsePair(std::string_view text, IntPair limits) {
+    const std::vector<std::string> parts = CommonTools::Split(text, '|');
+    const auto first = InteractableItemUI::ParseIndex(parts.front(), limits.first),
+               second = InteractableItemUI::ParseIndex(parts.back(), limits.second);
+    if (parts.size() == 2 && first && second) return IntPair{*first, *second};
+    LogWarning("Dropped the other player's unreadable challenge");
+    return {};
+}
+
+std::vector<IntPair> CellsForATarget() {
+    const World& world = *World::FindInstance();
+    std::vector<IntPair> cells;
+    for (int x = kFirstTargetColumn; x < world.worldWidth; ++x)
+        for (int y = 0; y < world.worldHeight; ++y)
+            if (const World::Room room = world.GetLevelFromGridPosition({float(x), float(y)});
+                room && SuitsContract(*room) && !room->isGoldLevel)
+                cells.emplace_back(x, y);
+    return cells;
+}
+
+bool HasOneTarget(GameData::ChallengeType type) {
+    return type == GameData::ChallengeType::ContractKill ||
+           type == GameData::ChallengeType::ContractKillWithExtendingTime;
+}
+}
+
+class PageChallengeGiver : public PackageChallenge {
+public:
+    void Start() override {
+        PackageChallenge::Start();
+        std::vector<RelatedChallenge> offers = relatedChallenges;
+        if (CellsForATarget().empty())
+            std::erase_if(offers, [](const RelatedChallenge& offer) { return HasOneTarget(offer.challenge); });
+        const auto wasLast = [](const RelatedChallenge& offer) {
+            return offer.challenge == World::FindInstance()->lastChosenPageChallengeType;
+        };
+        if (!std::ranges::all_of(offers, wasLast)) std::erase_if(offers, wasLast);
+        const RelatedChallenge& offer = RandomOf(offers);
+        SetChosenChallenge(offer.challenge, offer.customChallengeValue);
+        Object().AddComponent<RoomClosing>()->challengeBlockade = true;
+    }
+
+    void OpenPackage() override {
+        PackageChallenge::OpenPackage();
+        SendPair(kPageOfferAction, *player, {int(chosenChallengeType), chosenChallenge->requiredValue});
+    }
+
+    void StartChallenge() override {
+        if (std::exchange(started, true)) return;
+        chosenChallenge->isCompleted = false;
+        chosenChallenge->isUnlocked = true;
+        const Ref<ChallengeComponent> running = AddChallenge(player->Object());
+        running->chosenChallenge = chosenChallenge;
+        running->isPageChallenge = running->dropReward = true;
+        ConsumePackage();
+    }
+
+    void ConsumePackage() override {
+        OpenRoom();
+        Vanish(false);
+        for (const Hero& hero : SessionData::FindInstance()->activePlayers)
+            hero->comboSystem->isPaused = hero->isNearPackage = false;
+    }
+
+private:
+    virtual Ref<ChallengeComponent> AddChallenge(SceneObject& hero) { return hero.AddComponent<ChallengeComponent>(); }
+};
+COMPONENT(PageChallengeGiver)
+
+class PackageGeneralPageChallenge : public PageChallengeGiver {
+    void ChooseUI() override { UseWindow("GeneralPageChallengeUI"); }
+
+    Ref<ChallengeComponent> AddChallenge(SceneObject& hero) override {
+        using enum GameData::ChallengeType;
+        Ref<ChallengeComponent> running;
+        if (chosenChallengeType == PageClearLimitedTime)
+            running = hero.AddComponent<PageTimedChallengeComponent>();
+        else
+            running = hero.AddComponent<ChallengeComponent>();
+        running->legandaryReward = chosenChallengeType == PageClearWithoutHit;
+        running->goldReward = kGoldOfGeneral;
+        return running;
+    }
+};
+COMPONENT(PackageGeneralPageChallenge)
+
+class PackageNinjaChallenge : public PageChallengeGiver {
+public:
+    static void SetTargetLevel(ContractKillChallengeComponent& challengeComponent, World& world, int levelX,
+                               int levelY) {
+        const World::Room room = world.levelsGrid.At(levelX, levelY);
+        if (!room) return;
+        challengeComponent.chosenTargetLevel = room;
+        room->hasNinjaTarget = true;
+        world.worldMap->PlaceNinjaChallengeMarker(room, levelX, levelY);
+    }
+
+private:
+    void ChooseUI() override { UseWindow("NinjaPageChallengeUi"); }
+
+    Ref<ChallengeComponent> AddChallenge(SceneObject& hero) override {
+        Ref<ChallengeComponent> running;
+        if (HasOneTarget(chosenChallengeType)) {
+            running = AddContract(hero);
+        } else if (chosenChallengeType == GameData::ChallengeType::ContractKillsManyEnemies) {
+            const auto contract = hero.AddComponent<ContractManyEnemiesChallengeComponent>();
+            contract->enemiesToKill = chosenChallenge->requiredValue;
+            running = contract;
+        } else {
+            running = hero.AddComponent<ChallengeComponent>();
+        }
+        running->goldReward = kGoldOfNinja;
+        return running;
+    }
+
+    Ref<ChallengeComponent> AddContract(SceneObject& hero) const {
+        const auto contract = hero.AddComponent<ContractKillChallengeComponent>();
+        contract->extendedTime = chosenChallengeType == GameData::ChallengeType::ContractKillWithExtendingTime;
+        if (const std::vector<IntPair> cells = CellsForATarget(); player->isLocalPlayer && !cells.empty()) {
+            const IntPair cell = RandomOf(cells);
+            SetTargetLevel(*contract, *World::FindInstance(), cell.first, cell.second);
+            SendPair(kTargetRoomAction, *player, cell);
+        }
+        return contract;
+    }
+};
+COMPONENT(PackageNinjaChallenge)
+
+class PageChallengeUI : public ChallengeUI {
+public:
+    std::string greetingKey;
+    FIELDS(greetingKey)
+
+    void Enabled() override {
+        ChallengeUI::Enabled();
+        welcomeText->text = LocalizedText(greetingKey);
+        RefreshDisplayedChallenge();
+    }
+
+    void RefreshDisplayedChallenge() override {
+        const GameData::Challenge& challenge = *Giver().chosenChallenge;
+        challengeText->text = ChallengeTask(challenge);
+        challengeText01->text =
+            Giver().chosenChallengeType == GameData::ChallengeType::PageClearLimitedTime
+                ? ""
+                : ChallengeText(challenge, ".Tip", CommonTools::NumberText(challenge.challengeTime));
+    }
+
+    using ChallengeUI::DoAccept;
+    void DoAccept() override {
+        if (IsClosing()) return;
+        TellPeer(kPageAcceptAction); // first, so that the peer has the contract when its room is named
+        Giver().StartChallenge();
+        ChallengeUI::DoAccept();
+    }
+
+    void Decline() override {
+        if (IsClosing()) return;
+        TellPeer(kPageDeclineAction);
+        Giver().ConsumePackage();
+        ChallengeUI::Decline();
+    }
+
+    void RemoteActionTaken(int actionIndex, const std::string& json) override {
+        ChallengeUI::RemoteActionTaken(actionIndex, json);
+        if (actionIndex == kPageAcceptAction) DoAccept();
+        if (actionIndex == kPageDeclineAction) Decline();
+        if (actionIndex == kPageOfferAction && !Giver().started) AdoptOffer(json);
+    }
+
+private:
+    PackageChallenge& Giver() const { return *displayedInteractableItem->GetComponent<PackageChallenge>(); }
+
+    void AdoptOffer(std::string_view text) {
+        const auto offer = ParsePair(text, {int(GameData::ChallengeType::NumChallenges), kLargestGoal + 1});
+        if (!offer || !std::ranges::count(Giver().relatedChallenges, GameData::ChallengeType(offer->first),
+                                          &PackageChallenge::RelatedChallenge::challenge))
+            return;
+        Giver().SetChosenChallenge(GameData::ChallengeType(offer->first), offer->second);
+        RefreshDisplayedChallenge();
+    }
+};
+COMPONENT(PageChallengeUI)
+
+class GeneralPageChallengeUI : public PageChallengeUI {};
+COMPONENT(GeneralPageChallengeUI)
+
+class NinjaPageChallengeUi : public PageChallengeUI {
+    void RemoteActionTaken(int actionIndex, const std::string& json) override {
+        if (actionIndex != kTargetRoomAction) return PageChallengeUI::RemoteActionTaken(actionIndex, json);
+        World& world = *World::FindInstance();
+        const auto contract = DisplayedHero()->GetComponent<ContractKillChallengeComponent>();
+        if (const auto cell = ParsePair(json, {world.worldWidth, world.worldHeight}); cell && contract)
+            PackageNinjaChallenge::SetTargetLevel(*contract, world, cell->first, cell->second);
+    }
+};
+COMPONENT(NinjaPageChallengeUi)

@@ -1,3 +1,0 @@
-#include "npcs/package_gunlord.h"
-
-COMPONENT(PackageGunlord)

@@ -1,3 +1,0 @@
-#include "npcs/package_ninja.h"
-
-COMPONENT(PackageNinja)

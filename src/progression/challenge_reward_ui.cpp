@@ -1,0 +1,100 @@
+#include "common/odds.h"
+#include "core/game_master.h"
+#include "engine/log.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hazards/sketch_level_trap.h"
+#include "hero/platformer_character_2d.h"
+#include "progression/challenge_reward.h"
+#include "ui/challenge_views.h"
+#include "ui/localized_text_label.h"
+
+namespace {
+constexpr int kRewardGold[] = {100, 150, 200}, kRewardHealth[] = {20, 30, 40};
+
+int RollRewardSize() {
+    return GameplayTools::ChooseFromOddsTable({50, 30, 20});
+}
+}
+
+void ChallengeRewardUI::Created() {
+    for (const Ref<SceneObject>& box : {mixedRewardBox, inkRewardBox})
+        std::ranges::copy(box->GetComponentsInChildren<Button>(true), std::back_inserter(rewardsbuttons));
+}
+
+void ChallengeRewardUI::Enabled() {
+    InteractableItemUI::Enabled();
+    GameMaster::gm->Pause(Object());
+    leadsToPackage_ = false;
+    reward = challengeReward->ink ? Reward::Ink : Reward::Mixed;
+    if (reward == Reward::Mixed) {
+        challengeReward->goldReward = kRewardGold[RollRewardSize()];
+        challengeReward->healthReward = kRewardHealth[RollRewardSize()];
+    }
+    ShowAmounts();
+    ShowOrigin();
+    RefreshButtons();
+}
+
+void ChallengeRewardUI::ShowAmounts() const {
+    mixedRewardBox->SetActive(reward == Reward::Mixed);
+    inkRewardBox->SetActive(reward == Reward::Ink);
+    packageChoice->SetActive(!challengeReward->secretReward);
+    goldValueText->text = Join('+', challengeReward->goldReward);
+    healthValueText->text = Join('+', challengeReward->healthReward);
+    inkValueText->text = Join('+', challengeReward->inkReward);
+    chooseRewardText->text = LocalizedText(reward == Reward::Ink ? "Challenge.YourReward" : "Package.Golden.Title");
+    std::ranges::replace(chooseRewardText->text, '\n', ' ');
+}
+
+void ChallengeRewardUI::ShowOrigin() const {
+    const GameData::Challenge* challenge = challengeReward->challenge;
+    ShowHeaderOf(npcHeaders, challenge ? challenge->npcType : NPCType::FateSketchTrap);
+    titleText->localizedKey = challenge ? "Challenge.Completed" : "NPC.Fate.Name";
+    titleText->UpdateText();
+    challengeDescription->text = challenge ? ChallengeTask(*challenge)
+                                 : FindFirstIn<SketchLevelTrap>(Scenes::Active())
+                                     ? LocalizedText("UIEvent.Header.Enemies.Task")
+                                     : LocalizedText("UIEvent.Header.Traps.Task");
+}
+
+void ChallengeRewardUI::RefreshButtons() const {
+    const SessionData::PlayerStats& life = DisplayedHero()->playerData;
+    for (const Ref<Button>& button : rewardsbuttons)
+        button->interactable = IsOurs() && (button != healthButton || life.Health < life.MaxHealth);
+}
+
+void ChallengeRewardUI::Update() {
+    RefreshButtons();
+    InteractableItemUI::Update();
+}
+
+bool ChallengeRewardUI::Take(int action) {
+    if (IsClosing() || (action == kInkAction) != (reward == Reward::Ink)) return false;
+    TellPeer(action);
+    challengeReward->player = DisplayedHero();
+    ExitUI();
+    return true;
+}
+
+void ChallengeRewardUI::Choose(ChallengeReward::SecretRewardToDropType type, int action) {
+    if (!Take(action)) return;
+    if (!challengeReward->secretReward) return challengeReward->Drop(type);
+    challengeReward->secretEnd = true;
+    challengeReward->secretRewardToDropType = type;
+}
+
+void ChallengeRewardUI::PackageReward() {
+    if (IsClosing() || challengeReward->secretReward || !Take(kPackageAction)) return;
+    leadsToPackage_ = true;
+    challengeReward->StartRoutine(challengeReward->PackageReward());
+}
+
+// Only a choice closes the window, on both devices.
+void ChallengeRewardUI::RemoteActionTaken(int actionIndex, const std::string&) {
+    if (actionIndex == kInkAction) DropInk();
+    if (actionIndex == kGoldAction) DropGold();
+    if (actionIndex == kHealthAction) DropHealth();
+    if (actionIndex == kPackageAction) PackageReward();
+}
+COMPONENT(ChallengeRewardUI)

@@ -1,0 +1,124 @@
+#include "progression/combo_challenge_wave_system.h"
+
+#include "combat/combo_system.h"
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "coop/hero_messages.h"
+#include "coop/item_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "enemies/wave_system_spawn_point.h"
+#include "engine/random.h"
+#include "hazards/sketch_level_trap.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/challenges/package_challenge.h"
+#include "world/level.h"
+#include "world/variants/replaceable_enemy.h"
+
+namespace {
+constexpr int kTriesForArenaWave = 300;
+constexpr float kArenaEnemyGap = 0.6f, kBeforeFailureFade = 0.8f; // seconds
+}
+
+// The enemies of all attempts are made now, so that no wave costs a frame.
+void ComboChallengeWaveSystem::Start() {
+    if (TorvexMultiplayer::IsHost() && !std::exchange(areEnemiesInstantiated, true))
+        WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPointsList, PackageGeneral::kAttempts * numberOfEnemies);
+}
+
+void ComboChallengeWaveSystem::PreInstantiateEnemies(const std::vector<int>& enemies,
+                                                     const std::vector<int>& wavepointsIdxList) {
+    if (!std::exchange(areEnemiesInstantiated, true))
+        WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPointsList, enemies, wavepointsIdxList);
+}
+
+void ComboChallengeWaveSystem::Enabled() {
+    challengeActive = true;
+    wasComboChallengeActive = false;
+    CurrentRoom()->threatLevel = 0;
+    HeroStats::CleanStatValue(StatsNames::InkCollectedDuringChallenge);
+}
+
+void ComboChallengeWaveSystem::Update() {
+    const bool hasEnded =
+        std::exchange(wasComboChallengeActive, comboSystem->comboChallengeActive) && !comboSystem->comboChallengeActive;
+    if (!challengeActive) return;
+    if (hasEnded && startingPackageGeneral->player->isLocalPlayer) {
+        const bool isWon = startingPackageGeneral->chosenChallenge->isCompleted;
+        ComboChallengeMessage::Send(isWon);
+        isWon ? OnChallengeCompleted() : OnChallengeFailed();
+    } else if (startingPackageGeneral->HasChallengerLeft()) {
+        OnChallengeFailed();
+    } else if (TorvexMultiplayer::IsHost() && numberOfEnemies > 0 && CheckEnabledWavePoints()) {
+        SendWave();
+    }
+}
+
+bool ComboChallengeWaveSystem::CheckEnabledWavePoints() const {
+    return std::ranges::none_of(waveSystemSpawnPointsList, [](const auto& point) { return point->IsEnabled(); });
+}
+
+void ComboChallengeWaveSystem::SendWave() {
+    const int count = std::min(Random(minEnemiesPerWave, maxEnemiesPerWave), numberOfEnemies);
+    for (int tries = 0, armed = 0; tries < kTriesForArenaWave && armed < count; ++tries) {
+        const int index = Random(0, int(waveSystemSpawnPointsList.size()));
+        WaveSystemSpawnPoint& point = *waveSystemSpawnPointsList[size_t(index)];
+        if (point.IsEnabled() || point.queuedEnemies.empty()) continue;
+        SketchLevelTrap::EnablePoint(waveSystemSpawnPointsList, index, kArenaEnemyGap * float(++armed),
+                                     Random(0, int(point.queuedEnemies.size())));
+        lastActivatedEnemySpawn = point.Object();
+        --numberOfEnemies;
+    }
+}
+
+// Returns true only for the attempt's first outcome.
+bool ComboChallengeWaveSystem::Decide() {
+    if (!std::exchange(challengeActive, false)) return false;
+    startingPackageGeneral->isUndecided = comboSystem->comboChallengeActive = false;
+    HeroStats::CleanStatValue(StatsNames::ComboChallengeComboValue);
+    return true;
+}
+
+void ComboChallengeWaveSystem::OnChallengeCompleted() {
+    if (!Decide()) return;
+    HeroStats::CleanStatValue(StatsNames::InkCollectedDuringChallenge);
+    GameplayTools::ChallengeComplete(*startingPackageGeneral, lastActivatedEnemySpawn, PackageGeneral::kInkReward);
+    Object().SetActive(false);
+}
+
+void ComboChallengeWaveSystem::OnChallengeFailed() {
+    if (!Decide()) return;
+    CallLater(kBeforeFailureFade, [this] {
+        GameplayTools::FadeOutSoonAndInvoke([self = Ref<ComboChallengeWaveSystem>(this)] {
+            if (self) self->ChallengeFailed();
+        });
+    });
+}
+
+void ComboChallengeWaveSystem::ChallengeFailed() {
+    int& ink = GameData::FindInstance()->ink();
+    ink = std::max(0, ink - SessionData::FindInstance()->heroStats[StatsNames::InkCollectedDuringChallenge]);
+    if (TorvexMultiplayer::IsHost()) ResourcesStateMessage::Send(SessionData::FindInstance()->goldenInk, ink);
+    HeroStats::CleanStatValue(StatsNames::InkCollectedDuringChallenge);
+    GameplayTools::ChallengeFailed(*startingPackageGeneral, GameData::ChallengeType::ComboChallenge);
+    ClearRoom();
+    Object().SetActive(false);
+}
+
+// Enemies that still wait in the queues stay for the next attempt.
+void ComboChallengeWaveSystem::ClearRoom() const {
+    Level& room = *CurrentRoom();
+    room.RemoveAmmo();
+    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
+        std::erase(room.enemiesOnLevel, enemy);
+        if (enemy) DestroyEnemyNow(*enemy);
+    }
+    for (const Ref<WaveSystemSpawnPoint>& point : waveSystemSpawnPointsList) point->Cancel();
+    SketchLevelTrap::RemoveBlood();
+}
+COMPONENT(ComboChallengeWaveSystem)
+
+void ComboChallengeMessage::Process() {
+    const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active());
+    if (!arena || arena->startingPackageGeneral->player->isLocalPlayer) return;
+    success ? arena->OnChallengeCompleted() : arena->OnChallengeFailed();
+}

@@ -1,0 +1,156 @@
+// The challenges that mark enemies for a melee kill. kill_rewards.cpp decides what a kill means for them.
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "common/lifetimes.h"
+#include "common/odds.h"
+#include "common/prefab_reference.h"
+#include "coop/enemy_messages.h"
+#include "coop/item_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "enemies/invisible_object.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "hero/platformer_character_2d.h"
+#include "progression/challenge_component.h"
+#include "ui/challenge_views.h"
+#include "world/world.h"
+
+namespace {
+constexpr int kMostRefusals = 1000, kRefusalsOfInvisible = 199;
+constexpr int kChanceWhenBehind = 15, kChanceForOneMore = 80; // percent
+constexpr float kTargetsOfACell = 1.5f;
+constexpr DamageSource kNeverTargets[] = {DamageSource::Skeleton03,          DamageSource::WaspElite,
+                                          DamageSource::W02SoldierGrenadier, DamageSource::W02SoldierJetpacker02,
+                                          DamageSource::W03ShieldDrone,      DamageSource::DestroyableItem,
+                                          DamageSource::Skeleton03_B,        DamageSource::DestroyableGold};
+constexpr DamageSource kAlwaysTargets[] = {DamageSource::Skeleton01, DamageSource::W02Soldier01,
+                                           DamageSource::W03Alien01, DamageSource::W03Alien02};
+
+std::vector<Ref<DamageableObjectEnemy>> EnemiesHere() {
+    return FindAllIn<DamageableObjectEnemy>(Scenes::Active());
+}
+
+bool MayBeTarget(const DamageableObjectEnemy& enemy) {
+    return !enemy.isDead && !enemy.isSpawn && !enemy.isNinjaContractTarget && !enemy.isBoss && !enemy.isElite &&
+           !std::ranges::count(kNeverTargets, enemy.damageInfo.source);
+}
+
+void Unmark(const Ref<DamageableObjectEnemy>& enemy) {
+    if (!enemy) return;
+    SetShown(enemy->ninjaContractMarker, false);
+    enemy->isNinjaContractTarget = false;
+}
+}
+
+bool SuitsContract(const Level& room) {
+    return !room.isSecretLevel && !room.isStoryLevel && !room.HasBoss() && !room.isSketchTrapLevel &&
+           !room.forceNoEnemies && room.hasNPC != NPCType::General && room.hasNPC != NPCType::ChaosPackageMonster;
+}
+
+void ContractKillChallengeComponent::Update() {
+    TimedChallengeComponent::Update();
+    if (chosenChallenge->isCompleted) gotTarget = false;
+    // A stored run doesn't keep which enemy was the target, so its room gets a new one.
+    const bool hasLostTarget = overwrittenFromSave && gotTarget && !targetEnemy && chosenTargetLevel;
+    if (hasLostTarget && chosenTargetLevel == CurrentRoom() && World::FindInstance()->isDoneLoading) {
+        gotTarget = false;
+        ChooseAndMarkTargetEnemy();
+    }
+}
+
+void ContractKillChallengeComponent::ChooseEnemyOnEnterLevel() {
+    if (chosenTargetLevel == CurrentRoom()) Guard(this, "choosing a target", [this] { ChooseAndMarkTargetEnemy(); });
+}
+
+void ContractKillChallengeComponent::ChooseAndMarkTargetEnemy() {
+    if (TorvexMultiplayer::IsHost()) MarkTargetEnemy(ChoosePreferedEnemy(EnemiesHere()));
+}
+
+Ref<DamageableObjectEnemy>
+ContractKillChallengeComponent::ChoosePreferedEnemy(const std::vector<Enemy>& damageableObjects) {
+    for (int refused = 0; !damageableObjects.empty() && !targetEnemy && refused < kMostRefusals; ++refused) {
+        const Enemy& candidate = RandomOf(damageableObjects);
+        if (!MayBeTarget(*candidate) || (refused < kRefusalsOfInvisible && candidate->GetComponent<InvisibleObject>()))
+            continue;
+        targetEnemy = candidate;
+        candidate->isNinjaContractTarget = true;
+    }
+    return targetEnemy;
+}
+
+void ContractKillChallengeComponent::MarkTargetEnemy(const Enemy& tTargetEnemy) {
+    if (!tTargetEnemy || tTargetEnemy->ninjaContractMarker) return LogWarning("Unable to find target contract enemy");
+    if (TorvexMultiplayer::IsHost()) MarkNinjaContractTargetMessage::Send(*tTargetEnemy);
+    const Ref<SceneObject> above = tTargetEnemy->hitNumberPoint ? tTargetEnemy->hitNumberPoint : tTargetEnemy->Object();
+    const Ref<SceneObject> marker = Instantiate(PrefabReference::GetPrefab("NinjaMarker"), above->Position());
+    marker->SetParent(above);
+    marker->SetActive(true);
+    tTargetEnemy->ninjaContractMarker = marker;
+    tTargetEnemy->isNinjaContractTarget = gotTarget = true;
+}
+
+void ContractKillChallengeComponent::ChallengeFailed() {
+    TimedChallengeComponent::ChallengeFailed();
+    Unmark(targetEnemy);
+    gotTarget = false;
+    if (chosenTargetLevel) chosenTargetLevel->hasNinjaTarget = false;
+    std::ranges::for_each(EnemiesHere(), Unmark);
+}
+COMPONENT(ContractKillChallengeComponent)
+
+void ContractManyEnemiesChallengeComponent::Start() {
+    TimedChallengeComponent::Start();
+    isNotTimed = true;
+    // A stored run has lost its marks, so only the kills count.
+    enemiesLeftToKill = enemiesToKill - SessionData::FindInstance()->heroStats[chosenChallenge->relatedStat];
+    if (inGameProgresUi) inGameProgresUi->externalProgressSource = false;
+}
+
+void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
+    const Level& room = *CurrentRoom();
+    if (!TorvexMultiplayer::IsHost() || !SuitsContract(room) || room.enemiesOnLevel.empty() || enemiesLeftToKill < 1)
+        return;
+
+    // Targets become more likely while the page is explored faster than they turn up.
+    areaExplored = float(SessionData::FindInstance()->heroStats[StatsNames::OnPageAreaVisited]) /
+                   float(World::FindInstance()->loadedWorldArea);
+    if (areaExplored > float(enemiesToKill - enemiesLeftToKill) / float(enemiesToKill))
+        actualEnemyChance += kChanceWhenBehind;
+
+    for (const Enemy& enemy : EnemiesHere()) {
+        if (!std::ranges::count(kAlwaysTargets, enemy->damageInfo.source)) continue;
+        --enemiesLeftToKill;
+        MarkTargetEnemy(targetEnemy = enemy);
+    }
+
+    const int count =
+        int(Random(1.f, kTargetsOfACell * room.gridSize.Length())) + (actualEnemyChance > kChanceForOneMore);
+    if (enemiesLeftToKill < 1 || !Rolls(actualEnemyChance)) return;
+    for (int i = 0; i < count && enemiesLeftToKill > 0; ++i) {
+        targetEnemy = nullptr;
+        ChooseAndMarkTargetEnemy();
+        if (targetEnemy) --enemiesLeftToKill;
+    }
+}
+
+void ContractManyEnemiesChallengeComponent::MarkTargetEnemy(const Enemy& tTargetEnemy) {
+    ContractKillChallengeComponent::MarkTargetEnemy(tTargetEnemy);
+    markedEnemies.push_back(tTargetEnemy);
+}
+
+void ContractManyEnemiesChallengeComponent::Destroyed() {
+    std::ranges::for_each(std::exchange(markedEnemies, {}), Unmark);
+}
+COMPONENT(ContractManyEnemiesChallengeComponent)
+
+void MarkNinjaContractTargetMessage::Send(const DamageableObjectEnemy& enemy) {
+    if (!enemy.isDead) SendValues(enemy.objectID);
+}
+
+void MarkNinjaContractTargetMessage::Process() {
+    const Ref<SyncedObject> found = FindSyncedObject(objectID);
+    DamageableObjectEnemy* enemy = found ? As<DamageableObjectEnemy>(found.Get()) : nullptr;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        if (const auto contract = hero->GetComponent<ContractKillChallengeComponent>(); contract && enemy)
+            contract->MarkTargetEnemy(enemy);
+}

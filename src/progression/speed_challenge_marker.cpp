@@ -1,0 +1,182 @@
+#include "progression/speed_challenge_marker.h"
+
+#include "common/effects.h"
+#include "common/lifetimes.h"
+#include "common/texts.h"
+#include "coop/item_messages.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/auto_helpers.h"
+#include "npcs/challenges/package_challenge.h"
+#include "presentation/sound/sound_trigger.h"
+#include "ui/challenge_views.h"
+
+void SpeedChallengeMarker::Start() {
+    Effects::Prepare(startParticle, 1);
+    Effects::Prepare(endParticle, 1);
+}
+
+void SpeedChallengeMarker::Enabled() {
+    actualLifeTime = startLifeTime;
+    Effects::Show(startParticle, Position());
+}
+
+void SpeedChallengeMarker::Update() {
+    actualLifeTime -= Time::Delta();
+    if ((actualLifeTime <= 0 && IsChallengerLocal()) || startingPackage->HasChallengerLeft()) ChallengeFailed();
+    if (actualLifeTime <= 0) Object().SetActive(false);
+}
+
+void SpeedChallengeMarker::TriggerEntered(const Ref<Collider>& other) {
+    if (other->Object().tag != "PlayerTrigger" || !Object().IsActive()) return;
+    Effects::Show(endParticle, Position());
+    HeroStats::IncrementStat(Stat(), 1);
+    if (IsChallengerLocal()) isLastMarker ? ChallengeComplete() : NextMarker();
+    SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_PointScored", 1);
+}
+
+void SpeedChallengeMarker::NextMarker() {
+    if (!nextMarker) return; // the other device may say so at the goal
+    nextMarker->startingPackage = startingPackage;
+    nextMarker->challenge = challenge;
+    nextMarker->challengeProgresUi = challengeProgresUi;
+    nextMarker->Object().SetActive(true);
+    Object().SetActive(false);
+    if (IsChallengerLocal()) SpeedChallengeNextMessage::Send();
+}
+
+bool SpeedChallengeMarker::Decide() {
+    Object().SetActive(false);
+    return std::exchange(startingPackage->isUndecided, false);
+}
+
+void SpeedChallengeMarker::ChallengeComplete() {
+    if (!Decide()) return;
+    if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(true, startingPackage->numAttempts);
+    GameplayTools::ChallengeComplete(*startingPackage, Object(), PackageGeneral::kInkReward);
+    HeroStats::CleanStatValue(Stat());
+}
+
+void SpeedChallengeMarker::ChallengeFailed() {
+    if (Decide()) Lose();
+}
+
+void SpeedChallengeMarker::Lose() const {
+    if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(false, startingPackage->numAttempts);
+    GameplayTools::ChallengeFailed(*startingPackage, challenge);
+    HeroStats::CleanStatValue(Stat());
+}
+
+bool SpeedChallengeMarker::IsChallengerLocal() const {
+    return startingPackage->player->isLocalPlayer;
+}
+
+StatsNames SpeedChallengeMarker::Stat() const {
+    return GameData::FindInstance()->challenges.at(Index(challenge)).relatedStat;
+}
+COMPONENT(SpeedChallengeMarker)
+
+// A checkpoint of the race among traps, which the first hit ends.
+class SpeedChallengeWithTrapsMarker : public SpeedChallengeMarker {
+public:
+    Ref<SceneObject> startDoorBlocker, endDoorBlocker, afterDoorBlocker; // each is optional
+    Ref<SceneObject> spawnPoint;                                         // where the heroes stand after a failure
+    FIELDS(startDoorBlocker, endDoorBlocker, afterDoorBlocker, spawnPoint)
+
+    void Enabled() override {
+        SpeedChallengeMarker::Enabled();
+        SetShown(startDoorBlocker, false);
+        SetShown(afterDoorBlocker, false);
+        SetRacing(true);
+    }
+
+    void Update() override {
+        SpeedChallengeMarker::Update();
+        if (std::ranges::any_of(Heroes(), [](const auto& hero) { return !hero->speedChallengeActive; }))
+            ChallengeFailed();
+    }
+
+    void ChallengeComplete() override {
+        SpeedChallengeMarker::ChallengeComplete();
+        SetShown(endDoorBlocker, false);
+        SetShown(startDoorBlocker, true);
+        SetShown(afterDoorBlocker, true);
+        SetRacing(false);
+    }
+
+    void ChallengeFailed() override {
+        if (!Decide()) return;
+        for (const Ref<PlatformerCharacter2D>& hero : Heroes()) hero->isInvulnerable = true;
+        SetRacing(false);
+        GameplayTools::FadeOutSoonAndInvoke([self = Ref<SpeedChallengeWithTrapsMarker>(this)] {
+            if (self) self->ChallengeFailedInvokeMethod();
+        });
+    }
+
+private:
+    static constexpr float kBetweenHeroes = 2; // units
+
+    static const std::vector<Ref<PlatformerCharacter2D>>& Heroes() {
+        return SessionData::FindInstance()->activePlayers;
+    }
+
+    static void SetRacing(bool isRacing) {
+        for (const Ref<PlatformerCharacter2D>& hero : Heroes()) hero->speedChallengeActive = isRacing;
+    }
+
+    void ChallengeFailedInvokeMethod() const {
+        Lose();
+        SetShown(startDoorBlocker, true);
+        for (const Ref<PlatformerCharacter2D>& hero : Heroes()) {
+            hero->isInvulnerable = false;
+            hero->SetPosition(spawnPoint->Position() + Vec3(kBetweenHeroes * float(hero->playerIndex), 0));
+            hero->alignWithGround = true;
+            BringAlong(*hero);
+        }
+    }
+};
+COMPONENT(SpeedChallengeWithTrapsMarker)
+
+// Writes a marker's time on the label beside it, and in the race among traps on the HUD too.
+class ShowLifeTimeText : public Component {
+public:
+    Ref<SpeedChallengeMarker> speedChallengeMarker;
+    FIELDS(speedChallengeMarker)
+
+    void Start() override { text = GetComponent<Label>(); }
+
+    void Update() override {
+        const SpeedChallengeMarker& marker = *speedChallengeMarker;
+        text->text = CommonTools::GetTimeStringFromFloat(std::max(0.f, marker.actualLifeTime), true);
+        if (const Ref<ChallengeProgresUi> slot = marker.challengeProgresUi;
+            slot && marker.GetComponent<SpeedChallengeWithTrapsMarker>())
+            slot->ShowTime(*slot->progressText, marker.actualLifeTime, marker.startLifeTime);
+    }
+
+private:
+    Ref<Label> text;
+};
+COMPONENT(ShowLifeTimeText)
+
+void SpeedChallengeNextMessage::Process() {
+    for (const Ref<SpeedChallengeMarker>& marker : FindAllIn<SpeedChallengeMarker>(Scenes::Active()))
+        if (!marker->startingPackage->player->isLocalPlayer) marker->NextMarker();
+}
+
+// A marker may have run out here before the message came, so the chain's end may not know its General.
+void SpeedChallengeEndMessage::Process() {
+    const Ref<PackageGeneral> general = FindFirstIn<PackageGeneral>(Scenes::Active(), Inactive::Include);
+    const auto markers = FindAllIn<SpeedChallengeMarker>(Scenes::Active(), Inactive::Include);
+    if (markers.empty() || !general || !general->isUndecided || general->player->isLocalPlayer) return;
+    general->numAttempts = std::clamp(attempts, 1, PackageGeneral::kAttempts);
+    Ref<SpeedChallengeMarker> deciding = markers[0];
+    for (const Ref<SpeedChallengeMarker>& marker : markers) {
+        marker->Object().SetActive(false);
+        if (success && marker->isLastMarker) deciding = marker;
+    }
+    deciding->startingPackage = general;
+    deciding->challenge = general->chosenChallengeType;
+    success ? deciding->ChallengeComplete() : deciding->ChallengeFailed();
+}

@@ -1,0 +1,42 @@
+#include "engine/data/texts.h"
+#include "gallery.h"
+#include "npc_windows.h"
+#include "progression/challenge_component.h"
+#include "ui/gameplay_tools.h"
+#include "world/generator/room_names.h"
+
+// The General's two rooms during a challenge, and what challenges show on the HUD and in their rewards.
+GALLERY(challenges) {
+    Sheet sheet("challenges");
+    for (const std::string_view room : {kComboArena, kSpeedCourse}) {
+        GameBench game;
+        game.Start(room);
+        Texts::SetLanguage("de");
+        game.Seconds(0.5f);
+        const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
+        hero->SetPosition(game.The<PackageGeneral>()->Position() + Vec3(2, 0));
+        game.Seconds(1);
+        sheet.Add(ShootScreen());
+        PressUse(game);
+        game.Press("Submit");
+        game.Seconds(2.6f);
+        sheet.Add(ShootScreen());
+        if (room == kSpeedCourse) {
+            sheet.Add(Shoot({-53, -14, 106, 28}, 16));
+            continue;
+        }
+
+        GameData::Challenge* records = GameData::FindInstance()->challenges.data();
+        GameData::Challenge& record = records[Index(GameData::ChallengeType::ContractKill)];
+        const auto contract = hero->Object().AddComponent<ContractKillChallengeComponent>();
+        contract->chosenChallenge = &record;
+        record.isUnlocked = true;
+        contract->ChooseAndMarkTargetEnemy();
+        GameplayTools::GenerateChallengeReward(hero, false, 0, records + Index(GameData::ChallengeType::PageCombo));
+        game.Seconds(0.5f);
+        sheet.Add(ShootScreen());
+        PressUse(game);
+        game.Seconds(0.5f);
+        sheet.Add(ShootScreen());
+    }
+}

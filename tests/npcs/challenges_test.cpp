@@ -1,0 +1,297 @@
+#include "combat/combo_system.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/prefab_reference.h"
+#include "devtools/self_play/self_player.h"
+#include "engine/data/texts.h"
+#include "engine/time.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "npc_windows.h"
+#include "npcs/challenges/package_challenge.h"
+#include "npcs/challenges/package_loadout_weapon.h"
+#include "progression/challenge_component.h"
+#include "progression/challenge_reward.h"
+#include "progression/speed_challenge_marker.h"
+#include "run_tools.h"
+#include "ui/challenge_views.h"
+#include "ui/gameplay_tools.h"
+#include "world/generator/room_names.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+class ChallengeTest : public testing::Test {
+protected:
+    using Type = GameData::ChallengeType;
+
+    void StartRun() {
+        game.StartRun();
+        game.Seconds(0.5f);
+    }
+    static GameData& Profile() { return *GameData::FindInstance(); }
+    static SessionData& Session() { return *SessionData::FindInstance(); }
+    static Ref<PlatformerCharacter2D> Hero() { return Session().player; }
+    static GameData::Challenge& Record(Type type) { return Profile().challenges[Index(type)]; }
+    static auto& Outcomes() { return Session().activeChallengeRewards; }
+
+    template <class Kind = ChallengeComponent> Ref<Kind> Take(Type type) {
+        const Ref<Kind> running = Hero()->Object().AddComponent<Kind>();
+        running->chosenChallenge = &Record(type);
+        Record(type).isUnlocked = true;
+        game.Frames(2);
+        return running;
+    }
+    void Answer(bool accepts = true) {
+        const Ref<InteractableItemUI> window = PressUse(game);
+        ASSERT_TRUE(window);
+        accepts ? game.Press("Submit") : window->GetComponent<ChallengeUI>()->Decline();
+        ASSERT_TRUE(game.Until([] { return !InteractableItemUI::Shown(); }, 1));
+        game.Frames(2);
+    }
+    Ref<InteractableItem> PutPageGiver(const char* name, Type type) {
+        const Ref<InteractableItem> giver = PutBesideHero(game, {name, name});
+        giver->GetComponent<PackageChallenge>()->SetChosenChallenge(type, 2);
+        return giver;
+    }
+    Ref<PackageGeneral> MeetGeneral(std::string_view room) {
+        game.Start(room);
+        game.Seconds(0.5f);
+        return game.The<PackageGeneral>();
+    }
+    void AcceptFrom(const PackageGeneral& general) {
+        Hero()->SetPosition(general.Position());
+        game.Seconds(0.3f);
+        Answer();
+    }
+    static void Strike(DamageableObjectEnemy& enemy, WeaponType weapon) {
+        enemy.lastDamageInfo.weaponType = weapon;
+        enemy.Kill({}, Hero());
+    }
+    static std::vector<Ref<DamageableObjectEnemy>> Targets() {
+        auto enemies = FindAllIn<DamageableObjectEnemy>(Scenes::Active());
+        std::erase_if(enemies, [](const auto& enemy) { return !enemy->isNinjaContractTarget; });
+        return enemies;
+    }
+
+    GameBench game;
+};
+
+TEST_F(ChallengeTest, ContentAgreesWithWhatTheGiversCountOn) {
+    StartRun();
+    const std::array guns{WeaponType::Shotgun, WeaponType::SniperRifle, WeaponType::Bazooka};
+    for (size_t i = 0; i < guns.size(); ++i)
+        EXPECT_EQ(Hero()->defaultFirearm.at(i + 1)->GetComponent<Firearm>()->weaponType, guns[i]);
+    EXPECT_EQ(Hero()->defaultMeleeWeapons.size(), 4u);
+    for (const GameData::Challenge& challenge : std::span(Profile().challenges).subspan(1))
+        for (const char* suffix : {"", ".Description", ".Reward"})
+            EXPECT_EQ(ChallengeText(challenge, suffix).find(challenge.name), std::string::npos) << challenge.name;
+}
+
+TEST_F(ChallengeTest, APageChallengeOpensTheRoomCountsOnTheHudAndPaysOnce) {
+    StartRun();
+    Session().heroStats[StatsNames::OnPageChallengeStompKills] = 7; // from before
+    PutPageGiver("GeneralOfPage", Type::PageStompKills);
+    EXPECT_TRUE(CurrentRoom()->hasBlockedEnterances);
+    Answer();
+    EXPECT_FALSE(CurrentRoom()->hasBlockedEnterances);
+    const Ref<ChallengeProgresUi> slot = Hero()->challengeComponents.at(0)->inGameProgresUi;
+    HeroStats::IncrementStat(StatsNames::OnPageChallengeStompKills, 1);
+    game.Frames(2);
+    EXPECT_EQ(slot->progressText->text, "1/2");
+
+    HeroStats::IncrementStat(StatsNames::OnPageChallengeStompKills, 1);
+    game.Seconds(10); // the banner waits for the hero
+    EXPECT_FALSE(slot->Object().IsActive());
+    ASSERT_TRUE(Hud()->displayedLastFrameChallengeToBeRewarded);
+    const int offered = PressUse(game)->GetComponent<ChallengeRewardUI>()->challengeReward->goldReward;
+    game.Press("Submit");
+    game.Seconds(3);
+    EXPECT_EQ(Session().goldenInk, offered);
+    EXPECT_TRUE(Outcomes().empty() && !Hud()->displayedLastFrameChallengeToBeRewarded && !PressUse(game));
+}
+
+TEST_F(ChallengeTest, DecliningOpensTheRoomAndTheNextOfferIsAnother) {
+    StartRun();
+    for (int i = 0; i < 6; ++i) {
+        const Type last = RunTools::TheWorld().lastChosenPageChallengeType;
+        const Ref<InteractableItem> giver = PutBesideHero(game, {"", "NinjaOfPage"});
+        EXPECT_NE(giver->GetComponent<PackageChallenge>()->chosenChallengeType, last);
+        Answer(false);
+        EXPECT_TRUE(!CurrentRoom()->hasBlockedEnterances && Hero()->challengeComponents.empty());
+    }
+}
+
+TEST_F(ChallengeTest, TimeStandsWhereChallengesDoNotCountAndDeathTakesInkAndLife) {
+    StartRun();
+    Profile().ink() = 250;
+    const auto running = Take<TimedChallengeComponent>(Type::DeathChallengeMinuteKills);
+    running->inkPenaltyPercent = 10;
+    running->actualTime = 0.5f;
+    CurrentRoom()->isStoryLevel = true;
+    game.Seconds(1);
+    EXPECT_TRUE(running->inGameProgresUi->locked->IsActive());
+    CurrentRoom()->isStoryLevel = false;
+    EXPECT_TRUE(game.Until([] { return Hero()->isDead; }, 1));
+    EXPECT_EQ(Profile().ink(), 225);
+}
+
+TEST_F(ChallengeTest, TurningThePageFailsWhatIsOpenAndOpensEveryCarriedReward) {
+    StartRun();
+    Take(Type::PageStompKills)->isPageChallenge = true;
+    for (const Type type : {Type::PageCombo, Type::ContractKill})
+        GameplayTools::GenerateChallengeReward(Hero(), false, 300, &Record(type));
+    RunTools::TurnPage(game);
+    game.Frames(3);
+    ASSERT_EQ(Outcomes().size(), 1u);
+    EXPECT_TRUE(Outcomes()[0].challengeFailed && !Record(Type::PageStompKills).isUnlocked);
+    EXPECT_TRUE(game.Until([] { return Outcomes().empty(); }, 6));
+}
+
+TEST_F(ChallengeTest, ALegendaryRewardBecomesAGoldenBoxWithoutEndingThePause) {
+    StartRun();
+    GameplayTools::GenerateChallengeReward(Hero(), true, 300, &Record(Type::PageClearWithoutHit));
+    const Ref<InteractableItemUI> first = PressUse(game);
+    first->GetComponent<ChallengeRewardUI>()->PackageReward();
+    EXPECT_FALSE(game.Until([] { return Time::Scale() > 0; }, 1));
+    ASSERT_TRUE(InteractableItemUI::Shown() && InteractableItemUI::Shown() != first);
+    EXPECT_TRUE(InteractableItemUI::Shown()->displayedInteractableItem->isGolden);
+    game.Press("Submit");
+    game.Seconds(1);
+    EXPECT_TRUE(Time::Scale() > 0 && Outcomes().empty() && !Hero()->blockUseInput);
+}
+
+TEST_F(ChallengeTest, AContractSurvivesAStoredRunAndOnlyMeleeFulfilsIt) {
+    StartRun();
+    PutPageGiver("NinjaOfPage", Type::ContractKill);
+    Record(Type::ContractKill).requiredValue = 1;
+    Answer();
+    const auto target = [] { return Hero()->GetComponent<ContractKillChallengeComponent>()->chosenTargetLevel; };
+    EXPECT_GE(target()->gridPosition.x + target()->gridSize.x, 3);
+    RunTools::GoTo(game, target());
+    ASSERT_EQ(Targets().size(), 1u);
+
+    Profile().Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    game.Frames(5);
+    ASSERT_EQ(Targets().size(), 1u);
+    EXPECT_TRUE(Targets()[0]->ninjaContractMarker);
+    Strike(*Targets()[0], WeaponType::Melee);
+    game.Frames(2);
+    ASSERT_EQ(Outcomes().size(), 1u);
+    EXPECT_TRUE(Outcomes()[0].challengeReward);
+}
+
+TEST_F(ChallengeTest, ShootingOneOfManyTargetsBreaksTheContractAndFreesTheOthers) {
+    StartRun();
+    PutPageGiver("NinjaOfPage", Type::ContractKillsManyEnemies);
+    Answer();
+    for (const float ahead : {6.f, 7.f, 8.f})
+        CurrentRoom()->enemiesOnLevel.push_back(
+            game.Put<DamageableObjectEnemy>("W01_Skeleton_01", Vec2(Hero()->Position()) + Vec2(ahead, 0)));
+    CurrentRoom()->forceNoEnemies = false;
+    game.Frames(1);
+    Hero()->GetComponent<ContractKillChallengeComponent>()->ChooseEnemyOnEnterLevel();
+    ASSERT_EQ(Targets().size(), 3u); // more than the two that it asks for
+    Strike(*Targets()[0], WeaponType::Revolver);
+    game.Frames(2);
+    EXPECT_TRUE(Targets().empty() && Outcomes().at(0).challengeFailed);
+}
+
+TEST_F(ChallengeTest, AChestsChallengePaysABox) {
+    StartRun();
+    PutBesideHero(game, {"", "NinjaChest"});
+    Answer();
+    HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, Record(Type::GeneralMeleeKills).requiredValue);
+    game.Seconds(1);
+    ASSERT_TRUE(Outcomes().at(0).challengeReward->GetComponent<Package>());
+    Answer();
+    EXPECT_TRUE(Outcomes().empty());
+}
+
+TEST_F(ChallengeTest, MastersLendOnlyWhatIsStillLocked) {
+    StartRun();
+    Hero()->unlockedFirearms = {Hero()->defaultFirearm[1], Hero()->defaultFirearm[3]};
+    Record(Type::MeleeWeaponChallenge1).isCompleted = Record(Type::MeleeWeaponChallenge2).isCompleted = true;
+    for (const auto& [name, type] :
+         {std::pair{"Gunlord", Type::SniperRifleKills}, {"Ninja", Type::MeleeWeaponChallenge3}}) {
+        Session().heroStats[Record(type).relatedStat] = 9;
+        PutBesideHero(game, {name, name, GiveChallenge});
+        Answer();
+        EXPECT_TRUE(Record(type).isUnlocked && Record(type).uiActive) << name;
+        EXPECT_EQ(Session().heroStats[Record(type).relatedStat], 0) << name;
+    }
+    EXPECT_TRUE(GunInHand(*Hero())->isQuestWeapon);
+    Record(Type::MeleeWeaponChallenge3).isCompleted = true;
+    PutBesideHero(game, {"", "Ninja", GiveChallenge});
+    EXPECT_TRUE(!PressUse(game) && Time::Scale() > 0);
+}
+
+TEST_F(ChallengeTest, ThePeerCannotNameAChallengeThatTheGiverLacks) {
+    StartRun();
+    const auto giver = PutPageGiver("NinjaOfPage", Type::ContractKill)->GetComponent<PackageChallenge>();
+    const Ref<InteractableItemUI> window = PressUse(game);
+    for (const char* text : {"", "99|1", "9|1", "18|-1", "18|2|3", "x|y"}) {
+        window->RemoteActionTaken(2, text);
+        window->RemoteActionTaken(32, text);
+        EXPECT_EQ(giver->chosenChallengeType, Type::ContractKill) << text;
+    }
+    window->RemoteActionTaken(2, "18|4");
+    EXPECT_EQ(giver->chosenChallenge, &Record(Type::PageMeleeKills));
+    EXPECT_EQ(giver->chosenChallenge->requiredValue, 4);
+}
+
+TEST_F(ChallengeTest, TheArenaTakesBackItsInkAndAllowsThreeAttempts) {
+    const Ref<PackageGeneral> general = MeetGeneral(kComboArena);
+    for (int attempt = 1; attempt <= PackageGeneral::kAttempts; ++attempt) {
+        const int ink = Profile().ink();
+        AcceptFrom(*general);
+        game.Seconds(1.2f * float(attempt)); // with enemies still on their way, and with some there
+        EXPECT_TRUE(CurrentRoom()->hasBlockedEnterances);
+        Hero()->ConsumeInk(40, false);
+        Hero()->comboSystem->ResetCombo();
+        ASSERT_TRUE(game.Until([] { return !CurrentRoom()->hasBlockedEnterances; }, 3));
+        game.Seconds(1.5f);
+        EXPECT_EQ(Profile().ink(), ink);
+        EXPECT_TRUE(CurrentRoom()->enemiesOnLevel.empty() || !CurrentRoom()->enemiesOnLevel.back());
+        EXPECT_EQ(general->Object().IsActive(), attempt < PackageGeneral::kAttempts);
+    }
+}
+
+TEST_F(ChallengeTest, AHitOrTheClockEndsTheRaceAtItsStart) {
+    const Ref<PackageGeneral> general = MeetGeneral(kSpeedCourse);
+    for (const bool isHit : {true, false}) {
+        AcceptFrom(*general);
+        Hero()->SetPosition(FindObject("Marker1")->Position());
+        game.Frames(3);
+        if (isHit) Hero()->DamagePlayer(10, {}, {});
+        ASSERT_TRUE(game.Until([] { return !CurrentRoom()->hasBlockedEnterances; }, isHit ? 2 : 9));
+        EXPECT_NEAR(Hero()->Position().x, FindObject("RaceStart")->Position().x, 0.5f);
+        EXPECT_TRUE(!Hero()->isInvulnerable && Hero()->playerData.Health == Hero()->playerData.MaxHealth);
+        EXPECT_FALSE(FindFirstIn<SpeedChallengeMarker>(Scenes::Active()));
+        game.Seconds(1.5f);
+    }
+}
+
+// The self-player dodges nothing, so it is kept from harm: this shows that the clocks leave enough time.
+class GeneralsRoomTest : public ChallengeTest, public testing::WithParamInterface<std::string_view> {};
+
+TEST_P(GeneralsRoomTest, CanBeWonByPlayingAndPaysItsInk) {
+    const Ref<PackageGeneral> general = MeetGeneral(GetParam());
+    const GameData::Challenge& record = *general->chosenChallenge;
+    SelfPlayer player({});
+    ASSERT_TRUE(game.Until(
+        [&] {
+            Hero()->speedChallengeActive = Hero()->isInvulnerable = true;
+            player.Play();
+            return !Outcomes().empty();
+        },
+        90));
+    ASSERT_TRUE(record.isCompleted) << Hero()->Position().x << ' ' << Hero()->Position().y;
+    const int ink = Profile().ink();
+    EXPECT_TRUE(game.Until([&] { return player.Play(), Profile().ink() >= ink + PackageGeneral::kInkReward; }, 6));
+    EXPECT_TRUE(!general && !CurrentRoom()->hasBlockedEnterances);
+}
+INSTANTIATE_TEST_SUITE_P(, GeneralsRoomTest, testing::Values(kComboArena, kSpeedCourse));
+}
