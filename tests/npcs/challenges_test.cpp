@@ -142,7 +142,9 @@ TEST_F(ChallengeTest, TurningThePageFailsWhatIsOpenAndOpensEveryCarriedReward) {
     Take(Type::PageStompKills)->isPageChallenge = true;
     for (const Type type : {Type::PageCombo, Type::ContractKill})
         GameplayTools::GenerateChallengeReward(Hero(), false, 300, &Record(type));
-    RunTools::TurnPage(game);
+    RunTools::LeavePage(game);
+    for (int screens = 0; screens < 3 && RunTools::TheWorld().worldSubIndex == 0; ++screens)
+        RunTools::PressOnToNextPage(game); // it also returns between two rewards
     game.Frames(3);
     ASSERT_EQ(Outcomes().size(), 1u);
     EXPECT_TRUE(Outcomes()[0].challengeFailed && !Record(Type::PageStompKills).isUnlocked);
