@@ -58,6 +58,7 @@ inline const NpcWindow kNpcWindows[] = {
          shop.GetComponent<PackageShop>()->shopType = InteractableItemUI::Currency::Health;
      },
      1, 0},
+    {"GunlordShop", "GunlordShop", MakeCustomer, 3, 0},
     {"ArmorerShop", "ArmorerShop", MakeCustomer, 3, 0},
     {"Doctor", "PackageDoctor", MakeCustomer, 0, 0},
     {"Armorer", "PackageArmorer", MakeCustomer, 0, 0},

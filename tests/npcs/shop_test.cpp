@@ -29,6 +29,16 @@ protected:
         game.StartRun(book, page);
         game.Seconds(0.5f);
     }
+    // Deals pages until one has such a person, and returns that room.
+    World::Room BeginWithOneOf(std::initializer_list<NPCType> people) {
+        for (int page = 1; page < 7; ++page) {
+            Begin(page / 3, 1 + page % 2);
+            for (const World::Room& room : RunTools::TheWorld().RoomsOfGrid())
+                if (std::ranges::count(people, room->hasNPC)) return room;
+            game.Restart();
+        }
+        return {};
+    }
     static Ref<PlatformerCharacter2D> Hero() { return SessionData::FindInstance()->player; }
     static int& Gold() { return SessionData::FindInstance()->goldenInk; }
     static auto& Health() { return Hero()->playerData.Health; }
@@ -172,21 +182,10 @@ TEST_F(ShopTest, ThePeerBuysOnlyRealSlotsAndCannotStockTheHostsShop) {
 
 // It is stored twice, the second time before the hero has been back.
 TEST_F(ShopTest, AContinuedRunKeepsWaresAndSoldSlots) {
-    Begin(0, 1);
-    const auto findShopRoom = [] {
-        const auto rooms = RunTools::TheWorld().RoomsOfGrid();
-        const auto found = std::ranges::find_if(rooms, [](const World::Room& room) {
-            return room->hasNPC == NPCType::Inkmaster || room->hasNPC == NPCType::GunlordShop;
-        });
-        return found == rooms.end() ? nullptr : *found;
-    };
-    for (int tries = 0; tries < 10 && !findShopRoom(); ++tries) {
-        game.Restart();
-        Begin(0, 1);
-    }
-    ASSERT_TRUE(findShopRoom());
-    const auto visit = [&] {
-        RunTools::GoTo(game, findShopRoom());
+    const World::Room room = BeginWithOneOf({NPCType::Inkmaster, NPCType::GunlordShop});
+    ASSERT_TRUE(room);
+    const auto visit = [&, cell = room->gridPosition] {
+        RunTools::GoTo(game, RunTools::TheWorld().GetLevelFromGridPosition(cell));
         return FindFirstIn<PackageShop>(Scenes::Active());
     };
     Ref<PackageShop> shop = visit();
@@ -207,6 +206,23 @@ TEST_F(ShopTest, AContinuedRunKeepsWaresAndSoldSlots) {
     ASSERT_TRUE(shop);
     EXPECT_EQ(describe(), wares);
     EXPECT_EQ(shop->isItemAvaiable, (std::vector{true, false, true, true}));
+}
+
+TEST_F(ShopTest, AContinuedRunBringsNoOpenedChestBack) {
+    const World::Room room = BeginWithOneOf({NPCType::InkmasterChest, NPCType::VampireChest});
+    ASSERT_TRUE(room);
+    RunTools::GoTo(game, room);
+    Gold() = 100;
+    Health() = 100;
+    FindFirstIn<PackageChest>(Scenes::Active())->OpenPackage();
+    game.Frames(3);
+    Press("Submit");
+    Press("Submit");
+    game.Seconds(0.3f);
+    GameData::FindInstance()->Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    game.Frames(5);
+    EXPECT_FALSE(FindFirstIn<PackageChest>(Scenes::Active()) || FindFirstIn<Package>(Scenes::Active()));
 }
 
 TEST_F(ShopTest, ALargerKitIsOfferedOnlyWhenTheSmallerIsNotEnough) {
@@ -313,6 +329,35 @@ TEST_F(ShopTest, TheEpiloguesArmorerComesAfterADeathAndGivesOneThing) {
     game.Seconds(0.5f);
     EXPECT_EQ(Health(), 60);
     EXPECT_EQ(Gold(), 0);
+}
+
+TEST_F(ShopTest, TheGunlordSellsThreeKindsOfGunAndAGrenade) {
+    Begin();
+    const Ref<PackageShop> shop = Put<PackageShop>("GunlordShop");
+    for (int roll = 0; roll < 20; ++roll) {
+        shop->GenerateNewItems();
+        std::set<WeaponType> kinds;
+        for (const Item& ware : shop->itemsInShop)
+            if (const Ref<Firearm> gun = ware->GetComponent<Firearm>()) kinds.insert(gun->weaponType);
+        EXPECT_EQ(kinds.size(), 3u);
+        EXPECT_EQ(Info(shop->itemsInShop.at(3)).itemType, ItemType::Grenade);
+    }
+}
+
+TEST_F(ShopTest, TheSecondHeroPaysWithHisOwnHealthAndKeepsTheWindow) {
+    Begin();
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Seconds(0.3f);
+    const Ref<PlatformerCharacter2D> second = SessionData::FindInstance()->players[1];
+    const Ref<PackageShop> shop = Put<PackageShop>("PackageShop", ChargeHealth);
+    Health() = second->playerData.Health = 500;
+    Open<ShopUI>();
+    Press("MenuAdditionalAction2");
+    game.Press("Submit", 1);
+    game.Frames(3);
+    Press("Submit");
+    EXPECT_EQ(shop->isItemAvaiable, (std::vector{false, true, true, true}));
+    EXPECT_EQ(500 - second->playerData.Health, shop->itemsPrices[0]);
 }
 
 TEST_F(ShopTest, TheGunsmithOffersWhatTheGunLacks) {

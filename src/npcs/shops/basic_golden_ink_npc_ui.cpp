@@ -42,7 +42,7 @@ void BasicGoldenInkNpcUI::Enabled() {
 void BasicGoldenInkNpcUI::Update() {
     if (IsClosing()) return;
     const Gauge gauge = ReadGauge();
-    const std::vector<int>& sizes = basicPackage->actionValues;
+    const auto& sizes = basicPackage->actionValues;
     for (size_t i = 0; i < std::min(sizes.size(), npcActionHorizontalButtons.size()); ++i)
         npcActionHorizontalButtons[i]->active =
             (i == 0 ? 0 : sizes[i - 1]) < gauge.Missing() || (i > 0 && DeveloperTools::automateLoading);

@@ -15,7 +15,7 @@ void BasicNpcPackage::Start() {
         Consumable& effect = *kit->GetComponent<Consumable>();
         const bool heals = basicActionConsumableType == Consumable::ConsumableType::MedKit;
         (heals ? effect.healingAmount : effect.repairedArmorAmount) = actionValues[i];
-        kit->GetComponent<ItemInfo>()->inkValue = inkValues.at(i);
+        kit->GetComponent<ItemInfo>()->inkValue = inkValues[i];
         basicActionObjects.push_back(kit);
     }
 }

@@ -1,10 +1,10 @@
 #pragma once
 #include "npcs/interactable_item.h"
 
-// A person who sells one kind of kit in a few sizes, and leaves after one sale.
+// A person who sells one kind of kit in three sizes, and leaves after one sale.
 class BasicNpcPackage : public InteractableItem {
 public:
-    std::vector<int> actionValues, inkValues; // of each size: what it heals or repairs, and its price in gold
+    std::array<int, 3> actionValues{}, inkValues{}; // of each size: what it heals or repairs, and its price in gold
     AUTHORED(actionValues, inkValues)
 
     // The kits are copies, because enemies drop the same templates and those must keep their own values.
