@@ -3,6 +3,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "devtools/self_play/controls.h"
+#include "hazards/blockade_wall.h"
 #include "hero/hero_test.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
@@ -40,6 +41,8 @@ public:
         hero = SessionData::FindInstance()->player;
         for (const Ref<DamageableObjectEnemy>& enemy : FindAll<DamageableObjectEnemy>())
             enemy->Object().SetActive(false);
+        for (const Ref<BlockadeWall>& wall : FindAll<BlockadeWall>()) DestroyNow(wall->Object()); // a shaman's
+        if (CurrentRoom()) CurrentRoom()->hasBlockedEnterances = false;
         Frame([] {});
         Frame([] {});
     }

@@ -82,6 +82,7 @@ GALLERY(pages) {
             const float scale = book == kBooks ? kEpiloguePageScale : kPageScale;
             Image2D page;
             for (const World::Room& room : world.RoomsOfGrid()) {
+                room->isSketchTrapLevel = false; // its flash would bleach the rooms that follow
                 Enter(world, room);
                 game.Frames(1); // what doesn't belong on this page removes itself when it starts
                 if (book == kBooks) game.Seconds(kFlashTime);

@@ -36,7 +36,7 @@ TEST_F(EntranceTest, TheHeroGoesNextDoorOnEverySideAndArrivesAtTheOpeningThatMee
         const Ref<LevelEntrance> way = FindWay(side);
         const World::Room next = Behind(*way);
         PushThrough(*way);
-        ASSERT_TRUE(game.Until([&] { return world->currentLevel == next; }, 2)) << NameOf(side);
+        ASSERT_TRUE(game.Until([&] { return world->currentLevel == next; }, 2)) << NameOf(side) << " in " << Room().description.name;
         LetGo();
         EXPECT_LT((Vec2(hero->Position()) + next->position - world->enteredEntranceWorldPosition).Length(), 6);
         game.Seconds(0.5f);

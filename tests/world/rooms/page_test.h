@@ -35,6 +35,7 @@ protected:
         for (const World::Room& room : world->RoomsOfGrid()) {
             if (room->isSketchTrapLevel) continue;
             GoTo(room);
+            if (room->hasBlockedEnterances) continue; // it has a fight of its own
             if (const Ref<LevelEntrance> entrance = Opening(side); entrance && Behind(*entrance)) return entrance;
         }
         throw GameError("the page has no such opening");
