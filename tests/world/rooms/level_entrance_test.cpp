@@ -23,7 +23,7 @@ struct EntranceTest : PageOfRoomsTest {
         hero->ResetMovement();
         hero->SetPosition(entrance.Position() - (out.x != 0 ? Vec2(out.x, 1.5f) : out * (out.y > 0 ? 6 : 0.5f)));
         if (out.x != 0) game.Hold("Horizontal", out.x);
-        if (out.y > 0) game.Hold("Jump"), Velocity().y = 15;
+        if (out.y > 0) game.Hold("Jump"), Velocity().y = 30; // as in a jump from the floor below
     }
     void LetGo() {
         game.Release("Horizontal");
@@ -36,7 +36,8 @@ TEST_F(EntranceTest, TheHeroGoesNextDoorOnEverySideAndArrivesAtTheOpeningThatMee
         const Ref<LevelEntrance> way = FindWay(side);
         const World::Room next = Behind(*way);
         PushThrough(*way);
-        ASSERT_TRUE(game.Until([&] { return world->currentLevel == next; }, 2)) << NameOf(side) << " in " << Room().description.name;
+        ASSERT_TRUE(game.Until([&] { return world->currentLevel == next; }, 2))
+            << NameOf(side) << " in " << Room().description.name;
         LetGo();
         EXPECT_LT((Vec2(hero->Position()) + next->position - world->enteredEntranceWorldPosition).Length(), 6);
         game.Seconds(0.5f);
