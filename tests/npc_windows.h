@@ -1,5 +1,6 @@
 #pragma once
 #include "common/current.h"
+#include "common/prefab_reference.h"
 #include "core/session_data.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
@@ -72,6 +73,8 @@ inline const NpcWindow kNpcWindows[] = {
          World::FindInstance()->worldIndex = kEpilogue;
      },
      0, 0},
+    {"Monk", "Monk", [](InteractableItem&) { SessionData::FindInstance()->goldenInk = 200; }, 1, 0},
+    {"Devil", "Devil", nullptr, 1, 0},
 };
 
 // Puts it where the first hero stands, and waits until it has noticed him.
@@ -88,4 +91,13 @@ inline Ref<InteractableItemUI> PressUse(GameBench& game, int player = 0) {
     game.Press("Use2", player);
     game.Frames(3);
     return InteractableItemUI::Shown();
+}
+
+// Death's windows have no owner: a hero who loses all health while carrying such an item opens them.
+inline void FallWith(const Ref<PlatformerCharacter2D>& hero, const char* item) {
+    InteractableItem::PickUpItem(InteractableItem::CreateItem(PrefabReference::GetPrefab(item), hero, true), hero, -1,
+                                 false);
+    hero->inventory->RecalculateModifiers();
+    hero->playerData.Health = 0;
+    hero->CheckIfIsDead({});
 }

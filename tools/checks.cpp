@@ -33,9 +33,10 @@ void ListsAreLongEnough(const Found& found) {
         {"entranceLights", 12, 12},     // direction + 4 x page
         {"sketchEntranceLights", 4, 4}, // one a direction
         {"possibleLaserSights", 3, 3},  // alone, first hero, second hero
-        {"possibleLaserEnd", 3, 3},     {"changeableGrenades", 3, kAny},
-        {"lightShafts", 4, 4}, // one a page; the boss has the fourth
-        {"terrainMaterials", 4, 4},
+        {"possibleLaserEnd", 3, 3},      {"changeableGrenades", 3, kAny},
+        {"lightShafts", 4, 4},                                        // one a page; the boss has the fourth
+        {"terrainMaterials", 4, 4},      {"blessingPriceList", 3, 3}, // one a size of donation
+        {"blessingProperties", 6, kAny},                              // three offers, also after a few were taken
     };
     for (const auto& [field, list] : found.part.written.items()) {
         if (!list.is_array()) continue;

@@ -10,6 +10,7 @@
 #include "engine/ui/text.h"
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/death/death_ui.h"
 #include "npcs/interactable_item_ui.h"
 #include "npcs/inventory.h"
 #include "npcs/packages/package.h"
@@ -42,7 +43,6 @@ MESSAGE(InteractableItemTrapStatusMessage, 95, ActsOn::Client)
 namespace {
 constexpr float kItemWithin = 5; // units from the place that a message names
 constexpr int kMostSkulls = 8;
-constexpr int kDeathsChoiceAction = 33;
 
 Ref<InteractableItem> ItemNear(Vec2 place) {
     Ref<InteractableItem> found;
@@ -95,11 +95,11 @@ void UIControlPassedOnMessage::Process() {
 }
 
 void InteractableItemUIActionMessage::Process() {
-    Ref<InteractableItemUI> window = InteractableItemUI::Shown();
-    // Death's choice may arrive before his window is open.
-    if (const Ref<Component> death = actionIndex == kDeathsChoiceAction ? UIRoot::Get()->FindPanel("DeathUI") : nullptr)
-        window = death->GetComponent<InteractableItemUI>();
-    if (window) window->ReceiveAction(actionIndex, std::string(json)); // what it sends overwrites this message
+    const std::string text(json); // what the window sends overwrites this message
+    if (actionIndex == DeathUI::kChoiceAction)
+        UIRoot::Get()->GetComponentInChildren<DeathUI>(true)->ReceiveChoice(text);
+    else if (const Ref<InteractableItemUI> window = InteractableItemUI::Shown())
+        window->ReceiveAction(actionIndex, text);
 }
 
 void InteractableItemTrapStatusMessage::Send(const InteractableItem& item) {

@@ -9,16 +9,28 @@
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "npcs/inventory.h"
+#include "npcs/inventory_item.h"
 #include "npcs/shops/package_shop.h"
 #include "world/world.h"
 
 #include <set>
 
 namespace {
+// A continued hero has an empty blessing of each kind that he had none of, so items without an effect are left out.
+std::string DescribeItems(const Inventory& inventory) {
+    size_t items = 0, effects = 0;
+    for (const Ref<InventoryItem>& item : inventory.inventoryItems) {
+        const size_t count = item->GetComponent<ItemInfo>()->properties.size();
+        items += count > 0;
+        effects += count;
+    }
+    return Join(items, " with effects ", effects);
+}
+
 std::string DescribeHero(const PlatformerCharacter2D& hero) {
     return Join("hero at ", CommonTools::ToStringCultureInvariant(Vec3(Vec2(hero.Position()))), " health ",
                 hero.playerData.Health, " of ", hero.playerData.MaxHealth, " gun ", GunInHand(hero)->damage, " items ",
-                hero.inventory->inventoryItems.size(), " grenades ", hero.GetComponent<Granades>()->availableUsages,
+                DescribeItems(*hero.inventory), " grenades ", hero.GetComponent<Granades>()->availableUsages,
                 " teleports ", hero.teleportUsagesCounter, '\n');
 }
 

@@ -8,7 +8,7 @@
 #include "engine/random.h"
 #include "engine/scenes/scene.h"
 #include "hero/bonuses.h"
-#include "npcs/chaos_package_monster.h"
+#include "npcs/packages/chaos_package_monster.h"
 #include "world/world.h"
 
 namespace {
@@ -55,7 +55,7 @@ COMPONENT(Shield)
 class ChaosMonsterShield : public Component {
 public:
     void Start() override {
-        if (!FindFirst<ChaosPackageMonster>()) Destroy(Object());
+        if (!FindFirstIn<ChaosPackageMonster>(Scenes::Active())) Destroy(Object());
     }
 };
 COMPONENT(ChaosMonsterShield)

@@ -64,8 +64,9 @@ std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnWithParameters
 
     if (randomPostionInRange) {
         randomPositionRange *= CurrentRoom()->gridSize.Length();
-        const Vec3 place = FindClearPlace(chosenPosition);
-        for (size_t i = 0; i < count; ++i) put(spawnAll ? i : 0, place);
+        // Each gets a place of its own, or several would look like one.
+        for (size_t i = 0; i < count; ++i)
+            put(spawnAll ? i : 0, FindClearPlace(i == 0 ? chosenPosition : RandomPlaceInRange()));
     } else if (randomPlace) {
         if (!spawnAll) return spawned;
         const Vec3 place = FindClearPoint(randomNumber);

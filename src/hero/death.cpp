@@ -13,8 +13,8 @@
 #include "engine/render/particle_system.h"
 #include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/death_resurrection_ui.h"
-#include "npcs/death_ui.h"
+#include "npcs/death/death_resurrection_ui.h"
+#include "npcs/death/death_ui.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "npcs/secret_entrance.h"
@@ -43,10 +43,17 @@ DamageSource FindWinner(DamageSource killer) {
     if (room->isMainBossLevel) killer = room->mainBoss;
     return killer;
 }
+
+Routine CheckAfterDeathHasSpoken(Ref<PlatformerCharacter2D> hero, DamageInfo info) {
+    while (DeathWindow::IsOneShown()) co_await NextFrame();
+    if (!hero->isDead) hero->CheckIfIsDead(info);
+}
 }
 
 void PlatformerCharacter2D::CheckIfIsDead(const DamageInfo& info) {
     if (playerData.Health > 0) return;
+    // Death sees one hero at a time, and the game is not over while his window is open.
+    if (DeathWindow::IsOneShown()) return void(StartRoutine(CheckAfterDeathHasSpoken(*this, info)));
     for (const Ref<Animator>& overlay : {dashAnimator, stompAnimator})
         if (overlay) overlay->SetBool("Visible", false);
     if (anim) anim->SetBool("Stomp", false);
@@ -89,7 +96,6 @@ bool PlatformerCharacter2D::TryToSave(const DamageInfo& info) {
     const Ref<DeathUI> challenge = UIRoot::Get() ? UIRoot::Get()->GetComponentInChildren<DeathUI>(true) : nullptr;
     if (!challenge) return false;
     inventory->Remove(ankh);
-    GameMaster::gm->Pause(UIRoot::Get()->Object());
     challenge->Open(*this, info);
     return true;
 }

@@ -7,7 +7,7 @@
 #include "engine/time.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/death_ui.h"
+#include "npcs/death/death_ui.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "ui/ui_root.h"
@@ -192,9 +192,7 @@ TEST_F(DamageTest, AnItemMayBringTheHeroBack) {
 
 // Two hits of one blow count: the second must not take back what the first one's end had offered.
 TEST_F(DamageTest, NobodyIsHitWhileDeathWaitsForAnAnswer) {
-    const Ref<SceneObject> window = SceneObject::Make("Death");
-    window->SetParent(UIRoot::Get()->Object());
-    const Ref<DeathUI> offer = window->AddComponent<DeathUI>();
+    const Ref<DeathUI> offer = game.The<DeathUI>();
     Wear(Modifier::ResurrectionDeathAnkh, 1);
     Hit(150);
     ASSERT_EQ(offer->player, hero);

@@ -21,8 +21,11 @@ void NpcActionHorizontalButton::Enabled() {
 }
 
 void NpcActionHorizontalButton::Update() {
-    if (currency != InteractableItemUI::Currency::GoldenInk) return;
-    const bool isAffordable = SessionData::FindInstance()->goldenInk >= GetPrice();
+    if (currency == InteractableItemUI::Currency::GoldenInk)
+        ShowAffordable(SessionData::FindInstance()->goldenInk >= GetPrice());
+}
+
+void NpcActionHorizontalButton::ShowAffordable(bool isAffordable) {
     GetComponent<Button>()->interactable = isAffordable && active && Window().IsOurs();
     itemPrice->color = isAffordable ? originalPriceColor : kTooDear;
 }

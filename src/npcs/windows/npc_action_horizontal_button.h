@@ -36,5 +36,6 @@ public:
     void Update() override;
 
 protected:
+    void ShowAffordable(bool isAffordable);
     InteractableItemUI& Window() const { return *GetComponentInParent<InteractableItemUI>(true); }
 };

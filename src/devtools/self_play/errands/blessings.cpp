@@ -1,0 +1,27 @@
+#include "devtools/self_play/errand.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
+#include "npcs/blessings/package_blessing.h"
+#include "npcs/windows/npc_action_horizontal_button.h"
+
+namespace {
+// It makes the smallest donation and takes the Devil's first offer. It leaves when that is too dear.
+class WeighBlessing : public Errand {
+    static constexpr int kMostHealth = 20; // percent
+
+    bool Play(Bot& bot) override {
+        const Ref<EventSystem> events = EventSystem::Current();
+        const Ref<InteractableItemUI> window = events ? InteractableItemUI::Shown() : nullptr;
+        const Ref<InteractableItem> giver = window ? window->displayedInteractableItem : nullptr;
+        if (!giver || !giver->GetComponent<PackageBlessing>()) return false;
+        const auto offer = window->GetComponentInChildren<NpcActionHorizontalButton>();
+        const bool costsHealth = offer && offer->currency == InteractableItemUI::Currency::MaxHealth;
+        const bool takes =
+            offer && offer->GetComponent<Button>()->interactable && (!costsHealth || offer->price <= kMostHealth);
+        const bool isVote = !window->GetComponentInChildren<NpcActionHorizontalButton>(true);
+        bot.controls.Tap(takes || isVote ? "Submit" : "Cancel");
+        return true;
+    }
+};
+ERRAND(WeighBlessing, Urgency::Screen)
+}

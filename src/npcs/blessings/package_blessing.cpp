@@ -1,0 +1,101 @@
+#include "npcs/blessings/package_blessing.h"
+
+#include "common/texts.h"
+#include "engine/objects/component_records.h"
+#include "engine/objects/event.h"
+#include "engine/random.h"
+#include "engine/ui/event_system.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item_ui.h"
+#include "npcs/inventory.h"
+#include "ui/localized_text_label.h"
+
+std::string PackageBlessing::Describe(const ItemInfo::Property& blessing) {
+    std::string text = LocalizedText("Package.Modifier." + NameOf(blessing.modifier));
+    CommonTools::ReplaceAll(text, "[#V]", CommonTools::NumberText(blessing.modifierValue));
+    return text;
+}
+
+PackageBlessing::Item PackageBlessing::HeroesBlessingItem() const {
+    return player->inventory->GetItemByType(blessingItemPrefab->GetComponent<ItemInfo>()->itemType);
+}
+
+ItemInfo::Property* PackageBlessing::OwnedBlessing(Modifier modifier) const {
+    const Item item = HeroesBlessingItem();
+    return item ? item->GetComponent<ItemInfo>()->GetProperty(modifier) : nullptr;
+}
+
+void PackageBlessing::HandOverBlessingItem() {
+    if (!HeroesBlessingItem()) {
+        InteractableItem::Accept(CreateItem(blessingItemPrefab));
+        AssignUIControl(player); // the window is still open
+    }
+    playerBlessingItem = HeroesBlessingItem();
+}
+
+void PackageBlessing::Bless(const ItemInfo::Property& blessing) {
+    HandOverBlessingItem();
+    if (ItemInfo::Property* owned = OwnedBlessing(blessing.modifier))
+        owned->modifierValue += blessing.modifierValue;
+    else
+        playerBlessingItem->GetComponent<ItemInfo>()->properties.push_back(blessing);
+    player->inventory->RecalculateModifiers();
+}
+
+void PackageBlessing::Leave() {
+    consume = !isGoingToBeDestroyed;
+    ConsumePackage();
+}
+
+void PackageBlessing::ConsumePackage() {
+    if (!std::exchange(consume, false)) return;
+    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
+    Vanish(true);
+}
+COMPONENT(PackageBlessing)
+
+std::vector<PackageBlessing::BlessingProperty> PackageBlessingChoice::ChooseProperties() {
+    std::vector<BlessingProperty> rest = blessingProperties, offers;
+    std::erase_if(rest, [this](const BlessingProperty& each) { return OwnedBlessing(each.modifier); });
+    blessingPriceList.clear();
+    while (offers.size() < kOffers && !rest.empty()) {
+        const auto drawn = rest.begin() + Random(0, int(rest.size()));
+        offers.push_back(*drawn);
+        blessingPriceList.push_back(PriceOf(*drawn));
+        rest.erase(drawn);
+    }
+    return offers;
+}
+
+void PackageBlessingChoice::OpenPackage() {
+    InteractableItem::OpenPackage();
+    if (ui) ui->TellPeer(kOffersAction, GetBlessingContentJson());
+}
+
+std::string PackageBlessingChoice::GetBlessingContentJson() {
+    blessingJson.clear();
+    for (const BlessingProperty& offer : chosenPropertiesList) blessingJson += ::ToJson(offer) + '|';
+    return ::ToJson(*this);
+}
+
+// The peer only says which blessings were drawn. Their values and prices are this device's own.
+void PackageBlessingChoice::OverridePropertiesFromJson(std::string_view json) {
+    PackageBlessingChoice received;
+    FromJson(received, json);
+    std::vector<BlessingProperty> offers;
+    for (const std::string& piece : CommonTools::Split(received.blessingJson, '|')) {
+        if (piece.empty()) continue;
+        ItemInfo::Property named;
+        FromJson(named, std::string_view(piece));
+        const auto known = std::ranges::find(blessingProperties, named.modifier, &BlessingProperty::modifier);
+        if (known == blessingProperties.end() || offers.size() == kOffers)
+            throw GameError("no such blessing is offered");
+        offers.push_back(*known);
+    }
+    blessingJson = received.blessingJson;
+    chosenPropertiesList = offers;
+    blessingPriceList.clear();
+    for (const BlessingProperty& offer : offers) blessingPriceList.push_back(PriceOf(offer));
+    overwrittenValues = true;
+}
+COMPONENT(PackageBlessingChoice)

@@ -1,0 +1,180 @@
+#include "npcs/blessings/package_monk.h"
+
+#include "common/odds.h"
+#include "core/session_data.h"
+#include "engine/objects/component_records.h"
+#include "engine/objects/event.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "npcs/windows/npc_action_horizontal_button.h"
+#include "ui/gameplay_tools.h"
+#include "ui/localized_text_label.h"
+
+namespace {
+constexpr int kLeastCriticalChance = 31; // percent: below it, more critical damage would be of little use
+
+// The weights of no blessing, a normal, a large and the largest one. The worst outcome that a donation can have is
+// left out until the player has donated `spareUntil` gold in all.
+struct DonationOdds {
+    std::array<int, 4> weights;
+    size_t sparedGrade;
+    int spareUntil;
+};
+constexpr DonationOdds kDonationOdds[] = {
+    {{10, 20, 10, 5}, 0, 100}, {{2, 10, 20, 10}, 1, 200}, {{0, 5, 10, 20}, 1, 300}};
+
+std::array<float, 3> GradesOf(const PackageBlessing::BlessingProperty& entry) {
+    return {entry.modifierValue, entry.largeModifierValue, entry.largestModifierValue};
+}
+}
+
+bool PackageMonk::CanGive(const BlessingProperty& entry) const {
+    GameData& profile = *GameData::FindInstance();
+    if (entry.modifier == Modifier::CriticalDamage &&
+        profile.CalculateBaseCriticalChance(player) < kLeastCriticalChance)
+        return false;
+    if (entry.modifier == Modifier::ReloadSpeed && profile.gameMode == GameData::GameMode::RhythmBased) return false;
+    const ItemInfo::Property* owned = OwnedBlessing(entry.modifier);
+    return !owned || owned->modifierValue + entry.largestModifierValue <= float(entry.maxBlessingValue);
+}
+
+PackageMonk::Blessing PackageMonk::ChooseProperty(int sizeOfBlessing) const {
+    DonationOdds odds = kDonationOdds[sizeOfBlessing];
+    if (GameData::FindInstance()->heroStats[StatsNames::InkUsedForBlessings] < odds.spareUntil)
+        odds.weights[odds.sparedGrade] = 0;
+    std::vector<Blessing> candidates;
+    std::vector<int> weights;
+    for (const BlessingProperty& entry : blessingProperties) {
+        if (!CanGive(entry)) continue;
+        candidates.emplace_back();
+        for (const float value : GradesOf(entry)) candidates.push_back(ItemInfo::Property{entry.modifier, value});
+        weights.insert(weights.end(), odds.weights.begin(), odds.weights.end());
+    }
+    return candidates.empty() ? Blessing() : candidates.at(size_t(GameplayTools::ChooseFromOddsTable(weights)));
+}
+
+PackageMonk::Blessing PackageMonk::ReadBlessing(std::string_view json) const {
+    if (json.empty()) return {};
+    ItemInfo::Property blessing;
+    FromJson(blessing, json);
+    for (const BlessingProperty& entry : blessingProperties)
+        if (entry.modifier == blessing.modifier && std::ranges::count(GradesOf(entry), blessing.modifierValue))
+            return blessing;
+    throw GameError("the monk has no such blessing");
+}
+
+void PackageMonk::GetChosenBlessing(int sizeOfBlessing, std::optional<std::string_view> json) {
+    chosenProperty = json ? ReadBlessing(*json) : ChooseProperty(sizeOfBlessing);
+    if (sizeOfBlessing != Small) SessionData::FindInstance()->wasMonkPaidLastTime = true;
+}
+
+void PackageMonk::Accept(const Blessing& blessing) {
+    HandOverBlessingItem();
+    if (blessing) Bless(*blessing);
+}
+
+void PackageMonk::ChooseUI() {
+    chosenProperty.reset();
+    UseWindow("MonkUI");
+}
+
+std::string PackageMonk::GetBlessingContentJson() {
+    return chosenProperty ? ::ToJson(*chosenProperty) : "";
+}
+COMPONENT(PackageMonk)
+
+// Three donations to choose from, and then what came of it.
+class MonkUI : public InteractableItemUI, public OfferListener {
+public:
+    static constexpr int kLeaveAction = 4, kDonateAction = 5;
+
+    std::vector<Ref<NpcActionHorizontalButton>> npcActionHorizontalButtons;
+    Ref<SceneObject> buttonsPanel, rewardPanel;
+    Ref<Label> rewardDescriptionText, rewardText;
+    FIELDS(npcActionHorizontalButtons, buttonsPanel, rewardPanel, rewardDescriptionText, rewardText)
+    OPERATIONS(OnClickExitButton)
+
+    void SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) override {
+        InteractableItemUI::SetDisplayedPackage(package, playerIndex);
+        packageMonk = package->GetComponent<PackageMonk>();
+        for (int size = 0; const Ref<NpcActionHorizontalButton>& button : npcActionHorizontalButtons) {
+            button->ConnectItem({}, LocalizedText(Join("NPC.Monk.Donate", size + 1)),
+                                packageMonk->blessingPriceList.at(size_t(size)), size);
+            button->itemPrice->text = std::to_string(button->GetPrice()); // nothing, in the epilogue
+            ++size;
+        }
+    }
+
+    void Enabled() override {
+        InteractableItemUI::Enabled();
+        ShowResult(false);
+    }
+
+    void Update() override {
+        InteractableItemUI::Update();
+        rewardPanel->GetComponentInChildren<Button>(true)->interactable = IsOurs();
+    }
+
+    bool TakeOffer(int buttonIndex) override {
+        if (IsOurs()) Donate(buttonIndex, {});
+        return true;
+    }
+
+    // He stays for a hero who leaves without a donation.
+    void ExitUI() override { HasDonated() ? OnClickExitButton() : InteractableItemUI::ExitUI(); }
+
+    void OnClickExitButton() {
+        if (IsClosing()) return;
+        InteractableItemUI::ExitUI();
+        TellPeer(kLeaveAction);
+        packageMonk->Leave();
+    }
+
+    void RemoteActionTaken(int actionIndex, const std::string& json) override {
+        InteractableItemUI::RemoteActionTaken(actionIndex, json);
+        if (actionIndex == kLeaveAction) OnClickExitButton();
+        const size_t bar = json.find('|');
+        if (actionIndex != kDonateAction || bar == std::string::npos) return;
+        if (const std::optional<int> size = ParseIndex(json.substr(0, bar), PackageMonk::kSizes))
+            Donate(*size, std::string_view(json).substr(bar + 1));
+    }
+
+    void DoDefaultTestAction() override {
+        TakeOffer(PackageMonk::Small);
+        OnClickExitButton();
+    }
+
+private:
+    bool HasDonated() const { return rewardPanel->IsActiveSelf(); }
+
+    void Donate(int size, std::optional<std::string_view> peersDraw) {
+        SessionData& session = *SessionData::FindInstance();
+        const int price = npcActionHorizontalButtons.at(size_t(size))->GetPrice();
+        if (HasDonated() || IsClosing() || price > session.goldenInk) return;
+        packageMonk->GetChosenBlessing(size, peersDraw);
+        TellPeer(kDonateAction, Join(size, '|', packageMonk->GetBlessingContentJson()));
+        packageMonk->Accept(packageMonk->chosenProperty);
+        ShowResult(true);
+        ChangePackageContent();
+        session.goldenInk -= price;
+        session.heroStats[StatsNames::InkUsedForBlessings] += price;
+        GameData::FindInstance()->heroStats[StatsNames::InkUsedForBlessings] += price;
+        GameplayTools::HighlightFirstButton(Object());
+    }
+
+    void ShowResult(bool isShown) {
+        for (const Ref<NpcActionHorizontalButton>& button : npcActionHorizontalButtons) button->active = !isShown;
+        buttonsPanel->SetActive(!isShown);
+        rewardPanel->SetActive(isShown);
+    }
+
+    void ChangePackageContent() {
+        const PackageMonk::Blessing& blessing = packageMonk->chosenProperty;
+        rewardDescriptionText->text = LocalizedText(blessing ? "NPC.Monk.BlessingReceived" : "NPC.Monk.NoBlessing");
+        rewardText->Object().SetActive(blessing.has_value());
+        if (blessing) rewardText->text = PackageBlessing::Describe(*blessing);
+    }
+
+    Ref<PackageMonk> packageMonk;
+};
+COMPONENT(MonkUI)

@@ -1,3 +1,0 @@
-#include "npcs/chaos_package_monster.h"
-
-COMPONENT(ChaosPackageMonster)

@@ -1,0 +1,94 @@
+#include "npcs/death/death_ui.h"
+
+#include "coop/torvex_multiplayer.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "progression/challenge_component.h"
+#include "ui/challenge_views.h"
+
+// Online only the device of the dying hero draws the challenge.
+void DeathUI::Open(const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
+    lastDamageInfo = info;
+    started = rejectButton->interactable = false;
+    ShowFor(hero);
+    ChooseChallenge(hero->isLocalPlayer ? Random(0, int(relatedChallenges.size())) : chosenIdx);
+    RefreshDisplayedChallenge();
+}
+
+void DeathUI::ChooseChallenge(int relatedChallengeIndex) {
+    chosenRelatedChallenge = relatedChallenges.at(size_t(relatedChallengeIndex));
+    chosenIdx = relatedChallengeIndex;
+    chosenChallenge = &GameData::FindInstance()->challenges.at(Index(chosenRelatedChallenge.challenge));
+    if (chosenRelatedChallenge.customChallengeValue != 0) {
+        chosenChallenge->requiredValue = chosenRelatedChallenge.customChallengeValue;
+        chosenChallenge->isCompleted = false;
+    }
+    if (!IsOnline() || !IsOurs()) return;
+    Log("Send   value   : ", chosenIdx);
+    TellPeer(kChoiceAction, std::to_string(chosenIdx));
+}
+
+void DeathUI::ReceiveChoice(const std::string& json) {
+    if (!Object().IsActive()) displayedPlayerIndex = TorvexMultiplayer::IsHost() ? 1 : 0; // the peer's hero
+    ReceiveAction(kChoiceAction, json);
+}
+
+void DeathUI::RefreshDisplayedChallenge() {
+    challengeText->text = ChallengeTask(*chosenChallenge);
+    penaltyText->text = ChallengeText(*chosenChallenge, ".Penalty", std::to_string(chosenChallenge->requiredValue));
+}
+
+void DeathUI::Update() {
+    DeathWindow::Update();
+    rejectButton->interactable = acceptButton->interactable;
+}
+
+void DeathUI::StartChallenge() {
+    if (IsClosing() || !IsOurs()) return;
+    DoResurrectWithChallenge();
+    TellPeer(kAcceptAction);
+    ExitUI();
+}
+
+void DeathUI::DoResurrectWithChallenge() {
+    started = chosenChallenge->isUnlocked = true;
+    player->ResurrectPlayer(0, true, true);
+    Ref<ChallengeComponent> running;
+    if (chosenRelatedChallenge.challenge == GameData::ChallengeType::DeathChallengeMinuteKills)
+        running = player->Object().AddComponent<TimedChallengeComponent>();
+    else
+        running = player->Object().AddComponent<ChallengeComponent>();
+    running->chosenChallenge = chosenChallenge;
+    running->inkPenaltyPercent = chosenRelatedChallenge.inkPenaltyPercent;
+}
+
+void DeathUI::BackButton() {
+    if (IsOurs()) ExitUI();
+}
+
+// Every way out but the bargain is a refusal.
+void DeathUI::ExitUI() {
+    if (IsClosing()) return;
+    InteractableItemUI::ExitUI();
+    if (!started) player->CheckIfIsDead(lastDamageInfo);
+}
+
+void DeathUI::RemoteActionTaken(int actionIndex, const std::string& json) {
+    InteractableItemUI::RemoteActionTaken(actionIndex, json);
+    if (actionIndex == kAcceptAction && !IsClosing()) {
+        DoResurrectWithChallenge();
+        ExitUI();
+    }
+    if (const auto index = ParseIndex(json, int(relatedChallenges.size())); index && actionIndex == kChoiceAction) {
+        ChooseChallenge(*index);
+        RefreshDisplayedChallenge();
+    }
+}
+
+void DeathUI::DoDefaultTestAction() {
+    LogWarning("Death's window has no test action");
+}
+COMPONENT(DeathUI)

@@ -1,0 +1,58 @@
+#include "npcs/death/death_window.h"
+
+#include "coop/ui_coop_player_frame.h"
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "engine/time.h"
+#include "engine/ui/selectable.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+#include "ui/gameplay_tools.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+
+namespace {
+constexpr float kDeafAtFirst = 0.5f; // seconds: on a pad, a jump that comes too late would answer the window unread
+}
+
+bool DeathWindow::IsOneShown() {
+    return UIRoot::Get() && UIRoot::Get()->GetComponentInChildren<DeathWindow>();
+}
+
+void DeathWindow::ShowFor(const Ref<PlatformerCharacter2D>& hero) {
+    player = hero;
+    displayedPlayerIndex = hero->playerIndex;
+    Object().SetActive(true);
+}
+
+void DeathWindow::Enabled() {
+    InteractableItemUI::Enabled();
+    shownFor_ = 0;
+    acceptButton->interactable = false;
+    GameplayTools::InGameUI(false, true, true);
+    GameMaster::gm->Pause(UIRoot::Get()->Object());
+    InteractableItem::AssignUIControl(DisplayedHero());
+}
+
+bool DeathWindow::TakesAnswers() const {
+    return IsOurs() && shownFor_ > kDeafAtFirst;
+}
+
+void DeathWindow::Update() {
+    shownFor_ += Time::UnscaledDelta();
+    acceptButton->interactable = TakesAnswers();
+    InteractableItemUI::Update();
+}
+
+void DeathWindow::UpdateSwapButton(int swapButtonNumber) {
+    buttons->DeactivateButton(buttons->LeftButtons.at(size_t(swapButtonNumber)));
+}
+
+// A fallen friend counts too.
+void DeathWindow::UpdateCoopPlayerMarker() {
+    const Ref<UICoopPlayerFrame> marker = UIRoot::Get()->GUICoopPlayerMarker;
+    const bool areTwo = SessionData::FindInstance()->activePlayers.size() > 1;
+    marker->Object().SetActive(areTwo);
+    if (areTwo) marker->ChoosePlayer(displayedPlayerIndex);
+}
+COMPONENT(DeathWindow)

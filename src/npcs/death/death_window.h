@@ -1,0 +1,32 @@
+#pragma once
+#include "npcs/interactable_item_ui.h"
+
+class Button;
+
+// Base of the two windows in which Death speaks to a hero without health. They belong to no package, and can't be
+// handed to the other hero.
+class DeathWindow : public InteractableItemUI {
+public:
+    static constexpr int kAcceptAction = 0;
+
+    Ref<Button> acceptButton;
+    FIELDS(acceptButton)
+
+    Ref<PlatformerCharacter2D> player;
+
+    static bool IsOneShown();
+
+    void UpdateSwapButton(int swapButtonNumber) override;
+    void UpdateCoopPlayerMarker() override;
+    void ControlPassedOn() override {}
+
+    void Enabled() override;
+    void Update() override;
+
+protected:
+    void ShowFor(const Ref<PlatformerCharacter2D>& hero);
+    bool TakesAnswers() const;
+
+private:
+    float shownFor_ = 0; // real seconds
+};

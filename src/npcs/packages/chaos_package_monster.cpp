@@ -1,0 +1,40 @@
+#include "npcs/packages/chaos_package_monster.h"
+
+#include "combat/damageable_object_base.h"
+#include "combat/projectiles/ammo.h"
+#include "common/current.h"
+#include "common/object_pool.h"
+#include "coop/enemy_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "engine/scenes/scene.h"
+#include "npcs/interactable_item.h"
+#include "world/world.h"
+
+void ChaosPackageMonster::Start() {
+    if (const Ref<DamageableObjectBase> body = GetComponent<DamageableObjectBase>()) {
+        body->initialHealth = body->Health *= World::FindInstance()->worldIndex + 1;
+        if (TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*body);
+    }
+    if (!GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
+    package = FindFirstIn<InteractableItem>(Scenes::Active(), Inactive::Include);
+    if (package) package->Object().SetActive(false);
+    room_ = CurrentRoom();
+    CurrentRoom()->isHalfSketchActive = true;
+}
+
+void ChaosPackageMonster::OnDestroyCustom() {
+    const std::shared_ptr<Level> room = room_.lock();
+    if (!room) return;
+    room->hasNPC = NPCType::None;
+    room->hasPackage = true;
+    room->isHalfSketchActive = false;
+    for (const Ref<Ammo>& shot : ObjectPool::Get()->GetComponentsInChildren<Ammo>())
+        if (shot->damageInfo.source != DamageSource::Player) shot->DestroyMe();
+    if (package) {
+        package->SetPosition(Position());
+        package->Object().SetActive(true);
+    }
+    OpenBlockades();
+    FlashWhite(Position());
+}
+COMPONENT(ChaosPackageMonster)
