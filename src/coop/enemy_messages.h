@@ -144,6 +144,8 @@ struct HeadAnimationSyncMessage : Message<HeadAnimationSyncMessage> {
 struct FinalBossFightProgressMessage : Message<FinalBossFightProgressMessage> {
     int objectID = 0, actualStoryPart = 0, displayedStoryFragmentIndex = 0, endDisplayedStoryFragmentIndex = 0;
     FIELDS(objectID, actualStoryPart, displayedStoryFragmentIndex, endDisplayedStoryFragmentIndex)
+    static void Send(const class MrScrivo_MainBossStateMachine& boss);
+    void Process() override;
 };
 
 struct CircularMovementSyncMessage : Message<CircularMovementSyncMessage> {

@@ -157,7 +157,6 @@ void SketchLevelTrap::Enabled() {
     if (CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
 }
 
-// TODO: the final boss's spawner takes this message, too.
 void PreInstantiateEnemiesWavePointMessage::Process() {
     if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active()))
         return arena->PreInstantiateEnemies(enemiesDamageSources, wavePointsIndex);

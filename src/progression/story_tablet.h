@@ -1,11 +1,16 @@
 #pragma once
 #include "core/game_data.h"
 
-// Shows a written piece of the story in a story room.
-// TODO: showing it; only what the epilogue's bosses set exists.
+// Shows a written piece of the story. It is made of widgets, so the same one stands in rooms and on screens.
 class StoryTablet : public Component {
 public:
-    bool epilogueLetter = false; // it shows a boss's letter in place of the current story
+    std::vector<Ref<SceneObject>> storyFragments; // by story variant
+    bool epilogueLetter = false;                  // it shows a boss's letter in place of the current story
     GameData::StoryVariant epilogueLetterStoryFragment = GameData::StoryVariant::EpilogueKilledVampire;
-    FIELDS(epilogueLetter, epilogueLetterStoryFragment)
+    FIELDS(storyFragments, epilogueLetter, epilogueLetterStoryFragment)
+
+    void EnableStoryFragment(int storyFragmentIdx); // ignores an index that it doesn't have
+
+    void Enabled() override;
+    void Disabled() override { epilogueLetter = false; }
 };

@@ -1,0 +1,209 @@
+#include "bosses/epilogue/author/mr_scrivo.h"
+
+#include "bosses/epilogue/author/wave_points_spawner.h"
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "common/lifetimes.h"
+#include "common/render_line_to_point.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "core/session_data.h"
+#include "devtools/developer_tools.h"
+#include "engine/physics/collider.h"
+#include "engine/render/particle_system.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/epilogue/epilogue_arch.h"
+#include "presentation/camera/camera_controller.h"
+#include "presentation/sound/sound_trigger.h"
+#include "progression/story_tablet.h"
+#include "ui/gameplay_tools.h"
+#include "ui/health_bar.h"
+#include "ui/in_game_ui.h"
+
+namespace {
+constexpr double kUnhurtableBelow = 0.1; // of his health, until the shield has fallen
+
+// The camera's borders close in to these, in units from the machine's own object.
+constexpr float kViewLeft = -12, kViewRight = 32, kViewBottom = 16;
+constexpr float kViewCloses = 0.5f; // units a second
+constexpr float kViewBesideHero = 3;
+
+constexpr float kBetweenDrains = 2.5f; // seconds
+constexpr int kDrain = 5, kDrainBelowHalf = 15;
+
+GameData::StoryVariant CurrentStory() {
+    return GameData::FindInstance()->GetCurrentStoryVariantIdx();
+}
+}
+
+void MrScrivo_MainBossStateMachine::Start() {
+    if (!damageableObject) damageableObject = mrScrivoEnemy->GetComponent<DamageableObjectEnemy>();
+    mrScrivoBgrAnimator = mrScrivoBgr->GetComponentInChildren<Animator>(true);
+    animator = mrScrivoEnemy->GetComponentInChildren<Animator>();
+    AddStates();
+    // Twice on purpose: the factors of co-op and of the rhythm mode count twice for his health.
+    BossStateMachine2::Start();
+    BossStateMachine2::Start();
+    stateInactive = &typeid(StateActive1);
+    verticalSpikesGameObjects = verticalSpikesGameObject->Children();
+
+    ShowFigure(false);
+    Say(kGreeting, 0);
+    GameplayTools::InGameUI(true);
+    GameMaster::mainCamera->SetCameraDistance(float(cameraDistance), 0, 1); // other bosses leave this to their card
+    tabletContinuePopup = tablet->FindChild(" Story_08", true)->FindChild("PopUp");
+    tabletContinuePopup->SetActive(false);
+    tablet->GetComponentInChildren<StoryTablet>()->EnableStoryFragment(int(GameData::StoryVariant::EpilogueEntered));
+    mrScrivoWavePointsSpawner->Spawn();
+    swirlAnimatorOnScene->SetBool("Visible", true);
+    SendProgress();
+}
+
+void MrScrivo_MainBossStateMachine::AddStates() {
+    Add<StateStory>(*this);
+    Add<StateTablet>(*this);
+    Add<StateCutscene>(*this);
+    Add<StateActive1>(*this);
+    Add<StateChaosAttack>(*this);
+    Add<StateTeleporting>(*this);
+    Add<StateSpikes>(*this);
+    Add<StateSpawning>(*this);
+    Add<StateActive2>(*this);
+    Add<StateActive3>(*this);
+    Add<StateActive4>(*this);
+    Add<StateShielded>(*this);
+    Add<StateDroneShooting>(*this);
+    Add<StateVerticalSpikes>(*this);
+    Add<StateEnd>(*this);
+    Add<StateShooting>(*this, Volleys{.firearms = {centerFirearm},
+                                      .minNumBulletsInRow = 1,
+                                      .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
+                                      .bulletsModifier = 1,
+                                      .minSpeed = 16,
+                                      .additionalShootAnimator = animator});
+    Add<StateShooting2>(*this, Volleys{.firearms = rotatingFirearms,
+                                       .aimType = Volleys::AimType::InFrontOfSelf,
+                                       .secondFirePoints = rotatingSecondFirepoints,
+                                       .minNumBulletsInRow = 1,
+                                       .timeBetweenShootsType = Volleys::TimeBetweenShootsType::ConstantTime,
+                                       .constantTimeBetweenShootingRounds = 0.8f,
+                                       .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
+                                       .bulletsModifier = 1,
+                                       .minSpeed = 7,
+                                       .maxSpeed = 7,
+                                       .additionalShootAnimator = animator});
+}
+
+void MrScrivo_MainBossStateMachine::Update() {
+    const bool isBeaten = damageableObject->isDead;
+    if (isBeaten && !isDefeated) Shift<StateEnd>(); // whatever the last state has asked for
+    BossStateMachine2::Update();
+    if (isBeaten) return;
+
+    if (double(HealthShare()) < kUnhurtableBelow && !isAfterShield) damageableObject->isInvulnerable = true;
+    if (storyDamageActive) CloseInCamera();
+    if (isShooting2)
+        rotationTransformPivot->SetLocalRotation(
+            Rotation(rotationTransformPivot->LocalRotation().Signed() + Time::Delta() * rotationSpeed * Pace()));
+    ring->GetComponentInChildren<Animator>()->SetBool("Visible", isShooting2);
+    DrainHeroes();
+    ChooseEncounter();
+    const Ref<Animator> cutscene = secondFightCutscene->GetComponent<Animator>();
+    bgrTxtGameObject->SetActive(!isSecondFight || (cutscene->IsLive() && cutscene->IsIn("Idle")));
+}
+
+// On a narrow screen the borders give way to a hero, who would otherwise leave the picture.
+void MrScrivo_MainBossStateMachine::CloseInCamera() const {
+    CameraController& camera = *GameMaster::mainCamera;
+    const float step = kViewCloses * Time::Delta(), heroX = camera.player->Position().x;
+    const float left = std::min(Position().x + kViewLeft, heroX - kViewBesideHero);
+    const float right = std::max(Position().x + kViewRight, heroX + kViewBesideHero);
+    camera._min = {std::min(camera._min.x + step, left), std::min(camera._min.y + step, Position().y + kViewBottom), 0};
+    camera._max = {std::max(camera._max.x - step, right), camera._max.y, 0};
+}
+
+void MrScrivo_MainBossStateMachine::DrainHeroes() {
+    storyDamageDeltaTime -= Time::Delta();
+    if (!storyDamageActive || storyDamageDeltaTime >= 0 || AreHeroesProtected() || IsHardMode()) return;
+    storyDamageDeltaTime = kBetweenDrains;
+    HurtHeroes(HealthShare() < 0.5f ? kDrainBelowHalf : kDrain);
+}
+
+// It is asked in each frame, because a client may hear of the host's story only after the fight has begun.
+void MrScrivo_MainBossStateMachine::ChooseEncounter() {
+    constexpr auto kAllLetters = GameData::StoryVariant::EpilogueAllLetterCollected;
+    if (CurrentStory() == kAllLetters && !IsHardMode() && !isSecondFight) {
+        isSecondFight = true;
+        StartRoutine(TakeoverControlNextFrame());
+        actualStoryPart = kSecondFight;
+    } else if ((CurrentStory() > kAllLetters || IsHardMode()) && !secondFightCutscene->IsActiveSelf()) {
+        secondFightCutscene->SetActive(true);
+        Animator& cutscene = *secondFightCutscene->GetComponent<Animator>();
+        cutscene.SetBool("Visible", true);
+        cutscene.CrossFade("Idle", 0);
+        actualStoryPart = kReplay;
+    } else {
+        return;
+    }
+    Say(actualStoryPart, 0);
+    SendProgress();
+}
+
+Routine MrScrivo_MainBossStateMachine::TakeoverControlNextFrame() {
+    for (int frames = 0; frames < 3; ++frames) co_await EndOfFrame();
+    SessionData::CutsceneTakeoverControl(false);
+}
+
+// What he has hung on the heroes would outlast his room.
+void MrScrivo_MainBossStateMachine::Destroyed() {
+    if (!player || !SessionData::FindInstance()) return; // he never fought, or the program ends
+    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::comiccompleted);
+    if (const Ref<InGameUI> hud = Hud())
+        for (const Ref<HealthBar>& bar : hud->healthBars) SetShown(bar->Object().FindChild("Scrivo"), false);
+    for (const Ref<ParticleSystem>& chaos : chaosAttackParticles)
+        if (chaos) Destroy(chaos->Object());
+    for (const Ref<SceneObject>& bubble : chaosAttackShields)
+        if (bubble) Destroy(bubble);
+    for (const Ref<RenderLineToPoint>& line : lineRenderers)
+        if (line) Destroy(line->Object());
+    if (const Ref<CameraController> camera = GameMaster::mainCamera) {
+        camera->otherTarget = nullptr;
+        camera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
+    }
+    GameOptions::FindInstance()->blockInput = false;
+    SessionData::CutsceneTakeoverControl(true);
+}
+
+bool MrScrivo_MainBossStateMachine::AreHeroesProtected() {
+    return CurrentStory() >= GameData::StoryVariant::EpilogueMainBossFightLost;
+}
+
+void MrScrivo_MainBossStateMachine::ShowFigure(bool isShown) const {
+    animator->SetBool("Visible", isShown);
+    SetHittable(isShown);
+}
+
+void MrScrivo_MainBossStateMachine::SetHittable(bool isHittable) const {
+    mrScrivoEnemy->GetComponent<Collider>()->SetEnabled(isHittable);
+}
+
+void MrScrivo_MainBossStateMachine::ShowBar(bool isShown) const {
+    const Ref<HealthBar> bar = damageableObject->healthBar;
+    if (!bar) return;
+    Hud()->bossHealthBar->SetActive(true);
+    Animator& look = *bar->GetComponentInParent<Animator>(true);
+    look.SetBool("Visible", isShown);
+    isShown ? damageableObject->ShowHealth() : look.CrossFade("Hidden", 0);
+}
+
+// A hero who dies of it leaves the list of the living.
+void MrScrivo_MainBossStateMachine::HurtHeroes(int damage) const {
+    for (const Ref<PlatformerCharacter2D>& hero : std::vector(SessionData::FindInstance()->alivePlayers))
+        hero->DamagePlayer(damage, {}, damageableObject->damageInfo, 0, true, false);
+}
+
+void MrScrivo_MainBossStateMachine::Sound(const Ref<SoundTrigger>& sound) const {
+    if (sound) sound->Play(*mrScrivoEnemy);
+}
+COMPONENT(MrScrivo_MainBossStateMachine)

@@ -1,0 +1,259 @@
+#pragma once
+#include "bosses/boss_state_machine_2.h"
+
+class DependentOnObjectsEnemyShield;
+class Label;
+class MrScrivoWavePointsSpawner;
+class ParticleSystem;
+class RenderLineToPoint;
+class SoundTrigger;
+
+// The last boss: the author of the books. He talks, opens with a ring of chaos, and fights in four phases. Waves of
+// enemies come after the first two, and a shield of drones after the third. The first fight is meant to be lost: it
+// drains the heroes' health.
+//
+// mr_scrivo.cpp has the machine, story.cpp his words and his end, phases.cpp his choices, attacks.cpp what he does.
+class MrScrivo_MainBossStateMachine : public BossStateMachine2 {
+public:
+    // He has three figures: one that talks, one that fights, and one that is beaten.
+    Ref<SceneObject> mrScrivoBgr, mrScrivoEnemy, mrScrivoDead;
+    Ref<Animator> swirlAnimatorOnScene;
+    std::vector<Ref<Animator>> neturalsAnimators; // figures at the side that stir when he shoots
+    FIELDS(mrScrivoBgr, mrScrivoEnemy, mrScrivoDead, swirlAnimatorOnScene, neturalsAnimators, tablet, bgrTxtGameObject,
+           mrScrivoBgrTextAnimator, mrScrivoBgrText, mrScrivoDeadText, bgrContinuePopup, deadContinuePopup,
+           secondFightCutscene, onDeathParticles, onEndDestructionDelay, centerFirearm, rotatingFirearms,
+           rotatingSecondFirepoints, ring, rotationTransformPivot, rotationSpeed, teleportPoints, spikesGameObject,
+           verticalSpikesGameObject, mrScrivoWavePointsSpawner, shieldGameObject, chaosAttackParticles,
+           antiChaosAttackParticles, chaosAttackShields, lineRenderers, particleChaosHit, particleShieldHit, soundIntro,
+           soundShieldExplo, soundShieldIntro, soundBlackrayIntro, soundBlackrayShot, soundTeleport, spiderDronesShoot)
+    NEEDS("animator states: Hide Hidden Show Idle Dead Dead_02", "animator parameters: Visible Attack_01 Shoot Dead",
+          "mrScrivoBgr parameters: Visible", "mrScrivoDead states: Idle End Hidden", "mrScrivoDead parameters: Visible",
+          "swirlAnimatorOnScene parameters: Visible", "neturalsAnimators parameters: ShootSmall",
+          "mrScrivoBgrTextAnimator parameters: NewTxt", "secondFightCutscene states: Idle",
+          "secondFightCutscene parameters: Visible", "ring parameters: Visible", "spikesGameObject states: Hidden",
+          "verticalSpikesGameObject states: Hidden", "chaosAttackShields parameters: Visible")
+
+    // The story.
+    Ref<SceneObject> tablet, bgrTxtGameObject;
+    Ref<Animator> mrScrivoBgrTextAnimator;
+    Ref<Label> mrScrivoBgrText, mrScrivoDeadText;
+    Ref<SceneObject> bgrContinuePopup, deadContinuePopup;
+    Ref<SceneObject> secondFightCutscene;
+    Ref<ParticleSystem> onDeathParticles;
+    float onEndDestructionDelay = 1.4f; // seconds from his burst to his last words
+
+    // The attacks.
+    Ref<Firearm> centerFirearm;
+    std::vector<Ref<Firearm>> rotatingFirearms;
+    std::vector<Ref<SceneObject>> rotatingSecondFirepoints;
+    Ref<SceneObject> ring, rotationTransformPivot;
+    float rotationSpeed = 0;                      // degrees a second
+    std::vector<Ref<SceneObject>> teleportPoints; // left, right, and the centre, which lies just below the floor
+    Ref<SceneObject> spikesGameObject;            // the beam, drawn to the left of its pivot
+    Ref<SceneObject> verticalSpikesGameObject;    // each child is a spike
+    Ref<MrScrivoWavePointsSpawner> mrScrivoWavePointsSpawner;
+    Ref<SceneObject> shieldGameObject;
+    std::vector<Ref<ParticleSystem>> chaosAttackParticles, antiChaosAttackParticles;
+    std::vector<Ref<SceneObject>> chaosAttackShields;     // a bubble for each hero
+    std::vector<Ref<RenderLineToPoint>> lineRenderers;    // three lead to the first hero, further ones on to the second
+    Ref<SceneObject> particleChaosHit, particleShieldHit; // templates
+    Ref<SoundTrigger> soundIntro, soundShieldExplo, soundShieldIntro, soundBlackrayIntro, soundBlackrayShot,
+        soundTeleport, spiderDronesShoot;
+
+    enum StoryPart { kGreeting = 0, kAfterTablet = 1, kLastWords = 3, kSecondFight = 10, kReplay = 20 };
+    int actualStoryPart = kGreeting;
+    bool isSecondFight = false, isShooting2 = false, isAfterShield = false, isDefeated = false;
+    bool storyDamageActive = false;
+    float storyDamageDeltaTime = 0.5f; // seconds until the heroes are drained again
+
+    void Start() override;
+    void Update() override;
+    void Destroyed() override;
+
+    using Own = StateOf<MrScrivo_MainBossStateMachine>;
+
+    // A state in which he says one text after the other.
+    struct Speech : Own {
+        using Own::Own;
+        int displayedStoryFragmentIndex = 0;
+        float timeSinceLastClick = 0;
+
+        virtual void ProcessStoryProgress() = 0; // after the index has changed, here or on the host
+        bool HasBeenRead();                      // call once a frame
+        void GoOnAtPress();
+    };
+    struct StateStory : Speech {
+        using Speech::Speech;
+        bool isAfterTablet = false;
+
+        void OnEnter(State* previousState) override;
+        void Update() override;
+        void OnLeave(State* nextState) override;
+        void ProcessStoryProgress() override;
+        void TieLinesToHeroes() const;
+        bool WaitsForCutscene() const;
+    };
+    struct StateTablet : Own {
+        using Own::Own;
+        void OnEnter(State*) override;
+        void Update() override;
+        void OnLeave(State*) override;
+    };
+    struct StateCutscene : Own {
+        using Own::Own;
+        void OnEnter(State*) override;
+        void Update() override;
+        void OnLeave(State*) override;
+    };
+    struct StateEnd : Speech {
+        using Speech::Speech;
+        float delay = 0, timeIsHidden = 0; // seconds
+        bool deadSequence = false, deadGraphicEnabled = false, wasOutroActivated = false;
+
+        void OnEnter(State*) override;
+        void Update() override;
+        void ProcessStoryProgress() override;
+        bool HasBurst();
+        void DeadGraphicChange();
+        void FadeAway(Animator& picture);
+    };
+
+    // All attacks return to the hub of the phase, which chooses the next one by the one that it came from.
+    struct Hub : Own {
+        using Own::Own;
+        State* prevState = nullptr;
+        int shootingCount = 3, actualShootingCount = 0; // a series ends when the second exceeds the first
+
+        void OnEnter(State* previousState) override;
+        template <class... S> bool CameFrom() const { return (... || dynamic_cast<const S*>(prevState)); }
+        bool IsSeriesOver() const { return actualShootingCount > shootingCount; }
+        bool IsIdle(float part = -1) const; // the figure, for more than that part of its animation
+        template <class S> void Repeat();
+        template <class S> void Begin();
+        void DrawSeriesOf(const State* attack);
+    };
+    struct StateActive1 : Hub {
+        using Hub::Hub;
+        void OnEnter(State* previousState) override;
+        void Update() override;
+        void OnLeave(State* nextState) override;
+    };
+    struct StateActive2 : Hub {
+        using Hub::Hub;
+        bool firstEnter = true; // the first beam is followed by the ring
+        void Update() override;
+        void OnLeave(State* nextState) override { DrawSeriesOf(nextState); }
+    };
+    struct StateActive3 : Hub {
+        using Hub::Hub;
+        bool leavingThisStateForever = false;
+        void OnEnter(State* previousState) override;
+        void Update() override;
+        void OnLeave(State* nextState) override;
+    };
+    struct StateActive4 : Hub {
+        using Hub::Hub;
+        bool verticalSpikes = false; // the last attack began with them
+        void Update() override;
+        void OnLeave(State* nextState) override;
+    };
+    struct StateShielded : Own {
+        using Own::Own;
+        Ref<DependentOnObjectsEnemyShield> dependentOnObjectsEnemyShield;
+        bool shieldActive = false, isAfterVolley = false;
+        int deadDrones = 0;
+
+        void OnEnter(State* previousState) override;
+        void Update() override;
+        void OnLeave(State* nextState) override;
+        void EnableShield();
+        void SpreadDrones() const;
+    };
+    struct StateDroneShooting : Own {
+        using Own::Own;
+        void OnEnter(State*) override;
+        void Update() override;
+    };
+
+    struct StateChaosAttack : Own {
+        using Own::Own;
+        Ref<SceneObject> chaosParent; // of the particles that have not hit yet
+        size_t activeChaosParticles = 0;
+
+        void OnEnter(State*) override;
+        void Update() override;
+        void OnLeave(State*) override;
+        void SendCounterStream(float time) const;
+        void Fly(size_t index, float time) const;
+        void Hit(size_t index, PlatformerCharacter2D& hunted) const;
+        void Protect();
+    };
+    struct StateTeleporting : Own {
+        using Own::Own;
+        bool hasHidden = false;
+        bool gotoCenter = false; // to raise the shield there
+
+        void OnEnter(State*) override;
+        void Update() override;
+        void OnLeave(State*) override;
+        Vec3 Destination() const;
+    };
+    struct StateSpikes : Own {
+        using Own::Own;
+        float timeToBlowSpikes = 1; // seconds
+        bool firstTimeAfterSpawning = true;
+
+        void OnEnter(State* previousState) override;
+        void Update() override;
+        void OnLeave(State*) override;
+    };
+    struct StateVerticalSpikes : Own {
+        using Own::Own;
+        Ref<Animator> chosenSpikeAnimator; // of the last one that was raised
+        bool firstSpikes = true;
+
+        void OnEnter(State*) override;
+        void Update() override;
+        void OnLeave(State*) override;
+        void Raise(SceneObject& spike);
+    };
+    struct StateSpawning : Own {
+        using Own::Own;
+        int enableTimesCounter = 0, tauntNumber = 0;
+        bool started = false;
+        float actualNewTauntTime = 0; // seconds since the last taunt
+
+        void OnEnter(State* previousState) override;
+        void Update() override;
+        void OnLeave(State*) override;
+        void Taunt() const;
+    };
+
+private:
+    static constexpr size_t kCentre = 2; // among the teleport points
+
+    bool WantsBossMusic() const override { return !isDefeated; }
+    void AddStates();
+    void CloseInCamera() const;
+    void DrainHeroes();
+    void ChooseEncounter();
+    Routine TakeoverControlNextFrame();
+
+    static bool AreHeroesProtected(); // from the chaos, once they have lost to it
+    static std::string StoryText(int part, int index);
+    void Say(int part, int index);
+    void SendProgress() const;
+    void ShowFigure(bool isShown) const; // with its collider
+    void SetHittable(bool isHittable) const;
+    void ShowBar(bool isShown) const;
+    void HurtHeroes(int damage) const;
+    void Sound(const Ref<SoundTrigger>& sound) const;
+
+    Ref<Animator> mrScrivoBgrAnimator;
+    Ref<SceneObject> tabletContinuePopup;
+    std::vector<Ref<SceneObject>> verticalSpikesGameObjects;
+    std::vector<Ref<Firearm>> skullDronesFirearms; // those of destroyed drones stay as empty entries
+    std::vector<Ref<SceneObject>> skullDronesSecondFirepoints;
+    Ref<SceneObject> droneAmmo;       // the template of their shots, once they have fired
+    std::pair<int, int> said{-1, -1}; // the part and index in his bubble
+};

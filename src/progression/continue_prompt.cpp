@@ -1,0 +1,21 @@
+#include "progression/continue_prompt.h"
+
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "engine/input/input_player.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/devices/android_input.h"
+
+int ContinuePrompt::Presses() {
+    if (!TorvexMultiplayer::IsHost() || Time::Delta() == 0) return 0;
+    return int(std::ranges::count_if(SessionData::FindInstance()->activePlayers, [](const auto& hero) {
+        return hero->isLocalPlayer && hero->controller->WasPressed("Use2");
+    }));
+}
+
+void ContinuePrompt::OfferUseButton(bool isOffered) {
+    if (GameMaster::gm && GameMaster::gm->androidInput) GameMaster::gm->androidInput->useButtonActive = isOffered;
+}
+COMPONENT(ContinuePrompt)

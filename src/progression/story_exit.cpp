@@ -1,0 +1,69 @@
+#include "progression/story_exit.h"
+
+#include "common/current.h"
+#include "common/lifetimes.h"
+#include "engine/animation/animator.h"
+#include "ui/gameplay_tools.h"
+#include "ui/localized_text_label.h"
+#include "world/world.h"
+
+std::string StoryExit::GetPopupText() {
+    return LocalizedText("Secret.PopUpText");
+}
+
+void StoryExit::Close() {
+    animator->SetTrigger("Hide");
+}
+
+void StoryExit::Enabled() {
+    InteractableItem::Enabled();
+    if (std::exchange(epilogueBossPortalAlreadyOpened, false)) wasVisited = true;
+}
+
+void StoryExit::Disabled() {
+    InteractableItem::Disabled();
+    wasVisited = false;
+}
+
+void StoryExit::Update() {
+    if (showGUI && !wasVisited) {
+        if (animator->HasParameter("Show")) animator->SetTrigger("Show");
+        SetShown(canvasPopUp, true);
+        if (CanOpenInteractableItem()) GoThrough();
+    }
+    const World& world = *World::FindInstance();
+    const bool hasServed = wasVisited && !epilogueBossPortalAlreadyOpened && world.currentLevel != world.storyLevel;
+    if (world.worldIndex == kEpilogue && hasServed && !isGoingToBeDestroyed) Crumble();
+}
+
+void StoryExit::GoThrough() {
+    constexpr float kUntilInked = 1; // seconds
+    World& world = *World::FindInstance();
+    const bool leadsIn = world.currentLevel != world.storyLevel;
+    SetShown(canvasPopUp, false);
+    if (leadsIn) {
+        world.beforeStoryLevel = world.currentLevel;
+        world.currentLevel->hasNPC = NPCType::None;
+    }
+    if (world.worldIndex == kEpilogue) {
+        OpenRoom();
+        epilogueBossPortalAlreadyOpened = leadsIn;
+    } else if (world.beforeStoryLevel) {
+        world.beforeStoryLevel->hasBlockedEnterances = false;
+    }
+    wasVisited = true;
+    // Both outlast this room.
+    world.StartRoutine(
+        GameplayTools::FadeOutAndInvokeMethod([] { World::FindInstance()->ToggleStoryLevel(); }, Color()));
+    world.StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked));
+}
+
+void StoryExit::Crumble() {
+    Close();
+    if (rocksAnimator) {
+        rocksAnimator->CrossFade("ActionIdle", 0);
+        rocksAnimator->SetBool("Visible", false);
+    }
+    StartRoutine(DestroyPackage(Object(), destroyDelay, false));
+}
+COMPONENT(StoryExit)

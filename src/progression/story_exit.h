@@ -1,0 +1,25 @@
+#pragma once
+#include "npcs/interactable_item.h"
+
+// The way into the story room and out of it. In the epilogue a beaten boss leaves one, which closes when the heroes are
+// back from reading his letter.
+class StoryExit : public InteractableItem {
+public:
+    Ref<Animator> animator, rocksAnimator; // only the epilogue's has rocks
+    FIELDS(animator, rocksAnimator)
+    NEEDS("animator parameters: Hide", "rocksAnimator states: ActionIdle", "rocksAnimator parameters: Visible")
+
+    bool wasVisited = false; // since its room was entered
+    bool epilogueBossPortalAlreadyOpened = false;
+
+    std::string GetPopupText() override;
+    void Close();
+
+    void Enabled() override;
+    void Update() override;
+    void Disabled() override;
+
+private:
+    void GoThrough();
+    void Crumble();
+};

@@ -1,0 +1,71 @@
+#include "progression/story_handbook_panel.h"
+
+#include "engine/log.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "progression/story_tablet.h"
+#include "ui/ui_buttons.h"
+
+namespace {
+constexpr int kPageWithoutTablet = 13, kLastStoryPage = 14;
+constexpr int kPagesWithoutFrame[] = {10, 11, 12, 14};
+constexpr float kArrowButtonScale = 1.3f;
+
+constexpr std::pair<int, DamageSource> kLetterPages[] = {
+    {10, DamageSource::W04VampireBoss}, {11, DamageSource::W04DemonBoss}, {12, DamageSource::W04VikingBoss}};
+
+int LastPageSeen() {
+    const GameData::StoryVariant story = GameData::FindInstance()->lastStoryVariantIdx;
+    const bool hasOwnPage = story != GameData::StoryVariant::EpilogueAllLetterCollected;
+    return std::min(int(story) + hasOwnPage, kLastStoryPage);
+}
+
+bool IsUnreadLetter(int page) {
+    return std::ranges::any_of(kLetterPages, [page](const auto& letter) {
+        return letter.first == page && GameData::FindInstance()->heroStats.winCount.at(Index(letter.second)) == 0;
+    });
+}
+}
+
+void StoryHandbookPanel::Enabled() {
+    if (currentlyDisplayedStory < 0) currentlyDisplayedStory = int(GameData::FindInstance()->lastStoryVariantIdx);
+    currentlyDisplayedStory = std::clamp(currentlyDisplayedStory, 0, LastPageSeen());
+    Display();
+}
+
+void StoryHandbookPanel::Update() {
+    SetArrowsEnabled(*arrowL, *arrowR);
+}
+
+// A letter that has not been won is skipped, also when several follow each other.
+void StoryHandbookPanel::Turn(int step) {
+    int page = currentlyDisplayedStory + step;
+    for (skippedStoryParts = 0; IsUnreadLetter(page); page += step) ++skippedStoryParts;
+    if (page < 0 || page > LastPageSeen())
+        skippedStoryParts = 0;
+    else
+        currentlyDisplayedStory = page;
+    Display();
+}
+
+void StoryHandbookPanel::Display() {
+    const int page = currentlyDisplayedStory;
+    for (size_t i = 0; i < storyFragmentsGroups.size(); ++i) storyFragmentsGroups[i]->SetActive(int(i) == page);
+    tablet->Object().SetActive(page > 0 && page != kPageWithoutTablet);
+    tablet->EnableStoryFragment(page - 1);
+    frame->SetActive(std::ranges::count(kPagesWithoutFrame, page) == 0);
+    arrowL->SetActive(page > 0);
+    arrowR->SetActive(page < LastPageSeen());
+    fragmentNumberText->text = Join(page - skippedStoryParts + 1, "/", LastPageSeen() - skippedStoryParts + 1);
+}
+
+void StoryHandbookPanel::SetArrowsEnabled(const SceneObject& arrowL, const SceneObject& arrowR) {
+    const bool usesPad = UIButtons::DeviceInUse() == InputKind::Pad;
+    for (const SceneObject* arrow : {&arrowL, &arrowR}) {
+        arrow->GetComponentInChildren<Label>(true)->SetEnabled(usesPad);
+        const Ref<Button> button = arrow->GetComponentInChildren<Button>(true);
+        button->SetEnabled(!usesPad);
+        if (!usesPad) button->Object().SetLocalScale({kArrowButtonScale, kArrowButtonScale, 0});
+    }
+}
+COMPONENT(StoryHandbookPanel)
