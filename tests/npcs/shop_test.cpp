@@ -2,7 +2,9 @@
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
+#include "engine/input/scripted_input.h"
 #include "engine/objects/component_records.h"
+#include "engine/ui/selectable.h"
 #include "npc_windows.h"
 #include "npcs/shops/basic_golden_ink_npc_ui.h"
 #include "npcs/shops/chest_ui.h"
@@ -10,6 +12,7 @@
 #include "npcs/shops/package_epilogue_shop.h"
 #include "npcs/shops/shop_ui.h"
 #include "run_tools.h"
+#include "ui/ui_buttons.h"
 
 #include <gtest/gtest.h>
 #include <set>
@@ -124,6 +127,34 @@ TEST_F(ShopTest, TheHeroGetsExactlyWhatWasShownAndASoldOutShopLeaves) {
     game.Seconds(1);
     EXPECT_FALSE(shop);
     EXPECT_LT(Vec2(GunInHand(*Hero())->Position() - Hero()->Position()).Length(), 4);
+}
+
+TEST_F(ShopTest, AClickOrATapSelectsAWareAndThePromptBuysIt) {
+    Begin();
+    Gold() = 2000;
+    const Ref<PackageShop> shop = Put<PackageShop>("PackageShop");
+    const Ref<ShopUI> window = Open<ShopUI>();
+    game.Seconds(0.4f);
+    for (const bool isFinger : {false, true}) {
+        const auto point = [&](const Ref<SceneObject>& widget) {
+            const Vec2 place = widget->World().ToWorld(widget->GetComponent<UiRect>()->Local().Center());
+            for (const bool isDown : {true, false}) {
+                if (isFinger) {
+                    Hands::Touch(1, isDown ? Hands::Finger::Down : Hands::Finger::Up, place);
+                } else {
+                    Hands::MoveMouse(place);
+                    Hands::SetMouse(0, isDown);
+                }
+                game.Frames(3);
+            }
+        };
+        const int slot = isFinger ? 3 : 2;
+        point(window->slots.at(size_t(slot)).button->Object());
+        EXPECT_TRUE(shop->IsForSale(slot) && window->selectedItem == slot);
+        point(window->buttons->RightButtons.at(0));
+        EXPECT_FALSE(shop->IsForSale(slot));
+    }
+    EXPECT_TRUE(shop->IsForSale(0) && shop->IsForSale(1));
 }
 
 TEST_F(ShopTest, EveryShopGivesTheDiscountOnce) {
