@@ -11,8 +11,8 @@ GALLERY(challenges) {
     for (const std::string_view room : {kComboArena, kSpeedCourse}) {
         GameBench game;
         game.Start(room);
-        Texts::SetLanguage("de");
         game.Seconds(0.5f);
+        Texts::SetLanguage("de");
         const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
         hero->SetPosition(game.The<PackageGeneral>()->Position() + Vec3(2, 0));
         game.Seconds(1);

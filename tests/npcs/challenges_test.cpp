@@ -3,10 +3,10 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
+#include "coop/item_messages.h"
+#include "core/game_master.h"
 #include "devtools/self_play/self_player.h"
-#include "engine/data/texts.h"
 #include "engine/time.h"
-#include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "npc_windows.h"
 #include "npcs/challenges/package_challenge.h"
@@ -56,9 +56,14 @@ protected:
         return giver;
     }
     Ref<PackageGeneral> MeetGeneral(std::string_view room) {
-        game.Start(room);
-        game.Seconds(0.5f);
-        return game.The<PackageGeneral>();
+        game.StartRun();
+        Record(Type::ComboChallenge).isCompleted = room == kSpeedCourse; // he keeps the course for last
+        do game.StartRun();
+        while (!RunTools::TheWorld().hasGeneral);
+        for (const World::Room& each : RunTools::TheWorld().RoomsOfGrid())
+            if (each->hasNPC == NPCType::General) RunTools::GoTo(game, each);
+        EXPECT_EQ(CurrentRoom()->description.name, room);
+        return FindFirstIn<PackageGeneral>(Scenes::Active());
     }
     void AcceptFrom(const PackageGeneral& general) {
         Hero()->SetPosition(general.Position());
@@ -274,6 +279,40 @@ TEST_F(ChallengeTest, AHitOrTheClockEndsTheRaceAtItsStart) {
         EXPECT_FALSE(FindFirstIn<SpeedChallengeMarker>(Scenes::Active()));
         game.Seconds(1.5f);
     }
+}
+
+TEST_F(ChallengeTest, ThePartnerSitsTheGeneralsChallengeOut) {
+    const Ref<PackageGeneral> general = MeetGeneral(kComboArena);
+    const Ref<PlatformerCharacter2D> partner = Session().players.at(1);
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Seconds(1);
+    AcceptFrom(*general);
+    EXPECT_FALSE(partner->Object().IsActive());
+    Hero()->comboSystem->ResetCombo();
+    EXPECT_TRUE(game.Until([&] { return partner->Object().IsActive(); }, 3));
+    EXPECT_EQ(Session().alivePlayers.size(), 2u);
+}
+
+TEST_F(ChallengeTest, AFriendsRaceEndsAsHisDeviceSaysAlsoAfterTheClockRanOutHere) {
+    const Ref<PackageGeneral> general = MeetGeneral(kSpeedCourse);
+    GameMaster::SetCoopActive(true, {}, true);
+    general->player = Session().players.at(1);
+    general->player->isLocalPlayer = false;
+    general->StartChallengePrepareRoom();
+    SpeedChallengeNextMessage::instance().Process();
+    const Ref<SpeedChallengeMarker> marker = FindFirstIn<SpeedChallengeMarker>(Scenes::Active());
+    ASSERT_EQ(marker->Name(), "Marker2");
+    marker->actualLifeTime = 0;
+    game.Seconds(1);
+    EXPECT_TRUE(Outcomes().empty());
+
+    SpeedChallengeEndMessage& end = SpeedChallengeEndMessage::instance();
+    end.success = true;
+    end.Process();
+    end.Process();
+    ASSERT_EQ(Outcomes().size(), 1u);
+    EXPECT_TRUE(Outcomes()[0].challengeReward && Outcomes()[0].challengedPlayerIdx == 1);
+    EXPECT_FALSE(CurrentRoom()->hasBlockedEnterances);
 }
 
 // The self-player dodges nothing, so it is kept from harm: this shows that the clocks leave enough time.

@@ -114,11 +114,15 @@ void LevelSettings::SetStoryGameplayVariant(bool active) {
     SwitchVariant(*this, active, storyEventEnableGroup, storyEventDisableGroup);
 }
 
-// Lifts follow paths too, but the way through the room may need them.
+// Lifts follow paths too, but the way through the room may need them. A challenge keeps its own saws.
 void LevelSettings::ForceDisableSaws() {
+    const auto isOfChallenge = [this](const SceneObject& saw) {
+        return std::ranges::any_of(challengeEnableObjects,
+                                   [&](const auto& group) { return group && saw.IsBelow(*group); });
+    };
     if (const Ref<Scene> scene = CurrentRoom()->loadedScene)
         for (const Ref<ReplaceFollowPathObject>& saw : FindAllIn<ReplaceFollowPathObject>(*scene))
-            if (saw && !saw->GetComponent<MovingPlatform>()) DestroyNow(saw->Object());
+            if (saw && !saw->GetComponent<MovingPlatform>() && !isOfChallenge(saw->Object())) DestroyNow(saw->Object());
 }
 
 void LevelSettings::SetDisableGameplays() {
