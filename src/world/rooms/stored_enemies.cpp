@@ -27,7 +27,7 @@ MovingEnemies ClearOutEnemies(const Level& room) {
     MovingEnemies moving;
     const bool keepsItsBoss = room.HasBoss() && !room.enemiesStringsList.empty();
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) {
-        if (!enemy || enemy->damageInfo.source == DamageSource::W00ChaosMonster) continue;
+        if (!enemy) continue;
         const DamageSource kind = enemy->damageInfo.source;
         const Ref<PrefabInfo> origin = enemy->GetComponentInParent<PrefabInfo>();
         SceneObject& whole = origin ? origin->Object() : enemy->Object();
@@ -88,7 +88,7 @@ void RestoreEnemy(Level& room, const std::string& record, const MovingEnemies& m
 }
 
 void RestoreStoredEnemies(Level& room, bool withAlienGear) {
-    if (room.hasNPC == NPCType::ChaosPackageMonster) return;
+    if (room.hasNPC == NPCType::ChaosPackageMonster) return; // once it is beaten, its room is like any other
     const MovingEnemies moving = ClearOutEnemies(room);
     if (room.allEnemiesOnLvlDead) return;
     Log("lvl replace enemies  ", room.description.name);
