@@ -101,17 +101,25 @@ TEST_F(EnemyDoorTest, ABotThatIsFrozenInItsFallStillShoots) {
     EXPECT_TRUE(game.Until([&] { return bot->GetComponentInChildren<Firearm>()->didFireLastFrame; }, 8));
 }
 
-// The seed decides which rooms the page has.
+// The seed decides which rooms a page has, and not every page has a door.
+bool GoToAClosedDoor(GameBench& game) {
+    game.StartRun(1, 1);
+    for (const World::Room& room : RunTools::TheWorld().RoomsOfGrid()) {
+        if (FindAllIn<W02Door>(*room->loadedScene, Inactive::Include).empty()) continue;
+        RunTools::GoTo(game, room);
+        const auto doors = FindAllIn<W02Door>(Scenes::Active());
+        if (doors.size() == 1 && !doors[0]->isAlreadyOut) return true;
+    }
+    return false;
+}
+
 TEST(StoredDoorTest, ItsEnemyIsCountedOnceAndIsStillInsideInAContinuedRun) {
     const auto doors = [] { return FindAllIn<W02Door>(Scenes::Active()); };
     const auto enemies = [] { return SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom]; };
-    GameBench game;
-    game.StartRun(1, 1);
-    for (const World::Room& room : RunTools::TheWorld().RoomsOfGrid()) {
-        RunTools::GoTo(game, room);
-        if (!doors().empty() && !doors()[0]->isAlreadyOut) break;
-    }
-    ASSERT_EQ(doors().size(), 1u) << "choose a page with a door";
+    std::optional<GameBench> bench;
+    for (uint64_t seed = 1; !GoToAClosedDoor(bench.emplace(GameBench::Everything, seed)); ++seed)
+        ASSERT_LT(seed, 10u) << "no page has a door";
+    GameBench& game = *bench;
     const int count = enemies();
     EXPECT_EQ(count, int(RunTools::TheWorld().currentLevel->enemiesOnLevel.size()));
     const DamageSource kind = doors()[0]->enemyInside->GetComponent<DamageableObjectEnemy>()->damageInfo.source;
