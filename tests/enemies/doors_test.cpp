@@ -108,7 +108,9 @@ bool GoToAClosedDoor(GameBench& game) {
         if (FindAllIn<W02Door>(*room->loadedScene, Inactive::Include).empty()) continue;
         RunTools::GoTo(game, room);
         const auto doors = FindAllIn<W02Door>(Scenes::Active());
-        if (doors.size() == 1 && !doors[0]->isAlreadyOut) return true;
+        if (doors.size() != 1) continue;
+        const Vec2 toHero = SessionData::FindInstance()->player->Position() - doors[0]->Position();
+        if (toHero.Length() > doors[0]->maxTriggerDistance + 2) return true; // or it would open at once
     }
     return false;
 }
