@@ -105,6 +105,7 @@ TEST_F(EnemyDoorTest, ABotThatIsFrozenInItsFallStillShoots) {
 bool GoToAClosedDoor(GameBench& game) {
     game.StartRun(1, 1);
     for (const World::Room& room : RunTools::TheWorld().RoomsOfGrid()) {
+        if (room->isSketchTrapLevel) continue; // its doors are emptied when it turns into a sketch
         if (FindAllIn<W02Door>(*room->loadedScene, Inactive::Include).empty()) continue;
         RunTools::GoTo(game, room);
         const auto doors = FindAllIn<W02Door>(Scenes::Active());
