@@ -1,4 +1,5 @@
 #pragma once
+#include "hazards/blockade_wall.h"
 #include "hero/hero_test.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
@@ -13,6 +14,9 @@ protected:
         world = World::FindInstance();
         hero = SessionData::FindInstance()->player;
         game.Frames(5);
+        // Somebody who offers a challenge may have shut the first room.
+        for (const Ref<BlockadeWall>& wall : FindAll<BlockadeWall>()) DestroyNow(wall->Object());
+        Room().hasBlockedEnterances = false;
     }
     Level& Room() const { return *world->currentLevel; }
     void GoTo(const World::Room& room) {

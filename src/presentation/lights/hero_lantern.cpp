@@ -3,7 +3,7 @@
 #include "hero/platformer_character_2d.h"
 
 // The circle of light around one of the heroes in a dark room.
-class Lantern : public Component {
+class HeroLantern : public Component {
 public:
     int playerIndex = 0;
     FIELDS(playerIndex)
@@ -14,4 +14,4 @@ public:
         SetPosition(hero->playerCenter->Position());
     }
 };
-COMPONENT(Lantern)
+COMPONENT(HeroLantern)
