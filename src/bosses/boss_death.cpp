@@ -70,8 +70,8 @@ void LayOutLetter(DamageSource boss) {
 }
 
 void BossStateMachine::OnKill() {
-    if (damageableObject->hasDeadAnimation) {
-        animator = damageableObject->animator;
+    if (Body()->hasDeadAnimation) {
+        animator = Body()->animator;
         animator->SetTrigger("Dead");
         SetEnabled(false);
     }

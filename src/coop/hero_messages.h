@@ -80,6 +80,7 @@ struct ResourcesStateMessage : Message<ResourcesStateMessage> {
 struct IncredibleUpgradeParameterMessage : Message<IncredibleUpgradeParameterMessage> {
     int intParameterType = 0;
     FIELDS(intParameterType)
+    static void Send(int parameterType) { SendValues(parameterType); }
     void Process() override;
 };
 

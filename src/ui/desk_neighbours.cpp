@@ -2,7 +2,6 @@
 
 #include "engine/animation/animator.h"
 
-COMPONENT(HandbookPanel)
 COMPONENT(ChangeDifficultyPanel)
 COMPONENT(ChangeDifficultyOnStartPanel)
 COMPONENT(UIKilledBossesComicUnlocked)

@@ -1,18 +1,8 @@
 #pragma once
 #include "engine/objects/component.h"
 
-class Animator;
-
 // The panels that open above the desk. The desk leaves out those that no content has yet.
 // TODO: the panels themselves, each in a file of its own; only what the desk uses exists.
-
-class HandbookPanel : public Component {
-public:
-    Ref<Animator> anim;
-    Ref<SceneObject> firstSkillButton;
-    FIELDS(anim, firstSkillButton)
-    NEEDS("anim states: Handbook_CloseMid Handbook_Hidden") // the desk waits for them
-};
 
 class ChangeDifficultyPanel : public Component {};
 class ChangeDifficultyOnStartPanel : public Component {}; // for a new profile

@@ -27,6 +27,7 @@
 #include "progression/tutorial_ui.h"
 #include "ui/desk_neighbours.h"
 #include "ui/gameplay_tools.h"
+#include "ui/handbook/handbook_panel.h"
 #include "ui/localized_text_label.h"
 #include "ui/main_menu.h"
 #include "ui/main_panel.h"
@@ -101,7 +102,6 @@ void DeskPanel::Comic::SetNumberOfBossesText(int numberOfBossesToKill) const {
 void DeskPanel::Enabled() {
     mainMenu = UIRoot::Get()->MainMenu();
     handbookPanel = UIRoot::Get()->HandbookPanel();
-    Object().FindChild("ClosedNote")->SetActive(!handbookPanel);
     GameMaster::gm->SetGameState(GameMaster::GameState::DeskPanel);
     JumpToTop();
     anim->SetBool("Handbook", false);
@@ -250,7 +250,6 @@ void DeskPanel::UpdateHandbookPage() {
     anim->SetBool("Handbook", true);
     if (!isOnTop) return;
     ShowArrows(ActivePage::Handbook);
-    if (!handbookPanel) return;
     if (!handbookPanel->Object().IsActive()) {
         if (WasPressedOnDesk("Submit")) OpenHandbook();
     } else if (handbookPanel->anim->IsIn("Handbook_CloseMid") || handbookPanel->anim->IsIn("Handbook_Hidden")) {
@@ -372,15 +371,20 @@ void DeskPanel::GoToHandbook() {
     if (!isOnTop) return;
     SetActivePage(ActivePage::Handbook);
     PrefabReference::GetInstance()->soundTriggerMenuSpace->Play(Object());
-    if (!handbookPanel) return;
-    handbookPanel->Object().SetActive(true);
-    GameplayTools::HighlightFirstButton(handbookPanel->firstSkillButton);
-    isOnTop = false;
+    OpenHandbook();
 }
 
 void DeskPanel::HideHandbook() {
-    if (handbookPanel) handbookPanel->Object().SetActive(false);
+    handbookPanel->Object().SetActive(false);
     handbookVisibility->alpha = 1;
+}
+
+// A player who came from the end of a run wants to play again.
+void DeskPanel::TakeHandbookBack() {
+    isPuppetActual = false;
+    handbookVisibility->alpha = 1;
+    JumpToTop();
+    if (std::exchange(upgradeIngoreModeCheck, false)) SetActivePage(ActivePage::Comics);
 }
 
 // With a pad the first prompt on the right says how to select, and the others move up by one.

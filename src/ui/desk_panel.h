@@ -79,6 +79,7 @@ public:
                ShowHandbook)
 
     void JumpToTop(); // takes the input back from a panel above
+    void TakeHandbookBack();
     void SetComicToFirst() { ShowComic(0); }
     void OpenCurrentlySelectedComic();
     void DestoryPuppets();

@@ -220,8 +220,8 @@ void GameOverPanel::SetUpButtons() {
     playButton->interactable = quitButton->interactable = isHost && canPlayAgain();
     playButtonText->SetFade(canPlayAgain() ? 1 : kLockedLabelAlpha);
     quitButtonText->SetFade(canPlayAgain() ? 1 : kLockedLabelAlpha);
-    const bool canSpendPoints = UIRoot::Get()->HandbookPanel() && data.IsPersistentUpgradesMode() &&
-                                (data.actualSkillPointCounter() > 0 || willGetSkillPoint());
+    const bool canSpendPoints =
+        data.IsPersistentUpgradesMode() && (data.actualSkillPointCounter() > 0 || willGetSkillPoint());
     StartRoutine(GameplayTools::HighlightButtonNextFrame(canSpendPoints ? Object() : playButton->Object()));
 }
 

@@ -9,9 +9,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "presentation/sound/sound_trigger.h"
-#include "ui/desk_neighbours.h"
 #include "ui/game_over_panel.h"
-#include "ui/ui_root.h"
 
 namespace {
 constexpr int kLeastInkPerSpeedStep = 100, kMostLevelsPerSecond = 5; // much ink drains faster
@@ -23,7 +21,6 @@ bool GameOverPanel::willGetSkillPoint() {
 }
 
 bool GameOverPanel::canPlayAgain() {
-    if (!UIRoot::Get()->HandbookPanel()) return true; // there is nowhere to spend a skill point
     GameData& data = *GameData::FindInstance();
     return data.heroStats[StatsNames::UsedSkillPoints] > 1 || !willGetSkillPoint() || !data.IsPersistentUpgradesMode();
 }

@@ -7,6 +7,7 @@
 #include "engine/animation/animator.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
+#include "progression/skills/skill_selection.h"
 #include "ui/cutscene_tools.h"
 #include "ui/localized_text_label.h"
 #include "ui/puppet_view.h"
@@ -18,11 +19,6 @@ COMPONENT(MainBossUI)
 namespace {
 constexpr const char* kMainBossStories[] = {"MAINBOSS01", "W02MAINBOSS01", "W03MAINBOSS01"};
 constexpr float kOpponentsSeenAt = 0.3f; // part of their picture's time; before it no press counts
-
-bool IsChoosingSkills() {
-    const Ref<Component> choice = UIRoot::Get()->FindPanel("SkillSelection");
-    return choice && choice->Object().IsActive();
-}
 }
 
 void MainBossUI::Enabled() {
@@ -66,7 +62,7 @@ void MainBossUI::Update() {
         Object().SetActive(false);
     } else if (goingToClose) {
         if (anim.IsIn("Hidden")) bossChallenged ? ChallengeBoss(true) : ReturnToGame();
-    } else if (!IsChoosingSkills()) {
+    } else if (!SkillSelection::IsOpen()) {
         ListenToPlayer();
     }
 }

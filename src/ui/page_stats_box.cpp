@@ -9,6 +9,7 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/challenge_component.h"
+#include "progression/skills/skill_selection.h"
 #include "ui/localized_text_label.h"
 #include "world/world.h"
 #include "world/world_map.h"
@@ -51,8 +52,7 @@ void PageStatsBox::Enabled() {
 
     const bool choosesSkills =
         TorvexMultiplayer::IsHost() && GameData::FindInstance()->gameMode == GameData::GameMode::Hard;
-    for (const Ref<Component>& beside : Object().Parent()->GetComponentsInChildren<Component>(true))
-        if (&beside->Class() == ClassInfo::Find("SkillSelection")) beside->Object().SetActive(choosesSkills);
+    GetComponentInChildren<SkillSelection>(true)->Object().SetActive(choosesSkills);
 }
 
 void PageStatsBox::FillFromRun(const HeroStats& portals) {

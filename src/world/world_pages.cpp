@@ -28,6 +28,7 @@
 #include "presentation/sound/music_manager.h"
 #include "progression/challenge_reward.h"
 #include "progression/next_page_cutscene.h"
+#include "progression/skills/skill_selection.h"
 #include "progression/tutorial_ui.h"
 #include "ui/cutscene_tools.h"
 #include "ui/gameplay_tools.h"
@@ -216,7 +217,7 @@ void World::InitGoToNextWorld() {
 void World::TurnPageWhenShown() {
     if (PageTurn()->GetComponent<Animator>()->StateTime() < 1) return;
     GameData& data = *GameData::FindInstance();
-    if (data.gameMode == GameData::GameMode::Hard && IsShown("SkillSelection")) return;
+    if (data.gameMode == GameData::GameMode::Hard && SkillSelection::IsOpen()) return;
     if (Cutscene::WaitsForHostsPage()) { // it will be read like a stored one
         data.continuingLastGame = true;
         return;
@@ -231,7 +232,7 @@ void World::TurnPageWhenShown() {
 }
 
 void World::OpenPageWhenAsked() {
-    if (IsShown("SkillSelection")) return;
+    if (SkillSelection::IsOpen()) return;
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
     isWaitingForKeyInput = false;
     StartRoutine(EnableDisableAfterAnimation());

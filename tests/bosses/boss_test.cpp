@@ -55,7 +55,6 @@ protected:
         top->SetActive(false);
         body = Instantiate(Templates::Find("W01_Skeleton_01"), hero->Position() + Vec3(15, 0), Rotation(0), top)
                    ->GetComponent<DamageableObjectEnemy>();
-        body->GetComponent<StateMachineComponent>()->SetEnabled(false);
         body->damageInfo.source = DamageSource::BossSpider01;
         for (int i = 0; i < guns; ++i) {
             const Ref<NotingGun> gun = SceneObject::Make("Gun", top)->AddComponent<NotingGun>();

@@ -14,7 +14,7 @@
 namespace {
 using Texts = std::vector<std::string>;
 
-class Lantern : public Component, public AnimationEvents {
+class TestLantern : public Component, public AnimationEvents {
 public:
     Color color{0, 0, 0, 1};
     float width = 2;
@@ -35,7 +35,7 @@ public:
         if (react) react("late");
     }
 };
-COMPONENT(Lantern)
+COMPONENT(TestLantern)
 
 class AnimatorTest : public testing::Test {
 protected:
@@ -157,10 +157,10 @@ TEST_F(AnimatorTest, ParametersAreForgiving) {
 }
 
 TEST_F(AnimatorTest, EachEventComesOnceAndInOrder) {
-    Ref<Lantern> lantern = object->AddComponent<Lantern>();
+    Ref<TestLantern> lantern = object->AddComponent<TestLantern>();
     Use(R"({"animator": "Events", "start": "Attack", "states": {
         "Attack": {"length": 1, "next": "Idle",
-            "events": {"0": "start", "0.5": ["half", {"call": "Lantern.Ring", "with": 3}], "1": "end"}},
+            "events": {"0": "start", "0.5": ["half", {"call": "TestLantern.Ring", "with": 3}], "1": "end"}},
         "Idle": {"loop": true, "length": 0.1, "events": {"0": "tick"}}}})");
     lantern->react = [&](const std::string& text) {
         if (text == "half") throw std::runtime_error("a listener that fails");
@@ -180,15 +180,15 @@ TEST_F(AnimatorTest, EachEventComesOnceAndInOrder) {
 }
 
 TEST_F(AnimatorTest, ClipsWriteOnlyWhatTheyMove) {
-    Ref<Lantern> lantern = arm->AddComponent<Lantern>();
+    Ref<TestLantern> lantern = arm->AddComponent<TestLantern>();
     Ref<SceneObject> flash = SceneObject::Make("Flash", arm);
     Use(R"({"animator": "Clips", "parameters": {"Go": "trigger"}, "start": "Idle", "states": {
         "Idle": {"next": "Attack when Go"},
         "Attack": {"length": 1, "next": "Idle", "parts": {
             "arm": {"turn": {"0": 0, "1": "100 steady"}, "move": {"0": [0, 0], "1": [2, 4, "steady"]}, "scale": -2,
-                "tint": "#ff0000", "alpha": {"0": 0, "1": "1 steady"}, "Lantern.width": {"0": 0, "1": "10 steady"},
-                "Lantern.sparks": 7, "Lantern.burns": true, "Lantern.sign": {"0": "danger", "0.7": "gone"},
-                "Lantern.enabled": {"0": true, "0.7": false}},
+                "tint": "#ff0000", "alpha": {"0": 0, "1": "1 steady"}, "TestLantern.width": {"0": 0, "1": "10 steady"},
+                "TestLantern.sparks": 7, "TestLantern.burns": true, "TestLantern.sign": {"0": "danger", "0.7": "gone"},
+                "TestLantern.enabled": {"0": true, "0.7": false}},
             "arm/Flash": {"show": {"0": true, "0.7": false}}, "wing": {"turn": 5}}}}})");
     Frames(1);
     EXPECT_EQ(arm->LocalRotation(), Rotation(10));
@@ -309,8 +309,8 @@ TEST_F(AnimatorTest, OutOfSightOnlyTheLooksRest) {
     Ref<SceneObject> eye = SceneObject::Make("Eye");
     eye->tag = "MainCamera";
     eye->AddComponent<Camera>();
-    Ref<Lantern> lantern = object->AddComponent<Lantern>();
-    Use(R"({"animator": "Far", "states": {"Burn": {"parts": {"arm": {"turn": 50}, ".": {"Lantern.burns": true}}}}})");
+    Ref<TestLantern> lantern = object->AddComponent<TestLantern>();
+    Use(R"({"animator": "Far", "states": {"Burn": {"parts": {"arm": {"turn": 50}, ".": {"TestLantern.burns": true}}}}})");
     animator->posesUnseen = false;
     object->SetPosition({500, 0});
     Frames(2);
@@ -336,7 +336,7 @@ TEST_F(AnimatorTest, MenusGoOnInAPause) {
 }
 
 TEST_F(AnimatorTest, NothingIsDrawnWithoutItsPose) {
-    Ref<Lantern> lantern = arm->AddComponent<Lantern>();
+    Ref<TestLantern> lantern = arm->AddComponent<TestLantern>();
     Use(R"({"animator": "Muzzle", "states": {"Blink": {"parts": {".": {"scale": 3}}}}})");
     object->SetActive(false);
     EXPECT_EQ(object->LocalScale().x, 1);
@@ -358,8 +358,8 @@ TEST(AnimatorContent, SaysWhatIsWrong) {
         {R"({"states": {"A": {"length": 0}}})", "must be above 0"},
         {R"({"states": {"A": {"keys": "run"}}})", "there is no pose 'run'"},
         {R"({"states": {"A": {"parts": {"arm": {"turn": {"2": 1}}}}}})", "parts/arm/turn: '2' is no part"},
-        {R"({"states": {"A": {"parts": {"arm": {"Lantern.size": 1}}}}})", "Lantern has no 'size'"},
-        {R"({"states": {"A": {"events": {"0": {"call": "Lantern.Sing"}}}}})", "Lantern has no 'Sing'"},
+        {R"({"states": {"A": {"parts": {"arm": {"TestLantern.size": 1}}}}})", "TestLantern has no 'size'"},
+        {R"({"states": {"A": {"events": {"0": {"call": "TestLantern.Sing"}}}}})", "TestLantern has no 'Sing'"},
     };
     Json classes = Json::parse(ClassInfo::DescribeAll());
     for (auto [document, expected] : kCases) {

@@ -1,9 +1,16 @@
 #include "boss_fight.h"
 #include "engine/log.h"
+#include "engine/objects/type_name.h"
 #include "gallery.h"
 #include "world/generator/boss_lists.h"
 
 #include <set>
+
+namespace {
+std::string NameOfState(const StateMachineComponent::State& state) {
+    return TypeName(typeid(state));
+}
+}
 
 // A strip of each fight: the card, three moments of each state when it first comes, its wounds, its end and its reward.
 GALLERY(bosses) {
@@ -28,7 +35,7 @@ GALLERY(bosses) {
             for (const Ref<BossStateMachine>& machine : fight.machines)
                 for (const float moment : kMoments)
                     if (machine && machine->TimeInActiveState() > moment && machine->CurrentState())
-                        showOnce(Join(machine->StateName(), " after ", moment, " s"));
+                        showOnce(Join(NameOfState(*machine->CurrentState()), " after ", moment, " s"));
             for (const float wound : kWounds)
                 if (fight.HealthShare() < wound) showOnce(Join("health ", wound));
             if (fight.HealthShare() <= 0) sinceDeath += GameBench::kFrame;

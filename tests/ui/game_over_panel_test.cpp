@@ -115,12 +115,12 @@ TEST_F(RunEndTest, ANewPlayerSeesTheKillerAndIsSentToTheHandbook) {
     EXPECT_EQ(data->actualSkillPointCounter(), 1);
 }
 
-TEST_F(RunEndTest, WithoutAHandbookANewPlayerWithASkillPointMayPlayAgain) {
+TEST_F(RunEndTest, ANewPlayerWithASkillPointIsSentToTheSkills) {
     Give(0, 130);
     panel->Object().SetActive(true);
     game.Seconds(0.5f);
-    EXPECT_TRUE(panel->playButton->interactable && panel->quitButton->interactable);
-    EXPECT_EQ(EventSystem::Current()->Selected(), &panel->playButton->Object());
+    EXPECT_FALSE(panel->playButton->interactable);
+    EXPECT_EQ(EventSystem::Current()->Selected(), &panel->upgradeButton->Object());
     EXPECT_EQ(panel->statRows[2].value->text, "0") << "damage per second";
 
     EventSystem::Current()->Select({}); // as by a click beside the buttons

@@ -1,0 +1,98 @@
+#include "progression/skills/upgrade_hero_ui.h"
+
+#include "coop/torvex_multiplayer.h"
+#include "core/session_data.h"
+#include "engine/log.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/text.h"
+#include "hero/bonuses.h"
+#include "ui/challenge_views.h"
+#include "ui/main_menu.h"
+#include "ui/ui_buttons.h"
+
+namespace {
+constexpr Color kLevelReached{33 / 255.f, 154 / 255.f, 0}, kLevelAhead{154 / 255.f, 0, 6 / 255.f};
+}
+
+bool UpgradeHeroUI::SellsSkills() {
+    return GameData::FindInstance()->IsPersistentUpgradesMode() && TorvexMultiplayer::IsHost();
+}
+
+// The hard mode asks for them before the page was ever shown.
+const std::vector<Ref<SkillboxButton>>& UpgradeHeroUI::Boxes() {
+    if (!buttons.empty()) return buttons;
+    buttons = GetComponentsInChildren<SkillboxButton>(true);
+    for (const Ref<SkillboxButton>& box : buttons) box->card = card;
+    return buttons;
+}
+
+void UpgradeHeroUI::SetSkillTreeEffects() {
+    const int heroLevel = GameData::FindInstance()->playerHeroLevel();
+    heroLevelText->text = Join(heroLevel);
+    for (const LevelThreshold& column : levelThreshold) {
+        column.text->text = Join(column.level);
+        column.text->color = heroLevel >= column.level ? kLevelReached : kLevelAhead;
+        column.arrow->SetActive(heroLevel >= column.level);
+    }
+    for (const Ref<SkillboxButton>& box : Boxes()) box->RefreshButton();
+    for (const Ref<ChallengeLockButton>& lock : GetComponentsInChildren<ChallengeLockButton>(true))
+        lock->RefreshChallengeLock();
+}
+
+void UpgradeHeroUI::SellLevel(Skill skill) {
+    GameData::PlayerParameter& sold = GameData::FindInstance()->GetPlayerParameter(skill);
+    --sold.value;
+    SpendSkillPoints(-sold.GetCurrentUpgradeCost());
+    const auto needsThatLevel = [&](const SkillboxButton::UnlockRequirement& needed) {
+        return needed.requiredParameter == skill && needed.requiredValue > sold.value;
+    };
+    for (const Ref<SkillboxButton>& box : Boxes())
+        if (std::ranges::any_of(box->requirements, needsThatLevel))
+            while (box->specificParameter().value > 0) SellLevel(box->buttonParameter);
+}
+
+void UpgradeHeroUI::Start() {
+    GameData::FindInstance()->Store(false, false);
+}
+
+void UpgradeHeroUI::Enabled() {
+    card->Clear();
+    SetSkillTreeEffects();
+    lockedOverlay->SetActive(!SellsSkills());
+    shownPrompts_.reset();
+}
+
+// Something is always selected, also after a click beside the boxes or on a tab.
+void UpgradeHeroUI::Update() {
+    Menu().DisplayScore();
+    if (!SellsSkills()) return;
+    const Ref<EventSystem> events = EventSystem::Current();
+    if (events && !events->Selected()) (card->described ? card->described : firstSkillButton)->Select();
+    ShowPrompts();
+}
+
+void UpgradeHeroUI::ShowPrompts() {
+    const InputKind device = UIButtons::DeviceInUse();
+    const bool buys = card->described && (device == InputKind::Pad || card->described->MayBeUpgraded());
+    const bool sells = card->described && card->described->MayBeSold();
+    if (std::exchange(shownPrompts_, {{buys, sells, device}}) == std::tuple(buys, sells, device)) return;
+
+    UIButtons& prompts = *Menu().buttons;
+    const auto offer = [&](size_t slot, const char* text, int image, int action, void (SkillboxButton::*deal)()) {
+        prompts.SetSideButton(prompts.RightButtons.at(slot), text, image, action);
+        prompts.RightButtons.at(slot)->GetComponent<Button>()->clicked.Add(*this, [this, deal] {
+            if (card->described) (*card->described.*deal)();
+        });
+    };
+    prompts.DeactivateRightButtons();
+    if (buys) offer(0, "Upgrade", 0, 4, &SkillboxButton::UpgradeParameterAction);
+    if (sells) offer(1, "Downgrade", 3, 13, &SkillboxButton::DowngradeParameter);
+}
+
+void UpgradeHeroUI::Disabled() {
+    if (!GameData::FindInstance() || !SessionData::FindInstance()) return; // the program ends
+    if (std::exchange(playerUpgradedHero, false)) HeroStats::IncrementStat(StatsNames::HandbookVersion, 1);
+    Menu().buttons->DeactivateRightButtons();
+    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select(nullptr);
+}
+COMPONENT(UpgradeHeroUI)

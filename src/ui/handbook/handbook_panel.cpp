@@ -1,0 +1,137 @@
+#include "ui/handbook/handbook_panel.h"
+
+#include "common/button_glyphs.h"
+#include "common/prefab_reference.h"
+#include "core/build_version.h"
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/text.h"
+#include "engine/ui/toggle.h"
+#include "presentation/sound/sound_trigger.h"
+#include "progression/tutorial_ui.h"
+#include "ui/desk_panel.h"
+#include "ui/gameplay_tools.h"
+#include "ui/localized_text_label.h"
+#include "ui/main_menu.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+
+namespace {
+bool& WasTabVisited(size_t tab) {
+    return GameData::FindInstance()->contextualTutorialsStatus.at(
+        Index(TutorialUI::ContextualTutorialStep::HandbookTab1) + tab);
+}
+}
+
+Ref<SceneObject> HandbookPanel::PageObject(Page page) const {
+    for (const Ref<SceneObject>& child : contentPages->Children())
+        if (child->name == NameOf(page)) return child;
+    return nullptr;
+}
+
+void HandbookPanel::Enabled() {
+    GameMaster::gm->SetGameState(GameMaster::GameState::Handbook);
+    Menu().DisplayScore();
+    Menu().buttons->DeactivateAllButtons();
+    shownDevice_.reset();
+    isClosing_ = false;
+    GetComponent<CanvasGroup>()->interactable = true;
+    anim->SetTrigger("Show");
+    WriteCover();
+    SetUpTabs();
+}
+
+void HandbookPanel::WriteCover() const {
+    const DeskPanel& desk = *UIRoot::Get()->DeskPanel();
+    handbookCoverText1->text = desk.handbookCoverText1->text;
+    handbookCoverText2->text = desk.handbookCoverText2->text;
+    handbookCoverSubtitleUpper->text = desk.handbookCoverSubtitleUpper->text;
+    handbookCoverSubtitleLower->text = desk.handbookCoverSubtitleLower->text;
+}
+
+void HandbookPanel::SetUpTabs() {
+    for (size_t i = 0; i < tabs.size(); ++i) {
+        SceneObject& tab = tabs[i]->Object();
+        tab.SetActive(bool(PageObject(Page(i)))); // TODO: all tabs stay once all pages exist.
+        tab.FindChild("Name")->GetComponent<Text>()->text = LocalizedText("MainMenu.Handbook.Tab." + NameOf(Page(i)));
+        tab.FindChild("HighLight")->SetActive(!WasTabVisited(i));
+        tab.FindChild("Txt_NewSkin")->SetActive(false);
+    }
+    tabs.at(0)->SetOn(true);
+    tabToggleFunction(0);
+}
+
+void HandbookPanel::MarkAsNew(Page page, bool isNewLook) const {
+    const SceneObject& tab = tabs.at(Index(page))->Object();
+    WasTabVisited(Index(page)) = false;
+    tab.FindChild("HighLight")->SetActive(true);
+    tab.FindChild("Txt_NewSkin")->SetActive(isNewLook);
+}
+
+void HandbookPanel::tabToggleFunction(int iToggle) {
+    const bool isTab = iToggle < ssize(tabs);
+    const Ref<SceneObject> page = PageObject(Page(iToggle));
+    if (isTab && !tabs[size_t(iToggle)]->IsOn()) return;
+    if (isTab) {
+        WasTabVisited(size_t(iToggle)) = true;
+        tabs[size_t(iToggle)]->Object().FindChild("HighLight")->SetActive(false);
+    }
+    currentTabToggleNr = Page(iToggle);
+    if (page->IsActive()) return;
+    for (const Ref<SceneObject>& other : contentPages->Children()) other->SetActive(false);
+    page->SetActive(true);
+    PrefabReference::GetInstance()->soundTriggerMenuUpgradeHeroTab->Play(Object());
+}
+
+void HandbookPanel::tiggerTabs(bool goPrevious) {
+    size_t tab = size_t(std::ranges::find_if(tabs, [](const Ref<Toggle>& it) { return it->IsOn(); }) - tabs.begin());
+    do tab = (tab + (goPrevious ? tabs.size() - 1 : 1)) % tabs.size();
+    while (!tabs[tab]->Object().IsActive());
+    tabs[tab]->SetOn(true);
+}
+
+void HandbookPanel::ShowButtons(InputKind device) {
+    constexpr const char *kOnPad[] = {"Left Shoulder", "Right Shoulder"}, *kOnKeyboard[] = {"Q", "E"};
+    shownDevice_ = device;
+    Menu().ShowHowToGoBack(*this, [this] { BackButton(); });
+    for (size_t side = 0; side < arrows.size(); ++side) {
+        bool hasPicture = false;
+        const char* button = device == InputKind::Pad ? kOnPad[side] : kOnKeyboard[side];
+        arrows[side]->text = CommonTools::ReplaceStringWithSpriteKey(button, hasPicture, {});
+        arrows[side]->Object().SetActive(device != InputKind::Touch);
+    }
+}
+
+void HandbookPanel::Update() {
+    if (isClosing_) return; // the desk puts it away when it is shut
+    if (shownDevice_ != UIButtons::DeviceInUse()) ShowButtons(UIButtons::DeviceInUse());
+    if (GameData::FindInstance()->BuildVersion()->isDevBuild && Input::WasPressed(Key::Digit1)) tiggerTabs(false);
+    if (MainMenu::WasCancelPressed()) BackButton();
+}
+
+void HandbookPanel::BackButton() {
+    if (isClosing_) return;
+    if (!SessionData::FindInstance()->IsCoOp()) return BackButtonAction();
+    Menu().StartRoutine(GameplayTools::FadeOutAndInvokeMethod([this] { BackButtonAction(); }, {0, 0, 0}));
+}
+
+void HandbookPanel::BackButtonAction() {
+    isClosing_ = true;
+    GetComponent<CanvasGroup>()->interactable = false;
+    PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
+    anim->SetTrigger("Hide");
+    for (const Ref<SceneObject>& page : contentPages->Children()) page->SetActive(false);
+    UIRoot::Get()->DeskPanel()->JumpToTop();
+    GameData::FindInstance()->Store(false, false);
+}
+
+void HandbookPanel::Disabled() {
+    const Ref<DeskPanel> desk = UIRoot::Get() ? UIRoot::Get()->DeskPanel() : nullptr;
+    if (!desk || !desk->IsActiveAndEnabled()) return; // the program ends, or the menu is put away
+    GameMaster::gm->SetGameState(GameMaster::GameState::DeskPanel);
+    desk->TakeHandbookBack();
+}
+COMPONENT(HandbookPanel)

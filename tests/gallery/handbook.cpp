@@ -1,0 +1,32 @@
+#include "gallery.h"
+#include "hero/bonuses.h"
+#include "menu_tools.h"
+#include "run_tools.h"
+
+// The skill tree of a new hero and of an old one, and the hard mode's choice.
+GALLERY(skills) {
+    GameBench game;
+    Sheet sheet("skills");
+    MenuTools::OpenDesk(game);
+    GameData& data = *GameData::FindInstance();
+    for (const int level : {2, 20}) {
+        data.playerHeroLevel() = level;
+        data.actualSkillPointCounter() = 2;
+        if (level > 2)
+            for (size_t i = 0; i < data.playerParameters().size(); ++i)
+                data.playerParameters()[i].value = std::min(int(i + 1) % 4, data.playerParameters()[i].maxValue);
+        MenuTools::OpenHandbook(game);
+        game.Seconds(1.5f);
+        sheet.Add(ShootScreen(1));
+        game.Press("Cancel");
+        game.Seconds(0.6f);
+    }
+    data.gameMode = GameData::GameMode::Hard;
+    game.StartRun();
+    data.ink() = 600;
+    RunTools::LeavePage(game);
+    game.Seconds(4);
+    game.Press("Submit");
+    game.Seconds(0.5f);
+    sheet.Add(ShootScreen(1));
+}

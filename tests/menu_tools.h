@@ -1,0 +1,35 @@
+#pragma once
+#include "core/game_data.h"
+#include "engine/input/scripted_input.h"
+#include "engine/ui/ui_rect.h"
+#include "game_bench.h"
+#include "ui/desk_panel.h"
+#include "ui/main_menu.h"
+#include "ui/ui_root.h"
+
+// Ways into the menus, for tests and pictures.
+namespace MenuTools {
+inline void OpenDesk(GameBench& game) {
+    game.Start();
+    game.Until([] { return UIRoot::Get() && !FindObject("LoadingScreen"); }, 20);
+    GameData::FindInstance()->difficultyPanelShown = true;
+    for (int presses = 0; presses < 20 && !UIRoot::Get()->DeskPanel()->Object().IsActive(); ++presses) {
+        game.Press("Submit");
+        game.Seconds(0.6f);
+    }
+}
+
+inline void OpenHandbook(GameBench& game) {
+    UIRoot::Get()->DeskPanel()->GoToHandbook();
+    game.Seconds(0.5f);
+}
+
+// 0 is the left button, 1 the right one.
+inline void Click(GameBench& game, const SceneObject& widget, int button = 0) {
+    Hands::MoveMouse(widget.Position());
+    for (const bool isDown : {false, true, false}) {
+        Hands::SetMouse(button, isDown);
+        game.Frames(2);
+    }
+}
+}

@@ -1,0 +1,124 @@
+#include "core/session_data.h"
+#include "engine/random.h"
+#include "engine/ui/text.h"
+#include "hero/bonuses.h"
+#include "menu_tools.h"
+#include "progression/skills/skill_selection.h"
+#include "progression/skills/skill_texts.h"
+#include "progression/skills/upgrade_hero_ui.h"
+#include "run_tools.h"
+#include "ui/handbook/handbook_panel.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+namespace {
+class SkillTreeTest : public testing::Test {
+protected:
+    void Open(int heroLevel, int points) {
+        MenuTools::OpenDesk(game);
+        data = GameData::FindInstance();
+        data->playerHeroLevel() = heroLevel;
+        data->actualSkillPointCounter() = points;
+        MenuTools::OpenHandbook(game);
+        tree = UIRoot::Get()->UpgradeHeroUI();
+    }
+    SkillboxButton& Box(Skill skill) const {
+        return **std::ranges::find(tree->Boxes(), skill, [](const auto& box) { return box->buttonParameter; });
+    }
+    int Points() const { return data->actualSkillPointCounter(); }
+
+    GameBench game;
+    Ref<GameData> data;
+    Ref<UpgradeHeroUI> tree;
+};
+
+TEST_F(SkillTreeTest, KeysAndMouseBuyAndSellAndClosingTheBookKeepsIt) {
+    Open(1, 4);
+    game.Press("Submit");
+    game.Frames(2);
+    EXPECT_EQ(std::pair(SkillLevel(Skill::HealthPoints), Points()), std::pair(1, 3));
+    MenuTools::Click(game, Box(Skill::ReloadSpeed).Object());
+    EXPECT_EQ(SkillLevel(Skill::ReloadSpeed), 0) << "the first click only selects";
+    for (int click = 0; click < 3; ++click) MenuTools::Click(game, Box(Skill::ReloadSpeed).Object());
+    EXPECT_EQ(std::pair(SkillLevel(Skill::ReloadSpeed), Points()), std::pair(2, 0));
+    MenuTools::Click(game, Box(Skill::ReloadSpeed).Object(), 1);
+    EXPECT_EQ(std::pair(SkillLevel(Skill::ReloadSpeed), Points()), std::pair(1, 2));
+    for (int click = 0; click < 2; ++click) MenuTools::Click(game, Box(Skill::CriticalChance).Object());
+    EXPECT_EQ(SkillLevel(Skill::CriticalChance), 0) << "it needs a higher hero";
+
+    game.Press("Cancel");
+    game.Seconds(0.6f);
+    EXPECT_FALSE(UIRoot::Get()->HandbookPanel()->Object().IsActive());
+    EXPECT_TRUE(UIRoot::Get()->DeskPanel()->Object().IsActive());
+    game.Restart("W01_PracticeRoom_Floors");
+    game.Frames(3);
+    EXPECT_EQ(SkillLevel(Skill::HealthPoints), 1);
+    EXPECT_EQ(GameData::FindInstance()->heroStats[StatsNames::HandbookVersion], 1);
+}
+
+TEST_F(SkillTreeTest, BuyingAndSellingInAnyOrderNeitherMakesNorLosesPoints) {
+    constexpr int kPoints = 150;
+    Open(40, kPoints);
+    HeroStats::CompleteChallenge(int(GameData::ChallengeType::ShotgunKills), {});
+    for (int step = 0; step < 4000; ++step) {
+        SkillboxButton& box = *tree->Boxes()[size_t(Random(0, int(tree->Boxes().size())))];
+        Random(0, 4) ? box.UpgradeParameterAction() : box.DowngradeParameter();
+        int spent = 0;
+        for (const Ref<SkillboxButton>& each : tree->Boxes()) {
+            spent += each->specificParameter().GetSkillPointsUsedToUpgradeValue();
+            ASSERT_TRUE(each->specificParameter().value == 0 || each->CheckRequirement(false)) << each->Name();
+        }
+        ASSERT_GE(Points(), 0);
+        ASSERT_EQ(spent + Points(), kPoints);
+        ASSERT_EQ(spent, data->heroStats[StatsNames::UsedSkillPoints]);
+    }
+}
+
+TEST_F(SkillTreeTest, EverySkillThatARuleReadsHasABoxAndItsTexts) {
+    Open(40, 0);
+    std::set<Skill> boxes{Skill::SeeHidden, Skill::DetectBosses, Skill::EnemiesInRoomCounter, Skill::ComboRegen};
+    for (const Ref<SkillboxButton>& box : tree->Boxes()) {
+        EXPECT_TRUE(boxes.insert(box->buttonParameter).second) << box->Name();
+        box->ShowDesription();
+        for (const Ref<Text>& text : tree->card->GetComponentsInChildren<Text>())
+            EXPECT_TRUE(!text->text.empty() && text->text.find("PlayerParameter") == std::string::npos) << box->Name();
+    }
+    EXPECT_EQ(boxes.size(), Index(Skill::NumParameters));
+
+    const struct {
+        Skill skill;
+        int level;
+        const char *current, *next;
+    } cases[] = {{Skill::CriticalDamage, 2, "170 %", "180 %"},
+                 {Skill::HealthPoints, 1, "120 health", "140 health"},
+                 {Skill::TemporaryInvulnerability, 2, "0.4 s", "0.6 s"},
+                 {Skill::GrenadesCapacity, 3, "6", "Maximum reached"},
+                 {Skill::PotionsDrinker, 0, "Off", "Level 1"}};
+    for (const auto& [skill, level, current, next] : cases) {
+        data->GetPlayerParameter(skill).value = level;
+        const SkillEffects effects = DescribeEffects(data->GetPlayerParameter(skill), skill);
+        EXPECT_EQ(effects.current, current);
+        EXPECT_EQ(effects.next, next);
+    }
+}
+
+TEST(SkillSelectionTest, TheHardModeTurnsThePageOnceThePointsAreSpentOrNothingIsLeftToBuy) {
+    for (const bool hasAllSkills : {false, true}) {
+        GameBench game;
+        game.StartRun();
+        GameData& data = *GameData::FindInstance();
+        data.gameMode = GameData::GameMode::Hard;
+        data.ink() = 310; // two levels
+        if (hasAllSkills)
+            for (GameData::PlayerParameter& skill : data.playerParameters()) skill.value = skill.maxValue;
+        RunTools::TurnPage(game);
+        int levels = 0;
+        for (const GameData::PlayerParameter& skill : data.playerParameters()) levels += skill.value;
+        EXPECT_EQ(data.actualSkillPointCounter(), hasAllSkills ? 2 : 0);
+        EXPECT_TRUE(hasAllSkills || levels == 2) << levels;
+        EXPECT_EQ(data.ink(), 10);
+    }
+}
+}
