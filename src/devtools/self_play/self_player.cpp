@@ -40,8 +40,9 @@ Ref<PlatformerCharacter2D> SteerableHero() {
     return canPlay && Time::Scale() > 0 && !GameOptions::FindInstance()->blockInput ? hero : nullptr;
 }
 
-// TODO: the epilogue's bosses and the doors that they open. Until then the game goes no further than this.
+// TODO: the epilogue's bosses, and the last one behind the doors. Until then the game goes no further than this.
 bool IsEpilogueExplored(const World& world) {
+    if (world.currentLevel == world.mrScrivoLevel) return true;
     return world.worldIndex == kEpilogue && std::ranges::all_of(world.RoomsOfGrid(), &Level::wasVisited);
 }
 

@@ -1,0 +1,43 @@
+#include "devtools/self_play/use_errand.h"
+#include "engine/scenes/scene.h"
+#include "npcs/epilogue/epilogue_main_boss_doors.h"
+#include "npcs/interactable_item_ui.h"
+#include "world/world.h"
+
+namespace {
+// It hears the author, takes and unlocks blueprints, and rings for a friend. Their windows go on with Submit.
+class MeetPeople : public UseErrand {
+    static constexpr std::string_view kPeople[] = {"PackageMrScrivo", "PackageBlueprintUnlock", "SketchBlueprint",
+                                                   "PackageChooseNPC"};
+
+    Ref<InteractableItem> Find(const Bot&) override {
+        for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
+            if (std::ranges::count(kPeople, item->Class().name)) return item;
+        return {};
+    }
+};
+ERRAND(MeetPeople, Urgency::Fetch)
+
+// It goes through the last boss's doors when they are open and it has seen every room that it can get to.
+class PassLastDoors : public UseErrand {
+    Ref<InteractableItem> Find(const Bot& bot) override {
+        const Ref<EpilogueMainBossDoors> doors = FindFirstIn<EpilogueMainBossDoors>(Scenes::Active());
+        if (!doors || !doors->opened || bot.options.staysInRoom) return {};
+        const World& world = *World::FindInstance();
+        const bool isShutIn = world.currentLevel->hasBlockedEnterances;
+        return isShutIn || std::ranges::all_of(world.RoomsOfGrid(), &Level::wasVisited) ? doors : nullptr;
+    }
+};
+ERRAND(PassLastDoors, Urgency::Travel)
+
+// Death's portal would throw the run away.
+class DeclinePortal : public Errand {
+    bool Play(Bot& bot) override {
+        const Ref<InteractableItemUI> window = World::FindInstance() && !bot.hero ? InteractableItemUI::Shown() : nullptr;
+        if (!window || window->Class().name != "EpilogueWorldPortalUI") return false;
+        bot.controls.Tap("Cancel");
+        return true;
+    }
+};
+ERRAND(DeclinePortal, Urgency::Screen)
+}

@@ -1,0 +1,27 @@
+#pragma once
+#include "devtools/self_play/errand.h"
+#include "engine/time.h"
+#include "npcs/interactable_item.h"
+
+// Base of the errands that walk up to a box or a person and press the button, unless that takes too long.
+class UseErrand : public Errand {
+    static constexpr float kPatience = 25; // seconds in one room
+    static constexpr float kReach = 1.8f;  // units
+
+    virtual Ref<InteractableItem> Find(const Bot& bot) = 0; // none: there is nothing to use in this room
+
+    void EnterRoom() override { spent_ = 0; }
+
+    bool Play(Bot& bot) override {
+        const Ref<InteractableItem> item = spent_ > kPatience ? nullptr : Find(bot);
+        if (!item || item->isGoingToBeDestroyed) return false;
+        spent_ += Time::Delta();
+        if (item->showGUI)
+            bot.controls.Tap("Use2");
+        else if (bot.pilot.GoTo(item->Position(), kReach) == Pilot::Trip::NoWay)
+            spent_ = INFINITY;
+        return true;
+    }
+
+    float spent_ = 0;
+};

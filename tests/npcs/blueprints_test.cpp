@@ -1,0 +1,130 @@
+#include "common/prefab_reference.h"
+#include "devtools/developer_tools.h"
+#include "engine/time.h"
+#include "npc_windows.h"
+#include "npcs/blueprints/package_blueprint_unlock.h"
+#include "npcs/blueprints/sketch_blueprint_collector_ui.h"
+#include "npcs/blueprints/sketch_blueprint_ui.h"
+#include "npcs/item_info.h"
+#include "npcs/shops/package_shop.h"
+#include "npcs/votes/vote_ui.h"
+#include "ui/items/item_icon.h"
+#include "world/world.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+class BlueprintsTest : public testing::Test {
+protected:
+    using Status = GameData::BlueprintStatus;
+    static constexpr ItemGroup kRifles = ItemGroup::Firearm_Rifles, kSnipers = ItemGroup::Firearm_Snipers;
+
+    void SetUp() override {
+        game.StartRun();
+        game.Seconds(0.5f);
+    }
+    static Status& StatusOf(ItemGroup group) { return GameData::GetBlueprint(group)->blueprintStatus; }
+    void Submit(float thenWait = 0.1f) {
+        game.Press("Submit");
+        game.Seconds(thenWait);
+    }
+
+    GameBench game;
+};
+
+TEST_F(BlueprintsTest, TheTrapOffersUpToThreeOfThisBookAndOneIsCarriedAway) {
+    for (const size_t locked : {5, 2, 1, 0}) {
+        SCOPED_TRACE(locked);
+        size_t left = locked;
+        for (auto& blueprint : GameData::FindInstance()->blueprintsStatusList)
+            if (blueprint.worldAssigment == 1) blueprint.SetStatus(left > 0 && left-- ? Status::isLocked : Status::isUnlocked);
+        const auto package = PutBesideHero(game, {"", "WingedBlueprint", AllowSketch})->GetComponent<PackageBlueprintUnlock>();
+        EXPECT_EQ(bool(PressUse(game)), locked > 0);
+        if (locked > 0) {
+            const auto offers = package->chosenBlueprintsList;
+            ASSERT_EQ(offers.size(), std::min<size_t>(locked, 3));
+            for (const auto& offer : offers) EXPECT_EQ(offer.worldAssigment, 1);
+            const std::string text = package->GetBlueprintContentJson();
+            package->chosenBlueprintsList.clear();
+            package->OverrideContentFromJson(text);
+            EXPECT_EQ(package->chosenBlueprintsList.back().itemGroup, offers.back().itemGroup);
+            Submit();
+            EXPECT_EQ(StatusOf(offers[0].itemGroup), Status::hasBlueprint);
+        }
+        EXPECT_TRUE(game.Until([&] { return !package && Time::Scale() > 0; }, 2));
+    }
+}
+
+TEST_F(BlueprintsTest, TheShopTakesAllThatAreCarriedAndThenOpens) {
+    StatusOf(kRifles) = StatusOf(kSnipers) = Status::hasBlueprint;
+    PutBesideHero(game, {"", "PackageShop"});
+    ASSERT_TRUE(PressUse(game)->GetComponent<SketchBlueprintCollectorUI>());
+    Submit();
+    EXPECT_TRUE(GameData::HasBlueprint() && GameData::HasBlueprintDelivered());
+    Submit(1.2f);
+    EXPECT_FALSE(GameData::HasBlueprint());
+    ASSERT_TRUE(InteractableItemUI::Shown());
+    EXPECT_EQ(InteractableItemUI::Shown()->Class().name, "ShopUI");
+    EXPECT_EQ(Time::Scale(), 0);
+}
+
+TEST_F(BlueprintsTest, AFriendsBlueprintTakesNothingBackThatIsUnlocked) {
+    GameData::UnlockItemGroup(kRifles);
+    GameData::PickUpBlueprint(kRifles);
+    GameData::DeliverBlueprint(kRifles);
+    EXPECT_EQ(StatusOf(kRifles), Status::isUnlocked);
+}
+
+TEST_F(BlueprintsTest, TwoAreUnlockedOneByOneAndTheItemOpensTheRoom) {
+    for (auto& blueprint : GameData::FindInstance()->blueprintsStatusList) blueprint.SetStatus(Status::isUnlocked);
+    StatusOf(kRifles) = StatusOf(kSnipers) = Status::blueprintDelivered;
+    PutBesideHero(game, {"", "Draughtswoman"});
+    EXPECT_TRUE(CurrentRoom()->hasBlockedEnterances);
+    const Ref<SketchBlueprintUI> window = PressUse(game)->GetComponent<SketchBlueprintUI>();
+    Submit();
+    const ItemGroup second = StatusOf(kRifles) == Status::isUnlocked ? kSnipers : kRifles;
+    EXPECT_TRUE(!window->item && StatusOf(second) == Status::blueprintDelivered);
+    Submit();
+    const Ref<SceneObject> item = window->item;
+    EXPECT_EQ(item->GetComponent<ItemInfo>()->itemGroup, second);
+    EXPECT_TRUE(GameData::FindInstance()->achievements[Index(GameData::AchievementName::UnlockAllItems)].conditionMet);
+    window->Absorb(); // too early, and so is this
+    Submit(1);
+    ASSERT_EQ(window->item, item);
+    Submit(0.5f);
+    EXPECT_TRUE(item->IsBelow(SessionData::FindInstance()->player->Object()));
+    EXPECT_TRUE(Time::Scale() > 0 && !CurrentRoom()->hasBlockedEnterances);
+}
+
+TEST_F(BlueprintsTest, WithNothingToUnlockSheLeavesAndShutsNothing) {
+    const Ref<SceneObject> owl = game.Put("Draughtswoman", Vec2(SessionData::FindInstance()->player->Position()));
+    game.Seconds(1);
+    EXPECT_TRUE(!owl && !CurrentRoom()->hasBlockedEnterances);
+}
+
+using VotesTest = BlueprintsTest;
+
+TEST_F(VotesTest, TheWinnerComesInABoxJustAsItWasShown) {
+    for (const int vote : {-1, 2}) { // nobody votes: the first wins
+        PutBesideHero(game, {"", "BallotChest"});
+        const Ref<VoteUI> window = PressUse(game)->GetComponent<VoteUI>();
+        std::vector<ItemInfo*> offers;
+        for (const auto& icon : window->GetComponentsInChildren<ItemIcon>())
+            offers.push_back(icon->displayedItem->GetComponent<ItemInfo>().Get());
+        EXPECT_EQ((std::set{offers.at(0)->itemType, offers.at(1)->itemType, offers.at(2)->itemType}).size(), 3u);
+        window->StartCommunityVoting();
+        if (vote >= 0) window->CountVote(vote);
+        game.Press("Cancel");
+        window->clientTimer = 0.2f;
+        game.Seconds(0.5f);
+        const Ref<InteractableItemUI> box = InteractableItemUI::Shown();
+        ASSERT_TRUE(box && box != window);
+        const ItemInfo& won = *box->displayedInteractableItem->GetComponent<Package>()->instantiated->GetComponent<ItemInfo>();
+        const ItemInfo& shown = *offers[size_t(std::max(vote, 0))];
+        EXPECT_EQ(won.nameOfItem, shown.nameOfItem);
+        EXPECT_EQ(won.properties.size(), shown.properties.size());
+        Submit(1.5f);
+        EXPECT_GT(Time::Scale(), 0);
+    }
+}
+}
