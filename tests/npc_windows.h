@@ -1,6 +1,7 @@
 #pragma once
 #include "common/current.h"
 #include "common/prefab_reference.h"
+#include "core/game_options.h"
 #include "core/session_data.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
@@ -40,6 +41,10 @@ inline void GiveEmptyArena(InteractableItem& general) {
     general.GetComponent<PackageGeneral>()->firstChallengeObject = SceneObject::Make("Arena");
 }
 
+inline void AllowSketch(InteractableItem&) {
+    FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include)->isSketchVersionPossible = true;
+}
+
 inline const NpcWindow kNpcWindows[] = {
     {"Package", "Package"},
     {"GoldenPackage", "Package",
@@ -75,6 +80,30 @@ inline const NpcWindow kNpcWindows[] = {
      0, 0},
     {"Monk", "Monk", [](InteractableItem&) { SessionData::FindInstance()->goldenInk = 200; }, 1, 0},
     {"Devil", "Devil", nullptr, 1, 0},
+    {"BlueprintChoice", "WingedBlueprint",
+     [](InteractableItem& plans) {
+         AllowSketch(plans);
+         GameData::FindInstance()->ResetBlueprints();
+     },
+     0, 0},
+    {"BlueprintPost", "PackageShop",
+     [](InteractableItem&) {
+         GameData::GetBlueprint(ItemGroup::Firearm_Rifles)->SetStatus(GameData::BlueprintStatus::hasBlueprint);
+     },
+     1, 0},
+    {"BlueprintBuild", "Draughtswoman",
+     [](InteractableItem& owl) {
+         GameData::GetBlueprint(ItemGroup::Firearm_Rifles)->SetStatus(GameData::BlueprintStatus::blueprintDelivered);
+         owl.Object().AddComponent<RoomClosing>()->hasBlockedEntrance = true; // after Back she would keep it shut
+     }},
+    {"ChestVote", "BallotChest", [](InteractableItem&) { GameOptions::FindInstance()->communityVotingDuration = 1; }},
+    {"Author", "Author",
+     [](InteractableItem&) {
+         World::FindInstance()->isSketchbook = true;
+         World::FindInstance()->storyLevel = nullptr;
+         GameData::FindInstance()->lastStoryVariantIdx = GameData::StoryVariant::Tutorial;
+     },
+     0, 0},
 };
 
 // Puts it where the first hero stands, and waits until it has noticed him.

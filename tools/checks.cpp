@@ -1,6 +1,9 @@
 #include "checks.h"
 
+#include "common/types/item_types.h"
+
 #include <limits>
+#include <set>
 
 namespace {
 struct Found {
@@ -74,6 +77,56 @@ void IntroductionIsWhole(const Found& found) {
                  step);
 }
 
+// The bellhop offers the first three, and the epilogue has templates only for some people.
+void ThreePeopleCanBeSummoned(const Found& found) {
+    if (!found.Is("EpilogueChooseNPCUI")) return;
+    const Json offered = found.part.written.value("possibleNpcTypes", Json::array());
+    const auto firstThree = offered.begin() + std::min<ptrdiff_t>(3, std::ssize(offered));
+    int known = 0;
+    for (const char* name : {"Doc", "Armorer", "Gunlord", "Monk", "Ninja"})
+        known += std::find(offered.begin(), firstThree, found.classes.Enum("NPCType").at(name)) != firstThree;
+    if (known < 3)
+        Fail(found.part.PlaceOf("possibleNpcTypes"),
+             "possibleNpcTypes must begin with three different ones of Doc, Armorer, Gunlord, Monk and Ninja");
+}
+
+// Returns the fields of that class on a template's top object; an empty record without it.
+Json FieldsOf(const Json& graph, std::string_view type) {
+    for (const Json& component : graph["objects"].at(0).value("components", Json::array()))
+        if (component["class"].get<std::string>() == type) return component.value("fields", Json::object());
+    return Json::object();
+}
+
+// A blueprint gives the first item of its group, and the doctor and the armourer sell three kits each.
+void CatalogueIsWhole(const std::map<std::string, Json>& templates, Faults& faults) {
+    constexpr std::array kKits{"MedKit", "RepairKit"}; // the first members of ConsumableType
+    constexpr int kKitsOnSale = 3;
+    if (!templates.contains("Package") || !templates.contains("GameData")) return;
+    std::set<int> filled, recorded;
+    std::map<size_t, int> kits;
+    for (const Json& entry : FieldsOf(templates.at("Package"), "Package").value("catalogue", Json::array())) {
+        const Json& item = templates.at(entry["template"]);
+        const Json info = FieldsOf(item, "ItemInfo");
+        filled.insert(info.value("itemGroup", int(ItemGroup::Other)));
+        if (info.value("itemType", -1) == int(ItemType::Consumable) &&
+            info.value("itemRarity", 0) != int(ItemRarity::Legendary))
+            ++kits[FieldsOf(item, "Consumable").value("typeOfConsumable", size_t(0))];
+    }
+    for (const Json& record :
+         FieldsOf(templates.at("GameData"), "GameData").value("blueprintsStatusList", Json::array()))
+        recorded.insert(record.value("itemGroup", int(ItemGroup::Other)));
+    for (int group = 0; group < int(ItemGroup::NumGroups); ++group) {
+        if (!filled.contains(group))
+            faults.list.push_back("the catalogue has no item of the group " + NameOf(ItemGroup(group)));
+        if (!recorded.contains(group))
+            faults.list.push_back("blueprintsStatusList of the profile lacks the group " + NameOf(ItemGroup(group)));
+    }
+    for (size_t kind = 0; kind < kKits.size(); ++kind)
+        if (kits[kind] < kKitsOnSale)
+            faults.list.push_back(
+                Join("the catalogue needs ", kKitsOnSale, " of ", kKits[kind], " that are not legendary"));
+}
+
 // Enemies that replace one another in a room take the numbers behind that of the first.
 void RoomNumbersAreApart(const std::vector<Found>& all) {
     constexpr int kGap = 20;
@@ -90,8 +143,8 @@ void RoomNumbersAreApart(const std::vector<Found>& all) {
     }
 }
 
-constexpr void (*kForEach[])(const Found&) = {OnlyWallsAreOnLayerZero, ListsAreLongEnough, FireRatesAreNotNegative,
-                                              ShotsHaveASpeed, IntroductionIsWhole};
+constexpr void (*kForEach[])(const Found&) = {OnlyWallsAreOnLayerZero, ListsAreLongEnough,  FireRatesAreNotNegative,
+                                              ShotsHaveASpeed,         IntroductionIsWhole, ThreePeopleCanBeSummoned};
 constexpr void (*kForScenes[])(const std::vector<Found>&) = {RoomNumbersAreApart};
 }
 
@@ -114,6 +167,7 @@ int PrefabId(const std::string& templateName) {
 }
 
 void CheckTemplates(const std::map<std::string, Json>& templates, Faults& faults) {
+    CatalogueIsWhole(templates, faults);
     std::map<int, std::string> owners;
     for (const auto& [name, graph] : templates)
         for (const Json& component : graph["objects"].at(0).value("components", Json::array())) {

@@ -5,5 +5,5 @@
 void CheckObjects(const std::vector<const Object*>& objects, bool isScene, const Classes& classes, Faults& faults);
 // The `projectUniquePrefabID` of the template with this name.
 int PrefabId(const std::string& templateName);
-// Refuses templates with the same id. They are given by name, as the game gets them.
+// Refuses templates with the same id, and a catalogue with gaps. They are given by name, as the game gets them.
 void CheckTemplates(const std::map<std::string, Json>& templates, Faults& faults);

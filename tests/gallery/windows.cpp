@@ -40,3 +40,29 @@ GALLERY(box_traps) {
         sheet.Add(ShootScreen(0.75f));
     }
 }
+
+// The epilogue's first room, those who wait there, and the windows that follow one another.
+GALLERY(epilogue_people) {
+    Sheet sheet("epilogue_people");
+    for (const char* name : {"EpilogueDoors", "EpilogueWorldPortal", "EpilogComicPortal_NPCS", "Draughtswoman"}) {
+        GameBench game;
+        game.StartRun(kEpilogue);
+        Texts::SetLanguage("de");
+        GameData& profile = *GameData::FindInstance();
+        profile.heroStats[StatsNames::DeathsInEpilogue] = 1;
+        profile.lastStoryVariantIdx = GameData::StoryVariant::EpilogueMainBossFightLost;
+        GameData::GetBlueprint(ItemGroup::Firearm_Rifles)->SetStatus(GameData::BlueprintStatus::blueprintDelivered);
+        SessionData::FindInstance()->heroStats.winCount.at(Index(DamageSource::W04VikingBoss)) = 1;
+        game.Seconds(1);
+        const Ref<InteractableItem> owner = PutBesideHero(game, {name, name});
+        owner->SetPosition(owner->Position() + Vec3(2.4f, 0));
+        game.Seconds(1);
+        sheet.Add(ShootScreen());
+        if (!PressUse(game)) continue;
+        game.Seconds(0.5f);
+        sheet.Add(ShootScreen());
+        game.Press("Submit");
+        game.Seconds(1.2f);
+        sheet.Add(ShootScreen());
+    }
+}

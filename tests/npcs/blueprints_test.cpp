@@ -37,8 +37,10 @@ TEST_F(BlueprintsTest, TheTrapOffersUpToThreeOfThisBookAndOneIsCarriedAway) {
         SCOPED_TRACE(locked);
         size_t left = locked;
         for (auto& blueprint : GameData::FindInstance()->blueprintsStatusList)
-            if (blueprint.worldAssigment == 1) blueprint.SetStatus(left > 0 && left-- ? Status::isLocked : Status::isUnlocked);
-        const auto package = PutBesideHero(game, {"", "WingedBlueprint", AllowSketch})->GetComponent<PackageBlueprintUnlock>();
+            if (blueprint.worldAssigment == 1)
+                blueprint.SetStatus(left > 0 && left-- ? Status::isLocked : Status::isUnlocked);
+        const auto package =
+            PutBesideHero(game, {"", "WingedBlueprint", AllowSketch})->GetComponent<PackageBlueprintUnlock>();
         EXPECT_EQ(bool(PressUse(game)), locked > 0);
         if (locked > 0) {
             const auto offers = package->chosenBlueprintsList;
@@ -119,7 +121,8 @@ TEST_F(VotesTest, TheWinnerComesInABoxJustAsItWasShown) {
         game.Seconds(0.5f);
         const Ref<InteractableItemUI> box = InteractableItemUI::Shown();
         ASSERT_TRUE(box && box != window);
-        const ItemInfo& won = *box->displayedInteractableItem->GetComponent<Package>()->instantiated->GetComponent<ItemInfo>();
+        const ItemInfo& won =
+            *box->displayedInteractableItem->GetComponent<Package>()->instantiated->GetComponent<ItemInfo>();
         const ItemInfo& shown = *offers[size_t(std::max(vote, 0))];
         EXPECT_EQ(won.nameOfItem, shown.nameOfItem);
         EXPECT_EQ(won.properties.size(), shown.properties.size());

@@ -92,7 +92,8 @@ TEST_F(EpilogueNpcsTest, TheBellhopFetchesTheDoctorOnlyForTheHurt) {
         const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
         ASSERT_TRUE(window && !bellhop);
         const Ref<InteractableItem> guest = window->displayedInteractableItem;
-        EXPECT_EQ(guest->Class().name, Level::GetReplacedPackage(isHurt ? NPCType::Doc : NPCType::Armorer)->Class().name);
+        EXPECT_EQ(guest->Class().name,
+                  Level::GetReplacedPackage(isHurt ? NPCType::Doc : NPCType::Armorer)->Class().name);
         EXPECT_NE(CurrentRoom()->epiloguePackageCollected, 0);
         window->ExitUI();
         game.Seconds(0.5f);
@@ -115,7 +116,8 @@ TEST_F(EpilogueNpcsTest, LaterTheDoorsWaitForAllThreeBosses) {
     SetProfile(Mode::Normal, 0);
     const auto doors = PutBesideHero(game, {"", "EpilogueDoors"})->GetComponent<EpilogueMainBossDoors>();
     using enum DamageSource;
-    for (const auto& [boss, lamp] : {std::pair(W04VikingBoss, doors->vikingDoorLights), {W04DemonBoss, doors->demonDoorLights},
+    for (const auto& [boss, lamp] : {std::pair(W04VikingBoss, doors->vikingDoorLights),
+                                     {W04DemonBoss, doors->demonDoorLights},
                                      {W04VampireBoss, doors->vampireDoorLights}}) {
         EXPECT_TRUE(lamp->IsActive() && !doors->opened);
         RunStats().winCount.at(Index(boss)) = 1;

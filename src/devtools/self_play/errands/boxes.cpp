@@ -1,7 +1,6 @@
-#include "devtools/self_play/errand.h"
 #include "devtools/self_play/judge_item.h"
+#include "devtools/self_play/use_errand.h"
 #include "engine/scenes/scene.h"
-#include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "npcs/packages/offer_ui.h"
@@ -9,25 +8,8 @@
 #include "ui/ui_root.h"
 
 namespace {
-// It opens the box of a room, unless that takes too long.
-class OpenBox : public Errand {
-    static constexpr float kPatience = 25;   // seconds
-    static constexpr float kAtTheBox = 1.5f; // units
-
-    void EnterRoom() override { spent_ = 0; }
-
-    bool Play(Bot& bot) override {
-        const Ref<Package> box = FindFirstIn<Package>(Scenes::Active());
-        if (!box || box->isGoingToBeDestroyed || spent_ > kPatience) return false;
-        spent_ += Time::Delta();
-        if (box->showGUI)
-            bot.controls.Tap("Use2");
-        else if (bot.pilot.GoTo(box->Position(), kAtTheBox) == Pilot::Trip::NoWay)
-            spent_ = INFINITY;
-        return true;
-    }
-
-    float spent_ = 0;
+class OpenBox : public UseErrand {
+    Ref<InteractableItem> Find(const Bot&) override { return FindFirstIn<Package>(Scenes::Active()); }
 };
 ERRAND(OpenBox, Urgency::Fetch)
 

@@ -1,7 +1,6 @@
-#include "devtools/self_play/errand.h"
 #include "devtools/self_play/judge_item.h"
+#include "devtools/self_play/use_errand.h"
 #include "engine/scenes/scene.h"
-#include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "npcs/shops/basic_golden_ink_npc_ui.h"
@@ -12,27 +11,12 @@
 
 namespace {
 // It looks once at what each seller has to offer.
-class VisitSeller : public Errand {
-    static constexpr float kPatience = 25;      // seconds
-    static constexpr float kAtTheSeller = 1.5f; // units
+class VisitSeller : public UseErrand {
     static constexpr std::string_view kSellers[] = {"PackageShop",         "BasicNpcPackage", "PackageChest",
                                                     "PackageMonk",         "PackageDevil",    "PackageChallenge",
                                                     "PackageLoadoutWeapon"};
 
-    void EnterRoom() override { spent_ = 0; }
-
-    bool Play(Bot& bot) override {
-        const Ref<InteractableItem> seller = FindSeller();
-        if (!seller || spent_ > kPatience) return false;
-        spent_ += Time::Delta();
-        if (seller->showGUI)
-            bot.controls.Tap("Use2");
-        else if (bot.pilot.GoTo(seller->Position(), kAtTheSeller) == Pilot::Trip::NoWay)
-            spent_ = INFINITY;
-        return true;
-    }
-
-    static Ref<InteractableItem> FindSeller() {
+    Ref<InteractableItem> Find(const Bot&) override {
         for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active())) {
             const bool sells = std::ranges::any_of(kSellers, [&](std::string_view name) {
                 const ClassInfo* seller = ClassInfo::Find(name);
@@ -42,8 +26,6 @@ class VisitSeller : public Errand {
         }
         return {};
     }
-
-    float spent_ = 0;
 };
 ERRAND(VisitSeller, Urgency::Fetch)
 

@@ -33,7 +33,8 @@ ERRAND(PassLastDoors, Urgency::Travel)
 // Death's portal would throw the run away.
 class DeclinePortal : public Errand {
     bool Play(Bot& bot) override {
-        const Ref<InteractableItemUI> window = World::FindInstance() && !bot.hero ? InteractableItemUI::Shown() : nullptr;
+        const Ref<InteractableItemUI> window =
+            World::FindInstance() && !bot.hero ? InteractableItemUI::Shown() : nullptr;
         if (!window || window->Class().name != "EpilogueWorldPortalUI") return false;
         bot.controls.Tap("Cancel");
         return true;
