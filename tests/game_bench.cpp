@@ -1,6 +1,7 @@
 #include "game_bench.h"
 
 #include "core/common_elements_loader.h"
+#include "core/game_data.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
 #include "devtools/quick_start.h"
@@ -69,6 +70,8 @@ void GameBench::StartRun(int book, int page) {
         Start(QuickStart::kQuickestRoom);
         Frames(2);
     }
+    // The author would shut the heroes in on their way through the page.
+    for (auto& fragment : GameData::FindInstance()->storyFragmentsList) fragment.visited = true;
     QuickStart::NewRun(book, page);
     if (!Until(IsPagePlayed)) throw GameError("the page did not open");
 }

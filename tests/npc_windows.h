@@ -98,8 +98,11 @@ inline const NpcWindow kNpcWindows[] = {
      }},
     {"ChestVote", "BallotChest", [](InteractableItem&) { GameOptions::FindInstance()->communityVotingDuration = 1; }},
     {"Author", "Author",
-     [](InteractableItem&) {
-         World::FindInstance()->isSketchbook = true;
+     [](InteractableItem& author) {
+         author.GetComponent<RoomClosing>()->hasBlockedEntrance = true; // it would pull the hero to an entrance
+         CurrentRoom()->hasNPC = NPCType::MrScrivo;
+         CurrentRoom()->isSketchPossible = false; // the look stays as it is set here
+         CurrentRoom()->isSketchActive = World::FindInstance()->isSketchbook = true;
          World::FindInstance()->storyLevel = nullptr;
          GameData::FindInstance()->lastStoryVariantIdx = GameData::StoryVariant::Tutorial;
      },

@@ -117,9 +117,9 @@ void CatalogueIsWhole(const std::map<std::string, Json>& templates, Faults& faul
         recorded.insert(record.value("itemGroup", int(ItemGroup::Other)));
     for (int group = 0; group < int(ItemGroup::NumGroups); ++group) {
         if (!filled.contains(group))
-            faults.list.push_back("the catalogue has no item of the group " + NameOf(ItemGroup(group)));
+            faults.list.push_back(Join("the catalogue has no item of ItemGroup number ", group));
         if (!recorded.contains(group))
-            faults.list.push_back("blueprintsStatusList of the profile lacks the group " + NameOf(ItemGroup(group)));
+            faults.list.push_back(Join("blueprintsStatusList of the profile lacks ItemGroup number ", group));
     }
     for (size_t kind = 0; kind < kKits.size(); ++kind)
         if (kits[kind] < kKitsOnSale)

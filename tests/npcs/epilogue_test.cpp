@@ -1,3 +1,4 @@
+#include "devtools/quick_start.h"
 #include "engine/time.h"
 #include "hazards/blockade_wall.h"
 #include "npc_windows.h"
@@ -130,7 +131,10 @@ TEST_F(EpilogueNpcsTest, LaterTheDoorsWaitForAllThreeBosses) {
 using AuthorTest = EpilogueNpcsTest;
 
 TEST_F(AuthorTest, HeKeepsHisRoomShutUntilHeWasHeard) {
-    game.StartRun();
+    game.Start(QuickStart::kQuickestRoom);
+    game.Frames(2);
+    QuickStart::NewRun(0, 0);
+    ASSERT_TRUE(game.Until(GameBench::IsPagePlayed));
     World& world = RunTools::TheWorld();
     RunTools::GoTo(game, world.levelsGrid.At(1, world.worldHeight - 1));
     const Ref<InteractableItem> author = FindFirstIn<InteractableItem>(Scenes::Active());
@@ -146,6 +150,9 @@ TEST_F(AuthorTest, HeKeepsHisRoomShutUntilHeWasHeard) {
     game.Press("Submit");
     game.Seconds(3);
     EXPECT_TRUE(Time::Scale() > 0 && !CurrentRoom()->hasBlockedEnterances && !(wall && wall->Object().IsActive()));
-    EXPECT_NE(CurrentRoom()->hasNPC, NPCType::MrScrivo);
+    Profile().Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    game.Seconds(1);
+    EXPECT_FALSE(FindFirstIn<InteractableItem>(Scenes::Active())) << "he does not come back";
 }
 }

@@ -299,13 +299,13 @@ TEST_P(NpcWindowTest, RandomPressesMakeNothingFromNothingAndLeaveTheGameRunning)
         game.Frames(2);
         ASSERT_TRUE(Time::Scale() > 0 && Hero()->isInControl && !Hero()->blockUseInput);
         // Who gives a challenge keeps the room shut while he waits for an answer, or for the outcome.
-        if (owner->GetComponent<PackageChallenge>() && !owner->isGoingToBeDestroyed) owner->OpenRoom();
+        if (owner && owner->GetComponent<PackageChallenge>() && !owner->isGoingToBeDestroyed) owner->OpenRoom();
         ASSERT_FALSE(CurrentRoom()->hasBlockedEnterances);
         const int ink = session.heroStats[StatsNames::InkDropped] - dropped;
         ASSERT_LE(ink, GetParam().mostInk);
         ASSERT_LE(countItems() - items, ink > 0 ? 0 : GetParam().mostItems);
         ASSERT_GE(session.goldenInk, 0);
-        DestroyNow(Item(owner->Object()));
+        if (owner) DestroyNow(Item(owner->Object()));
         for (const Item& trinket : Hero()->inventory->GetAllItemsOfTypeOther()) Hero()->inventory->Remove(trinket);
     }
 }

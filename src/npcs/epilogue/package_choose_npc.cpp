@@ -42,6 +42,7 @@ public:
         chosenNPC = npc;
         epilogueChooseNpcui = parent;
         UpdateNPCName();
+        Update(); // the window selects its first usable button before the next frame
     }
     void UpdateNPCName() const { text->text = LocalizedText("NPC.Name." + NameOf(chosenNPC)); }
     void OnClickChooseNpcAndOpenPackage();
