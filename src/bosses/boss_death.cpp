@@ -3,6 +3,7 @@
 #include "combat/combo_system.h"
 #include "combat/damage/deal_damage_on_contact.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/destroyable_boss_ammo.h"
 #include "common/activators.h"
@@ -88,6 +89,7 @@ void BossStateMachine::EndAttacks(bool sparesBeamTraps) const {
         shot->ShowSpark();
         shot->DestroyMe();
     }
+    for (const Ref<Firearm>& gun : GetComponentsInChildren<Firearm>()) gun->shoot = false; // announced, not yet fired
     DisableDamageColliders();
 }
 

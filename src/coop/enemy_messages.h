@@ -164,7 +164,9 @@ struct MachineSyncMessage : Message<MachineSyncMessage> {
     static void Send(const PersistentObject& persistentObject);
     void Process() override;
 };
-struct TankPathSyncMessage : Message<TankPathSyncMessage> {};
+struct TankPathSyncMessage : Message<TankPathSyncMessage> {
+    void Process() override; // in bosses/factory/boss_tank_02.cpp
+};
 struct DoorsEnemyExitMessage : Message<DoorsEnemyExitMessage> {
     int userPlayerIndex = 0;
     Vec2 doorPosition;

@@ -1,0 +1,89 @@
+#include "bosses/factory/minigun_burst.h"
+#include "combat/firearm.h"
+#include "engine/animation/animator.h"
+#include "engine/random.h"
+#include "engine/time.h"
+
+// A gunship that hovers above the hero. After a few bursts of its minigun it empties its bomb rack.
+class BossHeli01StateMachine : public BossStateMachine {
+    static constexpr float kMinigunTurns = 360, kMinigunSwing = 45; // degrees a second, and to each side
+
+public:
+    Ref<Firearm> minigunFirearm; // hangs down at rest
+    std::vector<Ref<Firearm>> rocketsFirearm;
+    FIELDS(minigunFirearm, rocketsFirearm)
+    NEEDS("animator parameters: Shoot")
+
+    bool isShooting = false;
+
+    void Start() override {
+        AddState(Add<StateInactive>(*this));
+        AddState(Add<StateShooting>(*this));
+        AddState(Add<StateShooting2>(*this));
+        BossStateMachine::Start();
+    }
+
+    void Update() override {
+        BossStateMachine::Update();
+        if (!isShooting)
+            FirearmRotation(*minigunFirearm, TargetCenter() - Vec2(minigunFirearm->firePoint->Position()),
+                            kMinigunTurns);
+    }
+
+    void OnKill() override {
+        BossStateMachine::OnKill();
+        Shift<StateInactive>();
+    }
+
+private:
+    struct StateInactive : StateOf<BossHeli01StateMachine> {
+        using StateOf::StateOf;
+        int shootingTimer = 4; // bursts until the bombs
+
+        void OnEnter(State* previousState) override {
+            shootingTimer = dynamic_cast<StateShooting2*>(previousState) ? Random(2, 4) : shootingTimer - 1;
+        }
+        void Update() override {
+            if (!machine.HasWaited(0.3f * machine.Calm() + 0.2f)) return;
+            shootingTimer < 1 ? machine.Choose<StateShooting2>() : machine.Choose<StateShooting>();
+        }
+    };
+
+    struct StateShooting : MinigunBurst {
+        explicit StateShooting(BossHeli01StateMachine& boss)
+            : MinigunBurst(boss, boss.minigunFirearm, 18, 2), gunship(boss) {}
+        BossHeli01StateMachine& gunship;
+
+        void OnShot() override { gunship.isShooting = true; }
+        void OnLeave(State*) override { gunship.isShooting = false; }
+    };
+
+    // All bombs drop at once.
+    struct StateShooting2 : StateOf<BossHeli01StateMachine> {
+        using StateOf::StateOf;
+        float shootingSpeed = 0; // seconds that it takes
+
+        void OnEnter(State*) override {
+            shootingSpeed = machine.Slowness() * (machine.IsFrozen() ? 2.f : 1.f);
+            for (const Ref<Firearm>& rack : machine.rocketsFirearm) {
+                rack->minSpeed = 1;
+                rack->maxSpeed = 3;
+                rack->shootingDirection = {0, -1};
+            }
+        }
+        void Update() override {
+            if (AfterOnce(shootingSpeed / 2 / Pace())) machine.animator->SetTrigger("Shoot");
+            if (AfterOnce((shootingSpeed / 2 + 0.1f) / Pace()))
+                for (const Ref<Firearm>& rack : machine.rocketsFirearm) rack->InitShoot();
+            if (After((shootingSpeed + 0.1f) / Pace())) Shift<StateInactive>();
+        }
+    };
+
+    static void FirearmRotation(const Firearm& firearm, Vec2 direction, float rotationSpeed) {
+        const float angle = direction.Angle();
+        const Rotation wanted(std::clamp(angle < 0 ? angle + 90 : 45 - angle, -kMinigunSwing, kMinigunSwing));
+        SceneObject& gun = firearm.Object();
+        gun.SetLocalRotation(gun.LocalRotation().Toward(wanted, rotationSpeed * Time::Delta()));
+    }
+};
+COMPONENT(BossHeli01StateMachine)

@@ -1,0 +1,42 @@
+#include "bosses/boss_state_machine_2.h"
+#include "combat/firearm.h"
+#include "engine/time.h"
+
+// A bomber that scatters bombs from its wings, and drops a heavy one by the clock whatever else it does.
+class BossHeli02StateMachine : public BossStateMachine2 {
+public:
+    std::vector<Ref<Firearm>> wingsBombsFirearmsOutside, wingsBombsFirearmsInside;
+    Ref<Firearm> mainBomFirearm;
+    float timeToMainBomb = 2; // seconds
+    FIELDS(wingsBombsFirearmsOutside, wingsBombsFirearmsInside, mainBomFirearm, timeToMainBomb)
+
+    float timeToMainBombNow = 0;
+
+    void Start() override {
+        AddState(Add<StateInactive>(*this));
+        Add<StateShooting>(*this, Scattering(wingsBombsFirearmsOutside));
+        Add<StateShooting2>(*this, Scattering(wingsBombsFirearmsInside));
+        timeToMainBombNow = timeToMainBomb;
+        mainBomFirearm->shootingDirection = {0, -1};
+        BossStateMachine2::Start();
+    }
+
+    void Update() override {
+        BossStateMachine2::Update();
+        timeToMainBombNow -= Time::Delta() * Pace();
+        if (timeToMainBombNow >= 0) return;
+        mainBomFirearm->InitShoot();
+        timeToMainBombNow = timeToMainBomb;
+    }
+
+private:
+    static Volleys Scattering(const std::vector<Ref<Firearm>>& racks) {
+        return {.firearms = racks,
+                .aimType = Volleys::AimType::RandomDirection,
+                .minNumBulletsInRow = 1,
+                .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
+                .angleType = Volleys::BulletsAngleType::GivenAngle,
+                .minSpeed = 2};
+    }
+};
+COMPONENT(BossHeli02StateMachine)

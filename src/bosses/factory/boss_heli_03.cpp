@@ -1,0 +1,89 @@
+#include "bosses/boss_state_machine_2.h"
+#include "bosses/move_to_point.h"
+#include "combat/firearm.h"
+#include "engine/animation/animator.h"
+#include "engine/random.h"
+
+// A helicopter with rockets at its sides and a bomb bay. Below half of its health the bay stays open, and every second
+// attack is a bomb.
+class BossHeli03StateMachine : public BossStateMachine2 {
+public:
+    bool isRotatingToPlayer = false; // it aims with its whole body, and not with the rockets
+    float angleRotationLimit = 0, angleRotatationDivider = 1;
+    float minMovementSpeed = 0.27f, maxMovementSpeed = 0.4f; // flights a second
+    Ref<Animator> mainAnimator;
+    Ref<Firearm> bombFirearm;
+    Ref<SceneObject> secondBombFirepoint;
+    Ref<Animator> bombDoorsAnimator;
+    std::vector<Ref<Firearm>> sideRocketsFirearms;
+    std::vector<Ref<SceneObject>> secondFirepointsList;
+    int bulletSpeed = 12, numberOfBullets = 1;
+    Ref<MoveToPoint> moveToPoint;
+    FIELDS(isRotatingToPlayer, angleRotationLimit, angleRotatationDivider, minMovementSpeed, maxMovementSpeed,
+           mainAnimator, bombFirearm, secondBombFirepoint, bombDoorsAnimator, sideRocketsFirearms, secondFirepointsList,
+           bulletSpeed, numberOfBullets, moveToPoint)
+    NEEDS("mainAnimator parameters: Attack", "bombDoorsAnimator parameters: Open")
+
+    void Start() override {
+        using enum Volleys::AimType;
+        AddState(Add<StateInactive>(*this));
+        Add<StateShooting2>(*this, Volleys{.firearms = {bombFirearm},
+                                           .aimType = InFrontOfSelf,
+                                           .secondFirePoints = {secondBombFirepoint},
+                                           .minNumBulletsInRow = 1,
+                                           .minSpeed = 2});
+        Add<StateShooting>(*this, Volleys{.firearms = sideRocketsFirearms,
+                                          .aimType = isRotatingToPlayer ? InFrontOfSelf : ToPlayer,
+                                          .secondFirePoints = secondFirepointsList,
+                                          .minNumBulletsInRow = 1,
+                                          .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
+                                          .startNumberOfBullets = numberOfBullets,
+                                          .angleType = Volleys::BulletsAngleType::GivenAngle,
+                                          .minSpeed = bulletSpeed});
+        stateInactive = &typeid(StateInactive);
+        BossStateMachine2::Start();
+    }
+
+    void Update() override {
+        BossStateMachine2::Update();
+        // The speed feeds on itself, so it tips from the least to the most as the rage passes 0.1.
+        float& speed = moveToPoint->cosinusSpeedModifier;
+        speed = std::clamp(speed * rageFactor * 10, minMovementSpeed, maxMovementSpeed);
+        if (isRotatingToPlayer)
+            RotateTransformToPlayer(angleRotationLimit, float(headRotatationSpeed), angleRotatationDivider);
+    }
+
+    void OnStateChange(State* previousState, State* nextState) override {
+        BossStateMachine2::OnStateChange(previousState, nextState);
+        if (!dynamic_cast<StateInactive*>(previousState)) return;
+        if (dynamic_cast<StateShooting*>(nextState)) mainAnimator->SetTrigger("Attack");
+        if (dynamic_cast<StateShooting2*>(nextState)) bombDoorsAnimator->SetBool("Open", true);
+    }
+
+private:
+    struct StateInactive : StateOf<BossHeli03StateMachine> {
+        using StateOf::StateOf;
+        int shootingTimer = 4; // rocket attacks until the bomb
+        State* prevState = nullptr;
+
+        bool HasBombed() const { return dynamic_cast<StateShooting2*>(prevState); }
+
+        void OnEnter(State* previousState) override {
+            prevState = previousState;
+            if (!HasBombed()) {
+                --shootingTimer;
+            } else if (machine.HealthShare() > 0.5f) {
+                shootingTimer = Random(1, 4);
+                machine.bombDoorsAnimator->SetBool("Open", false);
+            } else {
+                shootingTimer = 1;
+            }
+        }
+        void Update() override {
+            if (!machine.canShoot || !machine.HasWaited(0.6f * machine.Calm() + 0.1f + (HasBombed() ? 0.6f : 0)))
+                return;
+            shootingTimer < 1 ? machine.Choose<StateShooting2>() : machine.Choose<StateShooting>();
+        }
+    };
+};
+COMPONENT(BossHeli03StateMachine)

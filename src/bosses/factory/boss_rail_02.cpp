@@ -1,0 +1,116 @@
+#include "bosses/factory/minigun_burst.h"
+#include "combat/firearm.h"
+#include "common/position_history.h"
+#include "enemies/railgun.h"
+#include "engine/animation/animator.h"
+#include "engine/audio/sound_event_emitter.h"
+#include "engine/random.h"
+#include "engine/time.h"
+
+// A carriage with two turrets. After a few bursts of the minigun come beams, until it tosses for rockets instead.
+class BossRail02StateMachine : public BossStateMachine {
+    static constexpr float kAimsLate = 0.25f;  // seconds
+    static constexpr float kSlowedByBeams = 4; // divides the main turret's speed
+
+public:
+    Ref<SceneObject> mainTurret, minigunTurret;                           // both point left at rest
+    float mainTurretRotationSpeed = 40, minigunTurretRotationSpeed = 100; // degrees a second
+    std::vector<Ref<Animator>> rocketCannonsAnimators;                    // one for each gun on the main turret
+    Ref<Animator> minigunAnimator;
+    Ref<SoundEventEmitter> rocketEventEmitter;
+    std::vector<Ref<Railgun>> railGuns;
+    FIELDS(mainTurret, mainTurretRotationSpeed, rocketCannonsAnimators, minigunTurret, minigunTurretRotationSpeed,
+           minigunAnimator, rocketEventEmitter, railGuns)
+    NEEDS("rocketCannonsAnimators parameters: Shoot", "minigunAnimator parameters: Shoot")
+
+    Ref<Firearm> minigunFirearm;
+    std::vector<Ref<Firearm>> rocketsFirearm;
+
+    void Start() override {
+        minigunFirearm = minigunTurret->GetComponentInChildren<Firearm>();
+        rocketsFirearm = mainTurret->GetComponentsInChildren<Firearm>();
+        AddState(Add<StateInactive>(*this));
+        AddState(Add<StateShooting>(*this));
+        AddState(Add<StateShooting2>(*this));
+        AddState(Add<StateShooting3>(*this));
+        BossStateMachine::Start();
+    }
+
+    void Update() override {
+        BossStateMachine::Update();
+        TurretToPlayerRotation(*mainTurret, mainTurretRotationSpeed);
+        TurretToPlayerRotation(*minigunTurret, minigunTurretRotationSpeed);
+    }
+
+private:
+    struct StateInactive : StateOf<BossRail02StateMachine> {
+        using StateOf::StateOf;
+        int shootingTimer = 4; // bursts until a heavy attack
+
+        void OnEnter(State* previousState) override {
+            shootingTimer = dynamic_cast<StateShooting2*>(previousState) ? Random(2, 4) : shootingTimer - 1;
+        }
+        void Update() override {
+            if (!machine.HasWaited(0.3f * machine.Calm() + 0.1f)) return;
+            if (shootingTimer >= 1) return machine.Choose<StateShooting>();
+            Random(0, 2) == 0 ? machine.Choose<StateShooting3>() : machine.Choose<StateShooting2>();
+        }
+    };
+
+    struct StateShooting : MinigunBurst {
+        explicit StateShooting(BossRail02StateMachine& boss)
+            : MinigunBurst(boss, boss.minigunFirearm, 20, 4), recoil(boss.minigunAnimator) {}
+        Ref<Animator> recoil;
+
+        void OnShot() override { recoil->SetTrigger("Shoot"); }
+    };
+
+    // One rocket from each launcher, along its barrel.
+    struct StateShooting2 : StateOf<BossRail02StateMachine> {
+        using StateOf::StateOf;
+        float shootingSpeed = 0; // seconds that it takes
+
+        void OnEnter(State*) override {
+            shootingSpeed = machine.Slowness() * (machine.IsFrozen() ? 2.f : 1.f);
+            for (const Ref<Firearm>& launcher : machine.rocketsFirearm) {
+                launcher->minSpeed = 25;
+                launcher->maxSpeed = 30;
+            }
+        }
+        void Update() override {
+            for (const Ref<Firearm>& launcher : machine.rocketsFirearm)
+                launcher->shootingDirection = Vec2(launcher->firePoint->Position() - launcher->Position()).Unit();
+            if (AfterOnce((shootingSpeed / 2 + 0.1f) / Pace())) machine.FireRockets();
+            if (After((shootingSpeed + 0.1f) / Pace())) Shift<StateInactive>();
+        }
+    };
+
+    // The beams, which sweep slowly after the hero.
+    struct StateShooting3 : StateOf<BossRail02StateMachine> {
+        using StateOf::StateOf;
+
+        void OnEnter(State*) override {
+            for (const Ref<Railgun>& railgun : machine.railGuns) railgun->InitShoot();
+            machine.mainTurretRotationSpeed /= kSlowedByBeams;
+        }
+        void Update() override {
+            if (!machine.railGuns.at(0)->isShooting) Shift<StateInactive>();
+        }
+        void OnLeave(State*) override { machine.mainTurretRotationSpeed *= kSlowedByBeams; }
+    };
+
+    void FireRockets() const {
+        rocketEventEmitter->Play();
+        for (size_t i = 0; i < rocketsFirearm.size(); ++i) {
+            rocketsFirearm[i]->InitShoot();
+            rocketCannonsAnimators.at(i)->SetTrigger("Shoot");
+        }
+    }
+
+    void TurretToPlayerRotation(SceneObject& turret, float rotationSpeed) const {
+        const Vec2 way = TargetPlace(kAimsLate) - Vec2(GetComponent<PositionHistory>()->GetPosition(kAimsLate));
+        turret.SetLocalRotation(
+            turret.LocalRotation().Toward(Rotation(way.Angle() + 180), rotationSpeed * Time::Delta()));
+    }
+};
+COMPONENT(BossRail02StateMachine)
