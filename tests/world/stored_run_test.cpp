@@ -35,6 +35,8 @@ protected:
 
     // Through some rooms, hurting and killing on the way.
     void Roam(int rooms) {
+        // A sketch trap's room loses its enemies when a run is continued, so no two descriptions of it would agree.
+        for (const World::Room& room : TheWorld().RoomsOfGrid()) room->isSketchTrapLevel = false;
         for (; rooms > 0; --rooms) {
             const std::vector<World::Room> around = RoomsNextTo(*CurrentRoom());
             GoTo(game, RandomOf(around));
