@@ -112,6 +112,18 @@ void ChosenPathPointMessage::Process() {
             if ((point->Position() - pointPosition).Length() < kSamePlace) flight->nextPoint = point;
 }
 
+void HeadAnimationSyncMessage::Send(const SyncedObject& syncedObject) {
+    SendValues(syncedObject.objectID, syncedObject.GetComponent<DamageableObjectBase>()->headAnimator->StateTime());
+}
+
+void HeadAnimationSyncMessage::Process() {
+    const Ref<SyncedObject> object = FindSyncedObject(objectID);
+    const Ref<DamageableObjectBase> body = object ? object->GetComponent<DamageableObjectBase>() : nullptr;
+    if (!body || !body->headAnimator || !std::isfinite(animationProgress) || animationProgress < 0) return;
+    Animator& head = *body->headAnimator;
+    head.Play(head.State().name, 0, std::fmod(animationProgress, 1.f)); // the time of a loop goes on past 1
+}
+
 void RandomValuesMessage::Send(const SyncedObject& syncedObject) {
     SendValues(syncedObject.objectID, syncedObject.syncedRandomValues);
 }
@@ -123,6 +135,7 @@ void RandomValuesMessage::Process() {
 MESSAGE(BossFightStartedMessage, 51, ActsOn::Client)
 MESSAGE(BossStateChangedMessage, 52, ActsOn::Client)
 MESSAGE(EnemyTargetChangedMessage, 53, ActsOn::Client)
+MESSAGE(HeadAnimationSyncMessage, 55, ActsOn::Client)
 MESSAGE(RandomValuesMessage, 56, ActsOn::Client)
 MESSAGE(ChosenBossFirearmMessage, 90, ActsOn::Client)
 MESSAGE(ChosenPathPointMessage, 92, ActsOn::Client)

@@ -140,6 +140,8 @@ struct HeadAnimationSyncMessage : Message<HeadAnimationSyncMessage> {
     int objectID = 0;
     float animationProgress = 0;
     FIELDS(objectID, animationProgress)
+    static void Send(const SyncedObject& syncedObject);
+    void Process() override;
 };
 struct FinalBossFightProgressMessage : Message<FinalBossFightProgressMessage> {
     int objectID = 0, actualStoryPart = 0, displayedStoryFragmentIndex = 0, endDisplayedStoryFragmentIndex = 0;

@@ -1,0 +1,34 @@
+#include "bosses/jungle/mini_boss.h"
+
+#include "combat/firearm.h"
+#include "engine/animation/animator.h"
+#include "hero/platformer_character_2d.h"
+
+namespace MiniBoss {
+constexpr float kLeastSpacing = 0.25f; // seconds
+constexpr float kLashesWithin = 5;     // units
+
+float Chilled(const BossStateMachine& boss, float seconds) {
+    return boss.IsFrozen() ? 2 * seconds : seconds;
+}
+
+float Spacing(const BossStateMachine& boss, float seconds) {
+    return std::max(kLeastSpacing, Chilled(boss, seconds));
+}
+
+void Aim(const BossStateMachine& boss, Firearm& gun) {
+    gun.shootingDirection = boss.TargetCenter() - Vec2(gun.firePoint->Position());
+}
+
+void SetSpeed(Firearm& gun, float slowest, int range) {
+    gun.minSpeed = int(slowest);
+    gun.maxSpeed = gun.minSpeed + range;
+}
+
+void LashOutIfClose(const BossStateMachine& boss) {
+    if (Vec2(boss.player->Position() - boss.Position()).Length() < kLashesWithin)
+        boss.animator->SetTrigger("AttackClose");
+    else
+        boss.animator->ResetTrigger("AttackClose");
+}
+}

@@ -1,0 +1,202 @@
+// The two great sundews.
+#include "bosses/jungle/mini_boss.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "combat/projectiles/spawn_object_on_collision.h"
+#include "coop/enemy_messages.h"
+#include "core/session_data.h"
+#include "engine/audio/sound_event_emitter.h"
+#include "engine/scenes/scene.h"
+#include "hero/platformer_character_2d.h"
+
+// A plant that spits from its head and sows helpers, which end with it. The `headAnimator` of its damage model swings
+// the stalk on which it sits.
+class SundewBoss : public BossStateMachine {
+public:
+    Ref<Firearm> headFirearm, seedsFirearm;
+    Ref<SoundEventEmitter> soundChangeDirectionEventEmitter;
+    FIELDS(headFirearm, seedsFirearm, soundChangeDirectionEventEmitter)
+    NEEDS("animator parameters: Attack_01")
+
+    void Update() override {
+        BossStateMachine::Update();
+        if (animator->HasParameter("AttackClose")) MiniBoss::LashOutIfClose(*this);
+        const float sign = damageableObject->averageVelocity.x < 0 ? -1 : 1;
+        if (std::exchange(lastFrameVelocitySign, sign) != sign && bossFightStarted)
+            soundChangeDirectionEventEmitter->Play();
+        if (Decides()) HeadAnimationSyncMessage::Send(*damageableObject);
+    }
+
+    // The helpers die first: the base disables this component, which would take them away without a reward.
+    void OnKill() override {
+        for (const Ref<DamageableObjectEnemy>& helper : Helpers())
+            if (player && player->isDead)
+                Destroy(helper->Object());
+            else
+                helper->Kill({}, damageableObject->lastDamageSourcePlatformerCharacter2D);
+        BossStateMachine::OnKill();
+    }
+
+    void OnDestroyCustom() override {
+        if (const Ref<SceneObject> remains = FindObject("BossSundew_Gib_Base")) TurnRemains(*remains);
+        BossStateMachine::OnDestroyCustom();
+    }
+
+    void Disabled() override {
+        if (!player || !SessionData::FindInstance()) return; // it never fought, or the run is over
+        for (const Ref<SpawnObjectOnCollision>& seed : FindAll<SpawnObjectOnCollision>())
+            if (seed->Object().tag == "EnemyAmmo") seed->Object().SetActive(false); // back to its pool
+        for (const Ref<DamageableObjectEnemy>& helper : Helpers()) {
+            if (helper->Object().IsDoomed()) continue;
+            helper->DestroyMe();
+            Destroy(helper->Object());
+        }
+    }
+
+protected:
+    static constexpr int kSeedSpeed = 15, kSeedSpeedRange = 5; // units a second
+
+    virtual void TurnRemains(SceneObject&) const {}      // so that they stand as the stalk stood
+    float Pause() const { return 0.1f + 0.3f * Calm(); } // seconds
+
+    void Fire(Firearm& gun) const {
+        gun.InitShoot();
+        attackEvent->Play();
+    }
+
+    // Spits, and pauses after a rest of so many shots.
+    template <class Boss, int kRest> struct Spitting : MiniBoss::Burst<Boss> {
+        using MiniBoss::Burst<Boss>::Burst;
+        void Update() override {
+            Boss& plant = this->machine;
+            MiniBoss::Aim(plant, *plant.headFirearm);
+            if (this->IsShotDue()) {
+                plant.Fire(*plant.headFirearm);
+                plant.animator->SetTrigger("Attack_01");
+            }
+            if (this->HasRested(kRest)) plant.Shift(0);
+        }
+    };
+
+    // Throws a seed after half of `shootingSpeed`.
+    struct Sowing : StateOf<SundewBoss> {
+        using StateOf::StateOf;
+        float shootingSpeed = 0; // seconds
+
+        void Prepare(float seconds) {
+            shootingSpeed = MiniBoss::Chilled(machine, seconds);
+            MiniBoss::SetSpeed(*machine.seedsFirearm, kSeedSpeed, kSeedSpeedRange);
+        }
+        void Sow(AnimatorName trigger, float rest) {
+            Firearm& gun = *machine.seedsFirearm;
+            MiniBoss::Aim(machine, gun);
+            gun.shootingDirection = gun.shootingDirection.Unit();
+            if (AfterOnce(shootingSpeed / 2 / Pace())) machine.animator->SetTrigger(trigger);
+            if (AfterOnce((shootingSpeed / 2 + MiniBoss::kFirstShot) / Pace())) machine.Fire(gun);
+            if (After((shootingSpeed + rest) / Pace())) machine.Shift(0);
+        }
+    };
+
+private:
+    std::vector<Ref<DamageableObjectEnemy>> Helpers() const {
+        std::vector<Ref<DamageableObjectEnemy>> enemies = FindAllIn<DamageableObjectEnemy>(Object().GetScene());
+        std::erase_if(enemies, [](const Ref<DamageableObjectEnemy>& enemy) {
+            return enemy->isDead || enemy->isBoss || enemy->GetComponentInParent<BossStateMachine>(true) ||
+                   DamageInfo::IsPassiveObject(enemy->damageInfo.source);
+        });
+        return enemies;
+    }
+
+    float lastFrameVelocitySign = 0;
+};
+COMPONENT(SundewBoss)
+
+// Spits one wide fan at a time.
+class BossSundew01StateMachine : public SundewBoss {
+public:
+    Ref<SceneObject> rootTransform;
+    FIELDS(rootTransform)
+    NEEDS("animator parameters: AttackClose")
+
+    void Start() override {
+        Add<StateInactive>(*this);
+        Add<StateShooting>(*this);
+        Add<StateShooting2>(*this);
+        SundewBoss::Start();
+    }
+
+private:
+    struct StateShooting : Spitting<BossSundew01StateMachine, 3> {
+        using Spitting::Spitting;
+        void OnEnter(State*) override {
+            Firearm& gun = *machine.headFirearm;
+            MiniBoss::Aim(machine, gun);
+            MiniBoss::SetSpeed(gun, 4 / machine.Slowness() + 12);
+            gun.numberOfBullets = Round(machine.rageFactor + 8 * machine.healthFactor + 8);
+            shootingSpeed = MiniBoss::Spacing(machine, machine.Slowness() / 2.5f);
+            numBullets = 1;
+        }
+    };
+
+    struct StateShooting2 : Sowing {
+        using Sowing::Sowing;
+        void OnEnter(State*) override { Prepare(machine.Slowness()); }
+        void Update() override { Sow("Attack_01", MiniBoss::kFirstShot); }
+    };
+
+    struct StateInactive : MiniBoss::CountingPause<BossSundew01StateMachine, StateShooting, StateShooting2> {
+        using CountingPause::CountingPause;
+        void Update() override { AttackAfter(machine.Pause()); }
+    };
+
+    void TurnRemains(SceneObject& remains) const override {
+        if (const Ref<SceneObject> stalk = rootTransform->FindChild("Graphic"))
+            remains.SetLocalRotation(stalk->LocalRotation());
+    }
+};
+COMPONENT(BossSundew01StateMachine)
+
+// Spits bursts.
+class BossSundew02StateMachine : public SundewBoss {
+    static constexpr float kInitialDelay = 1.1f, kRestAfterSeed = 0.5f; // seconds
+
+public:
+    NEEDS("animator parameters: Attack_02")
+
+    void Start() override {
+        Add<StateInactive>(*this);
+        Add<StateShooting>(*this);
+        Add<StateShooting2>(*this);
+        SundewBoss::Start();
+    }
+
+private:
+    struct StateShooting : Spitting<BossSundew02StateMachine, 1> {
+        using Spitting::Spitting;
+        void OnEnter(State*) override {
+            MiniBoss::Aim(machine, *machine.headFirearm);
+            MiniBoss::SetSpeed(*machine.headFirearm, 8 / machine.Slowness() + 8, 4);
+            shootingSpeed = MiniBoss::Spacing(machine, machine.Slowness() / 2);
+            numBullets = Round(machine.rageFactor + 2 * machine.healthFactor + 3);
+        }
+    };
+
+    struct StateShooting2 : Sowing {
+        using Sowing::Sowing;
+        void OnEnter(State*) override {
+            Prepare(0.6f + 0.5f * (1 - machine.rageFactor) + 0.2f * (1 - machine.healthFactor));
+        }
+        void Update() override { Sow("Attack_02", kRestAfterSeed); }
+    };
+
+    struct StateInactive : MiniBoss::CountingPause<BossSundew02StateMachine, StateShooting, StateShooting2> {
+        using CountingPause::CountingPause;
+        void Update() override { AttackAfter((isFirst ? kInitialDelay : 0) + machine.Pause()); }
+    };
+
+    void TurnRemains(SceneObject& remains) const override {
+        if (const Ref<SceneObject> stalk = Object().Parent()->FindChild("Base_01"))
+            remains.SetWorldRotation(stalk->WorldRotation());
+    }
+};
+COMPONENT(BossSundew02StateMachine)
