@@ -94,3 +94,4 @@ public:
 
 // True for a room that may hold the target of a contract.
 bool SuitsContract(const Level& room);
+bool HasPossibleTarget(const Level& room); // among the enemies that it has now

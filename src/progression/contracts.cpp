@@ -47,6 +47,10 @@ bool SuitsContract(const Level& room) {
            !room.forceNoEnemies && room.hasNPC != NPCType::General && room.hasNPC != NPCType::ChaosPackageMonster;
 }
 
+bool HasPossibleTarget(const Level& room) {
+    return std::ranges::any_of(room.enemiesOnLevel, [](const auto& enemy) { return enemy && MayBeTarget(*enemy); });
+}
+
 void ContractKillChallengeComponent::Update() {
     TimedChallengeComponent::Update();
     if (chosenChallenge->isCompleted) gotTarget = false;

@@ -18,6 +18,7 @@
 #include "ui/challenge_views.h"
 #include "ui/gameplay_tools.h"
 #include "world/generator/room_names.h"
+#include "world/variants/replace_prefab.h"
 
 #include <gtest/gtest.h>
 
@@ -66,7 +67,9 @@ protected:
         return FindFirstIn<PackageGeneral>(Scenes::Active());
     }
     void AcceptFrom(const PackageGeneral& general) {
-        Hero()->SetPosition(general.Position());
+        game.Seconds(0.5f); // until he has come in
+        Hero()->ResetMovement();
+        Hero()->SetPosition(general.Position() + Vec3(0, 0.3f));
         game.Seconds(0.3f);
         Answer();
     }
@@ -148,8 +151,11 @@ TEST_F(ChallengeTest, TurningThePageFailsWhatIsOpenAndOpensEveryCarriedReward) {
     for (const Type type : {Type::PageCombo, Type::ContractKill})
         GameplayTools::GenerateChallengeReward(Hero(), false, 300, &Record(type));
     RunTools::LeavePage(game);
-    for (int screens = 0; screens < 3 && RunTools::TheWorld().worldSubIndex == 0; ++screens)
-        RunTools::PressOnToNextPage(game); // it also returns between two rewards
+    while (RunTools::TheWorld().worldSubIndex == 0 && Time::Now() < 60) {
+        game.Press("Submit");
+        game.Frames(10);
+    }
+    RunTools::PressOnToNextPage(game);
     game.Frames(3);
     ASSERT_EQ(Outcomes().size(), 1u);
     EXPECT_TRUE(Outcomes()[0].challengeFailed && !Record(Type::PageStompKills).isUnlocked);
@@ -254,6 +260,7 @@ TEST_F(ChallengeTest, TheArenaTakesBackItsInkAndAllowsThreeAttempts) {
     for (int attempt = 1; attempt <= PackageGeneral::kAttempts; ++attempt) {
         const int ink = Profile().ink();
         AcceptFrom(*general);
+        Hero()->isInvulnerable = true;
         game.Seconds(1.2f * float(attempt)); // with enemies still on their way, and with some there
         EXPECT_TRUE(CurrentRoom()->hasBlockedEnterances);
         Hero()->ConsumeInk(40, false);
@@ -268,6 +275,7 @@ TEST_F(ChallengeTest, TheArenaTakesBackItsInkAndAllowsThreeAttempts) {
 
 TEST_F(ChallengeTest, AHitOrTheClockEndsTheRaceAtItsStart) {
     const Ref<PackageGeneral> general = MeetGeneral(kSpeedCourse);
+    EXPECT_EQ(FindAllIn<ReplaceFollowPathObject>(Scenes::Active()).size(), 3u); // other rooms of his lose their saws
     for (const bool isHit : {true, false}) {
         AcceptFrom(*general);
         Hero()->SetPosition(FindObject("Marker1")->Position());

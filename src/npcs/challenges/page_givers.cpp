@@ -45,6 +45,11 @@ std::vector<IntPair> CellsForATarget() {
             if (const World::Room room = world.GetLevelFromGridPosition({float(x), float(y)});
                 room && SuitsContract(*room) && !room->isGoldLevel)
                 cells.emplace_back(x, y);
+    // A contract in a room without a fit enemy could only run out.
+    const auto isEmpty = [&](IntPair cell) {
+        return !HasPossibleTarget(*world.levelsGrid.At(cell.first, cell.second));
+    };
+    if (!std::ranges::all_of(cells, isEmpty)) std::erase_if(cells, isEmpty);
     return cells;
 }
 
