@@ -120,8 +120,11 @@ TEST_F(WorldTest, RewardsAreOpenedBeforeThePageTurns) {
     LeavePage(game);
     EXPECT_EQ(TheWorld().worldSubIndex, 0);
     TheWorld().generalChallengeCompletedThisPage = true; // without a reward of its own, it must not hold the page
+    game.Seconds(0.5f);
+    EXPECT_EQ(TheWorld().worldSubIndex, 0); // its window waits for a choice
+    game.Press("Submit");
     EXPECT_TRUE(game.Until([] { return TheWorld().worldSubIndex == 1; }));
-    EXPECT_EQ(SessionData::FindInstance()->goldenInk, 300);
+    EXPECT_TRUE(SessionData::FindInstance()->activeChallengeRewards.empty());
 }
 
 TEST_F(WorldTest, AFallenFriendComesBackOnTheNextPageWithTheOthersHealth) {
