@@ -9,10 +9,12 @@
 
 // Ways into the menus, for tests and pictures.
 namespace MenuTools {
-inline void OpenDesk(GameBench& game) {
+enum Player { AsReturningPlayer, AsNewPlayer }; // the new one is asked questions there
+
+inline void OpenDesk(GameBench& game, Player player = AsReturningPlayer) {
     game.Start();
     game.Until([] { return UIRoot::Get() && !FindObject("LoadingScreen"); }, 20);
-    GameData::FindInstance()->difficultyPanelShown = true;
+    GameData::FindInstance()->difficultyPanelShown = player == AsReturningPlayer;
     for (int presses = 0; presses < 20 && !UIRoot::Get()->DeskPanel()->Object().IsActive(); ++presses) {
         game.Press("Submit");
         game.Seconds(0.6f);

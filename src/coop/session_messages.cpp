@@ -2,9 +2,11 @@
 
 #include "coop/multiplayer_lobby.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/gameplay_tools.h"
 
 MESSAGE(GameStateMessage, 0)
 MESSAGE(RequestGameStateMessage, 2)
@@ -73,4 +75,23 @@ void PlayerCustomizationMessage::Send(const PlatformerCharacter2D& hero) {
     message.chosenGender = hero.chosenGender;
     message.headScale = hero.headScale;
     message.Write();
+}
+
+void EasyModeSettingsMessage::Send() {
+    const GameMaster& master = *GameMaster::gm;
+    SendValues(master.easyEnemiesGlobalHealth, master.easyDamageReduction, master.easyHealingValue,
+               master.easyGlobalGameSpeedValue);
+}
+
+void EasyModeSettingsMessage::Process() {
+    const auto within = [](float value, float least, float most) { return value >= least && value <= most; };
+    if (!within(easyEnemiesGlobalHealth, 0.1f, 1) || !within(easyDamageReduction, 0, 1) ||
+        !within(easyHealingValue, 1, 5) || !within(easyGlobalGameSpeedValue, 0, 0.9f))
+        throw GameError("The host's settings for the easy mode are out of range");
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    hub.remoteEasyEnemiesGlobalHealth = easyEnemiesGlobalHealth;
+    hub.remoteEasyDamageReduction = easyDamageReduction;
+    hub.remoteEasyHealingValue = easyHealingValue;
+    hub.remoteEasyGlobalGameSpeedValue = easyGlobalGameSpeedValue;
+    GameplayTools::SetGlobalValues();
 }

@@ -24,6 +24,8 @@ struct CashSharingModeMessage : Message<CashSharingModeMessage> {
 struct EasyModeSettingsMessage : Message<EasyModeSettingsMessage> {
     float easyEnemiesGlobalHealth = 0, easyDamageReduction = 0, easyHealingValue = 0, easyGlobalGameSpeedValue = 0;
     FIELDS(easyEnemiesGlobalHealth, easyDamageReduction, easyHealingValue, easyGlobalGameSpeedValue)
+    static void Send();
+    void Process() override;
 };
 
 struct GamePauseMessage : Message<GamePauseMessage> {

@@ -2,6 +2,4 @@
 
 #include "engine/animation/animator.h"
 
-COMPONENT(ChangeDifficultyPanel)
-COMPONENT(ChangeDifficultyOnStartPanel)
 COMPONENT(UIKilledBossesComicUnlocked)

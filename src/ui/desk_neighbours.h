@@ -4,9 +4,6 @@
 // The panels that open above the desk. The desk leaves out those that no content has yet.
 // TODO: the panels themselves, each in a file of its own; only what the desk uses exists.
 
-class ChangeDifficultyPanel : public Component {};
-class ChangeDifficultyOnStartPanel : public Component {}; // for a new profile
-
 // Tells which main bosses open the next comic book.
 class UIKilledBossesComicUnlocked : public Component {
 public:

@@ -31,6 +31,7 @@
 #include "ui/localized_text_label.h"
 #include "ui/main_menu.h"
 #include "ui/main_panel.h"
+#include "ui/modes/change_difficulty_panel.h"
 #include "ui/play_game_panel.h"
 #include "ui/puppet_view.h"
 #include "ui/ui_buttons.h"
@@ -166,8 +167,8 @@ void DeskPanel::OfferDifficulty() {
         CheckDifficultyPopup();
     } else if (data.BuildVersion()->isExpoBuild) {
         data.gameMode = DeskMode::Normal;
-    } else if (const auto question = UIRoot::Get()->GetComponentInChildren<ChangeDifficultyOnStartPanel>(true)) {
-        question->Object().SetActive(true);
+    } else {
+        firstStartQuestion->SetActive(true);
         isOnTop = false;
     }
 }
@@ -181,15 +182,18 @@ void DeskPanel::CheckDifficultyPopup() {
 }
 
 void DeskPanel::ChangeDifficultyMenu() {
-    if (!chooseDifficultyGameObject) return;
     WasDifficultyHintFollowed() = true;
     chooseDifficultyGameObject->Object().SetActive(true);
     isOnTop = false;
 }
 
-void DeskPanel::ChooseDifficulty(int difficultyNumber) {
-    GameData::FindInstance()->gameMode = DeskMode(difficultyNumber);
-    chooseDifficultyGameObject->Object().SetActive(false);
+// It waits, so that the press that closed the question doesn't count here too.
+Routine DeskPanel::ComeBackFromModes() {
+    co_await EndOfFrame();
+    UnlockComics();
+    isPuppetActual = false;
+    JumpToTop();
+    if (!lockedInEpilogue && iComic == kEpilogueLockComic) ShowComic(0);
 }
 
 void DeskPanel::JumpToTop() {
@@ -409,7 +413,7 @@ void DeskPanel::ShowPrompts() {
         swap->GetComponent<Button>()->clicked.Add(*this, [this] { SwapComic(); });
     }
     GameData& data = *GameData::FindInstance();
-    if (!chooseDifficultyGameObject || !data.IsModeUnlocked(DeskMode::Easy)) return;
+    if (!data.IsModeUnlocked(DeskMode::Easy)) return;
     const Ref<SceneObject>& difficulty = DifficultyPrompt(withPad);
     prompts.SetSideButton(difficulty, "Difficulty", 2, 12);
     difficulty->GetComponent<Button>()->clicked.Add(*this, [this] { ChangeDifficultyMenu(); });

@@ -56,6 +56,7 @@ public:
     int numberOfTips = 0;
     Ref<Text> handbookCoverText1, handbookCoverText2, handbookCoverSubtitleUpper, handbookCoverSubtitleLower;
     Ref<ChangeDifficultyPanel> chooseDifficultyGameObject;
+    Ref<SceneObject> firstStartQuestion;
     bool lockedInEpilogue = false;
     Ref<SoundEventEmitter> eventMenu_NextComic;
     bool movedPuppet = false; // the puppets' picture is laid out for two
@@ -63,23 +64,22 @@ public:
     bool upgradeIngoreModeCheck = false; // skips the next offer of a new mode
     FIELDS(anim, comicsList, storyDeskGameobject, handbookVisibility, arrows, tipTitle, tipText, numberOfTips,
            handbookCoverText1, handbookCoverText2, handbookCoverSubtitleUpper, handbookCoverSubtitleLower,
-           chooseDifficultyGameObject, eventMenu_NextComic)
+           chooseDifficultyGameObject, firstStartQuestion, eventMenu_NextComic)
     NEEDS("anim states: Desk_Hidden", "anim parameters: Comics Handbook Hide", "children: Comics HandBook PlayerRender")
 
     void StartGameButton();
     void GoToHandbook();
     void SwapComic();
     void ChangeDifficultyMenu();
-    void ChooseDifficulty(int difficultyNumber);
     void BackButton();
     void SetActivePage(ActivePage page);
     void ShowComics() { SetActivePage(ActivePage::Comics); }
     void ShowHandbook() { SetActivePage(ActivePage::Handbook); }
-    OPERATIONS(StartGameButton, GoToHandbook, SwapComic, ChangeDifficultyMenu, ChooseDifficulty, BackButton, ShowComics,
-               ShowHandbook)
+    OPERATIONS(StartGameButton, GoToHandbook, SwapComic, ChangeDifficultyMenu, BackButton, ShowComics, ShowHandbook)
 
     void JumpToTop(); // takes the input back from a panel above
     void TakeHandbookBack();
+    void ShowChosenMode() { StartRoutine(ComeBackFromModes()); } // and takes the input back
     void SetComicToFirst() { ShowComic(0); }
     void OpenCurrentlySelectedComic();
     void DestoryPuppets();
@@ -105,6 +105,7 @@ private:
     void ShowComic(int index);
     void OfferDifficulty();
     void CheckDifficultyPopup();
+    Routine ComeBackFromModes();
     void WriteTexts();
     void UpdateHandbookPage();
     void UpdateHiddenPage();

@@ -2,6 +2,7 @@
 
 #include "common/lifetimes.h"
 #include "common/prefab_reference.h"
+#include "core/build_version.h"
 #include "core/game_data.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
@@ -189,8 +190,17 @@ void MainMenu::Start() {
 
 // The player who presses first on the start screen controls the game. Without that screen the first player does.
 void MainMenu::Greet() {
+    constexpr int kLastBuildWithoutPreview = 22;
     SessionData::FindInstance()->player->ResetPlayer(false);
     GameplayTools::InGameUI(false);
+    GameData& data = *GameData::FindInstance();
+    if (data.statsSharingFlag == GameData::StatsSharingFlag::NotSet) // there is nothing to ask: nothing is sent
+        data.statsSharingFlag = GameData::StatsSharingFlag::SharingAnonymous;
+    const BuildVersion& build = *data.BuildVersion();
+    if (build.isPreviewBuild && !build.isExpoBuild && data.lastPlayedBuild <= kLastBuildWithoutPreview) {
+        ActivateBackground();
+        return screens->FindChild("PreviewQuestion")->SetActive(true);
+    }
     if (ScreenOf(Panel::PressStart)) return GoToPanel(Panel::PressStart);
     GoToMainMenu(true);
 }

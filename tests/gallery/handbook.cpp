@@ -30,3 +30,22 @@ GALLERY(skills) {
     game.Seconds(0.5f);
     sheet.Add(ShootScreen(1));
 }
+
+// The questions of a first start, the list of modes, and the easy mode's sliders.
+GALLERY(modes) {
+    GameBench game;
+    Sheet sheet("modes");
+    MenuTools::OpenDesk(game, MenuTools::AsNewPlayer);
+    GameData::FindInstance()->lastStoryVariantIdx = GameData::StoryVariant::W02FirstPageIntroStory;
+    for (const char* action : {"Submit", "Submit", "MenuAdditionalAction2", "Cancel"}) {
+        sheet.Add(ShootScreen());
+        game.Press(action);
+        game.Seconds(0.5f);
+    }
+    game.StartRun();
+    game.Press("Pause");
+    game.Seconds(0.5f);
+    Menu().GoToPanel(MainMenu::Panel::EasyModeAdjustement, MainMenu::Panel::Pause, Menu().currentPanelObject);
+    game.Seconds(0.5f);
+    sheet.Add(ShootScreen());
+}

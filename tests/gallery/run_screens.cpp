@@ -17,6 +17,7 @@ GALLERY(run_screens) {
     };
     game.Start();
     game.Until([] { return UIRoot::Get() && !FindObject("LoadingScreen"); }, 20);
+    GameData::FindInstance()->difficultyPanelShown = true;
     game.Seconds(0.5f);
     pressAndShoot("Submit", 0.5f);
     pressAndShoot("Submit", 1);

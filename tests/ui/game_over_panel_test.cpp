@@ -5,7 +5,6 @@
 #include "engine/ui/text.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/desk_neighbours.h"
 #include "ui/desk_panel.h"
 #include "ui/game_over_panel.h"
 #include "ui/portrait.h"
@@ -29,6 +28,7 @@ protected:
         data = GameData::FindInstance();
         panel = UIRoot::Get()->GameOverPanel();
         data->heroLevelCostList = {100, 150, 200};
+        data->difficultyPanelShown = true;
     }
     void Give(int inkAtStart, int ink) {
         data->sessionData->sessionStartInk = inkAtStart;
@@ -88,9 +88,6 @@ TEST_F(RunEndTest, TheGameModeDecidesWhatBecomesOfTheInk) {
 }
 
 TEST_F(RunEndTest, ANewPlayerSeesTheKillerAndIsSentToTheHandbook) {
-    const Ref<SceneObject> handbook = SceneObject::Make("Handbook");
-    handbook->SetParent(UIRoot::Get()->Object());
-    handbook->AddComponent<HandbookPanel>();
     Give(0, 130);
     data->sessionData->player->killer.source = DamageSource::W02AcidWallTurretLeft;
     data->sessionData->heroStats[StatsNames::DamageDealt] = 25;
@@ -105,7 +102,6 @@ TEST_F(RunEndTest, ANewPlayerSeesTheKillerAndIsSentToTheHandbook) {
     EXPECT_FALSE(panel->playButton->interactable || panel->quitButton->interactable);
     ASSERT_EQ(EventSystem::Current()->Selected(), &panel->upgradeButton->Object());
 
-    DestroyNow(handbook); // it has no pages for the desk to open
     game.Press("Submit");
     game.Seconds(1.5f);
     const DeskPanel& desk = *UIRoot::Get()->DeskPanel();

@@ -36,6 +36,7 @@ protected:
     void SetUp() override {
         game.Start();
         ASSERT_TRUE(game.Until([] { return UIRoot::Get() && !FindObject("LoadingScreen"); }, 20));
+        GameData::FindInstance()->difficultyPanelShown = true;
         game.Seconds(0.3f);
     }
     void OpenTitle() {

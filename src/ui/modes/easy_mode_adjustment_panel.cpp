@@ -1,0 +1,58 @@
+#include "coop/session_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "engine/log.h"
+#include "engine/ui/slider.h"
+#include "engine/ui/text.h"
+#include "ui/gameplay_tools.h"
+#include "ui/main_menu.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+
+namespace {
+struct EasySetting {
+    float GameMaster::*value;
+    float atZero, perStep; // of its slider
+    bool isSlowdown;       // the player reads the speed that is left
+};
+constexpr EasySetting kEasySettings[] = {{&GameMaster::easyGlobalGameSpeedValue, 1, -0.05f, true},
+                                         {&GameMaster::easyDamageReduction, 0, 0.1f, false},
+                                         {&GameMaster::easyHealingValue, 1, 0.25f, false},
+                                         {&GameMaster::easyEnemiesGlobalHealth, 0, 0.1f, false}};
+}
+
+// Sliders for how easy the easy mode is.
+class EasyModeAdjustmentPanel : public Component {
+public:
+    std::array<Ref<Slider>, std::size(kEasySettings)> sliders; // game speed, damage taken, healing, enemy health
+    std::array<Ref<Text>, std::size(kEasySettings)> valueTexts;
+    FIELDS(sliders, valueTexts)
+
+    void Enabled() override {
+        for (size_t i = 0; i < sliders.size(); ++i) {
+            const EasySetting& setting = kEasySettings[i];
+            sliders[i]->SetValue((*GameMaster::gm.*setting.value - setting.atZero) / setting.perStep);
+        }
+        sliders.front()->Select();
+        Menu().buttons->DeactivateAllButtons();
+        Menu().ShowHowToGoBack(*this, [this] { ClosePanel(); });
+    }
+
+    void Update() override {
+        for (size_t i = 0; i < sliders.size(); ++i) {
+            const EasySetting& setting = kEasySettings[i];
+            const float value = *GameMaster::gm.*setting.value = setting.atZero + setting.perStep * sliders[i]->Value();
+            valueTexts[i]->text = Join(Round(100 * (setting.isSlowdown ? 1 - value : value)), "%");
+        }
+        UIRoot::ActivateDefaultButtonIfNeeded(sliders.front()->Object());
+        if (MainMenu::WasCancelPressed()) ClosePanel();
+    }
+
+private:
+    void ClosePanel() {
+        GameplayTools::SetGlobalValues();
+        if (TorvexMultiplayer::IsHost()) EasyModeSettingsMessage::Send();
+        Menu().Back(Object());
+    }
+};
+COMPONENT(EasyModeAdjustmentPanel)

@@ -1,0 +1,82 @@
+// What a new profile is asked, once.
+#include "core/game_data.h"
+#include "core/game_options.h"
+#include "engine/ui/selectable.h"
+#include "hero/bonuses.h"
+#include "ui/desk_panel.h"
+#include "ui/main_menu.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+
+namespace {
+// It has no way back: one of its answers is always selected.
+class FirstStartQuestion : public Component {
+public:
+    Ref<Button> usualAnswer;
+    FIELDS(usualAnswer)
+
+    void Enabled() override {
+        UIButtons& prompts = *Menu().buttons;
+        prompts.DeactivateAllButtons();
+        prompts.SetSideButton(prompts.RightButtons.at(0), "Confirm", 0, 4);
+        prompts.DisableButtonComponent(prompts.RightButtons.at(0));
+        usualAnswer->Select();
+    }
+    void Update() override { UIRoot::ActivateDefaultButtonIfNeeded(usualAnswer->Object()); }
+};
+COMPONENT(FirstStartQuestion)
+
+class ChangeDifficultyOnStartPanel : public FirstStartQuestion {
+public:
+    Ref<SceneObject> nextQuestion;
+    FIELDS(nextQuestion)
+    OPERATIONS(OnClickSetDifficulty)
+
+    void OnClickSetDifficulty(int index) {
+        GameData& data = *GameData::FindInstance();
+        data.difficultyPanelShown = true;
+        data.gameMode = GameData::GameMode(index);
+        if (data.gameMode == GameData::GameMode::Normal)
+            GameOptions::FindInstance()->aimAssistMode =
+                GameOptions::AimAssistMode(GameData::GetDefaultAimAssistValue());
+        Object().SetActive(false);
+        nextQuestion->SetActive(true);
+    }
+};
+COMPONENT(ChangeDifficultyOnStartPanel)
+
+class ChooseGoreOnStartPanel : public FirstStartQuestion {
+public:
+    OPERATIONS(OnClickSetGore)
+
+    void OnClickSetGore(int index) {
+        GameOptions::SetNoBloodMode(index == 1);
+        Object().SetActive(false);
+        UIRoot::Get()->DeskPanel()->ShowChosenMode();
+        GameData::FindInstance()->Store(false, false);
+    }
+};
+COMPONENT(ChooseGoreOnStartPanel)
+
+// A preview build offers a hero who is strong enough to see much of the game.
+class PlayerSaveInfoPopUP : public FirstStartQuestion {
+public:
+    OPERATIONS(StartWithUpgradedCharacter, StartWithCleanCharacter)
+
+    void StartWithUpgradedCharacter() {
+        constexpr std::pair<Skill, int> kLeast[] = {
+            {Skill::HealthPoints, 7}, {Skill::PotionsDrinker, 1}, {Skill::GranadesDropFromEnemies, 1}};
+        GameData& data = *GameData::FindInstance();
+        for (const auto& [skill, level] : kLeast)
+            data.GetPlayerParameter(skill).value = std::max(SkillLevel(skill), level);
+        data.CheckInitializeHeroLevel();
+        StartWithCleanCharacter();
+    }
+
+    void StartWithCleanCharacter() {
+        Object().SetActive(false);
+        Menu().GoToMainMenu(true);
+    }
+};
+COMPONENT(PlayerSaveInfoPopUP)
+}
