@@ -1,6 +1,7 @@
 #include "bosses/boss_state_machine_2.h"
 #include "bosses/move_to_point.h"
 #include "combat/firearm.h"
+#include "combat/projectiles/ammo.h"
 #include "coop/enemy_messages.h"
 #include "enemies/paths/follow_path.h"
 #include "engine/animation/animator.h"
@@ -88,6 +89,10 @@ TEST(FactoryMiniBosses, TheToadHaltsAndShellsItsRowFromTheHerosEnd) {
             const float angle = gun->shootingDirection.Angle();
             EXPECT_GT((std::exchange(lastAngle, angle) - angle) * away, 0);
         }
+        const auto isFallenSplinter = [&](const Ref<Ammo>& shot) {
+            return shot->Name().starts_with("MachineShard") && shot->Position().y < tracks->Position().y + 5;
+        };
+        EXPECT_TRUE(fight.game.Until([&] { return std::ranges::any_of(FindAll<Ammo>(), isFallenSplinter); }, 1));
         ExpectAttacks(fight, 4, "StateShooting");
     }
 }

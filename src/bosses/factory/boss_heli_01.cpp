@@ -12,7 +12,7 @@ public:
     Ref<Firearm> minigunFirearm; // hangs down at rest
     std::vector<Ref<Firearm>> rocketsFirearm;
     FIELDS(minigunFirearm, rocketsFirearm)
-    NEEDS("animator parameters: Shoot")
+    NEEDS("animator parameters: Shoot", "minigunFirearm.firearmAnimator parameters: SpinUp")
 
     bool isShooting = false;
 
@@ -42,6 +42,7 @@ private:
 
         void OnEnter(State* previousState) override {
             shootingTimer = dynamic_cast<StateShooting2*>(previousState) ? Random(2, 4) : shootingTimer - 1;
+            if (previousState && shootingTimer >= 1) machine.minigunFirearm->firearmAnimator->SetTrigger("SpinUp");
         }
         void Update() override {
             if (!machine.HasWaited(0.3f * machine.Calm() + 0.2f)) return;

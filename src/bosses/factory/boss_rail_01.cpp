@@ -46,6 +46,12 @@ public:
             StartRoutine(DelayShootWhileBehindScene());
     }
 
+    // It must not roll into the rock while it dies, and spill its ink there.
+    void OnKill() override {
+        BossStateMachine2::OnKill();
+        moveToPoint->SetEnabled(false);
+    }
+
 private:
     Routine DelayShootWhileBehindScene() {
         isDelaying = true;

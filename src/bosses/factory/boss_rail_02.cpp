@@ -21,7 +21,7 @@ public:
     std::vector<Ref<Railgun>> railGuns;
     FIELDS(mainTurret, mainTurretRotationSpeed, rocketCannonsAnimators, minigunTurret, minigunTurretRotationSpeed,
            minigunAnimator, rocketEventEmitter, railGuns)
-    NEEDS("rocketCannonsAnimators parameters: Shoot", "minigunAnimator parameters: Shoot")
+    NEEDS("rocketCannonsAnimators parameters: Shoot", "minigunAnimator parameters: Shoot SpinUp")
 
     Ref<Firearm> minigunFirearm;
     std::vector<Ref<Firearm>> rocketsFirearm;
@@ -49,6 +49,7 @@ private:
 
         void OnEnter(State* previousState) override {
             shootingTimer = dynamic_cast<StateShooting2*>(previousState) ? Random(2, 4) : shootingTimer - 1;
+            if (previousState && shootingTimer >= 1) machine.minigunAnimator->SetTrigger("SpinUp");
         }
         void Update() override {
             if (!machine.HasWaited(0.3f * machine.Calm() + 0.1f)) return;

@@ -14,6 +14,7 @@ class BossTank02StateMachine : public BossStateMachine2 {
     static constexpr float kCannonSwing = 20;  // degrees up and down
     static constexpr float kMirroredAt = 0.9f; // of the flip
     static constexpr float kSeriesPause = 2;   // seconds
+    static constexpr float kSpinsUpAt = 0.4f;  // seconds before a series
 
 public:
     Ref<FollowPathWithMovingAnimation> followPath;
@@ -27,7 +28,8 @@ public:
     FIELDS(followPath, mainCannnonFirearm, secondFirepoint, cannonRotationSpeed, minigunFirearm, minigunBulletsInSeries,
            timeBetweenBullets, timeBetweenSeries, startEventEmitter, loopEventEmitter, stopEventEmitter)
     NEEDS("mainCannnonFirearm.firearmAnimator states: Idle Flip_01",
-          "mainCannnonFirearm.firearmAnimator parameters: Flip Flip2")
+          "mainCannnonFirearm.firearmAnimator parameters: Flip Flip2",
+          "minigunFirearm.firearmAnimator parameters: SpinUp")
 
     Rotation targetRotation; // of the gun that was aimed last
 
@@ -54,7 +56,9 @@ public:
         FirearmRotation(TargetCenter(), minigunFirearm->Object(), cannonRotationSpeed, 360, 0, 1);
         if (CannonAnimator().StateTime() > kMirroredAt) FinishFlip();
 
-        timeBetweenSeries -= Time::Delta() * Pace();
+        const float before = std::exchange(timeBetweenSeries, timeBetweenSeries - Time::Delta() * Pace());
+        if (before > kSpinsUpAt && timeBetweenSeries <= kSpinsUpAt)
+            minigunFirearm->firearmAnimator->SetTrigger("SpinUp");
         if (timeBetweenSeries >= 0) return;
         StartRoutine(MinigunShooting());
         timeBetweenSeries = kSeriesPause;

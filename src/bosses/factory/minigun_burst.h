@@ -6,7 +6,7 @@ class Firearm;
 // An attack of three to six shots at where the target stood when it began. It ends in the machine's first state.
 class MinigunBurst : public StateOf<BossStateMachine> {
 public:
-    // The shots fly at `baseSpeed` and, when the boss is calm, a little less than `angerSpeed` more.
+    // The shots fly at `baseSpeed` plus `angerSpeed` divided by the boss's slowness.
     MinigunBurst(BossStateMachine& boss, Ref<Firearm> minigun, float baseSpeed, float angerSpeed)
         : StateOf(boss), minigun_(minigun), baseSpeed_(baseSpeed), angerSpeed_(angerSpeed) {}
 
