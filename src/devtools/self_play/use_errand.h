@@ -5,8 +5,8 @@
 
 // Base of the errands that walk up to a box or a person and press the button, unless that takes too long.
 class UseErrand : public Errand {
-    static constexpr float kPatience = 25; // seconds in one room
-    static constexpr float kReach = 1.8f;  // units
+    static constexpr float kPatience = 25;                   // seconds in one room
+    static constexpr float kReach = 1.2f, kJumpsUpTo = 3.5f; // units; a blueprint hovers
 
     virtual Ref<InteractableItem> Find(const Bot& bot) = 0; // none: there is nothing to use in this room
 
@@ -16,10 +16,16 @@ class UseErrand : public Errand {
         const Ref<InteractableItem> item = spent_ > kPatience ? nullptr : Find(bot);
         if (!item || item->isGoingToBeDestroyed) return false;
         spent_ += Time::Delta();
-        if (item->showGUI)
+        if (item->showGUI) {
             bot.controls.Tap("Use2");
-        else if (bot.pilot.GoTo(item->Position(), kReach) == Pilot::Trip::NoWay)
-            spent_ = INFINITY;
+            return true;
+        }
+        const Pilot::Trip trip = bot.pilot.GoTo([&](int spot) {
+            const Vec2 way = Vec2(item->Position()) - bot.pilot.Graph()[spot].feet;
+            return std::abs(way.x) < kReach && way.y > -kReach && way.y < kJumpsUpTo;
+        });
+        if (trip == Pilot::Trip::Arrived) bot.controls.Tap("Jump", 1);
+        if (trip == Pilot::Trip::NoWay) spent_ = INFINITY;
         return true;
     }
 
