@@ -1,0 +1,121 @@
+#include "bosses/hive/remembering_pause.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "engine/animation/animator.h"
+#include "engine/random.h"
+
+// Hovers above a hero. Its eye fires an aimed fan and then a ring of shots; its arms fire series of quick volleys.
+class BossDrone02StateMachine : public BossStateMachine2 {
+    static constexpr int kStartsArmSeries = 33; // percent
+    static constexpr float kArmsTurnBy = 200;   // degrees a second
+
+public:
+    float moveSpeed = 3;
+    Ref<Firearm> eyeFirearm;
+    std::vector<Ref<Firearm>> armsFirearms; // they hang down at rest
+    Ref<SoundEventEmitter> shotGreenEventEmitter;
+    FIELDS(moveSpeed, eyeFirearm, armsFirearms, shotGreenEventEmitter)
+    NEEDS("animator parameters: Shoot_01 Shoot_02", "eyeFirearm.firearmAnimator parameters: Shoot_02",
+          "eyeFirearm.firearmAnimator states: Shoot_02")
+
+    bool canLaserRotate = false;
+
+    void Start() override {
+        Body()->syncedRandomValues = {0}; // 1 asks for the ring of shots
+        AddState(Add<StateInactive>(*this));
+        Add<StateShooting>(*this, EyeShot(Volleys::AimType::ToPlayer, 3, 23));
+        Add<StateShooting2>(*this, EyeShot(Volleys::AimType::RandomDirection, 12, 18));
+        Add<StateShooting3>(*this, Volleys{.firearms = armsFirearms,
+                                           .minNumBulletsInRow = 4,
+                                           .timeBetweenShootsType = Volleys::TimeBetweenShootsType::ConstantTime,
+                                           .constantTimeBetweenShootingRounds = 0.11f,
+                                           .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
+                                           .bulletsModifier = 1,
+                                           .minSpeed = 20,
+                                           .attackEvent = attackEvent});
+        stateInactive = &typeid(StateInactive);
+        BossStateMachine2::Start();
+        FollowPlayer(moveSpeed);
+    }
+
+    void Update() override {
+        BossStateMachine2::Update();
+        FollowPlayer(moveSpeed);
+        if (!canLaserRotate) return;
+        for (const Ref<Firearm>& arm : armsFirearms) ObjectRotationToPlayer(arm->Object(), kArmsTurnBy, false);
+    }
+
+    void FollowPlayer(float speed) {
+        BossStateMachine2::FollowPlayer(
+            speed, {.moveY = true, .yDistance = 20, .wallRaycastDistance = 8, .ceilingRaycastDistance = 10});
+    }
+
+    void OnStateChange(State* previousState, State* nextState) override {
+        BossStateMachine2::OnStateChange(previousState, nextState);
+        if (!dynamic_cast<StateInactive*>(previousState) || !dynamic_cast<StateShooting*>(nextState)) return;
+        eyeFirearm->isAiming = true;
+        eyeFirearm->fullAngle = false;
+        animator->SetTrigger("Shoot_01");
+    }
+
+private:
+    struct StateInactive : RememberingPause<BossDrone02StateMachine> {
+        using RememberingPause::RememberingPause;
+        bool transition = false;   // the ring of shots has been started in this pause
+        int sideShootingCount = 0; // arm attacks come until it is below 0
+
+        void OnEnter(State* previous) override {
+            RememberingPause::OnEnter(previous);
+            transition = false;
+            machine.canLaserRotate = true;
+        }
+        void Update() override {
+            const float additional = Follows<StateShooting>() ? 0 : float(machine.additionalTimeBetweenAttacks);
+            if (machine.canShoot && machine.HasWaited(UsualLength() + additional)) ChooseAttack();
+            if (!Decides() && machine.SharedValue(0, 2) == 1) {
+                machine.damageableObject->syncedRandomValues = {0};
+                PrepareForShoot02();
+            }
+            if (machine.eyeFirearm->firearmAnimator->IsIn("Shoot_02") && !std::exchange(transition, true))
+                Shift<StateShooting2>();
+        }
+        void OnLeave(State* nextState) override {
+            if (dynamic_cast<StateShooting2*>(nextState)) machine.canShoot = true;
+        }
+
+        void ChooseAttack() {
+            if (sideShootingCount < 0 && Random(0, 100) < kStartsArmSeries && !Follows<StateShooting3>())
+                sideShootingCount = Random(2, 4);
+            if (sideShootingCount >= 0) {
+                --sideShootingCount;
+                machine.Choose<StateShooting3>();
+            } else if (Follows<StateShooting>()) {
+                machine.ShareValues({1});
+                PrepareForShoot02();
+            } else {
+                machine.Choose<StateShooting>();
+            }
+        }
+        void PrepareForShoot02() {
+            Firearm& eye = *machine.eyeFirearm;
+            eye.isAiming = false;
+            eye.fullAngle = true;
+            machine.canShoot = false;
+            eye.firearmAnimator->SetTrigger("Shoot_02");
+            machine.animator->SetTrigger("Shoot_02");
+        }
+    };
+
+    Volleys EyeShot(Volleys::AimType aim, int bullets, int speed) const {
+        return {.firearms = {eyeFirearm},
+                .aimType = aim,
+                .minNumBulletsInRow = 1,
+                .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
+                .startNumberOfBullets = bullets,
+                .angleType = Volleys::BulletsAngleType::GivenAngle,
+                .minSpeed = speed,
+                .attackEvent = attackEvent,
+                .shotSoundEventEmitter = shotGreenEventEmitter};
+    }
+};
+COMPONENT(BossDrone02StateMachine)

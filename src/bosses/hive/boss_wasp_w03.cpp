@@ -1,0 +1,190 @@
+#include "bosses/hive/remembering_pause.h"
+#include "combat/damageable_object_enemy.h"
+#include "common/effects.h"
+#include "common/forwarders.h"
+#include "enemies/enemy_time.h"
+#include "enemies/flippable_object.h"
+#include "enemies/flying_object.h"
+#include "engine/physics/physics.h"
+#include "engine/random.h"
+#include "engine/scenes/scene.h"
+#include "hazards/check_player_trigger.h"
+#include "hero/platformer_character_2d.h"
+
+// Flies after a hero, and takes turns between series of shots and series of charges. At two depths of its wounds it
+// calls small wasps.
+class BossWaspW03StateMachine : public BossStateMachine2, public IAnimationEventListener {
+    static constexpr float kFirstCall = 0.7f, kSecondCall = 0.3f; // of its health
+    static constexpr int kWaspsForEachPoint = 3, kSpawnEffects = 4;
+    static constexpr float kWaspSize = 1.35f;
+    static constexpr float kLongestCharge = 100, kArrivedWithin = 1; // units
+
+public:
+    struct SpawnPointsListWrapper {
+        std::vector<Ref<SceneObject>> spawnPoints;
+        FIELDS(spawnPoints)
+    };
+    Ref<Animator> headAnimator;
+    Ref<Firearm> headFirearm;
+    Ref<CheckPlayerTrigger> checkPlayerTrigger;          // on only while it charges
+    std::vector<SpawnPointsListWrapper> spawnPointsList; // one group is drawn for each call
+    Ref<SceneObject> spawnParticle, spawnPrefab;
+    int chargingSpeedMultiplier = 0; // units a second
+    FIELDS(headAnimator, headFirearm, checkPlayerTrigger, spawnPointsList, spawnParticle, spawnPrefab,
+           chargingSpeedMultiplier)
+    NEEDS("animator parameters: Charge Shoot", "animator states: Charge", "headAnimator parameters: Charge Spawn",
+          "headAnimator states: Shoot Idle", "headAnimator events: Spawn")
+
+    bool canMove = true;                        // it faces the hero
+    std::vector<Ref<SceneObject>> spawnedWasps; // made ahead, and not yet released
+
+    void Start() override {
+        AddState(Add<StateInactive>(*this));
+        AddState(Add<StateCharging>(*this));
+        AddState(Add<StateSpawning>(*this));
+        Add<StateShooting>(*this, Volleys{.firearms = {headFirearm},
+                                          .shootingType = Volleys::ShootingType::SingleFirearmSequence,
+                                          .minNumBulletsInRow = 4,
+                                          .timeBetweenShootsType = Volleys::TimeBetweenShootsType::ConstantTime,
+                                          .constantTimeBetweenShootingRounds = 0.5f,
+                                          .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
+                                          .anglePerBullet = 0,
+                                          .bulletsSpeedType = Volleys::BulletsSpeedType::ConstantGivenValue,
+                                          .minSpeed = 20,
+                                          .maxSpeed = 20,
+                                          .additionalShootAnimator = GetComponentInChildren<Animator>()});
+        stateInactive = &typeid(StateInactive);
+        BossStateMachine2::Start();
+        PrepareWasps();
+    }
+
+    void Update() override {
+        BossStateMachine2::Update();
+        if (!canMove) return;
+        GetComponent<FlippableObject>()->FlipToPlayer(player);
+        RotateTransformToPlayer(30, 20, 1.3f);
+    }
+
+    void RotateTransformToPlayer(float rotationLimit, float rotationSpeed, float angleDivider) {
+        RotateTransformToTarget(TargetCenter(), rotationLimit, rotationSpeed, angleDivider);
+    }
+
+    void RotateTransformToTarget(Vec2 targetPosition, float rotationLimit, float rotationSpeed, float angleDivider) {
+        const float angle = (Vec2(Position()) - targetPosition).Angle();
+        const float tilt = std::clamp(angle / angleDivider, -rotationLimit, rotationLimit);
+        RotateFirearm(Object(), Rotation(GetComponent<FlippableObject>()->facingRight ? -tilt : tilt), rotationSpeed);
+    }
+
+    void ReceiveEvent(const std::string& eventName) override {
+        if (eventName != "Spawn") return;
+        for (const Ref<SceneObject>& point : RandomOf(spawnPointsList).spawnPoints) {
+            if (spawnedWasps.empty()) return;
+            SceneObject& wasp = *spawnedWasps.front();
+            spawnedWasps.erase(spawnedWasps.begin());
+            wasp.SetPosition(point->Position());
+            wasp.SetActive(true);
+            Effects::Show(spawnParticle, point->Position());
+        }
+    }
+
+    void OnKill() override {
+        spawnedWasps.clear();
+        for (const Ref<DamageableObjectEnemy>& enemy : FindAll<DamageableObjectEnemy>()) {
+            if (!enemy || enemy->isDead) continue;
+            if (player->isDead)
+                Destroy(enemy->Object());
+            else
+                enemy->Kill({}, damageableObject->lastDamageSourcePlatformerCharacter2D);
+        }
+        BossStateMachine2::OnKill();
+    }
+
+private:
+    struct StateInactive : RememberingPause<BossWaspW03StateMachine> {
+        using RememberingPause::RememberingPause;
+        bool charging = false; // which series is running
+        int shootingCount = 0, chargingCount = 0, maxChargeNumber = 0;
+
+        void Update() override {
+            if (!Decides()) return;
+            const float additional = Follows<StateShooting>() ? 0 : float(machine.additionalTimeBetweenAttacks);
+            if (HasJustFallenTo(kFirstCall) || HasJustFallenTo(kSecondCall))
+                machine.Choose<StateSpawning>();
+            else if (machine.canShoot && machine.HasWaited(UsualLength() + additional))
+                ChooseAttack();
+            else
+                return;
+            lastHealthPercentage = machine.HealthShare();
+        }
+
+        void ChooseAttack() {
+            if (!charging && Follows<StateShooting>() && Random(2, 4) < shootingCount) {
+                charging = true;
+                chargingCount = 0;
+                maxChargeNumber = Random(0, 3);
+            } else if (charging && Follows<StateCharging>() && chargingCount > maxChargeNumber) {
+                charging = false;
+                shootingCount = 0;
+            }
+            ++(charging ? chargingCount : shootingCount);
+            charging ? machine.Choose<StateCharging>() : machine.Choose<StateShooting>();
+        }
+    };
+
+    // Straight through where the hero stood, up to the rock behind. It sets off when its animation has wound up.
+    struct StateCharging : StateOf<BossWaspW03StateMachine> {
+        using StateOf::StateOf;
+        Vec2 targetPosition;
+
+        void OnEnter(State*) override {
+            machine.SetCharging(true);
+            const Vec2 here = machine.Position(), way = Vec2(machine.player->Position()) - here;
+            const RayHit rock = Physics::Ray(here, way, kLongestCharge, kWalls);
+            targetPosition = rock ? rock.point : here + way.Unit() * kLongestCharge;
+        }
+        void Update() override {
+            machine.RotateTransformToTarget(targetPosition, 45, 150, 1.5f);
+            if (!machine.animator->IsIn("Charge")) return;
+            const Vec2 way = targetPosition - machine.Position();
+            const float step = std::min(way.Length(), EnemyDelta() * float(machine.chargingSpeedMultiplier));
+            machine.SetPosition(machine.Position() + Vec3(way.Unit() * step));
+            if (way.Length() - step < kArrivedWithin) Shift<StateInactive>();
+        }
+        void OnLeave(State*) override { machine.SetCharging(false); }
+    };
+
+    // The wasps come with an event of the head's animation.
+    struct StateSpawning : StateOf<BossWaspW03StateMachine> {
+        using StateOf::StateOf;
+        bool wasCalling = false; // in the frame before
+
+        void OnEnter(State*) override { machine.headAnimator->SetTrigger("Spawn"); }
+        void Update() override {
+            const Animator& face = *machine.headAnimator;
+            if (wasCalling && !face.InTransition() && face.IsIn("Idle")) Shift<StateInactive>();
+            wasCalling = face.IsIn("Shoot");
+        }
+    };
+
+    void SetCharging(bool charges) {
+        animator->SetBool("Charge", charges);
+        headAnimator->SetBool("Charge", charges);
+        canMove = !charges;
+        GetComponent<FlyingObject>()->SetSteering(!charges);
+        checkPlayerTrigger->SetEnabled(charges);
+    }
+
+    void PrepareWasps() {
+        for (const SpawnPointsListWrapper& group : spawnPointsList)
+            for (const Ref<SceneObject>& point : group.spawnPoints)
+                for (int i = 0; i < kWaspsForEachPoint; ++i) {
+                    const Ref<SceneObject> wasp = Instantiate(spawnPrefab, point->Position());
+                    const Vec3 scale = wasp->LocalScale();
+                    wasp->SetLocalScale({scale.x * kWaspSize, scale.y * kWaspSize, scale.z});
+                    wasp->SetActive(false);
+                    spawnedWasps.push_back(wasp);
+                }
+        Effects::Prepare(spawnParticle, kSpawnEffects);
+    }
+};
+COMPONENT(BossWaspW03StateMachine)
