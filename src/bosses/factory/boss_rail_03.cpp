@@ -1,15 +1,13 @@
-#include "bosses/boss_state_machine_2.h"
 #include "bosses/move_to_point.h"
-#include "combat/damageable_object_enemy.h"
+#include "bosses/paired_boss.h"
 #include "combat/firearm.h"
 #include "enemies/paths/follow_path.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/time.h"
-#include "ui/health_bar.h"
 
 // One of two carriages with a ring of cannons and spinning flames. Each keeps to its own round and fires stars of
 // shots. The one that is left alone roams all the rails and fires without a pause.
-class BossRail03StateMachine : public BossStateMachine2 {
+class BossRail03StateMachine : public PairedBoss {
 public:
     Ref<SceneObject> flamesTurret;
     float turretRotationSpeed = 0;                // degrees a second
@@ -24,7 +22,7 @@ public:
     Ref<FollowPath> followPath;
 
     void Created() override {
-        isDoubleBoss = true;
+        PairedBoss::Created();
         moveToPoint = GetComponent<MoveToPoint>();
         followPath = GetComponent<FollowPath>();
     }
@@ -50,34 +48,17 @@ public:
         Add<StateShooting2>(*this, spiral);
         Add<StateShooting>(*this, star);
         stateInactive = &typeid(StateInactive);
-        BossStateMachine2::Start();
+        PairedBoss::Start();
     }
 
     void Update() override {
-        BossStateMachine2::Update();
+        PairedBoss::Update();
         flamesTurret->SetLocalRotation(
             Rotation(flamesTurret->LocalRotation().Degrees() + turretRotationSpeed * Time::Delta()));
         CheckIfSecondBossIsActive();
         if (isDoubleBoss || !followPath->IsEnabled()) return;
         followPath->SetEnabled(false);
         moveToPoint->SetEnabled(true);
-    }
-
-    void CheckIfSecondBossIsActive() {
-        if (!secondBoss || secondBoss->isDead) isDoubleBoss = false;
-    }
-
-    // When both are dying at once, only the one that falls apart last ends the fight.
-    void OnDestroyCustom() override {
-        CheckIfSecondBossIsActive();
-        hasFallenApart = true;
-        if (secondBoss && !secondBoss->GetComponentInParent<BossRail03StateMachine>(true)->hasFallenApart) return;
-        BossStateMachine2::OnDestroyCustom();
-    }
-
-    void Destroyed() override {
-        if (damageableObject && damageableObject->healthBar) damageableObject->healthBar->isInUse = false;
-        BossStateMachine2::Destroyed();
     }
 
 private:
@@ -91,7 +72,5 @@ private:
                 machine.Choose<StateShooting>();
         }
     };
-
-    bool hasFallenApart = false;
 };
 COMPONENT(BossRail03StateMachine)

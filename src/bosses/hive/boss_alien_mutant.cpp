@@ -14,8 +14,8 @@
 class BossAlienMutantStateMachine : public BossStateMachine2, public IAnimationEventListener {
     static constexpr float kStrikesWithin = 5, kStandsOnPointWithin = 1; // units
     static constexpr int kStrikeDamage = 20;
-    static constexpr float kStrikePush = 20;  // units a second
-    static constexpr int kRaisesSpikes = 30;  // percent
+    static constexpr float kStrikePush = 20;   // units a second
+    static constexpr int kRaisesSpikes = 30;   // percent
     static constexpr float kGoneAfter = 0.25f; // seconds into a teleport
     static constexpr float kBackAfter = 0.6f;  // of the animation in which it comes out
 

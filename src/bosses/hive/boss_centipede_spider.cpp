@@ -6,7 +6,7 @@
 
 // Crawls round its room with bubbles on its back, which fire in turn. Only they can be hurt, and it dies with the last.
 class BossCentipedeSpiderStateMachine : public BossStateMachine2 {
-    static constexpr int kFirstBubbleBonus = -400, kOtherBubblesBonus = 100; // health, on top of an even share
+    static constexpr int kFirstBubbleBonus = -400, kOtherBubblesBonus = 100;     // health, on top of an even share
     static constexpr float kBetweenShots = 0.35f, kSoonerForEachBubble = 0.073f; // seconds
     static constexpr float kBetweenBursts = 1;                                   // seconds
     static constexpr float kBurstsAt = 0.9f;                                     // of a bubble's animation Warning

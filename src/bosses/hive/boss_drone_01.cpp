@@ -9,7 +9,7 @@
 // Drifts after a hero inside a ring of mini drones, which fire in turn or all outward. Now and then it widens the ring
 // and uses its own gun.
 class BossDrone01StateMachine : public BossStateMachine2 {
-    enum Request : size_t { kWiden, kPullBack, kRequests };   // the shared values: 1 while it is asked for
+    enum Request : size_t { kWiden, kPullBack, kRequests }; // the shared values: 1 while it is asked for
     static constexpr int kWidens = 20, kSpraysOutward = 40; // percent, after the mini drones have fired in turn
 
 public:

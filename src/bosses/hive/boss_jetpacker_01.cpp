@@ -6,7 +6,7 @@
 
 // Flies from point to point, and fires series of volleys from its main guns with one from its side guns between them.
 class BossJetpacker01StateMachine : public BossStateMachine2 {
-    static constexpr float kTurnsBy = 200; // degrees a second
+    static constexpr float kTurnsBy = 200;  // degrees a second
     static constexpr float kHeadLimit = 30; // degrees
 
 public:

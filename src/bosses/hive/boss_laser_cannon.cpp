@@ -13,7 +13,7 @@
 class BossLaserCannonStateMachine : public BossStateMachine2 {
     enum Shared : size_t { kBeam, kHeadFollows, kSharedValues };
     enum Beam { kAimed, kFromRight, kFromLeft, kBeams };
-    static constexpr float kMegaAttackBelow = 0.75f;                                   // of its health
+    static constexpr float kMegaAttackBelow = 0.75f;                                    // of its health
     static constexpr float kHeadTurnsBy = 140, kHeadReturnsBy = 100, kGunsTurnBy = 180; // degrees a second
 
 public:

@@ -51,8 +51,9 @@ class Fight : public Errand {
         return true;
     }
 
+    // One that dies with its parts doesn't count: they are the targets.
     static bool IsAlive(const Ref<DamageableObjectEnemy>& enemy) {
-        return enemy && !enemy->isDead && enemy->Object().IsActive();
+        return enemy && !enemy->isDead && enemy->Object().IsActive() && !enemy->waitForAllChildsToDie;
     }
 
     void ChooseTarget(const Bot& bot, const Level& room) {
@@ -98,7 +99,7 @@ class Fight : public Errand {
         if (target_->Health >= lowest) return;
         lowest = target_->Health;
         patience_ = 1;
-        if (!target_->isSpawn) bot.NoteProgress();
+        if (!target_->isSpawn || target_->parentDamageableObjectEnemy) bot.NoteProgress();
     }
 
     void Attack(Bot& bot) const {
