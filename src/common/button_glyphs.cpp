@@ -85,11 +85,6 @@ std::string Picture(ControllerType device, std::string_view element, const Input
                : InlineSprite(sheet, size_t(found - sheet.pictures.begin()));
 }
 
-std::string PictureOrName(ControllerType device, const ElementMap& map, const InputPlayer& player) {
-    std::string picture = Picture(device, map.element, player);
-    return !picture.empty() ? picture : device == ControllerType::Keyboard ? map.keyName : map.element;
-}
-
 Ref<PlatformerCharacter2D> LocalHero(const Ref<PlatformerCharacter2D>& hero) {
     return hero && hero->isLocalPlayer ? hero : TorvexMultiplayer::GetLocalPlayer();
 }
@@ -135,7 +130,7 @@ private:
                                        ? Types{ControllerType::Custom}
                                        : Types{ControllerType::Keyboard, ControllerType::Mouse})
             for (const ElementMap& map : player.ElementMaps(action.id, type))
-                if (Serves(map, action, name)) return PictureOrName(type, map, player);
+                if (Serves(map, action, name)) return ElementGlyph(type, map, player);
         return {};
     }
 
@@ -186,11 +181,16 @@ public:
 COMPONENT(ActionGlyphs)
 }
 
+std::string ElementGlyph(ControllerType device, const ElementMap& map, const InputPlayer& player) {
+    std::string picture = Picture(device, map.element, player);
+    return !picture.empty() ? picture : device == ControllerType::Keyboard ? map.keyName : map.element;
+}
+
 std::string ButtonGlyph(ActionKey action, const InputPlayer& player, ControllerType device) {
     const std::vector<ElementMap> maps = player.ElementMaps(action, device);
     for (const ElementMap& map : maps)
         if (std::string picture = Picture(device, map.element, player); !picture.empty()) return picture;
-    return maps.empty() ? "" : PictureOrName(device, maps[0], player);
+    return maps.empty() ? "" : ElementGlyph(device, maps[0], player);
 }
 
 std::string CommonTools::ReplaceActionIdWithSpriteKey(std::string text, const Ref<PlatformerCharacter2D>& hero) {

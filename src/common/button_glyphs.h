@@ -8,6 +8,9 @@ class PlatformerCharacter2D;
 // has no button on that kind of device.
 std::string ButtonGlyph(ActionKey action, const InputPlayer& player, ControllerType device);
 
+// The same for one binding.
+std::string ElementGlyph(ControllerType device, const ElementMap& map, const InputPlayer& player);
+
 namespace CommonTools {
 constexpr int UIACCEPT_SPRITE_IDX = 4; // in the sheets of all pads
 

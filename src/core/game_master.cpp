@@ -11,6 +11,7 @@
 #include "core/build_version.h"
 #include "core/common_elements_loader.h"
 #include "core/game_options.h"
+#include "core/screen_settings.h"
 #include "core/session_data.h"
 #include "core/time_manager.h"
 #include "engine/audio/sound_event_emitter.h"
@@ -80,7 +81,6 @@ void GameMaster::Created() {
     if (build && build->isVelmoroBuild && priceIconSprites.size() > 2)
         priceIconSprites[1] = priceIconSprites[2] = priceIconSpriteJapan;
     Log("playerName = ", playerName);
-    if (controlRemapper) KeepAcrossScenes(controlRemapper);
 }
 
 void GameMaster::initializePlatformModules() {
@@ -94,9 +94,9 @@ void GameMaster::Start() {
 
 void GameMaster::Update() {
     QualityAdjuster::CountFPS();
-    Renderer::SetVsync(QualityAdjuster::CurrentFPS > kSmooth || Time::Scale() == 0);
+    Renderer::SetVsync(ScreenSettings::wantsVsync && (QualityAdjuster::CurrentFPS > kSmooth || Time::Scale() == 0));
     if (isGamePlay() && inputEventSystem) inputEventSystem->SetActive(false);
-    if (androidInput) androidInput->Object().SetActive(isGamePlay());
+    if (androidInput) androidInput->Object().SetActive(isGamePlay() || androidInput->editMode);
     Ammo::globalOnHitAmmoSoundLimitTimer -= Time::Delta();
     buttonOnSelectTimer -= Time::UnscaledDelta();
     FadeOutVibrations();

@@ -51,7 +51,6 @@ public:
           easyGlobalGameSpeedValue = 0;
     float worldDamageScaling = 2, coopBossHealthModifier = 2;
 
-    Ref<SceneObject> controlRemapper;
     Ref<Component> moveBackgroundAccordingToLevelHeight;
     Asset<Material> flashedMaterial; // the material of the hit flash
     std::vector<Ref<FlyingAgent>> flyingAgentsOnLevel;
@@ -80,8 +79,8 @@ public:
                           IsTouchScreenPlatform = true;
     static inline bool IsSafeArea90Required = false;
     FIELDS(ambientPlayer, controllerManager, easyEnemiesGlobalHealth, easyDamageReduction, easyHealingValue,
-           easyGlobalGameSpeedValue, worldDamageScaling, controlRemapper, moveBackgroundAccordingToLevelHeight,
-           flashedMaterial, pathFindingTemplate, priceIconSprites, inputEventSystem, priceIconSpriteJapan, androidInput)
+           easyGlobalGameSpeedValue, worldDamageScaling, moveBackgroundAccordingToLevelHeight, flashedMaterial,
+           pathFindingTemplate, priceIconSprites, inputEventSystem, priceIconSpriteJapan, androidInput)
 
     void SetGameState(GameState targetGameState); // also tells the other device
     GameState GetGameState() const { return gameState; }

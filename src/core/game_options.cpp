@@ -2,6 +2,7 @@
 
 #include "common/current.h"
 #include "core/common_elements_loader.h"
+#include "core/screen_settings.h"
 #include "core/session_data.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
@@ -31,12 +32,8 @@ Ref<GameOptions> GameOptions::FindInstance() {
 void GameOptions::Created() {
     if (IsTrailerBuild()) toogleHitNumber = false;
     uiScalingModifier = 10;
-    resolutions = Renderer::ScreenSizes();
-    // Neighbours that differ in their refresh rate only are one choice.
-    auto isSameSize = [](const ScreenSize& a, const ScreenSize& b) {
-        return a.width == b.width && a.height == b.height;
-    };
-    resolutions.erase(std::unique(resolutions.begin(), resolutions.end(), isSameSize), resolutions.end());
+    instance = *this;
+    ScreenSettings::Restore();
 }
 
 void GameOptions::Start() {
@@ -130,18 +127,6 @@ int GameOptions::GetCrosshairTypeAsNumber() const {
 
 Color GameOptions::GetCrosshairColor() const {
     return MainHero()->crosshair->crosshairColor;
-}
-
-void GameOptions::SetResolution(int iResolution) {
-    const ScreenSize& size = FindInstance()->resolutions.at(size_t(iResolution));
-    Renderer::SetScreen(size.width, size.height, Renderer::IsFullScreen());
-}
-
-int GameOptions::GetActualResolutionNumber() {
-    const std::vector<ScreenSize>& sizes = FindInstance()->resolutions;
-    for (size_t i = 0; i < sizes.size(); ++i)
-        if (sizes[i].width == Renderer::Width() && sizes[i].height == Renderer::Height()) return int(i);
-    return 0;
 }
 
 void GameOptions::SetNoBloodMode(bool value) {

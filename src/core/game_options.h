@@ -36,7 +36,6 @@ public:
     bool blockInput = false; // no pause menu, and the heroes stand still
     float cameraShakeModifier = 1;
     int uiScalingModifier = 10;
-    std::vector<ScreenSize> resolutions;
     bool steamOverlayPause = false;
     int targetFrameRateValue = 2;
     StreamBonusFrequencyValue streamBonusFrequencyValue = StreamBonusFrequencyValue::Medium;
@@ -71,8 +70,6 @@ public:
     bool GetAutoJumpDown() const { return autoJumpDownEnabled; }
     bool GetWallAssist() const { return wallAssistEnabled; }
 
-    static void SetResolution(int iResolution);
-    static int GetActualResolutionNumber();
     static void SetNoBloodMode(bool value);
     void SetTargetFrameRate(int value);
     void PauseSounds(bool) {} // does nothing: sounds continue during a pause

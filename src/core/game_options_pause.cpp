@@ -17,6 +17,7 @@
 #include "ui/main_menu.h"
 #include "ui/main_panel.h"
 #include "ui/pause_menu_panel.h"
+#include "ui/quality_adjuster.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 #include "world/world_map.h"
@@ -142,6 +143,7 @@ void GameOptions::EndPausesOfPeer() {
 }
 
 void GameOptions::FocusChanged(bool hasFocus) {
+    QualityAdjuster::hasFocus = hasFocus;
     Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     bool isOnline = hub && hub->isOnlineMultiplayer;
     if (!hasFocus && !isOnline && !DeveloperTools::automateLoading && !BuildVersion::runsInEditor && Time::Delta() != 0)

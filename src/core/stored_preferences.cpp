@@ -2,11 +2,11 @@
 #include "core/game_master.h"
 #include "core/game_options.h"
 #include "core/profile_keys.h"
+#include "core/screen_settings.h"
 #include "engine/data/preferences.h"
-#include "engine/render/renderer.h"
 #include "presentation/sound/music_manager.h"
 
-// For whoever looks at this machine's settings without the save file; the game itself doesn't read them back.
+// The game reads back only those of the screen. The rest is for whoever looks at the settings without the save file.
 void GameData::StoreToPlayerPrefs() {
     if (BuildVersion()->isExpoBuild) return;
     const GameOptions& options = *GameOptions::FindInstance();
@@ -21,6 +21,6 @@ void GameData::StoreToPlayerPrefs() {
     Preferences::SetInt("UIScaling", options.uiScalingModifier);
     for (size_t i = 0; i < options.autoAdjustmentStatuses.size(); ++i)
         Preferences::SetInt("AutoAdjustmentStatus" + std::to_string(i), options.autoAdjustmentStatuses[i]);
-    Preferences::SetInt("VSync", Renderer::HasVsync());
+    Preferences::SetInt("VSync", ScreenSettings::wantsVsync);
     Preferences::SaveInBackground();
 }

@@ -3,13 +3,14 @@
 
 class DisableOnLowGraphicQuality;
 
-// Measures how smoothly the game runs.
-// TODO: lowering the quality settings when the frame rate is low.
+// Measures how smoothly the game runs. Of the graphic elements that the player has left on "Auto", it switches one
+// after the other off while the game is slow, and on again while it is fast.
 namespace QualityAdjuster {
 inline float CurrentFPS = 60;
-void CountFPS(); // once a frame
-// TODO: lowering the quality on a slow machine, as a room is entered.
-inline void CheckAutoAdjustment(bool) {}
+inline bool hasFocus = true;
 inline Ref<DisableOnLowGraphicQuality> backgroundElement; // the switch of the backdrop that all rooms share
+
+void CountFPS();                                // once a frame
+void CheckAutoAdjustment(bool withBackgrounds); // the backdrop changes only as a room is entered
 void RefreshBackground();
 }

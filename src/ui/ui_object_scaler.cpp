@@ -1,6 +1,8 @@
 #include "ui/ui_object_scaler.h"
 
+#include "core/game_master.h"
 #include "core/game_options.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/ui_rect.h"
 
 COMPONENT(UIObjectScaler)
@@ -30,5 +32,23 @@ void UIObjectScaler::SetScale() {
     actualScale = originalScale + (maxScale - originalScale) * part;
     if (negativeScale) actualScale.x = -actualScale.x;
     Object().SetLocalScale(actualScale);
-    Object().SetLocalPosition(originalPosition + Vec3(maxXOffset, maxYOffset) * part);
+    if (maxXOffset != 0 || maxYOffset != 0) // else the player may have moved it
+        Object().SetLocalPosition(originalPosition + Vec3(maxXOffset, maxYOffset) * part);
 }
+
+// Keeps a widget, or all widgets of a canvas, away from the edges of a screen that cuts them off.
+class SafeAreaAdjustment : public Component {
+public:
+    bool overrideIsRight = false, isBottom = false;
+    FIELDS(overrideIsRight, isBottom)
+
+    void Start() override {
+        if (!GameMaster::IsSafeArea90Required) return;
+        const bool isRight = overrideIsRight || Name().find("01") != std::string::npos;
+        const Vec3 inward{isRight ? -45.f : 45.f, isBottom ? 25.f : -25.f};
+        for (const Ref<SceneObject>& widget :
+             GetComponent<Canvas>() ? Object().Children() : std::vector{Ref<SceneObject>(Object())})
+            widget->SetLocalPosition(widget->LocalPosition() + inward);
+    }
+};
+COMPONENT(SafeAreaAdjustment)

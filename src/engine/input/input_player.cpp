@@ -224,6 +224,32 @@ bool InputPlayer::Rebind(ControllerType type, const ElementMap& old, std::string
     return true;
 }
 
+bool InputPlayer::Rebind(ControllerType oldType, const ElementMap& old, ControllerType type, std::string_view element) {
+    if (type == oldType) return Rebind(type, old, element);
+    const auto from = std::ranges::find(maps_, oldType, &ControlMap::type);
+    const auto to = std::ranges::find(maps_, type, &ControlMap::type);
+    ElementMap chosen;
+    if (from == maps_.end() || to == maps_.end() || !ElementMap::Parse(element, type, chosen)) return false;
+    const auto give = [](ControlMap& map, ElementMap binding, const ElementMap& owner) {
+        binding.action = owner.action;
+        binding.pole = owner.pole;
+        map.elements.insert(map.elements.begin(), binding);
+    };
+    const std::vector<InputAction>& table = Input::Actions();
+    std::erase_if(from->elements,
+                  [&](const ElementMap& it) { return it.action == old.action && it.element == old.element; });
+    std::erase_if(to->elements, [&](const ElementMap& it) {
+        const bool hasChosen =
+            it.element == chosen.element && table[size_t(it.action)].isForMenus == table[size_t(old.action)].isForMenus;
+        if (hasChosen) give(*from, old, it);
+        return hasChosen;
+    });
+    give(*to, chosen, old);
+    StoreBindings(oldType);
+    StoreBindings(type);
+    return true;
+}
+
 std::string InputPlayer::PreferenceKey(ControllerType type) const {
     return Join("Controls.", name, ".", DeviceName(type));
 }

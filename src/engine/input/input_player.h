@@ -92,6 +92,8 @@ public:
     // Rebinds an action and saves that in the preferences. An action that had the new element gets the old one, unless
     // one is for menus and the other for play. Returns false when the element does not exist.
     bool Rebind(ControllerType type, const ElementMap& old, std::string_view element);
+    // The same, also from a key to a mouse button or back.
+    bool Rebind(ControllerType oldType, const ElementMap& old, ControllerType type, std::string_view element);
     void ResetBindings();
 
     // For the engine.

@@ -1,10 +1,17 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// The page on which the player moves the buttons of a touch screen about.
-// TODO: the page itself; only applying and resetting saved positions exists.
+// The page on which the player drags the buttons of a touch screen about.
 class UIControlsCustomizationPanel : public Component {
 public:
     static void UseSavedValues();
+    static void ResetDefaultPosition();
     static void SetCustomValuesToDefault();
+
+    void Enabled() override;
+    void Update() override;
+    void Disabled() override;
+
+private:
+    Ref<SceneObject> dragged_;
 };

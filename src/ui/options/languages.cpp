@@ -36,6 +36,36 @@ public:
 };
 COMPONENT(ChangeFontByLanguageOnEnable)
 
+// Japanese and Chinese need other sizes than the text was laid out with.
+class FontSizeOverrideCHS : public Component {
+public:
+    float fontSize = 0, minSize = 0, maxSize = 0, lineSpacing = 1;
+    float minSizeJA = -1; // -1: as minSize
+    FIELDS(fontSize, minSize, minSizeJA, maxSize, lineSpacing)
+
+    void Created() override {
+        const Label& text = *GetComponent<Label>();
+        original_ = {text.fontSize, text.minSize, text.maxSize, text.lineSpacing};
+        Texts::WhenLanguageChanged().Add(*this, [this] { OnChangeLanguage(); });
+        OnChangeLanguage();
+    }
+
+private:
+    void OnChangeLanguage() const {
+        OptionsPanel::ChangeFontsByLanguage(Object());
+        Label& text = *GetComponent<Label>();
+        const bool isJapanese = Texts::Language().starts_with("ja");
+        std::tie(text.fontSize, text.minSize, text.maxSize, text.lineSpacing) =
+            isJapanese || Texts::Language().starts_with("zh")
+                ? std::tuple(fontSize, isJapanese && minSizeJA != -1 ? minSizeJA : minSize, maxSize, lineSpacing)
+                : original_;
+        if (Texts::Language().starts_with("ko")) text.lineSpacing = 1;
+    }
+
+    std::tuple<float, float, float, float> original_;
+};
+COMPONENT(FontSizeOverrideCHS)
+
 void OptionsPanel::OfferLanguages() {
     const bool isPartnerEdition = GameData::FindInstance()->BuildVersion()->isVelmoroBuild;
     supportedLanguages.clear();
@@ -51,22 +81,24 @@ void OptionsPanel::SetLanguage(const std::string& code) {
     SetDefaultTexts();
 }
 
-Asset<Font> OptionsPanel::FontForLanguage() const {
-    Asset<Font> font;
-    for (size_t i = 0; i < std::min(fonts.size(), languageCultureFontIdx.size()); ++i)
-        if (Texts::Language().starts_with(languageCultureFontIdx[i])) font = fonts[i];
-    return font;
+size_t OptionsPanel::FontIndexOfLanguage() const {
+    size_t index = 0;
+    for (size_t i = 0; i < languageCultureFontIdx.size(); ++i)
+        if (Texts::Language().starts_with(languageCultureFontIdx[i])) index = i;
+    return index;
 }
 
 void OptionsPanel::ChangeFontsByLanguage(const Ref<SceneObject>& parentOfTexts) {
     Ref<UIRoot> screens = UIRoot::Get();
     Ref<::OptionsPanel> panel = screens ? screens->OptionsPanel() : nullptr;
     if (!panel) return;
-    const Asset<Font> font = panel->FontForLanguage();
+    const size_t index = panel->FontIndexOfLanguage();
+    const Asset<Font> ofLanguage = index < panel->fonts.size() ? panel->fonts[index] : Asset<Font>();
     for (const Ref<Label>& text :
          parentOfTexts ? parentOfTexts->GetComponentsInChildren<Label>(true) : FindAll<Label>(Inactive::Include)) {
         if (As<RichText>(text.Get())) text->spriteSheet = "KeyIcons_PC";
         if (text->Object().tag == "ReallyUnchangeableFont") continue;
+        const Asset<Font> font = index == 0 && text->Object().tag == "UnchangeableFont" ? Asset<Font>() : ofLanguage;
         Ref<StoredFont> stored = text->GetComponent<StoredFont>();
         if (font && !stored) {
             stored = text->Object().AddComponent<StoredFont>();

@@ -3,6 +3,7 @@
 #include "common/texts.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
+#include "core/screen_settings.h"
 #include "engine/data/texts.h"
 #include "engine/log.h"
 #include "hero/crosshair.h"
@@ -74,6 +75,59 @@ int ShownLanguage() {
     return found == languages.end() ? 0 : int(found - languages.begin());
 }
 
+int ShownResolution() {
+    const std::vector<ScreenSize> sizes = ScreenSettings::GetSystemResolution();
+    return int(std::ranges::find(sizes, ScreenSettings::ChosenSize()) - sizes.begin()); // beyond the last for any other
+}
+
+// The screen changes when the options are closed.
+void ChooseResolution(int index) {
+    const ScreenSize size = ScreenSettings::GetSystemResolution().at(size_t(index));
+    Settings().resolutionWidth = size.width;
+    Settings().resolutionHeight = size.height;
+    ScreenSettings::resolutionWasChanged = true;
+}
+
+ENUM(GraphicQualityAdjustment, Auto, On, Off)
+ENUM(QualityLevel, Low, Medium, High, Auto, Custom)
+using Element = GameOptions::GraphicQualityElementsNames;
+const std::vector<int> kQualityPresets[] = {{0, 0, 0, 0, 0}, {0, 1, 1, 1, 0}, {1, 1, 1, 1, 1}}; // by level
+
+template <Element kElement> constexpr Option ElementOf(std::string_view name) {
+    using enum GraphicQualityAdjustment;
+    return {name,
+            Option::Choice,
+            int(Auto),
+            int(Off),
+            [] {
+                return int(Settings().autoAdjustmentStatuses.at(Index(kElement)) == 1 ? Auto
+                           : Settings().graphicQualities.at(Index(kElement)) == 1     ? On
+                                                                                      : Off);
+            },
+            [](int value) {
+                Settings().autoAdjustmentStatuses.at(Index(kElement)) = value == int(Auto);
+                if (value != int(Auto)) Settings().graphicQualities.at(Index(kElement)) = value == int(On);
+            },
+            [](int value) {
+                return LocalizedText("OptionsPanel.GraphicQualityAdjustment." +
+                                     NameOf(GraphicQualityAdjustment(value)));
+            }};
+}
+
+int ShownQuality() {
+    const std::vector<int>& isAuto = Settings().autoAdjustmentStatuses;
+    if (std::count(isAuto.begin(), isAuto.end() - 1, 1) == ssize(isAuto) - 1) return int(QualityLevel::Auto);
+    const auto preset = std::ranges::find(kQualityPresets, Settings().graphicQualities);
+    const bool isPreset = preset != std::end(kQualityPresets) && !std::ranges::count(isAuto, 1);
+    return isPreset ? int(preset - kQualityPresets) : int(QualityLevel::Custom);
+}
+
+void ChooseQuality(int level) {
+    const bool isAuto = level == int(QualityLevel::Auto);
+    std::ranges::fill(Settings().autoAdjustmentStatuses, isAuto);
+    if (!isAuto) Settings().graphicQualities = kQualityPresets[level];
+}
+
 using Sharing = GameData::StatsSharingFlag;
 
 const Option kOptions[] = {
@@ -96,6 +150,34 @@ const Option kOptions[] = {
      [](int value) { GameMaster::gm->musicManager->userMusicVolume = float(value) / 10; }, Tenths},
     {"KeepMusicWhileMinimized", Option::Switch, 0, 1, [] { return int(GameOptions::keepMusicWhileMinimized); },
      [](int value) { GameOptions::keepMusicWhileMinimized = value != 0; }},
+
+    {"Resolution", Option::Choice, 0, 0, ShownResolution, ChooseResolution,
+     [](int) { return Join(ScreenSettings::ChosenSize().width, 'x', ScreenSettings::ChosenSize().height); }},
+    {"Fullscreen", Option::Switch, 0, 1, [] { return int(Settings().fullScreenState); },
+     [](int value) {
+         Settings().fullScreenState = value != 0;
+         ScreenSettings::AcceptResolution();
+     }},
+    {"VSync", Option::Switch, 0, 1, [] { return int(ScreenSettings::wantsVsync); },
+     [](int value) { ScreenSettings::wantsVsync = value != 0; }},
+    {"FrameRate", Option::Slider, 1, 5, [] { return Settings().targetFrameRateValue; },
+     [](int value) { Settings().SetTargetFrameRate(value); },
+     [](int value) { return value < 5 ? Join(30 * value) : "∞"; }},
+    SwitchOf<&GameOptions::showRuntimeCounter>("RuntimeCounter"),
+    {"UIScaling", Option::Slider, 0, 10, [] { return Settings().uiScalingModifier; },
+     [](int value) { Settings().uiScalingModifier = value; }, [](int value) { return Tenths(value + 10); }},
+
+    {"GraphicQuality", Option::Choice, int(QualityLevel::Low), int(QualityLevel::Auto), ShownQuality, ChooseQuality,
+     [](int level) {
+         return LocalizedText(level == int(QualityLevel::Auto)
+                                  ? "OptionsPanel.GraphicQualityAdjustment.Auto"
+                                  : "OptionsPanel.QualityLevel." + NameOf(QualityLevel(level)));
+     }},
+    ElementOf<Element::Background>("Background"),
+    ElementOf<Element::DynamicLights>("DynamicLights"),
+    ElementOf<Element::Foregrounds>("Foregrounds"),
+    ElementOf<Element::EnviroParticles>("EnviroParticles"),
+    ElementOf<Element::Distortion>("Distortion"),
 
     LevelOf<&GameOptions::aimAssistMode>("PadAssistConsole", int(GameOptions::AimAssistMode::Full)),
     LevelOf<&GameOptions::vibrationsLevel>("Vibrations", int(GameOptions::VibrationsLevel::Disabled)),
@@ -143,6 +225,7 @@ const Option* Option::Find(std::string_view name) {
 }
 
 int Option::Most() const {
+    if (name == "Resolution") return int(ScreenSettings::GetSystemResolution().size()) - 1;
     return name == "Language" ? int(Options().supportedLanguages.size()) - 1 : most;
 }
 

@@ -15,7 +15,7 @@ struct Option {
     std::string (*text)(int value) = nullptr;
 
     static const Option* Find(std::string_view name);
-    int Most() const;             // `most`, or for languages a value that depends on their number
+    int Most() const;             // `most`, or for languages and resolutions the last of those that exist
     int After(int steps) const;   // the value after that many steps
     void Change(int value) const; // does nothing when the value is unchanged
 };

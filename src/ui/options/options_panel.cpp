@@ -6,6 +6,7 @@
 #include "core/game_data.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
+#include "core/screen_settings.h"
 #include "core/session_data.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/layout.h"
@@ -60,6 +61,7 @@ void OptionsPanel::Enabled() {
     // After a question the options still lead back to who opened them.
     if (mainMenu->formerPanel != Panel::Confirm && mainMenu->formerPanel != Panel::Options)
         formerPanel = mainMenu->formerPanel;
+    if (formerPanel == Panel::Main) mainMenu->ActivateBackground(); // the touch layout's page hides it
     for (const Ref<Button>& button : titleButtons) button->interactable = formerPanel == Panel::Main;
     TurnOnTab(0);
     mainMenu->buttons->DeactivateButton(mainMenu->buttons->LeftButtons.at(1));
@@ -79,6 +81,7 @@ void OptionsPanel::Update() {
 }
 
 void OptionsPanel::ClosePanel() {
+    if (ScreenSettings::resolutionWasChanged) ScreenSettings::AcceptResolution();
     mainMenu->formerPanel = formerPanel;
     mainMenu->Back(Object());
     GameData::FindInstance()->StoreKeepingRun();
@@ -158,10 +161,10 @@ void OptionsPanel::GamepadArrows() {
 void OptionsPanel::ShowRowsOfDevice() {
     const bool byTouch = UIButtons::DeviceInUse() == InputKind::Touch;
     const bool byPad = UIButtons::DeviceInUse() == InputKind::Pad && SessionData::FindInstance()->player->usesPad;
-    const std::pair<Ref<SceneObject>, bool> rows[] = {
-        {leftStickMapObject, byPad},
-        {remapControlsButtonObject, !byTouch && GameMaster::gm->controlRemapper},
-        {mobileControlsCustomizationButtonObject, byTouch && mainMenu->ScreenOf(Panel::ControlCustomization)}};
+    const std::pair<Ref<SceneObject>, bool> rows[] = {{leftStickMapObject, byPad},
+                                                      {remapControlsButtonObject, !byTouch},
+                                                      {mobileControlsCustomizationButtonObject, byTouch},
+                                                      {uiScalingObject, byTouch}};
     for (const auto& [row, isShown] : rows) {
         if (!row || row->IsActiveSelf() == isShown) continue;
         row->SetActive(isShown);
@@ -194,9 +197,7 @@ void OptionsPanel::ResetTutorial() {
 }
 
 void OptionsPanel::OnButtonClickRemapControls() {
-    if (!GameMaster::gm->controlRemapper) return;
-    Object().SetActive(false);
-    GameMaster::gm->controlRemapper->SetActive(true);
+    mainMenu->GoToPanel(Panel::Controls, Panel::Options, Object());
 }
 
 void OptionsPanel::OnButtonClickControlsCustomization() {

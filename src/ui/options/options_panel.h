@@ -18,15 +18,15 @@ public:
     Ref<Label> arrowL, arrowR;                      // which buttons turn the pages
     std::vector<Ref<Button>> titleButtons;          // can't be used while a run is paused
     Ref<SceneObject> leftStickMapObject, remapControlsButtonObject, mobileControlsCustomizationButtonObject;
-    Ref<SceneObject> streamSubmenu;
+    Ref<SceneObject> uiScalingObject, streamSubmenu;
     Ref<SoundTrigger> testSoundTrigger; // lets the player hear the volume
     // Fonts for languages whose letters the default font lacks. The last entry that is a prefix of the language's code
     // is used.
     std::vector<std::string> languageCultureFontIdx{"default", "zh-CHS", "ru"};
     std::vector<Asset<Font>> fonts; // none: every text keeps its own
     FIELDS(toggleGroup, toggleTabs, contentFragments, arrowL, arrowR, titleButtons, leftStickMapObject,
-           remapControlsButtonObject, mobileControlsCustomizationButtonObject, streamSubmenu, testSoundTrigger,
-           languageCultureFontIdx, fonts)
+           remapControlsButtonObject, mobileControlsCustomizationButtonObject, uiScalingObject, streamSubmenu,
+           testSoundTrigger, languageCultureFontIdx, fonts)
 
     Ref<MainMenu> mainMenu;
     Ref<ConfirmPanel> confirmPanel;
@@ -71,5 +71,5 @@ private:
     void GamepadArrows();
     void ShowRowsOfDevice();
     void Ask(void (OptionsPanel::*action)());
-    Asset<Font> FontForLanguage() const;
+    size_t FontIndexOfLanguage() const;
 };

@@ -40,7 +40,8 @@ void OptionsRow::Refresh() {
 void OptionsRow::Change(int newValue) {
     if (!option_ || !IsInteractable()) return;
     option_->Change(newValue);
-    Refresh();
+    for (const Ref<OptionsRow>& row : Object().Parent()->GetComponentsInChildren<OptionsRow>())
+        row->Refresh(); // some follow from others
 }
 
 void OptionsRow::Step(int steps) {

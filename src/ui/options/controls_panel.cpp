@@ -1,0 +1,157 @@
+#include "common/button_glyphs.h"
+#include "core/game_master.h"
+#include "engine/input/input.h"
+#include "engine/log.h"
+#include "engine/time.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "ui/localized_text_label.h"
+#include "ui/main_menu.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+
+namespace {
+constexpr float kListensFor = 5; // seconds
+constexpr size_t kMostShown = 2; // buttons of one action
+
+bool IsStick(std::string_view element) {
+    return element.find("Stick") != std::string_view::npos && !element.ends_with("Button");
+}
+
+// One line of the list: an action, or one side of an axis.
+class ControlsRow : public Button {
+public:
+    std::string action;
+    bool isNegative = false;
+    bool isOnlyForPads = false;
+    Ref<Label> keyText;
+    FIELDS(action, isNegative, isOnlyForPads, keyText)
+
+    struct Binding {
+        ControllerType device;
+        ElementMap map;
+    };
+
+    std::vector<Binding> Bindings(bool onPad) const {
+        std::vector<Binding> found;
+        for (const ControllerType device : {ControllerType::Keyboard, ControllerType::Mouse, ControllerType::Joystick})
+            for (const ElementMap& map : GameMaster::GetMainController()->ElementMaps(action, device))
+                if ((device == ControllerType::Joystick) == onPad &&
+                    (map.axisKind == AxisKind::Normal || (map.pole == Pole::Negative) == isNegative))
+                    found.push_back({device, map});
+        return found;
+    }
+
+    void Refresh(bool onPad) {
+        Object().SetActive(onPad || !isOnlyForPads);
+        const std::vector<Binding> bindings = Bindings(onPad);
+        keyText->text.clear();
+        for (size_t i = 0; i < std::min(bindings.size(), kMostShown); ++i)
+            keyText->text += (i > 0 ? "  /  " : "") +
+                             ElementGlyph(bindings[i].device, bindings[i].map, *GameMaster::GetMainController());
+    }
+};
+COMPONENT(ControlsRow)
+}
+
+// Lists which key or button does what on the device in use. Choosing a line and pressing another one changes it; what
+// had that one gets the old one. The menus' own keys can't be changed, so nobody can lock themselves out.
+class ControlsPanel : public Component, public MenuScreen {
+public:
+    Ref<Text> title02, hint;
+    Ref<SceneObject> list;
+    FIELDS(title02, hint, list)
+
+    void Created() override {
+        rows_ = list->GetComponentsInChildren<ControlsRow>(true);
+        for (const Ref<ControlsRow>& row : rows_) row->clicked.Add(*this, [this, row] { Listen(row); });
+    }
+
+    void Enabled() override { Show(); }
+    void Opened() override { rows_.front()->Select(); }
+    void Disabled() override { StopListening(); }
+
+    void Update() override {
+        if (changing_) return WaitForButton();
+        if (std::exchange(isResting_, false)) return SetListLocked(false);
+        if (IsPadInUse() != showsPad_) Show();
+        UIRoot::ActivateDefaultButtonIfNeeded(rows_.front()->Object());
+        if (GameMaster::GetButtonDown("MenuAdditionalAction")) ResetDefaults();
+        if (MainMenu::WasCancelPressed()) Menu().Back(Object());
+    }
+
+private:
+    static bool IsPadInUse() { return UIButtons::DeviceInUse() == InputKind::Pad; }
+
+    void Show() {
+        showsPad_ = IsPadInUse();
+        title02->text =
+            LocalizedText(showsPad_ ? "MainMenu.Controls.XboxController" : "MainMenu.Controls.Keyboardmouse");
+        hint->text = LocalizedText("ControlMapper.HowToChange");
+        for (const Ref<ControlsRow>& row : rows_) row->Refresh(showsPad_);
+
+        UIButtons& prompts = *Menu().buttons;
+        prompts.DeactivateAllButtons();
+        Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
+        prompts.SetSideButton(prompts.RightButtons.at(0), "ResetDefaults", 3, 13);
+        prompts.RightButtons.at(0)->GetComponent<Button>()->clicked.Add(*this, [this] { ResetDefaults(); });
+    }
+
+    void ResetDefaults() {
+        GameMaster::GetMainController()->ResetBindings();
+        Show();
+    }
+
+    void Listen(const Ref<ControlsRow>& row) {
+        const std::vector<ControlsRow::Binding> bindings = row->Bindings(showsPad_);
+        if (changing_ || isResting_ || bindings.empty() || IsStick(bindings.front().map.element)) return;
+        changing_ = row;
+        listened_ = 0;
+        row->keyText->text = "...";
+        hint->text = LocalizedText(showsPad_ ? "ControlMapper.PressButton" : "ControlMapper.PressKey");
+        Menu().buttons->DeactivateAllButtons();
+        SetListLocked(true);
+    }
+
+    // The first frame still has the press that chose the line.
+    void WaitForButton() {
+        const bool hasJustBegun = listened_ == 0;
+        listened_ += std::max(1e-4f, Time::UnscaledDelta());
+        const std::optional<Input::PressedElement> pressed = hasJustBegun ? std::nullopt : Input::FindPressedElement();
+        const bool givesUp = pressed && (pressed->element == "Escape" || pressed->element == "Start");
+        const bool fits = pressed && !givesUp && Fits(*pressed);
+        if (fits) {
+            const ControlsRow::Binding old = changing_->Bindings(showsPad_).front();
+            GameMaster::GetMainController()->Rebind(old.device, old.map, pressed->controller->type, pressed->element);
+        }
+        if (!fits && !givesUp && listened_ < kListensFor) return;
+        changing_ = nullptr;
+        isResting_ = true; // the new button does nothing else in this frame
+        Show();
+    }
+
+    bool Fits(const Input::PressedElement& pressed) const {
+        const ControllerType device = pressed.controller->type;
+        const bool isAxis = pressed.element.ends_with(" -") || pressed.element.ends_with(" +");
+        return !isAxis && device != ControllerType::Custom && (device == ControllerType::Joystick) == showsPad_;
+    }
+
+    void StopListening() {
+        changing_ = nullptr;
+        isResting_ = false;
+        SetListLocked(false);
+    }
+
+    void SetListLocked(bool isLocked) const {
+        list->GetComponent<CanvasGroup>()->blocksPointer = !isLocked;
+        if (const Ref<EventSystem> events = EventSystem::Current()) events->sendsNavigation = !isLocked;
+    }
+
+    std::vector<Ref<ControlsRow>> rows_;
+    Ref<ControlsRow> changing_;
+    float listened_ = 0; // seconds
+    bool showsPad_ = false, isResting_ = false;
+};
+COMPONENT(ControlsPanel)
