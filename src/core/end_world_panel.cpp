@@ -12,14 +12,15 @@
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/music_manager.h"
 #include "ui/cutscene_tools.h"
+#include "ui/figure_image.h"
 #include "ui/game_over_panel.h"
 #include "ui/gameplay_tools.h"
 #include "ui/in_game_ui.h"
 #include "ui/localized_text_label.h"
 #include "ui/main_menu.h"
+#include "ui/portrait.h"
 #include "ui/puppet_view.h"
 #include "ui/ui_root.h"
-#include "world/variants/choose_appearance.h"
 #include "world/variants/choose_by_world.h"
 #include "world/world.h"
 
@@ -28,6 +29,11 @@ COMPONENT(EndWorldPanel)
 namespace {
 constexpr int kMainBossesInABook = 3;
 constexpr float kCoverSeenAt = 0.9f, kNextBookPlaysAt = 0.5f; // parts of the animator's states
+
+Ref<SceneObject> PortraitOfMainBoss(int bossNumber) {
+    const int book = bossNumber / kMainBossesInABook;
+    return Portrait::Find(DamageInfo::GetMainBossDamageSource(book + 1, bossNumber % kMainBossesInABook + 1), book);
+}
 
 void LeaveRunForTitle() {
     GameplayTools::CleanGame();
@@ -61,10 +67,7 @@ void EndWorldPanel::Enabled() {
 
     puppets = Cutscene::ShowHeroes(Object(), -0.55f);
     PuppetView::Place(Object(), 600, {64, 0});
-    for (const Ref<ChooseAppearance>& picture : bossAppearances) {
-        picture->GetComponent<Image>()->SetEnabled(bossNumber % kMainBossesInABook != 0); // the first is drawn below
-        picture->SetAppearance(bossNumber);
-    }
+    for (const Ref<FigureImage>& picture : bossAppearances) picture->figures = {PortraitOfMainBoss(bossNumber)};
     nextComic->Refresh();
     submit = continueClicked = nextWorldInitialized = false;
     SetShown(loadingTipPanel, false);

@@ -2,8 +2,8 @@
 #include "engine/objects/component.h"
 
 class Animator;
-class ChooseAppearance;
 class ChooseGameobjectByWorld;
+class FigureImage;
 class Image;
 class Text;
 
@@ -15,7 +15,7 @@ public:
 
     Ref<Animator> animator;
     std::vector<Ref<Text>> endingStoryTexts, newComicStoryTexts;
-    std::vector<Ref<ChooseAppearance>> bossAppearances;
+    std::vector<Ref<FigureImage>> bossAppearances; // show the main boss that was beaten
     Ref<Image> loadingProgressImageBG, loadingProgressImage;
     Ref<ChooseGameobjectByWorld> nextComic;
     Ref<SceneObject> loadingTipPanel, vinete; // both optional
