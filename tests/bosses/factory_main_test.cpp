@@ -7,7 +7,6 @@ class FactoryFight : public WatchedFight {
 public:
     using WatchedFight::WatchedFight;
 
-    Ref<SceneObject> Part(std::string_view name) const { return boss->Object().FindChild(name); }
     bool Reaches(const std::function<bool()>& moment) {
         return game.Until([&] { return Heal(), moment(); }, 90);
     }
@@ -56,11 +55,12 @@ TEST(SergeantReveille, ACannonAttackWhileHisDoorOpensCountsAgainstTheSpinningCan
 TEST(SergeantReveille, HeDropsOneBombToEachSideWhichHurtsOnlyOnTheMarkedFloor) {
     for (const auto& [beside, isHit] : {std::pair(-18.f, true), {18.f, true}, {0.f, false}, {22.f, false}}) {
         FactoryFight fight(DamageSource::W02BossMain02);
-        fight.hero->playerData.Health = fight.hero->playerData.MaxHealth = 1000;
         ASSERT_TRUE(fight.Reaches([&] { return fight.boss->StateName() == "StateShooting3"; }));
-        fight.game.Seconds(1.9f); // the last slugs have landed
+        ASSERT_TRUE(fight.Reaches([&] { return fight.boss->StateName() == "StateInactive"; })); // the slugs are gone
         fight.StandBeside(beside);
-        EXPECT_EQ(fight.IsHitWithin(4.5f), isHit) << beside;
+        fight.hero->playerHitOnBossLevel = false;
+        ASSERT_TRUE(fight.Reaches([&] { return fight.boss->StateName() == "StateShooting"; }));
+        EXPECT_EQ(fight.hero->playerHitOnBossLevel, isHit) << beside;
     }
 }
 

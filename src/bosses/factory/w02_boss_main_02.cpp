@@ -31,7 +31,8 @@ public:
            rocketSecondFirepoint, rocketFallingTime, rotationTransformPivot, rotatingCannonRotationSpeed,
            fallingRocketsFirearms, fallingRocketsSecondFirepoints, shotCannonEventEmitter, shotBombEventEmitter,
            shotRotatingEventEmitter)
-    NEEDS("animator parameters: Low Dead", "door states: Opened", "door parameters: Open")
+    NEEDS("animator parameters: Low Dead", "door states: Opened", "door parameters: Open",
+          "fallingRocketsFirearms parameters: InitShoot")
 
     void Start() override {
         rotatingCannonDoorAnimator = rotationTransformPivot->Parent()->GetComponent<Animator>();
@@ -155,6 +156,7 @@ private:
         const Vec3 below = fallingRocketsSecondFirepoints.at(size_t(iToShootFallingRocketFirearm))->Position();
         launcher.shootingDirection = Vec2(below - launcher.Position()).Unit();
         launcher.InitShoot();
+        launcher.firearmAnimator->speed = Pace(); // it marks the floor for as long as the rocket falls
         damageableObject->syncedRandomValues = {1 - iToShootFallingRocketFirearm};
         goingToStandUp = false;
         --numberOfRockets;
