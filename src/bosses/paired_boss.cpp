@@ -1,0 +1,3 @@
+#include "bosses/paired_boss.h"
+
+COMPONENT(PairedBoss)
