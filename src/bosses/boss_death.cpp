@@ -171,7 +171,6 @@ Ref<SceneObject> BossStateMachine::PlaceEpilogueReward() const {
     }
     if (packageChooseNpc && packageChooseNpc->GetComponent<PackageChooseNPC>()->IsEarned())
         ActivateSoon(packageChooseNpc);
-    if (!Templates::Has(kLetterPortal)) return package->Object(); // TODO: it comes with the story rooms.
 
     package->Object().SetActive(false);
     const Ref<SceneObject> portal = Instantiate(Templates::Find(kLetterPortal), package->Position());

@@ -1,5 +1,6 @@
 #include "devtools/quick_start.h"
 
+#include "combat/damage/traits.h"
 #include "common/current.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
@@ -43,6 +44,26 @@ std::string RoomOf(DamageSource boss) {
     throw GameError(Join("No room names ", NameOf(boss), " among its bosses"));
 }
 
+void BeginPageWith(DamageSource boss) {
+    World& world = *World::FindInstance();
+    world.worldSubIndex = DamageInfo::BookOfBoss(boss) == kEpilogue ? 0
+                          : DamageInfo::IsMiniBossSource(boss)      ? kMainBossPage - 1
+                                                                    : kMainBossPage;
+    world.cheatedChosenBoss = boss;
+    world.isCheatedLevel = true;
+    WorldGenerator::initialLevel = RoomOf(boss);
+    world.CreateNewWorld();
+    world.FinishGoingToNextWorld();
+}
+
+// The last boss's room lies outside the page.
+Routine EnterLastRoom() {
+    const Ref<World> world = World::FindInstance();
+    co_await Until([world] { return world->isDoneLoading; });
+    co_await Seconds(0.1f);
+    world->ToggleMrScrivoLevel();
+}
+
 // A plain gun of this book, and a piece of clothing for each page before this one.
 void Equip(const Ref<PlatformerCharacter2D>& hero, int pagesPlayed) {
     const Ref<SceneObject> box = Instantiate(PrefabReference::GetInstance()->package);
@@ -76,14 +97,10 @@ void QuickStart::BossFight(DamageSource boss) {
     World& world = *World::FindInstance();
     const int book = DamageInfo::BookOfBoss(boss);
     NewRun(book);
-    world.worldSubIndex = book == kEpilogue                    ? 0
-                          : DamageInfo::IsMiniBossSource(boss) ? kMainBossPage - 1
-                                                               : kMainBossPage;
-    world.cheatedChosenBoss = boss;
-    world.isCheatedLevel = true;
-    WorldGenerator::initialLevel = RoomOf(boss);
-    world.CreateNewWorld();
-    world.FinishGoingToNextWorld();
+    if (HasTrait(boss, Trait::FinalBoss))
+        world.StartRoutine(EnterLastRoom());
+    else
+        BeginPageWith(boss);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         Equip(hero, book * (kMainBossPage + 1) + world.worldSubIndex);
 }

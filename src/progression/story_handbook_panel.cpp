@@ -1,5 +1,6 @@
 #include "progression/story_handbook_panel.h"
 
+#include "core/game_master.h"
 #include "engine/log.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
@@ -35,6 +36,8 @@ void StoryHandbookPanel::Enabled() {
 
 void StoryHandbookPanel::Update() {
     SetArrowsEnabled(*arrowL, *arrowR);
+    const int step = Round(GameMaster::GetAxis("HorizontalMenu")); // a pad can't click the arrows
+    if (std::exchange(heldStep_, step) != step && step != 0) Turn(step);
 }
 
 // A letter that has not been won is skipped, also when several follow each other.

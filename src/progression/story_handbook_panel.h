@@ -31,4 +31,6 @@ public:
 private:
     void Turn(int step);
     void Display();
+
+    int heldStep_ = 0;
 };

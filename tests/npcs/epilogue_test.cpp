@@ -149,6 +149,11 @@ TEST_F(AuthorTest, HeKeepsHisRoomShutUntilHeWasHeard) {
     game.Seconds(0.5f);
     game.Press("Submit");
     game.Seconds(3);
+    ASSERT_EQ(world.currentLevel, world.storyLevel);
+    WalkTo(*FindFirstIn<InteractableItem>(Scenes::Active()));
+    game.Press("Use2");
+    game.Seconds(3);
+    EXPECT_FALSE(world.isSketchbook);
     EXPECT_TRUE(Time::Scale() > 0 && !CurrentRoom()->hasBlockedEnterances && !(wall && wall->Object().IsActive()));
     Profile().Store(true, false);
     ASSERT_TRUE(game.ContinueRun());

@@ -40,12 +40,6 @@ Ref<PlatformerCharacter2D> SteerableHero() {
     return canPlay && Time::Scale() > 0 && !GameOptions::FindInstance()->blockInput ? hero : nullptr;
 }
 
-// TODO: the epilogue's bosses, and the last one behind the doors. Until then the game goes no further than this.
-bool IsEpilogueExplored(const World& world) {
-    if (world.currentLevel == world.mrScrivoLevel) return true;
-    return world.worldIndex == kEpilogue && std::ranges::all_of(world.RoomsOfGrid(), &Level::wasVisited);
-}
-
 std::string PageName(const World& world) {
     return world.isTutorial ? "Tutorial" : Join("Book ", world.worldIndex + 1, " page ", world.worldSubIndex + 1);
 }
@@ -82,8 +76,8 @@ void SelfPlayer::FollowRun() {
         if (!bot_.options.isMortal) return Fail("the hero died although it was healed");
         EndPage("died");
     }
-    if (page_ && !bot_.options.staysInRoom &&
-        (CommonElementsLoader::isMainMenu || PageName(*World::FindInstance()) != page_->name))
+    if (page_ && (CommonElementsLoader::isMainMenu ||
+                  (!bot_.options.staysInRoom && PageName(*World::FindInstance()) != page_->name)))
         EndPage("done");
     const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu;
     const bool hasEnough = bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
@@ -109,7 +103,7 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
     health_ = hero.playerData.Health;
     bot_.pilot.Look(bot_.hero);
 
-    if (idleFor_ > kRestAfterFight && (bot_.options.staysInRoom ? !IsMoreToCome() : IsEpilogueExplored(world))) {
+    if (idleFor_ > kRestAfterFight && bot_.options.staysInRoom && !IsMoreToCome()) {
         EndPage("won");
         isOver_ = true;
     }

@@ -82,10 +82,10 @@ public:
 
     void ContinueToStoryLvl() {
         if (IsClosing()) return;
-        if (TorvexMultiplayer::IsHost() && HasStoryRoom())
+        if (TorvexMultiplayer::IsHost())
             World::FindInstance()->StartRoutine(
                 GameplayTools::FadeOutAndInvokeMethod([] { World::FindInstance()->ToggleStoryLevel(); }, Color()));
-        else if (!TorvexMultiplayer::IsHost())
+        else
             InteractableItemUIActionMessage::Send(kStoryRoomAction, "");
         ExitUI();
     }
@@ -93,10 +93,6 @@ public:
     void ExitUI() override {
         if (IsClosing()) return;
         if (CurrentRoom()->hasNPC == NPCType::MrScrivo) CurrentRoom()->hasNPC = NPCType::None;
-        if (!HasStoryRoom()) {
-            World::FindInstance()->StartRoutine(GameplayTools::EnableSketchAfter(kUntilPencil));
-            ComboSystem::PauseCombos(false);
-        }
         InteractableItemUI::ExitUI();
     }
 
@@ -117,12 +113,6 @@ private:
         if (isHost && Index(variant) < profile.storyFragmentsList.size())
             profile.storyFragmentsList[Index(variant)].visited = true;
         return Index(variant);
-    }
-
-    // TODO: the story rooms have no tablet and no way out yet. Until then the heroes stay where they are.
-    static bool HasStoryRoom() {
-        const World::Room& room = World::FindInstance()->storyLevel;
-        return room && room->loadedScene && FindFirstIn<InteractableItem>(*room->loadedScene, Inactive::Include);
     }
 };
 COMPONENT(MrScrivoUI)

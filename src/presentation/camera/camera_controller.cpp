@@ -28,6 +28,7 @@ constexpr float kFartherOff = 2.252f, kNarrower = 65, kUnit = 0.677f;
 constexpr float kDarkRoom = 0.31f, kRoom = 0.47f; // grey of the light where no lamp is
 constexpr float kAimedAhead = 0.6f, kFallAhead = 0.75f, kBothAhead = 3;
 constexpr float kZoomSpeed = 2;
+constexpr float kUsualFov = 60;    // degrees
 constexpr float kMouseLeft = 1.5f; // seconds: then only the keys say where the hero is going
 
 void Show(const Ref<Camera>& camera, bool isShown) {
@@ -76,8 +77,11 @@ void CameraController::LevelStart() {
 void CameraController::Update() {
     const float aspect = cameraComponent->Aspect();
     UpdateLights();
-    if (cameraVinete)
-        cameraVinete->SetLocalScale({initialVineteLocalScale.x * aspect / (16 / 9.f), initialVineteLocalScale.y, 0});
+    if (cameraVinete) { // it is drawn for a wide screen and a room's usual field of view
+        const float zoom = std::tan(cameraComponent->fieldOfView / 2 * kDegrees) / std::tan(kUsualFov / 2 * kDegrees);
+        const Vec3 size = initialVineteLocalScale * zoom;
+        cameraVinete->SetLocalScale({size.x * aspect / (16 / 9.f), size.y, 0});
+    }
     UpdateDistortion();
     ChooseHero();
     if (!player->isInControl && !otherTarget && !goToTargetPosition) return;

@@ -26,8 +26,8 @@ constexpr double kUnhurtableBelow = 0.1; // of his health, until the shield has 
 
 // The camera's borders close in to these, in units from the machine's own object.
 constexpr float kViewLeft = -12, kViewRight = 32, kViewBottom = 16;
-constexpr float kViewCloses = 0.5f; // units a second
-constexpr float kViewBesideHero = 3;
+constexpr float kViewCloses = 0.5f;    // units a second
+constexpr float kViewBeyondBorder = 5; // units, because he is seen from farther away than a room
 
 constexpr float kBetweenDrains = 2.5f; // seconds
 constexpr int kDrain = 5, kDrainBelowHalf = 15;
@@ -51,7 +51,7 @@ void MrScrivo_MainBossStateMachine::Start() {
     ShowFigure(false);
     Say(kGreeting, 0);
     GameplayTools::InGameUI(true);
-    GameMaster::mainCamera->SetCameraDistance(float(cameraDistance), 0, 1); // other bosses leave this to their card
+    GameMaster::mainCamera->SetCameraDistance(float(cameraDistance), 0, 0.2f); // other bosses leave this to their card
     tabletContinuePopup = tablet->FindChild(" Story_08", true)->FindChild("PopUp");
     tabletContinuePopup->SetActive(false);
     tablet->GetComponentInChildren<StoryTablet>()->EnableStoryFragment(int(GameData::StoryVariant::EpilogueEntered));
@@ -117,8 +117,8 @@ void MrScrivo_MainBossStateMachine::Update() {
 void MrScrivo_MainBossStateMachine::CloseInCamera() const {
     CameraController& camera = *GameMaster::mainCamera;
     const float step = kViewCloses * Time::Delta(), heroX = camera.player->Position().x;
-    const float left = std::min(Position().x + kViewLeft, heroX - kViewBesideHero);
-    const float right = std::max(Position().x + kViewRight, heroX + kViewBesideHero);
+    const float left = std::min(Position().x + kViewLeft, heroX + kViewBeyondBorder);
+    const float right = std::max(Position().x + kViewRight, heroX - kViewBeyondBorder);
     camera._min = {std::min(camera._min.x + step, left), std::min(camera._min.y + step, Position().y + kViewBottom), 0};
     camera._max = {std::max(camera._max.x - step, right), camera._max.y, 0};
 }

@@ -1,3 +1,4 @@
+#include "common/current.h"
 #include "devtools/self_play/errand.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
@@ -6,7 +7,8 @@
 #include <set>
 
 namespace {
-// Goes to the nearest room of the page that it hasn't seen, and when there is none, to the exit.
+// Goes to the nearest room of the page that it hasn't seen, and when there is none, to the exit. The epilogue has
+// none: its last doors are in its first room.
 class Explore : public Errand {
     void EnterRoom() override {
         const World& world = *World::FindInstance();
@@ -20,6 +22,8 @@ class Explore : public Errand {
         if (bot.options.staysInRoom || world.currentLevel->hasBlockedEnterances) return false;
         if (!entrance_) entrance_ = FindWay(world, [&](const Level* room) { return room && !seen_.contains(room); });
         if (!entrance_) entrance_ = FindWay(world, [](const Level* room) { return !room; });
+        if (!entrance_ && world.worldIndex == kEpilogue && world.currentLevel != world.initialLvl)
+            entrance_ = FindWay(world, [&](const Level* room) { return room == world.initialLvl.get(); });
         return entrance_ && bot.pilot.Leave(entrance_) != Pilot::Trip::NoWay;
     }
 

@@ -1,3 +1,4 @@
+#include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "devtools/self_play/errand.h"
@@ -23,7 +24,8 @@ class Fight : public Errand {
     static constexpr float kShootsFrom = 20, kThrowsFrom = 7, kStrikesFrom = 4; // units
     static constexpr float kShootsBossFrom = 32;                                // units
     static constexpr float kBelow = 0.6f;                                       // units to each side
-    static constexpr float kSpawnCounts = 3; // times as far away: whoever lets them out comes first
+    static constexpr float kHiddenCounts = 10; // times as far away: a generator behind rock
+    static constexpr float kSpawnCounts = 3;   // times as far away: whoever lets them out comes first
 
     void EnterRoom() override {
         target_ = nullptr;
@@ -42,7 +44,7 @@ class Fight : public Errand {
             if (mustWin) spared_.clear();
             return false;
         }
-        PreferGenerator();
+        PreferGenerator(bot);
         fought_ += Time::Delta();
         WatchHealth(bot);
         Attack(bot);
@@ -53,7 +55,9 @@ class Fight : public Errand {
 
     // One that dies with its parts doesn't count: they are the targets.
     static bool IsAlive(const Ref<DamageableObjectEnemy>& enemy) {
-        return enemy && !enemy->isDead && enemy->Object().IsActive() && !enemy->waitForAllChildsToDie;
+        if (!enemy || enemy->isDead || !enemy->Object().IsActive() || enemy->waitForAllChildsToDie) return false;
+        // One that talks, or lets waves fight for it, is out of reach meanwhile.
+        return !HasTrait(enemy->damageInfo.source, Trait::FinalBoss) || enemy->GetComponent<Collider>()->IsEnabled();
     }
 
     void ChooseTarget(const Bot& bot, const Level& room) {
@@ -84,22 +88,30 @@ class Fight : public Errand {
         patience_ = 1;
     }
 
-    void PreferGenerator() {
-        const auto shield = target_->GetComponent<DependentOnObjectsEnemyShield>();
+    // Generators may circle through the whole room, so it keeps turning to the nearest. It never gives up
+    // on a boss's.
+    void PreferGenerator(const Bot& bot) {
+        const auto shield = target_->GetComponentInParent<DependentOnObjectsEnemyShield>();
         if (!shield) return;
+        float nearest = INFINITY;
         for (const Ref<SceneObject>& generator : shield->activeObjectsGeneratingShield) {
             const auto enemy = generator ? generator->GetComponent<DamageableObjectEnemy>() : nullptr;
-            if (IsAlive(enemy) && !std::ranges::count(spared_, enemy)) target_ = enemy;
+            if (!IsAlive(enemy) || (!shield->isBossShield && std::ranges::count(spared_, enemy))) continue;
+            const Vec2 eye = bot.hero->playerCenter->Position(), way = Vec2(enemy->Position()) - eye;
+            const float distance = way.Length() * (Physics::Ray(eye, way, way.Length(), kWalls) ? kHiddenCounts : 1);
+            if (distance < nearest) nearest = distance, target_ = enemy;
         }
     }
 
-    // Harm that an enemy heals again, and harm to those that keep coming, is no progress.
+    // Harm that an enemy heals again, and harm to those that keep coming, is no progress. A shield's drones count.
     void WatchHealth(Bot& bot) {
         int& lowest = lowestHealth_.try_emplace(target_.Get(), target_->Health).first->second;
         if (target_->Health >= lowest) return;
         lowest = target_->Health;
         patience_ = 1;
-        if (!target_->isSpawn || target_->parentDamageableObjectEnemy) bot.NoteProgress();
+        const bool isPart =
+            target_->parentDamageableObjectEnemy || target_->GetComponentInParent<DependentOnObjectsEnemyShield>();
+        if (!target_->isSpawn || isPart) bot.NoteProgress();
     }
 
     void Attack(Bot& bot) const {

@@ -2,6 +2,8 @@
 #include "engine/scenes/scene.h"
 #include "npcs/epilogue/epilogue_main_boss_doors.h"
 #include "npcs/interactable_item_ui.h"
+#include "progression/continue_prompt.h"
+#include "progression/story_exit.h"
 #include "world/world.h"
 
 namespace {
@@ -17,6 +19,24 @@ class MeetPeople : public UseErrand {
     }
 };
 ERRAND(MeetPeople, Urgency::Fetch)
+
+// It goes to read a boss's letter, and leaves a story room again.
+class PassStoryExit : public UseErrand {
+    Ref<InteractableItem> Find(const Bot&) override {
+        const Ref<StoryExit> exit = FindFirstIn<StoryExit>(Scenes::Active());
+        return exit && !exit->wasVisited ? exit : nullptr;
+    }
+};
+ERRAND(PassStoryExit, Urgency::Fetch)
+
+class ReadOn : public Errand {
+    bool Play(Bot& bot) override {
+        if (!FindFirstIn<ContinuePrompt>(Scenes::Active())) return false;
+        bot.controls.Tap("Use2");
+        return true;
+    }
+};
+ERRAND(ReadOn, Urgency::Screen)
 
 // It goes through the last boss's doors when they are open and it has seen every room that it can get to.
 class PassLastDoors : public UseErrand {

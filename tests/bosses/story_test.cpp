@@ -1,0 +1,77 @@
+#include "boss_fight.h"
+#include "common/current.h"
+#include "engine/ui/text.h"
+#include "progression/story_handbook_panel.h"
+#include "progression/story_tablet.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+using Fragment = GameData::StoryVariant;
+
+Fragment& StorySoFar() {
+    return GameData::FindInstance()->lastStoryVariantIdx;
+}
+
+void CountAsBeaten(DamageSource boss) {
+    GameData::FindInstance()->heroStats.winCount.at(Index(boss)) = 1;
+}
+
+TEST(StoryTest, ALetterMovesTheStoryOnButNeverBackAndAllThreeLeadToTheSecondFight) {
+    GameBench game;
+    game.Start(QuickStart::kQuickestRoom);
+    game.Frames(2);
+    const Ref<StoryTablet> tablet = game.Put<StoryTablet>("TabletInRoom", Vec2());
+    const auto read = [&](DamageSource sender, Fragment letter) {
+        tablet->Object().SetActive(false);
+        CountAsBeaten(sender);
+        tablet->epilogueLetter = true;
+        tablet->epilogueLetterStoryFragment = letter;
+        tablet->Object().SetActive(true);
+        EXPECT_TRUE(tablet->storyFragments.at(Index(letter))->IsActive());
+        return StorySoFar();
+    };
+    StorySoFar() = Fragment::EpilogueMainBossFightLost;
+    EXPECT_EQ(read(DamageSource::W04DemonBoss, Fragment::EpilogueKilledDemon), Fragment::EpilogueKilledDemon);
+    EXPECT_EQ(read(DamageSource::W04VampireBoss, Fragment::EpilogueKilledVampire), Fragment::EpilogueKilledDemon);
+    EXPECT_EQ(read(DamageSource::W04VikingBoss, Fragment::EpilogueKilledViking), Fragment::EpilogueAllLetterCollected);
+}
+
+TEST(StoryTest, TheHandbookSkipsLettersThatWereNotWon) {
+    GameBench game;
+    game.Start(QuickStart::kQuickestRoom);
+    game.Frames(2);
+    StorySoFar() = Fragment::EpilogueKilledViking;
+    CountAsBeaten(DamageSource::W04VampireBoss);
+    CountAsBeaten(DamageSource::W04VikingBoss);
+    const Ref<StoryHandbookPanel> book = game.Put<StoryHandbookPanel>("StoryHandbookPage", Vec2());
+    book->FormerStoryFragment();
+    EXPECT_EQ(book->currentlyDisplayedStory, 10);
+    book->NextStoryFragment();
+    EXPECT_EQ(book->currentlyDisplayedStory, 12);
+    EXPECT_EQ(book->fragmentNumberText->text, "12/12");
+    EXPECT_FALSE(book->arrowR->IsActiveSelf());
+    book->NextStoryFragment();
+    EXPECT_EQ(book->currentlyDisplayedStory, 12);
+}
+
+// The run takes some seconds, because it plays a whole page with all its bosses.
+TEST(StoryTest, TheGamePlaysItselfFromTheEpiloguesStartToTheOutro) {
+    GameBench game;
+    game.Start(QuickStart::kQuickestRoom);
+    game.Frames(2);
+    StorySoFar() = Fragment::EpilogueMainBossFightLost;
+    game.StartRun(kEpilogue);
+    if (!Templates::Has("W04VikingBoss")) GTEST_SKIP(); // TODO: goes when the epilogue's three bosses have templates.
+    SelfPlayer player({});
+    bool hadSecondFight = false;
+    while (!player.IsOver()) {
+        player.Play();
+        game.Frames(1);
+        hadSecondFight |= StorySoFar() == Fragment::EpilogueBossSecondTime;
+    }
+    EXPECT_EQ(player.Failure(), "");
+    EXPECT_TRUE(hadSecondFight);
+    EXPECT_EQ(StorySoFar(), Fragment::EpilogueMainBoss);
+}
+}

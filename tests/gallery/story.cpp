@@ -1,0 +1,49 @@
+#include "boss_fight.h"
+#include "bosses/epilogue/author/mr_scrivo.h"
+#include "gallery.h"
+#include "menu_tools.h"
+#include "ui/handbook/handbook_panel.h"
+
+// The story rooms, the handbook's page, the second meeting with the last boss, his pens, and the ending.
+GALLERY(story) {
+    using Story = GameData::StoryVariant;
+    Sheet sheet("story");
+    if (IsWanted("rooms")) {
+        GameBench game;
+        MenuTools::OpenDesk(game);
+        GameData::FindInstance()->lastStoryVariantIdx = Story::EpilogueKilledVampire;
+        MenuTools::OpenHandbook(game);
+        game.Seconds(0.5f);
+        game.The<HandbookPanel>()->tiggerTabs(true);
+        game.Seconds(0.5f);
+        sheet.Add(ShootScreen());
+        game.Press("Cancel");
+        game.Seconds(0.6f);
+        for (int book = 0; book < 4; ++book) {
+            game.StartRun(book);
+            GameData::FindInstance()->lastStoryVariantIdx = Story(3 * book);
+            World::FindInstance()->ToggleStoryLevel();
+            game.Seconds(1.5f);
+            sheet.Add(ShootScreen());
+        }
+    }
+    if (!IsWanted("ending")) return;
+    BossFight fight(DamageSource::W04FinalBoss);
+    const auto readOn = [&](const char* action, std::initializer_list<float> pauses) {
+        for (const float pause : pauses) {
+            fight.game.Seconds(pause);
+            sheet.Add(ShootScreen());
+            if (action) fight.game.Press(action);
+        }
+    };
+    GameData::FindInstance()->lastStoryVariantIdx = Story::EpilogueAllLetterCollected;
+    readOn("Use2", {1.2f, 3, 0.5f, 0.5f, 8.3f, 4});
+    fight.hero->isInvulnerable = true;
+    readOn(nullptr, {1.2f, 0.95f});
+    fight.machines[0]->Shift<MrScrivo_MainBossStateMachine::StateVerticalSpikes>();
+    readOn(nullptr, {2.2f});
+    fight.machines[0]->Body()->Kill({}, fight.hero);
+    readOn(nullptr, {1.2f, 1.8f});
+    readOn("Use2", {3, 0.5f, 0.5f});
+    readOn("Submit", {10, 20, 2, 2});
+}
