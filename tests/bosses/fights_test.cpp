@@ -20,6 +20,7 @@ namespace {
 // States that a boss lists only so that its indices are the same on all devices. A name ends that of the class.
 const std::multimap<DamageSource, std::string_view> kNeverEntered = {
     {DamageSource::NotSet, ""},
+    {DamageSource::W03BossMain01, "StateAttackClose"}, // the self-playing hero keeps out of her reach
 };
 
 constexpr float kStuckAfter = 45; // seconds in one state

@@ -53,9 +53,10 @@ class Fight : public Errand {
         return true;
     }
 
-    // One that dies with its parts doesn't count: they are the targets.
+    // One that dies with its parts doesn't count: they are the targets. A part counts only while it can be hurt.
     static bool IsAlive(const Ref<DamageableObjectEnemy>& enemy) {
         if (!enemy || enemy->isDead || !enemy->Object().IsActive() || enemy->waitForAllChildsToDie) return false;
+        if (enemy->isInvulnerable && enemy->parentDamageableObjectEnemy) return false;
         // One that talks, or lets waves fight for it, is out of reach meanwhile.
         return !HasTrait(enemy->damageInfo.source, Trait::FinalBoss) || enemy->GetComponent<Collider>()->IsEnabled();
     }

@@ -1,0 +1,376 @@
+#include "bosses/main_boss_state_machine.h"
+#include "bosses/move_to_point.h"
+#include "combat/beams/laser_weapon.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/not_damageable_object.h"
+#include "common/search.h"
+#include "enemies/dependent_on_objects_enemy_shield.h"
+#include "enemies/orbits/circular_movement.h"
+#include "enemies/paths/path_points.h"
+#include "engine/random.h"
+#include "world/variants/choose_color.h"
+#include "world/world.h"
+
+// Flies above the hero and lets six drones fight for him. Their colour names the attack: straight shots, lasers, aimed
+// shots. When he is badly hurt they circle him and hold a shield; without them he has only the gun in his chest.
+class W03BossMain02 : public MainBossStateMachine {
+    static constexpr int kColors = 3;
+    static constexpr int kAttacksOfAColor = 3;
+    static constexpr float kShieldBelow = 0.4f;   // of his health
+    static constexpr float kDroneTurnSpeed = 300; // degrees a second
+    static constexpr float kBetweenShots = 0.2f;  // seconds
+
+public:
+    Ref<ColorableSpriteRenderers> colorableSpriteRenderers;
+    std::vector<Color> statesColorsList;
+    std::vector<Ref<SceneObject>> dronesGameObjectsList; // three on the left, then three on the right; they point down
+    Ref<Firearm> chestFirearm;
+    Ref<Animator> downAnimator, alienAnimator, dronesAnimator;
+    FIELDS(colorableSpriteRenderers, statesColorsList, dronesGameObjectsList, chestFirearm, downAnimator, alienAnimator,
+           dronesAnimator)
+    NEEDS("animator states: Idle", "downAnimator parameters: Direction", "alienAnimator parameters: Attack Attack_02",
+          "dronesAnimator states: Start", "dronesAnimator parameters: Variant", "dronesGameObjectsList states: Hidden",
+          "dronesGameObjectsList parameters: Visible", "dronesGameObjectsList children: SecondFirepoint")
+
+    void Start() override {
+        moveToPoint = GetComponent<MoveToPoint>();
+        shield = GetComponentInChildren<DependentOnObjectsEnemyShield>(true);
+        for (const Ref<SceneObject>& drone : dronesGameObjectsList) {
+            dronesColorableSpriteRenderersList.push_back(drone->GetComponent<ColorableSpriteRenderers>());
+            dronesBlueFirearms.push_back(drone->GetComponent<Firearm>());
+            dronesGreenFirearms.push_back(CommonTools::GetComponentInChildrenOnly<Firearm>(drone));
+            dronesBlueSecondFirepoints.push_back(CommonTools::FindInHierarchy(drone, "SecondFirepoint"));
+            dronesLasers.push_back(drone->GetComponentInChildren<LaserWeapon>(true));
+        }
+        AddState(Add<StateInactive>(*this));
+        AddState(Add<StateLaserAttack>(*this));
+        AddState(Add<StateLaserInitial>(*this));
+        AddState(Add<StateLowHealth>(*this));
+        AddState(Add<StateDroneShooting>(*this));
+        AddState(Add<StateFinal>(*this));
+        AddVolleys();
+        MainBossStateMachine::Start();
+        stateInactive = &typeid(StateInactive);
+        Paint(actualColor);
+    }
+
+    void Update() override {
+        MainBossStateMachine::Update();
+        const bool hovers = moveToPoint->moveType == MoveToPoint::MoveType::CustomPosition;
+        downAnimator->SetInt("Direction", hovers ? 0 : int(moveToPoint->flyingHorizontalDirection));
+        for (const Ref<SceneObject>& drone : dronesGameObjectsList)
+            if (drone && !blockDronesRotation) TurnToHero(*drone);
+        if (HealthShare() < kShieldBelow) ActivateShield();
+    }
+
+    void OnStateChange(State* previousState, State* nextState) override {
+        MainBossStateMachine::OnStateChange(previousState, nextState);
+        int& attacks = FindStateByType<StateInactive>()->shootingCounter;
+        if (Is<StateShooting>(nextState)) blockDronesRotation = true;
+        if (Is<StateShooting>(nextState) || Is<StateShooting2>(nextState)) ++attacks;
+        if (Is<StateLaserInitial>(nextState) && Is<StateInactive>(previousState)) attacks += kAttacksOfAColor;
+    }
+
+private:
+    template <class S> static bool Is(const State* state) { return dynamic_cast<const S*>(state); }
+
+    struct StateInactive : StateOf<W03BossMain02> {
+        using StateOf::StateOf;
+        static constexpr float kShowsNewColorFor = 0.8f; // seconds
+        int shootingCounter = 0;
+        bool newColor = true;
+        State* prevState = nullptr;
+
+        void OnEnter(State* previousState) override {
+            prevState = previousState;
+            if (machine.IsShieldUp()) return;
+            machine.blockDronesRotation = false;
+            if (shootingCounter >= kAttacksOfAColor) {
+                machine.NextColor();
+                shootingCounter = 0;
+                newColor = true;
+            }
+            machine.delayStateChanges = false;
+        }
+        void Update() override {
+            if (!Decides()) return;
+            if (machine.IsShieldUp()) return machine.Choose<StateLowHealth>();
+            if (!machine.animator->IsIn("Idle") || machine.dronesAnimator->IsIn("Start")) return;
+            if (newColor && !machine.HasWaited(kShowsNewColorFor)) return;
+            newColor = false;
+            if (!machine.HasWaited(Pause()) || !World::FindInstance()->CanEnemiesAttack()) return;
+            switch (machine.dronesAnimator->GetInt("Variant")) {
+            case 1: return machine.Choose<StateShooting>();
+            case 2:
+                machine.FindStateByType<StateLaserInitial>()->GenerateLasersSequence();
+                return machine.Choose<StateLaserInitial>();
+            case 3: return machine.Choose<StateShooting2>();
+            }
+        }
+        float Pause() const {
+            if (Is<StateShooting>(prevState) && shootingCounter <= kAttacksOfAColor) return kBetweenShots;
+            return 0.4f * machine.Calm() + 0.1f + float(machine.additionalTimeBetweenAttacks);
+        }
+    };
+
+    // Lights one laser, which then burns and ends by itself.
+    struct StateLaserAttack : StateOf<W03BossMain02> {
+        using StateOf::StateOf;
+        void OnEnter(State*) override {
+            machine.blockDronesRotation = true;
+            if (machine.chosenLaserWeapon) machine.chosenLaserWeapon->beamAnimator->SetBool("Visible", true);
+        }
+        void Update() override {
+            const Ref<LaserWeapon>& laser = machine.chosenLaserWeapon;
+            if (!laser || laser->beamAnimator->IsIn("Warning") || After(0.2f / Pace())) Shift<StateLaserInitial>();
+        }
+    };
+
+    // The waits between the lasers of a sequence, each shorter than the one before.
+    struct StateLaserInitial : StateOf<W03BossMain02> {
+        using StateOf::StateOf;
+        static constexpr int kLasers = 10, kOnTheLeft = 3;
+        static constexpr float kFirstWait = 0.3f, kLongestWait = 1.5f, kQuickensBy = 0.15f; // seconds
+        static constexpr float kEndsUnderShieldAfter = 2.5f;                                // seconds
+        int laserAttackCounter = 0;
+        float timeToNextLaserShoot = kLongestWait;
+        bool endStateShieldActive = false;
+        State* prevState = nullptr;
+        size_t chosenLaserIndex = 0;
+
+        // The sides take turns. Lasers are named by their index.
+        void GenerateLasersSequence() const {
+            std::vector<int> sequence, used;
+            for (bool isLeft = Random(0, 2) == 0; ssize(sequence) < kLasers; isLeft = !isLeft) {
+                sequence.push_back(isLeft ? ChooseLaser(0, kOnTheLeft, used)
+                                          : ChooseLaser(kOnTheLeft, int(machine.dronesLasers.size()), used));
+                used.push_back(sequence.back());
+            }
+            machine.ShareValues(std::move(sequence));
+        }
+        // Takes an unused one from `first` to below `end`. If there is none, it takes the oldest and forgets them all.
+        static int ChooseLaser(int first, int end, std::vector<int>& used) {
+            if (const int drawn = Random(first, end); !std::ranges::count(used, drawn)) return drawn;
+            for (int laser = first; laser < end; ++laser)
+                if (!std::ranges::count(used, laser)) return laser;
+            const int oldest = *std::ranges::find_if(used, [=](int laser) { return laser >= first && laser < end; });
+            used.clear();
+            return oldest;
+        }
+
+        void OnEnter(State* previousState) override {
+            machine.blockDronesRotation = true;
+            prevState = previousState;
+            if (!Is<StateLaserAttack>(previousState)) return;
+            ++laserAttackCounter;
+            timeToNextLaserShoot -= kQuickensBy;
+        }
+        void Update() override {
+            const bool isComplete = laserAttackCounter >= kLasers;
+            if (!isComplete) {
+                chosenLaserIndex =
+                    size_t(machine.SharedValue(size_t(laserAttackCounter), int(machine.dronesLasers.size())));
+                machine.chosenLaserWeapon = machine.dronesLasers[chosenLaserIndex];
+            }
+            TendLasers(isComplete);
+            endStateShieldActive |= machine.IsShieldUp();
+            if (!isComplete && !endStateShieldActive) {
+                if (After((Is<StateInactive>(prevState) ? kFirstWait : timeToNextLaserShoot) / Pace())) Light();
+            } else if (std::ranges::none_of(machine.dronesLasers, IsOn) ||
+                       (endStateShieldActive && After(kEndsUnderShieldAfter / Pace()))) {
+                End();
+            }
+        }
+
+        static bool IsOn(const Ref<LaserWeapon>& laser) { return laser && laser->Object().IsActive(); }
+
+        // A drone whose laser warns or burns keeps its aim.
+        void TendLasers(bool isComplete) const {
+            for (size_t i = 0; i < machine.dronesLasers.size(); ++i) {
+                const Ref<LaserWeapon>& laser = machine.dronesLasers[i];
+                if (!laser || (IsOn(laser) && !laser->beamAnimator->IsIn("Hidden"))) continue;
+                if (isComplete || i != chosenLaserIndex) laser->Object().SetActive(false);
+                machine.TurnToHero(*machine.dronesGameObjectsList[i]);
+            }
+        }
+        void Light() {
+            if (const Ref<LaserWeapon>& laser = machine.chosenLaserWeapon) {
+                laser->Object().SetActive(true);
+                laser->shootingDirection =
+                    laser->Position() - machine.dronesBlueSecondFirepoints[chosenLaserIndex]->Position();
+            }
+            Shift<StateLaserAttack>();
+        }
+        void End() {
+            laserAttackCounter = 0;
+            timeToNextLaserShoot = kLongestWait;
+            machine.blockDronesRotation = false;
+            Shift<StateInactive>();
+        }
+    };
+
+    // He hovers under the shield while the drones circle him. Only now can they be hurt.
+    struct StateLowHealth : StateOf<W03BossMain02> {
+        using StateOf::StateOf;
+        static constexpr float kRise = 8, kRadius = 10;         // units
+        static constexpr size_t kMiddleColumn = 2;              // of the flight points
+        static constexpr float kSpeed = 1, kSpeedOfLoss = 0.3f; // radians a second, and more for each dead drone
+        static constexpr float kFirstBurstAfter = 2.2f;         // seconds
+        static constexpr float kReappearsAt = 0.7f;             // of a drone's state Hidden
+        bool hasFired = false;
+
+        void OnEnter(State* previousState) override {
+            machine.ActivateShield();
+            hasFired = Is<StateDroneShooting>(previousState);
+            if (hasFired) return;
+            machine.delayStateChanges = true;
+            Rise();
+            machine.Paint(0);
+            const std::vector<Ref<SceneObject>>& drones = machine.dronesGameObjectsList;
+            for (int i = 0; i < ssize(drones); ++i)
+                if (drones[size_t(i)]) SendOut(*drones[size_t(i)], float(360 / ssize(drones) * i));
+        }
+        void Update() override {
+            const std::vector<Ref<SceneObject>>& drones = machine.dronesGameObjectsList;
+            const auto alive = std::ranges::count_if(drones, DependentOnObjectsEnemyShield::IsAlive);
+            if (alive == 0) {
+                machine.stateInactive = &typeid(StateFinal);
+                return Shift<StateFinal>();
+            }
+            const float dead = float(ssize(drones) - alive);
+            for (const Ref<SceneObject>& drone : drones) {
+                if (!drone) continue;
+                drone->GetComponent<CircularMovement>()->moveSpeed = kSpeed + kSpeedOfLoss * dead;
+                if (!hasFired) Reappear(*drone);
+            }
+            if (!After((hasFired ? (0.4f - 0.05f * dead) * machine.Calm() + 0.3f : kFirstBurstAfter) / Pace())) return;
+            if (Decides())
+                machine.Choose<StateDroneShooting>();
+            else
+                machine.delayStateChanges = false;
+        }
+
+        void Rise() const {
+            const auto& columns = machine.moveToPoint->Columns()->zonesTransforms;
+            for (const PathPoints::ZonesTransforms& column : columns)
+                for (const Ref<SceneObject>& point : column.columnsTransforms)
+                    point->SetPosition(point->Position() + Vec3(0, kRise));
+            machine.ChangeFlight(MoveToPoint::MoveType::CustomPosition);
+            machine.moveToPoint->customPosition = columns.at(kMiddleColumn).columnsTransforms.front()->Position();
+        }
+        static void SendOut(SceneObject& drone, float angle) {
+            drone.GetComponentInChildren<Animator>()->SetBool("Visible", false);
+            if (const auto armour = drone.GetComponentInChildren<NotDamageableObject>())
+                armour->Object().SetActive(false);
+            CircularMovement& orbit = *drone.GetComponent<CircularMovement>();
+            orbit.startAngle = angle;
+            orbit.radius = kRadius;
+            orbit.moveSpeed = kSpeed;
+        }
+        static void Reappear(SceneObject& drone) {
+            Animator& look = *drone.GetComponentInChildren<Animator>();
+            if (!look.HasPassed("Hidden", kReappearsAt)) return;
+            drone.GetComponent<DamageableObjectEnemy>()->isInvulnerable = false;
+            drone.GetComponent<CircularMovement>()->SetEnabled(true);
+            look.SetBool("Visible", true);
+        }
+    };
+
+    // One shot from each drone, outward from their circle.
+    struct StateDroneShooting : StateOf<W03BossMain02> {
+        using StateOf::StateOf;
+        static constexpr int kSpeed = 10; // units a second
+
+        void OnEnter(State*) override {
+            for (size_t i = 0; i < machine.dronesBlueFirearms.size(); ++i) {
+                const Ref<Firearm>& gun = machine.dronesBlueFirearms[i];
+                if (!gun) continue;
+                gun->shootingDirection = gun->firePoint->Position() - machine.dronesBlueSecondFirepoints[i]->Position();
+                gun->minSpeed = gun->maxSpeed = kSpeed;
+            }
+        }
+        void Update() override {
+            for (const Ref<Firearm>& gun : machine.dronesBlueFirearms)
+                if (gun) gun->InitShoot();
+            Shift<StateLowHealth>();
+        }
+    };
+
+    // He is alone, and pauses between the shots from his chest.
+    struct StateFinal : StateOf<W03BossMain02> {
+        using StateOf::StateOf;
+        static constexpr float kPause = 2; // seconds
+
+        void OnEnter(State* previousState) override {
+            if (!Is<StateLowHealth>(previousState)) return;
+            machine.ChangeFlight(MoveToPoint::MoveType::PointsInZones);
+            machine.Paint(1);
+            machine.alienAnimator->SetTrigger("Attack_02");
+        }
+        void Update() override {
+            if (After(kPause / Pace())) Shift<StateShooting3>();
+        }
+    };
+
+    void AddVolleys() {
+        const auto steady = [](std::vector<Ref<Firearm>> guns, Volleys::ShootingType order, int volleys, int speed) {
+            return Volleys{.firearms = std::move(guns),
+                           .shootingType = order,
+                           .minNumBulletsInRow = volleys,
+                           .timeBetweenShootsType = Volleys::TimeBetweenShootsType::ConstantTime,
+                           .constantTimeBetweenShootingRounds = kBetweenShots,
+                           .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
+                           .minSpeed = speed};
+        };
+        using enum Volleys::ShootingType;
+        Volleys& straight = Add<StateShooting>(*this, steady(dronesBlueFirearms, NthFirearmSequence, 4, 21));
+        straight.numberOfActiveFirearmsInSerie = 2;
+        straight.aimType = Volleys::AimType::InFrontOfSelf;
+        straight.secondFirePoints = dronesBlueSecondFirepoints;
+        Add<StateShooting2>(*this, steady(dronesGreenFirearms, SingleFirearmSequence, 12, 20));
+        Add<StateShooting3>(*this, steady({chestFirearm}, AllFirearms, 1, 15));
+    }
+
+    void TurnToHero(SceneObject& drone) const { ObjectLimitedRotationToPlayer(drone, 360, kDroneTurnSpeed, 1); }
+
+    void Paint(int color) const {
+        colorableSpriteRenderers->SetColor(statesColorsList.at(size_t(color)));
+        for (const Ref<ColorableSpriteRenderers>& drone : dronesColorableSpriteRenderersList)
+            if (drone) drone->SetColor(statesColorsList[size_t(color)]);
+    }
+
+    void NextColor() {
+        actualColor = (actualColor + 1) % kColors;
+        Paint(actualColor);
+        dronesAnimator->SetInt("Variant", actualColor + 1);
+        alienAnimator->SetTrigger("Attack");
+    }
+
+    // The new flight begins where he is, also in the middle of another.
+    void ChangeFlight(MoveToPoint::MoveType type) const {
+        moveToPoint->moveType = type;
+        moveToPoint->startPoint = Position();
+        moveToPoint->speedInterpolator = 0;
+    }
+
+    bool IsShieldUp() const { return shield->shieldObject && shield->shieldObject->IsActive(); }
+
+    void ActivateShield() const {
+        if (shield->IsEnabled()) return;
+        shield->SetEnabled(true);
+        shield->activeObjectsGeneratingShield = dronesGameObjectsList;
+    }
+
+    // One entry for each drone, also after it has gone.
+    std::vector<Ref<ColorableSpriteRenderers>> dronesColorableSpriteRenderersList;
+    std::vector<Ref<Firearm>> dronesBlueFirearms, dronesGreenFirearms; // straight and aimed
+    std::vector<Ref<SceneObject>> dronesBlueSecondFirepoints;
+    std::vector<Ref<LaserWeapon>> dronesLasers;
+
+    Ref<LaserWeapon> chosenLaserWeapon;
+    Ref<MoveToPoint> moveToPoint;
+    Ref<DependentOnObjectsEnemyShield> shield;
+    int actualColor = 0;
+    bool blockDronesRotation = false;
+};
+COMPONENT(W03BossMain02)
