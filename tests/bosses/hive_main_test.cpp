@@ -13,7 +13,10 @@ public:
     explicit HiveFight(DamageSource kind) : BossFight(kind), boss(machines.at(0)) { CloseCard(); }
 
     void SetHealth(float share) const { boss->Body()->Health = Round(share * float(boss->Body()->initialHealth)); }
-    bool IsIn(std::string_view state) const { return TypeName(typeid(*boss->CurrentState())).ends_with(state); }
+    bool IsIn(std::string_view state) const {
+        const StateMachineComponent::State& current = *boss->CurrentState();
+        return TypeName(typeid(current)).ends_with(state);
+    }
     bool Reaches(std::string_view state, float seconds = 30) {
         return game.Until([&] { return Heal(), IsIn(state); }, seconds);
     }
