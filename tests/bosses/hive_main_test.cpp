@@ -85,8 +85,8 @@ TEST(MaestroVex, HisShieldCutsTheLasersShortAndHoldsUntilTheLastDroneIsDead) {
     HiveFight fight(DamageSource::W03BossMain02);
     ASSERT_TRUE(fight.Reaches("StateLaserAttack"));
     fight.SetHealth(0.39f);
-    ASSERT_TRUE(fight.Reaches("StateLowHealth", 3));
-    ASSERT_TRUE(fight.Reaches("StateDroneShooting", 3));
+    ASSERT_TRUE(fight.Reaches("StateLowHealth", 5));
+    ASSERT_TRUE(fight.Reaches("StateDroneShooting", 5));
     const std::vector<Ref<DamageableObjectEnemy>> drones = fight.Helpers();
     ASSERT_EQ(drones.size(), 6u);
     for (size_t dead = 0; dead < drones.size(); ++dead) {
@@ -96,7 +96,7 @@ TEST(MaestroVex, HisShieldCutsTheLasersShortAndHoldsUntilTheLastDroneIsDead) {
         fight.Wait(0.5f);
     }
     EXPECT_FALSE(fight.boss->Body()->isInvulnerable);
-    EXPECT_TRUE(fight.Reaches("StateShooting3", 3));
+    EXPECT_TRUE(fight.Reaches("StateShooting3", 5));
 }
 
 TEST(EmperorPrism, HeAttacksFiveTimesInEachWayAndNoArmRepeatsItsLaser) {

@@ -103,7 +103,9 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
     health_ = hero.playerData.Health;
     bot_.pilot.Look(bot_.hero);
 
-    if (idleFor_ > kRestAfterFight && bot_.options.staysInRoom && !IsMoreToCome()) {
+    // A main boss's reward leads into the next book, whose first room may be shut.
+    if (idleFor_ > kRestAfterFight && bot_.options.staysInRoom &&
+        (Scenes::Active().name != page_->name || !IsMoreToCome())) {
         EndPage("won");
         isOver_ = true;
     }
