@@ -1,18 +1,16 @@
-#include "boss_fight.h"
 #include "enemies/orbits/circular_movement.h"
 #include "engine/objects/type_name.h"
+#include "watched_fight.h"
 
 #include <gtest/gtest.h>
 
 #include <set>
 
 namespace {
-// The hero stands still, and survives it.
-class HiveFight : public BossFight {
+class HiveMainFight : public WatchedFight {
 public:
-    explicit HiveFight(DamageSource kind) : BossFight(kind), boss(machines.at(0)) { CloseCard(); }
+    using WatchedFight::WatchedFight;
 
-    void SetHealth(float share) const { boss->Body()->Health = Round(share * float(boss->Body()->initialHealth)); }
     bool IsIn(std::string_view state) const {
         const StateMachineComponent::State& current = *boss->CurrentState();
         return TypeName(typeid(current)).ends_with(state);
@@ -24,7 +22,7 @@ public:
         game.Until([&] { return Heal(), false; }, seconds);
     }
     // Plays on until the boss has paused and begun an attack, and returns the attack's name.
-    std::string NextAttack() {
+    std::string BeginOfAttack() {
         EXPECT_TRUE(Reaches("StateInactive"));
         EXPECT_TRUE(game.Until([&] { return Heal(), !IsIn("StateInactive"); }));
         return boss->StateName();
@@ -36,13 +34,11 @@ public:
         });
         return all;
     }
-
-    Ref<BossStateMachine> boss;
 };
 
 TEST(QueenHeartburn, TwoQuartersLostAtOnceSummonOneBroodWhichDiesWithHer) {
-    HiveFight fight(DamageSource::W03BossMain01);
-    fight.NextAttack();
+    HiveMainFight fight(DamageSource::W03BossMain01);
+    fight.BeginOfAttack();
     fight.SetHealth(0.45f);
     fight.Wait(9);
     EXPECT_EQ(fight.Helpers().size(), 2u);
@@ -54,10 +50,10 @@ TEST(QueenHeartburn, TwoQuartersLostAtOnceSummonOneBroodWhichDiesWithHer) {
 }
 
 TEST(QueenHeartburn, SheNeverVomitsTwiceRunningAndBitesAHeroAtHerHead) {
-    HiveFight fight(DamageSource::W03BossMain01);
+    HiveMainFight fight(DamageSource::W03BossMain01);
     std::string last;
     for (int i = 0; i < 10; ++i) {
-        const std::string attack = fight.NextAttack();
+        const std::string attack = fight.BeginOfAttack();
         EXPECT_FALSE(attack == "StateVomiting" && last == attack);
         last = attack;
     }
@@ -67,9 +63,9 @@ TEST(QueenHeartburn, SheNeverVomitsTwiceRunningAndBitesAHeroAtHerHead) {
 }
 
 TEST(MaestroVex, HisColorsTakeTurnsAndHisLasersAlternateSides) {
-    HiveFight fight(DamageSource::W03BossMain02);
-    for (int i = 0; i < 3; ++i) ASSERT_EQ(fight.NextAttack(), "StateShooting");
-    ASSERT_EQ(fight.NextAttack(), "StateLaserInitial");
+    HiveMainFight fight(DamageSource::W03BossMain02);
+    for (int i = 0; i < 3; ++i) ASSERT_EQ(fight.BeginOfAttack(), "StateShooting");
+    ASSERT_EQ(fight.BeginOfAttack(), "StateLaserInitial");
     const std::vector<int> lasers = fight.boss->Body()->syncedRandomValues;
     ASSERT_EQ(lasers.size(), 10u);
     for (size_t i = 1; i < lasers.size(); ++i) EXPECT_NE(lasers[i] < 3, lasers[i - 1] < 3);
@@ -77,12 +73,12 @@ TEST(MaestroVex, HisColorsTakeTurnsAndHisLasersAlternateSides) {
     EXPECT_EQ(lasers[6], lasers[0]);
 
     fight.boss->Body()->syncedRandomValues = {99, -1}; // as a faulty host might send them
-    for (int i = 0; i < 3; ++i) ASSERT_EQ(fight.NextAttack(), "StateShooting2");
-    EXPECT_EQ(fight.NextAttack(), "StateShooting");
+    for (int i = 0; i < 3; ++i) ASSERT_EQ(fight.BeginOfAttack(), "StateShooting2");
+    EXPECT_EQ(fight.BeginOfAttack(), "StateShooting");
 }
 
 TEST(MaestroVex, HisShieldCutsTheLasersShortAndHoldsUntilTheLastDroneIsDead) {
-    HiveFight fight(DamageSource::W03BossMain02);
+    HiveMainFight fight(DamageSource::W03BossMain02);
     ASSERT_TRUE(fight.Reaches("StateLaserAttack"));
     fight.SetHealth(0.39f);
     ASSERT_TRUE(fight.Reaches("StateLowHealth", 5));
@@ -100,16 +96,16 @@ TEST(MaestroVex, HisShieldCutsTheLasersShortAndHoldsUntilTheLastDroneIsDead) {
 }
 
 TEST(EmperorPrism, HeAttacksFiveTimesInEachWayAndNoArmRepeatsItsLaser) {
-    HiveFight fight(DamageSource::W03BossMain03);
+    HiveMainFight fight(DamageSource::W03BossMain03);
     std::vector<int> last{0, 0};
     for (const std::string phase : {"StateArmLaserAttack", "StateShooting", "StateLaserRotationAttack"})
         for (int i = 0; i < 5; ++i) {
-            ASSERT_EQ(fight.NextAttack(), phase);
+            ASSERT_EQ(fight.BeginOfAttack(), phase);
             if (phase != "StateArmLaserAttack") continue;
             const std::vector<int>& types = fight.boss->Body()->syncedRandomValues;
             EXPECT_TRUE(types.at(0) != last[0] && types.at(1) != last[1]);
             last = types;
         }
-    EXPECT_EQ(fight.NextAttack(), "StateArmLaserAttack");
+    EXPECT_EQ(fight.BeginOfAttack(), "StateArmLaserAttack");
 }
 }
