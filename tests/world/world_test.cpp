@@ -8,6 +8,8 @@
 #include "devtools/quick_start.h"
 #include "engine/physics/body.h"
 #include "engine/physics/terrain_path.h"
+#include "engine/render/sprite.h"
+#include "engine/render/sprite_renderer.h"
 #include "expected_errors.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/challenge_reward.h"
@@ -143,6 +145,19 @@ TEST_F(WorldTest, AFallenFriendComesBackOnTheNextPageWithTheOthersHealth) {
     EXPECT_FALSE(second.isDead);
     EXPECT_EQ(second.playerData.Health, 40);
     EXPECT_EQ(session.alivePlayers.size(), 2u);
+}
+
+TEST_F(WorldTest, NothingInASecretRoomStaysInColour) {
+    game.StartRun(0, 1);
+    const Scene& secret = *TheWorld().secretLevel->loadedScene;
+    for (const char* name : {"JungleLift", "JungleCrumble", "JungleProp", "W01_Skeleton_01"})
+        Instantiate(Templates::Find(name), Vec3(), Rotation(0), secret.Root("__LevelGeometry"));
+    TheWorld().ToggleSecretLevel();
+    game.Frames(5);
+    for (const Ref<SpriteRenderer>& picture : FindAllIn<SpriteRenderer>(secret))
+        if (picture->sprite) {
+            EXPECT_FALSE(Sprite::Exists(picture->sprite->name + "@sketch")) << picture->sprite->name;
+        }
 }
 
 TEST_F(WorldTest, TheSecretRoomLeadsBackToWhereItWasEntered) {

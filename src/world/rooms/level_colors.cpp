@@ -12,6 +12,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "engine/ui/image.h"
 #include "presentation/camera/camera_controller.h"
+#include "presentation/in_pencil.h"
 #include "presentation/lights/lit_sprites.h"
 #include "presentation/sketch_switches.h"
 #include "world/generator/room_names.h"
@@ -106,6 +107,17 @@ Asset<TerrainMaterial> PencilLookOf(const TerrainPath& path, const TerrainRender
 }
 }
 
+// Turns the lifts, props and whatever else has no twin in pencil into a sketch. It waits until the room's things have
+// started, because some choose their pictures then.
+class RoomInPencil : public Component {
+public:
+    void LateUpdate() override {
+        for (const Ref<SceneObject>& root : Object().GetScene().Roots()) DrawInPencil(*root);
+        SetEnabled(false);
+    }
+};
+COMPONENT(RoomInPencil)
+
 void ColorRockBehind(TerrainPath& path) {
     const Ref<LevelColorReplacements> looks = World::FindInstance()->levelColorReplacements;
     if (looks && NameHas(path.Name(), "F2d_BlockadesBack_"))
@@ -115,6 +127,7 @@ void ColorRockBehind(TerrainPath& path) {
 void DrawGroundInPencil(const Scene& scene) {
     const World& world = *World::FindInstance();
     if (world.worldIndex >= kEpilogue || !world.sketchMaterialReplacements) return;
+    if (const Ref<SceneObject> geometry = scene.Root("__LevelGeometry")) geometry->AddComponent<RoomInPencil>();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene)) {
         const Ref<TerrainRenderer> picture = path->GetComponent<TerrainRenderer>();
         if (!picture) continue;

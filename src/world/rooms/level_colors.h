@@ -5,5 +5,6 @@ class TerrainPath;
 
 // Gives the page's look to rock that is seen behind the front. Any other terrain is left as it is.
 void ColorRockBehind(TerrainPath& path);
-// Turns all ground of a room into pencil for good: secret and story rooms are never seen in colour.
+// Turns the ground of a room, and all that stands on it, into pencil for good: secret and story rooms are never seen in
+// colour.
 void DrawGroundInPencil(const Scene& scene);

@@ -189,7 +189,11 @@ void Level::ReplaceEnemies() {
         GenerateW03Teleports(enemies);
         GenerateW03Shields(enemies);
     }
-    for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(*loadedScene)) place->ReplaceWithPrefab();
+    for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(*loadedScene)) {
+        const auto twin = place->replacedEnemyPrefab->GetComponent<SketchEnemyReplacement>();
+        if (isSecretLevel && twin) place->replacedEnemyPrefab = twin->enemy;
+        place->ReplaceWithPrefab();
+    }
     if (restoredEnemies) RestoreStoredEnemies(*this, withAlienGear);
     RemoveTraps();
 }
