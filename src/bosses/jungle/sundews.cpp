@@ -54,6 +54,7 @@ public:
     }
 
 protected:
+    static constexpr int kPauseState = 0;                      // each plant has a class of its own for it
     static constexpr int kSeedSpeed = 15, kSeedSpeedRange = 5; // units a second
 
     virtual void TurnRemains(SceneObject&) const {}      // so that they stand as the stalk stood
@@ -74,7 +75,7 @@ protected:
                 plant.Fire(*plant.headFirearm);
                 plant.animator->SetTrigger("Attack_01");
             }
-            if (this->HasRested(kRest)) plant.Shift(0);
+            if (this->HasRested(kRest)) plant.Shift(kPauseState);
         }
     };
 
@@ -93,7 +94,7 @@ protected:
             gun.shootingDirection = gun.shootingDirection.Unit();
             if (AfterOnce(shootingSpeed / 2 / Pace())) machine.animator->SetTrigger(trigger);
             if (AfterOnce((shootingSpeed / 2 + MiniBoss::kFirstShot) / Pace())) machine.Fire(gun);
-            if (After((shootingSpeed + rest) / Pace())) machine.Shift(0);
+            if (After((shootingSpeed + rest) / Pace())) machine.Shift(kPauseState);
         }
     };
 

@@ -36,6 +36,8 @@ void SpawnObjectOnCollision::OnAmmoContact(const Ref<Collider>& other, Vec2 velo
         spawnedGameObject->SetActive(true);
     }
     ReleaseWasp();
+    const Ref<DamageableObjectEnemy> minion = spawnedGameObject->GetComponent<DamageableObjectEnemy>();
+    if (minion && minion->isSpawn && TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*minion);
     HandOver(*other);
     TurnFromWall(velocity);
     if (soundTriggerOnCollision) soundTriggerOnCollision->Play(spawnedGameObject);
@@ -53,7 +55,6 @@ void SpawnObjectOnCollision::ReleaseWasp() const {
     DestroyableBossAmmo::Mark(*spawnedGameObject, true);
     const Ref<SpawnCountedOnScene> counted = wasp->GetComponent<SpawnCountedOnScene>();
     if (counted && HasTrait(wasp->damageInfo.source, Trait::ShootingMinion)) counted->isShooter = true;
-    if (TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*wasp);
 }
 
 void SpawnObjectOnCollision::HandOver(const Collider& other) const {

@@ -1,0 +1,137 @@
+#include "combat/firearm.h"
+#include "combat/projectiles/spawn_object_on_collision.h"
+#include "coop/enemy_messages.h"
+#include "enemies/dependent_on_objects_enemy_shield.h"
+#include "enemies/orbits/on_circle_keep_distance_between.h"
+#include "enemies/shamans/shamans_totem.h"
+#include "engine/physics/collider.h"
+#include "watched_fight.h"
+
+namespace {
+bool AwaitState(WatchedFight& fight, std::string_view state) {
+    return fight.game.Until([&] { return fight.Heal(), fight.boss->StateName() == state; }, 30);
+}
+
+// Three fights of half a minute each make this a slow one.
+TEST(JungleMiniBoss, ItOpensWithThreeSmallAttacksAndThenHasTwoOrThreeBetweenBigOnes) {
+    const std::pair<DamageSource, std::string> bigAttacks[] = {{DamageSource::BossSpider02, "StateShooting"},
+                                                               {DamageSource::BossSpider03, "StateShooting2"},
+                                                               {DamageSource::BossSundew02, "StateShooting2"}};
+    for (const auto& [kind, big] : bigAttacks) {
+        SCOPED_TRACE(NameOf(kind));
+        WatchedFight fight(kind);
+        for (int round = 0; round < 3; ++round) {
+            int small = 0;
+            while (small < 5 && fight.NextAttack() != big) ++small;
+            EXPECT_GE(small, round == 0 ? 3 : 2);
+            EXPECT_LE(small, 3);
+        }
+    }
+}
+
+TEST(JungleMiniBoss, ItsCloseAttackWarnsForHalfASecondAndThenHurts) {
+    for (const DamageSource kind :
+         {DamageSource::BossSpider03, DamageSource::BossSundew01, DamageSource::BossSundew02}) {
+        SCOPED_TRACE(NameOf(kind));
+        WatchedFight fight(kind);
+        for (const Ref<Firearm>& gun : fight.boss->GetComponentsInChildren<Firearm>()) gun->SetEnabled(false);
+        const auto isHitNearby = [&] {
+            fight.hero->SetPosition(fight.boss->Position() + Vec3(3, -1));
+            return fight.hero->playerHitOnBossLevel;
+        };
+        EXPECT_FALSE(fight.game.Until(isHitNearby, 0.5f));
+        EXPECT_TRUE(fight.game.Until(isHitNearby, 0.5f));
+    }
+}
+
+TEST(LordPeckish, HisBiteHitsAHeroWhoStandsAndMissesOneWhoRunsAway) {
+    for (const bool runs : {false, true}) {
+        WatchedFight fight(DamageSource::BossSpider01);
+        fight.boss->Object().FindChild("Face")->SetActive(false); // only the bite is left to hurt
+        for (int bites = 0; bites < (runs ? 1 : 3); ++bites) {
+            ASSERT_TRUE(AwaitState(fight, "StateFollowing"));
+            fight.boss->SetPosition(fight.hero->playerCenter->Position() + Vec3(-12, 0));
+            ASSERT_TRUE(AwaitState(fight, "StateAttacking"));
+            fight.hero->playerHitOnBossLevel = false;
+            if (runs) fight.game.Hold("Horizontal", 1);
+            fight.game.Seconds(0.7f);
+            EXPECT_EQ(fight.hero->playerHitOnBossLevel, !runs) << "bite " << bites;
+        }
+    }
+}
+
+TEST(GreatSundew, HerBudsAreKilledWithHerAndHerSeedsVanish) {
+    WatchedFight fight(DamageSource::BossSundew01);
+    const auto hasSeed = [&] { return fight.Heal(), bool(FindFirst<SpawnObjectOnCollision>()); };
+    ASSERT_TRUE(fight.game.Until(hasSeed, 20));
+    fight.hero->SetPosition(fight.hero->Position() + Vec3(25, 0)); // a seed that hits a hero doesn't sprout
+    ASSERT_TRUE(fight.game.Until([] { return bool(FindObject("SundewBud(Clone)")); }));
+    ASSERT_TRUE(fight.game.Until(hasSeed, 20));
+    const auto bud = FindObject("SundewBud(Clone)")->GetComponent<DamageableObjectEnemy>();
+    fight.boss->Body()->Kill({}, fight.hero);
+    EXPECT_TRUE(bud->isDead); // not merely taken away
+    EXPECT_FALSE(FindFirst<SpawnObjectOnCollision>());
+}
+
+TEST(GreatSundew, HerSwingFollowsTheHostButNoNonsense) {
+    WatchedFight fight(DamageSource::BossSundew01);
+    HeadAnimationSyncMessage message;
+    message.objectID = fight.boss->Body()->objectID;
+    for (const float progress : {3.25f, NAN, -1.f}) {
+        message.animationProgress = progress;
+        message.Process();
+        EXPECT_FLOAT_EQ(fight.boss->Body()->headAnimator->StateTime(), 0.25f);
+    }
+}
+
+TEST(ElderMildew, HisLastTotemHoldsTheWardAndHeReappearsNearTheHero) {
+    WatchedFight fight(DamageSource::BossShamanGreen);
+    for (const Ref<ShamansTotem>& totem : FindAll<ShamansTotem>()) {
+        fight.game.Seconds(3.2f);
+        fight.Heal();
+        EXPECT_TRUE(fight.boss->Body()->isInvulnerable && fight.Shows("Ward"));
+        totem->damageableObject->Kill({}, fight.hero);
+    }
+    fight.game.Seconds(3.2f);
+    EXPECT_TRUE(!fight.boss->Body()->isInvulnerable && !fight.Shows("Ward"));
+
+    ASSERT_TRUE(AwaitState(fight, "StateTeleporting"));
+    ASSERT_TRUE(fight.game.Until([&] { return !fight.boss->GetComponent<Collider>()->IsEnabled(); }));
+    ASSERT_TRUE(AwaitState(fight, "StateInactive"));
+    fight.game.Frames(2);
+    EXPECT_EQ(fight.boss->Position(), FindObject("TeleportPoint_5")->Position()); // the floor at the left
+    EXPECT_TRUE(fight.boss->GetComponent<Collider>()->IsEnabled());
+}
+
+TEST(WidowStilt, SheNeverRepeatsAShotWithoutFlyingAndRaisesThornsOnlyWhereSheStands) {
+    WatchedFight fight(DamageSource::BossShamanBlue);
+    std::string last = "StateTeleporting";
+    for (int i = 0; i < 20; ++i) {
+        const Vec2 before = fight.boss->Position();
+        const std::string attack = fight.NextAttack();
+        const bool hasFlown = attack == "StateTeleporting";
+        EXPECT_NE(attack, last);
+        EXPECT_EQ((Vec2(fight.boss->Position()) - before).Length() > 1, hasFlown);
+        EXPECT_EQ(fight.Shows("Trap"), !hasFlown);
+        last = attack;
+    }
+}
+
+TEST(UncleRumpus, HisMasksCloseTheirGapsAndSpeedUpUntilTheLastDropsTheWard) {
+    WatchedFight fight(DamageSource::BossShamanRed);
+    const auto& masks = fight.boss->GetComponent<DependentOnObjectsEnemyShield>()->activeObjectsGeneratingShield;
+    fight.game.Seconds(2);
+    ASSERT_EQ(masks.size(), 5u);
+    for (int lost = 0; lost < 5; ++lost) {
+        const auto spacing = masks.at(0)->GetComponent<OnCircleKeepDistanceBetween>();
+        EXPECT_TRUE(fight.boss->Body()->isInvulnerable);
+        EXPECT_FLOAT_EQ(spacing->demandedAngle, 360.f / float(5 - lost));
+        if (lost < 4) // the last one may be left while it is closing a gap, and then keeps its speed
+            EXPECT_FLOAT_EQ(std::abs(spacing->storedSpeed), 0.4f + 0.1f * float(lost));
+        masks.at(0)->GetComponent<DamageableObjectEnemy>()->Kill({}, fight.hero);
+        fight.game.Seconds(3);
+        fight.Heal();
+    }
+    EXPECT_TRUE(!fight.boss->Body()->isInvulnerable && !fight.Shows("Ward"));
+}
+}
