@@ -1,0 +1,135 @@
+#include "bosses/epilogue/epilogue_boss.h"
+#include "combat/firearm.h"
+#include "common/forwarders.h"
+#include "engine/animation/animator.h"
+#include "engine/random.h"
+#include "ui/gameplay_tools.h"
+
+// Stays in place, and either slams his hands on the ground, from where shots spray, or fires from them at the hero.
+class W04BossDemon : public EpilogueBoss, public IAnimationEventListener {
+    static constexpr float kHeadLimit = 28, kHeadSpeed = 150; // degrees, and degrees a second
+    static constexpr int kBurstsOfOneHand = 3;
+    static constexpr float kBurstPause = 0.14f; // seconds
+
+public:
+    enum class AttackType { Left, Right, Both };
+
+    Ref<Firearm> leftHandFirearm, rightHandFirearm;
+    Ref<Animator> leftHandAnimator, rightHandAnimator;
+    Ref<Firearm> leftGroundFirearm, rightGroundFirearm;
+    int singleHandGroundBullets = 9, bothHandGroundBullets = 5; // in one burst of one hand
+    FIELDS(leftHandFirearm, rightHandFirearm, leftHandAnimator, rightHandAnimator, leftGroundFirearm,
+           rightGroundFirearm, singleHandGroundBullets, bothHandGroundBullets)
+    NEEDS("animator states: Idle", "animator parameters: AttackDown Shoot", "animator events: ShootDown Shoot",
+          "leftHandAnimator states: Idle", "leftHandAnimator parameters: AttackDown Shoot",
+          "rightHandAnimator states: Idle", "rightHandAnimator parameters: AttackDown Shoot")
+
+    void Start() override {
+        GameplayTools::EpilogueForceSetting(Level::EpilogueSetting::Demon);
+        AddState(Add<StateInactive>(*this));
+        AddState(Add<StateHandAttackDown>(*this));
+        AddState(Add<StateShootingUP>(*this));
+        BossStateMachine2::Start();
+        stateInactive = &typeid(StateInactive);
+    }
+
+    void Update() override {
+        BossStateMachine2::Update();
+        ObjectLimitedRotationToPlayer(*head, kHeadLimit, kHeadSpeed, 1);
+    }
+
+    void ReceiveEvent(const std::string& eventName) override {
+        if (eventName == "ShootDown")
+            FireFromGround();
+        else if (eventName == "Shoot")
+            FireFromHands();
+        else
+            return;
+        isWaitingForEvent = false;
+    }
+
+private:
+    struct StateInactive : StateOf<W04BossDemon> {
+        using StateOf::StateOf;
+        void Update() override {
+            if (!machine.HasPaused()) return;
+            Random(0, 2) == 1 ? machine.Choose<StateHandAttackDown>() : machine.Choose<StateShootingUP>();
+        }
+    };
+
+    // The right hand, then both, then the left one, and so on.
+    struct StateHandAttackDown : StateOf<W04BossDemon> {
+        using StateOf::StateOf;
+        void OnEnter(State*) override {
+            AttackType& hands = machine.attackType;
+            hands = hands == AttackType::Both ? AttackType::Left : AttackType(int(hands) + 1);
+            const int bullets =
+                hands == AttackType::Both ? machine.bothHandGroundBullets : machine.singleHandGroundBullets;
+            if (hands != AttackType::Right) machine.leftGroundFirearm->numberOfBullets = bullets;
+            if (hands != AttackType::Left) machine.rightGroundFirearm->numberOfBullets = bullets;
+            machine.Pose("AttackDown", hands);
+            machine.isWaitingForEvent = true;
+        }
+        void Update() override {
+            if (machine.IsAtRest()) Shift<StateInactive>();
+        }
+    };
+
+    // A single hand doesn't hold him up: it fires while he already pauses.
+    struct StateShootingUP : StateOf<W04BossDemon> {
+        using StateOf::StateOf;
+        void OnEnter(State*) override {
+            machine.shootAttackType = Random(0, 4);
+            machine.Pose("Shoot", machine.ShootingHands());
+            if (machine.ShootingHands() == AttackType::Both) machine.isWaitingForEvent = true;
+        }
+        void Update() override {
+            if (machine.IsAtRest()) Shift<StateInactive>();
+        }
+    };
+
+    AttackType ShootingHands() const { return AttackType(std::min(shootAttackType, int(AttackType::Both))); }
+
+    void Pose(AnimatorName trigger, AttackType hands) const {
+        animator->SetTrigger(trigger);
+        if (hands != AttackType::Right) leftHandAnimator->SetTrigger(trigger);
+        if (hands != AttackType::Left) rightHandAnimator->SetTrigger(trigger);
+    }
+
+    bool IsAtRest() const {
+        return !isWaitingForEvent && leftHandAnimator->IsIn("Idle") && rightHandAnimator->IsIn("Idle") &&
+               animator->IsIn("Idle");
+    }
+
+    void FireFromGround() {
+        if (attackType == AttackType::Both) {
+            leftGroundFirearm->InitShoot();
+            rightGroundFirearm->InitShoot();
+        } else {
+            StartRoutine(
+                SingleHandShootingCoroutine(attackType == AttackType::Left ? leftGroundFirearm : rightGroundFirearm));
+        }
+    }
+
+    // His death switches the machine off, which doesn't end a routine.
+    Routine SingleHandShootingCoroutine(Ref<Firearm> firearm) {
+        for (int burst = 0; burst < kBurstsOfOneHand && IsEnabled(); ++burst) {
+            firearm->InitShoot();
+            co_await Seconds(kBurstPause);
+        }
+    }
+
+    void FireFromHands() const {
+        const auto fire = [this](Firearm& gun) {
+            gun.shootingDirection = TargetCenter() - Vec2(gun.firePoint->Position());
+            gun.InitShoot();
+        };
+        if (ShootingHands() != AttackType::Right) fire(*leftHandFirearm);
+        if (ShootingHands() != AttackType::Left) fire(*rightHandFirearm);
+    }
+
+    AttackType attackType = AttackType::Left; // of the last slam
+    int shootAttackType = 0;                  // 0 is the left hand, 1 the right one, 2 and 3 are both
+    bool isWaitingForEvent = false;
+};
+COMPONENT(W04BossDemon)

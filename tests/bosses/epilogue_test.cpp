@@ -1,0 +1,73 @@
+#include "combat/firearm.h"
+#include "common/activators.h"
+#include "engine/physics/body.h"
+#include "watched_fight.h"
+
+namespace {
+TEST(EpilogueBosses, EachBringsItsSetting) {
+    using enum Level::EpilogueSetting;
+    for (const auto& [boss, setting] : {std::pair(DamageSource::W04DemonBoss, Demon),
+                                        {DamageSource::W04VampireBoss, Vampire},
+                                        {DamageSource::W04VikingBoss, Viking}})
+        EXPECT_EQ(BossFight(boss).room->chosenEpilogueSetting, setting);
+}
+
+TEST(PrintersDevil, HeSlamsRightBothLeftWithThreeBurstsFromASingleHand) {
+    WatchedFight fight(DamageSource::W04DemonBoss);
+    const auto groundGun = [&](std::string_view hand) {
+        return fight.boss->Object().FindChild(hand)->FindChild("Ground")->GetComponent<Firearm>();
+    };
+    const Ref<Firearm> left = groundGun("HandLeft"), right = groundGun("HandRight");
+    const auto slams = [&] { return fight.Heal(), fight.boss->StateName() == "StateHandAttackDown"; };
+    for (const std::pair<int, int>& expected : {std::pair(0, 27), {5, 5}, {27, 0}, {0, 27}}) {
+        ASSERT_TRUE(fight.game.Until(slams, 60));
+        std::pair bullets(0, 0);
+        for (; slams(); fight.game.Frames(1)) {
+            if (left->didFireLastFrame) bullets.first += int(left->projectilesList.size());
+            if (right->didFireLastFrame) bullets.second += int(right->projectilesList.size());
+        }
+        EXPECT_EQ(bullets, expected);
+    }
+}
+
+TEST(LordBlotter, HeOpensWithTheRingAndThenTakesTurns) {
+    WatchedFight fight(DamageSource::W04VampireBoss);
+    for (int i = 0; i < 6; ++i) EXPECT_EQ(fight.NextAttack(), i % 2 ? "StateShooting" : "StateAttack");
+}
+
+TEST(Fortissima, HerSpearDrawsBackAndThenHitsAHeroWhoStands) {
+    WatchedFight fight(DamageSource::W04VikingBoss);
+    fight.hero->SetPosition(fight.boss->Position() + Vec3(4, 0.5f)); // no ledge is in the way here
+    const Ref<Firearm> staff = fight.boss->GetComponentInChildren<Firearm>();
+    ASSERT_TRUE(fight.game.Until([&] { return staff->didFireLastFrame; }));
+    const Ref<Body> spear = staff->projectilesList.at(0);
+    fight.game.Seconds(0.2f);
+    EXPECT_GT(spear->velocity.y, 0);
+    ASSERT_FALSE(fight.hero->playerHitOnBossLevel);
+    fight.game.Seconds(0.8f);
+    EXPECT_TRUE(fight.hero->playerHitOnBossLevel);
+}
+
+TEST(Fortissima, ThreeBoltsStrikeAroundTheHeroAndGoWithHer) {
+    WatchedFight fight(DamageSource::W04VikingBoss);
+    const auto distances = [&] {
+        std::vector<float> found;
+        for (const Ref<EnableObjectAfterTime>& bolt : FindAll<EnableObjectAfterTime>())
+            if (bolt->Name().starts_with("FortissimaBolt"))
+                found.push_back(bolt->Position().x - fight.hero->Position().x);
+        std::ranges::sort(found);
+        return found;
+    };
+    for (const bool isKilled : {false, true}) {
+        ASSERT_TRUE(fight.game.Until([&] { return fight.Heal(), !distances().empty(); }));
+        const std::vector<float> bolts = distances();
+        ASSERT_EQ(bolts.size(), 3u);
+        EXPECT_NEAR(bolts[0], -10, 2);
+        EXPECT_NEAR(bolts[1], 0, 1);
+        EXPECT_NEAR(bolts[2], 10, 2);
+        if (isKilled) fight.boss->Body()->Kill({}, fight.hero);
+        fight.game.Seconds(isKilled ? 0.1f : 1.8f);
+        EXPECT_TRUE(distances().empty());
+    }
+}
+}
