@@ -1,8 +1,10 @@
 #include "core/game_data.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
+#include "core/screen_settings.h"
 #include "core/session_data.h"
 #include "engine/audio/sound_event_emitter.h"
+#include "engine/data/preferences.h"
 #include "engine/data/texts.h"
 #include "engine/input/scripted_input.h"
 #include "engine/ui/event_system.h"
@@ -11,6 +13,7 @@
 #include "engine/ui/toggle.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/devices/android_input.h"
 #include "presentation/sound/music_manager.h"
 #include "ui/confirm_panel.h"
 #include "ui/localized_text_label.h"
@@ -234,6 +237,86 @@ TEST_F(OptionsPageTest, ALanguageMayBringItsOwnTypefaceAndLatinOnesComeBack) {
     EXPECT_EQ(fixed->font, own);
     Options().SetLanguage("en");
     EXPECT_EQ(value->font, own);
+}
+
+TEST_F(OptionsPageTest, QualityLevelsSetTheirElementsAndAnythingElseIsCustom) {
+    const Ref<OptionsRow> level = ShownRow("GraphicQuality");
+    for (const char* expected : {"Low", "Medium", "High", "Auto", "Low"}) {
+        level->Step(1);
+        EXPECT_EQ(level->value->text, expected);
+    }
+    Row("Foregrounds")->Step(-1);
+    EXPECT_EQ(Settings().graphicQualities, (std::vector{0, 0, 1, 0, 0}));
+    EXPECT_EQ(level->value->text, "Custom");
+    level->Step(-1);
+    EXPECT_EQ(Row("Foregrounds")->value->text, "Auto");
+}
+
+TEST_F(OptionsPageTest, ASlowGameLosesItsAutomaticElementsOneByOne) {
+    Options().ClosePanel();
+    game.StartRun();
+    Settings().graphicQualities = {1, 1, 1, 1, 1};
+    Settings().autoAdjustmentStatuses = {1, 1, 1, 1, 0};
+    for (int frame = 0; frame < 30 * 8; ++frame) Engine::Frame(1 / 30.f);
+    EXPECT_EQ(Settings().graphicQualities, (std::vector{1, 0, 0, 1, 1}));
+    for (int frame = 0; frame < 80 * 4; ++frame) Engine::Frame(1 / 80.f);
+    EXPECT_EQ(Settings().graphicQualities, (std::vector{1, 0, 1, 1, 1}));
+    game.Seconds(1);
+}
+
+TEST_F(OptionsPageTest, AResolutionThatThisScreenLacksIsForgotten) {
+    for (const int width : {Renderer::Width(), 77777}) {
+        Preferences::SetInt("ResolutionWidth", width);
+        Preferences::SetInt("ResolutionHeight", Renderer::Height());
+        Settings().resolutionWidth = 0;
+        ScreenSettings::Restore();
+        EXPECT_EQ(Settings().resolutionWidth, width == 77777 ? 0 : width);
+    }
+}
+
+TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOne) {
+    const auto first = [](const char* action) { return Input::Player(0).ElementMaps(action).at(0).element; };
+    const auto change = [&](const char* row, Key key) {
+        Click(Menu().ScreenOf(Panel::Controls)->FindChild(row));
+        for (const bool isDown : {true, false}) {
+            Hands::SetKey(key, isDown);
+            game.Frames(3);
+        }
+    };
+    Click(ShownRow("RemapControls")->Object());
+    change("Reload", Key::Escape);
+    ASSERT_EQ(Menu().currentPanel, Panel::Controls);
+    change("Melee", Key::R);
+    change("Shoot", Key::C);
+    game.Press("Cancel");
+    game.Frames(3);
+    EXPECT_EQ(Menu().currentPanel, Panel::Options);
+
+    game.Restart();
+    EXPECT_EQ(first("Melee") + first("Reload") + first("Fire1"), "RFC");
+    EXPECT_EQ(first("SuperPower1"), "Left Mouse Button");
+    EXPECT_EQ(first("MenuAdditionalAction"), "F");
+}
+
+TEST_F(OptionsPageTest, ATouchButtonStaysWhereItIsDraggedAndPressesNothingMeanwhile) {
+    Options().OnButtonClickControlsCustomization();
+    game.Frames(3);
+    const auto use = [] { return GameMaster::gm->androidInput->movableButtons[Index(AndroidInput::MovableButton::Use)]; };
+    const Vec2 there{600, 400};
+    Hands::Touch(1, Hands::Finger::Down, use()->Position());
+    game.Frames(2);
+    Hands::Touch(1, Hands::Finger::Moves, there);
+    game.Frames(2);
+    Hands::Touch(1, Hands::Finger::Up, there);
+    game.Frames(2);
+    ASSERT_EQ(Menu().currentPanel, Panel::ControlCustomization) << "that button is also Back";
+    Menu().Back(Menu().currentPanelObject);
+    Options().ClosePanel();
+
+    game.Restart();
+    WaitForMenu();
+    game.StartRun();
+    EXPECT_LT((Vec2(use()->Position()) - there).Length(), 1);
 }
 
 TEST_F(OptionsPageTest, EveryWayOutStores) {

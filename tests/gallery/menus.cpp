@@ -1,3 +1,4 @@
+#include "engine/data/texts.h"
 #include "gallery.h"
 #include "hero/bonuses.h"
 #include "menu_tools.h"
@@ -48,4 +49,24 @@ GALLERY(modes) {
     Menu().GoToPanel(MainMenu::Panel::EasyModeAdjustement, MainMenu::Panel::Pause, Menu().currentPanelObject);
     game.Seconds(0.5f);
     sheet.Add(ShootScreen());
+}
+
+// The pages of the options, the list of controls and the touch layout, in German, whose words are the longer ones.
+GALLERY(options) {
+    GameBench game;
+    Sheet sheet("options");
+    MenuTools::OpenDesk(game);
+    Texts::SetLanguage("de");
+    Menu().GoToPanel(MainMenu::Panel::Options, MainMenu::Panel::Main, Menu().currentPanelObject);
+    for (int page = 0; page < 6; ++page) {
+        game.Seconds(0.3f);
+        sheet.Add(ShootScreen());
+        game.Press("MenuBumpersBrowse");
+    }
+    for (const MainMenu::Panel panel : {MainMenu::Panel::Controls, MainMenu::Panel::ControlCustomization}) {
+        Menu().GoToPanel(panel, MainMenu::Panel::Options, Menu().currentPanelObject);
+        game.Seconds(0.3f);
+        sheet.Add(ShootScreen());
+    }
+    Texts::SetLanguage("en");
 }
