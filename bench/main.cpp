@@ -14,6 +14,7 @@ constexpr std::pair<const char*, double> kBudgets[] = {
     {"Fight/Full", 1.5}, // a whole frame of game and physics
     {"Fight/WithFirePoisonAndPowers", 4},
     {"FightPicture", 1},
+    {"HeaviestBossMoment", 2},
     {"QuietComponents/20000", 0.05}, // a whole frame
     {"MovingSprites/3000", 2},       // each with an update; up to the last call to the graphics card
     {"PhysicsFullFight", 1.5},       // 400 shots, 40 enemies, 200 rays, an outline of 300 vertices

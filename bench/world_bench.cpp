@@ -2,22 +2,15 @@
 #include "devtools/developer_tools.h"
 #include "devtools/quick_start.h"
 #include "run_tools.h"
+#include "thread_time.h"
 
 #include <benchmark/benchmark.h>
 #include <malloc.h>
-
-#include <ctime>
 
 using namespace RunTools;
 
 namespace {
 constexpr double kLeakAllowed = 4; // megabytes over 45 pages: pools and caches still grow a little
-
-double ThreadMilliseconds() {
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
-}
 
 double MegabytesInUse() {
     StorageModule::Get().Finish();

@@ -23,6 +23,7 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
     World& world = RunTools::TheWorld();
     const World::Room room = *std::ranges::find_if(world.levelsGrid.array2DAsList, &Level::isSketchTrapLevel);
     room->sketchTrapInstantStart = GetParam() == 1;
+    room->hasNPC = NPCType::None; // a blueprint would keep the room shut until it is taken
     RunTools::GoTo(game, room);
     game.Frames(5);
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(*room->loadedScene, Inactive::Include);

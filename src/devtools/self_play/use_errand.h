@@ -6,28 +6,30 @@
 // Base of the errands that walk up to a box or a person and press the button, unless that takes too long.
 class UseErrand : public Errand {
     static constexpr float kPatience = 25;                   // seconds in one room
-    static constexpr float kReach = 1.2f, kJumpsUpTo = 3.5f; // units; a blueprint hovers
+    static constexpr float kJumpSeconds = 0.5f;
+    static constexpr float kReach = 1.2f, kJumpsUpTo = 6.5f; // units; a blueprint hovers
 
     virtual Ref<InteractableItem> Find(const Bot& bot) = 0; // none: there is nothing to use in this room
 
-    void EnterRoom() override { spent_ = 0; }
+    void EnterRoom() override { spent_ = jumpsUntil_ = 0; }
 
     bool Play(Bot& bot) override {
         const Ref<InteractableItem> item = spent_ > kPatience ? nullptr : Find(bot);
         if (!item || item->isGoingToBeDestroyed) return false;
         spent_ += Time::Delta();
         if (item->showGUI) {
-            bot.controls.Tap("Use2");
+            bot.controls.Tap("Use2", 0.1f);
             return true;
         }
         const Pilot::Trip trip = bot.pilot.GoTo([&](int spot) {
             const Vec2 way = Vec2(item->Position()) - bot.pilot.Graph()[spot].feet;
             return std::abs(way.x) < kReach && way.y > -kReach && way.y < kJumpsUpTo;
         });
-        if (trip == Pilot::Trip::Arrived) bot.controls.Tap("Jump", 1);
+        if (trip == Pilot::Trip::Arrived && spent_ > jumpsUntil_ + kJumpSeconds) jumpsUntil_ = spent_ + kJumpSeconds;
+        if (spent_ < jumpsUntil_) bot.controls.Hold("Jump");
         if (trip == Pilot::Trip::NoWay) spent_ = INFINITY;
         return true;
     }
 
-    float spent_ = 0;
+    float spent_ = 0, jumpsUntil_ = 0;
 };
