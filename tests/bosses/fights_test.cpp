@@ -6,6 +6,7 @@
 #include "engine/data/files.h"
 #include "engine/log.h"
 #include "engine/objects/type_name.h"
+#include "engine/physics/terrain_path.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/sound/music_manager.h"
 #include "ui/health_bar.h"
@@ -88,6 +89,8 @@ TEST_P(BossFightTest, ItShowsAllItsAttacksIsBeatenAndPays) {
         EXPECT_EQ(GameData::FindInstance()->heroStats.winCount.at(Index(kind)), 1);
         if (kind == DamageSource::W04FinalBoss) continue; // the game is over
         EXPECT_FALSE(fight.room->hasBlockedEnterances);
+        for (const Ref<TerrainPath>& rock : FindAll<TerrainPath>())
+            EXPECT_TRUE(rock->excluded.empty()) << "an unseen wall still shuts the room";
         EXPECT_EQ(World::FindInstance()->worldIndex, DamageInfo::BookOfBoss(kind) + fight.room->isMainBossLevel);
         ExpectNothingLeftOfIt();
         // Luck with the gun and with the boss's moods is allowed for.

@@ -166,8 +166,7 @@ TEST_F(MenuTest, OnlyAMovedMouseTakesTheSelection) {
         game.Seconds(0.5f);
         ASSERT_TRUE(IsOpen(Panel::Options));
         EXPECT_EQ(Selected()->name, "Language");
-        Push(Keys, Key::E, "");
-        Push(Keys, Key::E, "");
+        for (int tab = 0; tab < 4; ++tab) Push(Keys, Key::E, "");
         EXPECT_EQ(Selected()->name, "PadAssistConsole");
         Hands::MoveMouse(place + Vec2(3, 0));
         game.Frames(2);

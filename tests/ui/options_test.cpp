@@ -259,7 +259,7 @@ TEST_F(OptionsPageTest, ASlowGameLosesItsAutomaticElementsOneByOne) {
     Settings().autoAdjustmentStatuses = {1, 1, 1, 1, 0};
     for (int frame = 0; frame < 30 * 8; ++frame) Engine::Frame(1 / 30.f);
     EXPECT_EQ(Settings().graphicQualities, (std::vector{1, 0, 0, 1, 1}));
-    for (int frame = 0; frame < 80 * 4; ++frame) Engine::Frame(1 / 80.f);
+    for (int frame = 0; frame < 80 * 2; ++frame) Engine::Frame(1 / 80.f);
     EXPECT_EQ(Settings().graphicQualities, (std::vector{1, 0, 1, 1, 1}));
     game.Seconds(1);
 }
@@ -283,7 +283,9 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
             game.Frames(3);
         }
     };
-    Click(ShownRow("RemapControls")->Object());
+    const Ref<SceneObject> opener = ShownRow("RemapControls")->Object();
+    game.Seconds(0.3f);
+    Click(opener);
     change("Reload", Key::Escape);
     ASSERT_EQ(Menu().currentPanel, Panel::Controls);
     change("Melee", Key::R);
@@ -301,7 +303,9 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
 TEST_F(OptionsPageTest, ATouchButtonStaysWhereItIsDraggedAndPressesNothingMeanwhile) {
     Options().OnButtonClickControlsCustomization();
     game.Frames(3);
-    const auto use = [] { return GameMaster::gm->androidInput->movableButtons[Index(AndroidInput::MovableButton::Use)]; };
+    const auto use = [] {
+        return GameMaster::gm->androidInput->movableButtons[Index(AndroidInput::MovableButton::Use)];
+    };
     const Vec2 there{600, 400};
     Hands::Touch(1, Hands::Finger::Down, use()->Position());
     game.Frames(2);

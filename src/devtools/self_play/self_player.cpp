@@ -8,6 +8,7 @@
 #include "engine/time.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
 #include "world/world.h"
 
 #include <ctime>
@@ -144,4 +145,8 @@ void SelfPlayer::Fail(const std::string& reason) {
     if (!failure_.empty()) return;
     failure_ = Join(reason, "\n  in ", Scenes::Active().name, page_ ? ", " + page_->name : "", ", errand: ", doing_);
     if (bot_.hero) failure_ += Join(", hero at ", bot_.hero->Position().x, " ", bot_.hero->Position().y);
+    if (World::FindInstance() && CurrentRoom() && CurrentRoom()->hasBlockedEnterances) failure_ += ", shut in";
+    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active(), Inactive::Include))
+        failure_ += Join("\n  ", item->Object().IsActive() ? "" : "hidden ", item->Object().name, " at ",
+                         item->Position().x, " ", item->Position().y);
 }

@@ -5,7 +5,7 @@
 
 // Base of the errands that walk up to a box or a person and press the button, unless that takes too long.
 class UseErrand : public Errand {
-    static constexpr float kPatience = 25;                   // seconds in one room
+    static constexpr float kPatience = 25; // seconds in one room
     static constexpr float kJumpSeconds = 0.5f;
     static constexpr float kReach = 1.2f, kJumpsUpTo = 6.5f; // units; a blueprint hovers
 

@@ -65,6 +65,7 @@ AndroidInput::Device_Type AndroidInput::DeviceTypeOf(Vec2 pixels, float inches) 
 }
 
 void AndroidInput::Created() {
+    KeepAcrossScenes(Object());
     GameMaster::gm->androidInput = *this;
     childs = Object().Children();
     if (const Ref<InGameUI> hud = Hud()) {

@@ -57,7 +57,7 @@ void UIControlsCustomizationPanel::SetCustomValuesToDefault() {
 void UIControlsCustomizationPanel::Enabled() {
     UIButtons& prompts = *Menu().buttons;
     Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
-    prompts.SetSideButton(prompts.RightButtons.at(0), "ResetDefaults", 0, 5);
+    prompts.SetSideButton(prompts.RightButtons.at(0), "ResetDefaults", 3, 13);
     prompts.RightButtons.at(0)->GetComponent<Button>()->clicked.Add(*this, ResetDefaultPosition);
     Menu().DeactivateBackground();
     SetEditing(true);
@@ -65,6 +65,7 @@ void UIControlsCustomizationPanel::Enabled() {
 
 void UIControlsCustomizationPanel::Update() {
     if (MainMenu::WasCancelPressed()) return Menu().Back(Object());
+    if (GameMaster::GetButtonDown("MenuAdditionalAction")) ResetDefaultPosition();
     const Vec2 pointer = Input::Pointer();
     if (!Input::IsPointerHeld()) dragged_ = nullptr;
     if (IsOnPrompt(pointer)) return;

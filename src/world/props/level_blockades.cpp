@@ -132,11 +132,13 @@ void Level::ProcessBlockades() {
     if (!description.name.starts_with("W00_") && !isBenchmarkLevel) ReplaceEnemies();
 }
 
+// Corners that the collider leaves out for now count, too: the heroes will leave through them.
 void Level::FindLowestCollider() {
     lowestColliderYPosition = std::numeric_limits<float>::max();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene))
         if (path->Object().layer == 0 && path->IsEnabled())
-            lowestColliderYPosition = std::min(lowestColliderYPosition, path->Bounds().Min().y);
+            for (const Vec2 corner : path->vertices)
+                lowestColliderYPosition = std::min(lowestColliderYPosition, path->Position().y + corner.y);
 }
 
 // The rock never changes after the set-up, so its map is kept.

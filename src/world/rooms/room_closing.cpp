@@ -7,6 +7,7 @@
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "engine/log.h"
+#include "engine/physics/terrain_path.h"
 #include "hazards/blockade_wall.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/auto_helpers.h"
@@ -62,6 +63,9 @@ void BlockadeOwner::OpenBlockades() {
     for (const Ref<BlockadeWall>& blockade : std::exchange(blockadeWalls, {}))
         if (blockade) blockade->DestroyBlockade();
     CurrentRoom()->hasBlockedEnterances = false;
+    // The rock's own collider runs across the openings of a boss's room, and of the room that teaches the map.
+    for (const Ref<TerrainPath>& rock : FindAllIn<TerrainPath>(Scenes::Active()))
+        if (!std::exchange(rock->excluded, {}).empty()) rock->Rebuild();
 }
 
 void RoomClosing::Update() {
