@@ -6,7 +6,6 @@
 #include "core/common_elements_loader.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
-#include "core/leaderboards.h"
 #include "core/session_data.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/input/input.h"
@@ -17,6 +16,7 @@
 #include "presentation/devices/android_game_center.h"
 #include "presentation/sound/music_manager.h"
 #include "presentation/sound/sound_trigger.h"
+#include "progression/records/achievements_panel.h"
 #include "ui/main_menu.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
@@ -24,6 +24,7 @@
 namespace {
 constexpr float kStaysActive = 5;    // seconds after the last press
 constexpr float kVisitorsGone = -55; // a minute without a press
+using Leaderboard = LocalGamesService::Board;
 using Mode = GameData::GameMode;
 using Hero = Ref<PlatformerCharacter2D>;
 
@@ -38,11 +39,11 @@ bool IsAnybodyPressing() {
 }
 
 // Easy runs set no records.
-bool SetBest(GameData& data, StatsNames record, int reached, Leaderboards::Board board) {
+bool SetBest(GameData& data, StatsNames record, int reached, Leaderboard board) {
     int& best = data.heroStats[record];
     if (best >= reached || data.gameMode == Mode::Easy) return false;
     best = reached;
-    Leaderboards::Report(board, reached);
+    AndroidGameCenter::ReportScore(board, reached);
     return true;
 }
 
@@ -96,15 +97,17 @@ void GameData::UpdateAchievements() {
         if (achievement.awarded || !achievement.canReceive || !achievement.conditionMet) continue;
         if (gameMode == Mode::Easy && !achievement.allowedOnEasy) continue;
         achievement.awarded = true;
-        if (Ref<AndroidGameCenter> service = FindFirst<AndroidGameCenter>())
+        if (Ref<AndroidGameCenter> service = AndroidGameCenter::androidGameCenter)
             service->UnlockAchievement(achievement.nameForGooglePlayGames);
+        if (const Ref<UIRoot> screens = UIRoot::Get(); screens && screens->achievementPopup)
+            screens->achievementPopup->Add(achievement.name);
     }
 }
 
 void GameData::GetSessionStats() {
     Log("GetSessionStats() called");
-    Leaderboards::Report(Leaderboards::Board::TotalEnemiesKilled, heroStats.GetEnemiesKilles());
-    Leaderboards::Report(Leaderboards::Board::TotalInkCollected, heroStats.GetInkCollected());
+    AndroidGameCenter::ReportScore(Leaderboard::TotalEnemiesKilled, heroStats.GetEnemiesKilles());
+    AndroidGameCenter::ReportScore(Leaderboard::TotalInkCollected, heroStats.GetInkCollected());
     BestEnemiesKilled();
     BestInkCollected();
     BestCombo(true);
@@ -113,12 +116,12 @@ void GameData::GetSessionStats() {
 
 bool GameData::BestEnemiesKilled() {
     return SetBest(*this, StatsNames::MaxEnemiesKilled, sessionData->heroStats.GetEnemiesKilles(),
-                   Leaderboards::Board::BestEnemiesKilled);
+                   Leaderboard::EnemiesKilledSessionNew);
 }
 
 bool GameData::BestInkCollected() {
     return SetBest(*this, StatsNames::MaxInkCollected, sessionData->heroStats.GetInkCollected(),
-                   Leaderboards::Board::BestInkCollected);
+                   Leaderboard::InkPerSessionNew);
 }
 
 // The record over all difficulties is kept in any case.
@@ -130,7 +133,7 @@ bool GameData::BestCombo(bool overrideValue) {
     if (heroStats.GetMaxCombo() >= combo || gameMode == Mode::Easy) return false;
     if (overrideValue) {
         HeroStats::IncrementStat(StatsNames::MaxCombo, combo, true);
-        Leaderboards::Report(Leaderboards::Board::BestCombo, combo);
+        AndroidGameCenter::ReportScore(Leaderboard::HighestComboNew, combo);
     }
     return true;
 }

@@ -95,7 +95,11 @@ void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
     data.blueprintsStatusList = stored.blueprintsStatusList;
     data.heroStats = stored.heroStats;
     data.challenges = stored.challenges;
-    data.achievements = stored.achievements;
+    for (size_t i = 0; i < data.achievements.size(); ++i) { // what was awarded since the run was stored stays awarded
+        data.achievements[i].canReceive = stored.achievements[i].canReceive;
+        data.achievements[i].conditionMet = stored.achievements[i].conditionMet;
+        data.achievements[i].awarded |= stored.achievements[i].awarded;
+    }
     for (GameData::Challenge& challenge : data.challenges) challenge.uiActive = false;
     if (data.gameMode == GameData::GameMode::Hard)
         data.playerHeroLevel() = stored.playerHeroLevelByMode[Index(data.gameMode)];

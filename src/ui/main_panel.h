@@ -24,8 +24,11 @@ public:
     void OptionsButton() { LeaveTo(MainMenu::Panel::Options); }
     void ControlsButton() { LeaveTo(MainMenu::Panel::Controls); }
     void CreditsButton() { LeaveTo(MainMenu::Panel::Credits); }
+    void AchievementsButton() { LeaveTo(MainMenu::Panel::Achievements); }
+    void LeaderboardsButton() { LeaveTo(MainMenu::Panel::Leaderboard); }
     void QuitButton() { LeaveTo(MainMenu::Panel::Quit); }
-    OPERATIONS(ContinueButton, PlayButton, GoToCoop, OptionsButton, ControlsButton, CreditsButton, QuitButton)
+    OPERATIONS(ContinueButton, PlayButton, GoToCoop, OptionsButton, ControlsButton, CreditsButton, AchievementsButton,
+               LeaderboardsButton, QuitButton)
 
     void proceedWithCoop(bool online, bool isGoingToContinue);
     static void ContinueSavedGame(const Ref<SceneObject>& fromObject);

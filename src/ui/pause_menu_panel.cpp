@@ -13,7 +13,7 @@
 #include "engine/ui/text.h"
 #include "engine/web_page.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/devices/ui_gamepad_disconnected.h"
+#include "presentation/devices/device_popups.h"
 #include "progression/tutorial_ui.h"
 #include "ui/confirm_panel.h"
 #include "ui/game_over_panel.h"
@@ -61,7 +61,7 @@ void PauseMenuPanel::HighlightFirstButton() {
 
 void PauseMenuPanel::Update() {
     UIRoot& root = *UIRoot::Get();
-    if (const auto notice = root.UIGamepadDisconnected(); notice && notice->Object().IsActive()) return;
+    if (DevicePopup::IsMenuCovered()) return;
     if (GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed()) Continue(true);
     buttonsCanvasGroup->blocksPointer = !root.ConfirmPanel()->IsActiveAndEnabled();
     // The press that closes this menu is no jump.

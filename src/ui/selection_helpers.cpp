@@ -29,9 +29,9 @@ void ButtonHighlightFix::Deselected() {
 }
 
 void BumpersSelection::Update() {
-    float axis = GameMaster::GetAxisRaw("MenuBumpersBrowse");
-    if (axis != 0 && previousAxisInput == 0) CallAll(axis > 0 ? onTriggerRight : onTriggerLeft, *this);
-    previousAxisInput = axis;
+    const float input = GameMaster::GetAxisRaw(axis);
+    if (input != 0 && previousAxisInput == 0) CallAll(input > 0 ? onTriggerRight : onTriggerLeft, *this);
+    previousAxisInput = input;
 }
 
 // Keeps an animator in step with the selection of a slider, which has none of its own.

@@ -12,8 +12,9 @@ public:
 class BumpersSelection : public Component {
 public:
     std::vector<Binding> onTriggerLeft, onTriggerRight;
+    std::string axis = "MenuBumpersBrowse"; // or "MenuTriggersBrowse"
     float previousAxisInput = 0;
-    FIELDS(onTriggerLeft, onTriggerRight)
+    FIELDS(onTriggerLeft, onTriggerRight, axis)
 
     void Update() override;
 };

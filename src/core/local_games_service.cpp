@@ -1,0 +1,72 @@
+#include "core/local_games_service.h"
+
+#include "core/storage_module.h"
+#include "engine/data/files.h"
+#include "engine/log.h"
+
+#include <cstdio>
+
+namespace {
+constexpr size_t kLongestBoard = 300; // rows
+
+bool MayTouchFiles() {
+    return !StorageModule::Get().useLocalStorage && !StorageModule::Get().storageDisabled;
+}
+
+void Rank(std::vector<LocalGamesService::Score>& scores) {
+    std::ranges::stable_sort(scores, std::greater(), &LocalGamesService::Score::score);
+    if (scores.size() > kLongestBoard) scores.resize(kLongestBoard);
+}
+}
+
+std::string LocalGamesService::Path() {
+    return folders::Saves() + "/records.json";
+}
+
+void LocalGamesService::Load() {
+    const std::optional<std::string> text = MayTouchFiles() ? ReadFile(Path()) : std::nullopt;
+    if (!text) return;
+    try {
+        File read{{}, {}};
+        FromJson(read, std::string_view(*text));
+        if (read.boards.size() != file_.boards.size()) throw GameError("boards are missing");
+        for (Table& board : read.boards) Rank(board.scores);
+        file_ = std::move(read);
+    } catch (const std::exception& fault) {
+        LogWarning(Path(), " is damaged and is set aside: ", fault.what());
+        std::rename(Path().c_str(), (Path() + ".damaged").c_str());
+    }
+}
+
+void LocalGamesService::SaveIfChanged() {
+    if (writing_.valid()) {
+        if (writing_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
+        if (!writing_.get()) LogWarning("Could not write ", Path());
+    }
+    if (!std::exchange(hasChanged_, false) || !MayTouchFiles()) return;
+    writing_ = std::async(std::launch::async, [path = Path(), text = ToJson(file_)] { return WriteFile(path, text); });
+}
+
+void LocalGamesService::Finish() {
+    for (SaveIfChanged(); writing_.valid(); SaveIfChanged()) writing_.wait();
+}
+
+void LocalGamesService::Unlock(const std::string& achievementId) {
+    if (IsUnlocked(achievementId)) return;
+    file_.achievements.push_back(achievementId);
+    hasChanged_ = true;
+}
+
+bool LocalGamesService::IsUnlocked(const std::string& achievementId) const {
+    return std::ranges::count(file_.achievements, achievementId) > 0;
+}
+
+void LocalGamesService::Report(Board board, const Score& reached) {
+    std::vector<Score>& scores = file_.boards.at(Index(board)).scores;
+    const auto best = std::ranges::find(scores, reached.username, &Score::username);
+    if (reached.score <= (best == scores.end() ? 0 : best->score)) return;
+    if (best != scores.end() && board >= Board::TotalEnemiesKilled) scores.erase(best);
+    scores.push_back(reached);
+    Rank(scores);
+    hasChanged_ = true;
+}

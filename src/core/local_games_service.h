@@ -1,0 +1,43 @@
+#pragma once
+#include "engine/data/fields.h"
+
+#include <future>
+
+// Takes the place of an online games service: achievements and leaderboards are kept in a file beside the save file,
+// and nothing leaves the device.
+class LocalGamesService {
+public:
+    CLASS_ENUM(Board, EnemiesKilledSessionNew, HighestComboNew, InkPerSessionNew, TotalEnemiesKilled, TotalInkCollected,
+               NumBoards)
+    struct Score {
+        std::string username;
+        int score = 0;
+        FIELDS(username, score)
+    };
+
+    static std::string Path();
+    void Load();          // a damaged file is set aside, and the service begins anew
+    void SaveIfChanged(); // returns at once; a thread writes the file
+    void Finish();        // waits until all is written
+
+    void Unlock(const std::string& achievementId);
+    bool IsUnlocked(const std::string& achievementId) const;
+    // A board of totals has one row for each player. A board of single runs keeps a player's earlier records, too.
+    void Report(Board board, const Score& reached);
+    const std::vector<Score>& Scores(Board board) const { return file_.boards.at(Index(board)).scores; } // best first
+
+private:
+    struct Table {
+        std::vector<Score> scores;
+        FIELDS(scores)
+    };
+    struct File {
+        std::vector<std::string> achievements;
+        std::vector<Table> boards = std::vector<Table>(Index(Board::NumBoards));
+        FIELDS(achievements, boards)
+    };
+
+    File file_;
+    bool hasChanged_ = false;
+    std::future<bool> writing_;
+};

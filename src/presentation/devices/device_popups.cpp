@@ -1,0 +1,95 @@
+#include "presentation/devices/device_popups.h"
+
+#include "common/button_glyphs.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "engine/input/input.h"
+#include "engine/log.h"
+#include "engine/time.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/text.h"
+#include "ui/desk_panel.h"
+#include "ui/gameplay_tools.h"
+#include "ui/localized_text_label.h"
+#include "ui/main_menu.h"
+#include "ui/ui_root.h"
+
+COMPONENT(DevicePopup)
+COMPONENT(UIPlayerChanged)
+COMPONENT(UIGamepadDisconnected)
+COMPONENT(UIInvitedUserDiffers)
+COMPONENT(UIMixerPopup)
+
+namespace {
+// Children of the UI root. Those of the first kind hold windows, and nothing switches the second kind on again.
+constexpr std::string_view kWindowHolders[] = {"Npcs"};
+constexpr std::string_view kLastingInterface[] = {"MainMenu", "InGameUI", "Prompts", "SaveNotice", "Fade"};
+}
+
+bool DevicePopup::IsMenuCovered() {
+    const auto isShown = [](const auto& popup) { return popup && popup->Object().IsActive(); };
+    return isShown(UIRoot::Get()->UIGamepadDisconnected()) || isShown(UIRoot::Get()->UIMixerPopup());
+}
+
+void DevicePopup::Enabled() {
+    if (const Ref<EventSystem> events = EventSystem::Current()) objectSelectedWhenEnabled = events->Selected();
+    GameMaster::gm->inputEventSystem->SetActive(false);
+}
+
+void DevicePopup::Disabled() {
+    const Ref<SceneObject> selected = std::exchange(objectSelectedWhenEnabled, nullptr);
+    if (!GameMaster::gm || !GameMaster::gm->inputEventSystem) return; // the program ends
+    GameMaster::gm->inputEventSystem->SetActive(true);
+    if (const Ref<EventSystem> events = EventSystem::Current(); events && selected) events->Select(selected);
+}
+
+void UIPlayerChanged::Enabled() {
+    text->text = CommonTools::ReplaceActionIdWithSpriteKey(LocalizedText("UI.PlayerChanged"),
+                                                           TorvexMultiplayer::GetLocalPlayer());
+    DevicePopup::Enabled();
+}
+
+void UIPlayerChanged::Update() {
+    if (!Input::Player(0).WasPressed("Cancel") && !Input::Player(1).WasPressed("Cancel")) return;
+    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(
+        [popup = Ref<UIPlayerChanged>(this)] { popup->QuitToMenuAction(); }, {0, 0, 0, 1}));
+}
+
+void UIPlayerChanged::QuitToMenuAction() {
+    DeactivateUI();
+    GameMaster::gm->Pause(UIRoot::Get()->Object());
+    GameplayTools::QuitGameAndGotoMenu(false, true);
+    Menu().GoToPanel(MainMenu::Panel::PressStart);
+    Object().SetActive(false);
+}
+
+void UIPlayerChanged::DeactivateUI() {
+    UIRoot& root = *UIRoot::Get();
+    for (const Ref<SceneObject>& part : root.Object().Children()) {
+        if (std::ranges::count(kWindowHolders, part->name)) {
+            for (const Ref<SceneObject>& window : part->Children()) window->SetActive(false);
+        } else if (part->IsActive() && !std::ranges::count(kLastingInterface, part->name)) {
+            Log("Deactivating ", part->name);
+            part->SetActive(false);
+        }
+    }
+    root.DeskPanel()->Object().SetActive(false);
+}
+
+void UIGamepadDisconnected::Enabled() {
+    Log("UIGamepadDisconnected enabled");
+    DevicePopup::Enabled();
+}
+
+void UIInvitedUserDiffers::Show() {
+    shouldShow = false;
+    if (Time::Delta() != 0) GameOptions::FindInstance()->PauseGame(false, false, false);
+    Object().SetActive(true); // after the pause, which gives the menus their input
+}
+
+void UIInvitedUserDiffers::Enabled() {
+    changeProfileText->text = "<sprite=6>" + LocalizedText("MainMenu.MainPanel.ChangeProfile");
+    cancelText->text = "<sprite=5>" + LocalizedText("ControlMapper.Cancel");
+    DevicePopup::Enabled();
+}

@@ -1,3 +1,0 @@
-#include "presentation/devices/ui_gamepad_disconnected.h"
-
-COMPONENT(UIGamepadDisconnected)

@@ -1,2 +1,0 @@
-#include "progression/achievements_panel.h"
-COMPONENT(AchievementsPanel)

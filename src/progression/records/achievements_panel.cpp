@@ -1,0 +1,124 @@
+#include "progression/records/achievements_panel.h"
+
+#include "common/colors.h"
+#include "common/common_tools.h"
+#include "common/texts.h"
+#include "core/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/time.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "ui/gameplay_tools.h"
+#include "ui/localized_text_label.h"
+#include "ui/ui_root.h"
+
+COMPONENT(AchievementInfo)
+COMPONENT(AchievementsPanel)
+COMPONENT(AchievementPopup)
+
+namespace {
+constexpr Color kPopupOrange = CommonTools::Rgb(255, 170, 6);
+constexpr float kFadeOutSpeed = 2;        // the clock runs back twice as fast
+constexpr Vec3 kPlaceInCoop{-90, 150, 0}; // clear of the second hero's HUD
+}
+
+std::string AchievementInfo::GetName() const {
+    return LocalizedText("Achievement." + id);
+}
+
+std::string AchievementInfo::GetDescription() const {
+    std::string text = LocalizedText("Achievement." + id + "_Desc");
+    CommonTools::ReplaceAll(text, "[#V]", std::to_string(requiredValue));
+    return text;
+}
+
+void AchievementsPanel::Setup() {
+    for (const GameData::Achievement& record : GameData::FindInstance()->achievements) {
+        AchievementInfo& slot = *achievements.emplace_back(Instantiate(slotPrefab, achievementsGridContainer));
+        slot.image->sprite = record.icon;
+        slot.id = record.name;
+        slot.numId = record.idForPS4;
+        slot.requiredValue = record.requiredValue;
+        slot.allowedOnEasy = record.allowedOnEasy;
+    }
+}
+
+Ref<AchievementInfo> AchievementsPanel::GetInfoById(std::string_view id) const {
+    for (const Ref<AchievementInfo>& slot : achievements)
+        if (slot->id == id) return slot;
+    return nullptr;
+}
+
+void AchievementsPanel::Opened() {
+    const auto& records = GameData::FindInstance()->achievements;
+    for (size_t i = 0; i < records.size(); ++i) achievements.at(i)->image->SetEnabled(records[i].awarded);
+    achievementsCount->text =
+        Join(std::ranges::count(records, true, &GameData::Achievement::awarded), '/', records.size());
+    Describe(achievements.front());
+    GameplayTools::HighlightFirstButton(achievementsGridContainer);
+    Menu().ShowHowToGoBack(*this, [this] { ClosePanel(); });
+}
+
+void AchievementsPanel::Update() {
+    if (MainMenu::WasCancelPressed()) return ClosePanel();
+    const Ref<EventSystem> events = EventSystem::Current();
+    const Ref<SceneObject> selected = events ? events->Selected() : nullptr;
+    const Ref<AchievementInfo> slot = selected ? selected->GetComponent<AchievementInfo>() : nullptr;
+    if (slot && slot != described_) Describe(slot);
+    CommonTools::ActivateDefaultButtonIfNeeded(achievements.front()->Object(), false);
+}
+
+void AchievementsPanel::Describe(const Ref<AchievementInfo>& slot) {
+    described_ = slot;
+    currentName->text = slot->GetName();
+    currentDescription->text = slot->GetDescription();
+    notOnEasyNotice->SetActive(!slot->allowedOnEasy);
+}
+
+void AchievementPopup::Created() {
+    ApplyColors();
+    achievementDescription->color = {1, 1, 1, 0};
+    Object().SetActive(false);
+}
+
+void AchievementPopup::Add(const std::string& id) {
+    Log("Adding achievement ", id);
+    queue.push_back(id);
+    Object().Parent()->SetActive(true);
+    Object().SetActive(true);
+}
+
+void AchievementPopup::Update() {
+    currTimeVisibile += Time::UnscaledDelta() * (isVisible ? 1 : -kFadeOutSpeed);
+    if (currTimeVisibile >= TIME_DISPLAYED) isVisible = false;
+    currTimeVisibile = std::clamp(currTimeVisibile, 0.f, TIME_DISPLAYED);
+    ApplyColors();
+    if (isVisible || currTimeVisibile > 0) return;
+    if (queue.empty()) return Object().SetActive(false);
+    Show(queue.front());
+    Log("Removing achievement ", queue.front());
+    queue.erase(queue.begin());
+}
+
+void AchievementPopup::ApplyColors() const {
+    const float alpha = isVisible ? std::min(currTimeVisibile, 1.f) : currTimeVisibile / TIME_DISPLAYED;
+    background->color = {0, 0, 0, alpha};
+    image->color = {1, 1, 1, alpha};
+    achievementName->color = achievementLabel->color = kPopupOrange * image->color;
+}
+
+void AchievementPopup::Show(const std::string& id) {
+    Log("Showing achievement ", id);
+    Object().Children().at(0)->SetLocalPosition(SessionData::FindInstance()->IsCoOp() ? kPlaceInCoop : Vec3());
+    const Ref<AchievementInfo> slot = UIRoot::Get()->AchievementsPanel()->GetInfoById(id);
+    if (!slot) return;
+    ApplyColors();
+    Object().SetActive(true);
+    animator->Play("Gui_AchiewementPopup_Start");
+    isVisible = true;
+    image->sprite = imageBlink->sprite = slot->image->sprite;
+    achievementName->text = slot->GetName();
+    achievementDescription->text = slot->GetDescription();
+}
