@@ -132,7 +132,7 @@ void ApplyPlayerMadeHeads(GameData& data) {
         if (heroes[i]->yourOwnIdx == -1) continue;
         screen->actualActivePlayerIndex = int(i);
         const YourOwnHeadBtn& button = *screen->yourOwnHeadButtons.at(size_t(heroes[i]->yourOwnIdx));
-        heroes[i]->SetYourOwnHead(button.headSprites, screen, button.id);
+        heroes[i]->SetYourOwnHead(button.headSprites.at(3), button.id);
     }
     screen->actualActivePlayerIndex = 0;
 }

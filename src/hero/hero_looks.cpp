@@ -177,6 +177,10 @@ void PlatformerCharacter2D::PutOnHead(int choice) {
                 part->GetComponent<SpriteRenderer>()->order = choice == kHugeHead ? hugeOrder : order;
         for (const Ref<SceneObject>& part : custom->Children())
             if (const Ref<ChooseAppearance> each = part->GetComponent<ChooseAppearance>()) each->SetAppearance(choice);
+        if (looks && yourOwnIdx != -1 && yourOwnHead) {
+            base->GetComponent<SpriteRenderer>()->sprite = yourOwnHead;
+            worn = custom;
+        }
     }
     const bool isDefault = worn == head->Child(0);
     SetShown(head->Child(0), isDefault);
@@ -184,6 +188,14 @@ void PlatformerCharacter2D::PutOnHead(int choice) {
     SetShown(worn, true);
     bloodOnFace = (isDefault ? genderRootTransform : worn)->FindChild("Blood");
     headAnimator = worn->GetComponentInChildren<Animator>(true);
+}
+
+void PlatformerCharacter2D::SetYourOwnHead(const Asset<Sprite>& head, int id) {
+    yourOwnHead = head;
+    yourOwnIdx = id;
+    isCustomHeadActive = true;
+    GetPlayerCustomizable(Look::Head).value = GameData::FindInstance()->standardHeadCount;
+    ApplyCustomization();
 }
 
 void PlatformerCharacter2D::SwapAllGraphicsSprite(int, int bodyCustommizationValue) {

@@ -36,6 +36,8 @@ struct HeroLooks {
         hairColoredObjectsMale;
     std::vector<Ref<SceneObject>> customHeadGraphicTransforms; // male, female
     Color customHeadSkinColor;
+    Asset<Sprite> yourOwnHead;             // the player-made head, while one is worn
+    std::vector<std::string> headByteData; // its PNG files, in the order of WorkshopPanel::HEAD_NAMES
     std::vector<Ref<SceneObject>> meleeWeaponsOnBack;
     Ref<SceneObject> dashDustTemplate; // the template of the current ground-dash dust
 };

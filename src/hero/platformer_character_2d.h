@@ -16,7 +16,6 @@ class ChallengeComponent;
 class ComboSystem;
 class Controller;
 class Crosshair;
-class CustomizeHeroUI;
 class InputPlayer;
 class InventoryItem;
 class Inventory;
@@ -388,9 +387,8 @@ public:
     std::vector<Ref<SpriteRenderer>> GetSpritesToSwapByName(std::string_view name, ItemType itemType) const;
     void OverridePlayerDefaultBodyLookWithCoopColored();
     void SetNeckleceActive(bool enabled);
-    void RefreshPlayerSketchDebris(); // chooses the debris for a sketch room or a normal one
-    // TODO: player-made heads.
-    void SetYourOwnHead(const std::vector<Asset<Sprite>>&, const Ref<CustomizeHeroUI>&, int) {}
+    void RefreshPlayerSketchDebris();                       // chooses the debris for a sketch room or a normal one
+    void SetYourOwnHead(const Asset<Sprite>& head, int id); // puts on a head that the player drew
 
     void Created() override;
     void Start() override;
