@@ -9,6 +9,7 @@
 #include "engine/data/files.h"
 #include "engine/log.h"
 #include "engine/time.h"
+#include "progression/tutorial.h"
 #include "world/world.h"
 
 #include <SDL.h>
@@ -32,6 +33,7 @@ std::string SaveFolder() {
 
 GameBench::GameBench(Content content, uint64_t seed) : content_(content), seed_(seed) {
     hasWholeGame = content == Everything;
+    Tutorial::isLeftOut = true; // a test that wants it says so
     StartEngine();
 }
 void GameBench::StartEngine() {

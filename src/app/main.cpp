@@ -11,6 +11,7 @@
 #include "engine/net/network.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
+#include "progression/tutorial.h"
 #include "world/generator/boss_lists.h"
 
 #include <SDL.h>
@@ -45,7 +46,7 @@ constexpr Option kOptions[] = {
     {"--self-play", nullptr, "let the game play a run by itself, or the fight of that --room or --boss", nullptr,
      nullptr, &Settings::selfPlay},
     {"--pages", "N", "  ... and stop after so many pages", nullptr, &Settings::pages},
-    {"--book", "N", "  ... in this comic, 1 to 4", nullptr, &Settings::book},
+    {"--book", "N", "  ... in this comic, 1 to 4, without the tutorial", nullptr, &Settings::book},
     {"--mortal", nullptr, "  ... without being healed", nullptr, nullptr, &Settings::mortal},
     {"--save-after", "SECONDS", "  ... and save and quit after so long; with --saves the next start goes on", nullptr,
      &Settings::saveAfter},
@@ -204,6 +205,7 @@ void Play(const Settings& settings, bool window) {
         if (!text) throw GameError(Join("Can't read ", settings.script));
         script = PlayScript(*text, settings.script);
     }
+    Tutorial::isLeftOut = settings.book || !settings.boss.empty() || !settings.room.empty();
     if (!settings.room.empty()) {
         // The game opens the bundles of its worlds on the way there, which is left out here.
         if (!Bundles::Has("scene", settings.room)) Bundles::OpenFolder(folders::Content() + "/AssetBundles");

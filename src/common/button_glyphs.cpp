@@ -107,14 +107,14 @@ public:
     explicit Placeholders(const InputPlayer& player_) : player(player_), device(DeviceOf(player_)) {}
 
     std::optional<std::string> Replace(std::string_view name) const {
-        if (name == "Shoot") return "";
+        if (name == "Shoot") return ""; // a touch screen has no such button; texts for other devices say "#Fire1#"
         if (name == "Mouse" && device == InputKind::KeyboardAndMouse)
             return Picture(ControllerType::Mouse, name, player);
         for (const InputAction& action : Input::Actions()) {
             const bool isNamed = action.id == kUse ? name == action.descriptiveName + "2"
                                                    : name == action.descriptiveName || name == action.positiveName ||
                                                          name == action.negativeName;
-            if (isNamed) return Button(action, name);
+            if (isNamed || (name == "Fire1" && action.name == name)) return Button(action, name);
         }
         return {};
     }

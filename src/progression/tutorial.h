@@ -1,10 +1,69 @@
 #pragma once
 #include "engine/objects/component.h"
+#include "engine/render/sprite.h"
 
-// A zone of the tutorial's rooms that teaches one thing.
-// TODO: the lessons.
+class BlockadeWall;
+class DamageableObjectEnemy;
+class TutorialUI;
+
+// A line across a tutorial room that teaches one thing to whoever crosses it. It shows its text and watches for its
+// task; most tasks keep the way on shut until they are done. Heroes who are hurt behind the line are healed.
 class Tutorial : public Component {
 public:
-    void CheckMovePlayerHere() {} // a zone may ask for the heroes to begin at it
-    static void SkipTutorial(bool) {}
+    CLASS_ENUM(Setup, Horizontal, VerticalUpper, VerticalLower) // crossed to the right, upward or downward
+    CLASS_ENUM(TutorialStep, Any, Combo, Grenades, Map, Start, Superpower, Stomp, Dash, AirDash, Shooting, Melee, Ink)
+
+    Setup setup = Setup::Horizontal;
+    TutorialStep step = TutorialStep::Any;
+    bool movePlayerHere = false;                     // the heroes begin here
+    bool isCheckpoint = false;                       // it ends the zones to its left
+    bool isActive = false;                           // it has been crossed
+    bool isDoneIndicator = false;                    // it only stamps the window as done
+    std::string popupText, popupText2;               // keys of the window's columns; without the first the window goes
+    Asset<Sprite> videoStaticImage;                  // beside the text
+    float timeToReset = 0.1f;                        // seconds until a hurt hero is healed
+    std::vector<Ref<DamageableObjectEnemy>> enemies; // default: all of the room
+    Ref<SceneObject> arrow;                          // points at ink that is left lying
+    // The hint above the heroes: a button, and the key of the words after it.
+    std::string playerActionIconKeyboard, playerActionIconPad, playerActionTextTag;
+    bool playerActionNewLine = false;
+    FIELDS(setup, step, movePlayerHere, isCheckpoint, isActive, isDoneIndicator, popupText, popupText2,
+           videoStaticImage, timeToReset, enemies, arrow, playerActionIconKeyboard, playerActionIconPad,
+           playerActionTextTag, playerActionNewLine)
+    NEEDS("templates: DoorBlocker_Tutorial DoorBlocker_Tutorial_Right")
+
+    Ref<BlockadeWall> blockadeWall; // shuts the way on
+    bool taskDone = false;
+
+    static inline bool isLeftOut = false; // a new profile counts as taught: for tests, and starts in a chosen place
+
+    static bool blockingRightSide(TutorialStep tutorialStep);
+    static void EnablePlayerPower(bool grenades, bool superPower, bool stomp, bool dash, bool shooting, bool melee);
+    static void SkipTutorial(bool goToNextWorld); // does nothing outside the tutorial
+    void CheckMovePlayerHere() const;
+
+    void Created() override;
+    void Start() override;
+    void Update() override;
+    void Disabled() override;
+
+private:
+    void ShutExits();
+    void GiveAbilities() const;
+    bool IsCrossed() const;
+    void TryToActivate();
+    void Activate();
+    void UpdatePlayerActionPopupText() const;
+    void HealWhenHurt();
+    void WatchTask();
+    void WatchInk();
+    void TaskDone();
+    void FinishSingleRoom() const;
+
+    Ref<TutorialUI> tutorialUI;        // none until the heroes have come into the room
+    std::vector<Ref<Tutorial>> zones_; // of the room
+    float resetTimer = 0;              // seconds
+    int initialInkValue = -1;          // -1 until the ink is watched
+    float timer = 0;                   // seconds that the ink has been lying
+    int heroesWithPad_ = 0;            // when the hints were written
 };

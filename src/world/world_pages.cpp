@@ -29,6 +29,7 @@
 #include "progression/challenge_reward.h"
 #include "progression/next_page_cutscene.h"
 #include "progression/skills/skill_selection.h"
+#include "progression/tutorial.h"
 #include "progression/tutorial_ui.h"
 #include "ui/cutscene_tools.h"
 #include "ui/gameplay_tools.h"
@@ -257,9 +258,7 @@ void World::GoToNextWorld() {
     if (worldIndex == kEpilogue && TorvexMultiplayer::IsHost())
         data.lastStoryVariantIdx = std::max(data.lastStoryVariantIdx, GameData::StoryVariant::EpilogueEntered);
 
-    const bool hasTutorial =
-        std::ranges::count(levelDescriptions, WorldGenerator::kTutorialStart, &LevelDescription::name) > 0;
-    if (worldSubIndex > 0 || !hasTutorial) data.currentTutorialStep = int(Lesson::NumSteps);
+    if (worldSubIndex > 0 || Tutorial::isLeftOut) data.currentTutorialStep = int(Lesson::NumSteps);
     data.wasTutorialCompleted = data.currentTutorialStep != int(Lesson::Initial);
     if (!data.wasTutorialCompleted) initialWorldIndex = std::exchange(worldIndex, 0);
     WorldGenerator::initialLevel =

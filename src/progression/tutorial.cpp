@@ -1,3 +1,0 @@
-#include "progression/tutorial.h"
-
-COMPONENT(Tutorial)

@@ -1,0 +1,181 @@
+#include "progression/tutorial_ui.h"
+
+#include "common/button_glyphs.h"
+#include "common/current.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/common_elements_loader.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "core/session_data.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/data/texts.h"
+#include "engine/input/input.h"
+#include "engine/log.h"
+#include "engine/physics/terrain_path.h"
+#include "engine/time.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "hazards/blockade_wall.h"
+#include "ui/localized_text_label.h"
+#include "ui/ui_root.h"
+#include "world/generator/room_names.h"
+#include "world/room_closing.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kLingers = 2; // seconds after the last lesson, in which the window leaves
+
+std::string KeyForDevice(const std::string& key, InputKind device) {
+    // The pad's text about the map names a button that can be switched off.
+    const bool lacksButton = key == "Tutorial.Map" && !GameOptions::FindInstance()->leftStickMapEnabled;
+    const std::string own = device == InputKind::Touch                 ? key + ".Touch"
+                            : device == InputKind::Pad && !lacksButton ? key + ".Pad"
+                                                                       : key;
+    return Texts::Has(own) ? own : key;
+}
+
+void ReportFinishedLesson() {
+    GameData& profile = *GameData::FindInstance();
+    SessionData& run = *SessionData::FindInstance();
+    const int damage = run.heroStats[StatsNames::DamageDealt];
+    GameMaster::ReportEvent(
+        "TutorialStep",
+        {"Tutorial step", "Total time", "Session time", "TrapRemovalMode2", "Total deaths", "Levels visited",
+         "Ink collected", "Ink dropped", "Damage dealt", "DPS"},
+        {NameOf(TutorialUI::Progress()), Join(int(profile.totalGameTime)), Join(int(run.sessionTime)),
+         NameOf(profile.trapRemovalMode), Join(profile.heroStats[StatsNames::Deaths]),
+         Join(run.heroStats[StatsNames::LevelsVisited]), Join(run.heroStats[StatsNames::InkCollected]),
+         Join(run.heroStats[StatsNames::InkDropped]), Join(damage), Join(float(damage) / run.sessionTime)});
+    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::tutorialfinished);
+}
+}
+
+TutorialUI::LinearTutorialStep TutorialUI::Progress() {
+    return LinearTutorialStep(GameData::FindInstance()->currentTutorialStep);
+}
+
+void TutorialUI::SetProgress(LinearTutorialStep step) {
+    GameData::FindInstance()->currentTutorialStep = int(step);
+}
+
+void TutorialUI::Created() {
+    Texts::WhenLanguageChanged().Add(*this, [this] { UpdateTexts(); });
+}
+
+// A tutorial that begins anew finds nothing left of the one before.
+void TutorialUI::Enabled() {
+    canvas->SetActive(false);
+    thisAnimator->Rebind();
+    doneAnimator->Rebind();
+    previousTextSet.clear();
+    queued_ = {};
+    isShowingTutorial = false;
+    timeSinceTutorialWasActive = 0;
+}
+
+void TutorialUI::FillInTextBoxAnim(const std::string& languageKey, const std::string& languageKey2,
+                                   const std::string& titleKey, const Asset<Sprite>& videoStaticImage) {
+    queued_ = {languageKey, languageKey2, titleKey, videoStaticImage};
+    doneAnimator->SetBool("Visible", false);
+    if (thisAnimator->GetBool("Visible")) thisAnimator->SetTrigger("Update");
+}
+
+void TutorialUI::HideWindow() const {
+    thisAnimator->SetBool("Visible", false);
+    doneAnimator->SetBool("Visible", false);
+}
+
+void TutorialUI::DisableTutorial() const {
+    HideWindow();
+    SetProgress(LinearTutorialStep::NumSteps);
+    GameData::FindInstance()->Store(false, false);
+}
+
+void TutorialUI::Update() {
+    if (CommonElementsLoader::isMainMenu) return Object().SetActive(false); // the run was given up
+    if (!queued_.languageKey.empty() && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
+    if (device_ != Input::LastKind()) UpdateTexts();
+    if (World::FindInstance()->isTutorial)
+        isShowingTutorial = false; // the run may have been restarted during the map lesson
+    else
+        UpdateMapLesson();
+}
+
+void TutorialUI::FillInTextBox() {
+    displayed_ = std::exchange(queued_, {});
+    textPanel01->SetActive(displayed_.languageKey2.empty());
+    textPanel02->SetActive(!displayed_.languageKey2.empty());
+    picture->sprite = displayed_.image;
+    UpdateTexts();
+    thisAnimator->ResetTrigger("Update");
+    thisAnimator->SetBool("Visible", true);
+}
+
+void TutorialUI::UpdateTexts() {
+    device_ = Input::LastKind();
+    if (displayed_.languageKey.empty()) return;
+    const auto show = [this](const Ref<RichText>& label, const std::string& key) {
+        CommonTools::ShowActionGlyphs(label, LocalizedText(KeyForDevice(key, device_)),
+                                      TorvexMultiplayer::GetLocalPlayer());
+    };
+    const bool hasTwoColumns = !displayed_.languageKey2.empty();
+    show(hasTwoColumns ? tutorialTextPart1 : tutorialText, displayed_.languageKey);
+    if (hasTwoColumns) show(tutorialTextPart2, displayed_.languageKey2);
+    title->text = LocalizedText(displayed_.titleKey);
+}
+
+void TutorialUI::UpdateMapLesson() {
+    const bool isDue = Progress() == LinearTutorialStep::Map;
+    if (isShowingTutorial) {
+        if (isDue && (GameMaster::GetButton("ShowMap") || GameMaster::GetButton("QuickViewMap")))
+            ProccedTutorialAndOpenRoom();
+        return;
+    }
+    if (Progress() == LinearTutorialStep::NumSteps && timeSinceTutorialWasActive > kLingers)
+        return Object().SetActive(false);
+    timeSinceTutorialWasActive += Time::Delta();
+    // The room's openings are known, and the player sees the gates shut, only when the page has been turned.
+    const World& world = *World::FindInstance();
+    if (!isDue || !world.isDoneLoading || Time::Delta() == 0) return;
+    world.worldIndex == kEpilogue ? ProccedTutorialAndOpenRoom() : BeginMapLesson();
+}
+
+void TutorialUI::BeginMapLesson() {
+    const Ref<SceneObject> logo =
+        Scenes::Active().Root("StartPage_Logo_" + WorldPrefix(World::FindInstance()->worldIndex));
+    if (!logo) return;
+    logo->AddComponent<RoomClosing>();
+    ShowWindow();
+    isShowingTutorial = true;
+    timeSinceTutorialWasActive = 0;
+}
+
+void TutorialUI::ProccedTutorialAndOpenRoom() {
+    for (const Ref<BlockadeWall>& gate : FindAllIn<BlockadeWall>(Scenes::Active())) gate->DestroyBlockade();
+    for (const Ref<TerrainPath>& rock : FindAllIn<TerrainPath>(Scenes::Active())) {
+        if (rock->Name() != "F2d_Blockades") continue;
+        rock->excluded.clear();
+        rock->Rebuild();
+    }
+    CurrentRoom()->hasBlockedEnterances = false;
+    DeactivateStep();
+}
+
+void TutorialUI::DeactivateStep() {
+    isShowingTutorial = false;
+    ReportFinishedLesson();
+    DisableTutorial();
+}
+COMPONENT(TutorialUI)
+
+// Switches the tutorial's window on together with a canvas of its own.
+class TutorialMobile : public Component {
+public:
+    void Created() override {
+        GetComponent<Canvas>()->SetEnabled(true);
+        UIRoot::Get()->TutorialUI()->Object().SetActive(true);
+    }
+};
+COMPONENT(TutorialMobile)

@@ -1,3 +1,0 @@
-#include "progression/tutorial_ui.h"
-
-COMPONENT(TutorialUI)

@@ -1,0 +1,135 @@
+#include "combat/combo_system.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/player_weapon_controller.h"
+#include "common/current.h"
+#include "devtools/self_play/self_player.h"
+#include "engine/data/texts.h"
+#include "engine/input/scripted_input.h"
+#include "engine/ui/text.h"
+#include "hazards/blockade_wall.h"
+#include "hero/platformer_character_2d.h"
+#include "progression/tutorial_ui.h"
+#include "tutorial_tools.h"
+#include "ui/ui_root.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+class TutorialTest : public testing::Test {
+protected:
+    using Step = Tutorial::TutorialStep;
+    using Progress = TutorialUI::LinearTutorialStep;
+
+    static PlatformerCharacter2D& Pupil() { return *SessionData::FindInstance()->player; }
+    static TutorialUI& Window() { return *UIRoot::Get()->TutorialUI(); }
+
+    GameBench game;
+};
+
+// It takes some seconds, because it is the whole way of a new player.
+TEST_F(TutorialTest, ANewPlayerGetsFromTheLogoThroughEveryLessonIntoTheBook) {
+    Tutorial::isLeftOut = false;
+    game.Start();
+    SelfPlayer bot({});
+    std::set<Step> done;
+    const auto isTaught = [&] {
+        bot.Play();
+        for (const Ref<Tutorial>& zone : FindAllIn<Tutorial>(Scenes::Active()))
+            if (zone->taskDone) done.insert(zone->step);
+        return bot.IsOver() || (!done.empty() && TutorialUI::Progress() == Progress::NumSteps);
+    };
+    ASSERT_TRUE(game.Until(isTaught, 300));
+    ASSERT_FALSE(bot.IsOver()) << bot.Failure();
+    EXPECT_EQ(done, (std::set{Step::Shooting, Step::Ink, Step::Dash, Step::AirDash, Step::Stomp, Step::Melee,
+                              Step::Grenades, Step::Superpower, Step::Combo}));
+    for (StatsNames stat : {StatsNames::StompKills, StatsNames::MeleeKills, StatsNames::KillsWithGrenades})
+        EXPECT_GT(SessionData::FindInstance()->heroStats[stat], 0) << NameOf(stat);
+    EXPECT_FALSE(Pupil().tutorialBlockMelee || Pupil().tutorialBlockStomping || Pupil().comboSystem->comboDisabled);
+}
+
+TEST_F(TutorialTest, EachRoomAllowsWhatItTeachesAndKeepsItsWayOnShut) {
+    TutorialTools::Begin(game);
+    const struct {
+        Step step;
+        bool shoots, dashes, stomps, strikes;
+    } lessons[] = {{Step::Shooting, true, false, false, false}, {Step::AirDash, true, true, false, false},
+                   {Step::Stomp, false, true, true, false},     {Step::Melee, false, true, false, true},
+                   {Step::Grenades, false, true, false, false}, {Step::Combo, true, true, true, true}};
+    for (const auto& lesson : lessons) {
+        SCOPED_TRACE(NameOf(lesson.step));
+        const Ref<Tutorial> zone = TutorialTools::GoToLesson(game, lesson.step);
+        EXPECT_NE(Pupil().playerWeaponController->tutorialBlockShooting, lesson.shoots);
+        EXPECT_NE(Pupil().tutorialBlockDashing, lesson.dashes);
+        EXPECT_NE(Pupil().tutorialBlockStomping, lesson.stomps);
+        EXPECT_NE(Pupil().tutorialBlockMelee, lesson.strikes);
+        EXPECT_EQ(Pupil().comboSystem->comboDisabled, lesson.step != Step::Combo);
+
+        const World::Room room = CurrentRoom();
+        Pupil().SetPosition(zone->blockadeWall->Position() - Vec3(3, 0));
+        game.Hold("Horizontal");
+        game.Seconds(1);
+        game.Release("Horizontal");
+        EXPECT_EQ(CurrentRoom(), room);
+        EXPECT_LT(Pupil().Position().x, zone->blockadeWall->Position().x);
+
+        Pupil().playerData.Health = 1;
+        game.Seconds(0.15f);
+        EXPECT_GT(Pupil().playerData.Health, 50);
+    }
+}
+
+TEST_F(TutorialTest, NobodyIsShutInWhenTheEnemiesOrTheirInkAreGone) {
+    TutorialTools::Begin(game);
+    for (Step step : {Step::Ink, Step::Stomp, Step::Melee, Step::Grenades}) {
+        const Ref<Tutorial> zone = TutorialTools::GoToLesson(game, step);
+        game.Seconds(0.2f);
+        EXPECT_FALSE(zone->taskDone) << NameOf(step);
+        for (const Ref<DamageableObjectEnemy>& enemy : zone->enemies) Destroy(enemy->Object());
+        if (step == Step::Ink) {
+            game.Seconds(3);
+            EXPECT_TRUE(zone->arrow->IsActive() && !zone->taskDone);
+        }
+        EXPECT_TRUE(game.Until([&] { return zone->taskDone; }, 20)) << NameOf(step);
+    }
+}
+
+TEST_F(TutorialTest, TheWindowFollowsLanguageAndDevice) {
+    TutorialTools::Begin(game);
+    TutorialTools::GoToLesson(game, Step::Dash);
+    game.Seconds(1);
+    EXPECT_EQ(Window().title->text, "Dash");
+    Texts::SetLanguage("de");
+    EXPECT_EQ(Window().title->text, Texts::Get("Tutorial.DashTitle"));
+    ScriptedPad pad;
+    game.Frames(5);
+    pad.Set("A", 1);
+    game.Frames(5);
+    EXPECT_NE(Window().tutorialText->text.find("KeyIcons_XboxOne"), std::string::npos);
+}
+
+TEST_F(TutorialTest, TheChosenBookOpensOnceTheMapHasBeenSeenAndTheLessonsNeverComeAgain) {
+    TutorialTools::Begin(game, 1);
+    RunTools::TurnPage(game);
+    game.Seconds(2);
+    EXPECT_EQ(RunTools::TheWorld().worldIndex, 1);
+    EXPECT_EQ(Window().title->text, "Map");
+    EXPECT_TRUE(CurrentRoom()->hasBlockedEnterances);
+    game.Press("ShowMap");
+    game.Frames(2);
+    EXPECT_FALSE(CurrentRoom()->hasBlockedEnterances);
+
+    game.Restart("W01_PracticeRoom_Floors");
+    game.Frames(2);
+    game.StartRun();
+    EXPECT_FALSE(RunTools::TheWorld().isTutorial);
+}
+
+TEST_F(TutorialTest, LeavingItHalfwayBeginsItAnew) {
+    TutorialTools::Begin(game);
+    TutorialTools::GoToLesson(game, Step::Map);
+    TutorialTools::Begin(game);
+    EXPECT_TRUE(RunTools::TheWorld().isTutorial);
+    EXPECT_EQ(TutorialUI::Progress(), Progress::Initial);
+    EXPECT_EQ(Window().title->text, Texts::Get("Tutorial.RunTitle"));
+}
+}
