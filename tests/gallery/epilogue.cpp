@@ -7,7 +7,7 @@
 // A room of the epilogue in each of its settings.
 GALLERY(settings) {
     GameBench game;
-    game.Start("W04_Room_11_28_01");
+    game.Start("W04_Room_11_21_01");
     game.Seconds(1.5f);
     Sheet sheet("settings");
     using enum Level::EpilogueSetting;
