@@ -16,8 +16,8 @@
 #include "npcs/interactable_item.h"
 #include "npcs/item_info.h"
 #include "presentation/sound/music_manager.h"
-#include "ui/custom_head_btn.h"
-#include "ui/customize_hero_ui.h"
+#include "ui/looks/custom_head_btn.h"
+#include "ui/looks/customize_hero_ui.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 
@@ -56,17 +56,6 @@ constexpr GivenLevels kGivenLevels[] = {
     {Mode::RhythmBased, Type::HealthDropChance, 5}, {Mode::RhythmBased, Type::Teleport, 2},
     {Mode::RhythmBased, Type::ComboShield, 2},      {Mode::RhythmBased, Type::ComboShieldTime, 2},
 };
-
-// A preset asks for one thing at most; the screen that offers it goes by the same rule.
-bool HasEarned(const GameData& data, const CustomHeadBtn& preset) {
-    if (preset.requiredGameMode >= 0) return preset.requiredGameMode <= data.highestDifficultyCompleted;
-    if (preset.requiredCombo > 0) return preset.requiredCombo <= data.heroStats.GetMaxComboAnyDifficulty();
-    if (preset.requiredComic < 0) return true;
-    for (size_t i = 0; i < data.heroStats.winCount.size(); ++i)
-        if (data.heroStats.winCount[i] > 0 && DamageInfo::IsWorldMainBoss(preset.requiredComic, DamageSource(i)))
-            return true;
-    return false;
-}
 
 // Starting the game must get through: what fails is logged and the next step runs.
 void Try(const char* whatIfNot, const std::function<void()>& step) {
@@ -115,6 +104,7 @@ void GameData::Created() {
     standardHeadCount = playerCustomizables[Index(PlayerCustomizableType::Head)].numElements;
     for (size_t i = 0; i < colorsLists.size(); ++i)
         playerCustomColors.at(i).numElements = int(colorsLists[i].colors.size());
+    CustomizeHeroUI::initialSkinColorsCount = playerCustomColors[Index(PlayerColorType::Skin)].numElements;
     // The special bodies have a skin of their own, and the usual one is remembered meanwhile.
     playerCustomColors[Index(PlayerColorType::SavedSkin)].numElements =
         playerCustomColors[Index(PlayerColorType::Skin)].numElements;
@@ -159,7 +149,6 @@ void GameData::FocusChanged(bool isFocused) {
 void GameData::Start() {
     wasStartCalled = true;
     if (Ref<CommonElementsLoader> loader = FindFirst<CommonElementsLoader>()) loader->StartAll();
-    CustomizeHeroUI::initialSkinColorsCount = playerCustomColors[Index(PlayerColorType::Skin)].numElements;
 
     Try("Critical failure: Save could be lost", [&] {
         sessionData->newSession();
@@ -241,14 +230,14 @@ bool GameData::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& pla
 
     bool isAvailable = false;
     for (const Ref<CustomHeadBtn>& button : screens->GetComponentsInChildren<CustomHeadBtn>(true))
-        if (button->headNumber == head) isAvailable = HasEarned(*data, *button);
+        if (button->headNumber == head) isAvailable = button->IsEarned();
     return isAvailable;
 }
 
 void GameData::FillYourOwnHeads() {
-    Ref<UIRoot> screens = UIRoot::Get();
-    if (Ref<CustomizeHeroUI> looks = screens ? screens->GetComponentInChildren<CustomizeHeroUI>(true) : nullptr)
-        looks->DisableYourOwnHeads();
+    const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find();
+    if (looks) looks->FillYourOwnHeads();
+    hasYourOwnHeads = looks && looks->yourOwnHeadsCount > 0;
 }
 
 COMPONENT(GameData, Order{order::kManager})

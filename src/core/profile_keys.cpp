@@ -13,7 +13,7 @@
 #include "presentation/devices/ui_controls_customization_panel.h"
 #include "presentation/sound/music_manager.h"
 #include "progression/tutorial_ui.h"
-#include "ui/customize_hero_ui.h"
+#include "ui/looks/customize_hero_ui.h"
 #include "ui/options/options_panel.h"
 #include "ui/ui_root.h"
 
@@ -151,8 +151,9 @@ private:
             const GameData::PlayerCustomizable& known = data_.playerCustomizables[i];
             // Player-made heads come after those that the game has.
             bool isOpen = Look(i) == Look::Head;
+            const int count = known.numElements + (Look(i) == Look::Hair); // a heroine has one more style
             Key("HC" + number + "." + known.name, hero.playerCustomizables[i].value, FirstLook(Look(i), playerIndex),
-                {0, isOpen ? Range().most : known.numElements - 1});
+                {0, isOpen ? Range().most : count - 1});
         }
         for (size_t i = 0; i < hero.playerCustomColors.size(); ++i) {
             int& value = hero.playerCustomColors[i].value;

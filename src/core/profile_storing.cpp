@@ -10,14 +10,13 @@
 #include "engine/log.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/ui_controls_customization_panel.h"
-#include "ui/customize_hero_ui.h"
 #include "ui/gameplay_tools.h"
 #include "ui/in_game_ui.h"
+#include "ui/looks/customize_hero_ui.h"
 #include "ui/main_menu.h"
 #include "ui/options/options_panel.h"
 #include "ui/ui_buttons.h"
 #include "ui/ui_root.h"
-#include "ui/workshop_panel.h"
 
 namespace {
 using Look = GameData::PlayerCustomizableType;
@@ -109,32 +108,22 @@ void ApplyLooks(GameData& data, StorageData& file) {
     second.ApplyCustomization();
 }
 
-// The screen on which looks are chosen, which also knows the heads that the player made.
-Ref<CustomizeHeroUI> LooksScreen() {
-    Ref<UIRoot> screens = UIRoot::Get();
-    if (!screens) return nullptr;
-    Ref<WorkshopPanel> workshop = screens->WorkshopPanel();
-    if (workshop && workshop->customizeUI) return workshop->customizeUI;
-    Ref<CustomizeHeroUI> screen = screens->GetComponentInChildren<CustomizeHeroUI>(true);
-    if (workshop) workshop->customizeUI = screen;
-    return screen;
-}
-
+// A hero whose player-made head is gone gets the usual one back.
 void ApplyPlayerMadeHeads(GameData& data) {
-    Ref<CustomizeHeroUI> screen = LooksScreen();
-    if (!screen || screen->yourOwnHeadButtons.empty()) return;
-    const std::vector<Ref<PlatformerCharacter2D>>& heroes = data.sessionData->players;
-    if (std::ranges::all_of(heroes, [](const auto& hero) { return hero->yourOwnIdx == -1; })) {
-        if (data.hasYourOwnHeads) screen->OnYourOwnHeadBntClick(screen->yourOwnHeadButtons[0], false);
-        return;
+    const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
+    if (!screen) return;
+    for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->players) {
+        int& head = hero->GetPlayerCustomizable(Look::Head).value;
+        if (hero->yourOwnIdx != -1) {
+            screen->PutOnYourOwnHead(*hero, hero->yourOwnIdx);
+        } else if (head >= data.standardHeadCount) {
+            head = 0;
+            hero->isCustomHeadActive = false;
+            hero->headScale = 1;
+            hero->ApplyCustomization();
+        }
     }
-    for (size_t i = 0; i < heroes.size(); ++i) {
-        if (heroes[i]->yourOwnIdx == -1) continue;
-        screen->actualActivePlayerIndex = int(i);
-        const YourOwnHeadBtn& button = *screen->yourOwnHeadButtons.at(size_t(heroes[i]->yourOwnIdx));
-        heroes[i]->SetYourOwnHead(button.headSprites.at(3), button.id);
-    }
-    screen->actualActivePlayerIndex = 0;
+    screen->ProfileLoaded();
 }
 
 void ApplySettings() {
@@ -159,9 +148,9 @@ void DressForTheFirstTime(GameData& data) {
         if (player == 1) hero.ReinitializeAfterGenderChange();
         hero.ApplyCustomization();
     }
-    Ref<CustomizeHeroUI> screen = LooksScreen();
-    if (screen && screen->yourOwnHeadsCount >= 1)
-        screen->OnYourOwnHeadBntClick(screen->yourOwnHeadButtons.at(0), false);
+    const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
+    if (screen) screen->ProfileLoaded();
+    if (data.hasYourOwnHeads) screen->OnYourOwnHeadBntClick(screen->yourOwnHeadButtons.at(0));
 }
 }
 
@@ -172,7 +161,7 @@ void GameData::LoadFromStorageModule() {
     storage.Finish();
     StorageData file = std::move(storage.storageData);
     LoadSaveAndQuit(file);
-    if (!hasYourOwnHeads) FillYourOwnHeads(); // closes their place on the screen
+    FillYourOwnHeads();
     if (!file.HasKey("Ink")) return DressForTheFirstTime(*this);
 
     Log("Load from storage");

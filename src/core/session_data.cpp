@@ -17,9 +17,9 @@
 #include "npcs/inventory.h"
 #include "progression/challenge_component.h"
 #include "progression/challenge_reward.h"
-#include "ui/customize_hero_ui.h"
 #include "ui/game_over_panel.h"
 #include "ui/in_game_ui.h"
+#include "ui/looks/customize_hero_ui.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 
@@ -37,9 +37,7 @@ void FinishScreens(const UIRoot& screens) {
         panel->notEnoughInkForLevelUp = false;
         panel->InstantlyCalculateAllSkillPoints();
     }
-    if (Ref<CustomizeHeroUI> looks = screens.GetComponentInChildren<CustomizeHeroUI>(true))
-        looks->CustomHeadBtnOnClickChangeHead(looks->actualySelectedHead, looks->actualySelectedBody,
-                                              looks->actualySelectedGender, looks->playerRender, false);
+    if (Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
 }
 }
 

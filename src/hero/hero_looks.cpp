@@ -19,7 +19,7 @@
 #include "hero/player_sprite_replacer.h"
 #include "npcs/inventory_item.h"
 #include "npcs/item_info.h"
-#include "ui/customize_hero_ui.h"
+#include "ui/looks/customize_hero_ui.h"
 #include "world/variants/choose_appearance.h"
 #include "world/variants/choose_color.h"
 #include "world/world.h"
@@ -211,7 +211,7 @@ void PlatformerCharacter2D::SwapAllGraphicsSprite(int, int bodyCustommizationVal
         skin.value = skinOfProfile.value = GetPlayerCustomColor(Paint::SavedSkin).GetMPAdjustedValue(playerIndex);
     if (!isOrdinary && !special) return;
     if (isOrdinary) customBody = false;
-    if (customBody && yourOwnIdx == -1) skin.value = skin.numElements - 1;
+    if (customBody && yourOwnIdx == -1) skin.value = CustomizeHeroUI::initialSkinColorsCount - 1;
 
     if (templates) {
         const Ref<SceneObject> looks = special                            ? *templates.*special

@@ -1,6 +1,6 @@
 #include "coop/online_requests.h"
 #include "core/profile_fixture.h"
-#include "ui/custom_head_btn.h"
+#include "ui/looks/custom_head_btn.h"
 #include "ui/ui_root.h"
 
 namespace {

@@ -12,7 +12,7 @@
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/android_input.h"
-#include "ui/customize_hero_ui.h"
+#include "ui/looks/customize_hero_ui.h"
 #include "ui/ui_root.h"
 
 #include <gtest/gtest.h>

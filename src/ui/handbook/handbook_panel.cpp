@@ -15,6 +15,7 @@
 #include "ui/desk_panel.h"
 #include "ui/gameplay_tools.h"
 #include "ui/localized_text_label.h"
+#include "ui/looks/customize_hero_ui.h"
 #include "ui/main_menu.h"
 #include "ui/ui_buttons.h"
 #include "ui/ui_root.h"
@@ -42,6 +43,7 @@ void HandbookPanel::Enabled() {
     anim->SetTrigger("Show");
     WriteCover();
     SetUpTabs();
+    if (const auto looks = CustomizeHeroUI::Find(); looks && looks->CheckForNewLooks()) MarkAsNew(Page::Look, true);
 }
 
 void HandbookPanel::WriteCover() const {

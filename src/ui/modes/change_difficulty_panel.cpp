@@ -9,9 +9,9 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/sound_trigger.h"
-#include "ui/customize_hero_ui.h"
 #include "ui/desk_panel.h"
 #include "ui/localized_text_label.h"
+#include "ui/looks/customize_hero_ui.h"
 #include "ui/main_menu.h"
 #include "ui/ui_buttons.h"
 #include "ui/ui_root.h"
@@ -20,7 +20,6 @@ namespace {
 using Mode = GameData::GameMode;
 
 constexpr int kAllThreeBooks = 0b111;
-constexpr int kTimeShiftLook = 12, kRhythmLook = 13; // head and body
 constexpr float kVolume = 0.15f;
 constexpr Color kBookOpen{0.08f, 0.05f, 0.12f}, kBookShut{0.6f, 0.58f, 0.6f};
 
@@ -119,22 +118,6 @@ void ChangeDifficultyPanel::Close() {
 }
 
 void ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode() {
-    const Ref<CustomizeHeroUI> looks = UIRoot::Get()->GetComponentInChildren<CustomizeHeroUI>(true);
-    if (!looks) return;
-    looks->actualActivePlayerIndex = 0;
-    const Mode mode = GameData::FindInstance()->gameMode;
-    if (GameData::IsSingleComicMode(mode)) {
-        const int look = mode == Mode::TimeShift ? kTimeShiftLook : kRhythmLook;
-        return looks->CustomHeadBtnOnClickChangeHead(look, look, mode == Mode::RhythmBased, looks->playerRender, false);
-    }
-    using Choice = GameData::PlayerCustomizableType;
-    const auto chosen = [](Choice what) {
-        return SessionData::FindInstance()->player->GetPlayerCustomizable(what).GetMPAdjustedValue(0);
-    };
-    looks->actualySelectedHead = chosen(Choice::Head);
-    looks->actualySelectedBody = chosen(Choice::Body);
-    looks->actualySelectedGender = chosen(Choice::Gender) == 1;
-    looks->CustomHeadBtnOnClickChangeHead(looks->actualySelectedHead, looks->actualySelectedBody,
-                                          looks->actualySelectedGender, looks->playerRender, false);
+    if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->DressForGameMode();
 }
 COMPONENT(ChangeDifficultyPanel)

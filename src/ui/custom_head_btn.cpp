@@ -1,3 +1,0 @@
-#include "ui/custom_head_btn.h"
-
-COMPONENT(CustomHeadBtn)

@@ -1,0 +1,203 @@
+// The rows of options and colours, and how the page is entered, used and left.
+#include "coop/torvex_multiplayer.h"
+#include "core/build_version.h"
+#include "core/game_master.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/image.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/handbook/handbook_panel.h"
+#include "ui/localized_text_label.h"
+#include "ui/looks/customize_hero_ui.h"
+#include "ui/looks/hero_picture.h"
+#include "ui/main_menu.h"
+#include "ui/ui_buttons.h"
+#include "ui/ui_root.h"
+
+namespace {
+constexpr int kRandomLipstick = 3;
+constexpr float kFadedRow = 0.35f; // alpha of a row that does nothing for the worn head
+
+int Stepped(int value, int count, bool goPrevious) {
+    return (value + (goPrevious ? count - 1 : 1)) % count;
+}
+
+void WriteOnRow(const SceneObject& row, const char* label, std::string text) {
+    row.FindChild(label)->GetComponent<Text>()->text = std::move(text);
+}
+
+void SetRowUsable(const SceneObject& row, bool isUsable) {
+    CanvasGroup& group = *row.GetComponent<CanvasGroup>();
+    group.interactable = isUsable;
+    group.alpha = isUsable ? 1 : kFadedRow;
+}
+}
+
+int CustomizeHeroUI::CountOf(Option option) const {
+    if (option == Option::Head) return yourOwnHeadsCount;
+    const bool hasOneMore = option == Option::Hair && Chosen(Option::Gender).value == 1;
+    return Chosen(option).numElements + hasOneMore;
+}
+
+void CustomizeHeroUI::ChangeCustomizable(Option option, bool goPrevious) {
+    if (option == Option::Head) return StepYourOwnHead(goPrevious);
+    Chosen(option).value = Stepped(Chosen(option).value, CountOf(option), goPrevious);
+    if (option == Option::Gender) {
+        actualySelectedGender = Chosen(option).value == 1;
+        Chosen(Option::Hair).value = std::min(Chosen(Option::Hair).value, CountOf(Option::Hair) - 1);
+    }
+    Commit(eventMenu_UpgradeHero_Look_Change);
+}
+
+void CustomizeHeroUI::StepYourOwnHead(bool goPrevious) {
+    if (yourOwnHeadsCount == 0) return;
+    const int next =
+        goPrevious ? std::max(idHeadButtonSelected - 1, 0) : (idHeadButtonSelected + 1) % yourOwnHeadsCount;
+    OnYourOwnHeadBntClick(yourOwnHeadButtons.at(size_t(next)));
+}
+
+// The last skin is that of the special bodies, and can't be chosen.
+void CustomizeHeroUI::ChangeColor(Paint paint, bool goPrevious) {
+    if (paint == Paint::Skin)
+        SetSkin(Stepped(Chosen(Paint::SavedSkin).value, initialSkinColorsCount - 1, goPrevious));
+    else
+        Chosen(paint).value = Stepped(Chosen(paint).value, Chosen(paint).numElements, goPrevious);
+    Commit(eventMenu_UpgradeHero_Look_Change);
+}
+
+bool CustomizeHeroUI::MayRandomize() const {
+    return !IsLocked() && !EditedHero()->isCustomHeadActive && !EditedHero()->customBody;
+}
+
+// Body, grenade and super power stay, because they have to be earned.
+void CustomizeHeroUI::Randomize() {
+    if (!MayRandomize()) return;
+    for (const Option option : {Option::Hair, Option::Beard}) Chosen(option).value = Random(0, CountOf(option));
+    for (const Option option : {Option::Warpaint, Option::HeadAdd})
+        Chosen(option).value = Random(0, 2) == 0 ? 0 : Random(0, CountOf(option));
+    SetSkin(Random(0, initialSkinColorsCount - 1));
+    for (const Paint paint : {Paint::Hair, Paint::Warpaint}) Chosen(paint).value = Random(0, Chosen(paint).numElements);
+    Chosen(Paint::Lipstick).value = kRandomLipstick;
+    Chosen(Paint::Makeup).value = 0;
+    Commit(eventMenu_UpgradeHero_Look_Randomize);
+}
+
+// Hair, beard, paint and headgear are parts of the usual head.
+void CustomizeHeroUI::RefreshCustomizables() const {
+    const bool isFemale = Chosen(Option::Gender).value == 1;
+    for (const auto& [option, row] : Customizeables) {
+        const int number = 1 + (option == Option::Head ? idHeadButtonSelected : Chosen(option).value);
+        WriteOnRow(*row, "Name", LocalizedText("PlayerCustomizableType." + NameOf(option)));
+        WriteOnRow(*row, "Value",
+                   option == Option::Gender ? LocalizedText(Join("PlayerCustomizableType.Gender.Value.", number))
+                                            : Join(number, "/", CountOf(option)));
+        row->SetActive(option == Option::Beard ? !isFemale : CountOf(option) > 0);
+        const bool fitsAnyHead = option == Option::Gender || option == Option::Head;
+        SetRowUsable(*row, !IsLocked() && (fitsAnyHead ? !triedOn_ : Chosen(Option::Head).value == 0));
+    }
+}
+
+void CustomizeHeroUI::RefreshColors() const {
+    const PlatformerCharacter2D& hero = *EditedHero();
+    for (const auto& [paint, row] : Colors) {
+        const std::vector<Color>& palette = GameData::FindInstance()->colorsLists.at(Index(paint)).colors;
+        WriteOnRow(*row, "Name", LocalizedText("PlayerColorType." + NameOf(paint)));
+        row->FindChild("Swatch")->GetComponent<Image>()->color =
+            palette.at(std::min(size_t(Chosen(paint).value), palette.size() - 1));
+        row->SetActive(paint != Paint::Skin || hero.yourOwnIdx == -1);
+        SetRowUsable(*row, !IsLocked() && (paint == Paint::Skin ? !hero.customBody : Chosen(Option::Head).value == 0));
+    }
+}
+
+bool CustomizeHeroUI::IsLocked() const {
+    return GameData::FindInstance()->gameMode > GameData::GameMode::Harder || !TorvexMultiplayer::IsHost();
+}
+
+void CustomizeHeroUI::SwapPlayer() {
+    TakeOffBorrowedLook();
+    actualActivePlayerIndex = (actualActivePlayerIndex + 1) % int(SessionData::FindInstance()->players.size());
+    RememberWornLook();
+    ShowChoices();
+}
+
+void CustomizeHeroUI::ClickWorkshopPanel() {
+    UIRoot::Get()->HandbookPanel()->tabToggleFunction(int(HandbookPanel::Page::Heads));
+}
+
+void CustomizeHeroUI::Created() {
+    const auto bind = [this](const SceneObject& row, const auto& step) {
+        row.GetComponent<Button>()->clicked.Add(*this, [step] { step(false); });
+        row.FindChild("Previous")->GetComponent<Button>()->clicked.Add(*this, [step] { step(true); });
+    };
+    for (const OptionRow& each : Customizeables)
+        bind(*each.row, [this, option = each.option](bool back) { ChangeCustomizable(option, back); });
+    for (const ColorRow& each : Colors)
+        bind(*each.row, [this, paint = each.paint](bool back) { ChangeColor(paint, back); });
+}
+
+void CustomizeHeroUI::Enabled() {
+    if (!playerRender) return;
+    lockedGameObject->SetActive(IsLocked());
+    GetComponent<CanvasGroup>()->interactable = !IsLocked();
+    shownPrompts_.reset();
+    RememberWornLook();
+    ShowChoices();
+}
+
+void CustomizeHeroUI::Update() {
+    if (!playerRender || IsLocked()) return;
+    KeepSelectionOn(Object(), lastSelectedGameObject);
+    ShowPrompts();
+    if (GameMaster::GetButtonDown("MenuAdditionalAction"))
+        if (const Ref<SceneObject> back = StepBackButton()) back->GetComponent<Button>()->Click();
+    if (GameMaster::GetButtonDown("MenuAdditionalAction2")) Randomize();
+    HandleDeveloperKeys();
+}
+
+// Returns none unless a row is selected.
+Ref<SceneObject> CustomizeHeroUI::StepBackButton() const {
+    return lastSelectedGameObject ? lastSelectedGameObject->FindChild("Previous") : nullptr;
+}
+
+// A finger has the row's own arrow for stepping back, and no room for a second prompt.
+void CustomizeHeroUI::ShowPrompts() {
+    const InputKind device = UIButtons::DeviceInUse();
+    const bool stepsBack = StepBackButton() && device != InputKind::Touch;
+    const std::tuple wanted(MayRandomize(), stepsBack, device);
+    if (std::exchange(shownPrompts_, wanted) == wanted) return;
+
+    UIButtons& prompts = *Menu().buttons;
+    const auto offer = [&](size_t slot, const char* text, int action, std::function<void()> click) {
+        prompts.SetSideButton(prompts.RightButtons.at(slot), text, 3, action);
+        prompts.RightButtons.at(slot)->GetComponent<Button>()->clicked.Add(*this, std::move(click));
+    };
+    prompts.DeactivateRightButtons();
+    if (MayRandomize()) offer(0, "Randomize", 12, [this] { Randomize(); });
+    if (stepsBack)
+        offer(1, "Downgrade", 13, [this] {
+            if (const Ref<SceneObject> back = StepBackButton()) back->GetComponent<Button>()->Click();
+        });
+}
+
+void CustomizeHeroUI::HandleDeveloperKeys() {
+    const BuildVersion& build = *GameData::FindInstance()->BuildVersion();
+    if (!build.isDevBuild && !build.isTrailerBuild && !build.isTrailerWithUIBuild) return;
+    if (Input::WasPressed(Key::Digit2)) ChangeCustomizable(Option::Gender, false);
+    if (Input::WasPressed(Key::Digit3)) Randomize();
+}
+
+void CustomizeHeroUI::Disabled() {
+    if (!playerRender || !GameData::FindInstance() || !SessionData::FindInstance()) return; // the program ends
+    Menu().buttons->DeactivateRightButtons();
+    if (triedOn_) WearRememberedLook();
+    if (GetComponentInParent<HandbookPanel>(true)->currentTabToggleNr != HandbookPanel::Page::Heads)
+        OnExitFromCustomization();
+}
+
+// Outside the handbook, the profile's lists and the remembered preset are the first hero's.
+void CustomizeHeroUI::OnExitFromCustomization() {
+    if (std::exchange(actualActivePlayerIndex, 0) != 0 && SessionData::FindInstance()) RememberWornLook();
+}

@@ -1,0 +1,111 @@
+#pragma once
+#include "core/game_data.h"
+#include "engine/input/input.h"
+
+#include <optional>
+
+class CustomHeadBtn;
+class HeroPicture;
+class SoundEventEmitter;
+class YourOwnHeadBtn;
+
+// The handbook's page on which a hero's look is chosen. The profile's lists are its working copy of the edited hero's
+// look, and every edit ends by copying them into that hero.
+//
+// customize_hero_ui.cpp has the presets and heads, customize_hero_page.cpp the rows and the page's life cycle.
+class CustomizeHeroUI : public Component {
+public:
+    using Option = GameData::PlayerCustomizableType;
+    using Paint = GameData::PlayerColorType;
+
+    // A row is a button that steps forward, with a child "Previous" that steps back.
+    struct OptionRow {
+        Option option = Option::Hair;
+        Ref<SceneObject> row;
+        FIELDS(option, row)
+    };
+    struct ColorRow {
+        Paint paint = Paint::Skin;
+        Ref<SceneObject> row;
+        FIELDS(paint, row)
+    };
+
+    static constexpr int kTimeShiftLook = 12, kRhythmLook = 13; // head and body of these modes' own heroes
+    static inline int initialSkinColorsCount = 0;               // without those that player-made heads bring along
+
+    std::vector<OptionRow> Customizeables;
+    std::vector<ColorRow> Colors;
+    std::vector<Ref<CustomHeadBtn>> headButtons;
+    Ref<HeroPicture> playerRender;
+    Ref<SceneObject> unlockConditionsGameObject; // says how a locked preset is earned
+    Ref<SceneObject> lockedGameObject;           // covers the page in the modes that have a hero of their own
+    Ref<SoundEventEmitter> eventMenu_UpgradeHero_Look_Randomize, eventMenu_UpgradeHero_Look_Change;
+    FIELDS(Customizeables, Colors, headButtons, playerRender, unlockConditionsGameObject, lockedGameObject,
+           eventMenu_UpgradeHero_Look_Randomize, eventMenu_UpgradeHero_Look_Change)
+    OPERATIONS(SwapPlayer, ClickWorkshopPanel)
+
+    int actualActivePlayerIndex = 0; // whose look is being chosen
+    // The last preset that was chosen and may be kept. It comes back after a locked one or a mode's own hero.
+    int actualySelectedHead = 0, actualySelectedBody = 0;
+    bool actualySelectedGender = false; // female
+    std::vector<Ref<YourOwnHeadBtn>> yourOwnHeadButtons;
+    int yourOwnHeadsCount = 0;
+    int idHeadButtonSelected = -1; // the player-made head that belongs to that preset, if any
+
+    static Ref<CustomizeHeroUI> Find(); // none without the menus
+    Ref<PlatformerCharacter2D> EditedHero() const;
+
+    // Presets and heads.
+    void ProfileLoaded();
+    bool CheckForNewLooks(); // true when a preset was earned since the last check
+    void CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female); // a locked one is only tried on
+    void ChangeOnlyHead(int headNumber);
+    void DressForGameMode();
+    void TakeOffBorrowedLook(); // a locked preset or a mode's own hero
+    void FillYourOwnHeads();
+    void DisableYourOwnHeads();
+    void OnYourOwnHeadBntClick(const Ref<YourOwnHeadBtn>& button);
+    void PutOnYourOwnHead(PlatformerCharacter2D& hero, int id) const;
+    static void SetPlayerHeadScale(int playerIndex, float value);
+    void HeadScaleSliderValueChanged(float position);
+    float GetHeadScaleSliderValue() const;
+
+    // The page.
+    void ChangeCustomizable(Option option, bool goPrevious);
+    void ChangeColor(Paint paint, bool goPrevious);
+    void Randomize();
+    void SwapPlayer();
+    void ClickWorkshopPanel();
+    void ShowChoices(); // marks, rows and the hero's picture, also on the page of the heads
+    void OnExitFromCustomization();
+
+    void Created() override;
+    void Enabled() override;
+    void Update() override;
+    void Disabled() override;
+
+private:
+    static GameData::Choice& Chosen(Option option);
+    static GameData::Choice& Chosen(Paint paint);
+    static void SetSkin(int value);
+    void LoadLookOfHero() const;
+    void RememberWornLook();
+    void Wear(int headNumber, int bodyNumber, bool female);
+    void WearRememberedLook();
+    void Commit(const Ref<SoundEventEmitter>& sound);
+    void ShowMarks() const;
+
+    bool IsLocked() const;
+    bool MayRandomize() const;
+    int CountOf(Option option) const;
+    void StepYourOwnHead(bool goPrevious);
+    void RefreshCustomizables() const;
+    void RefreshColors() const;
+    void ShowPrompts();
+    Ref<SceneObject> StepBackButton() const;
+    void HandleDeveloperKeys();
+
+    Ref<CustomHeadBtn> triedOn_; // the locked preset that the edited hero wears
+    Ref<SceneObject> lastSelectedGameObject;
+    std::optional<std::tuple<bool, bool, InputKind>> shownPrompts_;
+};

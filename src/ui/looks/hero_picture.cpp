@@ -1,0 +1,59 @@
+#include "ui/looks/hero_picture.h"
+
+#include "engine/log.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/figure_image.h"
+#include "ui/gameplay_tools.h"
+#include "ui/localized_text_label.h"
+#include "ui/puppet_view.h"
+
+namespace {
+constexpr Color kColorOfPlayer[] = {{1, 235 / 255.f, 4 / 255.f}, {0, 1, 0}};
+constexpr float kRaisedBlade = 70; // degrees from how it hangs in the hand
+}
+
+void HeroPicture::Show(const Ref<PlatformerCharacter2D>& hero) {
+    toShow_ = hero;
+    playerNumberText->text = Join(LocalizedText("Player"), " ", hero->playerIndex + 1);
+    playerNumberText->color = kColorOfPlayer[hero->playerIndex];
+    if (playerChangeArrowRight) playerChangeArrowRight->SetActive(SessionData::FindInstance()->isLocalCoOp());
+}
+
+void HeroPicture::ShowAsSilhouette(bool isSilhouette) const {
+    GetComponentInChildren<FigureImage>(true)->color = isSilhouette ? Color{0, 0, 0} : Color{};
+}
+
+void HeroPicture::LateUpdate() {
+    if (!toShow_) return;
+    PuppetView::DestroyAll(puppets_);
+    puppets_.push_back(std::exchange(toShow_, nullptr)->CreatePuppet());
+    if (showsMeleeWeapon) {
+        SceneObject& blade = *puppets_[0]->FindChild("Sword_01");
+        blade.SetActive(true);
+        blade.SetLocalRotation(Rotation(kRaisedBlade));
+    }
+    GetComponentInChildren<FigureImage>()->figures = puppets_;
+}
+
+void HeroPicture::Disabled() {
+    PuppetView::DestroyAll(puppets_);
+}
+COMPONENT(HeroPicture)
+
+void KeepSelectionOn(SceneObject& page, Ref<SceneObject>& last) {
+    const Ref<EventSystem> events = EventSystem::Current();
+    if (!events) return;
+    const auto isUsable = [](const Ref<SceneObject>& object) {
+        const Ref<Selectable> widget = object && object->IsActive() ? object->GetComponent<Selectable>() : nullptr;
+        return widget && widget->IsInteractable() && widget->navigation != Selectable::Navigation::None;
+    };
+    if (isUsable(events->Selected()))
+        last = events->Selected();
+    else if (isUsable(last))
+        events->Select(last);
+    else
+        GameplayTools::HighlightFirstButton(page);
+}

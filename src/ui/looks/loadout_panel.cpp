@@ -1,0 +1,142 @@
+#include "coop/torvex_multiplayer.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/item_info.h"
+#include "presentation/sound/sound_trigger.h"
+#include "ui/challenge_views.h"
+#include "ui/localized_text_label.h"
+#include "ui/looks/hero_picture.h"
+
+namespace {
+using GearSlot = GameData::PlayerCustomizableType;
+
+constexpr Color kLockedGear{0.08f, 0.05f, 0.12f, 0.55f};
+}
+
+// One firearm, melee weapon or super power that a hero can begin a run with.
+class LoadoutButton : public Component {
+public:
+    Ref<Image> icon;
+    Ref<SceneObject> padlock, selected_02;
+    GameData::ChallengeType requiredChallenge = GameData::ChallengeType::None;
+    int itemInGroupIdx = 0; // the place in the hero's list; a power's button gets it from its power
+    Powers connectedSuperPower = Powers::None;
+    FIELDS(icon, padlock, selected_02, requiredChallenge, itemInGroupIdx, connectedSuperPower)
+    OPERATIONS(Choose)
+
+    bool isUnlocked = false;
+
+    GameData::Challenge& Challenge() const { return GameData::FindInstance()->challenges.at(Index(requiredChallenge)); }
+
+    void CheckIfIsUnlocked() {
+        if (connectedSuperPower != Powers::None) itemInGroupIdx = int(connectedSuperPower);
+        const bool isFree = itemInGroupIdx == 0 || connectedSuperPower == Powers::IceBlast;
+        isUnlocked = requiredChallenge == GameData::ChallengeType::None ? isFree : Challenge().isCompleted;
+        padlock->SetActive(!isUnlocked);
+        icon->color = isUnlocked ? Color{} : kLockedGear;
+    }
+
+    void Choose();
+};
+COMPONENT(LoadoutButton)
+
+// The handbook's page on which each hero's starting gear is chosen.
+class LoadoutPanel : public Component {
+public:
+    struct Group {
+        GearSlot slot = GearSlot::Weapon;
+        Ref<Text> text; // names the selected item of this group, or else the chosen one
+        std::vector<Ref<LoadoutButton>> buttons;
+        std::string sound;
+        FIELDS(slot, text, buttons, sound)
+    };
+
+    std::vector<Group> groups;
+    Ref<HeroPicture> playerRender;
+    Ref<SceneObject> unlockConditions; // says how the selected item is earned
+    FIELDS(groups, playerRender, unlockConditions)
+    OPERATIONS(SwapPlayer)
+
+    void Choose(const LoadoutButton& button) {
+        const Group& group = *std::ranges::find_if(groups, [&](const Group& each) { return Has(each, &button); });
+        PlatformerCharacter2D& hero = *chosenPlatformerCharacter2D;
+        hero.GetPlayerCustomizable(group.slot).value = button.itemInGroupIdx;
+        if (hero.isLocalPlayer && (hero.playerIndex == 0 || !TorvexMultiplayer::IsHost()))
+            GameData::FindInstance()->playerCustomizables.at(Index(group.slot)).value = button.itemInGroupIdx;
+        switch (group.slot) {
+        case GearSlot::Weapon: hero.ResetDefaultWeapon(); break;
+        case GearSlot::Melee: hero.SetDefaultMeleeWeapon(); break;
+        default: hero.ResetSuperPower();
+        }
+        SoundTrigger::PlayUISound(group.sound);
+        Edit(hero);
+    }
+
+    void SwapPlayer() {
+        const auto& heroes = SessionData::FindInstance()->players;
+        Edit(heroes[size_t(chosenPlatformerCharacter2D->playerIndex + 1) % heroes.size()]);
+    }
+
+    void Enabled() override { Edit(SessionData::FindInstance()->players.at(TorvexMultiplayer::IsHost() ? 0 : 1)); }
+
+    void Update() override {
+        const Ref<SceneObject> before = lastSelected;
+        KeepSelectionOn(Object(), lastSelected);
+        if (lastSelected != before) WriteNames();
+    }
+
+private:
+    static bool Has(const Group& group, const LoadoutButton* button) {
+        return std::ranges::any_of(group.buttons, [&](const auto& each) { return each.Get() == button; });
+    }
+
+    int ChosenIn(const Group& group) const {
+        PlatformerCharacter2D& hero = *chosenPlatformerCharacter2D;
+        return group.slot == GearSlot::SuperPower ? int(hero.power) : hero.GetPlayerCustomizable(group.slot).value;
+    }
+
+    const ItemInfo& ItemOf(const Group& group, int index) const {
+        const PlatformerCharacter2D& hero = *chosenPlatformerCharacter2D;
+        const auto& items = group.slot == GearSlot::Weapon  ? hero.defaultFirearm
+                            : group.slot == GearSlot::Melee ? hero.defaultMeleeWeapons
+                                                            : hero.basicSuperPowersPrefabs;
+        return *items.at(size_t(index))->GetComponent<ItemInfo>();
+    }
+
+    void Edit(const Ref<PlatformerCharacter2D>& hero) {
+        chosenPlatformerCharacter2D = hero;
+        hero->UnlockWeapons();
+        for (const Group& group : groups)
+            for (const Ref<LoadoutButton>& button : group.buttons) {
+                button->CheckIfIsUnlocked();
+                button->icon->sprite = ItemOf(group, button->itemInGroupIdx).interfaceImage;
+                button->selected_02->SetActive(button->itemInGroupIdx == ChosenIn(group));
+            }
+        playerRender->Show(hero);
+        WriteNames();
+    }
+
+    void WriteNames() const {
+        const Ref<LoadoutButton> selected = lastSelected ? lastSelected->GetComponent<LoadoutButton>() : nullptr;
+        for (const Group& group : groups) {
+            const int named = Has(group, selected.Get()) ? selected->itemInGroupIdx : ChosenIn(group);
+            group.text->text =
+                LocalizedText(group.slot == GearSlot::SuperPower ? "SuperPower." + NameOf(Powers(named))
+                                                                 : "Item." + ItemOf(group, named).nameOfItem);
+        }
+        unlockConditions->SetActive(selected && !selected->isUnlocked);
+        if (unlockConditions->IsActiveSelf())
+            unlockConditions->GetComponentInChildren<Text>(true)->text =
+                LocalizedText("MainMenu.Handbook.Loadout.Unlock." + NameOf(selected->Challenge().npcType)) + " " +
+                ChallengeText(selected->Challenge(), "");
+    }
+
+    Ref<PlatformerCharacter2D> chosenPlatformerCharacter2D;
+    Ref<SceneObject> lastSelected;
+};
+COMPONENT(LoadoutPanel)
+
+void LoadoutButton::Choose() {
+    if (isUnlocked) GetComponentInParent<LoadoutPanel>()->Choose(*this);
+}

@@ -1,0 +1,87 @@
+#include "ui/looks/player_made_heads.h"
+
+#include "engine/data/files.h"
+#include "engine/log.h"
+#include "ui/looks/workshop_panel.h"
+
+#include <filesystem>
+#include <png.h>
+#include <sstream>
+
+namespace {
+constexpr uintmax_t kLargestHeadFile = 512 * 1024; // bytes
+constexpr unsigned kLongestHeadSide = 512;         // pixels
+constexpr float kHeadSide = 1.3f;                  // world units, of the picture's longer side
+constexpr Vec2 kNeck{0.45f, 0.08f};                // from the picture's lower left corner
+
+std::string ReadSmallFile(const std::filesystem::path& path) {
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(path, error) || std::filesystem::file_size(path, error) > kLargestHeadFile)
+        return {};
+    return ReadFile(path).value_or("");
+}
+
+Ref<Texture> DecodeHead(const std::string& file) {
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    if (!png_image_begin_read_from_memory(&image, file.data(), file.size())) return {};
+    if (std::max(image.width, image.height) > kLongestHeadSide) {
+        png_image_free(&image);
+        return {};
+    }
+    image.format = PNG_FORMAT_RGBA;
+    std::vector<uint8_t> pixels(PNG_IMAGE_SIZE(image));
+    if (!png_image_finish_read(&image, nullptr, pixels.data(), 0, nullptr)) return {};
+    for (size_t i = 0; i < pixels.size(); i += 4) // textures are premultiplied
+        for (size_t channel = i; channel < i + 3; ++channel)
+            pixels[channel] = uint8_t(pixels[channel] * pixels[i + 3] / 255);
+    return Texture::Make(int(image.width), int(image.height), pixels);
+}
+
+PlayerMadeHead ReadHead(const std::filesystem::path& folder) {
+    PlayerMadeHead head;
+    for (const char* name : WorkshopPanel::HEAD_NAMES) {
+        const std::string file = ReadSmallFile(folder / name);
+        const Ref<Texture> texture = DecodeHead(file);
+        head.files.push_back(texture ? file : "");
+        head.sprites.emplace_back();
+        if (texture)
+            head.sprites.back() = Sprite::Make(Join("heads/", folder.filename().string(), "/", name), texture, kNeck,
+                                               float(std::max(texture->width, texture->height)) / kHeadSide);
+    }
+    head.ReadSkin(ReadSmallFile(folder / "Skin.txt"));
+    return head;
+}
+}
+
+void PlayerMadeHead::ReadSkin(const std::string& text) {
+    std::istringstream fields(text);
+    int red = 0, green = 0, blue = 0;
+    if (!(fields >> red >> green >> blue)) return;
+    if (std::min({red, green, blue}) < 0 || std::max({red, green, blue}) > 255) return;
+    skinColor = Color{float(red) / 255, float(green) / 255, float(blue) / 255};
+    std::string gender;
+    isFemale = fields >> gender && gender == "F";
+}
+
+std::string PlayerMadeHeadsFolder() {
+    return folders::Saves() + "/heads";
+}
+
+std::vector<PlayerMadeHead> ReadPlayerMadeHeads(size_t most) {
+    std::vector<std::filesystem::path> found;
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(PlayerMadeHeadsFolder(), error), end; !error && entry != end;
+         entry.increment(error))
+        found.push_back(entry->path());
+    std::ranges::sort(found);
+
+    std::vector<PlayerMadeHead> heads;
+    for (size_t i = 0; i < found.size() && heads.size() < most; ++i) {
+        if (PlayerMadeHead head = ReadHead(found[i]); head.sprites[PlayerMadeHead::kNormal])
+            heads.push_back(std::move(head));
+        else
+            LogWarning(found[i].string(), " needs a Head_Normal.png of at most 512 by 512 pixels and 512 KB.");
+    }
+    return heads;
+}

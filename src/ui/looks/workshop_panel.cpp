@@ -1,0 +1,109 @@
+#include "ui/looks/workshop_panel.h"
+
+#include "core/game_master.h"
+#include "engine/log.h"
+#include "engine/ui/image.h"
+#include "engine/ui/slider.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/handbook/handbook_panel.h"
+#include "ui/localized_text_label.h"
+#include "ui/looks/custom_head_btn.h"
+#include "ui/looks/customize_hero_ui.h"
+#include "ui/looks/hero_picture.h"
+#include "ui/ui_root.h"
+
+void YourOwnHeadBtn::SetButtonData(int place, PlayerMadeHead data) {
+    id = place;
+    head = std::move(data);
+    icon->sprite = head.sprites.at(PlayerMadeHead::kNormal);
+}
+
+void YourOwnHeadBtn::OnClick() {
+    CustomizeHeroUI::Find()->OnYourOwnHeadBntClick(*this);
+}
+COMPONENT(YourOwnHeadBtn)
+
+void WorkshopPanel::BackToLook() {
+    UIRoot::Get()->HandbookPanel()->tabToggleFunction(int(HandbookPanel::Page::Look));
+}
+
+void WorkshopPanel::Created() {
+    customizeUI = CustomizeHeroUI::Find();
+    yourOwnHeadSlider->changed.Add(*this,
+                                   [this](float position) { customizeUI->HeadScaleSliderValueChanged(position); });
+}
+
+void WorkshopPanel::Enabled() {
+    folderText->text = PlayerMadeHeadsFolder();
+    customizeUI->ShowChoices();
+}
+
+void WorkshopPanel::Update() {
+    yourOwnHeadSlider->Object().SetActive(customizeUI->EditedHero()->yourOwnIdx != -1);
+    yourOwnHeadSlider->SetValue(customizeUI->GetHeadScaleSliderValue());
+    KeepSelectionOn(Object(), lastSelectedGameObject);
+}
+
+void WorkshopPanel::Disabled() {
+    const Ref<HandbookPanel> book = GetComponentInParent<HandbookPanel>(true);
+    if (customizeUI && book->currentTabToggleNr != HandbookPanel::Page::Look) customizeUI->OnExitFromCustomization();
+}
+COMPONENT(WorkshopPanel)
+
+// Makes a button for the head of each preset, which is locked as long as the preset is.
+class CustomHeadsPreviewUI : public Component {
+public:
+    Ref<SceneObject> gridButtonPrefab, gridParentTransform;
+    std::vector<std::string> headsNamesList; // keys, by the number of the head
+    FIELDS(gridButtonPrefab, gridParentTransform, headsNamesList)
+
+    void Start() override {
+        CustomizeHeroUI& looks = *CustomizeHeroUI::Find();
+        for (const Ref<CustomHeadBtn>& preset : looks.headButtons) {
+            if (preset->isFemale) continue; // a heroine's own head has the same number as a hero's
+            const Ref<SceneObject> button = Instantiate(gridButtonPrefab, gridParentTransform);
+            button->FindChild("Icon")->GetComponent<Image>()->sprite =
+                preset->Object().FindChild("Icon")->GetComponent<Image>()->sprite;
+            LocalizedTextLabel& name = *button->GetComponentInChildren<LocalizedTextLabel>();
+            name.localizedKey = headsNamesList.at(size_t(preset->headNumber));
+            name.UpdateText();
+
+            CustomHeadBtn& head = *button->GetComponent<CustomHeadBtn>();
+            head.headNumber = preset->headNumber;
+            head.requiredComic = preset->requiredComic;
+            head.requiredCombo = preset->requiredCombo;
+            head.requiredGameMode = preset->requiredGameMode;
+            head.CheckIfUnlocked();
+        }
+        looks.ShowChoices();
+    }
+};
+COMPONENT(CustomHeadsPreviewUI)
+
+// Pages of which one is shown. The triggers leaf through them, one page for each press.
+class HeroLookPanel : public Component {
+public:
+    std::vector<Ref<SceneObject>> pages;
+    FIELDS(pages)
+    OPERATIONS(ChangePage)
+
+    void ChangePage(bool goPrevious) { activePage((iPage + (goPrevious ? pages.size() - 1 : 1)) % pages.size()); }
+
+    void Enabled() override { activePage(iPage); }
+    void Update() override {
+        const float axis = GameMaster::GetAxisRaw("MenuTriggersBrowse");
+        if (axis != 0 && previousAxisInput == 0) ChangePage(axis < 0);
+        previousAxisInput = axis;
+    }
+
+private:
+    void activePage(size_t page) {
+        iPage = page;
+        for (size_t i = 0; i < pages.size(); ++i) pages[i]->SetActive(i == page);
+    }
+
+    size_t iPage = 0;
+    float previousAxisInput = 0;
+};
+COMPONENT(HeroLookPanel)

@@ -1,3 +1,0 @@
-#include "ui/workshop_panel.h"
-
-COMPONENT(WorkshopPanel)
