@@ -6,7 +6,6 @@ class InteractableItem;
 
 // Messages about packages, shops, rewards, their windows, and challenges. Items are identified by their position.
 
-// TODO: Send and Process for the messages here that have only fields.
 struct InteractableItemUsedMessage : Message<InteractableItemUsedMessage> {
     int userPlayerIndex = 0;
     Vec2 interactableItemPosition;
@@ -68,6 +67,7 @@ struct UIActionMessage : Message<UIActionMessage> {
     static void Send(int action) { SendValues(action); }
     void Process() override;
 };
+// TODO: closes the notice of a room's event, once that notice exists.
 struct EventUISubmitMessage : Message<EventUISubmitMessage> {};
 struct PageStatsBoxMessage : Message<PageStatsBoxMessage> {
     std::string value1, value2, value3, value4;

@@ -33,11 +33,11 @@
 
 namespace {
 constexpr float kNoticeDistanceSquared = 80; // units
-constexpr Vec2 kEyes{0, 1.2f};               // it stands on the floor, which would block every look
+constexpr Vec2 kEyes{0, 1.2f};               // heroes are looked for from this height, or the floor would hide them
 constexpr float kBubbleFade = 0.25f;         // seconds
 constexpr float kCallVolume = 0.25f;
 constexpr float kSecretSlowdown = 0.65f; // of time, while the hero leaves the secret room
-// Those who take the room's entry with them although they are no shops.
+// When one of these is used up, its room counts as empty, as after a shop.
 constexpr NPCType kLeavingNpcs[] = {NPCType::ChaosPackageMonster, NPCType::NinjaStartPage, NPCType::GeneralStartPage,
                                     NPCType::InkmasterUnlocker};
 
@@ -144,6 +144,7 @@ void InteractableItem::UpdateText() {
 
 std::string InteractableItem::GetPopupText() {
     player = OrFirstHero(player);
+    if (isPerson) return LocalizedText("NPC.PopUpText");
     return LocalizedText(player->usesPad ? "Package.PopUpText.Pad" : "Package.PopUpText");
 }
 

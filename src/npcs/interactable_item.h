@@ -31,7 +31,8 @@ public:
     std::vector<TemplateListWrapper> storedItemsExpoSequence; // what a new profile is offered, box after box
     Ref<SoundTrigger> packageOpenSound;                       // the registry's if there is none
     float destroyDelay = 0.8f;                                // seconds from being used up to being gone
-    AUTHORED(catalogue, storedItemsByType, storedItemsExpoSequence, packageOpenSound, destroyDelay)
+    bool isPerson = false;                                    // its bubble says "Talk" instead of "Open"
+    AUTHORED(catalogue, storedItemsByType, storedItemsExpoSequence, packageOpenSound, destroyDelay, isPerson)
 
     int packageValue = 0; // the ink that it gives in place of an item
     bool isSkullTrap = false, isMonsterTrap = false;
@@ -100,6 +101,7 @@ public:
     static void AddRandomProperties(const Item& item);
     static void RememberOffer(const Item& item); // the next few rolls avoid it
     int CalculateFinalPackageValue(int inkValue) const;
+    int AbsorbValueOf(const Item& offer) const; // the ink that `player` gets in place of it
 
     // Making items and handing them over, in items/hand_over.cpp. An empty template gives no item.
     Item CreateItem(const Item& chosenItem) const { return CreateItem(chosenItem, player, forcedExactParameters); }

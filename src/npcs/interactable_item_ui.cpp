@@ -40,7 +40,7 @@ constexpr int kBackImage = 1, kBackActionId = 5, kSwapImage = 0, kSwapActionId =
 constexpr float kHiddenAt = 0.8f;                                                    // of the closing animation
 constexpr float kAutoAcceptAfter = 1.2f;                                             // seconds
 constexpr int kVoteOptions = 3;
-// With these the host tells what a window holds, whichever hero it belongs to.
+// The host may send these actions for either hero's window: they say what the window holds.
 constexpr int kHostActions[] = {2, 6, 8, 15, 16, 25, 26, 27, 30};
 
 bool AreTwoAlive() {
@@ -78,7 +78,7 @@ void InteractableItemUI::Enabled() {
     buttons = UIRoot::Get()->UIButtons();
     buttons->Object().SetActive(true);
     buttons->DeactivateAllButtons();
-    if (hasBackButton || SessionData::FindInstance()->IsCoOp()) GameplayTools::InGameUI(false, true, true);
+    if (HidesHud()) GameplayTools::InGameUI(false, true, true);
     Hud()->HideGuiElementsInScreenCenter();
     StartRoutine(highlightButtonNextFrame());
     AssignSoundsOnButtonAction();
@@ -244,12 +244,20 @@ void InteractableItemUI::DoAccept(const Item& chosenItem) {
     const int price = GetPrice(item);
     if (price > session.goldenInk) return DestroyNow(item); // a copy rolls a price of its own
     session.goldenInk -= price;
-    session.heroStats[StatsNames::InkUsedForItems] += price;
-    GameData::FindInstance()->heroStats[StatsNames::InkUsedForItems] += price;
+    CountGoldSpent(price);
     displayedInteractableItem->Accept(item);
+    ReportSale(price);
+    GameplayTools::HighlightFirstButton(Object());
+}
+
+void InteractableItemUI::CountGoldSpent(int price) {
+    SessionData::FindInstance()->heroStats[StatsNames::InkUsedForItems] += price;
+    GameData::FindInstance()->heroStats[StatsNames::InkUsedForItems] += price;
+}
+
+void InteractableItemUI::ReportSale(int price) const {
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::npcgoldspend,
                                          {std::string(Class().name), std::to_string(price)});
-    GameplayTools::HighlightFirstButton(Object());
 }
 
 void InteractableItemUI::UseGoldCoin(int playerIdx) {
@@ -266,6 +274,10 @@ std::string InteractableItemUI::ItemTitle(const Item& item) {
     const Ref<Firearm> gun = item->GetComponent<Firearm>();
     const bool isPair = gun && gun->handHolding == Firearm::kPair;
     return LocalizedText("Item." + info.nameOfItem) + (isPair ? " x2" : info.editorOnly ? " (Editor only)" : "");
+}
+
+std::string InteractableItemUI::AbsorbText(int ink) {
+    return Join(LocalizedText("Package.Button.Absorb"), " (", ink, ')');
 }
 
 void InteractableItemUI::HideComparison() {

@@ -59,6 +59,7 @@ public:
     static std::optional<int> ParseIndex(std::string_view text, int count); // a whole number from 0 to count - 1
 
     static std::string ItemTitle(const Item& item);
+    static std::string AbsorbText(int ink); // for the button that turns an item into ink
     static void ShowComparison(const Item& offer, const Ref<PlatformerCharacter2D>& hero); // if its type has one
     static void HideComparison();
     void UseGoldCoin(int playerIdx);
@@ -76,6 +77,9 @@ protected:
     static bool IsOnline();
     static void ReturnToPlay(); // HUD, combos and clips as after every window; the pause is not its business
     virtual bool UnpausesOnExit() const { return true; }
+    virtual bool HidesHud() const { return true; } // all of it but health, gold and ink
+    static void CountGoldSpent(int price);         // in the statistics of the run and of the profile
+    void ReportSale(int price) const;
     void AssignSoundsOnButtonAction() const;
     void EnsureDiplayedPlayerIsConnected();
     void DoDefaultTestActionIfNeeded();

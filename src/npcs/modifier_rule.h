@@ -19,3 +19,10 @@ struct ModifierRule {
     Effect effect = Effect::None;
 };
 extern const std::array<ModifierRule, Index(Modifier::NumModifiers)> kModifierRules; // by Modifier
+
+// Shoulder guards neither carry nor show these.
+constexpr bool IsDashModifier(Modifier modifier) {
+    using enum Modifier;
+    return modifier == DashTime || modifier == FireDash || modifier == FreezingDash || modifier == MultipleAirDash ||
+           modifier == AirDashDamageReduction;
+}

@@ -143,11 +143,11 @@ void SketchBlueprintUI::ShowItem() const {
     itemNameText->text = ItemTitle(item);
     itemPicture->SetDisplayedObject(item, DisplayedHero());
     itemColorfulPicture->sprite = item->GetComponent<ItemInfo>()->GetInterfaceImage();
-    Caption(*rejectButton, Join(LocalizedText("Package.Button.Absorb"), " (", AbsorbValue(), ')'));
+    Caption(*rejectButton, AbsorbText(AbsorbValue()));
 }
 
 int SketchBlueprintUI::AbsorbValue() const {
-    return sketchBlueprint->CalculateFinalPackageValue(item->GetComponent<ItemInfo>()->GetAbsorbInkValue());
+    return sketchBlueprint->AbsorbValueOf(item);
 }
 
 void SketchBlueprintUI::RefreshUI() {

@@ -19,7 +19,8 @@
 #include "npcs/interactable_item.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
-#include "ui/ui_root.h"
+#include "npcs/modifier_rule.h"
+#include "ui/items/item_ui.h"
 
 namespace {
 using Item = InteractableItem::Item;
@@ -29,8 +30,6 @@ constexpr float kFastestGun = 10, kFastestPair = 7;                       // sho
 constexpr Vec3 kOffStage{1000, 1000, 0};
 constexpr int kDevilHealth = 10;
 constexpr float kDevilHealthSize = 0.8f, kDevilHealthWait = 0.2f;
-constexpr Modifier kDashModifiers[] = {Modifier::DashTime, Modifier::FireDash, Modifier::FreezingDash,
-                                       Modifier::MultipleAirDash, Modifier::AirDashDamageReduction};
 
 // Within a tenth of `value`.
 template <class Number> Number Around(Number value) {
@@ -54,8 +53,7 @@ Item CopyGunToHand(const Item& original, PlatformerCharacter2D& hero) {
 Item MakeGun(const Item& original, PlatformerCharacter2D& hero, bool isExact) {
     const Item item = CopyGunToHand(original, hero);
     Firearm& gun = *item->GetComponent<Firearm>();
-    const Ref<Component> cheats = UIRoot::Get()->FindPanel("CheatItemsPanel");
-    const bool varies = !isExact && !(cheats && cheats->Object().IsActive());
+    const bool varies = !isExact && !IsCheatItemsPanelOpen();
     const int damage = Random(gun.GetDamage(), Round(float(gun.GetDamage()) * (varies ? kBestGun : 1)));
     const float fastest = gun.handHolding == Firearm::kPair ? kFastestPair : kFastestGun;
     const float slowed = gun.fireRate > fastest ? fastest / gun.fireRate : 1;
@@ -92,9 +90,8 @@ Item MakeWornItem(const Item& original, const PlatformerCharacter2D& hero) {
     } else if (info.itemType == ItemType::SuperPower) {
         VaryPower(*item->GetComponent<SuperPowerParameters>());
     } else if (info.itemType == ItemType::Shoulder) {
-        std::erase_if(info.properties, [](const ItemInfo::Property& property) {
-            return std::ranges::count(kDashModifiers, property.modifier) > 0;
-        });
+        std::erase_if(info.properties,
+                      [](const ItemInfo::Property& property) { return IsDashModifier(property.modifier); });
         if (info.properties.empty()) info.properties.push_back({Modifier::Armor, float(Random(1, 3))});
     }
     return item;

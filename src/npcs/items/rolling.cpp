@@ -19,7 +19,8 @@ using Items = InteractableItem::Items;
 constexpr int kMostTypeChance = 20; // a type grows likelier with each roll that passes it over
 constexpr int kResurrectionChance = 2;
 constexpr size_t kItemsRemembered = 5; // so many offers are not made again
-constexpr int kMostAttempts = 200, kAttemptsThatTake = 95;
+constexpr int kMostAttempts = 200;
+constexpr int kAttemptsThatTake = 95; // later attempts only move on to another type
 constexpr int kLegendaryWeight = 1, kOtherWeight = 3;
 constexpr float kHealthyPercent = 75;
 constexpr int kMultiKillDamage = 30; // a gun that does more can kill several at once
@@ -70,7 +71,8 @@ public:
 
     // When all attempts fail, the last candidate is better than none.
     Item Run() {
-        for (int attempt = 1; attempt <= kMostAttempts && !Try(attempt);) ++attempt;
+        for (int attempt = 1; attempt <= kMostAttempts; ++attempt)
+            if (Try(attempt)) break;
         const auto place = std::ranges::find(candidates_, picked_);
         giver_.chosenItemIdx = place == candidates_.end() ? -1 : int(place - candidates_.begin());
         return picked_;
@@ -342,4 +344,8 @@ void InteractableItem::GetNpcItemsLists(Consumable::ConsumableType basicNpcActio
 
 int InteractableItem::CalculateFinalPackageValue(int inkValue) const {
     return int(float(inkValue) * (100 + ItemValue(player, Modifier::ItemAbsorbBonusInk)) / 100);
+}
+
+int InteractableItem::AbsorbValueOf(const Item& offer) const {
+    return CalculateFinalPackageValue(InfoOfItem(offer).GetAbsorbInkValue());
 }

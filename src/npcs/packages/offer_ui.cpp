@@ -2,7 +2,6 @@
 
 #include "core/build_version.h"
 #include "core/game_master.h"
-#include "engine/log.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
@@ -40,13 +39,18 @@ void OfferUI::UpdateButtonsInteractable() const {
     acceptButton->interactable = absorbButton->interactable = IsOurs();
 }
 
+// A hero alone keeps his grenades and power in sight, because the offer may replace them.
+bool OfferUI::HidesHud() const {
+    return SessionData::FindInstance()->IsCoOp();
+}
+
 bool OfferUI::MustPassOn() const {
     return IsOnline() && IsOurs() && !wasControlPassedOn && SessionData::FindInstance()->alivePlayers.size() > 1;
 }
 
 std::string OfferUI::AbsorbCaption() const {
     if (MustPassOn()) return LocalizedText("Package.Button.PassOn");
-    return Join(LocalizedText("Package.Button.Absorb"), " (", package->AbsorbValueOf(ValuedOffer()), ')');
+    return AbsorbText(package->AbsorbValueOf(ValuedOffer()));
 }
 
 void OfferUI::doAccept() {

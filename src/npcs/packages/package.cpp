@@ -207,10 +207,6 @@ void Package::GrantRandomBonus() const {
         DropHealth();
 }
 
-int Package::AbsorbValueOf(const Item& offer) const {
-    return CalculateFinalPackageValue(offer->GetComponent<ItemInfo>()->GetAbsorbInkValue());
-}
-
 void Package::ChooseInk() {
     ChooseInk(AbsorbValueOf(instantiated));
 }

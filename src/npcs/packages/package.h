@@ -22,7 +22,6 @@ public:
     Item ChooseItem(); // makes a new offer; the caller destroys the one before. None when there is nothing to offer
     void ChooseInk();
     void ChooseInk(int overridePackageValue);
-    int AbsorbValueOf(const Item& offer) const;
     bool CheckItemSequence() const;
     std::vector<TemplateListWrapper> ChoosePossibleItemsList(std::vector<TemplateListWrapper> storedItemsList);
     void GrantRandomBonus() const;

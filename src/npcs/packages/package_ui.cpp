@@ -1,5 +1,5 @@
-#include "common/current.h"
 #include "common/lifetimes.h"
+#include "core/build_version.h"
 #include "core/game_data.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
@@ -88,7 +88,8 @@ private:
     // A window that was passed on online is only taken or absorbed.
     bool CanChange() const {
         if (IsOnline() && wasControlPassedOn && SessionData::FindInstance()->alivePlayers.size() > 1) return false;
-        return IsTrailerBuild() || (!hasBeenChanged && !RerollItems().empty());
+        const BuildVersion& build = *GameData::FindInstance()->BuildVersion();
+        return build.isTrailerBuild || build.isTrailerWithUIBuild || (!hasBeenChanged && !RerollItems().empty());
     }
 
     std::string AbsorbCaption() const override {

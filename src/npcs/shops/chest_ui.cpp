@@ -103,7 +103,7 @@ void ChestUI::RefreshUI() {
     itemPanel->SetDisplayedObject(item, DisplayedHero());
     itemPanel->DisplayName(item);
     itemIcon->SetDisplayedObject(item, DisplayedHero());
-    SetCaption(*absorbButton, Join(LocalizedText("Package.Button.Absorb"), " (", packageChest->AbsorbValue(), ')'));
+    SetCaption(*absorbButton, AbsorbText(packageChest->AbsorbValueOf(item)));
 }
 
 void ChestUI::SwapPlayer() {

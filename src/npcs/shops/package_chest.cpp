@@ -6,7 +6,6 @@
 #include "engine/random.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/item_info.h"
 #include "npcs/shops/chest_ui.h"
 #include "npcs/windows/mystery_chests_ui_root.h"
 #include "ui/ui_root.h"
@@ -54,14 +53,10 @@ void PackageChest::ReadItem(std::string_view text) {
     if (chosenItem) ConsumePackage();
 }
 
-int PackageChest::AbsorbValue() const {
-    return CalculateFinalPackageValue(chosenItem->GetComponent<ItemInfo>()->GetAbsorbInkValue());
-}
-
 // Combos and clips are refreshed as the window closes.
 void PackageChest::ChooseInk() {
     GameMaster::gm->UnPause();
-    packageValue = AbsorbValue();
+    packageValue = AbsorbValueOf(chosenItem);
     DestroyNow(chosenItem);
     HeroStats::IncrementStat(StatsNames::ItemsAbsorbed, 1);
     SpawnCollectiblesOnDestroy& drops = *GetComponent<SpawnCollectiblesOnDestroy>();

@@ -14,7 +14,6 @@ public:
     virtual bool IsPossiblePrice(int price) const;
     void ChooseItem();                    // rolls `chosenItem`; finding one uses the chest up
     void ReadItem(std::string_view text); // the same for the item that the peer has rolled
-    int AbsorbValue() const;
     void ChooseInk();
 
     void Start() override;

@@ -5,7 +5,6 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/session_data.h"
-#include "devtools/developer_tools.h"
 #include "engine/log.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
@@ -35,7 +34,7 @@ constexpr float kTillVolume = 1;
 void ShopUI::Enabled() {
     SessionData::FindInstance()->player->ResetRecentlyConsumedInk();
     PayingUI::Enabled();
-    SetShown(tutorial, IsGeneralStore() && !GameData::FindInstance()->contextualTutorialsStatus[kShopTutorial]);
+    SetShown(tutorial, ExplainsGold() && !GameData::FindInstance()->contextualTutorialsStatus[kShopTutorial]);
     selectedItem = -1;
 }
 
@@ -125,22 +124,17 @@ void ShopUI::SwapPlayer() {
 void ShopUI::doAccept(int itemIndex) {
     if (!Object().IsActive() || size_t(itemIndex) >= package->itemsInShop.size()) return;
     TellPeer(kBuyAction, std::to_string(itemIndex));
-    SessionData& session = *SessionData::FindInstance();
     const int price = GetPrice(package->itemsInShop[size_t(itemIndex)]);
     const bool buys = package->IsForSale(itemIndex) && CanPay(price), usesCoin = hasFreeItem && price > 0;
     SoundTrigger::PlayUISound(buys ? "event:/UserInterface/Shop/Buy" : "event:/UserInterface/Shop/Refuse", kTillVolume);
     if (buys) {
-        if (currency == Currency::GoldenInk && !usesCoin) {
-            session.heroStats[StatsNames::InkUsedForItems] += price;
-            GameData::FindInstance()->heroStats[StatsNames::InkUsedForItems] += price;
-        }
+        if (currency == Currency::GoldenInk && !usesCoin) CountGoldSpent(price);
         Pay(price);
         BuyItem(itemIndex);
         if (usesCoin) return;
     }
-    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::npcgoldspend,
-                                         {std::string(Class().name), std::to_string(price)});
-    session.player->userControl->uiBlockJump = true;
+    ReportSale(price);
+    SessionData::FindInstance()->player->userControl->uiBlockJump = true;
 }
 
 void ShopUI::BuyItem(int itemIndex) {
@@ -199,7 +193,7 @@ void ShopUI::ExitShop() {
     TellPeer(kLeaveAction);
     Object().SetActive(false);
     GameMaster::gm->UnPause();
-    if (IsGeneralStore()) GameData::FindInstance()->contextualTutorialsStatus[kShopTutorial] = true;
+    if (ExplainsGold()) GameData::FindInstance()->contextualTutorialsStatus[kShopTutorial] = true;
     package->RestoreUIControl();
     ReturnToPlay();
 }

@@ -58,6 +58,7 @@ private:
     void ShowWares();
     void BuyItem(int itemIndex);
     bool CanReroll() const;
+    bool ExplainsGold() const { return IsGeneralStore() && currency == Currency::GoldenInk; }
     void RefreshSideUIButtons();
     Routine SelectFirstForSale();
 };

@@ -16,6 +16,7 @@
 #include "hero/powers/super_power_parameters.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
+#include "npcs/modifier_rule.h"
 #include "ui/localized_text_label.h"
 #include "ui/ui_root.h"
 
@@ -55,11 +56,6 @@ std::string ComicName(float number) {
     return LocalizedText(Join("NPC.ComicPortal.Comic", number == 1 ? 1 : number == 2 ? 2 : 3));
 }
 
-bool IsDeveloperPanelOpen() {
-    const Ref<Component> panel = UIRoot::Get() ? UIRoot::Get()->FindPanel("CheatItemsPanel") : nullptr;
-    return panel && panel->Object().IsActive();
-}
-
 // Developers balance guns by what they do for a hero whose only help in reloading is `reloadSpeed`.
 int PlainDPS(const Firearm& gun, const ItemUI::Hero& hero, float reloadSpeed) {
     std::vector<float>& table = hero->inventory->modifiers;
@@ -73,6 +69,11 @@ int PlainDPS(const Firearm& gun, const ItemUI::Hero& hero, float reloadSpeed) {
     table = owned;
     return dps;
 }
+}
+
+bool IsCheatItemsPanelOpen() {
+    const Ref<Component> panel = UIRoot::Get() ? UIRoot::Get()->FindPanel("CheatItemsPanel") : nullptr;
+    return panel && panel->Object().IsActive();
 }
 
 Ref<Firearm> GunInChosenSlot(const PlatformerCharacter2D& hero) {
@@ -190,7 +191,7 @@ void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const It
     else if (!reference || isCarried(gun))
         reference = gun; // the hero's guns are not judged against each other
 
-    const bool isPreview = IsDeveloperPanelOpen();
+    const bool isPreview = IsCheatItemsPanelOpen();
     const auto dps = [&](const Ref<Firearm>& one) {
         return isPreview ? PlainDPS(*one, player, 0) : one->GetDPS(player);
     };
@@ -271,11 +272,9 @@ void ItemUI::AddMeleeWeaponProperties(const Item& item, const Hero& player, cons
 }
 
 void ItemUI::AddItemProperties(ItemInfo& itemInfo) {
-    constexpr Modifier kOfTheDash[] = {Modifier::AirDashDamageReduction, Modifier::FireDash, Modifier::FreezingDash,
-                                       Modifier::DashTime, Modifier::MultipleAirDash};
     const ItemInfo::Property* wear = itemInfo.GetProperty(Modifier::ArmorDamage);
     for (const auto& [modifier, value] : itemInfo.properties) {
-        if (itemInfo.itemType == ItemType::Shoulder && std::ranges::count(kOfTheDash, modifier)) continue;
+        if (itemInfo.itemType == ItemType::Shoulder && IsDashModifier(modifier)) continue;
         if (modifier == Modifier::Armor)
             AddProperty(ModifierKey(modifier), value - (wear ? wear->modifierValue : 0), PropertyPartial,
                         wear ? kWorse : kSame, value);
