@@ -309,7 +309,7 @@ TEST_F(ShopTest, AChestChargesBeforeItShowsAndOnThePeerToo) {
         EXPECT_EQ(Gold(), 300 - chest->openPrice);
         EXPECT_EQ(chest->ActualItemsToJson({chest->chosenItem}) == sent, isPeers);
         Hero()->isLocalPlayer = true;
-        const int due = GameData::FindInstance()->ink() + chest->AbsorbValue();
+        const int due = GameData::FindInstance()->ink() + chest->AbsorbValueOf(chest->chosenItem);
         window->DoChooseInk();
         game.Seconds(3);
         EXPECT_EQ(GameData::FindInstance()->ink(), due);
