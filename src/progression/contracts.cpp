@@ -87,7 +87,7 @@ void ContractKillChallengeComponent::MarkTargetEnemy(const Enemy& tTargetEnemy) 
     if (TorvexMultiplayer::IsHost()) MarkNinjaContractTargetMessage::Send(*tTargetEnemy);
     const Ref<SceneObject> above = tTargetEnemy->hitNumberPoint ? tTargetEnemy->hitNumberPoint : tTargetEnemy->Object();
     const Ref<SceneObject> marker = Instantiate(PrefabReference::GetPrefab("NinjaMarker"), above->Position());
-    marker->SetParent(above);
+    marker->SetParent(tTargetEnemy->Object()); // last, or an enemy that has not started would take its animator
     marker->SetActive(true);
     tTargetEnemy->ninjaContractMarker = marker;
     tTargetEnemy->isNinjaContractTarget = gotTarget = true;

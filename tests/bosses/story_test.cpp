@@ -56,8 +56,7 @@ TEST(StoryTest, TheHandbookSkipsLettersThatWereNotWon) {
 }
 
 // The run takes some seconds, because it plays a whole page with all its bosses.
-// TODO: after the demon's letter the pilot finds no way to the openings in the ceiling of his room.
-TEST(StoryTest, DISABLED_TheGamePlaysItselfFromTheEpiloguesStartToTheOutro) {
+TEST(StoryTest, TheGamePlaysItselfFromTheEpiloguesStartToTheOutro) {
     GameBench game;
     game.Start(QuickStart::kQuickestRoom);
     game.Frames(2);

@@ -314,7 +314,7 @@ TEST_F(OptionsPageTest, ATouchButtonStaysWhereItIsDraggedAndPressesNothingMeanwh
     Hands::Touch(1, Hands::Finger::Up, there);
     game.Frames(2);
     ASSERT_EQ(Menu().currentPanel, Panel::ControlCustomization) << "that button is also Back";
-    Menu().Back(Menu().currentPanelObject);
+    Menu().Back(Menu().ScreenOf(Panel::ControlCustomization));
     Options().ClosePanel();
 
     game.Restart();
