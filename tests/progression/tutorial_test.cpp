@@ -2,6 +2,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
 #include "common/current.h"
+#include "core/game_master.h"
 #include "devtools/self_play/self_player.h"
 #include "engine/data/texts.h"
 #include "engine/input/scripted_input.h"
@@ -10,6 +11,7 @@
 #include "hero/platformer_character_2d.h"
 #include "progression/tutorial_ui.h"
 #include "tutorial_tools.h"
+#include "ui/gameplay_tools.h"
 #include "ui/ui_root.h"
 
 #include <gtest/gtest.h>
@@ -124,9 +126,27 @@ TEST_F(TutorialTest, TheChosenBookOpensOnceTheMapHasBeenSeenAndTheLessonsNeverCo
     EXPECT_FALSE(RunTools::TheWorld().isTutorial);
 }
 
+TEST_F(TutorialTest, AFriendLearnsAlongAndKeepsNoLimitsAfterLeaving) {
+    TutorialTools::Begin(game);
+    ScriptedPad pad;
+    game.Frames(1);
+    GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
+    const PlatformerCharacter2D& second = *SessionData::FindInstance()->players.at(1);
+    TutorialTools::GoToLesson(game, Step::Melee);
+    EXPECT_TRUE(second.playerWeaponController->tutorialBlockShooting);
+    EXPECT_NEAR(second.Position().x, Pupil().Position().x + 2, 0.5f);
+
+    GameMaster::SetCoopActive(false, {}, false);
+    RunTools::TurnPage(game);
+    EXPECT_FALSE(second.playerWeaponController->tutorialBlockShooting || second.comboSystem->comboDisabled);
+}
+
 TEST_F(TutorialTest, LeavingItHalfwayBeginsItAnew) {
     TutorialTools::Begin(game);
     TutorialTools::GoToLesson(game, Step::Map);
+    GameplayTools::QuitGameAndGotoMenu(false, true);
+    game.Seconds(0.5f);
+    EXPECT_FALSE(Window().canvas->IsActive());
     TutorialTools::Begin(game);
     EXPECT_TRUE(RunTools::TheWorld().isTutorial);
     EXPECT_EQ(TutorialUI::Progress(), Progress::Initial);

@@ -60,7 +60,8 @@ bool IsBeaten(const Ref<DamageableObjectEnemy>& enemy) {
 }
 
 void EnableCombos(bool enabled) {
-    for (const Ref<Hero>& hero : Pupils()) hero->comboSystem->comboDisabled = !enabled;
+    for (const Ref<Hero>& hero : SessionData::FindInstance()->players)
+        if (hero->comboSystem) hero->comboSystem->comboDisabled = !enabled;
 }
 
 void EnableEverything() {
@@ -121,7 +122,10 @@ void Tutorial::EnablePlayerPower(bool grenades, bool superPower, bool stomp, boo
         ShowSlot(&InGameUI::superPowerAdd, *hero, superPower);
         SuperPower& power = *hero->superPowers.at(0);
         power.availableUsages = superPower ? std::max(power.availableUsages, 1) : 0;
-
+    }
+    // A friend who has left counts too, or would come back later with a lesson's limits.
+    for (const Ref<Hero>& hero : SessionData::FindInstance()->players) {
+        if (!hero->hasBeenInitialized) continue;
         hero->tutorialBlockStomping = !stomp;
         hero->playerWeaponController->tutorialBlockShooting = !shooting;
         hero->tutorialBlockDashing = !dash;
