@@ -79,6 +79,10 @@ void RebindMarks(Objects& marks, const Objects& icons) {
     for (size_t i = 0; i < marks.size() && i < icons.size(); ++i) {
         if (!icons[i]) continue;
         const Ref<SceneObject> same = icons[i]->Parent()->FindChild(marks[i]->name);
+        if (same != marks[i] && !marks[i]->Parent()->IsActiveSelf()) { // the tutorial is hiding this power
+            marks[i]->Parent()->SetActive(true);
+            same->Parent()->SetActive(false);
+        }
         HandOver(marks[i], same);
         marks[i] = same;
     }

@@ -42,6 +42,7 @@ TEST_F(TutorialTest, ANewPlayerGetsFromTheLogoThroughEveryLessonIntoTheBook) {
     };
     ASSERT_TRUE(game.Until(isTaught, 300));
     ASSERT_FALSE(bot.IsOver()) << bot.Failure();
+    EXPECT_TRUE(game.Until([&] { return bot.Play(), CurrentRoom() != RunTools::TheWorld().initialLvl; }, 20));
     EXPECT_EQ(done, (std::set{Step::Shooting, Step::Ink, Step::Dash, Step::AirDash, Step::Stomp, Step::Melee,
                               Step::Grenades, Step::Superpower, Step::Combo}));
     for (StatsNames stat : {StatsNames::StompKills, StatsNames::MeleeKills, StatsNames::KillsWithGrenades})

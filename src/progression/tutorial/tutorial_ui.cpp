@@ -146,7 +146,7 @@ void TutorialUI::BeginMapLesson() {
     const Ref<SceneObject> logo =
         Scenes::Active().Root("StartPage_Logo_" + WorldPrefix(World::FindInstance()->worldIndex));
     if (!logo) return;
-    logo->AddComponent<RoomClosing>();
+    logo->AddComponent<RoomClosing>()->Update(); // at once: a key that is held already must find gates to open
     ShowWindow();
     isShowingTutorial = true;
     timeSinceTutorialWasActive = 0;
