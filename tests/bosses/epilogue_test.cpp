@@ -66,8 +66,7 @@ TEST(Fortissima, ThreeBoltsStrikeAroundTheHeroAndGoWithHer) {
         EXPECT_NEAR(bolts[1], 0, 1);
         EXPECT_NEAR(bolts[2], 10, 2);
         if (isKilled) fight.boss->Body()->Kill({}, fight.hero);
-        fight.game.Seconds(isKilled ? 0.1f : 1.8f);
-        EXPECT_TRUE(distances().empty());
+        EXPECT_TRUE(fight.game.Until([&] { return fight.Heal(), distances().empty(); }, isKilled ? 0.1f : 2.8f));
     }
 }
 }

@@ -163,8 +163,10 @@ void WorldGenerator::GenerateEpilogueBosses() {
         const Vec2 cell{float(Round(std::clamp(onRing.x, 0.f, farthest.x))),
                         float(Round(std::clamp(onRing.y, 0.f, farthest.y)))};
         const Room room = PlaceWhereItFits(kTriesForAnEpilogueBoss, [&] { return CreateLevel(*arena, cell); });
-        if (!room) throw GameError(Join(arena->name, " doesn't fit on the page")); // the run couldn't be won
-        GiveBoss(*room, boss);
+        // Without the room the run couldn't be won. A fight that is only tried out starts in a corner, and may be in
+        // its way.
+        if (!room && !world.isCheatedLevel) throw GameError(Join(arena->name, " doesn't fit on the page"));
+        if (room) GiveBoss(*room, boss);
         angle += 2 * kPi / 3;
     }
 }
