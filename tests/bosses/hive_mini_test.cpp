@@ -1,0 +1,118 @@
+#include "combat/firearm.h"
+#include "enemies/orbits/circular_movement.h"
+#include "engine/physics/collider.h"
+#include "watched_fight.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+// Returns the next attacks, each as the last letter of its state's name: "g" for StateShooting, "2" for StateShooting2.
+std::string NextAttacks(WatchedFight& fight, int count) {
+    std::string letters;
+    for (int i = 0; i < count; ++i) letters += fight.NextAttack().back();
+    return letters;
+}
+
+void KillPart(DamageableObjectEnemy& part, const WatchedFight& fight) {
+    part.Hit(part.Health, {}, {}, part.Position(), fight.hero, 0);
+}
+
+TEST(HiveMiniBosses, TheyOpenWithTheirSetAttacks) {
+    const std::pair<DamageSource, std::string> kOpenings[] = {{DamageSource::W03DroneBoss01, "2"},
+                                                              {DamageSource::W03DroneBoss02, "3g"},
+                                                              {DamageSource::W03UFO, "g2cg2c"},
+                                                              {DamageSource::W03WaspBoss, "ggg"},
+                                                              {DamageSource::W03JetpackerBoss, "gggggg2ggggg2"}};
+    for (const auto& [kind, attacks] : kOpenings) {
+        WatchedFight fight(kind);
+        EXPECT_EQ(NextAttacks(fight, int(attacks.size())), attacks) << NameOf(kind);
+    }
+}
+
+TEST(Juggler, HeFiresThreeSeriesWhileHisRingIsWideAndThenPullsItBack) {
+    WatchedFight fight(DamageSource::W03DroneBoss01);
+    const Ref<CircularMovement> ball = FindAll<CircularMovement>().at(0);
+    ASSERT_TRUE(fight.game.Until([&] { return fight.Heal(), ball->radius == 19; }, 300));
+    EXPECT_EQ(NextAttacks(fight, 4), "ggg2");
+    EXPECT_EQ(ball->radius, 10);
+}
+
+TEST(LadyLustre, SheHoldsHerPoseForAsLongAsEachGreatShotFlies) {
+    WatchedFight fight(DamageSource::W03LaserCannonBoss);
+    fight.SetHealth(0.7f);
+    fight.SetHealth(1); // healing doesn't take the attack away
+    const Firearm& gun = *fight.boss->Object().FindChild("GreatGun")->GetComponent<Firearm>();
+    for (int shot = 0; shot < 2; ++shot) {
+        ASSERT_TRUE(fight.game.Until([&] { return fight.Heal(), fight.boss->animator->IsIn("Shoot_02"); }, 60));
+        fight.game.Seconds(0.5f);
+        EXPECT_TRUE(fight.boss->animator->IsIn("Shoot_02"));
+        ASSERT_TRUE(fight.game.Until([&] { return fight.boss->animator->IsIn("Idle"); }, 3));
+        EXPECT_GT(gun.timeSinceShot, 0.5f);
+    }
+}
+
+TEST(Newlyweds, WhicheverIsLeftPutsOutTheLaserAndFiresAllGunsAtOnce) {
+    for (const size_t first : {0, 1}) {
+        WatchedFight fight(DamageSource::W03DuoLaserBoss);
+        fight.boss = fight.machines.at(1 - first);
+        const Ref<SceneObject> laser = fight.boss->Object().Parent()->FindChild("Ribbon");
+        KillPart(*fight.machines.at(first)->Body(), fight);
+        EXPECT_EQ(NextAttacks(fight, 3), "222");
+        EXPECT_FALSE(laser->IsActive());
+        EXPECT_TRUE(fight.room->HasBoss());
+    }
+}
+
+TEST(Tourist, HeLandsOnceForBothWoundsAndClimbsBackBelowTheCeiling) {
+    WatchedFight fight(DamageSource::W03UFO);
+    fight.NextAttack();
+    fight.SetHealth(0.15f);
+    EXPECT_EQ(fight.NextAttack(), "StateFallLandAttack");
+    EXPECT_NEAR(fight.boss->Position().y, 3.5f, 1);
+    EXPECT_FALSE(fight.Shows("Field"));
+    EXPECT_EQ(NextAttacks(fight, 3), "g2c");
+}
+
+TEST(Duchess, SheCallsHerGnatsWhenWoundedAndTakesThemAlongInDeath) {
+    WatchedFight fight(DamageSource::W03WaspBoss);
+    const auto gnats = [] {
+        return std::ranges::count_if(FindAll<DamageableObjectEnemy>(),
+                                     [](const auto& enemy) { return enemy->isSpawn && !enemy->isDead; });
+    };
+    fight.NextAttack();
+    fight.SetHealth(0.7f);
+    EXPECT_EQ(fight.NextAttack(), "StateSpawning");
+    EXPECT_EQ(gnats(), 3);
+    KillPart(*fight.boss->Body(), fight);
+    EXPECT_EQ(gnats(), 0);
+}
+
+TEST(Leftover, ItStrikesAHeroWhoIsCloseAndCannotBeHitWhileItTeleports) {
+    WatchedFight fight(DamageSource::W03MutantAlienBoss);
+    const Vec3 home = fight.boss->Position();
+    const Ref<Collider> body = fight.boss->GetComponent<Collider>();
+    fight.hero->SetPosition(home + Vec3(3, 0.2f));
+    EXPECT_EQ(fight.NextAttack(), "StateAttackClose");
+    EXPECT_TRUE(fight.hero->playerHitOnBossLevel);
+
+    fight.hero->SetPosition(home + Vec3(-26, 0.2f));
+    ASSERT_TRUE(fight.game.Until([&] { return fight.Heal(), fight.boss->Position() != home; }));
+    EXPECT_FALSE(body->IsEnabled());
+    EXPECT_NEAR(fight.boss->Position().x, home.x - 23, 0.1f);
+    EXPECT_TRUE(fight.game.Until([&] { return body->IsEnabled(); }, 2));
+}
+
+TEST(Express, ItsBubblesBurstOneASecondAndTheLastKillsItWhateverHealthItHasLeft) {
+    WatchedFight fight(DamageSource::W03CentipedeSpiderBoss);
+    std::vector<Ref<DamageableObjectEnemy>> bubbles = fight.boss->GetComponentsInChildren<DamageableObjectEnemy>();
+    std::erase(bubbles, fight.boss->Body());
+    EXPECT_EQ(bubbles.at(0)->Health + 500, bubbles.at(1)->Health);
+    fight.SetHealth(1.5f); // as against two heroes
+    for (const Ref<DamageableObjectEnemy>& bubble : bubbles) KillPart(*bubble, fight);
+
+    fight.game.Seconds(2.2f);
+    EXPECT_EQ(std::ranges::count(bubbles, nullptr), 2);
+    EXPECT_TRUE(fight.game.Until([&] { return fight.Heal(), !fight.room->HasBoss(); }, 4));
+    EXPECT_EQ(GameData::FindInstance()->heroStats.winCount.at(Index(DamageSource::W03CentipedeSpiderBoss)), 1);
+}
+}
