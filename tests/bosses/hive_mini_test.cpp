@@ -1,4 +1,5 @@
 #include "combat/firearm.h"
+#include "common/forwarders.h"
 #include "enemies/orbits/circular_movement.h"
 #include "engine/physics/collider.h"
 #include "watched_fight.h"
@@ -40,6 +41,7 @@ TEST(Juggler, HeFiresThreeSeriesWhileHisRingIsWideAndThenPullsItBack) {
 TEST(LadyLustre, SheHoldsHerPoseForAsLongAsEachGreatShotFlies) {
     WatchedFight fight(DamageSource::W03LaserCannonBoss);
     fight.SetHealth(0.7f);
+    fight.NextAttack();
     fight.SetHealth(1); // healing doesn't take the attack away
     const Firearm& gun = *fight.boss->Object().FindChild("GreatGun")->GetComponent<Firearm>();
     for (int shot = 0; shot < 2; ++shot) {
@@ -100,6 +102,21 @@ TEST(Leftover, ItStrikesAHeroWhoIsCloseAndCannotBeHitWhileItTeleports) {
     EXPECT_FALSE(body->IsEnabled());
     EXPECT_NEAR(fight.boss->Position().x, home.x - 23, 0.1f);
     EXPECT_TRUE(fight.game.Until([&] { return body->IsEnabled(); }, 2));
+}
+
+TEST(Leftover, ItsSpikesWarnAndThenHurtAlsoWhenTheyAreUsedAgain) {
+    WatchedFight fight(DamageSource::W03MutantAlienBoss);
+    fight.boss->SetEnabled(false);
+    fight.hero->SetPosition(fight.boss->Position() + Vec3(11, 0.2f));
+    for (int use = 0; use < 3; ++use) {
+        fight.hero->playerHitOnBossLevel = false;
+        fight.boss->GetComponent<IAnimationEventListener>()->ReceiveEvent("Spawn");
+        fight.game.Seconds(0.6f);
+        EXPECT_FALSE(fight.hero->playerHitOnBossLevel);
+        fight.game.Seconds(0.3f);
+        EXPECT_TRUE(fight.hero->playerHitOnBossLevel);
+        fight.game.Seconds(3);
+    }
 }
 
 TEST(Express, ItsBubblesBurstOneASecondAndTheLastKillsItWhateverHealthItHasLeft) {

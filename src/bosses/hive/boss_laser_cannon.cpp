@@ -15,6 +15,7 @@ class BossLaserCannonStateMachine : public BossStateMachine2 {
     enum Beam { kAimed, kFromRight, kFromLeft, kBeams };
     static constexpr float kMegaAttackBelow = 0.75f;                                    // of its health
     static constexpr float kHeadTurnsBy = 140, kHeadReturnsBy = 100, kGunsTurnBy = 180; // degrees a second
+    static constexpr float kRemovedAfter = 0.01f; // seconds: the victory and the drops still look for the machine
 
 public:
     Ref<Animator> mainObjAnimator;
@@ -53,7 +54,7 @@ public:
     void OnDestroyCustom() override {
         for (const Ref<Firearm>& gun : sideFirearms) gun->firearmAnimator->SetTrigger("Dead");
         laserEventEmitter->Stop();
-        DestroyComponent(*this);
+        DestroyComponent(*this, kRemovedAfter);
         BossStateMachine2::OnDestroyCustom();
     }
 

@@ -32,7 +32,8 @@ MovingEnemies ClearOutEnemies(const Level& room) {
         const Ref<PrefabInfo> origin = enemy->GetComponentInParent<PrefabInfo>();
         SceneObject& whole = origin ? origin->Object() : enemy->Object();
         if (IsMovingEnemy(kind)) moving.push_back({kind, enemy->initialPosition, whole.WorldRotation()});
-        if (kind == DamageSource::W03DuoLaserBoss && TorvexMultiplayer::IsHost()) Destroy(enemy->Object().Parent());
+        if (kind == DamageSource::W03DuoLaserBoss && !keepsItsBoss && TorvexMultiplayer::IsHost())
+            Destroy(enemy->Object().Parent()); // with its laser and drones
         if (enemy->GetComponentInParent<W02Door>(true))
             Destroy(enemy->Object());
         else if (!keepsItsBoss)
