@@ -29,6 +29,7 @@ constexpr std::pair<const char*, double> kBudgets[] = {
     {"LoadPage/0", 1000}, // all rooms of a page of the first book
     {"LoadPage/3", 2000}, // of the epilogue
     {"ChangeRoom", 8},    // the longest frame, with the stored run
+    {"OpenWindow", 8},    // the longest frame, with the rolling of what it offers
     {"PackAndReadMessages", 10},
     {"StoreProfile", 1}, // the rest happens beside the game
     {"LoadProfile", 50},

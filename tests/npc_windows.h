@@ -41,6 +41,14 @@ inline void GiveEmptyArena(InteractableItem& general) {
     general.GetComponent<PackageGeneral>()->firstChallengeObject = SceneObject::Make("Arena");
 }
 
+inline void MakeNinjasReward(InteractableItem& box) {
+    box.challengeRewardPackage = true;
+    box.rewardNpcType = NPCType::NinjaChest;
+    GameData::Challenge& paid =
+        *std::ranges::find(GameData::FindInstance()->challenges, box.rewardNpcType, &GameData::Challenge::npcType);
+    SessionData::FindInstance()->activeChallengeRewards.emplace_back(&paid, Ref<InteractableItem>(box), 0, false);
+}
+
 inline void AllowSketch(InteractableItem&) {
     FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include)->isSketchVersionPossible = true;
 }
@@ -50,6 +58,7 @@ inline const NpcWindow kNpcWindows[] = {
     {"GoldenPackage", "Package",
      [](InteractableItem& box) { box.isGolden = box.GetComponent<Package>()->flawlessVictory = true; }},
     {"SecretReward", "Package", [](InteractableItem&) { CurrentRoom()->isSecretLevel = true; }, 0, 0},
+    {"RewardPackage", "Package", MakeNinjasReward},
     {"General", "General", GiveEmptyArena, 0, 0},
     {"GeneralOfPage", "GeneralOfPage", nullptr, 0, 0},
     {"GeneralChest", "GeneralChest", nullptr, 0, 0},

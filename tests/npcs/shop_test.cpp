@@ -362,6 +362,31 @@ TEST_F(ShopTest, TheEpiloguesArmorerComesAfterADeathAndGivesOneThing) {
     EXPECT_EQ(Gold(), 0);
 }
 
+TEST_F(ShopTest, TheEpiloguesGunlordIsIntroducedAndThenGivesOneThing) {
+    Begin(kEpilogue);
+    GameData::FindInstance()->heroStats[StatsNames::DeathsInEpilogue] = 1;
+    Gold() = 0;
+    Put<PackageShop>("EpilogueGunlordShop");
+    EXPECT_FALSE(Open<ShopUI>());
+    Press("Submit");
+    game.Seconds(0.5f);
+    ASSERT_TRUE(InteractableItemUI::Shown() && InteractableItemUI::Shown()->GetComponent<ShopUI>());
+    EXPECT_EQ(Hero()->playerWeaponController->GetFirearms().size(), 1u);
+    Press("Submit");
+    EXPECT_EQ(Hero()->playerWeaponController->GetFirearms().size(), 2u);
+    EXPECT_TRUE(!InteractableItemUI::Shown() && Hero()->isInControl);
+}
+
+TEST_F(ShopTest, OnlyAShopThatTakesGoldExplainsIt) {
+    Begin();
+    for (const bool isBlood : {true, false}) {
+        const Ref<PackageShop> shop = Put<PackageShop>("PackageShop", isBlood ? ChargeHealth : nullptr);
+        EXPECT_EQ(Open<ShopUI>()->tutorial->IsActive(), !isBlood);
+        Press("Cancel");
+        DestroyNow(Item(shop->Object()));
+    }
+}
+
 TEST_F(ShopTest, TheGunlordSellsThreeKindsOfGunAndAGrenade) {
     Begin();
     const Ref<PackageShop> shop = Put<PackageShop>("GunlordShop");

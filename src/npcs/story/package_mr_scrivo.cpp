@@ -38,7 +38,6 @@ public:
         if (!isGoingToBeDestroyed) ComboSystem::PauseCombos(true);
     }
 
-    std::string GetPopupText() override { return LocalizedText("NPC.Author.PopUpText"); }
     void ChooseUI() override { UseWindow("MrScrivoUI"); }
 
     void OpenPackage() override {

@@ -53,6 +53,9 @@ protected:
 };
 
 TEST_F(ItemsTest, TheCatalogueHasWhatBoxesAndShopsCountOn) {
+    constexpr Modifier kWithoutEffect[] = {Modifier::InkPickComboTime, Modifier::RandomWeapons,
+                                           Modifier::ReduceSpread,     Modifier::SafeWeapon,
+                                           Modifier::ReduceChapelCost, Modifier::IncreaseChapelChance};
     std::set<ItemGroup> groups;
     std::set<std::string> names;
     std::map<ItemRarity, std::set<ItemType>> atFirst;
@@ -63,6 +66,8 @@ TEST_F(ItemsTest, TheCatalogueHasWhatBoxesAndShopsCountOn) {
         EXPECT_LT(info.worldAssignment, 4) << item->name;
         EXPECT_NE(info.itemRarity, ItemRarity::Epic) << item->name << " would never be rolled";
         ASSERT_TRUE(GameData::GetBlueprint(info.itemGroup)) << item->name;
+        for (const ItemInfo::Property& property : info.properties)
+            EXPECT_FALSE(std::ranges::count(kWithoutEffect, property.modifier)) << item->name;
         groups.insert(info.itemGroup);
         if (GameData::GetBlueprint(info.itemGroup)->worldAssigment == 0 && info.worldAssignment == 0)
             atFirst[info.itemRarity].insert(info.itemType);
