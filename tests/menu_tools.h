@@ -1,9 +1,11 @@
 #pragma once
 #include "core/game_data.h"
 #include "engine/input/scripted_input.h"
+#include "engine/ui/toggle.h"
 #include "engine/ui/ui_rect.h"
 #include "game_bench.h"
 #include "ui/desk_panel.h"
+#include "ui/handbook/handbook_panel.h"
 #include "ui/main_menu.h"
 #include "ui/ui_root.h"
 
@@ -24,6 +26,11 @@ inline void OpenDesk(GameBench& game, Player player = AsReturningPlayer) {
 inline void OpenHandbook(GameBench& game) {
     UIRoot::Get()->DeskPanel()->GoToHandbook();
     game.Seconds(0.5f);
+}
+
+inline void OpenTab(GameBench& game, HandbookPanel::Page page) {
+    UIRoot::Get()->HandbookPanel()->tabs.at(Index(page))->SetOn(true);
+    game.Frames(2);
 }
 
 // 0 is the left button, 1 the right one.

@@ -126,3 +126,21 @@ void AssetBundleLoader::Destroyed() {
     if (instance == this) instance = nullptr;
 }
 COMPONENT(AssetBundleLoader)
+
+// Lets a screen of the menu show figures of all worlds while it is open. Only the atlases that it draws are read.
+class PicturesOfAllWorlds : public Component {
+public:
+    void Enabled() override {
+        const auto& bundles = AssetBundleLoader::instance->atlasBundles;
+        for (size_t i = 1; i < bundles.size(); i += 2) // between them stand the sketches
+            if (!bundles[i].isLoaded && Bundles::Open(Folder() + bundles[i].name)) borrowed_.push_back(bundles[i]);
+    }
+    void Disabled() override {
+        for (AssetBundleLoader::BundleInfo& bundle : borrowed_) bundle.Unload();
+        borrowed_.clear();
+    }
+
+private:
+    std::vector<AssetBundleLoader::BundleInfo> borrowed_;
+};
+COMPONENT(PicturesOfAllWorlds)

@@ -1,0 +1,271 @@
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "engine/data/files.h"
+#include "engine/data/texts.h"
+#include "engine/time.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "give_item.h"
+#include "menu_tools.h"
+#include "presentation/devices/android_game_center.h"
+#include "presentation/devices/device_popups.h"
+#include "progression/records/achievements_panel.h"
+#include "progression/records/stat_lines.h"
+#include "run_tools.h"
+#include "ui/items/item_icon.h"
+#include "ui/pause_menu_panel.h"
+#include "ui/ui_buttons.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+using Screen = MainMenu::Panel;
+using Board = LocalGamesService::Board;
+using Medal = GameData::AchievementName;
+
+// Follows names down from the screen that is open.
+Ref<SceneObject> Widget(std::initializer_list<const char*> way) {
+    Ref<SceneObject> found = Menu().currentPanelObject;
+    for (const char* name : way) found = found->FindChild(name, false);
+    return found;
+}
+std::string TextOf(std::initializer_list<const char*> way) {
+    return Widget(way)->GetComponent<Label>()->text;
+}
+
+struct RecordsTest : testing::Test {
+    void Tap(const char* action) {
+        game.Press(action);
+        game.Seconds(0.3f);
+    }
+    void OpenTitle() {
+        MenuTools::OpenDesk(game);
+        Tap("Cancel");
+        game.Seconds(0.7f);
+    }
+    static GameData::Achievement& Record(Medal name) { return GameData::FindInstance()->achievements[Index(name)]; }
+
+    GameBench game;
+};
+
+TEST_F(RecordsTest, TheStatsLeadBackToWhereTheyWereOpened) {
+    game.StartRun();
+    for (const std::string way : {"Cancel", "Hero Stats", "the prompt"}) {
+        Tap("Hero Stats");
+        ASSERT_EQ(Menu().currentPanel, Screen::Stats);
+        EXPECT_EQ(Time::Delta(), 0);
+        way == "the prompt" ? MenuTools::Click(game, *Menu().buttons->LeftButtons[0]) : Tap(way.c_str());
+        game.Frames(2);
+        EXPECT_EQ(Menu().currentPanel, Screen::None) << way;
+        EXPECT_GT(Time::Delta(), 0) << way;
+        EXPECT_FALSE(FindObject("PlayerPuppet"));
+    }
+    Tap("Pause");
+    UIRoot::Get()->PauseMenuPanel()->StatsButton();
+    Tap("Cancel");
+    EXPECT_EQ(Menu().currentPanel, Screen::Pause);
+    EXPECT_EQ(Time::Delta(), 0);
+}
+
+TEST_F(RecordsTest, TheStatsShowWhatTheHeroCarriesAndStackTheBackpack) {
+    game.StartRun();
+    for (const char* item : {"Apple", "Ankh", "Apple", "Apple", "Helmet_Knight_02"}) GiveItem(item);
+    Tap("Hero Stats");
+    for (const char* slot : {"FirstGun", "Melee", "Grenades", "Power"}) EXPECT_TRUE(Widget({slot, "Filled"})) << slot;
+    EXPECT_FALSE(Widget({"SecondGun", "Filled"}));
+    Tap("MenuBumpersBrowse");
+    EXPECT_TRUE(Widget({"Helmet", "Filled"}) && !Widget({"Shoes", "Filled"}));
+
+    Tap("MenuBumpersBrowse");
+    const auto icons = Widget({"Trinkets"})->GetComponentsInChildren<ItemIcon>();
+    ASSERT_EQ(icons.size(), 2u);
+    EXPECT_EQ(icons[0]->itemCount->text, "x3");
+    EXPECT_EQ(icons[1]->itemCount->text, "");
+    Tap("HorizontalMenu");
+    EXPECT_EQ(TextOf({"Trinket", "Title"}), "Ankh");
+
+    Tap("MenuBumpersBrowse");
+    EXPECT_TRUE(Widget({"ChallengesPage", "Empty"}));
+    GameData::FindInstance()->challenges[Index(GameData::ChallengeType::ShotgunKills)].isUnlocked = true;
+    for (int tab = 0; tab < 4; ++tab) {
+        Tap("MenuBumpersBrowse");
+        EXPECT_TRUE(EventSystem::Current()->Selected());
+    }
+    EXPECT_FALSE(Widget({"ChallengesPage", "Empty"}));
+    EXPECT_EQ(Widget({"List", "Grid"})->Children().size(), 2u); // the header and the row
+}
+
+TEST_F(RecordsTest, TheStatsRememberTheChosenHero) {
+    game.StartRun();
+    ScriptedPad pad;
+    game.Frames(2);
+    GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
+    game.Seconds(0.3f);
+    Tap("Hero Stats");
+    Tap("MenuAdditionalAction2");
+    Tap("Cancel");
+    Tap("Hero Stats");
+    EXPECT_EQ(TextOf({"PlayerNumber", "Words"}), "Player 2");
+    MenuTools::Click(game, *Menu().buttons->LeftButtons[1]);
+    EXPECT_EQ(TextOf({"PlayerNumber", "Words"}), "Player 1");
+}
+
+TEST(PlayTimeTest, HoursGoBeyondADay) {
+    EXPECT_EQ(PlayTimeText(59.9), "00:00:59");
+    EXPECT_EQ(PlayTimeText(25 * 3600 + 3 * 60 + 4), "25:03:04");
+    EXPECT_EQ(PlayTimeText(100 * 3600), "100:00:00");
+}
+
+TEST_F(RecordsTest, TheHandbookSumsAnEnemysKinAndHidesWhoWasNeverMet) {
+    MenuTools::OpenDesk(game);
+    HeroStats& stats = GameData::FindInstance()->heroStats;
+    stats.winCount[Index(DamageSource::Sundew02)] = 2;
+    stats.winCount[Index(DamageSource::Sundew04)] = 1;
+    stats.winCount[Index(DamageSource::Sundew05)] = 40;
+    stats.lossCount[Index(DamageSource::Sundew01)] = 5;
+    MenuTools::OpenHandbook(game);
+    MenuTools::OpenTab(game, HandbookPanel::Page::Stats);
+    Tap("MenuTriggersBrowse");
+    MenuTools::Click(game, *Widget({"Enemies", "Grid"})->Children().back());
+    EXPECT_EQ(TextOf({"Wins", "Value"}), "3");
+    EXPECT_EQ(TextOf({"Losses", "Value"}), "5");
+    const auto expectRoom = [] {
+        const Ref<SceneObject> grid = Widget({"OpenHandbook", "Grid"});
+        EXPECT_GE(grid->Children().back()->GetComponent<UiRect>()->Bounds().y + 1,
+                  grid->GetComponent<UiRect>()->Bounds().y);
+    };
+    expectRoom();
+    Tap("MenuTriggersBrowse");
+    EXPECT_FALSE(Widget({"Bosses", "Details"}));
+    expectRoom();
+}
+
+TEST_F(RecordsTest, EveryItemOfTheHandbookCanBeShownInEveryState) {
+    MenuTools::OpenDesk(game);
+    MenuTools::OpenHandbook(game);
+    using enum GameData::ItemDiscoverStatus;
+    for (const auto status : {neverSeen, itemDiscovered, blueprintDiscovered}) {
+        for (auto& group : GameData::FindInstance()->blueprintsStatusList) group.itemDiscoverdStatus = status;
+        MenuTools::OpenTab(game, HandbookPanel::Page::Items);
+        EXPECT_EQ(Widget({"Items", "Grid"})->Children().size(), 42u);
+        EXPECT_EQ(bool(Widget({"Items", "Facts"})), status == blueprintDiscovered); // the first is a gun
+        EXPECT_FALSE(Widget({"Items", "Former"}));
+        for (int page = 1;; ++page) {
+            ASSERT_TRUE(TextOf({"Items", "PageNumber"}).starts_with(std::to_string(page) + "/"));
+            for (const Ref<SceneObject>& button : Widget({"Items", "Grid"})->Children()) {
+                button->GetComponent<Button>()->Select();
+                EXPECT_EQ(TextOf({"ItemName"}).empty(), status == neverSeen);
+            }
+            if (!Widget({"Items", "Next"})) break;
+            MenuTools::Click(game, *Widget({"Items", "Next", "Button"}));
+        }
+        MenuTools::OpenTab(game, HandbookPanel::Page::Stats);
+    }
+}
+
+TEST_F(RecordsTest, AwardsAreAnnouncedInTurnAlsoInAPauseAndAreKept) {
+    game.StartRun();
+    RunTools::GoTo(game, RunTools::RoomsNextTo(*RunTools::TheWorld().currentLevel).at(0)); // stores the run
+    Tap("Pause");
+    const Ref<AchievementPopup> popup = UIRoot::Get()->achievementPopup;
+    popup->Add("NoSuchAchievement");
+    Record(Medal::AwesomeCombo).conditionMet = Record(Medal::Inker).conditionMet = true;
+    game.Seconds(5.8f);
+    EXPECT_EQ(popup->achievementDescription->text, "Reach a combo of 15.");
+    game.Seconds(1.5f);
+    EXPECT_EQ(popup->achievementName->text, Texts::Get("Achievement.Inker"));
+    EXPECT_EQ(popup->image->color.a, 1);
+    game.Seconds(5);
+    EXPECT_FALSE(popup->Object().IsActive());
+
+    UIRoot::Get()->PauseMenuPanel()->AchievementsButton();
+    game.Frames(2);
+    EXPECT_EQ(TextOf({"Count", "Text"}), "2/47");
+    Tap("HorizontalMenu");
+    EXPECT_EQ(TextOf({"Chosen", "Name"}), Texts::Get("Achievement.KillBossInShortTime"));
+    Tap("Cancel");
+    EXPECT_EQ(Menu().currentPanel, Screen::Pause);
+
+    GameData::FindInstance()->StoreKeepingRun();
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_TRUE(Record(Medal::Inker).awarded);
+    EXPECT_TRUE(AndroidGameCenter::androidGameCenter->service.IsUnlocked("Inker"));
+}
+
+TEST_F(RecordsTest, EveryAchievementHasItsPictureTextsAndId) {
+    game.Start("W01_PracticeRoom_Floors");
+    game.Frames(3);
+    for (const GameData::Achievement& record : GameData::FindInstance()->achievements) {
+        EXPECT_TRUE(record.icon && !record.nameForGooglePlayGames.empty()) << record.name;
+        EXPECT_TRUE(Texts::Has("Achievement." + record.name) && Texts::Has("Achievement." + record.name + "_Desc"))
+            << record.name;
+    }
+}
+
+TEST_F(RecordsTest, TheTitleLeadsToTheBoardsWhichTurnPagesToTheLastRowAndNoFarther) {
+    OpenTitle();
+    for (int score = 1; score <= 105; ++score) AndroidGameCenter::ReportScore(Board::HighestComboNew, score);
+    for (const int score : {30, 70, 50}) AndroidGameCenter::ReportScore(Board::TotalEnemiesKilled, score);
+    AndroidGameCenter::androidGameCenter->service.Report(Board::TotalEnemiesKilled, {"Bö\U00013000", 90});
+    Tap("HorizontalMenu");
+    EXPECT_EQ(EventSystem::Current()->Selected(), Widget({"Achievements"}));
+    Tap("VerticalMenu");
+    Tap("Submit");
+    ASSERT_EQ(Menu().currentPanel, Screen::Leaderboard);
+    EXPECT_EQ(TextOf({"Rows", "Name"}), "Bö?");
+    EXPECT_EQ(TextOf({"OwnRow", "Rank"}) + ": " + TextOf({"OwnRow", "Score"}), "2: 70");
+    EXPECT_EQ(Widget({"Rows"})->GetComponentsInChildren<Button>().size(), 2u);
+    EXPECT_FALSE(Widget({"FormerBoard"}) || Widget({"NextPage"}));
+
+    Tap("MenuTriggersBrowse");
+    EXPECT_TRUE(Widget({"Empty"}) && !Widget({"OwnRow"}));
+    MenuTools::Click(game, *Widget({"NextBoard"}));
+    for (const int page : {1, 2, 3, 4, 5, 6, 6}) {
+        Tap("MenuBumpersBrowse");
+        EXPECT_EQ(TextOf({"Rows", "Rank"}), std::to_string(page * 15 + 1));
+        EXPECT_EQ(TextOf({"Rows", "Score"}), std::to_string(105 - page * 15));
+    }
+    MenuTools::Click(game, *Widget({"FormerPage"}));
+    EXPECT_EQ(TextOf({"Rows", "Score"}), "30");
+    Tap("Cancel");
+    EXPECT_EQ(Menu().currentPanel, Screen::Main);
+}
+
+TEST_F(RecordsTest, ADamagedBoardFileIsSetAsideAndBegunAnew) {
+    const std::string path = LocalGamesService::Path();
+    for (const char* text : {"", "{\"boards\":[{\"sco", "[]", "{}", "{\"boards\":[1,2,3,4,5]}"}) {
+        WriteFile(path, text);
+        LocalGamesService service, restarted;
+        service.Load();
+        EXPECT_EQ(ReadFile(path + ".damaged"), text);
+        service.Report(Board::InkPerSessionNew, {"Player", 12});
+        service.Finish();
+        restarted.Load();
+        EXPECT_EQ(restarted.Scores(Board::InkPerSessionNew).size(), 1u) << text;
+    }
+}
+
+TEST_F(RecordsTest, AChangeOfUserEndsTheRunAndLeavesTheInterfaceWhole) {
+    game.StartRun();
+    std::vector<Ref<SceneObject>> parts = UIRoot::Get()->Object().Children();
+    std::erase_if(parts, [](const auto& part) { return !part->IsActive() || part->name == "AchievementNotice"; });
+    UIRoot::Get()->UIPlayerChanged()->Object().SetActive(true);
+    Tap("Cancel");
+    game.Seconds(1);
+    EXPECT_FALSE(UIRoot::Get()->UIPlayerChanged()->Object().IsActive());
+    EXPECT_NE(Menu().currentPanel, Screen::None);
+    for (const Ref<SceneObject>& part : parts) EXPECT_TRUE(part->IsActive()) << part->name;
+    EXPECT_TRUE(EventSystem::Current());
+}
+
+TEST_F(RecordsTest, AnInvitationPausesTheGameAndTakesTheMenusInput) {
+    game.StartRun();
+    UIInvitedUserDiffers::SetShouldShow();
+    game.Frames(3);
+    EXPECT_EQ(Time::Delta(), 0);
+    EXPECT_FALSE(EventSystem::Current());
+    UIRoot::Get()->UIInvitedUserDiffers()->Object().SetActive(false);
+    EXPECT_EQ(EventSystem::Current()->Selected(), Widget({"Continue"}));
+}
+}
