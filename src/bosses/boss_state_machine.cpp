@@ -3,6 +3,7 @@
 #include "combat/combo_system.h"
 #include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
 #include "common/backdrops.h"
 #include "common/current.h"
 #include "common/position_history.h"
@@ -47,6 +48,11 @@ float HeadTurn(float directionOfTarget) {
     if (directionOfTarget > -50 && directionOfTarget < 90) return 40;
     if (directionOfTarget < -125 || directionOfTarget > 90) return -35;
     return directionOfTarget + 90;
+}
+
+float HangingTurn(Vec2 wayToTarget) {
+    const float direction = wayToTarget.Angle();
+    return direction < 0 ? direction + 90 : 45 - direction;
 }
 
 void BossStateMachine::Start() {
@@ -257,6 +263,15 @@ Vec2 BossStateMachine::TargetCenter() const {
 
 Vec2 BossStateMachine::TargetPlace(float secondsAgo) const {
     return player->GetComponent<PositionHistory>()->GetPosition(secondsAgo);
+}
+
+void BossStateMachine::AimAtTarget(Firearm& gun) const {
+    gun.shootingDirection = TargetCenter() - Vec2(gun.firePoint->Position());
+}
+
+void BossStateMachine::ShootAtTarget(Firearm& gun) const {
+    AimAtTarget(gun);
+    gun.InitShoot();
 }
 
 void BossStateMachine::HeadRotation() {

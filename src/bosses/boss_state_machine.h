@@ -6,6 +6,7 @@
 
 class Animator;
 class DamageableObjectEnemy;
+class Firearm;
 class Package;
 class PlatformerCharacter2D;
 class PoolableObject;
@@ -73,6 +74,8 @@ public:
 
     Vec2 TargetCenter() const;
     Vec2 TargetPlace(float secondsAgo) const; // of its feet
+    void AimAtTarget(Firearm& gun) const;
+    void ShootAtTarget(Firearm& gun) const;
     void ChangeTargetPlayer();
     virtual void HeadRotation();
     virtual void HeadRotation(SceneObject& enemyHead, float rotationSpeed);
@@ -126,3 +129,5 @@ struct Anger {
 // Before the factors of book, build and challenge.
 Anger AngerOf(float lifeTime, float healthShare, float maxRageTimer, bool isExpoBuild);
 float HeadTurn(float directionOfTarget); // both in degrees
+// The degrees by which a gun that hangs down is turned. It points at a target only when that is below it.
+float HangingTurn(Vec2 wayToTarget);

@@ -26,6 +26,35 @@ float Sign(float value) {
 }
 }
 
+Volleys Volleys::Steady(Guns guns, int volleys, float interval, int speed) {
+    return {.firearms = std::move(guns),
+            .minNumBulletsInRow = volleys,
+            .timeBetweenShootsType = TimeBetweenShootsType::ConstantTime,
+            .constantTimeBetweenShootingRounds = interval,
+            .numberOfBulletsType = NumBullets::ConstantBulletNumber,
+            .minSpeed = speed};
+}
+
+Volleys Volleys::Fan(Guns guns, int bullets, int speed) {
+    return {.firearms = std::move(guns),
+            .minNumBulletsInRow = 1,
+            .numberOfBulletsType = NumBullets::ConstantBulletNumber,
+            .startNumberOfBullets = bullets,
+            .angleType = BulletsAngleType::GivenAngle,
+            .bulletsSpeedType = BulletsSpeedType::ConstantGivenValue,
+            .minSpeed = speed,
+            .maxSpeed = speed};
+}
+
+Volleys Volleys::Scattered(Guns guns) {
+    return {.firearms = std::move(guns),
+            .aimType = AimType::RandomDirection,
+            .minNumBulletsInRow = 1,
+            .numberOfBulletsType = NumBullets::ConstantBulletNumber,
+            .angleType = BulletsAngleType::GivenAngle,
+            .minSpeed = 2};
+}
+
 void BossStateMachine2::StateInactive::OnEnter(State* previousState) {
     shootingTimer = dynamic_cast<StateShooting2*>(previousState) ? Random(1, 4) : shootingTimer - 1;
 }
@@ -58,7 +87,7 @@ void Shooting::Aim(bool isFirstTime) const {
     for (const Ref<Firearm>& gun : firearms) {
         if (!gun) continue;
         const Vec2 muzzle = gun->firePoint->Position();
-        if (aimType == AimType::ToPlayer) gun->shootingDirection = machine.TargetCenter() - muzzle;
+        if (aimType == AimType::ToPlayer) machine.AimAtTarget(*gun);
         if (aimType == AimType::InFrontOfSelf)
             gun->shootingDirection = muzzle - secondFirePoints.at(living)->Position();
         if (aimType == AimType::RandomDirection && isFirstTime)
@@ -177,8 +206,7 @@ void BossStateMachine2::ObjectLimitedRotationToPlayer(SceneObject& objToRotate, 
 
 void BossStateMachine2::ObjectRotationToPlayer(SceneObject& objToRotate, float rotationSpeed,
                                                bool reflectedObject) const {
-    const float direction = (TargetCenter() - objToRotate.Position()).Angle();
-    const float turn = direction < 0 ? direction + 90 : 45 - direction;
+    const float turn = HangingTurn(TargetCenter() - objToRotate.Position());
     RotateFirearm(objToRotate, Rotation(reflectedObject ? -turn : turn), rotationSpeed);
 }
 

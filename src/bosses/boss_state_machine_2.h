@@ -1,8 +1,6 @@
 #pragma once
 #include "bosses/boss_state_machine.h"
 
-class Firearm;
-
 // An attack with guns, as data. A volley is one shot of one or several guns.
 struct Volleys {
     enum class AimType { ToPlayer, InFrontOfSelf, RandomDirection, CustomDirection };
@@ -44,6 +42,12 @@ struct Volleys {
 
     Ref<SoundEventEmitter> attackEvent, shotSoundEventEmitter; // as the attack begins, and for each gun that fires
     Ref<Animator> additionalShootAnimator;                     // gets the trigger Shoot with each volley
+
+    // Common attacks. Change the fields of the result for a variation.
+    using Guns = std::vector<Ref<Firearm>>;
+    static Volleys Steady(Guns guns, int volleys, float interval, int speed); // single bullets, faster when angry
+    static Volleys Fan(Guns guns, int bullets, int speed);                    // once, as wide as each gun's `angle`
+    static Volleys Scattered(Guns guns); // one slow shot from each gun, in any downward direction
 };
 
 // A boss whose attacks are mostly Volleys:

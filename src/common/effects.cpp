@@ -8,5 +8,7 @@ void Effects::Prepare(const Ref<SceneObject>& effect, int count) {
 
 Ref<SceneObject> Effects::Show(const Ref<SceneObject>& effect, Vec3 place, Rotation turn) {
     const Ref<ObjectPool> pool = ObjectPool::Get();
-    return pool && effect ? pool->GetFromPoolRepositioned(effect, place, turn) : nullptr;
+    const Ref<SceneObject> shown = pool && effect ? pool->GetFromPoolRepositioned(effect, place, turn) : nullptr;
+    if (shown) shown->SetLocalScale(effect->LocalScale()); // its last user may have scaled it, as an explosion does
+    return shown;
 }

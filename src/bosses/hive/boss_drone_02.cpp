@@ -1,4 +1,4 @@
-#include "bosses/hive/remembering_pause.h"
+#include "bosses/pauses.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "engine/animation/animator.h"

@@ -1,5 +1,5 @@
-#include "bosses/hive/remembering_pause.h"
 #include "bosses/move_to_point.h"
+#include "bosses/pauses.h"
 #include "combat/firearm.h"
 #include "engine/animation/animator.h"
 #include "world/world.h"

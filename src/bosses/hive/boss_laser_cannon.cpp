@@ -1,5 +1,5 @@
 #include "bosses/hive/boss_beam.h"
-#include "bosses/hive/remembering_pause.h"
+#include "bosses/pauses.h"
 #include "combat/damageable_object_enemy.h"
 #include "enemies/enemy_time.h"
 #include "engine/animation/animator.h"

@@ -1,5 +1,5 @@
-#include "bosses/hive/remembering_pause.h"
 #include "bosses/paired_boss.h"
+#include "bosses/pauses.h"
 #include "combat/firearm.h"
 #include "engine/animation/animator.h"
 

@@ -1,5 +1,5 @@
 #include "bosses/hive/boss_beam.h"
-#include "bosses/hive/remembering_pause.h"
+#include "bosses/pauses.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/physics.h"

@@ -174,7 +174,7 @@ private:
         void SetSolid(bool isSolid) const { machine.GetComponent<Collider>()->SetEnabled(isSolid); }
     };
 
-    struct StateInactive : MiniBoss::CountingPause<BossShamanGreenStateMachine, StateShooting, StateTeleporting> {
+    struct StateInactive : CountingPause<BossShamanGreenStateMachine, StateShooting, StateTeleporting> {
         using CountingPause::CountingPause;
         float waitTime = 0; // seconds more than usual
         bool followsShield = false;

@@ -187,7 +187,7 @@ private:
         }
     };
 
-    struct StateInactive : MiniBoss::CountingPause<BossSpider02StateMachine, StateDashing, StateShooting> {
+    struct StateInactive : CountingPause<BossSpider02StateMachine, StateDashing, StateShooting> {
         using CountingPause::CountingPause;
         void OnEnter(State* previousState) override {
             CountingPause::OnEnter(previousState);
@@ -284,7 +284,7 @@ private:
         }
     };
 
-    struct StateInactive : MiniBoss::CountingPause<BossSpider03StateMachine, StateShooting, StateShooting2> {
+    struct StateInactive : CountingPause<BossSpider03StateMachine, StateShooting, StateShooting2> {
         using CountingPause::CountingPause;
         void Update() override {
             if (machine.rotatedToNewTarget) AttackAfter((isFirst ? kInitialDelay : 0) + 0.1f + 0.3f * machine.Calm());

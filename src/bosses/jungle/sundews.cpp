@@ -145,7 +145,7 @@ private:
         void Update() override { Sow("Attack_01", MiniBoss::kFirstShot); }
     };
 
-    struct StateInactive : MiniBoss::CountingPause<BossSundew01StateMachine, StateShooting, StateShooting2> {
+    struct StateInactive : CountingPause<BossSundew01StateMachine, StateShooting, StateShooting2> {
         using CountingPause::CountingPause;
         void Update() override { AttackAfter(machine.Pause()); }
     };
@@ -190,7 +190,7 @@ private:
         void Update() override { Sow("Attack_02", kRestAfterSeed); }
     };
 
-    struct StateInactive : MiniBoss::CountingPause<BossSundew02StateMachine, StateShooting, StateShooting2> {
+    struct StateInactive : CountingPause<BossSundew02StateMachine, StateShooting, StateShooting2> {
         using CountingPause::CountingPause;
         void Update() override { AttackAfter((isFirst ? kInitialDelay : 0) + machine.Pause()); }
     };
