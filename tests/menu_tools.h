@@ -34,11 +34,14 @@ inline void OpenTab(GameBench& game, HandbookPanel::Page page) {
 }
 
 // 0 is the left button, 1 the right one.
-inline void Click(GameBench& game, const SceneObject& widget, int button = 0) {
-    Hands::MoveMouse(widget.Position());
+inline void Click(GameBench& game, Vec2 place, int button = 0) {
+    Hands::MoveMouse(place);
     for (const bool isDown : {false, true, false}) {
         Hands::SetMouse(button, isDown);
         game.Frames(2);
     }
+}
+inline void Click(GameBench& game, const SceneObject& widget, int button = 0) {
+    Click(game, Vec2(widget.Position()), button);
 }
 }

@@ -19,6 +19,7 @@
 #include "ui/actionable_ui.h"
 #include "ui/page_stats_box.h"
 #include "ui/pause_menu_panel.h"
+#include "ui/popups/ui_event.h"
 #include "ui/ui_root.h"
 
 MESSAGE(InteractableItemUsedMessage, 46)
@@ -167,6 +168,10 @@ void PageStatsBoxMessage::Process() {
 
 void HeroStatsChallengeMessage::Send(bool wasMet, const GameData::Challenge& challenge) {
     SendValues(wasMet, GameplayTools::GetChallengeType(&challenge));
+}
+
+void EventUISubmitMessage::Process() {
+    UIRoot::Get()->guiEvent->GetComponent<UIEvent>()->OnClickSubmit();
 }
 
 // Only the host chooses how a run goes on.

@@ -67,8 +67,9 @@ struct UIActionMessage : Message<UIActionMessage> {
     static void Send(int action) { SendValues(action); }
     void Process() override;
 };
-// TODO: closes the notice of a room's event, once that notice exists.
-struct EventUISubmitMessage : Message<EventUISubmitMessage> {};
+struct EventUISubmitMessage : Message<EventUISubmitMessage> {
+    void Process() override;
+};
 struct PageStatsBoxMessage : Message<PageStatsBoxMessage> {
     std::string value1, value2, value3, value4;
     Vec3 color1, color2, color3, color4; // red, green, blue

@@ -22,7 +22,6 @@
 #include "hero/platformer_character_2d.h"
 #include "presentation/camera/gui_camera.h"
 #include "progression/tutorial_ui.h"
-#include "ui/desk_neighbours.h"
 #include "ui/desk_panel.h"
 #include "ui/figure_image.h"
 #include "ui/gameplay_tools.h"
@@ -346,4 +345,6 @@ void GameOverPanel::QuitToMenuAction() {
     Menu().GoToMainMenu(true);
     Object().SetActive(false);
     Scenes::Load("MainMenu");
+    if (isEndGamePanel && GameData::FindInstance()->gameMode <= RunMode::Harder)
+        UIRoot::Get()->FindPanel("ThankYouForPlayingPanel")->Object().SetActive(true);
 }

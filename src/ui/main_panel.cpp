@@ -119,7 +119,9 @@ void MainPanel::PlayButton() {
 }
 
 void MainPanel::StartRun() {
-    Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(Panel::Desk, Panel::Main, Object()));
+    const GameData& data = *GameData::FindInstance();
+    const bool isNew = !data.difficultyPanelShown && (data.heroStats.GetDeaths() < 1 || data.totalGameTime < 1);
+    Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(isNew ? Panel::Intro : Panel::Desk, Panel::Main, Object()));
 }
 
 void MainPanel::ContinueButton() {

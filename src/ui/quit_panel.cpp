@@ -83,9 +83,9 @@ void LoseProgressPanel::YesButton() {
     GameData::CleanJsons();
     using Mode = GameMaster::MultiplayerMode;
     const Mode mode = GameMaster::gm->multiplayerMode;
-    if (Menu().formerPanel == Panel::Main && mode == Mode::Singleplayer)
+    if (mode == Mode::Singleplayer)
         UIRoot::Get()->MainPanel()->PlayButton();
-    else if (Menu().formerPanel == Panel::Main)
+    else
         Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(
             mode == Mode::LocalCoop ? Panel::AddPlayer : Panel::LobbiesList, Panel::Main, Object()));
     Object().SetActive(false);

@@ -12,8 +12,8 @@
 #include "engine/ui/selectable.h"
 #include "presentation/devices/device_popups.h"
 #include "progression/records/achievements_panel.h"
+#include "ui/popups/ui_error_popup.h"
 #include "ui/selection_helpers.h"
-#include "ui/ui_error_popup.h"
 #include "ui/ui_object_scaler.h"
 
 COMPONENT(UIRoot, Order{order::kManager})

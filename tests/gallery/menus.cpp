@@ -1,72 +1,80 @@
 #include "engine/data/texts.h"
+#include "engine/render/renderer.h"
 #include "gallery.h"
-#include "hero/bonuses.h"
-#include "menu_tools.h"
+#include "menu_screens.h"
 #include "run_tools.h"
+#include "ui/popups/ui_error_popup.h"
+#include "ui/popups/ui_killed_bosses_comic_unlocked.h"
 
-// The skill tree of a new hero and of an old one, and the hard mode's choice.
-GALLERY(skills) {
+// Every menu screen with all its pages, on four shapes of screen: the first and the last in English, the others in
+// German. A word picks screens by their names.
+GALLERY(menus) {
+    constexpr std::pair<int, int> kShapes[] = {{1280, 720}, {1024, 768}, {1680, 720}, {844, 390}};
     GameBench game;
-    Sheet sheet("skills");
-    MenuTools::OpenDesk(game);
+    Sheet sheet("menus");
+    std::optional<MainMenu::Panel> place;
+    for (const MenuScreens::Screen& screen : MenuScreens::kAll) {
+        if (!IsWanted(screen.name)) continue;
+        if (place && place != screen.from) game.Restart();
+        if (std::exchange(place, screen.from) != screen.from) MenuScreens::GoTo(game, screen.from);
+        for (size_t i = 0; i < std::size(kShapes); ++i) {
+            Renderer::SetScreen(kShapes[i].first, kShapes[i].second, false);
+            Texts::SetLanguage(i == 1 || i == 2 ? "de" : "en");
+            screen.open ? screen.open() : MenuScreens::ButtonTo(screen)->Click();
+            game.Seconds(2);
+            const size_t pages = std::max<size_t>(1, MenuScreens::TabsOf(*MenuScreens::Shown(screen)).size());
+            for (size_t page = 0; page < pages; ++page) {
+                sheet.Add(ShootScreen(300.f / float(kShapes[i].second)));
+                game.Press("MenuBumpersBrowse");
+                game.Seconds(0.5f);
+            }
+            game.Press("Cancel");
+            game.Seconds(1);
+        }
+    }
+}
+
+// What comes up unasked: notices, tips, the attract mode, thanks, and the rhythm mode's grid.
+GALLERY(popups) {
+    GameBench game;
+    Sheet sheet("popups");
+    const auto show = [&](SceneObject& screen, float seconds = 1.2f) {
+        screen.SetActive(true);
+        game.Seconds(seconds);
+        sheet.Add(ShootScreen());
+        screen.SetActive(false);
+    };
+    MenuScreens::GoTo(game, MainMenu::Panel::Main);
+    UIRoot& screens = *UIRoot::Get();
     GameData& data = *GameData::FindInstance();
-    for (const int level : {2, 20}) {
-        data.playerHeroLevel() = level;
-        data.actualSkillPointCounter() = 2;
-        if (level > 2)
-            for (size_t i = 0; i < data.playerParameters().size(); ++i)
-                data.playerParameters()[i].value = std::min(int(i + 1) % 4, data.playerParameters()[i].maxValue);
-        MenuTools::OpenHandbook(game);
-        game.Seconds(1.5f);
-        sheet.Add(ShootScreen(1));
-        game.Press("Cancel");
-        game.Seconds(0.6f);
-    }
-    data.gameMode = GameData::GameMode::Hard;
-    game.StartRun();
-    data.ink() = 600;
-    RunTools::LeavePage(game);
-    game.Seconds(4);
-    game.Press("Submit");
-    game.Seconds(0.5f);
-    sheet.Add(ShootScreen(1));
-}
-
-// The questions of a first start, the list of modes, and the easy mode's sliders.
-GALLERY(modes) {
-    GameBench game;
-    Sheet sheet("modes");
-    MenuTools::OpenDesk(game, MenuTools::AsNewPlayer);
-    GameData::FindInstance()->lastStoryVariantIdx = GameData::StoryVariant::W02FirstPageIntroStory;
-    for (const char* action : {"Submit", "Submit", "MenuAdditionalAction2", "Cancel"}) {
-        sheet.Add(ShootScreen());
-        game.Press(action);
-        game.Seconds(0.5f);
-    }
-    game.StartRun();
-    game.Press("Pause");
-    game.Seconds(0.5f);
-    Menu().GoToPanel(MainMenu::Panel::EasyModeAdjustement, MainMenu::Panel::Pause, Menu().currentPanelObject);
-    game.Seconds(0.5f);
+    data.gameMode = GameData::GameMode::RhythmBased;
+    game.Frames(2);
     sheet.Add(ShootScreen());
-}
+    data.gameMode = GameData::GameMode::Normal;
+    show(*Menu().attractMode);
+    screens.UIErrorPopup()->Enable(UIErrorPopup::ErrorType::SaveFail);
+    show(screens.UIErrorPopup()->Object());
+    show(screens.FindPanel("ThankYouForPlayingPanel")->Object());
 
-// The pages of the options, the list of controls and the touch layout, in German, whose words are the longer ones.
-GALLERY(options) {
-    GameBench game;
-    Sheet sheet("options");
-    MenuTools::OpenDesk(game);
-    Texts::SetLanguage("de");
-    Menu().GoToPanel(MainMenu::Panel::Options, MainMenu::Panel::Main, Menu().currentPanelObject);
-    for (int page = 0; page < 6; ++page) {
-        game.Seconds(0.3f);
-        sheet.Add(ShootScreen());
-        game.Press("MenuBumpersBrowse");
-    }
-    for (const MainMenu::Panel panel : {MainMenu::Panel::Controls, MainMenu::Panel::ControlCustomization}) {
-        Menu().GoToPanel(panel, MainMenu::Panel::Options, Menu().currentPanelObject);
-        game.Seconds(0.3f);
-        sheet.Add(ShootScreen());
-    }
-    Texts::SetLanguage("en");
+    Menu().GoToMainMenu(true);
+    data.WasModeShownFlag = ~0;
+    data.lastStoryVariantIdx = GameData::StoryVariant::W02FirstPageIntroStory;
+    screens.MainPanel()->PlayButton();
+    game.Seconds(1);
+    screens.DeskPanel()->OpenCurrentlySelectedComic();
+    game.Seconds(1);
+    sheet.Add(ShootScreen());
+    RunTools::PressOnToNextPage(game);
+    game.Seconds(2);
+    RunTools::LeavePage(game);
+    game.Seconds(3);
+    sheet.Add(ShootScreen());
+    RunTools::PressOnToNextPage(game);
+    data.gameMode = GameData::GameMode::RhythmBased;
+    game.Seconds(2);
+    sheet.Add(ShootScreen());
+    show(*screens.guiEvent);
+    for (const DamageSource boss : {DamageSource::W01BossMain01, DamageSource::W01BossMain03})
+        data.heroStats.winCount.at(Index(boss)) = 1;
+    show(screens.uiComicUnlocked->Object());
 }

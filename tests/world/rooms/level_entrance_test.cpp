@@ -169,6 +169,9 @@ TEST_F(EntranceTest, TheSecretLetsInAHeroWithAComboOnce) {
     use(0); // it has stayed open
     ASSERT_EQ(world->currentLevel, world->secretLevel);
     EXPECT_FALSE(GameOptions::FindInstance()->blockInput);
+    EXPECT_TRUE(UIRoot::Get()->guiEvent->IsActive());
+    game.Press("Submit");
+    game.Frames(2);
 
     hero->ReturnFromSketchbook(1, false);
     ASSERT_TRUE(game.Until([&] { return world->currentLevel == *found; }));

@@ -1,6 +1,7 @@
 #include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
+#include "core/game_master.h"
 #include "devtools/self_play/errand.h"
 #include "enemies/dependent_on_objects_enemy_shield.h"
 #include "enemies/invisible_object.h"
@@ -8,6 +9,7 @@
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/sound/rhythm_based_time.h"
 #include "world/level.h"
 
 namespace {
@@ -122,6 +124,8 @@ class Fight : public Errand {
         bot.controls.AimAt(eye, eye + way);
         if (distance > (target_->isBoss ? kShootsBossFrom : kShootsFrom) || (wall && wall.distance < distance - 1))
             return;
+        if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased)
+            return bot.controls.Hold("Fire1", GameMaster::gm->rhythmBasedTime->beatProximity > 0.5f);
         bot.controls.Hold("Fire1");
         bot.controls.Tap("Fire1", 0.3f, 0); // some guns want a press for each shot
         if (bot.pilot.IsLeaping()) return;  // a blow or a power would spoil the leap

@@ -1,0 +1,79 @@
+#include "ui/popups/popup.h"
+
+#include "common/button_glyphs.h"
+#include "core/common_elements_loader.h"
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "core/session_data.h"
+#include "engine/time.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/localized_text_label.h"
+#include "ui/ui_buttons.h"
+
+COMPONENT(Popup)
+
+namespace {
+void ShowAnswer(const Button& button, std::string_view key, const char* action) {
+    button.Object().SetActive(!key.empty());
+    if (key.empty()) return;
+    std::string& text = button.GetComponentInChildren<RichText>(true)->text;
+    text = LocalizedText(key);
+    const InputKind device = UIButtons::DeviceInUse();
+    if (device == InputKind::Touch) return;
+    const ControllerType glyphs = device == InputKind::Pad ? ControllerType::Joystick : ControllerType::Keyboard;
+    text = ButtonGlyph(action, Input::Player(0), glyphs) + " " + text;
+}
+
+void BlockScreensBehind(bool isBlocked) {
+    if (const Ref<GameOptions> options = GameOptions::FindInstance()) options->blockInput = isBlocked;
+    if (GameMaster::gm && GameMaster::gm->inputEventSystem)
+        GameMaster::gm->inputEventSystem->GetComponent<EventSystem>()->sendsNavigation = !isBlocked;
+}
+}
+
+void Popup::ShowAnswers(std::string_view acceptKey, std::string_view cancelKey) const {
+    ShowAnswer(*acceptButton, acceptKey, "Submit");
+    ShowAnswer(*cancelButton, cancelKey, "Cancel");
+}
+
+void Popup::HoldInput() {
+    holdsInput_ = true;
+    openedIn_ = Time::Frame();
+    BlockScreensBehind(true);
+}
+
+void Popup::PauseRun() {
+    if (CommonElementsLoader::isMainMenu || Time::Scale() == 0) return;
+    GameMaster::gm->Pause(Object());
+    isPaused_ = true;
+}
+
+// The answer is read after the screens behind have had their turn, so that none of them sees the closing press.
+void Popup::LateUpdate() {
+    if (!holdsInput_) return;
+    BlockScreensBehind(true); // a fade that ends meanwhile lifts the block
+    if (Time::Frame() == openedIn_) return;
+    if (GameMaster::GetButtonDown("Submit") && acceptButton->Object().IsActive())
+        acceptButton->Click();
+    else if (GameMaster::GetButtonDown("Cancel") || Input::WasPressed(Key::Escape))
+        Cancel();
+}
+
+void Popup::Cancel() {
+    if (cancelButton->Object().IsActive()) cancelButton->Click();
+}
+
+void Popup::close() {
+    if (std::exchange(isPaused_, false)) {
+        GameMaster::gm->UnPause();
+        SessionData::FindInstance()->player->blockJumpInput = true;
+    }
+    Object().SetActive(false);
+}
+
+void Popup::Disabled() {
+    if (std::exchange(holdsInput_, false)) BlockScreensBehind(false);
+}

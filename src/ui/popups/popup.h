@@ -1,0 +1,31 @@
+#pragma once
+#include "engine/objects/component.h"
+
+class Button;
+class Label;
+
+// A message in front of every screen, with up to two answers. While it holds the input, Submit and Cancel press these
+// and reach nothing behind it.
+class Popup : public Component {
+public:
+    Ref<Label> message;
+    Ref<Button> acceptButton, cancelButton;
+    FIELDS(message, acceptButton, cancelButton)
+
+    virtual void close();
+    OPERATIONS(close)
+
+    void LateUpdate() override;
+    void Disabled() override;
+
+protected:
+    // An empty key hides that answer.
+    void ShowAnswers(std::string_view acceptKey, std::string_view cancelKey) const;
+    void HoldInput();
+    void PauseRun(); // until it is closed; a game that stands already is left as it is
+    virtual void Cancel();
+
+private:
+    bool holdsInput_ = false, isPaused_ = false;
+    int openedIn_ = 0; // frame
+};

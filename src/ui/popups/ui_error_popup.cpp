@@ -1,0 +1,45 @@
+#include "ui/popups/ui_error_popup.h"
+
+#include "core/game_data.h"
+#include "core/storage_module.h"
+#include "engine/engine.h"
+#include "engine/ui/text.h"
+#include "ui/localized_text_label.h"
+#include "ui/ui_root.h"
+
+COMPONENT(UIErrorPopup)
+
+namespace {
+struct ErrorKeys {
+    const char *body, *accept, *decline;
+};
+constexpr ErrorKeys kKeysByError[] = {{"UI.ErrorSaveFail", "UI.Retry", "ControlMapper.Cancel"},
+                                      {"UI.ErrorLoadFail", "MainMenu.MainPanel.Continue", "ControlMapper.Cancel"},
+                                      {"UI.ErrorLoadFailRetry", "UI.Retry", "UI.ErrorLoadFailCreateNew"}};
+}
+
+void UIErrorPopup::Enable(ErrorType type) {
+    errorType = type;
+    UIRoot::Get()->shouldShowErrorPopup = true;
+}
+
+void UIErrorPopup::SetActiveTrue() {
+    Object().SetActive(true);
+    const ErrorKeys& keys = kKeysByError[Index(errorType)];
+    message->text = LocalizedText(keys.body);
+    ShowAnswers(keys.accept, keys.decline);
+    HoldInput();
+    PauseRun();
+}
+
+void UIErrorPopup::Accept() {
+    close();
+    StorageModule::Tell(""); // so that a second failure is news again
+    if (errorType == ErrorType::SaveFail) GameData::FindInstance()->StoreKeepingRun();
+    if (errorType == ErrorType::LoadFailWithRetry) GameData::FindInstance()->LoadFromStorageModule();
+}
+
+void UIErrorPopup::Decline() {
+    close();
+    if (errorType == ErrorType::LoadFail) Engine::Quit();
+}

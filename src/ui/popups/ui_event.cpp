@@ -1,0 +1,45 @@
+#include "ui/popups/ui_event.h"
+
+#include "coop/item_messages.h"
+#include "core/game_master.h"
+#include "core/session_data.h"
+#include "engine/scenes/scene.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "hazards/sketch_level_trap.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/cutscene_tools.h"
+#include "ui/gameplay_tools.h"
+#include "ui/localized_text_label.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+
+COMPONENT(UIEvent)
+
+void UIEvent::Enabled() {
+    GameplayTools::InGameUI(false);
+    GameMaster::gm->Pause(UIRoot::Get()->Object());
+    const bool hasEnemies = bool(FindFirstIn<SketchLevelTrap>(Scenes::Active()));
+    const auto& pictures = hasEnemies ? withEnemiesSecretSprites : withoutEnemiesSecretSprites;
+    image->sprite = pictures.at(size_t(World::FindInstance()->worldIndex));
+    const std::string key = hasEnemies ? "UIEvent.Header.Enemies" : "UIEvent.Header.Traps";
+    headerText->text = LocalizedText(key);
+    taskBottomText->text = LocalizedText(key + ".Task");
+    Cutscene::OfferToContinue(*this, [this] { OnClickSubmit(); });
+    submitted = false;
+}
+
+void UIEvent::Update() {
+    if (GameMaster::GetButtonDown("Submit")) OnClickSubmit();
+}
+
+void UIEvent::OnClickSubmit() {
+    if (std::exchange(submitted, true)) return;
+    GameplayTools::InGameUI(true);
+    GameMaster::gm->UnPause();
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        hero->blockJumpInput = true; // the press that goes on is no jump
+    Object().SetActive(false);
+    Cutscene::HidePrompts();
+    EventUISubmitMessage::Send();
+}

@@ -1,0 +1,89 @@
+#include "ui/popups/ui_killed_bosses_comic_unlocked.h"
+
+#include "common/current.h"
+#include "core/common_elements_loader.h"
+#include "core/game_master.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/time.h"
+#include "engine/ui/text.h"
+#include "ui/cutscene_tools.h"
+#include "ui/desk_panel.h"
+#include "ui/figure_image.h"
+#include "ui/gameplay_tools.h"
+#include "ui/in_game_ui.h"
+#include "ui/localized_text_label.h"
+#include "ui/main_menu.h"
+#include "ui/portrait.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+
+COMPONENT(UIKilledBossesComicUnlocked)
+
+namespace {
+constexpr float kShownAtLeast = 1.25f; // seconds: the press that took the boss's reward must not close it
+
+bool IsAboveDesk() {
+    return UIRoot::Get()->DeskPanel()->Object().IsActive();
+}
+}
+
+void UIKilledBossesComicUnlocked::Enabled() {
+    Cutscene::HidePrompts();
+    if (IsAboveDesk()) {
+        Menu().ShowHowToGoBack(*this, [this] { OnSubmit(); });
+    } else {
+        GameplayTools::InGameUI(false);
+        Cutscene::OfferToContinue(*this, [this] { OnSubmit(); });
+    }
+    timeActive = 0;
+    for (int slot = 0; slot < ssize(bossImagesList); ++slot) ShowBoss(slot);
+    infoText->localizedKey = InfoKey();
+    infoText->UpdateText();
+}
+
+void UIKilledBossesComicUnlocked::ShowBoss(int slot) const {
+    const DamageSource boss = DamageInfo::GetMainBossDamageSource(world + 1, slot + 1);
+    const std::vector<int>& wins = GameData::FindInstance()->heroStats.winCount;
+    const Ref<SceneObject> portrait = Portrait::Find(boss, world);
+    const bool isBeaten = portrait && Index(boss) < wins.size() && wins[Index(boss)] > 0;
+    const SceneObject& panel = *bossImagesList[size_t(slot)];
+    panel.FindChild("Locked")->SetActive(!isBeaten);
+    panel.FindChild("Boss")->SetActive(isBeaten);
+    panel.FindChild("Name")->SetActive(isBeaten);
+    if (!isBeaten) return;
+    panel.FindChild("Boss")->GetComponent<FigureImage>()->figures = {portrait};
+    panel.FindChild("Name")->GetComponentInChildren<Text>()->text = Portrait::NameOf(*portrait);
+    if (killedBoss == world * ssize(bossImagesList) + slot) panel.GetComponent<Animator>()->SetTrigger("Show");
+}
+
+const char* UIKilledBossesComicUnlocked::InfoKey() const {
+    if (!CommonElementsLoader::isMainMenu) return "ComicUnlocked.Info";
+    const GameData& data = *GameData::FindInstance();
+    return data.IsSingleComicMode() && data.CanStartFromComicBook(world + 1) ? "ComicUnlocked.CrossoverInfo"
+                                                                             : "ComicUnlocked.InfoPrevious";
+}
+
+void UIKilledBossesComicUnlocked::Update() {
+    timeActive += Time::UnscaledDelta();
+    if (MainMenu::WasCancelPressed() || GameMaster::GetButtonDown("Submit") || DeveloperTools::automateLoading)
+        OnSubmit();
+}
+
+void UIKilledBossesComicUnlocked::OnSubmit() {
+    if (IsAboveDesk()) {
+        DeskPanel& desk = *UIRoot::Get()->DeskPanel();
+        desk.SetComicToFirst();
+        desk.ShowChosenMode();
+    } else {
+        if (timeActive <= kShownAtLeast) return;
+        Cutscene::HidePrompts();
+        Hud()->endWorldCutscene->SetActive(true);
+        GameMaster::gm->Pause(UIRoot::Get()->Object());
+    }
+    Object().SetActive(false);
+}
+
+void UIKilledBossesComicUnlocked::GoBackToEpilogue() {
+    GameplayTools::RestartGameCutScene(kEpilogue, false);
+}

@@ -1,0 +1,45 @@
+#include "common/texts.h"
+#include "core/game_data.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "ui/localized_text_label.h"
+#include "world/world.h"
+
+namespace {
+constexpr int kTipOrder[] = {10, 12, 11, 4, 9, 7, 1, 16, 2, 3, 5, 13, 14, 8, 17, 15, 6};
+
+// By book: the story is told up to here when the player sees the book end for the first time.
+constexpr int kStoryAtFirstEnd[] = {2, 4, 7};
+}
+
+// A numbered tip on a screen that loads. It leaves a page alone whose story the player has not read yet.
+class UILoadingTipPanel : public Component {
+public:
+    Ref<SceneObject> graphicsRoot;
+    Ref<Text> textTip, tipNumberText;
+    std::vector<Asset<Sprite>> tipSprites; // by the tip's number, from 1
+    Ref<Image> tipImage;
+    bool playGamePanel = false, nextPage = false; // the screen that it lies on; with neither, the end of a book
+    FIELDS(graphicsRoot, textTip, tipNumberText, tipSprites, tipImage, playGamePanel, nextPage)
+
+    void Enabled() override {
+        GameData& data = *GameData::FindInstance();
+        graphicsRoot->SetActive(IsWelcome(data));
+        if (!graphicsRoot->IsActiveSelf()) return;
+        data.lastSeenTipIndex = (data.lastSeenTipIndex % int(std::size(kTipOrder)) + 1) % int(std::size(kTipOrder));
+        const int tip = kTipOrder[data.lastSeenTipIndex];
+        textTip->text = LocalizedText(Join("MainMenu.Desk.Tip", tip));
+        tipNumberText->text = Join(LocalizedText("MainMenu.Desk.TipTitle"), " #", tip);
+        tipImage->sprite = tipSprites.at(std::min(tipSprites.size(), size_t(tip)) - 1);
+    }
+
+private:
+    bool IsWelcome(const GameData& data) const {
+        const World& world = *World::FindInstance();
+        if (data.gameMode == GameData::GameMode::Hard || world.isTutorial) return false;
+        const int story = int(data.lastStoryVariantIdx);
+        if (playGamePanel) return story >= 0;
+        return nextPage || (world.worldIndex < kEpilogue && story > kStoryAtFirstEnd[world.worldIndex]);
+    }
+};
+COMPONENT(UILoadingTipPanel)

@@ -1,0 +1,52 @@
+#include "core/game_master.h"
+#include "core/game_options.h"
+#include "core/session_data.h"
+#include "engine/animation/animator.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/cutscene_tools.h"
+#include "ui/main_menu.h"
+#include "ui/puppet_view.h"
+
+// The page that a new player reads on the way from the title to the desk.
+class IntroPanel : public Component, public MenuScreen {
+public:
+    Ref<Animator> animator;
+    FIELDS(animator)
+    NEEDS("animator states: Start End", "animator parameters: Skip", "children: PlayerRender")
+
+    void Continue() {
+        if (animator->IsIn("Start"))
+            animator->CrossFade("End", 0);
+        else
+            animator->SetTrigger("Skip");
+    }
+    OPERATIONS(Continue)
+
+    void Opened() override {
+        constexpr float kPuppetScale = 0.85f;
+        animator->ResetTrigger("Skip");
+        Cutscene::OfferToContinue(*this, [this] { Continue(); });
+        Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
+        PlatformerCharacter2D& hero = *SessionData::FindInstance()->player;
+        hero.Object().SetActive(true);
+        PuppetView::DestroyAll(puppets_);
+        puppets_ = {hero.CreatePuppet()};
+        StartRoutine(hero.MotionlessPuppet(puppets_[0], false, kPuppetScale));
+        PuppetView::Show(Object(), puppets_);
+    }
+
+    void Update() override {
+        if (GameOptions::FindInstance()->blockInput) return;
+        if (MainMenu::WasCancelPressed()) return Menu().Back(Object());
+        if (GameMaster::GetButtonDown("Submit")) Continue();
+        if (animator->HasPassed("End")) // the desk then asks a new player's questions
+            Menu().StartRoutine(
+                Menu().GuiFadeGotoPanelAnimation(MainMenu::Panel::Desk, MainMenu::Panel::Main, Object()));
+    }
+
+    void Disabled() override { PuppetView::DestroyAll(puppets_); }
+
+private:
+    std::vector<Ref<SceneObject>> puppets_;
+};
+COMPONENT(IntroPanel)
