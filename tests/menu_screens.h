@@ -2,7 +2,6 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/toggle.h"
 #include "menu_tools.h"
-#include "ui/handbook/handbook_panel.h"
 
 // Every screen of the menus, with the way to it. MenuWalkTest walks them all by every device, and the gallery's sheet
 // "menus" shows them. A new screen is one more row.
@@ -38,7 +37,7 @@ inline const Screen kAll[] = {
          UIRoot::Get()->DeskPanel()->SwapComic();
          UIRoot::Get()->DeskPanel()->StartGameButton();
      }},
-    {Panel::Desk, "Handbook", "", [] { UIRoot::Get()->DeskPanel()->GoToHandbook(); }},
+    {Panel::Desk, "OpenHandbook", "", [] { UIRoot::Get()->DeskPanel()->GoToHandbook(); }},
     {Panel::Pause, "Options", "Options"},
     {Panel::Pause, "Controls", "Controls"},
     {Panel::Pause, "AddPlayer", "Coop"},
@@ -66,8 +65,7 @@ inline void GoTo(GameBench& game, Panel place) {
 
 // The screen's object while it is open. A button of the same name is not taken for it.
 inline Ref<SceneObject> Shown(const Screen& screen) {
-    for (const Ref<SceneObject>& parent : {Menu().screens, Menu().ScreenOf(Panel::Desk), Ref(UIRoot::Get()->Object()),
-                                           UIRoot::Get()->HandbookPanel()->Object().Parent()})
+    for (const Ref<SceneObject>& parent : {Menu().screens, Menu().ScreenOf(Panel::Desk), Ref(UIRoot::Get()->Object())})
         for (const Ref<SceneObject>& child : parent->Children())
             if (child->name == screen.name && child->IsActive()) return child;
     return {};

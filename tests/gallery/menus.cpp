@@ -3,6 +3,7 @@
 #include "gallery.h"
 #include "menu_screens.h"
 #include "run_tools.h"
+#include "ui/main_panel.h"
 #include "ui/popups/ui_error_popup.h"
 #include "ui/popups/ui_killed_bosses_comic_unlocked.h"
 
