@@ -112,7 +112,6 @@ inline const NpcWindow kNpcWindows[] = {
          CurrentRoom()->hasNPC = NPCType::MrScrivo;
          CurrentRoom()->isSketchPossible = false; // the look stays as it is set here
          CurrentRoom()->isSketchActive = World::FindInstance()->isSketchbook = true;
-         World::FindInstance()->storyLevel = nullptr;
          GameData::FindInstance()->lastStoryVariantIdx = GameData::StoryVariant::Tutorial;
      },
      0, 0},

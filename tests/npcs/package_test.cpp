@@ -5,6 +5,7 @@
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
 #include "engine/objects/component_records.h"
 #include "engine/random.h"
 #include "engine/time.h"
@@ -14,6 +15,7 @@
 #include "npcs/packages/golden_package_ui.h"
 #include "run_tools.h"
 #include "ui/in_game_ui.h"
+#include "ui/ui_root.h"
 
 #include <gtest/gtest.h>
 
@@ -297,6 +299,9 @@ TEST_P(NpcWindowTest, RandomPressesMakeNothingFromNothingAndLeaveTheGameRunning)
             if (InteractableItemUI::Shown()) game.Frames(1);
         }
         game.Frames(2);
+        // The author's window leads into the story room, and the next visit needs the way back.
+        ASSERT_TRUE(game.Until([] { return !UIRoot::Get()->GUIFade->Object().IsActive(); }));
+        if (CurrentRoom()->isStoryLevel) RunTools::TheWorld().ToggleStoryLevel();
         ASSERT_TRUE(Time::Scale() > 0 && Hero()->isInControl && !Hero()->blockUseInput);
         // Who gives a challenge keeps the room shut while he waits for an answer, or for the outcome.
         if (owner && owner->GetComponent<PackageChallenge>() && !owner->isGoingToBeDestroyed) owner->OpenRoom();

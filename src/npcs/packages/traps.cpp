@@ -8,6 +8,7 @@
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
+#include "world/generator/room_names.h"
 #include "world/props/level_settings.h"
 #include "world/world.h"
 
@@ -20,6 +21,8 @@ constexpr NPCType kHonestNpcs[] = {NPCType::GeneralStartPage,  NPCType::NinjaSta
 bool MayBeTrap(const InteractableItem& item) {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room || !TorvexMultiplayer::IsHost() || !item.GetComponent<SketchTrapObjectSpawner>()) return false;
+    // The chaos monster's box may start after the fight, when the room no longer names the monster.
+    if (NameHas(room->description.name, kChaosRoom)) return false;
     const World& world = *World::FindInstance();
     return !GameData::FindInstance()->BuildVersion()->isExpoBuild && room != world.secretLevel &&
            world.worldSubIndex != 0 && !item.challengeRewardPackage && !room->isSketchTrapLevel &&
