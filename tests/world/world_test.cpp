@@ -45,7 +45,8 @@ TEST_F(WorldTest, EveryKindOfPageIsLoadedWithOnlyItsFirstRoomAwake) {
             EXPECT_EQ(IsAwake(*room), room == TheWorld().initialLvl);
             EXPECT_EQ(room->wasVisited, room == TheWorld().initialLvl);
         }
-        EXPECT_EQ(RunStats()[StatsNames::OnPageEnemiesMet], 0) << "an enemy of a sleeping room has started";
+        EXPECT_EQ(RunStats()[StatsNames::OnPageEnemiesMet], int(CurrentRoom()->HasBoss()))
+            << "an enemy of a sleeping room has started";
         game.Seconds(0.5f);
         EXPECT_TRUE(TheHero().isOnGround);
         EXPECT_EQ(GameMaster::gm->GetGameState(), GameMaster::GameState::Gameplay);

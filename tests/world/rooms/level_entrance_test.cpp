@@ -63,6 +63,7 @@ TEST_F(EntranceTest, WhatThePageDoesNotUseIsWall) {
     int walled = 0;
     for (const World::Room& room : world->RoomsOfGrid()) room->isSketchTrapLevel = false; // its blockades are walls too
     for (const World::Room& room : world->RoomsOfGrid()) {
+        if (room->HasBoss()) continue; // it is shut all round
         GoTo(room);
         for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*room->loadedScene, Inactive::Include)) {
             const bool isClosed = room->IsEntranceClosed(room->EntranceAt(entrance->Position()));
@@ -92,7 +93,7 @@ COMPONENT(FightOwner)
 
 TEST_F(EntranceTest, AFightShutsEveryOpeningAtItsMouthUntilItsOwnerOpensThem) {
     for (const World::Room& room : world->RoomsOfGrid()) {
-        if (room->isSketchTrapLevel || room->hasNPC != NPCType::None) continue;
+        if (room->isSketchTrapLevel || room->HasBoss() || room->hasNPC != NPCType::None) continue;
         GoTo(room);
         game.Frames(2);
         if (room->hasBlockedEnterances) continue; // it has a fight of its own

@@ -34,13 +34,14 @@ protected:
         return world->GetLevelFromGridPosition(
             Room().GetEntranceTargetGridPosition(Room().EntranceAt(entrance.Position())));
     }
-    // Goes to an ordinary room that has a neighbour on that side.
+    // Goes to an ordinary room that has an ordinary neighbour on that side.
     Ref<LevelEntrance> FindWay(Direction side) {
         for (const World::Room& room : world->RoomsOfGrid()) {
-            if (room->isSketchTrapLevel) continue;
+            if (room->isSketchTrapLevel || room->HasBoss()) continue;
             GoTo(room);
             if (room->hasBlockedEnterances) continue; // it has a fight of its own
-            if (const Ref<LevelEntrance> entrance = Opening(side); entrance && Behind(*entrance)) return entrance;
+            const Ref<LevelEntrance> entrance = Opening(side);
+            if (entrance && Behind(*entrance) && !Behind(*entrance)->HasBoss()) return entrance;
         }
         throw GameError("the page has no such opening");
     }
