@@ -194,7 +194,7 @@ void World::InitGoToNextWorld() {
     const int nextPage = std::exchange(worldSubIndex, std::max(0, worldSubIndex - 1)); // the picture is of the old one
     DrawMapPicture(*this, false);
     worldSubIndex = nextPage;
-    if (worldSubIndex > kMainBossPage) { // TODO: the beaten boss's reward leads to the next book, not his room's exit
+    if (worldSubIndex > kMainBossPage) { // a book has no more pages, also for a developer who skips the boss
         worldSubIndex = worldIndex < kEpilogue ? kMainBossPage : 0;
         if (worldIndex < kEpilogue) return Hud()->endWorldCutscene->SetActive(true);
     }
@@ -337,12 +337,7 @@ void World::CreateNewWorld() {
     placeAtClosestEntrance = false;
     worldGenerator = std::make_shared<WorldGenerator>(*this);
     worldGenerator->Generate();
-    if (worldSubIndex == kMainBossPage) {
-        initialLvl = currentLevel;
-        // TODO: goes when there are bosses. Until then their rooms are left to the right.
-        const std::vector<Direction>& sides = currentLevel->description.entrancesDirections;
-        for (size_t i = 0; i < sides.size(); ++i) currentLevel->areEntrancesDisabled[i] = sides[i] != Direction::Right;
-    }
+    if (worldSubIndex == kMainBossPage) initialLvl = currentLevel;
     FindWorldMap();
     if (worldMap) worldMap->Generate(*this);
 }

@@ -2,8 +2,6 @@
 #include "combat/projectiles/destroyable_boss_ammo.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
-#include "engine/data/bundle.h"
-#include "engine/data/files.h"
 #include "engine/log.h"
 #include "engine/objects/type_name.h"
 #include "engine/physics/terrain_path.h"
@@ -29,13 +27,6 @@ constexpr int kMostFights = 5;    // until every attack has come
 
 class BossFightTest : public testing::TestWithParam<DamageSource> {
 protected:
-    // TODO: goes when every boss has a template.
-    static bool Exists() {
-        const GameBench game;
-        Bundles::OpenFolder(folders::Content() + "/AssetBundles");
-        return Bundles::Has("template", NameOf(GetParam()));
-    }
-
     static std::set<std::string> StatesOf(const BossFight& fight) {
         std::set<std::string> names;
         for (const Ref<BossStateMachine>& machine : fight.machines)
@@ -75,7 +66,6 @@ protected:
 };
 
 TEST_P(BossFightTest, ItShowsAllItsAttacksIsBeatenAndPays) {
-    if (!Exists()) GTEST_SKIP();
     const DamageSource kind = GetParam();
     const bool isMini = DamageInfo::IsMiniBossSource(kind) && !DamageInfo::IsW04Boss(kind);
     std::set<std::string> unseen;
@@ -101,7 +91,6 @@ TEST_P(BossFightTest, ItShowsAllItsAttacksIsBeatenAndPays) {
 }
 
 TEST_P(BossFightTest, ItKillsAHeroWhoStandsStillAndLeavesNothingInTheNextRun) {
-    if (!Exists()) GTEST_SKIP();
     BossFight fight(GetParam());
     while (fight.HealthShare() > 0.85f) ASSERT_TRUE(fight.Play()); // some talk first, or sleep
     fight.player->LetGo();

@@ -155,10 +155,10 @@ void Level::PlaceBoss() {
     if (ShowOneOf<BossStateMachine>(spots, "bosses", fill)) return;
 
     // Without its boss the room would stay shut for ever.
+    LogError("No boss available in level ", loadedScene->name);
     if (const Ref<SceneObject> original = RegisteredBoss(chosenBoss)) {
-        LogError("No boss available in level ", loadedScene->name);
         CreateBoss(original, description.center, nullptr);
-    } else { // TODO: log this too, once all bosses have a template.
+    } else {
         chosenBoss = DamageSource::NotSet;
         removedColliderVerts.clear();
     }
