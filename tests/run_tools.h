@@ -45,11 +45,14 @@ inline std::vector<World::Room> WayTo(const World::Room& goal) {
 inline void GoTo(GameBench& game, const World::Room& goal) {
     for (const World::Room& room : WayTo(goal)) {
         EntranceTo(room)->EnterEntrance();
-        game.Frames(3);
+        if (room == goal || !room->HasBoss()) game.Frames(3); // a boss on the way gets no time to show its card
     }
 }
 
+// A boss's page has no exit; it is left as with the developers' cheat.
 inline void LeavePage(GameBench& game) {
+    if (TheWorld().currentLevel->isMainBossLevel)
+        return TheWorld().IncrementWorldSubIndex(), TheWorld().InitGoToNextWorld();
     GoTo(game, TheWorld().levelsGrid.At(TheWorld().worldWidth - 1, 0));
     EntranceTo(nullptr)->EnterEntrance();
 }

@@ -149,6 +149,8 @@ TEST_F(EntranceTest, TheSecretLetsInAHeroWithAComboOnce) {
     for (const auto& enemy : Room().enemiesOnLevel) Destroy(enemy->Object());
     game.Seconds(1); // until the hero has arrived
     const Ref<SecretEntrance> secret = Room().secretEntrance;
+    for (const auto& item : FindAllIn<InteractableItem>(*Room().loadedScene))
+        if (item != secret) Destroy(item->Object()); // the button would open a box that stands beside it
     const Vec2 out = LevelEntrance::DirectionToVector(secret->entrance->direction);
     EXPECT_NEAR(Physics::Ray(secret->Position() - out, out, 5, kWalls).distance, 1, 0.05f);
     const auto use = [&](int combo) {
