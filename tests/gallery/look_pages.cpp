@@ -5,6 +5,7 @@
 #include "gallery.h"
 #include "menu_tools.h"
 #include "ui/handbook/handbook_panel.h"
+#include "ui/looks/customize_hero_ui.h"
 
 // The handbook's pages for look, heads and loadout: in English, then in German on other screens, the last in co-op.
 GALLERY(look_pages) {
@@ -33,4 +34,8 @@ GALLERY(look_pages) {
         game.Press("Cancel");
         game.Seconds(1.5f);
     }
+    GameData::FindInstance()->gameMode = GameData::GameMode::RhythmBased;
+    CustomizeHeroUI::Find()->DressForGameMode();
+    MenuTools::OpenHandbook(game);
+    shootAfter({"TabLook"}, 1);
 }

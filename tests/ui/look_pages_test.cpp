@@ -1,6 +1,7 @@
 #include "combat/firearm.h"
 #include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
+#include "core/build_version.h"
 #include "core/game_master.h"
 #include "engine/data/files.h"
 #include "engine/render/sprite_renderer.h"
@@ -70,7 +71,8 @@ TEST_F(LookPagesTest, ALockedPresetIsOnlyTriedOnUntilItIsEarned) {
     Click("TabLook");
     Click("Robot");
     Click("Fox");
-    Restart(); // with the locked fox on
+    SessionData::FindInstance()->Quitting(); // with the locked fox on
+    Restart();
     EXPECT_EQ(Worn(Option::Head), 3);
     EXPECT_EQ(SpriteOf("UpperBody"), "hero/looks/robot/UpperBody");
 }
@@ -79,7 +81,7 @@ TEST_F(LookPagesTest, RowsWrapAndWhatTheyChoseOutlastsARestart) {
     OpenTab("TabLook");
     Click("Gender");
     EXPECT_FALSE(Widget("Beard"));
-    Click("Hair");
+    MenuTools::Click(game, *Widget("Hair")->FindChild("Next"));
     for (int i = 0; i < 3; ++i) game.Press("MenuAdditionalAction"), game.Frames(2);
     MenuTools::Click(game, *Widget("SkinColor")->FindChild("Previous"));
     Close();
@@ -146,8 +148,11 @@ TEST_F(LookPagesTest, EarnedGearIsInTheHerosHandsInTheNextRun) {
     }
     for (const Challenge won : {Challenge::ShotgunKills, Challenge::SpeedChallenge})
         data.challenges[Index(won)].isCompleted = true;
-    data.GetPlayerParameter(GameData::PlayerParameterType::UnlockShotgun).value = 1;
-    for (const char* widget : {"TabLook", "TabLoadout", "Shotgun", "BulletTime", "TabLook", "Pumpkin"}) Click(widget);
+    using Skill = GameData::PlayerParameterType;
+    for (const Skill skill : {Skill::UnlockShotgun, Skill::UnlockIncendiaryGranade})
+        data.GetPlayerParameter(skill).value = 1;
+    for (const char* widget : {"TabLook", "TabLoadout", "Shotgun", "BulletTime", "FireGrenade", "TabLook", "Pumpkin"})
+        Click(widget);
     Close();
     Restart();
     game.StartRun();
@@ -156,6 +161,18 @@ TEST_F(LookPagesTest, EarnedGearIsInTheHerosHandsInTheNextRun) {
     EXPECT_EQ(Hero().inventory->GetItemByType(ItemType::Melee), &Hero().meleeWeapon->Object());
     EXPECT_EQ(Hero().playerWeaponController->firearms.at(0)->weaponType, WeaponType::Shotgun);
     EXPECT_EQ(Hero().power, Powers::BulletTime);
+    EXPECT_EQ(Hero().inventory->GetItemByType(ItemType::Grenade)->GetComponent<ItemInfo>()->nameOfItem, "FireGrenade");
+}
+
+TEST_F(LookPagesTest, ADevelopersKeyDressesTheHeroUp) {
+    OpenTab("TabLook");
+    GameData::FindInstance()->BuildVersion()->isDevBuild = true;
+    const size_t items = Hero().inventory->inventoryItems.size();
+    Hands::SetKey(Key::Digit5, true);
+    game.Frames(2);
+    Hands::SetKey(Key::Digit5, false);
+    game.Frames(5);
+    EXPECT_GT(Hero().inventory->inventoryItems.size(), items);
 }
 
 TEST_F(LookPagesTest, APadReachesEveryButton) {

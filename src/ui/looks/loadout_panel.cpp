@@ -14,7 +14,7 @@ using GearSlot = GameData::PlayerCustomizableType;
 constexpr Color kLockedGear{0.08f, 0.05f, 0.12f, 0.55f};
 }
 
-// One firearm, melee weapon or super power that a hero can begin a run with.
+// One firearm, melee weapon, grenade or super power that a hero can begin a run with.
 class LoadoutButton : public Component {
 public:
     Ref<Image> icon;
@@ -29,9 +29,17 @@ public:
 
     GameData::Challenge& Challenge() const { return GameData::FindInstance()->challenges.at(Index(requiredChallenge)); }
 
-    void CheckIfIsUnlocked() {
+    std::string UnlockCondition() const {
+        if (requiredChallenge == GameData::ChallengeType::None)
+            return LocalizedText("MainMenu.Handbook.Loadout.Unlock.Skill");
+        return LocalizedText("MainMenu.Handbook.Loadout.Unlock." + NameOf(Challenge().npcType)) + " " +
+               ChallengeText(Challenge(), "");
+    }
+
+    // `isBought` unlocks an item that comes with a skill in place of a challenge.
+    void CheckIfIsUnlocked(bool isBought) {
         if (connectedSuperPower != Powers::None) itemInGroupIdx = int(connectedSuperPower);
-        const bool isFree = itemInGroupIdx == 0 || connectedSuperPower == Powers::IceBlast;
+        const bool isFree = isBought || itemInGroupIdx == 0 || connectedSuperPower == Powers::IceBlast;
         isUnlocked = requiredChallenge == GameData::ChallengeType::None ? isFree : Challenge().isCompleted;
         padlock->SetActive(!isUnlocked);
         icon->color = isUnlocked ? Color{} : kLockedGear;
@@ -67,6 +75,7 @@ public:
         switch (group.slot) {
         case GearSlot::Weapon: hero.ResetDefaultWeapon(); break;
         case GearSlot::Melee: hero.SetDefaultMeleeWeapon(); break;
+        case GearSlot::Grenade: hero.ResetGrenade(); break;
         default: hero.ResetSuperPower();
         }
         SoundTrigger::PlayUISound(group.sound);
@@ -93,23 +102,29 @@ private:
 
     int ChosenIn(const Group& group) const {
         PlatformerCharacter2D& hero = *chosenPlatformerCharacter2D;
-        return group.slot == GearSlot::SuperPower ? int(hero.power) : hero.GetPlayerCustomizable(group.slot).value;
+        if (group.slot == GearSlot::SuperPower) return int(hero.power);
+        const int chosen = hero.GetPlayerCustomizable(group.slot).value;
+        const bool wasSold = group.slot == GearSlot::Grenade && chosen >= std::ssize(hero.unlockedGranades);
+        return wasSold ? 0 : chosen;
     }
 
     const ItemInfo& ItemOf(const Group& group, int index) const {
         const PlatformerCharacter2D& hero = *chosenPlatformerCharacter2D;
-        const auto& items = group.slot == GearSlot::Weapon  ? hero.defaultFirearm
-                            : group.slot == GearSlot::Melee ? hero.defaultMeleeWeapons
-                                                            : hero.basicSuperPowersPrefabs;
+        const auto& items = group.slot == GearSlot::Weapon    ? hero.defaultFirearm
+                            : group.slot == GearSlot::Melee   ? hero.defaultMeleeWeapons
+                            : group.slot == GearSlot::Grenade ? hero.defaultGrenades
+                                                              : hero.basicSuperPowersPrefabs;
         return *items.at(size_t(index))->GetComponent<ItemInfo>();
     }
 
     void Edit(const Ref<PlatformerCharacter2D>& hero) {
         chosenPlatformerCharacter2D = hero;
+        hero->unlockedGranades.resize(1); // the skill may have been sold since
         hero->UnlockWeapons();
         for (const Group& group : groups)
             for (const Ref<LoadoutButton>& button : group.buttons) {
-                button->CheckIfIsUnlocked();
+                button->CheckIfIsUnlocked(group.slot == GearSlot::Grenade &&
+                                          button->itemInGroupIdx < std::ssize(hero->unlockedGranades));
                 button->icon->sprite = ItemOf(group, button->itemInGroupIdx).interfaceImage;
                 button->selected_02->SetActive(button->itemInGroupIdx == ChosenIn(group));
             }
@@ -127,9 +142,7 @@ private:
         }
         unlockConditions->SetActive(selected && !selected->isUnlocked);
         if (unlockConditions->IsActiveSelf())
-            unlockConditions->GetComponentInChildren<Text>(true)->text =
-                LocalizedText("MainMenu.Handbook.Loadout.Unlock." + NameOf(selected->Challenge().npcType)) + " " +
-                ChallengeText(selected->Challenge(), "");
+            unlockConditions->GetComponentInChildren<Text>(true)->text = selected->UnlockCondition();
     }
 
     Ref<PlatformerCharacter2D> chosenPlatformerCharacter2D;
