@@ -105,7 +105,7 @@ TEST_F(ProfileStoringTest, EveryKeyIsReadAndWrittenAgain) {
                       "HS.AirKills " // counted anew whenever the hero lands
                       "HS.UsedSkillPoints "
                       "HS.IntrestPointsPlacedOnMap HS.IntrestPointsDiscovered " // counted anew by the map
-                      "HC.Head HCC.Skin HC2.Head HCC2.Skin "                    // not earned; bones have one colour
+                      "HCC.Skin HCC2.Skin "                                     // bones have one colour
                       "CH.UL.None CH.CP.None CH.UL.KillSundews CH.CP.KillSundews "
                       "CrosshairType ContextualTutorialStep2 LastPlayedBuild BossRandomization ");
 }

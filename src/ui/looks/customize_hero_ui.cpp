@@ -171,20 +171,24 @@ void CustomizeHeroUI::FillYourOwnHeads() {
     if (!workshop) return;
     const std::vector<Ref<YourOwnHeadBtn>> buttons = workshop->GetComponentsInChildren<YourOwnHeadBtn>(true);
     for (PlayerMadeHead& head : ReadPlayerMadeHeads(buttons.size())) {
-        if (head.skinColor) SkinColors().push_back(*head.skinColor);
+        if (head.skinColor) {
+            SkinColors().push_back(*head.skinColor);
+            ++Chosen(Paint::Skin).numElements;
+        }
         const Ref<YourOwnHeadBtn>& button = yourOwnHeadButtons.emplace_back(buttons[size_t(yourOwnHeadsCount)]);
         button->SetButtonData(yourOwnHeadsCount++, std::move(head));
         button->Object().SetActive(true);
     }
-    Chosen(Paint::Skin).numElements = Chosen(Paint::SavedSkin).numElements = int(SkinColors().size());
 }
 
 void CustomizeHeroUI::DisableYourOwnHeads() {
     for (const Ref<YourOwnHeadBtn>& button : std::exchange(yourOwnHeadButtons, {})) button->Object().SetActive(false);
     yourOwnHeadsCount = 0;
     idHeadButtonSelected = -1;
-    if (initialSkinColorsCount < std::ssize(SkinColors())) SkinColors().resize(size_t(initialSkinColorsCount));
-    Chosen(Paint::Skin).numElements = Chosen(Paint::SavedSkin).numElements = int(SkinColors().size());
+    if (initialSkinColorsCount < std::ssize(SkinColors())) {
+        SkinColors().resize(size_t(initialSkinColorsCount));
+        Chosen(Paint::Skin).numElements = initialSkinColorsCount;
+    }
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) hero->yourOwnIdx = -1;
 }
 
