@@ -11,7 +11,6 @@ public:
     Ref<SceneObject> playerChangeArrowRight;
     bool showsMeleeWeapon = false;
     FIELDS(playerNumberText, playerChangeArrowRight, showsMeleeWeapon)
-    NEEDS("children: PlayerRender")
 
     void Show(const Ref<PlatformerCharacter2D>& hero); // call again whenever that hero has changed
     void ShowAsSilhouette(bool isSilhouette) const;
