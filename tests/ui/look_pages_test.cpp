@@ -1,7 +1,6 @@
 #include "combat/firearm.h"
 #include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
-#include "core/build_version.h"
 #include "core/game_master.h"
 #include "engine/data/files.h"
 #include "engine/render/sprite_renderer.h"
@@ -162,17 +161,6 @@ TEST_F(LookPagesTest, EarnedGearIsInTheHerosHandsInTheNextRun) {
     EXPECT_EQ(Hero().playerWeaponController->firearms.at(0)->weaponType, WeaponType::Shotgun);
     EXPECT_EQ(Hero().power, Powers::BulletTime);
     EXPECT_EQ(Hero().inventory->GetItemByType(ItemType::Grenade)->GetComponent<ItemInfo>()->nameOfItem, "FireGrenade");
-}
-
-TEST_F(LookPagesTest, ADevelopersKeyDressesTheHeroUp) {
-    OpenTab("TabLook");
-    GameData::FindInstance()->BuildVersion()->isDevBuild = true;
-    const size_t items = Hero().inventory->inventoryItems.size();
-    Hands::SetKey(Key::Digit5, true);
-    game.Frames(2);
-    Hands::SetKey(Key::Digit5, false);
-    game.Frames(5);
-    EXPECT_GT(Hero().inventory->inventoryItems.size(), items);
 }
 
 TEST_F(LookPagesTest, APadReachesEveryButton) {

@@ -1,5 +1,4 @@
 // The rows of options and colours, and how the page is entered, used and left.
-#include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/build_version.h"
 #include "core/game_master.h"
@@ -10,7 +9,6 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/packages/package.h"
 #include "ui/handbook/handbook_panel.h"
 #include "ui/localized_text_label.h"
 #include "ui/looks/customize_hero_ui.h"
@@ -22,15 +20,6 @@
 namespace {
 constexpr int kRandomLipstick = 3;
 constexpr float kFadedRow = 0.35f; // alpha of a row that does nothing for the worn head
-
-constexpr std::pair<Key, const char*> kTrailerOutfits[] = {{Key::Digit5, "TrailerDualWeaponPackage"},
-                                                           {Key::Digit6, "TrailerDoubleHandPackage"},
-                                                           {Key::Digit7, "TrailerSingleHandPackage"}};
-
-void HandOutPackages(const char* name, int count) {
-    for (int i = 0; i < count; ++i)
-        Instantiate(PrefabReference::GetPrefab(name))->GetComponent<Package>()->autoAccept = true;
-}
 
 int Stepped(int value, int count, bool goPrevious) {
     return (value + (goPrevious ? count - 1 : 1)) % count;
@@ -198,13 +187,6 @@ void CustomizeHeroUI::HandleDeveloperKeys() {
     if (!build.isDevBuild && !build.isTrailerBuild && !build.isTrailerWithUIBuild) return;
     if (Input::WasPressed(Key::Digit2)) ChangeCustomizable(Option::Gender, false);
     if (Input::WasPressed(Key::Digit3)) Randomize();
-    for (const auto& [key, guns] : kTrailerOutfits) {
-        if (!Input::WasPressed(key)) continue;
-        Randomize();
-        HandOutPackages(guns, 2);
-        HandOutPackages("TrailerArmorMeleePackage", 10);
-        playerRender->Show(EditedHero());
-    }
 }
 
 void CustomizeHeroUI::Disabled() {
