@@ -111,6 +111,21 @@ TEST_F(RecordsTest, TheStatsRememberTheChosenHero) {
     EXPECT_EQ(TextOf({"PlayerNumber", "Words"}), "Player 1");
 }
 
+TEST_F(RecordsTest, FingersTurnTheStatsPagesAndLeave) {
+    game.StartRun();
+    Tap("Hero Stats");
+    const auto touch = [&](const SceneObject& widget) {
+        for (const auto step : {Hands::Finger::Down, Hands::Finger::Up}) {
+            Hands::Touch(1, step, widget.GetComponent<UiRect>()->Bounds().Center());
+            game.Frames(3);
+        }
+    };
+    touch(*Widget({"BackpackTab"}));
+    EXPECT_TRUE(Widget({"BackpackPage", "Empty"}) && !Widget({"Values"}));
+    touch(*Menu().buttons->LeftButtons[0]);
+    EXPECT_EQ(Menu().currentPanel, Screen::None);
+}
+
 TEST(PlayTimeTest, HoursGoBeyondADay) {
     EXPECT_EQ(PlayTimeText(59.9), "00:00:59");
     EXPECT_EQ(PlayTimeText(25 * 3600 + 3 * 60 + 4), "25:03:04");

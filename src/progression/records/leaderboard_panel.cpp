@@ -36,7 +36,8 @@ public:
     void SetEntry(int rank, std::string_view name, int points) {
         Object().SetActive(true);
         id->text = std::to_string(rank);
-        playerName->text = EscapeTags(Writable(name, *playerName));
+        const bool isNameless = name == "Player";
+        playerName->text = isNameless ? LocalizedText("Player") : EscapeTags(Writable(name, *playerName));
         score->text = std::to_string(points);
     }
 };
