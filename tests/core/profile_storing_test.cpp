@@ -232,7 +232,6 @@ TEST_F(ProfileStoringTest, WithoutInkInItAFileHoldsNoProfile) {
 TEST_F(ProfileStoringTest, HeadsThatNobodyMadeAreNotOffered) {
     Ref<UIRoot> screens = UIRoot::Get();
     Ref<CustomizeHeroUI> looks = screens->GetComponentInChildren<CustomizeHeroUI>(true);
-    if (!looks) looks = SceneObject::Make("Looks", screens->Object())->AddComponent<CustomizeHeroUI>();
     looks->yourOwnHeadsCount = 1;
     Load({});
     EXPECT_EQ(looks->yourOwnHeadsCount, 0);

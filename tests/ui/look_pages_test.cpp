@@ -112,6 +112,9 @@ TEST_F(LookPagesTest, AModesOwnHeroGivesThePlayersLookBack) {
         GameData::FindInstance()->gameMode = mode;
         CustomizeHeroUI::Find()->DressForGameMode();
         EXPECT_EQ(Worn(Option::Head), head);
+        SessionData::FindInstance()->Quitting();
+        Restart();
+        EXPECT_EQ(Worn(Option::Head), head);
         EXPECT_EQ(Hero().chosenGender, mode == Mode::RhythmBased);
     }
 }

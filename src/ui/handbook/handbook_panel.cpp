@@ -57,7 +57,6 @@ void HandbookPanel::WriteCover() const {
 void HandbookPanel::SetUpTabs() {
     for (size_t i = 0; i < tabs.size(); ++i) {
         SceneObject& tab = tabs[i]->Object();
-        tab.SetActive(bool(PageObject(Page(i)))); // TODO: all tabs stay once all pages exist.
         tab.FindChild("Name")->GetComponent<Text>()->text = LocalizedText("MainMenu.Handbook.Tab." + NameOf(Page(i)));
         tab.FindChild("HighLight")->SetActive(!WasTabVisited(i));
         tab.FindChild("Txt_NewSkin")->SetActive(false);
@@ -89,10 +88,9 @@ void HandbookPanel::tabToggleFunction(int iToggle) {
 }
 
 void HandbookPanel::tiggerTabs(bool goPrevious) {
-    size_t tab = size_t(std::ranges::find_if(tabs, [](const Ref<Toggle>& it) { return it->IsOn(); }) - tabs.begin());
-    do tab = (tab + (goPrevious ? tabs.size() - 1 : 1)) % tabs.size();
-    while (!tabs[tab]->Object().IsActive());
-    tabs[tab]->SetOn(true);
+    const size_t tab =
+        size_t(std::ranges::find_if(tabs, [](const Ref<Toggle>& it) { return it->IsOn(); }) - tabs.begin());
+    tabs[(tab + (goPrevious ? tabs.size() - 1 : 1)) % tabs.size()]->SetOn(true);
 }
 
 void HandbookPanel::ShowButtons(InputKind device) {

@@ -139,7 +139,6 @@ void CustomizeHeroUI::Created() {
 }
 
 void CustomizeHeroUI::Enabled() {
-    if (!playerRender) return;
     lockedGameObject->SetActive(IsLocked());
     GetComponent<CanvasGroup>()->interactable = !IsLocked();
     shownPrompts_.reset();
@@ -148,7 +147,7 @@ void CustomizeHeroUI::Enabled() {
 }
 
 void CustomizeHeroUI::Update() {
-    if (!playerRender || IsLocked()) return;
+    if (IsLocked()) return;
     KeepSelectionOn(Object(), lastSelectedGameObject);
     ShowPrompts();
     if (GameMaster::GetButtonDown("MenuAdditionalAction"))

@@ -61,7 +61,6 @@ void CustomizeHeroUI::RememberWornLook() {
 }
 
 void CustomizeHeroUI::ProfileLoaded() {
-    if (headButtons.empty()) return;
     CheckForNewLooks();
     DressForGameMode();
 }
