@@ -3,6 +3,7 @@
 #include "common/prefab_reference.h"
 #include "core/game_options.h"
 #include "core/session_data.h"
+#include "engine/random.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/challenges/package_challenge.h"
@@ -106,6 +107,13 @@ inline const NpcWindow kNpcWindows[] = {
          owl.Object().AddComponent<RoomClosing>()->hasBlockedEntrance = true; // after Back she would keep it shut
      }},
     {"ChestVote", "BallotChest", [](InteractableItem&) { GameOptions::FindInstance()->communityVotingDuration = 1; }},
+    {"BlessingVote", "VotedBlessing",
+     [](InteractableItem& ballotBox) {
+         GameOptions::FindInstance()->communityVotingDuration = 1;
+         SessionData::FindInstance()->goldenInk += 30;                              // less than the full price
+         ballotBox.Object().AddComponent<RoomClosing>()->hasBlockedEntrance = true; // after Back it would stay shut
+     },
+     1, 0},
     {"Author", "Author",
      [](InteractableItem& author) {
          author.GetComponent<RoomClosing>()->hasBlockedEntrance = true; // it would pull the hero to an entrance
@@ -140,4 +148,37 @@ inline void FallWith(const Ref<PlatformerCharacter2D>& hero, const char* item) {
     hero->inventory->RecalculateModifiers();
     hero->playerData.Health = 0;
     hero->CheckIfIsDead({});
+}
+
+inline void MeetInEpilogue(GameBench& game, const char* person) {
+    GameData::FindInstance()->heroStats[StatsNames::DeathsInEpilogue] = 1;
+    PutBesideHero(game, {person, person});
+    PressUse(game);
+}
+
+// The windows that may end the run, or that lead to another window. Each visit needs a run of its own.
+struct RunWindow {
+    const char* name;
+    int book;
+    void (*open)(GameBench&);
+};
+
+inline const RunWindow kRunWindows[] = {
+    {"Resurrection", 0, [](GameBench&) { FallWith(SessionData::FindInstance()->player, "Ankh"); }},
+    {"Bargain", 0, [](GameBench&) { FallWith(SessionData::FindInstance()->player, "CallingCard"); }},
+    {"Bellhop", kEpilogue, [](GameBench& game) { MeetInEpilogue(game, "EpilogComicPortal_NPCS"); }},
+    {"Portal", kEpilogue, [](GameBench& game) { MeetInEpilogue(game, "EpilogueWorldPortal"); }},
+};
+
+// Holds three of the menu's actions for a frame, and returns how many that were.
+inline int PressAtRandom(GameBench& game) {
+    constexpr std::array kActions{"Submit",       "Cancel", "HorizontalMenu",       "VerticalMenu",         "Use2",
+                                  "VerticalMenu", "Pause",  "MenuAdditionalAction", "MenuAdditionalAction2"};
+    const std::array chosen{RandomOf(kActions), RandomOf(kActions), RandomOf(kActions)};
+    for (const char* action : chosen)
+        game.Hold(action, std::string_view(action).ends_with("Menu") && Random(0, 2) ? -1 : 1);
+    game.Frames(1);
+    for (const char* action : chosen) game.Release(action);
+    if (InteractableItemUI::Shown()) game.Frames(1);
+    return int(chosen.size());
 }

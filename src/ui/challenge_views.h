@@ -23,7 +23,7 @@ public:
     Ref<Animator> animator;
     GameData::Challenge* currentlyDisplayedChallenge = nullptr;
     bool isActive = false;
-    bool externalProgressSource = false; // somebody else calls the two below
+    bool externalProgressSource = false; // the running challenge calls ShowCount or ShowTime itself
 
     void ShowCount(const GameData::Challenge& challenge) const; // "3/10"
     void ShowTime(Label& label, float secondsLeft, float secondsInAll) const;

@@ -6,6 +6,14 @@
 // Each box and person, and its window in German, whose words are the longer ones.
 GALLERY(windows) {
     Sheet sheet("windows");
+    const auto shootShapes = [&](GameBench& game) {
+        game.Seconds(0.6f);
+        for (const int width : {960, 1680, 1280}) { // 4:3, 21:9, 16:9
+            Renderer::SetScreen(width, 720, false);
+            game.Frames(3);
+            sheet.Add(ShootScreen());
+        }
+    };
     for (const NpcWindow& window : kNpcWindows) {
         if (!IsWanted(window.name)) continue;
         GameBench game;
@@ -17,12 +25,17 @@ GALLERY(windows) {
         game.Seconds(1);
         sheet.Add(ShootScreen());
         PressUse(game);
-        game.Seconds(0.5f);
-        for (const int width : {960, 1680, 1280}) { // 4:3, 21:9, 16:9
-            Renderer::SetScreen(width, 720, false);
-            game.Frames(3);
-            sheet.Add(ShootScreen());
-        }
+        shootShapes(game);
+    }
+    for (const RunWindow& window : kRunWindows) {
+        if (!IsWanted(window.name)) continue;
+        GameBench game;
+        game.StartRun(window.book);
+        Texts::SetLanguage("de");
+        game.Seconds(1);
+        sheet.Add(ShootScreen());
+        window.open(game);
+        shootShapes(game);
     }
 }
 

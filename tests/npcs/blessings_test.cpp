@@ -183,6 +183,20 @@ TEST_F(BlessingTest, AVotedBlessingCostsWhatThereIsAndOpensTheRoom) {
     }
 }
 
+TEST_F(BlessingTest, AContinuedRunKeepsTheBlessingsOfTheMonkAndOfAVote) {
+    const Ref<PackageMonk> monk = Meet<PackageMonk>("Monk");
+    monk->Accept(ItemInfo::Property{Modifier::FireRate, 12});
+    DestroyNow(monk->Object());
+    MeetOffering("VotedBlessing", Modifier::StreamBonusCritical);
+    PressUse(game)->GetComponent<VoteUI>()->OnVotingGiveChosenItem({}, "1");
+    Answer("Submit");
+    GameData::FindInstance()->Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    game.Frames(5);
+    EXPECT_EQ(Value(Modifier::FireRate), 12);
+    EXPECT_EQ(Value(Modifier::StreamBonusCritical), 20);
+}
+
 TEST_F(BlessingTest, TheComboBoxOpensAtThirty) {
     Meet<Package>("ComboPackage");
     for (const int combo : {29, 30}) {

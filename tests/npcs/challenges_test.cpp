@@ -11,6 +11,7 @@
 #include "npc_windows.h"
 #include "npcs/challenges/package_challenge.h"
 #include "npcs/challenges/package_loadout_weapon.h"
+#include "npcs/death/death_ui.h"
 #include "progression/challenge_component.h"
 #include "progression/challenge_reward.h"
 #include "progression/speed_challenge_marker.h"
@@ -21,6 +22,7 @@
 #include "world/variants/replace_prefab.h"
 
 #include <gtest/gtest.h>
+#include <set>
 
 namespace {
 class ChallengeTest : public testing::Test {
@@ -194,6 +196,40 @@ TEST_F(ChallengeTest, AContractSurvivesAStoredRunAndOnlyMeleeFulfilsIt) {
     game.Frames(2);
     ASSERT_EQ(Outcomes().size(), 1u);
     EXPECT_TRUE(Outcomes()[0].challengeReward);
+}
+
+TEST_F(ChallengeTest, RunningChallengesGoOnInAContinuedRun) {
+    StartRun();
+    PutPageGiver("GeneralOfPage", Type::PageStompKills);
+    Answer();
+    PutBesideHero(game, {"", "Gunlord", GiveChallenge});
+    Answer();
+    FallWith(Hero(), "CallingCard");
+    game.The<DeathUI>()->ChooseChallenge(0);
+    game.The<DeathUI>()->StartChallenge();
+    game.Seconds(2);
+    HeroStats::IncrementStat(StatsNames::OnPageChallengeStompKills, 1);
+    game.Frames(2);
+    const auto slots = [] {
+        std::set<std::string> shown;
+        for (const Ref<ChallengeProgresUi>& slot : Hud()->GetComponentsInChildren<ChallengeProgresUi>())
+            if (slot->isActive) shown.insert(slot->currentlyDisplayedChallenge->name + ' ' + slot->progressText->text);
+        return shown;
+    };
+    const auto before = slots();
+    ASSERT_EQ(before.size(), 3u);
+    const float timeLeft = Hero()->GetComponent<TimedChallengeComponent>()->actualTime;
+
+    Profile().Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    game.Frames(5);
+    EXPECT_EQ(slots(), before);
+    EXPECT_TRUE(GunInHand(*Hero())->isQuestWeapon);
+    EXPECT_NEAR(Hero()->GetComponent<TimedChallengeComponent>()->actualTime, timeLeft, 0.5f);
+    EXPECT_EQ(Hero()->GetComponent<TimedChallengeComponent>()->inkPenaltyPercent, 25);
+    HeroStats::IncrementStat(StatsNames::OnPageChallengeStompKills, 1);
+    game.Frames(2);
+    EXPECT_TRUE(Outcomes().size() == 1 && Outcomes()[0].challengeReward);
 }
 
 TEST_F(ChallengeTest, ShootingOneOfManyTargetsBreaksTheContractAndFreesTheOthers) {

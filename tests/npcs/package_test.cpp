@@ -276,8 +276,6 @@ TEST_F(PackageTest, AContinuedRunKeepsEquipmentAndOpenedBoxes) {
 class NpcWindowTest : public PackageTest, public testing::WithParamInterface<NpcWindow> {};
 
 TEST_P(NpcWindowTest, RandomPressesMakeNothingFromNothingAndLeaveTheGameRunning) {
-    constexpr std::array kActions{"Submit",       "Cancel", "HorizontalMenu",       "VerticalMenu",         "Use2",
-                                  "VerticalMenu", "Pause",  "MenuAdditionalAction", "MenuAdditionalAction2"};
     const SessionData& session = *SessionData::FindInstance();
     const auto countItems = [] {
         return ssize(SessionData::FindInstance()->collectedItemTypes) + ssize(Hands().GetFirearms());
@@ -290,13 +288,7 @@ TEST_P(NpcWindowTest, RandomPressesMakeNothingFromNothingAndLeaveTheGameRunning)
         CurrentRoom()->isSecretLevel = false;
         for (int visit = 0; InteractableItemUI::Shown(); ++visit) {
             ASSERT_LT(visit, 1000) << "the window does not close";
-            const std::array chosen{RandomOf(kActions), RandomOf(kActions), RandomOf(kActions)};
-            for (const char* action : chosen)
-                game.Hold(action, std::string_view(action).ends_with("Menu") && Random(0, 2) ? -1 : 1);
-            game.Frames(1);
-            for (const char* action : chosen) game.Release(action);
-            presses += int(chosen.size());
-            if (InteractableItemUI::Shown()) game.Frames(1);
+            presses += PressAtRandom(game);
         }
         game.Frames(2);
         // The author's window leads into the story room, and the next visit needs the way back.

@@ -16,7 +16,7 @@ public:
     };
 
     Item blessingItemPrefab;
-    std::vector<BlessingProperty> blessingProperties; // all that it can give
+    std::vector<BlessingProperty> blessingProperties; // every blessing that this giver has
     AUTHORED(blessingItemPrefab, blessingProperties)
     std::vector<int> blessingPriceList;
     FIELDS(blessingPriceList)

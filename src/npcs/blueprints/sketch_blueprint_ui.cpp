@@ -1,6 +1,5 @@
 #include "npcs/blueprints/sketch_blueprint_ui.h"
 
-#include "combat/combo_system.h"
 #include "common/current.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/session_data.h"
@@ -12,6 +11,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
 #include "npcs/item_info.h"
+#include "npcs/release_heroes.h"
 #include "presentation/sound/sound_trigger.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
@@ -56,8 +56,7 @@ public:
         if (isGoingToBeDestroyed) return;
         OpenRoom();
         Vanish(false);
-        for (const Hero& hero : SessionData::FindInstance()->activePlayers)
-            hero->comboSystem->isPaused = hero->isNearPackage = false;
+        ReleaseHeroes();
     }
 };
 COMPONENT(SketchBlueprint)

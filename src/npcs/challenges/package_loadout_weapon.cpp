@@ -1,6 +1,5 @@
 #include "npcs/challenges/package_loadout_weapon.h"
 
-#include "combat/combo_system.h"
 #include "combat/firearm.h"
 #include "common/current.h"
 #include "common/texts.h"
@@ -11,6 +10,7 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/challenges/package_challenge.h"
+#include "npcs/release_heroes.h"
 #include "ui/challenge_views.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
@@ -48,12 +48,17 @@ void PackageLoadoutWeapon::OpenPackage() {
 
 void PackageLoadoutWeapon::ConsumePackage() {
     Vanish(false);
-    for (const Hero& hero : SessionData::FindInstance()->activePlayers)
-        hero->comboSystem->isPaused = hero->isNearPackage = false;
+    ReleaseHeroes();
 }
 COMPONENT(PackageLoadoutWeapon)
 
 class PackageGunlord : public PackageLoadoutWeapon {
+    // Without a challenge she opens nothing, but her one roll advances the odds of the item types as a box's does.
+    void OpenPackage() override {
+        PackageLoadoutWeapon::OpenPackage();
+        if (!isChallenge && !chosenItem) chosenItem = GetChosenItem(kAnyType);
+    }
+
     void ChooseUI() override { UseWindow("GunlordChallengeUI"); }
     const Items& Weapons() const override { return player->defaultFirearm; }
     bool IsLockedWeapon(const Item& gun) const override { return !std::ranges::count(player->unlockedFirearms, gun); }
@@ -71,8 +76,8 @@ COMPONENT(PackageGunlord)
 
 class PackageNinja : public PackageLoadoutWeapon {
 public:
-    std::vector<PackageChallenge::RelatedChallenge>
-        relatedChallenges; // for the hero's melee weapons from the second on
+    // There is one entry for each of the hero's melee weapons but the first.
+    std::vector<PackageChallenge::RelatedChallenge> relatedChallenges;
     AUTHORED(relatedChallenges)
 
 private:

@@ -1,5 +1,4 @@
 // The General and the Ninja who wait in the first room of a page, and keep it closed until a hero has answered.
-#include "combat/combo_system.h"
 #include "common/texts.h"
 #include "coop/item_messages.h"
 #include "coop/torvex_multiplayer.h"
@@ -8,6 +7,7 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/challenges/package_challenge.h"
+#include "npcs/release_heroes.h"
 #include "progression/challenge_component.h"
 #include "ui/challenge_views.h"
 #include "ui/localized_text_label.h"
@@ -18,7 +18,7 @@ namespace {
 constexpr int kPageAcceptAction = 0, kPageOfferAction = 2, kPageDeclineAction = 31, kTargetRoomAction = 32;
 constexpr int kGoldOfGeneral = 300, kGoldOfNinja = 350;
 constexpr int kFirstTargetColumn = 2;
-constexpr int kLargestGoal = 1000; // that the other device may name
+constexpr int kLargestGoal = 1000; // the highest required value that is taken from the other device
 
 using IntPair = std::pair<int, int>;
 
@@ -93,8 +93,7 @@ public:
     void ConsumePackage() override {
         OpenRoom();
         Vanish(false);
-        for (const Hero& hero : SessionData::FindInstance()->activePlayers)
-            hero->comboSystem->isPaused = hero->isNearPackage = false;
+        ReleaseHeroes();
     }
 
 private:

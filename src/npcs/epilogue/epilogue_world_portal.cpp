@@ -43,7 +43,7 @@ private:
         if (wasUsed || !HasDiedEnough() || isStoryOver || IsBarredByRoom()) Object().SetActive(false);
     }
 
-    // While its scene is being loaded, the current room is another one.
+    // The portal's room is not yet the current one while its scene is being loaded.
     bool IsBarredByRoom() const {
         const std::shared_ptr<Level> room = CurrentRoom();
         if (!room || room->loadedScene.Get() != &Object().GetScene()) return false;

@@ -1,11 +1,11 @@
 #include "npcs/shops/package_chest.h"
 
-#include "combat/combo_system.h"
 #include "core/game_master.h"
 #include "core/session_data.h"
 #include "engine/random.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/release_heroes.h"
 #include "npcs/shops/chest_ui.h"
 #include "npcs/windows/mystery_chests_ui_root.h"
 #include "ui/ui_root.h"
@@ -68,8 +68,7 @@ void PackageChest::ChooseInk() {
 
 void PackageChest::ConsumePackage() {
     if (!isGoingToBeDestroyed) Vanish(false);
-    for (const Hero& hero : SessionData::FindInstance()->activePlayers)
-        hero->comboSystem->isPaused = hero->isNearPackage = false;
+    ReleaseHeroes();
 }
 COMPONENT(PackageChest)
 

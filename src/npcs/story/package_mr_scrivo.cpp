@@ -50,7 +50,7 @@ public:
     }
 
     void Destroyed() override {
-        if (!isGoingToBeDestroyed) return; // his room goes too, or never had him
+        if (!isGoingToBeDestroyed) return; // his room is only being unloaded
         for (const Ref<BlockadeWall>& wall : FindAllIn<BlockadeWall>(Scenes::Active(), Inactive::Include))
             wall->DestroyBlockade();
     }

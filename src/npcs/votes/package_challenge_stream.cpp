@@ -126,7 +126,9 @@ private:
     // A vote for an option that isn't shown counts for the first.
     void ApplyVote(int option) override {
         intResult = option < packageChallengeStream->OfferCount() ? option : 0;
-        twitchBlessings.at(size_t(intResult))->chosenImage->SetActive(true);
+        const TwitchBlessingBtn& winner = *twitchBlessings.at(size_t(intResult));
+        winner.chosenImage->SetActive(true);
+        winner.GetComponent<Button>()->Select();
         if (IsOurs()) ShowConfirmPrompt(*this, "Continue", [this] { OnClickSubmit(); });
     }
 
