@@ -37,6 +37,7 @@ inline const Screen kAll[] = {
          UIRoot::Get()->DeskPanel()->SwapComic();
          UIRoot::Get()->DeskPanel()->StartGameButton();
      }},
+    {Panel::Desk, "AskStory", "", [] { Menu().ScreenOf(Panel::Desk)->FindChild("AskStory")->SetActive(true); }},
     {Panel::Desk, "OpenHandbook", "", [] { UIRoot::Get()->DeskPanel()->GoToHandbook(); }},
     {Panel::Pause, "Options", "Options"},
     {Panel::Pause, "Controls", "Controls"},

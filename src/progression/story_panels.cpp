@@ -127,6 +127,7 @@ public:
         prompts.DeactivateAllButtons();
         UIRoot::Get()->MainMenu()->ShowHowToGoBack(*this, [this] { Close(); });
         prompts.SetSideButton(prompts.RightButtons.at(0), "Confirm", 0, 4);
+        prompts.DisableButtonComponent(prompts.RightButtons.at(0));
         StartRoutine(GameplayTools::HighlightButtonNextFrame(yesNoButtons.at(0)->Object()));
     }
 

@@ -68,6 +68,14 @@ bool IsStoryMode() {
     return GameData::FindInstance()->gameMode <= DeskMode::Normal;
 }
 
+// Returns whether a story that has begun goes on in a book before this comic.
+bool SkipsStory(int comic) {
+    const GameData& data = *GameData::FindInstance();
+    const int next = int(data.lastStoryVariantIdx) + 1;
+    if (!IsStoryMode() || next == 0 || next >= ssize(data.storyFragmentsList)) return false;
+    return data.storyFragmentsList[size_t(next)].worldIndex - 1 < comic; // that list counts books from 1
+}
+
 bool IsCreatingLobby() {
     const OnlineRequestsModule* requests = OnlineRequestsModule::Get();
     return requests && requests->createLobbyRequest && !requests->createLobbyRequest->IsFinished;
@@ -285,8 +293,8 @@ void DeskPanel::UpdateComicsPage() {
     const Comic& comic = comicsList.at(size_t(iComic));
     if (!(WasPressedOnDesk("Submit") || goingToStartGame) || !comic.isAvailableYet) return;
     if (comic.isUnlocked) {
-        if (!goingToStartGame) StartGameButton(); // for its sounds
-        OpenCurrentlySelectedComic();
+        if (!goingToStartGame) StartGameButton(); // for its sounds and its question
+        if (goingToStartGame) OpenCurrentlySelectedComic();
     } else if (IsStoryMode() || (data.gameMode > DeskMode::Harder && iComic < kEpilogue)) {
         ExplainLock();
     }
@@ -337,6 +345,7 @@ void DeskPanel::StartGameButton() {
     if (!isOnTop || activePage != ActivePage::Comics) return;
     const Comic& comic = comicsList.at(size_t(iComic));
     if (comic.isUnlocked && comic.isAvailableYet) {
+        if (SkipsStory(iComic)) return Object().FindChild("AskStory")->SetActive(true);
         goingToStartGame = true;
         PrefabReference::GetInstance()->soundTriggerMenuSpace->Play(Object());
         PlayComicStartSound(iComic);

@@ -1,6 +1,7 @@
 #include "boss_fight.h"
 #include "common/current.h"
 #include "engine/ui/text.h"
+#include "menu_tools.h"
 #include "progression/story_handbook_panel.h"
 #include "progression/story_tablet.h"
 
@@ -53,6 +54,29 @@ TEST(StoryTest, TheHandbookSkipsLettersThatWereNotWon) {
     EXPECT_FALSE(book->arrowR->IsActiveSelf());
     book->NextStoryFragment();
     EXPECT_EQ(book->currentlyDisplayedStory, 12);
+}
+
+TEST(StoryTest, TheDeskAsksBeforeItOpensAComicThatSkipsTheStory) {
+    const struct {
+        Fragment story;
+        const char* answer; // none if it doesn't ask
+        int book;
+    } cases[] = {{Fragment::W01FirstPageEndStory, "Yes", 0},
+                 {Fragment::W01FirstPageEndStory, "No", 1},
+                 {Fragment::W01ThirdPageEndStory, nullptr, 1}};
+    for (const auto& [story, answer, book] : cases) {
+        GameBench game;
+        MenuTools::OpenDesk(game);
+        StorySoFar() = story;
+        const Ref<DeskPanel> desk = UIRoot::Get()->DeskPanel();
+        desk->SwapComic();
+        desk->comicsList.at(1).UnlockedComic(true);
+        game.Press("Submit");
+        game.Seconds(0.4f);
+        if (answer) MenuTools::Click(game, *desk->Object().FindChild("AskStory")->FindChild(answer));
+        ASSERT_TRUE(game.Until([] { return World::FindInstance() && World::FindInstance()->isDoneLoading; }, 20));
+        EXPECT_EQ(World::FindInstance()->worldIndex, book);
+    }
 }
 
 // The run takes some seconds, because it plays a whole page with all its bosses.
