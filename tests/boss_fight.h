@@ -12,10 +12,12 @@
 // One fight as `--boss` starts it, for tests, pictures and benchmarks.
 class BossFight {
 public:
-    // It ends with the boss's card open.
-    explicit BossFight(DamageSource kind, uint64_t seed = 1) : game(GameBench::Everything, seed) {
+    // It ends with the boss's card open. `prepare` may change the profile or add a hero before the room is loaded.
+    explicit BossFight(DamageSource kind, uint64_t seed = 1, const std::function<void()>& prepare = {})
+        : game(GameBench::Everything, seed) {
         game.Start(QuickStart::kQuickestRoom);
         game.Frames(2);
+        if (prepare) prepare();
         QuickStart::BossFight(kind);
         game.Until([] { return World::FindInstance()->isDoneLoading; });
         game.Seconds(1);

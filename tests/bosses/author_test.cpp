@@ -1,8 +1,9 @@
 #include "boss_fight.h"
 #include "bosses/epilogue/author/mr_scrivo.h"
+#include "combat/firearm.h"
 #include "common/current.h"
 #include "coop/enemy_messages.h"
-
+#include "core/game_master.h"
 #include "enemies/dependent_on_objects_enemy_shield.h"
 #include "engine/render/particle_system.h"
 #include "ui/health_bar.h"
@@ -108,6 +109,33 @@ TEST_F(LastBossTest, NearlyBeatenHeCantBeHurtUntilHisLastDroneIsGone) {
     EXPECT_FALSE(boss->Body()->isInvulnerable);
 }
 
+// It plays the whole fight.
+TEST_F(LastBossTest, TwoHeroesAreBothMarkedAndOneOfThemCanWinAlone) {
+    Meet(Story::EpilogueEntered);
+    const int healthAgainstOne = boss->Body()->initialHealth;
+    fight.emplace(DamageSource::W04FinalBoss, 1, [] { GameMaster::SetCoopActive(true, {}, false); });
+    boss = fight->game.The<MrScrivo_MainBossStateMachine>();
+    const Ref<PlatformerCharacter2D> second = SessionData::FindInstance()->alivePlayers.at(1);
+    const float factor = GameMaster::gm->coopBossHealthModifier;
+    EXPECT_EQ(boss->Body()->initialHealth, int(float(int(float(healthAgainstOne) * factor)) * factor));
+    boss->Body()->initialHealth = boss->Body()->Health = 3000;
+
+    fight->game.Press("Use2", 1);
+    fight->game.Frames(2);
+    EXPECT_EQ(HearHimOut(), 6);
+    ASSERT_TRUE(Reaches("StateActive1"));
+    EXPECT_TRUE(IsHeroMarked());
+    EXPECT_TRUE(Hud()->healthBars[1]->Object().FindChild("Scrivo")->IsActiveSelf());
+
+    second->DamagePlayer(1000, {}, boss->Body()->damageInfo, 0, true, false);
+    ASSERT_TRUE(second->isDead);
+    EXPECT_EQ(Profile().lastStoryVariantIdx, Story::EpilogueEntered);
+    while (fight->Play()) {
+    }
+    EXPECT_EQ(fight->player->Failure(), "");
+    EXPECT_EQ(Profile().lastStoryVariantIdx, Story::EpilogueMainBoss);
+}
+
 TEST_F(LastBossTest, SpikesThatAreFarFromEveryHeroStillComeToAnEnd) {
     Meet(Story::EpilogueMainBoss);
     boss->verticalSpikesGameObject->SetPosition({500, 0, 0});
@@ -117,6 +145,14 @@ TEST_F(LastBossTest, SpikesThatAreFarFromEveryHeroStillComeToAnEnd) {
         ASSERT_TRUE(boss->verticalSpikesGameObject->GetComponentInChildren<Animator>());
     }
     EXPECT_TRUE(Reaches("StateShooting", 5));
+}
+
+TEST_F(LastBossTest, AShotThatHeHasAnnouncedDiesWithHim) {
+    Meet(Story::EpilogueMainBoss);
+    boss->Shift<BossStateMachine2::StateShooting>();
+    ASSERT_TRUE(fight->game.Until([&] { return boss->centerFirearm->shoot; }));
+    boss->Body()->Kill({}, fight->hero);
+    EXPECT_FALSE(fight->game.Until([&] { return boss->centerFirearm->didFireLastFrame; }, 1.5f));
 }
 
 TEST_F(LastBossTest, HeFollowsTheHostsTextsButNoneThatHeDoesntHave) {

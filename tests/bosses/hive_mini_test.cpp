@@ -33,9 +33,44 @@ TEST(HiveMiniBosses, TheyOpenWithTheirSetAttacks) {
 TEST(Juggler, HeFiresThreeSeriesWhileHisRingIsWideAndThenPullsItBack) {
     WatchedFight fight(DamageSource::W03DroneBoss01);
     const Ref<CircularMovement> ball = FindAll<CircularMovement>().at(0);
-    ASSERT_TRUE(fight.game.Until([&] { return fight.Heal(), ball->radius == 19; }, 300));
+    ASSERT_TRUE(fight.game.Until([&] { return fight.Heal(), ball->radius == 9; }, 300));
     EXPECT_EQ(NextAttacks(fight, 4), "ggg2");
-    EXPECT_EQ(ball->radius, 10);
+    EXPECT_EQ(ball->radius, 6);
+}
+
+TEST(Inspector, HisPistolsAnnounceABurstAndLoseNoneOfItsShots) {
+    WatchedFight fight(DamageSource::W03DroneBoss02);
+    const Firearm& pistol = *fight.boss->Object().FindChild("arm-left")->GetComponent<Firearm>();
+    ASSERT_TRUE(fight.game.Until([&] { return pistol.shoot; }));
+    std::vector<float> shots; // in seconds
+    for (float seconds = 0; seconds < 1.2f;) {
+        fight.game.Frames(1);
+        seconds += Time::Delta(); // a hit on the hero slows the game
+        if (pistol.didFireLastFrame) shots.push_back(seconds);
+    }
+    ASSERT_EQ(shots.size(), 4u);
+    EXPECT_GT(shots[0], 0.4f);
+    EXPECT_NEAR(shots[3] - shots[0], 3 * 0.11f / BossStateMachine::Pace(), 0.05f);
+}
+
+// A client that lags behind is called into the host's next state at once.
+TEST(HiveMiniBosses, AnAttackThatIsCutShortLeavesNoPoseBehind) {
+    const struct {
+        DamageSource kind;
+        int attack;
+    } cases[] = {{DamageSource::W03LaserCannonBoss, 4}, {DamageSource::W03MutantAlienBoss, 4}};
+    for (const auto& [kind, attack] : cases) {
+        WatchedFight fight(kind);
+        fight.NextAttack();
+        fight.boss->stateChangesQueue = {attack};
+        fight.game.Frames(3);
+        SCOPED_TRACE(fight.boss->StateName());
+        fight.boss->stateChangesQueue = {0};
+        fight.game.Frames(2);
+        fight.boss->SetEnabled(false);
+        fight.game.Seconds(2.5f);
+        EXPECT_TRUE(fight.boss->animator->IsIn("Idle"));
+    }
 }
 
 TEST(LadyLustre, SheHoldsHerPoseForAsLongAsEachGreatShotFlies) {

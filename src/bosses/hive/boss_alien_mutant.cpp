@@ -53,8 +53,7 @@ public:
     void ReceiveEvent(const std::string& eventName) override {
         if (damageableObject->isDead) return;
         if (eventName == "Shoot") {
-            firearm->shootingDirection = TargetCenter() - firearm->firePoint->Position();
-            firearm->InitShoot();
+            ShootAtTarget(*firearm);
             isInAction = false;
         } else if (eventName == "Spawn") {
             lastSpawnPointIndex = ClosestPointIndex();
@@ -157,7 +156,10 @@ private:
             machine.isInAction = false;
             Shift<StateInactive>();
         }
-        void OnLeave(State*) override { SetHittable(true); }
+        void OnLeave(State*) override {
+            if (!hasHidden) Move(); // a client was called away early
+            SetHittable(true);
+        }
 
         void Move() const {
             machine.lastTeleportPointIndex = machine.ClosestPointIndex();

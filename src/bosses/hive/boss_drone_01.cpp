@@ -121,24 +121,18 @@ private:
                                           .minSpeed = 20,
                                           .maxSpeed = 20,
                                           .shotSoundEventEmitter = attackEvent});
-        Add<StateShooting2>(*this, Volleys{.firearms = miniDronesFirearms,
-                                           .shootingType = Volleys::ShootingType::SingleFirearmSequence,
-                                           .randomFirstInSequence = true,
-                                           .minNumBulletsInRow = 8,
-                                           .timeBetweenShootsType = Volleys::TimeBetweenShootsType::ConstantTime,
-                                           .constantTimeBetweenShootingRounds = 0.3f,
-                                           .minSpeed = 20,
-                                           .shotSoundEventEmitter = attackEvent});
-        Add<StateShooting3>(*this, Volleys{.firearms = miniDronesFirearms,
-                                           .aimType = Volleys::AimType::InFrontOfSelf,
-                                           .secondFirePoints = miniDronesSecondFirePoints,
-                                           .minNumBulletsInRow = 10,
-                                           .timeBetweenShootsType = Volleys::TimeBetweenShootsType::ConstantTime,
-                                           .constantTimeBetweenShootingRounds = 0.3f,
-                                           .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                                           .bulletsModifier = 1,
-                                           .minSpeed = 16,
-                                           .shotSoundEventEmitter = attackEvent});
+
+        Volleys inTurn = Volleys::Steady(miniDronesFirearms, 8, 0.3f, 20);
+        inTurn.shootingType = Volleys::ShootingType::SingleFirearmSequence;
+        inTurn.randomFirstInSequence = true;
+        inTurn.shotSoundEventEmitter = attackEvent;
+        Add<StateShooting2>(*this, inTurn);
+
+        Volleys outward = Volleys::Steady(miniDronesFirearms, 10, 0.3f, 16);
+        outward.aimType = Volleys::AimType::InFrontOfSelf;
+        outward.secondFirePoints = miniDronesSecondFirePoints;
+        outward.shotSoundEventEmitter = attackEvent;
+        Add<StateShooting3>(*this, outward);
     }
 
     void GenerateMiniDrones() {

@@ -25,14 +25,9 @@ public:
         AddState(Add<StateInactive>(*this));
         Add<StateShooting>(*this, EyeShot(Volleys::AimType::ToPlayer, 3, 23));
         Add<StateShooting2>(*this, EyeShot(Volleys::AimType::RandomDirection, 12, 18));
-        Add<StateShooting3>(*this, Volleys{.firearms = armsFirearms,
-                                           .minNumBulletsInRow = 4,
-                                           .timeBetweenShootsType = Volleys::TimeBetweenShootsType::ConstantTime,
-                                           .constantTimeBetweenShootingRounds = 0.11f,
-                                           .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                                           .bulletsModifier = 1,
-                                           .minSpeed = 20,
-                                           .attackEvent = attackEvent});
+        Volleys arms = Volleys::Steady(armsFirearms, 4, 0.11f, 20);
+        arms.attackEvent = attackEvent;
+        Add<StateShooting3>(*this, arms);
         stateInactive = &typeid(StateInactive);
         BossStateMachine2::Start();
         FollowPlayer(moveSpeed);
@@ -79,9 +74,7 @@ private:
             if (machine.eyeFirearm->firearmAnimator->IsIn("Shoot_02") && !std::exchange(transition, true))
                 Shift<StateShooting2>();
         }
-        void OnLeave(State* nextState) override {
-            if (dynamic_cast<StateShooting2*>(nextState)) machine.canShoot = true;
-        }
+        void OnLeave(State*) override { machine.canShoot = true; }
 
         void ChooseAttack() {
             if (sideShootingCount < 0 && Random(0, 100) < kStartsArmSeries && !Follows<StateShooting3>())

@@ -17,8 +17,8 @@ public:
 
     void Start() override {
         AddState(Add<StateInactive>(*this));
-        Add<StateShooting>(*this, OneVolley(mainFirearms));
-        Add<StateShooting2>(*this, OneVolley(sideFirearms));
+        Add<StateShooting>(*this, Volleys::Steady(mainFirearms, 1, 0.4f, 20));
+        Add<StateShooting2>(*this, Volleys::Steady(sideFirearms, 1, 0.4f, 20));
         stateInactive = &typeid(StateInactive);
         BossStateMachine2::Start();
     }
@@ -46,16 +46,6 @@ private:
             machine.Choose<StateShooting2>();
         }
     };
-
-    static Volleys OneVolley(const std::vector<Ref<Firearm>>& guns) {
-        return {.firearms = guns,
-                .minNumBulletsInRow = 1,
-                .timeBetweenShootsType = Volleys::TimeBetweenShootsType::ConstantTime,
-                .constantTimeBetweenShootingRounds = 0.4f,
-                .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                .bulletsModifier = 1,
-                .minSpeed = 20};
-    }
 
     void TurnPair(const std::vector<Ref<Firearm>>& guns) const {
         ObjectRotationToPlayer(guns.at(0)->Object(), kTurnsBy, false);

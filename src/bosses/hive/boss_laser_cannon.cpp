@@ -152,6 +152,7 @@ private:
             }
             if (machine.animator->IsIn("Shoot_02")) waitingForAttackAnimation = false;
         }
+        void OnLeave(State*) override { machine.animator->SetBool("Shoot_02", false); } // a client may leave early
 
         void Shoot() const {
             Firearm& gun = *machine.mainFirearm;
@@ -175,10 +176,7 @@ private:
             ObjectRotationToPlayer(*gun->Object().Parent()->Parent(), kGunsTurnBy, false);
         if (actualTimeBetweenAttacks > 0) return;
         actualTimeBetweenAttacks = timeBetweenSideAttacks;
-        for (const Ref<Firearm>& gun : sideFirearms) {
-            gun->shootingDirection = TargetCenter() - gun->firePoint->Position();
-            gun->InitShoot();
-        }
+        for (const Ref<Firearm>& gun : sideFirearms) ShootAtTarget(*gun);
     }
 };
 COMPONENT(BossLaserCannonStateMachine)

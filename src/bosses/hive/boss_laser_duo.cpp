@@ -17,14 +17,12 @@ public:
     bool isInControl = false;
 
     void Start() override {
+        Volleys inTurn = Volleys::Steady(dronesFirearms, 12, 0.6f, 13);
+        inTurn.shootingType = Volleys::ShootingType::SingleFirearmSequence;
+        inTurn.randomFirstInSequence = true;
+
         AddState(Add<StateInactive>(*this));
-        Add<StateShooting>(*this, Volleys{.firearms = dronesFirearms,
-                                          .shootingType = Volleys::ShootingType::SingleFirearmSequence,
-                                          .randomFirstInSequence = true,
-                                          .minNumBulletsInRow = 12,
-                                          .timeBetweenShootsType = Volleys::TimeBetweenShootsType::ConstantTime,
-                                          .constantTimeBetweenShootingRounds = 0.6f,
-                                          .minSpeed = 13});
+        Add<StateShooting>(*this, inTurn);
         Add<StateShooting2>(*this, Volleys{.firearms = dronesFirearms,
                                            .minNumBulletsInRow = 1,
                                            .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,

@@ -95,10 +95,9 @@ private:
                 return;
             }
             MeasureBossBeam(machine.laserBeamTransform, machine.laserBeamToScale, machine.secondBeamTransform);
-            if (!machine.engineAnimator->IsIn("Idle")) return;
-            machine.laserEventEmitter->Stop();
-            Shift<StateInactive>();
+            if (machine.engineAnimator->IsIn("Idle")) Shift<StateInactive>();
         }
+        void OnLeave(State*) override { machine.laserEventEmitter->Stop(); }
     };
 
     struct StateFallLandAttack : StateOf<BossUfoStateMachine> {
@@ -129,6 +128,7 @@ private:
             machine.isFollowingPlayer = true;
             goBackToTop = false;
             machine.voltageGameObject->SetActive(false);
+            machine.fallLandAttackEventEmitter->Stop(); // a client may have drawn more sweeps than the host
         }
 
         void Sweep() {

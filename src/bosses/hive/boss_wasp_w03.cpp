@@ -39,20 +39,16 @@ public:
     std::vector<Ref<SceneObject>> spawnedWasps; // made ahead, and not yet released
 
     void Start() override {
+        Volleys spits = Volleys::Steady({headFirearm}, 4, 0.5f, 20);
+        spits.shootingType = Volleys::ShootingType::SingleFirearmSequence;
+        spits.bulletsSpeedType = Volleys::BulletsSpeedType::ConstantGivenValue;
+        spits.maxSpeed = spits.minSpeed;
+        spits.additionalShootAnimator = GetComponentInChildren<Animator>();
+
         AddState(Add<StateInactive>(*this));
         AddState(Add<StateCharging>(*this));
         AddState(Add<StateSpawning>(*this));
-        Add<StateShooting>(*this, Volleys{.firearms = {headFirearm},
-                                          .shootingType = Volleys::ShootingType::SingleFirearmSequence,
-                                          .minNumBulletsInRow = 4,
-                                          .timeBetweenShootsType = Volleys::TimeBetweenShootsType::ConstantTime,
-                                          .constantTimeBetweenShootingRounds = 0.5f,
-                                          .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                                          .anglePerBullet = 0,
-                                          .bulletsSpeedType = Volleys::BulletsSpeedType::ConstantGivenValue,
-                                          .minSpeed = 20,
-                                          .maxSpeed = 20,
-                                          .additionalShootAnimator = GetComponentInChildren<Animator>()});
+        Add<StateShooting>(*this, spits);
         stateInactive = &typeid(StateInactive);
         BossStateMachine2::Start();
         PrepareWasps();

@@ -260,10 +260,7 @@ void Author::StateSpawning::Update() {
         ++tauntNumber;
         Taunt();
     }
-    if (!started || spawner.IsActiveAndEnabled()) return;
-    spawner.Object().SetActive(false);
-    spawner.SetEnabled(true);
-    machine.Shift(*machine.stateInactive);
+    if (started && !spawner.IsActiveAndEnabled()) machine.Shift(*machine.stateInactive);
 }
 
 void Author::StateSpawning::Taunt() const {
@@ -271,7 +268,10 @@ void Author::StateSpawning::Taunt() const {
     machine.mrScrivoBgrTextAnimator->SetTrigger("NewTxt");
 }
 
+// The spawner is made ready for the next set here, because a client may be called away before its waves have ended.
 void Author::StateSpawning::OnLeave(State*) {
+    machine.mrScrivoWavePointsSpawner->Object().SetActive(false);
+    machine.mrScrivoWavePointsSpawner->SetEnabled(true);
     machine.mrScrivoBgrAnimator->SetBool("Visible", false);
     machine.ShowFigure(true);
     machine.ShowBar(true); // the waves have borrowed it

@@ -82,17 +82,12 @@ void MrScrivo_MainBossStateMachine::AddStates() {
                                       .bulletsModifier = 1,
                                       .minSpeed = 16,
                                       .additionalShootAnimator = animator});
-    Add<StateShooting2>(*this, Volleys{.firearms = rotatingFirearms,
-                                       .aimType = Volleys::AimType::InFrontOfSelf,
-                                       .secondFirePoints = rotatingSecondFirepoints,
-                                       .minNumBulletsInRow = 1,
-                                       .timeBetweenShootsType = Volleys::TimeBetweenShootsType::ConstantTime,
-                                       .constantTimeBetweenShootingRounds = 0.8f,
-                                       .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                                       .bulletsModifier = 1,
-                                       .minSpeed = 7,
-                                       .maxSpeed = 7,
-                                       .additionalShootAnimator = animator});
+
+    Volleys outward = Volleys::Steady(rotatingFirearms, 1, 0.8f, 7);
+    outward.aimType = Volleys::AimType::InFrontOfSelf;
+    outward.secondFirePoints = rotatingSecondFirepoints;
+    outward.additionalShootAnimator = animator;
+    Add<StateShooting2>(*this, outward);
 }
 
 void MrScrivo_MainBossStateMachine::Update() {
@@ -116,9 +111,12 @@ void MrScrivo_MainBossStateMachine::Update() {
 // On a narrow screen the borders give way to a hero, who would otherwise leave the picture.
 void MrScrivo_MainBossStateMachine::CloseInCamera() const {
     CameraController& camera = *GameMaster::mainCamera;
-    const float step = kViewCloses * Time::Delta(), heroX = camera.player->Position().x;
-    const float left = std::min(Position().x + kViewLeft, heroX + kViewBeyondBorder);
-    const float right = std::max(Position().x + kViewRight, heroX - kViewBeyondBorder);
+    const float step = kViewCloses * Time::Delta();
+    float left = Position().x + kViewLeft, right = Position().x + kViewRight;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
+        left = std::min(left, hero->Position().x + kViewBeyondBorder);
+        right = std::max(right, hero->Position().x - kViewBeyondBorder);
+    }
     camera._min = {std::min(camera._min.x + step, left), std::min(camera._min.y + step, Position().y + kViewBottom), 0};
     camera._max = {std::max(camera._max.x - step, right), camera._max.y, 0};
 }
@@ -130,7 +128,7 @@ void MrScrivo_MainBossStateMachine::DrainHeroes() {
     HurtHeroes(HealthShare() < 0.5f ? kDrainBelowHalf : kDrain);
 }
 
-// It is asked in each frame, because a client may hear of the host's story only after the fight has begun.
+// The story is looked at in each frame, because a client may hear of the host's story only after the fight has begun.
 void MrScrivo_MainBossStateMachine::ChooseEncounter() {
     constexpr auto kAllLetters = GameData::StoryVariant::EpilogueAllLetterCollected;
     if (CurrentStory() == kAllLetters && !IsHardMode() && !isSecondFight) {

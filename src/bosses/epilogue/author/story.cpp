@@ -2,6 +2,7 @@
 #include "bosses/epilogue/author/mr_scrivo.h"
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/current.h"
 #include "common/lifetimes.h"
@@ -73,8 +74,11 @@ void FinalBossFightProgressMessage::Process() {
     const Ref<Author> boss = FindFirstIn<Author>(Scenes::Active());
     if (!boss || boss->GetStates().empty()) return;
     const int parts[] = {Author::kGreeting, Author::kAfterTablet, Author::kSecondFight, Author::kReplay};
-    if (!std::ranges::count(parts, actualStoryPart) || displayedStoryFragmentIndex < 0 ||
-        endDisplayedStoryFragmentIndex < 0)
+    const auto isText = [](int index) {
+        return index >= 0 && index <= kTextsInPart + 1;
+    }; // two heroes may press at once
+    if (!std::ranges::count(parts, actualStoryPart) || !isText(displayedStoryFragmentIndex) ||
+        !isText(endDisplayedStoryFragmentIndex))
         throw GameError(Join(boss->Name(), " has no such text"));
     if (!FindSyncedObject(objectID)) TorvexMultiplayer::UpdateSyncedObject(*boss->Body(), objectID);
     boss->actualStoryPart = actualStoryPart;
@@ -202,6 +206,7 @@ void Author::StateEnd::OnEnter(State*) {
     machine.animator->Rebind();
     machine.animator->SetTrigger("Dead");
     machine.ring->SetActive(false);
+    machine.centerFirearm->shoot = false; // announced, not yet fired
     machine.deadContinuePopup->SetActive(false);
     Hud()->bossHealthBar->SetActive(false);
     SpareHeroes();
