@@ -14,9 +14,10 @@ TEST_P(SpecialModeTest, DISABLED_TheGamePlaysItselfFromTheDeskToTheEnd) {
     GameData& data = *GameData::FindInstance();
     data.gameMode = GetParam();
     DeveloperTools::isPlayerImmortal = GetParam() == GameData::GameMode::TimeShift; // one hit kills there
-    game.Hold("MenuTriggersBrowse"); // a held button keeps time at full speed, on which the pilot's leaps count
     SelfPlayer player({});
     while (!player.IsOver()) {
+        // Any held button keeps time at full speed, on which the pilot's leaps count.
+        if (GameBench::IsPagePlayed()) game.Hold("MenuAdditionalAction2");
         player.Play();
         game.Frames(1);
     }

@@ -1,7 +1,10 @@
+#include "combat/combo_system.h"
+#include "core/game_master.h"
 #include "engine/data/texts.h"
 #include "engine/render/renderer.h"
 #include "gallery.h"
 #include "menu_screens.h"
+#include "presentation/sound/rhythm_based_time.h"
 #include "run_tools.h"
 #include "ui/main_panel.h"
 #include "ui/popups/ui_error_popup.h"
@@ -52,7 +55,9 @@ GALLERY(popups) {
     game.Frames(2);
     sheet.Add(ShootScreen());
     data.gameMode = GameData::GameMode::Normal;
+    MenuScreens::FromTitle(MainMenu::Panel::AttractMode)();
     show(*Menu().attractMode);
+    Menu().GoToMainMenu(true);
     screens.UIErrorPopup()->Enable(UIErrorPopup::ErrorType::SaveFail);
     show(screens.UIErrorPopup()->Object());
     show(screens.FindPanel("ThankYouForPlayingPanel")->Object());
@@ -73,6 +78,8 @@ GALLERY(popups) {
     RunTools::PressOnToNextPage(game);
     data.gameMode = GameData::GameMode::RhythmBased;
     game.Seconds(2);
+    SessionData::FindInstance()->player->comboSystem->actualCombo = 5;
+    GameMaster::gm->rhythmBasedTime->Update();
     sheet.Add(ShootScreen());
     show(*screens.guiEvent);
     for (const DamageSource boss : {DamageSource::W01BossMain01, DamageSource::W01BossMain03})

@@ -1,6 +1,7 @@
 #include "common/common_tools.h"
 #include "core/game_master.h"
 #include "engine/log.h"
+#include "engine/ui/event_system.h"
 #include "engine/ui/text.h"
 #include "presentation/devices/android_game_center.h"
 #include "ui/gameplay_tools.h"
@@ -96,7 +97,10 @@ public:
         checkIfShouldFill();
         loadingAllIcon->SetActive(IsFetching());
         Menu().buttons->LeftButtons.at(0)->SetActive(!IsFetching());
-        CommonTools::ActivateDefaultButtonIfNeeded(entries.front()->Object(), false);
+        // An empty board has no row to select.
+        const bool hasRows = entries.front()->Object().IsActive();
+        if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected() && !IsFetching())
+            events->Select(hasRows ? entries.front()->Object() : nextTabButton);
     }
 
 private:
