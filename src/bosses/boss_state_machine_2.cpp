@@ -55,13 +55,16 @@ Volleys Volleys::Scattered(Guns guns) {
             .minSpeed = 2};
 }
 
+bool BossStateMachine2::HasPaused() const {
+    return canShoot && HasWaited(float(additionalTimeBetweenAttacks) + 0.3f * Calm() + 0.1f);
+}
+
 void BossStateMachine2::StateInactive::OnEnter(State* previousState) {
     shootingTimer = dynamic_cast<StateShooting2*>(previousState) ? Random(1, 4) : shootingTimer - 1;
 }
 
 void BossStateMachine2::StateInactive::Update() {
-    const float pause = float(machine.additionalTimeBetweenAttacks) + 0.3f * machine.Calm() + 0.1f;
-    if (!machine.canShoot || !machine.HasWaited(pause)) return;
+    if (!machine.HasPaused()) return;
     shootingTimer < 1 ? machine.Choose<StateShooting2>() : machine.Choose<StateShooting>();
 }
 
@@ -88,7 +91,7 @@ void Shooting::Aim(bool isFirstTime) const {
         if (!gun) continue;
         const Vec2 muzzle = gun->firePoint->Position();
         if (aimType == AimType::ToPlayer) machine.AimAtTarget(*gun);
-        if (aimType == AimType::InFrontOfSelf)
+        if (aimType == AimType::InFrontOfSelf && secondFirePoints.at(living))
             gun->shootingDirection = muzzle - secondFirePoints.at(living)->Position();
         if (aimType == AimType::RandomDirection && isFirstTime)
             gun->shootingDirection = Vec2{Random(-1.f, 1.f), Random(-1.f, 0.f)} * 3;

@@ -109,6 +109,7 @@ public:
 
     bool canShoot = true; // false ends an attack, and begins none
     const std::type_info* stateInactive = &typeid(StateInactive);
+    bool HasPaused() const; // for the usual time between two attacks, and may shoot; never on a client
 
     // Each of these is one frame of turning. Speeds are degrees a second.
     void FirearmToPlayerRotation(SceneObject& gun, float rotationSpeed) const; // for a gun that points left

@@ -1,4 +1,5 @@
 #include "allocations.h"
+#include "common/effects.h"
 #include "common/object_pool.h"
 #include "engine/engine.h"
 #include "engine/log.h"
@@ -49,6 +50,16 @@ protected:
     Ref<ObjectPool> pool;
     Ref<SceneObject> spark;
 };
+
+TEST_F(ObjectPoolTest, AnEffectDoesNotKeepTheSizeThatItsLastUserGaveIt) {
+    Effects::Prepare(spark, 1);
+    const Ref<SceneObject> blast = Effects::Show(spark, {});
+    ASSERT_TRUE(blast);
+    blast->SetLocalScale({4, 4, 1});
+    blast->SetActive(false);
+    ASSERT_EQ(Effects::Show(spark, {}), blast);
+    EXPECT_EQ(blast->LocalScale().x, 1);
+}
 
 TEST_F(ObjectPoolTest, FreeInstancesTakeTurns) {
     EXPECT_EQ(pool->CreatePrefabsPoolIfNeeded(spark, 3), 7);

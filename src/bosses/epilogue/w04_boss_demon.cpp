@@ -1,4 +1,4 @@
-#include "bosses/epilogue/epilogue_boss.h"
+#include "bosses/boss_state_machine_2.h"
 #include "combat/firearm.h"
 #include "common/forwarders.h"
 #include "engine/animation/animator.h"
@@ -6,7 +6,7 @@
 #include "ui/gameplay_tools.h"
 
 // Stays in place, and either slams his hands on the ground, from where shots spray, or fires from them at the hero.
-class W04BossDemon : public EpilogueBoss, public IAnimationEventListener {
+class W04BossDemon : public BossStateMachine2, public IAnimationEventListener {
     static constexpr float kHeadLimit = 28, kHeadSpeed = 150; // degrees, and degrees a second
     static constexpr int kBurstsOfOneHand = 3;
     static constexpr float kBurstPause = 0.14f; // seconds
@@ -120,12 +120,8 @@ private:
     }
 
     void FireFromHands() const {
-        const auto fire = [this](Firearm& gun) {
-            gun.shootingDirection = TargetCenter() - Vec2(gun.firePoint->Position());
-            gun.InitShoot();
-        };
-        if (ShootingHands() != AttackType::Right) fire(*leftHandFirearm);
-        if (ShootingHands() != AttackType::Left) fire(*rightHandFirearm);
+        if (ShootingHands() != AttackType::Right) ShootAtTarget(*leftHandFirearm);
+        if (ShootingHands() != AttackType::Left) ShootAtTarget(*rightHandFirearm);
     }
 
     AttackType attackType = AttackType::Left; // of the last slam

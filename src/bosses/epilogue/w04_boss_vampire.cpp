@@ -1,4 +1,4 @@
-#include "bosses/epilogue/epilogue_boss.h"
+#include "bosses/boss_state_machine_2.h"
 #include "bosses/move_to_point.h"
 #include "combat/projectiles/ammo.h"
 #include "common/object_pool.h"
@@ -8,15 +8,15 @@
 #include "ui/gameplay_tools.h"
 
 // Flies from point to point. In turn he sends a ring of shots at the hero, and fires a single one from his hand.
-class W04BossVampire : public EpilogueBoss {
+class W04BossVampire : public BossStateMachine2 {
     static constexpr int kPooledShots = 7; // of each kind
 
 public:
     Ref<MovingCircleFirearm> ringFirearm;
     Ref<Firearm> handFirearm;
     Ref<SceneObject> secondFirepoint; // behind the hand's muzzle
-    Ref<SceneObject> ammoSequential,
-        ammoCircle; // templates: of a ring that leaves one by one, and of one that leaves whole
+    Ref<SceneObject> ammoSequential;  // the template of shots that leave the ring one by one
+    Ref<SceneObject> ammoCircle;      // and of those that leave together
     FIELDS(ringFirearm, handFirearm, secondFirepoint, ammoSequential, ammoCircle)
     NEEDS("animator parameters: Direction Shoot")
 

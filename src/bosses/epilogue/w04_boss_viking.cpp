@@ -1,4 +1,4 @@
-#include "bosses/epilogue/epilogue_boss.h"
+#include "bosses/boss_state_machine_2.h"
 #include "bosses/lightning.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
@@ -15,7 +15,7 @@
 #include "ui/gameplay_tools.h"
 
 // Stands behind four circling shields and throws spears. Whatever else she does, lightning strikes by the clock.
-class W04BossViking : public EpilogueBoss, public IAnimationEventListener {
+class W04BossViking : public BossStateMachine2, public IAnimationEventListener {
     static constexpr int kShields = 4, kPooledBolts = 6;
     static constexpr float kMostHaste = 0.8f; // seconds by which anger shortens the wait for lightning
 

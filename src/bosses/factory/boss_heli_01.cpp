@@ -1,7 +1,7 @@
 #include "bosses/factory/minigun_burst.h"
+#include "bosses/pauses.h"
 #include "combat/firearm.h"
 #include "engine/animation/animator.h"
-#include "engine/random.h"
 #include "engine/time.h"
 
 // A gunship that hovers above the hero. After a few bursts of its minigun it empties its bomb rack.
@@ -36,17 +36,16 @@ public:
     }
 
 private:
-    struct StateInactive : StateOf<BossHeli01StateMachine> {
-        using StateOf::StateOf;
-        int shootingTimer = 4; // bursts until the bombs
+    struct StateShooting;
+    struct StateShooting2;
 
-        void OnEnter(State* previousState) override {
-            shootingTimer = dynamic_cast<StateShooting2*>(previousState) ? Random(2, 4) : shootingTimer - 1;
-            if (previousState && shootingTimer >= 1) machine.minigunFirearm->firearmAnimator->SetTrigger("SpinUp");
-        }
+    // A burst begins without a delay, so the minigun warns in the pause before it.
+    struct StateInactive : CountingPause<BossHeli01StateMachine, StateShooting, StateShooting2> {
+        using CountingPause::CountingPause;
+
         void Update() override {
-            if (!machine.HasWaited(0.3f * machine.Calm() + 0.2f)) return;
-            shootingTimer < 1 ? machine.Choose<StateShooting2>() : machine.Choose<StateShooting>();
+            if (shootingTimer >= 1 && AfterOnce(0)) machine.minigunFirearm->firearmAnimator->SetTrigger("SpinUp");
+            AttackAfter(0.3f * machine.Calm() + 0.2f);
         }
     };
 
@@ -81,8 +80,7 @@ private:
     };
 
     static void FirearmRotation(const Firearm& firearm, Vec2 direction, float rotationSpeed) {
-        const float angle = direction.Angle();
-        const Rotation wanted(std::clamp(angle < 0 ? angle + 90 : 45 - angle, -kMinigunSwing, kMinigunSwing));
+        const Rotation wanted(std::clamp(HangingTurn(direction), -kMinigunSwing, kMinigunSwing));
         SceneObject& gun = firearm.Object();
         gun.SetLocalRotation(gun.LocalRotation().Toward(wanted, rotationSpeed * Time::Delta()));
     }

@@ -14,8 +14,8 @@ public:
 
     void Start() override {
         AddState(Add<StateInactive>(*this));
-        Add<StateShooting>(*this, Scattering(wingsBombsFirearmsOutside));
-        Add<StateShooting2>(*this, Scattering(wingsBombsFirearmsInside));
+        Add<StateShooting>(*this, Volleys::Scattered(wingsBombsFirearmsOutside));
+        Add<StateShooting2>(*this, Volleys::Scattered(wingsBombsFirearmsInside));
         timeToMainBombNow = timeToMainBomb;
         mainBomFirearm->shootingDirection = {0, -1};
         BossStateMachine2::Start();
@@ -27,16 +27,6 @@ public:
         if (timeToMainBombNow >= 0) return;
         mainBomFirearm->InitShoot();
         timeToMainBombNow = timeToMainBomb;
-    }
-
-private:
-    static Volleys Scattering(const std::vector<Ref<Firearm>>& racks) {
-        return {.firearms = racks,
-                .aimType = Volleys::AimType::RandomDirection,
-                .minNumBulletsInRow = 1,
-                .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                .angleType = Volleys::BulletsAngleType::GivenAngle,
-                .minSpeed = 2};
     }
 };
 COMPONENT(BossHeli02StateMachine)

@@ -46,7 +46,7 @@ public:
 
     void Update() override {
         BossStateMachine2::Update();
-        // The speed feeds on itself, so it tips from the least to the most as the rage passes 0.1.
+        // The speed is multiplied in every frame, so it is the least below a rage of 0.1 and the most above it.
         float& speed = moveToPoint->cosinusSpeedModifier;
         speed = std::clamp(speed * rageFactor * 10, minMovementSpeed, maxMovementSpeed);
         if (isRotatingToPlayer)

@@ -1,4 +1,5 @@
 #include "bosses/factory/minigun_burst.h"
+#include "bosses/pauses.h"
 #include "combat/firearm.h"
 #include "common/position_history.h"
 #include "enemies/railgun.h"
@@ -7,7 +8,8 @@
 #include "engine/random.h"
 #include "engine/time.h"
 
-// A carriage with two turrets. After a few bursts of the minigun come beams, until it tosses for rockets instead.
+// A carriage with two turrets. After a few bursts of the minigun it fires beams or rockets, by chance. Only after
+// rockets does it return to the minigun.
 class BossRail02StateMachine : public BossStateMachine {
     static constexpr float kAimsLate = 0.25f;  // seconds
     static constexpr float kSlowedByBeams = 4; // divides the main turret's speed
@@ -43,15 +45,15 @@ public:
     }
 
 private:
-    struct StateInactive : StateOf<BossRail02StateMachine> {
-        using StateOf::StateOf;
-        int shootingTimer = 4; // bursts until a heavy attack
+    struct StateShooting;
+    struct StateShooting2;
 
-        void OnEnter(State* previousState) override {
-            shootingTimer = dynamic_cast<StateShooting2*>(previousState) ? Random(2, 4) : shootingTimer - 1;
-            if (previousState && shootingTimer >= 1) machine.minigunAnimator->SetTrigger("SpinUp");
-        }
+    // A burst begins without a delay, so the minigun warns in the pause before it.
+    struct StateInactive : CountingPause<BossRail02StateMachine, StateShooting, StateShooting2> {
+        using CountingPause::CountingPause;
+
         void Update() override {
+            if (shootingTimer >= 1 && AfterOnce(0)) machine.minigunAnimator->SetTrigger("SpinUp");
             if (!machine.HasWaited(0.3f * machine.Calm() + 0.1f)) return;
             if (shootingTimer >= 1) return machine.Choose<StateShooting>();
             Random(0, 2) == 0 ? machine.Choose<StateShooting3>() : machine.Choose<StateShooting2>();

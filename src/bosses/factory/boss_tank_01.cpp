@@ -20,14 +20,8 @@ public:
 
     void Start() override {
         AddState(Add<StateInactive>(*this));
-        Add<StateShooting2>(*this, Volleys{.firearms = {pointShootingFirearm},
-                                           .aimType = Volleys::AimType::CustomDirection,
-                                           .minNumBulletsInRow = 1,
-                                           .timeBetweenShootsType = Volleys::TimeBetweenShootsType::ConstantTime,
-                                           .constantTimeBetweenShootingRounds = 0.2f,
-                                           .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                                           .bulletsModifier = 1,
-                                           .minSpeed = 30});
+        Add<StateShooting2>(*this, Volleys::Steady({pointShootingFirearm}, 1, 0.2f, 30)).aimType =
+            Volleys::AimType::CustomDirection;
         Add<StateShooting>(*this, Volleys{.firearms = {mainCannnonFirearm},
                                           .minNumBulletsInRow = 1,
                                           .startNumberOfBullets = 4,
@@ -45,7 +39,7 @@ public:
         const bool drives = !followPath->isStopped;
         if (drives) FirearmRotation(TargetCenter(), mainCannnonFirearm->Object(), cannonRotationSpeed);
         if (drives != loopEventEmitter->IsPlaying()) drives ? loopEventEmitter->Play() : loopEventEmitter->Stop();
-        // The speed feeds on itself, so it tips from a crawl to a race as the danger factor passes 1.
+        // The speed is multiplied in every frame, so it is the least below a danger factor of 1 and the most above it.
         followPath->Speed =
             std::clamp(followPath->Speed * GetDangerFactor(), followPath->minimumSpeed, followPath->maximumSpeed);
     }
@@ -99,7 +93,7 @@ private:
         }
     };
 
-    // The cannon never dips below the level.
+    // The cannon never points below the horizontal.
     void FirearmRotation(Vec2 target, SceneObject& gun, float rotationSpeed) {
         const float angle = (target - Vec2(Position())).Angle();
         targetRotation = Rotation(angle < -90 ? 90 : std::max(angle, 0.f) - 90);

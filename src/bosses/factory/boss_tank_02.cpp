@@ -7,7 +7,7 @@
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 
-// A tank that parks at one end of its path and shells a hero who is before its cannon. After a few volleys it drives to
+// A tank that parks at one end of its path and shells a hero in front of its cannon. After a few volleys it drives to
 // the other end and swings the cannon round. Its minigun fires by the clock. The host decides only when it leaves.
 class BossTank02StateMachine : public BossStateMachine2 {
     static constexpr int kVolleysOnOneSide = 4;
@@ -35,16 +35,9 @@ public:
 
     void Start() override {
         AddState(Add<StateInactive>(*this));
-        Add<StateShooting>(*this, Volleys{.firearms = {mainCannnonFirearm},
-                                          .aimType = Volleys::AimType::InFrontOfSelf,
-                                          .secondFirePoints = {secondFirepoint},
-                                          .minNumBulletsInRow = 1,
-                                          .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                                          .startNumberOfBullets = 3,
-                                          .angleType = Volleys::BulletsAngleType::GivenAngle,
-                                          .bulletsSpeedType = Volleys::BulletsSpeedType::ConstantGivenValue,
-                                          .minSpeed = 30,
-                                          .maxSpeed = 30});
+        Volleys& shells = Add<StateShooting>(*this, Volleys::Fan({mainCannnonFirearm}, 3, 30));
+        shells.aimType = Volleys::AimType::InFrontOfSelf;
+        shells.secondFirePoints = {secondFirepoint};
         stateInactive = &typeid(StateInactive);
         followPath->isGoingToStopOnTarget = true;
         BossStateMachine2::Start();
@@ -79,7 +72,7 @@ private:
     struct StateInactive : StateOf<BossTank02StateMachine> {
         using StateOf::StateOf;
         int shootsOnOneSideOfMap = kVolleysOnOneSide;
-        static inline double actualTimeToShoot = 0; // seconds for which the hero has stood before the cannon
+        static inline double actualTimeToShoot = 0; // seconds for which the hero has stood in front of the cannon
 
         void OnEnter(State*) override {
             --shootsOnOneSideOfMap;
@@ -154,13 +147,13 @@ private:
         for (int shot = 0; shot < minigunBulletsInSeries; ++shot) {
             co_await Seconds(timeBetweenBullets);
             if (!IsEnabled()) co_return; // it has been killed
-            minigunFirearm->shootingDirection = TargetCenter() - Vec2(minigunFirearm->firePoint->Position());
-            minigunFirearm->InitShoot();
+            ShootAtTarget(*minigunFirearm);
         }
     }
 };
 COMPONENT(BossTank02StateMachine)
 
 void TankPathSyncMessage::Process() {
-    if (const auto tank = FindFirstIn<BossTank02StateMachine>(Scenes::Active())) tank->Depart();
+    const auto tank = FindFirstIn<BossTank02StateMachine>(Scenes::Active());
+    if (tank && !tank->Body()->isDead) tank->Depart();
 }

@@ -8,7 +8,7 @@ constexpr float kBetweenBurstShots = 0.1f; // seconds; the gun's `shootDelay` mu
 
 void MinigunBurst::OnEnter(State*) {
     shootingSpeed = machine.Slowness();
-    minigun_->shootingDirection = machine.TargetCenter() - Vec2(minigun_->firePoint->Position());
+    machine.AimAtTarget(*minigun_);
     minigun_->minSpeed = minigun_->maxSpeed = int(angerSpeed_ / shootingSpeed + baseSpeed_);
     numBullets = Round(machine.rageFactor + 3 * machine.healthFactor + 3);
     shotsFired_ = 0;

@@ -1,4 +1,5 @@
 #include "bosses/main_boss_state_machine.h"
+#include "bosses/pauses.h"
 #include "combat/firearm.h"
 #include "common/current.h"
 #include "enemies/enemy_time.h"
@@ -32,15 +33,9 @@ public:
     void Start() override {
         AddState(Add<StateInactive>(*this));
         AddState(Add<StateShootingRailguns>(*this));
-        Add<StateShooting>(*this, Volleys{.firearms = minigunsFirearms,
-                                          .minNumBulletsInRow = 6,
-                                          .timeBetweenShootsType = Volleys::TimeBetweenShootsType::ConstantTime,
-                                          .constantTimeBetweenShootingRounds = 0.08f,
-                                          .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                                          .bulletsModifier = 1,
-                                          .minSpeed = 30});
-        Add<StateShooting2>(*this, Salvo(sideRocketsFirearmsOutside));
-        Add<StateShooting3>(*this, Salvo(sideRocketsFirearmsInside));
+        Add<StateShooting>(*this, Volleys::Steady(minigunsFirearms, 6, 0.08f, 30));
+        Add<StateShooting2>(*this, Volleys::Scattered(sideRocketsFirearmsOutside));
+        Add<StateShooting3>(*this, Volleys::Scattered(sideRocketsFirearmsInside));
         MainBossStateMachine::Start();
         stateInactive = &typeid(StateInactive);
     }
@@ -64,23 +59,22 @@ public:
     }
 
 private:
-    struct StateInactive : StateOf<W02BossMain01> {
-        using StateOf::StateOf;
-        State* previousState = nullptr;
+    struct StateInactive : RememberingPause<W02BossMain01> {
+        using RememberingPause::RememberingPause;
 
         // A burst begins without a delay, so the miniguns warn in every pause that may end in one.
         void OnEnter(State* previous) override {
-            previousState = previous;
-            machine.SpinMiniguns(!dynamic_cast<StateShooting2*>(previous));
+            RememberingPause::OnEnter(previous);
+            machine.SpinMiniguns(!Follows<StateShooting2>());
         }
         void Update() override {
-            if (dynamic_cast<StateShooting2*>(previousState)) return Shift<StateShooting3>();
+            if (Follows<StateShooting2>()) return Shift<StateShooting3>();
             if (machine.HasWaited(0.3f * machine.Calm() + 0.5f)) machine.Choose(NextAttack());
         }
         void OnLeave(State* nextState) override { machine.SpinMiniguns(dynamic_cast<StateShooting*>(nextState)); }
 
         const std::type_info& NextAttack() const {
-            if (!dynamic_cast<StateShooting*>(previousState)) return typeid(StateShooting);
+            if (!Follows<StateShooting>()) return typeid(StateShooting);
             const int roll = Random(0, 100);
             if (roll < kRailgunChance) return typeid(StateShootingRailguns);
             return roll < kRailgunChance + kRocketChance ? typeid(StateShooting2) : typeid(StateShooting);
@@ -99,16 +93,6 @@ private:
         }
         void OnLeave(State*) override { machine.move = true; }
     };
-
-    // One rocket from each launcher, in any downward direction.
-    static Volleys Salvo(const std::vector<Ref<Firearm>>& launchers) {
-        return {.firearms = launchers,
-                .aimType = Volleys::AimType::RandomDirection,
-                .minNumBulletsInRow = 1,
-                .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                .angleType = Volleys::BulletsAngleType::GivenAngle,
-                .minSpeed = 2};
-    }
 
     // The farther the hero is to one side, the faster it follows. It climbs and sinks at one speed.
     void FollowPlayer(float speed) {

@@ -1,4 +1,5 @@
 #include "bosses/main_boss_state_machine.h"
+#include "bosses/pauses.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "enemies/enemy_time.h"
@@ -37,16 +38,20 @@ public:
     void Start() override {
         rotatingCannonDoorAnimator = rotationTransformPivot->Parent()->GetComponent<Animator>();
         AddState(Add<StateInactive>(*this));
-        stateShooting = &Add<StateShooting>(*this, Shots(cannonsFirearms, 24, kCannonInterval, shotCannonEventEmitter));
+        stateShooting = &Add<StateShooting>(*this, Volleys::Steady(cannonsFirearms, 2, kCannonInterval, 24));
         stateShooting->shootingType = Volleys::ShootingType::SingleFirearmSequence;
-        stateShooting->minNumBulletsInRow = 2;
-        stateShooting2 =
-            &Add<StateShooting2>(*this, Shots(rotatingCannonFirearms, 16, kSpinningInterval, shotRotatingEventEmitter));
+        stateShooting->shotSoundEventEmitter = shotCannonEventEmitter;
+
+        stateShooting2 = &Add<StateShooting2>(*this, Volleys::Steady(rotatingCannonFirearms, 1, kSpinningInterval, 16));
         stateShooting2->aimType = Volleys::AimType::InFrontOfSelf;
         stateShooting2->secondFirePoints = rotatingCannonSecondFirepoints;
-        stateShooting3 = &Add<StateShooting3>(*this, Shots({rocketFirearm}, 20, 1, shotBombEventEmitter));
+        stateShooting2->shotSoundEventEmitter = shotRotatingEventEmitter;
+
+        stateShooting3 = &Add<StateShooting3>(*this, Volleys::Steady({rocketFirearm}, 1, 1, 20));
         stateShooting3->aimType = Volleys::AimType::InFrontOfSelf;
         stateShooting3->secondFirePoints = {rocketSecondFirepoint};
+        stateShooting3->shotSoundEventEmitter = shotBombEventEmitter;
+
         MainBossStateMachine::Start();
         stateInactive = &typeid(StateInactive);
     }
@@ -72,14 +77,13 @@ public:
 
 private:
     // Each device counts the attacks and changes the phase by itself.
-    struct StateInactive : StateOf<W02BossMain02> {
-        using StateOf::StateOf;
-        State* previousState = nullptr;
+    struct StateInactive : RememberingPause<W02BossMain02> {
+        using RememberingPause::RememberingPause;
         int shootingSeriesTimes = 1; // attacks left in this phase
 
         void OnEnter(State* previous) override {
-            previousState = previous;
-            if (dynamic_cast<StateShootingTemplate*>(previous)) --shootingSeriesTimes;
+            RememberingPause::OnEnter(previous);
+            if (Follows<StateShootingTemplate>()) --shootingSeriesTimes;
         }
         void Update() override {
             const bool isOpened = machine.IsOpened(), isLow = machine.IsLow();
@@ -95,7 +99,7 @@ private:
 
         // Only the first attack of a phase waits.
         template <class S> void Attack() {
-            if (dynamic_cast<S*>(previousState) ? Decides() : machine.HasWaited(kPhasePause)) machine.Choose<S>();
+            if (Follows<S>() ? Decides() : machine.HasWaited(kPhasePause)) machine.Choose<S>();
         }
         void OpenDoor() {
             shootingSeriesTimes = kSpinningAttacks;
@@ -112,18 +116,6 @@ private:
             shootingSeriesTimes = kCannonAttacks;
         }
     };
-
-    // One bullet from each gun, and then a rest of `interval` seconds.
-    static Volleys Shots(std::vector<Ref<Firearm>> guns, int speed, float interval, Ref<SoundEventEmitter> sound) {
-        return {.firearms = std::move(guns),
-                .minNumBulletsInRow = 1,
-                .timeBetweenShootsType = Volleys::TimeBetweenShootsType::ConstantTime,
-                .constantTimeBetweenShootingRounds = interval,
-                .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                .bulletsModifier = 1,
-                .minSpeed = speed,
-                .shotSoundEventEmitter = sound};
-    }
 
     bool IsOpened() const { return rotatingCannonDoorAnimator->IsIn("Opened"); }
     bool IsLow() const { return animator->GetBool("Low"); }

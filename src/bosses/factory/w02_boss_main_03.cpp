@@ -1,5 +1,6 @@
 #include "bosses/main_boss_state_machine.h"
 #include "bosses/move_to_point.h"
+#include "bosses/pauses.h"
 #include "combat/firearm.h"
 #include "enemies/enemy_time.h"
 #include "enemies/paths/path_points.h"
@@ -95,14 +96,13 @@ public:
     }
 
 private:
-    struct StateInactive : StateOf<W02BossMain03> {
-        using StateOf::StateOf;
-        State* previousState = nullptr;
+    struct StateInactive : RememberingPause<W02BossMain03> {
+        using RememberingPause::RememberingPause;
         int shootsCount = DrawFans(); // left before the flames
 
         void OnEnter(State* previous) override {
-            previousState = previous;
-            if (dynamic_cast<StateShooting3*>(previous)) machine.rocketsEventEmitter->Stop();
+            RememberingPause::OnEnter(previous);
+            if (Follows<StateShooting3>()) machine.rocketsEventEmitter->Stop();
             machine.delayStateChanges = false;
         }
         void OnLeave(State*) override { machine.delayStateChanges = true; }
@@ -115,7 +115,7 @@ private:
             if (!Decides()) return;
             if (shootsCount > 0)
                 FireFanWhenHigh();
-            else if (!dynamic_cast<StateFlamethrowers*>(previousState))
+            else if (!Follows<StateFlamethrowers>())
                 machine.Choose<StateFlamethrowers>();
             else if (machine.HasWaited(kRocketsAfterFlames))
                 machine.Choose<StateShooting3>();
@@ -124,8 +124,7 @@ private:
         void FireFanWhenHigh() {
             if (!machine.animator->IsIn("IdleHigh") || !machine.HasWaited(0)) return;
             if (!machine.moveToPoint->isOnCustomPosition) return;
-            machine.Choose(dynamic_cast<StateShooting*>(previousState) ? typeid(StateShooting2)
-                                                                       : typeid(StateShooting));
+            machine.Choose(Follows<StateShooting>() ? typeid(StateShooting2) : typeid(StateShooting));
             --shootsCount;
         }
     };
@@ -160,15 +159,9 @@ private:
     static int DrawFans() { return Random(kFewestFans, kMostFans + 1); }
 
     Volleys Fan(const Ref<Firearm>& hand) const {
-        return {.firearms = {hand},
-                .minNumBulletsInRow = 1,
-                .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                .startNumberOfBullets = 10,
-                .angleType = Volleys::BulletsAngleType::GivenAngle,
-                .bulletsSpeedType = Volleys::BulletsSpeedType::ConstantGivenValue,
-                .minSpeed = 10,
-                .maxSpeed = 10,
-                .shotSoundEventEmitter = firearmsShotEventEmitter};
+        Volleys fan = Volleys::Fan({hand}, 10, 10);
+        fan.shotSoundEventEmitter = firearmsShotEventEmitter;
+        return fan;
     }
 
     Vec3 PlaceOf(Spot spot) const {

@@ -1,5 +1,6 @@
 #include "bosses/hive/boss_beam.h"
 #include "bosses/main_boss_state_machine.h"
+#include "bosses/pauses.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "common/effects.h"
@@ -65,14 +66,12 @@ public:
     }
 
 private:
-    struct StateInactive : StateOf<W03BossMain01> {
-        using StateOf::StateOf;
+    struct StateInactive : RememberingPause<W03BossMain01> {
+        using RememberingPause::RememberingPause;
         static constexpr int kVomitsBelow = 33, kShootsBelow = 75; // of a draw from 0 to 99; above them she draws again
-        State* previousState = nullptr;
-        float lastHealthPercentage = 0;
 
         void OnEnter(State* previous) override {
-            previousState = previous;
+            RememberingPause::OnEnter(previous);
             machine.isInAction = false;
         }
         void Update() override {
@@ -85,17 +84,18 @@ private:
         const std::type_info* NextAttack() {
             if (machine.HasWaited(0.4f + 0.3f * machine.Calm())) {
                 const int draw = Random(0, 100);
-                const bool hasVomited = dynamic_cast<StateVomiting*>(previousState);
                 if (HasLostAQuarter()) return &typeid(StateSpawning);
-                if (draw < kVomitsBelow && !hasVomited) return &typeid(StateVomiting);
+                if (draw < kVomitsBelow && !Follows<StateVomiting>()) return &typeid(StateVomiting);
                 if (draw < kShootsBelow) return &typeid(StateShooting);
             }
             return machine.WayToHero().Length() <= kBiteReach && machine.IsAtRest() ? &typeid(StateAttackClose)
                                                                                     : nullptr;
         }
         bool HasLostAQuarter() {
-            const float now = machine.HealthShare(), before = std::exchange(lastHealthPercentage, now);
-            return std::ranges::any_of(kSummonsBelow, [=](float mark) { return before > mark && now <= mark; });
+            const bool hasLost =
+                std::ranges::any_of(kSummonsBelow, [this](float mark) { return HasJustFallenTo(mark); });
+            lastHealthPercentage = machine.HealthShare();
+            return hasLost;
         }
     };
 
@@ -170,8 +170,7 @@ private:
     }
 
     void Shoot() {
-        firearm->shootingDirection = TargetCenter() - Vec2(firearm->firePoint->Position());
-        firearm->InitShoot();
+        ShootAtTarget(*firearm);
         shotEventEmitter->Play();
         isInAction = false;
     }

@@ -158,12 +158,12 @@ private:
             return oldest;
         }
 
+        // The count begins anew here and not at the end, because the host may call a client out of a sequence.
         void OnEnter(State* previousState) override {
             machine.blockDronesRotation = true;
             prevState = previousState;
-            if (!Is<StateLaserAttack>(previousState)) return;
-            ++laserAttackCounter;
-            timeToNextLaserShoot -= kQuickensBy;
+            laserAttackCounter = Is<StateLaserAttack>(previousState) ? laserAttackCounter + 1 : 0;
+            timeToNextLaserShoot = kLongestWait - kQuickensBy * float(laserAttackCounter);
         }
         void Update() override {
             const bool isComplete = laserAttackCounter >= kLasers;
@@ -178,7 +178,8 @@ private:
                 if (After((Is<StateInactive>(prevState) ? kFirstWait : timeToNextLaserShoot) / Pace())) Light();
             } else if (std::ranges::none_of(machine.dronesLasers, IsOn) ||
                        (endStateShieldActive && After(kEndsUnderShieldAfter / Pace()))) {
-                End();
+                machine.blockDronesRotation = false;
+                Shift<StateInactive>();
             }
         }
 
@@ -200,12 +201,6 @@ private:
                     laser->Position() - machine.dronesBlueSecondFirepoints[chosenLaserIndex]->Position();
             }
             Shift<StateLaserAttack>();
-        }
-        void End() {
-            laserAttackCounter = 0;
-            timeToNextLaserShoot = kLongestWait;
-            machine.blockDronesRotation = false;
-            Shift<StateInactive>();
         }
     };
 
@@ -313,22 +308,14 @@ private:
     };
 
     void AddVolleys() {
-        const auto steady = [](std::vector<Ref<Firearm>> guns, Volleys::ShootingType order, int volleys, int speed) {
-            return Volleys{.firearms = std::move(guns),
-                           .shootingType = order,
-                           .minNumBulletsInRow = volleys,
-                           .timeBetweenShootsType = Volleys::TimeBetweenShootsType::ConstantTime,
-                           .constantTimeBetweenShootingRounds = kBetweenShots,
-                           .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                           .minSpeed = speed};
-        };
-        using enum Volleys::ShootingType;
-        Volleys& straight = Add<StateShooting>(*this, steady(dronesBlueFirearms, NthFirearmSequence, 4, 21));
+        Volleys& straight = Add<StateShooting>(*this, Volleys::Steady(dronesBlueFirearms, 4, kBetweenShots, 21));
+        straight.shootingType = Volleys::ShootingType::NthFirearmSequence;
         straight.numberOfActiveFirearmsInSerie = 2;
         straight.aimType = Volleys::AimType::InFrontOfSelf;
         straight.secondFirePoints = dronesBlueSecondFirepoints;
-        Add<StateShooting2>(*this, steady(dronesGreenFirearms, SingleFirearmSequence, 12, 20));
-        Add<StateShooting3>(*this, steady({chestFirearm}, AllFirearms, 1, 15));
+        Volleys& aimed = Add<StateShooting2>(*this, Volleys::Steady(dronesGreenFirearms, 12, kBetweenShots, 20));
+        aimed.shootingType = Volleys::ShootingType::SingleFirearmSequence;
+        Add<StateShooting3>(*this, Volleys::Steady({chestFirearm}, 1, kBetweenShots, 15));
     }
 
     void TurnToHero(SceneObject& drone) const { ObjectLimitedRotationToPlayer(drone, 360, kDroneTurnSpeed, 1); }

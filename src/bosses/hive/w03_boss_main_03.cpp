@@ -43,14 +43,7 @@ public:
         AddState(Add<StateInactive>(*this));
         AddState(Add<StateArmLaserAttack>(*this));
         AddState(Add<StateLaserRotationAttack>(*this));
-        Add<StateShooting>(*this, Volleys{.firearms = armsCannonsFirearms,
-                                          .minNumBulletsInRow = 1,
-                                          .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                                          .startNumberOfBullets = 10,
-                                          .angleType = Volleys::BulletsAngleType::GivenAngle,
-                                          .bulletsSpeedType = Volleys::BulletsSpeedType::ConstantGivenValue,
-                                          .minSpeed = 5,
-                                          .maxSpeed = 5});
+        Add<StateShooting>(*this, Volleys::Fan(armsCannonsFirearms, 10, 5));
         MainBossStateMachine::Start();
         stateInactive = &typeid(StateInactive);
         for (const Ref<CheckPlayerTrigger>& zone : GetComponentsInChildren<CheckPlayerTrigger>(true))
@@ -107,8 +100,7 @@ private:
             machine.animator->SetInt("State", machine.SharedValue(BodyPose, kIdlePoses));
         }
         void OnLeave(State*) override {
-            if (!Decides()) return;
-            for (const Shared pose : {UpperArmsPose, BodyPose}) machine.ShareValue(pose, Random(0, kIdlePoses));
+            if (Decides()) machine.SharePair(UpperArmsPose, Random(0, kIdlePoses), Random(0, kIdlePoses));
         }
         void Update() override {
             if (isGoingToShoot && shootingCount >= kAttacksOfAPhase) {
@@ -151,8 +143,8 @@ private:
         bool attackStarted = false, wasEnding = false;
 
         void GenerateArmStates() const {
-            for (const Shared arm : {LeftLaser, RightLaser})
-                machine.ShareValue(arm, (lastArmStates[arm] + Random(1, kLaserTypes)) % kLaserTypes);
+            const auto another = [](int last) { return (last + Random(1, kLaserTypes)) % kLaserTypes; };
+            machine.SharePair(LeftLaser, another(lastArmStates[LeftLaser]), another(lastArmStates[RightLaser]));
         }
 
         void OnEnter(State*) override {
@@ -201,14 +193,19 @@ private:
 
     Animator& Cannon(size_t arm) const { return *armsCannonsGameObjects.at(arm)->GetComponentInChildren<Animator>(); }
 
+    // Sends the values at `index` and after it in one message.
+    void SharePair(Shared index, int first, int second) {
+        damageableObject->syncedRandomValues.at(index) = first;
+        ShareValue(index + 1, second);
+    }
+
     void PoseArms(ArmPose pose) const {
         for (const Ref<Animator>& arm : armsAnimators) arm->SetInt("State", pose);
     }
 
     // The laser follows only a hero who is below it.
     void AimHeadLaser() const {
-        const float direction = headLaserDirection.Angle();
-        headLaserBeamTransform->SetLocalRotation(Rotation((direction < 0 ? direction + 90 : 45 - direction) - 180));
+        headLaserBeamTransform->SetLocalRotation(Rotation(HangingTurn(headLaserDirection) - 180));
     }
 
     void ShootFromSides() {
@@ -216,11 +213,7 @@ private:
         actualTimeBetweenAttacks -= EnemyDelta();
         if (sideShootDelay > 0 || actualTimeBetweenAttacks > 0) return;
         actualTimeBetweenAttacks = timeBetweenSideAttacks;
-        for (const Ref<SceneObject>& arm : upperArmsGameObjects) {
-            Firearm& gun = *arm->GetComponent<Firearm>();
-            gun.shootingDirection = TargetCenter() - Vec2(gun.firePoint->Position());
-            gun.InitShoot();
-        }
+        for (const Ref<SceneObject>& arm : upperArmsGameObjects) ShootAtTarget(*arm->GetComponent<Firearm>());
     }
 
     float actualTimeBetweenAttacks = 0; // seconds until the next side shot
