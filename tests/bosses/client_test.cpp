@@ -31,6 +31,7 @@ int BegunAttack(WatchedFight& fight) {
 
 class BossClientTest : public testing::TestWithParam<DamageSource> {};
 
+// It takes about two seconds, because the fight is played on both sides, long enough for a whole round of attacks.
 TEST_P(BossClientTest, ItAttacksWhenALateHostSaysSoAndNeverByItself) {
     constexpr int kFrames = 45 * 60, kLate = 12, kInnerRockets = 6;
     std::vector<int> decisions, wanted, played; // by frame; and the attacks alone
@@ -63,7 +64,7 @@ TEST(MaestroVex, AClientThatWasCalledOutOfHisLasersPlaysTheNextTenFromTheStart) 
     constexpr int kLasers = 4, kAimedShots = 13; // indices of his states
     ClientFight fight(W03BossMain02);
     const auto playsUntil = [&](std::string_view state) {
-        return fight.game.Until([&] { return fight.Heal(), fight.boss->StateName() == state; }, 4);
+        return fight.game.Until([&] { return fight.Heal(), fight.boss->StateName() == state; }, 8);
     };
     const auto countLasers = [&](int most) {
         int lit = 0;
@@ -75,6 +76,7 @@ TEST(MaestroVex, AClientThatWasCalledOutOfHisLasersPlaysTheNextTenFromTheStart) 
     ASSERT_EQ(countLasers(3), 3);
     fight.game.Frames(2);
     fight.Receive(kAimedShots);
+    ASSERT_TRUE(playsUntil("StateShooting2"));
     ASSERT_TRUE(playsUntil("StateInactive"));
     fight.Receive(kLasers);
     EXPECT_EQ(countLasers(11), 10);
