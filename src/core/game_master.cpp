@@ -183,7 +183,8 @@ float GameMaster::worldScaledDamage() const {
     return world == 0 ? 1 : worldDamageScaling * float(world);
 }
 float GameMaster::playerWorldScaledDamage() const {
-    return float(std::min(2, World::FindInstance()->worldIndex)) * 0.4f + 1;
+    const Ref<World> world = World::FindInstance(); // none in the menus
+    return float(std::min(2, world ? world->worldIndex : 0)) * 0.4f + 1;
 }
 float GameMaster::worldMimicHealthScaleModifier() const {
     return float(World::FindInstance()->worldIndex) * 0.8f + 1;

@@ -15,7 +15,6 @@
 #include "progression/tutorial_ui.h"
 #include "ui/looks/customize_hero_ui.h"
 #include "ui/options/options_panel.h"
-#include "ui/ui_root.h"
 
 #include <ctime>
 
@@ -144,29 +143,29 @@ private:
         Key("HeadScaleP2", second.headScale, 1);
     }
 
+    // The file gets the look that the player chose, never a borrowed one. A mode's own hero is put on after loading.
     void LooksOf(PlatformerCharacter2D& hero, int playerIndex, const std::string& number) {
-        Key("HC" + number + ".IsCustomHeadActive", hero.isCustomHeadActive, false);
-        Key("HC" + number + ".YourOwnHeadIdx", hero.yourOwnIdx, -1, {0, CountYourOwnHeads() - 1.});
+        const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
+        const bool isBorrowed = screen && screen->WearsBorrowedLook(hero);
+        const int ownHead = isBorrowed ? screen->idHeadButtonSelected : hero.yourOwnIdx;
+        const int ownHeads = screen ? screen->yourOwnHeadsCount : 0;
+        Key("HC" + number + ".IsCustomHeadActive", isBorrowed ? ownHead != -1 : hero.isCustomHeadActive,
+            hero.isCustomHeadActive, false, {});
+        Key("HC" + number + ".YourOwnHeadIdx", ownHead, hero.yourOwnIdx, -1, {0, ownHeads - 1.});
         for (size_t i = 0; i < hero.playerCustomizables.size(); ++i) {
             const GameData::PlayerCustomizable& known = data_.playerCustomizables[i];
             // Player-made heads come after those that the game has.
             bool isOpen = Look(i) == Look::Head;
             const int count = known.numElements + (Look(i) == Look::Hair); // a heroine has one more style
-            Key("HC" + number + "." + known.name, hero.playerCustomizables[i].value, FirstLook(Look(i), playerIndex),
-                {0, isOpen ? Range().most : count - 1});
+            int& value = hero.playerCustomizables[i].value;
+            Key("HC" + number + "." + known.name, isBorrowed ? screen->RememberedValue(Look(i)) : value, value,
+                FirstLook(Look(i), playerIndex), {0, isOpen ? Range().most : count - 1});
         }
         for (size_t i = 0; i < hero.playerCustomColors.size(); ++i) {
             int& value = hero.playerCustomColors[i].value;
             Key("HCC" + number + "." + data_.playerCustomColors[i].name, value, FirstColor(ColorType(i)));
             if (isLoading_) value = KnownColor(ColorType(i), value);
         }
-    }
-
-    int CountYourOwnHeads() const {
-        const Ref<UIRoot> screens = UIRoot::Get();
-        if (!isLoading_ || !data_.hasYourOwnHeads || !screens) return 0; // only loading checks ranges
-        const Ref<CustomizeHeroUI> screen = screens->GetComponentInChildren<CustomizeHeroUI>(true);
-        return screen ? screen->yourOwnHeadsCount : 0;
     }
 
     int KnownColor(ColorType type, int value) const {

@@ -1,8 +1,10 @@
 #include "combat/firearm.h"
 #include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
+#include "core/build_version.h"
 #include "core/game_master.h"
 #include "engine/data/files.h"
+#include "engine/input/scripted_input.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
@@ -112,11 +114,28 @@ TEST_F(LookPagesTest, AModesOwnHeroGivesThePlayersLookBack) {
         GameData::FindInstance()->gameMode = mode;
         CustomizeHeroUI::Find()->DressForGameMode();
         EXPECT_EQ(Worn(Option::Head), head);
-        SessionData::FindInstance()->Quitting();
+        GameData::FindInstance()->StoreKeepingRun(); // and then the program is killed
         Restart();
         EXPECT_EQ(Worn(Option::Head), head);
         EXPECT_EQ(Hero().chosenGender, mode == Mode::RhythmBased);
     }
+}
+
+TEST_F(LookPagesTest, TheDevelopersKeysEquipTheHeroWithoutARoom) {
+    OpenTab("TabLook");
+    GameData::FindInstance()->BuildVersion()->isDevBuild = true;
+    for (const auto& [key, holding] : {std::pair(Key::Digit5, Firearm::kPair),
+                                       {Key::Digit6, Firearm::kTwoHands},
+                                       {Key::Digit7, Firearm::kOneHand}}) {
+        for (const bool isDown : {true, false}) {
+            Hands::SetKey(key, isDown);
+            game.Frames(2);
+        }
+        EXPECT_EQ(Hero().playerWeaponController->firearms.at(0)->handHolding, holding);
+    }
+    EXPECT_GT(Hero().inventory->GetTotalArmor(), 0);
+    Close();
+    game.StartRun();
 }
 
 TEST_F(LookPagesTest, EachHeroOfTwoKeepsTheirOwnChoices) {
@@ -148,7 +167,7 @@ TEST_F(LookPagesTest, EarnedGearIsInTheHerosHandsInTheNextRun) {
         EXPECT_EQ(held(), name);
         EXPECT_EQ(SpriteOf("Sword_01"), sprite);
     }
-    for (const Challenge won : {Challenge::ShotgunKills, Challenge::SpeedChallenge})
+    for (const Challenge won : {Challenge::ShotgunKills, Challenge::SpeedChallenge2})
         data.challenges[Index(won)].isCompleted = true;
     using Skill = GameData::PlayerParameterType;
     for (const Skill skill : {Skill::UnlockShotgun, Skill::UnlockIncendiaryGranade})

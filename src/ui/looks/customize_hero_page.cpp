@@ -1,4 +1,5 @@
 // The rows of options and colours, and how the page is entered, used and left.
+#include "combat/firearm.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/build_version.h"
 #include "core/game_master.h"
@@ -9,6 +10,9 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+#include "npcs/inventory.h"
+#include "npcs/item_info.h"
 #include "ui/handbook/handbook_panel.h"
 #include "ui/localized_text_label.h"
 #include "ui/looks/customize_hero_ui.h"
@@ -20,6 +24,34 @@
 namespace {
 constexpr int kRandomLipstick = 3;
 constexpr float kFadedRow = 0.35f; // alpha of a row that does nothing for the worn head
+constexpr int kPromptImage = 3, kRandomizeAction = 12, kStepBackAction = 13;
+
+// These developer keys dress the hero up for a trailer, each with guns that are held in another way.
+constexpr std::pair<Key, Firearm::Holding> kTrailerKeys[] = {
+    {Key::Digit5, Firearm::kPair}, {Key::Digit6, Firearm::kTwoHands}, {Key::Digit7, Firearm::kOneHand}};
+constexpr int kTrailerGuns = 2, kTrailerArmorAndBlades = 10;
+
+// The items are handed over without boxes, because a box only opens in a room.
+void GiveRandomItems(const Ref<PlatformerCharacter2D>& hero, int count, const auto& isWanted) {
+    InteractableItem::Items wanted;
+    for (const TemplateListWrapper& group : InteractableItem::Catalogue())
+        for (const Ref<SceneObject>& item : group.list)
+            if (isWanted(*item)) wanted.push_back(item);
+    for (int i = 0; i < count; ++i)
+        InteractableItem::PickUpItem(InteractableItem::CreateItem(RandomOf(wanted), hero, true), hero, -1, false);
+}
+
+void EquipForTrailer(const Ref<PlatformerCharacter2D>& hero, Firearm::Holding holding) {
+    GiveRandomItems(hero, kTrailerGuns, [holding](const SceneObject& item) {
+        const Ref<Firearm> gun = item.GetComponent<Firearm>();
+        return gun && gun->handHolding == holding;
+    });
+    GiveRandomItems(hero, kTrailerArmorAndBlades, [](const SceneObject& item) {
+        const ItemType type = item.GetComponent<ItemInfo>()->itemType;
+        return type <= ItemType::Shoulder || type == ItemType::Melee;
+    });
+    hero->inventory->RecalculateModifiers();
+}
 
 int Stepped(int value, int count, bool goPrevious) {
     return (value + (goPrevious ? count - 1 : 1)) % count;
@@ -142,6 +174,7 @@ void CustomizeHeroUI::Enabled() {
     lockedGameObject->SetActive(IsLocked());
     GetComponent<CanvasGroup>()->interactable = !IsLocked();
     shownPrompts_.reset();
+    Log("OnEnterCustomization - ", actualySelectedHead, " pid=", actualActivePlayerIndex);
     RememberWornLook();
     ShowChoices();
 }
@@ -150,8 +183,7 @@ void CustomizeHeroUI::Update() {
     if (IsLocked()) return;
     KeepSelectionOn(Object(), lastSelectedGameObject);
     ShowPrompts();
-    if (GameMaster::GetButtonDown("MenuAdditionalAction"))
-        if (const Ref<SceneObject> back = StepBackButton()) back->GetComponent<Button>()->Click();
+    if (GameMaster::GetButtonDown("MenuAdditionalAction")) StepSelectedRowBack();
     if (GameMaster::GetButtonDown("MenuAdditionalAction2")) Randomize();
     HandleDeveloperKeys();
 }
@@ -161,7 +193,11 @@ Ref<SceneObject> CustomizeHeroUI::StepBackButton() const {
     return lastSelectedGameObject ? lastSelectedGameObject->FindChild("Previous") : nullptr;
 }
 
-// A finger has the row's own arrow for stepping back, and no room for a second prompt.
+void CustomizeHeroUI::StepSelectedRowBack() const {
+    if (const Ref<SceneObject> back = StepBackButton()) back->GetComponent<Button>()->Click();
+}
+
+// Touch screens show no prompt for stepping back: there is no room for it, and each row has its own arrow.
 void CustomizeHeroUI::ShowPrompts() {
     const InputKind device = UIButtons::DeviceInUse();
     const bool stepsBack = StepBackButton() && device != InputKind::Touch;
@@ -170,15 +206,12 @@ void CustomizeHeroUI::ShowPrompts() {
 
     UIButtons& prompts = *Menu().buttons;
     const auto offer = [&](size_t slot, const char* text, int action, std::function<void()> click) {
-        prompts.SetSideButton(prompts.RightButtons.at(slot), text, 3, action);
+        prompts.SetSideButton(prompts.RightButtons.at(slot), text, kPromptImage, action);
         prompts.RightButtons.at(slot)->GetComponent<Button>()->clicked.Add(*this, std::move(click));
     };
     prompts.DeactivateRightButtons();
-    if (MayRandomize()) offer(0, "Randomize", 12, [this] { Randomize(); });
-    if (stepsBack)
-        offer(1, "Downgrade", 13, [this] {
-            if (const Ref<SceneObject> back = StepBackButton()) back->GetComponent<Button>()->Click();
-        });
+    if (MayRandomize()) offer(0, "Randomize", kRandomizeAction, [this] { Randomize(); });
+    if (stepsBack) offer(1, "Downgrade", kStepBackAction, [this] { StepSelectedRowBack(); });
 }
 
 void CustomizeHeroUI::HandleDeveloperKeys() {
@@ -186,6 +219,12 @@ void CustomizeHeroUI::HandleDeveloperKeys() {
     if (!build.isDevBuild && !build.isTrailerBuild && !build.isTrailerWithUIBuild) return;
     if (Input::WasPressed(Key::Digit2)) ChangeCustomizable(Option::Gender, false);
     if (Input::WasPressed(Key::Digit3)) Randomize();
+    for (const auto& [key, holding] : kTrailerKeys) {
+        if (!Input::WasPressed(key)) continue;
+        Randomize();
+        EquipForTrailer(EditedHero(), holding);
+        ShowChoices();
+    }
 }
 
 void CustomizeHeroUI::Disabled() {
@@ -198,5 +237,6 @@ void CustomizeHeroUI::Disabled() {
 
 // Outside the handbook, the profile's lists and the remembered preset are the first hero's.
 void CustomizeHeroUI::OnExitFromCustomization() {
+    Log("OnExitFromCustomization - ", actualySelectedHead, " pid=", actualActivePlayerIndex);
     if (std::exchange(actualActivePlayerIndex, 0) != 0 && SessionData::FindInstance()) RememberWornLook();
 }

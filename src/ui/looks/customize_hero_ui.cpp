@@ -2,6 +2,7 @@
 
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
+#include "engine/log.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/desk_panel.h"
@@ -78,6 +79,9 @@ void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNum
     triedOn_ = nullptr;
     for (const Ref<CustomHeadBtn>& preset : headButtons)
         if (preset->headNumber == bodyNumber) triedOn_ = female || preset->IsEarned() ? nullptr : preset;
+    Log("CustomHeadBtnOnClickChangeHead: headNr=", headNumber, " pId=", actualActivePlayerIndex, std::boolalpha,
+        " isunlocked=", !triedOn_, " female=", female,
+        " workshop=", headNumber >= GameData::FindInstance()->standardHeadCount);
     if (!triedOn_) {
         actualySelectedHead = headNumber;
         actualySelectedBody = bodyNumber;
@@ -104,8 +108,21 @@ void CustomizeHeroUI::DressForGameMode() {
         TakeOffBorrowedLook();
 }
 
+bool CustomizeHeroUI::WearsBorrowedLook(PlatformerCharacter2D& hero) const {
+    return &hero == EditedHero().Get() && (triedOn_ || WearsLookOfMode(hero));
+}
+
 void CustomizeHeroUI::TakeOffBorrowedLook() {
-    if (triedOn_ || WearsLookOfMode(*EditedHero())) WearRememberedLook();
+    if (WearsBorrowedLook(*EditedHero())) WearRememberedLook();
+}
+
+int CustomizeHeroUI::RememberedValue(Option option) const {
+    switch (option) {
+    case Option::Head: return actualySelectedHead;
+    case Option::Body: return actualySelectedBody;
+    case Option::Gender: return actualySelectedGender;
+    default: return EditedHero()->GetPlayerCustomizable(option).value;
+    }
 }
 
 void CustomizeHeroUI::WearRememberedLook() {
@@ -192,6 +209,7 @@ void CustomizeHeroUI::DisableYourOwnHeads() {
 }
 
 void CustomizeHeroUI::OnYourOwnHeadBntClick(const Ref<YourOwnHeadBtn>& button) {
+    Log("CustomizeUI.OnYourOwnHeadBntClick");
     idHeadButtonSelected = button->id;
     actualySelectedHead = GameData::FindInstance()->standardHeadCount;
     actualySelectedGender = button->head.isFemale;
@@ -202,6 +220,7 @@ void CustomizeHeroUI::OnYourOwnHeadBntClick(const Ref<YourOwnHeadBtn>& button) {
 void CustomizeHeroUI::PutOnYourOwnHead(PlatformerCharacter2D& hero, int id) const {
     const PlayerMadeHead& head = yourOwnHeadButtons.at(size_t(id))->head;
     hero.headByteData = head.files;
+    for (size_t i = 0; i < head.files.size(); ++i) Log("HeadData", i, " : ", head.files[i].size());
     hero.SetYourOwnHead(head.sprites[PlayerMadeHead::kNormal], id);
 }
 

@@ -61,7 +61,9 @@ public:
     void CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female); // a locked one is only tried on
     void ChangeOnlyHead(int headNumber);
     void DressForGameMode();
-    void TakeOffBorrowedLook(); // a locked preset or a mode's own hero
+    bool WearsBorrowedLook(PlatformerCharacter2D& hero) const; // a locked preset or a mode's own hero
+    void TakeOffBorrowedLook();
+    int RememberedValue(Option option) const; // the edited hero's value without a borrowed look
     void FillYourOwnHeads();
     void DisableYourOwnHeads();
     void OnYourOwnHeadBntClick(const Ref<YourOwnHeadBtn>& button);
@@ -103,6 +105,7 @@ private:
     void RefreshColors() const;
     void ShowPrompts();
     Ref<SceneObject> StepBackButton() const;
+    void StepSelectedRowBack() const;
     void HandleDeveloperKeys();
 
     Ref<CustomHeadBtn> triedOn_; // the locked preset that the edited hero wears

@@ -20,6 +20,7 @@ void YourOwnHeadBtn::SetButtonData(int place, PlayerMadeHead data) {
 }
 
 void YourOwnHeadBtn::OnClick() {
+    Log("OnYourOwnHeadBtnClick");
     CustomizeHeroUI::Find()->OnYourOwnHeadBntClick(*this);
 }
 COMPONENT(YourOwnHeadBtn)
@@ -93,7 +94,10 @@ public:
     void Enabled() override { activePage(iPage); }
     void Update() override {
         const float axis = GameMaster::GetAxisRaw("MenuTriggersBrowse");
-        if (axis != 0 && previousAxisInput == 0) ChangePage(axis < 0);
+        if (axis != 0 && previousAxisInput == 0) {
+            ChangePage(axis < 0);
+            Log(iPage);
+        }
         previousAxisInput = axis;
     }
 
