@@ -21,12 +21,14 @@ GALLERY(menus) {
         if (!IsWanted(screen.name)) continue;
         if (place && place != screen.from) game.Restart();
         if (std::exchange(place, screen.from) != screen.from) MenuScreens::GoTo(game, screen.from);
+        GameData::FindInstance()->heroStats.winCount.at(Index(DamageSource::W01BossMain02)) = 1;
         for (size_t i = 0; i < std::size(kShapes); ++i) {
             Renderer::SetScreen(kShapes[i].first, kShapes[i].second, false);
             Texts::SetLanguage(i == 1 || i == 2 ? "de" : "en");
             screen.open ? screen.open() : MenuScreens::ButtonTo(screen)->Click();
             game.Seconds(2);
-            const size_t pages = std::max<size_t>(1, MenuScreens::TabsOf(*MenuScreens::Shown(screen)).size());
+            const Ref<SceneObject> shown = MenuScreens::Shown(screen); // none for a notice that comes only once
+            const size_t pages = shown ? std::max<size_t>(1, MenuScreens::TabsOf(*shown).size()) : 0;
             for (size_t page = 0; page < pages; ++page) {
                 sheet.Add(ShootScreen(300.f / float(kShapes[i].second)));
                 game.Press("MenuBumpersBrowse");
