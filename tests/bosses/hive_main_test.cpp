@@ -1,3 +1,5 @@
+#include "combat/firearm.h"
+#include "combat/projectiles/ammo.h"
 #include "enemies/orbits/circular_movement.h"
 #include "engine/objects/type_name.h"
 #include "watched_fight.h"
@@ -45,8 +47,13 @@ TEST(QueenHeartburn, TwoQuartersLostAtOnceSummonOneBroodWhichDiesWithHer) {
     fight.SetHealth(0.25f);
     fight.Wait(6);
     EXPECT_EQ(fight.Helpers().size(), 4u);
+    const Ref<Firearm> gun = fight.Helpers().at(0)->GetComponentInChildren<Firearm>();
     fight.boss->Body()->Kill({}, fight.hero);
     EXPECT_EQ(fight.Helpers().size(), 0u);
+
+    gun->InitShoot(); // as the event of an attack that it had begun does
+    fight.game.Frames(3);
+    EXPECT_TRUE(FindAll<Ammo>().empty());
 }
 
 TEST(QueenHeartburn, SheNeverVomitsTwiceRunningAndBitesAHeroAtHerHead) {

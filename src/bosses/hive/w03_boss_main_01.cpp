@@ -56,6 +56,8 @@ public:
     void OnKill() override {
         for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Object().GetScene())) {
             if (!enemy || enemy->isDead) continue;
+            // A killed enemy lasts for a moment, in which its animation could still fire.
+            for (const Ref<Firearm>& gun : enemy->GetComponentsInChildren<Firearm>()) gun->SetEnabled(false);
             if (player->isDead)
                 Destroy(enemy->Object());
             else
