@@ -99,6 +99,6 @@ TEST_F(DeveloperActionsTest, TheSoakRunGoesThroughABookAndBeginsTheNext) {
         },
         120));
     EXPECT_EQ(pages, (decltype(pages){{0, 0}, {0, 1}, {0, 2}, {0, 3}, {1, 0}}));
-    EXPECT_EQ(DeveloperTools::instance->totalWorldsChecked, 4);
+    EXPECT_EQ(DeveloperTools::instance->totalWorldsChecked, 3) << "the boss's reward turns the fourth page";
 }
 }

@@ -138,5 +138,15 @@ TEST(StoredDoorTest, ItsEnemyIsCountedOnceAndIsStillInsideInAContinuedRun) {
     ASSERT_TRUE(doors()[0]->enemyInside);
     EXPECT_EQ(doors()[0]->enemyInside->GetComponent<DamageableObjectEnemy>()->damageInfo.source, kind);
     EXPECT_EQ(enemies(), count);
+
+    // One that has only just come out stays out.
+    doors()[0]->TriggerEnemyExit();
+    game.Frames(3);
+    RunTools::GoTo(game, RunTools::RoomsNextTo(*RunTools::TheWorld().currentLevel)[0]);
+    game.Seconds(0.2f);
+    ASSERT_TRUE(game.ContinueRun());
+    RunTools::GoTo(game, RunTools::TheWorld().GetLevelFromGridPosition(cell));
+    const auto& left = RunTools::TheWorld().currentLevel->enemiesOnLevel;
+    EXPECT_EQ(std::ranges::count_if(left, [](const auto& enemy) { return bool(enemy); }), count);
 }
 }
