@@ -185,6 +185,8 @@ TEST_F(ChallengeTest, AContractSurvivesAStoredRunAndOnlyMeleeFulfilsIt) {
     const auto target = [] { return Hero()->GetComponent<ContractKillChallengeComponent>()->chosenTargetLevel; };
     EXPECT_GE(target()->gridPosition.x + target()->gridSize.x, 3);
     RunTools::GoTo(game, target());
+    Hero()->isInvulnerable = true;
+    game.Seconds(1); // a hero who is stored inside an opening in the floor falls back through it
     ASSERT_EQ(Targets().size(), 1u);
 
     Profile().Store(true, false);
