@@ -19,6 +19,7 @@
 #include "hero/powers/granades.h"
 #include "npcs/inventory.h"
 #include "npcs/packages/golden_package_ui.h"
+#include "npcs/release_heroes.h"
 #include "presentation/devices/peripheral_animations_handler.h"
 #include "progression/challenge_reward.h"
 #include "world/world.h"
@@ -227,7 +228,7 @@ void Package::ConsumePackage() {
     if (SkillLevel(Skill::GranadesOnPackage) >= 1) player->GetComponent<Granades>()->AddGrenades(kGrenadesOfSkill);
     Vanish(false);
     if (isGolden) OpenRoom();
-    for (const Hero& hero : session.activePlayers) hero->comboSystem->isPaused = hero->isNearPackage = false;
+    ReleaseHeroes();
 }
 
 int Package::EnhanceWeapon(bool isLegendary, int& clipSize, float& reloadTime, float& damage, float& fireRate) const {
