@@ -325,8 +325,10 @@ void World::OnGoToNextWorld() {
         shop->hasRandomFreeItem = false;
     }
     data.cheatedComboOnPage = false;
-    if (!data.continuingLastGame)
+    if (!data.continuingLastGame) {
         for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
+        session.heroStats[StatsNames::TeleportsUsed] = 0; // the profile's count goes on
+    }
     Guard(&world, "clearing the pool", [] { ObjectPool::Get()->DisableOnLevelExit(); });
     TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }

@@ -1,3 +1,4 @@
+#include "core/game_master.h"
 #include "engine/data/texts.h"
 #include "engine/render/renderer.h"
 #include "gallery.h"
@@ -56,6 +57,30 @@ GALLERY(stats) {
         for (const char* action : {"Hero Stats", "MenuBumpersBrowse", "MenuBumpersBrowse", "MenuBumpersBrowse"}) {
             game.Press(action);
             shoot();
+        }
+    });
+}
+
+// The second hero's stats with a pad in hand, the achievement popup in co-op, and the popups of a console.
+GALLERY(stats_coop) {
+    InEveryShape("stats_coop", StartInRun, [](GameBench& game, const auto& shoot) {
+        ScriptedPad pad;
+        game.Frames(2);
+        GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
+        UIRoot& screens = *UIRoot::Get();
+        screens.achievementPopup->Add("HappyPacifist");
+        game.Seconds(1);
+        shoot();
+        game.Seconds(5);
+        for (const char* button : {"Left Stick Button", "X", "Right Shoulder", "Right Shoulder", "B"}) {
+            for (const float amount : {1.f, 0.f}) pad.Set(button, amount), game.Frames(3);
+            shoot();
+        }
+        for (const char* name : {"PlayerChanged", "InvitedUserDiffers", "GamepadDisconnected"}) {
+            SceneObject& popup = *screens.Object().FindChild(name);
+            popup.SetActive(true);
+            shoot();
+            popup.SetActive(false);
         }
     });
 }

@@ -102,8 +102,11 @@ TEST_F(RecordsTest, TheStatsRememberTheChosenHero) {
     game.Frames(2);
     GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
     game.Seconds(0.3f);
+    const Ref<PlatformerCharacter2D> second = SessionData::FindInstance()->activePlayers.at(1);
+    SessionData::FindInstance()->ExtendMaxHp(second, 25);
     Tap("Hero Stats");
     Tap("MenuAdditionalAction2");
+    EXPECT_TRUE(TextOf({"Values", "Value"}).ends_with("/125")) << "his own health, not the first hero's";
     Tap("Cancel");
     Tap("Hero Stats");
     EXPECT_EQ(TextOf({"PlayerNumber", "Words"}), "Player 2");

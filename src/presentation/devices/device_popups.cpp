@@ -22,9 +22,13 @@ COMPONENT(UIInvitedUserDiffers)
 COMPONENT(UIMixerPopup)
 
 namespace {
-// Children of the UI root. Those of the first kind hold windows, and nothing switches the second kind on again.
+// Children of the UI root that stay active: the holders of windows, and parts that nothing would switch on again.
 constexpr std::string_view kWindowHolders[] = {"Npcs"};
 constexpr std::string_view kLastingInterface[] = {"MainMenu", "InGameUI", "Prompts", "SaveNotice", "Fade"};
+
+std::string WithGlyphs(const std::string& text) {
+    return CommonTools::ReplaceActionIdWithSpriteKey(text, TorvexMultiplayer::GetLocalPlayer());
+}
 }
 
 bool DevicePopup::IsMenuCovered() {
@@ -45,8 +49,7 @@ void DevicePopup::Disabled() {
 }
 
 void UIPlayerChanged::Enabled() {
-    text->text = CommonTools::ReplaceActionIdWithSpriteKey(LocalizedText("UI.PlayerChanged"),
-                                                           TorvexMultiplayer::GetLocalPlayer());
+    text->text = WithGlyphs(LocalizedText("UI.PlayerChanged"));
     DevicePopup::Enabled();
 }
 
@@ -89,7 +92,7 @@ void UIInvitedUserDiffers::Show() {
 }
 
 void UIInvitedUserDiffers::Enabled() {
-    changeProfileText->text = "<sprite=6>" + LocalizedText("MainMenu.MainPanel.ChangeProfile");
-    cancelText->text = "<sprite=5>" + LocalizedText("ControlMapper.Cancel");
+    changeProfileText->text = WithGlyphs("#Submit# " + LocalizedText("MainMenu.MainPanel.ChangeProfile"));
+    cancelText->text = WithGlyphs("#Cancel# " + LocalizedText("ControlMapper.Cancel"));
     DevicePopup::Enabled();
 }

@@ -20,8 +20,8 @@ COMPONENT(AchievementPopup)
 
 namespace {
 constexpr Color kPopupOrange = CommonTools::Rgb(255, 170, 6);
-constexpr float kFadeOutSpeed = 2;        // the clock runs back twice as fast
-constexpr Vec3 kPlaceInCoop{-90, 150, 0}; // clear of the second hero's HUD
+constexpr float kFadeOutSpeed = 2; // the clock runs back twice as fast
+constexpr Vec3 kPlaceInCoop{-90, 150, 0};
 }
 
 std::string AchievementInfo::GetName() const {

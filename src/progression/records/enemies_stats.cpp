@@ -54,7 +54,8 @@ public:
 };
 COMPONENT(EnemyStatBtn)
 
-// It has a button for each enemy with a portrait, so a new enemy appears here by itself.
+// The page of enemies or of bosses. It has a button for each enemy with a portrait, so a new enemy appears here by
+// itself.
 class EnemiesStats : public Component {
 public:
     bool listsBosses = false;

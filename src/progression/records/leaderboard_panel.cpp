@@ -49,7 +49,8 @@ class LeaderboardPanel : public Component, public MenuScreen {
 public:
     using Board = LocalGamesService::Board;
     static constexpr int ENTRIES_PER_PAGE = 15, kPagesInWindow = 6;
-    static constexpr int NUM_ENTRIES_FETCH = kPagesInWindow * ENTRIES_PER_PAGE + 1; // the last tells that more follow
+    static constexpr int NUM_ENTRIES_FETCH =
+        kPagesInWindow * ENTRIES_PER_PAGE + 1; // the extra row shows that more follow
     static constexpr int NUM_LEADERBOARDS_TYPES = int(Board::NumBoards);
     static constexpr Board CategoryOrder[] = {Board::TotalEnemiesKilled, Board::TotalInkCollected,
                                               Board::HighestComboNew, Board::EnemiesKilledSessionNew,
@@ -220,7 +221,7 @@ private:
     std::optional<LeaderboardData> userLeaderboardData;
     std::optional<Board> currentIdRequestedAll, currentIdRequestedUser; // while they are being fetched
     int windowOffset = 0;                                               // rows above the window
-    int currentPage = 0, currentId = 0;                                 // the second is the tab
+    int currentPage = 0, currentId = 0;                                 // `currentId` is the tab
     bool requestAllResult = false, requestPlayerResult = false;
     bool hasFinishedAllFlag = false, hasFinishedPlayerFlag = false;
 };

@@ -62,7 +62,7 @@ public:
              emptyListHeader, blessingsObjectPrefab, challengesListButtonPrefab, npcIcons, scrollbar)
 
     void activePage(int page) {
-        if (!toggleTabs.at(size_t(page))->IsOn()) return; // the tab that goes off tells of it, too
+        if (!toggleTabs.at(size_t(page))->IsOn()) return; // a tab also calls this when it is switched off
         iPage = page;
         for (size_t i = 0; i < pages.size(); ++i) pages[i]->SetActive(int(i) == page);
         stats->Object().Parent()->SetActive(page != kBackpackPage && page != kChallengesPage);
@@ -187,7 +187,7 @@ private:
         const HeroStats& table = profile.heroStats;
         const Ref<PlatformerCharacter2D>& hero = displayedPlayer;
         const float reloadSpeed = SkillFactor(Skill::ReloadSpeed) * 100 + ItemValue(hero, Modifier::ReloadSpeed);
-        stats->Show({{"HealthPoints", Join(table.GetActualHealth(hero), '/', table.GetHealth())},
+        stats->Show({{"HealthPoints", Join(table.GetActualHealth(hero), '/', hero->playerData.MaxHealth)},
                      {"CriticalChance", Join(table.GetBaseCritical(hero), " %")},
                      {"CriticalDamage", NumberText(table.GetCritcalDamage(hero)) + " %"},
                      {"Grenades", Join(table.GetMaxCarriedGrenades(hero))},
