@@ -10,6 +10,7 @@
 #include "presentation/devices/android_game_center.h"
 #include "progression/records/achievements_panel.h"
 #include "ui/handbook/handbook_panel.h"
+#include "ui/pause_menu_panel.h"
 
 namespace {
 // Plays once in English at 16:9, and in German at 4:3, 21:9 and a phone's size. `start` leads to the first screen.
@@ -72,10 +73,13 @@ GALLERY(stats_coop) {
         game.Seconds(1);
         shoot();
         game.Seconds(5);
-        for (const char* button : {"Left Stick Button", "X", "Right Shoulder", "Right Shoulder", "B"}) {
+        const auto tap = [&](const char* button) {
             for (const float amount : {1.f, 0.f}) pad.Set(button, amount), game.Frames(3);
-            shoot();
-        }
+        };
+        tap("Start");
+        screens.PauseMenuPanel()->StatsButton();
+        for (const char* button : {"X", "Right Shoulder", "Right Shoulder", "Right Shoulder"}) tap(button), shoot();
+        tap("B"), tap("B");
         for (const char* name : {"PlayerChanged", "InvitedUserDiffers", "GamepadDisconnected"}) {
             SceneObject& popup = *screens.Object().FindChild(name);
             popup.SetActive(true);

@@ -218,6 +218,7 @@ private:
             if (info.itemType == ItemType::Other || info.itemType == ItemType::Resurrection) PutIntoBackpack(info);
         }
         emptyBackpackHeader->SetActive(inventoryItemIcons.empty());
+        backpackItemInfo->Object().SetActive(!inventoryItemIcons.empty());
         if (!inventoryItemIcons.empty()) ShowBackpackItemInfo(0);
     }
 
@@ -275,6 +276,7 @@ private:
                 if (giver.npc == challenge.npcType) row->npcIcon->sprite = giver.icon;
         }
         emptyListHeader->SetActive(challengesListGrid->Children().empty());
+        scrollbar->Object().SetActive(!emptyListHeader->IsActiveSelf());
     }
 
     void ListBlessing(ItemType type, const Ref<SceneObject>& header) const {
