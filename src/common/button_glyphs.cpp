@@ -12,11 +12,14 @@ namespace {
 // The pictures of a sheet, each named after the button it shows, in their order.
 struct Sheet {
     std::string_view name;
-    std::array<std::string_view, 16> pictures;
+    std::array<std::string_view, 27> pictures;
 };
+// clang-format off
 constexpr Sheet kKeyboard = {"KeyIcons_PC",
                              {"A", "D", "S", "Q", "E", "F", "Space", "Tab", "R", "Left Mouse Button",
-                              "Right Mouse Button", "Mouse", "C", "Mouse Button 3", "Return", "Escape"}};
+                              "Right Mouse Button", "Mouse", "C", "Mouse Button 3", "Return", "Escape", "G", "W", "M",
+                              "V", "Left Shift", "Left Ctrl", "Left", "Up", "Right", "Down", "Mouse Button 4"}};
+// clang-format on
 constexpr Sheet kTouch = {"KeyIcons_Touch",
                           {"Vertical +", "AimX", "LB", "RB", "A", "B", "X", "Y", "Horizontal", "Vertical -", "", "Map",
                            "", "Pause", "SwapWeapon"}};

@@ -66,7 +66,7 @@ TEST_F(ButtonGlyphsTest, ActionsShowTheButtonOfTheDeviceInUse) {
                  {"#Use2#", "PC4", "Xbox5", "Ps5", "Switch5"},
                  {"#Run left##Run right#", "PC0PC1", "Xbox9Xbox9", "Ps9Ps9", "Switch9Switch9"},
                  {"#Crouch / Stomp#", "PC2", "Xbox11", "Ps11", "Switch11"},
-                 {"#Quick View Map#", "V", "Xbox13", "Ps14", "Switch13"},
+                 {"#Quick View Map#", "PC19", "Xbox13", "Ps14", "Switch13"},
                  {"#Pause#", "PC15", "Start", "Start", "Switch14"},
                  {"#Mouse##Gamepad Aim Horizontal#", "PC11#Gamepad Aim Horizontal#", "#Mouse#Xbox10", "#Mouse#Ps10",
                   "#Mouse#Switch10"},
