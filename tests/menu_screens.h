@@ -29,6 +29,7 @@ inline const Screen kAll[] = {
     {Panel::Main, "Quit", "Quit"},
     {Panel::Main, "Desk", "Play"},
     {Panel::Main, "Intro", "", FromTitle(Panel::Intro)},
+    {Panel::Main, "ControlCustomization", "", FromTitle(Panel::ControlCustomization)},
     {Panel::Main, "LoseProgress", "", FromTitle(Panel::LoseProgress)},
     {Panel::Main, "CoopLoadSave", "", FromTitle(Panel::CoopLoadSave)},
     {Panel::Main, "OnlineCoopBeta", "", FromTitle(Panel::OnlineCoopBeta)},

@@ -42,7 +42,7 @@ bool SwitchOneElement(bool on, bool withBackgrounds) {
 }
 }
 
-// Over the last second, or over the last 60 frames if these took less.
+// Measures the frame rate over the last second, or over the last 60 frames if these took less.
 void QualityAdjuster::CountFPS() {
     std::rotate(lastFrames.begin(), lastFrames.begin() + 1, lastFrames.end());
     lastFrames.back() = Time::UnscaledDelta();

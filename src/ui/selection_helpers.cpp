@@ -29,10 +29,16 @@ void ButtonHighlightFix::Deselected() {
 }
 
 void BumpersSelection::Update() {
-    const float input = GameMaster::GetAxisRaw(axis);
+    const float input = GameMaster::GetAxisRaw(Axis());
     if (input != 0 && previousAxisInput == 0) CallAll(input > 0 ? onTriggerRight : onTriggerLeft, *this);
     previousAxisInput = input;
 }
+
+// Turns a page with the triggers: once for each push.
+class TriggersSelection : public BumpersSelection {
+    const char* Axis() const override { return "MenuTriggersBrowse"; }
+};
+COMPONENT(TriggersSelection)
 
 // Keeps an animator in step with the selection of a slider, which has none of its own.
 class HighlightAnimatorOnSliderSelect : public Component {

@@ -12,9 +12,11 @@ public:
 class BumpersSelection : public Component {
 public:
     std::vector<Binding> onTriggerLeft, onTriggerRight;
-    std::string axis = "MenuBumpersBrowse"; // or "MenuTriggersBrowse"
     float previousAxisInput = 0;
-    FIELDS(onTriggerLeft, onTriggerRight, axis)
+    FIELDS(onTriggerLeft, onTriggerRight)
 
     void Update() override;
+
+private:
+    virtual const char* Axis() const { return "MenuBumpersBrowse"; }
 };

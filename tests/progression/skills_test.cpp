@@ -1,7 +1,10 @@
+#include "combat/combo_system.h"
 #include "core/session_data.h"
+#include "devtools/self_play/self_player.h"
 #include "engine/random.h"
 #include "engine/ui/text.h"
 #include "hero/bonuses.h"
+#include "hero/platformer_character_2d.h"
 #include "menu_tools.h"
 #include "progression/skills/skill_selection.h"
 #include "progression/skills/skill_texts.h"
@@ -102,6 +105,47 @@ TEST_F(SkillTreeTest, EverySkillThatARuleReadsHasABoxAndItsTexts) {
         EXPECT_EQ(effects.current, current);
         EXPECT_EQ(effects.next, next);
     }
+}
+
+TEST_F(SkillTreeTest, TheKeysGoToTheBoxesAlsoWhenAButtonOfTheDeskWasSelected) {
+    MenuTools::OpenDesk(game);
+    UIRoot::Get()->DeskPanel()->GetComponentInChildren<Button>()->Select();
+    MenuTools::OpenHandbook(game);
+    tree = UIRoot::Get()->UpgradeHeroUI();
+    EXPECT_EQ(tree->card->described, tree->firstSkillButton);
+}
+
+TEST_F(SkillTreeTest, InTheHardModeBarsAndTextsTellWhatALevelGivesThere) {
+    Open(1, 0);
+    const SceneObject& bar = Box(Skill::HealthPoints).progressBar->Object();
+    EXPECT_EQ(bar.Children().size(), 9u);
+    game.Press("Cancel");
+    game.Seconds(0.6f);
+    data->gameMode = GameData::GameMode::Hard;
+    MenuTools::OpenHandbook(game);
+    EXPECT_EQ(bar.Children().size(), 3u);
+
+    GameData::PlayerParameter& chance = data->GetPlayerParameter(Skill::CriticalChance);
+    chance.value = 2;
+    EXPECT_EQ(DescribeEffects(chance, Skill::CriticalChance).current,
+              Join(data->CalculateBaseCriticalChance(SessionData::FindInstance()->player), " %"));
+}
+
+TEST_F(SkillTreeTest, AfterADeathTheSelfPlayerBuysSkillsAndBeginsARunWithTheUsualComboTime) {
+    game.StartRun();
+    data = GameData::FindInstance();
+    SessionData& session = *SessionData::FindInstance();
+    SelfPlayer player({.isMortal = true});
+    player.Play();
+    data->ink() = 260; // two levels
+    session.player->playerData.Health = 0;
+    session.player->PlatformerCharacterKillPlayer({});
+    ASSERT_TRUE(game.Until([&] { return player.Play(), player.IsOver(); }, 60));
+    EXPECT_EQ(player.Failure(), "");
+    EXPECT_EQ(std::pair(data->heroStats[StatsNames::UsedSkillPoints], Points()), std::pair(2, 0));
+    EXPECT_TRUE(GameBench::IsPagePlayed());
+    game.Frames(2);
+    EXPECT_FLOAT_EQ(session.player->comboSystem->comboTime, 4);
 }
 
 TEST(SkillSelectionTest, TheHardModeTurnsThePageOnceThePointsAreSpentOrNothingIsLeftToBuy) {

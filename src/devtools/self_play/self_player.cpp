@@ -80,7 +80,8 @@ void SelfPlayer::FollowRun() {
     if (page_ && (CommonElementsLoader::isMainMenu ||
                   (!bot_.options.staysInRoom && PageName(*World::FindInstance()) != page_->name)))
         EndPage("done");
-    const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu;
+    // After a death the way to the next run leads through the menu, where skills are bought.
+    const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu && !hasDied_;
     const bool hasEnough = bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
     const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
     isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_);

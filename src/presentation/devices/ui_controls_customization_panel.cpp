@@ -1,8 +1,11 @@
 #include "presentation/devices/ui_controls_customization_panel.h"
 
+#include "common/colors.h"
 #include "core/game_master.h"
 #include "engine/input/input.h"
 #include "engine/input/touch_controls.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/graphic.h"
 #include "engine/ui/selectable.h"
 #include "presentation/devices/android_input.h"
 #include "ui/main_menu.h"
@@ -25,20 +28,62 @@ void PlaceButtons(const AndroidInput::ByButton<Vec2>& places) {
         if (const Ref<SceneObject>& button = TouchScreen().movableButtons[i]) PlaceButton(*button, places[i]);
 }
 
+bool IsOnPrompt(Vec2 point) {
+    const UIButtons& prompts = *Menu().buttons;
+    return prompts.CheckScreenPositionCollisionWithButton(point, prompts.LeftButtons.at(0)) ||
+           prompts.CheckScreenPositionCollisionWithButton(point, prompts.RightButtons.at(0));
+}
+
+// A touch button has one while the editor is open. It shows that the button can be moved, and drags it once selected.
+class CustomizableMobileButton : public Component {
+public:
+    void SetSelected(bool isOn) {
+        isSelected = isOn;
+        for (const Ref<Graphic>& picture : GetComponentsInChildren<Graphic>(true))
+            picture->tint = isOn ? CommonTools::uiYellowColor : Color();
+    }
+
+    void Update() override {
+        if (isSelected && !Input::IsPointerHeld()) SetSelected(false);
+        if (isSelected && !IsOnPrompt(Input::Pointer())) PlaceButton(Object(), Input::Pointer());
+    }
+    // In play the buttons are faint.
+    void LateUpdate() override { GetComponent<CanvasGroup>()->alpha = 1; }
+
+private:
+    bool isSelected = false; // it is being dragged
+};
+COMPONENT(CustomizableMobileButton)
+
+void MakeButtonSelectable(SceneObject& button) {
+    button.AddComponent<CustomizableMobileButton>();
+}
+
+void MakeButtonPlayable(const SceneObject& button) {
+    const Ref<CustomizableMobileButton> handle = button.GetComponent<CustomizableMobileButton>();
+    if (!handle) return;
+    handle->SetSelected(false);
+    DestroyNow(Ref<Component>(handle));
+}
+
+// Of two buttons on top of each other, the later one is taken.
+void SelectButtonAt(Vec2 point) {
+    Ref<SceneObject> found;
+    for (const Ref<SceneObject>& button : TouchScreen().movableButtons)
+        if (button->GetComponent<UiRect>()->Contains(point)) found = button;
+    if (found) found->GetComponent<CustomizableMobileButton>()->SetSelected(true);
+}
+
 // While they are edited the controls press nothing.
 void SetEditing(bool isEditing) {
     AndroidInput& touch = TouchScreen();
     touch.editMode = isEditing;
     for (const Ref<TouchRegion>& region : touch.GetComponentsInChildren<TouchRegion>(true))
         region->SetEnabled(!isEditing);
+    for (const Ref<SceneObject>& button : touch.movableButtons)
+        isEditing ? MakeButtonSelectable(*button) : MakeButtonPlayable(*button);
     if (!isEditing && !touch.mobileView)
         for (const Ref<SceneObject>& control : touch.childs) control->SetActive(false);
-}
-
-bool IsOnPrompt(Vec2 point) {
-    const UIButtons& prompts = *Menu().buttons;
-    return prompts.CheckScreenPositionCollisionWithButton(point, prompts.LeftButtons.at(0)) ||
-           prompts.CheckScreenPositionCollisionWithButton(point, prompts.RightButtons.at(0));
 }
 }
 
@@ -66,13 +111,7 @@ void UIControlsCustomizationPanel::Enabled() {
 void UIControlsCustomizationPanel::Update() {
     if (MainMenu::WasCancelPressed()) return Menu().Back(Object());
     if (GameMaster::GetButtonDown("MenuAdditionalAction")) ResetDefaultPosition();
-    const Vec2 pointer = Input::Pointer();
-    if (!Input::IsPointerHeld()) dragged_ = nullptr;
-    if (IsOnPrompt(pointer)) return;
-    if (Input::WasPointerPressed())
-        for (const Ref<SceneObject>& button : TouchScreen().movableButtons)
-            if (button->GetComponent<UiRect>()->Contains(pointer)) dragged_ = button;
-    if (dragged_) PlaceButton(*dragged_, pointer);
+    if (Input::WasPointerPressed() && !IsOnPrompt(Input::Pointer())) SelectButtonAt(Input::Pointer());
 }
 
 void UIControlsCustomizationPanel::Disabled() {

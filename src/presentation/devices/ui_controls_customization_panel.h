@@ -11,7 +11,4 @@ public:
     void Enabled() override;
     void Update() override;
     void Disabled() override;
-
-private:
-    Ref<SceneObject> dragged_;
 };

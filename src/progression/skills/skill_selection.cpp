@@ -23,7 +23,7 @@ int SkillPointsLeft() {
     return GameData::FindInstance()->actualSkillPointCounter();
 }
 
-// The page that ends a run knows how ink becomes levels, also while it is closed.
+// The game-over page turns ink into hero levels. That also works while it is closed.
 GameOverPanel& Conversion() {
     return *UIRoot::Get()->GameOverPanel();
 }
@@ -83,6 +83,7 @@ void SkillSelection::GenerateSkillButtons() {
         offer.RefreshButton();
         createdSkillButtons.push_back(offer);
     }
+    if (!createdSkillButtons.empty()) createdSkillButtons.front()->Select();
 }
 
 void SkillSelection::OfferToBuy() {

@@ -24,8 +24,16 @@ float Figure(const GameData::PlayerParameter& skill, Skill type, int level) {
     }
 }
 
+// The rules for critical hits give the same for a level in every mode, although the hard mode's records promise more.
+float GainPerLevel(const GameData::PlayerParameter& skill, Skill type) {
+    const bool isSameInAllModes =
+        type == Skill::CriticalChance || type == Skill::CriticalDamage || type == Skill::ComboCriticalChance;
+    return (isSameInAllModes ? GameData::FindInstance()->defaultPlayerParameters.at(Index(type)) : skill)
+        .percentIncreasePerUpgrade;
+}
+
 std::string EffectAt(const GameData::PlayerParameter& skill, Skill type, int level) {
-    const float amount = skill.percentIncreasePerUpgrade * float(level) + float(skill.startValue);
+    const float amount = GainPerLevel(skill, type) * float(level) + float(skill.startValue);
     switch (skill.typeOfSkillUpgrade) {
         using enum GameData::TypeOfSkillUpgrade;
     case Percent: return Join(amount, " %");

@@ -33,8 +33,8 @@ bool IsHardMode() {
     return Profile().gameMode == GameData::GameMode::Hard;
 }
 
-// Visitors of a fair share a profile, and each begins with an empty tree.
-bool CountsHere(Skill skill) {
+// The visitors of a trade show share one profile, so that build counts only the skills bought since its start.
+bool CountsAsBought(Skill skill) {
     return !Profile().BuildVersion()->isExpoBuild || std::ranges::count(Profile().ParametersUpgradedThisSession, skill);
 }
 
@@ -46,7 +46,7 @@ void JoltSkillPoints() {
     if (const Ref<Animator> counter = Menu().skillPointsDisplay->GetComponent<Animator>()) counter->SetTrigger("Use");
 }
 
-// The others are read when they are needed.
+// Health and fast travel are stored on the heroes. The other skills are looked up whenever they are needed.
 void ApplyToHeroes(Skill skill) {
     SessionData& session = *SessionData::FindInstance();
     if (skill == Skill::Teleport) session.player->SetTeleportUsagesCounter();
@@ -84,7 +84,7 @@ bool SkillboxButton::CheckRequirement(bool strictOnly) const {
         const bool isEarned = needed.requiredChallenge == GameData::ChallengeType::None ||
                               Profile().challenges.at(Index(needed.requiredChallenge)).isCompleted;
         return isEarned && SkillLevel(needed.requiredParameter) >= needed.requiredValue &&
-               CountsHere(needed.requiredParameter);
+               CountsAsBought(needed.requiredParameter);
     });
 }
 
@@ -163,7 +163,7 @@ void SkillboxButton::RefreshButton() {
     progessText->color = borderImage->color;
     progressBar->Object().Parent()->SetActive(isAvailable && !isMastered && skill.maxValue > 1 &&
                                               (IsGateOpen() || skill.value > 0));
-    progressBar->fillAmount = CountsHere(buttonParameter) ? float(skill.value) / float(skill.maxValue) : 0;
+    progressBar->fillAmount = CountsAsBought(buttonParameter) ? float(skill.value) / float(skill.maxValue) : 0;
     if (card && card->described == this) ShowDesription();
 
     // Boxes that open together share one sound.
@@ -174,10 +174,12 @@ void SkillboxButton::RefreshButton() {
         PlaySkillSound("SkillsUnlockBranch");
 }
 
+// A skill has fewer levels in the hard mode.
 void SkillboxButton::RefreshProgressBar() const {
     SceneObject& bar = progressBar->Object();
     const int levels = specificParameter().maxValue;
-    if (!bar.Children().empty()) return;
+    if (ssize(bar.Children()) == levels - 1) return;
+    for (const Ref<SceneObject>& line : std::vector(bar.Children())) DestroyNow(line);
     for (int level = 1; level < levels; ++level) {
         UiRect& line = *Instantiate(progresBarLinePrefab, Ref<SceneObject>(bar))->GetComponent<UiRect>();
         const Vec2 anchor{0.5f, float(level) / float(levels)};
@@ -218,7 +220,7 @@ void SkillboxButton::Update() {
         hadBeenSeenLockedLastTime = false;
         animator->SetTrigger("Unlock");
     }
-    const bool isLocked = (!isOpen || *hadBeenSeenLockedLastTime) && !isInstantiated;
+    const bool isLocked = (!isOpen || *hadBeenSeenLockedLastTime) && !IsHardMode();
     lockedImage->SetActive(isLocked);
     interactable = isInstantiated || (UpgradeHeroUI::SellsSkills() && (!isLocked || MayBeSold()));
     Selectable::Update();

@@ -33,7 +33,7 @@ public:
 
     GameData::PlayerParameterType buttonParameter{};
     std::vector<UnlockRequirement> requirements;
-    std::vector<int> requiredHeroLevelForUpgrade; // for each of its first levels
+    std::vector<int> requiredHeroLevelForUpgrade; // entry i: the hero level that level i + 1 needs
     Ref<Image> icon, borderImage, progressBar;
     Ref<Text> progessText; // the price
     Ref<SceneObject> progresBarLinePrefab, lockedImage, grayBackground, maximumBackground;

@@ -18,7 +18,7 @@ bool UpgradeHeroUI::SellsSkills() {
     return GameData::FindInstance()->IsPersistentUpgradesMode() && TorvexMultiplayer::IsHost();
 }
 
-// The hard mode asks for them before the page was ever shown.
+// The boxes are gathered on first use, because the hard mode needs them before the page was ever shown.
 const std::vector<Ref<SkillboxButton>>& UpgradeHeroUI::Boxes() {
     if (!buttons.empty()) return buttons;
     buttons = GetComponentsInChildren<SkillboxButton>(true);
@@ -60,6 +60,8 @@ void UpgradeHeroUI::Enabled() {
     SetSkillTreeEffects();
     lockedOverlay->SetActive(!SellsSkills());
     shownPrompts_.reset();
+    // A button of the desk may still be selected, and would take the keys from the boxes.
+    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select(nullptr);
 }
 
 // Something is always selected, also after a click beside the boxes or on a tab.

@@ -25,7 +25,7 @@ public:
     static bool SellsSkills(); // in this mode and on this device; else the tree can only be looked at
     const std::vector<Ref<SkillboxButton>>& Boxes();
     void SetSkillTreeEffects();                          // redraws all of it
-    void SellLevel(GameData::PlayerParameterType skill); // and before it all that needs that level
+    void SellLevel(GameData::PlayerParameterType skill); // also sells every skill that needed that level
 
     void Start() override;
     void Enabled() override;

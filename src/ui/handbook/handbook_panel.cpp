@@ -73,6 +73,7 @@ void HandbookPanel::MarkAsNew(Page page, bool isNewLook) const {
 }
 
 void HandbookPanel::tabToggleFunction(int iToggle) {
+    Log("tabToggleFuction; iToggle=", iToggle, " currentTabToggle=", int(currentTabToggleNr));
     const bool isTab = iToggle < ssize(tabs);
     const Ref<SceneObject> page = PageObject(Page(iToggle));
     if (isTab && !tabs[size_t(iToggle)]->IsOn()) return;
@@ -88,6 +89,7 @@ void HandbookPanel::tabToggleFunction(int iToggle) {
 }
 
 void HandbookPanel::tiggerTabs(bool goPrevious) {
+    if (isClosing_) return;
     const size_t tab =
         size_t(std::ranges::find_if(tabs, [](const Ref<Toggle>& it) { return it->IsOn(); }) - tabs.begin());
     tabs[(tab + (goPrevious ? tabs.size() - 1 : 1)) % tabs.size()]->SetOn(true);

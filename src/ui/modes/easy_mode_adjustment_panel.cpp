@@ -1,5 +1,6 @@
 #include "coop/session_messages.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/game_data.h"
 #include "core/game_master.h"
 #include "engine/log.h"
 #include "engine/ui/slider.h"
@@ -14,11 +15,15 @@ struct EasySetting {
     float GameMaster::*value;
     float atZero, perStep; // of its slider
     bool isSlowdown;       // the player reads the speed that is left
+    const char* logged;
+
+    int Percent() const { return Round(100 * (isSlowdown ? 1 - *GameMaster::gm.*value : *GameMaster::gm.*value)); }
 };
-constexpr EasySetting kEasySettings[] = {{&GameMaster::easyGlobalGameSpeedValue, 1, -0.05f, true},
-                                         {&GameMaster::easyDamageReduction, 0, 0.1f, false},
-                                         {&GameMaster::easyHealingValue, 1, 0.25f, false},
-                                         {&GameMaster::easyEnemiesGlobalHealth, 0, 0.1f, false}};
+constexpr EasySetting kEasySettings[] = {
+    {&GameMaster::easyGlobalGameSpeedValue, 1, -0.05f, true, "GameSpeed"},
+    {&GameMaster::easyDamageReduction, 0, 0.1f, false, "Damage dealt to player"},
+    {&GameMaster::easyHealingValue, 1, 0.25f, false, "Healing value"},
+    {&GameMaster::easyEnemiesGlobalHealth, 0, 0.1f, false, "Enemies health value"}};
 }
 
 // Sliders for how easy the easy mode is.
@@ -32,27 +37,28 @@ public:
         for (size_t i = 0; i < sliders.size(); ++i) {
             const EasySetting& setting = kEasySettings[i];
             sliders[i]->SetValue((*GameMaster::gm.*setting.value - setting.atZero) / setting.perStep);
+            Log(setting.logged, " = ", setting.Percent(), "% of normal");
         }
         sliders.front()->Select();
         Menu().buttons->DeactivateAllButtons();
-        Menu().ShowHowToGoBack(*this, [this] { ClosePanel(); });
+        Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
     }
 
     void Update() override {
         for (size_t i = 0; i < sliders.size(); ++i) {
             const EasySetting& setting = kEasySettings[i];
-            const float value = *GameMaster::gm.*setting.value = setting.atZero + setting.perStep * sliders[i]->Value();
-            valueTexts[i]->text = Join(Round(100 * (setting.isSlowdown ? 1 - value : value)), "%");
+            *GameMaster::gm.*setting.value = setting.atZero + setting.perStep * sliders[i]->Value();
+            valueTexts[i]->text = Join(setting.Percent(), "%");
         }
         UIRoot::ActivateDefaultButtonIfNeeded(sliders.front()->Object());
-        if (MainMenu::WasCancelPressed()) ClosePanel();
+        if (MainMenu::WasCancelPressed()) Menu().Back(Object());
     }
 
-private:
-    void ClosePanel() {
+    // The values count however the page was closed.
+    void Disabled() override {
+        if (!GameMaster::gm || !GameData::FindInstance() || !TorvexMultiplayer::Get()) return; // the program ends
         GameplayTools::SetGlobalValues();
         if (TorvexMultiplayer::IsHost()) EasyModeSettingsMessage::Send();
-        Menu().Back(Object());
     }
 };
 COMPONENT(EasyModeAdjustmentPanel)

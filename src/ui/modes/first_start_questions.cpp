@@ -9,7 +9,7 @@
 #include "ui/ui_root.h"
 
 namespace {
-// It has no way back: one of its answers is always selected.
+// A question that can't be cancelled: one of its answers is always selected.
 class FirstStartQuestion : public Component {
 public:
     Ref<Button> usualAnswer;

@@ -44,6 +44,7 @@ public:
     FIELDS(fontSize, minSize, minSizeJA, maxSize, lineSpacing)
 
     void Created() override {
+        if (!GetComponent<Label>()) return;
         const Label& text = *GetComponent<Label>();
         original_ = {text.fontSize, text.minSize, text.maxSize, text.lineSpacing};
         Texts::WhenLanguageChanged().Add(*this, [this] { OnChangeLanguage(); });
@@ -60,6 +61,8 @@ private:
                 ? std::tuple(fontSize, isJapanese && minSizeJA != -1 ? minSizeJA : minSize, maxSize, lineSpacing)
                 : original_;
         if (Texts::Language().starts_with("ko")) text.lineSpacing = 1;
+        if (GetComponent<Text>())
+            for (float* size : {&text.fontSize, &text.minSize, &text.maxSize}) *size = std::trunc(*size);
     }
 
     std::tuple<float, float, float, float> original_;
