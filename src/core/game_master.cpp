@@ -95,8 +95,10 @@ void GameMaster::Start() {
 void GameMaster::Update() {
     QualityAdjuster::CountFPS();
     Renderer::SetVsync(ScreenSettings::wantsVsync && (QualityAdjuster::CurrentFPS > kSmooth || Time::Scale() == 0));
-    if (isGamePlay() && inputEventSystem) inputEventSystem->SetActive(false);
-    if (androidInput) androidInput->Object().SetActive(isGamePlay() || androidInput->editMode);
+    // The touch layout's editor counts as play, but a finger can only leave it by its Back prompt.
+    const bool editsTouchLayout = androidInput && androidInput->editMode;
+    if (isGamePlay() && !editsTouchLayout && inputEventSystem) inputEventSystem->SetActive(false);
+    if (androidInput) androidInput->Object().SetActive(isGamePlay());
     Ammo::globalOnHitAmmoSoundLimitTimer -= Time::Delta();
     buttonOnSelectTimer -= Time::UnscaledDelta();
     FadeOutVibrations();

@@ -2,6 +2,7 @@
 #include "core/session_data.h"
 #include "devtools/self_play/self_player.h"
 #include "engine/random.h"
+#include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"

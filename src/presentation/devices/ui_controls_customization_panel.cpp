@@ -43,6 +43,17 @@ public:
             picture->tint = isOn ? CommonTools::uiYellowColor : Color();
     }
 
+    // Two buttons have no picture in play: they show slots of the HUD, which the menu hides.
+    void ShowPicture() {
+        hadPicture_ = GetComponent<Graphic>()->IsEnabled();
+        GetComponent<Graphic>()->SetEnabled(true);
+    }
+    void Remove() {
+        SetSelected(false);
+        GetComponent<Graphic>()->SetEnabled(hadPicture_);
+        DestroyNow(Ref<Component>(*this));
+    }
+
     void Update() override {
         if (isSelected && !Input::IsPointerHeld()) SetSelected(false);
         if (isSelected && !IsOnPrompt(Input::Pointer())) PlaceButton(Object(), Input::Pointer());
@@ -52,18 +63,16 @@ public:
 
 private:
     bool isSelected = false; // it is being dragged
+    bool hadPicture_ = true;
 };
 COMPONENT(CustomizableMobileButton)
 
 void MakeButtonSelectable(SceneObject& button) {
-    button.AddComponent<CustomizableMobileButton>();
+    button.AddComponent<CustomizableMobileButton>()->ShowPicture();
 }
 
 void MakeButtonPlayable(const SceneObject& button) {
-    const Ref<CustomizableMobileButton> handle = button.GetComponent<CustomizableMobileButton>();
-    if (!handle) return;
-    handle->SetSelected(false);
-    DestroyNow(Ref<Component>(handle));
+    if (const Ref<CustomizableMobileButton> handle = button.GetComponent<CustomizableMobileButton>()) handle->Remove();
 }
 
 // Of two buttons on top of each other, the later one is taken.

@@ -59,6 +59,7 @@ void UpgradeHeroUI::Enabled() {
     card->Clear();
     SetSkillTreeEffects();
     lockedOverlay->SetActive(!SellsSkills());
+    card->Object().SetActive(SellsSkills());
     shownPrompts_.reset();
     // A button of the desk may still be selected, and would take the keys from the boxes.
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select(nullptr);
