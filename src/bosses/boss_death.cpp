@@ -93,9 +93,10 @@ void BossStateMachine::EndAttacks(bool sparesBeamTraps) const {
     DisableDamageColliders();
 }
 
+// Inactive parts count too: an attack that was being announced may still show them.
 void BossStateMachine::DisableDamageColliders() const {
-    for (const Ref<CheckPlayerTrigger>& zone : GetComponentsInChildren<CheckPlayerTrigger>()) zone->dealDamage = false;
-    for (const Ref<DealDamageOnContact>& body : GetComponentsInChildren<DealDamageOnContact>()) body->SetEnabled(false);
+    for (const auto& zone : GetComponentsInChildren<CheckPlayerTrigger>(true)) zone->dealDamage = false;
+    for (const auto& body : GetComponentsInChildren<DealDamageOnContact>(true)) body->SetEnabled(false);
 }
 
 void BossStateMachine::AfterBossKillBonus() {

@@ -11,6 +11,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/build_version.h"
 #include "core/game_master.h"
+#include "enemies/aiming.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/packages/package.h"
@@ -191,7 +192,11 @@ void BossStateMachine::ChooseMusic() {
 }
 
 void BossStateMachine::TakeTurnsOnHeroes() {
-    if (!SessionData::FindInstance()->IsCoOp() || !Decides()) return;
+    if (!Decides()) return;
+    if (!SessionData::FindInstance()->IsCoOp()) {
+        if (!Aiming::IsFair(player)) ChangeTargetPlayer(); // the second player has left in the middle of the fight
+        return;
+    }
     actualOnePlayerAttacking -= Time::Delta();
     if (actualOnePlayerAttacking > 0) return;
     actualOnePlayerAttacking = onePlayerAttackingTime;
@@ -214,6 +219,10 @@ float BossStateMachine::HealthShare() const {
 
 bool BossStateMachine::IsFrozen() const {
     return damageableObject->isFrozen;
+}
+
+float BossStateMachine::Chilled(float seconds) const {
+    return IsFrozen() ? 2 * seconds : seconds;
 }
 
 float BossStateMachine::Pace() {

@@ -55,6 +55,7 @@ public:
     float Slowness() const { return 0.2f + 0.5f * (1 - rageFactor) + 0.5f * (1 - healthFactor); } // 1.2 to 0.6
     float HealthShare() const;                                                                    // 1 is unhurt
     bool IsFrozen() const;
+    float Chilled(float seconds) const; // twice as long while it is frozen
     static float Pace(); // the run's difficulty, as a factor on the speed of all enemies
 
     // Decisions are the host's. A client enters the same states, one a frame, while `delayStateChanges` is off.
@@ -65,11 +66,12 @@ public:
     void Choose(const std::type_info& state); // shifts here and on the other device; call it once in a frame
     bool HasWaited(float seconds) const;      // in this state, at the run's pace; never on a client
 
-    // What the host has drawn. A client gets the values before any state that is chosen after them.
+    // The host's random numbers. A client gets them before any state that is chosen after them.
     void ShareValues(std::vector<int> values);
-    void ShareValue(size_t index, int value);       // the others stay
-    int SharedValue(size_t index, int count) const; // from 0 to below `count`; 0 for anything else that a peer has sent
-    // What else can be shot and must be the same on both devices. By default, all damage models below its own.
+    void ShareValue(size_t index, int value);       // keeps the other values
+    int SharedValue(size_t index, int count) const; // returns 0 when a peer's value is missing or not below `count`
+
+    // Returns its parts that can be shot, which need the same ids on both devices: all damage models below its own.
     virtual std::vector<Ref<SyncedObject>> SyncedParts() const;
 
     Vec2 TargetCenter() const;

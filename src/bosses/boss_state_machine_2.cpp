@@ -78,7 +78,7 @@ void Shooting::OnEnter(State*) {
         numBullets = minNumBulletsInRow;
         shootingSpeed = machine.Slowness() / 2.5f;
     }
-    shootingSpeed = std::max(kLeastShootingSpeed, shootingSpeed * (machine.IsFrozen() ? 2 : 1));
+    shootingSpeed = std::max(kLeastShootingSpeed, machine.Chilled(shootingSpeed));
     if (Decides()) ChooseFirearms();
     if (numberOfBulletsType == NumBullets::EqualToFirearmsCount) numBullets = int(firearms.size());
     if (attackEvent) attackEvent->Play();
@@ -89,10 +89,9 @@ void Shooting::Aim(bool isFirstTime) const {
     size_t living = 0;
     for (const Ref<Firearm>& gun : firearms) {
         if (!gun) continue;
-        const Vec2 muzzle = gun->firePoint->Position();
         if (aimType == AimType::ToPlayer) machine.AimAtTarget(*gun);
         if (aimType == AimType::InFrontOfSelf && secondFirePoints.at(living))
-            gun->shootingDirection = muzzle - secondFirePoints.at(living)->Position();
+            gun->shootingDirection = Vec2(gun->firePoint->Position() - secondFirePoints.at(living)->Position());
         if (aimType == AimType::RandomDirection && isFirstTime)
             gun->shootingDirection = Vec2{Random(-1.f, 1.f), Random(-1.f, 0.f)} * 3;
         ++living;

@@ -131,6 +131,15 @@ TEST_F(BossTest, WhatAPeerSaysIsFollowedOnlyIfTheBossHasIt) {
     EXPECT_EQ(boss->StateName(), "StateShooting2");
 }
 
+TEST_F(BossTest, ItTakesTurnsOnTwoHeroesAndComesBackWhenTheSecondLeaves) {
+    GameMaster::SetCoopActive(true, {}, false);
+    PutBoss({.minNumBulletsInRow = 1}, 1);
+    ASSERT_TRUE(game.Until([this] { return boss->player != hero; }, 4));
+    GameMaster::SetCoopActive(false, {}, false);
+    game.Frames(2);
+    EXPECT_EQ(boss->player, hero);
+}
+
 TEST_F(BossTest, AVictoryIsFlawlessUnlessAHeroWasHitAndThenPaysTwice) {
     for (const bool wasHit : {false, true}) {
         PutBoss({}, 0);

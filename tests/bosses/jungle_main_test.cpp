@@ -60,6 +60,16 @@ TEST(AuntieHoodoo, HerPendantStaysSilentIfSheDiesBeforeItOpens) {
     EXPECT_FALSE(fight.PendantFires());
 }
 
+// A client that lags hears of the last crystal's end and of the next shot in the same frame.
+TEST(AuntieHoodoo, HerPendantOpensAlsoWhenAShotFollowsTheCrystalsAtOnce) {
+    WatchedFight fight(DamageSource::W01BossMain02);
+    fight.SetHealth(0.25f);
+    ASSERT_TRUE(fight.game.Until([&] { return fight.boss->Body()->isInvulnerable; }));
+    fight.boss->stateChangesQueue = {1};
+    fight.game.Seconds(1.8f);
+    EXPECT_FALSE(fight.Shows("locket"));
+}
+
 TEST(KingRumble, HeOpensWithAShotAndNeverSlamsTwice) {
     WatchedFight fight(DamageSource::W01BossMain03);
     std::string attacks;

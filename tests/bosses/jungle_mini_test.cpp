@@ -1,3 +1,4 @@
+#include "bosses/move_to_point.h"
 #include "combat/firearm.h"
 #include "combat/projectiles/spawn_object_on_collision.h"
 #include "coop/enemy_messages.h"
@@ -44,6 +45,22 @@ TEST(JungleMiniBoss, ItsCloseAttackWarnsForHalfASecondAndThenHurts) {
     }
 }
 
+TEST(JungleMiniBoss, ACloseAttackThatItHadAnnouncedDoesNotHurtAfterItsDeath) {
+    WatchedFight fight(DamageSource::BossSpider03);
+    for (const Ref<Firearm>& gun : fight.boss->GetComponentsInChildren<Firearm>()) gun->SetEnabled(false);
+    const auto showsToHeroNearby = [&](std::string_view part) {
+        return fight.game.Until([&] {
+            fight.hero->SetPosition(fight.boss->Position() + Vec3(3, -1));
+            return fight.Shows(part);
+        });
+    };
+    ASSERT_TRUE(showsToHeroNearby("Coil"));
+    fight.boss->Body()->Kill({}, fight.hero);
+    ASSERT_TRUE(showsToHeroNearby("Sweep"));
+    fight.game.Seconds(0.2f);
+    EXPECT_FALSE(fight.hero->playerHitOnBossLevel);
+}
+
 TEST(LordPeckish, HisBiteHitsAHeroWhoStandsAndMissesOneWhoRunsAway) {
     for (const bool runs : {false, true}) {
         WatchedFight fight(DamageSource::BossSpider01);
@@ -53,6 +70,7 @@ TEST(LordPeckish, HisBiteHitsAHeroWhoStandsAndMissesOneWhoRunsAway) {
             fight.boss->SetPosition(fight.hero->playerCenter->Position() + Vec3(-12, 0));
             ASSERT_TRUE(AwaitState(fight, "StateAttacking"));
             fight.hero->playerHitOnBossLevel = false;
+            fight.game.Seconds(0.25f); // a player's time to react
             if (runs) fight.game.Hold("Horizontal", 1);
             fight.game.Seconds(0.7f);
             EXPECT_EQ(fight.hero->playerHitOnBossLevel, !runs) << "bite " << bites;
@@ -115,6 +133,21 @@ TEST(WidowStilt, SheNeverRepeatsAShotWithoutFlyingAndRaisesThornsOnlyWhereSheSta
         EXPECT_EQ(fight.Shows("Trap"), !hasFlown);
         last = attack;
     }
+}
+
+// A client's mover that has heard of no new point waits at the very end of its flight.
+TEST(WidowStilt, SheFliesTheWholeWayAlsoWhenHerMoverWasWaiting) {
+    WatchedFight fight(DamageSource::BossShamanBlue);
+    while (fight.NextAttack() != "StateTeleporting") ASSERT_FALSE(HasFailure());
+    fight.game.Frames(3);
+    const Ref<MoveToPoint> mover = fight.boss->GetComponent<MoveToPoint>();
+    const Vec2 before = fight.boss->Position();
+    mover->SetEnabled(false);
+    mover->speedInterpolator = 0.99f;
+    fight.boss->Shift(3);
+    fight.game.Frames(4);
+    EXPECT_TRUE(mover->isFlying);
+    EXPECT_LT((Vec2(fight.boss->Position()) - before).Length(), 1);
 }
 
 TEST(UncleRumpus, HisMasksCloseTheirGapsAndSpeedUpUntilTheLastDropsTheWard) {

@@ -16,6 +16,7 @@ std::string NameOfState(const StateMachineComponent::State& state) {
 GALLERY(bosses) {
     constexpr float kScale = 0.375f;
     constexpr float kMoments[] = {0.15f, 0.6f, 1.3f};         // seconds in a state
+    constexpr float kOpening = 3;                             // seconds
     constexpr float kWounds[] = {0.45f, 0.12f};               // of its health
     constexpr float kAfterDeath[] = {0.4f, 1.2f, 2.2f, 4.5f}; // seconds
     for (const DamageSource kind : AllBosses()) {
@@ -36,6 +37,7 @@ GALLERY(bosses) {
                 for (const float moment : kMoments)
                     if (machine && machine->TimeInActiveState() > moment && machine->CurrentState())
                         showOnce(Join(NameOfState(*machine->CurrentState()), " after ", moment, " s"));
+            if (fight.seconds > kOpening) showOnce("the opening"); // a shielded boss may hold its clock still
             for (const float wound : kWounds)
                 if (fight.HealthShare() < wound) showOnce(Join("health ", wound));
             if (fight.HealthShare() <= 0) sinceDeath += GameBench::kFrame;

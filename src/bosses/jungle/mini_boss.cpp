@@ -8,16 +8,8 @@ namespace MiniBoss {
 constexpr float kLeastSpacing = 0.25f; // seconds
 constexpr float kLashesWithin = 5;     // units
 
-float Chilled(const BossStateMachine& boss, float seconds) {
-    return boss.IsFrozen() ? 2 * seconds : seconds;
-}
-
 float Spacing(const BossStateMachine& boss, float seconds) {
-    return std::max(kLeastSpacing, Chilled(boss, seconds));
-}
-
-void Aim(const BossStateMachine& boss, Firearm& gun) {
-    gun.shootingDirection = boss.TargetCenter() - Vec2(gun.firePoint->Position());
+    return std::max(kLeastSpacing, boss.Chilled(seconds));
 }
 
 void SetSpeed(Firearm& gun, float slowest, int range) {

@@ -1,17 +1,15 @@
 #pragma once
 #include "bosses/pauses.h"
+#include "engine/animation/animator.h"
 
-class Firearm;
-
-// What the jungle's spiders, sundews and shamans have in common.
+// What the jungle's mini-bosses have in common.
 namespace MiniBoss {
 constexpr float kFirstShot = 0.1f; // seconds by which every timed attack is delayed
 
-float Chilled(const BossStateMachine& boss, float seconds); // twice as long while the boss is frozen
-float Spacing(const BossStateMachine& boss, float seconds); // likewise, and never too short to dodge between shots
-void Aim(const BossStateMachine& boss, Firearm& gun);
-void SetSpeed(Firearm& gun, float slowest, int range = 0);
-void LashOutIfClose(const BossStateMachine& boss); // the animation does the rest
+// Returns the chilled time between shots, but never one that is too short to dodge between them.
+float Spacing(const BossStateMachine& boss, float seconds);
+void SetSpeed(Firearm& gun, float slowest, int range = 0); // units a second
+void LashOutIfClose(const BossStateMachine& boss);         // only triggers the animation, which does the damage
 
 // Fires `numBullets` shots, two in each `shootingSpeed`, and rests for the time of some more.
 template <class Boss> struct Burst : StateOf<Boss> {
@@ -26,5 +24,18 @@ template <class Boss> struct Burst : StateOf<Boss> {
         return false;
     }
     bool HasRested(int shots) const { return this->After(TimeOf(numBullets + shots)); }
+};
+
+// Throws something once, half way through `shootingSpeed`.
+template <class Boss> struct Throw : StateOf<Boss> {
+    using StateOf<Boss>::StateOf;
+    float shootingSpeed = 0; // seconds
+
+    // Call it in every frame: it also triggers the animation, shortly before the throw.
+    bool IsThrowDue(AnimatorName trigger) {
+        if (this->AfterOnce(shootingSpeed / 2 / Boss::Pace())) this->machine.animator->SetTrigger(trigger);
+        return this->AfterOnce((shootingSpeed / 2 + kFirstShot) / Boss::Pace());
+    }
+    bool HasRested(float seconds = kFirstShot) const { return this->After((shootingSpeed + seconds) / Boss::Pace()); }
 };
 }

@@ -1,4 +1,4 @@
-// The three great shamans. Each stands in a template that also holds his totems and the points that he travels to.
+// The three great shamans. The totems and the points to travel to stand beside a shaman in the same template.
 #include "bosses/boss_state_machine_2.h"
 #include "bosses/jungle/mini_boss.h"
 #include "bosses/move_to_point.h"
@@ -127,14 +127,14 @@ private:
         using Burst::Burst;
         void OnEnter(State*) override {
             Firearm& gun = *machine.firearm;
-            MiniBoss::Aim(machine, gun);
+            machine.AimAtTarget(gun);
             MiniBoss::SetSpeed(gun, 1 / machine.Slowness() + 8);
             gun.numberOfBullets = Round(machine.rageFactor + 5 * machine.healthFactor + 8);
             shootingSpeed = MiniBoss::Spacing(machine, machine.Slowness() / 1.5f);
             numBullets = 1;
         }
         void Update() override {
-            MiniBoss::Aim(machine, *machine.firearm);
+            machine.AimAtTarget(*machine.firearm);
             if (AfterOnce(TimeOf(1))) {
                 machine.firearm->InitShoot();
                 machine.animator->SetTrigger("Attack");
@@ -195,7 +195,7 @@ private:
 };
 COMPONENT(BossShamanGreenStateMachine)
 
-// Casts rings and single quick shots, and flies from point to point. Thorns grow wherever he stands.
+// Casts rings and single quick shots, and flies from point to point. Thorns grow wherever she stands.
 class BossShamanBlueStateMachine : public BossStateMachine, public IAnimationEventListener {
     static constexpr int kMostCirclesInRow = 2;
 
@@ -232,28 +232,24 @@ public:
 
     void ReceiveEvent(const std::string& eventName) override {
         if (eventName != "Shoot_01" && eventName != "Shoot_02") return;
-        Firearm& gun = eventName == "Shoot_01" ? *circleFirearm : *singleFirearm;
-        MiniBoss::Aim(*this, gun);
-        gun.InitShoot();
+        ShootAtTarget(eventName == "Shoot_01" ? *circleFirearm : *singleFirearm);
         isWaitingForEvent = false;
     }
 
 private:
-    struct StateInactive : StateOf<BossShamanBlueStateMachine> {
-        using StateOf::StateOf;
-        State* previous = nullptr;
+    struct StateInactive : RememberingPause<BossShamanBlueStateMachine> {
+        using RememberingPause::RememberingPause;
         int shootingCircleInRow = 0;
 
-        void OnEnter(State* previousState) override { previous = previousState; }
         void Update() override {
             if (machine.flight->IsEnabled() && !machine.flight->isOnCustomPosition) return;
-            const float pause = MiniBoss::Chilled(machine, 0.2f) + 0.3f * machine.Calm();
-            if (!ShamanBoss::HasPaused(machine, pause, !previous)) return;
+            const float pause = machine.Chilled(0.2f) + 0.3f * machine.Calm();
+            if (!ShamanBoss::HasPaused(machine, pause, !previousState)) return;
             const bool isOneInThree = Random(0, 3) == 1;
-            if (!dynamic_cast<Casting*>(previous))
+            if (!Follows<Casting>())
                 Cast(!isOneInThree && shootingCircleInRow < kMostCirclesInRow);
             else if (isOneInThree)
-                Cast(!dynamic_cast<StateShooting*>(previous));
+                Cast(!Follows<StateShooting>());
             else
                 machine.Choose<StateTeleporting>();
         }
@@ -268,7 +264,7 @@ private:
         using StateOf::StateOf;
         void Begin(Firearm& gun, AnimatorName trigger) const {
             machine.groundTrap->SetActive(true);
-            MiniBoss::Aim(machine, gun);
+            machine.AimAtTarget(gun);
             machine.isWaitingForEvent = true;
             machine.animator->SetTrigger(trigger);
             machine.attackEvent->Play();
@@ -290,7 +286,7 @@ private:
             Begin(*machine.singleFirearm, "Attack_02");
         }
         void Update() override {
-            MiniBoss::Aim(machine, *machine.singleFirearm);
+            machine.AimAtTarget(*machine.singleFirearm);
             Casting::Update();
         }
     };
@@ -301,7 +297,10 @@ private:
             MoveToPoint& mover = *machine.flight;
             mover.SetEnabled(true);
             mover.customPosition = ShamanBoss::NextPlace(machine, machine.teleportPoints);
-            mover.isOnCustomPosition = false; // it still tells of the flight before
+            // The mover still describes the last flight, and a client's waits at the end of it.
+            mover.isOnCustomPosition = false;
+            mover.startPoint = machine.Position();
+            mover.speedInterpolator = 0;
             machine.groundTrap->SetActive(false);
             machine.animator->SetBool("Move", true);
         }
@@ -350,8 +349,7 @@ public:
     void ReceiveEvent(const std::string& eventName) override {
         if (eventName != "Shoot") return;
         attackEvent->Play();
-        MiniBoss::Aim(*this, *firearm);
-        firearm->InitShoot();
+        ShootAtTarget(*firearm);
         isWaitingForEvent = false;
     }
 
@@ -406,16 +404,14 @@ private:
         }
     };
 
-    struct StateInactive : StateOf<BossShamanRedStateMachine> {
-        using StateOf::StateOf;
-        bool followsShield = false;
-
-        void OnEnter(State* previousState) override {
-            followsShield = dynamic_cast<StateShielded*>(previousState);
+    struct StateInactive : RememberingPause<BossShamanRedStateMachine> {
+        using RememberingPause::RememberingPause;
+        void OnEnter(State* previous) override {
+            RememberingPause::OnEnter(previous);
             machine.stateInactive = &typeid(StateInactive);
         }
         void Update() override {
-            if (ShamanBoss::HasPaused(machine, 0.7f + 0.3f * machine.Calm(), followsShield))
+            if (ShamanBoss::HasPaused(machine, 0.7f + 0.3f * machine.Calm(), Follows<StateShielded>()))
                 machine.Choose<StateShooting>();
         }
     };
@@ -423,7 +419,7 @@ private:
     struct StateShooting : StateOf<BossShamanRedStateMachine> {
         using StateOf::StateOf;
         void OnEnter(State*) override {
-            MiniBoss::Aim(machine, *machine.firearm);
+            machine.AimAtTarget(*machine.firearm);
             MiniBoss::SetSpeed(*machine.firearm, 1 / machine.Slowness() + 8);
             machine.firearm->numberOfBullets = kBullets;
             machine.animator->SetTrigger("Attack");

@@ -102,7 +102,7 @@ private:
     struct StateAttacking : StateOf<BossSpider01StateMachine> {
         using StateOf::StateOf;
         void OnEnter(State*) override {
-            machine.damageCollider->damageCooldown = 0; // it doesn't run down between two bites
+            machine.damageCollider->damageCooldown = 0; // the cooldown only runs while a bite hurts
             machine.animator->SetTrigger("AttackClose");
             machine.attackSoundTrigger->Play(machine.Object());
         }
@@ -160,8 +160,8 @@ private:
         void OnEnter(State*) override {
             machine.agent->SetDestination(machine.TargetCenter());
             machine.agent->maxSpeed = kAimingSpeed;
-            MiniBoss::Aim(machine, *machine.firearm);
-            shootingSpeed = MiniBoss::Chilled(machine, machine.Slowness());
+            machine.AimAtTarget(*machine.firearm);
+            shootingSpeed = machine.Chilled(machine.Slowness());
             MiniBoss::SetSpeed(*machine.firearm, 4 / shootingSpeed + 16, 4);
             machine.headAnimator->SetTrigger("Aim");
             machine.soundIdle->Play();
@@ -169,7 +169,7 @@ private:
         void Update() override {
             const Vec2 target = machine.TargetCenter();
             if ((machine.agent->Goal() - target).Length() > kFollowsBeyond) machine.agent->SetDestination(target);
-            MiniBoss::Aim(machine, *machine.firearm);
+            machine.AimAtTarget(*machine.firearm);
             machine.animator->SetBool("Rotate", !machine.agent->HasFinishedTurning());
             for (int shot = 1; shot <= kShots; ++shot) // the time of shot 0 is spent aiming
                 if (AfterOnce(TimeOf(shot))) return Fire();
@@ -245,13 +245,13 @@ private:
     struct StateShooting : MiniBoss::Burst<BossSpider03StateMachine> {
         using Burst::Burst;
         void OnEnter(State*) override {
-            MiniBoss::Aim(machine, *machine.headFirearm);
+            machine.AimAtTarget(*machine.headFirearm);
             MiniBoss::SetSpeed(*machine.headFirearm, 8 / machine.Slowness() + 8, 4);
             shootingSpeed = MiniBoss::Spacing(machine, machine.Slowness() / 2.5f);
             numBullets = Round(machine.rageFactor + 3 * machine.healthFactor + 3);
         }
         void Update() override {
-            MiniBoss::Aim(machine, *machine.headFirearm);
+            machine.AimAtTarget(*machine.headFirearm);
             if (IsShotDue()) {
                 machine.shotEventEmitter->Play();
                 machine.headFirearm->InitShoot();
@@ -261,26 +261,23 @@ private:
         }
     };
 
-    struct StateShooting2 : StateOf<BossSpider03StateMachine> {
-        using StateOf::StateOf;
-        float shootingSpeed = 0; // seconds that it takes
-
+    struct StateShooting2 : MiniBoss::Throw<BossSpider03StateMachine> {
+        using Throw::Throw;
         void OnEnter(State*) override {
-            shootingSpeed = MiniBoss::Chilled(machine, machine.Slowness());
+            shootingSpeed = machine.Chilled(machine.Slowness());
             for (const Ref<Firearm>& hand : machine.handFirearms) {
-                MiniBoss::Aim(machine, *hand);
+                machine.AimAtTarget(*hand);
                 hand->shootingDirection = RandomDirection() + hand->shootingDirection.Unit() * kHandsAccuracy;
                 MiniBoss::SetSpeed(*hand, 4, 1);
             }
         }
         void Update() override {
-            if (AfterOnce(shootingSpeed / 2 / Pace())) machine.animator->SetTrigger("Attack_02");
-            if (AfterOnce((shootingSpeed / 2 + MiniBoss::kFirstShot) / Pace()))
+            if (IsThrowDue("Attack_02"))
                 for (const Ref<Firearm>& hand : machine.handFirearms) {
                     machine.quadShotEventEmitter->Play();
                     hand->InitShoot();
                 }
-            if (After((shootingSpeed + MiniBoss::kFirstShot) / Pace())) Shift<StateInactive>();
+            if (HasRested()) Shift<StateInactive>();
         }
     };
 

@@ -54,7 +54,7 @@ public:
     }
 
 protected:
-    static constexpr int kPauseState = 0;                      // each plant has a class of its own for it
+    static constexpr int kPauseState = 0;                      // the index of each plant's StateInactive
     static constexpr int kSeedSpeed = 15, kSeedSpeedRange = 5; // units a second
 
     virtual void TurnRemains(SceneObject&) const {}      // so that they stand as the stalk stood
@@ -65,12 +65,12 @@ protected:
         attackEvent->Play();
     }
 
-    // Spits, and pauses after a rest of so many shots.
+    // Spits a burst, rests for the time of `kRest` more shots, and returns to the pause.
     template <class Boss, int kRest> struct Spitting : MiniBoss::Burst<Boss> {
         using MiniBoss::Burst<Boss>::Burst;
         void Update() override {
             Boss& plant = this->machine;
-            MiniBoss::Aim(plant, *plant.headFirearm);
+            plant.AimAtTarget(*plant.headFirearm);
             if (this->IsShotDue()) {
                 plant.Fire(*plant.headFirearm);
                 plant.animator->SetTrigger("Attack_01");
@@ -79,22 +79,18 @@ protected:
         }
     };
 
-    // Throws a seed after half of `shootingSpeed`.
-    struct Sowing : StateOf<SundewBoss> {
-        using StateOf::StateOf;
-        float shootingSpeed = 0; // seconds
-
+    struct Sowing : MiniBoss::Throw<SundewBoss> {
+        using Throw::Throw;
         void Prepare(float seconds) {
-            shootingSpeed = MiniBoss::Chilled(machine, seconds);
+            shootingSpeed = machine.Chilled(seconds);
             MiniBoss::SetSpeed(*machine.seedsFirearm, kSeedSpeed, kSeedSpeedRange);
         }
         void Sow(AnimatorName trigger, float rest) {
             Firearm& gun = *machine.seedsFirearm;
-            MiniBoss::Aim(machine, gun);
+            machine.AimAtTarget(gun);
             gun.shootingDirection = gun.shootingDirection.Unit();
-            if (AfterOnce(shootingSpeed / 2 / Pace())) machine.animator->SetTrigger(trigger);
-            if (AfterOnce((shootingSpeed / 2 + MiniBoss::kFirstShot) / Pace())) machine.Fire(gun);
-            if (After((shootingSpeed + rest) / Pace())) machine.Shift(kPauseState);
+            if (IsThrowDue(trigger)) machine.Fire(gun);
+            if (HasRested(rest)) machine.Shift(kPauseState);
         }
     };
 
@@ -131,7 +127,7 @@ private:
         using Spitting::Spitting;
         void OnEnter(State*) override {
             Firearm& gun = *machine.headFirearm;
-            MiniBoss::Aim(machine, gun);
+            machine.AimAtTarget(gun);
             MiniBoss::SetSpeed(gun, 4 / machine.Slowness() + 12);
             gun.numberOfBullets = Round(machine.rageFactor + 8 * machine.healthFactor + 8);
             shootingSpeed = MiniBoss::Spacing(machine, machine.Slowness() / 2.5f);
@@ -175,7 +171,7 @@ private:
     struct StateShooting : Spitting<BossSundew02StateMachine, 1> {
         using Spitting::Spitting;
         void OnEnter(State*) override {
-            MiniBoss::Aim(machine, *machine.headFirearm);
+            machine.AimAtTarget(*machine.headFirearm);
             MiniBoss::SetSpeed(*machine.headFirearm, 8 / machine.Slowness() + 8, 4);
             shootingSpeed = MiniBoss::Spacing(machine, machine.Slowness() / 2);
             numBullets = Round(machine.rageFactor + 2 * machine.healthFactor + 3);

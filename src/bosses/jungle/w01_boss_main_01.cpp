@@ -1,4 +1,4 @@
-#include "bosses/main_boss_state_machine.h"
+#include "bosses/jungle/main_boss.h"
 #include "combat/firearm.h"
 #include "common/current.h"
 #include "common/effects.h"
@@ -64,29 +64,9 @@ public:
     }
 
 private:
-    struct StateInactive : StateOf<W01BossMain01> {
-        using StateOf::StateOf;
-        bool followsVolley = false;
-
-        void OnEnter(State* previousState) override {
-            followsVolley = dynamic_cast<StateShooting*>(previousState);
-            machine.ToggleParticles(false);
-        }
-        void Update() override {
-            machine.FollowPlayer(kHoverSpeed);
-            if (!machine.HasWaited(0.3f + 0.3f * machine.Calm())) return;
-            if (followsVolley && Random(0, 2) == 1)
-                machine.Choose<StateMelee>();
-            else
-                machine.Choose<StateShooting>();
-        }
-    };
-
     // One fan from each hand.
     struct StateShooting : StateOf<W01BossMain01> {
         using StateOf::StateOf;
-        static constexpr float kFiresAt = 0.7f; // of the hands' animation
-        static constexpr float kAimLag = 0.06f; // seconds
         static constexpr float kGap = 10;       // degrees between two bullets
         bool hasShot = false;
 
@@ -104,9 +84,8 @@ private:
         }
         void Update() override {
             machine.FollowPlayer(kHoverSpeed);
-            for (const Ref<Firearm>& gun : machine.Guns())
-                gun->shootingDirection = machine.TargetPlace(kAimLag) - Vec2(gun->firePoint->Position());
-            if (!hasShot && machine.handLeft->HasPassed("Attack_01", kFiresAt)) {
+            for (const Ref<Firearm>& gun : machine.Guns()) MainBoss::AimLate(machine, *gun);
+            if (!hasShot && machine.handLeft->HasPassed("Attack_01", MainBoss::kFiresAt)) {
                 hasShot = true;
                 for (const Ref<Firearm>& gun : machine.Guns()) gun->InitShoot();
             }
@@ -154,6 +133,18 @@ private:
             step = Returning;
             Effects::Show(machine.slamEffect, machine.Position());
             GameMaster::mainCamera->GetComponent<CameraShake>()->DoShake(0.7f, 0.3f);
+        }
+    };
+
+    struct StateInactive : MainBoss::ShotOrSlamPause<W01BossMain01, StateShooting, StateMelee> {
+        using ShotOrSlamPause::ShotOrSlamPause;
+        void OnEnter(State* previous) override {
+            ShotOrSlamPause::OnEnter(previous);
+            machine.ToggleParticles(false);
+        }
+        void Update() override {
+            machine.FollowPlayer(kHoverSpeed);
+            ShotOrSlamPause::Update();
         }
     };
 

@@ -1,4 +1,4 @@
-#include "bosses/main_boss_state_machine.h"
+#include "bosses/jungle/main_boss.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "common/forwarders.h"
@@ -13,7 +13,6 @@
 // are destroyed; after that her pendant fires too.
 class W01BossMain02 : public MainBossStateMachine, public IAnimationEventListener {
     static constexpr float kCrystalsBelow = 0.3f;                        // of her health
-    static constexpr float kAimLag = 0.06f;                              // seconds
     static constexpr float kPendantBreaksAfter = 1, kPendantWait = 0.5f; // seconds
 
 public:
@@ -40,7 +39,7 @@ public:
 
     void ReceiveEvent(const std::string& eventName) override {
         if (eventName != "Shoot") return;
-        jawFirearm->shootingDirection = TargetPlace(kAimLag) - Vec2(jawFirearm->firePoint->Position());
+        MainBoss::AimLate(*this, *jawFirearm);
         jawFirearm->InitShoot();
         hasShot = true;
     }
@@ -67,18 +66,11 @@ public:
 private:
     struct StateInactive : StateOf<W01BossMain02> {
         using StateOf::StateOf;
-        bool followsCrystals = false, isPendantActive = false;
-
-        void OnEnter(State* previousState) override {
-            followsCrystals = dynamic_cast<StateRegenerating*>(previousState);
-        }
         void Update() override {
             machine.HeadRotation();
-            if (followsCrystals && !std::exchange(isPendantActive, true))
-                machine.StartRoutine(machine.DelayedPendantShooting());
             if (Decides() && machine.HealthShare() < kCrystalsBelow && !machine.crystalsDestroyed)
                 machine.Choose<StateRegenerating>();
-            else if (machine.HasWaited(0.3f + 0.3f * machine.Calm()))
+            else if (MainBoss::HasPaused(machine))
                 machine.Choose<StateShooting>();
         }
     };
@@ -119,7 +111,9 @@ private:
                 std::ranges::all_of(machine.crystalsGameObjects, [](const auto& crystal) { return !crystal; });
             if (machine.crystalsDestroyed) Shift<StateInactive>();
         }
+        // The pendant starts here, because a client that lags may skip the pause that follows.
         void OnLeave(State*) override {
+            machine.StartRoutine(machine.DelayedPendantShooting());
             machine.SetRegenerating(false);
             if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(false);
         }

@@ -1,5 +1,5 @@
+#include "bosses/jungle/main_boss.h"
 #include "bosses/lightning.h"
-#include "bosses/main_boss_state_machine.h"
 #include "combat/firearm.h"
 #include "common/object_pool.h"
 #include "enemies/enemy_time.h"
@@ -60,21 +60,8 @@ public:
     }
 
 private:
-    struct StateInactive : StateOf<W01BossMain03> {
-        using StateOf::StateOf;
-        bool followsShot = false;
-
-        void OnEnter(State* previousState) override { followsShot = dynamic_cast<StateShooting*>(previousState); }
-        void Update() override {
-            if (!machine.HasWaited(0.3f + 0.3f * machine.Calm())) return;
-            followsShot&& Random(0, 2) == 1 ? machine.Choose<StateMelee>() : machine.Choose<StateShooting>();
-        }
-    };
-
     struct StateShooting : StateOf<W01BossMain03> {
         using StateOf::StateOf;
-        static constexpr float kFiresAt = 0.7f; // of the animation
-        static constexpr float kAimLag = 0.06f; // seconds
         bool hasShot = false;
 
         void OnEnter(State*) override {
@@ -85,8 +72,8 @@ private:
         }
         void Update() override {
             Firearm& staff = *machine.staffFirearm;
-            staff.shootingDirection = machine.TargetPlace(kAimLag) - Vec2(staff.firePoint->Position());
-            if (!hasShot && machine.animator->HasPassed("Attack_01", kFiresAt)) {
+            MainBoss::AimLate(machine, staff);
+            if (!hasShot && machine.animator->HasPassed("Attack_01", MainBoss::kFiresAt)) {
                 hasShot = true;
                 staff.InitShoot();
                 machine.shotEventEmitter->Play();
@@ -113,6 +100,10 @@ private:
             if (hasAttacked && machine.animator->IsIn("Idle")) Shift<StateInactive>();
         }
         void OnLeave(State*) override { hasAttacked = false; }
+    };
+
+    struct StateInactive : MainBoss::ShotOrSlamPause<W01BossMain03, StateShooting, StateMelee> {
+        using ShotOrSlamPause::ShotOrSlamPause;
     };
 
     static void PlayAtPace(SceneObject& attack, AnimatorName trigger) {

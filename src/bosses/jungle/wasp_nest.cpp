@@ -1,4 +1,4 @@
-#include "bosses/boss_state_machine.h"
+#include "bosses/jungle/mini_boss.h"
 #include "combat/firearm.h"
 #include "combat/projectiles/ammo.h"
 #include "enemies/spawn_counted_on_scene.h"
@@ -56,46 +56,39 @@ private:
     };
 
     // One fan of stings. The gun's own delay leaves time for the animation to announce it.
-    struct StateShooting : StateOf<WaspNest> {
-        using StateOf::StateOf;
-        float shootingSpeed = 0; // seconds: half of the pause after the fan
-
+    struct StateShooting : MiniBoss::Burst<WaspNest> {
+        using Burst::Burst;
         void OnEnter(State*) override {
             Firearm& gun = *machine.bulletsFirearm;
-            gun.minSpeed = int(6 / machine.Slowness() + 7);
-            gun.maxSpeed = gun.minSpeed + 3;
+            MiniBoss::SetSpeed(gun, 6 / machine.Slowness() + 7, 3);
             gun.numberOfBullets = std::max(4, Round(3 * machine.GetDangerFactor() + 2));
             gun.maxNumberOfBullets = gun.numberOfBullets + 3;
-            shootingSpeed = std::max(0.25f, machine.ChilledSlowness() / 2.5f);
+            shootingSpeed = MiniBoss::Spacing(machine, machine.Slowness() / 2.5f);
+            numBullets = 1;
         }
         void Update() override {
-            if (AfterOnce(0.1f / Pace())) {
+            if (IsShotDue()) {
                 machine.bulletsFirearm->InitShoot();
                 machine.animator->SetTrigger("Attack_01");
             }
-            if (After((2 * shootingSpeed + 0.1f) / Pace())) Shift<StateInactive>();
+            if (HasRested(3)) Shift<StateInactive>();
         }
     };
 
     // Wasps leave by one group of exits.
-    struct StateShooting2 : StateOf<WaspNest> {
-        using StateOf::StateOf;
-        float shootingSpeed = 0; // seconds that it takes
-
+    struct StateShooting2 : MiniBoss::Throw<WaspNest> {
+        using Throw::Throw;
         void OnEnter(State*) override {
-            shootingSpeed = machine.ChilledSlowness();
+            shootingSpeed = machine.Chilled(machine.Slowness());
             if (Decides()) machine.ShareValues({Random(0, int(machine.firePointsList.size()))});
         }
         void Update() override {
-            if (AfterOnce(shootingSpeed / 2 / Pace())) machine.animator->SetTrigger("Attack");
-            if (AfterOnce((shootingSpeed / 2 + 0.1f) / Pace())) machine.ReleaseWasps();
-            if (After((shootingSpeed + 0.1f) / Pace())) Shift<StateInactive>();
+            if (IsThrowDue("Attack")) machine.ReleaseWasps();
+            if (HasRested()) Shift<StateInactive>();
         }
     };
 
-    float ChilledSlowness() const { return Slowness() * (IsFrozen() ? 2.f : 1.f); }
-
-    // Those that are still on their way out count too.
+    // Wasps that are still on their way out count too.
     void CountWasps() {
         const std::vector<Ref<SpawnCountedOnScene>> spawns = FindAll<SpawnCountedOnScene>();
         waspCounter = int(spawns.size());

@@ -129,7 +129,8 @@ class Fight : public Errand {
         bot.controls.Hold("Fire1");
         bot.controls.Tap("Fire1", 0.3f, 0); // some guns want a press for each shot
         if (bot.pilot.IsLeaping()) return;  // a blow or a power would spoil the leap
-        if (distance < kStrikesFrom) bot.controls.Tap("Melee");
+        // Bosses are tuned by how long these fights take, and a player keeps away from a boss.
+        if (distance < kStrikesFrom && !target_->isBoss) bot.controls.Tap("Melee");
         if (distance > kThrowsFrom) bot.controls.Tap("SuperPower2", 6);
         bot.controls.Tap("SuperPower1", 8);
     }
