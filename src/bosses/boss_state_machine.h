@@ -56,7 +56,7 @@ public:
     float HealthShare() const;                                                                    // 1 is unhurt
     bool IsFrozen() const;
     float Chilled(float seconds) const; // twice as long while it is frozen
-    static float Pace(); // the run's difficulty, as a factor on the speed of all enemies
+    static float Pace();                // the run's difficulty, as a factor on the speed of all enemies
 
     // Decisions are the host's. A client enters the same states, one a frame, while `delayStateChanges` is off.
     bool delayStateChanges = false;

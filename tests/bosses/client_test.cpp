@@ -55,9 +55,11 @@ TEST_P(BossClientTest, ItAttacksWhenALateHostSaysSoAndNeverByItself) {
 }
 
 INSTANTIATE_TEST_SUITE_P(All, BossClientTest,
-                         testing::Values(W02BossMain01, W02BossMain02, W02BossMain03, W02BossHeli01, W02BossHeli02,
-                                         W02BossHeli03A, W02RailBoss02, W02RailBoss03, W03BossMain01, W03BossMain02,
-                                         W03BossMain03, W04DemonBoss, W04VampireBoss, W04VikingBoss),
+                         testing::Values(W01BossMain01, W01BossMain02, W01BossMain03, W01BossNest, BossSpider02,
+                                         BossSpider03, BossSundew01, BossSundew02, W02BossMain01, W02BossMain02,
+                                         W02BossMain03, W02BossHeli01, W02BossHeli02, W02BossHeli03A, W02RailBoss02,
+                                         W02RailBoss03, W03BossMain01, W03BossMain02, W03BossMain03, W04DemonBoss,
+                                         W04VampireBoss, W04VikingBoss),
                          [](const auto& boss) { return NameOf(boss.param); });
 
 TEST(MaestroVex, AClientThatWasCalledOutOfHisLasersPlaysTheNextTenFromTheStart) {

@@ -67,7 +67,7 @@ private:
     // One fan from each hand.
     struct StateShooting : StateOf<W01BossMain01> {
         using StateOf::StateOf;
-        static constexpr float kGap = 10;       // degrees between two bullets
+        static constexpr float kGap = 10; // degrees between two bullets
         bool hasShot = false;
 
         void OnEnter(State*) override {
