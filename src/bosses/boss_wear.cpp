@@ -1,6 +1,7 @@
 #include "combat/damageable_object_base.h"
 #include "common/effects.h"
 #include "core/game_master.h"
+#include "engine/animation/animator.h"
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
 #include "presentation/camera/camera_controller.h"
@@ -51,6 +52,14 @@ public:
 
     void OnKill() override {
         if (model->destroyOnDeadAnimationEnd) StartRoutine(Die());
+    }
+
+    // A boss only falls apart when Dead has played, so no attack that was under way may take its animator elsewhere.
+    void LateUpdate() override {
+        if (!model->isDead || !model->destroyOnDeadAnimationEnd || !model->animator) return;
+        Animator& figure = *model->animator;
+        figure.ResetTriggers();
+        if (!figure.IsIn("Dead") && figure.NextState().name != "Dead") figure.SetTrigger("Dead");
     }
 
 private:

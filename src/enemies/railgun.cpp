@@ -43,6 +43,10 @@ void Railgun::Update() {
     if (beamAnimator->IsEnabled() && beamAnimator->IsIn("Hidden")) EndShot();
 }
 
+void Railgun::OnKill() {
+    if (isShooting) EndShot();
+}
+
 void Railgun::EndWarning() {
     if (parentAnimator->HasParameter("Shoot")) parentAnimator->SetTrigger("Shoot");
     if (std::exchange(hasFlashed, true)) return;

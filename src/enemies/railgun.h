@@ -1,4 +1,5 @@
 #pragma once
+#include "common/types/damage_callbacks.h"
 #include "engine/objects/component.h"
 
 class Animator;
@@ -9,7 +10,7 @@ class SoundEventEmitter;
 
 // A beam that goes through walls. One shot is one pass of the beam's animator through Warning, Fire and Hidden; it
 // hurts from the end of the warning on. The owner aims the beam, calls InitShoot and watches `isShooting`.
-class Railgun : public Component {
+class Railgun : public Component, public IOnKill {
 public:
     Ref<SceneObject> railGun; // the beam, off between shots; its animator and collider are on or below it
     Ref<SceneObject> railGunParticlesPrefab;    // an inactive effect at the muzzle, of which each shot gets a copy
@@ -29,6 +30,7 @@ public:
 
     void Start() override;
     void Update() override;
+    void OnKill() override; // its owner's death ends the shot
 
 private:
     Vec2 Direction() const;

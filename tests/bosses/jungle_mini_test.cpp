@@ -61,6 +61,16 @@ TEST(JungleMiniBoss, ACloseAttackThatItHadAnnouncedDoesNotHurtAfterItsDeath) {
     EXPECT_FALSE(fight.hero->playerHitOnBossLevel);
 }
 
+TEST(DyingBoss, ItFallsApartAlthoughAnAttackWasTriggeredAsItDied) {
+    for (const int framesLate : {0, 30}) {
+        WatchedFight fight(DamageSource::BossSpider03);
+        fight.boss->Body()->Kill({}, fight.hero);
+        fight.game.Frames(framesLate);
+        fight.boss->animator->SetTrigger("Attack_02");
+        EXPECT_TRUE(fight.game.Until([&] { return !fight.room->HasBoss(); }, 5)) << framesLate;
+    }
+}
+
 TEST(LordPeckish, HisBiteHitsAHeroWhoStandsAndMissesOneWhoRunsAway) {
     for (const bool runs : {false, true}) {
         WatchedFight fight(DamageSource::BossSpider01);
