@@ -14,10 +14,11 @@
 #include <ctime>
 
 namespace {
-// Waves, or a boss's reward.
+// Waves, or a boss's reward. A main boss's room has no way out to shut, and only ends with its reward.
 bool IsMoreToCome() {
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active());
-    return (trap && trap->IsEnabled()) || CurrentRoom()->HasBoss() || CurrentRoom()->hasBlockedEnterances;
+    const Level& room = *CurrentRoom();
+    return (trap && trap->IsEnabled()) || room.HasBoss() || room.hasBlockedEnterances || room.isMainBossLevel;
 }
 
 constexpr double kPatience = 60;     // seconds without progress
