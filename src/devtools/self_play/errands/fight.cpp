@@ -6,6 +6,7 @@
 #include "enemies/dependent_on_objects_enemy_shield.h"
 #include "enemies/invisible_object.h"
 #include "enemies/shamans/shamans_totem.h"
+#include "engine/physics/flying_agent.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
@@ -129,8 +130,9 @@ class Fight : public Errand {
         bot.controls.Hold("Fire1");
         bot.controls.Tap("Fire1", 0.3f, 0); // some guns want a press for each shot
         if (bot.pilot.IsLeaping()) return;  // a blow or a power would spoil the leap
-        // Bosses are tuned by how long these fights take, and a player keeps away from a boss.
-        if (distance < kStrikesFrom && !target_->isBoss) bot.controls.Tap("Melee");
+        // Bosses are tuned by how long these fights take, and a player would run from one that chases him.
+        const bool isChased = target_->isBoss && target_->GetComponent<FlyingAgent>();
+        if (distance < kStrikesFrom && !isChased) bot.controls.Tap("Melee");
         if (distance > kThrowsFrom) bot.controls.Tap("SuperPower2", 6);
         bot.controls.Tap("SuperPower1", 8);
     }
