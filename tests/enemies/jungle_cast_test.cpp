@@ -130,6 +130,19 @@ TEST_F(JungleCastTest, ABitingPlantWakesWarnsBitesHidesAndIsWokenByItsRoots) {
     }
 }
 
+// One that never shows itself can't be hurt, and its room could never be cleared.
+TEST_F(JungleCastTest, APlantUnderLowRockStillWakes) {
+    for (const float headroom : {2.5f, 3.f}) {
+        SCOPED_TRACE(headroom);
+        Stand(At("SpawnPoint_01"));
+        const auto roof = PutBlock({hero->Position().x + 6, Feet() + headroom + 1.5f}, {3, 3});
+        const auto plant = Plant<SundewStateMachine>("W01_Sundew_01", 6);
+        EXPECT_TRUE(game.Until([&] { return plant->GetComponent<Collider>()->IsEnabled(); }, 1));
+        Remove(plant);
+        DestroyNow(roof);
+    }
+}
+
 TEST_F(JungleCastTest, TheTongueIsAsLongAsItNeedsToBe) {
     for (const auto& [ahead, length] : {std::pair{3.f, "Short"}, {-6.f, "Medium"}, {9.f, "Long"}}) {
         SCOPED_TRACE(length);

@@ -12,6 +12,7 @@
 
 namespace {
 constexpr float kStemLength = 3, kWallStemLength = 1; // units from the roots to where its reach begins
+constexpr float kHeadroom = 0.5f;                     // units between there and any rock
 constexpr float kWithdrawn = 0.5f;                    // seconds until a hiding plant is out of harm's way
 constexpr float kWallArc = 1.4137167f;                // radians to each side
 constexpr float kHeadTurn = 360;                      // degrees a second
@@ -64,7 +65,10 @@ bool SundewStateMachine::IsHidden() const {
 
 bool SundewStateMachine::CanAttackPlayer() {
     const float stem = isLockedDirection ? kWallStemLength : kStemLength;
-    const Vec2 head = baseAnimator->Position() + CommonTools::DirectionToVector3(direction) * stem;
+    const Vec2 roots = baseAnimator->Position(), up = CommonTools::DirectionToVector3(direction);
+    // Under low rock the plant looks out from below it. From inside it would never see a hero, and never come out.
+    const RayHit rock = CommonTools::RaycastFromTo(roots + up * kHeadroom, roots + up * (stem + kHeadroom), kWalls);
+    const Vec2 head = rock ? rock.point - up * kHeadroom : roots + up * stem;
     const Vec2 prey = player->playerCenter->Position();
     playerDistance = (prey - head).Length();
     if (Aiming::IsFair(player) && playerDistance < reactionThreshold * Aiming::SightFactor(player) &&
