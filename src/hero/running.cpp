@@ -325,7 +325,10 @@ bool PlatformerCharacter2D::IsGroundBelow() const {
         const RayHit hit = Physics::Ray(from, {0, -1}, 0.05f + kRestGap, whatIsGround);
         if (hit && hit.distance > 0 && holds(hit.collider)) return true;
     }
-    return false;
+    // The crest of a hill may carry the box between those three places. A look along the soles meets its flank.
+    const float width = initColliderSize.x;
+    const RayHit flank = Physics::Ray(feet - Vec2(width / 2, kRestGap), {1, 0}, width, whatIsGround);
+    return flank && flank.distance > 0 && flank.normal.y > kSteepest && holds(flank.collider);
 }
 
 // The box stands on what is highest below it: on a slope that is under one of its corners.

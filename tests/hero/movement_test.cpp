@@ -176,6 +176,22 @@ TEST_F(MovementTest, NobodySlidesDownASlope) {
     EXPECT_LT((hero->Position() - stood).Length(), 0.05f);
 }
 
+TEST_F(MovementTest, ACrestIsGroundUnderAnyPartOfTheFeet) {
+    Enter("Slopes");
+    const Vec3 middle = At("SpawnPoint_01");
+    const Ref<SceneObject> crest = SceneObject::Make("Crest");
+    crest->SetPosition(middle);
+    crest->SetLocalRotation(Rotation(45));
+    crest->AddComponent<BoxCollider>()->size = {2, 2};
+    for (float aside : {-0.8f, -0.5f, 0.f, 0.3f, 0.7f}) {
+        Fall(middle + Vec3(aside, 3.5f));
+        ASSERT_FALSE(hero->isOnGround);
+        game.Seconds(0.6f);
+        EXPECT_TRUE(hero->isOnGround) << aside;
+        EXPECT_GT(Feet(), middle.y + 1) << aside;
+    }
+}
+
 TEST_F(MovementTest, MovingFloorsCarryWhoStandsOnThem) {
     Enter("Lifts");
     for (const char* lift : {"JungleLift", "Elevator"}) {
