@@ -23,6 +23,7 @@ public:
         agent->closestIfUnreachable = true;
         initialMaxSpeed = agent->maxSpeed;
         BossStateMachine::Start();
+        Object().SetWorldRotation(Rotation((TargetCenter() - Vec2(Position())).Angle()));
     }
 
     void OnKill() override {
