@@ -14,6 +14,7 @@
 #include "npcs/interactable_item_ui.h"
 #include "npcs/inventory.h"
 #include "npcs/packages/package.h"
+#include "npcs/secret_entrance.h"
 #include "npcs/shops/package_shop.h"
 #include "progression/challenge_reward.h"
 #include "ui/actionable_ui.h"
@@ -52,6 +53,14 @@ Ref<InteractableItem> ItemNear(Vec2 place) {
     return found;
 }
 
+// A box that is marked as a trap stays locked until the trap is sprung, and that takes a spawner.
+Ref<InteractableItem> TrapBoxNear(Vec2 place) {
+    const Ref<InteractableItem> item = ItemNear(place);
+    if (!item || item->GetComponent<SketchTrapObjectSpawner>()) return item;
+    LogWarning("The host sets a trap in ", item->Name(), ", which can hold none");
+    return {};
+}
+
 // The package of a challenge hangs below the session, and the newest one opens first.
 Ref<InteractableItem> RewardPackage() {
     Ref<InteractableItem> found;
@@ -72,7 +81,9 @@ void InteractableItemUsedMessage::Process() {
     const bool isHost = TorvexMultiplayer::IsHost();
     const SessionData& session = *SessionData::FindInstance();
     const Ref<PlatformerCharacter2D> hero = session.players.at(size_t(userPlayerIndex));
-    if (isHost && (Time::Scale() == 0 || hero->isLocalPlayer || hero->isDead)) return;
+    if (isHost && Time::Scale() == 0) return;
+    if (isHost && (hero->isLocalPlayer || hero->isDead || InteractableItemUI::Shown()))
+        return LogWarning("The client can't open anything for hero ", userPlayerIndex, " now");
     if (const Ref<PauseMenuPanel> menu = UIRoot::Get()->PauseMenuPanel(); !isHost && menu && menu->Object().IsActive())
         menu->Continue(true);
 
@@ -80,7 +91,8 @@ void InteractableItemUsedMessage::Process() {
     if (!item)
         return LogError("InteractableItem not found near position ",
                         CommonTools::ToStringCultureInvariant(interactableItemPosition));
-    if (isHost && item->IsLocked()) return;
+    if (isHost && (item->IsLocked() || As<SecretEntrance>(item.Get()))) // the host judges a secret door by itself
+        return LogWarning("The client may not open ", item->Name());
     item->player = hero;
     session.players.at(size_t(1 - userPlayerIndex))->AddHideMapInvulnerability();
     if (!isHost) {
@@ -91,8 +103,10 @@ void InteractableItemUsedMessage::Process() {
 }
 
 void UIControlPassedOnMessage::Process() {
-    if (const Ref<InteractableItemUI> window = InteractableItemUI::Shown(); window && !window->IsOurs())
-        window->ControlPassedOn();
+    const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
+    if (!window) return;
+    if (window->IsOurs()) return LogWarning("The other device passes on a window that is not its own");
+    window->ControlPassedOn();
 }
 
 void InteractableItemUIActionMessage::Process() {
@@ -107,7 +121,8 @@ void InteractableItemTrapStatusMessage::Send(const InteractableItem& item) {
     SendValues(item.isSkullTrap, item.isMonsterTrap, item.Position());
 }
 void InteractableItemTrapStatusMessage::Process() {
-    const Ref<InteractableItem> item = ItemNear(interactableItemPosition);
+    const Ref<InteractableItem> item =
+        (isSkullTrap || isMonsterTrap ? TrapBoxNear : ItemNear)(interactableItemPosition);
     if (!item) return;
     item->isSkullTrap = isSkullTrap;
     item->isMonsterTrap = isMonsterTrap;
@@ -117,7 +132,7 @@ void EnableMonsterTrapMessage::Send(int playerIndex, const InteractableItem& ite
     SendValues(playerIndex, item.Position());
 }
 void EnableMonsterTrapMessage::Process() {
-    const Ref<InteractableItem> item = ItemNear(interactableItemPosition);
+    const Ref<InteractableItem> item = TrapBoxNear(interactableItemPosition);
     if (!item) return;
     item->isMonsterTrap = true;
     item->EnablePackageMonster();
@@ -127,15 +142,18 @@ void EnableSkullTrapMessage::Send(int playerIndex, const InteractableItem& item,
     SendValues(playerIndex, skullsNumber, item.Position());
 }
 void EnableSkullTrapMessage::Process() {
-    const Ref<InteractableItem> item = ItemNear(interactableItemPosition);
+    if (numberOfSkulls < 0 || numberOfSkulls > kMostSkulls)
+        return LogWarning("No trap holds ", numberOfSkulls, " skulls");
+    const Ref<InteractableItem> item = TrapBoxNear(interactableItemPosition);
     if (!item) return;
     item->isSkullTrap = true;
-    item->GetComponent<SketchTrapObjectSpawner>()->numberOfObjectsToSpawn = std::clamp(numberOfSkulls, 0, kMostSkulls);
+    item->GetComponent<SketchTrapObjectSpawner>()->numberOfObjectsToSpawn = numberOfSkulls;
     item->EnableSkullTrap();
 }
 
 void ForceBlueprintCollectorMessage::Process() {
-    if (const Ref<PackageShop> shop = FindFirstIn<PackageShop>(Scenes::Active())) shop->forcedBlueprint = true;
+    if (const Ref<PackageShop> shop = FindFirstIn<PackageShop>(Scenes::Active(), Inactive::Include))
+        shop->forcedBlueprint = true;
 }
 
 void StreamChallengeFinishMessage::Process() {
@@ -155,6 +173,8 @@ void PageStatsBoxMessage::Send(const PageStatsBox& pageStatsBox) {
 void PageStatsBoxMessage::Process() {
     const Ref<PageStatsBox> box = UIRoot::Get()->GetComponentInChildren<PageStatsBox>();
     if (!box) return;
+    if (!std::isfinite((color1 + color2 + color3 + color4).Length()))
+        return LogWarning("The host's page summary has impossible colours");
     const auto show = [&](size_t row, const std::string& value, Vec3 color) {
         box->statsValues.at(row)->text = EscapeTags(value);
         box->statsValues.at(row)->color = {color.x, color.y, color.z, 1};
@@ -176,7 +196,8 @@ void EventUISubmitMessage::Process() {
 
 // Only the host chooses how a run goes on.
 void UIActionMessage::Process() {
-    if (TorvexMultiplayer::IsHost() || sender != TorvexMultiplayer::Lobby()->service.HostNumber()) return;
+    if (TorvexMultiplayer::IsHost() || sender != TorvexMultiplayer::Lobby()->service.HostNumber())
+        return LogWarning("A client chooses how the run goes on");
     if (const auto screen = UIRoot::Get()->GetComponentInChildren<ActionableUI>())
         screen->RemoteActionTaken(actionIndex);
 }

@@ -6,7 +6,6 @@ struct Level;
 
 // Messages about moving through the page, and about what the host rolled for its rooms.
 
-// TODO: Send and Process for the messages here that have only fields.
 struct EntranceEnteredMessage : Message<EntranceEnteredMessage> {
     Vec2 entrancePosition;
     FIELDS(entrancePosition)
@@ -26,7 +25,9 @@ struct ViewingMapMessage : Message<ViewingMapMessage> {
     static void Send(bool isShown) { SendValues(isShown); }
     void Process() override;
 };
-struct NextWorldWaitingForRewardsMessage : Message<NextWorldWaitingForRewardsMessage> {};
+struct NextWorldWaitingForRewardsMessage : Message<NextWorldWaitingForRewardsMessage> {
+    void Process() override;
+};
 
 struct ChangeLevelSettingMessage : Message<ChangeLevelSettingMessage> {
     CLASS_ENUM(LevelSettingType, NotSet, Challenge, NoChallenge, Story, NoStory, HalfSketch, NoHalfSketch,
@@ -37,7 +38,14 @@ struct ChangeLevelSettingMessage : Message<ChangeLevelSettingMessage> {
     void Process() override;
     static void ForceLevelSettings(LevelSettingType type, bool forceSketch); // in the room of the active scene
 };
-struct ToggleStoryLevelMessage : Message<ToggleStoryLevelMessage> {};
+struct ToggleStoryLevelMessage : Message<ToggleStoryLevelMessage> {
+    // Call it just before this device begins the fade by itself: the host's message about that change is then skipped.
+    static void Anticipate();
+    void Process() override;
+
+private:
+    std::weak_ptr<Level> anticipatedFor_; // the page's story room, so that it lapses with the page
+};
 struct ReplaceW03LaserTrapsMessage : Message<ReplaceW03LaserTrapsMessage> {
     bool replaceLaser = false;
     FIELDS(replaceLaser)
@@ -94,5 +102,9 @@ struct DropCollecitbleMessage : Message<DropCollecitbleMessage> {
     float timeToEnableCollection = 0, timeToAutoCollection = 0;
     FIELDS(bubbleTypeNumber, bubbleValue, position, velocity, scale, time, autoCollection, timeToEnableCollection,
            timeToAutoCollection)
+    static void Send(CollecitbleType prefabType, Vec3 place, Vec2 speed, int value, float size, float lifetime,
+                     bool isAutoCollected, float timeToEna, float timeToAutoCol) {
+        SendValues(int(prefabType), value, place, speed, size, lifetime, isAutoCollected, timeToEna, timeToAutoCol);
+    }
     void Process() override;
 };

@@ -8,6 +8,7 @@
 #include "coop/world_messages.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
+#include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
@@ -159,21 +160,15 @@ void Collectible::Update() {
 }
 
 void Collectible::Announce() const {
-    DropCollecitbleMessage& message = DropCollecitbleMessage::instance();
-    message.bubbleTypeNumber = int(isHealer ? Kind::Health : isGolden ? Kind::Gold : Kind::Ink);
-    message.bubbleValue = isHealer ? bonusHealth : ink;
-    message.position = Position();
-    message.velocity = rigidbody2D->velocity;
-    message.scale = scale;
-    message.time = maxLifeTime;
-    message.autoCollection = autoCollection;
-    message.timeToEnableCollection = timeToEnableCollection;
-    message.timeToAutoCollection = timeToAutoCollection;
-    DropCollecitbleMessage::Send();
+    const Kind kind = isHealer ? Kind::Health : isGolden ? Kind::Gold : Kind::Ink;
+    DropCollecitbleMessage::Send(kind, Position(), rigidbody2D->velocity, isHealer ? bonusHealth : ink, scale,
+                                 maxLifeTime, autoCollection, timeToEnableCollection, timeToAutoCollection);
 }
 
 void DropCollecitbleMessage::Process() {
-    if (!std::isfinite(position.Length() + velocity.Length() + scale)) return;
+    const float timers = time + timeToEnableCollection + timeToAutoCollection;
+    if (bubbleValue < 0 || !std::isfinite(position.Length() + velocity.Length() + scale + timers))
+        return LogWarning("The host's drop has impossible values");
     const PrefabReference& registry = *PrefabReference::GetInstance();
     const Kind type = Kind(bubbleTypeNumber);
     const auto& original = type == Kind::Ink      ? registry.regularInk

@@ -13,6 +13,7 @@
 #include "devtools/developer_tools.h"
 #include "enemies/wave_system_spawn_point.h"
 #include "engine/animation/animator.h"
+#include "engine/log.h"
 #include "engine/random.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
@@ -150,7 +151,7 @@ void SketchLevelTrap::ShowReward() const {
 COMPONENT(SketchLevelTrap)
 
 void ActiveWavePointMessage::Process() {
-    if (!std::isfinite(toEnableTime)) return;
+    if (!std::isfinite(toEnableTime)) return LogWarning("The host's wave has no time to come");
     if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active())) {
         SketchLevelTrap::EnablePoint(arena->waveSystemSpawnPointsList, pointIndex, toEnableTime, enemyIndex);
         arena->lastActivatedEnemySpawn = arena->waveSystemSpawnPointsList[size_t(pointIndex)]->Object();

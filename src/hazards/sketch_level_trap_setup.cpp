@@ -7,6 +7,7 @@
 #include "devtools/developer_tools.h"
 #include "enemies/invisible_object.h"
 #include "enemies/wave_system_spawn_point.h"
+#include "engine/log.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "hazards/platforms/moving_platform.h"
@@ -158,8 +159,13 @@ void SketchLevelTrap::Enabled() {
 }
 
 void PreInstantiateEnemiesWavePointMessage::Process() {
-    if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active()))
-        return arena->PreInstantiateEnemies(enemiesDamageSources, wavePointsIndex);
+    constexpr size_t kMostEnemies = 500; // far more than any room queues
+    if (enemiesDamageSources.size() != wavePointsIndex.size() || wavePointsIndex.size() > kMostEnemies)
+        return LogWarning("The host's waves have ", enemiesDamageSources.size(), " enemies for ",
+                          wavePointsIndex.size(), " points");
+    // The host's arena may start before this one is switched on.
+    if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active(), Inactive::Include))
+        arena->PreInstantiateEnemies(enemiesDamageSources, wavePointsIndex);
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include);
     if (!trap) return;
     if (trap->initialized) return trap->PreInstantiateEnemies(enemiesDamageSources, wavePointsIndex);

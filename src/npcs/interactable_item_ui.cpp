@@ -42,6 +42,7 @@ constexpr float kAutoAcceptAfter = 1.2f;                                        
 constexpr int kVoteOptions = 3;
 // The host may send these actions for either hero's window: they say what the window holds.
 constexpr int kHostActions[] = {2, 6, 8, 15, 16, 25, 26, 27, 30};
+constexpr int kAnybodysAction = 24; // either player may go on from the author's window
 
 bool AreTwoAlive() {
     return SessionData::FindInstance()->alivePlayers.size() > 1;
@@ -185,7 +186,8 @@ void InteractableItemUI::TellPeer(int actionIndex, const std::string& json) cons
 
 void InteractableItemUI::ReceiveAction(int actionIndex, const std::string& json) {
     const bool isHostsWord = !TorvexMultiplayer::IsHost() && std::ranges::count(kHostActions, actionIndex);
-    if (IsOurs() && !isHostsWord) return LogWarning("Dropped action ", actionIndex, ": the window is not the sender's");
+    if (IsOurs() && !isHostsWord && actionIndex != kAnybodysAction)
+        return LogWarning("Dropped action ", actionIndex, ": the window is not the sender's");
     isReplaying_ = true;
     Guard(this, "the other player's action", [&] { RemoteActionTaken(actionIndex, json); });
     isReplaying_ = false;

@@ -7,6 +7,7 @@
 #include "core/game_master.h"
 #include "core/session_data.h"
 #include "devtools/developer_tools.h"
+#include "engine/log.h"
 #include "engine/time.h"
 #include "hazards/collectible.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
@@ -213,10 +214,12 @@ COMPONENT(ChallengeReward)
 void RewardOpenMessage::Process() {
     const auto& heroes = SessionData::FindInstance()->players;
     const Ref<PlatformerCharacter2D> hero = heroes.at(size_t(playerIndex));
-    if (TorvexMultiplayer::IsHost() && (Time::Scale() == 0 || hero->isLocalPlayer)) return;
+    if (TorvexMultiplayer::IsHost() && Time::Scale() == 0) return;
+    if (TorvexMultiplayer::IsHost() && hero->isLocalPlayer)
+        return LogWarning("The client opens a reward for the host's hero");
     const Ref<InteractableItem> item =
         size_t(rewardOnListIdx) < Outcomes().size() ? Outcomes()[size_t(rewardOnListIdx)].challengeReward : nullptr;
-    if (!item) return;
+    if (!item) return LogWarning("There is no reward ", rewardOnListIdx, " to open");
     item->player = hero;
     heroes.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
     if (ChallengeReward* reward = As<ChallengeReward>(item.Get())) reward->OpenReward();

@@ -2,6 +2,7 @@
 
 #include "common/current.h"
 #include "common/lifetimes.h"
+#include "coop/world_messages.h"
 #include "engine/animation/animator.h"
 #include "ui/gameplay_tools.h"
 #include "ui/localized_text_label.h"
@@ -52,6 +53,7 @@ void StoryExit::GoThrough() {
         world.beforeStoryLevel->hasBlockedEnterances = false;
     }
     wasVisited = true;
+    ToggleStoryLevelMessage::Anticipate(); // both devices see the press
     // Both outlast this room.
     world.StartRoutine(
         GameplayTools::FadeOutAndInvokeMethod([] { World::FindInstance()->ToggleStoryLevel(); }, Color()));

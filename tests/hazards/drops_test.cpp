@@ -277,11 +277,8 @@ TEST_F(OnlineDropsTest, OnlyTheHostIsBelievedAndOnlyAboutAPlaceThatThereIs) {
     for (const auto& [from, x, copies] :
          {std::tuple{&devices->client, 0.f, 0u}, {&devices->host, nowhere, 0u}, {&devices->host, 0.f, 1u}}) {
         from->Use();
-        DropCollecitbleMessage& message = DropCollecitbleMessage::instance();
-        message.bubbleTypeNumber = 7; // whatever isn't known is gold
-        message.position = {x, 0};
-        message.scale = 1;
-        DropCollecitbleMessage::Send();
+        const DropCollecitbleMessage::CollecitbleType unknown{7}; // whatever isn't known is gold
+        DropCollecitbleMessage::Send(unknown, {x, 0}, {}, 0, 1, 0, false, 0, 0);
         devices->Frames(5);
         EXPECT_EQ(Pooled("GoldDrop").size(), copies);
     }

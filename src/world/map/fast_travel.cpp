@@ -278,5 +278,7 @@ void FastTravelMessage::Process() {
         World::FindInstance()->GetLevelFromGridPosition({float(targetLevelX), float(targetLevelY)});
     if (!target || !target->wasSetup || !std::isfinite(enteredEntrancePosition.LengthSquared()))
         return LogWarning("The other device travels to a room that isn't here");
+    if (World::FindInstance()->goingToNextWorld || (TorvexMultiplayer::IsHost() && !WorldMap::CanFastTravel()))
+        return LogWarning("The other device travels while the heroes can't leave");
     WorldMap::FinishDoTeleport(enteredEntrancePosition, target);
 }

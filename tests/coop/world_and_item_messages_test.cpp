@@ -1,0 +1,142 @@
+#include "coop/item_messages.h"
+#include "coop/world_messages.h"
+#include "enemies/wave_system_spawn_point.h"
+#include "npc_windows.h"
+#include "progression/combo_challenge_wave_system.h"
+#include "progression/story_exit.h"
+#include "run_tools.h"
+#include "two_devices.h"
+
+namespace {
+// Both devices share one game. What a message changes in it is therefore the receiver's doing.
+class WorldAndItemMessagesTest : public testing::Test {
+protected:
+    GameBench game;
+    std::optional<TwoDevices> devices;
+
+    void SetUp() override {
+        game.StartRun();
+        game.Seconds(0.5f);
+        alone_ = TorvexMultiplayer::instance;
+        requests_ = OnlineRequestsModule::instance;
+        devices.emplace();
+        devices->host.Use();
+    }
+    void TearDown() override {
+        devices.reset();
+        TorvexMultiplayer::instance = alone_;
+        OnlineRequestsModule::instance = requests_;
+    }
+    // The game goes on as the receiver's.
+    void Tell(Device& from, const std::function<void()>& send) {
+        from.Use();
+        send();
+        devices->Frames(3);
+        (&from == &devices->host ? devices->client : devices->host).Use();
+    }
+    void HostTells(const std::function<void()>& send) { Tell(devices->host, send); }
+    void ClientTells(const std::function<void()>& send) { Tell(devices->client, send); }
+
+    static World& Page() { return RunTools::TheWorld(); }
+    Ref<InteractableItem> Put(const char* name, float right) {
+        const Vec2 place = Vec2(SessionData::FindInstance()->player->Position()) + Vec2(right, 0);
+        return game.Put<InteractableItem>(name, place);
+    }
+
+private:
+    Ref<TorvexMultiplayer> alone_;
+    OnlineRequestsModule* requests_ = nullptr;
+};
+
+TEST_F(WorldAndItemMessagesTest, OnlyTheHostMakesThePageWaitForRewards) {
+    ClientTells(NextWorldWaitingForRewardsMessage::Send);
+    EXPECT_FALSE(Page().waitingForRewardsCollection);
+    HostTells(NextWorldWaitingForRewardsMessage::Send);
+    EXPECT_TRUE(Page().waitingForRewardsCollection);
+}
+
+TEST_F(WorldAndItemMessagesTest, TheClientFollowsIntoTheStoryRoomAndBackAlsoDuringAnotherFade) {
+    const World::Room before = Page().currentLevel;
+    HostTells(ToggleStoryLevelMessage::Send);
+    ASSERT_TRUE(game.Until([] { return CurrentRoom()->isStoryLevel; }, 3));
+    HostTells(ToggleStoryLevelMessage::Send); // the first fade still shows
+    EXPECT_TRUE(game.Until([&] { return CurrentRoom() == before; }, 5));
+}
+
+TEST_F(WorldAndItemMessagesTest, AClientThatLeftTheStoryRoomByItselfIsNotSentBack) {
+    Page().ToggleStoryLevel();
+    devices->host.Take();
+    devices->client.Use();
+    game.Seconds(1.5f);
+    SessionData::FindInstance()->player->SetPosition(FindFirstIn<StoryExit>(Scenes::Active())->Position());
+    game.Seconds(0.5f);
+    game.Press("Use2");
+    ASSERT_TRUE(game.Until([] { return !CurrentRoom()->isStoryLevel; }, 3));
+    HostTells(ToggleStoryLevelMessage::Send);
+    EXPECT_FALSE(game.Until([] { return CurrentRoom()->isStoryLevel; }, 3));
+}
+
+TEST_F(WorldAndItemMessagesTest, AClientCannotTravelOutOfAShutRoom) {
+    const World::Room start = Page().currentLevel, next = RunTools::RoomsNextTo(*start).at(0);
+    const Vec2 arrival = RunTools::EntranceTo(next)->Position();
+    RunTools::GoTo(game, next);
+    devices->host.Take();
+    for (const bool isShut : {true, false}) {
+        next->hasBlockedEnterances = isShut;
+        ClientTells([&] { FastTravelMessage::Send(*start, arrival); });
+        EXPECT_EQ(CurrentRoom(), isShut ? next : start);
+    }
+}
+
+TEST_F(WorldAndItemMessagesTest, AnArenaThatIsNotOnYetGetsTheHostsEnemiesUnlessTheListsAreWrong) {
+    const Ref<SceneObject> place = SceneObject::Make("Arena");
+    place->SetActive(false);
+    const auto arena = place->AddComponent<ComboChallengeWaveSystem>();
+    const auto point = place->AddComponent<WaveSystemSpawnPoint>();
+    arena->waveSystemSpawnPointsList = {point};
+    for (const auto& [enemies, points, queued] : {std::tuple{2u, 1u, 0u}, {9000u, 9000u, 0u}, {2u, 2u, 2u}}) {
+        HostTells([&] {
+            PreInstantiateEnemiesWavePointMessage::Send(std::vector(enemies, int(DamageSource::Spider)),
+                                                        std::vector(points, 0));
+            devices->Frames(80); // a long message leaves in pieces
+        });
+        EXPECT_EQ(point->queuedEnemies.size(), queued);
+    }
+}
+
+TEST_F(WorldAndItemMessagesTest, OnlyABoxCanBeATrapAndOnlyOfAFewSkulls) {
+    const Ref<InteractableItem> box = Put("Package", 0), shop = Put("PackageShop", 12);
+    box->isSkullTrap = false;
+    box->player = SessionData::FindInstance()->player;
+    for (const auto& [item, skulls, springs] :
+         {std::tuple{shop, 2, false}, {box, -1, false}, {box, 100, false}, {box, 2, true}}) {
+        HostTells([&] { EnableSkullTrapMessage::Send(0, *item, skulls); });
+        EXPECT_EQ(item->isSkullTrap, springs) << item->Name() << skulls;
+    }
+}
+
+TEST_F(WorldAndItemMessagesTest, TheHostOpensABoxOnlyForTheClientsOwnHero) {
+    GameMaster::SetCoopActive(true, {}, true);
+    SessionData::FindInstance()->players.at(1)->isLocalPlayer = false;
+    const Ref<InteractableItem> box = Put("Package", 0);
+    game.Frames(2);
+    box->isSkullTrap = box->isMonsterTrap = false;
+    for (const int hero : {0, 1}) {
+        devices->client.Use();
+        InteractableItemUsedMessage::Send(hero, *box);
+        const std::string request = devices->client.Take();
+        devices->host.Use();
+        devices->host.hub->processPacket(request, 2);
+        EXPECT_EQ(bool(InteractableItemUI::Shown()), hero == 1);
+    }
+}
+
+TEST_F(WorldAndItemMessagesTest, TheClientMayGoOnFromTheAuthorsWindowThatTheHostOpened) {
+    constexpr int kStoryRoomAction = 24;
+    PutBesideHero(game, *std::ranges::find(kNpcWindows, std::string_view("Author"), &NpcWindow::name));
+    ASSERT_TRUE(PressUse(game));
+    devices->host.Take();
+    ClientTells([&] { InteractableItemUIActionMessage::Send(kStoryRoomAction, ""); });
+    EXPECT_TRUE(game.Until([] { return CurrentRoom()->isStoryLevel; }, 3));
+}
+}
