@@ -7,6 +7,7 @@
 #include "coop/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "enemies/paths/path_points.h"
+#include "engine/log.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/boss_ui.h"
 #include "ui/ui_root.h"
@@ -66,7 +67,9 @@ void BossStateChangedMessage::Process() {
     if (!boss || boss->Body()->isDead) return;
     if (newStateIndex < 0 || newStateIndex >= ssize(boss->GetStates()))
         throw GameError(Join(boss->Name(), " has no state ", newStateIndex));
-    if (boss->stateChangesQueue.size() < kMostQueuedStates) boss->stateChangesQueue.push_back(newStateIndex);
+    if (boss->stateChangesQueue.size() >= kMostQueuedStates)
+        return LogWarning("BossStateChangedMessage: dropped, too many are waiting");
+    boss->stateChangesQueue.push_back(newStateIndex);
 }
 
 void EnemyTargetChangedMessage::Send(const BossStateMachine& boss) {
@@ -119,7 +122,9 @@ void HeadAnimationSyncMessage::Send(const SyncedObject& syncedObject) {
 void HeadAnimationSyncMessage::Process() {
     const Ref<SyncedObject> object = FindSyncedObject(objectID);
     const Ref<DamageableObjectBase> body = object ? object->GetComponent<DamageableObjectBase>() : nullptr;
-    if (!body || !body->headAnimator || !std::isfinite(animationProgress) || animationProgress < 0) return;
+    if (!body || !body->headAnimator) return;
+    if (!std::isfinite(animationProgress) || animationProgress < 0)
+        return LogWarning("HeadAnimationSyncMessage: dropped, its time is out of range");
     Animator& head = *body->headAnimator;
     head.Play(head.State().name, 0, std::fmod(animationProgress, 1.f)); // the time of a loop goes on past 1
 }

@@ -52,10 +52,10 @@ void EnemyKilledMessage::Send(const SyncedObject& enemy, Vec2 killVelocity, cons
 
 // The kill is told back, and ends where the enemy is dead already.
 void EnemyKilledMessage::Process() {
+    const Ref<PlatformerCharacter2D> killer = SessionData::FindInstance()->players.at(size_t(killerPlayerIndex));
     if (TorvexMultiplayer::IsHost()) Write();
     const Ref<DamageableObjectEnemy> enemy = FindEnemy(objectID);
     if (!enemy || enemy->isDead) return;
-    const Ref<PlatformerCharacter2D> killer = SessionData::FindInstance()->players.at(size_t(killerPlayerIndex));
     enemy->lastDamageInfo = {Member<DamageSource>(source),     Member<DamageType>(type),
                              Member<WeaponType>(weaponType),   Member<ElementalType>(elementalType),
                              Member<Powers>(activeSuperPower), isCritical};
@@ -117,7 +117,8 @@ void MachineSyncMessage::Send(const PersistentObject& persistentObject) {
 void MachineSyncMessage::Process() {
     constexpr float kJustShot = 0.2f; // seconds
     const Ref<PersistentObject> machine = TorvexMultiplayer::GetPersistentObjectFromID(persistentObjectID);
-    if (!machine || !std::isfinite(position.x) || !std::isfinite(position.y)) return;
+    if (!machine) return;
+    if (!std::isfinite(position.Length())) return LogWarning("MachineSyncMessage: dropped, its place is out of range");
     if (const auto cannon = machine->GetComponent<FireCannon_01>(); cannon && cannon->currentTime > kJustShot)
         cannon->currentTime = 0;
     machine->SetPosition(position);

@@ -4,6 +4,7 @@
 class BossStateMachine;
 class BossStateMachine2;
 class CircularMovement;
+class Component;
 class PersistentObject;
 class PlatformerCharacter2D;
 class SpiderStateMachine;
@@ -15,7 +16,6 @@ struct DamageInfo;
 
 Ref<SyncedObject> FindSyncedObject(int objectID); // in the current room; empty for an unknown id
 
-// TODO: Send and Process for the messages here that have only fields.
 struct AssignObjectIDMessage : Message<AssignObjectIDMessage> {
     int objectID = 0;
     Vec2 objectPosition;
@@ -173,5 +173,6 @@ struct DoorsEnemyExitMessage : Message<DoorsEnemyExitMessage> {
     int userPlayerIndex = 0;
     Vec2 doorPosition;
     FIELDS(userPlayerIndex, doorPosition)
+    static void Send(int playerIndex, const Component& door);
     void Process() override;
 };

@@ -2,11 +2,13 @@
 #include "common/types/damage_source.h"
 #include "coop/multiplayer_message.h"
 
+class Package;
+class Platformer2DUserControl;
 class PlatformerCharacter2D;
 
 // Messages about the two heroes. A playerIndex is an index into SessionData::players.
 
-// TODO: Send and Process for the messages here that have only fields.
+// Nothing sends these two, and they do nothing. They keep their codes.
 struct BulletFiredMessage : Message<BulletFiredMessage> {};
 struct WeaponChangeMessage : Message<WeaponChangeMessage> {};
 
@@ -20,6 +22,9 @@ struct PlayerInputMessage : Message<PlayerInputMessage> {
     float aimDirectionX = 0, aimDirectionY = 0;
     FIELDS(playerIndex, jumpInput, crouch, horizontalMovement, dashInput, shoot, reload, melee, usedWeaponSlot,
            superpower, grenade, use, useHold, aimDirectionX, aimDirectionY)
+    // TODO: the hub sends it after each local hero's position, once it sends positions.
+    static void Send(Platformer2DUserControl& control, int playerIndex); // and forgets the presses that it has sent
+    void Process() override;
 };
 
 struct PlayerHitMessage : Message<PlayerHitMessage> {
@@ -108,4 +113,7 @@ struct DeveloperToolsMessage : Message<DeveloperToolsMessage> {
 struct CheatItemsUsedMessage : Message<CheatItemsUsedMessage> {
     std::string jsonContent; // of a package
     FIELDS(jsonContent)
+    // TODO: the developers' item panel sends it, once there is one.
+    static void Send(Package& package);
+    void Process() override;
 };

@@ -130,7 +130,13 @@ void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
 
 bool TorvexMultiplayer::Act(MultiplayerMessage& message) {
     const ActsOn who = message.kind->who;
-    if (IsHost() ? who == ActsOn::Client : who == ActsOn::Host || !gameStateReceived) return true;
+    if (!IsHost() && !gameStateReceived) return true;
+    if (who == (IsHost() ? ActsOn::Client : ActsOn::Host)) {
+        const std::string text =
+            Join(message.kind->name, ": dropped, it is not for the ", IsHost() ? "host" : "client");
+        if (FirstTime(text)) LogWarning(text);
+        return true;
+    }
     try {
         message.Process();
         return true;

@@ -80,11 +80,7 @@ void W02Door::WatchForHeroes() {
     const Ref<PlatformerCharacter2D> player = SessionData::FindInstance()->GetClosestPlayer(Object());
     if (!player || Vec2(player->playerCenter->Position() - Position()).Length() >= float(triggerDistance)) return;
     TriggerEnemyExit();
-    if (!TorvexMultiplayer::Get()->isOnlineMultiplayer) return;
-    DoorsEnemyExitMessage message;
-    message.userPlayerIndex = player->playerIndex;
-    message.doorPosition = Position();
-    message.Send();
+    if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(player->playerIndex, *this);
 }
 
 void W02Door::TriggerEnemyExit() {
@@ -149,6 +145,10 @@ void W02Door::ApplyStatus(PersistentObject::Status status) {
     isAlreadyOut = !status.enemyInside;
 }
 COMPONENT(W02Door)
+
+void DoorsEnemyExitMessage::Send(int playerIndex, const Component& door) {
+    SendValues(playerIndex, Vec2(door.Position()));
+}
 
 void DoorsEnemyExitMessage::Process() {
     for (const Ref<W02Door>& door : FindAllIn<W02Door>(Scenes::Active()))

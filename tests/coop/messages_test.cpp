@@ -172,7 +172,7 @@ TEST_F(MessagesTest, HaveTheirBytesInOrder) {
                        "58020000");
 
     CheatItemsUsedMessage::instance().jsonContent = "é\U0001F5EF";
-    CheatItemsUsedMessage::Send();
+    CheatItemsUsedMessage::instance().Write();
     EXPECT_EQ(bytes(), "66000000"
                        "06000000"
                        "e900"

@@ -59,7 +59,7 @@ public:
     std::vector<Ref<SyncedObject>> SyncedParts() const override {
         std::vector<Ref<SyncedObject>> parts;
         for (const Ref<SceneObject>& crystal : crystalsGameObjects)
-            if (crystal) parts.push_back(crystal->GetComponent<SyncedObject>());
+            parts.push_back(crystal ? crystal->GetComponent<SyncedObject>() : nullptr);
         return parts;
     }
 

@@ -6,6 +6,7 @@
 #include "enemies/dependent_on_objects_enemy_shield.h"
 #include "enemies/enemy_time.h"
 #include "enemies/orbits/on_circle_keep_distance_between.h"
+#include "engine/log.h"
 
 namespace {
 constexpr float kFullTurn = 2 * kPi;
@@ -65,13 +66,15 @@ COMPONENT(CircularMovement)
 void CircularMovementSyncMessage::Send(const CircularMovement& movement) {
     const auto spacing = movement.GetComponent<OnCircleKeepDistanceBetween>();
     SendValues(movement.GetComponent<SyncedObject>()->objectID, movement.moveLeft, Vec2(movement.Position()),
-               movement.baseAngleRadians, movement.moveSpeed, spacing ? spacing->storedSpeed : 0.f);
+               movement.baseAngleRadians, movement.moveSpeed, spacing ? spacing->storedSpeed : instance().storedSpeed);
 }
 
 void CircularMovementSyncMessage::Process() {
     const Ref<SyncedObject> object = FindSyncedObject(objectID);
     const Ref<CircularMovement> movement = object ? object->GetComponent<CircularMovement>() : nullptr;
-    if (!movement || !std::isfinite(position.x + position.y + baseAngleRadians + moveSpeed + storedSpeed)) return;
+    if (!movement) return;
+    if (!std::isfinite(position.x + position.y + baseAngleRadians + moveSpeed + storedSpeed))
+        return LogWarning("CircularMovementSyncMessage: dropped, a number is out of range");
     movement->moveLeft = moveLeft;
     movement->moveSpeed = moveSpeed;
     if (const auto spacing = object->GetComponent<OnCircleKeepDistanceBetween>()) spacing->storedSpeed = storedSpeed;
