@@ -1,3 +1,22 @@
 #include "bosses/paired_boss.h"
 
+#include "combat/damageable_object_enemy.h"
+#include "ui/health_bar.h"
+
+void PairedBoss::CheckIfSecondBossIsActive() {
+    if (!secondBoss || secondBoss->isDead) isDoubleBoss = false;
+}
+
+// When both are dying at once, only the one that falls apart last ends the fight.
+void PairedBoss::OnDestroyCustom() {
+    CheckIfSecondBossIsActive();
+    hasFallenApart = true;
+    if (secondBoss && !secondBoss->GetComponentInParent<PairedBoss>(true)->hasFallenApart) return;
+    BossStateMachine2::OnDestroyCustom();
+}
+
+void PairedBoss::Destroyed() {
+    if (damageableObject && damageableObject->healthBar) damageableObject->healthBar->isInUse = false;
+    BossStateMachine2::Destroyed();
+}
 COMPONENT(PairedBoss)
