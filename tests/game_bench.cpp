@@ -4,6 +4,7 @@
 #include "core/game_data.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
+#include "core/storage_module.h"
 #include "devtools/quick_start.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
@@ -33,7 +34,8 @@ std::string SaveFolder() {
 
 GameBench::GameBench(Content content, uint64_t seed) : content_(content), seed_(seed) {
     hasWholeGame = content == Everything;
-    Tutorial::isLeftOut = true; // a test that wants it says so
+    Tutorial::isLeftOut = true;    // a test that wants it says so
+    StorageModule::notice.clear(); // that of an earlier test would raise a popup
     StartEngine();
 }
 void GameBench::StartEngine() {

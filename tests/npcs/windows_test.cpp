@@ -26,7 +26,7 @@ std::vector<AnyWindow> AllWindows() {
     return all;
 }
 
-class WindowTest : public testing::TestWithParam<AnyWindow> {
+class WindowByHandTest : public testing::TestWithParam<AnyWindow> {
 protected:
     static constexpr int kScreenHeight = 720;
 
@@ -95,18 +95,18 @@ protected:
     GameBench game;
 };
 
-TEST_P(WindowTest, FitsInGermanAndCanBeFinishedByMouse) {
+TEST_P(WindowByHandTest, FitsInGermanAndCanBeFinishedByMouse) {
     Open(1280);
     ASSERT_TRUE(InteractableItemUI::Shown());
     for (const int width : {1280, 960, 1680}) ExpectTextsToFit(width); // 16:9, 4:3, 21:9
     LeaveByPointer(false);
 }
 
-TEST_P(WindowTest, CanBeFinishedByTouch) {
+TEST_P(WindowByHandTest, CanBeFinishedByTouch) {
     Open(960);
     LeaveByPointer(true);
 }
-INSTANTIATE_TEST_SUITE_P(, WindowTest, testing::ValuesIn(AllWindows()),
+INSTANTIATE_TEST_SUITE_P(, WindowByHandTest, testing::ValuesIn(AllWindows()),
                          [](const auto& window) { return window.param.name; });
 
 class RunWindowTest : public testing::TestWithParam<RunWindow> {

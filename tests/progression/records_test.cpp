@@ -34,7 +34,7 @@ std::string TextOf(std::initializer_list<const char*> way) {
     return Widget(way)->GetComponent<Label>()->text;
 }
 
-struct RecordsTest : testing::Test {
+struct RecordScreensTest : testing::Test {
     void Tap(const char* action) {
         game.Press(action);
         game.Seconds(0.3f);
@@ -49,7 +49,7 @@ struct RecordsTest : testing::Test {
     GameBench game;
 };
 
-TEST_F(RecordsTest, TheStatsLeadBackToWhereTheyWereOpened) {
+TEST_F(RecordScreensTest, TheStatsLeadBackToWhereTheyWereOpened) {
     game.StartRun();
     for (const std::string way : {"Cancel", "Hero Stats", "the prompt"}) {
         Tap("Hero Stats");
@@ -68,7 +68,7 @@ TEST_F(RecordsTest, TheStatsLeadBackToWhereTheyWereOpened) {
     EXPECT_EQ(Time::Delta(), 0);
 }
 
-TEST_F(RecordsTest, TheStatsShowWhatTheHeroCarriesAndStackTheBackpack) {
+TEST_F(RecordScreensTest, TheStatsShowWhatTheHeroCarriesAndStackTheBackpack) {
     game.StartRun();
     for (const char* item : {"Apple", "Ankh", "Apple", "Apple", "Helmet_Knight_02"}) GiveItem(item);
     Tap("Hero Stats");
@@ -96,7 +96,7 @@ TEST_F(RecordsTest, TheStatsShowWhatTheHeroCarriesAndStackTheBackpack) {
     EXPECT_EQ(Widget({"List", "Grid"})->Children().size(), 2u); // the header and the row
 }
 
-TEST_F(RecordsTest, TheStatsRememberTheChosenHero) {
+TEST_F(RecordScreensTest, TheStatsRememberTheChosenHero) {
     game.StartRun();
     ScriptedPad pad;
     game.Frames(2);
@@ -114,7 +114,7 @@ TEST_F(RecordsTest, TheStatsRememberTheChosenHero) {
     EXPECT_EQ(TextOf({"PlayerNumber", "Words"}), "Player 1");
 }
 
-TEST_F(RecordsTest, FingersTurnTheStatsPagesAndLeave) {
+TEST_F(RecordScreensTest, FingersTurnTheStatsPagesAndLeave) {
     game.StartRun();
     Tap("Hero Stats");
     const auto touch = [&](const SceneObject& widget) {
@@ -135,7 +135,7 @@ TEST(PlayTimeTest, HoursGoBeyondADay) {
     EXPECT_EQ(PlayTimeText(100 * 3600), "100:00:00");
 }
 
-TEST_F(RecordsTest, TheHandbookSumsAnEnemysKinAndHidesWhoWasNeverMet) {
+TEST_F(RecordScreensTest, TheHandbookSumsAnEnemysKinAndHidesWhoWasNeverMet) {
     MenuTools::OpenDesk(game);
     HeroStats& stats = GameData::FindInstance()->heroStats;
     stats.winCount[Index(DamageSource::Sundew02)] = 2;
@@ -159,7 +159,7 @@ TEST_F(RecordsTest, TheHandbookSumsAnEnemysKinAndHidesWhoWasNeverMet) {
     expectRoom();
 }
 
-TEST_F(RecordsTest, EveryItemOfTheHandbookCanBeShownInEveryState) {
+TEST_F(RecordScreensTest, EveryItemOfTheHandbookCanBeShownInEveryState) {
     MenuTools::OpenDesk(game);
     MenuTools::OpenHandbook(game);
     using enum GameData::ItemDiscoverStatus;
@@ -182,7 +182,7 @@ TEST_F(RecordsTest, EveryItemOfTheHandbookCanBeShownInEveryState) {
     }
 }
 
-TEST_F(RecordsTest, AwardsAreAnnouncedInTurnAlsoInAPauseAndAreKept) {
+TEST_F(RecordScreensTest, AwardsAreAnnouncedInTurnAlsoInAPauseAndAreKept) {
     game.StartRun();
     RunTools::GoTo(game, RunTools::RoomsNextTo(*RunTools::TheWorld().currentLevel).at(0)); // stores the run
     Tap("Pause");
@@ -211,7 +211,7 @@ TEST_F(RecordsTest, AwardsAreAnnouncedInTurnAlsoInAPauseAndAreKept) {
     EXPECT_TRUE(AndroidGameCenter::androidGameCenter->service.IsUnlocked("Inker"));
 }
 
-TEST_F(RecordsTest, EveryAchievementHasItsPictureTextsAndId) {
+TEST_F(RecordScreensTest, EveryAchievementHasItsPictureTextsAndId) {
     game.Start("W01_PracticeRoom_Floors");
     game.Frames(3);
     for (const GameData::Achievement& record : GameData::FindInstance()->achievements) {
@@ -221,7 +221,7 @@ TEST_F(RecordsTest, EveryAchievementHasItsPictureTextsAndId) {
     }
 }
 
-TEST_F(RecordsTest, TheTitleLeadsToTheBoardsWhichTurnPagesToTheLastRowAndNoFarther) {
+TEST_F(RecordScreensTest, TheTitleLeadsToTheBoardsWhichTurnPagesToTheLastRowAndNoFarther) {
     OpenTitle();
     for (int score = 1; score <= 105; ++score) AndroidGameCenter::ReportScore(Board::HighestComboNew, score);
     for (const int score : {30, 70, 50}) AndroidGameCenter::ReportScore(Board::TotalEnemiesKilled, score);
@@ -250,7 +250,7 @@ TEST_F(RecordsTest, TheTitleLeadsToTheBoardsWhichTurnPagesToTheLastRowAndNoFarth
     EXPECT_EQ(Menu().currentPanel, Screen::Main);
 }
 
-TEST_F(RecordsTest, ADamagedBoardFileIsSetAsideAndBegunAnew) {
+TEST_F(RecordScreensTest, ADamagedBoardFileIsSetAsideAndBegunAnew) {
     const std::string path = LocalGamesService::Path();
     for (const char* text : {"", "{\"boards\":[{\"sco", "[]", "{}", "{\"boards\":[1,2,3,4,5]}"}) {
         WriteFile(path, text);
@@ -264,7 +264,7 @@ TEST_F(RecordsTest, ADamagedBoardFileIsSetAsideAndBegunAnew) {
     }
 }
 
-TEST_F(RecordsTest, AChangeOfUserEndsTheRunAndLeavesTheInterfaceWhole) {
+TEST_F(RecordScreensTest, AChangeOfUserEndsTheRunAndLeavesTheInterfaceWhole) {
     game.StartRun();
     std::vector<Ref<SceneObject>> parts = UIRoot::Get()->Object().Children();
     std::erase_if(parts, [](const auto& part) { return !part->IsActive() || part->name == "AchievementNotice"; });
@@ -277,7 +277,7 @@ TEST_F(RecordsTest, AChangeOfUserEndsTheRunAndLeavesTheInterfaceWhole) {
     EXPECT_TRUE(EventSystem::Current());
 }
 
-TEST_F(RecordsTest, AnInvitationPausesTheGameAndTakesTheMenusInput) {
+TEST_F(RecordScreensTest, AnInvitationPausesTheGameAndTakesTheMenusInput) {
     game.StartRun();
     UIInvitedUserDiffers::SetShouldShow();
     game.Frames(3);

@@ -52,6 +52,8 @@ TEST_F(PopupsTest, AFailedSaveStopsTheGameAndCanBeTriedAgain) {
         ASSERT_TRUE(popup.IsActive());
         EXPECT_EQ(Time::Scale(), 0);
         Press(answer);
+        StorageModule::Get().Finish(); // the file is written beside the game
+        game.Frames(1);
         EXPECT_FALSE(popup.IsActive());
         EXPECT_GT(Time::Scale(), 0);
         EXPECT_EQ(StorageModule::notice.empty(), answer == std::string("Submit"));

@@ -13,9 +13,6 @@ protected:
     GameBench game;
 
     void SetUp() override { DeveloperTools::isPlayerImmortal = true; }
-    void TearDown() override {
-        DeveloperTools::isPlayerImmortal = false;
-        StorageModule::notice.clear();
-    }
+    void TearDown() override { DeveloperTools::isPlayerImmortal = false; }
     static PlatformerCharacter2D& TheHero() { return *SessionData::FindInstance()->player; }
 };

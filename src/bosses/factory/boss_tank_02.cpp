@@ -1,4 +1,5 @@
 #include "bosses/boss_state_machine_2.h"
+#include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "coop/enemy_messages.h"
 #include "enemies/paths/follow_path.h"
