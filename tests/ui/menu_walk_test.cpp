@@ -1,10 +1,14 @@
+#include "core/game_master.h"
+#include "core/session_data.h"
 #include "engine/data/texts.h"
 #include "engine/render/renderer.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/slider.h"
 #include "engine/ui/text.h"
 #include "menu_screens.h"
+#include "ui/game_over_panel.h"
 #include "ui/options/options_row.h"
+#include "ui/pause_menu_panel.h"
 #include "ui/ui_buttons.h"
 
 #include <gtest/gtest.h>
@@ -128,6 +132,28 @@ protected:
         }
         EXPECT_EQ(seen.size(), tabs.size()) << "a page can't be opened";
     }
+
+    void WalkFirstStartQuestions() {
+        DeskPanel& desk = *UIRoot::Get()->DeskPanel();
+        desk.isOnTop = false;
+        for (const char* name : {"AskDifficulty", "AskGore"}) {
+            SCOPED_TRACE(name);
+            SceneObject& question = *desk.Object().FindChild(name);
+            question.SetActive(true);
+            game.Seconds(0.5f);
+            WalkPages(question);
+            question.SetActive(false);
+        }
+    }
+
+    void WalkGameOver() {
+        UIRoot::Get()->PauseMenuPanel()->Continue(true);
+        GameMaster::gm->KillPlayer(SessionData::FindInstance()->player);
+        const SceneObject& gameOver = UIRoot::Get()->GameOverPanel()->Object();
+        ASSERT_TRUE(game.Until([&] { return gameOver.IsActive(); }, 15));
+        game.Seconds(2);
+        WalkPages(gameOver);
+    }
 };
 
 // It takes some seconds, for it presses every direction on every button.
@@ -158,6 +184,9 @@ TEST_P(MenuWalkTest, EveryButtonIsReachedAndBackLeadsBack) {
             EXPECT_TRUE(Selected());
         }
     }
+    // These have no way back, so they come last.
+    if (place == MainMenu::Panel::Desk) WalkFirstStartQuestions();
+    if (place == MainMenu::Panel::Pause) WalkGameOver();
 }
 
 std::string NameOfWalk(const testing::TestParamInfo<MenuWalkTest::ParamType>& walk) {
