@@ -4,6 +4,7 @@
 #include "core/game_options.h"
 #include "core/storage_module.h"
 #include "engine/animation/animator.h"
+#include "engine/engine.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
@@ -158,9 +159,9 @@ TEST_F(PopupsTest, OnlyANewPlayerReadsTheIntro) {
 
 TEST_F(PopupsTest, TheAttractModeEndsWithAButtonOrWithItsLastStill) {
     MenuScreens::GoTo(game, Panel::Main);
-    const auto pressKey = [&] {
+    const auto pressKey = [&](Key key = Key::X) {
         for (const bool isDown : {true, false}) {
-            Hands::SetKey(Key::X, isDown);
+            Hands::SetKey(key, isDown);
             game.Frames(2);
         }
     };
@@ -174,8 +175,27 @@ TEST_F(PopupsTest, TheAttractModeEndsWithAButtonOrWithItsLastStill) {
     Data().BuildVersion()->isExpoBuild = true;
     game.Seconds(20);
     EXPECT_TRUE(IsOpen(Panel::AttractMode));
-    pressKey();
-    EXPECT_TRUE(IsOpen(Panel::Main));
+    for (const Key key : {Key::Escape, Key::Return}) {
+        MenuScreens::FromTitle(Panel::AttractMode)();
+        game.Frames(2);
+        pressKey(key);
+        game.Seconds(1);
+        EXPECT_TRUE(IsOpen(Panel::Main)) << "the title must not act on that press";
+    }
+}
+
+TEST_F(PopupsTest, AnEditionThatThanksOnQuittingQuitsFromTheThanks) {
+    game.StartRun();
+    game.Put("ThanksOnQuitting", Vec2())->SetParent(Screens().Object());
+    Engine::Quit();
+    game.Seconds(1);
+    ASSERT_FALSE(Engine::IsQuitting());
+    const SceneObject& thanks = Screens().FindPanel("ThankYouForPlayingPanel")->Object();
+    ASSERT_TRUE(thanks.IsActive());
+    EXPECT_EQ(TextOf(thanks, "Text"), LocalizedText("ThankYouForPlayingPanel.ThanksMsg01"));
+    EXPECT_EQ(Data().highestDifficultyCompleted, -1);
+    Press("Submit");
+    EXPECT_TRUE(Engine::IsQuitting());
 }
 
 TEST_F(PopupsTest, WhoCompletesTheGameIsThankedOnTheWayToTheDesk) {

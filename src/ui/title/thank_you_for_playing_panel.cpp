@@ -1,4 +1,5 @@
 #include "common/texts.h"
+#include "core/end_world_panel.h"
 #include "core/game_master.h"
 #include "devtools/developer_tools.h"
 #include "engine/engine.h"
@@ -85,3 +86,28 @@ private:
     bool isAnswered_ = false;
 };
 COMPONENT(ThankYouForPlayingPanel)
+
+// Where content switches `allowQuitting` off, the first wish to quit leads to the thanks, whose button then quits.
+class QuitGameSplashScreen : public Component {
+public:
+    bool allowQuitting = true;
+    bool testQuit = false; // acts once like a wish to quit
+    FIELDS(allowQuitting, testQuit)
+
+    bool QuitRequested() override {
+        isThankingDue_ = !std::exchange(allowQuitting, true);
+        return !isThankingDue_;
+    }
+
+    // The scene changes here, and not while the engine is still asking its components.
+    void Update() override {
+        if (std::exchange(testQuit, false)) QuitRequested();
+        if (!std::exchange(isThankingDue_, false)) return;
+        UIRoot::Get()->GetComponentInChildren<ThankYouForPlayingPanel>(true)->isOnQuit = true;
+        EndWorldPanel::ShowThankYouForPLaying();
+    }
+
+private:
+    bool isThankingDue_ = false;
+};
+COMPONENT(QuitGameSplashScreen)
