@@ -1,11 +1,13 @@
 #include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
+#include "common/geometry.h"
 #include "core/game_master.h"
 #include "devtools/self_play/errand.h"
 #include "enemies/dependent_on_objects_enemy_shield.h"
 #include "enemies/invisible_object.h"
 #include "enemies/shamans/shamans_totem.h"
+#include "enemies/sundews/sundew_state_machine.h"
 #include "engine/physics/flying_agent.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
@@ -27,6 +29,7 @@ class Fight : public Errand {
     static constexpr float kShootsFrom = 20, kThrowsFrom = 7, kStrikesFrom = 4; // units
     static constexpr float kShootsBossFrom = 32;                                // units
     static constexpr float kBelow = 0.6f;                                       // units to each side
+    static constexpr float kInFront = 0.5f;                                     // units ahead for each unit up or down
     static constexpr float kHiddenCounts = 10; // times as far away: a generator behind rock
     static constexpr float kSpawnCounts = 3;   // times as far away: whoever lets them out comes first
 
@@ -118,8 +121,23 @@ class Fight : public Errand {
         if (!target_->isSpawn || isPart) bot.NoteProgress();
     }
 
+    // A plant that has gone back into hiding comes out when its roots are hit.
+    Vec2 AimPoint() const {
+        const Ref<SundewStateMachine> plant = target_->GetComponent<SundewStateMachine>();
+        if (plant && plant->rootsCollider && plant->rootsCollider->IsEnabled()) return plant->rootsCollider->Center();
+        return target_->BodyCenter();
+    }
+
+    // Most of those that hide come out for a hero below them, but a plant on a wall only for one in front of it.
+    bool IsLuredFrom(Vec2 feet) const {
+        const Vec2 way = feet - Vec2(target_->BodyCenter());
+        const Ref<SundewStateMachine> plant = target_->GetComponent<SundewStateMachine>();
+        const float front = plant ? CommonTools::DirectionToVector3(plant->direction).x : 0;
+        return front == 0 ? std::abs(way.x) <= kBelow : way.x * front > std::abs(way.y) * kInFront;
+    }
+
     void Attack(Bot& bot) const {
-        const Vec2 eye = bot.hero->playerCenter->Position(), way = Vec2(target_->BodyCenter()) - eye;
+        const Vec2 eye = bot.hero->playerCenter->Position(), way = AimPoint() - eye;
         const float distance = way.Length();
         const RayHit wall = Physics::Ray(eye, way, distance, kWalls);
         bot.controls.AimAt(eye, eye + way);
@@ -142,10 +160,10 @@ class Fight : public Errand {
         const ReachGraph& graph = bot.pilot.Graph();
         const Vec2 middle = target_->BodyCenter();
         const Ref<InvisibleObject> cloak = target_->GetComponent<InvisibleObject>();
-        const bool lures = tactic_ == 0 && cloak && cloak->isHidden; // some come out only for a hero below them
+        const bool lures = tactic_ == 0 && cloak && cloak->isHidden;
         const Pilot::Trip trip = bot.pilot.GoTo([&](int index) {
             const ReachGraph::Spot& spot = graph[index];
-            if (lures && std::abs(spot.feet.x - middle.x) > kBelow) return false;
+            if (lures && !IsLuredFrom(spot.feet)) return false;
             return !spot.hurts && spot.opening == ReachGraph::kNone && (spot.feet.x - middle.x) * tactic.side >= 0 &&
                    graph.HasShot(index, middle, tactic.range);
         });
