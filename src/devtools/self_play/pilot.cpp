@@ -139,7 +139,9 @@ Pilot::Trip Pilot::Leave(const Ref<LevelEntrance>& entrance) {
 void Pilot::Play(const Move& move) {
     if (move.kind == Move::Kind::Walk) return Walk(move);
     const bool isLinedUp = SteerTo(ridden_ ? ridden_->Position().x : Graph()[move.from].feet.x);
-    if (!isLinedUp && blockedFor_ < kBlockedAfter) return;
+    // Between two spots the hero may turn from one to the other in every frame. Then it leaps from where it is.
+    liningUpFor_ = isLinedUp ? 0 : liningUpFor_ + Time::Delta();
+    if (!isLinedUp && std::max(blockedFor_, liningUpFor_) < kBlockedAfter) return;
     if (!IsTimeFor(move)) {
         waitedFor_ += Time::Delta();
         if (waitedFor_ > kLongestWait) Blame(move);
@@ -149,7 +151,7 @@ void Pilot::Play(const Move& move) {
     if (hero_->jumpInput || hero_->isCrouching || hero_->isDashing) return;
     leap_ = &move;
     leapTime_ = -Time::Delta();
-    waitedFor_ = 0;
+    waitedFor_ = liningUpFor_ = 0;
     hasLeftGround_ = false;
     if (move.leap.start == Leap::Start::Drop) controls_.Hold("Vertical", -1);
     SteerLeap();

@@ -65,9 +65,10 @@ private:
     int spot_ = ReachGraph::kNone, routesFrom_ = ReachGraph::kNone;
     ReachGraph::Routes routes_;
     Ref<FollowPath> ridden_;
-    Vec2 before_;          // where it was a frame ago
-    float blockedFor_ = 0; // seconds of walking without getting on
-    float waitedFor_ = 0;  // seconds of waiting for a platform
+    Vec2 before_;           // where it was a frame ago
+    float blockedFor_ = 0;  // seconds of walking without getting on
+    float liningUpFor_ = 0; // seconds of making for the place of a take-off
+    float waitedFor_ = 0;   // seconds of waiting for a platform
 
     // The leap that is being played.
     const Move* leap_ = nullptr;
