@@ -10,6 +10,7 @@ void DealDamageOnContact::TriggerEntered(const Ref<Collider>& other) {
     hitPlayer = IsEnabled() && other->Object().tag == "PlayerTrigger";
     if (!hitPlayer) return;
     other->GetComponentInParent<PlatformerCharacter2D>()->DamagePlayer(attackDamage, damageVelocity, damageInfo);
+    if (!damageCollider2D) Start(); // what is made on top of a hero touches it before its first frame
     if (blockAfterDamage) damageCollider2D->SetEnabled(false);
 }
 COMPONENT(DealDamageOnContact)
