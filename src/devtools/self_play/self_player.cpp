@@ -1,5 +1,6 @@
 #include "devtools/self_play/self_player.h"
 
+#include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "core/common_elements_loader.h"
 #include "core/game_master.h"
@@ -151,4 +152,8 @@ void SelfPlayer::Fail(const std::string& reason) {
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active(), Inactive::Include))
         failure_ += Join("\n  ", item->Object().IsActive() ? "" : "hidden ", item->Object().name, " at ",
                          item->Position().x, " ", item->Position().y);
+    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
+        if (!enemy->isDead && !DamageInfo::IsPassiveObject(enemy->damageInfo.source))
+            failure_ += Join("\n  ", enemy->Object().name, " at ", enemy->Position().x, " ", enemy->Position().y,
+                             " with ", enemy->Health, " health");
 }
