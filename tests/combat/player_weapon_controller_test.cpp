@@ -227,6 +227,7 @@ TEST_F(WeaponHandTest, AFriendsHeroShootsAndReloadsAsItsRecordSays) {
 TEST_F(WeaponHandTest, InRhythmModeEachBeatTakesOnePress) {
     GameData::FindInstance()->gameMode = GameData::GameMode::RhythmBased;
     const Ref<RhythmBasedTime> clock = SceneObject::Make("Clock")->AddComponent<RhythmBasedTime>();
+    clock->SetEnabled(false); // the test moves its hands
     GameMaster::gm->rhythmBasedTime = clock;
     const struct {
         int beat;
