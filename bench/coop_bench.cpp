@@ -1,19 +1,22 @@
 #include "coop/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "engine/engine.h"
-#include "engine/objects/scene_object.h"
+#include "core/session_data.h"
+#include "game_bench.h"
+#include "hero/platformer_character_2d.h"
 
 #include <benchmark/benchmark.h>
 
 // 10,000 messages.
 static void PackAndReadMessages(benchmark::State& state) {
-    Engine::Start({.window = false, .seed = 1});
-    Ref<TorvexMultiplayer> hub = SceneObject::Make("Hub")->AddComponent<TorvexMultiplayer>();
+    GameBench game;
+    game.Start("W01_PracticeRoom_Flat");
+    game.Frames(2);
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    Platformer2DUserControl& control = *SessionData::FindInstance()->player->userControl;
     for (auto _ : state) {
-        for (int i = 0; i < 10000; ++i) PlayerInputMessage::Send();
+        for (int i = 0; i < 10000; ++i) PlayerInputMessage::Send(control, 0);
         for (size_t i = hub->messagesToSend.size(); i-- > 0;) hub->processPacket(hub->messagesToSend[i], 2);
         hub->messagesToSend = {""};
     }
-    Engine::Stop();
 }
 BENCHMARK(PackAndReadMessages)->Unit(benchmark::kMillisecond);
