@@ -13,6 +13,7 @@
 #include "common/prefab_reference.h"
 #include "common/search.h"
 #include "coop/enemy_messages.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/game_options.h"
 #include "enemies/flying_object.h"
@@ -92,6 +93,9 @@ void DamageableObjectEnemy::NoteItsWay() {
 void DamageableObjectEnemy::Update() {
     DamageableObjectBase::Update();
     ReplaceSpritesDefault();
+    // An enemy that has slipped through the ground would keep its room shut for ever.
+    constexpr float kBelowAnyRoom = -300; // units
+    if (Position().y < kBelowAnyRoom && !isBoss && TorvexMultiplayer::IsHost()) Kill({}, {});
 }
 
 void DamageableObjectEnemy::ReplaceSpritesDefault() {
