@@ -113,7 +113,6 @@ struct DeveloperToolsMessage : Message<DeveloperToolsMessage> {
 struct CheatItemsUsedMessage : Message<CheatItemsUsedMessage> {
     std::string jsonContent; // of a package
     FIELDS(jsonContent)
-    // TODO: the developers' item panel sends it, once there is one.
     static void Send(Package& package);
     void Process() override;
 };

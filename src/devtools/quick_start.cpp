@@ -44,18 +44,6 @@ std::string RoomOf(DamageSource boss) {
     throw GameError(Join("No room names ", NameOf(boss), " among its bosses"));
 }
 
-void BeginPageWith(DamageSource boss) {
-    World& world = *World::FindInstance();
-    world.worldSubIndex = DamageInfo::BookOfBoss(boss) == kEpilogue ? 0
-                          : DamageInfo::IsMiniBossSource(boss)      ? kMainBossPage - 1
-                                                                    : kMainBossPage;
-    world.cheatedChosenBoss = boss;
-    world.isCheatedLevel = true;
-    WorldGenerator::initialLevel = RoomOf(boss);
-    world.CreateNewWorld();
-    world.FinishGoingToNextWorld();
-}
-
 // The last boss's room lies outside the page.
 Routine EnterLastRoom() {
     const Ref<World> world = World::FindInstance();
@@ -93,6 +81,24 @@ void QuickStart::NewRun(int worldIndex, int worldSubIndex) {
     world.StartRoutine(PlayWhenLoaded());
 }
 
+void QuickStart::BeginPageWith(DamageSource boss, const std::string& room) {
+    World& world = *World::FindInstance();
+    world.worldIndex = DamageInfo::BookOfBoss(boss);
+    world.worldSubIndex = world.worldIndex == kEpilogue        ? 0
+                          : DamageInfo::IsMiniBossSource(boss) ? kMainBossPage - 1
+                                                               : kMainBossPage;
+    if (HasTrait(boss, Trait::FinalBoss)) {
+        world.GoToNextWorld();
+        world.StartRoutine(EnterLastRoom());
+        return;
+    }
+    world.cheatedChosenBoss = boss;
+    world.isCheatedLevel = true;
+    WorldGenerator::initialLevel = room;
+    world.CreateNewWorld();
+    world.FinishGoingToNextWorld();
+}
+
 void QuickStart::BossFight(DamageSource boss) {
     World& world = *World::FindInstance();
     const int book = DamageInfo::BookOfBoss(boss);
@@ -100,7 +106,7 @@ void QuickStart::BossFight(DamageSource boss) {
     if (HasTrait(boss, Trait::FinalBoss))
         world.StartRoutine(EnterLastRoom());
     else
-        BeginPageWith(boss);
+        BeginPageWith(boss, RoomOf(boss));
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         Equip(hero, book * (kMainBossPage + 1) + world.worldSubIndex);
 }

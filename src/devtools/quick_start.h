@@ -9,4 +9,7 @@ constexpr std::string_view kQuickestRoom = "W01_PracticeRoom_Floors"; // to star
 void NewRun(int worldIndex = 0, int worldSubIndex = 0); // book and page, counted from 0
 void BossFight(DamageSource boss); // in its book, page and room, with what a hero usually has by then
 bool Continue();                   // false when no run is stored, or when it is refused
+
+// Within the run that is played, which goes on while the page loads. The last boss needs no `room`.
+void BeginPageWith(DamageSource boss, const std::string& room);
 }

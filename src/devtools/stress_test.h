@@ -1,7 +1,24 @@
 #pragma once
+#include "engine/objects/component.h"
 
-// A developer's test that fills a room with enemies, which leave no remains.
-// TODO: the test itself; only the flag that others read exists.
-struct StressTest {
-    static inline bool isStressTest = false;
+// Floods a room with enemies and kills the older ones, for measuring speed. The Y key ends it.
+class StressTest : public Component {
+public:
+    static inline bool isStressTest = false; // while it is set, nothing that dies leaves drops
+
+    std::vector<Ref<SceneObject>> enemyTemplates; // used in turn
+    float step = 0.05f;                           // seconds from one enemy to the next
+    FIELDS(enemyTemplates, step)
+
+    std::vector<Ref<SceneObject>> instantiatedEnemies; // the oldest first
+    int enemyCounter = 0;
+
+    void Start() override;
+    void Update() override;
+
+private:
+    void Spawn();
+    void HitAllBut(size_t newest);
+
+    float timer = 0; // seconds until the next step
 };
