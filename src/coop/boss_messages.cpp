@@ -17,7 +17,7 @@ namespace {
 constexpr size_t kMostQueuedStates = 64; // a client that is so far behind would never catch up
 
 template <class Machine> Ref<Machine> FindBoss(int objectID) {
-    const Ref<SyncedObject> body = FindSyncedObject(objectID);
+    const Ref<SyncedObject> body = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     return body ? body->GetComponentInParent<Machine>(true) : nullptr;
 }
 }
@@ -107,7 +107,7 @@ void ChosenPathPointMessage::Send(const SyncedObject& flyer, Vec3 point) {
 
 void ChosenPathPointMessage::Process() {
     constexpr float kSamePlace = 1e-5f; // units
-    const Ref<SyncedObject> flyer = FindSyncedObject(objectID);
+    const Ref<SyncedObject> flyer = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<MoveToPoint> flight = flyer ? flyer->GetComponentInParent<MoveToPoint>() : nullptr;
     if (!flight || !flight->Columns()) return;
     for (const PathPoints::ZonesTransforms& zone : flight->Columns()->zonesTransforms)
@@ -120,7 +120,7 @@ void HeadAnimationSyncMessage::Send(const SyncedObject& syncedObject) {
 }
 
 void HeadAnimationSyncMessage::Process() {
-    const Ref<SyncedObject> object = FindSyncedObject(objectID);
+    const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<DamageableObjectBase> body = object ? object->GetComponent<DamageableObjectBase>() : nullptr;
     if (!body || !body->headAnimator) return;
     if (!std::isfinite(animationProgress) || animationProgress < 0)
@@ -134,7 +134,8 @@ void RandomValuesMessage::Send(const SyncedObject& syncedObject) {
 }
 
 void RandomValuesMessage::Process() {
-    if (const Ref<SyncedObject> object = FindSyncedObject(objectID)) object->syncedRandomValues = randomValues;
+    if (const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID))
+        object->syncedRandomValues = randomValues;
 }
 
 MESSAGE(BossFightStartedMessage, 51, ActsOn::Client)

@@ -1,8 +1,6 @@
 #include "coop/enemy_messages.h"
 
 #include "combat/damageable_object_enemy.h"
-#include "common/current.h"
-#include "common/object_pool.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/synced_object.h"
 #include "enemies/spiders/spider_state_machine.h"
@@ -13,17 +11,9 @@
 #include "world/persistent_object.h"
 #include "world/world.h"
 
-Ref<SyncedObject> FindSyncedObject(int objectID) {
-    const Ref<World> world = World::FindInstance();
-    if (!world || !world->currentLevel) return nullptr;
-    const auto& known = world->currentLevel->syncedObjectsByID;
-    const auto found = known.find(objectID);
-    return found != known.end() ? found->second : nullptr;
-}
-
 namespace {
 Ref<DamageableObjectEnemy> FindEnemy(int objectID) {
-    const Ref<SyncedObject> object = FindSyncedObject(objectID);
+    const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     return object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
 }
 
@@ -124,27 +114,12 @@ void MachineSyncMessage::Process() {
     machine->SetPosition(position);
 }
 
-void AssignObjectIDMessage::Send(const SyncedObject& syncedObject) {
-    const Ref<PrefabInfo> prefab = syncedObject.GetComponentInParent<PrefabInfo>(true); // a turret has it above
-    SendValues(syncedObject.objectID, Vec2(syncedObject.Position()), prefab ? prefab->projectUniquePrefabID : -1);
-}
-
-void AssignObjectIDMessage::Process() {
-    const std::shared_ptr<Level> room = CurrentRoom();
-    if (!room) return;
-    room->objectIDsPendingAssignment.push_back({objectID, objectPosition, prefabID});
-    room->TryToAssignPendingObjectIDs();
-}
-
-MESSAGE(ObjectPositionMessage, 1)
 MESSAGE(EnemyKilledMessage, 5)
 MESSAGE(SpiderJumpMessage, 36)
 MESSAGE(SpiderLandMessage, 37)
 MESSAGE(SpiderWalkingMessage, 39)
-MESSAGE(PlayerPositionMessage, 42)
 MESSAGE(MachineSyncMessage, 44, ActsOn::Client)
 MESSAGE(CircularMovementSyncMessage, 54, ActsOn::Client)
-MESSAGE(AssignObjectIDMessage, 57, ActsOn::Client)
 MESSAGE(MakeEliteMessage, 64, ActsOn::Client)
 MESSAGE(FinalBossFightProgressMessage, 66, ActsOn::Client)
 MESSAGE(DoorsEnemyExitMessage, 89)

@@ -14,8 +14,6 @@ struct DamageInfo;
 // Messages that copy the actions of enemies, bosses and machines from the host to the client. Objects are identified by
 // the ids that the host gave them.
 
-Ref<SyncedObject> FindSyncedObject(int objectID); // in the current room; empty for an unknown id
-
 struct AssignObjectIDMessage : Message<AssignObjectIDMessage> {
     int objectID = 0;
     Vec2 objectPosition;
@@ -23,6 +21,14 @@ struct AssignObjectIDMessage : Message<AssignObjectIDMessage> {
     FIELDS(objectID, objectPosition, prefabID)
     static void Send(const SyncedObject& syncedObject); // for an object that the host has just created
     void Process() override;
+    void HandToRoom(); // passes the waiting ids on, unless the client is still on its way into the host's room
+
+    struct Received {
+        int objectID;
+        Vec2 objectPosition;
+        int prefabID;
+    };
+    std::vector<Received> waiting;
 };
 
 struct ObjectPositionMessage : Message<ObjectPositionMessage> {
@@ -33,12 +39,18 @@ struct ObjectPositionMessage : Message<ObjectPositionMessage> {
     int frameIndex = 0;
     FIELDS(objectID, positionXCompressed, positionYCompressed, movementXCompressed, movementYCompressed,
            rotationCompressed, facingRight, frameIndex)
-    static void Send(const SyncedObject&) {} // TODO: compress and send the object's position
+    static void Send(const SyncedObject& syncedObject);
+    void Process() override;
+
+protected:
+    void WriteStateOf(const SyncedObject& syncedObject); // nothing for an object that is too far out to be compressed
 };
 // A hero's position, with the grid cell of its room.
 struct PlayerPositionMessage : Message<PlayerPositionMessage, ObjectPositionMessage> {
     int sourceLevelX = 0, sourceLevelY = 0;
     FIELDS(sourceLevelX, sourceLevelY)
+    static void Send(const PlatformerCharacter2D& platformerCharacter2D);
+    void Process() override;
 };
 
 struct RandomValuesMessage : Message<RandomValuesMessage> {

@@ -22,7 +22,6 @@ struct PlayerInputMessage : Message<PlayerInputMessage> {
     float aimDirectionX = 0, aimDirectionY = 0;
     FIELDS(playerIndex, jumpInput, crouch, horizontalMovement, dashInput, shoot, reload, melee, usedWeaponSlot,
            superpower, grenade, use, useHold, aimDirectionX, aimDirectionY)
-    // TODO: the hub sends it after each local hero's position, once it sends positions.
     static void Send(Platformer2DUserControl& control, int playerIndex); // and forgets the presses that it has sent
     void Process() override;
 };

@@ -3,6 +3,7 @@
 #include "coop/multiplayer_lobby.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
+#include "devtools/developer_tools.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
@@ -62,6 +63,7 @@ void PingMessage::Process() {
     if (sent == hub.pingMessages.end()) return;
     hub.pings[sender] = Time::Now() - sent->second;
     hub.highestPing = int(hub.pings[sender] * 1000);
+    DeveloperTools::persistentDebugText = Join("Ping: ", hub.highestPing, " ms");
     hub.pingMessages.erase(sent);
 }
 

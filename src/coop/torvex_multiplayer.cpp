@@ -20,6 +20,11 @@ void ForEachHero(const auto& act) {
     if (Ref<SessionData> session = SessionData::FindInstance())
         for (const Ref<PlatformerCharacter2D>& hero : session->players) act(*hero);
 }
+
+// The next peer counts its frames from its own start, and its positions would be taken for old ones.
+void ForgetPeerFrames() {
+    ForEachHero([](PlatformerCharacter2D& hero) { hero.lastReceivedObjectPositionMessageFrame = 0; });
+}
 }
 
 Ref<TorvexMultiplayer> TorvexMultiplayer::Get() {
@@ -44,6 +49,14 @@ Ref<PlatformerCharacter2D> TorvexMultiplayer::GetLocalPlayer() {
 }
 Ref<PlatformerCharacter2D> TorvexMultiplayer::GetRemotePlayer() {
     return SessionData::FindInstance()->players.at(size_t(GetRemotePlayerIndex()));
+}
+
+Ref<SyncedObject> TorvexMultiplayer::GetSyncedObjectFromID(int syncedObjectID) {
+    const Ref<World> world = World::FindInstance();
+    if (!world || !world->currentLevel) return {};
+    const auto& known = world->currentLevel->syncedObjectsByID;
+    const auto found = known.find(syncedObjectID);
+    return found == known.end() ? nullptr : found->second;
 }
 void TorvexMultiplayer::UpdateSyncedObject(SyncedObject& syncedObject, int newObjectID) {
     syncedObject.objectID = newObjectID;
@@ -84,6 +97,7 @@ void TorvexMultiplayer::Update() {
         SendClientWorldDataIfNeeded();
         CheckIfClientIsDoneLoading();
     }
+    ShareEnemyIDs();
     SendMessages(true);
     processFrequencyTimer();
     if (multiplayerMode != MultiplayerMode::Local && Lobby()) Lobby()->UpdateLobbyMembers();
@@ -137,6 +151,7 @@ void TorvexMultiplayer::HandleKickRequests() {
 void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool) {
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
     hpWhenLeft[hero.playerInfo.userName] = float(hero.playerData.Health);
+    ForgetPeerFrames();
     hero.playerInfo = {};
     if (!IsHost()) return;
     GameMaster::SetCoopActive(false, {}, true);
@@ -168,6 +183,7 @@ void TorvexMultiplayer::LeaveSession() {
         hero.isLocalPlayer = true;
         hero.playerInfo = {};
     });
+    ForgetPeerFrames();
     GameMaster::AssignAllControllersToPlayer(0);
     ClearSessionState();
     isAwaitingForWorldData = KickRequestReceived = KickRequestSent = false;

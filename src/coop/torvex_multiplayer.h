@@ -13,7 +13,7 @@ struct Level;
 
 // The co-op hub. Offline and in local co-op this device is its own host and sent messages are dropped, so the rest of
 // the game can ask IsHost() and send messages in every mode.
-// TODO: joining a running game, position updates, restarts and the lobby's status; see the empty functions below.
+// TODO: joining a running game, restarts and the lobby's status; see the empty functions below.
 class TorvexMultiplayer : public Component {
 public:
     CLASS_ENUM(MultiplayerMode, Public, Friends, Private, Local) // Local: no online session
@@ -98,6 +98,7 @@ public:
     static Ref<PlatformerCharacter2D> GetLocalPlayer();
     static Ref<PlatformerCharacter2D> GetRemotePlayer();
     static bool IsPlayerNameInvalid(const PlatformerCharacter2D& player);
+    static Ref<SyncedObject> GetSyncedObjectFromID(int syncedObjectID); // searches the current room
     // Sets the object's id and registers it with the current room.
     static void UpdateSyncedObject(SyncedObject& syncedObject, int newObjectID);
     static void UpdatePersistentObject(PersistentObject& persistentObject);         // registers it under its current id
@@ -137,7 +138,8 @@ private:
     void SendClientWorldDataIfNeeded() {}
     void CheckIfClientIsDoneLoading() {}
     void processFrequencyTimer();
-    void sendPositions() {}
+    void ShareEnemyIDs();
+    void sendPositions();
     void ReadPackets();
     void processPingMessages();
     void HandleKickRequests();
@@ -146,4 +148,5 @@ private:
     void LeaveSession();
 
     size_t lastMessageStart_ = 0;
+    std::vector<int> announcedIDs_; // of the enemies that the client has been told of, sorted
 };

@@ -5,9 +5,12 @@
 // 100 on and sends the ids to the client.
 class SyncedObject : public Component {
 public:
+    static constexpr int kFirstHostID = 100;
+
     int objectID = -1;                         // -1 until an id is assigned
     Vec2 remotePosition, remoteMovementVector; // as last received
     int lastReceivedObjectPositionMessageFrame = 0;
+    float resendPositionCountdown = 0;   // frames until the host sends its position again
     std::vector<int> syncedRandomValues; // what the host has drawn for it
     FIELDS(objectID)
 
@@ -17,5 +20,5 @@ public:
     void Start() override; // on the host, registers the object with the room
 
 private:
-    static inline int objectIDCounter = 100; // grows for as long as the program runs
+    static inline int objectIDCounter = kFirstHostID; // grows for as long as the program runs
 };

@@ -124,7 +124,7 @@ void RandomSpawnMessage::Send(const SyncedObject& spawner, int spawnPointIdx, in
 }
 
 void RandomSpawnMessage::Process() {
-    const Ref<SyncedObject> object = FindSyncedObject(objectID);
+    const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     if (const Ref<RandomSpawner> spawner = object ? object->GetComponent<RandomSpawner>() : nullptr)
         spawner->EventTriggerAnimation(chosenSpawnPointIdx, chosenTemplateIdx);
 }

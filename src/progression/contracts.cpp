@@ -152,7 +152,7 @@ void MarkNinjaContractTargetMessage::Send(const DamageableObjectEnemy& enemy) {
 }
 
 void MarkNinjaContractTargetMessage::Process() {
-    const Ref<SyncedObject> found = FindSyncedObject(objectID);
+    const Ref<SyncedObject> found = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     DamageableObjectEnemy* enemy = found ? As<DamageableObjectEnemy>(found.Get()) : nullptr;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         if (const auto contract = hero->GetComponent<ContractKillChallengeComponent>(); contract && enemy)

@@ -158,7 +158,7 @@ TEST_F(MessagesTest, HaveTheirBytesInOrder) {
     position.movementYCompressed = 254;
     position.facingRight = true;
     position.frameIndex = 600;
-    PlayerPositionMessage::Send();
+    position.Write();
     EXPECT_EQ(bytes(), "2a000000"
                        "01000000"
                        "feffffff"

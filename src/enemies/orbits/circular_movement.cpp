@@ -70,7 +70,7 @@ void CircularMovementSyncMessage::Send(const CircularMovement& movement) {
 }
 
 void CircularMovementSyncMessage::Process() {
-    const Ref<SyncedObject> object = FindSyncedObject(objectID);
+    const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<CircularMovement> movement = object ? object->GetComponent<CircularMovement>() : nullptr;
     if (!movement) return;
     if (!std::isfinite(position.x + position.y + baseAngleRadians + moveSpeed + storedSpeed))

@@ -245,11 +245,12 @@ void Level::StoreSceneState() {
 
 void Level::TryToAssignPendingObjectIDs() {
     if (objectIDsPendingAssignment.empty()) return;
-    const std::vector<Ref<SyncedObject>> all = FindAllIn<SyncedObject>(Scenes::Active());
+    // An enemy that waits behind a door is inactive, and its id must not go to another of its kind.
+    const std::vector<Ref<SyncedObject>> all = FindAllIn<SyncedObject>(Scenes::Active(), Inactive::Include);
     std::erase_if(objectIDsPendingAssignment, [&](const ObjectIDPendingAssignment& pending) {
         tempCandidateSyncedObjects.clear();
         for (const Ref<SyncedObject>& synced : all) {
-            const Ref<PrefabInfo> origin = synced->GetComponentInParent<PrefabInfo>(); // a turret has it above
+            const Ref<PrefabInfo> origin = synced->GetComponentInParent<PrefabInfo>(true); // a turret has it above
             if (synced->objectID == -1 && origin && origin->projectUniquePrefabID == pending.prefabID)
                 tempCandidateSyncedObjects.push_back(synced);
         }

@@ -80,7 +80,8 @@ void FinalBossFightProgressMessage::Process() {
     if (!std::ranges::count(parts, actualStoryPart) || !isText(displayedStoryFragmentIndex) ||
         !isText(endDisplayedStoryFragmentIndex))
         throw GameError(Join(boss->Name(), " has no such text"));
-    if (!FindSyncedObject(objectID)) TorvexMultiplayer::UpdateSyncedObject(*boss->Body(), objectID);
+    if (!TorvexMultiplayer::GetSyncedObjectFromID(objectID))
+        TorvexMultiplayer::UpdateSyncedObject(*boss->Body(), objectID);
     boss->actualStoryPart = actualStoryPart;
     const auto follow = [](Author::Speech& speech, int index) {
         if (std::exchange(speech.displayedStoryFragmentIndex, index) != index) speech.ProcessStoryProgress();

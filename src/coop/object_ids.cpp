@@ -1,0 +1,74 @@
+// How a client learns the ids that the host has given to its objects.
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "common/object_pool.h"
+#include "coop/enemy_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "engine/log.h"
+#include "world/level_entrance.h"
+#include "world/world.h"
+
+MESSAGE(AssignObjectIDMessage, 57, ActsOn::Client)
+
+namespace {
+constexpr int kNoTemplate = -1;
+constexpr size_t kMostUnboundIDs = 1000; // far more than a room has enemies
+
+// The host is in the next room already while this device turns the page or waits for that room to load.
+bool IsOnTheWay() {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room || !room->wasSetup || World::FindInstance()->goingToNextWorld) return true;
+    return std::ranges::any_of(FindAllIn<LevelEntrance>(Scenes::Active()),
+                               [](const Ref<LevelEntrance>& entrance) { return bool(entrance->loadedLevel); });
+}
+
+bool KnowsID(const Level& room, int objectID) {
+    return room.syncedObjectsByID.contains(objectID) ||
+           std::ranges::count(room.objectIDsPendingAssignment, objectID, &Level::ObjectIDPendingAssignment::objectID);
+}
+}
+
+void AssignObjectIDMessage::Send(const SyncedObject& syncedObject) {
+    const Ref<PrefabInfo> prefab = syncedObject.GetComponentInParent<PrefabInfo>(true); // a turret has it above
+    SendValues(syncedObject.objectID, Vec2(syncedObject.Position()),
+               prefab ? prefab->projectUniquePrefabID : kNoTemplate);
+}
+
+void AssignObjectIDMessage::Process() {
+    if (prefabID == kNoTemplate) return; // nothing could match it
+    if (objectID < SyncedObject::kFirstHostID || !std::isfinite(objectPosition.LengthSquared()))
+        return LogWarning("AssignObjectIDMessage: dropped, its id or place is out of range");
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (waiting.size() + (room ? room->objectIDsPendingAssignment.size() : 0) >= kMostUnboundIDs)
+        return LogWarning("AssignObjectIDMessage: dropped, too many ids have no object");
+    waiting.push_back({objectID, objectPosition, prefabID});
+    HandToRoom();
+}
+
+// An id may come twice, from a spawner and from the room's list, and must not bind a second object.
+void AssignObjectIDMessage::HandToRoom() {
+    if (waiting.empty() || IsOnTheWay()) return;
+    Level& room = *CurrentRoom();
+    for (const Received& id : waiting)
+        if (!KnowsID(room, id.objectID))
+            room.objectIDsPendingAssignment.push_back({id.objectID, id.objectPosition, id.prefabID});
+    waiting.clear();
+    room.TryToAssignPendingObjectIDs();
+}
+
+// The host looks in every frame, because a room may replace its enemies after it has been entered.
+void TorvexMultiplayer::ShareEnemyIDs() {
+    AssignObjectIDMessage& message = AssignObjectIDMessage::instance();
+    if (!IsHost()) return message.HandToRoom();
+    message.waiting.clear();
+    if (!isOnlineMultiplayer || clientNeedsInitialWorldData) return announcedIDs_.clear();
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room || !room->wasSetup) return;
+    for (const Ref<DamageableObjectEnemy>& enemy : room->enemiesOnLevel) {
+        if (!enemy || enemy->isDead || enemy->objectID == -1) continue;
+        const auto place = std::ranges::lower_bound(announcedIDs_, enemy->objectID);
+        if (place != announcedIDs_.end() && *place == enemy->objectID) continue;
+        announcedIDs_.insert(place, enemy->objectID);
+        AssignObjectIDMessage::Send(*enemy);
+    }
+}

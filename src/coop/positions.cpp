@@ -1,0 +1,126 @@
+// The positions of heroes and enemies, which are sent all the time and may get lost.
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "coop/enemy_messages.h"
+#include "coop/hero_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/session_data.h"
+#include "enemies/flippable_object.h"
+#include "engine/physics/body.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "world/level.h"
+
+MESSAGE(ObjectPositionMessage, 1)
+MESSAGE(PlayerPositionMessage, 42)
+
+namespace {
+constexpr float kFarthest = 100; // units from the origin, on each axis
+constexpr float kFastest = 25;   // units a second, on each axis
+constexpr float kCoordinateSteps = 65535, kSpeedSteps = 127;
+constexpr float kFrame = 0.017f; // seconds
+constexpr int kEnemiesPerStep = 8, kMostSteps = 8;
+
+uint16_t CompressCoordinate(double coordinate) {
+    return uint16_t((coordinate + double(kFarthest)) / double(2 * kFarthest) * double(kCoordinateSteps));
+}
+float ExpandCoordinate(uint16_t compressed) {
+    return float(compressed) / kCoordinateSteps * kFarthest * 2 - kFarthest;
+}
+
+uint8_t CompressSpeed(float speed) {
+    return uint8_t(std::clamp(speed, -kFastest, kFastest) / kFastest * kSpeedSteps + kSpeedSteps);
+}
+float ExpandSpeed(uint8_t compressed) {
+    return (float(compressed) - kSpeedSteps) / kSpeedSteps * kFastest;
+}
+
+// The fuller the room and the slower the line, the more frames are left out between two positions of an enemy.
+int FramesLeftOut(const Level& room, int updateFrequency) {
+    return std::min(int(room.enemiesOnLevel.size()) / kEnemiesPerStep, kMostSteps) * updateFrequency / 2;
+}
+
+void SendHeroes(const SessionData& session) {
+    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
+        if (!hero->IsConnected() || hero->isDead || !(hero->isLocalPlayer || TorvexMultiplayer::IsHost())) continue;
+        PlayerPositionMessage::Send(*hero);
+        if (hero->isLocalPlayer) PlayerInputMessage::Send(*hero->userControl, hero->playerIndex);
+    }
+}
+
+void SendEnemies(const Level& room, int framesLeftOut) {
+    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel) {
+        if (!enemy || enemy->isDead) continue;
+        if (enemy->resendPositionCountdown > 0) {
+            enemy->resendPositionCountdown -= Time::UnscaledDelta() / kFrame;
+        } else {
+            ObjectPositionMessage::Send(*enemy);
+            enemy->resendPositionCountdown = float(framesLeftOut);
+        }
+    }
+}
+}
+
+void TorvexMultiplayer::sendPositions() {
+    const std::shared_ptr<Level> room = isOnlineMultiplayer ? CurrentRoom() : nullptr;
+    if (!room) return;
+    const SessionData& session = *SessionData::FindInstance();
+    if (IsHost()) ResourcesStateMessage::Send(session.goldenInk, GameData::FindInstance()->ink());
+    SendHeroes(session);
+    if (IsHost()) SendEnemies(*room, FramesLeftOut(*room, updateFrequency));
+}
+
+void ObjectPositionMessage::Send(const SyncedObject& syncedObject) {
+    instance().WriteStateOf(syncedObject);
+}
+
+void ObjectPositionMessage::WriteStateOf(const SyncedObject& syncedObject) {
+    const Vec2 position = syncedObject.Position();
+    if (!(std::abs(position.x) <= kFarthest && std::abs(position.y) <= kFarthest)) return;
+    const Ref<Body> body = syncedObject.GetComponent<Body>();
+    const Ref<FlippableObject> facing = syncedObject.GetComponent<FlippableObject>();
+    const Vec2 velocity = body ? body->velocity : Vec2();
+    objectID = syncedObject.objectID;
+    positionXCompressed = CompressCoordinate(position.x);
+    positionYCompressed = CompressCoordinate(position.y);
+    movementXCompressed = CompressSpeed(velocity.x);
+    movementYCompressed = CompressSpeed(velocity.y);
+    rotationCompressed = 0;
+    facingRight = facing && facing->facingRight;
+    frameIndex = GameData::UpdateCounter;
+    Write();
+}
+
+// An enemy is put in its place at once. The other device's hero follows in its own update, and the own hero stays.
+void ObjectPositionMessage::Process() {
+    if (objectID == -1) return; // a client's room lists one of its unbound enemies under this id
+    const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
+    if (!object || frameIndex < object->lastReceivedObjectPositionMessageFrame) return;
+    object->lastReceivedObjectPositionMessageFrame = frameIndex;
+    object->remotePosition = {ExpandCoordinate(positionXCompressed), ExpandCoordinate(positionYCompressed)};
+
+    const Ref<PlatformerCharacter2D> hero = object->GetComponent<PlatformerCharacter2D>();
+    if (!hero || !hero->isLocalPlayer)
+        object->remoteMovementVector = {ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
+    if (!hero)
+        object->SetPosition(Vec3(object->remotePosition, object->Position().z));
+    else if (!hero->isLocalPlayer)
+        hero->hasReceivedRemotePositionInCurrentLevelYet = true;
+    if (const Ref<FlippableObject> facing = object->GetComponent<FlippableObject>())
+        facing->SetFacingRight(facingRight);
+}
+
+void PlayerPositionMessage::Send(const PlatformerCharacter2D& platformerCharacter2D) {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room || platformerCharacter2D.isDead) return;
+    PlayerPositionMessage& message = instance();
+    message.sourceLevelX = int(room->gridPosition.x);
+    message.sourceLevelY = int(room->gridPosition.y);
+    message.WriteStateOf(platformerCharacter2D);
+}
+
+void PlayerPositionMessage::Process() {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (room && sourceLevelX == int(room->gridPosition.x) && sourceLevelY == int(room->gridPosition.y))
+        ObjectPositionMessage::Process();
+}

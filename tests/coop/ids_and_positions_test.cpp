@@ -1,0 +1,176 @@
+#include "common/current.h"
+#include "coop/enemy_messages.h"
+#include "coop/hero_messages.h"
+#include "enemies/flippable_object.h"
+#include "fight_test.h"
+#include "two_devices.h"
+
+namespace {
+// Both devices share one game. What the host has sent is therefore undone before the client reads it.
+struct IdsAndPositionsTest : FightTest {
+    std::optional<TwoDevices> two;
+    Ref<PlatformerCharacter2D> other;
+
+    void SetUp() override {
+        FightTest::SetUp();
+        GameMaster::SetCoopActive(true, {}, true);
+        other = SessionData::FindInstance()->players[1];
+        game.Seconds(1);
+        two.emplace();
+        hero->playerInfo = {"Ann", 1};
+        other->playerInfo = {"Ben", 2};
+        other->isLocalPlayer = false;
+        two->Frames(3);
+        two->host.Use();
+    }
+
+    Ref<DamageableObjectEnemy> PutListed(float ahead) {
+        two->host.Use();
+        const Ref<DamageableObjectEnemy> enemy = PutAhead("W01_Skeleton_01", ahead);
+        TorvexMultiplayer::UpdateSyncedObject(*enemy, enemy->objectID);
+        CurrentRoom()->enemiesOnLevel.push_back(enemy);
+        return enemy;
+    }
+    static int Unbind(SyncedObject& object) {
+        CurrentRoom()->syncedObjectsByID.erase(object.objectID);
+        return std::exchange(object.objectID, -1);
+    }
+    std::string FromHost(const std::function<void()>& send) {
+        two->host.Use();
+        two->host.Take();
+        send();
+        return two->host.Take();
+    }
+    void ToClient(const std::string& packet) {
+        two->client.Use();
+        two->client.hub->processPacket(packet, 1);
+    }
+};
+
+TEST_F(IdsAndPositionsTest, TheClientBindsTheEnemiesOfTheRoomAlsoWhenTheIdsComeDuringAPageTurn) {
+    for (const bool isTurning : {false, true}) {
+        const auto hidden = PutListed(-8), seen = PutListed(8);
+        hidden->Object().SetActive(false);
+        two->host.Frame();
+        const int hiddenID = Unbind(*hidden), seenID = Unbind(*seen);
+        World::FindInstance()->goingToNextWorld = isTurning;
+        two->client.Frame();
+        EXPECT_EQ(seen->objectID, isTurning ? -1 : seenID);
+        World::FindInstance()->goingToNextWorld = false;
+        two->client.Frame();
+        EXPECT_EQ(hidden->objectID, hiddenID);
+        EXPECT_EQ(TorvexMultiplayer::GetSyncedObjectFromID(seenID), seen);
+    }
+}
+
+TEST_F(IdsAndPositionsTest, AnIdThatComesTwiceOrIsOutOfRangeBindsNothing) {
+    const auto enemy = PutListed(8), twin = PutListed(9);
+    const auto announce = [&] { AssignObjectIDMessage::Send(*enemy); };
+    const std::string good = FromHost(announce);
+    const int id = Unbind(*enemy);
+    Unbind(*twin);
+    enemy->objectID = 7;
+    const std::string bad = FromHost(announce);
+    enemy->objectID = -1;
+    for (const std::string& packet : {bad, good, good}) ToClient(packet);
+    EXPECT_EQ(enemy->objectID, id);
+    EXPECT_EQ(twin->objectID, -1);
+    EXPECT_TRUE(CurrentRoom()->objectIDsPendingAssignment.empty());
+}
+
+TEST_F(IdsAndPositionsTest, PlaceAndSpeedAreCompressed) {
+    const struct {
+        float place, speed;
+        int placeSent, speedSent;
+    } cases[] = {{100, 40, 65535, 254}, {-100, -25, 0, 0}, {0, 0, 32767, 127}};
+    const auto send = [&] { PlayerPositionMessage::Send(*hero); };
+    for (const auto& c : cases) {
+        hero->SetPosition(Vec2(c.place, 0));
+        Velocity() = {0, c.speed};
+        EXPECT_EQ(FromHost(send).size(), 28u);
+        EXPECT_EQ(two->host.The<PlayerPositionMessage>().positionXCompressed, c.placeSent);
+        EXPECT_EQ(two->host.The<PlayerPositionMessage>().movementYCompressed, c.speedSent);
+    }
+    hero->SetPosition(Vec2(0, 100.5f));
+    EXPECT_EQ(FromHost(send), "");
+}
+
+TEST_F(IdsAndPositionsTest, AnEnemyTakesPlaceAndFacingUnlessTheyAreOld) {
+    const auto enemy = PutListed(8);
+    const auto facing = enemy->GetComponent<FlippableObject>();
+    const auto stateAt = [&](int frame, float x, bool facesRight) {
+        GameData::UpdateCounter = frame;
+        enemy->SetPosition(Vec2(x, 3));
+        facing->SetFacingRight(facesRight);
+        return FromHost([&] { ObjectPositionMessage::Send(*enemy); });
+    };
+    const std::string first = stateAt(500, 1, true), again = stateAt(500, 2, false), old = stateAt(499, 3, false);
+    enemy->SetPosition(Vec3(0, 0, 4));
+    for (const std::string& packet : {first, old}) ToClient(packet);
+    EXPECT_NEAR(enemy->Position().x, 1, 0.004f);
+    EXPECT_EQ(enemy->Position().z, 4);
+    EXPECT_TRUE(facing->facingRight);
+    ToClient(again);
+    EXPECT_NEAR(enemy->Position().x, 2, 0.004f);
+    EXPECT_FALSE(facing->facingRight);
+}
+
+TEST_F(IdsAndPositionsTest, AHeroFollowsOnlyPositionsFromItsOwnRoomAndAnewAfterThePeerHasLeft) {
+    other->SetPosition(Vec2(5, 6));
+    other->thisRigidbody->velocity = {25, 0};
+    const std::string packet = FromHost([&] { PlayerPositionMessage::Send(*other); });
+    other->SetPosition(Vec2(0, 0));
+    other->hasReceivedRemotePositionInCurrentLevelYet = false;
+    ++CurrentRoom()->gridPosition.x;
+    ToClient(packet);
+    EXPECT_FALSE(other->hasReceivedRemotePositionInCurrentLevelYet);
+    --CurrentRoom()->gridPosition.x;
+    ToClient(packet);
+    EXPECT_TRUE(other->hasReceivedRemotePositionInCurrentLevelYet);
+    EXPECT_NEAR(other->remotePosition.y, 6, 0.004f);
+    EXPECT_EQ(other->remoteMovementVector, Vec2(25, 0));
+    EXPECT_EQ(other->Position().x, 0);
+
+    EXPECT_GT(other->lastReceivedObjectPositionMessageFrame, 0);
+    two->host.Use();
+    two->host.hub->DisconnectPlayer(1, false);
+    EXPECT_EQ(other->lastReceivedObjectPositionMessageFrame, 0);
+}
+
+TEST_F(IdsAndPositionsTest, TheHostSendsBothHeroesAndAClientOnlyItsOwnLivingOne) {
+    const auto lastSentBy = [](Device& device) {
+        device.lobby.messages.clear();
+        device.Use();
+        device.The<PlayerPositionMessage>().objectID = 0;
+        device.The<PlayerInputMessage>().playerIndex = -1;
+        device.hub->Update();
+        return std::pair(device.The<PlayerPositionMessage>().objectID, device.The<PlayerInputMessage>().playerIndex);
+    };
+    EXPECT_EQ(lastSentBy(two->host), std::pair(2, 0));
+    EXPECT_EQ(lastSentBy(two->client), std::pair(1, 0));
+    hero->isDead = true;
+    EXPECT_EQ(lastSentBy(two->client), std::pair(0, -1));
+}
+
+TEST_F(IdsAndPositionsTest, AFullerRoomSendsEachEnemyLessOften) {
+    const auto enemy = PutListed(8);
+    const struct {
+        size_t enemies;
+        int frequency;
+        float leftOut;
+    } cases[] = {{7, 2, 0}, {8, 2, 1}, {8, 3, 1}, {72, 2, 8}, {200, 10, 40}};
+    for (const auto& c : cases) {
+        CurrentRoom()->enemiesOnLevel = {enemy};
+        CurrentRoom()->enemiesOnLevel.resize(c.enemies);
+        two->host.hub->updateFrequency = c.frequency;
+        enemy->resendPositionCountdown = 0;
+        two->host.Frame();
+        EXPECT_EQ(enemy->resendPositionCountdown, c.leftOut) << c.enemies;
+        int& sent = two->host.The<ObjectPositionMessage>().objectID;
+        EXPECT_EQ(std::exchange(sent, 0), enemy->objectID);
+        two->host.Frame();
+        EXPECT_EQ(sent != 0, c.leftOut == 0) << c.enemies;
+        EXPECT_LT(enemy->resendPositionCountdown, std::max(c.leftOut, 1.f));
+    }
+}
+}
