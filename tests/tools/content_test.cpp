@@ -380,6 +380,17 @@ TEST_F(ContentTest, ADrawnRoomGetsItsGeometryOpeningsAndCatalogueLine) {
     for (Vec2 open : {Vec2(15, 1), Vec2(-15, 1), Vec2(0, 10)}) EXPECT_FALSE(walls->Contains(open));
 }
 
+TEST(RoomDrawingTest, AMarkAtASlopeStandsOnItAndNotInIt) {
+    const RoomDrawing room("############\n"
+                           "#          #\n"
+                           "#          #\n"
+                           "#~~        #\n"
+                           "###~~a   b #\n"
+                           "#####~~#####\n"
+                           "############\n");
+    EXPECT_GT(room.marks.at(0).position.y, room.marks.at(1).position.y + 0.3f);
+}
+
 TEST(RoomDrawingTest, NothingIsLeftOfAWalledUpOpeningUnderALongFlatCeiling) {
     const RoomDrawing drawing("####################\n"
                               "                    \n"

@@ -375,6 +375,17 @@ bool LiesIn(const RoomDrawing::Strip& floor, const Gap& gap, const Grid& grid) {
     const Vec2 left = grid.Place(float(gap.second.x), float(gap.second.y));
     return gap.side == Side::Down && floor.from.x >= left.x && floor.to.x <= right.x && floor.from.y <= left.y;
 }
+
+// A melted slope rises into the character above its step. What stands there would begin inside the rock, and fall out
+// of the room. `floorsRun` is 1 where the outline's floors run to the right, and -1 where they run to the left.
+void LiftOntoSlope(Vec2& place, const std::vector<Vec2>& outline, float floorsRun) {
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const Vec2 from = outline[i], way = outline[(i + 1) % outline.size()] - from;
+        if (way.x * floorsRun <= 0) continue;
+        const float along = (place.x - from.x) / way.x, ground = from.y + along * way.y;
+        if (along >= 0 && along <= 1 && ground > place.y && ground < place.y + RoomDrawing::kRow) place.y = ground;
+    }
+}
 }
 
 RoomDrawing::RoomDrawing(std::string_view text, const std::map<char, char>& ground, bool isMirrored) {
@@ -410,6 +421,10 @@ RoomDrawing::RoomDrawing(std::string_view text, const std::map<char, char>& grou
             islands.push_back(Island(grid, loop));
     }
     if (walls.empty()) throw Fault(0, "the drawing has no room in it: leave some air");
+    for (Mark& mark : marks) {
+        LiftOntoSlope(mark.position, walls, -1);
+        for (const std::vector<Vec2>& island : islands) LiftOntoSlope(mark.position, island, 1);
+    }
 
     // Narrow places may fall apart behind the front: the widest piece counts.
     const Grid behind = Thicker(grid);
