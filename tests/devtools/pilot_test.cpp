@@ -1,3 +1,5 @@
+#include "core/game_data.h"
+#include "devtools/quick_start.h"
 #include "devtools/self_play/pilot.h"
 
 #include "combat/damageable_object_enemy.h"
@@ -33,6 +35,10 @@ COMPONENT(OpeningKeeper)
 class PilotBench {
 public:
     PilotBench(const std::string& room, uint64_t seed = 1) : game(GameBench::Everything, seed) {
+        game.Start(QuickStart::kQuickestRoom);
+        game.Frames(2);
+        // A story that is still to be heard would take the first room's floor opening away.
+        for (auto& fragment : GameData::FindInstance()->storyFragmentsList) fragment.visited = true;
         SceneObject::Make("Keeper")->AddComponent<OpeningKeeper>();
         game.Start(room);
         game.Frames(3);
@@ -79,7 +85,9 @@ std::vector<std::string> RoomsToPlay(const char* usual) {
     if (rooms != std::vector<std::string>{"all"}) return rooms;
     rooms.clear();
     const GameBench game;
-    for (const LevelDescription& room : World::ReadLevelDescriptions()) rooms.push_back(room.name);
+    for (const LevelDescription& room : World::ReadLevelDescriptions())
+        if (!room.name.starts_with("W00_") && room.bosses.empty()) // lessons and bosses let nobody through
+            rooms.push_back(room.name);
     return rooms;
 }
 
