@@ -18,6 +18,8 @@ constexpr double kSurveyEvery = 0.5; // seconds between two looks for rock that 
 
 // What a move costs beyond its time, in seconds.
 constexpr float kLeapCost = 0.25f, kDashCost = 0.3f, kClimbCost = 2, kSpikesCost = 8, kFailureCost = 1.5f;
+constexpr float kDraughtCost = 3;
+constexpr Vec2 kDraughtReach{4, 13}; // units from an opening in the ceiling to the ground below a leap
 
 constexpr float kPrecision = 0.13f;                         // units: half of what the hero runs in a frame
 constexpr float kBlockedAfter = 0.6f;                       // seconds
@@ -26,6 +28,16 @@ constexpr float kLongestWait = 20;                          // seconds for a pla
 constexpr float kBoardsWithin = 0.7f, kLeavesWithin = 0.4f; // units between a platform and its stop
 constexpr float kCarriedAway = 5;  // units in a frame: the game has put the hero somewhere else
 constexpr float kFallReach = 0.8f; // units to the side for each unit that a hero still falls
+
+// An opening in the ceiling draws in a hero who jumps below it, also one who only wants to pass.
+bool PassesBelowOpening(const RoomShape& room, Vec2 from, Vec2 to) {
+    if (std::abs(to.x - from.x) < 2 * kDraughtReach.x) return false; // a short leap stays low, or is meant to go up
+    return std::ranges::any_of(room.openings, [&](const RoomShape::Opening& opening) {
+        const Vec2 mouth = opening.position;
+        return opening.side == RoomShape::Side::Up && mouth.y - std::max(from.y, to.y) < kDraughtReach.y &&
+               std::min(from.x, to.x) < mouth.x + kDraughtReach.x && std::max(from.x, to.x) > mouth.x - kDraughtReach.x;
+    });
+}
 
 // Where a platform will be. It goes from point to point at one speed.
 Vec2 Predict(const FollowPath& platform, float seconds) {
@@ -251,7 +263,10 @@ void Pilot::Wriggle() {
 
 float Pilot::Cost(const Move& move) const {
     const auto blamed = blame_.find(&move);
-    return move.seconds + (move.kind == Move::Kind::Leap ? kLeapCost : 0) +
+    const bool isLeap = move.kind == Move::Kind::Leap;
+    const bool mayBeDrawnIn = isLeap && Graph()[move.to].opening == kNowhere &&
+                              PassesBelowOpening(survey_.shape, Graph()[move.from].feet, Graph()[move.to].feet);
+    return move.seconds + (isLeap ? kLeapCost : 0) + (mayBeDrawnIn ? kDraughtCost : 0) +
            (move.leap.dashAt != Leap::kNever ? kDashCost : 0) + (move.climbs ? kClimbCost : 0) +
            (move.hurts ? kSpikesCost : 0) + (blamed != blame_.end() ? blamed->second : 0);
 }
