@@ -6,28 +6,15 @@
 #include "devtools/developer_tools.h"
 #include "enemies/w02_door.h"
 #include "expected_errors.h"
-#include "fight_test.h"
 #include "hero/platformer_2d_user_control.h"
 #include "npcs/packages/package.h"
-#include "two_devices.h"
+#include "online_fight_test.h"
 
 namespace {
 using Input = Platformer2DUserControl::PlayerInput;
 
 // Both devices share one game, in which `hero` is played on the device that receives and `other` on the one that sends.
-struct HeroMessagesTest : FightTest {
-    std::optional<TwoDevices> two;
-    Ref<PlatformerCharacter2D> other;
-
-    void SetUp() override {
-        FightTest::SetUp();
-        GameMaster::SetCoopActive(true, {}, true);
-        other = SessionData::FindInstance()->players[1];
-        other->isLocalPlayer = false;
-        game.Seconds(1);
-        two.emplace();
-    }
-
+struct HeroMessagesTest : OnlineFightTest {
     static std::string Written(Device& device, const std::function<void()>& send) {
         device.Use();
         device.Take();

@@ -2,24 +2,15 @@
 #include "coop/enemy_messages.h"
 #include "coop/hero_messages.h"
 #include "enemies/flippable_object.h"
-#include "fight_test.h"
-#include "two_devices.h"
+#include "online_fight_test.h"
 
 namespace {
 // Both devices share one game. What the host has sent is therefore undone before the client reads it.
-struct IdsAndPositionsTest : FightTest {
-    std::optional<TwoDevices> two;
-    Ref<PlatformerCharacter2D> other;
-
+struct IdsAndPositionsTest : OnlineFightTest {
     void SetUp() override {
-        FightTest::SetUp();
-        GameMaster::SetCoopActive(true, {}, true);
-        other = SessionData::FindInstance()->players[1];
-        game.Seconds(1);
-        two.emplace();
+        OnlineFightTest::SetUp();
         hero->playerInfo = {"Ann", 1};
         other->playerInfo = {"Ben", 2};
-        other->isLocalPlayer = false;
         two->Frames(3);
         two->host.Use();
     }

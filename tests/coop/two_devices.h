@@ -64,3 +64,19 @@ struct TwoDevices {
             for (Device* device : {&host, &client}) device->Frame();
     }
 };
+
+// Gives a running game its own hub back. As a base it outlasts the devices.
+struct OwnHubKeeper {
+    Ref<TorvexMultiplayer> ownHub = TorvexMultiplayer::instance;
+    OnlineRequestsModule* ownRequests = OnlineRequestsModule::instance;
+
+    ~OwnHubKeeper() {
+        TorvexMultiplayer::instance = ownHub;
+        OnlineRequestsModule::instance = ownRequests;
+    }
+};
+
+// The running game is the host's for as long as this lives.
+struct HostedGame : OwnHubKeeper, TwoDevices {
+    HostedGame() { host.Use(); }
+};

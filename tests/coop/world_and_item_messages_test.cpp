@@ -12,21 +12,14 @@ namespace {
 class WorldAndItemMessagesTest : public testing::Test {
 protected:
     GameBench game;
-    std::optional<TwoDevices> devices;
+    std::optional<HostedGame> devices;
 
     void SetUp() override {
         game.StartRun();
         game.Seconds(0.5f);
-        alone_ = TorvexMultiplayer::instance;
-        requests_ = OnlineRequestsModule::instance;
         devices.emplace();
-        devices->host.Use();
     }
-    void TearDown() override {
-        devices.reset();
-        TorvexMultiplayer::instance = alone_;
-        OnlineRequestsModule::instance = requests_;
-    }
+    void TearDown() override { devices.reset(); }
     // The game goes on as the receiver's.
     void Tell(Device& from, const std::function<void()>& send) {
         from.Use();
@@ -42,10 +35,6 @@ protected:
         const Vec2 place = Vec2(SessionData::FindInstance()->player->Position()) + Vec2(right, 0);
         return game.Put<InteractableItem>(name, place);
     }
-
-private:
-    Ref<TorvexMultiplayer> alone_;
-    OnlineRequestsModule* requests_ = nullptr;
 };
 
 TEST_F(WorldAndItemMessagesTest, OnlyTheHostMakesThePageWaitForRewards) {

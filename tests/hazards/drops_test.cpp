@@ -212,19 +212,14 @@ TEST_F(DropsTest, TwoHeroesTakeTurnsAndLeaveHealthToWhoNeedsIt) {
 // copy.
 class OnlineDropsTest : public DropsTest {
 protected:
-    std::optional<TwoDevices> devices;
+    std::optional<HostedGame> devices;
 
     void SetUp() override {
         DropsTest::SetUp();
-        alone_ = TorvexMultiplayer::instance;
-        requests_ = OnlineRequestsModule::instance;
         devices.emplace();
-        devices->host.Use();
     }
     void TearDown() override {
         devices.reset();
-        TorvexMultiplayer::instance = alone_;
-        OnlineRequestsModule::instance = requests_;
         DropsTest::TearDown();
     }
     void Tell(Collectible& drop) {
@@ -233,10 +228,6 @@ protected:
         drop.Object().SetActive(false);
         devices->Frames(5);
     }
-
-private:
-    Ref<TorvexMultiplayer> alone_;
-    OnlineRequestsModule* requests_ = nullptr;
 };
 
 TEST_F(OnlineDropsTest, OnlyTheHostDropsAndItsFriendGetsACopy) {
