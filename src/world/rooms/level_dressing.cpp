@@ -109,8 +109,7 @@ Thing* BookPackage(const PrefabReference& all, NPCType npc) {
 Thing* EpiloguePackage(NPCType npc) {
     using enum NPCType;
     constexpr std::string_view kPortal = "EpilogComicPortal_NPCS";
-    if (npc == ChooseNPCEpilog && Templates::Has(kPortal))
-        return Templates::Find(kPortal)->GetComponent<InteractableItem>().Owner();
+    if (npc == ChooseNPCEpilog) return Templates::Find(kPortal)->GetComponent<InteractableItem>().Owner();
     const Ref<WorldPrefabReference> registry = WorldPrefabReference::GetInstance();
     const bool comesAlong = npc == Doc || npc == Armorer || npc == Gunlord || npc == Monk || npc == Ninja;
     return registry && comesAlong ? BookPackage(*registry, npc) : nullptr;
