@@ -1,6 +1,6 @@
-#include "coop/hero_messages.h"
+#include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 

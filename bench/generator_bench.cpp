@@ -1,4 +1,4 @@
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "game_bench.h"
 #include "world/world.h"
 #include "world/world_generator.h"

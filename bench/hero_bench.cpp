@@ -1,5 +1,5 @@
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 

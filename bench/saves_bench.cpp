@@ -1,5 +1,5 @@
-#include "core/game_data.h"
-#include "core/storage_module.h"
+#include "core/profile/game_data.h"
+#include "core/profile/storage_module.h"
 #include "engine/log.h"
 #include "game_bench.h"
 

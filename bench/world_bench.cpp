@@ -1,4 +1,4 @@
-#include "core/storage_module.h"
+#include "core/profile/storage_module.h"
 #include "devtools/developer_tools.h"
 #include "devtools/quick_start.h"
 #include "run_tools.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include "bosses/boss_state_machine.h"
 #include "combat/damageable_object_enemy.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "devtools/quick_start.h"
 #include "devtools/self_play/self_player.h"
 #include "engine/time.h"

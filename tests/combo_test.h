@@ -2,7 +2,7 @@
 #include "combat/combo_system.h"
 #include "fight_test.h"
 #include "progression/tutorial_ui.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/in_game_ui.h"
 
 // A hero past the first lesson, whose combo has a window of four seconds and runs at once.
 class ComboTest : public FightTest {

@@ -1,6 +1,6 @@
 #pragma once
 #include "common/prefab_reference.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "npcs/interactable_item.h"
 
 // The first hero picks up an item of that template.

@@ -1,12 +1,12 @@
 #pragma once
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 #include "engine/input/scripted_input.h"
 #include "engine/ui/toggle.h"
 #include "engine/ui/ui_rect.h"
 #include "game_bench.h"
-#include "ui/desk_panel.h"
 #include "ui/handbook/handbook_panel.h"
-#include "ui/main_menu.h"
+#include "ui/panels/desk_panel.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 
 // Ways into the menus, for tests and pictures.

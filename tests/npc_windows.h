@@ -1,8 +1,8 @@
 #pragma once
 #include "common/current.h"
 #include "common/prefab_reference.h"
-#include "core/game_options.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/settings/game_options.h"
 #include "engine/random.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"

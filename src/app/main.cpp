@@ -1,5 +1,5 @@
 #include "common/current.h"
-#include "core/build_version.h"
+#include "core/start/build_version.h"
 #include "devtools/quick_start.h"
 #include "devtools/self_play/self_player.h"
 #include "enemies/spiders/spider_paths.h"

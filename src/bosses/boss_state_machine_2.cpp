@@ -2,9 +2,9 @@
 
 #include "combat/firearm.h"
 #include "common/odds.h"
-#include "coop/enemy_messages.h"
-#include "core/session_data.h"
-#include "enemies/aiming.h"
+#include "coop/messages/enemy_messages.h"
+#include "core/run/session_data.h"
+#include "enemies/shooters/aiming.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/physics.h"

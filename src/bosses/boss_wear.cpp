@@ -1,5 +1,5 @@
 #include "combat/damageable_object_base.h"
-#include "common/effects.h"
+#include "common/parts/effects.h"
 #include "core/game_master.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"

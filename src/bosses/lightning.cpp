@@ -1,7 +1,7 @@
 #include "bosses/lightning.h"
 
-#include "common/lifetimes.h"
 #include "common/object_pool.h"
+#include "common/parts/lifetimes.h"
 
 Ref<SceneObject> PlaceBolt(const Ref<SceneObject>& bolt, int& poolIdx, Vec2 place,
                            std::vector<Ref<SceneObject>>& placed) {

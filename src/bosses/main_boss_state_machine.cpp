@@ -1,8 +1,8 @@
 #include "bosses/main_boss_state_machine.h"
 
 #include "combat/damageable_object_enemy.h"
-#include "core/end_world_panel.h"
 #include "core/game_master.h"
+#include "core/run/end_world_panel.h"
 #include "engine/log.h"
 #include "npcs/packages/package.h"
 #include "presentation/camera/camera_controller.h"

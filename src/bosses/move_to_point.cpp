@@ -2,9 +2,9 @@
 
 #include "bosses/boss_state_machine.h"
 #include "bosses/path_boss_point.h"
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "core/synced_object.h"
 #include "enemies/paths/path_points.h"
 #include "engine/audio/sound_event_emitter.h"

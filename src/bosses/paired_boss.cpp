@@ -1,7 +1,7 @@
 #include "bosses/paired_boss.h"
 
 #include "combat/damageable_object_enemy.h"
-#include "ui/health_bar.h"
+#include "ui/hud/health_bar.h"
 
 void PairedBoss::CheckIfSecondBossIsActive() {
     if (!secondBoss || secondBoss->isDead) isDoubleBoss = false;

@@ -1,7 +1,7 @@
 #include "bosses/path_boss_point.h"
 
 #include "common/geometry.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "hero/platformer_character_2d.h"
 
 namespace {

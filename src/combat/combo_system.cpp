@@ -3,9 +3,9 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/projectiles/multi_kill.h"
 #include "common/current.h"
-#include "coop/hero_messages.h"
-#include "core/common_elements_loader.h"
+#include "coop/messages/hero_messages.h"
 #include "core/game_master.h"
+#include "core/start/common_elements_loader.h"
 #include "engine/animation/animator.h"
 #include "engine/render/particle_system.h"
 #include "engine/time.h"
@@ -17,7 +17,7 @@
 #include "presentation/camera/camera_controller.h"
 #include "progression/challenge_component.h"
 #include "progression/tutorial_ui.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/in_game_ui.h"
 #include "world/world.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/multi_kill.h"
 #include "common/prefab_reference.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/render/light2d.h"
 #include "engine/render/sprite_renderer.h"

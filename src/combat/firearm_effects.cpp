@@ -3,10 +3,10 @@
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/explosion.h"
 #include "common/current.h"
-#include "common/effects.h"
+#include "common/parts/effects.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "core/time_manager.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
@@ -22,7 +22,7 @@
 #include "presentation/particle_system_auto_destroy.h"
 #include "presentation/sound/music_manager.h"
 #include "presentation/sound/sound_trigger.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/in_game_ui.h"
 
 namespace {
 constexpr float kShotShake = 1.2f, kShotShakeTime = 0.32f;

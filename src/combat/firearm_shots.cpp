@@ -8,7 +8,7 @@
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "common/odds.h"
 #include "core/game_master.h"
-#include "enemies/random_direction_shooter.h"
+#include "enemies/shooters/random_direction_shooter.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "hero/bonuses.h"

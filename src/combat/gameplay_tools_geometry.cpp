@@ -2,8 +2,8 @@
 
 #include "combat/beams/laser_weapon.h"
 #include "common/layers.h"
-#include "core/session_data.h"
-#include "enemies/flippable_object.h"
+#include "core/run/session_data.h"
+#include "enemies/parts/flippable_object.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "world/world.h"

@@ -13,7 +13,7 @@
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/in_game_ui.h"
 
 namespace {
 // What is thrown floats in a wide arc, so that a hero can see where it comes down.

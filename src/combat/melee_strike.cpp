@@ -16,7 +16,7 @@
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/rhythm_based_time.h"
-#include "ui/action_popups.h"
+#include "ui/popups/action_popups.h"
 
 namespace {
 using Enemy = Ref<DamageableObjectEnemy>;

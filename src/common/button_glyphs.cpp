@@ -3,7 +3,7 @@
 #include "common/texts.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/log.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"

@@ -3,7 +3,7 @@
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/ui/event_system.h"

@@ -1,8 +1,8 @@
 #include "common/current.h"
 
-#include "core/build_version.h"
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/start/build_version.h"
 #include "world/world.h"
 
 Ref<InGameUI> Hud() {

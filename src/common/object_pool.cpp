@@ -1,7 +1,7 @@
 #include "common/object_pool.h"
 
 #include "common/search.h"
-#include "core/common_elements_loader.h"
+#include "core/start/common_elements_loader.h"
 #include "engine/log.h"
 #include "engine/objects/event.h"
 #include "engine/render/particle_system.h"

@@ -1,8 +1,8 @@
 #include "common/prefab_reference.h"
 
 #include "common/current.h"
-#include "common/effects.h"
 #include "common/object_pool.h"
+#include "common/parts/effects.h"
 #include "common/world_prefab_reference.h"
 #include "engine/render/particle_system.h"
 #include "engine/scenes/scene.h"

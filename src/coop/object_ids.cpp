@@ -2,7 +2,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "common/object_pool.h"
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/log.h"
 #include "world/level_entrance.h"

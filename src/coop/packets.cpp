@@ -1,9 +1,9 @@
 // How messages are packed, sent, and taken apart again.
-#include "coop/multiplayer_lobby.h"
+#include "coop/lobby/multiplayer_lobby.h"
+#include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "coop/world_messages.h"
-#include "core/build_version.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/start/build_version.h"
 #include "engine/log.h"
 #include "hero/platformer_character_2d.h"
 

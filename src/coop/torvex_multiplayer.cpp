@@ -1,9 +1,9 @@
 #include "coop/torvex_multiplayer.h"
 
-#include "coop/online_requests.h"
-#include "coop/session_messages.h"
-#include "core/common_elements_loader.h"
-#include "core/session_data.h"
+#include "coop/lobby/online_requests.h"
+#include "coop/messages/session_messages.h"
+#include "core/run/session_data.h"
+#include "core/start/common_elements_loader.h"
 #include "engine/log.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"

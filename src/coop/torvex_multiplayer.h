@@ -1,7 +1,7 @@
 #pragma once
-#include "coop/multiplayer_message.h"
-#include "core/game_data.h"
+#include "coop/messages/multiplayer_message.h"
 #include "core/game_master.h"
+#include "core/profile/game_data.h"
 
 #include <deque>
 

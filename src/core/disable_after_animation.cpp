@@ -1,7 +1,7 @@
 #include "core/disable_after_animation.h"
 
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/input/input.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 #include "engine/input/input.h"
 #include "engine/objects/component.h"
 #include "engine/render/material.h"

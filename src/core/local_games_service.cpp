@@ -1,6 +1,6 @@
 #include "core/local_games_service.h"
 
-#include "core/storage_module.h"
+#include "core/profile/storage_module.h"
 #include "engine/data/files.h"
 #include "engine/log.h"
 

@@ -1,7 +1,7 @@
 #include "devtools/cheat_items_panel.h"
 
 #include "common/common_tools.h"
-#include "coop/hero_messages.h"
+#include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "engine/ui/image.h"

@@ -5,14 +5,14 @@
 #include "common/object_pool.h"
 #include "core/game_master.h"
 #include "devtools/quick_start.h"
-#include "enemies/flippable_object.h"
+#include "enemies/parts/flippable_object.h"
 #include "engine/random.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/figure_image.h"
 #include "ui/gameplay_tools.h"
-#include "ui/portrait.h"
+#include "ui/widgets/figure_image.h"
+#include "ui/widgets/portrait.h"
 #include "world/world.h"
 
 namespace {

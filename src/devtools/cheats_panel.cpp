@@ -2,7 +2,7 @@
 
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
-#include "coop/hero_messages.h"
+#include "coop/messages/hero_messages.h"
 #include "core/game_master.h"
 #include "devtools/cheat_items_panel.h"
 #include "devtools/cheats_boss_panel.h"

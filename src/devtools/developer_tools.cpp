@@ -1,7 +1,7 @@
 #include "devtools/developer_tools.h"
 
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/camera/camera_controller.h"
 #include "world/room_closing.h"

@@ -11,8 +11,8 @@
 #include "npcs/inventory_item.h"
 #include "presentation/devices/android_input.h"
 #include "presentation/sound/sound_trigger.h"
-#include "ui/action_popups.h"
-#include "ui/localized_text_label.h"
+#include "ui/popups/action_popups.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 constexpr float kApart = 3;        // units from one stand to the next

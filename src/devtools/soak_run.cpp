@@ -1,10 +1,10 @@
 // The soak run: it carries the hero through all pages, to show what grows or breaks over hours.
 #include "common/current.h"
-#include "coop/hero_messages.h"
-#include "coop/session_messages.h"
+#include "coop/messages/hero_messages.h"
+#include "coop/messages/session_messages.h"
+#include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "coop/world_messages.h"
-#include "core/common_elements_loader.h"
+#include "core/start/common_elements_loader.h"
 #include "devtools/developer_tools.h"
 #include "engine/log.h"
 #include "engine/random.h"
@@ -12,7 +12,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/packages/package.h"
 #include "npcs/secret_entrance.h"
-#include "ui/pause_menu_panel.h"
+#include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 

@@ -1,6 +1,6 @@
 #include "combat/damage/deal_damage_on_contact.h"
 #include "common/layers.h"
-#include "enemies/flippable_object.h"
+#include "enemies/parts/flippable_object.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/body.h"
 #include "engine/physics/physics.h"

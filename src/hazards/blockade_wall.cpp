@@ -1,7 +1,7 @@
 #include "hazards/blockade_wall.h"
 
-#include "common/effects.h"
-#include "core/session_data.h"
+#include "common/parts/effects.h"
+#include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/collider.h"
 #include "engine/render/particle_system.h"

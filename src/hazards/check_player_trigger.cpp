@@ -1,7 +1,7 @@
 #include "hazards/check_player_trigger.h"
 
 #include "combat/damageable_object_enemy.h"
-#include "common/effects.h"
+#include "common/parts/effects.h"
 #include "enemies/enemy_time.h"
 #include "engine/animation/animator.h"
 #include "hazards/hero_trigger.h"

@@ -2,10 +2,10 @@
 
 #include "combat/combo_system.h"
 #include "combat/damage_enemy_on_contact.h"
-#include "common/effects.h"
+#include "common/parts/effects.h"
 #include "common/prefab_reference.h"
+#include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "coop/world_messages.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"

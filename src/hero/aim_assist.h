@@ -1,5 +1,5 @@
 #pragma once
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 
 // The formulas that bend the aim of pads and touch screens toward enemies.
 namespace aim_assist {

@@ -1,6 +1,6 @@
 #pragma once
 #include "common/types/modifier.h"
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 
 class PlatformerCharacter2D;
 

@@ -5,7 +5,7 @@
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/explosion.h"
 #include "common/current.h"
-#include "coop/hero_messages.h"
+#include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "hero/bonuses.h"
@@ -21,7 +21,7 @@
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "presentation/camera/gui_camera.h"
-#include "ui/super_power_ui.h"
+#include "ui/hud/super_power_ui.h"
 #include "world/world.h"
 
 namespace {

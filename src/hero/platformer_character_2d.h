@@ -1,10 +1,10 @@
 #pragma once
 #include "common/types/damage_info.h"
 #include "common/types/powers.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "core/synced_object.h"
 #include "engine/physics/physics.h"
-#include "hero/hero_looks.h"
+#include "hero/figure/hero_looks.h"
 #include "presentation/devices/vibrations_manager.h"
 
 #include <deque>

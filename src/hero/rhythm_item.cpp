@@ -2,7 +2,7 @@
 
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 
 Ref<SceneObject> RhythmItem(std::string_view name) {
     const bool isOnline = TorvexMultiplayer::Get() && TorvexMultiplayer::Get()->isOnlineMultiplayer;

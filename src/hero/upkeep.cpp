@@ -1,10 +1,10 @@
 // What a hero needs once a frame, apart from moving.
 #include "combat/combo_system.h"
-#include "common/lifetimes.h"
+#include "common/parts/lifetimes.h"
 #include "common/position_history.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/input/input.h"

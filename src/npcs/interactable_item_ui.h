@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/objects/component.h"
-#include "ui/items_compare_ui.h"
+#include "ui/items/items_compare_ui.h"
 
 #include <optional>
 

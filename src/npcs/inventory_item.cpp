@@ -3,7 +3,7 @@
 #include "combat/firearm.h"
 #include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/render/sprite_renderer.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"

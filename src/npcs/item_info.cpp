@@ -1,6 +1,6 @@
 #include "npcs/item_info.h"
 
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/random.h"
 #include "hero/platformer_character_2d.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "combat/combo_system.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "hero/platformer_character_2d.h"
 
 // Called when a box or a person is used up: combos run again, and no hero counts as standing beside it.

@@ -1,8 +1,8 @@
 #include "presentation/particle_system_auto_destroy.h"
 
 #include "combat/projectiles/ammo.h"
-#include "common/lifetimes.h"
 #include "common/object_pool.h"
+#include "common/parts/lifetimes.h"
 #include "engine/render/particle_system.h"
 #include "engine/time.h"
 

@@ -2,10 +2,10 @@
 
 #include "common/current.h"
 #include "common/prefab_reference.h"
-#include "coop/item_messages.h"
+#include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "devtools/developer_tools.h"
 #include "engine/log.h"
 #include "engine/time.h"
@@ -15,7 +15,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/packages/package.h"
 #include "ui/gameplay_tools.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
 #include "world/level.h"
 

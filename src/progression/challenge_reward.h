@@ -1,5 +1,5 @@
 #pragma once
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 #include "npcs/interactable_item.h"
 #include "npcs/interactable_item_ui.h"
 #include "npcs/windows/npc_header.h"

@@ -6,8 +6,8 @@
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/challenge_reward.h"
-#include "ui/challenge_views.h"
-#include "ui/localized_text_label.h"
+#include "ui/hud/challenge_views.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 constexpr int kRewardGold[] = {100, 150, 200}, kRewardHealth[] = {20, 30, 40};

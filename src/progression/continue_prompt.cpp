@@ -2,7 +2,7 @@
 
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/input/input_player.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"

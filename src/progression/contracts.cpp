@@ -1,18 +1,18 @@
 // The challenges that mark enemies for a melee kill. kill_rewards.cpp decides what a kill means for them.
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
-#include "common/lifetimes.h"
 #include "common/odds.h"
+#include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
-#include "coop/enemy_messages.h"
-#include "coop/item_messages.h"
+#include "coop/messages/enemy_messages.h"
+#include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "enemies/invisible_object.h"
+#include "enemies/parts/invisible_object.h"
 #include "engine/log.h"
 #include "engine/random.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/challenge_component.h"
-#include "ui/challenge_views.h"
+#include "ui/hud/challenge_views.h"
 #include "world/world.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include "progression/speed_challenge_marker.h"
 
-#include "common/effects.h"
-#include "common/lifetimes.h"
+#include "common/parts/effects.h"
+#include "common/parts/lifetimes.h"
 #include "common/texts.h"
-#include "coop/item_messages.h"
+#include "coop/messages/item_messages.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"
@@ -11,7 +11,7 @@
 #include "hero/powers/auto_helpers.h"
 #include "npcs/challenges/package_challenge.h"
 #include "presentation/sound/sound_trigger.h"
-#include "ui/challenge_views.h"
+#include "ui/hud/challenge_views.h"
 
 void SpeedChallengeMarker::Start() {
     Effects::Prepare(startParticle, 1);

@@ -1,6 +1,6 @@
-#include "common/lifetimes.h"
+#include "common/parts/lifetimes.h"
 #include "engine/animation/animator.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
 // The chapter's name and number in the first panel of a page.

@@ -1,11 +1,11 @@
 #include "progression/story_exit.h"
 
 #include "common/current.h"
-#include "common/lifetimes.h"
-#include "coop/world_messages.h"
+#include "common/parts/lifetimes.h"
+#include "coop/messages/world_messages.h"
 #include "engine/animation/animator.h"
 #include "ui/gameplay_tools.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
 std::string StoryExit::GetPopupText() {

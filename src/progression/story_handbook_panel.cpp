@@ -5,7 +5,7 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "progression/story_tablet.h"
-#include "ui/ui_buttons.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 constexpr int kPageWithoutTablet = 13, kLastStoryPage = 14;

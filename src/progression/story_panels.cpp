@@ -1,7 +1,7 @@
 // The screens that tell the story, or ask about it.
 #include "core/game_master.h"
-#include "core/game_options.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/settings/game_options.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/input/input_player.h"
@@ -12,12 +12,12 @@
 #include "presentation/sound/music_manager.h"
 #include "progression/story_tablet.h"
 #include "ui/cutscene_tools.h"
-#include "ui/desk_panel.h"
-#include "ui/game_over_panel.h"
 #include "ui/gameplay_tools.h"
-#include "ui/main_menu.h"
-#include "ui/ui_buttons.h"
+#include "ui/panels/desk_panel.h"
+#include "ui/panels/game_over_panel.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/ui_buttons.h"
 #include "world/world.h"
 
 // The last pages, after the final fight. They lead to the summary of the run.

@@ -1,10 +1,10 @@
 #include "progression/story_tablet.h"
 
-#include "common/lifetimes.h"
+#include "common/parts/lifetimes.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/common_elements_loader.h"
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/start/common_elements_loader.h"
 #include "engine/random.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 
 // Shows a written piece of the story. It is made of widgets, so the same one stands in rooms and on screens.
 class StoryTablet : public Component {

@@ -3,7 +3,7 @@
 #include "engine/render/camera.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 constexpr float kMargin = 0.6f;

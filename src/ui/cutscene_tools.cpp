@@ -1,13 +1,13 @@
 #include "ui/cutscene_tools.h"
 
+#include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
-#include "coop/ui_online_session_status.h"
 #include "core/game_master.h"
 #include "engine/ui/selectable.h"
 #include "ui/gameplay_tools.h"
-#include "ui/puppet_view.h"
-#include "ui/ui_buttons.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/puppet_view.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 Ref<Component> screenThatOffers;

@@ -1,9 +1,9 @@
 #include "ui/ui_root.h"
 
-#include "coop/ui_online_session_notification.h"
-#include "core/build_version.h"
-#include "core/game_data.h"
-#include "core/game_options.h"
+#include "coop/overlays/ui_online_session_notification.h"
+#include "core/profile/game_data.h"
+#include "core/settings/game_options.h"
+#include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
@@ -13,8 +13,8 @@
 #include "presentation/devices/device_popups.h"
 #include "progression/records/achievements_panel.h"
 #include "ui/popups/ui_error_popup.h"
-#include "ui/selection_helpers.h"
-#include "ui/ui_object_scaler.h"
+#include "ui/widgets/selection_helpers.h"
+#include "ui/widgets/ui_object_scaler.h"
 
 COMPONENT(UIRoot, Order{order::kManager})
 

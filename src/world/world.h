@@ -1,6 +1,6 @@
 #pragma once
 #include "common/array2d.h"
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 #include "world/level.h"
 #include "world/level_description.h"
 

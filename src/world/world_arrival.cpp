@@ -9,7 +9,7 @@
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/auto_helpers.h"
 #include "presentation/gore/add_blood_on_damage.h"
-#include "ui/health_bar.h"
+#include "ui/hud/health_bar.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
 

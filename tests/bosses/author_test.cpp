@@ -2,12 +2,12 @@
 #include "bosses/epilogue/author/mr_scrivo.h"
 #include "combat/firearm.h"
 #include "common/current.h"
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "core/game_master.h"
-#include "enemies/dependent_on_objects_enemy_shield.h"
+#include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "engine/render/particle_system.h"
-#include "ui/health_bar.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/health_bar.h"
+#include "ui/hud/in_game_ui.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 #include "bosses/boss_state_machine_2.h"
 #include "combat/firearm.h"
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "fight_test.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
-#include "ui/boss_ui.h"
+#include "ui/hud/boss_ui.h"
 #include "ui/ui_root.h"
 
 namespace {

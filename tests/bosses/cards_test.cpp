@@ -1,11 +1,11 @@
 #include "boss_fight.h"
-#include "coop/enemy_messages.h"
-#include "core/build_version.h"
-#include "core/game_data.h"
+#include "coop/messages/enemy_messages.h"
+#include "core/profile/game_data.h"
+#include "core/start/build_version.h"
 #include "engine/ui/text.h"
-#include "ui/figure_image.h"
-#include "ui/main_boss_ui.h"
+#include "ui/hud/main_boss_ui.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/figure_image.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "coop/enemy_messages.h"
-#include "coop/multiplayer_lobby.h"
+#include "coop/lobby/multiplayer_lobby.h"
+#include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "watched_fight.h"
 

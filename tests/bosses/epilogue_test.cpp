@@ -1,5 +1,5 @@
 #include "combat/firearm.h"
-#include "common/activators.h"
+#include "common/parts/activators.h"
 #include "engine/physics/body.h"
 #include "watched_fight.h"
 

@@ -1,5 +1,5 @@
-#include "core/end_world_panel.h"
-#include "ui/figure_image.h"
+#include "core/run/end_world_panel.h"
+#include "ui/widgets/figure_image.h"
 #include "watched_fight.h"
 
 namespace {

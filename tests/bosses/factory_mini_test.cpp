@@ -2,7 +2,7 @@
 #include "bosses/move_to_point.h"
 #include "combat/firearm.h"
 #include "combat/projectiles/ammo.h"
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "enemies/paths/follow_path.h"
 #include "engine/animation/animator.h"
 #include "watched_fight.h"

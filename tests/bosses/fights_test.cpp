@@ -1,14 +1,14 @@
 #include "boss_fight.h"
 #include "combat/projectiles/destroyable_boss_ammo.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/log.h"
 #include "engine/objects/type_name.h"
 #include "engine/physics/terrain_path.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/sound/music_manager.h"
-#include "ui/health_bar.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/health_bar.h"
+#include "ui/hud/in_game_ui.h"
 #include "world/generator/boss_lists.h"
 
 #include <gtest/gtest.h>

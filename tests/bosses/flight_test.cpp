@@ -1,6 +1,6 @@
 #include "bosses/move_to_point.h"
 #include "bosses/path_boss_point.h"
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "enemies/paths/path_points.h"
 #include "fight_test.h"
 

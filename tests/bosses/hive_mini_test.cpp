@@ -1,5 +1,5 @@
 #include "combat/firearm.h"
-#include "common/forwarders.h"
+#include "common/parts/forwarders.h"
 #include "enemies/orbits/circular_movement.h"
 #include "engine/physics/collider.h"
 #include "watched_fight.h"

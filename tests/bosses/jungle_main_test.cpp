@@ -1,5 +1,5 @@
-#include "common/lifetimes.h"
-#include "enemies/auto_shooting_coroutine.h"
+#include "common/parts/lifetimes.h"
+#include "enemies/shooters/auto_shooting_coroutine.h"
 #include "engine/physics/collider.h"
 #include "watched_fight.h"
 

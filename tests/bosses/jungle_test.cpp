@@ -1,4 +1,4 @@
-#include "enemies/spawn_counted_on_scene.h"
+#include "enemies/spawning/spawn_counted_on_scene.h"
 #include "watched_fight.h"
 
 #include <gtest/gtest.h>

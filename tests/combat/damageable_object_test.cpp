@@ -2,7 +2,7 @@
 
 #include "combat/combo_system.h"
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/render/sprite_renderer.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"

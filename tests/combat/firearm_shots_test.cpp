@@ -1,6 +1,6 @@
 #include "combat/combo_system.h"
 #include "combat/gun_test.h"
-#include "enemies/random_direction_shooter.h"
+#include "enemies/shooters/random_direction_shooter.h"
 
 namespace {
 class GunShotTest : public GunTest {

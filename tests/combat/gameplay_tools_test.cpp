@@ -7,8 +7,8 @@
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "common/object_pool.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
-#include "enemies/flippable_object.h"
+#include "core/settings/game_options.h"
+#include "enemies/parts/flippable_object.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
@@ -18,7 +18,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "ui/gameplay_tools.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/in_game_ui.h"
 #include "world/world.h"
 
 #include <gtest/gtest.h>

@@ -1,12 +1,12 @@
 #include "common/button_glyphs.h"
 
 #include "coop/torvex_multiplayer.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/input/scripted_input.h"
 #include "engine/ui/text.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 #include <gtest/gtest.h>
 

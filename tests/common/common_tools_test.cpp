@@ -1,6 +1,6 @@
 #include "common/common_tools.h"
 #include "common/geometry.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"

@@ -1,6 +1,6 @@
 #include "allocations.h"
-#include "common/effects.h"
 #include "common/object_pool.h"
+#include "common/parts/effects.h"
 #include "engine/engine.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"

@@ -1,7 +1,7 @@
 #include "common/current.h"
-#include "coop/enemy_messages.h"
-#include "coop/hero_messages.h"
-#include "enemies/flippable_object.h"
+#include "coop/messages/enemy_messages.h"
+#include "coop/messages/hero_messages.h"
+#include "enemies/parts/flippable_object.h"
 #include "online_fight_test.h"
 
 namespace {

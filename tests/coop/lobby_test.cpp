@@ -1,6 +1,6 @@
-#include "coop/session_messages.h"
-#include "core/common_elements_loader.h"
+#include "coop/messages/session_messages.h"
 #include "core/profile_fixture.h"
+#include "core/start/common_elements_loader.h"
 #include "two_devices.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "hazards/traps/fire_cannon_01.h"
 #include "two_devices.h"
 #include "world/persistent_object.h"

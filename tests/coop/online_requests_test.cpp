@@ -1,4 +1,4 @@
-#include "coop/online_requests.h"
+#include "coop/lobby/online_requests.h"
 #include "engine/net/memory_network.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
 #pragma once
-#include "coop/online_requests.h"
+#include "coop/lobby/online_requests.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/engine.h"
 #include "engine/net/memory_network.h"

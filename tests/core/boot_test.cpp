@@ -1,6 +1,6 @@
-#include "core/asset_bundle_loader.h"
-#include "core/common_elements_loader.h"
 #include "core/game_master.h"
+#include "core/start/asset_bundle_loader.h"
+#include "core/start/common_elements_loader.h"
 #include "core/time_manager.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
@@ -9,7 +9,7 @@
 #include "expected_errors.h"
 #include "game_bench.h"
 #include "presentation/sound/music_manager.h"
-#include "ui/main_menu.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 
 #include <gtest/gtest.h>

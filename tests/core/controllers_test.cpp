@@ -1,10 +1,10 @@
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/input/scripted_input.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/main_menu.h"
-#include "ui/pause_menu_panel.h"
+#include "ui/panels/main_menu.h"
+#include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 #include "core/game_master.h"
 
 #include "coop/torvex_multiplayer.h"
-#include "core/build_version.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/start/build_version.h"
 #include "core/time_manager.h"
 #include "engine/input/scripted_input.h"
 #include "engine/physics/body.h"

@@ -1,5 +1,5 @@
-#include "core/build_version.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/start/build_version.h"
 #include "engine/engine.h"
 #include "engine/log.h"
 #include "engine/scenes/scene.h"

@@ -1,8 +1,8 @@
 #pragma once
 #include "combat/player_weapon_controller.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/build_version.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/start/build_version.h"
 #include "engine/animation/animator.h"
 #include "engine/engine.h"
 #include "engine/render/particle_system.h"

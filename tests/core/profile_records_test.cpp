@@ -1,4 +1,4 @@
-#include "coop/online_requests.h"
+#include "coop/lobby/online_requests.h"
 #include "core/profile_fixture.h"
 #include "ui/looks/custom_head_btn.h"
 #include "ui/ui_root.h"

@@ -4,9 +4,9 @@
 #include "game_bench.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "profile_fixture.h"
-#include "ui/boss_ui.h"
 #include "ui/gameplay_tools.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/boss_ui.h"
+#include "ui/hud/in_game_ui.h"
 
 namespace {
 using Mode = GameData::GameMode;

@@ -1,4 +1,4 @@
-#include "core/storage_module.h"
+#include "core/profile/storage_module.h"
 
 #include "core/game_master.h"
 #include "engine/data/files.h"

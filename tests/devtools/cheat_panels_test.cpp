@@ -2,7 +2,7 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/current.h"
-#include "core/build_version.h"
+#include "core/start/build_version.h"
 #include "devtools/cheat_items_panel.h"
 #include "devtools/cheats_boss_panel.h"
 #include "devtools/cheats_panel.h"

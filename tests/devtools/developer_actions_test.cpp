@@ -5,7 +5,7 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/current.h"
-#include "core/build_version.h"
+#include "core/start/build_version.h"
 #include "game_bench.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"

@@ -1,4 +1,4 @@
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 #include "devtools/quick_start.h"
 #include "devtools/self_play/pilot.h"
 

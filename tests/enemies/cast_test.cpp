@@ -1,7 +1,7 @@
 #include "cast.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "devtools/self_play/self_player.h"
 #include "engine/time.h"
 #include "game_bench.h"

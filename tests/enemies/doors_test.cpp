@@ -1,7 +1,7 @@
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
+#include "enemies/doors/w02_door.h"
 #include "enemies/machines/machine_test.h"
 #include "enemies/spiders/spider_state_machine.h"
-#include "enemies/w02_door.h"
 #include "run_tools.h"
 
 namespace {

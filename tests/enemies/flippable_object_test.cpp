@@ -1,4 +1,4 @@
-#include "enemies/flippable_object.h"
+#include "enemies/parts/flippable_object.h"
 
 #include "hero/hero_test.h"
 

@@ -2,7 +2,7 @@
 
 #include "combat/firearm.h"
 #include "combat/projectiles/ammo.h"
-#include "enemies/flippable_object.h"
+#include "enemies/parts/flippable_object.h"
 #include "engine/physics/terrain_path.h"
 #include "engine/time.h"
 #include "fight_test.h"

@@ -1,6 +1,6 @@
-#include "enemies/align_with_ground.h"
-#include "enemies/explode_on_player_contact.h"
-#include "enemies/move_to_wall.h"
+#include "enemies/parts/align_with_ground.h"
+#include "enemies/parts/explode_on_player_contact.h"
+#include "enemies/parts/move_to_wall.h"
 #include "engine/animation/controller.h"
 #include "fight_test.h"
 

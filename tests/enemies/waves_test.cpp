@@ -1,4 +1,4 @@
-#include "enemies/wave_system_spawn_point.h"
+#include "enemies/spawning/wave_system_spawn_point.h"
 #include "fight_test.h"
 #include "hazards/sketch_level_trap.h"
 #include "world/world.h"

@@ -1,5 +1,5 @@
-#include "common/effects.h"
 #include "common/object_pool.h"
+#include "common/parts/effects.h"
 #include "enemies/state_machine_component.h"
 #include "engine/animation/animator.h"
 #include "engine/animation/controller.h"

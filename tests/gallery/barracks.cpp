@@ -1,4 +1,4 @@
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "gallery.h"
 #include "hero/platformer_character_2d.h"
 

@@ -2,12 +2,12 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/render/sprite_renderer.h"
 #include "gallery.h"
 #include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/action_popups.h"
+#include "ui/popups/action_popups.h"
 #include "world/level.h"
 
 // Each book's enemies at the size they have in the game, in colour and as silhouettes.

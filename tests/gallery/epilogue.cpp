@@ -1,5 +1,5 @@
 #include "common/current.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "gallery.h"
 #include "hero/platformer_character_2d.h"
 #include "world/world.h"

@@ -1,7 +1,7 @@
 #include "gallery.h"
 
 #include "common/layers.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/render/camera.h"
 #include "engine/render/renderer.h"
 #include "engine/render/sprite_renderer.h"

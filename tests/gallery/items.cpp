@@ -1,6 +1,6 @@
 // All items: their icons, the hero with each that shows on him, and the panels that compare them.
 #include "common/prefab_reference.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "gallery.h"
@@ -9,7 +9,7 @@
 #include "npcs/inventory.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
-#include "ui/items_compare_ui.h"
+#include "ui/items/items_compare_ui.h"
 #include "ui/ui_root.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "menu_screens.h"
 #include "presentation/sound/rhythm_based_time.h"
 #include "run_tools.h"
-#include "ui/main_panel.h"
+#include "ui/panels/main_panel.h"
 #include "ui/popups/ui_error_popup.h"
 #include "ui/popups/ui_killed_bosses_comic_unlocked.h"
 

@@ -10,7 +10,7 @@
 #include "presentation/devices/android_game_center.h"
 #include "progression/records/achievements_panel.h"
 #include "ui/handbook/handbook_panel.h"
-#include "ui/pause_menu_panel.h"
+#include "ui/panels/pause_menu_panel.h"
 
 namespace {
 // Plays once in English at 16:9, and in German at 4:3, 21:9 and a phone's size. `start` leads to the first screen.

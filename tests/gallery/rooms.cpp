@@ -1,5 +1,5 @@
-#include "core/asset_bundle_loader.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/start/asset_bundle_loader.h"
 #include "engine/data/bundle.h"
 #include "gallery.h"
 #include "hero/crosshair.h"

@@ -1,9 +1,9 @@
 // The screens around a run, in the order in which a player meets them.
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "gallery.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/desk_panel.h"
-#include "ui/game_over_panel.h"
+#include "ui/panels/desk_panel.h"
+#include "ui/panels/game_over_panel.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 

@@ -1,8 +1,8 @@
 #include "combat/damageable_object_enemy.h"
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
-#include "coop/world_messages.h"
-#include "core/session_data.h"
+#include "coop/messages/world_messages.h"
+#include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/body.h"
 #include "game_bench.h"
@@ -12,7 +12,7 @@
 #include "hero/powers/granades.h"
 #include "npcs/interactable_item.h"
 #include "npcs/inventory.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/in_game_ui.h"
 
 #include <gtest/gtest.h>
 

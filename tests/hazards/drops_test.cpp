@@ -1,7 +1,7 @@
 #include "bosses/boss_state_machine.h"
 #include "combat/combo_system.h"
+#include "coop/messages/world_messages.h"
 #include "coop/two_devices.h"
-#include "coop/world_messages.h"
 #include "engine/render/particle_system.h"
 #include "fight_test.h"
 #include "hazards/collectible.h"

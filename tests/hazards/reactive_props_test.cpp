@@ -1,5 +1,5 @@
 #include "combat/not_damageable_object.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/render/sprite_renderer.h"
 #include "fight_test.h"

@@ -1,6 +1,6 @@
 #include "combat/damageable_object_enemy.h"
-#include "core/session_data.h"
-#include "enemies/wave_system_spawn_point.h"
+#include "core/run/session_data.h"
+#include "enemies/spawning/wave_system_spawn_point.h"
 #include "hazards/blockade_wall.h"
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "hazards/sketch_level_trap.h"

@@ -4,7 +4,7 @@
 #include "fight_test.h"
 #include "hazards/traps/fire_cannon_01.h"
 #include "hazards/traps/w03_beam_trap.h"
-#include "ui/portrait.h"
+#include "ui/widgets/portrait.h"
 
 namespace {
 class TrapsTest : public FightTest {

@@ -1,7 +1,7 @@
 #include "hero/aim_assist.h"
-#include "hero/animated_rotation.h"
-#include "hero/arm_rotation.h"
-#include "hero/head_rotation.h"
+#include "hero/figure/animated_rotation.h"
+#include "hero/figure/arm_rotation.h"
+#include "hero/figure/head_rotation.h"
 
 #include <gtest/gtest.h>
 

@@ -4,7 +4,7 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/input/scripted_input.h"
 #include "engine/render/camera.h"
 #include "hero/crosshair.h"

@@ -1,6 +1,6 @@
 #include "combat/combo_system.h"
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "core/time_manager.h"
 #include "engine/physics/body.h"
 #include "engine/render/sprite_renderer.h"

@@ -3,7 +3,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "engine/physics/terrain_path.h"
 #include "engine/render/particle_system.h"
-#include "hero/stomp_shockwave.h"
+#include "hero/movement/stomp_shockwave.h"
 #include "npcs/inventory.h"
 
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/physics/body.h"
 #include "game_bench.h"
 #include "hero/platformer_2d_user_control.h"

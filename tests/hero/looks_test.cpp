@@ -4,7 +4,7 @@
 #include "core/game_master.h"
 #include "engine/animation/animator.h"
 #include "engine/render/sprite_renderer.h"
-#include "hero/player_sprite_replacer.h"
+#include "hero/figure/player_sprite_replacer.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "npcs/item_info.h"

@@ -1,7 +1,7 @@
 #include "hero_test.h"
 
 #include "common/prefab_reference.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "hero/powers/hand_over.h"

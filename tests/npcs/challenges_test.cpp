@@ -3,7 +3,7 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
-#include "coop/item_messages.h"
+#include "coop/messages/item_messages.h"
 #include "core/game_master.h"
 #include "devtools/self_play/self_player.h"
 #include "engine/time.h"
@@ -16,8 +16,8 @@
 #include "progression/challenge_reward.h"
 #include "progression/speed_challenge_marker.h"
 #include "run_tools.h"
-#include "ui/challenge_views.h"
 #include "ui/gameplay_tools.h"
+#include "ui/hud/challenge_views.h"
 #include "world/generator/room_names.h"
 #include "world/variants/replace_prefab.h"
 

@@ -14,7 +14,7 @@
 #include "npcs/inventory.h"
 #include "npcs/packages/golden_package_ui.h"
 #include "run_tools.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
 
 #include <gtest/gtest.h>

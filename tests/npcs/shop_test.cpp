@@ -12,7 +12,7 @@
 #include "npcs/shops/package_epilogue_shop.h"
 #include "npcs/shops/shop_ui.h"
 #include "run_tools.h"
-#include "ui/ui_buttons.h"
+#include "ui/widgets/ui_buttons.h"
 
 #include <gtest/gtest.h>
 #include <set>

@@ -6,8 +6,8 @@
 #include "engine/ui/text.h"
 #include "engine/ui/ui_rect.h"
 #include "npc_windows.h"
-#include "ui/ui_buttons.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/ui_buttons.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "../hero/hero_test.h"
 
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/input/scripted_input.h"
 #include "engine/physics/terrain_path.h"
 #include "engine/render/camera.h"

@@ -1,5 +1,5 @@
 #include "combat/projectiles/ammo.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "fight_test.h"

@@ -2,7 +2,7 @@
 #include "combat/player_weapon_controller.h"
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/render/light2d.h"
 #include "engine/render/renderer.h"
 #include "engine/render/sprite_renderer.h"

@@ -1,4 +1,4 @@
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "game_bench.h"
 #include "presentation/sketch_switches.h"
 

@@ -6,7 +6,7 @@
 #include "engine/ui/text.h"
 #include "hero/crosshair.h"
 #include "presentation/devices/android_input.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
 
 #include <map>

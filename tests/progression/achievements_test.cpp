@@ -10,7 +10,7 @@
 #include "give_item.h"
 #include "hero/powers/granades.h"
 #include "run_tools.h"
-#include "ui/game_over_panel.h"
+#include "ui/panels/game_over_panel.h"
 #include "ui/ui_root.h"
 #include "world/generator/boss_lists.h"
 

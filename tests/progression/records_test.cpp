@@ -1,5 +1,5 @@
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/data/files.h"
 #include "engine/data/texts.h"
 #include "engine/time.h"
@@ -14,8 +14,8 @@
 #include "progression/records/stat_lines.h"
 #include "run_tools.h"
 #include "ui/items/item_icon.h"
-#include "ui/pause_menu_panel.h"
-#include "ui/ui_buttons.h"
+#include "ui/panels/pause_menu_panel.h"
+#include "ui/widgets/ui_buttons.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 #include "combat/combo_system.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "devtools/self_play/self_player.h"
 #include "engine/random.h"
 #include "engine/ui/image.h"

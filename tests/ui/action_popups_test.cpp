@@ -1,8 +1,8 @@
-#include "ui/action_popups.h"
+#include "ui/popups/action_popups.h"
 
 #include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/input/scripted_input.h"
 #include "engine/physics/collider.h"
 #include "engine/ui/text.h"

@@ -1,9 +1,9 @@
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/input/scripted_input.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/add_player_panel.h"
+#include "ui/panels/add_player_panel.h"
 #include "ui/ui_root.h"
 
 #include <gtest/gtest.h>

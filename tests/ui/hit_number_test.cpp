@@ -1,4 +1,4 @@
-#include "ui/hit_number.h"
+#include "ui/hud/hit_number.h"
 
 #include "engine/ui/text.h"
 #include "game_bench.h"

@@ -1,6 +1,6 @@
 #include "bosses/boss_state_machine.h"
 #include "combo_test.h"
-#include "core/build_version.h"
+#include "core/start/build_version.h"
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
 #include "engine/time.h"
@@ -9,7 +9,7 @@
 #include "engine/ui/text.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "run_tools.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 class HudComboTest : public ComboTest {

@@ -1,13 +1,13 @@
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/health_bar.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/health_bar.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
-#include "core/game_data.h"
-#include "core/session_data.h"
+#include "core/profile/game_data.h"
+#include "core/run/session_data.h"
 #include "engine/input/scripted_input.h"
 #include "engine/log.h"
 #include "engine/ui/event_system.h"
@@ -8,11 +8,11 @@
 #include "engine/ui/text.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/localized_text_label.h"
-#include "ui/main_menu.h"
-#include "ui/selection_helpers.h"
-#include "ui/ui_buttons.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/selection_helpers.h"
+#include "ui/widgets/ui_buttons.h"
 
 #include <gtest/gtest.h>
 

@@ -1,15 +1,15 @@
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/data/texts.h"
 #include "engine/render/renderer.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/slider.h"
 #include "engine/ui/text.h"
 #include "menu_screens.h"
-#include "ui/game_over_panel.h"
 #include "ui/options/options_row.h"
-#include "ui/pause_menu_panel.h"
-#include "ui/ui_buttons.h"
+#include "ui/panels/game_over_panel.h"
+#include "ui/panels/pause_menu_panel.h"
+#include "ui/widgets/ui_buttons.h"
 
 #include <gtest/gtest.h>
 

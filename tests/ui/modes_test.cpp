@@ -1,5 +1,5 @@
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/ui/slider.h"
 #include "menu_tools.h"
 #include "ui/modes/change_difficulty_panel.h"

@@ -1,5 +1,5 @@
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "core/time_manager.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "presentation/sound/music_manager.h"

@@ -1,5 +1,5 @@
 #include "common/current.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/random.h"
 #include "expected_errors.h"
 #include "game_bench.h"

@@ -1,5 +1,5 @@
-#include "coop/world_messages.h"
-#include "core/session_data.h"
+#include "coop/messages/world_messages.h"
+#include "core/run/session_data.h"
 #include "engine/input/scripted_input.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"

@@ -1,6 +1,6 @@
 #include "common/world_prefab_reference.h"
-#include "coop/world_messages.h"
-#include "enemies/wave_system_spawn_point.h"
+#include "coop/messages/world_messages.h"
+#include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/physics/flying_agent.h"
 #include "engine/physics/physics.h"
 #include "furnishing_test.h"

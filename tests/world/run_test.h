@@ -1,6 +1,6 @@
 #pragma once
-#include "core/session_data.h"
-#include "core/storage_module.h"
+#include "core/profile/storage_module.h"
+#include "core/run/session_data.h"
 #include "devtools/developer_tools.h"
 #include "hero/platformer_character_2d.h"
 #include "run_tools.h"

@@ -3,7 +3,7 @@
 #include "common/current.h"
 #include "common/object_pool.h"
 #include "core/game_master.h"
-#include "core/storage_module.h"
+#include "core/profile/storage_module.h"
 #include "devtools/developer_tools.h"
 #include "devtools/quick_start.h"
 #include "engine/physics/body.h"

@@ -1,6 +1,6 @@
 #include "bosses/boss_state_machine_2.h"
 #include "combat/firearm.h"
-#include "common/forwarders.h"
+#include "common/parts/forwarders.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"
 #include "ui/gameplay_tools.h"

@@ -2,7 +2,7 @@
 #include "bosses/pauses.h"
 #include "combat/firearm.h"
 #include "common/position_history.h"
-#include "enemies/railgun.h"
+#include "enemies/shooters/railgun.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/random.h"

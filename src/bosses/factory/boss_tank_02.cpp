@@ -1,7 +1,7 @@
 #include "bosses/boss_state_machine_2.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "enemies/paths/follow_path.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"

@@ -3,7 +3,7 @@
 #include "combat/firearm.h"
 #include "common/current.h"
 #include "enemies/enemy_time.h"
-#include "enemies/railgun.h"
+#include "enemies/shooters/railgun.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"
 #include "hero/platformer_character_2d.h"

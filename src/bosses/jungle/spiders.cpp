@@ -1,7 +1,7 @@
 // The three spiders: two that crawl over the back wall, and one that hangs still.
 #include "bosses/jungle/mini_boss.h"
 #include "combat/firearm.h"
-#include "common/forwarders.h"
+#include "common/parts/forwarders.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/collider.h"

@@ -1,7 +1,7 @@
 #include "bosses/jungle/main_boss.h"
 #include "combat/firearm.h"
 #include "common/current.h"
-#include "common/effects.h"
+#include "common/parts/effects.h"
 #include "core/game_master.h"
 #include "enemies/enemy_time.h"
 #include "engine/animation/animator.h"

@@ -1,13 +1,13 @@
 #include "bosses/jungle/main_boss.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
-#include "common/forwarders.h"
-#include "enemies/auto_healing_damagable_object_coroutine.h"
-#include "enemies/auto_shooting_coroutine.h"
+#include "common/parts/forwarders.h"
+#include "enemies/parts/auto_healing_damagable_object_coroutine.h"
+#include "enemies/shooters/auto_shooting_coroutine.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/collider.h"
 #include "engine/render/particle_system.h"
-#include "ui/health_bar.h"
+#include "ui/hud/health_bar.h"
 
 // Stays in place and spits at the hero. When she is nearly beaten she calls down crystals, which heal her until they
 // are destroyed; after that her pendant fires too.

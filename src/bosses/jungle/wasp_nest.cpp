@@ -1,7 +1,7 @@
 #include "bosses/jungle/mini_boss.h"
 #include "combat/firearm.h"
 #include "combat/projectiles/ammo.h"
-#include "enemies/spawn_counted_on_scene.h"
+#include "enemies/spawning/spawn_counted_on_scene.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"
 #include "engine/scenes/scene.h"

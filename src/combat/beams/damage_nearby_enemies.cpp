@@ -6,10 +6,10 @@
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
 #include "common/current.h"
-#include "common/effects.h"
 #include "common/geometry.h"
 #include "common/odds.h"
-#include "core/session_data.h"
+#include "common/parts/effects.h"
+#include "core/run/session_data.h"
 #include "engine/random.h"
 #include "hero/platformer_character_2d.h"
 

@@ -5,13 +5,13 @@
 #include "common/current.h"
 #include "common/odds.h"
 #include "common/prefab_reference.h"
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "enemies/invisible_object.h"
+#include "enemies/parts/invisible_object.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/health_bar.h"
+#include "ui/hud/health_bar.h"
 #include "world/world.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "engine/scenes/scene.h"
-#include "ui/health_bar.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/health_bar.h"
+#include "ui/hud/in_game_ui.h"
 
 namespace {
 bool FightsInPair(const DamageableObjectBase& boss) {

@@ -4,8 +4,8 @@
 #include "combat/damageable_object_base.h"
 #include "combat/player_weapon_controller.h"
 #include "common/current.h"
-#include "common/effects.h"
-#include "core/game_options.h"
+#include "common/parts/effects.h"
+#include "core/settings/game_options.h"
 #include "devtools/developer_tools.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/random.h"
@@ -14,8 +14,8 @@
 #include "hero/platformer_character_2d.h"
 #include "presentation/gore/create_debris_on_destroy.h"
 #include "presentation/sound/sound_trigger.h"
-#include "ui/health_bar.h"
-#include "ui/hit_number.h"
+#include "ui/hud/health_bar.h"
+#include "ui/hud/hit_number.h"
 
 namespace {
 constexpr float kBossCritical = 0.3f;                          // of what a critical hit adds

@@ -1,6 +1,6 @@
 #include "combat/damage/kinds.h"
 #include "combat/damageable_object_enemy.h"
-#include "common/effects.h"
+#include "common/parts/effects.h"
 #include "engine/physics/collider.h"
 #include "engine/render/sprite_renderer.h"
 

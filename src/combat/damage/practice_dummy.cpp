@@ -1,7 +1,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/collider.h"
-#include "ui/health_bar.h"
+#include "ui/hud/health_bar.h"
 
 namespace {
 constexpr float kLies = 1.6f; // seconds

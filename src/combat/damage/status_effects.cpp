@@ -3,7 +3,7 @@
 #include "combat/damage/traits.h"
 #include "combat/damageable_object_base.h"
 #include "common/current.h"
-#include "common/effects.h"
+#include "common/parts/effects.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "engine/physics/body.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "common/forwarders.h"
+#include "common/parts/forwarders.h"
 #include "common/types/damage_info.h"
 #include "common/types/modifier.h"
 #include "engine/objects/component.h"

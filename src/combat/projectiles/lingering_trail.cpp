@@ -1,4 +1,4 @@
-#include "common/effects.h"
+#include "common/parts/effects.h"
 #include "common/types/damage_callbacks.h"
 #include "engine/render/particle_system.h"
 

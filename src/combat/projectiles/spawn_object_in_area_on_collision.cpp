@@ -1,5 +1,5 @@
 #include "combat/projectiles/ammo.h"
-#include "common/effects.h"
+#include "common/parts/effects.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "presentation/sound/sound_trigger.h"

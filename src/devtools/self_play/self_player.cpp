@@ -2,9 +2,9 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
-#include "core/common_elements_loader.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
+#include "core/start/common_elements_loader.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "hazards/sketch_level_trap.h"

@@ -1,6 +1,6 @@
 // Small components beside a flyer that only content names.
 #include "common/layers.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "enemies/flying_object.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"

@@ -1,7 +1,7 @@
 #include "core/game_master.h"
-#include "enemies/flippable_object.h"
 #include "enemies/machines/shooting_state_machine.h"
 #include "enemies/orbits/moving_circle_firearm.h"
+#include "enemies/parts/flippable_object.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"
 #include "presentation/sound/sound_trigger.h"

@@ -1,7 +1,7 @@
 #include "enemies/machines/elder_alien_state_machine.h"
 
-#include "common/lifetimes.h"
 #include "common/object_pool.h"
+#include "common/parts/lifetimes.h"
 #include "core/game_master.h"
 #include "enemies/machines/attack_animation.h"
 #include "engine/audio/sound_event_emitter.h"

@@ -1,8 +1,8 @@
 #include "combat/beams/laser_weapon.h"
 #include "combat/damageable_object_enemy.h"
 #include "core/game_master.h"
-#include "enemies/flippable_object.h"
 #include "enemies/machines/shooting_state_machine.h"
+#include "enemies/parts/flippable_object.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 

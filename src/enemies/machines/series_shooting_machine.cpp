@@ -2,7 +2,7 @@
 
 #include "combat/firearm.h"
 #include "enemies/enemy_time.h"
-#include "enemies/flippable_object.h"
+#include "enemies/parts/flippable_object.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 

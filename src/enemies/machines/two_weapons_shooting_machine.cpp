@@ -1,9 +1,9 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "enemies/enemy_time.h"
-#include "enemies/flippable_object.h"
 #include "enemies/machines/shooting_state_machine.h"
-#include "hero/animated_rotation.h"
+#include "enemies/parts/flippable_object.h"
+#include "hero/figure/animated_rotation.h"
 #include "hero/platformer_character_2d.h"
 
 // Fires a series with two guns in turn. A hit breaks off the series, or the next one, unless the enemy is an elite.

@@ -1,7 +1,7 @@
 #include "combat/firearm.h"
-#include "enemies/flippable_object.h"
 #include "enemies/machines/attack_animation.h"
 #include "enemies/machines/shooting_state_machine.h"
+#include "enemies/parts/flippable_object.h"
 #include "hero/platformer_character_2d.h"
 
 // An archer. It aims when it begins to draw, and the arrow leaves at the animation's event "Shoot".

@@ -4,7 +4,7 @@
 #include "combat/firearm.h"
 #include "core/game_master.h"
 #include "enemies/enemy_time.h"
-#include "enemies/invisible_object.h"
+#include "enemies/parts/invisible_object.h"
 #include "enemies/paths/follow_path.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/physics.h"

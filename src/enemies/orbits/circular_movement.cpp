@@ -1,11 +1,11 @@
 #include "enemies/orbits/circular_movement.h"
 
 #include "combat/damageable_object_enemy.h"
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "enemies/dependent_on_objects_enemy_shield.h"
 #include "enemies/enemy_time.h"
 #include "enemies/orbits/on_circle_keep_distance_between.h"
+#include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "engine/log.h"
 
 namespace {

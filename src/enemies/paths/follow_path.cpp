@@ -1,8 +1,8 @@
 #include "enemies/paths/follow_path.h"
 
-#include "common/effects.h"
+#include "common/parts/effects.h"
 #include "common/search.h"
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "enemies/enemy_time.h"
 #include "engine/animation/animator.h"

@@ -1,10 +1,10 @@
 // A shaman and his totems. Both look at one hero only.
 #include "combat/damageable_object_base.h"
 #include "combat/firearm.h"
-#include "common/effects.h"
-#include "enemies/auto_shooting_coroutine.h"
+#include "common/parts/effects.h"
 #include "enemies/enemy_time.h"
 #include "enemies/shamans/shamans_totem.h"
+#include "enemies/shooters/auto_shooting_coroutine.h"
 #include "enemies/shooters/shooting_object.h"
 #include "engine/physics/collider.h"
 #include "engine/render/particle_system.h"

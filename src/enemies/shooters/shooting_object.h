@@ -1,7 +1,7 @@
 #pragma once
-#include "common/forwarders.h"
+#include "common/parts/forwarders.h"
 #include "common/types/damage_callbacks.h"
-#include "enemies/aiming.h"
+#include "enemies/shooters/aiming.h"
 
 class AnimatedRotation;
 class Animator;

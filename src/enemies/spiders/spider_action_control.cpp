@@ -2,7 +2,7 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
-#include "common/effects.h"
+#include "common/parts/effects.h"
 #include "enemies/enemy_time.h"
 #include "enemies/shooters/shooting_object.h"
 #include "enemies/spiders/spider_state_machine.h"

@@ -2,10 +2,10 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "combat/gameplay_tools.h"
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "enemies/enemy_time.h"
-#include "enemies/flippable_object.h"
+#include "enemies/parts/flippable_object.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"

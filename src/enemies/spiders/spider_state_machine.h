@@ -1,6 +1,6 @@
 #pragma once
 #include "common/types/damage_callbacks.h"
-#include "enemies/aiming.h"
+#include "enemies/shooters/aiming.h"
 #include "enemies/spiders/spider_paths.h"
 #include "enemies/state_machine_component.h"
 

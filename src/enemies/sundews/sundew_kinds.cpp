@@ -3,7 +3,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/gameplay_tools.h"
 #include "enemies/enemy_time.h"
-#include "enemies/invisible_object.h"
+#include "enemies/parts/invisible_object.h"
 #include "enemies/sundews/sundew_state_machine.h"
 #include "engine/random.h"
 #include "hazards/check_player_trigger.h"

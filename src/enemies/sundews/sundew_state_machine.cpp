@@ -1,10 +1,10 @@
 #include "enemies/sundews/sundew_state_machine.h"
 
-#include "common/effects.h"
 #include "common/geometry.h"
+#include "common/parts/effects.h"
 #include "enemies/enemy_time.h"
-#include "enemies/flippable_object.h"
-#include "enemies/invisible_object.h"
+#include "enemies/parts/flippable_object.h"
+#include "enemies/parts/invisible_object.h"
 #include "engine/animation/animator.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/sound_trigger.h"

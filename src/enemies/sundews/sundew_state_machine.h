@@ -2,7 +2,7 @@
 #include "combat/damage/traits.h"
 #include "common/direction.h"
 #include "common/types/damage_callbacks.h"
-#include "enemies/aiming.h"
+#include "enemies/shooters/aiming.h"
 #include "enemies/state_machine_component.h"
 
 class Animator;

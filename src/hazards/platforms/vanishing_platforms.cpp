@@ -1,6 +1,6 @@
 // Floors that go away and come back. Their clocks don't depend on the danger.
 #include "common/layers.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/physics/physics.h"

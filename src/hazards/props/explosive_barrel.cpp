@@ -8,7 +8,7 @@
 #include "combat/projectiles/explosion.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/input/input.h"
 #include "engine/physics/body.h"
 #include "engine/physics/physics.h"
@@ -19,8 +19,8 @@
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/android_input.h"
-#include "ui/action_popups.h"
-#include "ui/main_menu.h"
+#include "ui/panels/main_menu.h"
+#include "ui/popups/action_popups.h"
 
 namespace {
 constexpr int kThrowsToLearn = 5;

@@ -1,7 +1,7 @@
 // Harmless things that answer when a hero comes near.
 #include "combat/combo_system.h"
-#include "core/game_options.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/time.h"
 #include "hazards/check_player_trigger.h"

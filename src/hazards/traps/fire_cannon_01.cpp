@@ -5,7 +5,7 @@
 #include "common/current.h"
 #include "common/object_pool.h"
 #include "common/search.h"
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "engine/animation/animator.h"

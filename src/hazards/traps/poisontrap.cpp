@@ -1,7 +1,7 @@
 #include "hazards/traps/poisontrap.h"
 
-#include "common/effects.h"
-#include "enemies/align_with_ground.h"
+#include "common/parts/effects.h"
+#include "enemies/parts/align_with_ground.h"
 #include "engine/render/particle_system.h"
 #include "engine/time.h"
 #include "hazards/hero_trigger.h"

@@ -1,7 +1,7 @@
 #include "hazards/traps/w03_laser_explosion.h"
 
 #include "combat/beams/laser_weapon.h"
-#include "common/effects.h"
+#include "common/parts/effects.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"
 #include "presentation/sound/sound_trigger.h"

@@ -1,7 +1,7 @@
 #include "combat/gameplay_tools.h"
 #include "combat/projectiles/ammo.h"
 #include "common/object_pool.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/body.h"
 #include "engine/physics/physics.h"

@@ -19,7 +19,7 @@
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/sound_trigger.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/in_game_ui.h"
 
 namespace {
 constexpr int kKillsAGrenade = 10;     // with the item that lets them grow back

@@ -7,7 +7,7 @@
 #include "hero/powers/granades.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/in_game_ui.h"
 
 namespace {
 // No item gives those without a kind: their templates carry the power itself.

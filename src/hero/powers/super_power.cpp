@@ -12,8 +12,8 @@
 #include "npcs/inventory.h"
 #include "presentation/devices/peripheral_animations_handler.h"
 #include "presentation/sound/sound_trigger.h"
-#include "ui/in_game_ui.h"
-#include "ui/super_power_ui.h"
+#include "ui/hud/in_game_ui.h"
+#include "ui/hud/super_power_ui.h"
 #include "world/world.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include "common/current.h"
 #include "common/types/modifier.h"
 #include "common/types/powers.h"
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 
 class Animator;
 class PlatformerCharacter2D;

@@ -8,8 +8,8 @@
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"
 #include "presentation/camera/gui_camera.h"
-#include "ui/in_game_ui.h"
-#include "ui/super_power_ui.h"
+#include "ui/hud/in_game_ui.h"
+#include "ui/hud/super_power_ui.h"
 
 namespace {
 std::string InTenths(float seconds) {

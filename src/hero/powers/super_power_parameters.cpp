@@ -7,8 +7,8 @@
 #include "hero/powers/ice_blast.h"
 #include "hero/powers/overcharge.h"
 #include "presentation/camera/gui_camera.h"
-#include "ui/in_game_ui.h"
-#include "ui/super_power_ui.h"
+#include "ui/hud/in_game_ui.h"
+#include "ui/hud/super_power_ui.h"
 
 int SuperPowerParameters::droneScaledDamage() const {
     return int(GameMaster::gm->worldScaledDamage() * float(droneDamage));

@@ -1,7 +1,7 @@
 #include "hero/powers/super_power_shield.h"
 
 #include "combat/projectiles/explosion.h"
-#include "common/effects.h"
+#include "common/parts/effects.h"
 #include "common/prefab_reference.h"
 #include "engine/time.h"
 #include "hero/bonuses.h"

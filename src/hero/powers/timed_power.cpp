@@ -2,7 +2,7 @@
 
 #include "common/prefab_reference.h"
 #include "engine/animation/animator.h"
-#include "ui/super_power_ui.h"
+#include "ui/hud/super_power_ui.h"
 
 void TimedPower::UsePower() {
     if (isActive && availableUsages > 0) EndPower();

@@ -8,7 +8,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item_ui.h"
 #include "npcs/inventory.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 std::string PackageBlessing::Describe(const ItemInfo::Property& blessing) {
     std::string text = LocalizedText("Package.Modifier." + NameOf(blessing.modifier));

@@ -1,7 +1,7 @@
 #include "common/current.h"
 #include "common/texts.h"
-#include "core/build_version.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/start/build_version.h"
 #include "engine/input/input.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
@@ -9,7 +9,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/blessings/package_blessing.h"
 #include "npcs/windows/npc_action_horizontal_button.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
 namespace {

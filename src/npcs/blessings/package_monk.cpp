@@ -1,14 +1,14 @@
 #include "npcs/blessings/package_monk.h"
 
 #include "common/odds.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/objects/component_records.h"
 #include "engine/objects/event.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "npcs/windows/npc_action_horizontal_button.h"
 #include "ui/gameplay_tools.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 constexpr int kLeastCriticalChance = 31; // percent: below it, more critical damage would be of little use

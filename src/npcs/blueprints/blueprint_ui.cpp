@@ -1,13 +1,13 @@
 #include "npcs/blueprints/blueprint_ui.h"
 
-#include "coop/item_messages.h"
+#include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "progression/tutorial_ui.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 constexpr size_t kBlueprintHint = Index(TutorialUI::ContextualTutorialStep::BluePrintUnlock);

@@ -1,5 +1,5 @@
 #pragma once
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 #include "npcs/interactable_item.h"
 
 // The blueprints that a sketch trap leaves behind, of which a hero takes one. The room stays shut until then.

@@ -2,7 +2,7 @@
 
 #include "common/current.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/ui/image.h"
@@ -15,7 +15,7 @@
 #include "presentation/sound/sound_trigger.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 constexpr int kBuildAction = 0, kRejectAction = 1;

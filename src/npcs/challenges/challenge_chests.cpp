@@ -5,7 +5,7 @@
 #include "npcs/challenges/package_challenge.h"
 #include "npcs/shops/package_chest.h"
 #include "progression/challenge_component.h"
-#include "ui/challenge_views.h"
+#include "ui/hud/challenge_views.h"
 
 class ChallengeChest : public PackageChest {
 public:

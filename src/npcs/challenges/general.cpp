@@ -2,9 +2,9 @@
 #include "combat/combo_system.h"
 #include "common/button_glyphs.h"
 #include "common/current.h"
-#include "common/lifetimes.h"
+#include "common/parts/lifetimes.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/build_version.h"
+#include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/ui/text.h"
@@ -14,10 +14,10 @@
 #include "progression/challenge_reward.h"
 #include "progression/combo_challenge_wave_system.h"
 #include "progression/speed_challenge_marker.h"
-#include "ui/challenge_views.h"
 #include "ui/gameplay_tools.h"
-#include "ui/localized_text_label.h"
+#include "ui/hud/challenge_views.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 constexpr float kStepsAsideFor = 0.8f; // seconds

@@ -3,7 +3,7 @@
 #include "common/current.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/ui/selectable.h"
-#include "ui/challenge_views.h"
+#include "ui/hud/challenge_views.h"
 #include "world/props/level_settings.h"
 #include "world/world.h"
 

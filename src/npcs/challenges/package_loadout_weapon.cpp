@@ -3,7 +3,7 @@
 #include "combat/firearm.h"
 #include "common/current.h"
 #include "common/texts.h"
-#include "coop/item_messages.h"
+#include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/random.h"
 #include "engine/ui/selectable.h"
@@ -11,10 +11,10 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/challenges/package_challenge.h"
 #include "npcs/release_heroes.h"
-#include "ui/challenge_views.h"
+#include "ui/hud/challenge_views.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 constexpr int kBorrowAction = 0, kWeaponOfferAction = 2;

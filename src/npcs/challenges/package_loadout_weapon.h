@@ -1,5 +1,5 @@
 #pragma once
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 #include "npcs/interactable_item.h"
 
 // Base of the Gunlord and the Ninja, who lend the hero one of his own locked weapons. He keeps it for later runs when

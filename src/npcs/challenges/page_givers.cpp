@@ -1,6 +1,6 @@
 // The General and the Ninja who wait in the first room of a page, and keep it closed until a hero has answered.
 #include "common/texts.h"
-#include "coop/item_messages.h"
+#include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/log.h"
 #include "engine/random.h"
@@ -9,8 +9,8 @@
 #include "npcs/challenges/package_challenge.h"
 #include "npcs/release_heroes.h"
 #include "progression/challenge_component.h"
-#include "ui/challenge_views.h"
-#include "ui/localized_text_label.h"
+#include "ui/hud/challenge_views.h"
+#include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 #include "world/world_map.h"
 

@@ -5,7 +5,7 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 void DeathResurrectionUI::SetDisplayedItemAndEnable(const Item& resurrectionItem,
                                                     const Ref<PlatformerCharacter2D>& hero, int comboValue) {

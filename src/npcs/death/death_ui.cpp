@@ -7,7 +7,7 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/challenge_component.h"
-#include "ui/challenge_views.h"
+#include "ui/hud/challenge_views.h"
 
 // Online only the device of the dying hero draws the challenge.
 void DeathUI::Open(const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {

@@ -1,6 +1,6 @@
 #pragma once
 #include "common/types/damage_info.h"
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 #include "npcs/death/death_window.h"
 
 class Label;

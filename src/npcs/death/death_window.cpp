@@ -1,15 +1,15 @@
 #include "npcs/death/death_window.h"
 
-#include "coop/ui_coop_player_frame.h"
+#include "coop/overlays/ui_coop_player_frame.h"
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/time.h"
 #include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
 #include "ui/gameplay_tools.h"
-#include "ui/ui_buttons.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 constexpr float kDeafAtFirst = 0.5f; // seconds: on a pad, a jump that comes too late would answer the window unread

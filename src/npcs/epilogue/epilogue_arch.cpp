@@ -1,6 +1,6 @@
 #include "npcs/epilogue/epilogue_arch.h"
 
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 #include "engine/animation/animator.h"
 #include "engine/ui/image.h"
 

@@ -1,12 +1,12 @@
 #include "npcs/epilogue/epilogue_main_boss_doors.h"
 
-#include "common/lifetimes.h"
-#include "core/session_data.h"
+#include "common/parts/lifetimes.h"
+#include "core/run/session_data.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "npcs/epilogue/epilogue_arch.h"
 #include "ui/gameplay_tools.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
 void EpilogueMainBossDoors::Enabled() {

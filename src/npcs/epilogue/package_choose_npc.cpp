@@ -8,8 +8,8 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/shops/package_epilogue_shop.h"
-#include "ui/figure_image.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/figure_image.h"
+#include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
 void PackageChooseNPC::Start() {

@@ -4,7 +4,7 @@
 #include "common/current.h"
 #include "common/odds.h"
 #include "common/prefab_reference.h"
-#include "core/build_version.h"
+#include "core/start/build_version.h"
 #include "engine/log.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"

@@ -4,7 +4,7 @@
 #include "combat/projectiles/ammo.h"
 #include "common/current.h"
 #include "common/object_pool.h"
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/scenes/scene.h"
 #include "npcs/interactable_item.h"

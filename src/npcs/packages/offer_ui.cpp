@@ -1,12 +1,12 @@
 #include "npcs/packages/offer_ui.h"
 
-#include "core/build_version.h"
 #include "core/game_master.h"
+#include "core/start/build_version.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/packages/package.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 void OfferUI::SetDisplayedPackage(const Ref<InteractableItem>& item, int playerIndex) {
     InteractableItemUI::SetDisplayedPackage(item, playerIndex);

@@ -1,6 +1,6 @@
-#include "common/lifetimes.h"
-#include "core/build_version.h"
-#include "core/game_data.h"
+#include "common/parts/lifetimes.h"
+#include "core/profile/game_data.h"
+#include "core/start/build_version.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
 #include "engine/random.h"
@@ -13,7 +13,7 @@
 #include "npcs/windows/npc_header.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 // The window of an ordinary box: one item. A hero who carries something that rerolls gets one other offer instead of
 // ink.

@@ -1,9 +1,9 @@
 // Packages that are traps: skulls come out when a hero uses one, or it is a monster itself.
 #include "common/current.h"
 #include "common/odds.h"
-#include "coop/item_messages.h"
+#include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/build_version.h"
+#include "core/start/build_version.h"
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"

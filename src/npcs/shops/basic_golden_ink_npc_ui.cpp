@@ -8,7 +8,7 @@
 #include "engine/ui/text.h"
 #include "npcs/item_info.h"
 #include "npcs/shops/basic_npc_package.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 std::string BasicGoldenInkNpcUI::Gauge::TextAfter(int gain) const {
     return Join(std::min(value + gain, most), '/', most);

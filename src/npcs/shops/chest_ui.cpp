@@ -10,7 +10,7 @@
 #include "npcs/shops/package_chest.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 #include "world/world_map.h"
 

@@ -1,7 +1,7 @@
 #include "npcs/shops/package_chest.h"
 
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/random.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"

@@ -2,10 +2,10 @@
 
 #include "combat/firearm.h"
 #include "common/current.h"
-#include "common/lifetimes.h"
+#include "common/parts/lifetimes.h"
+#include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "coop/world_messages.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"
 #include "engine/ui/text.h"

@@ -1,7 +1,7 @@
 #include "npcs/shops/paying_ui.h"
 
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hero/bonuses.h"

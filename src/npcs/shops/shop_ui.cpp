@@ -1,10 +1,10 @@
 #include "npcs/shops/shop_ui.h"
 
 #include "common/current.h"
-#include "common/lifetimes.h"
+#include "common/parts/lifetimes.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/log.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
@@ -20,8 +20,8 @@
 #include "presentation/sound/sound_trigger.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
-#include "ui/localized_text_label.h"
-#include "ui/ui_buttons.h"
+#include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
 #include "world/world.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "combat/combo_system.h"
 #include "common/current.h"
-#include "coop/item_messages.h"
+#include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/animation/animator.h"
 #include "engine/input/input.h"
@@ -10,7 +10,7 @@
 #include "npcs/interactable_item_ui.h"
 #include "npcs/windows/confirm_prompt.h"
 #include "ui/gameplay_tools.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
 namespace {

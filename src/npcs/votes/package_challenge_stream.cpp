@@ -1,5 +1,5 @@
 #include "common/current.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/input/input.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
@@ -7,8 +7,8 @@
 #include "npcs/blessings/package_blessing.h"
 #include "npcs/votes/vote_ui.h"
 #include "npcs/windows/confirm_prompt.h"
-#include "ui/localized_text_label.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 constexpr int kVotedBlessingPrice = 50; // gold, or all that the heroes have

@@ -1,9 +1,9 @@
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
 #include "common/texts.h"
-#include "coop/item_messages.h"
+#include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/log.h"
 #include "engine/ui/text.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
@@ -13,8 +13,8 @@
 #include "npcs/votes/vote_ui.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
-#include "ui/localized_text_label.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 
 #include <set>
 

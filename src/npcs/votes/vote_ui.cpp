@@ -1,13 +1,13 @@
 #include "npcs/votes/vote_ui.h"
 
-#include "coop/item_messages.h"
+#include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/input/input.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"
 #include "npcs/windows/confirm_prompt.h"
-#include "ui/ui_buttons.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 constexpr int kLongestVote = 600; // seconds

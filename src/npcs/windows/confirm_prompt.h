@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/ui/selectable.h"
 #include "npcs/interactable_item_ui.h"
-#include "ui/ui_buttons.h"
+#include "ui/widgets/ui_buttons.h"
 
 // Shows the prompt at the lower right of a window that is open. `text` is a key under "MainMenu.SideButton.".
 inline void ShowConfirmPrompt(InteractableItemUI& window, std::string_view text, std::function<void()> whenClicked) {

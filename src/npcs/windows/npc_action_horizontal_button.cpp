@@ -1,7 +1,7 @@
 #include "npcs/windows/npc_action_horizontal_button.h"
 
 #include "common/current.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"

@@ -1,6 +1,6 @@
 #include "presentation/camera/camera_shake.h"
 
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/random.h"
 #include "engine/time.h"
 

@@ -2,14 +2,14 @@
 
 #include "common/current.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/settings/game_options.h"
 #include "engine/random.h"
 #include "engine/time.h"
 #include "engine/ui/image.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/in_game_ui.h"
-#include "ui/super_power_ui.h"
+#include "ui/hud/in_game_ui.h"
+#include "ui/hud/super_power_ui.h"
 
 void GuiCamera::Created() {
     KeepAcrossScenes(Object());

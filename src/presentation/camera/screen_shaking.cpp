@@ -1,11 +1,11 @@
 #include "common/current.h"
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/camera/camera_shake.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/in_game_ui.h"
 
 namespace {
 constexpr float kFelt = 30; // units: farther away nothing shakes

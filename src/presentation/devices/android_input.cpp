@@ -10,7 +10,7 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
 
 namespace {

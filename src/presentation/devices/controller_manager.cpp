@@ -1,7 +1,7 @@
 #include "presentation/devices/controller_manager.h"
 
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
 #include "engine/render/renderer.h"

@@ -3,17 +3,17 @@
 #include "common/button_glyphs.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/text.h"
-#include "ui/desk_panel.h"
 #include "ui/gameplay_tools.h"
-#include "ui/localized_text_label.h"
-#include "ui/main_menu.h"
+#include "ui/panels/desk_panel.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 
 COMPONENT(DevicePopup)
 COMPONENT(UIPlayerChanged)

@@ -2,8 +2,8 @@
 
 #include "coop/torvex_multiplayer.h"
 #include "engine/ui/selectable.h"
-#include "ui/ui_buttons.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/ui_buttons.h"
 
 COMPONENT(UIButtonAndroidLayout)
 

@@ -8,8 +8,8 @@
 #include "engine/ui/graphic.h"
 #include "engine/ui/selectable.h"
 #include "presentation/devices/android_input.h"
-#include "ui/main_menu.h"
-#include "ui/ui_buttons.h"
+#include "ui/panels/main_menu.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 AndroidInput& TouchScreen() {

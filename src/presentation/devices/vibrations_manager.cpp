@@ -1,7 +1,7 @@
 #include "presentation/devices/vibrations_manager.h"
 
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/time.h"
 
 namespace {

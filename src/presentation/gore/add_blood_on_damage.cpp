@@ -1,7 +1,7 @@
 #include "presentation/gore/add_blood_on_damage.h"
 
 #include "combat/damageable_object_base.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/log.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"

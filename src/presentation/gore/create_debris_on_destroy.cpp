@@ -1,10 +1,10 @@
 #include "presentation/gore/create_debris_on_destroy.h"
 
 #include "combat/damageable_object_enemy.h"
-#include "common/effects.h"
-#include "common/lifetimes.h"
 #include "common/object_pool.h"
-#include "core/game_options.h"
+#include "common/parts/effects.h"
+#include "common/parts/lifetimes.h"
+#include "core/settings/game_options.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/time.h"

@@ -2,10 +2,10 @@
 
 #include "combat/damageable_object_base.h"
 #include "combat/gameplay_tools.h"
-#include "common/effects.h"
-#include "common/lifetimes.h"
+#include "common/parts/effects.h"
+#include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "core/time_manager.h"
 #include "enemies/flying_object.h"
 #include "engine/physics/body.h"

@@ -1,6 +1,6 @@
 #include "presentation/gore/disable_on_no_blood.h"
 
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 
 void DisableOnNoBlood::Created() {
     if (GameOptions::noBloodMode) Object().SetActive(false);

@@ -1,4 +1,4 @@
-#include "common/render_target_camera.h"
+#include "common/parts/render_target_camera.h"
 #include "engine/render/camera.h"
 #include "engine/render/painter.h"
 #include "presentation/camera/camera_controller.h"

@@ -1,10 +1,10 @@
 #include "presentation/lights/light_source.h"
 
 #include "common/common_tools.h"
-#include "common/effects.h"
 #include "common/object_pool.h"
+#include "common/parts/effects.h"
 #include "common/prefab_reference.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"

@@ -2,7 +2,7 @@
 
 #include "common/layers.h"
 #include "common/prefab_reference.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/render/sprite_renderer.h"
 
 namespace {

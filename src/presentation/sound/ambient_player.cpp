@@ -1,8 +1,8 @@
 #include "presentation/sound/ambient_player.h"
 
-#include "core/build_version.h"
-#include "core/common_elements_loader.h"
 #include "core/game_master.h"
+#include "core/start/build_version.h"
+#include "core/start/common_elements_loader.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "presentation/camera/camera_controller.h"
 #include "world/world.h"

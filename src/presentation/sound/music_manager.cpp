@@ -2,9 +2,9 @@
 
 #include "combat/combo_system.h"
 #include "common/current.h"
-#include "core/common_elements_loader.h"
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/start/common_elements_loader.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/random.h"
 #include "engine/time.h"

@@ -1,4 +1,4 @@
-#include "common/forwarders.h"
+#include "common/parts/forwarders.h"
 #include "presentation/sound/sound_trigger.h"
 
 // A sound at a certain moment of an animation.

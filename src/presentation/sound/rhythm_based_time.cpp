@@ -1,10 +1,10 @@
 #include "presentation/sound/rhythm_based_time.h"
 
 #include "combat/combo_system.h"
-#include "core/common_elements_loader.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/settings/game_options.h"
+#include "core/start/common_elements_loader.h"
 #include "core/time_manager.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/render/sprite_renderer.h"

@@ -1,10 +1,10 @@
 #include "presentation/sound/sound_trigger.h"
 
-#include "common/lifetimes.h"
 #include "common/object_pool.h"
-#include "core/build_version.h"
-#include "core/game_data.h"
+#include "common/parts/lifetimes.h"
 #include "core/game_master.h"
+#include "core/profile/game_data.h"
+#include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/objects/event.h"

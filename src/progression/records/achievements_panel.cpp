@@ -3,7 +3,7 @@
 #include "common/colors.h"
 #include "common/common_tools.h"
 #include "common/texts.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/time.h"
@@ -11,8 +11,8 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "ui/gameplay_tools.h"
-#include "ui/localized_text_label.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 
 COMPONENT(AchievementInfo)
 COMPONENT(AchievementsPanel)

@@ -1,5 +1,5 @@
 #pragma once
-#include "ui/main_menu.h"
+#include "ui/panels/main_menu.h"
 
 class Animator;
 class Image;

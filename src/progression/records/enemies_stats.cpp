@@ -1,11 +1,11 @@
 // The handbook's tabs for enemies and bosses: how often each was killed, and how often it killed a hero.
 #include "common/types/damage_info.h"
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
-#include "ui/figure_image.h"
-#include "ui/portrait.h"
+#include "ui/widgets/figure_image.h"
+#include "ui/widgets/portrait.h"
 
 namespace {
 // The first of each group stands for the whole group.

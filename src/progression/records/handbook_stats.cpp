@@ -1,7 +1,7 @@
 // The handbook's Stats page: its tabs, and the tab with the totals of all runs.
 #include "combat/combo_system.h"
 #include "common/texts.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/log.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/text.h"
@@ -9,7 +9,7 @@
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/records/stat_lines.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 constexpr double kPlainInkTime = 2.5; // seconds that dropped ink lasts without the skill

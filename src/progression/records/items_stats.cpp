@@ -1,6 +1,6 @@
 // The handbook's Items page: each group of items, as far as the player has discovered it.
 #include "common/common_tools.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/log.h"
 #include "engine/ui/image.h"
 #include "engine/ui/selectable.h"

@@ -5,9 +5,9 @@
 #include "engine/ui/text.h"
 #include "presentation/devices/android_game_center.h"
 #include "ui/gameplay_tools.h"
-#include "ui/localized_text_label.h"
-#include "ui/main_menu.h"
-#include "ui/ui_buttons.h"
+#include "ui/panels/main_menu.h"
+#include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
 
 #include <bit>
 

@@ -1,6 +1,6 @@
 #include "progression/skills/skill_selection.h"
 
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/log.h"
 #include "engine/random.h"
 #include "engine/time.h"
@@ -11,10 +11,10 @@
 #include "hero/platformer_character_2d.h"
 #include "progression/skills/upgrade_hero_ui.h"
 #include "ui/cutscene_tools.h"
-#include "ui/game_over_panel.h"
-#include "ui/main_menu.h"
-#include "ui/ui_buttons.h"
+#include "ui/panels/game_over_panel.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 constexpr float kFadeSpeed = 3; // a second

@@ -3,7 +3,7 @@
 #include "common/texts.h"
 #include "engine/log.h"
 #include "hero/bonuses.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 constexpr float kHealthOfNewHero = 100, kArmorOfNewHero = 8, kSafeSecondsALevel = 0.2f;

@@ -1,5 +1,5 @@
 #pragma once
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 
 // What a skill does at its level and at the next, as the player reads it.
 struct SkillEffects {

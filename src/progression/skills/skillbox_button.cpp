@@ -1,9 +1,9 @@
 #include "progression/skills/skillbox_button.h"
 
-#include "coop/hero_messages.h"
+#include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/build_version.h"
 #include "core/game_master.h"
+#include "core/start/build_version.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/time.h"
@@ -16,9 +16,9 @@
 #include "progression/skills/skill_selection.h"
 #include "progression/skills/skill_texts.h"
 #include "progression/skills/upgrade_hero_ui.h"
-#include "ui/localized_text_label.h"
-#include "ui/main_menu.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 constexpr float kUnlocksAfter = 1; // seconds on the page, so that the player sees it happen

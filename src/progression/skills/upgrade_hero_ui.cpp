@@ -1,14 +1,14 @@
 #include "progression/skills/upgrade_hero_ui.h"
 
 #include "coop/torvex_multiplayer.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/log.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/text.h"
 #include "hero/bonuses.h"
-#include "ui/challenge_views.h"
-#include "ui/main_menu.h"
-#include "ui/ui_buttons.h"
+#include "ui/hud/challenge_views.h"
+#include "ui/panels/main_menu.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 constexpr Color kLevelReached{33 / 255.f, 154 / 255.f, 0}, kLevelAhead{154 / 255.f, 0, 6 / 255.f};

@@ -2,9 +2,9 @@
 
 #include "common/button_glyphs.h"
 #include "common/prefab_reference.h"
-#include "core/build_version.h"
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/start/build_version.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/ui/canvas.h"
@@ -12,13 +12,13 @@
 #include "engine/ui/toggle.h"
 #include "presentation/sound/sound_trigger.h"
 #include "progression/tutorial_ui.h"
-#include "ui/desk_panel.h"
 #include "ui/gameplay_tools.h"
-#include "ui/localized_text_label.h"
 #include "ui/looks/customize_hero_ui.h"
-#include "ui/main_menu.h"
-#include "ui/ui_buttons.h"
+#include "ui/panels/desk_panel.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 bool& WasTabVisited(size_t tab) {

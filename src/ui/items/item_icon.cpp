@@ -12,7 +12,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "ui/items/item_ui.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 constexpr std::pair<Modifier, Asset<Sprite> ItemIcon::*> kGunBadges[] = {

@@ -17,8 +17,8 @@
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "npcs/modifier_rule.h"
-#include "ui/localized_text_label.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 using RowType = ItemUI::Property::PropertyType;

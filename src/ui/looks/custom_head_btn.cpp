@@ -1,12 +1,12 @@
 #include "ui/looks/custom_head_btn.h"
 
-#include "common/lifetimes.h"
+#include "common/parts/lifetimes.h"
 #include "common/texts.h"
 #include "common/types/damage_info.h"
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 #include "engine/log.h"
-#include "ui/localized_text_label.h"
 #include "ui/looks/customize_hero_ui.h"
+#include "ui/widgets/localized_text_label.h"
 
 bool CustomHeadBtn::IsEarned() const {
     const GameData& data = *GameData::FindInstance();

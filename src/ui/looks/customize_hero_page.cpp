@@ -1,8 +1,8 @@
 // The rows of options and colours, and how the page is entered, used and left.
 #include "combat/firearm.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/build_version.h"
 #include "core/game_master.h"
+#include "core/start/build_version.h"
 #include "engine/log.h"
 #include "engine/random.h"
 #include "engine/ui/canvas.h"
@@ -14,12 +14,12 @@
 #include "npcs/inventory.h"
 #include "npcs/item_info.h"
 #include "ui/handbook/handbook_panel.h"
-#include "ui/localized_text_label.h"
 #include "ui/looks/customize_hero_ui.h"
 #include "ui/looks/hero_picture.h"
-#include "ui/main_menu.h"
-#include "ui/ui_buttons.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 constexpr int kRandomLipstick = 3;

@@ -5,10 +5,10 @@
 #include "engine/log.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/desk_panel.h"
 #include "ui/looks/custom_head_btn.h"
 #include "ui/looks/hero_picture.h"
 #include "ui/looks/workshop_panel.h"
+#include "ui/panels/desk_panel.h"
 #include "ui/ui_root.h"
 
 namespace {

@@ -6,10 +6,10 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/figure_image.h"
 #include "ui/gameplay_tools.h"
-#include "ui/localized_text_label.h"
-#include "ui/puppet_view.h"
+#include "ui/widgets/figure_image.h"
+#include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/puppet_view.h"
 
 namespace {
 constexpr Color kColorOfPlayer[] = {{1, 235 / 255.f, 4 / 255.f}, {0, 1, 0}};

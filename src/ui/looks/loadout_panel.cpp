@@ -4,9 +4,9 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/item_info.h"
 #include "presentation/sound/sound_trigger.h"
-#include "ui/challenge_views.h"
-#include "ui/localized_text_label.h"
+#include "ui/hud/challenge_views.h"
 #include "ui/looks/hero_picture.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 using GearSlot = GameData::PlayerCustomizableType;

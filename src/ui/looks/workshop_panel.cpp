@@ -7,11 +7,11 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/handbook/handbook_panel.h"
-#include "ui/localized_text_label.h"
 #include "ui/looks/custom_head_btn.h"
 #include "ui/looks/customize_hero_ui.h"
 #include "ui/looks/hero_picture.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 
 void YourOwnHeadBtn::SetButtonData(int place, PlayerMadeHead data) {
     id = place;

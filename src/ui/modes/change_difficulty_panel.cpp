@@ -1,7 +1,7 @@
 #include "ui/modes/change_difficulty_panel.h"
 
 #include "coop/torvex_multiplayer.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/log.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
@@ -9,12 +9,12 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/sound_trigger.h"
-#include "ui/desk_panel.h"
-#include "ui/localized_text_label.h"
 #include "ui/looks/customize_hero_ui.h"
-#include "ui/main_menu.h"
-#include "ui/ui_buttons.h"
+#include "ui/panels/desk_panel.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 using Mode = GameData::GameMode;

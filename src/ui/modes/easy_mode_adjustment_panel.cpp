@@ -1,14 +1,14 @@
-#include "coop/session_messages.h"
+#include "coop/messages/session_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/game_data.h"
 #include "core/game_master.h"
+#include "core/profile/game_data.h"
 #include "engine/log.h"
 #include "engine/ui/slider.h"
 #include "engine/ui/text.h"
 #include "ui/gameplay_tools.h"
-#include "ui/main_menu.h"
-#include "ui/ui_buttons.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 struct EasySetting {

@@ -1,12 +1,12 @@
 // What a new profile is asked, once.
-#include "core/game_data.h"
-#include "core/game_options.h"
+#include "core/profile/game_data.h"
+#include "core/settings/game_options.h"
 #include "engine/ui/selectable.h"
 #include "hero/bonuses.h"
-#include "ui/desk_panel.h"
-#include "ui/main_menu.h"
-#include "ui/ui_buttons.h"
+#include "ui/panels/desk_panel.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 // A question that can't be cancelled: one of its answers is always selected.

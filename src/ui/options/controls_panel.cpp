@@ -7,10 +7,10 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
-#include "ui/localized_text_label.h"
-#include "ui/main_menu.h"
-#include "ui/ui_buttons.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 constexpr float kListensFor = 5; // seconds

@@ -1,4 +1,4 @@
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/ui/image.h"
 
 // Shows the crosshair as it is chosen now.

@@ -1,6 +1,6 @@
 // Which languages are offered, and the typefaces that they need.
-#include "core/build_version.h"
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
+#include "core/start/build_version.h"
 #include "engine/data/texts.h"
 #include "engine/log.h"
 #include "engine/scenes/scene.h"

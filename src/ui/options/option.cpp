@@ -2,17 +2,17 @@
 
 #include "common/texts.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
-#include "core/screen_settings.h"
+#include "core/settings/game_options.h"
+#include "core/settings/screen_settings.h"
 #include "engine/data/texts.h"
 #include "engine/log.h"
 #include "hero/crosshair.h"
 #include "presentation/camera/gui_camera.h"
 #include "presentation/sound/music_manager.h"
 #include "presentation/sound/sound_trigger.h"
-#include "ui/localized_text_label.h"
 #include "ui/options/options_panel.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 GameOptions& Settings() {

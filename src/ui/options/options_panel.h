@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/ui/font.h"
-#include "ui/main_menu.h"
+#include "ui/panels/main_menu.h"
 
 class ConfirmPanel;
 class Label;

@@ -4,8 +4,8 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
-#include "ui/localized_text_label.h"
 #include "ui/options/option.h"
+#include "ui/widgets/localized_text_label.h"
 
 COMPONENT(OptionsRow)
 

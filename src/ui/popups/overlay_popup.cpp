@@ -1,7 +1,7 @@
 #include "ui/popups/overlay_popup.h"
 
 #include "engine/ui/text.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 
 COMPONENT(OverlayPopup)
 

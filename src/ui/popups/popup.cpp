@@ -1,17 +1,17 @@
 #include "ui/popups/popup.h"
 
 #include "common/button_glyphs.h"
-#include "core/common_elements_loader.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/settings/game_options.h"
+#include "core/start/common_elements_loader.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/localized_text_label.h"
-#include "ui/ui_buttons.h"
+#include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
 
 COMPONENT(Popup)
 

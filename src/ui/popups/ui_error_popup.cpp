@@ -1,11 +1,11 @@
 #include "ui/popups/ui_error_popup.h"
 
-#include "core/game_data.h"
-#include "core/storage_module.h"
+#include "core/profile/game_data.h"
+#include "core/profile/storage_module.h"
 #include "engine/engine.h"
 #include "engine/ui/text.h"
-#include "ui/localized_text_label.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 
 COMPONENT(UIErrorPopup)
 

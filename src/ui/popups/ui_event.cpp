@@ -1,8 +1,8 @@
 #include "ui/popups/ui_event.h"
 
-#include "coop/item_messages.h"
+#include "coop/messages/item_messages.h"
 #include "core/game_master.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/scenes/scene.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
@@ -10,8 +10,8 @@
 #include "hero/platformer_character_2d.h"
 #include "ui/cutscene_tools.h"
 #include "ui/gameplay_tools.h"
-#include "ui/localized_text_label.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
 COMPONENT(UIEvent)

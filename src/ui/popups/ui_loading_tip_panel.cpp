@@ -1,8 +1,8 @@
 #include "common/texts.h"
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
-#include "ui/localized_text_label.h"
+#include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
 namespace {

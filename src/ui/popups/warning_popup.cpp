@@ -1,6 +1,6 @@
 #include "ui/popups/warning_popup.h"
 
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"
 #include "ui/ui_root.h"

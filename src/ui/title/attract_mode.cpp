@@ -1,11 +1,11 @@
-#include "core/build_version.h"
 #include "core/game_master.h"
+#include "core/start/build_version.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/data/texts.h"
 #include "engine/time.h"
 #include "engine/ui/image.h"
 #include "presentation/sound/music_manager.h"
-#include "ui/main_menu.h"
+#include "ui/panels/main_menu.h"
 
 namespace {
 constexpr float kSecondsPerStill = 4;

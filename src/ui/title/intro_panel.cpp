@@ -1,11 +1,11 @@
 #include "core/game_master.h"
-#include "core/game_options.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/cutscene_tools.h"
-#include "ui/main_menu.h"
-#include "ui/puppet_view.h"
+#include "ui/panels/main_menu.h"
+#include "ui/widgets/puppet_view.h"
 
 // The page that a new player reads on the way from the title to the desk.
 class IntroPanel : public Component, public MenuScreen {

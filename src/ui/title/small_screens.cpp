@@ -1,13 +1,13 @@
 // The screens off the title that only show a text and a button or two.
-#include "core/game_data.h"
 #include "core/game_master.h"
+#include "core/profile/game_data.h"
 #include "engine/time.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
-#include "ui/localized_text_label.h"
-#include "ui/main_menu.h"
-#include "ui/main_panel.h"
+#include "ui/panels/main_menu.h"
+#include "ui/panels/main_panel.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 
 namespace {
 // Cancel and the Back prompt lead back, and a pad always has a button selected, if there is one.

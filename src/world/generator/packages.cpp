@@ -1,6 +1,6 @@
 #include "common/current.h"
 #include "common/odds.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "world/world.h"
 #include "world/world_generator.h"
 

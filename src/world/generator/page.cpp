@@ -1,6 +1,6 @@
 #include "common/current.h"
-#include "core/build_version.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/start/build_version.h"
 #include "engine/log.h"
 #include "engine/random.h"
 #include "world/generator/room_names.h"

@@ -1,6 +1,6 @@
 #include "common/current.h"
 #include "common/texts.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"

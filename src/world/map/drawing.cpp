@@ -1,7 +1,7 @@
 #include "common/colors.h"
 #include "common/current.h"
 #include "common/prefab_reference.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"

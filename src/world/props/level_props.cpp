@@ -1,9 +1,9 @@
 // What a room adds to its layout, and what it clears away.
 #include "combat/damageable_object_enemy.h"
 #include "combat/projectiles/ammo.h"
-#include "common/effects.h"
 #include "common/object_pool.h"
 #include "common/odds.h"
+#include "common/parts/effects.h"
 #include "common/search.h"
 #include "common/world_prefab_reference.h"
 #include "engine/log.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
 
 // The switches of a room, and what it shows when the General or the narrator waits in it.
 class LevelSettings : public Component {

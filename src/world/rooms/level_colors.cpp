@@ -7,7 +7,7 @@
 #include "common/prefab_reference.h"
 #include "common/search.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "engine/render/camera.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/ui/image.h"

@@ -1,9 +1,9 @@
 #include "world/room_closing.h"
 
 #include "combat/damageable_object_enemy.h"
-#include "common/backdrops.h"
 #include "common/current.h"
-#include "common/effects.h"
+#include "common/parts/backdrops.h"
+#include "common/parts/effects.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "engine/log.h"

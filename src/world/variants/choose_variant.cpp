@@ -4,7 +4,7 @@
 #include "common/current.h"
 #include "common/odds.h"
 #include "common/search.h"
-#include "enemies/w02_spider_door.h"
+#include "enemies/doors/w02_spider_door.h"
 #include "engine/log.h"
 #include "engine/physics/terrain_path.h"
 #include "engine/random.h"

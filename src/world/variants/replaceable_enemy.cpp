@@ -4,7 +4,7 @@
 #include "common/current.h"
 #include "common/object_pool.h"
 #include "engine/log.h"
-#include "ui/health_bar.h"
+#include "ui/hud/health_bar.h"
 #include "world/level.h"
 
 Ref<DamageableObjectEnemy> ReplaceableEnemy::Enemy() const {

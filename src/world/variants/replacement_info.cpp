@@ -1,8 +1,8 @@
 #include "world/variants/replacement_info.h"
 
 #include "combat/damageable_object_enemy.h"
-#include "core/build_version.h"
-#include "core/game_data.h"
+#include "core/profile/game_data.h"
+#include "core/start/build_version.h"
 #include "world/world.h"
 
 int FirstPageOfTier(int tier) {

@@ -3,7 +3,7 @@
 #include "combat/combo_system.h"
 #include "combat/not_damageable_object.h"
 #include "common/world_prefab_reference.h"
-#include "enemies/shield.h"
+#include "enemies/parts/shield.h"
 #include "engine/animation/animator.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"

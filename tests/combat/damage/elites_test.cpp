@@ -2,10 +2,10 @@
 
 #include "combat/combo_system.h"
 #include "combat/projectiles/ammo.h"
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "fight_test.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
-#include "ui/health_bar.h"
+#include "ui/hud/health_bar.h"
 
 namespace {
 TEST(EliteHealth, IsFewerTimesAsMuchInLaterBooks) {

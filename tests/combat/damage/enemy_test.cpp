@@ -3,8 +3,8 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/explosion.h"
-#include "coop/enemy_messages.h"
-#include "core/game_options.h"
+#include "coop/messages/enemy_messages.h"
+#include "core/settings/game_options.h"
 #include "enemies/flying_object.h"
 #include "engine/render/sprite_renderer.h"
 #include "fight_test.h"
@@ -13,8 +13,8 @@
 #include "presentation/gore/create_gibs_on_destroy.h"
 #include "presentation/lights/light_source.h"
 #include "progression/challenge_component.h"
-#include "ui/health_bar.h"
-#include "ui/hit_number.h"
+#include "ui/hud/health_bar.h"
+#include "ui/hud/hit_number.h"
 
 namespace {
 using Enemy = DamageableObjectEnemy;

@@ -3,7 +3,7 @@
 #include "coop/two_devices.h"
 #include "fight_test.h"
 #include "hero/powers/super_power.h"
-#include "ui/health_bar.h"
+#include "ui/hud/health_bar.h"
 
 namespace {
 using Enemy = DamageableObjectEnemy;

@@ -1,10 +1,10 @@
 #include "../machines/machine_test.h"
 #include "combat/projectiles/ammo.h"
-#include "coop/enemy_messages.h"
-#include "enemies/auto_healing_damagable_object_coroutine.h"
-#include "enemies/auto_shooting_coroutine.h"
-#include "enemies/invisible_object.h"
-#include "enemies/spawn_counted_on_scene.h"
+#include "coop/messages/enemy_messages.h"
+#include "enemies/parts/auto_healing_damagable_object_coroutine.h"
+#include "enemies/parts/invisible_object.h"
+#include "enemies/shooters/auto_shooting_coroutine.h"
+#include "enemies/spawning/spawn_counted_on_scene.h"
 #include "engine/scenes/scene.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "../machines/machine_test.h"
 #include "combat/projectiles/ammo.h"
-#include "coop/enemy_messages.h"
+#include "coop/messages/enemy_messages.h"
 #include "enemies/orbits/circular_movement.h"
 #include "enemies/orbits/moving_circle_firearm.h"
 #include "enemies/orbits/on_circle_keep_distance_between.h"

@@ -1,9 +1,9 @@
 #include "../machines/machine_test.h"
 #include "combat/projectiles/ammo.h"
-#include "common/render_line_to_point.h"
-#include "enemies/dependent_on_objects_enemy_shield.h"
+#include "common/parts/render_line_to_point.h"
 #include "enemies/orbits/circular_movement.h"
-#include "enemies/shield.h"
+#include "enemies/parts/dependent_on_objects_enemy_shield.h"
+#include "enemies/parts/shield.h"
 
 namespace {
 class ShieldTest : public MachineTest {

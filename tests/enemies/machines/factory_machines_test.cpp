@@ -1,6 +1,6 @@
 #include "enemies/machines/machine_test.h"
-#include "enemies/railgun.h"
-#include "enemies/w02_tank_state_machine.h"
+#include "enemies/machines/w02_tank_state_machine.h"
+#include "enemies/shooters/railgun.h"
 #include "engine/render/sprite_renderer.h"
 
 namespace {

@@ -1,5 +1,5 @@
 #include "combat/beams/laser_weapon.h"
-#include "enemies/flippable_object.h"
+#include "enemies/parts/flippable_object.h"
 #include "machine_test.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "enemies/flippable_object.h"
+#include "enemies/parts/flippable_object.h"
 #include "engine/objects/type_name.h"
 #include "engine/render/sprite_renderer.h"
 #include "machine_test.h"

@@ -1,5 +1,5 @@
-#include "enemies/invisible_object.h"
 #include "enemies/machines/wall_turret_shooting_machine.h"
+#include "enemies/parts/invisible_object.h"
 #include "enemies/paths/follow_path.h"
 #include "engine/render/sprite_renderer.h"
 #include "machine_test.h"

@@ -1,5 +1,5 @@
 #include "combat/combo_system.h"
-#include "coop/hero_messages.h"
+#include "coop/messages/hero_messages.h"
 #include "coop/two_devices.h"
 #include "hero/powers/granades.h"
 #include "hero/powers/powers_test.h"

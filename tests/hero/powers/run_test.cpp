@@ -5,8 +5,8 @@
 #include "hero/powers/powers_test.h"
 #include "hero/powers/super_power_parameters.h"
 #include "hero/powers/target_enemies.h"
-#include "ui/game_over_panel.h"
 #include "ui/gameplay_tools.h"
+#include "ui/panels/game_over_panel.h"
 #include "ui/ui_root.h"
 
 namespace {

@@ -10,8 +10,8 @@
 #include "hero/powers/powers_test.h"
 #include "hero/powers/super_power_shield.h"
 #include "presentation/camera/gui_camera.h"
-#include "ui/in_game_ui.h"
-#include "ui/super_power_ui.h"
+#include "ui/hud/in_game_ui.h"
+#include "ui/hud/super_power_ui.h"
 
 namespace {
 SuperPowerUI& Frame() {

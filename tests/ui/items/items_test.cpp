@@ -5,9 +5,9 @@
 #include "npcs/interactable_item.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
-#include "ui/items_compare_ui.h"
-#include "ui/localized_text_label.h"
+#include "ui/items/items_compare_ui.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 
 #include <set>
 

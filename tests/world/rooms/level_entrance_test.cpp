@@ -1,7 +1,7 @@
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
+#include "core/settings/game_options.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "expected_errors.h"

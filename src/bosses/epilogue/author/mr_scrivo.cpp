@@ -3,11 +3,11 @@
 #include "bosses/epilogue/author/wave_points_spawner.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
-#include "common/lifetimes.h"
-#include "common/render_line_to_point.h"
+#include "common/parts/lifetimes.h"
+#include "common/parts/render_line_to_point.h"
 #include "core/game_master.h"
-#include "core/game_options.h"
-#include "core/session_data.h"
+#include "core/run/session_data.h"
+#include "core/settings/game_options.h"
 #include "devtools/developer_tools.h"
 #include "engine/physics/collider.h"
 #include "engine/render/particle_system.h"
@@ -18,8 +18,8 @@
 #include "presentation/sound/sound_trigger.h"
 #include "progression/story_tablet.h"
 #include "ui/gameplay_tools.h"
-#include "ui/health_bar.h"
-#include "ui/in_game_ui.h"
+#include "ui/hud/health_bar.h"
+#include "ui/hud/in_game_ui.h"
 
 namespace {
 constexpr double kUnhurtableBelow = 0.1; // of his health, until the shield has fallen

@@ -5,12 +5,12 @@
 #include "combat/firearm.h"
 #include "combat/projectiles/ammo.h"
 #include "common/object_pool.h"
-#include "enemies/auto_healing_damagable_object_coroutine.h"
-#include "enemies/dependent_on_objects_enemy_shield.h"
 #include "enemies/orbits/circular_movement.h"
 #include "enemies/orbits/on_circle_keep_distance_between.h"
+#include "enemies/parts/auto_healing_damagable_object_coroutine.h"
+#include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "engine/random.h"
-#include "ui/health_bar.h"
+#include "ui/hud/health_bar.h"
 
 namespace {
 using Author = MrScrivo_MainBossStateMachine;

@@ -1,7 +1,7 @@
 #include "bosses/epilogue/author/wave_points_spawner.h"
 
 #include "coop/torvex_multiplayer.h"
-#include "enemies/wave_system_spawn_point.h"
+#include "enemies/spawning/wave_system_spawn_point.h"
 
 void MrScrivoWavePointsSpawner::Spawn() {
     constexpr int kEnemies = 30;

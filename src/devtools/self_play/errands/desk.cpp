@@ -1,5 +1,5 @@
 #include "devtools/self_play/errand.h"
-#include "ui/desk_panel.h"
+#include "ui/panels/desk_panel.h"
 #include "ui/ui_root.h"
 
 namespace {

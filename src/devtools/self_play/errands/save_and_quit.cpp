@@ -5,8 +5,8 @@
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
-#include "ui/pause_menu_panel.h"
-#include "ui/quit_panel.h"
+#include "ui/panels/pause_menu_panel.h"
+#include "ui/panels/quit_panel.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 

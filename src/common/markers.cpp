@@ -1,4 +1,0 @@
-#include "common/markers.h"
-
-COMPONENT(DisableCulling)
-COMPONENT(InteractWithAmmo)

@@ -1,0 +1,85 @@
+#include "common/parts/lifetimes.h"
+
+#include "common/types/damage_callbacks.h"
+#include "core/profile/game_data.h"
+#include "core/start/build_version.h"
+#include "engine/animation/animator.h"
+#include "engine/audio/sound_event_emitter.h"
+#include "engine/random.h"
+#include "engine/render/particle_system.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/time.h"
+
+void ObjectTimeDestroy::Enabled() {
+    if (!hasStarted || !disableInstead) return;
+    Renew();
+    if (withFade)
+        Object().VisitBelow<SpriteRenderer>([&](SpriteRenderer& sprite) { sprite.color = startColorOfSpriteRender; });
+}
+
+void ObjectTimeDestroy::Start() {
+    hasStarted = true;
+    Renew();
+    if (!withFade) return;
+    if (Ref<SpriteRenderer> sprite = GetComponentInChildren<SpriteRenderer>()) startColorOfSpriteRender = sprite->color;
+}
+
+void ObjectTimeDestroy::Renew() {
+    life = randomLife ? Random(lifeTime - randomLifeTime, lifeTime + randomLifeTime) : lifeTime;
+}
+
+void ObjectTimeDestroy::Update() {
+    if (!std::exchange(afterFirstUpdate, true))
+        for (const Ref<ParticleSystem>& particles : GetComponentsInChildren<ParticleSystem>(true)) {
+            particles->Clear();
+            particles->Play();
+        }
+    life -= Time::Delta();
+    if (withFade && life <= fadeTime) Fade();
+    if (life <= 0) End();
+}
+
+void ObjectTimeDestroy::Fade() {
+    Object().VisitBelow<SpriteRenderer>([&](SpriteRenderer& sprite) { sprite.color.a = std::max(life * 3, 0.f); });
+}
+
+void ObjectTimeDestroy::End() {
+    if (onDestoyCustom)
+        for (const Ref<IOnDestroy>& part : GetComponentsInChildren<IOnDestroy>()) part->OnDestroyCustom();
+    SwitchOffOrDestroy(Object(), disableInstead);
+}
+
+void DestroyOnAnimationEnd::Update() {
+    if (!currentAnimation && !targetAnimator->IsIn(lastAnimationStateName)) return;
+    if (targetAnimator->StateTime() < 1) return;
+    SwitchOffOrDestroy(Object(), disableInstead);
+}
+
+void DestroyAfterEventSoundPlayed::Update() {
+    if (eventEmitter->IsPlaying()) return;
+    // Developers get a second to see which sound it was.
+    Ref<GameData> profile = GameData::FindInstance();
+    Ref<BuildVersion> build = profile ? profile->BuildVersion() : nullptr;
+    if (!build || !build->isDevBuild || eventEmitter->timePlaying > 1) Object().SetActive(false);
+}
+
+// Ends with the sound on the same object, or when it is switched off.
+class DestroyAfterSoundPlayed : public Component {
+public:
+    void Update() override {
+        if (!GetComponent<SoundEventEmitter>()->IsPlaying()) Destroy(Object());
+    }
+    void Disabled() override { Destroy(Object()); }
+};
+
+// For what can't be switched on again.
+class OnDisableObjectDestroy : public Component {
+public:
+    void Disabled() override { Destroy(Object()); }
+};
+
+COMPONENT(ObjectTimeDestroy)
+COMPONENT(DestroyOnAnimationEnd)
+COMPONENT(DestroyAfterEventSoundPlayed)
+COMPONENT(DestroyAfterSoundPlayed)
+COMPONENT(OnDisableObjectDestroy)

@@ -1,0 +1,4 @@
+#include "common/parts/markers.h"
+
+COMPONENT(DisableCulling)
+COMPONENT(InteractWithAmmo)

@@ -1,0 +1,29 @@
+#include "common/parts/render_line_to_point.h"
+
+#include "engine/animation/animator.h"
+#include "engine/render/line_renderer.h"
+#include "engine/time.h"
+
+namespace {
+constexpr float kThinning = 5; // of the width factor, a second
+}
+
+void RenderLineToPoint::Update() {
+    Ref<LineRenderer> line = GetComponent<LineRenderer>();
+    line->points.resize(2);
+    line->points[0] = Position();
+    if (targetTransform)
+        line->points[1] = targetTransform->Position();
+    else if (!isBeingDestroy)
+        DestroyMe();
+    if (!isBeingDestroy) return;
+    line->widthMultiplier -= kThinning * Time::Delta();
+    if (line->widthMultiplier < 0) Destroy(Object());
+}
+
+void RenderLineToPoint::DestroyMe() {
+    if (Ref<Animator> animator = GetComponent<Animator>()) animator->SetEnabled(false);
+    isBeingDestroy = true;
+    Object().SetParent({});
+}
+COMPONENT(RenderLineToPoint)

@@ -1,2 +1,0 @@
-#include "coop/lobbies_list_panel.h"
-COMPONENT(LobbiesListPanel)

@@ -1,0 +1,2 @@
+#include "coop/lobby/lobbies_list_panel.h"
+COMPONENT(LobbiesListPanel)

@@ -1,0 +1,81 @@
+#include "coop/lobby/online_requests.h"
+
+#include "engine/log.h"
+
+using namespace std::chrono_literals;
+
+void OnlineRequest::OnFailed() {
+    Log(name, " timeout!");
+}
+
+void OnlineRequest::WaitForCallback() {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::duration<float>(patience);
+    while (waitingForCallback && !failure && !stop_.stop_requested()) {
+        if (std::chrono::steady_clock::now() > end) {
+            OnFailed();
+            failure = true;
+            Log("Abandoning request ", name);
+        }
+        std::this_thread::sleep_for(5ms);
+    }
+}
+
+// A request that fails is still marked finished, because its caller waits for that.
+void OnlineRequest::Attempt(void (OnlineRequest::*step)()) {
+    try {
+        (this->*step)();
+    } catch (const std::exception& error) {
+        LogError(name, ": ", error.what());
+        failure = true;
+    }
+}
+
+void OnlineRequest::Finish() {
+    IsFinished = true;
+    Log("OnlineRequestModule: Finished processing of: ", name, " with result: ", failure ? "False" : "True");
+}
+
+OnlineRequestsModule::OnlineRequestsModule(NetworkService& service)
+    : multiplayerLobby(service), thread_([this](const std::stop_token& stop) { ProcessRequestsThread(stop); }) {
+    instance = this;
+    Log("Initialize Starting Thread");
+}
+OnlineRequestsModule::~OnlineRequestsModule() {
+    if (instance == this) instance = nullptr;
+}
+
+void OnlineRequestsModule::AddRequest(std::shared_ptr<OnlineRequest> request, bool isMainThreadRequest) {
+    std::lock_guard lock(lock_);
+    (isMainThreadRequest ? queueMainThread_ : queue_).push_back(std::move(request));
+    changed_.notify_all();
+}
+
+void OnlineRequestsModule::RunMainThreadRequest() {
+    std::unique_lock lock(lock_);
+    if (queueMainThread_.empty()) return;
+    std::shared_ptr<OnlineRequest> request = queueMainThread_.front();
+    lock.unlock();
+    request->Attempt(&OnlineRequest::Process);
+    request->Finish();
+    lock.lock();
+    queueMainThread_.pop_front();
+    changed_.notify_all();
+}
+
+void OnlineRequestsModule::ProcessRequestsThread(const std::stop_token& stop) {
+    std::unique_lock lock(lock_);
+    while (changed_.wait(lock, stop, [this] { return !queue_.empty(); }) && !stop.stop_requested()) {
+        std::shared_ptr<OnlineRequest> request = queue_.front();
+        queue_.pop_front();
+        lock.unlock();
+        request->stop_ = stop;
+        request->Attempt(&OnlineRequest::AttachCallbacks);
+        lock.lock();
+        changed_.wait(lock, stop, [this] { return queueMainThread_.empty(); });
+        lock.unlock();
+        if (!request->failure) request->Attempt(&OnlineRequest::Process);
+        request->Attempt(&OnlineRequest::DetachCallbacks);
+        request->Finish();
+        lock.lock();
+    }
+}

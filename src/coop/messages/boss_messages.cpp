@@ -1,0 +1,148 @@
+// The messages of a boss fight.
+#include "bosses/boss_state_machine_2.h"
+#include "bosses/move_to_point.h"
+#include "combat/damage/traits.h"
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "coop/messages/enemy_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "enemies/paths/path_points.h"
+#include "engine/log.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/hud/boss_ui.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+
+namespace {
+constexpr size_t kMostQueuedStates = 64; // a client that is so far behind would never catch up
+
+template <class Machine> Ref<Machine> FindBoss(int objectID) {
+    const Ref<SyncedObject> body = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
+    return body ? body->GetComponentInParent<Machine>(true) : nullptr;
+}
+}
+
+void BossFightStartedMessage::Send(bool started) {
+    BossFightStartedMessage& message = instance();
+    message.BossObjectID = 0;
+    message.hasStarted = started;
+    for (const Ref<BossStateMachine>& boss : FindAllIn<BossStateMachine>(Scenes::Active())) {
+        (message.BossObjectID == 0 ? message.BossObjectID : message.BossObjectID2) = boss->Body()->objectID;
+        message.BossSubObjectsIDs.clear();
+        for (const Ref<SyncedObject>& part : boss->SyncedParts()) {
+            if (part) part->AssignNextObjectID(); // one that was never shown has none yet
+            message.BossSubObjectsIDs.push_back(part ? part->objectID : -1);
+        }
+    }
+    message.Write();
+}
+
+// The client's card may not be open yet; it then closes as soon as it opens.
+void BossFightStartedMessage::Process() {
+    if (const Ref<BossUI> card = hasStarted ? UIRoot::Get()->BossUI() : nullptr) {
+        if (card->IsActiveAndEnabled())
+            card->ReturnToGame();
+        else if (World::FindInstance()->worldSubIndex < kMainBossPage)
+            card->queuedReturnToGame = true;
+    }
+    int id = BossObjectID;
+    for (const Ref<BossStateMachine>& boss : FindAllIn<BossStateMachine>(Scenes::Active())) {
+        TorvexMultiplayer::UpdateSyncedObject(*boss->Body(), std::exchange(id, BossObjectID2));
+        const std::vector<Ref<SyncedObject>> parts = boss->SyncedParts();
+        for (size_t i = 0; i < std::min(parts.size(), BossSubObjectsIDs.size()); ++i)
+            if (parts[i]) TorvexMultiplayer::UpdateSyncedObject(*parts[i], BossSubObjectsIDs[i]);
+    }
+}
+
+void BossFightClientClickedMessage::Process() {
+    if (const Ref<BossUI> card = UIRoot::Get()->BossUI(); card && card->IsActiveAndEnabled()) card->ReturnToGame();
+}
+
+void BossStateChangedMessage::Send(const BossStateMachine& boss) {
+    SendValues(boss.Body()->objectID, boss.GetTargetOrActiveState());
+}
+
+void BossStateChangedMessage::Process() {
+    const Ref<BossStateMachine> boss = FindBoss<BossStateMachine>(bossObjectID);
+    if (!boss || boss->Body()->isDead) return;
+    if (newStateIndex < 0 || newStateIndex >= ssize(boss->GetStates()))
+        throw GameError(Join(boss->Name(), " has no state ", newStateIndex));
+    if (boss->stateChangesQueue.size() >= kMostQueuedStates)
+        return LogWarning("BossStateChangedMessage: dropped, too many are waiting");
+    boss->stateChangesQueue.push_back(newStateIndex);
+}
+
+void EnemyTargetChangedMessage::Send(const BossStateMachine& boss) {
+    SendValues(boss.Body()->objectID, boss.player->playerIndex);
+}
+
+void EnemyTargetChangedMessage::Process() {
+    const Ref<BossStateMachine> boss = FindBoss<BossStateMachine>(objectID);
+    if (!boss) return;
+    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(size_t(targetPlayerIndex));
+    if (hero->isDead) return;
+    boss->player = hero;
+    boss->rotatedToNewTarget = false;
+}
+
+void ChosenBossFirearmMessage::Send(BossStateMachine2& boss, int state) {
+    const auto& attack = dynamic_cast<BossStateMachine2::StateShootingTemplate&>(*boss.GetStates().at(size_t(state)));
+    SendValues(boss.Body()->objectID, attack.chosenFirearmsIndexList, attack.ifirearm, state);
+}
+
+void ChosenBossFirearmMessage::Process() {
+    const Ref<BossStateMachine2> boss = FindBoss<BossStateMachine2>(bossObjectID);
+    if (!boss || HasTrait(boss->Body()->damageInfo.source, Trait::FinalBoss)) return;
+    auto& attack = dynamic_cast<BossStateMachine2::StateShootingTemplate&>(*boss->GetStates().at(size_t(stateIndex)));
+    const auto isNoGun = [&](int index) { return index < 0 || index >= std::max(1, int(attack.firearms.size())); };
+    if (isNoGun(ifirearm) || std::ranges::any_of(chosenFirearms, isNoGun))
+        throw GameError(Join(boss->Name(), " has no such gun"));
+    attack.chosenFirearmsIndexList = chosenFirearms;
+    attack.ifirearm = ifirearm;
+}
+
+void ChosenPathPointMessage::Send(const SyncedObject& flyer, Vec3 point) {
+    SendValues(flyer.objectID, point);
+}
+
+void ChosenPathPointMessage::Process() {
+    constexpr float kSamePlace = 1e-5f; // units
+    const Ref<SyncedObject> flyer = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
+    const Ref<MoveToPoint> flight = flyer ? flyer->GetComponentInParent<MoveToPoint>() : nullptr;
+    if (!flight || !flight->Columns()) return;
+    for (const PathPoints::ZonesTransforms& zone : flight->Columns()->zonesTransforms)
+        for (const Ref<SceneObject>& point : zone.columnsTransforms)
+            if ((point->Position() - pointPosition).Length() < kSamePlace) flight->nextPoint = point;
+}
+
+void HeadAnimationSyncMessage::Send(const SyncedObject& syncedObject) {
+    SendValues(syncedObject.objectID, syncedObject.GetComponent<DamageableObjectBase>()->headAnimator->StateTime());
+}
+
+void HeadAnimationSyncMessage::Process() {
+    const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
+    const Ref<DamageableObjectBase> body = object ? object->GetComponent<DamageableObjectBase>() : nullptr;
+    if (!body || !body->headAnimator) return;
+    if (!std::isfinite(animationProgress) || animationProgress < 0)
+        return LogWarning("HeadAnimationSyncMessage: dropped, its time is out of range");
+    Animator& head = *body->headAnimator;
+    head.Play(head.State().name, 0, std::fmod(animationProgress, 1.f)); // the time of a loop goes on past 1
+}
+
+void RandomValuesMessage::Send(const SyncedObject& syncedObject) {
+    SendValues(syncedObject.objectID, syncedObject.syncedRandomValues);
+}
+
+void RandomValuesMessage::Process() {
+    if (const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID))
+        object->syncedRandomValues = randomValues;
+}
+
+MESSAGE(BossFightStartedMessage, 51, ActsOn::Client)
+MESSAGE(BossStateChangedMessage, 52, ActsOn::Client)
+MESSAGE(EnemyTargetChangedMessage, 53, ActsOn::Client)
+MESSAGE(HeadAnimationSyncMessage, 55, ActsOn::Client)
+MESSAGE(RandomValuesMessage, 56, ActsOn::Client)
+MESSAGE(ChosenBossFirearmMessage, 90, ActsOn::Client)
+MESSAGE(ChosenPathPointMessage, 92, ActsOn::Client)
+MESSAGE(BossFightClientClickedMessage, 96, ActsOn::Host)

@@ -1,0 +1,127 @@
+#include "coop/messages/enemy_messages.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/synced_object.h"
+#include "enemies/spiders/spider_state_machine.h"
+#include "engine/log.h"
+#include "hazards/traps/fire_cannon_01.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/hud/health_bar.h"
+#include "world/persistent_object.h"
+#include "world/world.h"
+
+namespace {
+Ref<DamageableObjectEnemy> FindEnemy(int objectID) {
+    const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
+    return object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
+}
+
+Ref<SpiderStateMachine> FindSpider(int objectID) {
+    const Ref<DamageableObjectEnemy> enemy = FindEnemy(objectID);
+    return enemy ? enemy->GetComponent<SpiderStateMachine>() : nullptr;
+}
+
+Routine LandAtEndOfFrame(Ref<SpiderStateMachine> spider, SpiderLandMessage landing) {
+    co_await EndOfFrame();
+    if (spider) landing.ApplyTo(*spider);
+}
+
+// The other device may send any number.
+template <class E> E Member(int number) {
+    return NameOf(E(number)).empty() ? E() : E(number);
+}
+}
+
+void EnemyKilledMessage::Send(const SyncedObject& enemy, Vec2 killVelocity, const PlatformerCharacter2D& killer,
+                              const DamageInfo& hit) {
+    if (enemy.objectID == -1) return LogWarning("Unassigned objectID");
+    SendValues(enemy.objectID, killVelocity, killer.playerIndex, hit.source, hit.type, hit.weaponType,
+               hit.elementalType, hit.activeSuperPower, hit.isCritical);
+}
+
+// The kill is told back, and ends where the enemy is dead already.
+void EnemyKilledMessage::Process() {
+    const Ref<PlatformerCharacter2D> killer = SessionData::FindInstance()->players.at(size_t(killerPlayerIndex));
+    if (TorvexMultiplayer::IsHost()) Write();
+    const Ref<DamageableObjectEnemy> enemy = FindEnemy(objectID);
+    if (!enemy || enemy->isDead) return;
+    enemy->lastDamageInfo = {Member<DamageSource>(source),     Member<DamageType>(type),
+                             Member<WeaponType>(weaponType),   Member<ElementalType>(elementalType),
+                             Member<Powers>(activeSuperPower), isCritical};
+    enemy->Health = std::min(enemy->Health, 0);
+    if (enemy->healthBar) enemy->healthBar->UpdateHealth(0, enemy->initialHealth);
+    enemy->Kill(std::isfinite(velocity.Length()) ? velocity : Vec2(), killer);
+}
+
+// The look comes last, because it also says how much is seen of the new bar.
+void MakeEliteMessage::Process() {
+    const Ref<DamageableObjectEnemy> enemy = FindEnemy(objectID);
+    if (!enemy || enemy->isElite) return;
+    enemy->isElite = true;
+    enemy->overwrittenValues = false;
+    enemy->MakeElite();
+    enemy->DestroyHealthBarIfElite();
+    enemy->CreateHealthBar();
+    enemy->MakeEliteEnemy();
+}
+
+void SpiderJumpMessage::Send(const SyncedObject& spider, Vec2 velocity, bool facesRight) {
+    SendValues(spider.objectID, velocity, facesRight);
+}
+
+void SpiderJumpMessage::Process() {
+    const Ref<SpiderStateMachine> spider = FindSpider(objectID);
+    if (spider && std::isfinite(jumpVelocity.Length())) spider->Leap(jumpVelocity, facingRight);
+}
+
+void SpiderLandMessage::Send(const SyncedObject& spider, int pathIndex, int targetVertex, bool facesRight, Vec2 place) {
+    SendValues(spider.objectID, targetVertex, pathIndex, place, facesRight);
+}
+
+// In the factory a second message may follow a landing at once, with the turn that the spider took.
+void SpiderLandMessage::Process() {
+    constexpr int kFactoryBook = 1;
+    constexpr float kJustLanded = 0.1f; // seconds
+    const Ref<SpiderStateMachine> spider = FindSpider(objectID);
+    if (!spider || !std::isfinite(landPosition.Length())) return;
+    if (World::FindInstance()->worldIndex != kFactoryBook || spider->TimeInActiveState() > kJustLanded)
+        ApplyTo(*spider);
+    else
+        FindEnemy(objectID)->StartRoutine(LandAtEndOfFrame(spider, *this));
+}
+
+void SpiderLandMessage::ApplyTo(SpiderStateMachine& spider) const {
+    spider.ShiftStateWandering(currentPathIndex, targetPathVertex, isFacingRight, landPosition);
+}
+
+void SpiderWalkingMessage::Process() {
+    if (const Ref<SpiderStateMachine> spider = FindSpider(objectID))
+        spider->ShiftStateWandering(currentPathIndex, targetPathVertex, isFacingRight, spider->Position());
+}
+
+void MachineSyncMessage::Send(const PersistentObject& persistentObject) {
+    SendValues(persistentObject.SceneUniqueObjectID, persistentObject.Position());
+}
+
+void MachineSyncMessage::Process() {
+    constexpr float kJustShot = 0.2f; // seconds
+    const Ref<PersistentObject> machine = TorvexMultiplayer::GetPersistentObjectFromID(persistentObjectID);
+    if (!machine) return;
+    if (!std::isfinite(position.Length())) return LogWarning("MachineSyncMessage: dropped, its place is out of range");
+    if (const auto cannon = machine->GetComponent<FireCannon_01>(); cannon && cannon->currentTime > kJustShot)
+        cannon->currentTime = 0;
+    machine->SetPosition(position);
+}
+
+MESSAGE(EnemyKilledMessage, 5)
+MESSAGE(SpiderJumpMessage, 36)
+MESSAGE(SpiderLandMessage, 37)
+MESSAGE(SpiderWalkingMessage, 39)
+MESSAGE(MachineSyncMessage, 44, ActsOn::Client)
+MESSAGE(CircularMovementSyncMessage, 54, ActsOn::Client)
+MESSAGE(MakeEliteMessage, 64, ActsOn::Client)
+MESSAGE(FinalBossFightProgressMessage, 66, ActsOn::Client)
+MESSAGE(DoorsEnemyExitMessage, 89)
+MESSAGE(RandomSpawnMessage, 97, ActsOn::Client)
+MESSAGE(TankPathSyncMessage, 101, ActsOn::Client)

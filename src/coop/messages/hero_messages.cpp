@@ -1,0 +1,186 @@
+#include "coop/messages/hero_messages.h"
+
+#include "combat/combo_system.h"
+#include "common/prefab_reference.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/start/build_version.h"
+#include "devtools/developer_tools.h"
+#include "engine/log.h"
+#include "hero/platformer_2d_user_control.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/packages/package.h"
+
+MESSAGE(BulletFiredMessage, 6)
+MESSAGE(WeaponChangeMessage, 7)
+MESSAGE(RocketExplodedMessage, 18, ActsOn::Host)
+MESSAGE(PlayerHitMessage, 26)
+MESSAGE(PlayerRespawnMessage, 27)
+MESSAGE(PlayerInputMessage, 35)
+MESSAGE(PlayerHealthMessage, 43)
+MESSAGE(WeaponsCompareSlotChangedMessage, 50)
+MESSAGE(ClientCoopPlayerTemporarilyActiveMessage, 58)
+MESSAGE(PlayerStateMessage, 67)
+MESSAGE(ResourcesStateMessage, 68, ActsOn::Client)
+MESSAGE(PlayerDiedMessage, 72, ActsOn::Client)
+MESSAGE(DeveloperToolsMessage, 74)
+MESSAGE(IncredibleUpgradeParameterMessage, 99, ActsOn::Client)
+MESSAGE(CheatItemsUsedMessage, 102)
+
+namespace {
+// Far beyond what a run reaches, and small enough to be calculated with.
+constexpr int kMostPoints = 10'000'000; // of health, damage or combo
+constexpr int kMostInk = 1'000'000'000;
+constexpr float kLongestAim = 1e6f; // units
+
+// Throws for a number from the other device that is out of range, or is no number.
+template <class Number> void CheckRange(std::string_view what, Number value, Number least, Number most) {
+    if (!(value >= least && value <= most)) throw GameError(Join(what, " out of range: ", value));
+}
+void CheckHealth(int health) {
+    CheckRange("health", health, -kMostPoints, kMostPoints);
+}
+void CheckCheatsAreAllowed() {
+    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
+    if (!build || !build->GetIsNotPublicBuild()) throw GameError("a cheat in a public build");
+}
+
+PlatformerCharacter2D& Hero(int playerIndex) {
+    return *SessionData::FindInstance()->players.at(size_t(playerIndex));
+}
+}
+
+void PlayerInputMessage::Send(Platformer2DUserControl& control, int playerIndex) {
+    Platformer2DUserControl::PlayerInput& input = control.playerInput;
+    SendValues(playerIndex, input.jumpInput, input.crouch, input.horizontalMovement, input.dashInput, input.shoot,
+               input.reload, input.melee, input.usedWeaponSlot, input.superpower, input.grenade, input.use,
+               input.useHold, input.aimDirection.x, input.aimDirection.y);
+    input.Clear();
+}
+// Several may arrive in one frame, so a press is kept until the hero has acted on it.
+void PlayerInputMessage::Process() {
+    CheckRange("movement", horizontalMovement, -1.f, 1.f);
+    for (const float aim : {aimDirectionX, aimDirectionY}) CheckRange("aim", aim, -kLongestAim, kLongestAim);
+    Platformer2DUserControl::PlayerInput& input = Hero(playerIndex).userControl->playerInput;
+    if (input.wasProcessed) input.Clear();
+    input.jumpInput |= jumpInput;
+    input.crouch |= crouch;
+    input.dashInput |= dashInput;
+    input.shoot |= shoot;
+    input.reload |= reload;
+    input.melee |= melee;
+    input.superpower |= superpower;
+    input.grenade |= grenade;
+    input.use |= use;
+    input.useHold |= useHold;
+    input.horizontalMovement = horizontalMovement;
+    input.usedWeaponSlot = usedWeaponSlot;
+    input.aimDirection = {aimDirectionX, aimDirectionY};
+}
+
+void PlayerRespawnMessage::Process() {
+    PlatformerCharacter2D& hero = Hero(playerIndex);
+    if (hero.isLocalPlayer) hero.SetPosition(Hero(1 - playerIndex).Position());
+}
+
+void PlayerHitMessage::Send(const PlatformerCharacter2D& player, int damage, DamageSource source, bool isChaosDamage) {
+    SendValues(player.playerIndex, damage, int(source), isChaosDamage, player.playerData.Health);
+}
+// The host tells it back, so that both know what they agreed on; who was hit leaves that alone.
+void PlayerHitMessage::Process() {
+    PlatformerCharacter2D& hero = Hero(playerIndex);
+    CheckRange("damage", damage, -kMostPoints, kMostPoints);
+    CheckHealth(beforeHitHealth);
+    const bool isKnown = damageSource >= 0 && damageSource < int(DamageSource::NumElements);
+    const DamageSource source = isKnown ? DamageSource(damageSource) : DamageSource::NotSet;
+    const int dealt = damage; // the fields are those of the next message that is sent
+    if (!hero.isLocalPlayer) {
+        hero.playerData.Health = beforeHitHealth;
+        DamageInfo info;
+        info.source = source;
+        hero.DamagePlayer(dealt, {}, info, 0, isChaosDamage, true);
+    }
+    if (TorvexMultiplayer::IsHost()) Send(hero, dealt, source, false);
+}
+
+void PlayerHealthMessage::Send(const PlatformerCharacter2D& player) {
+    SendValues(player.playerData.Health, player.playerIndex);
+}
+void PlayerHealthMessage::Process() {
+    PlatformerCharacter2D& hero = Hero(playerIndex);
+    if (hero.isLocalPlayer) return;
+    CheckHealth(health);
+    hero.playerData.Health = health;
+    GameMaster::gm->UpdatePlayerHealthBarValue(hero);
+}
+
+void PlayerStateMessage::Send(const Ref<PlatformerCharacter2D>& player) {
+    const Ref<ComboSystem>& combo = player->comboSystem;
+    SendValues(player->playerData.Health, player->isDead, combo ? combo->actualCombo : 0, player->playerIndex,
+               player->comboShieldCounter, combo ? combo->actualTime : 0);
+}
+// The host tells of both heroes, a client only of its own.
+void PlayerStateMessage::Process() {
+    PlatformerCharacter2D& hero = Hero(playerIndex);
+    if (TorvexMultiplayer::IsHost() && hero.isLocalPlayer)
+        return LogWarning("PlayerStateMessage: dropped, it is about the host's hero");
+    CheckHealth(playerHealth);
+    for (const int count : {comboValue, comboShieldCounter}) CheckRange("combo", count, -kMostPoints, kMostPoints);
+    if (!std::isfinite(comboTime)) throw GameError("the combo's time is no number");
+    hero.playerData.Health = playerHealth;
+    if (!hero.comboSystem) return;
+    hero.comboSystem->actualCombo = comboValue;
+    hero.comboSystem->actualTime = comboTime;
+    hero.comboShieldCounter = comboShieldCounter;
+}
+
+void PlayerDiedMessage::Send(const PlatformerCharacter2D& player) {
+    SendValues(player.playerIndex);
+}
+void PlayerDiedMessage::Process() {
+    PlatformerCharacter2D& hero = Hero(playerIndex);
+    if (hero.isDead) return;
+    hero.playerData.Health = 0;
+    hero.CheckIfIsDead(hero.lastReceivedDamageInfo);
+}
+
+void ClientCoopPlayerTemporarilyActiveMessage::Process() {
+    SessionData& session = *SessionData::FindInstance();
+    CheckRange("hero", playerIndex, 0, int(session.activePlayers.size()) - 1);
+    session.SetCoopPlayerTemporarilyActive(playerIndex, active);
+}
+
+void ResourcesStateMessage::Process() {
+    CheckRange("gold", goldenInk, -kMostInk, kMostInk);
+    CheckRange("ink", ink, 0, kMostInk);
+    SessionData::FindInstance()->goldenInk = goldenInk;
+    GameData::FindInstance()->ink() = ink;
+}
+
+void IncredibleUpgradeParameterMessage::Process() {
+    ++GameData::FindInstance()->playerParameters().at(size_t(intParameterType)).value;
+}
+
+void DeveloperToolsMessage::Process() {
+    CheckCheatsAreAllowed();
+    DeveloperTools::ProcessRemoteAction(actionID);
+}
+
+void CheatItemsUsedMessage::Send(Package& package) {
+    SendValues(package.ToJson());
+}
+// A box that nobody sees hands the item to the other player's hero.
+void CheatItemsUsedMessage::Process() {
+    constexpr Vec3 kOutOfRoom{-100, 0, 0};
+    CheckCheatsAreAllowed();
+    Package& box = *Instantiate(PrefabReference::GetInstance()->package, kOutOfRoom)->GetComponent<Package>();
+    box.player = TorvexMultiplayer::GetRemotePlayer();
+    box.overwrittenValues = true;
+    box.instantiated = box.CreateShopItemFromString(jsonContent, box.player);
+    if (!box.instantiated) {
+        DestroyNow(box.Object());
+        throw GameError("no such item");
+    }
+    box.Accept(box.instantiated);
+    GameMaster::gm->UnPause();
+}

@@ -1,0 +1,203 @@
+#include "coop/messages/item_messages.h"
+
+#include "common/texts.h"
+#include "coop/lobby/multiplayer_lobby.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/run/session_data.h"
+#include "engine/log.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "engine/ui/text.h"
+#include "hazards/dependent_object_spawner_on_start.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/death/death_ui.h"
+#include "npcs/interactable_item_ui.h"
+#include "npcs/inventory.h"
+#include "npcs/packages/package.h"
+#include "npcs/secret_entrance.h"
+#include "npcs/shops/package_shop.h"
+#include "progression/challenge_reward.h"
+#include "ui/actionable_ui.h"
+#include "ui/panels/page_stats_box.h"
+#include "ui/panels/pause_menu_panel.h"
+#include "ui/popups/ui_event.h"
+#include "ui/ui_root.h"
+
+MESSAGE(InteractableItemUsedMessage, 46)
+MESSAGE(InteractableItemContentsMessage, 47)
+MESSAGE(UIControlPassedOnMessage, 48)
+MESSAGE(InteractableItemUIActionMessage, 49)
+MESSAGE(SpeedChallengeEndMessage, 59)
+MESSAGE(RewardOpenMessage, 60)
+MESSAGE(UIActionMessage, 62)
+MESSAGE(ComboChallengeMessage, 75)
+MESSAGE(MarkNinjaContractTargetMessage, 80, ActsOn::Client)
+MESSAGE(HeroStatsChallengeMessage, 81, ActsOn::Client)
+MESSAGE(ForceBlueprintCollectorMessage, 83, ActsOn::Client)
+MESSAGE(StreamChallengeFinishMessage, 84, ActsOn::Client)
+MESSAGE(PageStatsBoxMessage, 85, ActsOn::Client)
+MESSAGE(SpeedChallengeNextMessage, 86)
+MESSAGE(EventUISubmitMessage, 91)
+MESSAGE(EnableMonsterTrapMessage, 93, ActsOn::Client)
+MESSAGE(EnableSkullTrapMessage, 94, ActsOn::Client)
+MESSAGE(InteractableItemTrapStatusMessage, 95, ActsOn::Client)
+
+namespace {
+constexpr float kItemWithin = 5; // units from the place that a message names
+constexpr int kMostSkulls = 8;
+
+Ref<InteractableItem> ItemNear(Vec2 place) {
+    Ref<InteractableItem> found;
+    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
+        if ((Vec2(item->Position()) - place).Length() < kItemWithin) found = item;
+    return found;
+}
+
+// A box that is marked as a trap stays locked until the trap is sprung, and that takes a spawner.
+Ref<InteractableItem> TrapBoxNear(Vec2 place) {
+    const Ref<InteractableItem> item = ItemNear(place);
+    if (!item || item->GetComponent<SketchTrapObjectSpawner>()) return item;
+    LogWarning("The host sets a trap in ", item->Name(), ", which can hold none");
+    return {};
+}
+
+// The package of a challenge hangs below the session, and the newest one opens first.
+Ref<InteractableItem> RewardPackage() {
+    Ref<InteractableItem> found;
+    for (const Ref<Package>& package : SessionData::FindInstance()->GetComponentsInChildren<Package>())
+        if (package->challengeRewardPackage) found = package;
+    return found;
+}
+}
+
+void InteractableItemUsedMessage::Send(int playerIndex, InteractableItem& item) {
+    const Package* package = As<Package>(&item);
+    SendValues(playerIndex, item.Position(), TorvexMultiplayer::IsHost() ? item.ToJson() : "",
+               item.challengeRewardPackage, package && package->flawlessVictory);
+}
+
+// A client asks, and the host answers with the same message once it has opened the item.
+void InteractableItemUsedMessage::Process() {
+    const bool isHost = TorvexMultiplayer::IsHost();
+    const SessionData& session = *SessionData::FindInstance();
+    const Ref<PlatformerCharacter2D> hero = session.players.at(size_t(userPlayerIndex));
+    if (isHost && Time::Scale() == 0) return;
+    if (isHost && (hero->isLocalPlayer || hero->isDead || InteractableItemUI::Shown()))
+        return LogWarning("The client can't open anything for hero ", userPlayerIndex, " now");
+    if (const Ref<PauseMenuPanel> menu = UIRoot::Get()->PauseMenuPanel(); !isHost && menu && menu->Object().IsActive())
+        menu->Continue(true);
+
+    const Ref<InteractableItem> item = isPackageChallengeReward ? RewardPackage() : ItemNear(interactableItemPosition);
+    if (!item)
+        return LogError("InteractableItem not found near position ",
+                        CommonTools::ToStringCultureInvariant(interactableItemPosition));
+    if (isHost && (item->IsLocked() || As<SecretEntrance>(item.Get()))) // the host judges a secret door by itself
+        return LogWarning("The client may not open ", item->Name());
+    item->player = hero;
+    session.players.at(size_t(1 - userPlayerIndex))->AddHideMapInvulnerability();
+    if (!isHost) {
+        item->jsonContent = jsonContent;
+        if (Package* package = As<Package>(item.Get())) package->flawlessVictory = isFlawless;
+    }
+    item->OpenPackage();
+}
+
+void UIControlPassedOnMessage::Process() {
+    const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
+    if (!window) return;
+    if (window->IsOurs()) return LogWarning("The other device passes on a window that is not its own");
+    window->ControlPassedOn();
+}
+
+void InteractableItemUIActionMessage::Process() {
+    const std::string text(json); // what the window sends overwrites this message
+    if (actionIndex == DeathUI::kChoiceAction)
+        UIRoot::Get()->GetComponentInChildren<DeathUI>(true)->ReceiveChoice(text);
+    else if (const Ref<InteractableItemUI> window = InteractableItemUI::Shown())
+        window->ReceiveAction(actionIndex, text);
+}
+
+void InteractableItemTrapStatusMessage::Send(const InteractableItem& item) {
+    SendValues(item.isSkullTrap, item.isMonsterTrap, item.Position());
+}
+void InteractableItemTrapStatusMessage::Process() {
+    const Ref<InteractableItem> item =
+        (isSkullTrap || isMonsterTrap ? TrapBoxNear : ItemNear)(interactableItemPosition);
+    if (!item) return;
+    item->isSkullTrap = isSkullTrap;
+    item->isMonsterTrap = isMonsterTrap;
+}
+
+void EnableMonsterTrapMessage::Send(int playerIndex, const InteractableItem& item) {
+    SendValues(playerIndex, item.Position());
+}
+void EnableMonsterTrapMessage::Process() {
+    const Ref<InteractableItem> item = TrapBoxNear(interactableItemPosition);
+    if (!item) return;
+    item->isMonsterTrap = true;
+    item->EnablePackageMonster();
+}
+
+void EnableSkullTrapMessage::Send(int playerIndex, const InteractableItem& item, int skullsNumber) {
+    SendValues(playerIndex, skullsNumber, item.Position());
+}
+void EnableSkullTrapMessage::Process() {
+    if (numberOfSkulls < 0 || numberOfSkulls > kMostSkulls)
+        return LogWarning("No trap holds ", numberOfSkulls, " skulls");
+    const Ref<InteractableItem> item = TrapBoxNear(interactableItemPosition);
+    if (!item) return;
+    item->isSkullTrap = true;
+    item->GetComponent<SketchTrapObjectSpawner>()->numberOfObjectsToSpawn = numberOfSkulls;
+    item->EnableSkullTrap();
+}
+
+void ForceBlueprintCollectorMessage::Process() {
+    if (const Ref<PackageShop> shop = FindFirstIn<PackageShop>(Scenes::Active(), Inactive::Include))
+        shop->forcedBlueprint = true;
+}
+
+void StreamChallengeFinishMessage::Process() {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
+        Inventory::OnGoToNextWorldFinishStreamBonus(hero);
+}
+
+void PageStatsBoxMessage::Send(const PageStatsBox& pageStatsBox) {
+    const auto text = [&](size_t row) { return pageStatsBox.statsValues.at(row)->text; };
+    const auto color = [&](size_t row) {
+        const Color& shown = pageStatsBox.statsValues.at(row)->color;
+        return Vec3(shown.r, shown.g, shown.b);
+    };
+    SendValues(text(0), text(1), text(2), text(3), color(0), color(1), color(2), color(3),
+               pageStatsBox.bestCombo->IsActiveSelf());
+}
+void PageStatsBoxMessage::Process() {
+    const Ref<PageStatsBox> box = UIRoot::Get()->GetComponentInChildren<PageStatsBox>();
+    if (!box) return;
+    if (!std::isfinite((color1 + color2 + color3 + color4).Length()))
+        return LogWarning("The host's page summary has impossible colours");
+    const auto show = [&](size_t row, const std::string& value, Vec3 color) {
+        box->statsValues.at(row)->text = EscapeTags(value);
+        box->statsValues.at(row)->color = {color.x, color.y, color.z, 1};
+    };
+    show(0, value1, color1);
+    show(1, value2, color2);
+    show(2, value3, color3);
+    show(3, value4, color4);
+    box->bestCombo->SetActive(bestCombo);
+}
+
+void HeroStatsChallengeMessage::Send(bool wasMet, const GameData::Challenge& challenge) {
+    SendValues(wasMet, GameplayTools::GetChallengeType(&challenge));
+}
+
+void EventUISubmitMessage::Process() {
+    UIRoot::Get()->guiEvent->GetComponent<UIEvent>()->OnClickSubmit();
+}
+
+// Only the host chooses how a run goes on.
+void UIActionMessage::Process() {
+    if (TorvexMultiplayer::IsHost() || sender != TorvexMultiplayer::Lobby()->service.HostNumber())
+        return LogWarning("A client chooses how the run goes on");
+    if (const auto screen = UIRoot::Get()->GetComponentInChildren<ActionableUI>())
+        screen->RemoteActionTaken(actionIndex);
+}

@@ -1,0 +1,151 @@
+#include "coop/messages/multiplayer_message.h"
+
+#include "coop/torvex_multiplayer.h"
+#include "engine/log.h"
+
+#include <bit>
+#include <cstring>
+#include <locale>
+
+// How the types of fields look on the wire: numbers with the low byte first, texts as UTF-16.
+struct WireType {
+    std::type_index type;
+    void (*write)(std::string& packet, const void* value);
+    void (*read)(std::string_view& packet, void* value);
+};
+
+namespace {
+using Utf16 = std::codecvt<char16_t, char8_t, std::mbstate_t>;
+
+std::string_view TakeBytes(std::string_view& packet, size_t count) {
+    if (count > packet.size()) throw GameError(Join("a packet ends ", count - packet.size(), " bytes too early"));
+    std::string_view bytes = packet.substr(0, count);
+    packet.remove_prefix(count);
+    return bytes;
+}
+
+static_assert(std::endian::native == std::endian::little);
+template <class T> void Put(std::string& packet, const T& value) {
+    packet.append(reinterpret_cast<const char*>(&value), sizeof(T));
+}
+template <class T> void Take(std::string_view& packet, T& value) {
+    std::memcpy(&value, TakeBytes(packet, sizeof(T)).data(), sizeof(T));
+}
+void Take(std::string_view& packet, bool& value) {
+    value = TakeBytes(packet, 1)[0] != 0;
+}
+
+// The count of a list comes from the other device: the bytes are there before anything is made for them.
+std::string_view TakeList(std::string_view& packet, size_t elementSize) {
+    int32_t count;
+    Take(packet, count);
+    if (count < 0) throw GameError("a list of negative length");
+    return TakeBytes(packet, size_t(count) * elementSize);
+}
+template <class T> void Put(std::string& packet, const std::vector<T>& list) {
+    Put(packet, int32_t(list.size()));
+    packet.append(reinterpret_cast<const char*>(list.data()), list.size() * sizeof(T));
+}
+template <class T> void Take(std::string_view& packet, std::vector<T>& list) {
+    std::string_view bytes = TakeList(packet, sizeof(T));
+    list.resize(bytes.size() / sizeof(T));
+    if (!list.empty()) std::memcpy(list.data(), bytes.data(), bytes.size());
+}
+
+// A text ends where it is broken.
+void Put(std::string& packet, const std::string& text) {
+    std::u16string wide(text.size(), 0);
+    std::mbstate_t state{};
+    const auto* from = reinterpret_cast<const char8_t*>(text.data());
+    char16_t* end = wide.data();
+    std::use_facet<Utf16>(std::locale::classic())
+        .in(state, from, from + text.size(), from, wide.data(), wide.data() + wide.size(), end);
+    const auto bytes = size_t(end - wide.data()) * 2;
+    Put(packet, int32_t(bytes));
+    packet.append(reinterpret_cast<const char*>(wide.data()), bytes);
+}
+void Take(std::string_view& packet, std::string& text) {
+    std::string_view bytes = TakeList(packet, 1);
+    if (bytes.size() % 2) throw GameError("half a letter at the end of a text");
+    std::u16string wide(bytes.size() / 2, 0);
+    if (!wide.empty()) std::memcpy(wide.data(), bytes.data(), bytes.size());
+    text.resize(wide.size() * 3);
+    std::mbstate_t state{};
+    const char16_t* from = wide.data();
+    auto* start = reinterpret_cast<char8_t*>(text.data());
+    char8_t* end = start;
+    std::use_facet<Utf16>(std::locale::classic())
+        .out(state, from, from + wide.size(), from, start, start + text.size(), end);
+    text.resize(size_t(end - start));
+}
+
+template <class T> WireType Wire() {
+    return {typeid(T), [](std::string& packet, const void* value) { Put(packet, *static_cast<const T*>(value)); },
+            [](std::string_view& packet, void* value) { Take(packet, *static_cast<T*>(value)); }};
+}
+const WireType& WireTypeOf(const ValueType& type) {
+    static const WireType types[] = {
+        Wire<int32_t>(),
+        Wire<float>(),
+        Wire<uint64_t>(),
+        Wire<bool>(),
+        Wire<uint16_t>(),
+        Wire<uint8_t>(),
+        Wire<Vec2>(),
+        Wire<Vec3>(),
+        Wire<std::string>(),
+        Wire<std::vector<uint8_t>>(),
+        Wire<std::vector<int32_t>>(),
+    };
+    for (const WireType& each : types)
+        if (each.type == type.exact) return each;
+    throw GameError(Join("Unknown field type ", type.name));
+}
+
+std::array<std::unique_ptr<const MessageKind>, Index(TorvexMultiplayer::MessageType::NumTypes)>& Kinds() {
+    static std::remove_reference_t<decltype(Kinds())> kinds;
+    return kinds;
+}
+}
+
+int MessageKind::Register(MessageKind kind) {
+    for (const Field& field : kind.fields.fields) kind.types.push_back(&WireTypeOf(*field.type));
+    std::unique_ptr<const MessageKind>& place = Kinds().at(size_t(kind.code));
+    if (place) throw GameError(Join(place->name, " and ", kind.name, " have the same code"));
+    place = std::make_unique<MessageKind>(std::move(kind));
+    return place->code;
+}
+std::vector<std::unique_ptr<MultiplayerMessage>> MessageKind::MakeAll() {
+    std::vector<std::unique_ptr<MultiplayerMessage>> messages(Kinds().size());
+    for (const auto& kind : Kinds()) {
+        if (!kind) continue;
+        messages[size_t(kind->code)] = kind->make();
+        messages[size_t(kind->code)]->kind = kind.get();
+    }
+    return messages;
+}
+
+MultiplayerMessage& MultiplayerMessage::Current(int code) {
+    static const auto nobodys = MessageKind::MakeAll(); // filled and forgotten while there is no hub
+    const Ref<TorvexMultiplayer>& hub = TorvexMultiplayer::instance;
+    return *(hub ? hub->messages : nobodys).at(size_t(code));
+}
+
+void MultiplayerMessage::Write() {
+    const Ref<TorvexMultiplayer>& hub = TorvexMultiplayer::instance;
+    if (!hub || hub->clientNeedsInitialWorldData) return;
+    std::string& packet = hub->StartMessage();
+    Put(packet, kind->code);
+    for (size_t i = 0; i < kind->types.size(); ++i) kind->types[i]->write(packet, kind->fields.fields[i].In(this));
+    hub->EndMessage();
+}
+
+int MultiplayerMessage::ReadCode(std::string_view& packet) {
+    int32_t code;
+    Take(packet, code);
+    return code;
+}
+void MultiplayerMessage::Read(std::string_view& packet, int from) {
+    for (size_t i = 0; i < kind->types.size(); ++i) kind->types[i]->read(packet, kind->fields.fields[i].In(this));
+    sender = from;
+}

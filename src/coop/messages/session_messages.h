@@ -1,0 +1,87 @@
+#pragma once
+#include "coop/messages/multiplayer_message.h"
+
+// Messages for joining, running and leaving a session.
+
+// TODO: Send and Process for the messages here that have only fields.
+struct RequestGameStateMessage : Message<RequestGameStateMessage> {};
+struct GameJoinedMessage : Message<GameJoinedMessage> {};
+struct RestartGameMessage : Message<RestartGameMessage> {};
+
+struct GameStateMessage : Message<GameStateMessage> {
+    int GameMasterGameState = 0;
+    FIELDS(GameMasterGameState)
+    static void Send();
+    void Process() override;
+};
+
+struct CashSharingModeMessage : Message<CashSharingModeMessage> {
+    int cashSharingMode = 0;
+    FIELDS(cashSharingMode)
+    void Process() override;
+};
+
+struct EasyModeSettingsMessage : Message<EasyModeSettingsMessage> {
+    float easyEnemiesGlobalHealth = 0, easyDamageReduction = 0, easyHealingValue = 0, easyGlobalGameSpeedValue = 0;
+    FIELDS(easyEnemiesGlobalHealth, easyDamageReduction, easyHealingValue, easyGlobalGameSpeedValue)
+    static void Send();
+    void Process() override;
+};
+
+struct GamePauseMessage : Message<GamePauseMessage> {
+    bool pauseActive = false;
+    FIELDS(pauseActive)
+    static void Send(bool paused) { SendValues(paused); }
+    void Process() override;
+};
+
+// The whole run of the host, as it would be saved. Much longer than a packet.
+struct WorldStateMessage : Message<WorldStateMessage> {
+    int currentWorldIndex = 0;
+    std::string jsonSavedWorld, jsonSavedPlayer1, jsonSavedPlayer2, jsonSavedSession, jsonSavedGameData,
+        jsonSavedChallengesList, jsonSavedPackagesList; // zipped
+    FIELDS(currentWorldIndex, jsonSavedWorld, jsonSavedPlayer1, jsonSavedPlayer2, jsonSavedSession, jsonSavedGameData,
+           jsonSavedChallengesList, jsonSavedPackagesList)
+};
+
+struct PlayerInitialStateMessage : Message<PlayerInitialStateMessage> {
+    int actorNumber = 0;
+    std::string userName;
+    int playerIndex = 0, fragsCount = 0;
+    FIELDS(actorNumber, userName, playerIndex, fragsCount)
+};
+
+// How a hero looks on the device of its player.
+struct PlayerCustomizationMessage : Message<PlayerCustomizationMessage> {
+    std::vector<int> playerCustomizablesValues, playerCustomColorsValues;
+    bool isCustomHeadActive = false;
+    int chosenGender = 0;
+    std::vector<uint8_t> customHeadData0, customHeadData1, customHeadData2, customHeadData3, customHeadData4;
+    Vec3 customHeadSkinColor; // red, green, blue
+    float headScale = 0;
+    FIELDS(playerCustomizablesValues, playerCustomColorsValues, isCustomHeadActive, chosenGender, customHeadData0,
+           customHeadData1, customHeadData2, customHeadData3, customHeadData4, customHeadSkinColor, headScale)
+    static void Send(const class PlatformerCharacter2D& hero);
+};
+
+struct KickPlayerMessage : Message<KickPlayerMessage> {
+    int Player = 0; // number of the member of the room
+    FIELDS(Player)
+    void Process() override;
+};
+
+struct PingMessage : Message<PingMessage> {
+    int messageID = 0;
+    bool needResponse = false;
+    int actorNumber = 0; // of the device that measures
+    FIELDS(messageID, needResponse, actorNumber)
+    static void Send(int id, bool isQuestion, int from) { SendValues(id, isQuestion, from); }
+    void Process() override;
+};
+
+struct ChatMessage : Message<ChatMessage> {
+    std::string text;
+    uint64_t Player = 0;
+    FIELDS(text, Player)
+    void Process() override { Send(); } // the host passes it on
+};

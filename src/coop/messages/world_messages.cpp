@@ -1,0 +1,94 @@
+#include "coop/messages/world_messages.h"
+
+#include "common/current.h"
+#include "coop/torvex_multiplayer.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "npcs/interactable_item_ui.h"
+#include "npcs/shops/package_epilogue_shop.h"
+#include "ui/gameplay_tools.h"
+#include "ui/ui_root.h"
+#include "world/level.h"
+#include "world/level_entrance.h"
+#include "world/variants/replace_prefab.h"
+#include "world/world.h"
+
+MESSAGE(EntranceEnteredMessage, 38, ActsOn::Client)
+MESSAGE(FastTravelMessage, 41)
+MESSAGE(ChangeLevelSettingMessage, 61, ActsOn::Client)
+MESSAGE(ToggleStoryLevelMessage, 65, ActsOn::Client)
+MESSAGE(ViewingMapMessage, 69)
+MESSAGE(ActiveWavePointMessage, 70, ActsOn::Client)
+MESSAGE(PreInstantiateEnemiesWavePointMessage, 71, ActsOn::Client)
+MESSAGE(ConsumableSpawnedMessage, 77, ActsOn::Client)
+MESSAGE(SketchTrapEndMessage, 78, ActsOn::Client)
+MESSAGE(NextWorldWaitingForRewardsMessage, 82, ActsOn::Client)
+MESSAGE(ReplaceW03LaserTrapsMessage, 88, ActsOn::Client)
+MESSAGE(FirstNpcAppearanceMessage, 98, ActsOn::Client)
+MESSAGE(OnStartSpawnMessage, 100, ActsOn::Client)
+MESSAGE(DropCollecitbleMessage, 103, ActsOn::Client)
+
+namespace {
+bool IsScreenFading() {
+    return UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf();
+}
+
+// A fade that begins during another one does nothing, and the client would stay behind.
+Routine FollowHostThroughStory() {
+    while (IsScreenFading()) co_await NextFrame();
+    World::FindInstance()->StartRoutine(
+        GameplayTools::FadeOutAndInvokeMethod([] { World::FindInstance()->ToggleStoryLevel(); }, Color()));
+}
+
+// True from the moment the page is left until the next one is there.
+bool IsBetweenPages() {
+    const World& world = *World::FindInstance();
+    return !world.currentLevel || world.goingToNextWorld;
+}
+}
+
+void EntranceEnteredMessage::Send(const Component& levelEntrance) {
+    SendValues(levelEntrance.Position());
+}
+void EntranceEnteredMessage::Process() {
+    if (IsBetweenPages()) return LogWarning("The host leaves a room between two pages");
+    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active()))
+        if ((Vec2(entrance->Position()) - entrancePosition).LengthSquared() < 1) return entrance->EnterEntrance();
+}
+
+void NextWorldWaitingForRewardsMessage::Process() {
+    if (IsBetweenPages()) return LogWarning("The host waits for rewards between two pages");
+    World::FindInstance()->waitingForRewardsCollection = true;
+}
+
+void ToggleStoryLevelMessage::Anticipate() {
+    if (!TorvexMultiplayer::IsHost() && !IsScreenFading())
+        instance().anticipatedFor_ = World::FindInstance()->storyLevel;
+}
+void ToggleStoryLevelMessage::Process() {
+    World& world = *World::FindInstance();
+    if (IsBetweenPages() || !world.storyLevel) return LogWarning("The host goes to a story room that isn't here");
+    if (std::exchange(anticipatedFor_, {}).lock() == world.storyLevel) return;
+    if (const Ref<InteractableItemUI> window = InteractableItemUI::Shown()) window->ExitUI(); // the host has read on
+    world.StartRoutine(FollowHostThroughStory());
+}
+
+void ReplaceW03LaserTrapsMessage::Process() {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room) return;
+    room->replaceLaserTraps = replaceLaser;
+    for (const Ref<OnLevelPrefabReplacement>& trap : FindAllIn<OnLevelPrefabReplacement>(Scenes::Active()))
+        trap->Start();
+}
+void FastTravelMessage::Send(const Level& targetLevel, Vec2 entrancePosition) {
+    SendValues(targetLevel.gridPosition.x, targetLevel.gridPosition.y, entrancePosition);
+}
+
+void FirstNpcAppearanceMessage::Process() {
+    constexpr float kWithin = 3; // units
+    InteractableItem* found = nullptr;
+    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
+        if ((item->Position() - position).Length() < kWithin) found = item.Get();
+    if (PackageGunlordShop* shop = found ? As<PackageGunlordShop>(found) : nullptr)
+        shop->enableFirstNpcAppearance = true;
+}

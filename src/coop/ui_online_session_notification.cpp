@@ -1,2 +1,0 @@
-#include "coop/ui_online_session_notification.h"
-COMPONENT(UIOnlineSessionNotification)

@@ -1,0 +1,357 @@
+#include "core/profile/profile_keys.h"
+
+#include "core/game_master.h"
+#include "core/profile/storage_module.h"
+#include "core/run/session_data.h"
+#include "core/settings/game_options.h"
+#include "core/start/build_version.h"
+#include "engine/data/texts.h"
+#include "engine/log.h"
+#include "hero/crosshair.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/devices/android_input.h"
+#include "presentation/devices/ui_controls_customization_panel.h"
+#include "presentation/sound/music_manager.h"
+#include "progression/tutorial_ui.h"
+#include "ui/looks/customize_hero_ui.h"
+#include "ui/options/options_panel.h"
+
+#include <ctime>
+
+namespace {
+using Look = GameData::PlayerCustomizableType;
+using ColorType = GameData::PlayerColorType;
+using Mode = GameData::GameMode;
+
+struct Range {
+    double least = std::numeric_limits<double>::lowest(), most = std::numeric_limits<double>::max();
+};
+constexpr Range kNotNegative{0}, kShare{0, 1};
+
+int DayOfTheYear() {
+    std::time_t now = std::time(nullptr);
+    std::tm utc{};
+    gmtime_r(&now, &utc);
+    return utc.tm_yday + 1;
+}
+
+std::string Joined(const std::set<std::string, std::less<>>& names) {
+    std::string text;
+    for (const std::string& name : names) text += (text.empty() ? "" : ";") + name;
+    return text;
+}
+
+// Each key stands once, in the order of the file, and is written and read by the same line: its name, where the value
+// lives, what counts when the file has none, and what makes sense. What doesn't counts as missing: many a value later
+// finds a place in a list.
+class Keys {
+public:
+    Keys(GameData& data, StorageData& file, bool isLoading) : data_(data), file_(file), isLoading_(isLoading) {}
+
+    void Go() {
+        constexpr std::pair<const char*, void (Keys::*)()> kGroups[] = {
+            {"the skills", &Keys::Skills},
+            {"the statistics", &Keys::Statistics},
+            {"the heroes' looks", &Keys::Looks},
+            {"the challenges", &Keys::Challenges},
+            {"the tutorials", &Keys::Tutorials},
+            {"the completed books", &Keys::CompletedBooks},
+            {"the language", &Keys::Language},
+            {"the crosshair", &Keys::Crosshair},
+            {"the settings and the progress", &Keys::SettingsAndProgress},
+            {"the items", &Keys::Items},
+            {"the easy mode and the story", &Keys::EasyModeAndStory},
+            {"the touch controls", &Keys::TouchControls},
+            {"the picture's qualities", &Keys::Qualities},
+            {"the blueprints", &Keys::Blueprints},
+            {"the achievements", &Keys::Achievements},
+        };
+        // A part that can't be loaded costs only itself. A file in which a part is missing would cost the player that
+        // part for good, so none is written then.
+        for (auto [what, group] : kGroups)
+            if (isLoading_)
+                Guard(&data_, Join("loading ", what).c_str(), [&] { (this->*group)(); });
+            else
+                (this->*group)();
+    }
+
+private:
+    template <class T>
+    void Key(std::string_view name, T& value, const std::type_identity_t<T>& otherwise, Range range = {}) {
+        Key(name, value, value, otherwise, range);
+    }
+    // For a value that is saved in another form than it has in memory.
+    template <class T, class Written>
+    void Key(std::string_view name, const Written& written, T& value, const std::type_identity_t<T>& otherwise,
+             Range range) {
+        if (isLoading_)
+            value = Read(name, otherwise, range);
+        else if constexpr (std::is_enum_v<Written>)
+            file_.StoreValue(name, int(written));
+        else
+            file_.StoreValue(name, written);
+    }
+    // For a value that is saved but never loaded.
+    template <class T> void Note(std::string_view name, const T& written) {
+        if (!isLoading_) file_.StoreValue(name, written);
+    }
+    // One key for each entry, with the name of its place in the list.
+    template <class Names, class List> void KeysByName(const std::string& prefix, List& values) {
+        for (size_t i = 0; i < values.size(); ++i) Key(prefix + NameOf(Names(i)), values[i], {});
+    }
+
+    template <class T> T Read(std::string_view name, const T& otherwise, Range range) {
+        auto inRange = [&](auto value) { return value >= range.least && value <= range.most ? T(value) : otherwise; };
+        if constexpr (std::same_as<T, std::string>)
+            return file_.GetStringValue(name, otherwise);
+        else if constexpr (std::same_as<T, bool>)
+            return file_.GetBoolValue(name, otherwise);
+        else if constexpr (std::same_as<T, float>)
+            return inRange(file_.GetFloatValue(name, otherwise));
+        else if constexpr (std::same_as<T, double>)
+            return inRange(file_.GetDoubleValue(name, otherwise));
+        else if constexpr (std::same_as<T, int>)
+            return inRange(file_.GetIntValue(name, otherwise));
+        else {
+            int value = file_.GetIntValue(name, int(otherwise));
+            return NameOf(T(value)).empty() ? otherwise : inRange(value);
+        }
+    }
+
+    void Skills() {
+        for (GameData::PlayerParameter& skill : data_.defaultPlayerParameters) {
+            Key(skill.name, skill.value, 0);
+            if (isLoading_) skill.value = std::min(skill.value, skill.maxValue);
+        }
+    }
+
+    void Statistics() {
+        KeysByName<StatsNames>("HS.", data_.heroStats.statsValues);
+        KeysByName<DamageSource>("HSW.", data_.heroStats.winCount);
+        KeysByName<DamageSource>("HSL.", data_.heroStats.lossCount);
+    }
+
+    void Looks() {
+        PlatformerCharacter2D &first = *data_.sessionData->players.at(0), &second = *data_.sessionData->players.at(1);
+        LooksOf(first, 0, "");
+        LooksOf(second, 1, "2");
+        for (size_t i = 0; isLoading_ && i < data_.playerCustomizables.size(); ++i)
+            data_.playerCustomizables[i].value = first.playerCustomizables[i].value;
+        for (size_t i = 0; isLoading_ && i < data_.playerCustomColors.size(); ++i)
+            data_.playerCustomColors[i].value = first.playerCustomColors[i].value;
+        Key("HeadScaleP1", first.headScale, 1);
+        Key("HeadScaleP2", second.headScale, 1);
+    }
+
+    // The file gets the look that the player chose, never a borrowed one. A mode's own hero is put on after loading.
+    void LooksOf(PlatformerCharacter2D& hero, int playerIndex, const std::string& number) {
+        const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
+        const bool isBorrowed = screen && screen->WearsBorrowedLook(hero);
+        const int ownHead = isBorrowed ? screen->idHeadButtonSelected : hero.yourOwnIdx;
+        const int ownHeads = screen ? screen->yourOwnHeadsCount : 0;
+        Key("HC" + number + ".IsCustomHeadActive", isBorrowed ? ownHead != -1 : hero.isCustomHeadActive,
+            hero.isCustomHeadActive, false, {});
+        Key("HC" + number + ".YourOwnHeadIdx", ownHead, hero.yourOwnIdx, -1, {0, ownHeads - 1.});
+        for (size_t i = 0; i < hero.playerCustomizables.size(); ++i) {
+            const GameData::PlayerCustomizable& known = data_.playerCustomizables[i];
+            // Player-made heads come after those that the game has.
+            bool isOpen = Look(i) == Look::Head;
+            const int count = known.numElements + (Look(i) == Look::Hair); // a heroine has one more style
+            int& value = hero.playerCustomizables[i].value;
+            Key("HC" + number + "." + known.name, isBorrowed ? screen->RememberedValue(Look(i)) : value, value,
+                FirstLook(Look(i), playerIndex), {0, isOpen ? Range().most : count - 1});
+        }
+        for (size_t i = 0; i < hero.playerCustomColors.size(); ++i) {
+            int& value = hero.playerCustomColors[i].value;
+            Key("HCC" + number + "." + data_.playerCustomColors[i].name, value, FirstColor(ColorType(i)));
+            if (isLoading_) value = KnownColor(ColorType(i), value);
+        }
+    }
+
+    int KnownColor(ColorType type, int value) const {
+        int count = data_.playerCustomColors[Index(type)].numElements;
+        // Special bodies have a skin of their own; the usual one waits here. Player-made heads may have brought it
+        // along.
+        if (type == ColorType::SavedSkin) {
+            int skins = data_.playerCustomColors[Index(ColorType::Skin)].numElements;
+            count = value < skins ? skins : std::min(count + 1, skins);
+        }
+        return std::clamp(value, 0, std::max(0, count - 1));
+    }
+
+    void Challenges() {
+        for (GameData::Challenge& challenge : data_.challenges) {
+            Key("CH.UL." + challenge.name, challenge.isUnlocked, false);
+            Key("CH.CP." + challenge.name, challenge.isCompleted, false);
+        }
+    }
+
+    void Tutorials() { KeysByName<TutorialUI::ContextualTutorialStep>("CTS.", data_.contextualTutorialsStatus); }
+
+    void CompletedBooks() {
+        for (Mode mode : {Mode::TimeShift, Mode::RhythmBased, Mode::OnlineMultiplayerClient})
+            Key("SCMCS." + NameOf(mode), data_.singleComicModesCompletionStatuses[Index(mode)], 0);
+    }
+
+    void Language() {
+        std::string code = Texts::Language();
+        Key("Language", code, code);
+        if (code == "user") Note("CustomLanguagePath", OptionsPanel::chosenLanguagePath);
+        if (!isLoading_) return;
+        if (code == "user") code = "en"; // the player's own table has to be chosen anew
+        if (code == "ja" && data_.BuildVersion()->isVelmoroBuild) code = "ja-Velmoro";
+        Texts::SetLanguage(code);
+    }
+
+    // The heroes' crosshairs hold what was chosen.
+    void Crosshair() {
+        if (isLoading_ && !file_.HasKey("CrosshairType")) return;
+        int type = isLoading_ ? 0 : options_->GetCrosshairTypeAsNumber();
+        Color color = isLoading_ ? Color() : options_->GetCrosshairColor();
+        Key("CrosshairType", type, 0);
+        Key("CrosshairSizeFloat", options_->sizeOfCrosshair, 0.5f);
+        Key("CrosshairColorR", color.r, 0, kShare);
+        Key("CrosshairColorG", color.g, 0, kShare);
+        Key("CrosshairColorB", color.b, 0, kShare);
+        if (isLoading_) options_->SetCrosshairType(type, options_->sizeOfCrosshair, color.r, color.g, color.b);
+    }
+
+    void SettingsAndProgress() {
+        GameOptions& options = *options_;
+        Key("SoundVolume", options.userSoundModifier, 0.7f, kShare);
+        Key("MusicVolume", master_->musicManager->userMusicVolume, 0.7f, kShare);
+        Key("RuntimeCounter", options.showRuntimeCounter, false);
+        Key("Ink", *data_.inkByMode[0], 0, kNotNegative);
+        Key("ContextualTutorialStep2", data_.GetTutorialStoredValue(), data_.currentTutorialStep, 0, {0, 2});
+        Key("TotalGameTime", float(data_.totalGameTime), data_.totalGameTime, 0, kNotNegative);
+        Key("TotalPlayedTime", data_.heroStats.timePlayed, data_.totalGameTime, kNotNegative);
+        Note("DayOfTheYear", DayOfTheYear());
+        Key("InfoShareFlag", data_.statsSharingFlag, GameData::StatsSharingFlag::NotSet);
+        Key("LastPlayedBuild", data_.BuildVersion()->earlyAccessBuildCounter, data_.lastPlayedBuild, 0, {});
+        Key("AimAssistMode", options.aimAssistMode, GameOptions::AimAssistMode(GameData::GetDefaultAimAssistValue()));
+        Key("VibrationsLevel", options.vibrationsLevel, GameOptions::VibrationsLevel::High);
+        Key("GamePadAutoFire", options.autoFireEnabled, true);
+        Key("LeftStickJump", options.leftStickJumpEnabled, true);
+        Key("LeftStickMap", options.leftStickMapEnabled, true);
+        Key("AutoJumpDown", options.autoJumpDownEnabled, true);
+        Key("WallAssist", options.wallAssistEnabled, true);
+        Key("NoBloodMode", GameOptions::noBloodModeUserSetting, false);
+        Key("KeepMusicWhileMinimized", GameOptions::keepMusicWhileMinimized, false);
+        Key("HitNumbers", options.toogleHitNumber, false);
+        Key("HeroLevel", *data_.playerHeroLevelByMode[0], 0, kNotNegative);
+        Note("ActualSkillPoints", *data_.actualSkillPointCounterByMode[0]);
+        Key("GameMode", data_.gameMode, Mode::Normal, {0, double(Mode::RhythmBased)});
+        Key("HighestDifficultyCompleted", data_.highestDifficultyCompleted, -1, {-1, double(Mode::RhythmBased)});
+        Key("WasModeShownFlag", data_.WasModeShownFlag, 3);
+        Key("DifficultyPanelShown", data_.difficultyPanelShown, false);
+    }
+
+    void Items() {
+        if (isLoading_ || data_.CollectItemsInfo()) {
+            std::vector<std::string>& items = data_.collectedItemsIndexList;
+            int count = int(items.size());
+            Key("PickedUpItemsCount", count, 0, {0, 10000});
+            items.resize(size_t(count));
+            for (size_t i = 0; i < items.size(); ++i) Key("PickedUpItemIndex" + std::to_string(i), items[i], "");
+        }
+        std::string seen = Joined(data_.everSeenItems);
+        Key("EverSeenItems", seen, "");
+        std::istringstream names(isLoading_ ? seen : "");
+        for (std::string name; std::getline(names, name, ';');) data_.everSeenItems.insert(name);
+    }
+
+    void EasyModeAndStory() {
+        Key("Easy.DamageReduction", master_->easyDamageReduction, 0.7f);
+        Key("Easy.HealingValue", master_->easyHealingValue, 2);
+        Key("Easy.GameSpeed", master_->easyGlobalGameSpeedValue, 0);
+        Key("Easy.EnemiesHealth", master_->easyEnemiesGlobalHealth, 0.7f);
+        Key("LastSeenStoryIdx", data_.lastStoryVariantIdx, GameData::StoryVariant::Tutorial);
+        Key("LastSeenTipIndex", data_.lastSeenTipIndex, -1, {-1});
+        Key("IntroductionItemsQueue", data_.introductionItemsQueue, 0, kNotNegative);
+        if (isLoading_ && data_.BuildVersion()->isExpoBuild) data_.introductionItemsQueue = 0;
+        Key("OnApplicationQuitScreenCounter", data_.onApplicationQuitScreenCounter, 0);
+        Key("BossRandomization", data_.bossRandomizationMode, GameData::BossRandomizationMode::Unknown);
+        Note("TrapRemoval2", int(data_.trapRemovalMode));
+        Key("CameraShake", options_->cameraShakeModifier, 1);
+        Key("UIScaling", options_->uiScalingModifier, options_->uiScalingModifier);
+        Key("LocalHeadEverLoaded", data_.localHeadEverLoaded, false);
+        Key("StreamVoteFrequency", options_->streamBonusFrequencyValue, GameOptions::StreamBonusFrequencyValue::Medium);
+        Key("StreamVoteDuration", options_->communityVotingDuration, 10, kNotNegative);
+    }
+
+    void TouchControls() {
+        using Button = AndroidInput::MovableButton;
+        if (!master_->androidInput) return; // there is no touch screen
+        AndroidInput& touch = *master_->androidInput;
+        auto isUnset = [&](Button button) { return touch.customPositions[Index(button)] == Vec2(); };
+        if (!isLoading_ && isUnset(Button::Map) && isUnset(Button::Grenade))
+            UIControlsCustomizationPanel::SetCustomValuesToDefault();
+        for (size_t i = 0; i < touch.customPositions.size(); ++i) {
+            std::string name = "Custom" + NameOf(Button(i)) + "Button";
+            Key(name + "X", touch.customPositions[i].x, touch.defaultPositions[i].x);
+            Key(name + "Y", touch.customPositions[i].y, touch.defaultPositions[i].y);
+        }
+        // On another screen these places may be in the middle of the picture, or outside.
+        Vec2 screen = touch.screenSize;
+        Key("TouchScreenWidth", screen.x, screen.x);
+        Key("TouchScreenHeight", screen.y, screen.y);
+        if (screen != touch.screenSize) UIControlsCustomizationPanel::SetCustomValuesToDefault();
+    }
+
+    void Qualities() {
+        static_assert(std::size(kQualityKeys) == GameOptions::kGraphicElements);
+        options_->graphicQualities.resize(GameOptions::kGraphicElements);
+        options_->autoAdjustmentStatuses.resize(GameOptions::kGraphicElements);
+        for (size_t i = 0; i < GameOptions::kGraphicElements; ++i)
+            Key(kQualityKeys[i], options_->graphicQualities[i], 1, kShare);
+        for (size_t i = 0; i < GameOptions::kGraphicElements; ++i)
+            Key("AutoAdjustmentStatus" + std::to_string(i), options_->autoAdjustmentStatuses[i], 1, kShare);
+        Key("TargetFrameRate", options_->targetFrameRateValue, 2, {1, 5});
+    }
+
+    void Blueprints() {
+        using Status = GameData::BlueprintStatus;
+        for (GameData::BlueprintCollectionStatus& blueprint : data_.blueprintsStatusList) {
+            std::string group = std::to_string(Index(blueprint.itemGroup));
+            // One that is still carried is lost with the run.
+            Status kept =
+                blueprint.blueprintStatus == Status::hasBlueprint ? Status::isLocked : blueprint.blueprintStatus;
+            Key("BP.Status." + group, kept, blueprint.blueprintStatus, Status::isLocked, {});
+            if (isLoading_ && blueprint.worldAssigment == 0) blueprint.SetStatus(Status::isUnlocked);
+            Key("BP.Disco." + group, blueprint.itemDiscoverdStatus, GameData::ItemDiscoverStatus::neverSeen);
+            if (!isLoading_ || !std::ranges::count(GameData::kCarriedAtFirst, blueprint.itemGroup)) continue;
+            blueprint.SetStatus(Status::isUnlocked);
+            blueprint.itemDiscoverdStatus = GameData::ItemDiscoverStatus::itemDiscovered;
+        }
+    }
+
+    void Achievements() {
+        for (GameData::Achievement& achievement : data_.achievements)
+            Key("AC." + achievement.name, achievement.awarded, false);
+    }
+
+    GameData& data_;
+    StorageData& file_;
+    const bool isLoading_;
+    const Ref<GameOptions> options_ = GameOptions::FindInstance();
+    const Ref<GameMaster> master_ = GameMaster::gm;
+};
+}
+
+void StoreKeys(GameData& data, StorageData& file) {
+    Keys(data, file, false).Go();
+}
+void LoadKeys(GameData& data, StorageData& file) {
+    Keys(data, file, true).Go();
+}
+
+int FirstLook(Look type, int playerIndex) {
+    constexpr std::tuple<Look, int, int> kLooks[] = {{Look::Hair, 1, 0}, {Look::Beard, 0, 4}, {Look::Warpaint, 0, 2}};
+    for (auto [look, first, second] : kLooks)
+        if (look == type) return playerIndex == 0 ? first : second;
+    return 0;
+}
+
+int FirstColor(ColorType type) {
+    return type == ColorType::Hair ? 2 : type == ColorType::Warpaint ? 1 : 0;
+}

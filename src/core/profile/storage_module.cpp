@@ -1,0 +1,235 @@
+#include "core/profile/storage_module.h"
+
+#include "common/texts.h"
+#include "core/game_master.h"
+#include "engine/data/files.h"
+#include "engine/log.h"
+#include "engine/workers.h"
+
+#include <pugixml.hpp>
+#include <zlib.h>
+
+#include <charconv>
+#include <cstring>
+#include <filesystem>
+
+namespace {
+template <class T> T Number(const std::string* text, T otherwise) {
+    if (!text) return otherwise;
+    T value{};
+    const char* end = text->data() + text->size();
+    auto [stop, error] = std::from_chars(text->data(), end, value);
+    return error == std::errc() && stop == end && std::isfinite(double(value)) ? value : otherwise;
+}
+
+// Collects the text of every element, whatever stands inside it.
+class EntryReader : public pugi::xml_tree_walker {
+public:
+    std::vector<StorageData::Entry> entries;
+
+    bool for_each(pugi::xml_node& node) override {
+        open_.resize(size_t(depth()));
+        if (node.type() == pugi::node_element) {
+            std::string_view name = node.name();
+            open_.push_back(entries.size());
+            entries.push_back({std::string(name.substr(name.find(':') + 1)), ""});
+        } else {
+            for (size_t around : open_) entries[around].value += node.value();
+        }
+        return true;
+    }
+
+private:
+    std::vector<size_t> open_; // the elements around the current place
+};
+}
+
+void StorageData::StoreValue(std::string_view parameterName, std::string value) {
+    entries.push_back({std::string(parameterName), std::move(value)});
+}
+void StorageData::StoreValue(std::string_view parameterName, int value) {
+    StoreValue(parameterName, std::to_string(value));
+}
+void StorageData::StoreValue(std::string_view parameterName, float value) {
+    StoreValue(parameterName, CommonTools::NumberText(value, 7));
+}
+void StorageData::StoreValue(std::string_view parameterName, double value) {
+    StoreValue(parameterName, CommonTools::NumberText(value, 15));
+}
+void StorageData::StoreZippedValue(std::string_view parameterName, std::string value) {
+    entries.push_back({std::string(parameterName), std::move(value), true});
+}
+
+const std::string* StorageData::Find(std::string_view parameterName) {
+    for (size_t i = 0; i < entries.size(); ++i) {
+        size_t index = (previousValueIndex + i) % entries.size();
+        if (entries[index].key != parameterName) continue;
+        previousValueIndex = index;
+        return &entries[index].value;
+    }
+    return nullptr;
+}
+
+bool StorageData::HasKey(std::string_view parameterName) const {
+    return std::ranges::any_of(entries, [&](const Entry& entry) { return entry.key == parameterName; });
+}
+std::string StorageData::GetStringValue(std::string_view parameterName, std::string_view defaultValue) {
+    const std::string* value = Find(parameterName);
+    return value ? *value : std::string(defaultValue);
+}
+int StorageData::GetIntValue(std::string_view parameterName, int defaultValue) {
+    return Number(Find(parameterName), defaultValue);
+}
+float StorageData::GetFloatValue(std::string_view parameterName, float defaultValue) {
+    return Number(Find(parameterName), defaultValue);
+}
+double StorageData::GetDoubleValue(std::string_view parameterName, double defaultValue) {
+    return Number(Find(parameterName), defaultValue);
+}
+bool StorageData::GetBoolValue(std::string_view parameterName, bool defaultValue) {
+    return GetIntValue(parameterName, defaultValue) == 1;
+}
+
+void StorageData::StoreToStream(std::ostream& fileStream) const {
+    pugi::xml_document document;
+    pugi::xml_node declaration = document.append_child(pugi::node_declaration);
+    declaration.append_attribute("version") = "1.0";
+    declaration.append_attribute("encoding") = "utf-8";
+    pugi::xml_node root = document.append_child("Root");
+    for (const Entry& entry : entries) {
+        pugi::xml_node element = root.append_child(entry.key.c_str());
+        std::string value = entry.zip ? StorageModule::Zip(entry.value) : entry.value;
+        if (!value.empty()) element.append_child(pugi::node_pcdata).set_value(value.c_str());
+    }
+    document.save(fileStream, "  ", pugi::format_indent, pugi::encoding_utf8);
+}
+
+bool StorageData::LoadFromStream(std::istream& stream) {
+    pugi::xml_document document;
+    // Texts come back as they were, those of blanks alone included.
+    constexpr unsigned kExactly = pugi::parse_escapes | pugi::parse_cdata | pugi::parse_ws_pcdata_single;
+    pugi::xml_parse_result result = document.load(stream, kExactly);
+    pugi::xml_node root = document.child("Root");
+    if (!result || !root) {
+        LogWarning("This is no save file: ", result ? "it has no root" : result.description());
+        return false;
+    }
+    EntryReader reader;
+    root.traverse(reader);
+    entries = std::move(reader.entries);
+    previousValueIndex = 0;
+    return true;
+}
+
+// The save file itself.
+namespace {
+// The last line tells whether the ones above it are as they were written.
+std::string ChecksumLine(std::string_view text) {
+    uLong sum = crc32_z(0, reinterpret_cast<const Bytef*>(text.data()), text.size());
+    char line[100];
+    std::snprintf(line, sizeof line, "<!-- Checksum %08lx. Delete this line after changing another by hand. -->\n",
+                  sum);
+    return line;
+}
+
+bool IsAsWritten(std::string_view text) {
+    size_t line = text.rfind("<!-- Checksum ");
+    return line == text.npos || text.substr(line) == ChecksumLine(text.substr(0, line));
+}
+
+std::string BackupOf(const std::string& path) {
+    return path + ".backup";
+}
+
+void Write(const std::string& path, const StorageData& data) {
+    std::ostringstream stream;
+    data.StoreToStream(stream);
+    std::string text = std::move(stream).str();
+    text += ChecksumLine(text);
+    if (WriteFile(path, text, BackupOf(path))) return StorageModule::Tell("");
+    LogError("The player's progress could not be saved to ", path, ": ", std::strerror(errno));
+    StorageModule::Tell("SaveFile.NotWritten");
+}
+
+// Every profile has "Ink". Other keys without it would pass for a new player's, whose first save overwrites the backup.
+bool HasLostItsProfile(const StorageData& data) {
+    return !data.entries.empty() && !data.HasKey("Ink");
+}
+
+// The newest file that is whole. A damaged one is set aside, in case somebody can mend it.
+StorageData Read(const std::string& path) {
+    bool isDamaged = false;
+    for (const std::string& file : {path, BackupOf(path)}) {
+        std::error_code ignored;
+        if (!std::filesystem::exists(file, ignored)) continue;
+        std::istringstream text(ReadFile(file).value_or(""));
+        StorageData data;
+        if (IsAsWritten(text.view()) && data.LoadFromStream(text) && !HasLostItsProfile(data)) {
+            if (isDamaged) StorageModule::Tell("SaveFile.Restored");
+            return data;
+        }
+        isDamaged = true;
+        std::filesystem::rename(file, file + ".damaged", ignored);
+        LogError("The save file ", file, " is damaged. It is kept as ", file, ".damaged.");
+    }
+    if (isDamaged) StorageModule::Tell("SaveFile.Lost");
+    return {};
+}
+}
+
+void StorageModule::Tell(std::string key) {
+    Workers::OnMainThread([key = std::move(key)] {
+        if (notice == key) return;
+        notice = key;
+        whenNoticeChanged.Call();
+    });
+}
+
+StorageModule& StorageModule::Get() {
+    static StorageModule module;
+    return module;
+}
+
+void StorageModule::SaveData(StorageData data) {
+    auto text = [](bool flag) { return flag ? "True" : "False"; };
+    Log("SaveDataCall --- storageDisabled=", text(storageDisabled), " isSaving=", text(isSaving_),
+        " isLoading=", text(isLoading_));
+    if (storageDisabled) return;
+    std::lock_guard lock(mutex_);
+    next_ = std::move(data);
+    if (IsWorking()) return;
+    isSaving_ = true;
+    Start();
+}
+
+void StorageModule::LoadData() {
+    if (storageDisabled) return;
+    Finish();
+    isLoading_ = true;
+    Start();
+}
+
+void StorageModule::Start() {
+    if (worker_.joinable()) worker_.join(); // it has nothing left to do
+    bool hasFile = !useLocalStorage && !folders::Saves().empty();
+    worker_ = std::thread([this, path = hasFile ? folders::Saves() + GameMaster::SaveDataPath : ""] {
+        if (isLoading_) {
+            storageData = {};
+            if (!path.empty()) Guard(nullptr, "loading the save file", [&] { storageData = Read(path); });
+        }
+        while (std::optional<StorageData> data = TakeNext())
+            if (!path.empty()) Guard(nullptr, "writing the save file", [&] { Write(path, *data); });
+    });
+}
+
+// A list that comes in is either seen here or finds nobody working and starts anew.
+std::optional<StorageData> StorageModule::TakeNext() {
+    std::lock_guard lock(mutex_);
+    isLoading_ = false;
+    isSaving_ = next_.has_value();
+    return std::exchange(next_, std::nullopt);
+}
+
+void StorageModule::Finish() {
+    if (worker_.joinable()) worker_.join();
+}

@@ -1,0 +1,88 @@
+#include "core/profile/storage_module.h"
+
+#include <zlib.h>
+
+namespace {
+constexpr size_t kMostUnpacked = 16 << 20; // bytes; a run with all its rooms takes a few million
+constexpr int kGzip = 15 + 16;             // the largest window, and gzip's header around it
+
+constexpr char kDigits[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+
+std::string ToBase64(std::string_view bytes) {
+    std::string text;
+    text.reserve((bytes.size() + 2) / 3 * 4);
+    uint32_t bits = 0;
+    int count = 0;
+    for (char byte : bytes) {
+        bits = bits << 8 | uint8_t(byte);
+        for (count += 8; count >= 6; count -= 6) text += kDigits[bits >> (count - 6) & 63];
+    }
+    if (count > 0) text += kDigits[bits << (6 - count) & 63];
+    text.resize((text.size() + 3) / 4 * 4, '=');
+    return text;
+}
+
+std::string FromBase64(std::string_view text) {
+    static const std::array<int8_t, 256> kValues = [] {
+        std::array<int8_t, 256> values;
+        values.fill(-1);
+        for (int8_t i = 0; i < 64; ++i) values[uint8_t(kDigits[i])] = i;
+        return values;
+    }();
+    if (text.size() % 4 != 0) throw GameError("a packed text was cut off");
+    for (int i = 0; i < 2 && text.ends_with('='); ++i) text.remove_suffix(1);
+    std::string bytes;
+    bytes.reserve(text.size() * 3 / 4);
+    uint32_t bits = 0;
+    int count = 0;
+    for (char digit : text) {
+        int value = kValues[uint8_t(digit)];
+        if (value < 0) throw GameError("this is no packed text");
+        bits = bits << 6 | uint32_t(value);
+        if ((count += 6) < 8) continue;
+        count -= 8;
+        bytes += char(bits >> count);
+    }
+    return bytes;
+}
+
+// What zlib reads from and writes to, byte by byte.
+Bytef* Bytes(const char* text) {
+    return reinterpret_cast<Bytef*>(const_cast<char*>(text));
+}
+}
+
+std::string StorageModule::Zip(std::string_view str) {
+    z_stream stream{};
+    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kGzip, 8, Z_DEFAULT_STRATEGY) != Z_OK)
+        throw GameError("a text could not be packed");
+    std::string packed(deflateBound(&stream, str.size()), '\0');
+    stream.next_in = Bytes(str.data());
+    stream.avail_in = uInt(str.size());
+    stream.next_out = Bytes(packed.data());
+    stream.avail_out = uInt(packed.size());
+    deflate(&stream, Z_FINISH);
+    packed.resize(stream.total_out);
+    deflateEnd(&stream);
+    return ToBase64(packed);
+}
+
+std::string StorageModule::Unzip(std::string_view str) {
+    if (str.empty()) return "";
+    std::string packed = FromBase64(str), text;
+    z_stream stream{};
+    if (inflateInit2(&stream, kGzip) != Z_OK) throw GameError("a text could not be unpacked");
+    stream.next_in = Bytes(packed.data());
+    stream.avail_in = uInt(packed.size());
+    int state = Z_OK;
+    while (state == Z_OK && text.size() < kMostUnpacked) {
+        char block[4096];
+        stream.next_out = Bytes(block);
+        stream.avail_out = sizeof block;
+        state = inflate(&stream, Z_NO_FLUSH);
+        text.append(block, sizeof block - stream.avail_out);
+    }
+    inflateEnd(&stream);
+    if (state != Z_STREAM_END) throw GameError("a packed text is damaged or too long");
+    return text;
+}

@@ -1,0 +1,253 @@
+// How a run begins, begins anew and ends for everybody concerned.
+#include "combat/combo_system.h"
+#include "common/current.h"
+#include "common/object_pool.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/profile/game_data.h"
+#include "core/run/session_data.h"
+#include "core/settings/game_options.h"
+#include "core/start/asset_bundle_loader.h"
+#include "core/time_manager.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/scenes/scene.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/target_enemies.h"
+#include "npcs/inventory.h"
+#include "npcs/inventory_item.h"
+#include "presentation/camera/gui_camera.h"
+#include "presentation/sound/ambient_player.h"
+#include "presentation/sound/music_manager.h"
+#include "progression/next_page_cutscene.h"
+#include "progression/text_cloud.h"
+#include "progression/tutorial_ui.h"
+#include "ui/gameplay_tools.h"
+#include "ui/hud/in_game_ui.h"
+#include "ui/panels/main_menu.h"
+#include "ui/panels/pause_menu_panel.h"
+#include "ui/ui_root.h"
+#include "world/variants/choose_epilogue_setting_variant.h"
+#include "world/world.h"
+#include "world/world_generator.h"
+
+namespace {
+constexpr Vec3 kWaitsAt{1.62f, -0.7f}; // until a room places the hero
+
+// Counted from page to page: a run that is given up leaves none of it.
+constexpr StatsNames kOfPage[] = {StatsNames::OnPageEnemiesKilled, StatsNames::OnPageAreaVisited,
+                                  StatsNames::OnPageEnemiesMet, StatsNames::OnPagePortalsOpened,
+                                  StatsNames::OnPagePlacedPortals};
+
+using Mode = GameData::GameMode;
+using Hero = Ref<PlatformerCharacter2D>;
+
+// These modes start every run from nothing.
+void LoseSkills(GameData& data) {
+    data.actualSkillPointCounter() = data.playerHeroLevel() = data.ink() = 0;
+    for (GameData::PlayerParameter& skill : data.playerParameters()) skill.value = 0;
+}
+
+// What some items carry over from the run before, in place of what the hero would start with.
+void GiveSavedItems(PlatformerCharacter2D& hero) {
+    for (const Ref<InventoryItem>& item : std::exchange(hero.savedInventoryItems, {})) {
+        if (!item) continue;
+        hero.inventory->RemoveDouble(item);
+        hero.inventory->inventoryItems.push_back(item);
+        item->Assign(hero, false);
+        hero.inventory->RecalculateModifiers();
+    }
+    if (std::exchange(hero.saveInventoryOnly, false)) return;
+    hero.RestoreSavedWeapon();
+    hero.RestoreGrenades();
+}
+
+void CleanHero(PlatformerCharacter2D& hero) {
+    if (hero.upperBodyAnimator) hero.upperBodyAnimator->SetFloat("ReloadSpeedModifier", 1);
+    if (hero.anim) hero.anim->SetBool("Fall", false);
+    if (hero.anim) PlatformerCharacter2D::ResetGivenTranform(hero.anim->Object());
+    hero.facingRight = true;
+    hero.Flip(); // to the left, like everybody who waits
+    hero.savedPlayerPosition = {};
+    hero.playerData.Health = hero.playerData.MaxHealth;
+    hero.inventory->readInventoryJson.clear();
+    hero.ResetPlayer(false);
+    hero.comboSystem->ResetCombo();
+    hero.SetPosition(kWaitsAt);
+    hero.inventory->RecalculateModifiers();
+    if (hero.bloodOnFace) hero.bloodOnFace->SetActive(false);
+    hero.DisableComboAura();
+}
+}
+
+void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
+    SessionData& session = *SessionData::FindInstance();
+    GameData& data = *GameData::FindInstance();
+    GameMaster& master = *GameMaster::gm;
+    World& world = *World::FindInstance();
+    session.alivePlayers.clear();
+    for (const Hero& hero : session.activePlayers) {
+        hero->Object().SetActive(true);
+        hero->isDead = false;
+        session.alivePlayers.push_back(hero);
+    }
+    if (TorvexMultiplayer::IsHost()) SetLocalPlayerID();
+    world.isDoneLoading = false;
+    master.inGameUi = UIRoot::Get()->InGameUI();
+    master.timeManager->ResetTime();
+    if (!data.continuingLastGame) GameData::CleanJsons();
+    data.continuingLastGame ? data.StoreKeepingRun() : data.Store(false, false);
+    World::additiveElementsLoaded = false;
+    session.isCoOpPlayerTemporarilyDisabled = false;
+    session.sessionTime = 0.01f;
+    session.sessionRuntime = 0;
+    master.musicManager->delaySoundtrackChange = master.musicManager->isMrScrivo = false;
+    SetGlobalValues();
+    if (cleanSession) session.newSession();
+    if (master.guiCamera) master.guiCamera->ResetCameraEffects();
+    if ((data.gameMode == Mode::Hard || data.gameMode == Mode::Harder) && !data.continuingLastGame) LoseSkills(data);
+    world.worldIndex = worldIndex;
+    session.wasDevilInWorld = false;
+    world.worldSubIndex = 0;
+    world.GoToNextWorld();
+    AmbientPlayer::NextAmbient();
+    if (cleanSession)
+        for (const Hero& hero : session.activePlayers) {
+            const bool keepsItems = std::exchange(hero->saveItem, false);
+            hero->ResetPlayer(false);
+            if (keepsItems) GiveSavedItems(*hero);
+        }
+    world.CheckIsSketchbook();
+    GameOptions::UpdateDynamicLightsQualityValue();
+}
+
+void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
+    World& world = *World::FindInstance();
+    if (worldIndex != kEpilogue && cleanSession) worldIndex = world.startingWorldIndex;
+    RestartGame(worldIndex, cleanSession || world.worldIndex == kEpilogue);
+    const Ref<::InGameUI> hud = GameMaster::gm->inGameUi;
+    const Ref<SceneObject>& page = hud->openNextPageCutscene;
+    page->GetComponent<NextPageCutscene>()->skipPrevPage = true;
+    hud->NextPageCutscene();
+    GameMaster::gm->Pause();
+    world.autoSkipCutscene = true;
+    page->GetComponentInChildren<Animator>(true)->CrossFade("NextPage_NextPage_Idle", 0);
+    world.needToLoadLevels = true;
+}
+
+void GameplayTools::CleanGame() {
+    GameData& data = *GameData::FindInstance();
+    data.GetSessionStats();
+    if (Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp();
+    if (Ref<World> world = World::FindInstance()) world->Clean();
+    SessionData& session = *SessionData::FindInstance();
+    session.newSession();
+    for (const Hero& hero : session.activePlayers) CleanHero(*hero);
+    for (const Ref<TextCloud>& cloud : FindAll<TextCloud>(Inactive::Include)) Destroy(cloud->Object());
+    for (const Ref<TargetEnemies>& helper : FindAll<TargetEnemies>(Inactive::Include)) Destroy(helper->Object());
+    using Name = GameData::AchievementName;
+    for (size_t i = 0; i < data.achievements.size(); ++i) {
+        data.achievements[i].conditionMet = false;
+        if (Name(i) != Name::BackFromDead && Name(i) != Name::GameCompletedOneCombo)
+            data.achievements[i].canReceive = true;
+    }
+}
+
+void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave) {
+    if (!shouldSave)
+        for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
+    GameMaster::ReportSession("PlayerQuit");
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    if (hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local) hub->EndCurrentSession();
+    CheckEpilogueDeaths();
+    int& lesson = GameData::FindInstance()->currentTutorialStep;
+    if (lesson == int(TutorialUI::LinearTutorialStep::Map)) lesson = int(TutorialUI::LinearTutorialStep::Initial);
+    CleanGame();
+    TorvexMultiplayer::GetLocalPlayer()->ResetPlayer(false);
+    if (GameMaster::gm->guiCamera) GameMaster::gm->guiCamera->ResetCameraEffects(); // no blood on the title page
+    const Ref<MainMenu> menu = UIRoot::Get()->MainMenu();
+    menu->Object().SetActive(true);
+    menu->GoToMainMenu(true);
+    if (Ref<PauseMenuPanel> pause = UIRoot::Get()->PauseMenuPanel()) pause->Object().SetActive(false);
+    GameMaster::gm->UnPause();
+    if (destroyEverything) return GameData::DestroyEverythingAndLoadMainMenu();
+    if (shouldSave) {
+        GameData::CleanJsons();
+        GameData::FindInstance()->Store(false, false);
+    }
+    Scenes::Load("MainMenu");
+}
+
+void GameplayTools::SetGlobalValues() {
+    GameMaster& master = *GameMaster::gm;
+    master.enemiesGlobalDamage = master.enemiesGlobalHealth = master.enemiesHealingValue = 1;
+    master.globalTimeSpeedValue = 0;
+    if (GameData::FindInstance()->gameMode != Mode::Easy) return;
+    if (TorvexMultiplayer::IsHost()) {
+        master.enemiesGlobalDamage = master.easyDamageReduction;
+        master.enemiesGlobalHealth = master.easyEnemiesGlobalHealth;
+        master.enemiesHealingValue = master.easyHealingValue;
+        master.globalTimeSpeedValue = master.easyGlobalGameSpeedValue;
+    } else { // the host's wishes count
+        const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+        master.enemiesGlobalDamage = hub.remoteEasyDamageReduction;
+        master.enemiesGlobalHealth = hub.remoteEasyEnemiesGlobalHealth;
+        master.enemiesHealingValue = hub.remoteEasyHealingValue;
+        master.globalTimeSpeedValue = hub.remoteEasyGlobalGameSpeedValue;
+    }
+}
+
+void GameplayTools::SetLocalPlayerID() {
+    SessionData::FindInstance()->players.at(0)->playerInfo.playerId = 1;
+}
+
+void GameplayTools::CheckEpilogueDeaths() {
+    const Ref<World> world = World::FindInstance();
+    if (world && world->worldIndex == kEpilogue &&
+        GameData::FindInstance()->GetCurrentStoryVariantIdx() > GameData::StoryVariant::EpilogueEntered)
+        HeroStats::IncrementStat(StatsNames::DeathsInEpilogue, 1);
+}
+
+void GameplayTools::EpilogueForceSetting(Level::EpilogueSetting setting) {
+    for (const Ref<Scene>& scene : {Scenes::Find("AdditionalW04S01"), Ref<Scene>(Scenes::Active())}) {
+        if (!scene) continue;
+        for (const Ref<SceneObject>& root : scene->Roots())
+            if (Ref<ChooseEpilogueSettingVariant> chooser =
+                    root->GetComponentInChildren<ChooseEpilogueSettingVariant>()) {
+                chooser->forceSetting = true;
+                chooser->forcedSetting = setting;
+            }
+    }
+    if (const auto& room = World::FindInstance()->currentLevel) room->chosenEpilogueSetting = setting;
+}
+
+void GameplayTools::SetupMPClientCustomization() {
+    const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
+    const PlatformerCharacter2D& own = *heroes.at(0);
+    PlatformerCharacter2D& guest = *heroes.at(1);
+    for (size_t i = 0; i < own.playerCustomizables.size(); ++i)
+        guest.playerCustomizables[i].remoteValue = own.playerCustomizables[i].value;
+    for (size_t i = 0; i < own.playerCustomColors.size(); ++i)
+        guest.playerCustomColors[i].remoteValue = own.playerCustomColors[i].value;
+    guest.remoteChosenGender = own.chosenGender;
+    guest.ReinitializeAfterGenderChange();
+    guest.ApplyCustomization();
+}
+
+// The first lesson has a room of its own; else any of the book's first rooms. Small builds have one in the first book.
+std::string GameMaster::ChooseInitialLevel() {
+    constexpr size_t kSmallBuild = 100; // scenes
+    const World& world = *World::FindInstance();
+    if (world.worldIndex >= kEpilogue) return "W04_Room_12_00_01";
+    if (world.isTutorial) return Join("W0", world.worldIndex + 1, "_Room_11_00_0", world.worldIndex == 1 ? 4 : 2);
+    const bool hasAll = world.worldIndex > 0 || Scenes::BuildList().size() > kSmallBuild;
+    return Join("W0", world.worldIndex + 1, "_Room_11_00_0", hasAll ? Random(1, 6) : 1);
+}
+
+void GameMaster::LoadInitialLevel() {
+    World& world = *World::FindInstance();
+    WorldGenerator::initialLevel = ChooseInitialLevel();
+    world.CreateNewWorld();
+    world.FinishGoingToNextWorld();
+}

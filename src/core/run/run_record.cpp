@@ -1,0 +1,193 @@
+// A run that is kept for later: seven texts, one for each of its owners. Here are the whole and the profile's part.
+#include "coop/torvex_multiplayer.h"
+#include "core/profile/storage_module.h"
+#include "core/run/session_data.h"
+#include "core/start/build_version.h"
+#include "engine/log.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/gameplay_tools.h"
+#include "world/world.h"
+
+namespace {
+constexpr std::pair<const char*, std::string GameData::*> kRunTexts[] = {
+    {"ChallengesListString", &GameData::jsonSavedChallengesList},
+    {"GameDataString", &GameData::jsonSavedGameData},
+    {"SessionString", &GameData::jsonSavedSession},
+    {"WorldString", &GameData::jsonSavedWorld},
+    {"PackagesListString", &GameData::jsonSavedPackagesList},
+    {"PlayerString", &GameData::jsonSavedPlayer1},
+    {"PlayerString2", &GameData::jsonSavedPlayer2},
+};
+
+// They close their room only until somebody has talked to them.
+constexpr NPCType kWaitingNpcs[] = {NPCType::InkmasterUnlocker, NPCType::GeneralStartPage, NPCType::NinjaStartPage,
+                                    NPCType::StreamPageChallenge};
+constexpr NPCType kUnstorableNpcs[] = {NPCType::MrScrivo, NPCType::ChaosPackageMonster, NPCType::FateSketchTrap};
+
+bool IsPlayedOnline() {
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    return hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
+}
+
+// What a run may change of the profile.
+struct ProfileOfRun {
+    GameData::GameMode gameMode;
+    GameData::StoryVariant lastStoryVariantIdx;
+    HeroStats heroStats;
+    std::vector<GameData::BlueprintCollectionStatus> blueprintsStatusList;
+    decltype(GameData::challenges) challenges;
+    decltype(GameData::achievements) achievements;
+    GameData::ParameterList forSavePlayerHardParameters, currentlySelectedModePlayerParameters;
+    GameData::ByMode<int> playerHeroLevelByMode, inkByMode;
+    FIELDS(gameMode, lastStoryVariantIdx, heroStats, blueprintsStatusList, challenges, achievements,
+           forSavePlayerHardParameters, currentlySelectedModePlayerParameters, playerHeroLevelByMode, inkByMode)
+
+    static ProfileOfRun Of(GameData& data) {
+        ProfileOfRun part{data.gameMode,
+                          data.lastStoryVariantIdx,
+                          data.heroStats,
+                          data.blueprintsStatusList,
+                          data.challenges,
+                          data.achievements,
+                          data.playerParametersByMode(GameData::GameMode::Hard),
+                          data.playerParameters(),
+                          {},
+                          {}};
+        for (size_t i = 0; i < part.inkByMode.size(); ++i) {
+            part.playerHeroLevelByMode[i] = *data.playerHeroLevelByMode[i];
+            part.inkByMode[i] = *data.inkByMode[i];
+        }
+        return part;
+    }
+
+    // Over a copy of the profile, which brings along what no record has: pictures, and the sizes of item groups.
+    static ProfileOfRun Read(GameData& data, std::string_view text) {
+        ProfileOfRun part = Of(data);
+        FromJson(part, text);
+        part.heroStats.ExpectWhole();
+        if (part.gameMode >= GameData::GameMode::NumModes ||
+            !std::ranges::equal(part.blueprintsStatusList, data.blueprintsStatusList, {},
+                                &GameData::BlueprintCollectionStatus::itemGroup,
+                                &GameData::BlueprintCollectionStatus::itemGroup))
+            throw GameError("a stored profile is of other content");
+        return part;
+    }
+};
+
+void TakeLevelsOfSkills(GameData::ParameterList& skills, const GameData::ParameterList& stored) {
+    for (size_t i = 0; i < skills.size(); ++i) skills[i].value = std::max(0, stored[i].value);
+}
+
+// A guest plays with the host's hero in a slot of its own, and its other slots stay as they are.
+void TakeAsGuest(GameData& data, const ProfileOfRun& host) {
+    constexpr GameData::GameMode kGuest = GameData::GameMode::OnlineMultiplayerClient;
+    data.gameMode = host.gameMode;
+    GameplayTools::SetGlobalValues();
+    TorvexMultiplayer::Get()->hostStoryVariantIdx = host.lastStoryVariantIdx;
+    TorvexMultiplayer::Get()->hostDeathsInEpilogue = host.heroStats[StatsNames::DeathsInEpilogue];
+    TakeLevelsOfSkills(data.playerParametersByMode(kGuest), host.currentlySelectedModePlayerParameters);
+    data.playerHeroLevelByMode[Index(kGuest)] = std::make_shared<int>(host.playerHeroLevelByMode[Index(host.gameMode)]);
+    data.inkByMode[Index(kGuest)] = std::make_shared<int>(host.inkByMode[Index(host.gameMode)]);
+}
+
+// Modes that share their ink go on sharing it.
+void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
+    data.blueprintsStatusList = stored.blueprintsStatusList;
+    data.heroStats = stored.heroStats;
+    data.challenges = stored.challenges;
+    for (size_t i = 0; i < data.achievements.size(); ++i) { // what was awarded since the run was stored stays awarded
+        data.achievements[i].canReceive = stored.achievements[i].canReceive;
+        data.achievements[i].conditionMet = stored.achievements[i].conditionMet;
+        data.achievements[i].awarded |= stored.achievements[i].awarded;
+    }
+    for (GameData::Challenge& challenge : data.challenges) challenge.uiActive = false;
+    if (data.gameMode == GameData::GameMode::Hard)
+        data.playerHeroLevel() = stored.playerHeroLevelByMode[Index(data.gameMode)];
+    for (size_t i = 0; i < data.inkByMode.size(); ++i) *data.inkByMode[i] = stored.inkByMode[i];
+}
+}
+
+// All texts are replaced or none: an old page with a new hero would be a run that nobody played.
+void GameData::StoreSaveAndQuit(StorageData& storageData, bool skipPlayer2) {
+    const Ref<World> world = World::FindInstance();
+    if (sessionData && sessionData->player && world && world->HasGrid())
+        Guard(this, "storing the run", [&] {
+            std::string friendsHero = IsPlayedOnline() ? jsonSavedPlayer2 : ""; // online, who left may come back
+            if (sessionData->IsCoOp() && !skipPlayer2) friendsHero = sessionData->activePlayers[1]->ToJson();
+            std::string texts[] = {SessionData::ChallengeComponentsToJson(), // as in kRunTexts
+                                   ToJson(*this),
+                                   SessionData::ToJson(*sessionData),
+                                   world->ToJson(),
+                                   world->PackagesOnLevelsToJson(),
+                                   sessionData->player->ToJson(),
+                                   std::move(friendsHero)};
+            for (size_t i = 0; i < std::size(texts); ++i) this->*kRunTexts[i].second = std::move(texts[i]);
+        });
+    StoreSaveAndQuitJsons(storageData);
+}
+
+void GameData::StoreSaveAndQuitJsons(StorageData& storageData) const {
+    for (auto [key, text] : kRunTexts) storageData.StoreZippedValue(key, this->*text);
+}
+
+void GameData::LoadSaveAndQuit(StorageData& storageData) {
+    try {
+        for (auto [key, text] : kRunTexts) this->*text = StorageModule::Unzip(storageData.GetStringValue(key, ""));
+    } catch (const std::exception& error) {
+        LogError("The suspended run isn't packed: ", error.what());
+        for (auto [key, text] : kRunTexts) this->*text = storageData.GetStringValue(key, "");
+    }
+    CheckCanContinueLastGame();
+}
+
+void GameData::CheckCanContinueLastGame() {
+    const GameData& data = *FindInstance();
+    canContinueLastGame = !data.jsonSavedWorld.empty() && !data.jsonSavedPlayer1.empty() &&
+                          !data.jsonSavedSession.empty() && !data.jsonSavedGameData.empty();
+}
+
+void GameData::CleanJsons() {
+    GameData& data = *FindInstance();
+    for (auto [key, text] : kRunTexts) (data.*text).clear();
+    canContinueLastGame = false;
+}
+
+bool GameData::AcceptStoredRun() {
+    try {
+        ProfileOfRun::Read(*this, jsonSavedGameData);
+        SessionData::CheckRecord(jsonSavedSession, jsonSavedChallengesList);
+        World::CheckRecord(jsonSavedWorld, jsonSavedPackagesList);
+        PlatformerCharacter2D::CheckRecord(jsonSavedPlayer1);
+        if (!jsonSavedPlayer2.empty()) PlatformerCharacter2D::CheckRecord(jsonSavedPlayer2);
+        return true;
+    } catch (const std::exception& error) {
+        LogError("The stored run is refused: ", error.what());
+        CleanJsons();
+        continuingLastGame = false;
+        StorageModule::Tell("SaveFile.RunRefused");
+        return false;
+    }
+}
+
+bool GameData::CanSaveAndQuit() {
+    const World& world = *World::FindInstance();
+    if (!world.currentLevel) return false;
+    const Level& room = *world.currentLevel;
+    if (room.hasBlockedEnterances && !std::ranges::count(kWaitingNpcs, room.hasNPC)) return false;
+    if (room.isStoryLevel || room.isMainBossLevel || room.HasBoss() || world.currentLevel == world.secretLevel ||
+        (room.isSketchTrapLevel && world.isSketchbook) || std::ranges::count(kUnstorableNpcs, room.hasNPC))
+        return false;
+    if (world.isTutorial || !TorvexMultiplayer::IsHost() || FindInstance()->BuildVersion()->isExpoBuild) return false;
+    return !SessionData::FindInstance()->player->isDead || !IsPlayedOnline();
+}
+
+std::string GameData::ToJson(GameData& gameData) {
+    return ::ToJson(ProfileOfRun::Of(gameData));
+}
+
+void GameData::OverrideValuesFromSave(const std::string& jsonGameData) {
+    const ProfileOfRun stored = ProfileOfRun::Read(*this, jsonGameData);
+    TorvexMultiplayer::IsHost() ? TakeAsHost(*this, stored) : TakeAsGuest(*this, stored);
+    if (gameMode == GameMode::Hard)
+        TakeLevelsOfSkills(playerParametersByMode(GameMode::Hard), stored.forSavePlayerHardParameters);
+}

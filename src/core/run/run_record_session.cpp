@@ -1,0 +1,166 @@
+// The two parts of a stored run that belong to the session: its own values, and the challenges that are under way.
+#include "core/run/session_data.h"
+#include "devtools/developer_tools.h"
+#include "engine/log.h"
+#include "engine/objects/component_records.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/item_info.h"
+#include "progression/challenge_component.h"
+#include "progression/challenge_reward.h"
+#include "ui/gameplay_tools.h"
+
+namespace {
+// The most special first: the names contain each other.
+constexpr std::string_view kChallengeClasses[] = {
+    "PageTimedChallengeComponent", "ContractManyEnemiesChallengeComponent", "ContractKillChallengeComponent",
+    "TimedChallengeComponent", "ChallengeComponent"};
+
+GameData::Challenge& ChallengeNamed(std::string_view name) {
+    GameData::Challenge* found = GameplayTools::GetChallengeByName(name);
+    if (!found) throw GameError(Join("there is no challenge '", name, "'"));
+    return *found;
+}
+
+struct StoredOutcome {
+    GameData::Challenge challenge;
+    bool challengeFailed = false, worldHasOpenedReward = false;
+    int gold = 0, ink = 0;
+    bool legendary = false;
+    int challengedPlayerIdx = 0;
+    FIELDS(challenge, challengeFailed, worldHasOpenedReward, gold, ink, legendary, challengedPlayerIdx)
+};
+
+// Some of it is only written: a continued run rolls its items as a new one does.
+struct StoredSession {
+    HeroStats heroStats;
+    std::vector<DamageSource> generatedBosses;
+    float sessionTime = 1, sessionRuntime = 0;
+    double pageStartTime = 0;
+    int sessionStartInk = 0, goldenInk = 0;
+    bool hasStartedOneCombo = false, isOnlineSession = false;
+    std::vector<StoredOutcome> activeChallengeRewards;
+    std::vector<ItemInfo::ItemType> collectedItemTypes;
+    std::vector<std::string> lastItemsSeenInPackagesNames;
+    std::vector<int> ItemTypeGenerationChances, ItemRarityGenerationChances;
+    FIELDS(heroStats, generatedBosses, sessionTime, sessionRuntime, pageStartTime, sessionStartInk, goldenInk,
+           hasStartedOneCombo, isOnlineSession, activeChallengeRewards, collectedItemTypes,
+           lastItemsSeenInPackagesNames, ItemTypeGenerationChances, ItemRarityGenerationChances)
+
+    static StoredSession Read(std::string_view text) {
+        StoredSession session;
+        FromJson(session, text);
+        session.heroStats.ExpectWhole();
+        for (const StoredOutcome& outcome : session.activeChallengeRewards) {
+            ChallengeNamed(outcome.challenge.name);
+            if (outcome.challengedPlayerIdx != 0 && outcome.challengedPlayerIdx != 1)
+                throw GameError("a stored challenge is of no hero");
+        }
+        return session;
+    }
+};
+
+// Class |{the challenge and the component's fields}
+struct StoredChallenge {
+    const ClassInfo* kind = nullptr;
+    GameData::Challenge* challenge = nullptr;
+    Json fields;
+
+    explicit StoredChallenge(std::string_view text) {
+        const size_t mark = text.find('|');
+        const auto* name = std::ranges::find_if(
+            kChallengeClasses, [&](auto known) { return text.substr(0, mark).find(known) != std::string_view::npos; });
+        if (name != std::end(kChallengeClasses)) kind = ClassInfo::Find(*name);
+        if (!kind || mark == std::string_view::npos) throw GameError("a stored challenge is of no known kind");
+        fields = Json::parse(text.substr(mark + 1));
+        challenge = &ChallengeNamed(fields.at("chosenChallenge").at("name").get<std::string>());
+    }
+
+    static std::string TextOf(const ChallengeComponent& component) {
+        const auto* name = std::ranges::find_if(kChallengeClasses, [&](std::string_view known) {
+            return ClassInfo::Find(known) && component.Class().IsA(*ClassInfo::Find(known));
+        });
+        return Join(*name, " |{\"chosenChallenge\":", ToJson(*component.chosenChallenge), ',',
+                    ToJson(component).substr(1));
+    }
+};
+
+// Weapons and Death pay at once; the others leave a reward that the hero carries.
+void RestoreOutcome(SessionData& session, const StoredOutcome& stored) {
+    const GameData& data = *GameData::FindInstance();
+    GameData::Challenge* challenge = &ChallengeNamed(stored.challenge.name);
+    if (stored.challengeFailed || data.IsWeaponChallenge(challenge) || data.IsMeleeWeaponChallenge(challenge) ||
+        stored.challenge.npcType == NPCType::Death) {
+        session.activeChallengeRewards.emplace_back(challenge, nullptr, stored.challengedPlayerIdx,
+                                                    stored.challengeFailed);
+        return;
+    }
+    const Ref<ChallengeReward> reward =
+        GameplayTools::GenerateChallengeReward(session.player, stored.legendary, stored.gold, challenge);
+    reward->gold = stored.gold > 0;
+    if (stored.ink < 1) return;
+    reward->ink = true;
+    reward->inkReward = stored.ink;
+}
+}
+
+void SessionData::SaveChallengeRewardValues() {
+    for (CompletedChallenge& outcome : activeChallengeRewards) {
+        const auto reward =
+            outcome.challengeReward ? outcome.challengeReward->GetComponent<ChallengeReward>() : nullptr;
+        if (!reward) continue;
+        outcome.legendary = reward->legandaryReward;
+        if (reward->gold) outcome.gold = reward->goldReward;
+        if (reward->ink) outcome.ink = reward->inkReward;
+    }
+}
+
+std::string SessionData::ToJson(SessionData& run) {
+    run.SaveChallengeRewardValues();
+    std::vector<StoredOutcome> outcomes;
+    for (const CompletedChallenge& one : run.activeChallengeRewards)
+        outcomes.push_back({*one.challenge, one.challengeFailed, one.worldHasOpenedReward, one.gold, one.ink,
+                            one.legendary, one.challengedPlayerIdx});
+    return ::ToJson(StoredSession{
+        run.heroStats, run.generatedBosses, run.sessionTime, run.sessionRuntime, run.pageStartTime, run.sessionStartInk,
+        run.goldenInk, run.hasStartedOneCombo, run.isOnlineSession, std::move(outcomes), run.collectedItemTypes,
+        run.lastItemsSeenInPackagesNames, run.ItemTypeGenerationChances, run.ItemRarityGenerationChances});
+}
+
+std::string SessionData::ChallengeComponentsToJson() {
+    std::string text;
+    for (const Ref<PlatformerCharacter2D>& hero : FindInstance()->players)
+        for (const Ref<ChallengeComponent>& component : hero->GetComponents<ChallengeComponent>())
+            if (component->chosenChallenge) text += StoredChallenge::TextOf(*component) + ';';
+    return text;
+}
+
+void SessionData::CheckRecord(std::string_view jsonSessionData, std::string_view challengesList) {
+    StoredSession::Read(jsonSessionData);
+    for (const std::string& text : DeveloperTools::JsonGetListValues(challengesList)) {
+        const StoredChallenge stored(text);
+        FromJson(*stored.kind->make(), stored.fields);
+    }
+}
+
+void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
+    const StoredSession stored = StoredSession::Read(jsonSessionData);
+    for (const StoredOutcome& outcome : stored.activeChallengeRewards) RestoreOutcome(*this, outcome);
+    goldenInk = stored.goldenInk;
+    sessionStartInk = stored.sessionStartInk;
+    pageStartTime = stored.pageStartTime;
+    sessionRuntime = stored.sessionRuntime;
+    hasStartedOneCombo = stored.hasStartedOneCombo;
+    heroStats = stored.heroStats;
+    generatedBosses = stored.generatedBosses;
+    FillChallengeListFromJson(GameData::FindInstance()->jsonSavedChallengesList, player);
+}
+
+void SessionData::FillChallengeListFromJson(std::string_view json, const Ref<PlatformerCharacter2D>& hero) {
+    for (const std::string& text : DeveloperTools::JsonGetListValues(json)) {
+        const StoredChallenge stored(text);
+        ChallengeComponent& component = *As<ChallengeComponent>(&hero->Object().AddComponent(*stored.kind));
+        FromJson(component, stored.fields);
+        component.chosenChallenge = stored.challenge;
+        component.overwrittenFromSave = true;
+    }
+}

@@ -1,0 +1,210 @@
+#include "core/run/session_data.h"
+
+#include "combat/player_weapon_controller.h"
+#include "common/current.h"
+#include "coop/messages/hero_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/objects/event.h"
+#include "engine/physics/body.h"
+#include "engine/random.h"
+#include "engine/render/particle_system.h"
+#include "engine/scenes/scene.h"
+#include "hero/crosshair.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "progression/challenge_component.h"
+#include "progression/challenge_reward.h"
+#include "ui/hud/in_game_ui.h"
+#include "ui/looks/customize_hero_ui.h"
+#include "ui/panels/game_over_panel.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+
+namespace {
+bool IsOnline() {
+    Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    return hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
+}
+
+// What a screen would still do when it is left: turn ink into levels, dress the hero.
+void FinishScreens(const UIRoot& screens) {
+    GameData::CheckCanContinueLastGame(); // a stored run brings its ink back, so that ink must not become levels too
+    if (Ref<GameOverPanel> panel = screens.GetComponentInChildren<GameOverPanel>(true);
+        panel && !GameData::canContinueLastGame) {
+        panel->notEnoughInkForLevelUp = false;
+        panel->InstantlyCalculateAllSkillPoints();
+    }
+    if (Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
+}
+}
+
+Ref<SessionData> SessionData::FindInstance() {
+    if (!instance) instance = FindFirst<SessionData>(Inactive::Include);
+    return instance;
+}
+
+void SessionData::Created() {
+    instance = this;
+    KeepAcrossScenes(Object());
+    for (const Ref<PlatformerCharacter2D>& hero : players) {
+        KeepAcrossScenes(hero->Object());
+        if (hero->crosshair) KeepAcrossScenes(hero->crosshair->Object());
+    }
+    activePlayers = alivePlayers = {players.at(0)};
+    newSession();
+}
+
+void SessionData::Destroyed() {
+    if (instance == this) instance = nullptr;
+}
+
+void SessionData::newSession() {
+    heroStats = {};
+    heroStats.Initialize();
+    generatedBosses.clear();
+    goldenInk = 0;
+    wasMonkPaidLastTime = false;
+    sessionTime = 1;
+    sessionRuntime = 0;
+    ItemTypeGenerationChances.assign(Index(ItemType::NumTypes), 1);
+    ItemTypeGenerationChances[Index(ItemType::Firearm)] = 7;
+    ItemRarityGenerationChances.assign(Index(ItemRarity::NumRarities), 1);
+    itemsUnlockedThisSession.clear();
+    for (const CompletedChallenge& outcome : std::exchange(activeChallengeRewards, {}))
+        if (outcome.challengeReward) DestroyNow(outcome.challengeReward->Object());
+    for (const Ref<PlatformerCharacter2D>& hero : activePlayers) FreeFromLastRun(*hero);
+    ResetRecordsOfRun();
+
+    if (Ref<InGameUI> hud = Hud()) hud->ForceHideChallangeCompleteGui();
+    if (Ref<World> world = World::FindInstance()) world->chaosMonsterWorld = -1;
+    Ref<GameData> data = GameData::FindInstance();
+    sessionStartInk = data->ink();
+    lastItemsSeenInPackagesNames.clear();
+    ammoToIgnoreCollisionColliders.clear();
+    hasStartedOneCombo = false;
+    if (data->continuingLastGame && data->AcceptStoredRun()) TakeUpStoredRun();
+    isOnlineSession = IsOnline();
+}
+
+void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
+    hero.savedPlayerPosition = {};
+    const Inventory& items = *hero.inventory;
+    if (items[Modifier::SafeItems] <= 0 && items[Modifier::SafeInventory] <= 0) hero.inventory->Clear(false);
+    for (const Ref<ChallengeComponent>& challenge : hero.GetComponents<ChallengeComponent>()) challenge->Remove();
+    for (const Ref<ChallengeReward>& reward : hero.GetComponentsInChildren<ChallengeReward>(true)) {
+        Destroy(reward->Object());
+        hero.blockUseInput = false;
+    }
+    hero.challengeComponents.clear();
+    hero.coopMarkerDisabled = false;
+}
+
+void SessionData::ResetRecordsOfRun() {
+    Ref<GameData> data = GameData::FindInstance();
+    data->EndChallengesOfRun();
+    // A blueprint that was bought but not delivered is lost.
+    for (GameData::BlueprintCollectionStatus& blueprint : data->blueprintsStatusList)
+        if (blueprint.blueprintStatus == GameData::BlueprintStatus::hasBlueprint)
+            blueprint.SetStatus(GameData::BlueprintStatus::isLocked);
+}
+
+// If restoring fails, the run goes on with what was restored so far.
+void SessionData::TakeUpStoredRun() {
+    Ref<GameData> data = GameData::FindInstance();
+    try {
+        data->OverrideValuesFromSave(data->jsonSavedGameData);
+        OverrideValuesFromSave(data->jsonSavedSession);
+        if (Ref<InGameUI> hud = Hud())
+            for (GameData::Challenge& challenge : data->challenges)
+                if (challenge.isUnlocked && !challenge.uiActive) hud->StartChallengeUI(challenge);
+    } catch (const std::exception& error) {
+        LogError("The stored run could not be taken up: ", error.what());
+        data->continuingLastGame = false;
+    }
+}
+
+bool SessionData::isLocalCoOp() const {
+    return IsCoOp() && !IsOnline();
+}
+
+bool SessionData::IsRemotePlayerConnected() const {
+    return std::ranges::any_of(players, [](const auto& hero) { return hero->IsConnected() && !hero->isLocalPlayer; });
+}
+
+Ref<PlatformerCharacter2D> SessionData::GetRandomAlivePlayer() const {
+    return alivePlayers.empty() ? nullptr : RandomOf(alivePlayers);
+}
+
+Ref<PlatformerCharacter2D> SessionData::GetClosestPlayer(const Ref<SceneObject>& to) const {
+    if (alivePlayers.empty()) return nullptr;
+    auto distance = [&](size_t i) { return (alivePlayers[i]->Position() - to->Position()).Length(); };
+    return alivePlayers.size() > 1 && distance(1) < distance(0) ? alivePlayers[1] : alivePlayers[0];
+}
+
+Ref<PlatformerCharacter2D> SessionData::GetOtherAlivePlayer(const Ref<PlatformerCharacter2D>& hero) const {
+    auto other = std::ranges::find_if(alivePlayers, [&](const auto& one) { return one != hero; });
+    return other == alivePlayers.end() ? nullptr : *other;
+}
+
+void SessionData::SetCoopPlayerTemporarilyActive(int playerIndex, bool active) {
+    if (playerIndex < 0 || playerIndex >= ssize(activePlayers)) return; // the index may come from the other device
+    Ref<PlatformerCharacter2D> hero = activePlayers[size_t(playerIndex)];
+    isCoOpPlayerTemporarilyDisabled = !active;
+    hero->upperBodyAnimator->Rebind();
+    hero->Object().SetActive(active);
+    hero->crosshair->Object().SetActive(active);
+    hero->playerWeaponController->isAttackingMelee = false;
+
+    if (active) {
+        if (alivePlayers.size() <= 1 && !std::ranges::count(alivePlayers, hero)) alivePlayers.push_back(hero);
+        players[size_t(playerIndex)]->fxPlayerDead->Stop();
+        hero->upperBodyAnimator->Rebind();
+    } else if (alivePlayers.size() > 1) {
+        std::erase(alivePlayers, hero);
+    }
+    if (!hero->isLocalPlayer) SetMultiplayerClientCoopPlayerTemporarilyActive(playerIndex, active);
+}
+
+void SessionData::SetMultiplayerClientCoopPlayerTemporarilyActive(int playerIdx, bool active) {
+    if (IsOnline()) ClientCoopPlayerTemporarilyActiveMessage::Send(playerIdx, active);
+}
+
+void SessionData::OverrideDefaultBodyLookWithCoopColored() {
+    if (std::ranges::any_of(activePlayers, [](const auto& hero) { return hero->customBody; })) return;
+    for (const Ref<PlatformerCharacter2D>& hero : activePlayers) hero->OverridePlayerDefaultBodyLookWithCoopColored();
+}
+
+void SessionData::CutsceneTakeoverControl(bool playerControl) {
+    for (const Ref<PlatformerCharacter2D>& hero : FindInstance()->alivePlayers) {
+        hero->isInControl = hero->playerWeaponController->isInControl = playerControl;
+        hero->isInvulnerable = !playerControl;
+        if (playerControl) continue;
+        hero->thisRigidbody->velocity = {};
+        for (const Ref<Animator>& animator : {hero->anim, hero->upperBodyAnimator}) {
+            animator->SetBool("Move", false);
+            animator->SetBool("MoveBack", false);
+        }
+        if (hero->doubleWeaponRightHandAnimator) hero->doubleWeaponRightHandAnimator->SetBool("Move", false);
+    }
+}
+
+void SessionData::Update() {
+    if (std::exchange(testQuit, false)) QuitRequested();
+}
+
+void SessionData::Quitting() {
+    if (Ref<UIRoot> ui = UIRoot::Get()) Guard(this, "the end of the screens", [&] { FinishScreens(*ui); });
+    if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->EndCurrentSession();
+    GameData::FindInstance()->StoreKeepingRun(); // closing the window must not cost more than killing the program
+    for (const Ref<PlatformerCharacter2D>& hero : activePlayers) {
+        hero->isInvulnerable = false;
+        for (const Ref<ChallengeComponent>& challenge : hero->GetComponents<ChallengeComponent>())
+            DestroyComponent(challenge);
+    }
+    ammoToIgnoreCollisionColliders.clear();
+}
+
+COMPONENT(SessionData, Order{order::kManager})

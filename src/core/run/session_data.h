@@ -1,0 +1,109 @@
+#pragma once
+#include "core/profile/game_data.h"
+
+class Collider;
+class InteractableItem;
+class Inventory;
+
+// The state of the current run: the two hero slots, which heroes are active and alive, statistics, clocks and challenge
+// results. newSession resets it for every run.
+class SessionData : public Component {
+public:
+    // Each hero's health record; changed only through the operations below.
+    struct PlayerStats {
+        int MaxHealth = 150, Health = 0;
+        float healthBarTimer = 0;
+        FIELDS(MaxHealth, Health, healthBarTimer)
+    };
+
+    struct CompletedChallenge {
+        GameData::Challenge* challenge = nullptr; // the profile's record
+        Ref<InteractableItem> challengeReward;    // none for a failed one
+        bool challengeFailed = false, worldHasOpenedReward = false;
+        int gold = 0, ink = 0; // what the reward pays, filled in when the run is recorded
+        bool legendary = false;
+        int challengedPlayerIdx = 0; // the hero that took the challenge
+        FIELDS(challengeReward, challengeFailed, worldHasOpenedReward, gold, ink, legendary, challengedPlayerIdx)
+
+        CompletedChallenge() = default;
+        CompletedChallenge(GameData::Challenge* challenge_, const Ref<InteractableItem>& reward, int playerIndex,
+                           bool failed)
+            : challenge(challenge_), challengeReward(failed ? Ref<InteractableItem>() : reward),
+              challengeFailed(failed), challengedPlayerIdx(playerIndex) {}
+    };
+
+    struct UnlockedItem {
+        ItemGroup itemGroup = ItemGroup::Other;
+        FIELDS(itemGroup)
+    };
+
+    HeroStats heroStats;
+    std::vector<Ref<Inventory>> inventories;
+    Ref<PlatformerCharacter2D> player;               // the main hero, slot 0
+    std::vector<Ref<PlatformerCharacter2D>> players; // both slots, always two; the second is hidden outside co-op
+    std::vector<Ref<PlatformerCharacter2D>> activePlayers, alivePlayers;
+    std::vector<DamageSource> generatedBosses;
+    float sessionTime = 1, sessionRuntime = 0;
+    double pageStartTime = 0;
+    int sessionStartInk = 0, goldenInk = 0;
+    bool hasStartedOneCombo = false, isOnlineSession = false;
+    bool wasDevilInWorld = false, wasMonkPaidLastTime = false;
+    std::vector<CompletedChallenge> activeChallengeRewards;
+    std::vector<ItemType> collectedItemTypes;
+    std::vector<std::string> lastItemsSeenInPackagesNames;
+    bool isCoOpPlayerTemporarilyDisabled = false;
+    std::vector<UnlockedItem> itemsUnlockedThisSession;
+    std::vector<Ref<Collider>> ammoToIgnoreCollisionColliders;
+    std::vector<int> ItemTypeGenerationChances, ItemRarityGenerationChances; // weights of a roll
+    bool testQuit = false;
+    FIELDS(heroStats, player, players, generatedBosses, sessionTime, sessionRuntime, pageStartTime, sessionStartInk,
+           goldenInk, hasStartedOneCombo, isOnlineSession, activeChallengeRewards, collectedItemTypes,
+           lastItemsSeenInPackagesNames, ItemTypeGenerationChances, ItemRarityGenerationChances, testQuit)
+    AUTHORED(inventories)
+
+    static inline Ref<SessionData> instance;
+    static Ref<SessionData> FindInstance();
+
+    void Created() override;
+    void Update() override;
+    void Quitting() override;
+    void Destroyed() override;
+
+    void newSession();
+    bool IsCoOp() const { return activePlayers.size() > 1; }
+    bool isLocalCoOp() const;
+    bool IsRemotePlayerConnected() const;
+
+    Ref<PlatformerCharacter2D> GetRandomAlivePlayer() const; // none when nobody is alive
+    Ref<PlatformerCharacter2D> GetClosestPlayer(const Ref<SceneObject>& to) const;
+    Ref<PlatformerCharacter2D> GetOtherAlivePlayer(const Ref<PlatformerCharacter2D>& player) const;
+
+    float GetHealthPercent(const Ref<PlatformerCharacter2D>& player) const;
+    int GetMaxPlayerHP(const Ref<PlatformerCharacter2D>& player) const;
+    int GetActualPlayerHP(const Ref<PlatformerCharacter2D>& player); // also noted in the statistics
+    void SetMaxHPInHeroStats();
+    // These keep the percentage of health, except when the maximum is recomputed.
+    void ModifyHP(const Ref<PlatformerCharacter2D>& activePlayer, int additionalHp); // 0 computes the maximum anew
+    void ExtendMaxHp(const Ref<PlatformerCharacter2D>& activePlayer, int additionalHP);
+    void ReduceMaxHp(const Ref<PlatformerCharacter2D>& activePlayer, int reducedHP);
+    void AddHP(const Ref<PlatformerCharacter2D>& activePlayer, int hp, bool showHealAmount = false);
+    void ReduceHP(const Ref<PlatformerCharacter2D>& activePlayer, int hp);
+
+    void SetCoopPlayerTemporarilyActive(int playerIndex, bool active);
+    void SetMultiplayerClientCoopPlayerTemporarilyActive(int playerIdx, bool active);
+    void OverrideDefaultBodyLookWithCoopColored();
+    static void CutsceneTakeoverControl(bool playerControl);
+
+    // The session's two parts of a stored run. CheckRecord throws when they can't be played, and changes nothing.
+    static std::string ToJson(SessionData& run);
+    static std::string ChallengeComponentsToJson();
+    void SaveChallengeRewardValues();
+    static void CheckRecord(std::string_view jsonSessionData, std::string_view challengesList);
+    void OverrideValuesFromSave(const std::string& jsonSessionData);
+    static void FillChallengeListFromJson(std::string_view json, const Ref<PlatformerCharacter2D>& hero);
+
+private:
+    void FreeFromLastRun(PlatformerCharacter2D& hero);
+    void ResetRecordsOfRun();
+    void TakeUpStoredRun();
+};

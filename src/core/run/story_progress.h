@@ -1,0 +1,7 @@
+#pragma once
+#include "core/profile/game_data.h"
+
+// The epilogue has begun, and its last boss still lives.
+constexpr bool IsEpilogueUnderWay(GameData::StoryVariant story) {
+    return story >= GameData::StoryVariant::EpilogueEntered && story <= GameData::StoryVariant::EpilogueBossSecondTime;
+}

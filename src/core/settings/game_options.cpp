@@ -1,0 +1,146 @@
+#include "core/settings/game_options.h"
+
+#include "common/current.h"
+#include "core/run/session_data.h"
+#include "core/settings/screen_settings.h"
+#include "core/start/common_elements_loader.h"
+#include "engine/input/input.h"
+#include "engine/log.h"
+#include "engine/scenes/scene.h"
+#include "engine/ui/canvas.h"
+#include "hero/crosshair.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/devices/controller_manager.h"
+#include "presentation/gore/disable_on_no_blood.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
+namespace {
+constexpr float kWide = 16.f / 9; // the screen that the pages are drawn for
+
+Ref<PlatformerCharacter2D> MainHero() {
+    return SessionData::FindInstance()->player;
+}
+}
+
+Ref<GameOptions> GameOptions::FindInstance() {
+    if (!instance) instance = FindFirst<GameOptions>(Inactive::Include);
+    return instance;
+}
+
+void GameOptions::Created() {
+    if (IsTrailerBuild()) toogleHitNumber = false;
+    uiScalingModifier = 10;
+    instance = *this;
+    ScreenSettings::Restore();
+}
+
+void GameOptions::Start() {
+    KeepAcrossScenes(Object());
+    chosenCrosshairColor = GetCrosshairColor();
+}
+
+void GameOptions::Disabled() {
+    if (IsTrailerBuild()) toogleHitNumber = false;
+}
+
+void GameOptions::Destroyed() {
+    if (instance == this) instance = nullptr;
+}
+
+void GameOptions::Update() {
+    UpdatePauses();
+    if (previousResolutionWidth != Renderer::Width() || previousResolutionHeight != Renderer::Height()) {
+        previousResolutionWidth = Renderer::Width();
+        previousResolutionHeight = Renderer::Height();
+        aspectRatioModifier = std::max(1.f, Renderer::Aspect() / kWide);
+        UpdateCanvasScalers();
+    }
+    CheckUsedController();
+    UpdateDynamicLightsQualityValue();
+    OpenCheatsIfAsked();
+}
+
+void GameOptions::CheckUsedController() {
+    if (Input::IsMouseHeld(0) || Input::IsMouseHeld(1) || Input::WasPressed(Key::Space) ||
+        Input::WasPressed(Key::Return))
+        isUsingPad = false;
+    InputPlayer& first = Input::Player(0);
+    bool isActive = std::ranges::any_of(first.Controllers(), [](const Ref<Controller>& device) {
+        return device && device->type == ControllerType::Joystick && ControllerManager::IsActivityFromJoystick(*device);
+    });
+    if (isActive && !wasPadInput) isUsingPad = true;
+    Ref<Controller> last = first.LastActive();
+    if (!last || last->type != ControllerType::Joystick) isUsingPad = false;
+    wasPadInput = isActive;
+}
+
+void GameOptions::UpdateCanvasScaler(Canvas& canvasScaler) {
+    canvasScaler.matchHeight = Renderer::Aspect() > kWide ? 1 : 0;
+}
+
+void GameOptions::UpdateCanvasScalers() {
+    if (Ref<UIRoot> screens = UIRoot::Get())
+        for (const Ref<Canvas>& canvas : screens->GetComponentsInChildren<Canvas>(true)) UpdateCanvasScaler(*canvas);
+    Ref<World> world = World::FindInstance();
+    if (world && world->worldMap && world->worldMap->canvas) UpdateCanvasScaler(*world->worldMap->canvas);
+}
+
+void GameOptions::UpdateDynamicLightsQualityValue() {
+    Ref<World> world = World::FindInstance();
+    std::shared_ptr<Level> room = world ? world->currentLevel : nullptr;
+    bool isDrawnInPencil = room && (room->isSketchActive || room->isSecretLevel || room->isStoryLevel);
+    bool isInEpilogue = world && world->worldIndex >= kEpilogue;
+    dynamicLightsQualityValue =
+        CommonElementsLoader::isMainMenu || isDrawnInPencil || isInEpilogue
+            ? 0
+            : FindInstance()->graphicQualities.at(Index(GraphicQualityElementsNames::DynamicLights));
+}
+
+void GameOptions::SetCrosshairType() {
+    ShowCrosshairs(crosshairType);
+}
+
+void GameOptions::SetCrosshairType(int type, float size, float colorR, float colorG, float colorB) {
+    sizeOfCrosshair = size;
+    chosenCrosshairColor = {colorR, colorG, colorB, 1};
+    ShowCrosshairs(type - 1);
+}
+
+void GameOptions::ShowCrosshairs(int type) const {
+    constexpr int kLast = int(Crosshair::CrosshairType::Crosshair_03);
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+        if (!hero->crosshair) continue;
+        Log("Size of crosshair: ", sizeOfCrosshair);
+        hero->crosshair->crosshairType = Crosshair::CrosshairType(std::clamp(type, 0, kLast));
+        const float scale = 2 * sizeOfCrosshair; // the crosshair is drawn for the setting 0.5, which is shown as 100%
+        hero->crosshair->Object().SetLocalScale({scale, scale, scale});
+        hero->crosshair->crosshairColor = chosenCrosshairColor;
+        hero->crosshair->OnValidate2();
+    }
+}
+
+int GameOptions::GetCrosshairTypeAsNumber() const {
+    return int(MainHero()->crosshair->crosshairType) + 1;
+}
+
+Color GameOptions::GetCrosshairColor() const {
+    return MainHero()->crosshair->crosshairColor;
+}
+
+void GameOptions::SetNoBloodMode(bool value) {
+    noBloodModeUserSetting = value;
+    bool isRhythmRun =
+        GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased && !CommonElementsLoader::isMainMenu;
+    noBloodMode = value || isRhythmRun;
+    for (const Ref<DisableOnNoBlood>& bloody : FindAll<DisableOnNoBlood>(Inactive::Include))
+        bloody->Object().SetActive(!noBloodMode);
+}
+
+void GameOptions::SetTargetFrameRate(int value) {
+    targetFrameRateValue = value;
+    Renderer::SetFrameLimit(value < 5 ? 30 * value : 2 * Renderer::ScreenSizes().at(0).refreshRate);
+}
+
+COMPONENT(GameOptions)

@@ -1,0 +1,159 @@
+// When the game may pause, and why it does: somebody asks, the window loses the focus, or a friend online has to be
+// waited for.
+#include "coop/messages/session_messages.h"
+#include "coop/overlays/ui_online_session_status.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/run/session_data.h"
+#include "core/settings/game_options.h"
+#include "core/start/build_version.h"
+#include "devtools/cheats_panel.h"
+#include "devtools/developer_tools.h"
+#include "engine/input/input.h"
+#include "engine/time.h"
+#include "engine/ui/canvas.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/hud/in_game_ui.h"
+#include "ui/options/quality_adjuster.h"
+#include "ui/panels/main_menu.h"
+#include "ui/panels/main_panel.h"
+#include "ui/panels/pause_menu_panel.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
+namespace {
+using GameState = GameMaster::GameState;
+using Panel = MainMenu::Panel;
+
+// While one of these is open, the pause menu stays shut.
+constexpr const char* kScreensInTheWay[] = {"GameOverPanel", "InteractableItemUI",  "BossUI",       "CheatItemsPanel",
+                                            "EndWorldPanel", "DeathResurrectionUI", "PlayGamePanel"};
+
+bool IsInTheWay(const Component& component) {
+    return std::ranges::any_of(kScreensInTheWay, [&](const char* name) {
+        const ClassInfo* screen = ClassInfo::Find(name);
+        return screen && component.Class().IsA(*screen);
+    });
+}
+
+bool IsShown(const Ref<SceneObject>& object) {
+    return object && object->IsActive();
+}
+
+bool WasPressedByAnyHero(const char* action) {
+    return std::ranges::any_of(SessionData::FindInstance()->players, [&](const Ref<PlatformerCharacter2D>& hero) {
+        return hero->controller && hero->controller->WasPressed(action);
+    });
+}
+
+// The menu opens on a page of its own, not on the title.
+void OpenMenu(UIRoot& screens, Panel panel) {
+    if (screens.MainPanel()) screens.MainPanel()->Object().SetActive(false);
+    screens.MainMenu()->Object().SetActive(true);
+    screens.MainMenu()->GoToPanel(panel);
+}
+
+void ShowWait(const char* key) {
+    Ref<UIOnlineSessionStatus> notice = UIRoot::Get()->onlineSessionStatusUi;
+    if (key)
+        notice->EnableAndSetMessage(key);
+    else if (notice)
+        notice->Object().SetActive(false);
+}
+}
+
+bool GameOptions::canOpenPauseMenu() const {
+    Ref<UIRoot> screens = UIRoot::Get();
+    Ref<MainMenu> menu = screens ? screens->MainMenu() : nullptr;
+    if (!menu || !screens->PauseMenuPanel() || menu->GetActualPanel() != Panel::None || blockInput) return false;
+    if (Time::Delta() == 0 && !isRemotePause) return false;
+    const auto& alive = SessionData::FindInstance()->alivePlayers;
+    if (alive.empty() || alive[0]->isDead) return false;
+
+    Ref<World> world = World::FindInstance();
+    if (world->worldMap && world->worldMap->canvas && world->worldMap->canvas->IsEnabled()) return false;
+    if (world->needToLoadLevels && world->canStartLoading && !world->isDoneLoading) return false;
+    Ref<InGameUI> hud = GameMaster::gm->inGameUi;
+    if (IsShown(screens->guiEvent) || (hud && IsShown(hud->openNextPageCutscene))) return false;
+    return std::ranges::none_of(screens->GetComponentsInChildren<Component>(),
+                                [](const Ref<Component>& component) { return IsInTheWay(*component); });
+}
+
+void GameOptions::PauseGame(bool isRemotePause_, bool isLoadingPause_, bool isAwaitingForContinuePause_) {
+    if (!canOpenPauseMenu()) return;
+    Ref<UIRoot> screens = UIRoot::Get();
+    screens->PauseMenuPanel()->shouldAnimateLogo = true;
+    isRemotePause = isRemotePause_;
+    isLoadingPause = isLoadingPause_;
+    isAwaitingForContinuePause = isAwaitingForContinuePause_;
+    GameMaster::gm->Pause();
+
+    if (isRemotePause) return ShowWait("OnlineSessionStatus.OtherPlayerPaused");
+    if (isLoadingPause) return ShowWait("OnlineSessionStatus.ClientIsLoading");
+    if (isAwaitingForContinuePause) return ShowWait("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
+    OpenMenu(*screens, Panel::Pause);
+    ShowWait(nullptr);
+    GamePauseMessage::Send(true);
+}
+
+void GameOptions::OnlinePauseIfNeeded() {
+    Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    if (!hub || !hub->isOnlineMultiplayer || Time::Delta() == 0 || hub->clientNeedsInitialWorldData ||
+        hub->clientNeedsNextPageWorldData)
+        return;
+    bool isLoading = hub->remotePlayerGameState == GameState::LoadingWorld;
+    bool isAwaiting = hub->remotePlayerGameState == GameState::AwaitingForContinue;
+    if (hub->isOtherPlayerPaused || isLoading ||
+        (isAwaiting && GameMaster::gm->GetGameState() != GameState::AwaitingForContinue))
+        PauseGame(hub->isOtherPlayerPaused, isLoading, isAwaiting);
+}
+
+void GameOptions::OpenStatsPanel() {
+    Ref<UIRoot> screens = UIRoot::Get();
+    if (!canOpenPauseMenu() || !screens->StatsPanel()) return;
+    GameMaster::gm->Pause();
+    OpenMenu(*screens, Panel::Pause);
+    screens->PauseMenuPanel()->Object().SetActive(false);
+    screens->MainMenu()->SetFormerPanel(Panel::None); // leaving the statistics leads back to the game
+    screens->MainMenu()->GoToPanel(Panel::Stats);
+}
+
+void GameOptions::UpdatePauses() {
+    if (WasPressedByAnyHero("Pause") || Input::WasPressed(Key::Escape) || steamOverlayPause)
+        PauseGame(false, false, false);
+    EndPausesOfPeer();
+    OnlinePauseIfNeeded();
+    if (WasPressedByAnyHero("Hero Stats") || steamOverlayPause) OpenStatsPanel();
+}
+
+void GameOptions::EndPausesOfPeer() {
+    Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    bool isOnline = hub && hub->isOnlineMultiplayer;
+    auto endWhen = [&](bool& pause, bool isOver) {
+        if (!pause || (isOnline && !isOver)) return;
+        pause = false;
+        GameMaster::gm->UnPause();
+        ShowWait(nullptr);
+    };
+    GameState peer = hub ? hub->remotePlayerGameState : GameState::Unknown;
+    endWhen(isRemotePause, hub && !hub->isOtherPlayerPaused);
+    endWhen(isLoadingPause, peer != GameState::LoadingWorld);
+    endWhen(isAwaitingForContinuePause, peer != GameState::AwaitingForContinue);
+}
+
+void GameOptions::FocusChanged(bool hasFocus) {
+    QualityAdjuster::hasFocus = hasFocus;
+    Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    bool isOnline = hub && hub->isOnlineMultiplayer;
+    if (!hasFocus && !isOnline && !DeveloperTools::automateLoading && !BuildVersion::runsInEditor && Time::Delta() != 0)
+        PauseGame(false, false, false);
+}
+
+void GameOptions::OpenCheatsIfAsked() {
+    if (!GameData::FindInstance()->BuildVersion()->isDevBuild) return;
+    Ref<InputPlayer> controller = SessionData::FindInstance()->activePlayers.at(0)->controller;
+    bool isChord = controller && controller->IsHeld("Pause") && controller->IsHeld("Swap Weapons");
+    if ((isChord || Input::WasPressed(Key::H)) && UIRoot::Get()->CheatsPanel())
+        UIRoot::Get()->CheatsPanel()->Object().SetActive(true);
+}

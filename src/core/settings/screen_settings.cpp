@@ -1,0 +1,49 @@
+#include "core/settings/screen_settings.h"
+
+#include "core/settings/game_options.h"
+#include "engine/data/preferences.h"
+
+namespace {
+// A window may have these on any screen that is large enough. The game begins with the first.
+constexpr ScreenSize kUsualSizes[] = {{1280, 720, 0}, {1600, 900, 0}, {1920, 1080, 0}, {2560, 1440, 0}};
+}
+
+std::vector<ScreenSize> ScreenSettings::GetSystemResolution() {
+    std::vector<ScreenSize> sizes = Renderer::ScreenSizes();
+    const ScreenSize largest = sizes.front();
+    if (sizes.size() > 1) sizes.pop_back(); // the smallest mode is too small to read
+    for (const ScreenSize& usual : kUsualSizes)
+        if (usual.width <= largest.width && usual.height <= largest.height) sizes.push_back(usual);
+    for (ScreenSize& size : sizes) size.refreshRate = 0;
+    std::ranges::sort(sizes, {}, [](const ScreenSize& size) { return std::pair(size.width, size.height); });
+    sizes.erase(std::unique(sizes.begin(), sizes.end()), sizes.end());
+    return sizes;
+}
+
+ScreenSize ScreenSettings::ChosenSize() {
+    const GameOptions& options = *GameOptions::FindInstance();
+    if (options.resolutionWidth > 0) return {options.resolutionWidth, options.resolutionHeight, 0};
+    return {Renderer::Width(), Renderer::Height(), 0};
+}
+
+void ScreenSettings::AcceptResolution() {
+    const GameOptions& options = *GameOptions::FindInstance();
+    const ScreenSize size = options.resolutionWidth > 0 ? ChosenSize()
+                            : options.fullScreenState   ? Renderer::ScreenSizes().front()
+                                                        : kUsualSizes[0];
+    Renderer::SetScreen(size.width, size.height, options.fullScreenState);
+    resolutionWasChanged = false;
+}
+
+void ScreenSettings::Restore() {
+    GameOptions& options = *GameOptions::FindInstance();
+    const ScreenSize stored{Preferences::GetInt("ResolutionWidth"), Preferences::GetInt("ResolutionHeight"), 0};
+    if (std::ranges::count(GetSystemResolution(), stored)) {
+        options.resolutionWidth = stored.width;
+        options.resolutionHeight = stored.height;
+    }
+    options.fullScreenState = Preferences::GetInt("FullScreenState") != 0;
+    wantsVsync = Preferences::GetInt("VSync", 1) != 0;
+    resolutionWasChanged = false;
+    if (Renderer::Window() && (options.resolutionWidth > 0 || options.fullScreenState)) AcceptResolution();
+}

@@ -1,0 +1,146 @@
+#include "core/start/asset_bundle_loader.h"
+
+#include "common/current.h"
+#include "common/object_pool.h"
+#include "core/start/build_version.h"
+#include "engine/data/bundle.h"
+#include "engine/data/files.h"
+#include "engine/log.h"
+#include "engine/render/renderer.h"
+#include "engine/scenes/scene.h"
+
+namespace {
+constexpr int kLowScreen = 900; // pixels; up to this height nobody sees the full size of the pictures
+
+std::string Folder() {
+    return folders::Content() + "/AssetBundles/";
+}
+}
+
+void AssetBundleLoader::BundleInfo::Load() {
+    isLoaded = Bundles::Open(Folder() + name);
+    if (isLoaded) Atlases::Load(Pictures());
+}
+
+void AssetBundleLoader::BundleInfo::Unload() {
+    Atlases::Unload(Pictures());
+    Bundles::Close(Folder() + name);
+    isLoaded = false;
+}
+
+// Half-size pictures go by the same names as the full ones.
+std::string_view AssetBundleLoader::BundleInfo::Pictures() const {
+    std::string_view atlases = name;
+    if (atlases.ends_with("low")) atlases.remove_suffix(3);
+    return atlases;
+}
+
+float AssetBundleLoader::BundleInfo::Progress() const {
+    return isLoaded ? Atlases::Progress(Pictures()) : 1;
+}
+
+std::vector<AssetBundleLoader::BundleInfo> AssetBundleLoader::GenerateBundleInfos(BundleType bundleType,
+                                                                                  bool useLowQuality) {
+    // A "+" stands where the smaller pictures have their own file. Of the heroes both are open, and the full ones
+    // first, so that these are read when there is room for them.
+    static const std::map<BundleType, std::vector<std::string>> kNames{
+        {BundleType::Loading, {"loadingatlases+"}},
+        {BundleType::PlayerAtlases, {"playeratlas", "playeratlaslow"}},
+        {BundleType::OtherAtlases,
+         {"spriteatlasbundle+", "w01atlases+", "w01sketchatlases+", "w02atlases+", "w02sketchatlases+", "w03atlases+",
+          "w03sketchatlases+", "w04atlases+"}},
+        {BundleType::Scenes,
+         {"w01rooms", "w01additional", "w02rooms", "w02additional", "w03rooms", "w03additional", "w04rooms",
+          "w04additional"}}};
+    std::vector<BundleInfo> bundles;
+    for (std::string name : kNames.at(bundleType)) {
+        if (name.back() == '+') name.replace(name.size() - 1, 1, useLowQuality ? "low" : "");
+        bundles.push_back({name});
+    }
+    return bundles;
+}
+
+void AssetBundleLoader::Initialize(const Ref<BuildVersion>& buildVersion) {
+    instance = *this;
+    KeepAcrossScenes(Object());
+    if (buildVersion && buildVersion->editorDisableAssetBundles) {
+        Bundles::OpenFolder(Folder());
+        initialLoadingProgress = 1;
+        return;
+    }
+    bool useLowQuality = Renderer::Height() <= kLowScreen;
+    Atlases::SetFullSize(!useLowQuality);
+    for (BundleInfo& bundle : GenerateBundleInfos(BundleType::Loading, useLowQuality)) bundle.Load();
+    playerBundles = GenerateBundleInfos(BundleType::PlayerAtlases, useLowQuality);
+    atlasBundles = GenerateBundleInfos(BundleType::OtherAtlases, useLowQuality);
+    sceneBundles = GenerateBundleInfos(BundleType::Scenes, useLowQuality);
+    Log("Streaming assets path: ", folders::Content());
+}
+
+Routine AssetBundleLoader::LoadInitialAssets(bool async) {
+    std::vector<BundleInfo*> bundles;
+    for (BundleInfo& bundle : playerBundles) bundles.push_back(&bundle);
+    bundles.push_back(&atlasBundles.at(0));
+    float steps = float(bundles.size() + 1), done = 1;
+    initialLoadingProgress = done / steps;
+    for (BundleInfo* bundle : bundles) {
+        bundle->Load();
+        if (async) co_await Until([bundle] { return bundle->Progress() == 1; });
+        initialLoadingProgress = ++done / steps;
+    }
+}
+
+std::vector<AssetBundleLoader::BundleInfo*> AssetBundleLoader::AtlasesOf(int worldIndex) {
+    size_t world = size_t(worldIndex);
+    std::vector<BundleInfo*> bundles{&atlasBundles.at(2 * world + 1)};
+    // The epilogue is drawn with the sketches of all three comic books.
+    if (worldIndex == kEpilogue)
+        for (size_t i : {2, 4, 6}) bundles.push_back(&atlasBundles.at(i));
+    else
+        bundles.push_back(&atlasBundles.at(2 * world + 2));
+    return bundles;
+}
+
+void AssetBundleLoader::SetCurrentWorld(int worldIndex) {
+    if (sceneBundles.empty() || worldIndex == currentlyLoadedWorld) return;
+    if (currentlyLoadedWorld != -1) {
+        if (Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp(); // its things may show the old world's pictures
+        size_t last = size_t(currentlyLoadedWorld);
+        sceneBundles.at(2 * last).Unload();
+        sceneBundles.at(2 * last + 1).Unload();
+        for (BundleInfo* bundle : AtlasesOf(currentlyLoadedWorld)) bundle->Unload();
+    }
+    currentlyLoadedWorld = worldIndex;
+    for (BundleInfo* bundle : AtlasesOf(worldIndex)) bundle->Load();
+    sceneBundles.at(size_t(2 * worldIndex)).Load();
+    sceneBundles.at(size_t(2 * worldIndex + 1)).Load();
+}
+
+int AssetBundleLoader::WorldOf(std::string_view sceneName) {
+    for (int world = kEpilogue; world > 0; --world)
+        if (sceneName.find(Join("W0", world + 1)) != std::string_view::npos) return world;
+    return 0;
+}
+
+void AssetBundleLoader::Destroyed() {
+    if (instance == this) instance = nullptr;
+}
+COMPONENT(AssetBundleLoader)
+
+// Lets a screen of the menu show figures of all worlds while it is open. Only the atlases that it draws are read.
+class PicturesOfAllWorlds : public Component {
+public:
+    void Enabled() override {
+        const auto& bundles = AssetBundleLoader::instance->atlasBundles;
+        for (size_t i = 1; i < bundles.size(); i += 2) // between them stand the sketches
+            if (!bundles[i].isLoaded && Bundles::Open(Folder() + bundles[i].name)) borrowed_.push_back(bundles[i]);
+    }
+    void Disabled() override {
+        for (AssetBundleLoader::BundleInfo& bundle : borrowed_) bundle.Unload();
+        borrowed_.clear();
+    }
+
+private:
+    std::vector<AssetBundleLoader::BundleInfo> borrowed_;
+};
+COMPONENT(PicturesOfAllWorlds)

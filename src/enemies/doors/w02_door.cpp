@@ -1,0 +1,156 @@
+#include "enemies/doors/w02_door.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "coop/messages/enemy_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/run/session_data.h"
+#include "enemies/doors/exit_door_animation.h"
+#include "enemies/own_room.h"
+#include "engine/animation/animator.h"
+#include "engine/objects/component_records.h"
+#include "engine/random.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/sound/sound_trigger.h"
+#include "world/world.h"
+
+namespace {
+constexpr int kBookOfTeleports = 2;
+constexpr int kDoorWithoutNumber = -1; // a teleport that the room has made
+constexpr float kSameDoor = 5;         // units from the place in a message
+constexpr float kDoorIsGone = 0.9f;    // of the state End
+
+bool IsSketchbookNow() {
+    const Ref<World> world = World::FindInstance();
+    return world && world->isSketchbook;
+}
+}
+
+void W02Door::Created() {
+    Register();
+}
+
+void W02Door::Enabled() {
+    GetDoorStatusFromSaveString();
+    isSketchbook = IsSketchbookNow();
+}
+
+void W02Door::Start() {
+    if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
+    if (const Ref<DamageableObjectEnemy> enemy = GetComponentInChildren<DamageableObjectEnemy>(true)) {
+        enemyInside = enemy->Object();
+        // A teleport is destroyed after use, so its enemy moves out. It gets a parent of its own, because an inactive
+        // root is cleared away when the heroes leave the room.
+        if (World::FindInstance()->worldIndex == kBookOfTeleports)
+            enemyInside->SetParent(SceneObject::Make("InTeleport"));
+    }
+    if (isAlreadyOut) {
+        animator->CrossFade("Opened", 0);
+        if (enemyInside) DestroyNow(enemyInside);
+    }
+    triggerDistance = Random(minTriggerDistance, maxTriggerDistance);
+    animator->keepState = true;
+    isSketchbook = IsSketchbookNow();
+    Register();
+    GetDoorStatusFromSaveString();
+}
+
+void W02Door::Register() {
+    const Ref<PersistentObject> kept = GetComponent<PersistentObject>();
+    persistantID = kept ? kept->SceneUniqueObjectID : kDoorWithoutNumber;
+    const std::shared_ptr<Level> room = OwnRoom(*this);
+    const Ref<W02Door> self = *this;
+    if (room && !std::ranges::count(room->doorsOnLevel, self)) room->doorsOnLevel.push_back(self);
+}
+
+void W02Door::Update() {
+    WatchForHeroes();
+    const bool isEnding = waitForEndAnimation && animator->IsIn("End");
+    if (isEnding) EndWaiting();
+    // An enemy in the other look doesn't belong on the page any more.
+    if (std::exchange(isSketchbook, IsSketchbookNow()) != IsSketchbookNow() && enemyInside) DestroyEnemyInside();
+    if (isEnding && animator->StateTime() > kDoorIsGone) Destroy(Object());
+}
+
+void W02Door::Disabled() {
+    EndWaiting();
+}
+
+void W02Door::WatchForHeroes() {
+    if (isAlreadyOut || !enemyInside) return;
+    const Ref<PlatformerCharacter2D> player = SessionData::FindInstance()->GetClosestPlayer(Object());
+    if (!player || Vec2(player->playerCenter->Position() - Position()).Length() >= float(triggerDistance)) return;
+    TriggerEnemyExit();
+    if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(player->playerIndex, *this);
+}
+
+void W02Door::TriggerEnemyExit() {
+    if (!enemyInside || isAlreadyOut) return;
+    isAlreadyOut = true;
+    if (enemyInside->IsActiveSelf()) return; // it is out already, and GetStatus has closed the door
+    // A continued run would otherwise put it back behind the open door, where it is lost.
+    if (const auto enemy = enemyInside->GetComponent<DamageableObjectEnemy>()) enemy->isInsideDoors = false;
+    animator->SetTrigger("Open");
+    if (appearSoundTrigger) appearSoundTrigger->Play(Object());
+    enemyInside->AddComponent<ExitDoorAnimation>();
+    waitingForAnim = waitForEndAnimation;
+    if (waitingForAnim) return;
+    enemyInside->SetParent(nullptr);
+    enemyInside->SetActive(true);
+}
+
+void W02Door::EndWaiting() {
+    if (std::exchange(waitingForAnim, false) && enemyInside) enemyInside->SetActive(true);
+}
+
+// The count of the room's enemies falls only by one that was in it.
+void W02Door::DestroyEnemyInside() {
+    if (enemyInside) {
+        const Ref<DamageableObjectEnemy> enemy = enemyInside->GetComponent<DamageableObjectEnemy>();
+        const std::shared_ptr<Level> room = OwnRoom(*this);
+        if (enemy && !enemy->isDead && room && std::erase(room->enemiesOnLevel, enemy))
+            HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
+        Destroy(enemyInside);
+    }
+    enemyInside = nullptr;
+    isAlreadyOut = true;
+    waitingForAnim = false;
+    animator->SetTrigger("Open");
+    animator->CrossFade("Opened", 0);
+}
+
+void W02Door::GetDoorStatusFromSaveString() {
+    const std::shared_ptr<Level> room = OwnRoom(*this);
+    if (!room || persistantID == kDoorWithoutNumber) return;
+    W02Door stored;
+    for (const std::string& record : room->w02DoorsStringsList) {
+        try {
+            FromJson(stored, std::string_view(record));
+        } catch (const std::exception&) {
+            continue; // a damaged record leaves its door as it is
+        }
+        if (stored.persistantID != persistantID) continue;
+        isAlreadyOut = stored.isAlreadyOut;
+        if (isAlreadyOut) DestroyEnemyInside();
+    }
+}
+
+// An enemy that has come out and is still alive counts as inside.
+void W02Door::GetStatus(PersistentObject::Status& status) {
+    if (enemyInside) isAlreadyOut = false;
+    status.enemyInside = !isAlreadyOut;
+}
+
+void W02Door::ApplyStatus(PersistentObject::Status status) {
+    if (!status.enemyInside) enemyInside = nullptr;
+    isAlreadyOut = !status.enemyInside;
+}
+COMPONENT(W02Door)
+
+void DoorsEnemyExitMessage::Send(int playerIndex, const Component& door) {
+    SendValues(playerIndex, Vec2(door.Position()));
+}
+
+void DoorsEnemyExitMessage::Process() {
+    for (const Ref<W02Door>& door : FindAllIn<W02Door>(Scenes::Active()))
+        if ((Vec2(door->Position()) - doorPosition).Length() < kSameDoor) door->TriggerEnemyExit();
+}

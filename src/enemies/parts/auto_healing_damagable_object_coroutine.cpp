@@ -1,0 +1,26 @@
+#include "enemies/parts/auto_healing_damagable_object_coroutine.h"
+
+#include "combat/damageable_object_base.h"
+#include "ui/hud/health_bar.h"
+
+void AutoHealingDamagableObjectCoroutine::Update() {
+    if (!doneHealing && damageableObjectToBeHealed) StartRoutine(CrystalRegenerating(healthValue, timeBetweenHeal));
+}
+
+// The routine ends when the object is switched off.
+void AutoHealingDamagableObjectCoroutine::Disabled() {
+    if (!Object().IsActive()) doneHealing = false;
+}
+
+Routine AutoHealingDamagableObjectCoroutine::CrystalRegenerating(int valuePerTick, float time) {
+    doneHealing = true;
+    DamageableObjectBase& target = *damageableObjectToBeHealed;
+    target.Health = std::min(target.Health + valuePerTick, target.initialHealth);
+    if (target.healthBar) {
+        target.healthBar->UpdateHealth(target.Health, target.initialHealth);
+        target.healthBar->HealthRegen(true);
+    }
+    co_await Seconds(time);
+    doneHealing = false;
+}
+COMPONENT(AutoHealingDamagableObjectCoroutine)

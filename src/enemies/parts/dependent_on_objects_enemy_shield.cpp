@@ -1,0 +1,203 @@
+#include "enemies/parts/dependent_on_objects_enemy_shield.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "common/parts/effects.h"
+#include "common/parts/render_line_to_point.h"
+#include "common/prefab_reference.h"
+#include "coop/messages/enemy_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/run/session_data.h"
+#include "enemies/doors/exit_door_animation.h"
+#include "enemies/doors/w02_door.h"
+#include "enemies/orbits/circular_movement.h"
+#include "enemies/parts/flippable_object.h"
+#include "engine/random.h"
+#include "engine/scenes/scene.h"
+#include "presentation/sound/sound_trigger.h"
+#include "world/world.h"
+
+namespace {
+constexpr int kBookOfShieldSounds = 2;
+constexpr int kAfterShields = 1; // shields decide their mode before a generator collects them
+constexpr AnimatorName kShieldVisible = "Visible", kShieldHidden = "Hidden";
+}
+
+// A generator that powers the nearest shields of its room, for as long as it exists.
+class ShieldEnemiesInRange : public Component {
+public:
+    int maxShieldedEnemiesCount = 2;
+    FIELDS(maxShieldedEnemiesCount)
+
+    void Start() override { AddToEnemiesListsAsShieldGenerator(); }
+
+    void Destroyed() override {
+        for (const auto& shield : shieldableEnemies)
+            if (shield) std::erase(shield->activeObjectsGeneratingShield, Ref<SceneObject>(Object()));
+    }
+
+private:
+    void AddToEnemiesListsAsShieldGenerator() {
+        for (const auto& shield : FindAll<DependentOnObjectsEnemyShield>()) Consider(shield);
+        for (const Ref<W02Door>& door : FindAll<W02Door>())
+            if (door->enemyInside) Consider(door->enemyInside->GetComponent<DependentOnObjectsEnemyShield>());
+        std::ranges::stable_sort(shieldableEnemies, {},
+                                 [&](const auto& shield) { return Vec2(shield->Position() - Position()).Length(); });
+        for (int i = 0; i < std::min(maxShieldedEnemiesCount, int(shieldableEnemies.size())); ++i)
+            shieldableEnemies[size_t(i)]->activeObjectsGeneratingShield.push_back(Object());
+    }
+
+    void Consider(const Ref<DependentOnObjectsEnemyShield>& shield) {
+        if (shield && shield->basedOnRange && !std::ranges::count(shieldableEnemies, shield))
+            shieldableEnemies.push_back(shield);
+    }
+
+    std::vector<Ref<DependentOnObjectsEnemyShield>> shieldableEnemies;
+};
+COMPONENT(ShieldEnemiesInRange, Order{kAfterShields})
+
+void DependentOnObjectsEnemyShield::Start() {
+    PrepareShield();
+    if (!isBossShield) {
+        basedOnRange = bool(FindFirst<ShieldEnemiesInRange>());
+        spawnObjects &= !basedOnRange;
+        if (spawnObjects) SpawnObjects(maxObjectsToSpawnCount);
+    }
+    shieldObject->SetLocalScale({shieldScale, shieldScale, 0});
+}
+
+void DependentOnObjectsEnemyShield::PrepareShield() {
+    if (!linePrefab) linePrefab = PrefabReference::GetPrefab("W03_ShieldDroneConnectionLine");
+    if (!shieldObject) shieldObject = Instantiate(shieldPrefab, shieldCenterPoint->Position(), Rotation(0), Object());
+    shieldObject->SetActive(false);
+    shieldAnimator = shieldObject->GetComponentInChildren<Animator>(true);
+    damageableObjectEnemy = GetComponentInChildren<DamageableObjectEnemy>();
+    if (!damageableObjectEnemy) damageableObjectEnemy = GetComponentInParent<DamageableObjectEnemy>();
+    canPlayerStomp = damageableObjectEnemy->canPlayerStomp;
+    immovable = damageableObjectEnemy->isImmovable;
+}
+
+void DependentOnObjectsEnemyShield::SpawnObjects(int objectsToSpawn) {
+    for (int i = 0; i < objectsToSpawn; ++i) {
+        const Ref<SceneObject> generator =
+            Instantiate(RandomOf(objectsGeneratingShieldPrefabsToSpawn), shieldCenterPoint->Position());
+        generator->name += "_" + std::to_string(i);
+        if (const Ref<CircularMovement> movement = generator->GetComponent<CircularMovement>()) {
+            movement->center = shieldCenterPoint;
+            movement->startAngle = spawnedObjectAngle / float(objectsToSpawn) * float(i);
+            movement->radius *= shieldScale;
+            generator->SetParent(Object());
+        }
+        activeObjectsGeneratingShield.push_back(generator);
+        const auto enemy = generator->GetComponentInChildren<DamageableObjectEnemy>();
+        if (enemy && TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*enemy);
+    }
+}
+
+bool DependentOnObjectsEnemyShield::IsAlive(const Ref<SceneObject>& generator) {
+    const auto enemy = generator ? generator->GetComponent<DamageableObjectEnemy>() : nullptr;
+    return enemy && !enemy->isDead;
+}
+
+void DependentOnObjectsEnemyShield::Update() {
+    Animator& look = *shieldAnimator;
+    if (wasShieldActive && !look.GetBool(kShieldVisible)) { // leaving the room resets the animator
+        Show();
+        look.CrossFade("Idle", 0);
+    }
+
+    bool isUp = IsPowered();
+    // The end of a door's animation makes the enemy vulnerable.
+    if (isUp && damageableObjectEnemy->GetComponentInChildren<ExitDoorAnimation>())
+        damageableObjectEnemy->isInvulnerable = true;
+    if (isUp && !wasShieldActive) Raise();
+    if (!isUp && wasShieldActive) Fall();
+
+    if (look.IsLive() && look.IsIn(kShieldHidden) && !look.GetBool(kShieldVisible)) {
+        ShieldDisable();
+        isUp = false;
+    }
+    if (!isUp && !wasShieldActive && look.IsActiveAndEnabled() && !look.IsIn(kShieldHidden)) {
+        look.SetBool(kShieldVisible, false);
+        look.CrossFade(kShieldHidden, 0);
+    }
+    wasShieldActive = isUp;
+}
+
+bool DependentOnObjectsEnemyShield::IsPowered() {
+    if (!basedOnRange) return std::ranges::any_of(activeObjectsGeneratingShield, IsAlive);
+    const auto isInRoom = [](const Ref<SceneObject>& generator) {
+        return generator && generator->GetComponent<ShieldEnemiesInRange>();
+    };
+    if (!std::ranges::any_of(activeObjectsGeneratingShield, isInRoom)) return false;
+    if (!isLineActive && isInRoom(activeObjectsGeneratingShield.front())) CreateLine();
+    return true;
+}
+
+void DependentOnObjectsEnemyShield::CreateLine() {
+    isLineActive = true;
+    lineObject = Instantiate(linePrefab, shieldCenterPoint->Position(), Rotation(0), Object())
+                     ->GetComponent<RenderLineToPoint>();
+    lineObject->targetTransform = activeObjectsGeneratingShield.front();
+}
+
+void DependentOnObjectsEnemyShield::Show() {
+    shieldObject->SetActive(true);
+    shieldAnimator->SetBool(kShieldVisible, true);
+}
+
+void DependentOnObjectsEnemyShield::Raise() {
+    Show();
+    damageableObjectEnemy->canPlayerStomp = false;
+    damageableObjectEnemy->isInvulnerable = damageableObjectEnemy->isImmovable = true;
+    PlayHiveSound("TriggerW03ShieldInitialize");
+}
+
+void DependentOnObjectsEnemyShield::Fall() {
+    damageableObjectEnemy->canPlayerStomp = canPlayerStomp;
+    damageableObjectEnemy->isInvulnerable = false;
+    damageableObjectEnemy->isImmovable = immovable;
+    if (spawnObjects) PlayHiveSound("TriggerW03ShieldExplosion");
+    if (lineObject) lineObject->DestroyMe();
+    shieldAnimator->SetBool(kShieldVisible, false);
+}
+
+void DependentOnObjectsEnemyShield::PlayHiveSound(std::string_view trigger) const {
+    if (World::FindInstance()->worldIndex == kBookOfShieldSounds)
+        PrefabReference::GetPrefab(trigger)->GetComponent<SoundTrigger>()->Play(Object());
+}
+
+void DependentOnObjectsEnemyShield::ShieldDisable() {
+    shieldObject->SetActive(false);
+}
+
+void DependentOnObjectsEnemyShield::Destroyed() {
+    if (lineObject && !lineObject->Object().IsDoomed()) lineObject->DestroyMe();
+}
+COMPONENT(DependentOnObjectsEnemyShield)
+
+// The shield of a monster in pencil. When it is gone, the monster becomes the enemy that it stands for.
+class SketchMonsterEnemyShield : public DependentOnObjectsEnemyShield {
+public:
+    Ref<SceneObject> onSpawnParticles; // a template
+    FIELDS(onSpawnParticles)
+
+    void Start() override { PrepareShield(); }
+
+    void ShieldDisable() override {
+        DependentOnObjectsEnemyShield::ShieldDisable();
+        Effects::Show(onSpawnParticles, Position());
+        const Ref<SceneObject> enemy =
+            Instantiate(Level::GetReplacementForIndex(damageableObjectEnemy->damageInfo.source), Position());
+        const Ref<DamageableObjectEnemy> real = enemy->GetComponentInChildren<DamageableObjectEnemy>();
+        real->eliteHealthModifier = 1;
+        // It is the same enemy to the room, which is not cleared yet, and to the page's statistics.
+        real->counted = damageableObjectEnemy->counted;
+        if (const auto room = CurrentRoom()) std::ranges::replace(room->enemiesOnLevel, damageableObjectEnemy, real);
+        const Ref<FlippableObject> facing = enemy->GetComponentInChildren<FlippableObject>();
+        const auto hero = SessionData::FindInstance()->GetClosestPlayer(enemy);
+        if (facing && hero) facing->FlipToPlayer(hero);
+        Destroy(Object());
+    }
+};
+COMPONENT(SketchMonsterEnemyShield)

@@ -1,0 +1,42 @@
+#include "enemies/parts/explode_on_player_contact.h"
+
+#include "combat/damageable_object_base.h"
+#include "core/run/session_data.h"
+#include "enemies/enemy_time.h"
+#include "engine/physics/body.h"
+#include "hero/platformer_character_2d.h"
+
+bool ExplodeOnPlayerContact::Reaches(const PlatformerCharacter2D& hero) const {
+    return (hero.playerCenter->Position() - Position()).Length() < explosionDistance;
+}
+
+void ExplodeOnPlayerContact::Update() {
+    if (exploded) return;
+    const bool bounces = anim && anim->HasState("Bounce") && anim->IsIn("Bounce");
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
+        if (!Reaches(*hero) && !bounces) continue;
+        GoingToBlow = true;
+        triggeringPlayer = hero;
+    }
+    if (!GoingToBlow) return;
+    if (timeToExplode > 0 && anim) anim->SetTrigger("Warning");
+    timeToExplode -= EnemyDelta();
+    if (timeToExplode <= 0) Explode();
+}
+
+void ExplodeOnPlayerContact::Explode() {
+    exploded = true;
+    const Ref<DamageableObjectBase> bomb = GetComponent<DamageableObjectBase>();
+    const Ref<Body> body = GetComponent<Body>();
+    // A copy of the list: whom it kills leaves it.
+    for (const Ref<PlatformerCharacter2D>& hero : std::vector(SessionData::FindInstance()->alivePlayers))
+        if (damage != 0 && Reaches(*hero)) hero->DamagePlayer(damage, body ? body->velocity : Vec2(), bomb->damageInfo);
+    if (bomb->isDead) return;
+    bomb->SetLastDamageType({.source = DamageSource::Spider, .type = DamageType::NotSet});
+    bomb->Kill({}, triggeringPlayer);
+}
+
+void ExplodeOnPlayerContact::OnDestroyCustom() {
+    if (!exploded && IsEnabled()) Explode();
+}
+COMPONENT(ExplodeOnPlayerContact)

@@ -1,0 +1,32 @@
+#include "enemies/parts/invisible_object.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "core/run/session_data.h"
+#include "hero/bonuses.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/hud/health_bar.h"
+
+void InvisibleObject::Start() {
+    player = SessionData::FindInstance()->GetClosestPlayer(Object());
+    const Ref<SceneObject> place = particlesTranform ? particlesTranform : Ref<SceneObject>(Object());
+    if (!visibleParticles) return;
+    particles = Instantiate(visibleParticles, place->Position(), Rotation(0), place);
+    particles->SetActive(false);
+}
+
+void InvisibleObject::Update() {
+    if (!isHidden && !hasCreatedLight) LightUp();
+    if (!particles || !player) return;
+    const float reach = ItemValue(player, Modifier::SeeHidden);
+    particles->SetActive(isHidden && reach > 0 && (player->Position() - Position()).Length() <= reach);
+}
+
+void InvisibleObject::LightUp() {
+    const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
+    if (!enemy) return;
+    hasCreatedLight = true;
+    enemy->CreateLightSource();
+    if (enemy->healthBar) enemy->healthBar->healthBarMinimumAlpha = 0;
+    if (enemy->eliteEnemyBackground) enemy->eliteEnemyBackground->SetActive(true);
+}
+COMPONENT(InvisibleObject)

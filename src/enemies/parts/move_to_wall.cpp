@@ -1,0 +1,32 @@
+#include "enemies/parts/move_to_wall.h"
+
+#include "engine/animation/animator.h"
+#include "engine/physics/physics.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+
+namespace {
+constexpr float kGone = 0.8f; // of the animation in which it hides
+}
+
+void MoveToWall::Start() {
+    anim = GetComponentInChildren<Animator>();
+    changedDirection = true;
+    for (const Ref<SceneObject>& root : Scenes::Active().Roots()) {
+        const Ref<MoveToWall> other = root->GetComponentInChildren<MoveToWall>();
+        if (!other || other->changedDirection) continue;
+        other->moveRight = other->changedDirection = true;
+        break;
+    }
+}
+
+void MoveToWall::Update() {
+    const Vec2 way{moveRight ? 1.f : -1.f, 0};
+    if (!stopped) SetPosition(Position() + Vec3(way * (speed * Time::Delta())));
+    if (Physics::Ray(centerPoint->Position(), way, float(minDistanceToWall), kWalls)) {
+        stopped = true;
+        anim->SetBool("Visible", false);
+    }
+    if (anim->IsIn("Hide") && anim->StateTime() > kGone) Destroy(Object());
+}
+COMPONENT(MoveToWall)

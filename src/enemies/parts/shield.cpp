@@ -1,0 +1,61 @@
+#include "enemies/parts/shield.h"
+
+#include "combat/combo_system.h"
+#include "combat/damage/traits.h"
+#include "combat/damageable_object_enemy.h"
+#include "combat/projectiles/ammo.h"
+#include "engine/physics/collider.h"
+#include "engine/random.h"
+#include "engine/scenes/scene.h"
+#include "hero/bonuses.h"
+#include "npcs/packages/chaos_package_monster.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kThroughBone = 0.4f; // of a blocked shot's damage
+}
+
+void Shield::Start() {
+    animator = GetComponentInChildren<Animator>();
+}
+
+void Shield::TriggerEntered(const Ref<Collider>& other) {
+    const std::string& tag = other->Object().tag;
+    if (tag != "Ammo" && !(mrScrivoShield && tag == "EnemyAmmo")) return;
+    const Ref<Ammo> shot = other->GetComponent<Ammo>();
+    if (!shot || shot->isBeingDestroyed) return;
+    const bool pierces = shot->isPiercing || ItemValue(shot->sourcePlayer, Modifier::PiercingBullets) > 0;
+    if (!shot->IsHeros() || !pierces)
+        Block(*shot);
+    else if (ItemValue(shot->sourcePlayer, Modifier::SuperPiercingBullets) <= 0)
+        shot->hitDamage /= 2;
+}
+
+void Shield::Block(Ammo& shot) {
+    if (animator) {
+        animator->SetInt("HitType", Random(1, 3));
+        animator->SetTrigger("Hit");
+    }
+    const Vec3 bearer = Object().Parent() ? Object().Parent()->Position() : Position();
+    shot.ShowSpark((bearer - shot.Position()).Unit());
+    ComboSystem::RefreshCombos();
+    if (shot.IsHeros() && World::FindInstance()->worldIndex == 0) HurtBearer(shot);
+    shot.DestroyMe();
+}
+
+void Shield::HurtBearer(const Ammo& shot) const {
+    const auto bearer = GetComponentInParent<DamageableObjectEnemy>();
+    if (!bearer || !HasTrait(bearer->damageInfo.source, Trait::BoneShield)) return;
+    bearer->Hit(std::max(1, Round(kThroughBone * float(shot.hitDamage))), {}, shot.damageInfo, Position(),
+                shot.sourcePlayer, shot.pushForceModifier);
+}
+COMPONENT(Shield)
+
+// A shield that exists only in the room of a chaos monster.
+class ChaosMonsterShield : public Component {
+public:
+    void Start() override {
+        if (!FindFirstIn<ChaosPackageMonster>(Scenes::Active())) Destroy(Object());
+    }
+};
+COMPONENT(ChaosMonsterShield)

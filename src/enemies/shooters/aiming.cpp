@@ -1,0 +1,118 @@
+#include "enemies/shooters/aiming.h"
+
+#include "combat/damageable_object_base.h"
+#include "common/parts/effects.h"
+#include "common/position_history.h"
+#include "core/run/session_data.h"
+#include "core/settings/game_options.h"
+#include "engine/physics/physics.h"
+#include "engine/render/particle_system.h"
+#include "hero/bonuses.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/sound/sound_trigger.h"
+
+namespace Aiming {
+namespace {
+constexpr float kBetweenWarnings = 1.25f; // seconds
+
+bool IsMirrored(const SceneObject& object) {
+    return object.WorldScale().x * object.WorldScale().y < 0;
+}
+
+// -1 for a part of a figure that stands mirrored in its enemy.
+float SenseOf(const SceneObject& part, const SceneObject& enemy) {
+    return &part != &enemy && IsMirrored(*part.Parent()) != IsMirrored(enemy) ? -1 : 1;
+}
+}
+
+bool IsFair(const Hero& hero) {
+    return hero && !hero->isDead && std::ranges::count(SessionData::FindInstance()->alivePlayers, hero);
+}
+
+void ChooseTarget(Hero& target) {
+    if (const Hero other = SessionData::FindInstance()->GetRandomAlivePlayer()) target = other;
+}
+
+float SightFactor(const Hero& hero) {
+    return 1 - 0.01f * ItemValue(hero, Modifier::Camouflage);
+}
+
+float SightLength(int halfWidth, int halfHeight, float sightFactor) {
+    return Vec2{float(halfWidth), float(halfHeight)}.Length() * sightFactor * GameOptions::aspectRatioModifier;
+}
+
+bool Reaches(Vec2 from, Vec2 direction, float length, LayerMask layers, const Hero& hero) {
+    const RayHit hit = Physics::Ray(from, direction, length, layers);
+    if (!hit) return false;
+    const SceneObject* met = &hit.collider->Object();
+    return met == &hero->Object() || met == &hero->playerTrigger->Object();
+}
+
+Vec2 PlaceAgo(const Hero& hero, const Ref<SceneObject>& point, float seconds) {
+    return hero->GetComponent<PositionHistory>()->GetPosition(seconds) + (point->Position() - hero->Position());
+}
+
+Vec2 Trail(Vec2 aim, Vec2 target, float step) {
+    const Vec2 way = target - aim;
+    return aim + way.Unit() * std::min(step, way.Length());
+}
+
+Rotation TurnAlong(Vec2 direction, bool facingRight, float upLimit, float downLimit) {
+    const float rise = Vec2{facingRight ? direction.x : -direction.x, direction.y}.Angle();
+    return Rotation(rise > 0 ? -std::min(rise, upLimit) : std::min(-rise, downLimit));
+}
+
+Rotation TurnOf(const SceneObject& part, const SceneObject& enemy) {
+    return Rotation(SenseOf(part, enemy) * part.LocalRotation().Degrees());
+}
+
+void SetTurn(SceneObject& part, const SceneObject& enemy, Rotation turn) {
+    part.SetLocalRotation(Rotation(SenseOf(part, enemy) * turn.Degrees()));
+}
+
+float HalfRise(Vec2 way, float upLimit, float downLimit) {
+    return std::max(-downLimit, std::min(Vec2{std::abs(way.x), way.y}.Angle() / 2, upLimit));
+}
+
+void TurnHead(SceneObject& head, float bodyX, Vec2 target, float upLimit, float downLimit) {
+    const Vec2 way = target - Vec2{bodyX, head.Position().y};
+    if (way.x == 0) return;
+    const float rise = HalfRise(way, upLimit, downLimit);
+    head.SetWorldRotation(Rotation(way.x > 0 ? rise : -rise));
+}
+
+float Hastened(float timeToFire) {
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers)
+        if (const float percent = ItemValue(hero, Modifier::StreamBonusChallengeFasterEnemies); percent > 0)
+            timeToFire *= percent / 100;
+    return timeToFire;
+}
+
+float DelayOfHit(float delay, const Ref<DamageableObjectBase>& enemy) {
+    if (!enemy) return delay;
+    return delay * std::max(1.f, 10 * float(enemy->lastDamageTakenValue) / float(std::max(1, enemy->initialHealth)));
+}
+
+void SlowDown(float& timeToFire, bool& isSlow, bool wanted) {
+    if (std::exchange(isSlow, wanted) != wanted) timeToFire *= wanted ? 2 : 0.5f;
+}
+
+void Strike(const Hero& hero, const DamageableObjectBase& enemy, float damage, float push) {
+    const Vec3 away = (hero->playerCenter->Position() - enemy.Position()).Unit();
+    hero->DamagePlayer(int(damage), away * push, enemy.damageInfo);
+}
+
+void PrepareSign(const Ref<ParticleSystem>& effect, int count) {
+    Effects::Prepare(effect, count);
+}
+
+void ShowSign(const Ref<ParticleSystem>& effect, const Ref<SceneObject>& place) {
+    if (place) Effects::Show(effect, place->Position(), place->WorldRotation());
+}
+
+void ShotWarning::Sound(const Ref<SoundTrigger>& sound, SceneObject& enemy) {
+    if (!sound || cooldown >= 0) return;
+    sound->Play(enemy);
+    cooldown = kBetweenWarnings;
+}
+}

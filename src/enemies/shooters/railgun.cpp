@@ -1,0 +1,113 @@
+#include "enemies/shooters/railgun.h"
+
+#include "combat/damage/deal_damage_on_contact.h"
+#include "common/parts/effects.h"
+#include "core/run/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/audio/sound_event_emitter.h"
+#include "engine/physics/physics.h"
+#include "engine/render/particle_system.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/particle_system_auto_destroy.h"
+
+namespace {
+constexpr float kRailRange = 100;        // units
+constexpr float kRailWarningEnds = 0.9f; // of its animation
+constexpr float kRailFlashLasts = 0.4f;  // seconds
+constexpr float kRailPush = 40;          // units a second
+}
+
+void Railgun::Start() {
+    dealDamageOnContact = GetComponentInChildren<DealDamageOnContact>(true);
+    dealDamageOnContact->SetEnabled(false);
+    beamCollider = railGun->GetComponentInChildren<Collider>(true);
+    beamAnimator = railGun->GetComponentInChildren<Animator>(true);
+    beamAnimator->keepState = true;
+    Effects::Prepare(laserHitParticleSystem, 2 * Effects::kFew);
+}
+
+void Railgun::InitShoot() {
+    railGun->SetActive(true);
+    isShooting = true;
+    if (startEventEmitter) startEventEmitter->Play();
+    if (loopEventEmitter && !loopEventEmitter->IsPlaying()) loopEventEmitter->Play();
+}
+
+void Railgun::Update() {
+    if (!isShooting) return;
+    if (beamAnimator->IsIn("Warning") && beamAnimator->StateTime() >= kRailWarningEnds &&
+        parentAnimator->State().name != "Shooting")
+        EndWarning();
+    if (beamAnimator->IsIn("Fire")) Burn();
+    if (dealDamageOnContact->IsEnabled() && std::exchange(dealDamageOnContact->hitPlayer, false)) ShowHeroHit();
+    if (beamAnimator->IsEnabled() && beamAnimator->IsIn("Hidden")) EndShot();
+}
+
+void Railgun::OnKill() {
+    if (isShooting) EndShot();
+}
+
+void Railgun::EndWarning() {
+    if (parentAnimator->HasParameter("Shoot")) parentAnimator->SetTrigger("Shoot");
+    if (std::exchange(hasFlashed, true)) return;
+    shootParticles = Instantiate(railGunParticlesPrefab, railGunParticlesPrefab->Position(),
+                                 railGunParticlesPrefab->WorldRotation());
+    shootParticles->SetParent(railGun->Parent());
+    shootParticles->SetActive(true);
+    const Ref<ParticleSystemAutoDestroy> ending = shootParticles->GetComponent<ParticleSystemAutoDestroy>();
+    ending->detachUponDestruction = true;
+    ending->autoDestructionDelay = kRailFlashLasts;
+    shootParticles->GetComponent<ParticleSystem>()->Play();
+
+    beamCollider->SetEnabled(true);
+    dealDamageOnContact->SetEnabled(true);
+    dealDamageOnContact->damageVelocity = Direction() * kRailPush; // the first hit pushes, too
+}
+
+void Railgun::Burn() {
+    beamCollider->Object().SetActive(true);
+    if (std::exchange(hasMarkedWalls, true)) return;
+    for (const Vec2 point : GetWallCollisionPoints()) Effects::Show(laserHitParticleSystem, point);
+}
+
+// The hero who was struck is the one nearest to the beam's line.
+void Railgun::ShowHeroHit() {
+    const Vec2 pivot = railGunPivotTransform->Position(), along = Direction();
+    const auto offLine = [&](const Ref<PlatformerCharacter2D>& hero) {
+        const Vec2 way = Vec2(hero->playerCenter->Position()) - pivot;
+        return std::abs(way.x * along.y - way.y * along.x);
+    };
+    const auto& heroes = SessionData::FindInstance()->activePlayers;
+    if (heroes.empty()) return;
+    const Vec2 struck = std::ranges::min(heroes, {}, offLine)->playerCenter->Position();
+    Effects::Show(laserHitParticleSystem, struck);
+    dealDamageOnContact->damageVelocity = (struck - pivot).Unit() * kRailPush;
+}
+
+void Railgun::EndShot() {
+    beamAnimator->Rebind();
+    beamCollider->Object().SetActive(false);
+    dealDamageOnContact->SetEnabled(false);
+    railGun->SetActive(false);
+    shootParticles = nullptr;
+    hasFlashed = hasMarkedWalls = isShooting = false;
+    if (loopEventEmitter && loopEventEmitter->IsPlaying()) {
+        loopEventEmitter->AllowFadeout = false;
+        loopEventEmitter->Stop(true);
+    }
+    if (stopEventEmitter) stopEventEmitter->Play();
+}
+
+Vec2 Railgun::Direction() const {
+    return Vec2(railGun->Position() - railGunPivotTransform->Position()).Unit();
+}
+
+std::vector<Vec2> Railgun::GetWallCollisionPoints() const {
+    const Vec2 pivot = railGunPivotTransform->Position(), along = Direction();
+    std::vector<Vec2> points;
+    for (const RayHit& hit : Physics::RayAll(pivot, along, kRailRange, kWalls)) points.push_back(hit.point);
+    for (const RayHit& hit : Physics::RayAll(pivot + along * kRailRange, -along, kRailRange, kWalls))
+        points.push_back(hit.point);
+    return points;
+}
+COMPONENT(Railgun)

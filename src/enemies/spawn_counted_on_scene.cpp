@@ -1,3 +1,0 @@
-#include "enemies/spawn_counted_on_scene.h"
-
-COMPONENT(SpawnCountedOnScene)

@@ -1,0 +1,3 @@
+#include "enemies/spawning/spawn_counted_on_scene.h"
+
+COMPONENT(SpawnCountedOnScene)

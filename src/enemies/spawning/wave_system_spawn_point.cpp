@@ -1,0 +1,135 @@
+#include "enemies/spawning/wave_system_spawn_point.h"
+
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "common/layers.h"
+#include "common/odds.h"
+#include "common/parts/effects.h"
+#include "coop/messages/enemy_messages.h"
+#include "coop/messages/world_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/run/session_data.h"
+#include "enemies/parts/flippable_object.h"
+#include "engine/log.h"
+#include "engine/physics/physics.h"
+#include "engine/random.h"
+#include "hazards/sketch_level_trap.h"
+#include "world/level.h"
+
+namespace {
+constexpr float kThreatOfCell = 10;
+constexpr float kFloorBelow = 5; // units
+constexpr float kComesAt = 0.8f; // of the marker's last state
+constexpr int kEffects = 8;
+constexpr DamageSource kNeedRock[] = {DamageSource::Spider, DamageSource::W02SpiderBot, DamageSource::W01Spider02};
+}
+
+Ref<SceneObject> WaveSystemSpawnPoint::GetEnemy(DamageSource source) {
+    return Level::GetReplacementForIndex(source);
+}
+
+DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
+    const bool isOverFloor = bool(Physics::Ray(Position(), {0, -1}, kFloorBelow, LayerMask::Of(kOneWayLayer)));
+    std::vector<DamageSource> kinds;
+    std::vector<int> odds;
+    for (ReplacementInfo::PossibleReplacement& entry : possibleEnemiesList) {
+        const Ref<SceneObject> original = GetEnemy(entry.source);
+        if (!original) continue; // not one of this book
+        const Ref<DamageableObjectEnemy> enemy = original->GetComponentInChildren<DamageableObjectEnemy>(true);
+        if (enemy &&
+            CurrentRoom()->sizeThreatModifier * kThreatOfCell < float(CurrentRoom()->threatLevel + enemy->threatLevel))
+            entry.possible = false;
+        if (isOverFloor && std::ranges::count(kNeedRock, entry.source)) entry.possible = false;
+        if (!entry.possible && !kinds.empty()) continue;
+        kinds.push_back(entry.source);
+        odds.push_back(entry.replacementOdds);
+    }
+    return kinds.at(size_t(std::max(0, GameplayTools::ChooseFromOddsTable(odds))));
+}
+
+void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
+    std::vector<int> kinds, places;
+    for (int i = 0; i < count; ++i) {
+        places.push_back(Random(0, int(points.size())));
+        kinds.push_back(int(points.at(size_t(places.back()))->RandomizeEnemy()));
+        Queue(points, kinds.back(), places.back());
+    }
+    PreInstantiateEnemiesWavePointMessage::Send(kinds, places);
+}
+
+void WaveSystemSpawnPoint::FillQueues(const Points& points, const std::vector<int>& kinds,
+                                      const std::vector<int>& places) {
+    for (size_t i = 0; i < std::min(kinds.size(), places.size()); ++i) Queue(points, kinds[i], places[i]);
+}
+
+void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place) {
+    const Ref<SceneObject> original = GetEnemy(DamageSource(kind));
+    if (!original || place < 0 || place >= ssize(points)) // the other device may name any numbers
+        return LogWarning("A wave has no enemy ", kind, " for its point ", place);
+    WaveSystemSpawnPoint& spot = *points[size_t(place)];
+    const Ref<SceneObject> enemy = Instantiate(original, spot.Position());
+    enemy->SetActive(false);
+    enemy->SetParent(spot.Object());
+    spot.queuedEnemies.push_back(enemy);
+}
+
+void WaveSystemSpawnPoint::Cancel() {
+    StopRoutines();
+    EndTurn();
+}
+
+void WaveSystemSpawnPoint::Enabled() {
+    // The point is also enabled when its room wakes up, and the enemy may have spawned already.
+    if (enemySpawned) return;
+    StartRoutine(EnableAfter(time));
+    Effects::Prepare(onSpawnParticles, kEffects);
+    if (!sketchLevelTrap) sketchLevelTrap = GetComponentInParent<SketchLevelTrap>(true);
+}
+
+Routine WaveSystemSpawnPoint::EnableAfter(float seconds) {
+    co_await Seconds(seconds);
+    markerAnimator->Object().Parent()->SetActive(true);
+}
+
+void WaveSystemSpawnPoint::Update() {
+    if (!enemySpawned) {
+        if (markerAnimator->IsActiveAndEnabled() && markerAnimator->HasPassed("Hide", kComesAt)) Spawn();
+        return;
+    }
+    const Ref<DamageableObjectBase> enemy =
+        actualEnemy ? actualEnemy->GetComponentInChildren<DamageableObjectBase>(true) : nullptr;
+    if (!enemy || enemy->isDead) EndTurn();
+}
+
+void WaveSystemSpawnPoint::Spawn() {
+    enemySpawned = true;
+    if (chosenEnemyIdx < 0 || chosenEnemyIdx >= std::ssize(queuedEnemies)) // the other device may name any number
+        return LogWarning(Object().name, " has no enemy ", chosenEnemyIdx, " in its queue");
+    actualEnemy = queuedEnemies[size_t(chosenEnemyIdx)];
+    queuedEnemies.erase(queuedEnemies.begin() + chosenEnemyIdx);
+    actualEnemy->SetPosition(Position());
+    actualEnemy->SetWorldRotation(Rotation(0));
+    actualEnemy->SetActive(true);
+    Effects::Show(onSpawnParticles, Position());
+
+    const Ref<DamageableObjectEnemy> enemy = actualEnemy->GetComponentInChildren<DamageableObjectEnemy>();
+    if (!enemy) return;
+    if (TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*enemy);
+    CurrentRoom()->enemiesOnLevel.push_back(enemy);
+    threatLevel = enemy->threatLevel;
+    CurrentRoom()->threatLevel += threatLevel;
+    if (sketchLevelTrap) sketchLevelTrap->enemiesOnLevel.push_back(enemy);
+    const Ref<FlippableObject> facing = enemy->GetComponent<FlippableObject>();
+    if (const auto hero = SessionData::FindInstance()->GetClosestPlayer(actualEnemy); hero && facing)
+        facing->FlipToPlayer(hero);
+}
+
+void WaveSystemSpawnPoint::EndTurn() {
+    if (sketchLevelTrap) ++sketchLevelTrap->alreadyKilledEnemies;
+    actualEnemy = nullptr;
+    enemySpawned = false;
+    markerAnimator->Object().Parent()->SetActive(false);
+    SetEnabled(false);
+    CurrentRoom()->threatLevel -= std::exchange(threatLevel, 0);
+}
+COMPONENT(WaveSystemSpawnPoint)

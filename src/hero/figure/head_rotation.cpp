@@ -1,0 +1,45 @@
+#include "hero/figure/head_rotation.h"
+
+#include "engine/time.h"
+#include "hero/crosshair.h"
+#include "hero/platformer_character_2d.h"
+#include "world/world.h"
+
+namespace {
+constexpr float kFollowTime = 0.06f; // seconds it stays behind the aim
+}
+
+void HeadRotation::Created() {
+    character = GetComponentInParent<PlatformerCharacter2D>(true);
+}
+
+void HeadRotation::LevelStart() {
+    SetEnabled(World::IsInRoom());
+}
+
+Rotation HeadRotation::Turn(float aim, bool facingRight, bool isInvertGravity) {
+    if (isInvertGravity) {
+        if (std::abs(aim) < 90) return Rotation(aim / 2);
+        if (aim > 90 && aim < 180) return Rotation(90 - aim / 2);
+        return aim > -180 && aim < -90 ? Rotation(-90 - aim / 2) : Rotation();
+    }
+    if (facingRight) return Rotation(aim >= 0 ? aim / 3 : aim * 0.5f * 0.55f);
+    return Rotation(aim >= 0 ? aim / 3 - 60 : (aim * 0.5f + 90) * 0.55f);
+}
+
+// After the animators, which move the neck.
+void HeadRotation::LateUpdate() {
+    if (!character || !character->IsEnabled()) return Object().SetLocalRotation(Rotation(0));
+    if (!character->isInControl) return;
+    if (!crosshair) crosshair = character->crosshair;
+    if (!crosshair) return;
+    Vec2 way = crosshair->Position() - Position();
+    // The head never looks backward, which would bend the neck the wrong way.
+    way.x = character->facingRight ? std::abs(way.x) : -std::abs(way.x);
+    const Rotation wanted = Turn(way.Angle(), character->facingRight, isInvertGravity);
+    if (!wanted.IsSet()) return;
+    const float side = character->facingRight ? 1.f : -1.f; // turning round takes the look along
+    turn_ += (wanted.Signed() * side - turn_) * (1 - std::exp(-Time::Delta() / kFollowTime));
+    Object().SetWorldRotation(Rotation(turn_ * side));
+}
+COMPONENT(HeadRotation, Order{1}) // after the arm, which poses the figure anew

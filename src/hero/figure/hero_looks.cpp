@@ -1,0 +1,333 @@
+// How a hero looks: as its player chose, in the clothes it has found.
+#include "hero/figure/hero_looks.h"
+
+#include "combat/firearm.h"
+#include "combat/gameplay_tools.h"
+#include "combat/player_weapon_controller.h"
+#include "common/layers.h"
+#include "common/object_pool.h"
+#include "common/parts/lifetimes.h"
+#include "common/prefab_reference.h"
+#include "common/search.h"
+#include "common/world_prefab_reference.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/render/light2d.h"
+#include "engine/render/particle_system.h"
+#include "engine/render/sprite_renderer.h"
+#include "hero/figure/player_sprite_replacer.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory_item.h"
+#include "npcs/item_info.h"
+#include "ui/looks/customize_hero_ui.h"
+#include "world/variants/choose_appearance.h"
+#include "world/variants/choose_color.h"
+#include "world/world.h"
+
+namespace {
+using Look = GameData::PlayerCustomizableType;
+using Paint = GameData::PlayerColorType;
+using Type = ItemInfo::ItemType;
+
+constexpr int kHugeHead = 13; // covers whatever the hero holds up
+
+// The figures of the special bodies, by the number of the choice. None: only the head is special.
+constexpr Ref<SceneObject> PrefabReference::*kBodies[] = {
+    nullptr,
+    &PrefabReference::skeletonPlayerGraphic,
+    nullptr,
+    &PrefabReference::robotPlayerGraphic,
+    &PrefabReference::jetpackerPlayerGraphic,
+    nullptr,
+    &PrefabReference::cthuluPlayerGraphic,
+    &PrefabReference::furryPlayerGraphic,
+    &PrefabReference::necroPlayerGraphic,
+    &PrefabReference::roboSkullPlayerGraphic,
+    &PrefabReference::devilPlayerGraphic,
+    &PrefabReference::plimoPlayerGraphic,
+    &PrefabReference::glassPlayerGraphic,
+    &PrefabReference::dancerPlayerGraphic,
+};
+
+void Dress(const Ref<SceneObject>& figure, const char* part, int choice) {
+    const Ref<SceneObject> object = figure->FindChild(part);
+    if (const Ref<ChooseAppearance> looks = object ? object->GetComponent<ChooseAppearance>() : nullptr)
+        looks->SetAppearance(choice);
+}
+
+Color ColorOf(const GameData& profile, Paint type, int choice) {
+    const auto& palette = profile.colorsLists.at(Index(type)).colors;
+    return palette.at(size_t(std::clamp(choice, 0, int(palette.size()) - 1)));
+}
+
+void PaintPart(const Ref<SceneObject>& figure, const char* part, Color color) {
+    const Ref<SceneObject> object = figure->FindChild(part);
+    if (const Ref<ChooseColor> paint = object ? object->GetComponent<ChooseColor>() : nullptr) paint->SetColor(color);
+}
+
+// A head is chosen on its own, and what is in the hands is no part of the body.
+bool BelongsToBody(const SpriteRenderer& renderer) {
+    if (renderer.Name().find("Sword") != std::string::npos || renderer.GetComponentInParent<Firearm>(true))
+        return false;
+    for (Ref<SceneObject> above = renderer.Object().Parent(); above; above = above->Parent())
+        if (above->name == "Head") return false;
+    return true;
+}
+
+// Always in the same order, so that the defaults need no more than that.
+template <class Call> void EachChangeablePart(const HeroLooks& looks, const Call& call) {
+    size_t i = 0;
+    for (const HeroLooks::SpritesToSwapByType& type : looks.spritesToSwapByTypeList)
+        for (const HeroLooks::SpritesToSwapByElementName& element : type.elementsOfTypeToSwapByName)
+            for (const Ref<SpriteRenderer>& part : element.spriteRenderersConnectedWithName)
+                call(type.itemType, element.name, *part, i++);
+}
+
+void PutOn(const Ref<SceneObject>& figure, const SceneObject& looks) {
+    if (!figure) return;
+    std::map<std::string_view, Asset<Sprite>> sprites;
+    for (const Ref<SpriteRenderer>& renderer : looks.GetComponentsInChildren<SpriteRenderer>(true))
+        sprites[renderer->Name()] = renderer->sprite;
+    for (const Ref<SpriteRenderer>& renderer : figure->GetComponentsInChildren<SpriteRenderer>(true))
+        if (auto found = sprites.find(renderer->Name()); found != sprites.end() && BelongsToBody(*renderer))
+            renderer->sprite = found->second;
+}
+}
+
+// Both figures stay dressed alike, so that a change of gender doesn't undress anybody. What an item has for
+// "arm_Female" comes in place of its "arm" on the female one.
+void PlatformerCharacter2D::TakeFigures() {
+    for (const char* name : {"Graphics_MALE", "Graphics"}) {
+        const Ref<SceneObject> graphics = Object().FindChild(name);
+        const Ref<HeroFigure> figure = graphics ? graphics->GetComponent<HeroFigure>() : nullptr;
+        if (!figure) continue;
+        const bool isMale = graphics->name == "Graphics_MALE";
+        (isMale ? skinColoredObjectsMale : skinColoredObjects) = figure->skin;
+        (isMale ? hairColoredObjectsMale : hairColoredObjects) = figure->hair;
+        customHeadGraphicTransforms.push_back(figure->customHead);
+        for (const auto& [type, parts] : {std::pair(Type::Helmet, &figure->helmet),
+                                          {Type::Body, &figure->body},
+                                          {Type::Gloves, &figure->gloves},
+                                          {Type::Shoes, &figure->shoes},
+                                          {Type::Melee, &figure->melee}}) {
+            SpritesToSwapByType swap{type, {}};
+            for (const Ref<SpriteRenderer>& part : *parts) {
+                swap.elementsOfTypeToSwapByName.push_back({part->Name(), {part}});
+                if (!isMale) swap.elementsOfTypeToSwapByName.push_back({part->Name() + "_Female", {part}});
+            }
+            spritesToSwapByTypeList.push_back(std::move(swap));
+        }
+    }
+}
+
+void PlatformerCharacter2D::CreateCustomizationValuesList() {
+    const Ref<GameData> profile = GameData::FindInstance();
+    playerCustomizables = profile->playerCustomizables;
+    playerCustomColors = profile->playerCustomColors;
+    for (auto& choice : playerCustomizables) choice.remoteValue = 0;
+    for (auto& choice : playerCustomColors) choice.remoteValue = 0;
+}
+
+void PlatformerCharacter2D::StoreCustomiaztionInPlayer(const GameData::CustomizableList& customizables,
+                                                       const GameData::CustomColorList& colors) {
+    for (size_t i = 0; i < customizables.size(); i++) playerCustomizables[i].value = customizables[i].value;
+    for (size_t i = 0; i < colors.size(); i++) playerCustomColors[i].value = colors[i].value;
+}
+
+int PlatformerCharacter2D::GetMPAdjustedChosenGender() const {
+    const GameData::Choice gender{"", chosenGender, 2, remoteChosenGender};
+    return gender.GetMPAdjustedValue(playerIndex);
+}
+
+void PlatformerCharacter2D::ApplyCustomization() {
+    auto chosen = [&](Look look) { return GetPlayerCustomizable(look).GetMPAdjustedValue(playerIndex); };
+    if (!genderRootTransform) return;
+    SwapAllGraphicsSprite(chosen(Look::Body), chosen(Look::Body));
+    for (const char* part : {"Hair", "Hair_L", "Hair_S"}) Dress(genderRootTransform, part, chosen(Look::Hair));
+    for (const char* part : {"Beard", "Beard_L", "Beard_S"}) Dress(genderRootTransform, part, chosen(Look::Beard));
+    for (const char* part : {"HeadAdd", "HeadAdd_Light", "HeadAdd_Back"})
+        Dress(genderRootTransform, part, chosen(Look::HeadAdd));
+    Dress(genderRootTransform, "Paint", chosen(Look::Warpaint));
+    ApplyColorCustomization(*GameData::FindInstance());
+    PutOnHead(chosen(Look::Head));
+
+    torvexSparks = CommonTools::FindAllInHierarchy(Object(), "Voltage");
+    for (const Ref<SceneObject>& spark : torvexSparks) spark->SetActive(false);
+    GameplayTools::SetChildrenLayers(Object(), Object().layer);
+    const Ref<SceneObject> light = Object().FindChild("Light2D");
+    light2D = light ? light->GetComponent<Light2D>() : nullptr;
+    if (light) light->layer = kLightLayer;
+    CustomizeHeroUI::SetPlayerHeadScale(playerIndex, headScale);
+}
+
+void PlatformerCharacter2D::PutOnHead(int choice) {
+    const Ref<SceneObject> head = genderRootTransform->FindChild("Head");
+    if (!head || head->ChildCount() < 2) return;
+    Ref<SceneObject> worn = head->Child(0);
+    const size_t gender = size_t(GetMPAdjustedChosenGender());
+    if (choice >= 1 && gender < customHeadGraphicTransforms.size()) {
+        const Ref<SceneObject> custom = customHeadGraphicTransforms[gender];
+        const Ref<SceneObject> base = custom->FindChild("Base");
+        const Ref<ChooseAppearance> looks = base ? base->GetComponent<ChooseAppearance>() : nullptr;
+        if (looks && size_t(choice) < looks->sprites.size() && looks->sprites[size_t(choice)]) worn = custom;
+        constexpr std::tuple<const char*, int, int> kOrders[] = {
+            {"Base", 20, 61}, {"Light", 24, 65}, {"Blood", 22, 62}};
+        for (const auto& [name, order, hugeOrder] : kOrders)
+            if (const Ref<SceneObject> part = custom->FindChild(name))
+                part->GetComponent<SpriteRenderer>()->order = choice == kHugeHead ? hugeOrder : order;
+        for (const Ref<SceneObject>& part : custom->Children())
+            if (const Ref<ChooseAppearance> each = part->GetComponent<ChooseAppearance>()) each->SetAppearance(choice);
+        if (looks && yourOwnIdx != -1 && yourOwnHead) {
+            base->GetComponent<SpriteRenderer>()->sprite = yourOwnHead;
+            worn = custom;
+        }
+    }
+    const bool isDefault = worn == head->Child(0);
+    SetShown(head->Child(0), isDefault);
+    SetShown(head->Child(1), !isDefault);
+    SetShown(worn, true);
+    bloodOnFace = (isDefault ? genderRootTransform : worn)->FindChild("Blood");
+    headAnimator = worn->GetComponentInChildren<Animator>(true);
+}
+
+void PlatformerCharacter2D::SetYourOwnHead(const Asset<Sprite>& head, int id) {
+    yourOwnHead = head;
+    yourOwnIdx = id;
+    isCustomHeadActive = true;
+    GetPlayerCustomizable(Look::Head).value = GameData::FindInstance()->standardHeadCount;
+    ApplyCustomization();
+}
+
+void PlatformerCharacter2D::SwapAllGraphicsSprite(int, int bodyCustommizationValue) {
+    const Ref<GameData> profile = GameData::FindInstance();
+    const Ref<PrefabReference> templates = PrefabReference::GetInstance();
+    GameData::Choice &skin = GetPlayerCustomColor(Paint::Skin),
+                     &skinOfProfile = profile->playerCustomColors.at(Index(Paint::Skin));
+    const bool isOrdinary = size_t(bodyCustommizationValue) >= std::size(kBodies) || bodyCustommizationValue == 0;
+    const auto special = isOrdinary ? nullptr : kBodies[bodyCustommizationValue];
+    if (special)
+        customBody = true;
+    else
+        skin.value = skinOfProfile.value = GetPlayerCustomColor(Paint::SavedSkin).GetMPAdjustedValue(playerIndex);
+    if (!isOrdinary && !special) return;
+    if (isOrdinary) customBody = false;
+    if (customBody && yourOwnIdx == -1) skin.value = CustomizeHeroUI::initialSkinColorsCount - 1;
+
+    if (templates) {
+        const Ref<SceneObject> looks = special                            ? *templates.*special
+                                       : GetMPAdjustedChosenGender() == 1 ? templates->femalePlayerGraphics
+                                                                          : templates->malePlayerGraphics;
+        for (const char* figure : {"Graphics_MALE", "Graphics"})
+            if (looks) PutOn(Object().FindChild(figure), *looks);
+    }
+    playerDefaultsItems.clear();
+    GetDefaultPlayerItems();
+    if (fxGroundDash) {
+        fxGroundDash->Clear();
+        fxGroundDash->Stop();
+    }
+    const Ref<SessionData> session = SessionData::FindInstance();
+    if (session && session->IsCoOp()) session->OverrideDefaultBodyLookWithCoopColored();
+}
+
+void PlatformerCharacter2D::ApplyColorCustomization(const GameData& profile) {
+    auto chosen = [&](Paint type) {
+        return ColorOf(profile, type, GetPlayerCustomColor(type).GetMPAdjustedValue(playerIndex));
+    };
+    Guard(this, "its colours", [&] {
+        for (const auto* parts : {&hairColoredObjects, &hairColoredObjectsMale})
+            for (const Ref<ChooseColor>& part : *parts) part->SetColor(chosen(Paint::Hair));
+        const Color skin = chosen(Paint::Skin);
+        if (GetPlayerCustomColor(Paint::Skin).GetMPAdjustedValue(playerIndex) != -1) {
+            customHeadSkinColor = skin;
+            for (const auto* parts : {&skinColoredObjects, &skinColoredObjectsMale})
+                for (const Ref<ChooseColor>& part : *parts) part->SetColor(skin);
+        }
+        PaintPart(genderRootTransform, "Hand_02", skin);
+        PaintPart(genderRootTransform, "Paint", chosen(Paint::Warpaint));
+        PaintPart(genderRootTransform, "Eyes_Makeup", chosen(Paint::Makeup));
+        PaintPart(genderRootTransform, "Mouth", chosen(Paint::Lipstick));
+    });
+}
+
+void PlatformerCharacter2D::ReinitializeAfterGenderChange() {
+    playerDefaultsItems.clear();
+    ResetDefaultWeapon();
+    Initialize();
+    GetDefaultPlayerItems();
+}
+
+void PlatformerCharacter2D::GetDefaultPlayerItems() {
+    if (!playerDefaultsItems.empty()) return;
+    EachChangeablePart(*this, [&](Type, const std::string& name, SpriteRenderer& part, size_t) {
+        playerDefaultsItems.push_back({name, PlayerSpriteReplacer::Usual(part.sprite)});
+    });
+}
+
+void PlatformerCharacter2D::SetItemsToDefaults() {
+    GetDefaultPlayerItems();
+    if (genderRootTransform) SetShown(genderRootTransform->FindChild("Hair"), true);
+    SetNeckleceActive(true);
+    if (customBody) {
+        const int body = GetPlayerCustomizable(Look::Body).GetMPAdjustedValue(playerIndex);
+        SwapAllGraphicsSprite(body, body);
+        return;
+    }
+    EachChangeablePart(*this, [&](Type, const std::string& name, SpriteRenderer& part, size_t i) {
+        part.sprite = playerDefaultsItems.at(i).sprite;
+        const Ref<Animator> blade = name == "Sword_01_Blood" ? part.GetComponent<Animator>() : nullptr;
+        if (blade && blade->IsActiveAndEnabled()) blade->CrossFade("Idle", 0);
+    });
+}
+
+std::vector<Ref<SpriteRenderer>> PlatformerCharacter2D::GetSpritesToSwapByName(std::string_view name,
+                                                                               ItemInfo::ItemType itemType) const {
+    std::vector<Ref<SpriteRenderer>> found;
+    for (const SpritesToSwapByType& type : spritesToSwapByTypeList)
+        for (const SpritesToSwapByElementName& part : type.elementsOfTypeToSwapByName)
+            if (type.itemType == itemType && part.name == name)
+                found.insert(found.end(), part.spriteRenderersConnectedWithName.begin(),
+                             part.spriteRenderersConnectedWithName.end());
+    return found;
+}
+
+// A hat or gloves that it wears at that moment are no part of how it looks without items.
+void PlatformerCharacter2D::OverridePlayerDefaultBodyLookWithCoopColored() {
+    GetDefaultPlayerItems();
+    const size_t look = SessionData::FindInstance()->IsCoOp() ? size_t(playerIndex) + 1 : 0;
+    if (look >= defaultBodyLookList.size()) return;
+    defaultBodyLookList[look]->AssignItemByType(*this, Type::Body);
+    EachChangeablePart(*this, [&](Type type, const std::string&, SpriteRenderer& part, size_t i) {
+        if (type == Type::Body) playerDefaultsItems.at(i).sprite = part.sprite;
+    });
+}
+
+void PlatformerCharacter2D::SetNeckleceActive(bool enabled) {
+    const Ref<SceneObject> figure = genderRootTransform ? genderRootTransform : Ref<SceneObject>(Object());
+    for (const char* part : {"Wisor01", "Wisor02", "Wisor03"}) SetShown(figure->FindChild(part), enabled);
+}
+
+void PlatformerCharacter2D::ReplaceDust(Ref<ParticleSystem>& effect, const Ref<SceneObject>& original) {
+    if (!original) return;
+    if (effect) Destroy(effect->Object());
+    effect = Instantiate(original, Ref<SceneObject>(Object()))->GetComponent<ParticleSystem>();
+    effect->Stop();
+}
+
+void PlatformerCharacter2D::RefreshPlayerSketchDebris() {
+    const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
+    const Ref<World> world = World::FindInstance();
+    if (!templates || !world) return;
+    const bool isPaper = world->isSketchbook;
+    const Ref<SceneObject> debris =
+        isPaper ? templates->secretStompDebrisEffectPrefab : templates->playerStompDebrisEffectPrefab;
+    if (debris != stompDebris) {
+        stompDebris = debris;
+        const Ref<ObjectPool> pool = ObjectPool::Get();
+        stompDebrisPoolIdx = pool && debris ? pool->CreatePrefabsPoolIfNeeded(debris, 1, !isPaper) : -1;
+    }
+    const Ref<SceneObject> dust =
+        isPaper ? templates->secretGroundDashEffectPrefab : templates->playerGroundDashEffectPrefab;
+    if (dust != dashDustTemplate) ReplaceDust(fxGroundDash, dashDustTemplate = dust);
+}
+COMPONENT(HeroFigure)

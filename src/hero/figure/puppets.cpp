@@ -1,0 +1,135 @@
+// Copies of the heroes for screens.
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/parts/lifetimes.h"
+#include "common/prefab_reference.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/render/camera.h"
+#include "engine/render/sprite_renderer.h"
+#include "hero/figure/animated_rotation.h"
+#include "hero/figure/player_sprite_replacer.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "presentation/lights/light_reciever.h"
+
+namespace {
+constexpr Vec3 kFarAway{-1000, 0};
+constexpr float kPuppetScale = 0.85f;
+constexpr float kPuppetSecondArm = 60; // degrees
+
+void ShowPuppetParts(const SceneObject& puppet, std::initializer_list<const char*> names, bool isShown) {
+    for (const char* name : names) SetShown(puppet.FindChild(name), isShown);
+}
+
+void ShowPuppetArms(const SceneObject& puppet, int handHolding) {
+    if (handHolding == Firearm::kOneHand) ShowPuppetParts(puppet, {"R1", "R2"}, true);
+    if (handHolding == Firearm::kTwoHands || handHolding == Firearm::kPair) {
+        ShowPuppetParts(puppet, {handHolding == Firearm::kPair ? "DoubleWeapon" : "DHW"}, true);
+        ShowPuppetParts(puppet, {"Sword"}, false);
+    }
+    ShowPuppetParts(puppet, {"StompWithSword", "Sight"}, false);
+    if (const Ref<SceneObject> arm = puppet.FindChild("R2")) arm->SetLocalRotation(Rotation(kPuppetSecondArm));
+}
+
+// A puppet stands in no room's light, and neither aims nor shoots.
+void KeepOnlyLooks(const SceneObject& puppet) {
+    for (const Ref<SpriteRenderer>& picture : puppet.GetComponentsInChildren<SpriteRenderer>(true))
+        if (picture->MaterialName().starts_with("Sprites-Default-WithLighting"))
+            picture->material = PrefabReference::GetInstance()->SpritesDefault;
+    for (const Ref<LightReciever>& light : puppet.GetComponentsInChildren<LightReciever>(true))
+        if (light) DestroyNow(Ref<SceneObject>(light->Object()));
+    for (const Ref<Component>& part : puppet.GetComponentsInChildren<Component>(true)) {
+        const Component* kind = part.Get();
+        if (kind && !dynamic_cast<const SpriteRenderer*>(kind) && !dynamic_cast<const Animator*>(kind) &&
+            !dynamic_cast<const Camera*>(kind))
+            DestroyNow(part);
+    }
+}
+
+void PosePuppet(const SceneObject& puppet, int handHolding) {
+    for (const Ref<Animator>& animator : puppet.GetComponentsInChildren<Animator>(true)) {
+        animator->unscaledTime = true; // screens pause the game
+        animator->Rebind();
+        if (animator->HasParameter("HandHolding")) animator->SetInt("HandHolding", handHolding);
+        if (animator->HasState("IdlePose")) {
+            animator->SetBool("IdlePose", true);
+            animator->CrossFade("IdlePose", 0);
+        }
+    }
+}
+
+void RaisePuppetsGun(const SceneObject& puppet, const AnimatedRotation& herosArms) {
+    constexpr float kLowReady = 0.62f; // part of the sweep from aiming up to aiming down
+    Animator& body = *puppet.GetComponent<Animator>();
+    for (int layer = 0; layer < body.LayerCount(); ++layer)
+        if (body.HasState(herosArms.rotationStateName, layer)) body.Play(herosArms.rotationStateName, layer, kLowReady);
+    body.Advance(0);
+}
+}
+
+Ref<SceneObject> PlatformerCharacter2D::CreatePuppet() {
+    if (!hasBeenInitialized) Initialize();
+    ReplaceSpritesDefault();
+    GetComponent<PlayerSpriteReplacer>()->ReplaceSprites(true, false);
+    for (const Ref<SceneObject>& spark : torvexSparks) SetShown(spark, false);
+    const std::vector<Ref<Firearm>>& guns = playerWeaponController->firearms;
+    for (const Ref<Firearm>& gun : guns)
+        if (gun) gun->Start();
+    if (inventory) inventory->RecalculateModifiers();
+    if (headAnimator && headAnimator->HasParameter("Stomp")) headAnimator->SetBool("Stomp", false);
+
+    const Ref<SceneObject> puppet = Instantiate(genderRootTransform, Position());
+    const int handHolding = guns.empty() || !guns[0] ? 0 : guns[0]->handHolding;
+    KeepOnlyLooks(*puppet);
+    PosePuppet(*puppet, handHolding);
+    if (handHolding != 0)
+        RaisePuppetsGun(*puppet, *genderRootTransform->GetComponentInChildren<AnimatedRotation>(true));
+    ShowPuppetArms(*puppet, handHolding);
+    puppet->FindChild("Head")->SetLocalRotation(Rotation(0));
+    puppet->name = "PlayerPuppet";
+    puppet->SetParent(SessionData::FindInstance()->Object());
+    puppet->SetLocalRotation(Rotation(0));
+    puppet->SetLocalPosition(kFarAway);
+    puppet->SetLocalScale({kPuppetScale, kPuppetScale, kPuppetScale});
+    puppet->AddComponent<PlayerSpriteReplacer>()->ReplaceSprites(true, false); // the fine ones may still be loading
+    if (Ref<Camera> camera = puppet->GetComponentInChildren<Camera>(true)) camera->SetEnabled(true);
+    return puppet;
+}
+
+Routine PlatformerCharacter2D::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, float xyScale) {
+    co_await EndOfFrame();
+    if (!puppet) co_return;
+    puppet->SetPosition(kFarAway);
+    for (const Ref<Animator>& figure : puppet->GetComponentsInChildren<Animator>(true)) figure->SetEnabled(false);
+    puppet->SetLocalScale({facingLeft ? -xyScale : xyScale, xyScale, 1});
+    puppet->FindChild("UpperBody")->SetLocalRotation(Rotation(0));
+    const Ref<SceneObject> head = puppet->FindChild("Head");
+    ResetGivenTranform(head);
+    head->SetLocalScale({headScale, headScale, headScale});
+    for (const char* name : {"Eye_01", "Eye_02", "Eyes"}) // not in the middle of a blink
+        if (const Ref<SceneObject> eye = head->FindChild(name)) ResetGivenTranform(eye);
+    co_await EndOfFrame();
+}
+
+void PlatformerCharacter2D::PuppetDecapitation(const Ref<SceneObject>& puppet) const {
+    const Ref<SceneObject> head = puppet->FindChild("Head"), upperBody = puppet->FindChild("UpperBody");
+    const std::vector<Ref<SpriteRenderer>> ofHead = head->GetComponentsInChildren<SpriteRenderer>(true);
+    for (const Ref<SpriteRenderer>& picture : puppet->GetComponentsInChildren<SpriteRenderer>(true))
+        if (!std::ranges::count(ofHead, picture)) picture->SetEnabled(false);
+    ShowPuppetParts(*puppet, {"Hat", "HeadAdd"}, false);
+    head->FindChild("Hair")->GetComponent<SpriteRenderer>()->SetEnabled(true);
+    puppet->GetComponent<Animator>()->SetEnabled(false);
+    puppet->SetLocalScale({-1, 1, 1});
+    head->SetLocalScale({headScale, headScale, headScale});
+    head->SetLocalPosition({-0.15f, 0.05f, 0});
+    head->SetLocalRotation(Rotation(-19));
+    ResetGivenTranform(upperBody);
+    upperBody->SetLocalPosition({0, -0.14f, 0});
+}
+
+void PlatformerCharacter2D::ResetGivenTranform(const Ref<SceneObject>& givenTransform) {
+    if (!givenTransform) return LogWarning("GivenTransform is null");
+    givenTransform->SetLocalScale({1, 1, 1});
+    givenTransform->SetLocalRotation(Rotation(0));
+}

@@ -1,0 +1,130 @@
+#include "ui/hud/challenge_views.h"
+
+#include "common/texts.h"
+#include "core/run/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "progression/challenge_component.h"
+#include "ui/widgets/localized_text_label.h"
+
+namespace {
+constexpr Color kLockClosed{0.3f, 0.3f, 0.3f, 1}, kLockOpen{1, 0, 0, 1}, kLockDone{0, 1, 0, 1};
+
+int CountOfRun(const GameData::Challenge& challenge) {
+    const HeroStats& run = SessionData::FindInstance()->heroStats;
+    return run.statsValues.empty() ? 0 : run[challenge.relatedStat]; // empty before the first run
+}
+
+int CountOf(const GameData::Challenge& challenge) {
+    return challenge.isSessionBased ? CountOfRun(challenge)
+                                    : GameData::FindInstance()->heroStats[challenge.relatedStat];
+}
+
+std::string CountText(const GameData::Challenge& challenge) {
+    return Join(CountOf(challenge), " / ", challenge.requiredValue);
+}
+
+float PartDone(int count, const GameData::Challenge& challenge) {
+    return float(count) / float(std::max(1, challenge.requiredValue));
+}
+}
+
+std::string ChallengeText(const GameData::Challenge& challenge, std::string_view suffix, std::string_view value) {
+    std::string text = LocalizedText(Join("Challenge.", challenge.name, suffix));
+    CommonTools::ReplaceAll(text, "[#V]", value);
+    return text;
+}
+
+std::string ChallengeTask(const GameData::Challenge& challenge) {
+    return ChallengeText(challenge, ".Description", std::to_string(challenge.requiredValue));
+}
+
+void ChallengeProgresUi::Start() {
+    animator = GetComponentInChildren<Animator>();
+}
+
+void ChallengeProgresUi::Update() {
+    if (!isActive) return;
+    GameData::Challenge& challenge = *currentlyDisplayedChallenge;
+    locked->SetActive(!ChallengeComponent::CheckIfChallengeActiveAndUnlocked());
+    if (!externalProgressSource) ShowCount(challenge);
+    // The first two records are never shown.
+    if (&challenge <= &GameData::FindInstance()->challenges[Index(GameData::ChallengeType::KillSundews)])
+        challenge.isUnlocked = challenge.isCompleted = false;
+    isActive = challenge.CanBeCompleted();
+    animator->SetBool("Visible", isActive);
+    if (isActive) return;
+    challenge.uiActive = externalProgressSource = false;
+    currentlyDisplayedChallenge = nullptr;
+    StartRoutine(DisableAfterAnim());
+}
+
+Routine ChallengeProgresUi::DisableAfterAnim() {
+    while (!isActive && !animator->HasPassed("Hidden", 0)) co_await NextFrame();
+    Object().SetActive(isActive); // the next challenge may have taken the slot meanwhile
+}
+
+void ChallengeProgresUi::ShowCount(const GameData::Challenge& challenge) const {
+    const int count = CountOfRun(challenge);
+    char text[32]; // written in each frame, so without allocating
+    std::snprintf(text, sizeof text, "%d/%d", count, challenge.requiredValue);
+    progressText->text = text;
+    progressBarImage->fillAmount = PartDone(count, challenge);
+}
+
+void ChallengeProgresUi::ShowTime(Label& label, float secondsLeft, float secondsInAll) const {
+    label.text = CommonTools::GetTimeStringFromFloat(std::max(0.f, secondsLeft), true);
+    progressBarImage->fillAmount = secondsLeft / secondsInAll;
+}
+COMPONENT(ChallengeProgresUi)
+
+void ChallengeListButton::FillTextFields() {
+    const GameData::Challenge& challenge = *relatedChallenge;
+    nameText->text = ChallengeText(challenge, "");
+    descriptionText->text = ChallengeTask(challenge);
+    rewardText->text = ChallengeText(challenge, ".Reward");
+    const bool isDone = challenge.hadBeenCompletedThisSession, isCounted = challenge.relatedStat != StatsNames::None;
+    completedText->text = LocalizedText("Challenge.Completed");
+    completedText->Object().SetActive(isDone);
+    progresText->Object().SetActive(!isDone && isCounted);
+    if (isDone) return;
+    progresBarImage->Object().SetActive(isCounted);
+    RefreshProgress();
+}
+
+void ChallengeListButton::RefreshProgress() {
+    progresText->text = CountText(*relatedChallenge);
+    progresBarImage->fillAmount = PartDone(CountOf(*relatedChallenge), *relatedChallenge);
+    completeMarkerImage->Object().SetActive(relatedChallenge->isCompleted);
+}
+COMPONENT(ChallengeListButton)
+
+void ChallengeLockButton::Initialize() {
+    relatedChallenge = &GameData::FindInstance()->challenges.at(Index(relatedChallengeType));
+}
+
+void ChallengeLockButton::CheckIfUnlocked() const {
+    if (unlockButton && GameData::FindInstance()->GetPlayerParameter(buttonParameter).value > 0)
+        relatedChallenge->isUnlocked = true;
+}
+
+void ChallengeLockButton::RefreshChallengeLock() {
+    Initialize();
+    CheckIfUnlocked();
+    lockImage->color = relatedChallenge->isCompleted  ? kLockDone
+                       : relatedChallenge->isUnlocked ? kLockOpen
+                                                      : kLockClosed;
+}
+
+void ChallengeLockButton::ChallengeDescription() {
+    Initialize();
+    currentInfoText->Object().Parent()->SetActive(true);
+    description->text = ChallengeTask(*relatedChallenge);
+    skillName->text = ChallengeText(*relatedChallenge, "");
+    currentInfoText->text =
+        relatedChallenge->isCompleted ? LocalizedText("Challenge.AlreadyFinished") : CountText(*relatedChallenge);
+    nextInfoText->text.clear();
+}
+COMPONENT(ChallengeLockButton)

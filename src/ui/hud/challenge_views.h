@@ -1,0 +1,73 @@
+#pragma once
+#include "core/profile/game_data.h"
+#include "ui/hud/in_game_ui.h"
+
+class Animator;
+class Label;
+
+// Returns the text "Challenge.<name><suffix>" with `value` in place of [#V].
+std::string ChallengeText(const GameData::Challenge& challenge, std::string_view suffix, std::string_view value = "");
+std::string ChallengeTask(const GameData::Challenge& challenge); // its description, with the required value
+
+// A slot of the HUD for a running challenge. InGameUI::StartChallengeUI binds it, and it closes by itself when the
+// record is completed or locked.
+class ChallengeProgresUi : public Component {
+public:
+    Ref<Label> progressText, alternativeProgressText;
+    Ref<Image> progressBarImage, challengeNpcIcon;
+    std::vector<InGameUI::NPCIcon> npcIconsList;
+    Ref<SceneObject> locked; // shown in rooms where challenges don't count
+    FIELDS(progressText, alternativeProgressText, progressBarImage, challengeNpcIcon, npcIconsList, locked)
+    NEEDS("states: Hidden", "parameters: Visible")
+
+    Ref<Animator> animator;
+    GameData::Challenge* currentlyDisplayedChallenge = nullptr;
+    bool isActive = false;
+    bool externalProgressSource = false; // the running challenge calls ShowCount or ShowTime itself
+
+    void ShowCount(const GameData::Challenge& challenge) const; // "3/10"
+    void ShowTime(Label& label, float secondsLeft, float secondsInAll) const;
+
+    void Start() override;
+    void Update() override;
+
+private:
+    Routine DisableAfterAnim();
+};
+
+// A row of the list of challenges in the statistics.
+class ChallengeListButton : public Component {
+public:
+    Ref<Label> nameText, descriptionText, rewardText, progresText, completedText;
+    Ref<Image> progresBarImage, completeMarkerImage, npcIcon;
+    FIELDS(nameText, descriptionText, rewardText, progresText, completedText, progresBarImage, completeMarkerImage,
+           npcIcon)
+    OPERATIONS(RefreshProgress)
+
+    GameData::Challenge* relatedChallenge = nullptr;
+
+    void FillTextFields();
+    void RefreshProgress();
+    void Start() override { FillTextFields(); }
+};
+
+// The lock of a challenge on the skill tree: grey while locked, red while open, green when completed.
+class ChallengeLockButton : public Component {
+public:
+    GameData::ChallengeType relatedChallengeType{};
+    Ref<Image> lockImage;
+    Ref<SceneObject> unlockButton;                   // the box of the skill that unlocks the challenge, if there is one
+    GameData::PlayerParameterType buttonParameter{}; // that skill
+    Ref<Label> description, skillName, currentInfoText, nextInfoText; // of the screen's info panel
+    FIELDS(relatedChallengeType, lockImage, unlockButton, buttonParameter, description, skillName, currentInfoText,
+           nextInfoText)
+    OPERATIONS(ChallengeDescription)
+
+    GameData::Challenge* relatedChallenge = nullptr;
+
+    void Initialize();
+    void CheckIfUnlocked() const;
+    void RefreshChallengeLock();
+    void ChallengeDescription();
+    void Start() override { Initialize(); }
+};

@@ -1,0 +1,109 @@
+#include "ui/hud/hit_number.h"
+
+#include "engine/random.h"
+#include "engine/time.h"
+#include "engine/ui/text.h"
+
+namespace {
+constexpr float kFade = 0.4f; // seconds before the end
+constexpr int kMostSteps = 10000;
+constexpr float kWidth = 0.4f / 0.6f, kHeight = 0.7f; // room that a number takes, the first for each unit of its size
+constexpr float kGap = 0.55f;                         // between two texts, or 11 and 11 are read as one number
+constexpr float kDigit = 0.6f;                        // wide, as a part of the font size
+
+void Fade(Label& label) {
+    label.color.a = std::max(0.f, label.color.a - Time::Delta());
+}
+void SetSize(Label& label, float size) {
+    label.Object().SetLocalScale({size, size, size});
+}
+}
+
+void HitNumber::UpdateTxt() {
+    Show();
+    width = float(txt.size()) * kDigit * text->fontSize * size; // measuring would lay the text out, at every hit
+    if (Object().Parent() && IsCovering()) FindRoom();
+}
+
+void HitNumber::Show() {
+    text->text = txt;
+    text->color = color;
+    SetSize(*text, size);
+}
+
+void HitNumber::Enabled() {
+    Show();
+    width = 0;
+    actualTime = lifeTime;
+    randX = Random(-0.5f, 0.5f);
+    randSpeed = Random(3.f, 5.f);
+    if (Object().Parent()) FindRoom();
+}
+
+// Sideways with growing steps, and upwards too when it is crowded.
+void HitNumber::FindRoom() {
+    for (int i = 0; i <= kMostSteps; ++i) {
+        const float across = randX * float(std::min(i / 5, 2) + 1), up = Random(0.f, 1.f) * float(i / 10);
+        SetPosition(Position() + Vec3(across, up));
+        if (!IsCovering()) return;
+    }
+}
+
+bool HitNumber::IsCovering() const {
+    bool isCovering = false;
+    Object().Parent()->EachChild([&](const SceneObject& other) {
+        if (&other == &Object() || !other.IsActive()) return;
+        const Vec3 way = other.Position() - Position();
+        if (isCovering || std::abs(way.y) >= kHeight) return;
+        const Ref<HitNumber> number = width > 0 ? other.GetComponent<HitNumber>() : nullptr;
+        isCovering = std::abs(way.x) < (number ? (width + number->width) / 2 + kGap : size * kWidth);
+    });
+    return isCovering;
+}
+
+void HitNumber::Update() {
+    actualTime -= Time::Delta();
+    SetPosition(Position() + Vec3(0, randSpeed * Time::Delta()));
+    if (actualTime < kFade) Fade(*text);
+    if (actualTime <= 0) Object().SetActive(false);
+}
+
+// Stands still, in three layers, and is gone for good after its time.
+class ExpNumber : public Component {
+public:
+    Color color;
+    std::string txt;
+    float size = 1, lifeTime = 1;
+    FIELDS(color, txt, size, lifeTime)
+    NEEDS("children: Canvas/Text Canvas/Text2 Canvas/Text3")
+
+    void UpdateTxt() {
+        for (const Ref<Label>& layer : {text, text2, text3}) {
+            layer->text = txt;
+            SetSize(*layer, size);
+        }
+        text->color = color;
+    }
+
+    void Created() override {
+        const Ref<SceneObject> canvas = Object().FindChild("Canvas");
+        text = canvas->FindChild("Text")->GetComponent<Label>();
+        text2 = canvas->FindChild("Text2")->GetComponent<Label>();
+        text3 = canvas->FindChild("Text3")->GetComponent<Label>();
+        UpdateTxt();
+        actualTime = lifeTime;
+    }
+    void Update() override {
+        actualTime -= Time::Delta();
+        if (actualTime < kFade)
+            for (const Ref<Label>& layer : {text, text2, text3}) Fade(*layer);
+        if (actualTime <= 0) Destroy(Object());
+    }
+
+private:
+    Ref<Label> text, text2, text3;
+    float actualTime = 0;
+};
+
+COMPONENT(HitNumber)
+COMPONENT(ExpNumber)

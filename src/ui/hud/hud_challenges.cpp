@@ -1,0 +1,129 @@
+// The HUD's slots for running challenges, and the banner that announces how one has ended.
+#include "common/button_glyphs.h"
+#include "common/colors.h"
+#include "common/search.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/start/build_version.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/time.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+#include "ui/hud/challenge_views.h"
+#include "ui/hud/in_game_ui.h"
+#include "ui/widgets/localized_text_label.h"
+
+namespace {
+constexpr float kSuccessBannerTime = 9, kFailureBannerTime = 5; // seconds
+constexpr Color kFailureTitle{1, 0, 0, 1};
+constexpr const char* kWinnerPrefixes[] = {"<color=#FFAE00>P1</color> ", "<color=#54C300>P2</color> "};
+
+void ShowIconOf(NPCType npc, const std::vector<InGameUI::NPCIcon>& icons, Image& image) {
+    for (const InGameUI::NPCIcon& entry : icons)
+        if (entry.npc == npc) image.sprite = entry.icon;
+}
+
+bool IsSameOutcome(const SessionData::CompletedChallenge& a, const SessionData::CompletedChallenge& b) {
+    return a.challenge == b.challenge && a.challengeReward == b.challengeReward &&
+           a.challengeFailed == b.challengeFailed;
+}
+
+std::string RewardLine(const SessionData::CompletedChallenge& outcome) {
+    GameData& profile = *GameData::FindInstance();
+    const GameData::Challenge* challenge = outcome.challenge;
+    if (DeveloperTools::hidePlatformDependantUI && profile.BuildVersion()->GetIsNotPublicBuild()) return "";
+    if (profile.IsWeaponChallenge(challenge) || profile.IsMeleeWeaponChallenge(challenge))
+        return LocalizedText("Challenge.Weapon.Reward");
+    if (challenge->npcType == NPCType::Death) return "";
+    std::string line = LocalizedText("Challenge.Reward");
+    if (const std::string prize = ChallengeText(*challenge, ".Reward"); !prize.empty()) line += ": " + prize;
+    const size_t winner = size_t(outcome.challengedPlayerIdx);
+    const bool namesWinner =
+        TorvexMultiplayer::Get()->isOnlineMultiplayer && outcome.challengeReward && winner < std::size(kWinnerPrefixes);
+    return namesWinner ? kWinnerPrefixes[winner] + line : line;
+}
+}
+
+Ref<ChallengeProgresUi> InGameUI::StartChallengeUI(GameData::Challenge& challenge) {
+    if (!TorvexMultiplayer::IsHost() && std::exchange(challenge.isCompleted, false))
+        challenge.isCompletedLocally = true;
+    Ref<ChallengeProgresUi> slot;
+    for (const Ref<SceneObject>& object : npcChallengesInteraceObjects) {
+        const Ref<ChallengeProgresUi> each = object->GetComponent<ChallengeProgresUi>();
+        if (each->currentlyDisplayedChallenge == &challenge) return each;
+        if (!slot && !each->isActive) slot = each;
+    }
+    if (!slot) return nullptr;
+
+    const auto is = [&](GameData::ChallengeType type) {
+        return &challenge == &GameData::FindInstance()->challenges[Index(type)];
+    };
+    slot->Object().SetActive(true);
+    slot->isActive = challenge.uiActive = true;
+    slot->currentlyDisplayedChallenge = &challenge;
+    slot->progressText->Object().SetActive(!is(GameData::ChallengeType::PageClearWithoutHit));
+    slot->alternativeProgressText->Object().SetActive(false);
+    slot->externalProgressSource = is(GameData::ChallengeType::SpeedChallenge2);
+    slot->GetComponentInChildren<LocalizedTextLabel>(true)->localizedKey = "Challenge." + challenge.name;
+    slot->GetComponentInChildren<LocalizedTextLabel>(true)->UpdateText();
+    ShowIconOf(challenge.npcType, slot->npcIconsList, *slot->challengeNpcIcon);
+    return slot;
+}
+
+// The banner shows the newest outcome: until its reward is taken, or for some seconds when it has none.
+void InGameUI::AnnounceChallenges() {
+    auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
+    auto& shown = displayedLastFrameChallengeToBeRewarded;
+    if (shown) {
+        if (!shown->challengeReward) bannerTimeLeft_ -= Time::Delta();
+        if (bannerTimeLeft_ > 0 && !ChallengeRewardReceived()) return;
+        ForceHideChallangeCompleteGui();
+        if (!shown->challengeReward)
+            std::erase_if(outcomes, [&](const auto& outcome) { return IsSameOutcome(outcome, *shown); });
+        shown.reset();
+    } else if (!outcomes.empty() && challengeCompleteGui) {
+        const SessionData::CompletedChallenge& newest = outcomes.back();
+        if (!newest.challengeFailed && newest.challenge->npcType == NPCType::StreamPageChallenge) return;
+        shown = newest;
+        newest.challengeFailed ? ChallengeFailed(*newest.challenge) : ChallengeComplete(*newest.challenge);
+    }
+}
+
+bool InGameUI::ChallengeRewardReceived() const {
+    const auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
+    const auto& shown = displayedLastFrameChallengeToBeRewarded;
+    return outcomes.empty() || (shown && !IsSameOutcome(outcomes.back(), *shown));
+}
+
+void InGameUI::ChallengeComplete(const GameData::Challenge& challenge) {
+    bannerTimeLeft_ = kSuccessBannerTime;
+    ShowChallengeBanner(challenge, "Challenge.Completed", CommonTools::uiYellowColor,
+                        RewardLine(*displayedLastFrameChallengeToBeRewarded));
+}
+
+void InGameUI::ChallengeFailed(const GameData::Challenge& challenge) {
+    bannerTimeLeft_ = kFailureBannerTime;
+    ShowChallengeBanner(challenge, "Challenge.Failed", kFailureTitle, "");
+}
+
+void InGameUI::ShowChallengeBanner(const GameData::Challenge& challenge, const char* titleKey, Color titleColor,
+                                   const std::string& rewardLine) const {
+    const auto part = [this](const char* name) { return CommonTools::FindInHierarchy(challengeCompleteGui, name); };
+    challengeCompleteGui->SetActive(true);
+    ShowIconOf(challenge.npcType, npcChallengeCompleteIconsList, *part("NPC")->GetComponent<Image>());
+    Label& title = *part("Txt_Title")->GetComponent<Label>();
+    title.text = LocalizedText(titleKey);
+    title.color = titleColor;
+    const auto& heroes = SessionData::FindInstance()->players;
+    const Ref<SceneObject> reward = part("Txt_Reward");
+    CommonTools::ShowActionGlyphs(reward->GetComponent<Label>(), rewardLine, heroes.at(!heroes.at(0)->isLocalPlayer));
+    reward->Parent()->SetActive(!rewardLine.empty());
+    challengeCompleteGui->GetComponentInChildren<Animator>(true)->SetBool("Visible", true);
+    HeroStats::CleanStatValue(challenge.relatedStat);
+}
+
+void InGameUI::ForceHideChallangeCompleteGui() const {
+    if (challengeCompleteGui) challengeCompleteGui->GetComponentInChildren<Animator>(true)->SetBool("Visible", false);
+}

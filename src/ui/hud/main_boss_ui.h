@@ -1,0 +1,30 @@
+#pragma once
+#include "ui/hud/boss_ui.h"
+
+// The comic page before a book's main boss: first the summary of the last page and the story, then the two opponents.
+class MainBossUI : public BossUI {
+public:
+    std::vector<Ref<Text>> storyTexts;
+    Ref<Text> heroName;
+    Ref<SceneObject> vinete;
+    bool isGoingToNextWorld = false; // it has the boss's page loaded once it is shown
+    FIELDS(storyTexts, heroName, vinete)
+    OPERATIONS(Submit)
+    NEEDS("states: Idle_00 Idle Hidden", "parameters: Show Show2 Hide", "children: PlayerRender")
+
+    void Submit() { submit = true; }
+    void Hide();
+    void DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, const std::string& name,
+                     int distance) override;
+
+    void Enabled() override;
+    void Update() override;
+    void Disabled() override;
+
+private:
+    void ShowStory() const;
+    void ListenToPlayer();
+
+    std::vector<Ref<SceneObject>> puppets;
+    bool submit = false, goingToClose = false, bossChallenged = false;
+};

@@ -1,0 +1,29 @@
+#include "core/profile/storage_module.h"
+#include "engine/ui/text.h"
+#include "ui/popups/ui_error_popup.h"
+#include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
+
+// A slip of paper that tells on every screen what is wrong with the save file, for as long as something is. What
+// loses progress also opens the error popup.
+class SaveNotice : public Component {
+public:
+    Ref<SceneObject> slip;
+    Ref<Text> label;
+    FIELDS(slip, label)
+
+    void Created() override {
+        StorageModule::whenNoticeChanged.Add(*this, [this] { Show(); });
+        Show();
+    }
+
+private:
+    void Show() {
+        const std::string& key = StorageModule::notice;
+        slip->SetActive(!key.empty());
+        if (!key.empty()) label->text = LocalizedText(key);
+        if (key == "SaveFile.NotWritten") UIRoot::Get()->UIErrorPopup()->Enable(UIErrorPopup::ErrorType::SaveFail);
+        if (key == "SaveFile.Lost") UIRoot::Get()->UIErrorPopup()->Enable(UIErrorPopup::ErrorType::LoadFail);
+    }
+};
+COMPONENT(SaveNotice)

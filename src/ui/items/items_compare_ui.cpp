@@ -1,0 +1,153 @@
+#include "ui/items/items_compare_ui.h"
+
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "common/button_glyphs.h"
+#include "common/colors.h"
+#include "coop/messages/hero_messages.h"
+#include "core/run/session_data.h"
+#include "core/start/build_version.h"
+#include "devtools/developer_tools.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "ui/items/item_icon.h"
+#include "ui/items/item_ui.h"
+#include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
+
+namespace {
+void ShowCard(const Ref<ItemUI>& description, bool isShown) {
+    description->Object().Parent()->SetActive(isShown);
+}
+
+void SetSlotActive(const WeaponSlotColorableUI& slot, bool isChosen) {
+    constexpr Color kGrey{0.5f, 0.5f, 0.5f, 1};
+    for (const Ref<Graphic>& part : slot.colorableElements) part->color = isChosen ? CommonTools::uiYellowColor : kGrey;
+    for (const Ref<Image>& picture : {slot.itemInfoImage, slot.icon})
+        if (picture) picture->color = isChosen ? Color() : kGrey;
+    slot.obr->SetEnabled(isChosen);
+}
+}
+
+PlatformerCharacter2D* WeaponsComparePanel::ShownHero() {
+    if (!platformerCharacter2D) platformerCharacter2D = SessionData::FindInstance()->player;
+    return platformerCharacter2D.Get();
+}
+
+void WeaponsComparePanel::DisplayWeapon(int slot, const Ref<SceneObject>& weapon, const Hero& player,
+                                        const Ref<SceneObject>& offered) {
+    platformerCharacter2D = player;
+    if (slot == 1 || slot == 2) {
+        const Ref<ItemUI>& description = slot == 1 ? slot1 : slot2;
+        ShowCard(description, true);
+        description->SetDisplayedObject(weapon, player, offered);
+        description->DisplayName(weapon);
+        const ItemInfo& info = *weapon->GetComponent<ItemInfo>();
+        (slot == 1 ? itemIconSlot1 : itemIconSlot2)->sprite = info.GetInterfaceImage();
+        Image& rarity = *(slot == 1 ? rarity1 : rarity2);
+        rarity.Object().SetActive(info.itemRarity != ItemRarity::Common);
+        rarity.color = RarityColor(info.itemRarity);
+    }
+    CommonTools::ShowActionGlyphs(changeSlotTxt, LocalizedText("ControlMapper.ChangeSlot"), player);
+    if (GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild())
+        changeSlotTxt->Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
+}
+
+void WeaponsComparePanel::SlotEmpty(const Hero& player) {
+    ShowCard(slot2, false);
+    empty->SetActive(true);
+    platformerCharacter2D = player;
+    player->playerWeaponController->chosenSlot = 2;
+}
+
+void WeaponsComparePanel::ChooseSlot(int slotIndex, bool isRemoteCall) {
+    const PlatformerCharacter2D* hero = ShownHero();
+    if (!hero || (!isRemoteCall && !hero->isLocalPlayer) || (slotIndex != 1 && slotIndex != 2)) return;
+    PlayerWeaponController& weapons = *hero->playerWeaponController;
+    const int chosen = !isRemoteCall && empty->IsActive() ? 2 : slotIndex;
+    if (GunInHand(*hero)->slot != chosen) {
+        weapons.SwapWeapon();
+        if (hero->isLocalPlayer) WeaponsCompareSlotChangedMessage::Send(slotIndex);
+    }
+    weapons.chosenSlot = chosen;
+    for (const Ref<IRefreshableUI>& widget : UIRoot::Get()->GetComponentsInChildren<IRefreshableUI>())
+        widget->RefreshUI();
+}
+
+void WeaponsComparePanel::Enabled() {
+    empty->SetActive(false);
+    ShowCard(slot1, false);
+    ShowCard(slot2, false);
+}
+
+void WeaponsComparePanel::Update() {
+    const PlatformerCharacter2D* hero = ShownHero();
+    if (!hero) return;
+    header->SetActive(hero->isLocalPlayer);
+    const bool isFirst = hero->playerWeaponController->chosenSlot == 1;
+    SetSlotActive(*slot1Colorables, isFirst);
+    SetSlotActive(*slot2Colorables, !isFirst);
+    SetSlotActive(*emptySlotColorables, !isFirst);
+    constexpr float kFaint = 128.f / 255;
+    rarity1->color.a = isFirst ? 1 : kFaint;
+    rarity2->color.a = isFirst ? kFaint : 1;
+}
+
+void InventoryItemsComparePanel::DisplayUsedItem(ItemType itemType, const Ref<PlatformerCharacter2D>& player,
+                                                 const Ref<SceneObject>& itemToCompare) const {
+    empty->SetActive(false);
+    ShowCard(itemUi, true);
+    const Ref<SceneObject> item = player->inventory->GetItemByType(itemType);
+    itemUi->SetDisplayedObject(item, player, itemToCompare);
+    itemUi->DisplayName(item);
+    itemIcon->SetDisplayedObject(item, itemToCompare, player);
+}
+
+void InventoryItemsComparePanel::SlotEmpty() const {
+    ShowCard(itemUi, false);
+    empty->SetActive(true);
+}
+
+void InventoryItemsComparePanel::Enabled() {
+    ShowCard(itemUi, false);
+    empty->SetActive(false);
+}
+
+void ItemsCompareUI::DisplayWeapon(const Ref<PlatformerCharacter2D>& player,
+                                   const Ref<SceneObject>& toBeCompared) const {
+    inventoryItemPanel->Object().SetActive(false);
+    weaponPanel->Object().SetActive(true);
+    const std::vector<Ref<Firearm>> guns = player->playerWeaponController->GetFirearms();
+    for (const Ref<Firearm>& gun : guns) weaponPanel->DisplayWeapon(gun->slot, gun->Object(), player, toBeCompared);
+    if (guns.size() < 2)
+        weaponPanel->SlotEmpty(player);
+    else
+        weaponPanel->empty->SetActive(false);
+}
+
+void ItemsCompareUI::DisplayInventoryItem(ItemType type, const Ref<PlatformerCharacter2D>& player,
+                                          const Ref<SceneObject>& toBeCompared) const {
+    weaponPanel->Object().SetActive(false);
+    inventoryItemPanel->Object().SetActive(true);
+    if (player->inventory->GetItemByType(type))
+        inventoryItemPanel->DisplayUsedItem(type, player, toBeCompared);
+    else
+        inventoryItemPanel->SlotEmpty();
+}
+
+void ItemsCompareUI::Enabled() {
+    weaponPanel->Object().SetActive(false);
+    inventoryItemPanel->Object().SetActive(false);
+}
+
+void WeaponsCompareSlotChangedMessage::Process() {
+    if (const auto panel = UIRoot::Get()->GetComponentInChildren<WeaponsComparePanel>())
+        panel->ChooseSlot(chosenSlotIndex, true);
+}
+
+COMPONENT(WeaponSlotColorableUI)
+COMPONENT(WeaponsComparePanel)
+COMPONENT(InventoryItemsComparePanel)
+COMPONENT(ItemsCompareUI)

@@ -1,0 +1,69 @@
+#include "ui/options/quality_adjuster.h"
+
+#include "core/settings/game_options.h"
+#include "core/start/build_version.h"
+#include "core/start/common_elements_loader.h"
+#include "engine/log.h"
+#include "engine/time.h"
+#include "presentation/sketch_switches.h"
+#include "world/world.h"
+
+namespace {
+using Element = GameOptions::GraphicQualityElementsNames;
+
+constexpr Element kDisablingOrder[] = {Element::DynamicLights, Element::Distortion, Element::Background,
+                                       Element::Foregrounds, Element::EnviroParticles};
+constexpr float kSlowBelow = 50, kFastFrom = 60;    // frames a second
+constexpr float kFullSpeedSurplus = 20;             // so many frames too many count as much as being slow
+constexpr float kAdjustsAfter = 2, kSettlesFor = 3; // seconds
+
+std::array<float, 60> lastFrames; // seconds, the newest last
+float autoAdjustmentTimer = 0, disableAutoadjustmentTime = kSettlesFor;
+
+bool IsMeasurementFair() {
+    const Ref<World> world = World::FindInstance();
+    return QualityAdjuster::hasFocus && world && world->isDoneLoading && Time::Scale() != 0 &&
+           !CommonElementsLoader::isMainMenu;
+}
+
+bool SwitchOneElement(bool on, bool withBackgrounds) {
+    GameOptions& options = *GameOptions::FindInstance();
+    for (size_t i = 0; i < std::size(kDisablingOrder); ++i) {
+        const Element element = kDisablingOrder[on ? std::size(kDisablingOrder) - 1 - i : i];
+        int& quality = options.graphicQualities.at(Index(element));
+        if ((element == Element::Background && !withBackgrounds) || quality == int(on) ||
+            options.autoAdjustmentStatuses.at(Index(element)) != 1)
+            continue;
+        quality = on;
+        Log("Adjusting ", NameOf(element), " to ", on ? "on" : "off");
+        return true;
+    }
+    return false;
+}
+}
+
+// Measures the frame rate over the last second, or over the last 60 frames if these took less.
+void QualityAdjuster::CountFPS() {
+    std::rotate(lastFrames.begin(), lastFrames.begin() + 1, lastFrames.end());
+    lastFrames.back() = Time::UnscaledDelta();
+    float sum = 0, count = 0;
+    for (size_t i = lastFrames.size(); i-- > 0 && sum <= 1; ++count) sum += lastFrames[i];
+    if (sum > 0) CurrentFPS = count / sum;
+    CheckAutoAdjustment(false);
+}
+
+void QualityAdjuster::CheckAutoAdjustment(bool withBackgrounds) {
+    if (BuildVersion::runsInEditor) return;
+    const float frame = Time::UnscaledDelta();
+    const bool isSlow = CurrentFPS < kSlowBelow, isFast = CurrentFPS >= kFastFrom;
+    autoAdjustmentTimer += frame * (isSlow ? 1 : isFast ? (CurrentFPS - kFastFrom) / kFullSpeedSurplus : -1);
+    if (!IsMeasurementFair()) disableAutoadjustmentTime = kSettlesFor;
+    if (autoAdjustmentTimer < 0 || disableAutoadjustmentTime > 0) autoAdjustmentTimer = 0;
+    disableAutoadjustmentTime -= std::min(0.1f, frame);
+    if (autoAdjustmentTimer > kAdjustsAfter && (isSlow || isFast) && SwitchOneElement(isFast, withBackgrounds))
+        autoAdjustmentTimer = 0;
+}
+
+void QualityAdjuster::RefreshBackground() {
+    if (backgroundElement) backgroundElement->Update();
+}

@@ -1,0 +1,61 @@
+#include "ui/panels/add_player_panel.h"
+
+#include "core/game_master.h"
+#include "core/profile/game_data.h"
+#include "core/run/session_data.h"
+#include "core/start/common_elements_loader.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/panels/main_panel.h"
+#include "ui/panels/pause_menu_panel.h"
+#include "ui/ui_root.h"
+
+COMPONENT(AddPlayerPanel)
+
+namespace {
+constexpr float kBlocked = 0.4f; // seconds
+}
+
+void AddPlayerPanel::Opened() {
+    inputBlockTime = 0;
+    controllerUsedText->SetActive(false);
+    UIRoot::Get()->MainMenu()->ShowHowToGoBack(*this, [this] { Back(); });
+    const Ref<Controller> last = Input::LastActive();
+    previouslyActivePad = last && last->type == ControllerType::Joystick ? last : nullptr;
+}
+
+void AddPlayerPanel::Update() {
+    inputBlockTime += Time::UnscaledDelta();
+    if (inputBlockTime <= kBlocked) return;
+    const auto pressed = Input::FindPressedElement();
+    const auto isOn = [&](ControllerType type) { return pressed && pressed->controller->type == type; };
+    const bool isCancel = MainMenu::WasCancelPressed();
+    const bool isPad = isOn(ControllerType::Joystick), isKey = isOn(ControllerType::Keyboard) && !isCancel;
+    // The second player may join with the keyboard if the first player has a pad.
+    const Ref<Controller> pad = isPad ? pressed->controller : nullptr;
+    if ((isPad || (isKey && previouslyActivePad)) && !(pad == previouslyActivePad)) return Join(pad);
+    if (isCancel) return Back();
+    if (isPad || isKey) controllerUsedText->SetActive(true);
+}
+
+void AddPlayerPanel::Back() {
+    isGoingToContinue = false;
+    UIRoot::Get()->MainMenu()->Back(Object());
+}
+
+void AddPlayerPanel::Join(const Ref<Controller>& pad) {
+    GameMaster::SetCoopActive(true, pad, false);
+    if (!CommonElementsLoader::isMainMenu) { // right into the game
+        Object().SetActive(false);
+        SessionData::FindInstance()->players.at(1)->blockJumpInput = true; // the press was meant for this page
+        return UIRoot::Get()->PauseMenuPanel()->Continue(true);
+    }
+    const bool continues = std::exchange(isGoingToContinue, false) && GameData::canContinueLastGame &&
+                           !GameData::FindInstance()->jsonSavedPlayer2.empty();
+    Object().SetActive(false);
+    MainPanel& title = *UIRoot::Get()->MainPanel();
+    if (continues)
+        title.ContinueSavedGame(title.Object());
+    else
+        title.StartRun();
+}

@@ -1,0 +1,22 @@
+#pragma once
+#include "ui/panels/main_menu.h"
+
+class Controller;
+
+// Waits for a second local player, who joins by pressing a button on a device that the first player is not using.
+class AddPlayerPanel : public Component, public MenuScreen {
+public:
+    float inputBlockTime = 0;            // seconds since it opened, to ignore the press that opened it
+    Ref<Controller> previouslyActivePad; // the first player's pad; none for keyboard, mouse and touch
+    Ref<SceneObject> controllerUsedText; // says that the pad is already in use
+    bool isGoingToContinue = false;      // the saved run will be continued
+    FIELDS(controllerUsedText)
+
+    void Back();
+
+    void Opened() override;
+    void Update() override;
+
+private:
+    void Join(const Ref<Controller>& pad);
+};

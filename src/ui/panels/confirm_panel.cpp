@@ -1,0 +1,34 @@
+#include "ui/panels/confirm_panel.h"
+
+#include "engine/ui/text.h"
+#include "ui/gameplay_tools.h"
+#include "ui/panels/main_menu.h"
+#include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
+
+COMPONENT(ConfirmPanel)
+
+namespace {
+using Panel = MainMenu::Panel;
+}
+
+void ConfirmPanel::Enabled() {
+    if (logo) logo->SetActive(Menu().formerPanel == Panel::Pause);
+    Menu().ShowHowToGoBack(*this, [this] { Back(); });
+    questionText->text = LocalizedText("MainMenu.ConfirmPanel.Text");
+    GameplayTools::HighlightFirstButton(Object());
+}
+
+void ConfirmPanel::Update() {
+    if (MainMenu::WasCancelPressed()) Back();
+}
+
+void ConfirmPanel::Back() {
+    Menu().Back(Object());
+}
+
+// An option that has done its work hides the question; the options come back then.
+void ConfirmPanel::Disabled() {
+    if (!Object().IsActiveSelf() && Menu().currentPanel == Panel::Confirm && Menu().formerPanel == Panel::Options)
+        Menu().Back();
+}

@@ -1,0 +1,350 @@
+#include "ui/panels/game_over_panel.h"
+
+#include "common/colors.h"
+#include "common/current.h"
+#include "common/parts/lifetimes.h"
+#include "coop/messages/item_messages.h"
+#include "coop/overlays/ui_online_session_status.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/run/session_data.h"
+#include "core/run/story_progress.h"
+#include "core/settings/game_options.h"
+#include "devtools/developer_tools.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/image.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/camera/gui_camera.h"
+#include "progression/tutorial_ui.h"
+#include "ui/gameplay_tools.h"
+#include "ui/hud/in_game_ui.h"
+#include "ui/panels/desk_panel.h"
+#include "ui/panels/main_menu.h"
+#include "ui/panels/main_panel.h"
+#include "ui/ui_root.h"
+#include "ui/widgets/figure_image.h"
+#include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/portrait.h"
+#include "ui/widgets/puppet_view.h"
+#include "ui/widgets/ui_buttons.h"
+#include "world/world.h"
+
+COMPONENT(GameOverPanel)
+
+namespace {
+using RunMode = GameData::GameMode;
+
+constexpr int kGameOverTitles = 3, kDeathComments = 4;
+constexpr float kSilentTime = 0.5f;       // seconds before the ink is heard
+constexpr float kHintReadingTime = 3;     // seconds
+constexpr float kLockedLabelAlpha = 0.5f; // a locked plate halves it once more
+constexpr int kMostBarSteps = 10001;
+constexpr int kHeadForBothGenders = 13;
+constexpr int kAllBooksCompleted = 0b111;
+
+// Puts the game mode back however the scope ends, because a wrong one would be saved.
+class ModeForNow {
+public:
+    explicit ModeForNow(RunMode mode) : former_(std::exchange(GameData::FindInstance()->gameMode, mode)) {}
+    ~ModeForNow() { GameData::FindInstance()->gameMode = former_; }
+    ModeForNow(const ModeForNow&) = delete;
+
+private:
+    RunMode former_;
+};
+
+// Without zeros at the end: "12.5", "0.25", "0".
+std::string UpToTwoDecimals(float value) {
+    char digits[64];
+    std::snprintf(digits, sizeof digits, "%.2f", double(value));
+    std::string text = digits;
+    text.erase(text.find_last_not_of('0') + 1);
+    if (text.back() == '.') text.pop_back();
+    return text;
+}
+
+void RecordCompletion(GameData& data) {
+    using Name = GameData::AchievementName;
+    const auto meetIf = [&](Name name, bool isMet) { data.achievements[Index(name)].conditionMet |= isMet; };
+    const RunMode mode = data.gameMode;
+    auto& books = data.singleComicModesCompletionStatuses;
+    if (mode <= RunMode::Harder) {
+        GameMaster::ReportSession("GameCompleted");
+        DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gamecompleted);
+        if (data.highestDifficultyCompleted < int(mode)) {
+            data.contextualTutorialsStatus[Index(TutorialUI::ContextualTutorialStep::ChangeDifficultyVisited)] = false;
+            data.highestDifficultyCompleted = int(mode);
+        }
+        meetIf(Name::GameCompleted, true);
+        meetIf(Name::GameCompletedNormal, mode >= RunMode::Normal);
+        meetIf(Name::GameCompletedHard, mode >= RunMode::Hard);
+        meetIf(Name::GameCompletedHarder, mode == RunMode::Harder);
+        meetIf(Name::GameCompletedOneCombo,
+               mode >= RunMode::Normal && data.achievements[Index(Name::GameCompletedOneCombo)].canReceive);
+    } else {
+        books[Index(mode)] |= 1 << World::FindInstance()->worldIndex;
+    }
+    meetIf(Name::GameCompletedAllModes, data.highestDifficultyCompleted > int(RunMode::Hard) &&
+                                            books[Index(RunMode::TimeShift)] == kAllBooksCompleted &&
+                                            books[Index(RunMode::RhythmBased)] == kAllBooksCompleted);
+}
+}
+
+void GameOverPanel::Enabled() {
+    GameData& data = *GameData::FindInstance();
+    timeIsEnabled = 0;
+    GameMaster::gm->SetGameState(GameMaster::GameState::GameOver);
+    player = TorvexMultiplayer::GetLocalPlayer();
+    InitializeInkCalculations();
+    ShowLevels();
+    ShowBar(data.ink(), data.getCurrentLevelUpCost());
+    DisplaySessionStats();
+    GameMaster::gm->Pause(Object());
+    GameplayTools::InGameUI(false, false, true);
+    if (SessionData::FindInstance()->IsCoOp()) {
+        GameMaster::gm->inGameUi->SetScoreUiLook(false);
+        scoreUiScaleModified = true;
+    }
+    FillTextFields();
+    if (!isEndGamePanel) {
+        ShowKiller();
+        ShowHero();
+        SetUpButtons();
+    }
+    LayOutForMode();
+    if (data.gameMode == RunMode::Harder) {
+        data.ink() = 0;
+        data.playerHeroLevel() = 1;
+    }
+    if (!data.IsPersistentUpgradesMode()) ConvertAtOnce();
+    if (isEndGamePanel) Celebrate();
+    startPlayAgainCoroutineWhenWorldDataAvailable = false;
+    data.Store(false, false);
+}
+
+void GameOverPanel::Disabled() {
+    PuppetView::DestroyAll(puppets);
+    if (std::exchange(scoreUiScaleModified, false) && GameMaster::gm && GameMaster::gm->inGameUi)
+        GameMaster::gm->inGameUi->SetScoreUiLook(true);
+}
+
+// Asking for a record also stores it.
+void GameOverPanel::DisplaySessionStats() {
+    GameData& data = *GameData::FindInstance();
+    const SessionData& session = *SessionData::FindInstance();
+    const HeroStats& run = session.heroStats;
+    const struct {
+        const char* name;
+        std::string value;
+        bool isRecord;
+    } lines[] = {
+        {"EnemiesKilled", Join(run.GetEnemiesKilles()), data.BestEnemiesKilled()},
+        {"MaxCombo", Join(run.GetMaxCombo()), data.BestCombo(true)},
+        {"DamagePerSecond", UpToTwoDecimals(float(run[StatsNames::DamageDealt]) / session.sessionTime), data.BestDPS()},
+        {"InkCollected", Join(run.GetInkCollected()), run.GetInkCollected() > data.heroStats.GetInkCollected()},
+        {"InkVanished", Join(run.GetCalculatedVanishedInk()), false},
+        {"RuntimeTimer", InGameUI::CalculateTime(), false}};
+    for (size_t i = 0; i < std::size(lines); ++i) {
+        const StatRow& row = statRows.at(i);
+        row.label->text = LocalizedText(Join("GameOver.StatName.", lines[i].name));
+        row.value->text = lines[i].value;
+        row.label->color = row.value->color = lines[i].isRecord ? CommonTools::uiYellowColor : Color();
+        row.personalBest->GetComponentInChildren<Text>(true)->text = LocalizedText("Combo.NewRecord");
+        row.personalBest->SetActive(lines[i].isRecord && canPlayAgain());
+    }
+}
+
+void GameOverPanel::FillTextFields() {
+    heroLevelText->text = LocalizedText("HeroStats.PlayerLevel");
+    skillPointsText->text = LocalizedText("HeroStats.SkillPoints");
+    if (isEndGamePanel) return FillCompletionTexts();
+    titleText->text = titleTextShadow->text = LocalizedText(Join("GameOver.Title", Random(0, kGameOverTitles)));
+    deathComment->text = LocalizedText("GameOver.Comment");
+    playerDeathComment->text = LocalizedText(Join("TextCloud.DeadTxt", Random(1, kDeathComments + 1)));
+}
+
+void GameOverPanel::FillCompletionTexts() {
+    const GameData& data = *GameData::FindInstance();
+    const int mode = int(data.gameMode);
+    titleText->text =
+        LocalizedText(data.IsSingleComicMode() ? "GameOver.ComicBookCompleted" : "GameOver.GameCompleted");
+    titleTextShadow->text =
+        Join(LocalizedText("GameOver.Difficulty"), " ", LocalizedText(Join("ChangeDifficultyPanel.Mode", mode)));
+    statsHeader->Object().Parent()->SetActive(!data.IsSingleComicMode());
+    statsHeader->text = LocalizedText("GameOver.GameCompleted.StatsHeader");
+    gameModesUnlocked->Object().Parent()->SetActive(
+        data.highestDifficultyCompleted < mode && (data.gameMode == RunMode::Normal || data.gameMode == RunMode::Hard));
+    gameModesUnlocked->text = LocalizedText("GameOver.GameCompleted.NewModesUnlocked");
+    const auto share = [](const char* key, float part) {
+        return Join(LocalizedText(key), " - ", Round(100 * part), "%");
+    };
+    stats1->text = share("GameOver.StatsNames.BossWinRatio", HeroStats::CalculateBossWinRatio());
+    stats2->text = share("GameOver.StatsNames.ItemsUnlocked", GameData::CalculateItemsUnlockedRatio());
+    stats3->text = Join(LocalizedText("HeroStats.MaxCombo"), " - ", data.heroStats.GetMaxComboAnyDifficulty());
+}
+
+// A killer without a portrait leaves the last one there.
+void GameOverPanel::ShowKiller() {
+    const World& world = *World::FindInstance();
+    playerKiller = player->killer;
+    const Ref<SceneObject> portrait = Portrait::Find(playerKiller.source, world.worldIndex);
+    if (!portrait) return;
+    enemyPic->figures = {portrait};
+    enemyPic->inPencil = world.currentLevel && world.currentLevel->isSketchActive;
+    enemyName->text = Portrait::NameOf(*portrait);
+}
+
+void GameOverPanel::ShowHero() {
+    const int head = player->playerCustomizables[Index(GameData::PlayerCustomizableType::Head)].value;
+    const int gender = player->GetMPAdjustedChosenGender();
+    int index = gender == 1 && head != kHeadForBothGenders ? 1 : head > 0 ? head + 1 : 0;
+    if (index >= ssize(possiblePlayerImages)) index = gender;
+    playerPic->sprite =
+        (GameOptions::noBloodMode ? noBloodPossiblePlayerImages : possiblePlayerImages).at(size_t(index));
+}
+
+void GameOverPanel::SetUpButtons() {
+    GameData& data = *GameData::FindInstance();
+    const bool isHost = TorvexMultiplayer::IsHost();
+    SetShown(reduceDifficultyTutorial, false);
+    Object().FindChild("Tutorial")->SetActive(!canPlayAgain());
+    upgradeButton->Object().SetActive(data.IsPersistentUpgradesMode());
+    upgradeButton->interactable = isHost;
+    playButton->interactable = quitButton->interactable = isHost && canPlayAgain();
+    playButtonText->SetFade(canPlayAgain() ? 1 : kLockedLabelAlpha);
+    quitButtonText->SetFade(canPlayAgain() ? 1 : kLockedLabelAlpha);
+    const bool canSpendPoints =
+        data.IsPersistentUpgradesMode() && (data.actualSkillPointCounter() > 0 || willGetSkillPoint());
+    StartRoutine(GameplayTools::HighlightButtonNextFrame(canSpendPoints ? Object() : playButton->Object()));
+}
+
+// Modes without skills have no skill points, and those of a single comic no hero level either.
+void GameOverPanel::LayOutForMode() {
+    GameData& data = *GameData::FindInstance();
+    const bool hasUpgrades = data.IsPersistentUpgradesMode(), isSingleComic = data.IsSingleComicMode();
+    heroLevel->SetLocalPosition({hasUpgrades ? -322.8f : -208, -32.9f});
+    skillPoints->SetActive(hasUpgrades);
+    if (isEndGamePanel) page->SetLocalPosition({page->LocalPosition().x, isSingleComic ? -100.f : 0.f});
+    summary->SetLocalPosition({isSingleComic ? -200.f : 0.f, summary->LocalPosition().y});
+    for (const Ref<SceneObject>& part : hiddenInSingleComic) part->SetActive(!isSingleComic);
+}
+
+// The single-comic modes have no hero level: there the easy mode's own ink is converted.
+void GameOverPanel::ConvertAtOnce() {
+    const GameData& data = *GameData::FindInstance();
+    const ModeForNow mode(data.gameMode >= RunMode::TimeShift ? RunMode::Easy : data.gameMode);
+    InstantlyCalculateAllSkillPoints();
+    for (int i = 0; i < kMostBarSteps && data.ink() > inkProgressIndicator; ++i) UpdateLevelUpProgress(false);
+}
+
+void GameOverPanel::Celebrate() {
+    PuppetView::DestroyAll(puppets);
+    puppets = GameplayTools::CreatePuppets(true, -1, false, 1, false, PuppetView::kCoopView);
+    PuppetView::Show(Object(), puppets);
+    movedPuppet = false;
+    RecordCompletion(*GameData::FindInstance());
+    UIButtons& prompts = *UIRoot::Get()->UIButtons();
+    prompts.SetSideButton(prompts.RightButtons.at(0), "Continue", 0, 4);
+    prompts.RightButtons[0]->GetComponent<Button>()->clicked.Add(*this, [this] { QuitToMenu(); });
+}
+
+void GameOverPanel::Update() {
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    if (reduceDifficultyTutorial && reduceDifficultyTutorial->IsActive())
+        reduceDifficultyTutorialTimer += Time::UnscaledDelta();
+    // The puppets freeze at the end of their first frame, which puts them back to their first place.
+    if (isEndGamePanel && timeIsEnabled > 0 && !std::exchange(movedPuppet, true)) {
+        const bool areTwo = puppets.size() == 2;
+        PuppetView::Place(Object(), areTwo ? 600 : 400, {areTwo ? -10.f : 0.f, 250});
+        if (areTwo) PuppetView::Shift(puppets[1], 1.7f);
+    }
+    // A click beside the buttons, often the last shot of the fight, leaves none of them selected for the keys.
+    if (const Ref<EventSystem> events = EventSystem::Current();
+        !isEndGamePanel && events && !events->Selected() && GameMaster::GetAxis("HorizontalMenu") != 0)
+        GameplayTools::HighlightFirstButton(Object());
+    timeIsEnabled += Time::UnscaledDelta();
+    if (GameData::FindInstance()->gameMode <= RunMode::Normal) UpdateLevelUpProgress(timeIsEnabled > kSilentTime);
+    if (isEndGamePanel && GameMaster::GetButtonDown("Submit")) {
+        if (hub->multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local)
+            UIRoot::Get()->MainPanel()->instantlyGoToDeskAfterGameCompleted = true;
+        QuitToMenu();
+    }
+    if (!TorvexMultiplayer::IsHost() && !hub->isAwaitingForWorldData &&
+        std::exchange(startPlayAgainCoroutineWhenWorldDataAvailable, false))
+        PlayAgain();
+}
+
+// The fade runs on the root of the interface, because the panel hides itself meanwhile.
+void GameOverPanel::Choose(Action action, void (GameOverPanel::*carryOut)()) {
+    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(
+        [panel = Ref<GameOverPanel>(this), carryOut] { ((*panel).*carryOut)(); }, {0, 0, 0, 1}));
+    if (TorvexMultiplayer::IsHost()) UIActionMessage::Send(action);
+}
+
+void GameOverPanel::RemoteActionTaken(int actionIndex) {
+    if (actionIndex == kQuitToMenu) return QuitToMenu();
+    if (actionIndex != kUpgradeHero && actionIndex != kPlayAgain) return;
+    TorvexMultiplayer::Get()->isAwaitingForWorldData = startPlayAgainCoroutineWhenWorldDataAvailable = true;
+    UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(actionIndex == kUpgradeHero
+                                                                  ? "OnlineSessionStatus.AwaitingForHostToStart"
+                                                                  : "OnlineSessionStatus.AwaitingForHostToLoadLevels");
+}
+
+bool GameOverPanel::IsHintUnread() const {
+    return reduceDifficultyTutorial && reduceDifficultyTutorial->IsActive() &&
+           reduceDifficultyTutorialTimer < kHintReadingTime;
+}
+
+void GameOverPanel::EndRun() {
+    InstantlyCalculateAllSkillPoints();
+    GameplayTools::InGameUI(false);
+    GameMaster::gm->UnPause();
+    GameData::CleanJsons();
+    GameplayTools::CleanGame();
+    if (GameMaster::gm->guiCamera) GameMaster::gm->guiCamera->ResetCameraEffects(); // no blood on the menu
+}
+
+void GameOverPanel::UpgradeHeroAction() {
+    if (IsHintUnread()) return;
+    EndRun();
+    Menu().Object().SetActive(true);
+    Menu().ActivateBackground();
+    DeskPanel& desk = *UIRoot::Get()->DeskPanel();
+    desk.upgradeIngoreModeCheck = true;
+    desk.Object().SetActive(true);
+    Menu().SetCurrentPanel(MainMenu::Panel::Handbook);
+    desk.GoToHandbook();
+    Object().SetActive(false);
+    Scenes::Load("MainMenu");
+}
+
+void GameOverPanel::PlayAgainAction() {
+    GameData& data = *GameData::FindInstance();
+    if (!TorvexMultiplayer::IsHost()) data.continuingLastGame = true; // the host's page is read like a stored one
+    InstantlyCalculateAllSkillPoints();
+    GameplayTools::CleanGame();
+    if (TorvexMultiplayer::IsHost()) GameData::CleanJsons();
+    const bool isInEpilogue = IsEpilogueUnderWay(data.GetCurrentStoryVariantIdx()) && data.gameMode != RunMode::Hard &&
+                              data.gameMode != RunMode::Harder;
+    GameplayTools::InGameUI(true);
+    GameplayTools::RestartGameCutScene(isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex, true);
+    Object().SetActive(false);
+}
+
+void GameOverPanel::QuitToMenuAction() {
+    if (IsHintUnread()) return;
+    EndRun();
+    GameData::FindInstance()->Store(false, false);
+    Menu().Object().SetActive(true);
+    Menu().GoToMainMenu(true);
+    Object().SetActive(false);
+    Scenes::Load("MainMenu");
+    if (isEndGamePanel && GameData::FindInstance()->gameMode <= RunMode::Harder)
+        UIRoot::Get()->FindPanel("ThankYouForPlayingPanel")->Object().SetActive(true);
+}

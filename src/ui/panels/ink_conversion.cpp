@@ -1,0 +1,110 @@
+// How the game-over page turns ink into hero levels. While ink drains, ink + inkProgressIndicator - initialInk is what
+// can be spent, so that every level costs exactly its price.
+#include "core/profile/game_data.h"
+#include "core/run/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/audio/sound_event_emitter.h"
+#include "engine/log.h"
+#include "engine/time.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "presentation/sound/sound_trigger.h"
+#include "ui/panels/game_over_panel.h"
+
+namespace {
+constexpr int kLeastInkPerSpeedStep = 100, kMostLevelsPerSecond = 5; // much ink drains faster
+constexpr float kLevelUpVolume = 0.6f;
+}
+
+bool GameOverPanel::willGetSkillPoint() {
+    return GameData::FindInstance()->CheckLevelUp();
+}
+
+bool GameOverPanel::canPlayAgain() {
+    GameData& data = *GameData::FindInstance();
+    return data.heroStats[StatsNames::UsedSkillPoints] > 1 || !willGetSkillPoint() || !data.IsPersistentUpgradesMode();
+}
+
+void GameOverPanel::InitializeInkCalculations() {
+    const GameData& data = *GameData::FindInstance();
+    actualInkValue = data.ink();
+    inkProgressIndicator = initialInk = data.sessionData->sessionStartInk;
+    notEnoughInkForLevelUp = false;
+    isConverting_ = true;
+}
+
+void GameOverPanel::InstantlyCalculateAllSkillPoints() {
+    // What an earlier conversion left on the bar would count as ink a second time.
+    if (!notEnoughInkForLevelUp && !isConverting_) InitializeInkCalculations();
+    while (!notEnoughInkForLevelUp) UpdateLevelUpProgress(false);
+}
+
+void GameOverPanel::UpdateLevelUpProgress(bool playSounds) {
+    const GameData& data = *GameData::FindInstance();
+    const int cost = data.getCurrentLevelUpCost();
+    ShowLevels();
+    if (notEnoughInkForLevelUp || cost < 1 || data.ink() + inkProgressIndicator - initialInk < cost)
+        FillBar(cost, playSounds);
+    else
+        DrainInk(cost, playSounds);
+}
+
+// The ink that buys no level stays in the profile; the bar only rises to show it.
+void GameOverPanel::FillBar(int cost, bool playSounds) {
+    notEnoughInkForLevelUp = true;
+    isConverting_ = false;
+    const int ink = GameData::FindInstance()->ink();
+    if (ink < inkProgressIndicator) return;
+    const int amount = std::max(1, Round(Time::UnscaledDelta() * float(ink)));
+    inkPerFrame = float(amount);
+    inkProgressIndicator = std::min(inkProgressIndicator + amount, ink);
+    ShowBar(inkProgressIndicator, cost);
+    if (playSounds) PlayLevelUpSound(ink - inkProgressIndicator);
+}
+
+void GameOverPanel::DrainInk(int cost, bool playSounds) {
+    int& ink = GameData::FindInstance()->ink();
+    const int levelsPerSecond = std::clamp(ink / std::max(kLeastInkPerSpeedStep, 2 * cost), 1, kMostLevelsPerSecond);
+    inkPerFrame = std::max(1.f, Time::UnscaledDelta() * float(cost * levelsPerSecond));
+    actualInkValue = std::max(0.0, actualInkValue - double(inkPerFrame));
+    const int moved = ink - Round(actualInkValue);
+    ink -= moved;
+    inkProgressIndicator += moved;
+    if (playSounds) PlayLevelUpSound(moved);
+    ShowBar(inkProgressIndicator, cost);
+    if (inkProgressIndicator >= cost) GainLevel(cost, playSounds);
+}
+
+void GameOverPanel::GainLevel(int cost, bool playSounds) {
+    const GameData& data = *GameData::FindInstance();
+    const int change = std::exchange(inkProgressIndicator, 0) - cost - std::exchange(initialInk, 0);
+    data.ink() += change;
+    actualInkValue += change;
+    data.playerHeroLevel() = CappedSum(data.playerHeroLevel(), 1);
+    data.actualSkillPointCounter() = CappedSum(data.actualSkillPointCounter(), 1);
+    if (playSounds) {
+        PlayLevelUpSound(0);
+        SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_GameOverScoreBar_End", kLevelUpVolume);
+    }
+    if (Object().IsActive())
+        for (const Ref<Text>& label : {heroLevelText, skillPointsText})
+            label->GetComponentInParent<Animator>(true)->SetTrigger("Action");
+    inkPerFrame = 0;
+}
+
+void GameOverPanel::ShowLevels() {
+    const GameData& data = *GameData::FindInstance();
+    heroLevelValue->text = std::to_string(data.playerHeroLevel());
+    skillPointsValue->text = std::to_string(data.actualSkillPointCounter());
+}
+
+void GameOverPanel::ShowBar(int ink, int cost) {
+    inkValueText->text = Join(ink, "/", cost);
+    heroLevelProgressBar->fillAmount = float(inkProgressIndicator) / float(std::max(1, cost));
+}
+
+void GameOverPanel::PlayLevelUpSound(int inkChange) {
+    const Ref<SoundEventEmitter> pouring = GetComponent<SoundEventEmitter>();
+    if (!pouring || pouring->IsPlaying() == (inkChange >= 1)) return;
+    inkChange >= 1 ? pouring->Play() : pouring->Stop(true);
+}

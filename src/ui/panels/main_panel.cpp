@@ -1,0 +1,190 @@
+#include "ui/panels/main_panel.h"
+
+#include "coop/lobby/lobbies_list_panel.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/profile/game_data.h"
+#include "core/run/session_data.h"
+#include "core/start/build_version.h"
+#include "core/start/common_elements_loader.h"
+#include "engine/animation/animator.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/layout.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/gameplay_tools.h"
+#include "ui/panels/add_player_panel.h"
+#include "ui/panels/desk_panel.h"
+#include "ui/panels/play_game_panel.h"
+#include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
+#include "world/world.h"
+
+COMPONENT(MainPanel)
+
+namespace {
+using Panel = MainMenu::Panel;
+
+constexpr float kHighestRow = 92; // a short list stays together
+
+// Returning to the main menu ends an online session.
+void EndOnlineSession() {
+    Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    if (hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local) hub->EndCurrentSession();
+}
+}
+
+void MainPanel::Created() {
+    if (versionName) versionName->text = "v." + GameData::FindInstance()->BuildVersion()->buildName;
+    buttons = Menu().ListButtons(*layoutGroup, screens);
+}
+
+void MainPanel::Enabled() {
+    isOnTop = true;
+    GameplayTools::InGameUI(false);
+    Menu().buttons->DeactivateAllButtons();
+    Menu().formerPanel = Panel::Quit;
+    Menu().currentPanel = Panel::Main;
+    // The heroes wait out of sight.
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
+        if (hero) hero->SetPosition({-100, -100});
+    if (std::exchange(shouldAnimateLogo, false) && logoAnimator) logoAnimator->SetTrigger("t_show");
+    CoopContinueButtonText();
+}
+
+void MainPanel::Opened() {
+    isOnTop = true;
+    if (Ref<CanvasGroup> group = GetComponent<CanvasGroup>()) group->interactable = true;
+    Menu().ShowHowToSelect();
+}
+
+void MainPanel::Update() {
+    if (CommonElementsLoader::isMainMenu) GameMaster::gm->inputEventSystem->SetActive(true);
+    GameplayTools::InGameUI(false);
+    GameMaster::SetCursorVisible(true, false);
+    ShowButtons();
+    KeepSelection();
+    if (CommonElementsLoader::isMainMenu && !instantlyGoToDeskAfterGameCompleted) EndOnlineSession();
+    if (!GameMaster::HasSetMainController()) return;
+    if (GameData::FindInstance()->BuildVersion()->isExpoBuild && !didGoToAttractMode &&
+        Menu().ScreenOf(Panel::AttractMode)) {
+        didGoToAttractMode = true;
+        return LeaveTo(Panel::AttractMode);
+    }
+    if (CommonElementsLoader::isMainMenu &&
+        (LobbiesListPanel::connectToLobby != 0 || !LobbiesListPanel::sessionHandle.empty())) {
+        isOnTop = false;
+        proceedWithCoop(true, false);
+    }
+    if (std::exchange(instantlyGoToDeskAfterGameCompleted, false)) return LeaveTo(Panel::Desk);
+    if (isOnTop && MainMenu::WasCancelPressed()) QuitButton();
+}
+
+// What can be continued may change at any time; the list closes up around what is left.
+void MainPanel::ShowButtons() {
+    if (buttons.empty()) return;
+    GameData::CheckCanContinueLastGame();
+    buttons[0]->Object().SetActive(GameData::canContinueLastGame);
+    CoopContinueButtonText();
+    MainMenu::FixButtonsNavigation(buttons);
+    MainMenu::FixLayoutGroupHeight(buttons, *layoutGroup);
+    layoutGroup->cellSize.y = std::min(layoutGroup->cellSize.y, kHighestRow);
+}
+
+void MainPanel::KeepSelection() {
+    Ref<EventSystem> events = EventSystem::Current();
+    if (!events || events->Selected()) return;
+    auto first = std::find_if(buttons.begin(), buttons.end(), [](auto& button) { return button->Object().IsActive(); });
+    if (first != buttons.end()) events->Select((*first)->Object());
+}
+
+void MainPanel::FocusChanged(bool) {
+    if (Object().IsActive()) isOnTop = true;
+}
+
+void MainPanel::LeaveTo(Panel where) {
+    isOnTop = false;
+    Menu().GoToPanel(where, Panel::Main, Object());
+}
+
+void MainPanel::PlayButton() {
+    isOnTop = false;
+    GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::Singleplayer;
+    if (GameData::canContinueLastGame) return LeaveTo(Panel::LoseProgress);
+    DisableCoop();
+    StartRun();
+}
+
+void MainPanel::StartRun() {
+    const GameData& data = *GameData::FindInstance();
+    const bool isNew = !data.difficultyPanelShown && (data.heroStats.GetDeaths() < 1 || data.totalGameTime < 1);
+    Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(isNew ? Panel::Intro : Panel::Desk, Panel::Main, Object()));
+}
+
+void MainPanel::ContinueButton() {
+    Ref<GameData> profile = GameData::FindInstance();
+    if (!GameData::canContinueLastGame || !profile->AcceptStoredRun()) return;
+    if (IsOnlineSessionStored()) {
+        if (Ref<LobbiesListPanel> lobbies = UIRoot::Get()->LobbiesListPanel()) lobbies->isGoingToContinue = true;
+        isOnTop = false;
+        proceedWithCoop(true, true);
+    } else if (!profile->jsonSavedPlayer2.empty()) {
+        if (Ref<AddPlayerPanel> panel = UIRoot::Get()->AddPlayerPanel()) panel->isGoingToContinue = true;
+        LeaveTo(Panel::AddPlayer);
+    } else {
+        ContinueSavedGame(Object());
+    }
+}
+
+void MainPanel::GoToCoop(bool online) {
+    isOnTop = false;
+    proceedWithCoop(online, false);
+}
+
+void MainPanel::proceedWithCoop(bool online, bool isGoingToContinue) {
+    Panel target = online ? Panel::LobbiesList : Panel::AddPlayer;
+    if (GameData::canContinueLastGame) {
+        using Mode = GameMaster::MultiplayerMode;
+        GameMaster::gm->multiplayerMode = online ? Mode::OnlineCoop : Mode::LocalCoop;
+        target = isGoingToContinue ? Panel::LobbiesList : Panel::LoseProgress;
+    } else if (Ref<AddPlayerPanel> panel = UIRoot::Get()->AddPlayerPanel()) {
+        panel->isGoingToContinue = false;
+    }
+    Menu().GoToPanel(target, Panel::Main, Object());
+}
+
+void MainPanel::ContinueSavedGame(const Ref<SceneObject>& fromObject) {
+    UIRoot& screens = *UIRoot::Get();
+    GameData::FindInstance()->continuingLastGame = true;
+    screens.DeskPanel()->upgradeIngoreModeCheck = true;
+    Menu().GoToPanel(Panel::Desk, Panel::Main, fromObject);
+    screens.DeskPanel()->DestoryPuppets();
+    Menu().DeactivateBackground();
+    screens.PlayGamePanel()->comicNumber = World::FindInstance()->worldIndex;
+    screens.PlayGamePanel()->Object().SetActive(true);
+}
+
+bool MainPanel::IsOnlineSessionStored() {
+    return GameData::FindInstance()->jsonSavedSession.find("\"isOnlineSession\":true") != std::string::npos;
+}
+
+void MainPanel::CoopContinueButtonText() {
+    if (buttons.empty() || !buttons[0]->Object().IsActive()) return;
+    bool isForTwo = !GameData::FindInstance()->jsonSavedPlayer2.empty() || IsOnlineSessionStored();
+    Ref<LocalizedTextLabel> label = buttons[0]->GetComponentInChildren<LocalizedTextLabel>(true);
+    std::string key = isForTwo ? "MainMenu.MainPanel.CoopContinue" : "MainMenu.MainPanel.Continue";
+    if (key == label->localizedKey) return;
+    label->localizedKey = key;
+    label->UpdateText();
+}
+
+void MainPanel::HighlightFirstButton() {
+    GameplayTools::HighlightFirstButton(layoutGroup->Object());
+}
+
+void MainPanel::DisableCoop() {
+    if (SessionData::FindInstance()->IsCoOp()) GameMaster::SetCoopActive(false, {}, false);
+}

@@ -1,0 +1,139 @@
+#include "ui/panels/pause_menu_panel.h"
+
+#include "coop/messages/session_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/run/session_data.h"
+#include "core/start/build_version.h"
+#include "devtools/developer_tools.h"
+#include "engine/animation/animator.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/layout.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "engine/web_page.h"
+#include "hero/platformer_character_2d.h"
+#include "presentation/devices/device_popups.h"
+#include "progression/tutorial_ui.h"
+#include "ui/gameplay_tools.h"
+#include "ui/panels/confirm_panel.h"
+#include "ui/panels/game_over_panel.h"
+#include "ui/panels/quit_panel.h"
+#include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
+#include "world/world.h"
+
+COMPONENT(PauseMenuPanel)
+
+namespace {
+constexpr float kHighestPauseRow = 76; // a short list stays together
+}
+
+void PauseMenuPanel::Created() {
+    buttons = Menu().ListButtons(*layoutGroup, screens);
+    versionName->text = "v." + GameData::FindInstance()->BuildVersion()->buildName;
+}
+
+void PauseMenuPanel::Enabled() {
+    const bool isHost = TorvexMultiplayer::IsHost();
+    const bool isOnline = TorvexMultiplayer::Get()->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
+    const bool isEasy = GameData::FindInstance()->gameMode == GameData::GameMode::Easy;
+    playersButton->Object().SetActive(isOnline && Menu().ScreenOf(MainMenu::Panel::Players));
+    easyModeButton->Object().SetActive(isEasy && isHost && Menu().ScreenOf(MainMenu::Panel::EasyModeAdjustement));
+    restartButton->interactable = isHost;
+    saveAndQuitButton->interactable = isHost && GameData::CanSaveAndQuit();
+    MainMenu::FixButtonsNavigation(buttons);
+    MainMenu::FixLayoutGroupHeight(buttons, *layoutGroup);
+    layoutGroup->cellSize.y = std::min(layoutGroup->cellSize.y, kHighestPauseRow);
+    if (std::exchange(shouldAnimateLogo, false)) logoAnimator->SetTrigger("t_show");
+}
+
+void PauseMenuPanel::Opened() {
+    Menu().ShowHowToSelect();
+    HighlightFirstButton();
+    coopLabel->localizedKey = SessionData::FindInstance()->IsCoOp() ? "MainMenu.PlayAlone" : "MainMenu.MainPanel.Coop";
+    coopLabel->UpdateText();
+}
+
+void PauseMenuPanel::HighlightFirstButton() {
+    GameplayTools::HighlightFirstButton(Object());
+}
+
+void PauseMenuPanel::Update() {
+    UIRoot& root = *UIRoot::Get();
+    if (DevicePopup::IsMenuCovered()) return;
+    if (GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed()) Continue(true);
+    buttonsCanvasGroup->blocksPointer = !root.ConfirmPanel()->IsActiveAndEnabled();
+    // The press that closes this menu is no jump.
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        hero->blockUseInput = hero->blockJumpInput = true;
+}
+
+void PauseMenuPanel::Continue(bool unPause) {
+    Menu().currentPanel = MainMenu::Panel::None;
+    if (unPause) GameMaster::gm->UnPause();
+    Object().SetActive(false);
+    Menu().Object().SetActive(false);
+}
+
+void PauseMenuPanel::CoopButton() {
+    if (!SessionData::FindInstance()->IsCoOp()) return ReassignControllersButton();
+    GameMaster::SetCoopActive(false, {}, false);
+    Continue(true);
+}
+
+void PauseMenuPanel::OnButtonClickResetSession() {
+    LeaveTo(MainMenu::Panel::Confirm);
+    Button& yes = *UIRoot::Get()->ConfirmPanel()->yesButton;
+    yes.clicked.RemoveAll();
+    yes.clicked.Add(*this, [this] { ResetSession(); });
+}
+
+void PauseMenuPanel::ResetSession() {
+    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(
+        [panel = Ref<PauseMenuPanel>(this)] { panel->ResetAction(); }, {0, 0, 0, 1}));
+}
+
+void PauseMenuPanel::ResetAction() {
+    UIRoot& root = *UIRoot::Get();
+    if (TorvexMultiplayer::IsHost()) {
+        RestartGameMessage::Send();
+        GameData::CleanJsons();
+    }
+    root.GameOverPanel()->notEnoughInkForLevelUp = false;
+    root.GameOverPanel()->InstantlyCalculateAllSkillPoints();
+    int& lesson = GameData::FindInstance()->currentTutorialStep;
+    if (lesson == int(TutorialUI::LinearTutorialStep::Map)) lesson = int(TutorialUI::LinearTutorialStep::Initial);
+    GameplayTools::CheckEpilogueDeaths();
+    GameplayTools::CleanGame();
+    GameplayTools::RestartGameCutScene(World::FindInstance()->startingWorldIndex, true);
+    root.ConfirmPanel()->Object().SetActive(false);
+    Continue(false); // the page turn ends the pause
+}
+
+void PauseMenuPanel::QuitButton() {
+    UIRoot::Get()->LoseProgressPanel()->saveBeforeQuit = false;
+    LeaveTo(MainMenu::Panel::LoseProgress);
+}
+
+void PauseMenuPanel::SaveAndQuitPanel() {
+    UIRoot::Get()->QuitPanel()->saveBeforeQuit = true;
+    LeaveTo(MainMenu::Panel::Quit);
+}
+
+void PauseMenuPanel::UINewsletterPanelButton() {
+    OpenWebPage(newsletterAddress);
+}
+
+void PauseMenuPanel::OpenTwitterButton() {
+    OpenWebPage(socialAddress);
+}
+
+void PauseMenuPanel::DiscordButton() {
+    OpenWebPage(communityAddress);
+    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::discordvisited);
+}
+
+void PauseMenuPanel::LeaveTo(MainMenu::Panel where) {
+    Menu().GoToPanel(where, MainMenu::Panel::Pause, Object());
+}

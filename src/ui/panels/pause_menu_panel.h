@@ -1,0 +1,55 @@
+#pragma once
+#include "ui/panels/main_menu.h"
+
+class Animator;
+class CanvasGroup;
+class LocalizedTextLabel;
+
+// The menu of a paused game.
+class PauseMenuPanel : public Component, public MenuScreen {
+public:
+    Ref<CanvasGroup> buttonsCanvasGroup;
+    Ref<GridLayout> layoutGroup;
+    Ref<Text> versionName;
+    bool shouldAnimateLogo = true; // when it is next shown
+    Ref<Animator> logoAnimator;
+    std::vector<Ref<Button>> buttons;
+    std::vector<MainMenu::Panel> screens;                                        // where each button leads
+    Ref<Button> playersButton, easyModeButton, restartButton, saveAndQuitButton; // not always offered
+    Ref<LocalizedTextLabel> coopLabel;
+    std::string newsletterAddress, socialAddress, communityAddress; // of web pages; an empty one opens nothing
+    FIELDS(buttonsCanvasGroup, layoutGroup, versionName, logoAnimator, screens, playersButton, easyModeButton,
+           restartButton, saveAndQuitButton, coopLabel, newsletterAddress, socialAddress, communityAddress)
+    NEEDS("logoAnimator parameters: t_show")
+
+    void Continue(bool unPause);
+    void StatsButton() { LeaveTo(MainMenu::Panel::Stats); }
+    void OptionsButton() { LeaveTo(MainMenu::Panel::Options); }
+    void ControlsButton() { LeaveTo(MainMenu::Panel::Controls); }
+    void PlayersButton() { LeaveTo(MainMenu::Panel::Players); }
+    void EasyModeButton() { LeaveTo(MainMenu::Panel::EasyModeAdjustement); }
+    void ReassignControllersButton() { LeaveTo(MainMenu::Panel::AddPlayer); }
+    void AchievementsButton() { LeaveTo(MainMenu::Panel::Achievements); }
+    void CoopButton();                // adds or removes a second local player
+    void OnButtonClickResetSession(); // asks first
+    void QuitButton();                // without saving
+    void SaveAndQuitPanel();
+    void UINewsletterPanelButton();
+    void OpenTwitterButton();
+    void DiscordButton();
+    OPERATIONS(Continue, StatsButton, OptionsButton, ControlsButton, PlayersButton, EasyModeButton,
+               ReassignControllersButton, AchievementsButton, CoopButton, OnButtonClickResetSession, QuitButton,
+               SaveAndQuitPanel, UINewsletterPanelButton, OpenTwitterButton, DiscordButton)
+
+    void ResetSession(); // restarts the run, behind a black page
+    void ResetAction();
+    void HighlightFirstButton();
+
+    void Created() override;
+    void Enabled() override;
+    void Update() override;
+    void Opened() override;
+
+private:
+    void LeaveTo(MainMenu::Panel where);
+};

@@ -1,0 +1,69 @@
+#include "ui/panels/ui_press_start.h"
+
+#include "common/button_glyphs.h"
+#include "common/common_tools.h"
+#include "common/texts.h"
+#include "core/game_master.h"
+#include "core/profile/game_data.h"
+#include "core/run/session_data.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/gameplay_tools.h"
+#include "ui/panels/main_panel.h"
+#include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
+
+COMPONENT(UIPressStart)
+
+namespace {
+// Whoever has the mouse may also click, and a finger belongs to the first player.
+Ref<InputPlayer> FindJoiningPlayer() {
+    if (Ref<InputPlayer> player = CommonTools::GetJoiningPlayer()) return player;
+    if (!Input::WasPointerPressed()) return {};
+    return !Input::Player(0).HasMouse() && Input::Player(1).HasMouse() ? Input::Player(1) : Input::Player(0);
+}
+}
+
+void UIPressStart::Enabled() {
+    backgroundImage = GetComponent<Image>();
+    if (backgroundImage) backgroundImage->SetEnabled(true);
+    pressStartObject->SetActive(true);
+    loadingProfileObject->SetActive(false);
+    UIRoot::Get()->MainPanel()->Object().SetActive(false);
+    GameplayTools::InGameUI(false);
+    UIRoot::Get()->MainMenu()->buttons->DeactivateAllButtons();
+}
+
+// Everybody sees the button of the device that was used last.
+void UIPressStart::ShowHowToStart() {
+    const InputKind device = Input::LastKind();
+    std::string text = LocalizedText(device == InputKind::Touch ? "MainMenu.PressStart.Touch" : "MainMenu.PressStart");
+    const ControllerType glyphs = device == InputKind::Pad ? ControllerType::Joystick : ControllerType::Keyboard;
+    CommonTools::ReplaceAll(text, "#UI Accept#", ButtonGlyph("Submit", Input::Player(0), glyphs));
+    pressStartObject->GetComponentInChildren<RichText>()->text = text;
+}
+
+void UIPressStart::Update() {
+    if (isLoading) return OnFinishLoadingProfile(bool(GameData::FindInstance()));
+    ShowHowToStart();
+    GameplayTools::InGameUI(false);
+    Ref<InputPlayer> player = FindJoiningPlayer();
+    if (!player) return;
+    isLoading = true;
+    GameMaster::gm->controllerPlayer = player;
+    SessionData::FindInstance()->player->controller = player;
+    pressStartObject->SetActive(false);
+    loadingProfileObject->SetActive(true);
+}
+
+void UIPressStart::OnFinishLoadingProfile(bool success) {
+    isLoading = false;
+    loadingProfileObject->SetActive(false);
+    if (!success) return pressStartObject->SetActive(true);
+    if (backgroundImage) backgroundImage->SetEnabled(false);
+    UIRoot::Get()->MainMenu()->GoToMainMenu(true);
+    UIRoot::Get()->MainPanel()->HighlightFirstButton();
+    Object().SetActive(false);
+}

@@ -1,0 +1,152 @@
+#include "ui/popups/action_popups.h"
+
+#include "combat/player_weapon_controller.h"
+#include "common/button_glyphs.h"
+#include "common/geometry.h"
+#include "common/prefab_reference.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/run/session_data.h"
+#include "core/settings/game_options.h"
+#include "core/start/build_version.h"
+#include "core/start/common_elements_loader.h"
+#include "devtools/developer_tools.h"
+#include "engine/input/input_player.h"
+#include "engine/log.h"
+#include "engine/time.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "progression/tutorial_ui.h"
+#include "ui/widgets/localized_text_label.h"
+#include "world/world.h"
+#include "world/world_generator.h"
+#include "world/world_map.h"
+
+namespace {
+constexpr Vec3 kAboveMarker{0, 1.4f}; // two heroes have markers over their heads
+constexpr int kPractice = 49;         // melee kills after which nobody needs to hear of it
+constexpr float kMeleePause = 10, kMeleePausePerKill = 3, kEnemyShown = 1; // seconds
+constexpr float kReach = 6.5f;
+constexpr float kSwapShown = 10; // seconds for each new gun
+constexpr int kTravelled = 4;    // times after which the map is known
+
+// Writes only what is new.
+void Show(const Ref<SceneObject>& bubble, const Ref<RichText>& label, const std::string& text, std::string& written,
+          const Ref<PlatformerCharacter2D>& hero) {
+    bubble->SetActive(!text.empty());
+    if (text.empty() || text == written) return;
+    written = text;
+    CommonTools::ShowActionGlyphs(label, text, hero);
+    Canvas::Arrange(*bubble);
+}
+}
+
+void ActionPopUp::Start() {
+    const Ref<SceneObject> bubble = PrefabReference::GetPrefab("ActionPopUp");
+    if (!bubble) return;
+    actionPopUp = Instantiate(bubble, Position(), Rotation(0));
+    actionPopUp->SetParent(Object());
+    actionText = actionPopUp->GetComponentInChildren<RichText>(true);
+    actionPopUp->SetActive(false);
+}
+
+void ActionPopUp::EnablePopUp(const Ref<PlatformerCharacter2D>& hero, const std::string& text) {
+    if (hero->isLocalPlayer) SetPopupText(hero, text);
+}
+
+void ActionPopUp::SetPopupText(Ref<PlatformerCharacter2D> hero, const std::string& text) {
+    if (!actionPopUp) return;
+    if (!hero) hero = TorvexMultiplayer::GetLocalPlayer();
+    Show(actionPopUp, actionText, text, textToShowSet, hero);
+    if (DeveloperTools::hidePlatformDependantUI) actionText->Object().SetActive(false);
+}
+
+void ActionPopUp::MoveToTargetPosition(Vec3 position) {
+    if (actionPopUp) actionPopUp->SetPosition(position);
+}
+
+void ActionPopUp::DisablePopUp() {
+    if (actionPopUp) actionPopUp->SetActive(false);
+}
+
+void PlayerActionPopup::SetPopupText(const std::string& text) {
+    if (fontAsset) popupText->font = fontAsset;
+    Show(canvasObject, popupText, text, textToShowSet, player);
+}
+
+void PlayerActionPopup::Update() {
+    if (DeveloperTools::hidePlatformDependantUI) Object().SetActive(false);
+    Object().SetLocalPosition(SessionData::FindInstance()->IsCoOp() ? kAboveMarker : Vec3());
+
+    if (CommonElementsLoader::isMainMenu) return SetPopupText("");
+    const World& world = *World::FindInstance();
+    const bool isLeftToOthers = world.isTutorial || GameData::FindInstance()->BuildVersion()->isTrailerBuild;
+    if (isLeftToOthers || !world.currentLevel || world.currentLevel->isSecretLevel) return;
+    if (!player->isLocalPlayer) return SetPopupText("");
+    const std::string hint = ChooseHint();
+    SetPopupText(player->isDead ? "" : hint);
+}
+
+// The first that has something to say.
+std::string PlayerActionPopup::ChooseHint() {
+    if (GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
+        return MapHint("Tutorial.MapTitle", " ");
+    timeSinceLastMeleeAttack += Time::Delta();
+    timeSinceHadEnemyInRange += Time::Delta();
+    if (std::string hint = MeleeHint(); !hint.empty()) return hint;
+    if (std::string hint = SwapHint(); !hint.empty()) return hint;
+    return IsFastTravelDue() ? MapHint("WorldMap.FastTravelTitle", "\n") : "";
+}
+
+// On a pad the map has a quicker button.
+std::string PlayerActionPopup::MapHint(std::string_view key, std::string_view between) const {
+    const Ref<Controller> device = player->controller ? player->controller->LastActive() : nullptr;
+    const bool isQuick =
+        device && device->type == ControllerType::Joystick && GameOptions::FindInstance()->leftStickMapEnabled;
+    return Join(isQuick ? "#Quick View Map#" : "#Show Map#", between, LocalizedText(key));
+}
+
+std::string PlayerActionPopup::MeleeHint() {
+    const int kills = GameData::FindInstance()->heroStats[StatsNames::MeleeKills];
+    if (!player->meleeWeapon || kills > kPractice) return "";
+    if (timeSinceLastMeleeAttack <= kMeleePausePerKill * float(kills) + kMeleePause) return "";
+    if (World::FindInstance()->currentLevel->HasBoss()) return "";
+    LookForEnemies();
+    if (timeSinceHadEnemyInRange >= kEnemyShown) return "";
+    return "#Melee Attack# " + LocalizedText("Tutorial.MeleeTextTitle");
+}
+
+void PlayerActionPopup::LookForEnemies() {
+    const Vec2 center = player->FindPlayerCenterPoint()->Position();
+    const int count = Physics::InCircle(center, kReach, {"Enemy"}, overlapResults);
+    for (const Ref<Collider>& enemy : std::span(overlapResults).first(size_t(count)))
+        if (!CommonTools::RaycastFromTo(center, enemy->Center(), kWalls)) timeSinceHadEnemyInRange = 0;
+}
+
+std::string PlayerActionPopup::SwapHint() {
+    const World& world = *World::FindInstance();
+    const auto& known = GameData::FindInstance()->contextualTutorialsStatus;
+    if (!world.worldMap || !world.worldMap->canShowMap || world.currentLevel->HasBoss() ||
+        player->playerWeaponController->firearmsInBackpack.empty() ||
+        known.at(Index(TutorialUI::ContextualTutorialStep::WeaponChanged)) || showingChangeWeaponTipTimer >= kSwapShown)
+        return "";
+    showingChangeWeaponTipTimer += Time::UnscaledDelta();
+    return LocalizedText("ControlMapper.ChangeSlot");
+}
+
+bool PlayerActionPopup::IsFastTravelDue() const {
+    const World& world = *World::FindInstance();
+    const SessionData& session = *SessionData::FindInstance();
+    const Level& room = *world.currentLevel;
+    if (GameData::FindInstance()->heroStats[StatsNames::TeleportsUsed] > kTravelled ||
+        session.heroStats[StatsNames::EnemiesInRoom] != 0 || session.player->teleportUsagesCounter < 1)
+        return false;
+    if (!world.worldMap || !world.worldMap->canShowMap) return false;
+    if (room.hasNPC != NPCType::None || room.hasPackage || room.isExitLevel || room.isStoryLevel ||
+        room.isSketchActive || room.isHalfSketchActive)
+        return false;
+    return TorvexMultiplayer::IsHost() && world.worldGenerator && world.worldGenerator->IsPlayerInADeadEnd();
+}
+
+COMPONENT(ActionPopUp)
+COMPONENT(PlayerActionPopup)

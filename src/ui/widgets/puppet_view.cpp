@@ -1,0 +1,35 @@
+#include "ui/widgets/puppet_view.h"
+
+#include "ui/widgets/figure_image.h"
+
+namespace {
+std::vector<Ref<FigureImage>> PlayerRendersOf(const SceneObject& screen) {
+    std::vector<Ref<FigureImage>> pictures = screen.GetComponentsInChildren<FigureImage>(true);
+    std::erase_if(pictures, [](const Ref<FigureImage>& picture) { return picture->Name() != "PlayerRender"; });
+    return pictures;
+}
+}
+
+void PuppetView::Show(const SceneObject& screen, const std::vector<Ref<SceneObject>>& puppets, float coopView) {
+    for (const Ref<FigureImage>& picture : PlayerRendersOf(screen)) {
+        picture->figures = puppets;
+        picture->halfHeight = puppets.size() > 1 ? coopView : kSingleView;
+    }
+}
+
+void PuppetView::Place(const SceneObject& screen, float size, Vec2 anchoredPosition) {
+    for (const Ref<FigureImage>& picture : PlayerRendersOf(screen)) {
+        picture->GetRect().SetSize({size, size});
+        picture->GetRect().SetAnchoredPosition(anchoredPosition);
+    }
+}
+
+void PuppetView::Shift(const Ref<SceneObject>& puppet, float toTheRight) {
+    if (puppet) puppet->SetLocalPosition(puppet->LocalPosition() + Vec3(toTheRight, 0, 0));
+}
+
+void PuppetView::DestroyAll(std::vector<Ref<SceneObject>>& puppets) {
+    for (const Ref<SceneObject>& puppet : puppets)
+        if (puppet) Destroy(puppet);
+    puppets.clear();
+}
