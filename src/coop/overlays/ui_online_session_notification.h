@@ -7,5 +7,6 @@ class UIOnlineSessionNotification : public Component {
 public:
     static inline bool shouldShow = false;
 
+    void EnableAndSetMessage(const std::string&, const std::string&) {}
     void Update() override { shouldShow = false; }
 };
