@@ -13,7 +13,8 @@
 #include <future>
 
 namespace {
-constexpr size_t kMostPlayers = 250, kMostFromOneAddress = 16;
+constexpr size_t kMostPlayers = 1000, kMostFromOneAddress = 16;
+constexpr int kServeTime = 50;     // milliseconds until the server looks whether it shall end
 constexpr uint32_t kOnPurpose = 1; // sent along with a farewell
 // Milliseconds without an answer until a line counts as cut: at least, at most.
 constexpr uint32_t kLeastSilence = 3000, kMostSilence = 8000;
@@ -58,6 +59,8 @@ public:
     ~UdpService() override {
         for (int i = 0; i < 20 && parting_; ++i) SeeOff(10);
     }
+
+    std::string Server() const override { return Join(server_, ":", port_); }
 
 private:
     bool Open() override {
@@ -137,6 +140,32 @@ private:
 };
 }
 
+// A connection takes a place before its first answer comes back. When there is no place for a newcomer, the oldest of
+// those without an answer gives way, so that they lock nobody out.
+static int GiveWay(ENetHost* host, ENetEvent*) {
+    const uint8_t* data = host->receivedData;
+    const bool isNewcomer = host->receivedDataLength > 1 && (data[0] & 0x0F) == 0x0F && data[1] == 0xFF;
+    if (!isNewcomer) return 0;
+    const std::span<ENetPeer> peers(host->peers, host->peerCount);
+    const ENetAddress& from = host->receivedAddress;
+    const auto isTaken = [](const ENetPeer& peer) { return peer.state != ENET_PEER_STATE_DISCONNECTED; };
+    const auto isNeighbour = [&](const ENetPeer& peer) { return isTaken(peer) && peer.address.host == from.host; };
+    const bool isCrowded = std::ranges::count_if(peers, isNeighbour) >= ptrdiff_t(host->duplicatePeers);
+    if (!isCrowded && !std::ranges::all_of(peers, isTaken)) return 0;
+
+    ENetPeer* oldest = nullptr;
+    const auto age = [&](const ENetPeer& peer) { // packetLossEpoch is the time of the first answer to it
+        return peer.packetLossEpoch ? host->serviceTime - peer.packetLossEpoch : 0;
+    };
+    for (ENetPeer& peer : peers) {
+        if (peer.state != ENET_PEER_STATE_ACKNOWLEDGING_CONNECT || (isCrowded && !isNeighbour(peer))) continue;
+        if (isNeighbour(peer) && peer.address.port == from.port) return 0; // it only asks again
+        if (!oldest || age(peer) > age(*oldest)) oldest = &peer;
+    }
+    if (oldest) enet_peer_reset(oldest);
+    return 0;
+}
+
 std::shared_ptr<NetworkService> udp::MakeService(std::string host, int port) {
     return std::make_shared<UdpService>(std::move(host), port);
 }
@@ -172,13 +201,16 @@ struct udp::Server::Host {
     }
 };
 
-udp::Server::Server(int port, bool onlyThisMachine) : host_(std::make_unique<Host>()) {
-    ENetAddress address{ENET_HOST_ANY, uint16_t(port)};
-    if (onlyThisMachine) enet_address_set_host_ip(&address, "127.0.0.1");
-    host_->enet = MakeHost(&address, kMostPlayers, protocol::kLongestToServer);
-    if (!host_->enet || enet_socket_get_address(host_->enet->socket, &address) != 0)
-        throw GameError(Join("the room server can't have port ", port, ": is one running already?"));
-    host_->port = address.port;
+udp::Server::Server(int port, const std::string& address) : host_(std::make_unique<Host>()) {
+    ENetAddress place{ENET_HOST_ANY, uint16_t(port)};
+    if (port < 0 || port > 65535 || (!address.empty() && enet_address_set_host_ip(&place, address.c_str()) != 0))
+        throw GameError(
+            Join("The room server can't listen on \"", address, "\", port ", port, ": there is no such place."));
+    host_->enet = MakeHost(&place, kMostPlayers, protocol::kLongestToServer);
+    if (!host_->enet || enet_socket_get_address(host_->enet->socket, &place) != 0)
+        throw GameError(Join("The room server can't listen on port ", port, ": ", std::strerror(errno), "."));
+    host_->enet->intercept = GiveWay;
+    host_->port = place.port;
 }
 udp::Server::~Server() = default;
 
@@ -195,15 +227,27 @@ void udp::Server::Serve(int milliseconds) {
     enet_host_flush(host_->enet.get());
 }
 
+struct RoomServerThread::Running {
+    udp::Server server;
+    std::jthread thread{[this](const std::stop_token& stop) {
+        while (!stop.stop_requested()) server.Serve(kServeTime);
+    }};
+};
+RoomServerThread::RoomServerThread(int port, const std::string& address) : running_(new Running{{port, address}}) {}
+RoomServerThread::~RoomServerThread() = default;
+int RoomServerThread::Port() const {
+    return running_->server.Port();
+}
+
 static std::atomic<bool> stopAsked;
 
-int RunRoomServer(int port) try {
-    udp::Server server(port ? port : udp::kUsualPort, false);
+int RunRoomServer(int port, const std::string& address) try {
+    udp::Server server(port, address);
     std::signal(SIGINT, [](int) { stopAsked = true; });
     std::signal(SIGTERM, [](int) { stopAsked = true; });
     std::printf("The room server listens on port %d. Ctrl+C ends it.\n", server.Port());
     std::fflush(stdout);
-    while (!stopAsked) server.Serve(50);
+    while (!stopAsked) server.Serve(kServeTime);
     return 0;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
