@@ -18,6 +18,7 @@ constexpr int kServeTime = 50;     // milliseconds until the server looks whethe
 constexpr uint32_t kOnPurpose = 1; // sent along with a farewell
 // Milliseconds without an answer until a line counts as cut: at least, at most.
 constexpr uint32_t kLeastSilence = 3000, kMostSilence = 8000;
+constexpr double kLongestCall = 5; // seconds until a server that doesn't answer counts as not there
 enum Channel : uint8_t { kReliable, kUnreliable, kChannels };
 
 double Now() {
@@ -66,13 +67,17 @@ private:
     bool Open() override {
         host_ = MakeHost(nullptr, 1, protocol::kLongestToPlayer);
         if (!host_) return false;
+        openedAt_ = Now();
+        lookup_ = {};
         ENetAddress address;
         if (enet_address_set_host_ip(&address, server_.c_str()) == 0) return Call(address.host), true;
-        // Looking up a name can take seconds.
-        lookup_ = std::async(std::launch::async, [name = server_] {
+        // Looking up a name can take longer than anybody waits for it.
+        std::packaged_task<uint32_t()> lookUp([name = server_] {
             ENetAddress found;
             return enet_address_set_host(&found, name.c_str()) == 0 ? found.host : 0;
         });
+        lookup_ = lookUp.get_future();
+        std::thread(std::move(lookUp)).detach();
         return true;
     }
 
@@ -112,18 +117,20 @@ private:
         if (parting_) SeeOff(0);
         if (!host_) return false;
         if (lookup_.valid() && !peer_) {
-            if (lookup_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return false;
+            if (lookup_.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+                return HasWaitedLong() && Lose(arrival);
             if (uint32_t address = lookup_.get()) Call(address);
             if (!peer_) return Lose(arrival);
         }
         ENetEvent event;
         if (enet_host_check_events(host_.get(), &event) <= 0 && enet_host_service(host_.get(), &event, 0) <= 0)
-            return false;
+            return peer_->state == ENET_PEER_STATE_CONNECTING && HasWaitedLong() && Lose(arrival);
         if (event.type == ENET_EVENT_TYPE_DISCONNECT) return Lose(arrival);
         arrival.kind = event.type == ENET_EVENT_TYPE_CONNECT ? Arrival::Opened : Arrival::Message;
         if (event.type == ENET_EVENT_TYPE_RECEIVE) arrival.bytes = Take(event.packet);
         return true;
     }
+    bool HasWaitedLong() const { return Now() - openedAt_ > kLongestCall; }
     bool Lose(Arrival& arrival) {
         host_ = nullptr;
         peer_ = nullptr;
@@ -134,7 +141,7 @@ private:
     const std::string server_;
     const int port_;
     Host host_, parting_;
-    double partingSince_ = 0;
+    double openedAt_ = 0, partingSince_ = 0;
     ENetPeer* peer_ = nullptr;
     std::future<uint32_t> lookup_;
 };
