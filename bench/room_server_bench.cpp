@@ -106,11 +106,12 @@ private:
         for (Guest& guest : guests_) guest.Deliver();
     }
     void Until(bool (*condition)(const Guest&)) {
-        for (int i = 0; i < 2000 && !std::ranges::all_of(guests_, condition); ++i) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        while (!std::ranges::all_of(guests_, condition)) {
+            if (std::chrono::steady_clock::now() > end) throw GameError("The players don't get into their rooms");
             Serve();
             Deliver();
         }
-        if (!std::ranges::all_of(guests_, condition)) throw GameError("The players don't get into their rooms");
     }
 
     udp::Server server_{0, "127.0.0.1"};

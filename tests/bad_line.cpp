@@ -27,11 +27,11 @@ const sockaddr* Plain(const sockaddr_in& address) {
 }
 }
 
-BadLine::BadLine(const Settings& settings)
-    : settings_(settings), socket_(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)) {
-    const sockaddr_in address = ThisMachine(settings.port);
+BadLine::BadLine(int port, int serverPort)
+    : serverPort_(serverPort), socket_(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)) {
+    const sockaddr_in address = ThisMachine(port);
     if (bind(socket_, Plain(address), sizeof address) != 0)
-        throw std::runtime_error("The bad line can't have port " + std::to_string(settings.port));
+        throw std::runtime_error("The bad line can't have port " + std::to_string(port));
 }
 BadLine::~BadLine() {
     close(socket_);
@@ -48,8 +48,8 @@ int BadLine::Port() const {
 void BadLine::Keep(Way& way, std::string packet) {
     const double now = Seconds();
     way.bytes[int(now)] += int(packet.size()) + kHeaders;
-    if (isCut || int(chance_() % 100) < settings_.loss) return;
-    const double due = now + (settings_.delay + int(chance_() % unsigned(settings_.jitter + 1))) / 1000.;
+    if (isCut || int(chance_() % 100) < loss) return;
+    const double due = now + (delay + int(chance_() % unsigned(jitter + 1))) / 1000.;
     way.packets.emplace_back(way.packets.empty() ? due : std::max(due, way.packets.back().first), std::move(packet));
 }
 
@@ -73,7 +73,7 @@ void BadLine::Serve(int milliseconds) {
         });
         if (player == players_.end()) {
             const int way = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
-            const sockaddr_in server = ThisMachine(settings_.serverPort);
+            const sockaddr_in server = ThisMachine(serverPort_);
             connect(way, Plain(server), sizeof server);
             player = players_.insert(player, Player{from, way});
         }

@@ -9,20 +9,17 @@
 // Stands between players and a server on this machine, and does to their packets what a bad line would.
 class BadLine {
 public:
-    struct Settings {
-        int port = 0; // where players find it; 0 takes any free one
-        int serverPort = 0;
-        int delay = 150, jitter = 40; // milliseconds each way; up to the second comes on top of the first
-        int loss = 5;                 // percent
-    };
-    explicit BadLine(const Settings& settings);
+    BadLine(int port, int serverPort); // port 0 takes any free one
     ~BadLine();
     BadLine(const BadLine&) = delete;
 
-    int Port() const;
-    void Serve(int milliseconds);    // waits at most so long for something to do
-    std::atomic<bool> isCut = false; // while it is, nothing gets through
+    // These may change at any time.
+    std::atomic<int> delay = 150, jitter = 40; // milliseconds each way; up to the second comes on top of the first
+    std::atomic<int> loss = 5;                 // percent
+    std::atomic<bool> isCut = false;           // while it is, nothing gets through
 
+    int Port() const;                    // where players find it
+    void Serve(int milliseconds);        // waits at most so long for something to do
     std::string DescribeTraffic() const; // of each player, as it is on the wire
 
 private:
@@ -37,7 +34,7 @@ private:
     };
     void Keep(Way& way, std::string packet);
 
-    const Settings settings_;
+    const int serverPort_;
     const int socket_;
     std::deque<Player> players_;
     std::mt19937 chance_{1};

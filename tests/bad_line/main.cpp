@@ -14,10 +14,9 @@ int main(int count, char** words) try {
                   "A player then uses --server 127.0.0.1:PORT. The signal USR1 cuts the line or mends it.");
         return 1;
     }
-    BadLine::Settings settings{std::atoi(words[1]), std::atoi(words[2])};
-    int* const more[] = {&settings.delay, &settings.jitter, &settings.loss};
+    BadLine line(std::atoi(words[1]), std::atoi(words[2]));
+    std::atomic<int>* const more[] = {&line.delay, &line.jitter, &line.loss};
     for (int i = 3; i < std::min(count, 6); ++i) *more[i - 3] = std::atoi(words[i]);
-    BadLine line(settings);
     std::signal(SIGUSR1, [](int) { isCut = !isCut; });
     for (int end : {SIGINT, SIGTERM}) std::signal(end, [](int) { isOver = true; });
     while (!isOver) {

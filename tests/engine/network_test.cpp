@@ -1,3 +1,4 @@
+#include "bad_line.h"
 #include "engine/log.h"
 #include "engine/net/memory_network.h"
 #include "engine/net/protocol.h"
@@ -440,5 +441,29 @@ TEST_F(UdpNetworkTest, AServerRunsBesideTheGame) {
     ann.service->AddListener(ann.diary);
     ann.service->Connect();
     EXPECT_TRUE(Hears(ann, "ready"));
+}
+
+// Heroes jump when their positions are held back.
+TEST_F(UdpNetworkTest, PositionsStillArriveWhenTheLineGetsSlower) {
+    BadLine line(0, server->Port());
+    line.delay = 10;
+    line.jitter = 5;
+    const std::jthread serving([&](const std::stop_token& stop) {
+        while (!stop.stop_requested()) line.Serve(1);
+    });
+    ben.service = udp::MakeService("127.0.0.1", line.Port());
+    ben.service->SetName("Ben");
+    ben.service->AddListener(ben.diary);
+    TwoIntoARoom();
+    constexpr int kSlowFrom = 100, kSent = 400;
+    for (int i = 0; i < kSent; ++i) {
+        if (i == kSlowFrom) line.delay = 200;
+        ben.service->Raise(1, i < kSlowFrom ? "before" : "here", NetworkService::To::Others, false);
+        if (i % 6 == 0) ben.service->Raise(1, "news", NetworkService::To::Others, true);
+        for (int step = 0; step < 5; ++step) Step();
+    }
+    ben.service->Raise(1, "end", NetworkService::To::Others, true);
+    ASSERT_TRUE(Hears(ann, "2:1:end"));
+    EXPECT_GT(std::ranges::count(ann.diary.notes, "2:1:here"), (kSent - kSlowFrom) * 8 / 10);
 }
 }

@@ -196,6 +196,9 @@ struct udp::Server::Host {
             player = ++lastPlayer;
             event.peer->data = reinterpret_cast<void*>(intptr_t(player));
             enet_peer_timeout(event.peer, 0, kLeastSilence, kMostSilence);
+            // Else ENet holds back what may get lost, for seconds, when a line gets slower. This goes for both ends.
+            enet_peer_throttle_configure(event.peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
+                                         ENET_PEER_PACKET_THROTTLE_ACCELERATION, 0);
             peers[player] = event.peer;
             rooms.Connected(player);
         } else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
