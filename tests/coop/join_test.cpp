@@ -93,7 +93,7 @@ struct ClientTest : JoinTest {
         const GameData& data = *GameData::FindInstance();
         EXPECT_TRUE(TorvexMultiplayer::IsHost());
         EXPECT_TRUE(hero->isLocalPlayer);
-        EXPECT_EQ(hero->controller, Input::Player(0));
+        EXPECT_EQ(hero->controller.Get(), &::Input::Player(0));
         EXPECT_EQ(data.gameMode, GameData::GameMode::Hard);
         EXPECT_EQ(data.jsonSavedWorld, "") << "the host's run isn't the client's to continue";
         EXPECT_EQ(UIRoot::Get()->UIOnlineSessionNotification()->lastTagSet, notice);
