@@ -57,6 +57,15 @@ void BringHomeInk() {
 }
 }
 
+void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
+    Log("TorvexMultiplayer.CreateNewSession");
+    MultiplayerLobby& lobby = *Lobby();
+    lobby.isHost = true;
+    multiplayerMode = mode;
+    highestPing = 0;
+    if (mode != MultiplayerMode::Local && lobby.service.IsReady()) lobby.service.CreateRoom(lobby.service.Name());
+}
+
 void TorvexMultiplayer::EndCurrentSession() {
     Log("Leaving current game!");
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
@@ -94,7 +103,8 @@ void TorvexMultiplayer::LeaveSession() {
         hero->lastReceivedObjectPositionMessageFrame = 0;
         if (wasClient || hero->playerIndex == 1) TakeBackOwnLook(*hero);
     }
-    if (session.IsCoOp()) GameMaster::SetCoopActive(false, {}, false);
+    // Whoever quits a run lets the other hero go there.
+    if (CommonElementsLoader::isMainMenu && session.IsCoOp()) GameMaster::SetCoopActive(false, {}, false);
     GameMaster::AssignAllControllersToPlayer(0);
     if (wasClient) {
         GameData::CleanJsons(); // they are the host's
