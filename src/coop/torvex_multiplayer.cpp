@@ -1,5 +1,6 @@
 #include "coop/torvex_multiplayer.h"
 
+#include "common/current.h"
 #include "coop/lobby/online_requests.h"
 #include "coop/messages/session_messages.h"
 #include "core/run/session_data.h"
@@ -13,8 +14,9 @@
 #include "world/world.h"
 
 namespace {
-constexpr int kSlowPing = 1500;  // milliseconds
-constexpr double kLostPing = 10; // seconds
+constexpr int kSlowPing = 1500;    // milliseconds
+constexpr double kLostPing = 10;   // seconds
+constexpr double kLongestWay = 10; // seconds from one room to the next, when that one still has to be loaded
 
 void ForEachHero(const auto& act) {
     if (Ref<SessionData> session = SessionData::FindInstance())
@@ -112,11 +114,21 @@ void TorvexMultiplayer::Update() {
     HandleRestartRequest();
 }
 
+void TorvexMultiplayer::ReadOnInNextRoom() {
+    roomLeftByHost_ = CurrentRoom();
+    readsOnAfter_ = Time::Now() + kLongestWay;
+}
+
+// The things of a room start in the frame in which it is entered, so messages about them wait for the next one.
 void TorvexMultiplayer::ReadPackets() {
     MultiplayerLobby* lobby = Lobby();
     if (!lobby || !lobby->IsPlaying() || lobby->messages.empty()) return;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isLost = !roomLeftByHost_.expired() && Time::Now() > readsOnAfter_;
+    if (isLost) LogError("This device couldn't follow the host out of ", room ? room->description.name : "the menu");
+    if (isLost || room != roomLeftByHost_.lock()) roomLeftByHost_.reset();
     const std::vector<RoomMember> members = lobby->service.Members();
-    while (!lobby->messages.empty()) {
+    while (!lobby->messages.empty() && room == CurrentRoom() && roomLeftByHost_.expired()) {
         const MultiplayerLobby::Message packet = std::move(lobby->messages.front());
         lobby->messages.pop_front();
         if (std::ranges::find(members, packet.sender, &RoomMember::number) == members.end()) continue; // has left

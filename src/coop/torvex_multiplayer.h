@@ -112,6 +112,8 @@ public:
     void ConnectionLost();
     void ClearSessionState();
 
+    void ShareEnemyIDs(); // the host's, before any other message names an enemy of the room
+
     // The bytes written between these two calls stay together: in one packet, or in chunks when they exceed a packet.
     std::string& StartMessage();
     void EndMessage();
@@ -122,6 +124,8 @@ public:
     void ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance);
     void ForceSendFastTravelInASeparatePacket(const Level& targetLevel, Vec2 enteredEntrancePosition);
     void ClearCustomToSend(); // also drops a partly received message
+    // The host is in the next room already, and what it sends is about that room: this device reads on there.
+    void ReadOnInNextRoom();
     void processPacket(std::string_view packet, int sender);
 
     void Created() override;
@@ -138,7 +142,6 @@ private:
     void SendClientWorldDataIfNeeded() {}
     void CheckIfClientIsDoneLoading() {}
     void processFrequencyTimer();
-    void ShareEnemyIDs();
     void sendPositions();
     void ReadPackets();
     void processPingMessages();
@@ -148,5 +151,7 @@ private:
     void LeaveSession();
 
     size_t lastMessageStart_ = 0;
+    std::weak_ptr<Level> roomLeftByHost_;
+    double readsOnAfter_ = 0;
     std::vector<int> announcedIDs_; // of the enemies that the client has been told of, sorted
 };
