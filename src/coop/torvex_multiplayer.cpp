@@ -97,7 +97,7 @@ void TorvexMultiplayer::Update() {
         SendClientWorldDataIfNeeded();
         CheckIfClientIsDoneLoading();
     }
-    ShareEnemyIDs();
+    ShareObjectIDs();
     SendMessages(true);
     processFrequencyTimer();
     if (multiplayerMode != MultiplayerMode::Local && Lobby()) Lobby()->UpdateLobbyMembers();
@@ -112,7 +112,16 @@ void TorvexMultiplayer::Update() {
     HandleRestartRequest();
 }
 
+// A client hears only its host, and a host only the member who plays with it, or anyone while nobody does.
+bool TorvexMultiplayer::IsHeard(int sender) const {
+    if (!IsHost()) return sender == Lobby()->service.HostNumber();
+    const Ref<SessionData> session = SessionData::FindInstance();
+    const int friendNumber = session ? GetRemotePlayer()->playerInfo.playerId : 0;
+    return friendNumber == 0 || friendNumber == sender;
+}
+
 void TorvexMultiplayer::ReadPackets() {
+    ReadEarlyMessages();
     MultiplayerLobby* lobby = Lobby();
     if (!lobby || !lobby->IsPlaying() || lobby->messages.empty()) return;
     const std::vector<RoomMember> members = lobby->service.Members();
@@ -120,6 +129,11 @@ void TorvexMultiplayer::ReadPackets() {
         const MultiplayerLobby::Message packet = std::move(lobby->messages.front());
         lobby->messages.pop_front();
         if (std::ranges::find(members, packet.sender, &RoomMember::number) == members.end()) continue; // has left
+        if (!IsHeard(packet.sender)) {
+            const std::string text = Join("Packets of member ", packet.sender, " are dropped: it doesn't play here");
+            if (FirstTime(text)) LogWarning(text);
+            continue;
+        }
         processPacket(packet.messageData, packet.sender);
         ForEachHero([&](PlatformerCharacter2D& hero) {
             if (hero.playerInfo.playerId == packet.sender) hero.lastTimeReceivedMessage = 0;

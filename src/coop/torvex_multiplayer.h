@@ -84,7 +84,12 @@ public:
         int sender = 0;
         std::string bytes{};
         bool isTooLong = false, isBeingRead = false;
-    } incoming;                                                // a message that is arriving in chunks
+    } incoming; // a message that is arriving in chunks
+    struct EarlyMessage {
+        int objectID, sender;
+        std::string bytes;
+    };
+    std::vector<EarlyMessage> earlyMessages;                   // about objects that this client hasn't found yet
     std::vector<std::unique_ptr<MultiplayerMessage>> messages; // by code
     MessageType lastProcessedMessage = MessageType::GameState;
 
@@ -121,7 +126,7 @@ public:
     // ones.
     void ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance);
     void ForceSendFastTravelInASeparatePacket(const Level& targetLevel, Vec2 enteredEntrancePosition);
-    void ClearCustomToSend(); // also drops a partly received message
+    void ClearCustomToSend(); // also drops what was received too early or in part
     void processPacket(std::string_view packet, int sender);
 
     void Created() override;
@@ -130,6 +135,9 @@ public:
 
 private:
     void realSendMessages(NetworkService& service);
+    bool IsHeard(int sender) const;
+    bool IsEarly(const MultiplayerMessage& message) const;
+    void ReadEarlyMessages();
     bool Act(MultiplayerMessage& message); // false when it failed
     void SkipUnknown(MessageType type);
     void HandleException(const std::exception& error) const;
@@ -138,7 +146,7 @@ private:
     void SendClientWorldDataIfNeeded() {}
     void CheckIfClientIsDoneLoading() {}
     void processFrequencyTimer();
-    void ShareEnemyIDs();
+    void ShareObjectIDs();
     void sendPositions();
     void ReadPackets();
     void processPingMessages();
@@ -148,5 +156,6 @@ private:
     void LeaveSession();
 
     size_t lastMessageStart_ = 0;
-    std::vector<int> announcedIDs_; // of the enemies that the client has been told of, sorted
+    std::vector<int> announcedIDs_;           // that the client has been told, sorted
+    std::pair<const Level*, int> lastShared_; // the room, and the next id at that time
 };

@@ -4,7 +4,6 @@
 #include "combat/gameplay_tools.h"
 #include "common/current.h"
 #include "common/prefab_reference.h"
-#include "coop/messages/enemy_messages.h"
 #include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -24,9 +23,7 @@ void ShutRoomFrom(SceneObject& object) {
 // Enemies from packages are the same in every book, and only get more health.
 void ToughenForBook(const SceneObject& spawned) {
     const Ref<DamageableObjectEnemy> enemy = spawned.GetComponentInChildren<DamageableObjectEnemy>(true);
-    if (!enemy) return;
-    enemy->Health = int(float(enemy->Health) * GameMaster::gm->worldMimicHealthScaleModifier());
-    if (TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*enemy);
+    if (enemy) enemy->Health = int(float(enemy->Health) * GameMaster::gm->worldMimicHealthScaleModifier());
 }
 }
 
