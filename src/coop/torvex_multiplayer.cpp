@@ -3,12 +3,9 @@
 #include "coop/lobby/online_requests.h"
 #include "coop/messages/session_messages.h"
 #include "core/run/session_data.h"
-#include "core/start/common_elements_loader.h"
-#include "engine/log.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
 #include "world/persistent_object.h"
 #include "world/world.h"
 
@@ -19,11 +16,6 @@ constexpr double kLostPing = 10; // seconds
 void ForEachHero(const auto& act) {
     if (Ref<SessionData> session = SessionData::FindInstance())
         for (const Ref<PlatformerCharacter2D>& hero : session->players) act(*hero);
-}
-
-// The next peer counts its frames from its own start, and its positions would be taken for old ones.
-void ForgetPeerFrames() {
-    ForEachHero([](PlatformerCharacter2D& hero) { hero.lastReceivedObjectPositionMessageFrame = 0; });
 }
 }
 
@@ -96,6 +88,8 @@ void TorvexMultiplayer::Update() {
     if (IsHost()) {
         SendClientWorldDataIfNeeded();
         CheckIfClientIsDoneLoading();
+    } else if (isAwaitingForWorldData && std::exchange(hasNextWorldData, false)) {
+        isAwaitingForWorldData = false;
     }
     ShareObjectIDs();
     SendMessages(true);
@@ -155,62 +149,5 @@ void TorvexMultiplayer::processPingMessages() {
     std::erase_if(pingMessages, [](const auto& ping) { return Time::Now() - ping.second > kLostPing; });
     pingMessages[Time::Frame()] = Time::Now();
     PingMessage::Send(Time::Frame(), true, Lobby()->service.LocalNumber());
-}
-
-void TorvexMultiplayer::HandleKickRequests() {
-    if (!IsHost() && std::exchange(KickRequestReceived, false)) DisconnectPlayer(0, true);
-    if (IsHost() && std::exchange(KickRequestSent, false)) DisconnectPlayer(1, true);
-}
-
-void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool) {
-    PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
-    hpWhenLeft[hero.playerInfo.userName] = float(hero.playerData.Health);
-    ForgetPeerFrames();
-    hero.playerInfo = {};
-    if (!IsHost()) return;
-    GameMaster::SetCoopActive(false, {}, true);
-    ClearSessionState();
-}
-
-void TorvexMultiplayer::EndCurrentSession() {
-    ForEachHero([](PlatformerCharacter2D& hero) {
-        hero.inventory->readInventoryJson.clear();
-        hero.inventory->Clear(false);
-    });
-    LeaveSession();
-}
-
-// A line that drops ends an online session, but not the run of a host, who keeps everything.
-void TorvexMultiplayer::ConnectionLost() {
-    if (multiplayerMode == MultiplayerMode::Local) return;
-    if (!IsHost() || CommonElementsLoader::isMainMenu) return EndCurrentSession();
-    if (SessionData::FindInstance()->IsRemotePlayerConnected()) DisconnectPlayer(1, true);
-    LeaveSession();
-}
-
-void TorvexMultiplayer::LeaveSession() {
-    bannedIDs.clear();
-    hpWhenLeft.clear();
-    multiplayerMode = MultiplayerMode::Local;
-    if (!IsHost()) GameData::FindInstance()->gameMode = GameData::FindInstance()->gameModeSetBeforeJoiningOnlineSession;
-    ForEachHero([](PlatformerCharacter2D& hero) {
-        hero.isLocalPlayer = true;
-        hero.playerInfo = {};
-    });
-    ForgetPeerFrames();
-    GameMaster::AssignAllControllersToPlayer(0);
-    ClearSessionState();
-    isAwaitingForWorldData = KickRequestReceived = KickRequestSent = false;
-    if (!Lobby()) return;
-    Lobby()->LeaveLobby();
-    Lobby()->isHost = true;
-}
-
-void TorvexMultiplayer::ClearSessionState() {
-    for (bool* flag : {&isOtherPlayerPaused, &needToShowClientJoinedNotification, &restartGameRequestReceived,
-                       &isAwaitingForClientInitialLoading, &clientIsAwaitingToBeAddedToSession,
-                       &clientNeedsInitialWorldData, &clientNeedsNextPageWorldData, &isAwaitingForClientLoading})
-        *flag = false;
-    remotePlayerGameState = GameMaster::GameState::Unknown;
 }
 COMPONENT(TorvexMultiplayer, Order{order::kManager})

@@ -228,6 +228,7 @@ void ViewingMapMessage::Process() {
         (showMap ? map->remotePlayerWantsShowMap : map->remotePlayerWantsHideMap) = true;
         if (!showMap) ownHero->AddHideMapInvulnerability();
     } else if (showMap) {
+        map->activePlayerIdx = ownHero->playerIndex; // whose keys close it here
         map->ShowMap(ownHero);
     } else if (WorldMap::IsSteeredByPad(ownHero)) {
         map->HideMap();
