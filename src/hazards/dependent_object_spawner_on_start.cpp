@@ -25,9 +25,7 @@ void ShutRoomFrom(SceneObject& object) {
 // Enemies from packages are the same in every book, and only get more health.
 void ToughenForBook(const SceneObject& spawned) {
     const Ref<DamageableObjectEnemy> enemy = spawned.GetComponentInChildren<DamageableObjectEnemy>(true);
-    if (!enemy) return;
-    enemy->Health = int(float(enemy->Health) * GameMaster::gm->worldMimicHealthScaleModifier());
-    if (TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*enemy);
+    if (enemy) enemy->Health = int(float(enemy->Health) * GameMaster::gm->worldMimicHealthScaleModifier());
 }
 }
 
@@ -149,7 +147,10 @@ std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::Spawn() {
     sketchSpawnedGameObjects =
         TorvexMultiplayer::IsHost() ? DependentObjectSpawnerOnStart::Spawn() : SpawnWhereHostHas();
     ShutRoomFrom(Object());
-    for (const Ref<SceneObject>& spawned : sketchSpawnedGameObjects) ToughenForBook(*spawned);
+    for (const Ref<SceneObject>& spawned : sketchSpawnedGameObjects) {
+        ToughenForBook(*spawned);
+        if (TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*spawned->GetComponentInChildren<SyncedObject>(true));
+    }
     return sketchSpawnedGameObjects;
 }
 

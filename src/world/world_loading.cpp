@@ -265,7 +265,6 @@ void World::SetupLevel() {
         GameplayTools::DisableForegrounds(room.loadedScene,
                                           GameOptions::FindInstance()->graphicQualities.at(foregrounds) == 1);
     FirstSetupLevel(currentLevel);
-    TorvexMultiplayer::Get()->ShareEnemyIDs();
 
     if (!room.loadedScene->Root("F2D_DeckBorder(Clone)") && (!room.wasVisited || worldLoadedFromSave))
         Instantiate(Templates::Find("F2D_DeckBorder"));

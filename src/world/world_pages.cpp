@@ -203,12 +203,12 @@ void World::InitGoToNextWorld() {
     const int nextPage = std::exchange(worldSubIndex, std::max(0, worldSubIndex - 1)); // the picture is of the old one
     DrawMapPicture(*this, false);
     worldSubIndex = nextPage;
+    if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
     if (worldSubIndex > kMainBossPage) { // a book has no more pages, also for a developer who skips the boss
         worldSubIndex = worldIndex < kEpilogue ? kMainBossPage : 0;
         if (worldIndex < kEpilogue) return Hud()->endWorldCutscene->SetActive(true);
     }
 
-    if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
     const Ref<SceneObject> bossPage = UIRoot::Get()->Object().FindChild("Cutscene_BossFight");
     if (worldSubIndex == kMainBossPage && worldIndex < kEpilogue) {
         bossPage->GetComponent<MainBossUI>()->isGoingToNextWorld = true;

@@ -61,7 +61,9 @@ void PlayerInputMessage::Send(Platformer2DUserControl& control, int playerIndex)
 void PlayerInputMessage::Process() {
     CheckRange("movement", horizontalMovement, -1.f, 1.f);
     for (const float aim : {aimDirectionX, aimDirectionY}) CheckRange("aim", aim, -kLongestAim, kLongestAim);
-    Platformer2DUserControl::PlayerInput& input = Hero(playerIndex).userControl->playerInput;
+    const PlatformerCharacter2D& hero = Hero(playerIndex);
+    if (hero.isLocalPlayer) throw GameError("it steers this device's own hero");
+    Platformer2DUserControl::PlayerInput& input = hero.userControl->playerInput;
     if (input.wasProcessed) input.Clear();
     input.jumpInput |= jumpInput;
     input.crouch |= crouch;

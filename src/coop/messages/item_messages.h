@@ -91,6 +91,7 @@ struct MarkNinjaContractTargetMessage : Message<MarkNinjaContractTargetMessage> 
     FIELDS(objectID)
     static void Send(const class DamageableObjectEnemy& enemy);
     void Process() override;
+    int Awaits() const override { return objectID; }
 };
 struct SpeedChallengeNextMessage : Message<SpeedChallengeNextMessage> {
     void Process() override;

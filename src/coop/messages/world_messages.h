@@ -79,6 +79,7 @@ struct OnStartSpawnMessage : Message<OnStartSpawnMessage> {
         SendValues(objectIndex, randomNumber, chosenPosition.x, chosenPosition.y, tSpawnerId);
     }
     void Process() override;
+    int Awaits() const override { return spawnerId; }
 };
 
 struct ConsumableSpawnedMessage : Message<ConsumableSpawnedMessage> {
