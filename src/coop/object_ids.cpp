@@ -62,7 +62,8 @@ void TorvexMultiplayer::ShareObjectIDs() {
     AssignObjectIDMessage& message = AssignObjectIDMessage::instance();
     if (!IsHost()) return message.HandToRoom();
     message.waiting.clear();
-    if (!isOnlineMultiplayer || clientNeedsInitialWorldData) {
+    if (!isOnlineMultiplayer || clientNeedsInitialWorldData || clientNeedsNextPageWorldData ||
+        isAwaitingForClientLoading) { // it has no room yet
         lastShared_ = {};
         return announcedIDs_.clear();
     }

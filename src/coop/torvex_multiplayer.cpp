@@ -4,6 +4,7 @@
 #include "coop/lobby/online_requests.h"
 #include "coop/messages/session_messages.h"
 #include "core/run/session_data.h"
+#include "engine/log.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"

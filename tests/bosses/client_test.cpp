@@ -4,6 +4,8 @@
 #include "watched_fight.h"
 #include "world/generator/boss_lists.h"
 
+#include <set>
+
 namespace {
 using enum DamageSource;
 using Packets = std::vector<std::string>; // in the order in which they were written
@@ -68,6 +70,15 @@ TEST_P(BossClientTest, ItAttacksWhenALateHostSaysSoAndNeverByItself) {
     }
     EXPECT_GT(wanted.size(), 5u);
     EXPECT_EQ(played, wanted);
+
+    for (const int attack : std::set(wanted.begin(), wanted.end())) { // each calls it away from the one before
+        client.Receive(attack);
+        client.game.Seconds(0.4f);
+        client.Heal();
+    }
+    EXPECT_TRUE(client.game.Until(
+        [&] { return client.Heal(), client.boss->CurrentState() == client.boss->GetStates()[0]; }, 15))
+        << client.boss->StateName();
 }
 
 INSTANTIATE_TEST_SUITE_P(All, BossClientTest, testing::ValuesIn(AllBosses()),

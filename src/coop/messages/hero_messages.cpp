@@ -160,7 +160,8 @@ void ResourcesStateMessage::Process() {
 }
 
 void IncredibleUpgradeParameterMessage::Process() {
-    ++GameData::FindInstance()->playerParameters().at(size_t(intParameterType)).value;
+    GameData::PlayerParameter& skill = GameData::FindInstance()->playerParameters().at(size_t(intParameterType));
+    skill.value = std::max(skill.value, std::min(skill.value + 1, skill.maxValue));
 }
 
 void DeveloperToolsMessage::Process() {
