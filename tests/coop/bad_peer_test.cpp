@@ -152,13 +152,13 @@ void BadPeerTest::ExpectNoHarm(Device& player, Device& peer) {
     std::vector<Packets> samples;
     Packets all;
     for (const auto& message : two->host.hub->messages) {
-        if (!message) continue;
+        if (!message || message->kind->code == KickPlayerMessage::code) continue; // a host may do that at any time
         samples.push_back(PacketsOf(two->host, *message));
         all.insert(all.end(), samples.back().begin(), samples.back().end());
     }
     const std::vector<int> earned = Earned();
     Noise noise(all, unsigned(seed));
-    for (int sent = 0; sent < kMessages && player.lobby.IsPlaying(); ++sent) { // a client may be sent away
+    for (int sent = 0; sent < kMessages && player.lobby.IsPlaying(); ++sent) {
         const Packets packets = NextFrom(peer, samples, noise);
         player.Use();
         for (const std::string& packet : packets) player.hub->processPacket(packet, peer.service->LocalNumber());
