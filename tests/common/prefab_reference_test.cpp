@@ -45,7 +45,8 @@ TEST(PrefabReferenceTest, EveryBookHasItsEffectsInInkAndInPencil) {
         game.Start(book + "_PracticeRoom_Fight");
         game.Frames(2);
         const Ref<WorldPrefabReference> registry = WorldPrefabReference::GetInstance();
-        ASSERT_TRUE(registry && PrefabReference::GetInstance());
+        ASSERT_TRUE(registry && PrefabReference::GetInstance() && ObjectPool::Get());
+        EXPECT_TRUE(PrefabReference::GetInstance()->soundTriggerMenuEscape);
         EXPECT_EQ(registry->Name(), book + "PrefabReference");
         for (const bool isSketch : {false, true}) {
             World::FindInstance()->isSketchbook = isSketch;
