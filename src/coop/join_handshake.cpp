@@ -1,5 +1,6 @@
 // How a client gets into a host's game: it asks, and the host gives it the second hero and says how things stand. The
 // run itself follows in world_transfer.cpp.
+#include "common/current.h"
 #include "coop/lobby/online_requests.h"
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/ui_online_session_status.h"
@@ -13,6 +14,7 @@
 #include "ui/gameplay_tools.h"
 #include "ui/looks/customize_hero_ui.h"
 #include "ui/ui_root.h"
+#include "world/level.h"
 
 MESSAGE(RequestGameStateMessage, 2, ActsOn::Host)
 MESSAGE(GameJoinedMessage, 33)
@@ -24,6 +26,18 @@ std::optional<RoomMember> FindMember(int number) {
     const std::vector<RoomMember> members = TorvexMultiplayer::Lobby()->service.Members();
     const auto found = std::ranges::find(members, number, &RoomMember::number);
     return found == members.end() ? std::nullopt : std::optional(*found);
+}
+
+// A boss or the story may keep the client waiting for a while.
+void SayWhatHostIsDoing() {
+    using enum GameMaster::GameState;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isPlaying = room && GameMaster::gm->GetGameState() == Gameplay && !GameData::CanSaveAndQuit();
+    GameStateMessage& message = GameStateMessage::instance();
+    message.GameMasterGameState = int(!isPlaying                                 ? GameMaster::gm->GetGameState()
+                                      : room->HasBoss() || room->isMainBossLevel ? BossFight
+                                                                                 : SpecialEvent);
+    message.Write();
 }
 
 // The hero of a friend who left alive, or of a stored run for two.
@@ -100,7 +114,7 @@ void RequestGameStateMessage::Process() {
         HandleGameStateRequest();
     } else {
         hub.clientIsAwaitingToBeAddedToSession = true;
-        GameStateMessage::Send(); // says what the client waits for
+        SayWhatHostIsDoing();
     }
     hub.clientNeedsInitialWorldData = true;
 }

@@ -1,6 +1,5 @@
 // How the host's run comes to the client: at first, and again with each page. Both wait until the client has loaded it.
 #include "common/current.h"
-#include "coop/lobby/lobbies_list_panel.h"
 #include "coop/lobby/multiplayer_lobby.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/messages/hero_messages.h"
@@ -145,8 +144,7 @@ void WorldStateMessage::Process() {
         session.players.at(0)->isLocalPlayer = false;
         session.players.at(1)->isLocalPlayer = true;
         World::FindInstance()->worldIndex = currentWorldIndex;
-        UIRoot& screens = *UIRoot::Get();
-        screens.MainPanel()->ContinueSavedGame(screens.LobbiesListPanel()->Object());
+        MainPanel::ContinueSavedGame({}); // the list of games is closed already
     }
     HideWait();
     hub.isAwaitingForWorldData = false;
@@ -158,7 +156,11 @@ void PlayerInitialStateMessage::Send(const PlatformerCharacter2D& hero) {
 
 void PlayerInitialStateMessage::Process() {
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
+    const NetworkService& service = TorvexMultiplayer::Lobby()->service;
+    const std::vector<RoomMember> members = service.Members();
+    if (std::ranges::find(members, actorNumber, &RoomMember::number) == members.end())
+        throw GameError("a hero is played by somebody who isn't here");
     if (!hero.IsConnected()) hero.playerInfo = {userName, actorNumber};
-    hero.isLocalPlayer = hero.playerInfo.playerId == TorvexMultiplayer::Lobby()->service.LocalNumber();
+    hero.isLocalPlayer = hero.playerInfo.playerId == service.LocalNumber();
     if (hero.isLocalPlayer) GameMaster::gm->currentPlayerIndex = playerIndex;
 }

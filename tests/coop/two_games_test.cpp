@@ -12,6 +12,7 @@
 #include "hero/platformer_character_2d.h"
 #include "menu_tools.h"
 #include "run_tools.h"
+#include "ui/gameplay_tools.h"
 
 #include <gtest/gtest.h>
 

@@ -1,3 +1,4 @@
+#include "coop/lobby/multiplayer_lobby.h"
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/player_name.h"
 #include "coop/torvex_multiplayer.h"
@@ -50,7 +51,7 @@ private:
 
     bool CanBan() const {
         const Ref<EventSystem> events = EventSystem::Current();
-        return TorvexMultiplayer::IsHost() && events && events->Selected() == player2->Object();
+        return TorvexMultiplayer::IsHost() && events && events->Selected() == &player2->Object();
     }
 
     void ShowPlayers() {

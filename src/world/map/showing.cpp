@@ -154,6 +154,7 @@ void WorldMap::OfferFastTravel() {
 void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
     const GameData& profile = *GameData::FindInstance();
     showMap = true;
+    if (actualPlayerControllingMap->isLocalPlayer) activePlayerIdx = actualPlayerControllingMap->playerIndex;
     if (!IsShown()) {
         OnShow();
         soundTriggerMapOn->Play(Object());
@@ -228,7 +229,6 @@ void ViewingMapMessage::Process() {
         (showMap ? map->remotePlayerWantsShowMap : map->remotePlayerWantsHideMap) = true;
         if (!showMap) ownHero->AddHideMapInvulnerability();
     } else if (showMap) {
-        map->activePlayerIdx = ownHero->playerIndex; // whose keys close it here
         map->ShowMap(ownHero);
     } else if (WorldMap::IsSteeredByPad(ownHero)) {
         map->HideMap();
