@@ -3,11 +3,12 @@
 #include "core/profile/profile_keys.h"
 #include "core/profile/storage_module.h"
 #include "core/run/session_data.h"
+#include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "two_devices.h"
-#include "engine/scenes/scene.h"
+#include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 
@@ -60,6 +61,17 @@ TEST_F(JoinTest, WhoComesBackIsAsHealthyAsBefore) {
     GameData::CleanJsons();
     AskToJoin();
     EXPECT_EQ(friendsHero->playerData.Health, friendsHero->playerData.MaxHealth);
+}
+
+TEST_F(JoinTest, WhoIsLeftBehindDeadHasLostTheRun) {
+    AskToJoin();
+    GameMaster::gm->UnPause();
+    GameMaster::gm->KillPlayer(hero);
+    HostFrames(300);
+    EXPECT_FALSE(UIRoot::Get()->GameOverPanel()->Object().IsActive());
+    Hub().DisconnectPlayer(1, true);
+    HostFrames(300);
+    EXPECT_TRUE(UIRoot::Get()->GameOverPanel()->Object().IsActive());
 }
 
 TEST_F(JoinTest, WhoIsBannedGetsNoHero) {
@@ -136,10 +148,10 @@ TEST_F(JoinTest, ABrokenRunIsRefusedAsAWhole) {
     GameData& data = *GameData::FindInstance();
     two->client.Use();
     data.jsonSavedPlayer2 = data.jsonSavedPlayer1;
-    for (const auto text :
-         {&WorldStateMessage::jsonSavedWorld, &WorldStateMessage::jsonSavedPlayer1, &WorldStateMessage::jsonSavedPlayer2,
-          &WorldStateMessage::jsonSavedSession, &WorldStateMessage::jsonSavedGameData,
-          &WorldStateMessage::jsonSavedChallengesList, &WorldStateMessage::jsonSavedPackagesList})
+    for (const auto text : {&WorldStateMessage::jsonSavedWorld, &WorldStateMessage::jsonSavedPlayer1,
+                            &WorldStateMessage::jsonSavedPlayer2, &WorldStateMessage::jsonSavedSession,
+                            &WorldStateMessage::jsonSavedGameData, &WorldStateMessage::jsonSavedChallengesList,
+                            &WorldStateMessage::jsonSavedPackagesList})
         for (const std::string& broken : {std::string("no zip"), StorageModule::Zip("*no record|;")}) {
             WorldStateMessage message = whole;
             message.*text = broken;

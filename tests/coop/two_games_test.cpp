@@ -4,7 +4,6 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "core/start/common_elements_loader.h"
-#include "core/settings/game_options.h"
 #include "devtools/describe_run.h"
 #include "engine/log.h"
 #include "engine/net/udp.h"
@@ -14,6 +13,7 @@
 #include "run_tools.h"
 #include "ui/gameplay_tools.h"
 #include "ui/panels/main_panel.h"
+#include "ui/panels/pause_menu_panel.h"
 
 #include <gtest/gtest.h>
 
@@ -68,7 +68,6 @@ void Obey(GameBench& game, const std::string& order) {
     }
     if (isJoining) Approach(false);
     game.Frames(1);
-    static std::string last; if (getenv("DBG") && last != Report()) std::cerr << "CLIENT " << Time::Frame() << " " << (last = Report()) << " peer " << NameOf(Hub().remotePlayerGameState) << Hub().isOtherPlayerPaused << GameOptions::FindInstance()->isRemotePause<< GameOptions::FindInstance()->isLoadingPause<< GameOptions::FindInstance()->isAwaitingForContinuePause << "\n";
 }
 
 struct SecondGame : testing::Test {};
@@ -123,8 +122,9 @@ struct TwoGamesTest : testing::Test {
 
     void Frame() {
         game->Frames(1);
-    static std::string last; if (getenv("DBG") && last != Report()) std::cerr << "HOST " << Time::Frame() << " " << (last = Report()) << " peer " << NameOf(Hub().remotePlayerGameState) << Hub().isOtherPlayerPaused << GameOptions::FindInstance()->isRemotePause<< GameOptions::FindInstance()->isLoadingPause<< GameOptions::FindInstance()->isAwaitingForContinuePause << "\n";
         if (process) report = Tell("frame");
+        std::this_thread::sleep_for(
+            std::chrono::milliseconds(5)); // the room server cuts off who sends too much a second
     }
     // Real seconds, because the room server waits for a lost device in them.
     bool Until(const std::function<bool()>& condition, int longest = 30) {
@@ -206,6 +206,11 @@ TEST_F(TwoGamesTest, AFriendWaitsAtTheDeskAndTurnsThePagesToo) {
         EXPECT_EQ(World::FindInstance()->worldSubIndex, page);
         ExpectSameRun();
     }
+    UIRoot::Get()->PauseMenuPanel()->ResetAction();
+    UntilOther("waits:OnlineSessionStatus.AwaitingForHostToLoadLevels");
+    PressOn();
+    EXPECT_EQ(World::FindInstance()->worldSubIndex, 0);
+    ExpectSameRun();
 }
 
 TEST_F(TwoGamesTest, AFriendWaitsWhileTheHostFightsABoss) {
