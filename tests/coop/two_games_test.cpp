@@ -6,7 +6,7 @@
 #include "core/start/common_elements_loader.h"
 #include "devtools/describe_run.h"
 #include "engine/log.h"
-#include "engine/net/udp.h"
+#include "engine/net/network.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "menu_tools.h"
@@ -164,10 +164,7 @@ struct TwoGamesTest : testing::Test {
         });
     }
 
-    udp::Server server{0, true};
-    std::jthread serving{[this](const std::stop_token& stop) {
-        while (!stop.stop_requested()) server.Serve(1);
-    }};
+    RoomServerThread server{0, "127.0.0.1"};
     std::optional<GameBench> game{std::in_place};
     int line = -1;
     pid_t process = 0;
