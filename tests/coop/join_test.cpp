@@ -7,7 +7,8 @@
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "two_devices.h"
-#include "ui/panels/main_panel.h"
+#include "engine/scenes/scene.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 
 namespace {
@@ -62,6 +63,7 @@ TEST_F(JoinTest, WhoComesBackIsAsHealthyAsBefore) {
 }
 
 TEST_F(JoinTest, WhoIsBannedGetsNoHero) {
+    HostFrames(1);
     Hub().bannedIDs = {two->host.service->Members().at(1).user};
     AskToJoin();
     EXPECT_FALSE(friendsHero->IsConnected());
@@ -75,6 +77,7 @@ struct ClientTest : JoinTest {
         JoinTest::SetUp();
         GameData& data = *GameData::FindInstance();
         AskToJoin();
+        Hub().ClearCustomToSend(); // the run, which is there already
         two->client.Use();
         two->client.hub->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
         hero->isLocalPlayer = false;
@@ -95,10 +98,11 @@ struct ClientTest : JoinTest {
         EXPECT_TRUE(hero->isLocalPlayer);
         EXPECT_EQ(hero->controller.Get(), &::Input::Player(0));
         EXPECT_EQ(data.gameMode, GameData::GameMode::Hard);
-        EXPECT_EQ(data.jsonSavedWorld, "") << "the host's run isn't the client's to continue";
+        EXPECT_TRUE(data.jsonSavedWorld.empty()) << "the host's run isn't the client's to continue";
         EXPECT_EQ(UIRoot::Get()->UIOnlineSessionNotification()->lastTagSet, notice);
         game.Frames(5);
-        EXPECT_TRUE(UIRoot::Get()->MainPanel()->Object().IsActive());
+        EXPECT_EQ(Scenes::Active().name, "MainMenu");
+        EXPECT_EQ(UIRoot::Get()->MainMenu()->GetActualPanel(), MainMenu::Panel::Main);
     }
 };
 
@@ -140,7 +144,7 @@ TEST_F(JoinTest, ABrokenRunIsRefusedAsAWhole) {
             WorldStateMessage message = whole;
             message.*text = broken;
             EXPECT_ANY_THROW(message.Process());
-            EXPECT_EQ(data.jsonSavedPlayer2, data.jsonSavedPlayer1);
+            EXPECT_TRUE(data.jsonSavedPlayer2 == data.jsonSavedPlayer1);
         }
 }
 
