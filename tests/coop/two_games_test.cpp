@@ -36,7 +36,8 @@ void Approach(bool asHost) {
         lobby.service.SetName(asHost ? "Ann" : "Ben");
         lobby.service.Connect();
     }
-    if (lobby.service.InLobby()) asHost ? lobby.service.CreateRoom("Jungle", {.patience = 1}) : lobby.service.JoinRoom("Jungle");
+    if (lobby.service.InLobby())
+        asHost ? lobby.service.CreateRoom("Jungle", {.patience = 1}) : lobby.service.JoinRoom("Jungle");
 }
 
 std::string Report() {
