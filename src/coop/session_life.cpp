@@ -1,7 +1,7 @@
 // How an online session begins and ends, for its host and for a client, and what happens to a hero whose player leaves.
 #include "combat/combo_system.h"
 #include "common/current.h"
-#include "coop/lobby/online_requests.h"
+#include "coop/lobby/lobby_requests.h"
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/ui_online_session_notification.h"
 #include "coop/overlays/ui_online_session_status.h"
@@ -63,7 +63,9 @@ void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
     lobby.isHost = true;
     multiplayerMode = mode;
     highestPing = 0;
-    if (mode != MultiplayerMode::Local && lobby.service.IsReady()) lobby.service.CreateRoom(lobby.service.Name());
+    if (mode == MultiplayerMode::Local || !lobby.service.IsReady()) return;
+    OnlineRequestsModule& requests = *OnlineRequestsModule::Get();
+    requests.AddRequest(requests.createLobbyRequest = std::make_shared<CreateLobbyRequest>());
 }
 
 void TorvexMultiplayer::EndCurrentSession() {

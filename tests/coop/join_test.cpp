@@ -7,7 +7,8 @@
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "two_devices.h"
-#include "ui/panels/main_panel.h"
+#include "engine/scenes/scene.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 
 namespace {
@@ -99,7 +100,9 @@ struct ClientTest : JoinTest {
         EXPECT_EQ(data.gameMode, GameData::GameMode::Hard);
         EXPECT_TRUE(data.jsonSavedWorld.empty()) << "the host's run isn't the client's to continue";
         EXPECT_EQ(UIRoot::Get()->UIOnlineSessionNotification()->lastTagSet, notice);
-        EXPECT_TRUE(game.Until([] { return UIRoot::Get()->MainPanel()->Object().IsActive(); }, 2));
+        game.Frames(5);
+        EXPECT_EQ(Scenes::Active().name, "MainMenu");
+        EXPECT_EQ(UIRoot::Get()->MainMenu()->GetActualPanel(), MainMenu::Panel::Main);
     }
 };
 
