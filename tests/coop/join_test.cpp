@@ -133,10 +133,10 @@ TEST_F(JoinTest, ABrokenRunIsRefusedAsAWhole) {
     GameData& data = *GameData::FindInstance();
     two->client.Use();
     data.jsonSavedPlayer2 = data.jsonSavedPlayer1;
-    for (const auto text :
-         {&WorldStateMessage::jsonSavedWorld, &WorldStateMessage::jsonSavedPlayer1, &WorldStateMessage::jsonSavedPlayer2,
-          &WorldStateMessage::jsonSavedSession, &WorldStateMessage::jsonSavedGameData,
-          &WorldStateMessage::jsonSavedChallengesList, &WorldStateMessage::jsonSavedPackagesList})
+    for (const auto text : {&WorldStateMessage::jsonSavedWorld, &WorldStateMessage::jsonSavedPlayer1,
+                            &WorldStateMessage::jsonSavedPlayer2, &WorldStateMessage::jsonSavedSession,
+                            &WorldStateMessage::jsonSavedGameData, &WorldStateMessage::jsonSavedChallengesList,
+                            &WorldStateMessage::jsonSavedPackagesList})
         for (const std::string& broken : {std::string("no zip"), StorageModule::Zip("*no record|;")}) {
             WorldStateMessage message = whole;
             message.*text = broken;
