@@ -11,7 +11,6 @@
 MESSAGE(AssignObjectIDMessage, 57, ActsOn::Client)
 
 namespace {
-constexpr int kNoTemplate = -1;
 constexpr size_t kMostUnboundIDs = 1000; // far more than a room has enemies
 
 // The host is in the next room already while this device turns the page or waits for that room to load.
@@ -30,12 +29,10 @@ bool KnowsID(const Level& room, int objectID) {
 
 void AssignObjectIDMessage::Send(const SyncedObject& syncedObject) {
     const Ref<PrefabInfo> prefab = syncedObject.GetComponentInParent<PrefabInfo>(true); // a turret has it above
-    SendValues(syncedObject.objectID, Vec2(syncedObject.Position()),
-               prefab ? prefab->projectUniquePrefabID : kNoTemplate);
+    SendValues(syncedObject.objectID, Vec2(syncedObject.Position()), prefab ? prefab->projectUniquePrefabID : -1);
 }
 
 void AssignObjectIDMessage::Process() {
-    if (prefabID == kNoTemplate) return; // nothing could match it
     if (objectID < SyncedObject::kFirstHostID || !std::isfinite(objectPosition.LengthSquared()))
         return LogWarning("AssignObjectIDMessage: dropped, its id or place is out of range");
     const std::shared_ptr<Level> room = CurrentRoom();

@@ -252,8 +252,8 @@ void Level::TryToAssignPendingObjectIDs() {
     std::erase_if(objectIDsPendingAssignment, [&](const ObjectIDPendingAssignment& pending) {
         tempCandidateSyncedObjects.clear();
         for (const Ref<SyncedObject>& synced : unbound) {
-            const Ref<PrefabInfo> origin = synced->GetComponentInParent<PrefabInfo>(true); // a turret has it above
-            if (synced->objectID == -1 && origin && origin->projectUniquePrefabID == pending.prefabID)
+            const Ref<PrefabInfo> origin = synced->GetComponentInParent<PrefabInfo>(true); // bosses have none
+            if (synced->objectID == -1 && (origin ? origin->projectUniquePrefabID : -1) == pending.prefabID)
                 tempCandidateSyncedObjects.push_back(synced);
         }
         if (tempCandidateSyncedObjects.empty()) return false;
