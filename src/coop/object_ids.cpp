@@ -1,7 +1,6 @@
 // How a client learns the ids that the host has given to its objects.
 #include "combat/damageable_object_base.h"
 #include "common/current.h"
-#include "common/object_pool.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/log.h"
@@ -28,8 +27,7 @@ bool KnowsID(const Level& room, int objectID) {
 }
 
 void AssignObjectIDMessage::Send(const SyncedObject& syncedObject) {
-    const Ref<PrefabInfo> prefab = syncedObject.GetComponentInParent<PrefabInfo>(true); // a turret has it above
-    SendValues(syncedObject.objectID, Vec2(syncedObject.Position()), prefab ? prefab->projectUniquePrefabID : -1);
+    SendValues(syncedObject.objectID, Vec2(syncedObject.Position()), syncedObject.TemplateNumber());
 }
 
 void AssignObjectIDMessage::Process() {
