@@ -99,6 +99,7 @@ public:
     static inline Ref<TorvexMultiplayer> instance;
     static Ref<TorvexMultiplayer> Get();
     static bool IsHost();
+    static bool HasJoined();          // this device plays in another one's run; while it still knocks there, it has not
     static MultiplayerLobby* Lobby(); // none before the game master is there
 
     static int GetLocalPlayerIndex();
@@ -115,7 +116,7 @@ public:
 
     void CreateNewSession(MultiplayerMode mode); // opens a room that others can join
     void SessionJoined();                        // this device has entered a host's room and asks for its run
-    void UpdateLobbyStatus() {}                  // publishes the run's progress to the lobby list
+    void UpdateLobbyStatus();                    // publishes the run's progress to the lobby list
     void EndCurrentSession();                    // also clears the heroes' items
     // On a client only the host can be disconnected, and the game then goes to the main menu.
     void DisconnectPlayer(int playerIndex, bool showDisconnectedNotification);
@@ -132,6 +133,8 @@ public:
     void ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance);
     void ForceSendFastTravelInASeparatePacket(const Level& targetLevel, Vec2 enteredEntrancePosition);
     void ClearCustomToSend(); // also drops what was received too early or in part
+    // The host is in the next room already, and what it sends is about that room: this device reads on there.
+    void ReadOnInNextRoom();
     void processPacket(std::string_view packet, int sender);
 
     void Created() override;
@@ -164,6 +167,8 @@ private:
     static bool IsPageScreenShown(); // a screen between two pages, which ends the game's pause itself
 
     size_t lastMessageStart_ = 0;
+    std::weak_ptr<Level> roomLeftByHost_;
+    double readsOnAfter_ = 0;
     std::vector<int> announcedIDs_;           // that the client has been told, sorted
     std::pair<const Level*, int> lastShared_; // the room, and the next id at that time
 };

@@ -225,9 +225,11 @@ void Level::LevelStart() {
                 setting->Start();
         CreateAIMap();
     }
-    if (world.worldLoadedFromSave || !wasVisited || std::exchange(hadLaserVariantChosen, true)) return;
+    if (world.worldLoadedFromSave || !wasVisited || !TorvexMultiplayer::IsHost() ||
+        std::exchange(hadLaserVariantChosen, true))
+        return;
     replaceLaserTraps = Rolls(50);
-    if (TorvexMultiplayer::IsHost()) ReplaceW03LaserTrapsMessage::Send(replaceLaserTraps);
+    ReplaceW03LaserTrapsMessage::Send(replaceLaserTraps);
 }
 
 void Level::StoreSceneState() {
