@@ -1,7 +1,7 @@
 // How an online session begins and ends, for its host and for a client, and what happens to a hero whose player leaves.
 #include "combat/combo_system.h"
 #include "common/current.h"
-#include "coop/lobby/online_requests.h"
+#include "coop/lobby/lobby_requests.h"
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/ui_online_session_notification.h"
 #include "coop/overlays/ui_online_session_status.h"
@@ -63,7 +63,9 @@ void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
     lobby.isHost = true;
     multiplayerMode = mode;
     highestPing = 0;
-    if (mode != MultiplayerMode::Local && lobby.service.IsReady()) lobby.service.CreateRoom(lobby.service.Name());
+    if (mode == MultiplayerMode::Local || !lobby.service.IsReady()) return;
+    OnlineRequestsModule& requests = *OnlineRequestsModule::Get();
+    requests.AddRequest(requests.createLobbyRequest = std::make_shared<CreateLobbyRequest>());
 }
 
 void TorvexMultiplayer::EndCurrentSession() {
@@ -77,7 +79,7 @@ void TorvexMultiplayer::EndCurrentSession() {
 
 void TorvexMultiplayer::ConnectionLost() {
     if (multiplayerMode == MultiplayerMode::Local) return;
-    if (!IsHost()) return DisconnectPlayer(0, true);
+    if (HasJoined()) return DisconnectPlayer(0, true);
     if (CommonElementsLoader::isMainMenu) return EndCurrentSession();
     // The run of a host goes on with everything it has.
     if (SessionData::FindInstance()->IsRemotePlayerConnected()) DisconnectPlayer(1, true);
@@ -85,7 +87,7 @@ void TorvexMultiplayer::ConnectionLost() {
 }
 
 void TorvexMultiplayer::LeaveSession() {
-    const bool wasClient = !IsHost();
+    const bool wasClient = HasJoined();
     const SessionData& session = *SessionData::FindInstance();
     bannedIDs.clear();
     hpWhenLeft.clear();
@@ -194,7 +196,7 @@ void KickPlayerMessage::Process() {
 
 void RestartGameMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    Time::SetScale(0);
+    GameMaster::gm->Pause(); // until the new page is uncovered
     hub.isAwaitingForWorldData = hub.restartGameRequestReceived = true;
     hub.hasNextWorldData = false;
     GameMaster::gm->DeactivateUI();

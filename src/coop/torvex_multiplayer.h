@@ -99,6 +99,7 @@ public:
     static inline Ref<TorvexMultiplayer> instance;
     static Ref<TorvexMultiplayer> Get();
     static bool IsHost();
+    static bool HasJoined();          // this device plays in another one's run; while it still knocks there, it has not
     static MultiplayerLobby* Lobby(); // none before the game master is there
 
     static int GetLocalPlayerIndex();
@@ -115,7 +116,7 @@ public:
 
     void CreateNewSession(MultiplayerMode mode); // opens a room that others can join
     void SessionJoined();                        // this device has entered a host's room and asks for its run
-    void UpdateLobbyStatus() {}                  // publishes the run's progress to the lobby list
+    void UpdateLobbyStatus();                    // publishes the run's progress to the lobby list
     void EndCurrentSession();                    // also clears the heroes' items
     // On a client only the host can be disconnected, and the game then goes to the main menu.
     void DisconnectPlayer(int playerIndex, bool showDisconnectedNotification);
