@@ -181,9 +181,9 @@ TEST_F(PacketsTest, OnlyWhomItConcernsActsOnAMessage) {
     EXPECT_EQ(two.host.hub->cashSharingMode, Mode::IndividualLimit);
     EXPECT_TRUE(two.host.hub->isOtherPlayerPaused);
 
-    client.isOtherPlayerPaused = false;
+    two.host.Use();
     two.host.hub->clientNeedsInitialWorldData = true;
-    send(two.host);
-    EXPECT_FALSE(client.isOtherPlayerPaused);
+    GamePauseMessage::Send(true);
+    EXPECT_EQ(two.host.Take(), "");
 }
 }
