@@ -144,7 +144,9 @@ void GameMaster::UnPause() {
     Time::SetScale(tempTimeScale == 0 ? 1 : tempTimeScale);
     if (Ref<EventSystem> ui = EventSystem::Current()) ui->players = {0, 1};
     timeManager->SetEnabled(true);
-    if (Ref<GameOptions> options = GameOptions::FindInstance()) options->isRemotePause = false;
+    // Whoever sets the game going again takes the peer's notice away, which nobody else would do any more.
+    if (Ref<GameOptions> options = GameOptions::FindInstance(); options && std::exchange(options->isRemotePause, false))
+        if (const auto notice = UIRoot::Get()->onlineSessionStatusUi) notice->Object().SetActive(false);
     GamePauseMessage::Send(false);
 }
 

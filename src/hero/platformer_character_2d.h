@@ -381,6 +381,7 @@ public:
     void ApplyCustomization();
     void SwapAllGraphicsSprite(int headCustomizationValue, int bodyCustommizationValue);
     void ApplyColorCustomization(const GameData& gameData);
+    void ScaleHead();
     void ReinitializeAfterGenderChange();
     void GetDefaultPlayerItems();
     void SetItemsToDefaults(); // as without any items

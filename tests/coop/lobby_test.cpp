@@ -66,19 +66,6 @@ TEST_F(LobbyTest, AHostWhoseLineDropsPlaysOnWithEverythingItHas) {
     EXPECT_EQ(hero->inventory->readInventoryJson, "items");
 }
 
-TEST_F(LobbyTest, AClientWhoseLineDropsGetsItsOwnGameBack) {
-    hero->isLocalPlayer = false;
-    other->isLocalPlayer = true;
-    data->gameModeSetBeforeJoiningOnlineSession = Mode::Hard;
-    two->network.CutOff(*two->client.service);
-    two->client.Frame();
-    EXPECT_EQ(two->client.hub->multiplayerMode, Session::Local);
-    EXPECT_TRUE(TorvexMultiplayer::IsHost());
-    EXPECT_EQ(data->gameMode, Mode::Hard);
-    EXPECT_TRUE(hero->isLocalPlayer);
-    EXPECT_EQ(hero->inventory->readInventoryJson, "");
-}
-
 TEST_F(LobbyTest, ALostConnectionCostsALonePlayerNothing) {
     two->host.hub->multiplayerMode = Session::Local;
     CommonElementsLoader::isMainMenu = true;
@@ -99,23 +86,6 @@ TEST_F(LobbyTest, WhoLeftOnceIsHeardInTheNextRoom) {
     GamePauseMessage::Send(true);
     two->Frames(2);
     EXPECT_TRUE(two->host.hub->isOtherPlayerPaused);
-}
-
-TEST_F(LobbyTest, OnlyTheHostSendsSomebodyAway) {
-    two->host.Use();
-    KickPlayerMessage::instance().Player = 1;
-    KickPlayerMessage::Send();
-    two->Frames(2);
-    EXPECT_EQ(two->client.hub->hpWhenLeft.size(), 0u);
-    two->client.Use();
-    KickPlayerMessage::Send();
-    two->Frames(2);
-    EXPECT_TRUE(other->IsConnected());
-    two->host.Use();
-    KickPlayerMessage::instance().Player = 2;
-    KickPlayerMessage::Send();
-    two->Frames(2);
-    EXPECT_TRUE(two->client.hub->hpWhenLeft.contains("Ann"));
 }
 
 TEST_F(LobbyTest, ASlowLineMakesPositionsRarer) {

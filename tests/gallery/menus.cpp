@@ -1,4 +1,6 @@
 #include "combat/combo_system.h"
+#include "coop/overlays/ui_online_session_notification.h"
+#include "coop/overlays/ui_online_session_status.h"
 #include "core/game_master.h"
 #include "engine/data/texts.h"
 #include "engine/render/renderer.h"
@@ -84,6 +86,9 @@ GALLERY(popups) {
     GameMaster::gm->rhythmBasedTime->Update();
     sheet.Add(ShootScreen());
     show(*screens.guiEvent);
+    screens.UIOnlineSessionNotification()->EnableAndSetMessage("OnlineSessionNotification.PlayerJoined", "Ann");
+    screens.onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.ClientIsConnecting");
+    show(screens.onlineSessionStatusUi->Object());
     for (const DamageSource boss : {DamageSource::W01BossMain01, DamageSource::W01BossMain03})
         data.heroStats.winCount.at(Index(boss)) = 1;
     show(screens.uiComicUnlocked->Object());

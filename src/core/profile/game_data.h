@@ -148,7 +148,8 @@ public:
         int remoteValue = 0;
         FIELDS(name, value, numElements)
 
-        int GetMPAdjustedValue(int playerIndex) const;
+        static bool IsOwn(int playerIndex); // that hero wears what was chosen on this device
+        int GetMPAdjustedValue(int playerIndex) const { return IsOwn(playerIndex) ? value : remoteValue; }
     };
     using PlayerCustomizable = Choice;
     using PlayerCustomColors = Choice;
@@ -325,10 +326,11 @@ public:
     void StoreSaveAndQuitJsons(StorageData& storageData) const;        // as they are
     void LoadSaveAndQuit(StorageData& storageData);
     static void CheckCanContinueLastGame();
-    static void CleanJsons();     // clears the saved run; the next Store removes it from the file
-    bool AcceptStoredRun();       // checks all texts; a run that fails is forgotten and the player is told
-    static bool CanSaveAndQuit(); // false in a boss fight, a closed room, the story or the tutorial
-    static std::string ToJson(GameData& gameData);                // writes the profile's part of the run
+    static void CleanJsons();                      // clears the saved run; the next Store removes it from the file
+    void CheckStoredRun();                         // throws when one of the texts can't be played
+    bool AcceptStoredRun();                        // a run that fails this check is forgotten, and the player is told
+    static bool CanSaveAndQuit();                  // false in a boss fight, a closed room, the story or the tutorial
+    static std::string ToJson(GameData& gameData); // writes the profile's part of the run
     void OverrideValuesFromSave(const std::string& jsonGameData); // applies that part
 
 private:

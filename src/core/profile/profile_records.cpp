@@ -173,9 +173,9 @@ bool GameData::CheckLastSecretTypes(SecretType type) const {
     return lastSecretTypes.size() >= 2 && std::ranges::count(lastSecretTypes, type) == ssize(lastSecretTypes);
 }
 
-int GameData::Choice::GetMPAdjustedValue(int playerIndex) const {
+// A client's own hero is the second one, which wears a copy of the first one's choices.
+bool GameData::Choice::IsOwn(int playerIndex) {
     Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    bool isOwn = !hub || hub->multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local ||
-                 (TorvexMultiplayer::IsHost() && playerIndex == 0);
-    return isOwn ? value : remoteValue;
+    return !hub || hub->multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local ||
+           (TorvexMultiplayer::IsHost() && playerIndex == 0);
 }

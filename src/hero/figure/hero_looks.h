@@ -2,6 +2,8 @@
 #include "common/types/item_types.h"
 #include "engine/objects/component.h"
 
+#include <optional>
+
 class ChooseColor;
 class InventoryItem;
 class SpriteRenderer;
@@ -38,6 +40,12 @@ struct HeroLooks {
     Color customHeadSkinColor;
     Asset<Sprite> yourOwnHead;             // the player-made head, while one is worn
     std::vector<std::string> headByteData; // its PNG files, in the order of WorkshopPanel::HEAD_NAMES
+    // What the other device says about the figure beside the numbers of the choices.
+    struct RemoteLook {
+        Asset<Sprite> head; // none: a head that the game has
+        std::optional<Color> skin;
+        float headScale = 1;
+    } remoteLook;
     std::vector<Ref<SceneObject>> meleeWeaponsOnBack;
     Ref<SceneObject> dashDustTemplate; // the template of the current ground-dash dust
 };
