@@ -196,7 +196,7 @@ void KickPlayerMessage::Process() {
 
 void RestartGameMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    Time::SetScale(0);
+    GameMaster::gm->Pause(); // until the new page is uncovered
     hub.isAwaitingForWorldData = hub.restartGameRequestReceived = true;
     hub.hasNextWorldData = false;
     GameMaster::gm->DeactivateUI();

@@ -3,11 +3,13 @@
 #include "core/profile/profile_keys.h"
 #include "core/profile/storage_module.h"
 #include "core/run/session_data.h"
+#include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "two_devices.h"
-#include "ui/panels/main_panel.h"
+#include "ui/panels/game_over_panel.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 
 namespace {
@@ -61,6 +63,17 @@ TEST_F(JoinTest, WhoComesBackIsAsHealthyAsBefore) {
     EXPECT_EQ(friendsHero->playerData.Health, friendsHero->playerData.MaxHealth);
 }
 
+TEST_F(JoinTest, WhoIsLeftBehindDeadHasLostTheRun) {
+    AskToJoin();
+    GameMaster::gm->UnPause();
+    GameMaster::gm->KillPlayer(hero);
+    HostFrames(300);
+    EXPECT_FALSE(UIRoot::Get()->GameOverPanel()->Object().IsActive());
+    Hub().DisconnectPlayer(1, true);
+    HostFrames(300);
+    EXPECT_TRUE(UIRoot::Get()->GameOverPanel()->Object().IsActive());
+}
+
 TEST_F(JoinTest, WhoIsBannedGetsNoHero) {
     HostFrames(1);
     Hub().bannedIDs = {two->host.service->Members().at(1).user};
@@ -99,7 +112,9 @@ struct ClientTest : JoinTest {
         EXPECT_EQ(data.gameMode, GameData::GameMode::Hard);
         EXPECT_TRUE(data.jsonSavedWorld.empty()) << "the host's run isn't the client's to continue";
         EXPECT_EQ(UIRoot::Get()->UIOnlineSessionNotification()->lastTagSet, notice);
-        EXPECT_TRUE(game.Until([] { return UIRoot::Get()->MainPanel()->Object().IsActive(); }, 2));
+        game.Frames(5);
+        EXPECT_EQ(Scenes::Active().name, "MainMenu");
+        EXPECT_EQ(UIRoot::Get()->MainMenu()->GetActualPanel(), MainMenu::Panel::Main);
     }
 };
 

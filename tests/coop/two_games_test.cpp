@@ -1,4 +1,3 @@
-#include "coop/lobby/lobbies_list_panel.h"
 #include "coop/lobby/online_requests.h"
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/ui_online_session_status.h"
@@ -13,6 +12,8 @@
 #include "menu_tools.h"
 #include "run_tools.h"
 #include "ui/gameplay_tools.h"
+#include "ui/panels/main_panel.h"
+#include "ui/panels/pause_menu_panel.h"
 
 #include <gtest/gtest.h>
 
@@ -55,7 +56,11 @@ void Obey(GameBench& game, const std::string& order) {
     const size_t space = order.find(' ');
     const std::string what = order.substr(0, space), how = space == order.npos ? "" : order.substr(space + 1);
     if (what == "press") game.Press(how);
-    if (what == "join") isJoining = true, Hub().gameStateReceived = false;
+    if (what == "join") {
+        isJoining = true;
+        Hub().gameStateReceived = false;
+        UIRoot::Get()->MainPanel()->Object().SetActive(false); // the list of games is in its place
+    }
     if (what == "quit") GameMaster::gm->ForceQuitToMainMenu();
     if (isJoining && TorvexMultiplayer::Lobby()->IsPlaying()) {
         isJoining = false;
@@ -118,14 +123,18 @@ struct TwoGamesTest : testing::Test {
     void Frame() {
         game->Frames(1);
         if (process) report = Tell("frame");
+        std::this_thread::sleep_for(
+            std::chrono::milliseconds(5)); // the room server cuts off who sends too much a second
     }
-    bool Until(const std::function<bool()>& condition, float longest = 30) {
-        for (int frames = int(longest * 60); frames > 0 && !condition(); --frames) Frame();
+    // Real seconds, because the room server waits for a lost device in them.
+    bool Until(const std::function<bool()>& condition, int longest = 30) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(longest);
+        while (!condition() && std::chrono::steady_clock::now() < end) Frame();
         if (!condition()) ADD_FAILURE() << "still: " << Report() << "; the other: " << report;
         return condition();
     }
-    bool UntilOther(const std::string& words, float longest = 30) {
-        return Until([&] { return report.find(words) != report.npos; }, longest);
+    bool UntilOther(const std::string& words) {
+        return Until([&] { return report.find(words) != report.npos; });
     }
 
     void Host() {
@@ -135,6 +144,19 @@ struct TwoGamesTest : testing::Test {
             return TorvexMultiplayer::Lobby()->IsPlaying();
         });
     }
+    void LetFriendJoin() {
+        Tell("join");
+        UntilOther("room ");
+        PressOn();
+    }
+    // But for where the heroes stand, and for the ink.
+    void ExpectSameRun() {
+        const auto rooms = [](const std::string& run) { return run.substr(std::min(run.size(), run.find("\nW0"))); };
+        const std::string own = rooms(DescribeRun());
+        EXPECT_FALSE(own.empty());
+        EXPECT_EQ(own, rooms(Tell("describe")));
+    }
+    static PlatformerCharacter2D& friendsHero() { return *SessionData::FindInstance()->players.at(1); }
     void PressOn() { // whoever has a page to read
         Until([&] {
             if (Time::Frame() % 30 == 0) game->Press("Submit"), Tell("press Submit");
@@ -149,12 +171,52 @@ struct TwoGamesTest : testing::Test {
     std::string report;
 };
 
-TEST_F(TwoGamesTest, AFriendJoinsInTheMiddleOfAPage) {
+TEST_F(TwoGamesTest, AFriendJoinsInTheMiddleOfAPageAgainAndAgain) {
     game->StartRun();
     Host();
+    const char* const ways[] = {"quit", "kick", "power cut"};
+    for (const std::string& way : ways) {
+        LetFriendJoin();
+        ExpectSameRun();
+        friendsHero().playerData.Health = 40;
+        if (way == "quit") Tell("quit");
+        if (way == "kick") KickPlayerMessage::Send(friendsHero().playerInfo.playerId);
+        if (way == "power cut") Kill();
+        Until([] { return !Hub().isOnlineMultiplayer && GameBench::IsPagePlayed(); });
+        if (process) UntilOther("menu MainMenu plays alone");
+        EXPECT_EQ(SessionData::FindInstance()->activePlayers.size(), 1u);
+    }
+}
+
+TEST_F(TwoGamesTest, AFriendWaitsAtTheDeskAndTurnsThePagesToo) {
+    MenuTools::OpenDesk(*game);
+    Host();
     Tell("join");
-    UntilOther("together");
+    UntilOther("waits:OnlineSessionStatus.AwaitingForHostToStart");
+    EXPECT_TRUE(Hub().isOnlineMultiplayer);
     PressOn();
-    std::cout << DescribeRun() << "\n-----\n" << Tell("describe") << "\n";
+    ExpectSameRun();
+    for (int page = 1; page <= 3; ++page) {
+        for (int frames = 60; frames > 0; --frames) Frame(); // the first page is still being uncovered
+        RunTools::LeavePage(*game);
+        PressOn();
+        EXPECT_EQ(World::FindInstance()->worldSubIndex, page);
+        ExpectSameRun();
+    }
+    UIRoot::Get()->PauseMenuPanel()->ResetAction();
+    UntilOther("waits:OnlineSessionStatus.AwaitingForHostToLoadLevels");
+    PressOn();
+    EXPECT_EQ(World::FindInstance()->worldSubIndex, 0);
+    ExpectSameRun();
+}
+
+TEST_F(TwoGamesTest, AFriendWaitsWhileTheHostFightsABoss) {
+    game->StartRun(0, 3);
+    Host();
+    Tell("join");
+    UntilOther("waits:OnlineSessionStatus.BossFight");
+    RunTools::LeavePage(*game);
+    PressOn();
+    ExpectSameRun();
 }
 }
