@@ -119,6 +119,7 @@ private:
             }
             if (body.IsIn("Attack02")) waitingForAttackAnimation = false;
         }
+        void OnLeave(State*) override { machine.vomitEventEmitter->Stop(); } // a client may be called away early
     };
 
     struct StateShooting : StateOf<W03BossMain01> {

@@ -62,7 +62,7 @@ void PlayerInputMessage::Process() {
     CheckRange("movement", horizontalMovement, -1.f, 1.f);
     for (const float aim : {aimDirectionX, aimDirectionY}) CheckRange("aim", aim, -kLongestAim, kLongestAim);
     const PlatformerCharacter2D& hero = Hero(playerIndex);
-    if (hero.isLocalPlayer) throw GameError("it steers this device's own hero");
+    if (hero.isLocalPlayer) return; // nobody steers it from elsewhere
     Platformer2DUserControl::PlayerInput& input = hero.userControl->playerInput;
     if (input.wasProcessed) input.Clear();
     input.jumpInput |= jumpInput;
