@@ -149,7 +149,8 @@ std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::Spawn() {
     ShutRoomFrom(Object());
     for (const Ref<SceneObject>& spawned : sketchSpawnedGameObjects) {
         ToughenForBook(*spawned);
-        if (TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*spawned->GetComponentInChildren<SyncedObject>(true));
+        if (TorvexMultiplayer::IsHost())
+            AssignObjectIDMessage::Send(*spawned->GetComponentInChildren<SyncedObject>(true));
     }
     return sketchSpawnedGameObjects;
 }

@@ -78,6 +78,7 @@ TEST_F(WorldAndItemMessagesTest, AClientFollowsIntoARoomThatItStillLoadsAndReads
     const Ref<LevelEntrance> way = RunTools::EntranceTo(next);
     const Ref<Scene> scene = std::exchange(next->loadedScene, nullptr);
     Page().canStartLoading = false;
+    devices->ownHub->SetEnabled(false); // it would read what the client holds back
     HostTells([&] {
         devices->host.hub->ForceSendEntranceEnteredInASeparatePacket(*way);
         NextWorldWaitingForRewardsMessage::Send(); // about the next room, as everything from now on
