@@ -104,6 +104,7 @@ TEST_F(OnlineScreensTest, OnlyTheHostCanBanAndOnlyHisFriend) {
         ASSERT_TRUE(screen->IsActive());
         EXPECT_FALSE(isBanOffered());
         game.Press("MenuAdditionalAction2");
+        game.Frames(2);
         EXPECT_EQ(EventSystem::Current()->Selected(), first);
         EventSystem::Current()->Select(screen->FindChild("Second"));
         game.Frames(2);
@@ -113,7 +114,7 @@ TEST_F(OnlineScreensTest, OnlyTheHostCanBanAndOnlyHisFriend) {
         game.Frames(2);
         if (TorvexMultiplayer::IsHost()) {
             EXPECT_EQ(device->hub->bannedIDs, std::vector{device->service->Members().at(1).user});
-            device->Frame();
+            for (int i = 0; i < 2; ++i) device->Frame(); // sends him away, and notices that he is gone
             game.Frames(2);
             EXPECT_FALSE(screen->FindChild("Second")->IsActive() || isBanOffered());
             EXPECT_EQ(EventSystem::Current()->Selected(), first);

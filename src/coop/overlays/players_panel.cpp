@@ -29,7 +29,7 @@ public:
 
     void Update() override {
         ShowPlayers();
-        UIRoot::ActivateDefaultButtonIfNeeded(player1->Object());
+        if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected()) player1->Select();
         ShowBanPrompt();
         if (MainMenu::WasCancelPressed())
             OnClickBack();
