@@ -1,4 +1,5 @@
 #include "common/current.h"
+#include "coop/lobby/lobbies_list_panel.h"
 #include "core/start/build_version.h"
 #include "devtools/quick_start.h"
 #include "devtools/self_play/self_player.h"
@@ -24,16 +25,17 @@
 
 namespace {
 struct Settings {
-    std::string room, boss, script, picture, saves, classes, server;
+    std::string room, boss, script, picture, saves, classes, server, roomServerPlace;
     int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, saveAfter = 0;
     bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false, spiderPaths = false;
+    bool host = false, join = false;
 
     bool IsMeasured() const { return !script.empty() || !picture.empty() || frames > 0 || selfPlay; }
 };
 
 struct Option {
     const char* name;
-    const char* value; // what it takes, if anything
+    const char* value; // what it takes, if anything; an option with a flag does without it, too
     const char* help;
     std::string Settings::*text = nullptr;
     int Settings::*number = nullptr;
@@ -58,8 +60,11 @@ constexpr Option kOptions[] = {
     {"--seed", "N", "repeat the chances of another run", nullptr, &Settings::seed},
     {"--saves", "FOLDER", "keep the player's progress there", &Settings::saves},
     {"--describe-classes", "FILE", "write down all classes for the content builder", &Settings::classes},
-    {"--server", "HOST", "the machine whose room server players meet on; this one without it", &Settings::server},
-    {"--room-server", nullptr, "run that room server instead of the game", nullptr, nullptr, &Settings::roomServer},
+    {"--host", nullptr, "host an online game", nullptr, nullptr, &Settings::host},
+    {"--join", nullptr, "join the first online game that there is", nullptr, nullptr, &Settings::join},
+    {"--server", "HOST[:PORT]", "the machine on which players meet; this one without it", &Settings::server},
+    {"--room-server", "[[ADDRESS:]PORT]", "let players meet here, and run no game", &Settings::roomServerPlace, nullptr,
+     &Settings::roomServer},
     {"--help", nullptr, "show this", nullptr, nullptr, &Settings::help},
 };
 
@@ -86,10 +91,9 @@ Settings Read(const std::vector<std::string>& words) {
         const Option* option = std::find_if(std::begin(kOptions), std::end(kOptions),
                                             [&](const Option& known) { return words[i] == known.name; });
         if (option == std::end(kOptions)) throw GameError(Join("Unknown option ", words[i], ". See --help."));
-        if (!option->value) {
-            settings.*option->flag = true;
-            continue;
-        }
+        if (option->flag) settings.*option->flag = true;
+        const bool hasValue = i + 1 < words.size() && !words[i + 1].starts_with("--");
+        if (!option->value || (option->flag && !hasValue)) continue;
         if (++i == words.size()) throw GameError(Join(option->name, " needs a value: ", option->value));
         const std::string& value = words[i];
         if (option->text) settings.*option->text = value;
@@ -100,6 +104,7 @@ Settings Read(const std::vector<std::string>& words) {
     }
     if (!settings.selfPlay && (settings.pages || settings.book || settings.mortal || settings.saveAfter))
         throw GameError("--pages, --book, --mortal and --save-after go with --self-play.");
+    if (settings.host && settings.join) throw GameError("A game can be hosted or joined, but not both.");
     if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
     if (!settings.boss.empty()) {
         BossNamed(settings.boss);
@@ -114,6 +119,12 @@ Settings Read(const std::vector<std::string>& words) {
 int DescribeClasses(const std::string& path) {
     const std::string classes = ClassInfo::DescribeAll();
     return ReadFile(path) == classes || WriteFile(path, classes) ? 0 : 1;
+}
+
+int RunServer(const std::string& place) {
+    if (place.empty()) return RunRoomServer();
+    const auto [address, port] = Network::ReadPlace(place.find(':') == place.npos ? ":" + place : place);
+    return RunRoomServer(port, address);
 }
 
 bool HasDisplay() {
@@ -245,8 +256,10 @@ int main(int count, char** words) {
         const Settings settings = Read({words + 1, words + count});
         if (settings.help) return PrintHelp(), 0;
         if (!settings.classes.empty()) return DescribeClasses(settings.classes);
-        if (settings.roomServer) return RunRoomServer();
+        if (settings.roomServer) return RunServer(settings.roomServerPlace);
         if (!settings.server.empty()) Network::SetServer(settings.server);
+        LobbiesListPanel::bringsRoomServer = settings.server.empty();
+        LobbiesListPanel::sessionHandle = settings.host ? "host" : settings.join ? "join" : "";
         const bool window = HasDisplay();
         if (!window && !settings.IsMeasured())
             throw GameError("There is no display to play on. See --help for what works without one.");

@@ -36,6 +36,11 @@ bool TorvexMultiplayer::IsHost() {
     return !lobby || lobby->isHost;
 }
 
+bool TorvexMultiplayer::HasJoined() {
+    const Ref<SessionData> session = SessionData::FindInstance();
+    return !IsHost() && session && !session->players.at(0)->isLocalPlayer;
+}
+
 int TorvexMultiplayer::GetLocalPlayerIndex() {
     return SessionData::FindInstance()->players.at(0)->isLocalPlayer ? 0 : 1;
 }

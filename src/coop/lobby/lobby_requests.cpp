@@ -64,7 +64,7 @@ void LobbyRequest::Answer(bool isGood) {
 CreateLobbyRequest::CreateLobbyRequest() : LobbyRequest("CreateLobbyRequest") {
     AttachCallbacks();
     waitingForCallback = true;
-    if (!lobby.service.CreateRoom(UniqueRoomName(), {.properties = DescribeRoom()})) RoomCreateFailed(Fault::Other);
+    if (!service.CreateRoom(UniqueRoomName(), {.properties = DescribeRoom()})) RoomCreateFailed(Fault::Other);
 }
 
 // The host plays on alone, but must not wait for a friend who can't come.
@@ -78,12 +78,12 @@ void CreateLobbyRequest::RoomCreateFailed(Fault fault) {
 JoinLobbyRequest::JoinLobbyRequest(std::string roomName_, std::string lobbyVersion_)
     : LobbyRequest("JoinLobbyRequest"), roomName(std::move(roomName_)), lobbyVersion(std::move(lobbyVersion_)),
       hasOwnVersion(lobbyVersion == OwnVersion()) {
-    lobby.isHost = false;
+    TorvexMultiplayer::Lobby()->isHost = false;
 }
 
 void JoinLobbyRequest::Process() {
     waitingForCallback = true;
-    if (!hasOwnVersion || !lobby.service.JoinRoom(roomName)) failure = true;
+    if (!hasOwnVersion || !service.JoinRoom(roomName)) failure = true;
     WaitForCallback();
 }
 
@@ -111,6 +111,11 @@ void LobbyListRequest::RoomsListed(const std::vector<RoomInfo>& rooms) {
                            .isDev = ReadNumber(room.properties, "isdev") == 1});
     }
     Answer(true);
+}
+
+void LobbyListRequest::Disconnected(Cause) {
+    lobbies.clear();
+    Answer(false);
 }
 
 void TorvexMultiplayer::UpdateLobbyStatus() {

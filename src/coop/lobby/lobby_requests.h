@@ -8,11 +8,11 @@ RoomProperties DescribeRoom();
 class LobbyRequest : public OnlineRequest, protected NetworkListener {
 protected:
     using OnlineRequest::OnlineRequest;
-    void AttachCallbacks() override { lobby.service.AddListener(*this); }
-    void DetachCallbacks() override { lobby.service.RemoveListener(*this); }
+    void AttachCallbacks() override { service.AddListener(*this); }
+    void DetachCallbacks() override { service.RemoveListener(*this); }
     void Answer(bool isGood);
 
-    MultiplayerLobby& lobby = OnlineRequestsModule::Get()->multiplayerLobby;
+    NetworkService& service = OnlineRequestsModule::Get()->multiplayerLobby.service;
 };
 
 // Opens a room for two. It is asked for at once, so that the screen that hosts can close the lobby in the same frame.
@@ -44,6 +44,7 @@ private:
     void Disconnected(Cause) override { Answer(false); }
 };
 
+// Fetches the rooms that can be joined. It goes on listening until it is deleted, so that the list stays up to date.
 class LobbyListRequest final : public LobbyRequest {
 public:
     struct LobbyInfo {
@@ -55,10 +56,12 @@ public:
     };
 
     LobbyListRequest() : LobbyRequest("LobbyListRequest") {}
-    std::vector<LobbyInfo> lobbies; // complete once the request is finished
+    ~LobbyListRequest() override { LobbyRequest::DetachCallbacks(); }
+    std::vector<LobbyInfo> lobbies;
 
 private:
     void Process() override;
+    void DetachCallbacks() override {}
     void RoomsListed(const std::vector<RoomInfo>& rooms) override;
-    void Disconnected(Cause) override { Answer(false); }
+    void Disconnected(Cause cause) override;
 };
