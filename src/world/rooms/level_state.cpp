@@ -253,11 +253,9 @@ void Level::TryToAssignPendingObjectIDs() {
     if (unbound.empty()) return;
     std::erase_if(objectIDsPendingAssignment, [&](const ObjectIDPendingAssignment& pending) {
         tempCandidateSyncedObjects.clear();
-        for (const Ref<SyncedObject>& synced : unbound) {
-            const Ref<PrefabInfo> origin = synced->GetComponentInParent<PrefabInfo>(true); // a turret has it above
-            if (synced->objectID == -1 && origin && origin->projectUniquePrefabID == pending.prefabID)
+        for (const Ref<SyncedObject>& synced : unbound)
+            if (synced->objectID == -1 && synced->TemplateNumber() == pending.prefabID)
                 tempCandidateSyncedObjects.push_back(synced);
-        }
         if (tempCandidateSyncedObjects.empty()) return false;
         const Ref<SyncedObject> nearest = std::ranges::min(tempCandidateSyncedObjects, {}, [&](const auto& synced) {
             return (Vec2(synced->Position()) - pending.objectPosition).LengthSquared();
