@@ -18,15 +18,17 @@
 #include <SDL.h>
 
 #include <charconv>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <random>
+#include <thread>
 
 namespace {
 struct Settings {
     std::string room, boss, script, picture, saves, classes, server, roomServerPlace;
-    int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, saveAfter = 0;
+    int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, saveAfter = 0, speed = 0;
     bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false, spiderPaths = false;
     bool host = false, join = false;
 
@@ -52,6 +54,7 @@ constexpr Option kOptions[] = {
     {"--mortal", nullptr, "  ... without being healed", nullptr, nullptr, &Settings::mortal},
     {"--save-after", "SECONDS", "  ... and save and quit after so long; with --saves the next start goes on", nullptr,
      &Settings::saveAfter},
+    {"--speed", "N", "  ... online, N times as fast as the clock", nullptr, &Settings::speed},
     {"--developer", nullptr, "allow cheats and developer keys", nullptr, nullptr, &Settings::developer},
     {"--spider-paths", nullptr, "draw the loops on which spiders walk", nullptr, nullptr, &Settings::spiderPaths},
     {"--frames", "N", "end after so many frames", nullptr, &Settings::frames},
@@ -183,18 +186,40 @@ struct FirstError {
     ~FirstError() { StopListeningToLog(); }
 };
 
+// Without a display a game runs as fast as it can, but two that play together need one clock. A late frame is made up
+// for.
+class Pace {
+    using Clock = std::chrono::steady_clock;
+    static constexpr std::chrono::milliseconds kMostLate{200};
+
+public:
+    explicit Pace(float frameTime)
+        : frame_(std::chrono::duration_cast<Clock::duration>(std::chrono::duration<float>(frameTime))) {}
+    void AwaitFrame() {
+        due_ = std::max(due_ + frame_, Clock::now() - kMostLate);
+        std::this_thread::sleep_until(due_);
+    }
+
+private:
+    Clock::duration frame_;
+    Clock::time_point due_;
+};
+
 // A script may go with it, to take pictures.
 void PlayItself(const Settings& settings, PlayScript& script, float frameTime, const FirstError& error) {
     SelfPlayer player({.pages = settings.pages,
                        .book = std::max(1, settings.book),
                        .isMortal = settings.mortal,
                        .staysInRoom = !settings.room.empty() && !settings.pages,
-                       .saveAfter = settings.saveAfter});
+                       .saveAfter = settings.saveAfter,
+                       .awaitsFriend = settings.host});
+    Pace pace(settings.host || settings.join ? frameTime / float(std::max(1, settings.speed)) : 0);
     Engine::Run(
         [&] {
             script.Play(Time::Now());
             player.Play();
             if (!error.text.empty()) player.Fail("an error was logged: " + error.text);
+            pace.AwaitFrame();
             return !player.IsOver() && (!settings.frames || Time::Frame() < settings.frames);
         },
         frameTime);
