@@ -32,6 +32,7 @@ struct Settings {
     bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false, spiderPaths = false;
     bool host = false, join = false;
 
+    bool PlaysTogether() const { return selfPlay && (host || join); }
     bool IsMeasured() const { return !script.empty() || !picture.empty() || frames > 0 || selfPlay; }
 };
 
@@ -110,8 +111,11 @@ Settings Read(const std::vector<std::string>& words) {
     if (settings.host && settings.join) throw GameError("A game can be hosted or joined, but not both.");
     if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
     if (!settings.boss.empty()) {
-        BossNamed(settings.boss);
-        settings.room = QuickStart::kQuickestRoom;
+        const DamageSource boss = BossNamed(settings.boss);
+        if (settings.PlaysTogether())
+            settings.book = DamageInfo::BookOfBoss(boss) + 1; // two begin a run, and go to him
+        else
+            settings.room = QuickStart::kQuickestRoom;
     }
     // A failure must say how it is repeated.
     if (settings.selfPlay && !settings.seed) settings.seed = int(std::random_device()() % 1000000) + 1;
@@ -212,8 +216,10 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
                        .isMortal = settings.mortal,
                        .staysInRoom = !settings.room.empty() && !settings.pages,
                        .saveAfter = settings.saveAfter,
-                       .awaitsFriend = settings.host});
-    Pace pace(settings.host || settings.join ? frameTime / float(std::max(1, settings.speed)) : 0);
+                       .awaitsFriend = settings.host,
+                       .boss = settings.PlaysTogether() && !settings.boss.empty() ? BossNamed(settings.boss)
+                                                                                  : DamageSource::NotSet});
+    Pace pace(settings.PlaysTogether() ? frameTime / float(std::max(1, settings.speed)) : 0);
     Engine::Run(
         [&] {
             script.Play(Time::Now());
@@ -250,7 +256,7 @@ void Play(const Settings& settings, bool window) {
         Scenes::Load(0);
     }
 
-    if (!settings.boss.empty()) {
+    if (!settings.boss.empty() && !settings.PlaysTogether()) {
         for (int frame = 0; frame < 2; ++frame) Engine::Frame(0); // the managers come with the first room
         QuickStart::BossFight(BossNamed(settings.boss));
     }
