@@ -2,7 +2,9 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
+#include "core/start/common_elements_loader.h"
 #include "engine/net/memory_network.h"
+#include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
@@ -161,6 +163,29 @@ TEST_F(LobbyScreenTest, TheHostPicksAComicWhileFriendsFindTheGame) {
     EXPECT_TRUE(TorvexMultiplayer::Lobby()->IsPlaying());
     EXPECT_EQ(TorvexMultiplayer::Get()->multiplayerMode, TorvexMultiplayer::MultiplayerMode::Public);
     EXPECT_EQ(Network::Service().Room().properties["difficulty"], "1");
+}
+
+TEST_F(LobbyScreenTest, AStoredOnlineRunIsHostedAgain) {
+    game.Restart();
+    game.StartRun(1, 1);
+    SessionData::FindInstance()->isOnlineSession = true;
+    SessionData::FindInstance()->goldenInk = 77;
+    GameData::FindInstance()->Store(true, false);
+    game.Restart();
+    Begin(network.MakeService());
+    Host("Ann");
+    UIRoot::Get()->MainPanel()->ContinueButton();
+    EXPECT_TRUE(Until([] { return Screen().hostPublicSessionButton->interactable; }));
+    EXPECT_EQ(Names(), Rooms());
+    game.Press("Submit");
+    EXPECT_TRUE(Until([&] {
+        if (Time::Frame() % 30 == 0) game.Press("Submit"); // on the page that hides the loading
+        return !CommonElementsLoader::isMainMenu && GameBench::IsPagePlayed();
+    }));
+    game.Frames(3);
+    EXPECT_TRUE(TorvexMultiplayer::Lobby()->IsPlaying());
+    EXPECT_EQ(SessionData::FindInstance()->goldenInk, 77);
+    EXPECT_EQ(Network::Service().Room().properties["progress"], "2-2");
 }
 
 // A server that isn't there.

@@ -77,6 +77,7 @@ void LobbiesListPanel::Opened() {
         lobbyListRequest = std::make_shared<LobbyListRequest>();
         OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
     }
+    updateLobbyList();
     hostPublicSessionButton->Select();
 }
 
@@ -92,7 +93,6 @@ void LobbiesListPanel::Disabled() {
 void LobbiesListPanel::Update() {
     calls_ += Service().Connect(); // again and again, because the friend may start later
     goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1;
-    hostPublicSessionButton->interactable = Service().InLobby() && !IsJoining() && sessionHandle != "join";
     updateLobbyList();
     UpdatePrompts();
     if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected())
@@ -181,6 +181,7 @@ std::string LobbiesListPanel::Problem() const {
 }
 
 void LobbiesListPanel::updateLobbyList() {
+    hostPublicSessionButton->interactable = Service().InLobby() && !IsJoining() && sessionHandle != "join";
     caption->text = Problem();
     const bool hasRows = caption->text.empty() && !isGoingToContinue;
     const std::vector<LobbyInfo> lobbies = hasRows ? lobbyListRequest->lobbies : std::vector<LobbyInfo>();
