@@ -3,11 +3,11 @@
 #include "core/profile/profile_keys.h"
 #include "core/profile/storage_module.h"
 #include "core/run/session_data.h"
+#include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "two_devices.h"
-#include "engine/scenes/scene.h"
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 

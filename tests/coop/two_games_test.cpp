@@ -3,8 +3,8 @@
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
-#include "core/start/common_elements_loader.h"
 #include "core/settings/game_options.h"
+#include "core/start/common_elements_loader.h"
 #include "devtools/describe_run.h"
 #include "engine/log.h"
 #include "engine/net/udp.h"
@@ -68,7 +68,12 @@ void Obey(GameBench& game, const std::string& order) {
     }
     if (isJoining) Approach(false);
     game.Frames(1);
-    static std::string last; if (getenv("DBG") && last != Report()) std::cerr << "CLIENT " << Time::Frame() << " " << (last = Report()) << " peer " << NameOf(Hub().remotePlayerGameState) << Hub().isOtherPlayerPaused << GameOptions::FindInstance()->isRemotePause<< GameOptions::FindInstance()->isLoadingPause<< GameOptions::FindInstance()->isAwaitingForContinuePause << "\n";
+    static std::string last;
+    if (getenv("DBG") && last != Report())
+        std::cerr << "CLIENT " << Time::Frame() << " " << (last = Report()) << " peer "
+                  << NameOf(Hub().remotePlayerGameState) << Hub().isOtherPlayerPaused
+                  << GameOptions::FindInstance()->isRemotePause << GameOptions::FindInstance()->isLoadingPause
+                  << GameOptions::FindInstance()->isAwaitingForContinuePause << "\n";
 }
 
 struct SecondGame : testing::Test {};
@@ -123,7 +128,12 @@ struct TwoGamesTest : testing::Test {
 
     void Frame() {
         game->Frames(1);
-    static std::string last; if (getenv("DBG") && last != Report()) std::cerr << "HOST " << Time::Frame() << " " << (last = Report()) << " peer " << NameOf(Hub().remotePlayerGameState) << Hub().isOtherPlayerPaused << GameOptions::FindInstance()->isRemotePause<< GameOptions::FindInstance()->isLoadingPause<< GameOptions::FindInstance()->isAwaitingForContinuePause << "\n";
+        static std::string last;
+        if (getenv("DBG") && last != Report())
+            std::cerr << "HOST " << Time::Frame() << " " << (last = Report()) << " peer "
+                      << NameOf(Hub().remotePlayerGameState) << Hub().isOtherPlayerPaused
+                      << GameOptions::FindInstance()->isRemotePause << GameOptions::FindInstance()->isLoadingPause
+                      << GameOptions::FindInstance()->isAwaitingForContinuePause << "\n";
         if (process) report = Tell("frame");
     }
     // Real seconds, because the room server waits for a lost device in them.
