@@ -58,14 +58,15 @@ void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
     const SessionData& session = *SessionData::FindInstance();
     GameMaster::SetCoopActive(true, {}, true);
     hero.isLocalPlayer = false;
-    hero.playerInfo = {};
+    hero.playerInfo = {member.name, member.number};
+    if (TorvexMultiplayer::IsPlayerNameInvalid(hero)) hero.playerInfo.userName = Join("Player ", hero.playerIndex + 1);
     hero.fragsCount = 0;
     hero.ResetPlayer(false);
     if (const std::string& record = GameData::FindInstance()->jsonSavedPlayer2; !record.empty())
         TakeUpStoredHero(hero, record);
 
     // Leaving and coming back heals nobody.
-    if (const auto left = hub.hpWhenLeft.find(member.name); left != hub.hpWhenLeft.end())
+    if (const auto left = hub.hpWhenLeft.find(hero.playerInfo.userName); left != hub.hpWhenLeft.end())
         hero.playerData.Health = int(left->second);
     if (hero.playerData.Health < 1 || session.alivePlayers.at(0)->isDead) GameMaster::gm->KillPlayer(hero);
     hub.needToShowClientJoinedNotification = true;
@@ -73,8 +74,6 @@ void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
     const PlatformerCharacter2D& host = *session.players.at(0);
     hero.SetPosition(Vec2(host.Position() + kBesideFriend));
     hero.remotePosition = Vec2(hero.Position());
-    hero.playerInfo = {member.name, member.number};
-    if (TorvexMultiplayer::IsPlayerNameInvalid(hero)) hero.playerInfo.userName = Join("Player ", hero.playerIndex + 1);
 }
 }
 

@@ -79,7 +79,7 @@ void TorvexMultiplayer::EndCurrentSession() {
 
 void TorvexMultiplayer::ConnectionLost() {
     if (multiplayerMode == MultiplayerMode::Local) return;
-    if (!IsHost()) return DisconnectPlayer(0, true);
+    if (HasJoined()) return DisconnectPlayer(0, true);
     if (CommonElementsLoader::isMainMenu) return EndCurrentSession();
     // The run of a host goes on with everything it has.
     if (SessionData::FindInstance()->IsRemotePlayerConnected()) DisconnectPlayer(1, true);
@@ -87,7 +87,7 @@ void TorvexMultiplayer::ConnectionLost() {
 }
 
 void TorvexMultiplayer::LeaveSession() {
-    const bool wasClient = !IsHost();
+    const bool wasClient = HasJoined();
     const SessionData& session = *SessionData::FindInstance();
     bannedIDs.clear();
     hpWhenLeft.clear();
@@ -196,7 +196,7 @@ void KickPlayerMessage::Process() {
 
 void RestartGameMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    Time::SetScale(0);
+    GameMaster::gm->Pause(); // until the new page is uncovered
     hub.isAwaitingForWorldData = hub.restartGameRequestReceived = true;
     hub.hasNextWorldData = false;
     GameMaster::gm->DeactivateUI();

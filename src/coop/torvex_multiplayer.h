@@ -87,13 +87,19 @@ public:
         int sender = 0;
         std::string bytes{};
         bool isTooLong = false, isBeingRead = false;
-    } incoming;                                                // a message that is arriving in chunks
+    } incoming; // a message that is arriving in chunks
+    struct EarlyMessage {
+        int objectID, sender;
+        std::string bytes;
+    };
+    std::vector<EarlyMessage> earlyMessages;                   // about objects that this client hasn't found yet
     std::vector<std::unique_ptr<MultiplayerMessage>> messages; // by code
     MessageType lastProcessedMessage = MessageType::GameState;
 
     static inline Ref<TorvexMultiplayer> instance;
     static Ref<TorvexMultiplayer> Get();
     static bool IsHost();
+    static bool HasJoined();          // this device plays in another one's run; while it still knocks there, it has not
     static MultiplayerLobby* Lobby(); // none before the game master is there
 
     static int GetLocalPlayerIndex();
@@ -126,7 +132,9 @@ public:
     // ones.
     void ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance);
     void ForceSendFastTravelInASeparatePacket(const Level& targetLevel, Vec2 enteredEntrancePosition);
-    void ClearCustomToSend(); // also drops a partly received message
+    void ClearCustomToSend(); // also drops what was received too early or in part
+    // The host is in the next room already, and what it sends is about that room: this device reads on there.
+    void ReadOnInNextRoom();
     void processPacket(std::string_view packet, int sender);
 
     void Created() override;
@@ -135,6 +143,9 @@ public:
 
 private:
     void realSendMessages(NetworkService& service);
+    bool IsHeard(int sender) const;
+    bool IsEarly(const MultiplayerMessage& message) const;
+    void ReadEarlyMessages();
     bool Act(MultiplayerMessage& message); // false when it failed
     void SkipUnknown(MessageType type);
     void HandleException(const std::exception& error) const;
@@ -144,7 +155,7 @@ private:
     void SendClientWorldData();
     void CheckIfClientIsDoneLoading();
     void processFrequencyTimer();
-    void ShareEnemyIDs();
+    void ShareObjectIDs();
     void sendPositions();
     void ReadPackets();
     void processPingMessages();
@@ -156,5 +167,8 @@ private:
     static bool IsPageScreenShown(); // a screen between two pages, which ends the game's pause itself
 
     size_t lastMessageStart_ = 0;
-    std::vector<int> announcedIDs_; // of the enemies that the client has been told of, sorted
+    std::weak_ptr<Level> roomLeftByHost_;
+    double readsOnAfter_ = 0;
+    std::vector<int> announcedIDs_;           // that the client has been told, sorted
+    std::pair<const Level*, int> lastShared_; // the room, and the next id at that time
 };

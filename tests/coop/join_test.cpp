@@ -3,13 +3,18 @@
 #include "core/profile/profile_keys.h"
 #include "core/profile/storage_module.h"
 #include "core/run/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/render/sprite_renderer.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "two_devices.h"
+#include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
+
+#include <png.h>
 
 namespace {
 // The running game is the host's. Of the client there is only the line, and what it sends.
@@ -26,6 +31,18 @@ struct JoinTest : testing::Test {
         friendsHero = SessionData::FindInstance()->players[1];
     }
 
+    static std::vector<uint8_t> DrawHead() {
+        png_image image{};
+        image.version = PNG_IMAGE_VERSION;
+        image.width = image.height = 8;
+        image.format = PNG_FORMAT_GRAY;
+        const std::vector<uint8_t> pixels(64, 200);
+        std::vector<uint8_t> file(1000);
+        png_alloc_size_t size = file.size();
+        png_image_write_to_memory(&image, file.data(), &size, 0, pixels.data(), 0, nullptr);
+        file.resize(size);
+        return file;
+    }
     void AskToJoin() {
         two->client.Use();
         RequestGameStateMessage::Send();
@@ -60,6 +77,17 @@ TEST_F(JoinTest, WhoComesBackIsAsHealthyAsBefore) {
     GameData::CleanJsons();
     AskToJoin();
     EXPECT_EQ(friendsHero->playerData.Health, friendsHero->playerData.MaxHealth);
+}
+
+TEST_F(JoinTest, WhoIsLeftBehindDeadHasLostTheRun) {
+    AskToJoin();
+    GameMaster::gm->UnPause();
+    GameMaster::gm->KillPlayer(hero);
+    HostFrames(300);
+    EXPECT_FALSE(UIRoot::Get()->GameOverPanel()->Object().IsActive());
+    Hub().DisconnectPlayer(1, true);
+    HostFrames(300);
+    EXPECT_TRUE(UIRoot::Get()->GameOverPanel()->Object().IsActive());
 }
 
 TEST_F(JoinTest, WhoIsBannedGetsNoHero) {
@@ -146,6 +174,40 @@ TEST_F(JoinTest, ABrokenRunIsRefusedAsAWhole) {
             EXPECT_ANY_THROW(message.Process());
             EXPECT_TRUE(data.jsonSavedPlayer2 == data.jsonSavedPlayer1);
         }
+}
+
+TEST_F(JoinTest, AFriendsLookIsShownAndKeptNowhere) {
+    AskToJoin();
+    GameData& data = *GameData::FindInstance();
+    const auto choices = [&] {
+        std::vector<int> values;
+        for (const auto* list : {&data.playerCustomColors, &friendsHero->playerCustomColors})
+            for (const GameData::Choice& choice : *list) values.push_back(choice.value);
+        return values;
+    };
+    const std::vector<int> own = choices();
+    PlayerCustomizationMessage::Send(*hero);
+    PlayerCustomizationMessage look = PlayerCustomizationMessage::instance();
+    look.playerCustomizablesValues.at(Index(GameData::PlayerCustomizableType::Head)) = data.standardHeadCount;
+    for (int& color : look.playerCustomColorsValues) color = 1;
+    look.isCustomHeadActive = true;
+    look.customHeadData3 = DrawHead();
+    look.customHeadSkinColor = {1, 0, 0};
+    look.headScale = 1.25f;
+    look.Process();
+    const Ref<SceneObject> head = friendsHero->customHeadGraphicTransforms.at(0);
+    EXPECT_TRUE(head->IsActive());
+    EXPECT_EQ(head->FindChild("Base")->GetComponent<SpriteRenderer>()->sprite->name, "heads/of a friend");
+    EXPECT_FLOAT_EQ(friendsHero->headAnimator->Object().Parent()->LocalScale().x, 1.25f);
+    EXPECT_EQ(friendsHero->customHeadSkinColor, (Color{1, 0, 0}));
+    EXPECT_EQ(friendsHero->headScale, 1);
+    EXPECT_EQ(choices(), own);
+
+    look.customHeadData3.resize(20);
+    look.Process(); // a damaged picture is no reason to go without a head
+    EXPECT_EQ(head->IsActive(), false);
+    look.chosenGender = 2;
+    EXPECT_ANY_THROW(look.Process());
 }
 
 TEST_F(JoinTest, AClientsFileHoldsOnlyWhatIsItsOwn) {

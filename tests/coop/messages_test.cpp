@@ -96,7 +96,7 @@ TEST_F(MessagesTest, ArriveFieldByField) {
 }
 
 TEST_F(MessagesTest, ReachAnotherProgram) {
-    udp::Server server(0, true);
+    udp::Server server(0, "127.0.0.1");
     fflush(nullptr);
     const pid_t host = fork();
     if (host == 0) {

@@ -3,17 +3,17 @@
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
-#include "core/settings/game_options.h"
 #include "core/start/common_elements_loader.h"
 #include "devtools/describe_run.h"
 #include "engine/log.h"
-#include "engine/net/udp.h"
+#include "engine/net/network.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "menu_tools.h"
 #include "run_tools.h"
 #include "ui/gameplay_tools.h"
 #include "ui/panels/main_panel.h"
+#include "ui/panels/pause_menu_panel.h"
 
 #include <gtest/gtest.h>
 
@@ -68,12 +68,6 @@ void Obey(GameBench& game, const std::string& order) {
     }
     if (isJoining) Approach(false);
     game.Frames(1);
-    static std::string last;
-    if (getenv("DBG") && last != Report())
-        std::cerr << "CLIENT " << Time::Frame() << " " << (last = Report()) << " peer "
-                  << NameOf(Hub().remotePlayerGameState) << Hub().isOtherPlayerPaused
-                  << GameOptions::FindInstance()->isRemotePause << GameOptions::FindInstance()->isLoadingPause
-                  << GameOptions::FindInstance()->isAwaitingForContinuePause << "\n";
 }
 
 struct SecondGame : testing::Test {};
@@ -128,13 +122,9 @@ struct TwoGamesTest : testing::Test {
 
     void Frame() {
         game->Frames(1);
-        static std::string last;
-        if (getenv("DBG") && last != Report())
-            std::cerr << "HOST " << Time::Frame() << " " << (last = Report()) << " peer "
-                      << NameOf(Hub().remotePlayerGameState) << Hub().isOtherPlayerPaused
-                      << GameOptions::FindInstance()->isRemotePause << GameOptions::FindInstance()->isLoadingPause
-                      << GameOptions::FindInstance()->isAwaitingForContinuePause << "\n";
         if (process) report = Tell("frame");
+        std::this_thread::sleep_for(
+            std::chrono::milliseconds(5)); // the room server cuts off who sends too much a second
     }
     // Real seconds, because the room server waits for a lost device in them.
     bool Until(const std::function<bool()>& condition, int longest = 30) {
@@ -174,10 +164,7 @@ struct TwoGamesTest : testing::Test {
         });
     }
 
-    udp::Server server{0, true};
-    std::jthread serving{[this](const std::stop_token& stop) {
-        while (!stop.stop_requested()) server.Serve(1);
-    }};
+    RoomServerThread server{0, "127.0.0.1"};
     std::optional<GameBench> game{std::in_place};
     int line = -1;
     pid_t process = 0;
@@ -216,6 +203,11 @@ TEST_F(TwoGamesTest, AFriendWaitsAtTheDeskAndTurnsThePagesToo) {
         EXPECT_EQ(World::FindInstance()->worldSubIndex, page);
         ExpectSameRun();
     }
+    UIRoot::Get()->PauseMenuPanel()->ResetAction();
+    UntilOther("waits:OnlineSessionStatus.AwaitingForHostToLoadLevels");
+    PressOn();
+    EXPECT_EQ(World::FindInstance()->worldSubIndex, 0);
+    ExpectSameRun();
 }
 
 TEST_F(TwoGamesTest, AFriendWaitsWhileTheHostFightsABoss) {

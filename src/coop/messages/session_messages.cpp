@@ -115,6 +115,7 @@ void PlayerCustomizationMessage::Process() {
     take(hero.playerCustomizables, playerCustomizablesValues);
     take(hero.playerCustomColors, playerCustomColorsValues);
     hero.remoteChosenGender = chosenGender;
+    hero.GetPlayerCustomizable(GameData::PlayerCustomizableType::Gender).remoteValue = chosenGender;
     hero.remoteLook = {.headScale = headScale};
     if (isCustomHeadActive) {
         hero.remoteLook.head = MakeHeadSprite("heads/of a friend", {customHeadData3.begin(), customHeadData3.end()});

@@ -243,7 +243,7 @@ private:
         Key("HitNumbers", options.toogleHitNumber, false);
         Key("HeroLevel", *data_.playerHeroLevelByMode[0], 0, kNotNegative);
         Note("ActualSkillPoints", *data_.actualSkillPointCounterByMode[0]);
-        const Mode mode = TorvexMultiplayer::IsHost() ? data_.gameMode : data_.gameModeSetBeforeJoiningOnlineSession;
+        const Mode mode = TorvexMultiplayer::HasJoined() ? data_.gameModeSetBeforeJoiningOnlineSession : data_.gameMode;
         Key("GameMode", mode, data_.gameMode, Mode::Normal, {0, double(Mode::RhythmBased)});
         Key("HighestDifficultyCompleted", data_.highestDifficultyCompleted, -1, {-1, double(Mode::RhythmBased)});
         Key("WasModeShownFlag", data_.WasModeShownFlag, 3);

@@ -127,7 +127,7 @@ void GameData::StoreSaveAndQuit(StorageData& storageData, bool skipPlayer2) {
 }
 
 void GameData::StoreSaveAndQuitJsons(StorageData& storageData) const {
-    if (!TorvexMultiplayer::IsHost()) return; // the run is the host's
+    if (TorvexMultiplayer::HasJoined()) return; // the run is the host's
     for (auto [key, text] : kRunTexts) storageData.StoreZippedValue(key, this->*text);
 }
 
