@@ -63,8 +63,8 @@ constexpr Option kOptions[] = {
     {"--host", nullptr, "host an online game", nullptr, nullptr, &Settings::host},
     {"--join", nullptr, "join the first online game that there is", nullptr, nullptr, &Settings::join},
     {"--server", "HOST[:PORT]", "the machine on which players meet; this one without it", &Settings::server},
-    {"--room-server", "[[ADDRESS:]PORT]", "let players meet here, and run no game", &Settings::roomServerPlace, nullptr,
-     &Settings::roomServer},
+    {"--room-server", "[PORT]", "let players meet here, and run no game; ADDRESS:PORT is open only to that network",
+     &Settings::roomServerPlace, nullptr, &Settings::roomServer},
     {"--help", nullptr, "show this", nullptr, nullptr, &Settings::help},
 };
 

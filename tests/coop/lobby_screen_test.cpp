@@ -1,4 +1,5 @@
 #include "coop/lobby/lobbies_list_panel.h"
+#include "coop/overlays/ui_online_session_notification.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
@@ -186,6 +187,23 @@ TEST_F(LobbyScreenTest, AStoredOnlineRunIsHostedAgain) {
     EXPECT_TRUE(TorvexMultiplayer::Lobby()->IsPlaying());
     EXPECT_EQ(SessionData::FindInstance()->goldenInk, 77);
     EXPECT_EQ(Network::Service().Room().properties["progress"], "2-2");
+}
+
+TEST_F(LobbyScreenTest, AHostIsToldThatNobodyCanJoin) {
+    const UIOnlineSessionNotification& notice = *UIRoot::Get()->UIOnlineSessionNotification();
+    const CreateLobbyRequest request; // without a connection
+    EXPECT_TRUE(request.failure);
+    EXPECT_TRUE(notice.Object().IsActive());
+
+    game.Until([&] { return !notice.Object().IsActive(); });
+    Open();
+    game.Press("Submit");
+    EXPECT_TRUE(Until([] { return TorvexMultiplayer::Lobby()->IsPlaying(); }));
+    game.StartRun();
+    network.CutOff(Network::Service());
+    game.Frames(2);
+    EXPECT_TRUE(notice.Object().IsActive());
+    EXPECT_TRUE(GameBench::IsPagePlayed());
 }
 
 // A server that isn't there.

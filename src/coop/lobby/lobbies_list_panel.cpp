@@ -70,7 +70,7 @@ void LobbiesListPanel::Opened() {
         try {
             ownServer_ = std::make_unique<RoomServerThread>();
         } catch (const std::exception& error) {
-            Log(error.what(), " It is taken that another game on this machine has brought one.");
+            Log(error.what(), " If another game on this machine has brought one, that will do.");
         }
     }
     if (!isGoingToContinue) {
