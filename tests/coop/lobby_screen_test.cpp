@@ -222,6 +222,7 @@ TEST_F(LobbyScreenTest, ItNamesTheServerThatDoesntAnswer) {
     game.Restart();
     Begin(std::make_shared<Silence>());
     Open();
+    game.Seconds(2);
     EXPECT_NE(Caption().find("example.org:27415"), std::string::npos) << Caption();
     game.Press("Cancel");
     game.Frames(5);

@@ -55,5 +55,6 @@ private:
     int lobbyOffset = 0;      // of the first row shown
     int goBackFrameDelay = 0; // frames since the last join ended
     int calls_ = 0;           // to the server
+    float untilCall_ = 0;     // seconds
     std::unique_ptr<RoomServerThread> ownServer_;
 };
