@@ -18,10 +18,12 @@
 #include <SDL.h>
 
 #include <charconv>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <random>
+#include <thread>
 
 namespace {
 struct Settings {
@@ -183,6 +185,15 @@ struct FirstError {
     ~FirstError() { StopListeningToLog(); }
 };
 
+// The game of another player doesn't wait for one that runs as fast as it can.
+void KeepPace(const Settings& settings) {
+    using Clock = std::chrono::steady_clock;
+    if ((!settings.host && !settings.join) || !settings.IsMeasured()) return;
+    static Clock::time_point next = Clock::now();
+    next = std::max(next + std::chrono::microseconds(1'000'000 / 60), Clock::now());
+    std::this_thread::sleep_until(next);
+}
+
 // A script may go with it, to take pictures.
 void PlayItself(const Settings& settings, PlayScript& script, float frameTime, const FirstError& error) {
     SelfPlayer player({.pages = settings.pages,
@@ -192,6 +203,7 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
                        .saveAfter = settings.saveAfter});
     Engine::Run(
         [&] {
+            KeepPace(settings);
             script.Play(Time::Now());
             player.Play();
             if (!error.text.empty()) player.Fail("an error was logged: " + error.text);
@@ -235,6 +247,7 @@ void Play(const Settings& settings, bool window) {
     int fps = settings.framesPerSecond ? settings.framesPerSecond : window ? 0 : 60;
     const float frameTime = fps ? 1 / float(fps) : 0;
     const auto goesOn = [&] {
+        KeepPace(settings);
         ExpectCoreContent();
         // Asked first, so that there is a frame in which the last line takes effect.
         bool isOver = frames ? Time::Frame() >= frames : settings.IsMeasured() && script.IsOver() && !window;
