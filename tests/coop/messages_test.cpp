@@ -56,7 +56,9 @@ void Echo(Device& host) {
     host.hub->SendMessages(true);
     host.lobby.isHost = host.hub->gameStateReceived = false;
     host.hub->lastProcessedMessage = Type::Invalid;
-    host.Frame();
+    host.service->Deliver();
+    for (auto& packets = host.lobby.messages; !packets.empty(); packets.pop_front())
+        host.hub->processPacket(packets.front().messageData, packets.front().sender);
     if (host.hub->lastProcessedMessage != Type::Invalid)
         host.hub->messages[Index(host.hub->lastProcessedMessage)]->Write();
 }
