@@ -32,6 +32,7 @@ struct Settings {
     bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false, spiderPaths = false;
     bool host = false, join = false;
 
+    bool PlaysTogether() const { return selfPlay && (host || join); }
     bool IsMeasured() const { return !script.empty() || !picture.empty() || frames > 0 || selfPlay; }
 };
 
@@ -66,8 +67,8 @@ constexpr Option kOptions[] = {
     {"--host", nullptr, "host an online game", nullptr, nullptr, &Settings::host},
     {"--join", nullptr, "join the first online game that there is", nullptr, nullptr, &Settings::join},
     {"--server", "HOST[:PORT]", "the machine on which players meet; this one without it", &Settings::server},
-    {"--room-server", "[[ADDRESS:]PORT]", "let players meet here, and run no game", &Settings::roomServerPlace, nullptr,
-     &Settings::roomServer},
+    {"--room-server", "[PORT]", "let players meet here, and run no game; ADDRESS:PORT is open only to that network",
+     &Settings::roomServerPlace, nullptr, &Settings::roomServer},
     {"--help", nullptr, "show this", nullptr, nullptr, &Settings::help},
 };
 
@@ -110,8 +111,11 @@ Settings Read(const std::vector<std::string>& words) {
     if (settings.host && settings.join) throw GameError("A game can be hosted or joined, but not both.");
     if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
     if (!settings.boss.empty()) {
-        BossNamed(settings.boss);
-        settings.room = QuickStart::kQuickestRoom;
+        const DamageSource boss = BossNamed(settings.boss);
+        if (settings.PlaysTogether())
+            settings.book = DamageInfo::BookOfBoss(boss) + 1; // two begin a run, and go to him
+        else
+            settings.room = QuickStart::kQuickestRoom;
     }
     // A failure must say how it is repeated.
     if (settings.selfPlay && !settings.seed) settings.seed = int(std::random_device()() % 1000000) + 1;
@@ -186,24 +190,17 @@ struct FirstError {
     ~FirstError() { StopListeningToLog(); }
 };
 
-// Without a display a game runs as fast as it can, but two that play together need one clock. A late frame is made up
-// for.
-class Pace {
+// The game of another player doesn't wait for one that runs as fast as it can. A frame that comes late is made up for.
+void KeepPace(const Settings& settings) {
     using Clock = std::chrono::steady_clock;
-    static constexpr std::chrono::milliseconds kMostLate{200};
-
-public:
-    explicit Pace(float frameTime)
-        : frame_(std::chrono::duration_cast<Clock::duration>(std::chrono::duration<float>(frameTime))) {}
-    void AwaitFrame() {
-        due_ = std::max(due_ + frame_, Clock::now() - kMostLate);
-        std::this_thread::sleep_until(due_);
-    }
-
-private:
-    Clock::duration frame_;
-    Clock::time_point due_;
-};
+    constexpr std::chrono::milliseconds kMostLate{200};
+    if ((!settings.host && !settings.join) || !settings.IsMeasured()) return;
+    static Clock::time_point next = Clock::now();
+    const int framesPerSecond = settings.framesPerSecond ? settings.framesPerSecond : 60;
+    const std::chrono::microseconds frame(1'000'000 / framesPerSecond / std::max(1, settings.speed));
+    next = std::max(next + frame, Clock::now() - kMostLate);
+    std::this_thread::sleep_until(next);
+}
 
 // A script may go with it, to take pictures.
 void PlayItself(const Settings& settings, PlayScript& script, float frameTime, const FirstError& error) {
@@ -212,14 +209,15 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
                        .isMortal = settings.mortal,
                        .staysInRoom = !settings.room.empty() && !settings.pages,
                        .saveAfter = settings.saveAfter,
-                       .awaitsFriend = settings.host});
-    Pace pace(settings.host || settings.join ? frameTime / float(std::max(1, settings.speed)) : 0);
+                       .awaitsFriend = settings.host,
+                       .boss = settings.PlaysTogether() && !settings.boss.empty() ? BossNamed(settings.boss)
+                                                                                  : DamageSource::NotSet});
     Engine::Run(
         [&] {
+            KeepPace(settings);
             script.Play(Time::Now());
             player.Play();
             if (!error.text.empty()) player.Fail("an error was logged: " + error.text);
-            pace.AwaitFrame();
             return !player.IsOver() && (!settings.frames || Time::Frame() < settings.frames);
         },
         frameTime);
@@ -250,7 +248,7 @@ void Play(const Settings& settings, bool window) {
         Scenes::Load(0);
     }
 
-    if (!settings.boss.empty()) {
+    if (!settings.boss.empty() && !settings.PlaysTogether()) {
         for (int frame = 0; frame < 2; ++frame) Engine::Frame(0); // the managers come with the first room
         QuickStart::BossFight(BossNamed(settings.boss));
     }
@@ -260,6 +258,7 @@ void Play(const Settings& settings, bool window) {
     int fps = settings.framesPerSecond ? settings.framesPerSecond : window ? 0 : 60;
     const float frameTime = fps ? 1 / float(fps) : 0;
     const auto goesOn = [&] {
+        KeepPace(settings);
         ExpectCoreContent();
         // Asked first, so that there is a frame in which the last line takes effect.
         bool isOver = frames ? Time::Frame() >= frames : settings.IsMeasured() && script.IsOver() && !window;

@@ -10,7 +10,7 @@
 MESSAGE(AssignObjectIDMessage, 57, ActsOn::Client)
 
 namespace {
-constexpr size_t kMostUnboundIDs = 1000; // far more than a room has enemies
+constexpr size_t kMostUnboundIDs = 1000; // far more than a room has objects
 
 // The host is in the next room already while this device turns the page or waits for that room to load.
 bool IsOnTheWay() {
@@ -40,7 +40,7 @@ void AssignObjectIDMessage::Process() {
     HandToRoom();
 }
 
-// An id may come twice, from a spawner and from the room's list, and must not bind a second object.
+// All ids come again when the client has loaded a page, and must not bind a second object.
 void AssignObjectIDMessage::HandToRoom() {
     if (waiting.empty() || IsOnTheWay()) return;
     Level& room = *CurrentRoom();

@@ -1,8 +1,11 @@
 #include "coop/lobby/lobbies_list_panel.h"
+#include "coop/overlays/ui_online_session_notification.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
+#include "core/start/common_elements_loader.h"
 #include "engine/net/memory_network.h"
+#include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
@@ -163,6 +166,46 @@ TEST_F(LobbyScreenTest, TheHostPicksAComicWhileFriendsFindTheGame) {
     EXPECT_EQ(Network::Service().Room().properties["difficulty"], "1");
 }
 
+TEST_F(LobbyScreenTest, AStoredOnlineRunIsHostedAgain) {
+    game.Restart();
+    game.StartRun(1, 1);
+    SessionData::FindInstance()->isOnlineSession = true;
+    SessionData::FindInstance()->goldenInk = 77;
+    GameData::FindInstance()->Store(true, false);
+    game.Restart();
+    Begin(network.MakeService());
+    Host("Ann");
+    UIRoot::Get()->MainPanel()->ContinueButton();
+    EXPECT_TRUE(Until([] { return Screen().hostPublicSessionButton->interactable; }));
+    EXPECT_EQ(Names(), Rooms());
+    game.Press("Submit");
+    EXPECT_TRUE(Until([&] {
+        if (Time::Frame() % 30 == 0) game.Press("Submit"); // on the page that hides the loading
+        return !CommonElementsLoader::isMainMenu && GameBench::IsPagePlayed();
+    }));
+    game.Frames(3);
+    EXPECT_TRUE(TorvexMultiplayer::Lobby()->IsPlaying());
+    EXPECT_EQ(SessionData::FindInstance()->goldenInk, 77);
+    EXPECT_EQ(Network::Service().Room().properties["progress"], "2-2");
+}
+
+TEST_F(LobbyScreenTest, AHostIsToldThatNobodyCanJoin) {
+    const UIOnlineSessionNotification& notice = *UIRoot::Get()->UIOnlineSessionNotification();
+    const CreateLobbyRequest request; // without a connection
+    EXPECT_TRUE(request.failure);
+    EXPECT_TRUE(notice.Object().IsActive());
+
+    game.Until([&] { return !notice.Object().IsActive(); });
+    Open();
+    game.Press("Submit");
+    EXPECT_TRUE(Until([] { return TorvexMultiplayer::Lobby()->IsPlaying(); }));
+    game.StartRun();
+    network.CutOff(Network::Service());
+    game.Frames(2);
+    EXPECT_TRUE(notice.Object().IsActive());
+    EXPECT_TRUE(GameBench::IsPagePlayed());
+}
+
 // A server that isn't there.
 struct Silence final : NetworkService {
     bool isCalled = false;
@@ -179,6 +222,7 @@ TEST_F(LobbyScreenTest, ItNamesTheServerThatDoesntAnswer) {
     game.Restart();
     Begin(std::make_shared<Silence>());
     Open();
+    game.Seconds(2);
     EXPECT_NE(Caption().find("example.org:27415"), std::string::npos) << Caption();
     game.Press("Cancel");
     game.Frames(5);

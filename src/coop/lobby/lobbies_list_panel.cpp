@@ -6,6 +6,7 @@
 #include "core/profile/game_data.h"
 #include "core/start/build_version.h"
 #include "engine/log.h"
+#include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
@@ -42,7 +43,8 @@ public:
 COMPONENT(LobbyRow)
 
 namespace {
-constexpr int kSettling = 3; // frames after a join in which Back was meant for something else
+constexpr int kSettling = 3;       // frames after a join in which Back was meant for something else
+constexpr float kBetweenCalls = 2; // seconds: the server may be one that refuses at once
 
 NetworkService& Service() {
     return TorvexMultiplayer::Lobby()->service;
@@ -63,6 +65,7 @@ void LobbiesListPanel::Created() {
 
 void LobbiesListPanel::Opened() {
     lobbyOffset = goBackFrameDelay = calls_ = 0;
+    untilCall_ = 0;
     const std::string name = LocalGamesService::UserName();
     Service().SetName(name);
     TorvexMultiplayer::GetLocalPlayer()->playerInfo.userName = name;
@@ -70,13 +73,14 @@ void LobbiesListPanel::Opened() {
         try {
             ownServer_ = std::make_unique<RoomServerThread>();
         } catch (const std::exception& error) {
-            Log(error.what(), " It is taken that another game on this machine has brought one.");
+            Log(error.what(), " If another game on this machine has brought one, that will do.");
         }
     }
     if (!isGoingToContinue) {
         lobbyListRequest = std::make_shared<LobbyListRequest>();
         OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
     }
+    updateLobbyList();
     hostPublicSessionButton->Select();
 }
 
@@ -84,15 +88,18 @@ void LobbiesListPanel::Disabled() {
     isGoingToContinue = false;
     lobbyListRequest = nullptr;
     joinLobbyRequest = nullptr;
-    if (!TorvexMultiplayer::Lobby()) return; // the game ends
-    const bool entersRoom = Service().IsConnected() && !Service().InLobby();
-    if (!entersRoom) Service().Disconnect();
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    if (!hub || !TorvexMultiplayer::Lobby()) return; // the game ends
+    if (hub->multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local) Service().Disconnect();
 }
 
 void LobbiesListPanel::Update() {
-    calls_ += Service().Connect(); // again and again, because the friend may start later
+    untilCall_ -= Time::UnscaledDelta();
+    if (untilCall_ <= 0 && Service().Connect()) { // again and again, because the friend may start later
+        ++calls_;
+        untilCall_ = kBetweenCalls;
+    }
     goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1;
-    hostPublicSessionButton->interactable = Service().InLobby() && !IsJoining() && sessionHandle != "join";
     updateLobbyList();
     UpdatePrompts();
     if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected())
@@ -181,6 +188,7 @@ std::string LobbiesListPanel::Problem() const {
 }
 
 void LobbiesListPanel::updateLobbyList() {
+    hostPublicSessionButton->interactable = Service().InLobby() && !IsJoining() && sessionHandle != "join";
     caption->text = Problem();
     const bool hasRows = caption->text.empty() && !isGoingToContinue;
     const std::vector<LobbyInfo> lobbies = hasRows ? lobbyListRequest->lobbies : std::vector<LobbyInfo>();

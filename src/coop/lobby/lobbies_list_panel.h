@@ -46,7 +46,7 @@ private:
     std::string Problem() const; // why there are no rows, if so
     Ref<LobbyRow> SelectedRow() const;
 
-    bool IsSearching() const { return lobbyListRequest && !lobbyListRequest->IsFinished; }
+    bool IsSearching() const { return lobbyListRequest && !lobbyListRequest->HasAnswer(); }
     bool IsJoining() const { return joinLobbyRequest && !joinLobbyRequest->IsFinished; }
 
     std::vector<Ref<LobbyRow>> rows_;
@@ -55,5 +55,6 @@ private:
     int lobbyOffset = 0;      // of the first row shown
     int goBackFrameDelay = 0; // frames since the last join ended
     int calls_ = 0;           // to the server
+    float untilCall_ = 0;     // seconds
     std::unique_ptr<RoomServerThread> ownServer_;
 };

@@ -56,14 +56,18 @@ RoomProperties DescribeRoom() {
             {"version", OwnVersion()}};
 }
 
+LobbyRequest::LobbyRequest(std::string name_)
+    : OnlineRequest(std::move(name_)), service(OnlineRequestsModule::Get()->multiplayerLobby.service) {
+    waitingForCallback = true;
+    service.AddListener(*this);
+}
+
 void LobbyRequest::Answer(bool isGood) {
     if (!isGood) failure = true;
     waitingForCallback = false;
 }
 
 CreateLobbyRequest::CreateLobbyRequest() : LobbyRequest("CreateLobbyRequest") {
-    AttachCallbacks();
-    waitingForCallback = true;
     if (!service.CreateRoom(UniqueRoomName(), {.properties = DescribeRoom()})) RoomCreateFailed(Fault::Other);
 }
 
@@ -82,7 +86,6 @@ JoinLobbyRequest::JoinLobbyRequest(std::string roomName_, std::string lobbyVersi
 }
 
 void JoinLobbyRequest::Process() {
-    waitingForCallback = true;
     if (!hasOwnVersion || !service.JoinRoom(roomName)) failure = true;
     WaitForCallback();
 }
@@ -90,11 +93,6 @@ void JoinLobbyRequest::Process() {
 void JoinLobbyRequest::RoomJoinFailed(Fault fault) {
     if (fault == Fault::Full) slotAvailable = false;
     Answer(false);
-}
-
-void LobbyListRequest::Process() {
-    waitingForCallback = true;
-    WaitForCallback();
 }
 
 void LobbyListRequest::RoomsListed(const std::vector<RoomInfo>& rooms) {
@@ -110,11 +108,13 @@ void LobbyListRequest::RoomsListed(const std::vector<RoomInfo>& rooms) {
                            .numMembers = room.members,
                            .isDev = ReadNumber(room.properties, "isdev") == 1});
     }
+    hasAnswer_ = true;
     Answer(true);
 }
 
 void LobbyListRequest::Disconnected(Cause) {
     lobbies.clear();
+    hasAnswer_ = true;
     Answer(false);
 }
 

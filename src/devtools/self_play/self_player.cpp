@@ -80,14 +80,13 @@ void SelfPlayer::NoteRoomLeft() {
     const Ref<World> world = World::FindInstance();
     if (!world) return;
     const std::shared_ptr<Level> room = world->currentLevel, left = notedRoom_.lock();
-    const std::pair<int, int> page{world->worldIndex, world->worldSubIndex};
-    if (room == left && page == notedPage_) return;
+    const bool leavesPage = std::exchange(wasPageLoaded_, world->isDoneLoading) && !world->isDoneLoading;
+    if (room == left && !leavesPage) return;
     if (left && left->wasSetup && !isPageTurning_ && TorvexMultiplayer::Get()->isOnlineMultiplayer)
         for (const std::string& line : CommonTools::Split(DescribeShared(*left), '\n'))
             Log("Left ", left->description.name, ": ", line);
     isPageTurning_ = room == left; // it stands until the next page is there
     notedRoom_ = room;
-    notedPage_ = page;
 }
 
 // A run is over after the pages that were asked for, or when the game is back at the title or begins anew.
@@ -108,7 +107,8 @@ void SelfPlayer::FollowRun() {
     const bool wasClient = std::exchange(isClient_, !TorvexMultiplayer::IsHost());
     const bool hasEnough = bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
     const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
-    isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_) || (wasClient && !isClient_);
+    isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_) || (wasClient && !isClient_) ||
+              bot_.isDone;
     if (bot_.hero && !isOver_) FollowPlay(*bot_.hero);
 }
 

@@ -47,8 +47,7 @@ private:
     std::set<std::string> pagesDone_;
     std::weak_ptr<Level> room_;
     std::weak_ptr<Level> notedRoom_;
-    std::pair<int, int> notedPage_; // its book and page
-    bool isPageTurning_ = false;
+    bool wasPageLoaded_ = false, isPageTurning_ = false;
     bool isClient_ = false; // of another player's game
     int health_ = 0;
     bool hasDied_ = false;

@@ -38,7 +38,7 @@ void NetworkService::RemoveListener(NetworkListener& listener) {
 
 void NetworkService::SetName(std::string name) {
     Lock lock(lock_);
-    name_ = std::move(name);
+    name_ = protocol::IsPlainText(name) ? std::move(name) : ""; // the server would drop all that has another one
 }
 
 bool NetworkService::Connect() {

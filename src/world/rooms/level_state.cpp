@@ -2,7 +2,6 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/projectiles/ammo.h"
 #include "common/current.h"
-#include "common/object_pool.h"
 #include "common/odds.h"
 #include "common/parts/store_velocity_on_disable.h"
 #include "common/prefab_reference.h"

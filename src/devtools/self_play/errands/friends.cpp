@@ -8,10 +8,11 @@
 #include "world/level_entrance.h"
 
 namespace {
-// A host stays in the first room until the friend has come.
+// A host stays in the first room until the friend plays, too.
 class AwaitFriend : public Errand {
     bool Play(Bot& bot) override {
-        hasCome_ |= TorvexMultiplayer::Get()->isOnlineMultiplayer;
+        const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+        hasCome_ |= hub.isOnlineMultiplayer && hub.remotePlayerGameState == GameMaster::GameState::Gameplay;
         return bot.options.awaitsFriend && !hasCome_;
     }
 
