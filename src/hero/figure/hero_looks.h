@@ -1,9 +1,10 @@
 #pragma once
 #include "common/types/item_types.h"
-#include "core/profile/game_data.h"
+#include "core/profile/looks.h"
 #include "hero/hero_online.h"
 
 class ChooseColor;
+class GameData;
 class HeadRotation;
 class InventoryItem;
 class Light2D;
@@ -33,8 +34,8 @@ public:
     };
 
     // The choices. Changes show after ApplyCustomization.
-    GameData::CustomizableList playerCustomizables;
-    GameData::CustomColorList playerCustomColors;
+    ProfileLooks::CustomizableList playerCustomizables;
+    ProfileLooks::CustomColorList playerCustomColors;
     int chosenGender = 0, remoteChosenGender = 0; // 0 male, 1 female
     float headScale = 1;
     bool customBody = false, isCustomHeadActive = false;
@@ -42,14 +43,14 @@ public:
     Asset<Sprite> yourOwnHead; // the player-made head, while one is worn
     Color customHeadSkinColor;
     std::vector<std::string> headByteData; // its PNG files, in the order of WorkshopPanel::HEAD_NAMES
-    GameData::PlayerCustomizable& GetPlayerCustomizable(GameData::PlayerCustomizableType customizableType) {
+    ProfileLooks::PlayerCustomizable& GetPlayerCustomizable(ProfileLooks::PlayerCustomizableType customizableType) {
         return playerCustomizables.at(Index(customizableType));
     }
-    GameData::PlayerCustomColors& GetPlayerCustomColor(GameData::PlayerColorType colorType) {
+    ProfileLooks::PlayerCustomColors& GetPlayerCustomColor(ProfileLooks::PlayerColorType colorType) {
         return playerCustomColors.at(Index(colorType));
     }
-    void StoreCustomiaztionInPlayer(const GameData::CustomizableList& customizables,
-                                    const GameData::CustomColorList& colors);
+    void StoreCustomiaztionInPlayer(const ProfileLooks::CustomizableList& customizables,
+                                    const ProfileLooks::CustomColorList& colors);
     void SetYourOwnHead(const Asset<Sprite>& head, int id); // puts on a head that the player drew
     int GetMPAdjustedChosenGender() const;                  // 0 male, 1 female
     void ApplyCustomization();

@@ -1,5 +1,6 @@
 #pragma once
 #include "common/types/powers.h"
+#include "core/profile/skills.h"
 #include "hero/figure/hero_looks.h"
 
 class MeleeWeapon;
@@ -62,7 +63,8 @@ public:
     void SetTeleportUsagesCounter();
     void ConsumeInk(int inkAmount, bool isGolden);
     void ResetRecentlyConsumedInk();
-    static GameData::PlayerParameter& GetPlayerParameter(GameData::PlayerParameterType parameterType); // an upgrade
+    static ProfileSkills::PlayerParameter&
+    GetPlayerParameter(ProfileSkills::PlayerParameterType parameterType); // an upgrade
 
     // What is kept over a restart.
     bool saveItem = false, saveInventoryOnly = false;
