@@ -32,8 +32,7 @@ public:
     Ref<Body> thisRigidbody;
     Ref<BoxCollider> thisCollider, playerTrigger;
     Ref<SceneObject> playerCenter, playerTop, playerBottom;
-    Vec3 centerPointPosition;                         // of the center, while it doesn't crouch
-    Ref<SceneObject> genderRootTransform, animParent; // the visible figure, and the pivot for turning and scaling it
+    Ref<SceneObject> genderRootTransform;                                               // the visible figure
     Ref<Animator> anim, upperBodyAnimator, headAnimator, doubleWeaponRightHandAnimator; // the last may be missing
 
     Ref<Platformer2DUserControl> userControl;
@@ -52,6 +51,9 @@ public:
     bool UsesPad() const override { return usesPad; }
 
 protected:
+    Ref<SceneObject> animParent; // the pivot for turning and scaling the figure
+    Vec3 centerPointPosition;    // of playerCenter, while the hero doesn't crouch
+
     // A component on a named object below `top`; empty when either is missing.
     template <class T> static Ref<T> FindOn(const SceneObject& top, std::string_view name) {
         const Ref<SceneObject> part = top.FindChild(name);

@@ -129,7 +129,6 @@ void PlatformerCharacter2D::Initialize() {
     power2 = Powers::Granades;
     SetSuperPowers();
     SetDefaultMeleeWeapon();
-    deadCommentsList = {"DeadTxt1", "DeadTxt2", "DeadTxt3", "DeadTxt4"};
     if (playerWeaponController) playerWeaponController->Initialize();
     ResetDefaultWeapon();
     ResetGrenade(); // only now is the chosen one unlocked again

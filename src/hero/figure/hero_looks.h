@@ -39,10 +39,9 @@ public:
     int chosenGender = 0, remoteChosenGender = 0; // 0 male, 1 female
     float headScale = 1;
     bool customBody = false, isCustomHeadActive = false;
-    int yourOwnIdx = -1;       // -1: no player-made head
-    Asset<Sprite> yourOwnHead; // the player-made head, while one is worn
+    int yourOwnIdx = -1;                   // -1: no player-made head
+    std::vector<std::string> headByteData; // the PNG files of that head, in the order of WorkshopPanel::HEAD_NAMES
     Color customHeadSkinColor;
-    std::vector<std::string> headByteData; // its PNG files, in the order of WorkshopPanel::HEAD_NAMES
     ProfileLooks::PlayerCustomizable& GetPlayerCustomizable(ProfileLooks::PlayerCustomizableType customizableType) {
         return playerCustomizables.at(Index(customizableType));
     }
@@ -58,10 +57,7 @@ public:
 
     // Clothes.
     std::vector<SpritesToSwapByType> spritesToSwapByTypeList; // what items of each type change
-    std::vector<ToSwapSprite> playerDefaultsItems;            // the sprites of those parts without items
-    std::vector<Ref<InventoryItem>> defaultBodyLookList;      // for solo play, player 1 and player 2
     std::vector<Ref<SpriteRenderer>> GetSpritesToSwapByName(std::string_view name, ItemType itemType) const;
-    void GetDefaultPlayerItems();
     void SetItemsToDefaults(); // as without any items
     void OverridePlayerDefaultBodyLookWithCoopColored();
     void SetNeckleceActive(bool enabled);
@@ -85,6 +81,7 @@ public:
     void LateUpdate() override;
 
 protected:
+    std::vector<ToSwapSprite> playerDefaultsItems; // the sprites of the parts that items change, without items
     std::vector<Ref<SceneObject>> torvexSparks;
     Ref<Light2D> light2D;
     Ref<SceneObject> playerShadow;
@@ -92,6 +89,7 @@ protected:
     void FindFigure();
     void TakeFigures();
     void CreateCustomizationValuesList();
+    void GetDefaultPlayerItems(); // fills playerDefaultsItems, if it is empty
     void RaycastShadow();
 
 private:
@@ -99,6 +97,8 @@ private:
     void ApplyColorCustomization(const GameData& gameData);
     void PutFeetOnGround();
 
+    Asset<Sprite> yourOwnHead;                           // the player-made head, while one is worn
+    std::vector<Ref<InventoryItem>> defaultBodyLookList; // for solo play, player 1 and player 2
     std::vector<Ref<ChooseColor>> skinColoredObjects, skinColoredObjectsMale, hairColoredObjects,
         hairColoredObjectsMale;
     std::vector<Ref<SceneObject>> customHeadGraphicTransforms; // male, female

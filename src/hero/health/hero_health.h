@@ -10,7 +10,7 @@ class HeroHealth : public HeroLoadout {
 public:
     SessionData::PlayerStats playerData;
     int additionalStackedMaxHP = 0, additionalReducedMaxHP = 0; // of this run
-    float loseHealthFromModifierTimer = 0;
+    float loseHealthFromModifierTimer = 0; // since the last hit, for an item that drains whoever is idle
 
     // Everything that hurts a hero calls DamagePlayer; `velocity` pushes the hero away.
     void DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info);
@@ -28,7 +28,7 @@ public:
     int comboShieldCounter = 0; // each absorbs one hit
     Ref<ParticleSystem> nextShieldChargeParticles;
     void ProcessArmorDamage();
-    void AddHideMapInvulnerability();
+    void AddHideMapInvulnerability(); // a moment of safety: the map has covered the view
     void DisableComboAura();
 
     // Death and resurrection.
@@ -60,7 +60,6 @@ protected:
     void CheckBackFromDead();
     void EndHitFlash();
     Ref<SoundEventEmitter> soundAura;
-    std::vector<std::string> deadCommentsList;
 
 private:
     // The steps of a hit.
@@ -74,11 +73,13 @@ private:
     void PlayAudioHit();
 
     // The steps of a death.
+    std::vector<std::string> deadCommentsList{"DeadTxt1", "DeadTxt2", "DeadTxt3", "DeadTxt4"};
     bool TryToSave(const DamageInfo& info);
     void ReviveByItem();
     Routine TemporaryInvulnerability();
     void DisplayPlayerComment(const std::vector<std::string>& comments);
 
+    // Numbers.
     void ShowDamageNumber(int loss);
     void ShowArmorNumber(int worn);
     Ref<Animator> ArmorIcon() const;

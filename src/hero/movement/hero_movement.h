@@ -9,8 +9,6 @@ class SoundEventEmitter;
 // forgive near misses, have a file each.
 class HeroMovement : public HeroBody {
 public:
-    static constexpr float kStill = 0.01f; // units a second: less is the solver's noise
-
     // Running and jumping.
     bool facingRight = true;
     float movementInput = 0; // -1, 0 or 1
@@ -24,7 +22,6 @@ public:
     Ref<SoundEventEmitter> soundCrouch;
     void ProcessInput(float move, bool crouch, bool jump, bool jetpack, bool fallFromOneWayPlatform, bool jumpCancel,
                       bool isDashInput);
-    void UpdateMovements();
     bool isGroundedNow() const { return isOnGround; }
     void FlipIfNeeded();
     void Flip();
@@ -100,6 +97,7 @@ protected:
 
 private:
     static constexpr float kNowhere = -std::numeric_limits<float>::infinity();
+    static constexpr float kStill = 0.01f; // units a second: less is the solver's noise
 
     // Running and jumping.
     float maxSpeed = 10, jumpForce = 400, crouchSpeed = 0, airSpeed = 1;
@@ -121,7 +119,9 @@ private:
     Vec2 CalculateKnockback() const; // of the gun in hand
     void ApplyJump();
     float SpeedToRise(float height) const;
+    void UpdateMovements();
     Routine MakeStep();
+    static float RiseAlongWall(Vec2 turned, Vec2 wanted);
     bool HasMoved() const; // true when it moved sideways in the last step
     void Land();
     void UpdateAirTime();

@@ -33,15 +33,6 @@ constexpr float kCreeps = 0.6f;     // units a second
 
 constexpr AnimatorName kCrouchStates[] = {"IdleToCrouch",    "Crouch",       "CrouchDash_Front",
                                           "CrouchDash_Back", "CrouchToMove", "CrouchToIdle"};
-
-// How fast a hero rises who wanted to go one way and was turned by rock. An overhang would turn its run into a fall,
-// and the edge of a ledge into a throw, anew in each step: the more frames, the more.
-float RiseAlongWall(Vec2 turned, Vec2 wanted) {
-    const Vec2 lost = wanted - turned;
-    if (lost.x * wanted.x <= HeroMovement::kStill) return turned.y;
-    if (lost.y < 0) return std::min(turned.y, std::max(0.f, wanted.y));
-    return lost.y < std::abs(lost.x) && turned.y > kCreeps ? wanted.y : turned.y;
-}
 }
 
 void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack, bool fallFromOneWayPlatform,
@@ -271,6 +262,15 @@ Routine HeroMovement::MakeStep() {
     FindGround();
     if (isStomping && isOnGround) StompPlayer();
     UpdateGravity();
+}
+
+// How fast a hero rises who wanted to go one way and was turned by rock. An overhang would turn its run into a fall,
+// and the edge of a ledge into a throw, anew in each step: the more frames, the more.
+float HeroMovement::RiseAlongWall(Vec2 turned, Vec2 wanted) {
+    const Vec2 lost = wanted - turned;
+    if (lost.x * wanted.x <= kStill) return turned.y;
+    if (lost.y < 0) return std::min(turned.y, std::max(0.f, wanted.y));
+    return lost.y < std::abs(lost.x) && turned.y > kCreeps ? wanted.y : turned.y;
 }
 
 // Whoever is pressed against a wall still creeps a little.
