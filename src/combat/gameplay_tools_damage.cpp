@@ -91,7 +91,8 @@ void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, Dama
 void GameplayTools::NeutralReaction(const Ref<SceneObject>& responsiveNeutral, int action) {
     if (!AreNeutralsLively()) return;
     const std::string trigger = Join("Action_0", action);
-    if (Ref<Animator> animator = responsiveNeutral->GetComponent<Animator>()) animator->SetTrigger(trigger);
+    const Ref<Animator> animator = responsiveNeutral->GetComponent<Animator>();
+    if (animator && animator->HasParameter(trigger)) animator->SetTrigger(trigger);
 }
 
 void GameplayTools::NeutralsInAreaReaction(Vec2 originPosition, float range, int action) {

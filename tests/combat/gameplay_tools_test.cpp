@@ -9,6 +9,7 @@
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "enemies/parts/flippable_object.h"
+#include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
@@ -324,5 +325,25 @@ TEST_F(CombatToolsTest, PotionsDecideBeforeBullets) {
         EXPECT_EQ((std::vector{target->isBurning, target->isFrozen, target->isPoisoned}),
                   (std::vector{c.burns, c.freezes, c.isPoisoned}));
     }
+}
+
+TEST_F(CombatToolsTest, LooseThingsNoticeBlastsAndHeroes) {
+    using Element = GameOptions::GraphicQualityElementsNames;
+    int& isLively = GameOptions::FindInstance()->graphicQualities.at(Index(Element::EnviroParticles));
+    const Vec2 place = hero->Position() + Vec3(2, 0);
+    const Ref<Animator> prop = game.Put<Animator>("JungleProp", place);
+    game.Frames(2);
+    const auto blast = [&] {
+        GameplayTools::NeutralsInAreaReaction(place, 3, GameplayTools::kByNoise);
+        game.Frames(2);
+    };
+    isLively = 0;
+    blast();
+    EXPECT_TRUE(prop->IsIn("Still"));
+    isLively = 1;
+    blast();
+    EXPECT_TRUE(prop->IsIn("Hop"));
+    game.Hold("Horizontal");
+    EXPECT_TRUE(game.Until([&] { return prop->IsIn("Shake"); }, 1));
 }
 }

@@ -3,6 +3,7 @@
 #include "engine/render/particle_system.h"
 #include "game_bench.h"
 #include "hazards/collectible.h"
+#include "world/world.h"
 
 #include <gtest/gtest.h>
 
@@ -37,12 +38,21 @@ TEST(PrefabReferenceTest, TheRegistryFillsThePool) {
     EXPECT_FALSE(PrefabReference::GetPrefab("StunStars_SKETCH"));
 }
 
-TEST(PrefabReferenceTest, ARoomHasBothRegistries) {
-    GameBench game;
-    game.Start("W01_PracticeRoom_Pit");
-    game.Frames(2);
-    ASSERT_TRUE(PrefabReference::GetInstance() && WorldPrefabReference::GetInstance() && ObjectPool::Get());
-    EXPECT_TRUE(PrefabReference::GetInstance()->soundTriggerMenuEscape);
-    EXPECT_EQ(WorldPrefabReference::GetInstance()->Name(), "W01PrefabReference");
+TEST(PrefabReferenceTest, EveryBookHasItsEffectsInInkAndInPencil) {
+    for (const std::string book : {"W01", "W02", "W03", "W04"}) {
+        SCOPED_TRACE(book);
+        GameBench game;
+        game.Start(book + "_PracticeRoom_Fight");
+        game.Frames(2);
+        const Ref<WorldPrefabReference> registry = WorldPrefabReference::GetInstance();
+        ASSERT_TRUE(registry && PrefabReference::GetInstance() && ObjectPool::Get());
+        EXPECT_TRUE(PrefabReference::GetInstance()->soundTriggerMenuEscape);
+        EXPECT_EQ(registry->Name(), book + "PrefabReference");
+        for (const bool isSketch : {false, true}) {
+            World::FindInstance()->isSketchbook = isSketch;
+            EXPECT_TRUE(registry->WallHitParticles() && registry->GroundHitParticles());
+        }
+        EXPECT_TRUE(registry->playerGroundDashEffectPrefab && registry->secretGroundDashEffectPrefab);
+    }
 }
 }

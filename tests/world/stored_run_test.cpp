@@ -3,6 +3,7 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/current.h"
+#include "common/parts/backdrops.h"
 #include "common/texts.h"
 #include "core/game_master.h"
 #include "core/profile/storage_module.h"
@@ -12,6 +13,7 @@
 #include "devtools/self_play/self_player.h"
 #include "enemies/doors/w02_door.h"
 #include "engine/random.h"
+#include "engine/render/sprite_renderer.h"
 #include "expected_errors.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
@@ -113,16 +115,23 @@ TEST_F(StoredRunTest, AnEnemyThatCameBackInItsTeleportOutlastsTheHeroesLeaving) 
 }
 
 TEST_F(StoredRunTest, AClearedRoomOfTheEpilogueDoesNotCatchTheHeroAgain) {
+    const auto isBackdropDark = [] {
+        return FindFirst<AdditionalScrivoBackground>()->GetComponent<SpriteRenderer>()->color.a > 0;
+    };
     game.StartRun(kEpilogue);
+    EXPECT_FALSE(isBackdropDark());
     GoTo(game, RoomsNextTo(*CurrentRoom()).at(0));
+    EXPECT_TRUE(isBackdropDark());
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
         if (enemy) DestroyNow(Ref<SceneObject>(enemy->Object()));
     game.Frames(2);
+    EXPECT_FALSE(isBackdropDark());
     ASSERT_TRUE(GameData::CanSaveAndQuit());
     TheHero().SetPosition({1, 2});
     Profile().Store(true, false);
     ASSERT_TRUE(game.ContinueRun());
     game.Frames(2);
+    EXPECT_FALSE(isBackdropDark());
     EXPECT_LT((TheHero().Position() - Vec3(1, 2)).Length(), 2);
 }
 

@@ -3,8 +3,7 @@
 
 // Components that switch other objects on and off. Those that only content uses are in the .cpp.
 
-// Activates and deactivates objects once, after a delay. The one in a room's scene also finishes setting up the room
-// when its page is loaded.
+// Activates and deactivates objects once, after a delay.
 class ObjectActivator : public Component {
 public:
     Ref<SceneObject> activatedObject;

@@ -9,7 +9,7 @@ public:
     FIELDS(objects)
 };
 
-// A backdrop that darkens while the narrator's boss fight lasts.
+// A backdrop that is dark while a room of the epilogue is closed.
 class AdditionalScrivoBackground : public Component {
 public:
     Color darkColor, lightColor;
