@@ -63,8 +63,8 @@ struct Animator::Run {
     // States.
     std::vector<Parameter> parameters;
     std::vector<LayerRun> layers;
-    static inline std::vector<Passed>
-        passed; // events of the running step; steps nest when one moves another animator on
+    // Events of the running step, of all animators: steps nest when an event moves another one on.
+    static inline std::vector<Passed> passed;
     int FindParameter(AnimatorName name) const;
     template <class Change> void ChangeParameter(AnimatorName name, Change change) {
         int i = FindParameter(name);

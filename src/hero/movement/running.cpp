@@ -376,14 +376,12 @@ void HeroMovement::PrepareMovement() {
 
 void HeroMovement::StopMoving() {
     if (thisRigidbody) thisRigidbody->velocity = {};
-    isDashing = isStomping = movingUpBlockedOnSmallPlatform = false;
+    StopDash();
     isDashingAllowed = 0;
+    isStomping = movingUpBlockedOnSmallPlatform = false;
     horizontalControl = true;
-    for (const Ref<SceneObject>& lines : {dashAdd, stompAdd}) ShowSpeedLines(lines, false);
-    for (const Ref<Animator>& overlay : {dashAnimator, stompAnimator})
-        if (overlay) overlay->SetBool("Visible", false);
-    SetOnUpperBody("Sprinting", false);
-    if (anim) anim->SetFloat("MoveAnimationSpeedModifier", 1);
+    ShowSpeedLines(stompAdd, false);
+    if (stompAnimator) stompAnimator->SetBool("Visible", false);
     ChangeUpperBodyStompGroup(false);
 }
 
