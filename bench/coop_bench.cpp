@@ -12,7 +12,9 @@ static void PackAndReadMessages(benchmark::State& state) {
     game.Start("W01_PracticeRoom_Flat");
     game.Frames(2);
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    Platformer2DUserControl& control = *SessionData::FindInstance()->player->userControl;
+    PlatformerCharacter2D& hero = *SessionData::FindInstance()->player;
+    hero.isLocalPlayer = false; // nobody else may steer an own hero
+    Platformer2DUserControl& control = *hero.userControl;
     for (auto _ : state) {
         for (int i = 0; i < 10000; ++i) PlayerInputMessage::Send(control, 0);
         for (size_t i = hub->messagesToSend.size(); i-- > 0;) hub->processPacket(hub->messagesToSend[i], 2);

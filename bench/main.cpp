@@ -31,7 +31,8 @@ constexpr std::pair<const char*, double> kBudgets[] = {
     {"ChangeRoom", 8},    // the longest frame, with the stored run
     {"OpenWindow", 8},    // the longest frame, with the rolling of what it offers
     {"PackAndReadMessages", 10},
-    {"StoreProfile", 1}, // the rest happens beside the game
+    {"RoomServerWith500Players", 330}, // for a second of their traffic; three times as much would fill a core
+    {"StoreProfile", 1},               // the rest happens beside the game
     {"LoadProfile", 50},
 };
 constexpr double kFailure = 3;

@@ -2,6 +2,7 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/toggle.h"
 #include "menu_tools.h"
+#include "ui/panels/pause_menu_panel.h"
 
 // Every screen of the menus, with the way to it. MenuWalkTest walks them all by every device, and the gallery's sheet
 // "menus" shows them. A new screen is one more row.
@@ -48,6 +49,7 @@ inline const Screen kAll[] = {
     {Panel::Pause, "Stats", "Stats"},
     {Panel::Pause, "Achievements", "Achievements"},
     {Panel::Pause, "AddPlayer", "Coop"},
+    {Panel::Pause, "Players", "", [] { UIRoot::Get()->PauseMenuPanel()->PlayersButton(); }},
     {Panel::Pause, "EasyModeAdjustement", "EasyMode"},
     {Panel::Pause, "Confirm", "Restart"},
     {Panel::Pause, "LoseProgress", "Quit"},

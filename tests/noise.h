@@ -6,7 +6,7 @@
 // Messages as they might come from somebody who means no good: true ones, bent, cut, doubled, and plain noise.
 class Noise {
 public:
-    explicit Noise(std::vector<std::string> samples) : samples_(std::move(samples)) {}
+    explicit Noise(std::vector<std::string> samples, unsigned seed = 7) : random_(seed), samples_(std::move(samples)) {}
     std::string Next() {
         std::string bytes;
         if (Below(4) == 0) {
@@ -24,6 +24,6 @@ public:
     int Below(int end) { return int(random_() % unsigned(end)); }
 
 private:
-    std::mt19937 random_{7};
+    std::mt19937 random_;
     std::vector<std::string> samples_;
 };

@@ -1,5 +1,5 @@
 // How a client learns the ids that the host has given to its objects.
-#include "combat/damageable_object_enemy.h"
+#include "combat/damageable_object_base.h"
 #include "common/current.h"
 #include "common/object_pool.h"
 #include "coop/messages/enemy_messages.h"
@@ -56,19 +56,48 @@ void AssignObjectIDMessage::HandToRoom() {
     room.TryToAssignPendingObjectIDs();
 }
 
-// The host looks in every frame, because a room may replace its enemies after it has been entered.
-void TorvexMultiplayer::ShareEnemyIDs() {
+// Whatever the host has numbered in its room is announced: enemies, crates, barrels. That changes only when a number is
+// given or the heroes change rooms.
+void TorvexMultiplayer::ShareObjectIDs() {
     AssignObjectIDMessage& message = AssignObjectIDMessage::instance();
     if (!IsHost()) return message.HandToRoom();
     message.waiting.clear();
-    if (!isOnlineMultiplayer || clientNeedsInitialWorldData) return announcedIDs_.clear();
+    if (!isOnlineMultiplayer || clientNeedsInitialWorldData || clientNeedsNextPageWorldData ||
+        isAwaitingForClientLoading) { // it has no room yet
+        lastShared_ = {};
+        return announcedIDs_.clear();
+    }
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room || !room->wasSetup) return;
-    for (const Ref<DamageableObjectEnemy>& enemy : room->enemiesOnLevel) {
-        if (!enemy || enemy->isDead || enemy->objectID == -1) continue;
-        const auto place = std::ranges::lower_bound(announcedIDs_, enemy->objectID);
-        if (place != announcedIDs_.end() && *place == enemy->objectID) continue;
-        announcedIDs_.insert(place, enemy->objectID);
-        AssignObjectIDMessage::Send(*enemy);
+    const std::pair<const Level*, int> now(room.get(), SyncedObject::NextID());
+    if (std::exchange(lastShared_, now) == now) return;
+    for (const Ref<SyncedObject>& object : FindAllIn<SyncedObject>(Scenes::Active(), Inactive::Include)) {
+        const auto* body = As<DamageableObjectBase>(object.Get());
+        if (object->objectID < SyncedObject::kFirstHostID || (body && body->isDead)) continue;
+        const auto place = std::ranges::lower_bound(announcedIDs_, object->objectID);
+        if (place != announcedIDs_.end() && *place == object->objectID) continue;
+        announcedIDs_.insert(place, object->objectID);
+        AssignObjectIDMessage::Send(*object);
+        if (!object->syncedRandomValues.empty()) RandomValuesMessage::Send(*object);
     }
+}
+
+// The client is a moment behind its host, also on the way into a room. Objects of a room that it has left are found
+// again when the heroes come back.
+bool TorvexMultiplayer::IsEarly(const MultiplayerMessage& message) const {
+    const int objectID = message.Awaits();
+    if (IsHost() || !gameStateReceived || objectID < SyncedObject::kFirstHostID) return false;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    return !room || !room->syncedObjectsByID.contains(objectID);
+}
+
+void TorvexMultiplayer::ReadEarlyMessages() {
+    const std::shared_ptr<Level> room = earlyMessages.empty() ? nullptr : CurrentRoom();
+    if (!room) return;
+    const auto found = std::ranges::stable_partition(earlyMessages, [&](const EarlyMessage& message) {
+        return !room->syncedObjectsByID.contains(message.objectID);
+    });
+    const std::vector<EarlyMessage> due(found.begin(), found.end());
+    earlyMessages.erase(found.begin(), found.end());
+    for (const EarlyMessage& message : due) processPacket(message.bytes, message.sender);
 }

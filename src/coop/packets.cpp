@@ -11,6 +11,7 @@ namespace {
 constexpr size_t kChunk = TorvexMultiplayer::MAX_PACKET_SIZE - 20; // leaves room for what goes around it
 constexpr size_t kLongestMessage = 2'500'000;
 constexpr size_t kPositionSize = 28;
+constexpr size_t kMostEarlyMessages = 300;
 
 // A piece of a message that is too long for a packet.
 struct BufferedMessage : Message<BufferedMessage> {
@@ -31,6 +32,12 @@ struct RequestPacketRetryMessage : Message<RequestPacketRetryMessage> {};
 MESSAGE(RequestPacketRetryMessage, 32)
 struct TemplateMessage : Message<TemplateMessage> {};
 MESSAGE(TemplateMessage, 40)
+
+// An object that never comes would keep its messages for ever, so the oldest go first.
+void KeepForLater(std::vector<TorvexMultiplayer::EarlyMessage>& early, TorvexMultiplayer::EarlyMessage message) {
+    if (early.size() >= kMostEarlyMessages) early.erase(early.begin());
+    early.push_back(std::move(message));
+}
 }
 
 void BufferedMessage::Process() {
@@ -107,12 +114,14 @@ void TorvexMultiplayer::ClearCustomToSend() {
     customToSendBytesListReliable.clear();
     customToSendBytesListUnreliable.clear();
     incoming = {};
+    earlyMessages.clear();
 }
 
 void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
     const size_t size = packet.size();
     try {
         while (!packet.empty()) {
+            const std::string_view rest = packet;
             const int code = MultiplayerMessage::ReadCode(packet);
             const MessageType type{code};
             if (type == MessageType::PlayerPositionMessage && size < kPositionSize)
@@ -121,7 +130,11 @@ void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
             if (!message) return SkipUnknown(type);
             if (type == MessageType::GameState || type == MessageType::KickPlayer) gameStateReceived = true;
             message->Read(packet, sender);
-            if (Act(*message)) lastProcessedMessage = type;
+            if (IsEarly(*message))
+                KeepForLater(earlyMessages,
+                             {message->Awaits(), sender, std::string(rest.substr(0, rest.size() - packet.size()))});
+            else if (Act(*message))
+                lastProcessedMessage = type;
         }
     } catch (const std::exception& error) {
         HandleException(error); // where the next message would begin is unknown

@@ -1,29 +1,24 @@
 #include "coop/torvex_multiplayer.h"
 
+#include "common/current.h"
 #include "coop/lobby/online_requests.h"
 #include "coop/messages/session_messages.h"
 #include "core/run/session_data.h"
-#include "core/start/common_elements_loader.h"
 #include "engine/log.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
 #include "world/persistent_object.h"
 #include "world/world.h"
 
 namespace {
-constexpr int kSlowPing = 1500;  // milliseconds
-constexpr double kLostPing = 10; // seconds
+constexpr int kSlowPing = 1500;    // milliseconds
+constexpr double kLostPing = 10;   // seconds
+constexpr double kLongestWay = 10; // seconds from one room to the next, when that one still has to be loaded
 
 void ForEachHero(const auto& act) {
     if (Ref<SessionData> session = SessionData::FindInstance())
         for (const Ref<PlatformerCharacter2D>& hero : session->players) act(*hero);
-}
-
-// The next peer counts its frames from its own start, and its positions would be taken for old ones.
-void ForgetPeerFrames() {
-    ForEachHero([](PlatformerCharacter2D& hero) { hero.lastReceivedObjectPositionMessageFrame = 0; });
 }
 }
 
@@ -39,6 +34,11 @@ MultiplayerLobby* TorvexMultiplayer::Lobby() {
 bool TorvexMultiplayer::IsHost() {
     const MultiplayerLobby* lobby = Lobby();
     return !lobby || lobby->isHost;
+}
+
+bool TorvexMultiplayer::HasJoined() {
+    const Ref<SessionData> session = SessionData::FindInstance();
+    return !IsHost() && session && !session->players.at(0)->isLocalPlayer;
 }
 
 int TorvexMultiplayer::GetLocalPlayerIndex() {
@@ -96,8 +96,10 @@ void TorvexMultiplayer::Update() {
     if (IsHost()) {
         SendClientWorldDataIfNeeded();
         CheckIfClientIsDoneLoading();
+    } else if (isAwaitingForWorldData && std::exchange(hasNextWorldData, false)) {
+        isAwaitingForWorldData = false;
     }
-    ShareEnemyIDs();
+    ShareObjectIDs();
     SendMessages(true);
     processFrequencyTimer();
     if (multiplayerMode != MultiplayerMode::Local && Lobby()) Lobby()->UpdateLobbyMembers();
@@ -112,14 +114,38 @@ void TorvexMultiplayer::Update() {
     HandleRestartRequest();
 }
 
+void TorvexMultiplayer::ReadOnInNextRoom() {
+    roomLeftByHost_ = CurrentRoom();
+    readsOnAfter_ = Time::Now() + kLongestWay;
+}
+
+// A client hears only its host, and a host only the member who plays with it, or anyone while nobody does.
+bool TorvexMultiplayer::IsHeard(int sender) const {
+    if (!IsHost()) return sender == Lobby()->service.HostNumber();
+    const Ref<SessionData> session = SessionData::FindInstance();
+    const int friendNumber = session ? GetRemotePlayer()->playerInfo.playerId : 0;
+    return friendNumber == 0 || friendNumber == sender;
+}
+
+// The things of a room start in the frame in which it is entered, so messages about them wait for the next one.
 void TorvexMultiplayer::ReadPackets() {
+    ReadEarlyMessages();
     MultiplayerLobby* lobby = Lobby();
     if (!lobby || !lobby->IsPlaying() || lobby->messages.empty()) return;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isLost = !roomLeftByHost_.expired() && Time::Now() > readsOnAfter_;
+    if (isLost) LogError("This device couldn't follow the host out of ", room ? room->description.name : "the menu");
+    if (isLost || room != roomLeftByHost_.lock()) roomLeftByHost_.reset();
     const std::vector<RoomMember> members = lobby->service.Members();
-    while (!lobby->messages.empty()) {
+    while (!lobby->messages.empty() && room == CurrentRoom() && roomLeftByHost_.expired()) {
         const MultiplayerLobby::Message packet = std::move(lobby->messages.front());
         lobby->messages.pop_front();
         if (std::ranges::find(members, packet.sender, &RoomMember::number) == members.end()) continue; // has left
+        if (!IsHeard(packet.sender)) {
+            const std::string text = Join("Packets of member ", packet.sender, " are dropped: it doesn't play here");
+            if (FirstTime(text)) LogWarning(text);
+            continue;
+        }
         processPacket(packet.messageData, packet.sender);
         ForEachHero([&](PlatformerCharacter2D& hero) {
             if (hero.playerInfo.playerId == packet.sender) hero.lastTimeReceivedMessage = 0;
@@ -141,62 +167,5 @@ void TorvexMultiplayer::processPingMessages() {
     std::erase_if(pingMessages, [](const auto& ping) { return Time::Now() - ping.second > kLostPing; });
     pingMessages[Time::Frame()] = Time::Now();
     PingMessage::Send(Time::Frame(), true, Lobby()->service.LocalNumber());
-}
-
-void TorvexMultiplayer::HandleKickRequests() {
-    if (!IsHost() && std::exchange(KickRequestReceived, false)) DisconnectPlayer(0, true);
-    if (IsHost() && std::exchange(KickRequestSent, false)) DisconnectPlayer(1, true);
-}
-
-void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool) {
-    PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
-    hpWhenLeft[hero.playerInfo.userName] = float(hero.playerData.Health);
-    ForgetPeerFrames();
-    hero.playerInfo = {};
-    if (!IsHost()) return;
-    GameMaster::SetCoopActive(false, {}, true);
-    ClearSessionState();
-}
-
-void TorvexMultiplayer::EndCurrentSession() {
-    ForEachHero([](PlatformerCharacter2D& hero) {
-        hero.inventory->readInventoryJson.clear();
-        hero.inventory->Clear(false);
-    });
-    LeaveSession();
-}
-
-// A line that drops ends an online session, but not the run of a host, who keeps everything.
-void TorvexMultiplayer::ConnectionLost() {
-    if (multiplayerMode == MultiplayerMode::Local) return;
-    if (!IsHost() || CommonElementsLoader::isMainMenu) return EndCurrentSession();
-    if (SessionData::FindInstance()->IsRemotePlayerConnected()) DisconnectPlayer(1, true);
-    LeaveSession();
-}
-
-void TorvexMultiplayer::LeaveSession() {
-    bannedIDs.clear();
-    hpWhenLeft.clear();
-    multiplayerMode = MultiplayerMode::Local;
-    if (!IsHost()) GameData::FindInstance()->gameMode = GameData::FindInstance()->gameModeSetBeforeJoiningOnlineSession;
-    ForEachHero([](PlatformerCharacter2D& hero) {
-        hero.isLocalPlayer = true;
-        hero.playerInfo = {};
-    });
-    ForgetPeerFrames();
-    GameMaster::AssignAllControllersToPlayer(0);
-    ClearSessionState();
-    isAwaitingForWorldData = KickRequestReceived = KickRequestSent = false;
-    if (!Lobby()) return;
-    Lobby()->LeaveLobby();
-    Lobby()->isHost = true;
-}
-
-void TorvexMultiplayer::ClearSessionState() {
-    for (bool* flag : {&isOtherPlayerPaused, &needToShowClientJoinedNotification, &restartGameRequestReceived,
-                       &isAwaitingForClientInitialLoading, &clientIsAwaitingToBeAddedToSession,
-                       &clientNeedsInitialWorldData, &clientNeedsNextPageWorldData, &isAwaitingForClientLoading})
-        *flag = false;
-    remotePlayerGameState = GameMaster::GameState::Unknown;
 }
 COMPONENT(TorvexMultiplayer, Order{order::kManager})

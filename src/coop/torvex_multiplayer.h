@@ -13,7 +13,9 @@ struct Level;
 
 // The co-op hub. Offline and in local co-op this device is its own host and sent messages are dropped, so the rest of
 // the game can ask IsHost() and send messages in every mode.
-// TODO: joining a running game, restarts and the lobby's status; see the empty functions below.
+//
+// Its files: session_life.cpp, join_handshake.cpp and world_transfer.cpp bring two devices together and apart;
+// packets.cpp, object_ids.cpp and positions.cpp keep them alike in between.
 class TorvexMultiplayer : public Component {
 public:
     CLASS_ENUM(MultiplayerMode, Public, Friends, Private, Local) // Local: no online session
@@ -56,6 +58,7 @@ public:
     // Client state. Until the host's game state has arrived, the client ignores all other messages.
     bool gameStateReceived = false, isAwaitingForWorldData = false, restartGameRequestReceived = false,
          KickRequestReceived = false;
+    bool hasNextWorldData = false; // the next page came before this device began to wait for it
     GameData::StoryVariant hostStoryVariantIdx = GameData::StoryVariant::Tutorial;
     int hostDeathsInEpilogue = 0;
     float remoteEasyEnemiesGlobalHealth = 0, remoteEasyDamageReduction = 0, remoteEasyHealingValue = 0,
@@ -65,7 +68,7 @@ public:
     bool clientIsAwaitingToBeAddedToSession = false, clientNeedsInitialWorldData = false,
          clientNeedsNextPageWorldData = false, isAwaitingForClientLoading = false,
          isAwaitingForClientInitialLoading = false, needToShowClientJoinedNotification = false, KickRequestSent = false;
-    std::vector<int> bannedIDs;
+    std::vector<uint64_t> bannedIDs;         // RoomMember::user of people who may not come back
     std::map<std::string, float> hpWhenLeft; // by the player's name
 
     std::map<int, double> pingMessages, pings; // send time by ping id; round trip by member
@@ -84,13 +87,19 @@ public:
         int sender = 0;
         std::string bytes{};
         bool isTooLong = false, isBeingRead = false;
-    } incoming;                                                // a message that is arriving in chunks
+    } incoming; // a message that is arriving in chunks
+    struct EarlyMessage {
+        int objectID, sender;
+        std::string bytes;
+    };
+    std::vector<EarlyMessage> earlyMessages;                   // about objects that this client hasn't found yet
     std::vector<std::unique_ptr<MultiplayerMessage>> messages; // by code
     MessageType lastProcessedMessage = MessageType::GameState;
 
     static inline Ref<TorvexMultiplayer> instance;
     static Ref<TorvexMultiplayer> Get();
     static bool IsHost();
+    static bool HasJoined();          // this device plays in another one's run; while it still knocks there, it has not
     static MultiplayerLobby* Lobby(); // none before the game master is there
 
     static int GetLocalPlayerIndex();
@@ -105,9 +114,11 @@ public:
     static Ref<PersistentObject> GetPersistentObjectFromID(int persistentObjectID); // searches the current room
     bool TemporarilyBlockInOnlineCoOp() const { return multiplayerMode != MultiplayerMode::Local; }
 
-    void CreateNewSession(MultiplayerMode) {} // TODO: opens a room that others can join
-    void UpdateLobbyStatus() {}               // publishes the run's progress to the lobby list
-    void EndCurrentSession();                 // also clears the heroes' items
+    void CreateNewSession(MultiplayerMode mode); // opens a room that others can join
+    void SessionJoined();                        // this device has entered a host's room and asks for its run
+    void UpdateLobbyStatus();                    // publishes the run's progress to the lobby list
+    void EndCurrentSession();                    // also clears the heroes' items
+    // On a client only the host can be disconnected, and the game then goes to the main menu.
     void DisconnectPlayer(int playerIndex, bool showDisconnectedNotification);
     void ConnectionLost();
     void ClearSessionState();
@@ -121,7 +132,9 @@ public:
     // ones.
     void ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance);
     void ForceSendFastTravelInASeparatePacket(const Level& targetLevel, Vec2 enteredEntrancePosition);
-    void ClearCustomToSend(); // also drops a partly received message
+    void ClearCustomToSend(); // also drops what was received too early or in part
+    // The host is in the next room already, and what it sends is about that room: this device reads on there.
+    void ReadOnInNextRoom();
     void processPacket(std::string_view packet, int sender);
 
     void Created() override;
@@ -130,23 +143,32 @@ public:
 
 private:
     void realSendMessages(NetworkService& service);
+    bool IsHeard(int sender) const;
+    bool IsEarly(const MultiplayerMessage& message) const;
+    void ReadEarlyMessages();
     bool Act(MultiplayerMessage& message); // false when it failed
     void SkipUnknown(MessageType type);
     void HandleException(const std::exception& error) const;
 
     // The steps of a frame.
-    void SendClientWorldDataIfNeeded() {}
-    void CheckIfClientIsDoneLoading() {}
+    void SendClientWorldDataIfNeeded();
+    void SendClientWorldData();
+    void CheckIfClientIsDoneLoading();
     void processFrequencyTimer();
-    void ShareEnemyIDs();
+    void ShareObjectIDs();
     void sendPositions();
     void ReadPackets();
     void processPingMessages();
     void HandleKickRequests();
-    void HandleOnlyAlivePlayerDisconnect() {}
-    void HandleRestartRequest() {}
+    void HandleOnlyAlivePlayerDisconnect();
+    void HandleRestartRequest();
+    void PlayOnAlone(PlatformerCharacter2D& friendsHero);
     void LeaveSession();
+    static bool IsPageScreenShown(); // a screen between two pages, which ends the game's pause itself
 
     size_t lastMessageStart_ = 0;
-    std::vector<int> announcedIDs_; // of the enemies that the client has been told of, sorted
+    std::weak_ptr<Level> roomLeftByHost_;
+    double readsOnAfter_ = 0;
+    std::vector<int> announcedIDs_;           // that the client has been told, sorted
+    std::pair<const Level*, int> lastShared_; // the room, and the next id at that time
 };

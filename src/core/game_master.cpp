@@ -144,7 +144,9 @@ void GameMaster::UnPause() {
     Time::SetScale(tempTimeScale == 0 ? 1 : tempTimeScale);
     if (Ref<EventSystem> ui = EventSystem::Current()) ui->players = {0, 1};
     timeManager->SetEnabled(true);
-    if (Ref<GameOptions> options = GameOptions::FindInstance()) options->isRemotePause = false;
+    // Whoever sets the game going again takes the peer's notice away, which nobody else would do any more.
+    if (Ref<GameOptions> options = GameOptions::FindInstance(); options && std::exchange(options->isRemotePause, false))
+        if (const auto notice = UIRoot::Get()->onlineSessionStatusUi) notice->Object().SetActive(false);
     GamePauseMessage::Send(false);
 }
 
@@ -198,7 +200,7 @@ Ref<InputPlayer> GameMaster::GetMainController() {
     if (Ref<Controller> last = Input::LastActive())
         for (const Ref<PlatformerCharacter2D>& hero : session->players)
             if (hero && hero->controller && hero->controller->Has(last)) return hero->controller;
-    return session->players[0] ? session->players[0]->controller : nullptr;
+    return TorvexMultiplayer::GetLocalPlayer()->controller;
 }
 bool GameMaster::GetButton(ActionKey action) {
     Ref<InputPlayer> player = GetMainController();

@@ -7,6 +7,6 @@ void SyncedObject::AssignNextObjectID() {
 }
 
 void SyncedObject::Start() {
-    if (TorvexMultiplayer::Get() && TorvexMultiplayer::IsHost()) TorvexMultiplayer::UpdateSyncedObject(*this, objectID);
+    if (objectID != -1) TorvexMultiplayer::UpdateSyncedObject(*this, objectID);
 }
 COMPONENT(SyncedObject)

@@ -15,9 +15,10 @@ public:
     FIELDS(objectID)
 
     void AssignNextObjectID();
+    static int NextID() { return objectIDCounter; }
 
     void Created() override { AssignNextObjectID(); }
-    void Start() override; // on the host, registers the object with the room
+    void Start() override; // registers the object with the room, if it has an id already
 
 private:
     static inline int objectIDCounter = kFirstHostID; // grows for as long as the program runs

@@ -3,6 +3,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/gameplay_tools.h"
 #include "common/current.h"
+#include "common/object_pool.h"
 #include "common/prefab_reference.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/messages/world_messages.h"
@@ -24,9 +25,7 @@ void ShutRoomFrom(SceneObject& object) {
 // Enemies from packages are the same in every book, and only get more health.
 void ToughenForBook(const SceneObject& spawned) {
     const Ref<DamageableObjectEnemy> enemy = spawned.GetComponentInChildren<DamageableObjectEnemy>(true);
-    if (!enemy) return;
-    enemy->Health = int(float(enemy->Health) * GameMaster::gm->worldMimicHealthScaleModifier());
-    if (TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*enemy);
+    if (enemy) enemy->Health = int(float(enemy->Health) * GameMaster::gm->worldMimicHealthScaleModifier());
 }
 }
 
@@ -39,7 +38,8 @@ void DependentObjectSpawnerOnStart::Start() {
 
 std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::Spawn() {
     const int objectIndex = Random(0, int(objectsToSpawnsPrefabs.size()));
-    const int pointIndex = Random(0, int(spawnPointsTransforms.size()));
+    int pointIndex = Random(0, int(spawnPointsTransforms.size()));
+    if (randomPlace) pointIndex = FindClearPoint(pointIndex);
     const Vec3 place = RandomPlaceInRange();
     const std::vector<Ref<SceneObject>> spawned = SpawnWithParameters(objectIndex, pointIndex, place);
 
@@ -69,7 +69,7 @@ std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnWithParameters
             put(spawnAll ? i : 0, FindClearPlace(i == 0 ? chosenPosition : RandomPlaceInRange()));
     } else if (randomPlace) {
         if (!spawnAll) return spawned;
-        const Vec3 place = FindClearPoint(randomNumber);
+        const Vec3 place = spawnPointsTransforms.at(size_t(randomNumber))->Position();
         for (size_t i = 0; i < count; ++i) put(i, place);
     } else if (randomObject) {
         for (const Ref<SceneObject>& point : spawnPointsTransforms) putAtPoint(size_t(objectIndex), point);
@@ -88,16 +88,16 @@ Vec3 DependentObjectSpawnerOnStart::RandomPlaceInRange() const {
            Vec3{Random(-randomPositionRange, randomPositionRange), Random(-randomPositionRange, randomPositionRange)};
 }
 
-Vec3 DependentObjectSpawnerOnStart::FindClearPoint(int firstTry) const {
-    Vec3 place = spawnPointsTransforms.at(size_t(firstTry))->Position();
-    for (int draws = 0; !IsClearOfWalls(place); ++draws) {
+int DependentObjectSpawnerOnStart::FindClearPoint(int firstTry) const {
+    int index = firstTry;
+    for (int draws = 0; !IsClearOfWalls(spawnPointsTransforms.at(size_t(index))->Position()); ++draws) {
         if (draws == kMostPointDraws) {
             LogWarning("DependentObjectSpawnerOnStart ", draws - 1);
             break;
         }
-        place = RandomOf(spawnPointsTransforms)->Position();
+        index = Random(0, int(spawnPointsTransforms.size()));
     }
-    return place;
+    return index;
 }
 
 Vec3 DependentObjectSpawnerOnStart::FindClearPlace(Vec3 firstTry) const {
@@ -129,10 +129,29 @@ void SketchTrapObjectSpawner::Start() {
     if (TorvexMultiplayer::IsHost()) numberOfObjectsToSpawn = isOneCell ? 2 : Random(2, 5);
 }
 
+// The host has just told the ids of its skulls, and with them where they are. Without these the skulls come anywhere,
+// or nothing would ever open the room.
+std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::SpawnWhereHostHas() {
+    const Ref<SceneObject> skull = objectsToSpawnsPrefabs.at(0);
+    const int kind = skull->GetComponent<PrefabInfo>()->projectUniquePrefabID;
+    std::vector<Ref<SceneObject>> spawned;
+    for (const Level::ObjectIDPendingAssignment& told : CurrentRoom()->objectIDsPendingAssignment)
+        if (told.prefabID == kind && ssize(spawned) < numberOfObjectsToSpawn)
+            spawned.push_back(Instantiate(skull, Vec3(told.objectPosition)));
+    if (spawned.empty()) return DependentObjectSpawnerOnStart::Spawn();
+    alreadySpawned = true;
+    return spawned;
+}
+
 std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::Spawn() {
-    sketchSpawnedGameObjects = DependentObjectSpawnerOnStart::Spawn();
+    sketchSpawnedGameObjects =
+        TorvexMultiplayer::IsHost() ? DependentObjectSpawnerOnStart::Spawn() : SpawnWhereHostHas();
     ShutRoomFrom(Object());
-    for (const Ref<SceneObject>& spawned : sketchSpawnedGameObjects) ToughenForBook(*spawned);
+    for (const Ref<SceneObject>& spawned : sketchSpawnedGameObjects) {
+        ToughenForBook(*spawned);
+        if (TorvexMultiplayer::IsHost())
+            AssignObjectIDMessage::Send(*spawned->GetComponentInChildren<SyncedObject>(true));
+    }
     return sketchSpawnedGameObjects;
 }
 

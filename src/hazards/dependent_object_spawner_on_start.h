@@ -28,7 +28,7 @@ public:
 private:
     bool IsClearOfWalls(Vec2 place) const;
     Vec3 RandomPlaceInRange() const;
-    Vec3 FindClearPoint(int firstTry) const;
+    int FindClearPoint(int firstTry) const;
     Vec3 FindClearPlace(Vec3 firstTry) const;
 };
 
@@ -45,5 +45,7 @@ public:
     void Update() override;
 
 private:
+    std::vector<Ref<SceneObject>> SpawnWhereHostHas();
+
     bool wasSketchEnemiesAlive = false;
 };

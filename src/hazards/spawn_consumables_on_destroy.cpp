@@ -21,9 +21,15 @@ namespace {
 constexpr int kMostActivePotions = 3;
 constexpr float kFewerKillsByLevel = 0.15f; // of the grenade skill
 constexpr Vec3 kAboveTheDead{0, 2};
+constexpr float kTossedAside = 5; // units a second at most
 
-void TossUp(const SceneObject& pickup) {
-    pickup.GetComponent<Body>()->velocity += Vec2{float(Random(-5, 5)), 30};
+void TossUp(const SceneObject& pickup, float aside) {
+    pickup.GetComponent<Body>()->velocity += Vec2{aside, 30};
+}
+
+// The place serves as the dice, so that it flies to the same side on both devices.
+float SideOf(Vec2 place) {
+    return std::remainder(place.x, 1.f) * 2 * kTossedAside;
 }
 
 int SlotOf(const Ref<SceneObject>& original) {
@@ -111,7 +117,7 @@ Ref<Consumable> SpawnConsumablesOnDestroy::InstantiateConsumable(int prefabID, V
 void SpawnConsumablesOnDestroy::MakeAbleToCollect(Consumable& instantiatedConsumable) {
     Effects::Show(PrefabReference::GetPrefab("Package_Small"), instantiatedConsumable.Position() + kAboveTheDead);
     instantiatedConsumable.Object().SetActive(true);
-    TossUp(instantiatedConsumable.Object());
+    TossUp(instantiatedConsumable.Object(), SideOf(instantiatedConsumable.Position()));
     instantiatedConsumable.isActive = false;
     instantiatedConsumable.canBeCollected = true;
     instantiatedConsumable.ShowPicture(true);
@@ -135,7 +141,7 @@ public:
         const Ref<SceneObject> blueprint =
             Instantiate(PrefabReference::GetPrefab("Sketch"), spawnBlueprintTransform->Position() + kAboveTheDead);
         blueprint->SetActive(true);
-        TossUp(*blueprint);
+        TossUp(*blueprint, Random(-kTossedAside, kTossedAside));
         blueprint->GetComponentInChildren<SpriteRenderer>(true)->SetEnabled(true);
     }
 };

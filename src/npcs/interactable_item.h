@@ -127,6 +127,7 @@ public:
 protected:
     static Ref<InteractableItemUI> FindWindow(std::string_view className);
     void UseWindow(std::string_view className); // makes it `ui`, and tells it of this item and its hero
+    void Use();                                 // a client asks the host to open it
     void Vanish(bool isShop);                   // plays "Hide" and starts DestroyPackage
     void PlayWindowSound() const;
     void DropHealth() const; // on the host
@@ -139,7 +140,6 @@ private:
     void UpdateShowGUI();
     bool NoticeHeroes() const;
     void Greet(bool isSomeoneClose);
-    void Use();
     bool IsShielded() const { return sketchBlockade && sketchBlockade->IsActive(); }
 
     bool wasShowGUI = false;

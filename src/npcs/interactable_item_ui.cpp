@@ -180,6 +180,10 @@ void InteractableItemUI::SwapPlayer() {
     InteractableItem::AssignUIControl(DisplayedHero());
 }
 
+bool InteractableItemUI::RepeatsHost() const {
+    return isReplaying_ && !TorvexMultiplayer::IsHost();
+}
+
 void InteractableItemUI::TellPeer(int actionIndex, const std::string& json) const {
     if (IsOnline() && IsOurs() && !isReplaying_) InteractableItemUIActionMessage::Send(actionIndex, json);
 }
@@ -244,8 +248,8 @@ void InteractableItemUI::DoAccept(const Item& chosenItem) {
     const Item item = displayedInteractableItem->CreateItem(chosenItem);
     if (!item) return;
     const int price = GetPrice(item);
-    if (price > session.goldenInk) return DestroyNow(item); // a copy rolls a price of its own
-    session.goldenInk -= price;
+    if (price > session.goldenInk && !RepeatsHost()) return DestroyNow(item); // a copy rolls a price of its own
+    session.goldenInk = std::max(0, session.goldenInk - price);
     CountGoldSpent(price);
     displayedInteractableItem->Accept(item);
     ReportSale(price);

@@ -75,6 +75,7 @@ public:
 
 protected:
     static bool IsOnline();
+    bool RepeatsHost() const;   // what the host could pay is bought here too, though gold and health may lag behind
     static void ReturnToPlay(); // HUD, combos and clips as after every window; the pause is not its business
     virtual bool UnpausesOnExit() const { return true; }
     virtual bool HidesHud() const { return true; } // all of it but health, gold and ink

@@ -128,7 +128,6 @@ std::string SecretEntrance::GetPopupText() {
 }
 
 void SecretEntrance::OpenPackage() {
-    if (UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf()) return; // the secret room would be lost
     DiscoverSecretEntrance();
     couldPlayerEnter = true;
     HeroStats::IncrementStat(StatsNames::SecretsEntered, 1);
@@ -141,7 +140,7 @@ Routine SecretEntrance::FadeOutAndToggleSecret() {
     const auto switchRooms = [self = Ref(*this)] {
         if (self) self->SwitchRooms();
     };
-    return GameplayTools::FadeOutAndInvokeMethod(switchRooms, {1, 1, 1, 1});
+    return GameplayTools::FadeIntoOtherRoom(switchRooms);
 }
 
 void SecretEntrance::SwitchRooms() {

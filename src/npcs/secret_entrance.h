@@ -19,7 +19,7 @@ public:
 
     void DiscoverSecretEntrance();
     std::string GetPopupText() override;
-    void OpenPackage() override;      // does nothing while the screen is being covered
+    void OpenPackage() override;
     Routine FadeOutAndToggleSecret(); // there or back; start it on the world, which outlasts the change of rooms
     void Close();
 

@@ -35,6 +35,20 @@ GameData::Challenge* OrStreamChallenge(GameData::Challenge* challenge) {
                      : &GameData::FindInstance()->challenges[Index(GameData::ChallengeType::StreamChallenge)];
 }
 
+// An outcome without a reward leaves the list at its own time on each device, so the devices count without them.
+std::vector<Ref<InteractableItem>> ListedRewards() {
+    std::vector<Ref<InteractableItem>> rewards;
+    for (const SessionData::CompletedChallenge& outcome : Outcomes())
+        if (outcome.challengeReward) rewards.push_back(outcome.challengeReward);
+    return rewards;
+}
+
+void TellOfOpening(const ChallengeReward& reward) {
+    const auto rewards = ListedRewards();
+    const auto place = std::ranges::find(rewards, &reward, [](const auto& each) { return each.Get(); });
+    RewardOpenMessage::Send(reward.player->playerIndex, place == rewards.end() ? -1 : int(place - rewards.begin()));
+}
+
 int PlayerIndexOf(const Ref<PlatformerCharacter2D>& hero) {
     const auto& alive = SessionData::FindInstance()->alivePlayers;
     return hero ? hero->playerIndex : alive.empty() ? 0 : alive[0]->playerIndex;
@@ -118,7 +132,7 @@ void ChallengeReward::ListenForUse() {
     if (TorvexMultiplayer::IsHost())
         OpenReward();
     else
-        RewardOpenMessage::Send(player->playerIndex, GetActiveRewardIdx());
+        TellOfOpening(*this);
 }
 
 void ChallengeReward::PassToSurvivor() {
@@ -151,7 +165,7 @@ void ChallengeReward::OpenReward() {
     AssignUIControl(player);
     ChooseUI();
     OpenUi();
-    if (TorvexMultiplayer::IsHost()) RewardOpenMessage::Send(player->playerIndex, GetActiveRewardIdx());
+    if (TorvexMultiplayer::IsHost()) TellOfOpening(*this);
 }
 
 void ChallengeReward::Drop(SecretRewardToDropType type) {
@@ -217,9 +231,10 @@ void RewardOpenMessage::Process() {
     if (TorvexMultiplayer::IsHost() && Time::Scale() == 0) return;
     if (TorvexMultiplayer::IsHost() && hero->isLocalPlayer)
         return LogWarning("The client opens a reward for the host's hero");
-    const Ref<InteractableItem> item =
-        size_t(rewardOnListIdx) < Outcomes().size() ? Outcomes()[size_t(rewardOnListIdx)].challengeReward : nullptr;
-    if (!item) return LogWarning("There is no reward ", rewardOnListIdx, " to open");
+    const auto rewards = ListedRewards();
+    if (size_t(rewardOnListIdx) >= rewards.size())
+        return LogWarning("There is no reward ", rewardOnListIdx, " to open");
+    const Ref<InteractableItem> item = rewards[size_t(rewardOnListIdx)];
     item->player = hero;
     heroes.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
     if (ChallengeReward* reward = As<ChallengeReward>(item.Get())) reward->OpenReward();

@@ -2,7 +2,7 @@
 
 #include "common/current.h"
 #include "common/parts/lifetimes.h"
-#include "core/run/session_data.h"
+#include "coop/torvex_multiplayer.h"
 #include "engine/log.h"
 #include "engine/render/texture.h"
 #include "engine/time.h"
@@ -42,7 +42,7 @@ void NextPageCutscene::Enabled() {
 }
 
 void NextPageCutscene::Update() {
-    SessionData::FindInstance()->player->blockJumpInput = true; // the press that goes on is no jump
+    TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true; // the press that goes on is no jump
     Cutscene::SetApart(puppets);
     const World& world = *World::FindInstance();
     if (!loadingProgressImage->Object().IsActiveSelf()) return;

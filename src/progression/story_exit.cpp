@@ -2,8 +2,10 @@
 
 #include "common/current.h"
 #include "common/parts/lifetimes.h"
-#include "coop/messages/world_messages.h"
+#include "coop/messages/item_messages.h"
+#include "coop/torvex_multiplayer.h"
 #include "engine/animation/animator.h"
+#include "hero/platformer_character_2d.h"
 #include "ui/gameplay_tools.h"
 #include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
@@ -30,15 +32,16 @@ void StoryExit::Update() {
     if (showGUI && !wasVisited) {
         if (animator->HasParameter("Show")) animator->SetTrigger("Show");
         SetShown(canvasPopUp, true);
-        if (CanOpenInteractableItem()) GoThrough();
+        if (CanOpenInteractableItem()) Use();
     }
     const World& world = *World::FindInstance();
     const bool hasServed = wasVisited && !epilogueBossPortalAlreadyOpened && world.currentLevel != world.storyLevel;
     if (world.worldIndex == kEpilogue && hasServed && !isGoingToBeDestroyed) Crumble();
 }
 
-void StoryExit::GoThrough() {
+void StoryExit::OpenPackage() {
     constexpr float kUntilInked = 1; // seconds
+    if (wasVisited) return;          // the client has asked while the host went
     World& world = *World::FindInstance();
     const bool leadsIn = world.currentLevel != world.storyLevel;
     SetShown(canvasPopUp, false);
@@ -53,11 +56,10 @@ void StoryExit::GoThrough() {
         world.beforeStoryLevel->hasBlockedEnterances = false;
     }
     wasVisited = true;
-    ToggleStoryLevelMessage::Anticipate(); // both devices see the press
-    // Both outlast this room.
-    world.StartRoutine(
-        GameplayTools::FadeOutAndInvokeMethod([] { World::FindInstance()->ToggleStoryLevel(); }, Color()));
-    world.StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked));
+    world.StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked)); // it outlasts this room
+    if (!TorvexMultiplayer::IsHost()) return;                          // the host says when it goes
+    InteractableItemUsedMessage::Send(player->playerIndex, *this);
+    world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 
 void StoryExit::Crumble() {

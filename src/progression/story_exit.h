@@ -13,6 +13,7 @@ public:
     bool epilogueBossPortalAlreadyOpened = false;
 
     std::string GetPopupText() override;
+    void OpenPackage() override; // the heroes go through
     void Close();
 
     void Enabled() override;
@@ -20,6 +21,5 @@ public:
     void Disabled() override;
 
 private:
-    void GoThrough();
     void Crumble();
 };

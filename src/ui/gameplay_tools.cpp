@@ -110,6 +110,15 @@ Routine GameplayTools::FadeOutAndInvokeMethod(std::function<void()> action, Colo
     co_await Until([=] { return (!fade->InTransition() && fade->HasPassed("Fade_Out")) || isOverdue(); });
 }
 
+Routine GameplayTools::FadeIntoOtherRoom(std::function<void()> changeRooms) {
+    if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ReadOnInNextRoom();
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const Ref<SceneObject> overlay = UIRoot::Get()->GUIFade->Object().Parent();
+    while (overlay->IsActiveSelf()) co_await NextFrame();
+    if (CurrentRoom() == room)
+        World::FindInstance()->StartRoutine(FadeOutAndInvokeMethod(std::move(changeRooms), Color()));
+}
+
 void GameplayTools::HighlightFirstButton(const Ref<SceneObject>& parent) {
     Ref<EventSystem> events = EventSystem::Current();
     if (!events) return;

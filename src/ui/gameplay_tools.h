@@ -17,6 +17,9 @@ inline void InGameUI(bool active) {
 // Fades the screen to a colour, calls `action`, and fades back. Input is blocked meanwhile. Does nothing while another
 // fade runs. Start it on an object that outlives the action.
 Routine FadeOutAndInvokeMethod(std::function<void()> action, Color fadeColor);
+// The same in white, for a change of rooms, which must not be lost: it waits for the end of another fade, and only
+// gives up when that one has changed the room. Start it on the world.
+Routine FadeIntoOtherRoom(std::function<void()> changeRooms);
 
 // Returns a puppet of each active hero, in the heroes' order; the caller destroys them. Both face the same way unless
 // `flipSecondPlayer` is set.

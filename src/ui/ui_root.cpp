@@ -1,6 +1,5 @@
 #include "ui/ui_root.h"
 
-#include "coop/overlays/ui_online_session_notification.h"
 #include "core/profile/game_data.h"
 #include "core/settings/game_options.h"
 #include "core/start/build_version.h"
@@ -52,8 +51,6 @@ void UIRoot::Start() {
 void UIRoot::Update() {
     HideForRecording();
     if (std::exchange(shouldShowErrorPopup, false) && UIErrorPopup()) UIErrorPopup()->SetActiveTrue();
-    if (::UIOnlineSessionNotification::shouldShow && UIOnlineSessionNotification())
-        UIOnlineSessionNotification()->Object().SetActive(true);
     if (::UIInvitedUserDiffers::shouldShow && UIInvitedUserDiffers()) UIInvitedUserDiffers()->Show();
 }
 

@@ -136,6 +136,7 @@ public:
     void OpenFastTravel(const Hero& hero);
     void CancelFastTravel();
     void OnClickDoTeleportButton();
+    static void TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target); // with both devices
     static void FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel);
     static bool IsSteeredByPad(const Hero& hero); // else by mouse or finger
 

@@ -26,6 +26,7 @@
 #include "npcs/shops/shop_ui.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/sound/music_manager.h"
+#include "progression/challenge_component.h"
 #include "progression/challenge_reward.h"
 #include "progression/next_page_cutscene.h"
 #include "progression/skills/skill_selection.h"
@@ -79,6 +80,13 @@ bool IsPageChallenge(const GameData::Challenge* challenge) {
 
 bool IsUnopened(const Outcome& outcome) {
     return outcome.challengeReward && !outcome.worldHasOpenedReward;
+}
+
+// Its reward comes with the component's next update.
+bool HasJustWon(const Hero& hero) {
+    return std::ranges::any_of(hero->challengeComponents, [](const Ref<ChallengeComponent>& running) {
+        return running && running->chosenChallenge->isCompleted;
+    });
 }
 
 void MeetPageAchievements(GameData& data, const SessionData& session) {
@@ -167,8 +175,9 @@ void World::WaitForRewards() {
     std::vector<Outcome>& outcomes = SessionData::FindInstance()->activeChallengeRewards;
     const bool isOneOnShow = (!outcomes.empty() && outcomes.back().worldHasOpenedReward) || IsShown("PackageUI") ||
                              IsShown("ChallengeRewardUI");
-    if (isOneOnShow) return;
+    if (isOneOnShow || std::ranges::any_of(SessionData::FindInstance()->activePlayers, HasJustWon)) return;
     if (const auto next = std::ranges::find_if(outcomes, IsUnopened); next != outcomes.end() && !skipRewards) {
+        if (!TorvexMultiplayer::IsHost()) return; // the host's word opens it here too, with the same contents
         if (IsPageChallenge(next->challenge)) generalChallengeCompletedThisPage = false;
         next->worldHasOpenedReward = true;
         const Ref<InteractableItem> item = next->challengeReward; // opening it may change the list
@@ -194,12 +203,12 @@ void World::InitGoToNextWorld() {
     const int nextPage = std::exchange(worldSubIndex, std::max(0, worldSubIndex - 1)); // the picture is of the old one
     DrawMapPicture(*this, false);
     worldSubIndex = nextPage;
+    if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
     if (worldSubIndex > kMainBossPage) { // a book has no more pages, also for a developer who skips the boss
         worldSubIndex = worldIndex < kEpilogue ? kMainBossPage : 0;
         if (worldIndex < kEpilogue) return Hud()->endWorldCutscene->SetActive(true);
     }
 
-    if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
     const Ref<SceneObject> bossPage = UIRoot::Get()->Object().FindChild("Cutscene_BossFight");
     if (worldSubIndex == kMainBossPage && worldIndex < kEpilogue) {
         bossPage->GetComponent<MainBossUI>()->isGoingToNextWorld = true;

@@ -2,16 +2,33 @@
 #include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "watched_fight.h"
+#include "world/generator/boss_lists.h"
+
+#include <set>
 
 namespace {
 using enum DamageSource;
+using Packets = std::vector<std::string>; // in the order in which they were written
+
+// What the game has written since the last frame began.
+Packets TakeWritten() {
+    Packets written = std::exchange(TorvexMultiplayer::instance->messagesToSend, {""});
+    std::ranges::reverse(written);
+    return written;
+}
 
 // A fight in which this device is a client.
 class ClientFight : public WatchedFight {
 public:
-    explicit ClientFight(DamageSource kind) : WatchedFight(kind) { TorvexMultiplayer::Lobby()->isHost = false; }
+    explicit ClientFight(DamageSource kind) : WatchedFight(kind) {
+        TorvexMultiplayer::Lobby()->isHost = false;
+        TorvexMultiplayer::instance->gameStateReceived = true;
+    }
     ~ClientFight() { TorvexMultiplayer::Lobby()->isHost = true; }
 
+    static void Receive(const Packets& packets) {
+        for (const std::string& packet : packets) TorvexMultiplayer::instance->processPacket(packet, 1);
+    }
     void Receive(int state) const {
         BossStateChangedMessage message;
         message.bossObjectID = boss->Body()->objectID;
@@ -33,33 +50,38 @@ class BossClientTest : public testing::TestWithParam<DamageSource> {};
 
 // It takes about two seconds, because the fight is played on both sides, long enough for a whole round of attacks.
 TEST_P(BossClientTest, ItAttacksWhenALateHostSaysSoAndNeverByItself) {
-    constexpr int kFrames = 45 * 60, kLate = 12, kInnerRockets = 6;
-    std::vector<int> decisions, wanted, played; // by frame; and the attacks alone
+    constexpr int kFrames = 45 * 60, kLate = 12;
+    std::vector<Packets> sent(kLate); // by frame
+    std::vector<int> wanted, played;  // attacks
     {
         WatchedFight host(GetParam());
-        for (int frame = 0; frame < kFrames; ++frame) decisions.push_back(BegunAttack(host));
+        BossFightStartedMessage::Send(false); // the ids
+        for (int frame = 0; frame < kFrames; ++frame) {
+            if (const int attack = BegunAttack(host)) wanted.push_back(attack);
+            sent.push_back(TakeWritten());
+        }
     }
-    std::ranges::copy_if(decisions, std::back_inserter(wanted), [](int attack) { return attack != 0; });
-    if (GetParam() == W02BossMain01) std::ranges::replace(decisions, kInnerRockets, 0); // they need no message
-    decisions.insert(decisions.begin(), kLate, 0);
-    decisions.resize(decisions.size() + 3 * 60);
+    sent.resize(sent.size() + 3 * 60);
 
     ClientFight client(GetParam());
-    for (const int decision : decisions) {
-        if (decision != 0) client.Receive(decision);
+    for (const Packets& packets : sent) {
+        ClientFight::Receive(packets);
         if (const int attack = BegunAttack(client)) played.push_back(attack);
     }
-    if (GetParam() == W02BossMain01) played.resize(std::min(played.size(), wanted.size())); // they may follow the end
     EXPECT_GT(wanted.size(), 5u);
     EXPECT_EQ(played, wanted);
+
+    for (const int attack : std::set(wanted.begin(), wanted.end())) { // each calls it away from the one before
+        client.Receive(attack);
+        client.game.Seconds(0.4f);
+        client.Heal();
+    }
+    EXPECT_TRUE(client.game.Until(
+        [&] { return client.Heal(), client.boss->CurrentState() == client.boss->GetStates()[0]; }, 15))
+        << client.boss->StateName();
 }
 
-INSTANTIATE_TEST_SUITE_P(All, BossClientTest,
-                         testing::Values(W01BossMain01, W01BossMain02, W01BossMain03, W01BossNest, BossSpider02,
-                                         BossSpider03, BossSundew01, BossSundew02, W02BossMain01, W02BossMain02,
-                                         W02BossMain03, W02BossHeli01, W02BossHeli02, W02BossHeli03A, W02RailBoss02,
-                                         W02RailBoss03, W03BossMain01, W03BossMain02, W03BossMain03, W04DemonBoss,
-                                         W04VampireBoss, W04VikingBoss),
+INSTANTIATE_TEST_SUITE_P(All, BossClientTest, testing::ValuesIn(AllBosses()),
                          [](const auto& boss) { return NameOf(boss.param); });
 
 TEST(MaestroVex, AClientThatWasCalledOutOfHisLasersPlaysTheNextTenFromTheStart) {

@@ -1,6 +1,7 @@
 #include "common/current.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/messages/hero_messages.h"
+#include "coop/messages/session_messages.h"
 #include "enemies/parts/flippable_object.h"
 #include "online_fight_test.h"
 
@@ -38,9 +39,9 @@ struct IdsAndPositionsTest : OnlineFightTest {
     }
 };
 
-TEST_F(IdsAndPositionsTest, TheClientBindsTheEnemiesOfTheRoomAlsoWhenTheIdsComeDuringAPageTurn) {
+TEST_F(IdsAndPositionsTest, TheClientBindsWhateverTheRoomHoldsAlsoWhenTheIdsComeDuringAPageTurn) {
     for (const bool isTurning : {false, true}) {
-        const auto hidden = PutListed(-8), seen = PutListed(8);
+        const auto hidden = PutListed(-8), seen = PutAhead("JungleUrn", 8);
         hidden->Object().SetActive(false);
         two->host.Frame();
         const int hiddenID = Unbind(*hidden), seenID = Unbind(*seen);
@@ -67,6 +68,43 @@ TEST_F(IdsAndPositionsTest, AnIdThatComesTwiceOrIsOutOfRangeBindsNothing) {
     EXPECT_EQ(enemy->objectID, id);
     EXPECT_EQ(twin->objectID, -1);
     EXPECT_TRUE(CurrentRoom()->objectIDsPendingAssignment.empty());
+}
+
+TEST_F(IdsAndPositionsTest, WhatIsSaidOfAnEnemyBeforeTheClientHasFoundItIsDoneThen) {
+    for (const bool dies : {false, true}) {
+        const auto enemy = PutListed(8);
+        const std::string event = FromHost([&] {
+            if (dies)
+                EnemyKilledMessage::Send(*enemy, {}, *hero, {});
+            else
+                MakeEliteMessage::Send(enemy->objectID);
+        });
+        const std::string id = FromHost([&] { AssignObjectIDMessage::Send(*enemy); });
+        Unbind(*enemy);
+        const auto hasHappened = [&] { return dies ? enemy->isDead : enemy->isElite; };
+        ToClient(event);
+        two->client.Frame();
+        EXPECT_FALSE(hasHappened());
+        ToClient(id);
+        two->client.Frame();
+        EXPECT_TRUE(hasHappened());
+    }
+}
+
+TEST_F(IdsAndPositionsTest, AThirdMemberOfTheRoomIsNotHeard) {
+    Device third(two->network.MakeService());
+    third.Enter(false);
+    third.lobby.isHost = true; // a client's messages would only reach the host
+    third.Use();
+    GamePauseMessage::Send(true);
+    third.Frame();
+    two->Frames(3);
+    EXPECT_FALSE(two->host.hub->isOtherPlayerPaused);
+    EXPECT_FALSE(two->client.hub->isOtherPlayerPaused);
+    two->host.Use();
+    GamePauseMessage::Send(true);
+    two->Frames(3);
+    EXPECT_TRUE(two->client.hub->isOtherPlayerPaused);
 }
 
 TEST_F(IdsAndPositionsTest, PlaceAndSpeedAreCompressed) {

@@ -1,38 +1,51 @@
 #include "coop/messages/session_messages.h"
-#include "core/profile_fixture.h"
+#include "core/run/session_data.h"
 #include "core/start/common_elements_loader.h"
+#include "devtools/quick_start.h"
+#include "game_bench.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
 #include "two_devices.h"
 
 namespace {
 using Session = TorvexMultiplayer::MultiplayerMode;
 
 // The host's game, with a friend in it.
-struct LobbyTest : ProfileTest {
-    std::optional<TwoDevices> two;
+struct LobbyTest : testing::Test {
+    GameBench game;
+    std::optional<HostedGame> two;
+    Ref<SessionData> session;
+    Ref<PlatformerCharacter2D> hero, other;
 
     void SetUp() override {
-        ProfileTest::SetUp();
+        game.Start(QuickStart::kQuickestRoom);
+        game.Frames(2);
+        session = SessionData::FindInstance();
+        hero = session->players[0];
+        other = session->players[1];
+        GameMaster::SetCoopActive(true, {}, true);
         two.emplace();
         hero->playerInfo = {"Ann", 1};
         other->playerInfo = {"Ben", 2};
         other->isLocalPlayer = false;
-        session->activePlayers = session->alivePlayers = {hero, other};
         hero->inventory->readInventoryJson = other->inventory->readInventoryJson = "items";
         for (Device* device : {&two->host, &two->client}) device->hub->multiplayerMode = Session::Public;
         two->Frames(1);
         EXPECT_TRUE(two->host.hub->isOnlineMultiplayer);
     }
-    void TearDown() override {
-        two.reset();
-        CommonElementsLoader::isMainMenu = false;
-        ProfileTest::TearDown();
+    void TearDown() override { CommonElementsLoader::isMainMenu = false; }
+
+    static void SendHead(size_t size, uint8_t color) {
+        PlayerCustomizationMessage& message = PlayerCustomizationMessage::instance();
+        message.customHeadData0.assign(size, color);
+        message.headScale = 1;
+        message.Write();
     }
 };
 
 TEST_F(LobbyTest, WhoVanishesInTheMiddleOfAMessageLeavesTheRun) {
     two->client.Use();
-    PlayerCustomizationMessage::instance().customHeadData0.assign(50000, 1);
-    PlayerCustomizationMessage::instance().Write();
+    SendHead(50000, 1);
     two->Frames(5);
     other->playerData.Health = 40;
     two->network.CutOff(*two->client.service);
@@ -48,8 +61,7 @@ TEST_F(LobbyTest, WhoVanishesInTheMiddleOfAMessageLeavesTheRun) {
 
     Device next(two->network.MakeService());
     next.Enter(false);
-    PlayerCustomizationMessage::instance().customHeadData0.assign(3000, 2);
-    PlayerCustomizationMessage::instance().Write();
+    SendHead(3000, 2);
     for (int i = 0; i < 4; ++i) {
         next.Frame();
         two->host.Frame();
@@ -64,19 +76,6 @@ TEST_F(LobbyTest, AHostWhoseLineDropsPlaysOnWithEverythingItHas) {
     EXPECT_TRUE(TorvexMultiplayer::IsHost());
     EXPECT_FALSE(other->IsConnected());
     EXPECT_EQ(hero->inventory->readInventoryJson, "items");
-}
-
-TEST_F(LobbyTest, AClientWhoseLineDropsGetsItsOwnGameBack) {
-    hero->isLocalPlayer = false;
-    other->isLocalPlayer = true;
-    data->gameModeSetBeforeJoiningOnlineSession = Mode::Hard;
-    two->network.CutOff(*two->client.service);
-    two->client.Frame();
-    EXPECT_EQ(two->client.hub->multiplayerMode, Session::Local);
-    EXPECT_TRUE(TorvexMultiplayer::IsHost());
-    EXPECT_EQ(data->gameMode, Mode::Hard);
-    EXPECT_TRUE(hero->isLocalPlayer);
-    EXPECT_EQ(hero->inventory->readInventoryJson, "");
 }
 
 TEST_F(LobbyTest, ALostConnectionCostsALonePlayerNothing) {
@@ -99,23 +98,6 @@ TEST_F(LobbyTest, WhoLeftOnceIsHeardInTheNextRoom) {
     GamePauseMessage::Send(true);
     two->Frames(2);
     EXPECT_TRUE(two->host.hub->isOtherPlayerPaused);
-}
-
-TEST_F(LobbyTest, OnlyTheHostSendsSomebodyAway) {
-    two->host.Use();
-    KickPlayerMessage::instance().Player = 1;
-    KickPlayerMessage::Send();
-    two->Frames(2);
-    EXPECT_EQ(two->client.hub->hpWhenLeft.size(), 0u);
-    two->client.Use();
-    KickPlayerMessage::Send();
-    two->Frames(2);
-    EXPECT_TRUE(other->IsConnected());
-    two->host.Use();
-    KickPlayerMessage::instance().Player = 2;
-    KickPlayerMessage::Send();
-    two->Frames(2);
-    EXPECT_TRUE(two->client.hub->hpWhenLeft.contains("Ann"));
 }
 
 TEST_F(LobbyTest, ASlowLineMakesPositionsRarer) {

@@ -20,7 +20,7 @@ std::vector<const MessageKind*> AllKinds() {
     return kinds;
 }
 
-std::string Text(const MultiplayerMessage& message) {
+std::string TextOf(const MultiplayerMessage& message) {
     std::string json;
     message.kind->fields.Write(&message, json);
     return json;
@@ -70,7 +70,7 @@ void ExchangeAll(Device& device, const std::function<void()>& meanwhile) {
         MultiplayerMessage& message = *device.hub->messages[size_t(kind->code)];
         Fill(message, random);
         if (kind->code == 0) static_cast<GameStateMessage&>(message).GameMasterGameState = 6;
-        const std::string sent = Text(message);
+        const std::string sent = TextOf(message);
         message.Write();
         Fill(message, random);
         device.hub->lastProcessedMessage = Type::Invalid;
@@ -81,7 +81,7 @@ void ExchangeAll(Device& device, const std::function<void()>& meanwhile) {
             meanwhile();
         }
         EXPECT_EQ(int(device.hub->lastProcessedMessage), kind->code);
-        EXPECT_EQ(Text(message), sent) << kind->name;
+        EXPECT_EQ(TextOf(message), sent) << kind->name;
     }
 }
 
@@ -96,7 +96,7 @@ TEST_F(MessagesTest, ArriveFieldByField) {
 }
 
 TEST_F(MessagesTest, ReachAnotherProgram) {
-    udp::Server server(0, true);
+    udp::Server server(0, "127.0.0.1");
     fflush(nullptr);
     const pid_t host = fork();
     if (host == 0) {

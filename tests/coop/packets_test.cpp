@@ -45,7 +45,7 @@ TEST_F(PacketsTest, ALongMessageArrivesBetweenItsNeighbours) {
     run.currentWorldIndex = 2;
     run.jsonSavedWorld.assign(60000, 'a');
     run.jsonSavedPackagesList = "last";
-    WorldStateMessage::Send();
+    run.Write();
     GamePauseMessage::Send(false);
     two.Frames(3);
     EXPECT_TRUE(two.client.hub->isOtherPlayerPaused);
@@ -159,7 +159,7 @@ TEST_F(PacketsTest, OnlyWhomItConcernsActsOnAMessage) {
     auto send = [&](Device& from) {
         from.Use();
         CashSharingModeMessage::instance().cashSharingMode = int(Mode::OnlyHostCanBuy);
-        CashSharingModeMessage::Send();
+        CashSharingModeMessage::instance().Write();
         GamePauseMessage::Send(true);
         two.Frames(2);
     };

@@ -33,7 +33,8 @@ struct Device {
     void Approach(bool asHost) {
         lobby.isHost = asHost;
         if (!service->IsConnected()) service->Connect();
-        if (service->InLobby()) asHost ? service->CreateRoom("Jungle", {.patience = 1}) : service->JoinRoom("Jungle");
+        if (service->InLobby())
+            asHost ? service->CreateRoom("Jungle", {.most = 3, .patience = 1}) : service->JoinRoom("Jungle");
     }
     void Enter(bool asHost) {
         for (int i = 0; i < 9; ++i) {

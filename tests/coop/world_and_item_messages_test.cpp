@@ -1,11 +1,15 @@
+#include "common/object_pool.h"
 #include "coop/messages/item_messages.h"
 #include "coop/messages/world_messages.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
+#include "hazards/dependent_object_spawner_on_start.h"
 #include "npc_windows.h"
+#include "progression/challenge_reward.h"
 #include "progression/combo_challenge_wave_system.h"
 #include "progression/story_exit.h"
 #include "run_tools.h"
 #include "two_devices.h"
+#include "world/world_map.h"
 
 namespace {
 // Both devices share one game. What a message changes in it is therefore the receiver's doing.
@@ -52,29 +56,71 @@ TEST_F(WorldAndItemMessagesTest, TheClientFollowsIntoTheStoryRoomAndBackAlsoDuri
     EXPECT_TRUE(game.Until([&] { return CurrentRoom() == before; }, 5));
 }
 
-TEST_F(WorldAndItemMessagesTest, AClientThatLeftTheStoryRoomByItselfIsNotSentBack) {
+TEST_F(WorldAndItemMessagesTest, AClientAsksToLeaveTheStoryRoomAndTheHostGoes) {
     Page().ToggleStoryLevel();
-    devices->host.Take();
     devices->client.Use();
     game.Seconds(1.5f);
     SessionData::FindInstance()->player->SetPosition(FindFirstIn<StoryExit>(Scenes::Active())->Position());
     game.Seconds(0.5f);
+    devices->host.Take();
     game.Press("Use2");
-    ASSERT_TRUE(game.Until([] { return !CurrentRoom()->isStoryLevel; }, 3));
-    HostTells(ToggleStoryLevelMessage::Send);
-    EXPECT_FALSE(game.Until([] { return CurrentRoom()->isStoryLevel; }, 3));
+    game.Seconds(1);
+    EXPECT_TRUE(CurrentRoom()->isStoryLevel);
+
+    SessionData::FindInstance()->player->isLocalPlayer = false; // to the host
+    devices->client.Frame();
+    devices->host.Frame();
+    EXPECT_TRUE(game.Until([] { return !CurrentRoom()->isStoryLevel; }, 3));
 }
 
-TEST_F(WorldAndItemMessagesTest, AClientCannotTravelOutOfAShutRoom) {
+TEST_F(WorldAndItemMessagesTest, AClientFollowsIntoARoomThatItStillLoadsAndReadsOnThere) {
+    const World::Room start = Page().currentLevel, next = RunTools::RoomsNextTo(*start).at(0);
+    const Ref<LevelEntrance> way = RunTools::EntranceTo(next);
+    const Ref<Scene> scene = std::exchange(next->loadedScene, nullptr);
+    Page().canStartLoading = false;
+    devices->ownHub->SetEnabled(false); // it would read what the client holds back
+    HostTells([&] {
+        devices->host.hub->ForceSendEntranceEnteredInASeparatePacket(*way);
+        NextWorldWaitingForRewardsMessage::Send(); // about the next room, as everything from now on
+    });
+    game.Frames(5);
+    devices->client.Frame();
+    EXPECT_EQ(CurrentRoom(), start);
+    EXPECT_FALSE(Page().waitingForRewardsCollection);
+
+    next->loadedScene = scene;
+    game.Frames(1);
+    EXPECT_EQ(CurrentRoom(), next);
+    devices->client.Frame();
+    EXPECT_TRUE(Page().waitingForRewardsCollection);
+}
+
+TEST_F(WorldAndItemMessagesTest, AClientTravelsWhenTheHostAgrees) {
     const World::Room start = Page().currentLevel, next = RunTools::RoomsNextTo(*start).at(0);
     const Vec2 arrival = RunTools::EntranceTo(next)->Position();
     RunTools::GoTo(game, next);
     devices->host.Take();
-    for (const bool isShut : {true, false}) {
+    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
+    for (const auto& [isShut, charges] : {std::pair{true, 1}, {false, 0}, {false, 1}}) {
         next->hasBlockedEnterances = isShut;
-        ClientTells([&] { FastTravelMessage::Send(*start, arrival); });
-        EXPECT_EQ(CurrentRoom(), isShut ? next : start);
+        hero->teleportUsagesCounter = charges;
+        devices->client.Use();
+        WorldMap::TravelTo(arrival, start);
+        EXPECT_EQ(CurrentRoom(), next);
+        devices->client.Frame();
+        devices->host.Frame();
+        EXPECT_EQ(CurrentRoom(), isShut || charges == 0 ? next : start);
     }
+}
+
+TEST_F(WorldAndItemMessagesTest, AClientLeavesTheRewardsAtThePagesEndToTheHost) {
+    GameData::Challenge& challenge = GameData::FindInstance()->challenges.at(0);
+    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
+    HostTells(NextWorldWaitingForRewardsMessage::Send);
+    GameplayTools::GenerateChallengeRewardPackage(hero, false, &challenge);
+    game.Frames(5);
+    EXPECT_FALSE(InteractableItemUI::Shown());
+    EXPECT_FALSE(Page().goingToNextWorld);
 }
 
 TEST_F(WorldAndItemMessagesTest, AnArenaThatIsNotOnYetGetsTheHostsEnemiesUnlessTheListsAreWrong) {
@@ -101,6 +147,32 @@ TEST_F(WorldAndItemMessagesTest, OnlyABoxCanBeATrapAndOnlyOfAFewSkulls) {
          {std::tuple{shop, 2, false}, {box, -1, false}, {box, 100, false}, {box, 2, true}}) {
         HostTells([&] { EnableSkullTrapMessage::Send(0, *item, skulls); });
         EXPECT_EQ(item->isSkullTrap, springs) << item->Name() << skulls;
+    }
+}
+
+TEST_F(WorldAndItemMessagesTest, TheClientsSkullsComeWhereTheHostHasThem) {
+    const Ref<InteractableItem> box = Put("Package", 0);
+    game.Frames(2);
+    const int kind = Templates::Find("W00_Package_Skull")->GetComponent<PrefabInfo>()->projectUniquePrefabID;
+    const std::array<Vec2, 2> places{Vec2(box->Position()) + Vec2(3, 3), Vec2(box->Position()) + Vec2(-4, 2)};
+    for (const Vec2 place : places)
+        CurrentRoom()->objectIDsPendingAssignment.push_back({SyncedObject::kFirstHostID + int(place.x), place, kind});
+    HostTells([&] { EnableSkullTrapMessage::Send(0, *box, 2); });
+    const auto& skulls = box->GetComponent<SketchTrapObjectSpawner>()->sketchSpawnedGameObjects;
+    ASSERT_EQ(skulls.size(), places.size());
+    for (size_t i = 0; i < places.size(); ++i) EXPECT_EQ(Vec2(skulls[i]->Position()), places[i]);
+}
+
+TEST_F(WorldAndItemMessagesTest, OfTwoBoxesSideBySideTheNearerOneIsMeant) {
+    const std::array boxes{Put("Package", 0), Put("Package", 3)};
+    game.Frames(2);
+    for (const Ref<InteractableItem>& meant : boxes) {
+        HostTells([&] {
+            meant->isSkullTrap = true;
+            InteractableItemTrapStatusMessage::Send(*meant);
+            meant->isSkullTrap = false;
+        });
+        for (const Ref<InteractableItem>& box : boxes) EXPECT_EQ(std::exchange(box->isSkullTrap, false), box == meant);
     }
 }
 

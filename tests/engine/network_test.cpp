@@ -1,3 +1,4 @@
+#include "bad_line.h"
 #include "engine/log.h"
 #include "engine/net/memory_network.h"
 #include "engine/net/protocol.h"
@@ -56,7 +57,7 @@ struct Person {
 class ThreePeople : public testing::Test {
 protected:
     void Begin(bool overUdp) {
-        if (overUdp) server = std::make_unique<udp::Server>(0, true);
+        if (overUdp) server = std::make_unique<udp::Server>(0, "127.0.0.1");
         for (Person& person : people) person.service = MakeService();
         const char* names[] = {"Ann", "Ben", "Cem"};
         for (int i = 0; i < 3; ++i) {
@@ -401,5 +402,68 @@ TEST_F(UdpNetworkTest, RawPacketsDisturbNobody) {
     ann.service->Raise(1, "still here", NetworkService::To::Others, true);
     EXPECT_TRUE(Hears(ben, "1:1:still here"));
     EXPECT_EQ(ann.service->Members().size(), 2u);
+}
+
+TEST_F(UdpNetworkTest, ConnectionsThatNeverAnswerLockNobodyOut) {
+    constexpr size_t kSilent = 40; // more than one address may have
+    std::unique_ptr<ENetHost, decltype(&enet_host_destroy)> silent(enet_host_create(nullptr, kSilent, 2, 0, 0),
+                                                                   enet_host_destroy);
+    ENetAddress address{0, uint16_t(server->Port())};
+    enet_address_set_host_ip(&address, "127.0.0.1");
+    for (size_t i = 0; i < kSilent; ++i) enet_host_connect(silent.get(), &address, 2, 0);
+    enet_host_flush(silent.get());
+    Step();
+    TwoIntoARoom();
+}
+
+TEST_F(UdpNetworkTest, ThePlayerIsToldWhatIsWrongWithAServer) {
+    EXPECT_THROW(RoomServerThread(server->Port(), "127.0.0.1"), GameError); // taken
+    EXPECT_THROW(RoomServerThread(70000), GameError);
+    EXPECT_THROW(RoomServerThread(0, "192.0.2.1"), GameError); // another machine's
+    for (const char* wrong : {"example.org:", "example.org:0", "example.org:70000", "example.org:1x", "::1"})
+        EXPECT_THROW(Network::SetServer(wrong), GameError) << wrong;
+
+    const int nobody = std::exchange(server, nullptr)->Port();
+    Network::SetServer(Join("127.0.0.1:", nobody));
+    Diary diary;
+    Network::Service().AddListener(diary);
+    EXPECT_EQ(Network::Service().Server(), Join("127.0.0.1:", nobody));
+    Network::Service().Connect();
+    while (diary.notes.empty()) Network::Deliver(), std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_EQ(diary.notes, Texts{"disconnected NoAnswer"});
+    Network::Stop();
+    Network::SetServer("127.0.0.1");
+}
+
+TEST_F(UdpNetworkTest, AServerRunsBesideTheGame) {
+    RoomServerThread beside(0, "127.0.0.1");
+    ann.service = udp::MakeService("127.0.0.1", beside.Port());
+    ann.service->AddListener(ann.diary);
+    ann.service->Connect();
+    EXPECT_TRUE(Hears(ann, "ready"));
+}
+
+// Heroes jump when their positions are held back.
+TEST_F(UdpNetworkTest, PositionsStillArriveWhenTheLineGetsSlower) {
+    BadLine line(0, server->Port());
+    line.delay = 10;
+    line.jitter = 5;
+    const std::jthread serving([&](const std::stop_token& stop) {
+        while (!stop.stop_requested()) line.Serve(1);
+    });
+    ben.service = udp::MakeService("127.0.0.1", line.Port());
+    ben.service->SetName("Ben");
+    ben.service->AddListener(ben.diary);
+    TwoIntoARoom();
+    constexpr int kSlowFrom = 100, kSent = 400;
+    for (int i = 0; i < kSent; ++i) {
+        if (i == kSlowFrom) line.delay = 200;
+        ben.service->Raise(1, i < kSlowFrom ? "before" : "here", NetworkService::To::Others, false);
+        if (i % 6 == 0) ben.service->Raise(1, "news", NetworkService::To::Others, true);
+        for (int step = 0; step < 5; ++step) Step();
+    }
+    ben.service->Raise(1, "end", NetworkService::To::Others, true);
+    ASSERT_TRUE(Hears(ann, "2:1:end"));
+    EXPECT_GT(std::ranges::count(ann.diary.notes, "2:1:here"), (kSent - kSlowFrom) * 8 / 10);
 }
 }

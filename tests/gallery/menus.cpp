@@ -1,4 +1,6 @@
 #include "combat/combo_system.h"
+#include "coop/overlays/ui_online_session_notification.h"
+#include "coop/overlays/ui_online_session_status.h"
 #include "core/game_master.h"
 #include "engine/data/texts.h"
 #include "engine/render/renderer.h"
@@ -10,10 +12,11 @@
 #include "ui/popups/ui_error_popup.h"
 #include "ui/popups/ui_killed_bosses_comic_unlocked.h"
 
+constexpr std::pair<int, int> kShapes[] = {{1280, 720}, {1024, 768}, {1680, 720}, {844, 390}};
+
 // Every menu screen with all its pages, on four shapes of screen: the first and the last in English, the others in
 // German. A word picks screens by their names.
 GALLERY(menus) {
-    constexpr std::pair<int, int> kShapes[] = {{1280, 720}, {1024, 768}, {1680, 720}, {844, 390}};
     GameBench game;
     Sheet sheet("menus");
     std::optional<MainMenu::Panel> place;
@@ -87,4 +90,45 @@ GALLERY(popups) {
     for (const DamageSource boss : {DamageSource::W01BossMain01, DamageSource::W01BossMain03})
         data.heroStats.winCount.at(Index(boss)) = 1;
     show(screens.uiComicUnlocked->Object());
+}
+
+// What players see of an online session: every wait, and who plays.
+GALLERY(online) {
+    constexpr const char* kWaits[] = {"AwaitingForHostToLoadLevels",
+                                      "AwaitingForHostToRestart",
+                                      "AwaitingForHostToStart",
+                                      "AwaitingForTheOtherPlayerToContinue",
+                                      "BossFight",
+                                      "ClientIsConnecting",
+                                      "ClientIsLoading",
+                                      "JoiningSession",
+                                      "OtherPlayerPaused",
+                                      "SpecialEvent"};
+    GameBench game;
+    Sheet sheet("online");
+    game.StartRun();
+    GameMaster::SetCoopActive(true, {}, true);
+    SessionData::FindInstance()->players.at(0)->playerInfo = {"Bob", 1};
+    SessionData::FindInstance()->players.at(1)->playerInfo = {"Maximiliane_2000", 2};
+    SessionData::FindInstance()->players.at(1)->isLocalPlayer = false;
+    UIRoot& screens = *UIRoot::Get();
+    for (size_t i = 0; i < std::size(kWaits); ++i) {
+        const auto [width, height] = kShapes[i % std::size(kShapes)];
+        Renderer::SetScreen(width, height, false);
+        Texts::SetLanguage(i % 2 ? "de" : "en");
+        screens.UIOnlineSessionNotification()->EnableAndSetMessage("OnlineSessionNotification.PlayerJoined",
+                                                                   "Maximiliane_2000");
+        screens.onlineSessionStatusUi->EnableAndSetMessage(Join("OnlineSessionStatus.", kWaits[i]));
+        game.Seconds(1.2f);
+        sheet.Add(ShootScreen(300.f / float(height)));
+    }
+    screens.onlineSessionStatusUi->Object().SetActive(false);
+    game.Seconds(3);
+    sheet.Add(ShootScreen(1)); // the HUD of two, one of them far away
+    game.Press("Pause");
+    game.Seconds(0.5f);
+    screens.PauseMenuPanel()->PlayersButton();
+    game.Seconds(0.5f);
+    Menu().ScreenOf(MainMenu::Panel::Players)->FindChild("Second")->SetActive(true);
+    sheet.Add(ShootScreen());
 }

@@ -5,7 +5,6 @@
 #include "common/current.h"
 #include "common/parts/effects.h"
 #include "common/parts/forwarders.h"
-#include "coop/messages/enemy_messages.h"
 #include "enemies/parts/flippable_object.h"
 #include "enemies/shooters/shooting_object.h"
 #include "engine/audio/sound_event_emitter.h"
@@ -120,6 +119,7 @@ private:
             }
             if (body.IsIn("Attack02")) waitingForAttackAnimation = false;
         }
+        void OnLeave(State*) override { machine.vomitEventEmitter->Stop(); } // a client may be called away early
     };
 
     struct StateShooting : StateOf<W03BossMain01> {
@@ -184,9 +184,7 @@ private:
             const Vec3 size = young->LocalScale();
             young->SetLocalScale({size.x * kBroodSize, size.y * kBroodSize, size.z});
             Effects::Show(spawnParticle, place->Position());
-            const Ref<DamageableObjectEnemy> enemy = young->GetComponent<DamageableObjectEnemy>();
-            CurrentRoom()->enemiesOnLevel.push_back(enemy);
-            if (Decides()) AssignObjectIDMessage::Send(*enemy);
+            CurrentRoom()->enemiesOnLevel.push_back(young->GetComponent<DamageableObjectEnemy>());
         }
         isInAction = false;
     }

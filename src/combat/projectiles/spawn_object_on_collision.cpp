@@ -4,8 +4,6 @@
 #include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/projectiles/destroyable_boss_ammo.h"
-#include "coop/messages/enemy_messages.h"
-#include "coop/torvex_multiplayer.h"
 #include "enemies/flying_object.h"
 #include "enemies/spawning/spawn_counted_on_scene.h"
 #include "engine/physics/body.h"
@@ -36,8 +34,6 @@ void SpawnObjectOnCollision::OnAmmoContact(const Ref<Collider>& other, Vec2 velo
         spawnedGameObject->SetActive(true);
     }
     ReleaseWasp();
-    const Ref<DamageableObjectEnemy> minion = spawnedGameObject->GetComponent<DamageableObjectEnemy>();
-    if (minion && minion->isSpawn && TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*minion);
     HandOver(*other);
     TurnFromWall(velocity);
     if (soundTriggerOnCollision) soundTriggerOnCollision->Play(spawnedGameObject);

@@ -8,4 +8,6 @@ public:
     static inline int64_t connectToLobby = 0; // an invitation that was accepted; 0: none
     static inline std::string sessionHandle;
     bool isGoingToContinue = false; // the saved run will be continued
+
+    void OnlineSessionJoined(); // the host's room was entered
 };

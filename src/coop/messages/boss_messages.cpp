@@ -20,6 +20,11 @@ template <class Machine> Ref<Machine> FindBoss(int objectID) {
     const Ref<SyncedObject> body = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     return body ? body->GetComponentInParent<Machine>(true) : nullptr;
 }
+
+// The numbers below the host's first one are the heroes'.
+void Bind(const Ref<SyncedObject>& object, int id) {
+    if (object && id >= SyncedObject::kFirstHostID) TorvexMultiplayer::UpdateSyncedObject(*object, id);
+}
 }
 
 void BossFightStartedMessage::Send(bool started) {
@@ -45,13 +50,12 @@ void BossFightStartedMessage::Process() {
         else if (World::FindInstance()->worldSubIndex < kMainBossPage)
             card->queuedReturnToGame = true;
     }
+    const std::vector<Ref<BossStateMachine>> bosses = FindAllIn<BossStateMachine>(Scenes::Active());
+    if (bosses.empty()) return;
     int id = BossObjectID;
-    for (const Ref<BossStateMachine>& boss : FindAllIn<BossStateMachine>(Scenes::Active())) {
-        TorvexMultiplayer::UpdateSyncedObject(*boss->Body(), std::exchange(id, BossObjectID2));
-        const std::vector<Ref<SyncedObject>> parts = boss->SyncedParts();
-        for (size_t i = 0; i < std::min(parts.size(), BossSubObjectsIDs.size()); ++i)
-            if (parts[i]) TorvexMultiplayer::UpdateSyncedObject(*parts[i], BossSubObjectsIDs[i]);
-    }
+    for (const Ref<BossStateMachine>& boss : bosses) Bind(boss->Body(), std::exchange(id, BossObjectID2));
+    const std::vector<Ref<SyncedObject>> parts = bosses.back()->SyncedParts(); // the host lists those of the last one
+    for (size_t i = 0; i < std::min(parts.size(), BossSubObjectsIDs.size()); ++i) Bind(parts[i], BossSubObjectsIDs[i]);
 }
 
 void BossFightClientClickedMessage::Process() {

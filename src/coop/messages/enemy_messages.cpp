@@ -14,7 +14,9 @@
 namespace {
 Ref<DamageableObjectEnemy> FindEnemy(int objectID) {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
-    return object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
+    const Ref<DamageableObjectEnemy> enemy = object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
+    if (enemy) enemy->Start(); // one that has just come, or waits behind a door, may not have started
+    return enemy;
 }
 
 Ref<SpiderStateMachine> FindSpider(int objectID) {

@@ -59,12 +59,14 @@ struct RandomValuesMessage : Message<RandomValuesMessage> {
     FIELDS(objectID, randomValues)
     static void Send(const SyncedObject& syncedObject);
     void Process() override;
+    int Awaits() const override { return objectID; }
 };
 struct RandomSpawnMessage : Message<RandomSpawnMessage> {
     int objectID = 0, chosenSpawnPointIdx = 0, chosenTemplateIdx = 0;
     FIELDS(objectID, chosenSpawnPointIdx, chosenTemplateIdx)
     static void Send(const SyncedObject& spawner, int spawnPointIdx, int templateIdx);
     void Process() override;
+    int Awaits() const override { return objectID; }
 };
 
 struct EnemyKilledMessage : Message<EnemyKilledMessage> {
@@ -76,6 +78,7 @@ struct EnemyKilledMessage : Message<EnemyKilledMessage> {
     static void Send(const SyncedObject& enemy, Vec2 killVelocity, const PlatformerCharacter2D& killer,
                      const DamageInfo& hit);
     void Process() override;
+    int Awaits() const override { return objectID; }
 };
 
 struct MakeEliteMessage : Message<MakeEliteMessage> {
@@ -83,6 +86,7 @@ struct MakeEliteMessage : Message<MakeEliteMessage> {
     FIELDS(objectID)
     static void Send(int id) { SendValues(id); }
     void Process() override;
+    int Awaits() const override { return objectID; }
 };
 
 struct SpiderJumpMessage : Message<SpiderJumpMessage> {
@@ -117,6 +121,7 @@ struct BossFightStartedMessage : Message<BossFightStartedMessage> {
     FIELDS(BossObjectID, BossObjectID2, BossSubObjectsIDs, hasStarted)
     static void Send(bool started);
     void Process() override;
+    int Awaits() const override { return BossObjectID; }
 };
 struct BossFightClientClickedMessage : Message<BossFightClientClickedMessage> {
     void Process() override;
@@ -126,12 +131,14 @@ struct BossStateChangedMessage : Message<BossStateChangedMessage> {
     FIELDS(bossObjectID, newStateIndex)
     static void Send(const BossStateMachine& boss);
     void Process() override;
+    int Awaits() const override { return bossObjectID; }
 };
 struct EnemyTargetChangedMessage : Message<EnemyTargetChangedMessage> {
     int objectID = 0, targetPlayerIndex = 0;
     FIELDS(objectID, targetPlayerIndex)
     static void Send(const BossStateMachine& boss);
     void Process() override;
+    int Awaits() const override { return objectID; }
 };
 struct ChosenBossFirearmMessage : Message<ChosenBossFirearmMessage> {
     int bossObjectID = 0;
@@ -140,6 +147,7 @@ struct ChosenBossFirearmMessage : Message<ChosenBossFirearmMessage> {
     FIELDS(bossObjectID, chosenFirearms, ifirearm, stateIndex)
     static void Send(BossStateMachine2& boss, int state);
     void Process() override;
+    int Awaits() const override { return bossObjectID; }
 };
 struct ChosenPathPointMessage : Message<ChosenPathPointMessage> {
     int objectID = 0;
@@ -147,6 +155,7 @@ struct ChosenPathPointMessage : Message<ChosenPathPointMessage> {
     FIELDS(objectID, pointPosition)
     static void Send(const SyncedObject& flyer, Vec3 point);
     void Process() override;
+    int Awaits() const override { return objectID; }
 };
 struct HeadAnimationSyncMessage : Message<HeadAnimationSyncMessage> {
     int objectID = 0;
@@ -160,6 +169,7 @@ struct FinalBossFightProgressMessage : Message<FinalBossFightProgressMessage> {
     FIELDS(objectID, actualStoryPart, displayedStoryFragmentIndex, endDisplayedStoryFragmentIndex)
     static void Send(const class MrScrivo_MainBossStateMachine& boss);
     void Process() override;
+    int Awaits() const override { return objectID; }
 };
 
 struct CircularMovementSyncMessage : Message<CircularMovementSyncMessage> {

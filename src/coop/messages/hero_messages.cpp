@@ -61,7 +61,9 @@ void PlayerInputMessage::Send(Platformer2DUserControl& control, int playerIndex)
 void PlayerInputMessage::Process() {
     CheckRange("movement", horizontalMovement, -1.f, 1.f);
     for (const float aim : {aimDirectionX, aimDirectionY}) CheckRange("aim", aim, -kLongestAim, kLongestAim);
-    Platformer2DUserControl::PlayerInput& input = Hero(playerIndex).userControl->playerInput;
+    const PlatformerCharacter2D& hero = Hero(playerIndex);
+    if (hero.isLocalPlayer) return; // nobody steers it from elsewhere
+    Platformer2DUserControl::PlayerInput& input = hero.userControl->playerInput;
     if (input.wasProcessed) input.Clear();
     input.jumpInput |= jumpInput;
     input.crouch |= crouch;
@@ -158,7 +160,8 @@ void ResourcesStateMessage::Process() {
 }
 
 void IncredibleUpgradeParameterMessage::Process() {
-    ++GameData::FindInstance()->playerParameters().at(size_t(intParameterType)).value;
+    GameData::PlayerParameter& skill = GameData::FindInstance()->playerParameters().at(size_t(intParameterType));
+    skill.value = std::max(skill.value, std::min(skill.value + 1, skill.maxValue));
 }
 
 void DeveloperToolsMessage::Process() {

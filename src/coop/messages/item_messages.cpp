@@ -46,11 +46,20 @@ namespace {
 constexpr float kItemWithin = 5; // units from the place that a message names
 constexpr int kMostSkulls = 8;
 
+// Two may stand closer together than that. Of two in one place, the last one has just taken the other's.
+template <class Item> Ref<InteractableItem> Nearest(const std::vector<Ref<Item>>& items, Vec2 place, float within) {
+    Ref<InteractableItem> nearest;
+    float least = within;
+    for (const Ref<Item>& item : items)
+        if (const float distance = (Vec2(item->Position()) - place).Length(); distance < within && distance <= least) {
+            least = distance;
+            nearest = item;
+        }
+    return nearest;
+}
+
 Ref<InteractableItem> ItemNear(Vec2 place) {
-    Ref<InteractableItem> found;
-    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
-        if ((Vec2(item->Position()) - place).Length() < kItemWithin) found = item;
-    return found;
+    return Nearest(FindAllIn<InteractableItem>(Scenes::Active()), place, kItemWithin);
 }
 
 // A box that is marked as a trap stays locked until the trap is sprung, and that takes a spawner.
@@ -61,12 +70,11 @@ Ref<InteractableItem> TrapBoxNear(Vec2 place) {
     return {};
 }
 
-// The package of a challenge hangs below the session, and the newest one opens first.
-Ref<InteractableItem> RewardPackage() {
-    Ref<InteractableItem> found;
-    for (const Ref<Package>& package : SessionData::FindInstance()->GetComponentsInChildren<Package>())
-        if (package->challengeRewardPackage) found = package;
-    return found;
+// A challenge leaves its package out of sight above the hero who has won, and the hero goes on.
+Ref<InteractableItem> RewardPackage(Vec2 place) {
+    std::vector<Ref<Package>> packages = SessionData::FindInstance()->GetComponentsInChildren<Package>();
+    std::erase_if(packages, [](const Ref<Package>& package) { return !package->challengeRewardPackage; });
+    return Nearest(packages, place, INFINITY);
 }
 }
 
@@ -87,7 +95,8 @@ void InteractableItemUsedMessage::Process() {
     if (const Ref<PauseMenuPanel> menu = UIRoot::Get()->PauseMenuPanel(); !isHost && menu && menu->Object().IsActive())
         menu->Continue(true);
 
-    const Ref<InteractableItem> item = isPackageChallengeReward ? RewardPackage() : ItemNear(interactableItemPosition);
+    const Ref<InteractableItem> item =
+        isPackageChallengeReward ? RewardPackage(interactableItemPosition) : ItemNear(interactableItemPosition);
     if (!item)
         return LogError("InteractableItem not found near position ",
                         CommonTools::ToStringCultureInvariant(interactableItemPosition));
@@ -190,8 +199,10 @@ void HeroStatsChallengeMessage::Send(bool wasMet, const GameData::Challenge& cha
     SendValues(wasMet, GameplayTools::GetChallengeType(&challenge));
 }
 
+// A window that isn't open has nothing to close, and would end somebody else's pause.
 void EventUISubmitMessage::Process() {
-    UIRoot::Get()->guiEvent->GetComponent<UIEvent>()->OnClickSubmit();
+    if (const Ref<SceneObject> window = UIRoot::Get()->guiEvent; window->IsActive())
+        window->GetComponent<UIEvent>()->OnClickSubmit();
 }
 
 // Only the host chooses how a run goes on.

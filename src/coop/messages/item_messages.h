@@ -52,7 +52,7 @@ struct EnableSkullTrapMessage : Message<EnableSkullTrapMessage> {
     void Process() override;
 };
 struct RewardOpenMessage : Message<RewardOpenMessage> {
-    int playerIndex = 0, rewardOnListIdx = 0; // -1 when it isn't on the run's list of rewards
+    int playerIndex = 0, rewardOnListIdx = 0; // among the run's rewards, not counting outcomes that have none
     FIELDS(playerIndex, rewardOnListIdx)
     static void Send(int userPlayerIndex, int rewardIndex) { SendValues(userPlayerIndex, rewardIndex); }
     void Process() override;
@@ -91,6 +91,7 @@ struct MarkNinjaContractTargetMessage : Message<MarkNinjaContractTargetMessage> 
     FIELDS(objectID)
     static void Send(const class DamageableObjectEnemy& enemy);
     void Process() override;
+    int Awaits() const override { return objectID; }
 };
 struct SpeedChallengeNextMessage : Message<SpeedChallengeNextMessage> {
     void Process() override;

@@ -29,8 +29,9 @@ void ChangeLevelSettingMessage::Process() {
 void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool forceSketch) {
     using enum LevelSettingType;
     const Ref<LevelSettings> settings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
-    if (!settings) return;
-    Level& room = *CurrentRoom();
+    const std::shared_ptr<Level> current = CurrentRoom();
+    if (!settings || !current) return;
+    Level& room = *current;
     if (type == Story) room.AddSketchLevelColor();
     if (type == NotSet || type == Challenge || type == NoChallenge)
         settings->SetGeneralGameplayVariant(type == Challenge);

@@ -23,6 +23,10 @@ public:
     // logged, and the game goes on.
     virtual void Process() {}
 
+    // Returns the id of the object that the message is about, or 0. A client that hasn't found that object yet keeps
+    // the message for later.
+    virtual int Awaits() const { return 0; }
+
     void Write(); // appends the message to the next outgoing packet
     // These remove what they read from the front of `packet`, and throw when it is too short.
     static int ReadCode(std::string_view& packet);

@@ -1,33 +1,48 @@
 #include "coop/messages/session_messages.h"
 
 #include "coop/lobby/multiplayer_lobby.h"
+#include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
+#include "core/start/common_elements_loader.h"
 #include "devtools/developer_tools.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/gameplay_tools.h"
+#include "ui/looks/player_made_heads.h"
+#include "ui/ui_root.h"
 
 MESSAGE(GameStateMessage, 0)
-MESSAGE(RequestGameStateMessage, 2)
-MESSAGE(PlayerInitialStateMessage, 3)
 MESSAGE(ChatMessage, 17, ActsOn::Host)
-MESSAGE(KickPlayerMessage, 21, ActsOn::Client)
 MESSAGE(PingMessage, 28)
 MESSAGE(CashSharingModeMessage, 31, ActsOn::Client)
-MESSAGE(GameJoinedMessage, 33)
-MESSAGE(WorldStateMessage, 34, ActsOn::Client)
 MESSAGE(GamePauseMessage, 63)
 MESSAGE(EasyModeSettingsMessage, 73, ActsOn::Client)
 MESSAGE(PlayerCustomizationMessage, 76)
-MESSAGE(RestartGameMessage, 87, ActsOn::Client)
 
 namespace {
+constexpr size_t kLargestHead = 100'000;                          // bytes: about a second on the way
+constexpr float kSmallestHeadScale = 0.5f, kLargestHeadScale = 2; // beyond what the slider allows
+
 // A number from the other device, which may have been made up.
 template <NamedEnum E> E Checked(int value) {
     if (NameOf(E(value)).empty()) throw GameError(Join(NamesOf(E()).name, " has no ", value));
     return E(value);
+}
+
+const char* ReasonToWait(GameMaster::GameState ofHost) {
+    using enum GameMaster::GameState;
+    switch (ofHost) {
+    case DeskPanel:
+    case Handbook:
+        return CommonElementsLoader::isMainMenu ? "OnlineSessionStatus.AwaitingForHostToStart"
+                                                : "OnlineSessionStatus.AwaitingForHostToRestart";
+    case LoadingWorld: return "OnlineSessionStatus.AwaitingForHostToLoadLevels";
+    case BossFight: return "OnlineSessionStatus.BossFight";
+    case SpecialEvent: return "OnlineSessionStatus.SpecialEvent";
+    default: return nullptr;
+    }
 }
 }
 
@@ -35,22 +50,22 @@ void GameStateMessage::Send() {
     SendValues(GameMaster::gm->gameState);
 }
 void GameStateMessage::Process() {
-    TorvexMultiplayer::Get()->remotePlayerGameState = Checked<GameMaster::GameState>(GameMasterGameState);
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    hub.remotePlayerGameState = Checked<GameMaster::GameState>(GameMasterGameState);
+    if (TorvexMultiplayer::IsHost() || !hub.isAwaitingForWorldData) return;
+    if (const char* reason = ReasonToWait(hub.remotePlayerGameState))
+        UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(reason);
 }
 
+void CashSharingModeMessage::Send() {
+    SendValues(TorvexMultiplayer::Get()->cashSharingMode);
+}
 void CashSharingModeMessage::Process() {
     TorvexMultiplayer::Get()->cashSharingMode = Checked<TorvexMultiplayer::CashSharingMode>(cashSharingMode);
 }
 
 void GamePauseMessage::Process() {
     TorvexMultiplayer::Get()->isOtherPlayerPaused = pauseActive;
-}
-
-// Only the host may send somebody away.
-void KickPlayerMessage::Process() {
-    const NetworkService& service = TorvexMultiplayer::Lobby()->service;
-    if (sender == service.HostNumber() && Player == service.LocalNumber())
-        TorvexMultiplayer::Get()->KickRequestReceived = true;
 }
 
 void PingMessage::Process() {
@@ -67,7 +82,6 @@ void PingMessage::Process() {
     hub.pingMessages.erase(sent);
 }
 
-// TODO: the pictures of a head that the player made.
 void PlayerCustomizationMessage::Send(const PlatformerCharacter2D& hero) {
     PlayerCustomizationMessage& message = instance();
     message.playerCustomizablesValues.clear();
@@ -75,8 +89,40 @@ void PlayerCustomizationMessage::Send(const PlatformerCharacter2D& hero) {
     for (const auto& look : hero.playerCustomizables) message.playerCustomizablesValues.push_back(look.value);
     for (const auto& color : hero.playerCustomColors) message.playerCustomColorsValues.push_back(color.value);
     message.chosenGender = hero.chosenGender;
+    message.isCustomHeadActive = hero.isCustomHeadActive;
+    // Of the five pictures only this one is ever shown. Too long a message would hold up all that follow.
+    message.customHeadData3.clear();
+    if (hero.isCustomHeadActive && hero.headByteData.size() > PlayerMadeHead::kNormal) {
+        const std::string& picture = hero.headByteData[PlayerMadeHead::kNormal];
+        if (picture.size() <= kLargestHead) message.customHeadData3.assign(picture.begin(), picture.end());
+        const Color& skin = hero.customHeadSkinColor;
+        message.customHeadSkinColor = {skin.r, skin.g, skin.b};
+    }
     message.headScale = hero.headScale;
     message.Write();
+}
+
+void PlayerCustomizationMessage::Process() {
+    const auto isWithin = [](float value, float least, float most) { return value >= least && value <= most; };
+    const Vec3 skin = customHeadSkinColor;
+    if ((chosenGender != 0 && chosenGender != 1) || !isWithin(headScale, kSmallestHeadScale, kLargestHeadScale) ||
+        !isWithin(std::min({skin.x, skin.y, skin.z}), 0, 1) || !isWithin(std::max({skin.x, skin.y, skin.z}), 0, 1))
+        throw GameError("a hero can't look like that");
+    PlatformerCharacter2D& hero = *TorvexMultiplayer::GetRemotePlayer();
+    const auto take = [](auto& choices, const std::vector<int>& received) {
+        for (size_t i = 0; i < std::min(choices.size(), received.size()); ++i) choices[i].remoteValue = received[i];
+    };
+    take(hero.playerCustomizables, playerCustomizablesValues);
+    take(hero.playerCustomColors, playerCustomColorsValues);
+    hero.remoteChosenGender = chosenGender;
+    hero.GetPlayerCustomizable(GameData::PlayerCustomizableType::Gender).remoteValue = chosenGender;
+    hero.remoteLook = {.headScale = headScale};
+    if (isCustomHeadActive) {
+        hero.remoteLook.head = MakeHeadSprite("heads/of a friend", {customHeadData3.begin(), customHeadData3.end()});
+        hero.remoteLook.skin = Color{skin.x, skin.y, skin.z};
+    }
+    hero.ReinitializeAfterGenderChange();
+    hero.ApplyCustomization();
 }
 
 void EasyModeSettingsMessage::Send() {

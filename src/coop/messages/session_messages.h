@@ -3,10 +3,15 @@
 
 // Messages for joining, running and leaving a session.
 
-// TODO: Send and Process for the messages here that have only fields.
-struct RequestGameStateMessage : Message<RequestGameStateMessage> {};
+struct RequestGameStateMessage : Message<RequestGameStateMessage> {
+    void Process() override;
+    void HandleGameStateRequest(); // gives the second hero to the client who has asked last
+    bool HasLeft() const;          // that client is no longer in the room
+};
 struct GameJoinedMessage : Message<GameJoinedMessage> {};
-struct RestartGameMessage : Message<RestartGameMessage> {};
+struct RestartGameMessage : Message<RestartGameMessage> {
+    void Process() override;
+};
 
 struct GameStateMessage : Message<GameStateMessage> {
     int GameMasterGameState = 0;
@@ -18,6 +23,7 @@ struct GameStateMessage : Message<GameStateMessage> {
 struct CashSharingModeMessage : Message<CashSharingModeMessage> {
     int cashSharingMode = 0;
     FIELDS(cashSharingMode)
+    static void Send();
     void Process() override;
 };
 
@@ -42,6 +48,8 @@ struct WorldStateMessage : Message<WorldStateMessage> {
         jsonSavedChallengesList, jsonSavedPackagesList; // zipped
     FIELDS(currentWorldIndex, jsonSavedWorld, jsonSavedPlayer1, jsonSavedPlayer2, jsonSavedSession, jsonSavedGameData,
            jsonSavedChallengesList, jsonSavedPackagesList)
+    static void Send();
+    void Process() override;
 };
 
 struct PlayerInitialStateMessage : Message<PlayerInitialStateMessage> {
@@ -49,6 +57,8 @@ struct PlayerInitialStateMessage : Message<PlayerInitialStateMessage> {
     std::string userName;
     int playerIndex = 0, fragsCount = 0;
     FIELDS(actorNumber, userName, playerIndex, fragsCount)
+    static void Send(const class PlatformerCharacter2D& hero);
+    void Process() override;
 };
 
 // How a hero looks on the device of its player.
@@ -62,11 +72,13 @@ struct PlayerCustomizationMessage : Message<PlayerCustomizationMessage> {
     FIELDS(playerCustomizablesValues, playerCustomColorsValues, isCustomHeadActive, chosenGender, customHeadData0,
            customHeadData1, customHeadData2, customHeadData3, customHeadData4, customHeadSkinColor, headScale)
     static void Send(const class PlatformerCharacter2D& hero);
+    void Process() override;
 };
 
 struct KickPlayerMessage : Message<KickPlayerMessage> {
     int Player = 0; // number of the member of the room
     FIELDS(Player)
+    static void Send(int player); // from the host, whose game then goes on without that player
     void Process() override;
 };
 

@@ -29,17 +29,6 @@ MESSAGE(OnStartSpawnMessage, 100, ActsOn::Client)
 MESSAGE(DropCollecitbleMessage, 103, ActsOn::Client)
 
 namespace {
-bool IsScreenFading() {
-    return UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf();
-}
-
-// A fade that begins during another one does nothing, and the client would stay behind.
-Routine FollowHostThroughStory() {
-    while (IsScreenFading()) co_await NextFrame();
-    World::FindInstance()->StartRoutine(
-        GameplayTools::FadeOutAndInvokeMethod([] { World::FindInstance()->ToggleStoryLevel(); }, Color()));
-}
-
 // True from the moment the page is left until the next one is there.
 bool IsBetweenPages() {
     const World& world = *World::FindInstance();
@@ -52,8 +41,13 @@ void EntranceEnteredMessage::Send(const Component& levelEntrance) {
 }
 void EntranceEnteredMessage::Process() {
     if (IsBetweenPages()) return LogWarning("The host leaves a room between two pages");
-    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active()))
-        if ((Vec2(entrance->Position()) - entrancePosition).LengthSquared() < 1) return entrance->EnterEntrance();
+    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active())) {
+        if ((Vec2(entrance->Position()) - entrancePosition).LengthSquared() >= 1) continue;
+        entrance->EnterEntrance();
+        if (entrance->loadedLevel) TorvexMultiplayer::Get()->ReadOnInNextRoom(); // it leads there when that is loaded
+        return;
+    }
+    LogWarning("The host leaves through an entrance that isn't here");
 }
 
 void NextWorldWaitingForRewardsMessage::Process() {
@@ -61,16 +55,11 @@ void NextWorldWaitingForRewardsMessage::Process() {
     World::FindInstance()->waitingForRewardsCollection = true;
 }
 
-void ToggleStoryLevelMessage::Anticipate() {
-    if (!TorvexMultiplayer::IsHost() && !IsScreenFading())
-        instance().anticipatedFor_ = World::FindInstance()->storyLevel;
-}
 void ToggleStoryLevelMessage::Process() {
     World& world = *World::FindInstance();
     if (IsBetweenPages() || !world.storyLevel) return LogWarning("The host goes to a story room that isn't here");
-    if (std::exchange(anticipatedFor_, {}).lock() == world.storyLevel) return;
     if (const Ref<InteractableItemUI> window = InteractableItemUI::Shown()) window->ExitUI(); // the host has read on
-    world.StartRoutine(FollowHostThroughStory());
+    world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 
 void ReplaceW03LaserTrapsMessage::Process() {

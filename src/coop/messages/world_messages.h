@@ -39,12 +39,7 @@ struct ChangeLevelSettingMessage : Message<ChangeLevelSettingMessage> {
     static void ForceLevelSettings(LevelSettingType type, bool forceSketch); // in the room of the active scene
 };
 struct ToggleStoryLevelMessage : Message<ToggleStoryLevelMessage> {
-    // Call it just before this device begins the fade by itself: the host's message about that change is then skipped.
-    static void Anticipate();
     void Process() override;
-
-private:
-    std::weak_ptr<Level> anticipatedFor_; // the page's story room, so that it lapses with the page
 };
 struct ReplaceW03LaserTrapsMessage : Message<ReplaceW03LaserTrapsMessage> {
     bool replaceLaser = false;
@@ -84,6 +79,7 @@ struct OnStartSpawnMessage : Message<OnStartSpawnMessage> {
         SendValues(objectIndex, randomNumber, chosenPosition.x, chosenPosition.y, tSpawnerId);
     }
     void Process() override;
+    int Awaits() const override { return spawnerId; }
 };
 
 struct ConsumableSpawnedMessage : Message<ConsumableSpawnedMessage> {

@@ -1,2 +1,39 @@
 #include "coop/overlays/ui_online_session_notification.h"
+
+#include "common/texts.h"
+#include "engine/time.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/text.h"
+#include "ui/widgets/localized_text_label.h"
+
 COMPONENT(UIOnlineSessionNotification)
+
+namespace {
+constexpr float kLength = 3;           // seconds
+constexpr float kLongestStep = 0.017f; // seconds: people come and go while a page loads, which must not swallow it
+constexpr float kMoving = 0.1f;        // of the length, at both ends
+constexpr float kWay = 200;            // units
+}
+
+void UIOnlineSessionNotification::EnableAndSetMessage(const std::string& tag, const std::string& playerName) {
+    lastTagSet = tag;
+    message->text = LocalizedText(tag);
+    CommonTools::ReplaceAll(message->text, "[#PLAYER_NAME]", EscapeTags(playerName));
+    currentNotificationProgress = 0;
+    Place();
+    Object().SetActive(true);
+}
+
+void UIOnlineSessionNotification::Update() {
+    currentNotificationProgress += std::min(Time::UnscaledDelta(), kLongestStep) / kLength;
+    Place();
+    if (currentNotificationProgress > 1) Object().SetActive(false);
+}
+
+// It comes from the right and leaves upwards.
+void UIOnlineSessionNotification::Place() const {
+    const float toCome = std::max(0.f, 1 - currentNotificationProgress / kMoving);
+    const float gone = std::max(0.f, 1 - (1 - currentNotificationProgress) / kMoving);
+    slip->alpha = 1 - toCome - gone;
+    slip->Object().SetLocalPosition({kWay * toCome, kWay * gone});
+}

@@ -1,11 +1,24 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// The popup that reports events of an online session.
-// TODO: the popup itself; so far a request to show it is dropped.
+class CanvasGroup;
+class Text;
+
+// The slip that tells who joined or left.
 class UIOnlineSessionNotification : public Component {
 public:
-    static inline bool shouldShow = false;
+    Ref<Text> message;
+    Ref<CanvasGroup> slip;
+    FIELDS(message, slip)
 
-    void Update() override { shouldShow = false; }
+    std::string lastTagSet;                // the key of the text
+    float currentNotificationProgress = 0; // from 0 to 1
+
+    // Begins anew when another one is still to be read.
+    void EnableAndSetMessage(const std::string& tag, const std::string& playerName);
+
+    void Update() override;
+
+private:
+    void Place() const;
 };

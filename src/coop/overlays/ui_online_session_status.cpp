@@ -1,7 +1,68 @@
 #include "coop/overlays/ui_online_session_status.h"
 
+#include "common/button_glyphs.h"
+#include "common/texts.h"
+#include "coop/messages/session_messages.h"
+#include "coop/overlays/player_name.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/run/session_data.h"
+#include "engine/input/touch_controls.h"
+#include "engine/time.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
+
+COMPONENT(UIOnlineSessionStatus)
+
+namespace {
+constexpr float kGivesUp = 3;     // seconds of holding
+constexpr float kDotEvery = 0.5f; // seconds; the dots show that the holding counts
+
+void GiveUpWaiting() {
+    if (TorvexMultiplayer::IsHost())
+        KickPlayerMessage::Send(SessionData::FindInstance()->players.at(1)->playerInfo.playerId);
+    else
+        GameMaster::gm->ForceQuitToMainMenu();
+}
+}
+
 void UIOnlineSessionStatus::EnableAndSetMessage(const std::string& tag) {
     lastTagSet = tag;
     Object().SetActive(true);
+    RefreshTexts();
 }
-COMPONENT(UIOnlineSessionStatus)
+
+void UIOnlineSessionStatus::Enabled() {
+    timeHoldingUse2 = 0;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) hero->AssignController();
+}
+
+void UIOnlineSessionStatus::Update() {
+    timeHoldingUse2 = IsHolding() ? timeHoldingUse2 + Time::UnscaledDelta() : 0;
+    if (timeHoldingUse2 > kGivesUp) {
+        timeHoldingUse2 = 0;
+        GiveUpWaiting();
+    }
+    if (lastTagSet == "OnlineSessionStatus.ClientIsLoading" &&
+        TorvexMultiplayer::Get()->remotePlayerGameState == GameMaster::GameState::AwaitingForContinue)
+        lastTagSet = "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
+    RefreshTexts();
+}
+
+bool UIOnlineSessionStatus::IsHolding() const {
+    return TorvexMultiplayer::GetLocalPlayer()->controller->IsHeld("Use2") || middleScreenTouchRegion->IsHeld();
+}
+
+void UIOnlineSessionStatus::RefreshTexts() {
+    std::string message = LocalizedText(lastTagSet);
+    CommonTools::ReplaceAll(message, "[#PLAYER_NAME]", PlayerName(TorvexMultiplayer::GetRemotePlayerIndex()));
+    mainMessage->text = message + "\n" + LocalizedText("OnlineSessionStatus.PleaseWait");
+
+    const bool isTouched = UIButtons::DeviceInUse() == InputKind::Touch;
+    const std::string hint = LocalizedText(isTouched ? "OnlineSessionStatus.HoldToDisconnect.Mobile.Touch"
+                                                     : "OnlineSessionStatus.HoldToDisconnect.Mobile");
+    disconnectMessage->text = CommonTools::ReplaceActionIdWithSpriteKey(hint, TorvexMultiplayer::GetLocalPlayer()) +
+                              std::string(size_t(timeHoldingUse2 / kDotEvery), '.');
+}

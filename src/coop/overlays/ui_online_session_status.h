@@ -1,11 +1,29 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// An overlay that says why the game is waiting for the other player.
-// TODO: showing the text.
+class RichText;
+class Text;
+class TouchRegion;
+
+// Covers the screen while the game waits for the other player, and says what for. It is the way out of a wait that
+// never ends: whoever holds Use, or the middle of a touch screen, gives up. A host then plays on alone, a client
+// leaves.
 class UIOnlineSessionStatus : public Component {
 public:
-    std::string lastTagSet; // the key of the text
+    Ref<Text> mainMessage;
+    Ref<RichText> disconnectMessage;
+    Ref<TouchRegion> middleScreenTouchRegion;
+    FIELDS(mainMessage, disconnectMessage, middleScreenTouchRegion)
+
+    std::string lastTagSet;    // the key of the text
+    float timeHoldingUse2 = 0; // seconds
 
     void EnableAndSetMessage(const std::string& tag);
+
+    void Enabled() override;
+    void Update() override;
+
+private:
+    void RefreshTexts();
+    bool IsHolding() const;
 };

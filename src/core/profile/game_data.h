@@ -126,10 +126,11 @@ public:
     void StoreSaveAndQuitJsons(StorageData& storageData) const;        // as they are
     void LoadSaveAndQuit(StorageData& storageData);
     static void CheckCanContinueLastGame();
-    static void CleanJsons();     // clears the saved run; the next Store removes it from the file
-    bool AcceptStoredRun();       // checks all texts; a run that fails is forgotten and the player is told
-    static bool CanSaveAndQuit(); // false in a boss fight, a closed room, the story or the tutorial
-    static std::string ToJson(GameData& gameData);                // writes the profile's part of the run
+    static void CleanJsons();                      // clears the saved run; the next Store removes it from the file
+    void CheckStoredRun();                         // throws when one of the texts can't be played
+    bool AcceptStoredRun();                        // a run that fails this check is forgotten, and the player is told
+    static bool CanSaveAndQuit();                  // false in a boss fight, a closed room, the story or the tutorial
+    static std::string ToJson(GameData& gameData); // writes the profile's part of the run
     void OverrideValuesFromSave(const std::string& jsonGameData); // applies that part
 
     FIELDS(gameMode, lastStoryVariantIdx, heroStats, blueprintsStatusList, challenges, achievements,

@@ -28,9 +28,9 @@ void ProfileLooks::FillYourOwnHeads() {
     hasYourOwnHeads = looks && looks->yourOwnHeadsCount > 0;
 }
 
-int ProfileLooks::Choice::GetMPAdjustedValue(int playerIndex) const {
+// A client's own hero is the second one, which wears a copy of the first one's choices.
+bool ProfileLooks::Choice::IsOwn(int playerIndex) {
     Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    bool isOwn = !hub || hub->multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local ||
-                 (TorvexMultiplayer::IsHost() && playerIndex == 0);
-    return isOwn ? value : remoteValue;
+    return !hub || hub->multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local ||
+           (TorvexMultiplayer::IsHost() && playerIndex == 0);
 }

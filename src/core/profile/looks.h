@@ -16,7 +16,8 @@ struct ProfileLooks {
         int remoteValue = 0;
         FIELDS(name, value, numElements)
 
-        int GetMPAdjustedValue(int playerIndex) const;
+        static bool IsOwn(int playerIndex); // that hero wears what was chosen on this device
+        int GetMPAdjustedValue(int playerIndex) const { return IsOwn(playerIndex) ? value : remoteValue; }
     };
     using PlayerCustomizable = Choice;
     using PlayerCustomColors = Choice;

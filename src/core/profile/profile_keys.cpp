@@ -1,4 +1,5 @@
 #include "core/profile/profile_keys.h"
+#include "coop/torvex_multiplayer.h"
 
 #include "core/game_master.h"
 #include "core/profile/storage_module.h"
@@ -221,7 +222,9 @@ private:
         Key("SoundVolume", options.userSoundModifier, 0.7f, kShare);
         Key("MusicVolume", master_->musicManager->userMusicVolume, 0.7f, kShare);
         Key("RuntimeCounter", options.showRuntimeCounter, false);
-        Key("Ink", *data_.inkByMode[0], 0, kNotNegative);
+        // What a client plays with is the host's, except for the ink that it takes home.
+        int& ink = *data_.inkByMode[0];
+        Key("Ink", CappedSum(ink, data_.inkGainedWhileCoopClient), ink, 0, kNotNegative);
         Key("ContextualTutorialStep2", data_.GetTutorialStoredValue(), data_.currentTutorialStep, 0, {0, 2});
         Key("TotalGameTime", float(data_.totalGameTime), data_.totalGameTime, 0, kNotNegative);
         Key("TotalPlayedTime", data_.heroStats.timePlayed, data_.totalGameTime, kNotNegative);
@@ -240,7 +243,8 @@ private:
         Key("HitNumbers", options.toogleHitNumber, false);
         Key("HeroLevel", *data_.playerHeroLevelByMode[0], 0, kNotNegative);
         Note("ActualSkillPoints", *data_.actualSkillPointCounterByMode[0]);
-        Key("GameMode", data_.gameMode, Mode::Normal, {0, double(Mode::RhythmBased)});
+        const Mode mode = TorvexMultiplayer::HasJoined() ? data_.gameModeSetBeforeJoiningOnlineSession : data_.gameMode;
+        Key("GameMode", mode, data_.gameMode, Mode::Normal, {0, double(Mode::RhythmBased)});
         Key("HighestDifficultyCompleted", data_.highestDifficultyCompleted, -1, {-1, double(Mode::RhythmBased)});
         Key("WasModeShownFlag", data_.WasModeShownFlag, 3);
         Key("DifficultyPanelShown", data_.difficultyPanelShown, false);

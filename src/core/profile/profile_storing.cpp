@@ -33,7 +33,8 @@ void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
     StorageData file;
     if (storeWithCurrentRunData && CommonElementsLoader::isMainMenu) {
         StoreSaveAndQuitJsons(file);
-    } else if (storeWithCurrentRunData) {
+    } else if (storeWithCurrentRunData &&
+               !TorvexMultiplayer::HasJoined()) { // a client holds the host's next page ready
         const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
         const bool hasFriendLeft = !jsonSavedPlayer2.empty() && hub && !hub->isOnlineMultiplayer &&
                                    hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;

@@ -231,6 +231,8 @@ void GameplayTools::SetupMPClientCustomization() {
     for (size_t i = 0; i < own.playerCustomColors.size(); ++i)
         guest.playerCustomColors[i].remoteValue = own.playerCustomColors[i].value;
     guest.remoteChosenGender = own.chosenGender;
+    guest.remoteLook = {.headScale = own.headScale};
+    if (own.isCustomHeadActive) guest.remoteLook = {own.yourOwnHead, own.customHeadSkinColor, own.headScale};
     guest.ReinitializeAfterGenderChange();
     guest.ApplyCustomization();
 }

@@ -127,6 +127,7 @@ void GameData::StoreSaveAndQuit(StorageData& storageData, bool skipPlayer2) {
 }
 
 void GameData::StoreSaveAndQuitJsons(StorageData& storageData) const {
+    if (TorvexMultiplayer::HasJoined()) return; // the run is the host's
     for (auto [key, text] : kRunTexts) storageData.StoreZippedValue(key, this->*text);
 }
 
@@ -152,13 +153,17 @@ void GameData::CleanJsons() {
     canContinueLastGame = false;
 }
 
+void GameData::CheckStoredRun() {
+    ProfileOfRun::Read(*this, jsonSavedGameData);
+    SessionData::CheckRecord(jsonSavedSession, jsonSavedChallengesList);
+    World::CheckRecord(jsonSavedWorld, jsonSavedPackagesList);
+    PlatformerCharacter2D::CheckRecord(jsonSavedPlayer1);
+    if (!jsonSavedPlayer2.empty()) PlatformerCharacter2D::CheckRecord(jsonSavedPlayer2);
+}
+
 bool GameData::AcceptStoredRun() {
     try {
-        ProfileOfRun::Read(*this, jsonSavedGameData);
-        SessionData::CheckRecord(jsonSavedSession, jsonSavedChallengesList);
-        World::CheckRecord(jsonSavedWorld, jsonSavedPackagesList);
-        PlatformerCharacter2D::CheckRecord(jsonSavedPlayer1);
-        if (!jsonSavedPlayer2.empty()) PlatformerCharacter2D::CheckRecord(jsonSavedPlayer2);
+        CheckStoredRun();
         return true;
     } catch (const std::exception& error) {
         LogError("The stored run is refused: ", error.what());

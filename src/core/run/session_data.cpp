@@ -77,6 +77,7 @@ void SessionData::newSession() {
         if (outcome.challengeReward) DestroyNow(outcome.challengeReward->Object());
     for (const Ref<PlatformerCharacter2D>& hero : activePlayers) FreeFromLastRun(*hero);
     ResetRecordsOfRun();
+    if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->hpWhenLeft.clear();
 
     if (Ref<InGameUI> hud = Hud()) hud->ForceHideChallangeCompleteGui();
     if (Ref<World> world = World::FindInstance()) world->chaosMonsterWorld = -1;

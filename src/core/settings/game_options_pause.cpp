@@ -100,7 +100,7 @@ void GameOptions::PauseGame(bool isRemotePause_, bool isLoadingPause_, bool isAw
 void GameOptions::OnlinePauseIfNeeded() {
     Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     if (!hub || !hub->isOnlineMultiplayer || Time::Delta() == 0 || hub->clientNeedsInitialWorldData ||
-        hub->clientNeedsNextPageWorldData)
+        hub->clientNeedsNextPageWorldData || hub->isAwaitingForWorldData)
         return;
     bool isLoading = hub->remotePlayerGameState == GameState::LoadingWorld;
     bool isAwaiting = hub->remotePlayerGameState == GameState::AwaitingForContinue;

@@ -2,8 +2,6 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "common/prefab_reference.h"
-#include "coop/messages/enemy_messages.h"
-#include "coop/torvex_multiplayer.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
 #include "enemies/own_room.h"
@@ -65,8 +63,6 @@ void W02SpiderDoor::DropSpider() {
     bot->GetComponent<SpiderStateMachine>()->SetEnabled(false);
     const Ref<SpiderActionControl> control = bot->GetComponent<SpiderActionControl>();
     control->StartRoutine(control->CloseWhenFalling());
-    if (TorvexMultiplayer::Get()->isOnlineMultiplayer)
-        AssignObjectIDMessage::Send(*bot->GetComponent<DamageableObjectEnemy>());
     MarkOut();
 }
 

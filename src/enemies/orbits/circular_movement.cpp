@@ -7,11 +7,14 @@
 #include "enemies/orbits/on_circle_keep_distance_between.h"
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "engine/log.h"
+#include "engine/time.h"
 
 namespace {
 constexpr float kFullTurn = 2 * kPi;
 constexpr float kHitPause = 0.5f;                       // seconds
 constexpr float kToleratedWay = 1, kToleratedAngle = 2; // units and degrees by which the client may differ
+constexpr float kWildest = 100;                         // radians, also a second, that another device may name
+constexpr int kFramesBetweenSyncs = 6;                  // meanwhile the client's copy circles on by itself
 }
 
 void CircularMovement::Start() {
@@ -37,7 +40,8 @@ void CircularMovement::Update() {
     if (isLookAt)
         Object().SetWorldRotation(
             Rotation(Vec2(center->Position() - Position()).Angle() + float(lookAngleModification)));
-    if (TorvexMultiplayer::IsHost() && GetComponent<SyncedObject>()) CircularMovementSyncMessage::Send(*this);
+    if (Time::Frame() % kFramesBetweenSyncs == 0 && TorvexMultiplayer::IsHost() && GetComponent<SyncedObject>())
+        CircularMovementSyncMessage::Send(*this);
 }
 
 // Leaving the room ends the routine that would have ended the pause after a hit.
@@ -73,7 +77,8 @@ void CircularMovementSyncMessage::Process() {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<CircularMovement> movement = object ? object->GetComponent<CircularMovement>() : nullptr;
     if (!movement) return;
-    if (!std::isfinite(position.x + position.y + baseAngleRadians + moveSpeed + storedSpeed))
+    const auto isSane = [](float number) { return std::abs(number) < kWildest; };
+    if (!isSane(baseAngleRadians) || !isSane(moveSpeed) || !isSane(storedSpeed) || !std::isfinite(position.Length()))
         return LogWarning("CircularMovementSyncMessage: dropped, a number is out of range");
     movement->moveLeft = moveLeft;
     movement->moveSpeed = moveSpeed;

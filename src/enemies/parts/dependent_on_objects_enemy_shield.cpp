@@ -5,8 +5,6 @@
 #include "common/parts/effects.h"
 #include "common/parts/render_line_to_point.h"
 #include "common/prefab_reference.h"
-#include "coop/messages/enemy_messages.h"
-#include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "enemies/doors/exit_door_animation.h"
 #include "enemies/doors/w02_door.h"
@@ -89,8 +87,6 @@ void DependentOnObjectsEnemyShield::SpawnObjects(int objectsToSpawn) {
             generator->SetParent(Object());
         }
         activeObjectsGeneratingShield.push_back(generator);
-        const auto enemy = generator->GetComponentInChildren<DamageableObjectEnemy>();
-        if (enemy && TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*enemy);
     }
 }
 

@@ -38,6 +38,8 @@ public:
     NEEDS("animator parameters: Spawn", "animator events: Spawn")
 
     void Start() override {
+        if (const auto self = GetComponent<SyncedObject>(); self && TorvexMultiplayer::IsHost())
+            self->syncedRandomValues = {DrawLastBrood()}; // the other device gets it with the nest's id
         timeToSpawnNow = timeToSpawn;
         const std::shared_ptr<Level> room = CurrentRoom();
         const float cells = room ? room->gridSize.x * room->gridSize.y : 1;
@@ -75,10 +77,11 @@ public:
         if (limitedObjects) --objectsInside;
     }
 
-    // The bound is drawn anew before each enemy, which makes small broods the more likely.
     void OnDestroyCustom() override {
         if (templates.empty() || onDestroySpawnPoints.empty()) return;
-        for (int i = 0; i < Random(minNumberOfObjectsToSpawnOnDestroy, maxNumberOfObjectsToSpawnOnDestroy + 1); ++i) {
+        const auto self = GetComponent<SyncedObject>();
+        const int brood = self && !self->syncedRandomValues.empty() ? self->syncedRandomValues[0] : DrawLastBrood();
+        for (int i = 0; i < std::min(brood, maxNumberOfObjectsToSpawnOnDestroy); ++i) {
             const Ref<SceneObject>& point =
                 i < ssize(onDestroySpawnPoints) ? onDestroySpawnPoints[size_t(i)] : RandomOf(onDestroySpawnPoints);
             Release(RandomOf(templates), point->Position());
@@ -86,6 +89,13 @@ public:
     }
 
 private:
+    // The bound is drawn anew before each enemy, which makes small broods the more likely.
+    int DrawLastBrood() const {
+        int brood = 0;
+        while (brood < Random(minNumberOfObjectsToSpawnOnDestroy, maxNumberOfObjectsToSpawnOnDestroy + 1)) ++brood;
+        return brood;
+    }
+
     void ChooseSpawn() {
         const int point = Random(0, int(spawnsList.size())), kind = Random(0, int(templates.size()));
         EventTriggerAnimation(point, kind);
@@ -108,10 +118,7 @@ private:
         if (headRotation) ShootingObject::HeadRotation(headTransform, hero->playerCenter);
     }
 
-    static void Release(const Ref<SceneObject>& kind, Vec3 place) {
-        if (const auto synced = Instantiate(kind, place)->GetComponent<SyncedObject>())
-            AssignObjectIDMessage::Send(*synced);
-    }
+    static void Release(const Ref<SceneObject>& kind, Vec3 place) { Instantiate(kind, place); }
 
     float timeToSpawnNow = 0;
     int maximumNumberOfObjectsOnScene = 0;

@@ -5,9 +5,7 @@
 #include "common/layers.h"
 #include "common/odds.h"
 #include "common/parts/effects.h"
-#include "coop/messages/enemy_messages.h"
 #include "coop/messages/world_messages.h"
-#include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "enemies/parts/flippable_object.h"
 #include "engine/log.h"
@@ -114,7 +112,6 @@ void WaveSystemSpawnPoint::Spawn() {
 
     const Ref<DamageableObjectEnemy> enemy = actualEnemy->GetComponentInChildren<DamageableObjectEnemy>();
     if (!enemy) return;
-    if (TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*enemy);
     CurrentRoom()->enemiesOnLevel.push_back(enemy);
     threatLevel = enemy->threatLevel;
     CurrentRoom()->threatLevel += threatLevel;

@@ -322,7 +322,7 @@ struct Current {
     std::mutex lock;
     std::shared_ptr<NetworkService> service;
     std::string host = "127.0.0.1";
-    int port = udp::kUsualPort;
+    int port = Network::kUsualPort;
 } current;
 
 std::shared_ptr<NetworkService> Get() {
@@ -341,9 +341,16 @@ void Network::Use(std::shared_ptr<NetworkService> service) {
     current.service.swap(service);
 }
 void Network::SetServer(std::string host, int port) {
+    if (const size_t colon = host.find(':'); colon != host.npos) {
+        const char* end = host.data() + host.size();
+        auto [rest, error] = std::from_chars(host.data() + colon + 1, end, port);
+        if (error != std::errc() || rest != end || port < 1 || port > 65535)
+            throw GameError(Join(host, " is no server: write it as example.org or example.org:", kUsualPort));
+        host.resize(colon);
+    }
     std::lock_guard lock(current.lock);
     current.host = std::move(host);
-    current.port = port ? port : udp::kUsualPort;
+    current.port = port;
 }
 void Network::Deliver() {
     if (auto service = Get()) service->Deliver();

@@ -82,6 +82,7 @@ public:
     bool Raise(int code, std::string_view bytes, To to, bool reliable);
     void SendNow(); // sends raised events without waiting for the end of the frame
 
+    virtual std::string Server() const { return "this program"; } // as in "example.org:27415"
     bool IsConnected() const;
     bool IsReady() const; // connected, and not just on the way into a room or out of one
     bool InLobby() const; // false as soon as a room is requested
@@ -135,13 +136,31 @@ private:
 
 class Network {
 public:
+    static constexpr int kUsualPort = 27415; // of the room server, UDP
+
     static NetworkService& Service(); // over UDP, unless a test put another in its place
     static void Use(std::shared_ptr<NetworkService> service);
-    static void SetServer(std::string host, int port = 0); // before the first connection; 0 is the usual port
+    // Which room server to use: call it before the first connection. The host may bring its port, as in
+    // "example.org:27500"; a wrong one throws.
+    static void SetServer(std::string host, int port = kUsualPort);
 
     static void Deliver();
     static void Stop();
 };
 
-// Runs until it is asked to end. For `./play --room-server`; port 0 is the usual one.
-int RunRoomServer(int port = 0);
+// A room server in a thread of this program, for a player who hosts. It listens when the constructor returns, and stops
+// with its object. Port 0 takes any free one. `address` is one of this machine's; without it, all of them are used.
+// Throws when the port can't be had, and says why.
+class RoomServerThread {
+public:
+    explicit RoomServerThread(int port = Network::kUsualPort, const std::string& address = "");
+    ~RoomServerThread();
+    int Port() const;
+
+private:
+    struct Running;
+    std::unique_ptr<Running> running_;
+};
+
+// Runs until it is asked to end. For `./play --room-server`.
+int RunRoomServer(int port = Network::kUsualPort, const std::string& address = "");

@@ -13,10 +13,12 @@
 #include <future>
 
 namespace {
-constexpr size_t kMostPlayers = 250, kMostFromOneAddress = 16;
+constexpr size_t kMostPlayers = 1000, kMostFromOneAddress = 16;
+constexpr int kServeTime = 50;     // milliseconds until the server looks whether it shall end
 constexpr uint32_t kOnPurpose = 1; // sent along with a farewell
 // Milliseconds without an answer until a line counts as cut: at least, at most.
 constexpr uint32_t kLeastSilence = 3000, kMostSilence = 8000;
+constexpr double kLongestCall = 5; // seconds until a server that doesn't answer counts as not there
 enum Channel : uint8_t { kReliable, kUnreliable, kChannels };
 
 double Now() {
@@ -59,17 +61,23 @@ public:
         for (int i = 0; i < 20 && parting_; ++i) SeeOff(10);
     }
 
+    std::string Server() const override { return Join(server_, ":", port_); }
+
 private:
     bool Open() override {
         host_ = MakeHost(nullptr, 1, protocol::kLongestToPlayer);
         if (!host_) return false;
+        openedAt_ = Now();
+        lookup_ = {};
         ENetAddress address;
         if (enet_address_set_host_ip(&address, server_.c_str()) == 0) return Call(address.host), true;
-        // Looking up a name can take seconds.
-        lookup_ = std::async(std::launch::async, [name = server_] {
+        // Looking up a name can take longer than anybody waits for it.
+        std::packaged_task<uint32_t()> lookUp([name = server_] {
             ENetAddress found;
             return enet_address_set_host(&found, name.c_str()) == 0 ? found.host : 0;
         });
+        lookup_ = lookUp.get_future();
+        std::thread(std::move(lookUp)).detach();
         return true;
     }
 
@@ -109,18 +117,20 @@ private:
         if (parting_) SeeOff(0);
         if (!host_) return false;
         if (lookup_.valid() && !peer_) {
-            if (lookup_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return false;
+            if (lookup_.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+                return HasWaitedLong() && Lose(arrival);
             if (uint32_t address = lookup_.get()) Call(address);
             if (!peer_) return Lose(arrival);
         }
         ENetEvent event;
         if (enet_host_check_events(host_.get(), &event) <= 0 && enet_host_service(host_.get(), &event, 0) <= 0)
-            return false;
+            return peer_->state == ENET_PEER_STATE_CONNECTING && HasWaitedLong() && Lose(arrival);
         if (event.type == ENET_EVENT_TYPE_DISCONNECT) return Lose(arrival);
         arrival.kind = event.type == ENET_EVENT_TYPE_CONNECT ? Arrival::Opened : Arrival::Message;
         if (event.type == ENET_EVENT_TYPE_RECEIVE) arrival.bytes = Take(event.packet);
         return true;
     }
+    bool HasWaitedLong() const { return Now() - openedAt_ > kLongestCall; }
     bool Lose(Arrival& arrival) {
         host_ = nullptr;
         peer_ = nullptr;
@@ -131,10 +141,36 @@ private:
     const std::string server_;
     const int port_;
     Host host_, parting_;
-    double partingSince_ = 0;
+    double openedAt_ = 0, partingSince_ = 0;
     ENetPeer* peer_ = nullptr;
     std::future<uint32_t> lookup_;
 };
+}
+
+// A connection takes a place before its first answer comes back. When there is no place for a newcomer, the oldest of
+// those without an answer gives way, so that they lock nobody out.
+static int GiveWay(ENetHost* host, ENetEvent*) {
+    const uint8_t* data = host->receivedData;
+    const bool isNewcomer = host->receivedDataLength > 1 && (data[0] & 0x0F) == 0x0F && data[1] == 0xFF;
+    if (!isNewcomer) return 0;
+    const std::span<ENetPeer> peers(host->peers, host->peerCount);
+    const ENetAddress& from = host->receivedAddress;
+    const auto isTaken = [](const ENetPeer& peer) { return peer.state != ENET_PEER_STATE_DISCONNECTED; };
+    const auto isNeighbour = [&](const ENetPeer& peer) { return isTaken(peer) && peer.address.host == from.host; };
+    const bool isCrowded = std::ranges::count_if(peers, isNeighbour) >= ptrdiff_t(host->duplicatePeers);
+    if (!isCrowded && !std::ranges::all_of(peers, isTaken)) return 0;
+
+    ENetPeer* oldest = nullptr;
+    const auto age = [&](const ENetPeer& peer) { // packetLossEpoch is the time of the first answer to it
+        return peer.packetLossEpoch ? host->serviceTime - peer.packetLossEpoch : 0;
+    };
+    for (ENetPeer& peer : peers) {
+        if (peer.state != ENET_PEER_STATE_ACKNOWLEDGING_CONNECT || (isCrowded && !isNeighbour(peer))) continue;
+        if (isNeighbour(peer) && peer.address.port == from.port) return 0; // it only asks again
+        if (!oldest || age(peer) > age(*oldest)) oldest = &peer;
+    }
+    if (oldest) enet_peer_reset(oldest);
+    return 0;
 }
 
 std::shared_ptr<NetworkService> udp::MakeService(std::string host, int port) {
@@ -160,6 +196,9 @@ struct udp::Server::Host {
             player = ++lastPlayer;
             event.peer->data = reinterpret_cast<void*>(intptr_t(player));
             enet_peer_timeout(event.peer, 0, kLeastSilence, kMostSilence);
+            // Else ENet holds back what may get lost, for seconds, when a line gets slower. This goes for both ends.
+            enet_peer_throttle_configure(event.peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
+                                         ENET_PEER_PACKET_THROTTLE_ACCELERATION, 0);
             peers[player] = event.peer;
             rooms.Connected(player);
         } else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
@@ -172,13 +211,16 @@ struct udp::Server::Host {
     }
 };
 
-udp::Server::Server(int port, bool onlyThisMachine) : host_(std::make_unique<Host>()) {
-    ENetAddress address{ENET_HOST_ANY, uint16_t(port)};
-    if (onlyThisMachine) enet_address_set_host_ip(&address, "127.0.0.1");
-    host_->enet = MakeHost(&address, kMostPlayers, protocol::kLongestToServer);
-    if (!host_->enet || enet_socket_get_address(host_->enet->socket, &address) != 0)
-        throw GameError(Join("the room server can't have port ", port, ": is one running already?"));
-    host_->port = address.port;
+udp::Server::Server(int port, const std::string& address) : host_(std::make_unique<Host>()) {
+    ENetAddress place{ENET_HOST_ANY, uint16_t(port)};
+    if (port < 0 || port > 65535 || (!address.empty() && enet_address_set_host_ip(&place, address.c_str()) != 0))
+        throw GameError(
+            Join("The room server can't listen on \"", address, "\", port ", port, ": there is no such place."));
+    host_->enet = MakeHost(&place, kMostPlayers, protocol::kLongestToServer);
+    if (!host_->enet || enet_socket_get_address(host_->enet->socket, &place) != 0)
+        throw GameError(Join("The room server can't listen on port ", port, ": ", std::strerror(errno), "."));
+    host_->enet->intercept = GiveWay;
+    host_->port = place.port;
 }
 udp::Server::~Server() = default;
 
@@ -195,15 +237,27 @@ void udp::Server::Serve(int milliseconds) {
     enet_host_flush(host_->enet.get());
 }
 
+struct RoomServerThread::Running {
+    udp::Server server;
+    std::jthread thread{[this](const std::stop_token& stop) {
+        while (!stop.stop_requested()) server.Serve(kServeTime);
+    }};
+};
+RoomServerThread::RoomServerThread(int port, const std::string& address) : running_(new Running{{port, address}}) {}
+RoomServerThread::~RoomServerThread() = default;
+int RoomServerThread::Port() const {
+    return running_->server.Port();
+}
+
 static std::atomic<bool> stopAsked;
 
-int RunRoomServer(int port) try {
-    udp::Server server(port ? port : udp::kUsualPort, false);
+int RunRoomServer(int port, const std::string& address) try {
+    udp::Server server(port, address);
     std::signal(SIGINT, [](int) { stopAsked = true; });
     std::signal(SIGTERM, [](int) { stopAsked = true; });
     std::printf("The room server listens on port %d. Ctrl+C ends it.\n", server.Port());
     std::fflush(stdout);
-    while (!stopAsked) server.Serve(50);
+    while (!stopAsked) server.Serve(kServeTime);
     return 0;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

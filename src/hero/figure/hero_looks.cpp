@@ -158,7 +158,12 @@ void HeroLooks::ApplyCustomization() {
     const Ref<SceneObject> light = Object().FindChild("Light2D");
     light2D = light ? light->GetComponent<Light2D>() : nullptr;
     if (light) light->layer = kLightLayer;
-    CustomizeHeroUI::SetPlayerHeadScale(playerIndex, headScale);
+    ScaleHead();
+}
+
+void HeroLooks::ScaleHead() {
+    const float scale = GameData::Choice::IsOwn(playerIndex) ? headScale : remoteLook.headScale;
+    if (headAnimator) headAnimator->Object().Parent()->SetLocalScale({scale, scale, 0});
 }
 
 void HeroLooks::PutOnHead(int choice) {
@@ -178,8 +183,9 @@ void HeroLooks::PutOnHead(int choice) {
                 part->GetComponent<SpriteRenderer>()->order = choice == kHugeHead ? hugeOrder : order;
         for (const Ref<SceneObject>& part : custom->Children())
             if (const Ref<ChooseAppearance> each = part->GetComponent<ChooseAppearance>()) each->SetAppearance(choice);
-        if (looks && yourOwnIdx != -1 && yourOwnHead) {
-            base->GetComponent<SpriteRenderer>()->sprite = yourOwnHead;
+        const Asset<Sprite> none, &own = yourOwnIdx == -1 ? none : yourOwnHead;
+        if (const Asset<Sprite>& drawn = GameData::Choice::IsOwn(playerIndex) ? own : remoteLook.head; looks && drawn) {
+            base->GetComponent<SpriteRenderer>()->sprite = drawn;
             worn = custom;
         }
     }
@@ -202,17 +208,20 @@ void HeroLooks::SetYourOwnHead(const Asset<Sprite>& head, int id) {
 void HeroLooks::SwapAllGraphicsSprite(int, int bodyCustommizationValue) {
     const Ref<GameData> profile = GameData::FindInstance();
     const Ref<PrefabReference> templates = PrefabReference::GetInstance();
-    GameData::Choice &skin = GetPlayerCustomColor(Paint::Skin),
-                     &skinOfProfile = profile->playerCustomColors.at(Index(Paint::Skin));
+    GameData::Choice& skinChoice = GetPlayerCustomColor(Paint::Skin);
+    const bool isOwn = GameData::Choice::IsOwn(playerIndex); // the profile keeps nothing of another player's look
+    int& skin = isOwn ? skinChoice.value : skinChoice.remoteValue;
     const bool isOrdinary = size_t(bodyCustommizationValue) >= std::size(kBodies) || bodyCustommizationValue == 0;
     const auto special = isOrdinary ? nullptr : kBodies[bodyCustommizationValue];
-    if (special)
+    if (special) {
         customBody = true;
-    else
-        skin.value = skinOfProfile.value = GetPlayerCustomColor(Paint::SavedSkin).GetMPAdjustedValue(playerIndex);
+    } else {
+        skin = GetPlayerCustomColor(Paint::SavedSkin).GetMPAdjustedValue(playerIndex);
+        if (isOwn) profile->playerCustomColors.at(Index(Paint::Skin)).value = skin;
+    }
     if (!isOrdinary && !special) return;
     if (isOrdinary) customBody = false;
-    if (customBody && yourOwnIdx == -1) skin.value = CustomizeHeroUI::initialSkinColorsCount - 1;
+    if (customBody && yourOwnIdx == -1) skin = CustomizeHeroUI::initialSkinColorsCount - 1;
 
     if (templates) {
         const Ref<SceneObject> looks = special                            ? *templates.*special
@@ -238,7 +247,8 @@ void HeroLooks::ApplyColorCustomization(const GameData& profile) {
     Guard(this, "its colours", [&] {
         for (const auto* parts : {&hairColoredObjects, &hairColoredObjectsMale})
             for (const Ref<ChooseColor>& part : *parts) part->SetColor(chosen(Paint::Hair));
-        const Color skin = chosen(Paint::Skin);
+        const bool isOwn = GameData::Choice::IsOwn(playerIndex);
+        const Color skin = isOwn || !remoteLook.skin ? chosen(Paint::Skin) : *remoteLook.skin;
         if (GetPlayerCustomColor(Paint::Skin).GetMPAdjustedValue(playerIndex) != -1) {
             customHeadSkinColor = skin;
             for (const auto* parts : {&skinColoredObjects, &skinColoredObjectsMale})

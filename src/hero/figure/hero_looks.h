@@ -3,6 +3,8 @@
 #include "core/profile/looks.h"
 #include "hero/hero_online.h"
 
+#include <optional>
+
 class ChooseColor;
 class GameData;
 class HeadRotation;
@@ -40,8 +42,15 @@ public:
     float headScale = 1;
     bool customBody = false, isCustomHeadActive = false;
     int yourOwnIdx = -1;                   // -1: no player-made head
+    Asset<Sprite> yourOwnHead;             // the player-made head, while one is worn
     std::vector<std::string> headByteData; // the PNG files of that head, in the order of WorkshopPanel::HEAD_NAMES
     Color customHeadSkinColor;
+    // What the other device says about the figure beside the numbers of the choices.
+    struct RemoteLook {
+        Asset<Sprite> head; // none: a head that the game has
+        std::optional<Color> skin;
+        float headScale = 1;
+    } remoteLook;
     ProfileLooks::PlayerCustomizable& GetPlayerCustomizable(ProfileLooks::PlayerCustomizableType customizableType) {
         return playerCustomizables.at(Index(customizableType));
     }
@@ -53,6 +62,7 @@ public:
     void SetYourOwnHead(const Asset<Sprite>& head, int id); // puts on a head that the player drew
     int GetMPAdjustedChosenGender() const;                  // 0 male, 1 female
     void ApplyCustomization();
+    void ScaleHead();
     void SwapAllGraphicsSprite(int headCustomizationValue, int bodyCustommizationValue);
 
     // Clothes.
@@ -97,7 +107,6 @@ private:
     void ApplyColorCustomization(const GameData& gameData);
     void PutFeetOnGround();
 
-    Asset<Sprite> yourOwnHead;                           // the player-made head, while one is worn
     std::vector<Ref<InventoryItem>> defaultBodyLookList; // for solo play, player 1 and player 2
     std::vector<Ref<ChooseColor>> skinColoredObjects, skinColoredObjectsMale, hairColoredObjects,
         hairColoredObjectsMale;

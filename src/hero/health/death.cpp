@@ -2,6 +2,7 @@
 #include "combat/damage/traits.h"
 #include "common/current.h"
 #include "common/odds.h"
+#include "coop/messages/enemy_messages.h"
 #include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -43,6 +44,16 @@ DamageSource FindWinner(DamageSource killer) {
     return killer;
 }
 
+// The host rolls for both devices, and the other one knows it before it hears of the death. Returns the percentage of
+// health that an item gives back, or 0.
+int RollRevival(PlatformerCharacter2D& hero, float chance) {
+    if (TorvexMultiplayer::IsHost()) {
+        hero.syncedRandomValues = {Rolls(chance) ? Random(kLeastRevived, kMostRevived) : 0};
+        RandomValuesMessage::Send(hero);
+    }
+    return hero.syncedRandomValues.empty() ? 0 : std::clamp(hero.syncedRandomValues[0], 0, kMostRevived);
+}
+
 Routine CheckAfterDeathHasSpoken(Ref<PlatformerCharacter2D> hero, DamageInfo info) {
     while (DeathWindow::IsOneShown()) co_await NextFrame();
     if (!hero->isDead) hero->CheckIfIsDead(info);
@@ -81,7 +92,8 @@ bool HeroHealth::TryToSave(const DamageInfo& info) {
         window->SetDisplayedItemAndEnable(items.GetItemByProperty(Modifier::ComboResurrection), Hero(), bestCombo);
         return true;
     }
-    if (Rolls(items[Modifier::ResurrectionChanceWithItems])) {
+    if (const int percent = RollRevival(Hero(), items[Modifier::ResurrectionChanceWithItems]); percent > 0) {
+        playerData.Health = std::max(1, playerData.MaxHealth * percent / 100);
         ReviveByItem();
         return true;
     }
@@ -103,7 +115,6 @@ void HeroHealth::ReviveByItem() {
     if (const Ref<InGameUI> hud = Hud()) hud->UseItem();
     if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
     inventory->Remove(inventory->GetItemByProperty(Modifier::ResurrectionChanceWithItems));
-    playerData.Health = playerData.MaxHealth * Random(kLeastRevived, kMostRevived) / 100;
     if (crosshair) crosshair->Object().SetActive(true);
     if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(Hero());
     if (isLocalPlayer) PlayerStateMessage::Send(Hero());

@@ -1,9 +1,12 @@
 #include "npcs/epilogue/epilogue_main_boss_doors.h"
 
 #include "common/parts/lifetimes.h"
+#include "coop/messages/item_messages.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
+#include "hero/platformer_character_2d.h"
 #include "npcs/epilogue/epilogue_arch.h"
 #include "ui/gameplay_tools.h"
 #include "ui/widgets/localized_text_label.h"
@@ -34,10 +37,16 @@ void EpilogueMainBossDoors::Update() {
 
     if (areAllBeaten || (isEarly && !IsHardMode()) || DeveloperTools::unlockContent) Open(isEarly);
     if (!opened) return SetShown(canvasPopUp, false);
-    if (!showGUI || wasVisited || !CanOpenInteractableItem()) return;
+    if (showGUI && !wasVisited && CanOpenInteractableItem()) Use();
+}
+
+void EpilogueMainBossDoors::OpenPackage() {
+    const bool isHost = TorvexMultiplayer::IsHost();
+    if (isHost && !opened) return; // the client has asked too early
     OfferUseButton(false);
     World::FindInstance()->StartRoutine(
-        GameplayTools::FadeOutAndInvokeMethod([] { World::FindInstance()->ToggleMrScrivoLevel(); }, Color()));
+        GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleMrScrivoLevel(); }));
+    if (isHost) InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }
 
 void EpilogueMainBossDoors::Open(bool isEarly) {

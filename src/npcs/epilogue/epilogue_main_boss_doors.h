@@ -15,6 +15,7 @@ public:
     bool opened = false;
 
     std::string GetPopupText() override;
+    void OpenPackage() override; // the heroes go to the last boss
     void Enabled() override;
     void Update() override;
 

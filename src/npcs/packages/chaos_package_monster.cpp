@@ -4,17 +4,13 @@
 #include "combat/projectiles/ammo.h"
 #include "common/current.h"
 #include "common/object_pool.h"
-#include "coop/messages/enemy_messages.h"
-#include "coop/torvex_multiplayer.h"
 #include "engine/scenes/scene.h"
 #include "npcs/interactable_item.h"
 #include "world/world.h"
 
 void ChaosPackageMonster::Start() {
-    if (const Ref<DamageableObjectBase> body = GetComponent<DamageableObjectBase>()) {
+    if (const Ref<DamageableObjectBase> body = GetComponent<DamageableObjectBase>())
         body->initialHealth = body->Health *= World::FindInstance()->worldIndex + 1;
-        if (TorvexMultiplayer::IsHost()) AssignObjectIDMessage::Send(*body);
-    }
     if (!GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
     package = FindFirstIn<InteractableItem>(Scenes::Active(), Inactive::Include);
     if (package) package->Object().SetActive(false);

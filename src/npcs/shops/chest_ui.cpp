@@ -1,7 +1,6 @@
 #include "npcs/shops/chest_ui.h"
 
 #include "common/current.h"
-#include "coop/torvex_multiplayer.h"
 #include "engine/log.h"
 #include "engine/ui/image.h"
 #include "engine/ui/selectable.h"
@@ -78,13 +77,12 @@ void ChestUI::OpenChest() {
     ShowItem();
 }
 
-// Both devices charge the price. The client follows the host even when its own count of gold or health lags behind.
+// Both devices charge the price.
 void ChestUI::RepeatOpening(const std::string& itemText) {
-    const bool canPay = CanPay(packageChest->openPrice);
-    if (IsOpen() || itemText.empty() || (!canPay && TorvexMultiplayer::IsHost())) return;
+    if (IsOpen() || itemText.empty() || !CanPay(packageChest->openPrice)) return;
     packageChest->ReadItem(itemText);
     if (!packageChest->chosenItem) return;
-    if (canPay) Pay(packageChest->openPrice);
+    Pay(packageChest->openPrice);
     ShowItem();
 }
 

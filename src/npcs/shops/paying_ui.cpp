@@ -18,6 +18,7 @@ int PayingUI::GetPlayerCurrencyStatus() const {
 }
 
 bool PayingUI::CanPay(int price) const {
+    if (RepeatsHost()) return true;
     if (currency != Currency::GoldenInk) return price < GetPlayerCurrencyStatus();
     return hasFreeItem || price <= GetPlayerCurrencyStatus();
 }
@@ -50,11 +51,12 @@ void PayingUI::Pay(int price) {
     if (price == 0) return;
     if (hasFreeItem) return UseGoldCoin(iPlayerWithGoldCoin);
     if (currency == Currency::GoldenInk) {
-        SessionData::FindInstance()->goldenInk -= price;
+        int& gold = SessionData::FindInstance()->goldenInk;
+        gold = std::max(0, gold - price);
         return;
     }
     const Ref<PlatformerCharacter2D> hero = DisplayedHero();
-    hero->playerData.Health -= price;
+    hero->playerData.Health = std::max(1, hero->playerData.Health - price);
     GameMaster::gm->UpdatePlayerHealthBarValue(hero);
     hero->StartRoutine(hero->ShowPickupAmount(price, false, false, kBloodRed, false, false));
 }

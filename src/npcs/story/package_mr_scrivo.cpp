@@ -83,7 +83,7 @@ public:
         if (IsClosing()) return;
         if (TorvexMultiplayer::IsHost())
             World::FindInstance()->StartRoutine(
-                GameplayTools::FadeOutAndInvokeMethod([] { World::FindInstance()->ToggleStoryLevel(); }, Color()));
+                GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
         else
             InteractableItemUIActionMessage::Send(kStoryRoomAction, "");
         ExitUI();

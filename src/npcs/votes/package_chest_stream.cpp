@@ -139,7 +139,7 @@ private:
     Routine OpenPackageNextframe() {
         co_await NextFrame(); // the box finds its item as it starts
         Object().SetActive(false);
-        newPackage->OpenPackage();
+        if (TorvexMultiplayer::IsHost()) newPackage->OpenPackage(); // and the client's box by its word
         package->ConsumePackage();
     }
 };

@@ -4,8 +4,6 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
-#include "coop/messages/enemy_messages.h"
-#include "coop/torvex_multiplayer.h"
 #include "engine/animation/animator.h"
 #include "engine/data/texts.h"
 #include "engine/render/sprite_renderer.h"
@@ -173,8 +171,6 @@ void Tutorial::Start() {
     Texts::WhenLanguageChanged().Add(*this, [this] {
         if (isActive && !taskDone && Object().IsActive()) UpdatePlayerActionPopupText();
     });
-    if (TorvexMultiplayer::IsHost())
-        for (const Ref<DamageableObjectEnemy>& enemy : inRoom) AssignObjectIDMessage::Send(*enemy);
 }
 
 void Tutorial::ShutExits() {

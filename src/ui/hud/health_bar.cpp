@@ -1,5 +1,6 @@
 #include "ui/hud/health_bar.h"
 
+#include "coop/overlays/player_name.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "engine/animation/animator.h"
@@ -58,7 +59,7 @@ void HealthBar::ShowName() const {
     playerNameImage->SetActive(!isOnline && session->isLocalCoOp());
     if (!playerNameText) return;
     playerNameText->Object().SetActive(isOnline);
-    playerNameText->text = isOnline ? EscapeTags(session->players.at(size_t(playerIndex))->playerInfo.userName) : "";
+    playerNameText->text = isOnline ? PlayerName(playerIndex) : "";
 }
 
 void HealthBar::UpdateHealth(int health, int healthMax) {

@@ -146,7 +146,7 @@ void InGameUI::CountInk() {
     if (chaosEssence) chaosEssence->GetComponent<CanvasGroup>()->alpha = chaosEssenceTimeVisible > 0;
 }
 
-// Button hints are hidden for a remote hero, and while a trailer is recorded.
+// A friend on another device looks after his own grenades and power. Hints are also hidden while a trailer is recorded.
 void InGameUI::ShowButtons() const {
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
     const bool isFilmed = build && (build->isTrailerWithUIBuild ||
@@ -154,6 +154,8 @@ void InGameUI::ShowButtons() const {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         const size_t i = size_t(hero->playerIndex);
         if (i >= grenadeHintText.size()) continue;
+        for (const Ref<SceneObject>& widget : {grenadeWidgets_.at(i), powerWidgets_.at(i)})
+            widget->GetComponent<CanvasGroup>()->alpha = hero->isLocalPlayer;
         const bool isTold = hero->isLocalPlayer && !isFilmed;
         ShowButton(grenadeHintText[i], grenadeAdd.at(i), "#Grenade#", hero, isTold);
         ShowButton(superPowerHintText.at(i), superPowerAdd.at(i), "#Use Superpower#", hero, isTold);

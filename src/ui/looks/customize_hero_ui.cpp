@@ -229,7 +229,7 @@ void CustomizeHeroUI::SetPlayerHeadScale(int playerIndex, float value) {
     if (!session || size_t(playerIndex) >= session->players.size()) return;
     PlatformerCharacter2D& hero = *session->players[size_t(playerIndex)];
     hero.headScale = value;
-    if (hero.headAnimator) hero.headAnimator->Object().Parent()->SetLocalScale({value, value, 0});
+    hero.ScaleHead();
 }
 
 void CustomizeHeroUI::HeadScaleSliderValueChanged(float position) {

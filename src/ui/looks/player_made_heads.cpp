@@ -42,16 +42,18 @@ PlayerMadeHead ReadHead(const std::filesystem::path& folder) {
     PlayerMadeHead head;
     for (const char* name : WorkshopPanel::HEAD_NAMES) {
         const std::string file = ReadSmallFile(folder / name);
-        const Ref<Texture> texture = DecodeHead(file);
-        head.files.push_back(texture ? file : "");
-        head.sprites.emplace_back();
-        if (texture)
-            head.sprites.back() = Sprite::Make(Join("heads/", folder.filename().string(), "/", name), texture, kNeck,
-                                               float(std::max(texture->width, texture->height)) / kHeadSide);
+        head.sprites.push_back(MakeHeadSprite(Join("heads/", folder.filename().string(), "/", name), file));
+        head.files.push_back(head.sprites.back() ? file : "");
     }
     head.ReadSkin(ReadSmallFile(folder / "Skin.txt"));
     return head;
 }
+}
+
+Asset<Sprite> MakeHeadSprite(const std::string& name, const std::string& file) {
+    const Ref<Texture> texture = DecodeHead(file);
+    if (!texture) return {};
+    return Sprite::Make(name, texture, kNeck, float(std::max(texture->width, texture->height)) / kHeadSide);
 }
 
 void PlayerMadeHead::ReadSkin(const std::string& text) {

@@ -16,5 +16,8 @@ struct PlayerMadeHead {
     void ReadSkin(const std::string& text); // "red green blue" from 0 to 255, then " F" for a heroine
 };
 
+// Returns none for what is no picture or too large. The file may come from another player.
+Asset<Sprite> MakeHeadSprite(const std::string& name, const std::string& file);
+
 std::string PlayerMadeHeadsFolder();
 std::vector<PlayerMadeHead> ReadPlayerMadeHeads(size_t most); // in the order of their folders' names

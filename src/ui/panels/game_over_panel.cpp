@@ -216,12 +216,13 @@ void GameOverPanel::SetUpButtons() {
     Object().FindChild("Tutorial")->SetActive(!canPlayAgain());
     upgradeButton->Object().SetActive(data.IsPersistentUpgradesMode());
     upgradeButton->interactable = isHost;
-    playButton->interactable = quitButton->interactable = isHost && canPlayAgain();
+    playButton->interactable = isHost && canPlayAgain();
+    quitButton->interactable = !isHost || canPlayAgain(); // who isn't the host can at least leave
     playButtonText->SetFade(canPlayAgain() ? 1 : kLockedLabelAlpha);
-    quitButtonText->SetFade(canPlayAgain() ? 1 : kLockedLabelAlpha);
+    quitButtonText->SetFade(quitButton->interactable ? 1 : kLockedLabelAlpha);
     const bool canSpendPoints =
         data.IsPersistentUpgradesMode() && (data.actualSkillPointCounter() > 0 || willGetSkillPoint());
-    StartRoutine(GameplayTools::HighlightButtonNextFrame(canSpendPoints ? Object() : playButton->Object()));
+    StartRoutine(GameplayTools::HighlightButtonNextFrame(canSpendPoints || !isHost ? Object() : playButton->Object()));
 }
 
 // Modes without skills have no skill points, and those of a single comic no hero level either.

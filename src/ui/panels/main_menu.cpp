@@ -2,6 +2,7 @@
 
 #include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
@@ -210,7 +211,7 @@ void MainMenu::Enabled() {
 }
 
 void MainMenu::Update() {
-    SessionData::FindInstance()->player->blockJumpInput = true;
+    TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true;
 }
 
 void MainMenu::Disabled() {

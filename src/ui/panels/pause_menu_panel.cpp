@@ -38,6 +38,7 @@ void PauseMenuPanel::Enabled() {
     const bool isHost = TorvexMultiplayer::IsHost();
     const bool isOnline = TorvexMultiplayer::Get()->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
     const bool isEasy = GameData::FindInstance()->gameMode == GameData::GameMode::Easy;
+    coopButton->Object().SetActive(!isOnline); // it is about a second player on this device
     playersButton->Object().SetActive(isOnline && Menu().ScreenOf(MainMenu::Panel::Players));
     easyModeButton->Object().SetActive(isEasy && isHost && Menu().ScreenOf(MainMenu::Panel::EasyModeAdjustement));
     restartButton->interactable = isHost;

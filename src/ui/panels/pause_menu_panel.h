@@ -14,12 +14,13 @@ public:
     bool shouldAnimateLogo = true; // when it is next shown
     Ref<Animator> logoAnimator;
     std::vector<Ref<Button>> buttons;
-    std::vector<MainMenu::Panel> screens;                                        // where each button leads
-    Ref<Button> playersButton, easyModeButton, restartButton, saveAndQuitButton; // not always offered
+    std::vector<MainMenu::Panel> screens;                                                    // where each button leads
+    Ref<Button> coopButton, playersButton, easyModeButton, restartButton, saveAndQuitButton; // not always offered
     Ref<LocalizedTextLabel> coopLabel;
     std::string newsletterAddress, socialAddress, communityAddress; // of web pages; an empty one opens nothing
-    FIELDS(buttonsCanvasGroup, layoutGroup, versionName, logoAnimator, screens, playersButton, easyModeButton,
-           restartButton, saveAndQuitButton, coopLabel, newsletterAddress, socialAddress, communityAddress)
+    FIELDS(buttonsCanvasGroup, layoutGroup, versionName, logoAnimator, screens, coopButton, playersButton,
+           easyModeButton, restartButton, saveAndQuitButton, coopLabel, newsletterAddress, socialAddress,
+           communityAddress)
     NEEDS("logoAnimator parameters: t_show")
 
     void Continue(bool unPause);

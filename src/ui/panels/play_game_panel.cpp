@@ -91,7 +91,7 @@ void PlayGamePanel::Update() {
             Object().SetActive(false);
     }
     // The press that closes this page is no jump.
-    PlatformerCharacter2D& hero = *SessionData::FindInstance()->player;
+    PlatformerCharacter2D& hero = *TorvexMultiplayer::GetLocalPlayer();
     hero.blockJumpInput = hero.userControl->uiBlockJump = true;
 }
 
@@ -171,7 +171,6 @@ void PlayGamePanel::FinishStartGame() {
             sprites->ReplaceSprites(false, false);
         hero->placePlayer = false;
     }
-    session.player->blockJumpInput = true;
     GameMaster::gm->UnPause();
 }
 

@@ -1,8 +1,8 @@
 #include "ui/popups/popup.h"
 
 #include "common/button_glyphs.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
-#include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "core/start/common_elements_loader.h"
 #include "engine/time.h"
@@ -69,7 +69,7 @@ void Popup::Cancel() {
 void Popup::close() {
     if (std::exchange(isPaused_, false)) {
         GameMaster::gm->UnPause();
-        SessionData::FindInstance()->player->blockJumpInput = true;
+        TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true;
     }
     Object().SetActive(false);
 }

@@ -41,6 +41,16 @@ bool ArePromptsHiddenForDevelopers() {
     return DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild();
 }
 
+// The host may know a room that this device is still loading.
+Routine FollowTraveller(Vec2 arrival, World::Room target) {
+    if (!target->wasSetup) TorvexMultiplayer::Get()->ReadOnInNextRoom();
+    while (!target->wasSetup) {
+        co_await NextFrame();
+        if (World::FindInstance()->GetLevelFromGridPosition(target->gridPosition) != target) co_return; // it is lost
+    }
+    WorldMap::FinishDoTeleport(arrival, target);
+}
+
 Ref<FastTravelButton> ArrowOf(const Ref<Button>& button) {
     return button->GetComponentInParent<FastTravelButton>(true);
 }
@@ -231,9 +241,14 @@ void WorldMap::DoTeleport(const FastTravelButton& selectedfastTravelButton, bool
                    passage.fromLevel->description.entrancesPositions.at(size_t(passage.entranceIndex));
     if (crosses) passage.fromLevel->FindMatchingEntrance(passage.entranceIndex, *target, arrival);
 
-    TorvexMultiplayer::Get()->ForceSendFastTravelInASeparatePacket(*target, arrival);
-    FinishDoTeleport(arrival, target);
+    TravelTo(arrival, target);
     done = true;
+}
+
+// A client only asks: the host may just have gone elsewhere, or be shut in.
+void WorldMap::TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target) {
+    TorvexMultiplayer::Get()->ForceSendFastTravelInASeparatePacket(*target, arrival);
+    if (TorvexMultiplayer::IsHost()) FinishDoTeleport(arrival, target);
 }
 
 void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel) {
@@ -276,9 +291,15 @@ void WorldMap::CancelFastTravel() {
 void FastTravelMessage::Process() {
     const std::shared_ptr<Level> target =
         World::FindInstance()->GetLevelFromGridPosition({float(targetLevelX), float(targetLevelY)});
-    if (!target || !target->wasSetup || !std::isfinite(enteredEntrancePosition.LengthSquared()))
+    if (!target || !std::isfinite(enteredEntrancePosition.LengthSquared()))
         return LogWarning("The other device travels to a room that isn't here");
-    if (World::FindInstance()->goingToNextWorld || (TorvexMultiplayer::IsHost() && !WorldMap::CanFastTravel()))
-        return LogWarning("The other device travels while the heroes can't leave");
-    WorldMap::FinishDoTeleport(enteredEntrancePosition, target);
+    if (World::FindInstance()->goingToNextWorld) return LogWarning("The other device travels between two pages");
+    if (!TorvexMultiplayer::IsHost()) {
+        World::FindInstance()->StartRoutine(FollowTraveller(enteredEntrancePosition, target));
+    } else if (target->wasSetup && WorldMap::CanFastTravel() &&
+               SessionData::FindInstance()->player->teleportUsagesCounter > 0) {
+        WorldMap::TravelTo(enteredEntrancePosition, target);
+    } else {
+        LogWarning("The client can't travel now");
+    }
 }

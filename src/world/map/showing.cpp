@@ -154,6 +154,7 @@ void WorldMap::OfferFastTravel() {
 void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
     const GameData& profile = *GameData::FindInstance();
     showMap = true;
+    if (actualPlayerControllingMap->isLocalPlayer) activePlayerIdx = actualPlayerControllingMap->playerIndex;
     if (!IsShown()) {
         OnShow();
         soundTriggerMapOn->Play(Object());

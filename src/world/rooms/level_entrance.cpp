@@ -196,7 +196,10 @@ void LevelEntrance::WarnOfDarkness(const Level& behind) {
 }
 
 void LevelEntrance::Update() {
-    if (loadedLevel && loadedLevel->loadedScene) StopWaiting();
+    if (loadedLevel && loadedLevel->loadedScene) {
+        StopWaiting();
+        if (!TorvexMultiplayer::IsHost()) return EnterEntrance(); // the host has gone ahead
+    }
 
     bool someoneLeaves = false, someoneStays = false;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {

@@ -225,9 +225,11 @@ void Level::LevelStart() {
                 setting->Start();
         CreateAIMap();
     }
-    if (world.worldLoadedFromSave || !wasVisited || std::exchange(hadLaserVariantChosen, true)) return;
+    if (world.worldLoadedFromSave || !wasVisited || !TorvexMultiplayer::IsHost() ||
+        std::exchange(hadLaserVariantChosen, true))
+        return;
     replaceLaserTraps = Rolls(50);
-    if (TorvexMultiplayer::IsHost()) ReplaceW03LaserTrapsMessage::Send(replaceLaserTraps);
+    ReplaceW03LaserTrapsMessage::Send(replaceLaserTraps);
 }
 
 void Level::StoreSceneState() {
@@ -246,10 +248,12 @@ void Level::StoreSceneState() {
 void Level::TryToAssignPendingObjectIDs() {
     if (objectIDsPendingAssignment.empty()) return;
     // An enemy that waits behind a door is inactive, and its id must not go to another of its kind.
-    const std::vector<Ref<SyncedObject>> all = FindAllIn<SyncedObject>(Scenes::Active(), Inactive::Include);
+    std::vector<Ref<SyncedObject>> unbound = FindAllIn<SyncedObject>(Scenes::Active(), Inactive::Include);
+    std::erase_if(unbound, [](const Ref<SyncedObject>& synced) { return synced->objectID != -1; });
+    if (unbound.empty()) return;
     std::erase_if(objectIDsPendingAssignment, [&](const ObjectIDPendingAssignment& pending) {
         tempCandidateSyncedObjects.clear();
-        for (const Ref<SyncedObject>& synced : all) {
+        for (const Ref<SyncedObject>& synced : unbound) {
             const Ref<PrefabInfo> origin = synced->GetComponentInParent<PrefabInfo>(true); // a turret has it above
             if (synced->objectID == -1 && origin && origin->projectUniquePrefabID == pending.prefabID)
                 tempCandidateSyncedObjects.push_back(synced);

@@ -81,6 +81,7 @@ void RestoreEnemy(Level& room, const std::string& record, const MovingEnemies& m
     const Ref<SceneObject> made = Instantiate(original, place, turn);
     PutOnItsWay(*made, stored, moving);
     const Ref<DamageableObjectEnemy> enemy = made->GetComponentInChildren<DamageableObjectEnemy>(true);
+    if (TorvexMultiplayer::IsHost()) stored.objectID = enemy->objectID; // the stored one is taken again by now
     enemy->CopyValues(stored);
     if (withAlienGear && enemy->isInsideTeleport) room.CreateTeleport(enemy, true);
     if (withAlienGear && enemy->numberOfShieldDrone > 0) room.CreateShieldOnEnemy(enemy, enemy->numberOfShieldDrone);

@@ -8,7 +8,6 @@
 #include "common/parts/lifetimes.h"
 #include "common/parts/render_line_to_point.h"
 #include "coop/messages/enemy_messages.h"
-#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
@@ -80,8 +79,6 @@ void FinalBossFightProgressMessage::Process() {
     if (!std::ranges::count(parts, actualStoryPart) || !isText(displayedStoryFragmentIndex) ||
         !isText(endDisplayedStoryFragmentIndex))
         throw GameError(Join(boss->Name(), " has no such text"));
-    if (!TorvexMultiplayer::GetSyncedObjectFromID(objectID))
-        TorvexMultiplayer::UpdateSyncedObject(*boss->Body(), objectID);
     boss->actualStoryPart = actualStoryPart;
     const auto follow = [](Author::Speech& speech, int index) {
         if (std::exchange(speech.displayedStoryFragmentIndex, index) != index) speech.ProcessStoryProgress();

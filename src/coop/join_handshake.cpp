@@ -1,0 +1,140 @@
+// How a client gets into a host's game: it asks, and the host gives it the second hero and says how things stand. The
+// run itself follows in world_transfer.cpp.
+#include "common/current.h"
+#include "coop/lobby/online_requests.h"
+#include "coop/messages/session_messages.h"
+#include "coop/overlays/ui_online_session_status.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/run/session_data.h"
+#include "core/settings/game_options.h"
+#include "core/start/common_elements_loader.h"
+#include "engine/log.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "ui/gameplay_tools.h"
+#include "ui/looks/customize_hero_ui.h"
+#include "ui/ui_root.h"
+#include "world/level.h"
+
+MESSAGE(RequestGameStateMessage, 2, ActsOn::Host)
+MESSAGE(GameJoinedMessage, 33)
+
+namespace {
+constexpr Vec3 kBesideFriend{0.5f, 0};
+
+std::optional<RoomMember> FindMember(int number) {
+    const std::vector<RoomMember> members = TorvexMultiplayer::Lobby()->service.Members();
+    const auto found = std::ranges::find(members, number, &RoomMember::number);
+    return found == members.end() ? std::nullopt : std::optional(*found);
+}
+
+// A boss or the story may keep the client waiting for a while.
+void SayWhatHostIsDoing() {
+    using enum GameMaster::GameState;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isPlaying = room && GameMaster::gm->GetGameState() == Gameplay && !GameData::CanSaveAndQuit();
+    GameStateMessage& message = GameStateMessage::instance();
+    message.GameMasterGameState = int(!isPlaying                                 ? GameMaster::gm->GetGameState()
+                                      : room->HasBoss() || room->isMainBossLevel ? BossFight
+                                                                                 : SpecialEvent);
+    message.Write();
+}
+
+// The hero of a friend who left alive, or of a stored run for two.
+void TakeUpStoredHero(PlatformerCharacter2D& hero, const std::string& record) {
+    Guard(&hero, "restoring the friend's hero", [&] {
+        hero.GetPlatformerCharacterFromSave(record);
+        // At once, because the run may be sent in this very frame.
+        const std::string items = std::exchange(hero.inventory->readInventoryJson, "");
+        hero.ResetPlayer(true);
+        Inventory::GetInventoryValuesFromJsonString(items, hero);
+    });
+    hero.placePlayer = false; // it appears beside its friend
+    hero.savedPlayerPosition = {};
+}
+
+void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    const SessionData& session = *SessionData::FindInstance();
+    GameMaster::SetCoopActive(true, {}, true);
+    hero.isLocalPlayer = false;
+    hero.playerInfo = {member.name, member.number};
+    if (TorvexMultiplayer::IsPlayerNameInvalid(hero)) hero.playerInfo.userName = Join("Player ", hero.playerIndex + 1);
+    hero.fragsCount = 0;
+    hero.ResetPlayer(false);
+    if (const std::string& record = GameData::FindInstance()->jsonSavedPlayer2; !record.empty())
+        TakeUpStoredHero(hero, record);
+
+    // Leaving and coming back heals nobody.
+    if (const auto left = hub.hpWhenLeft.find(hero.playerInfo.userName); left != hub.hpWhenLeft.end())
+        hero.playerData.Health = int(left->second);
+    if (hero.playerData.Health < 1 || session.alivePlayers.at(0)->isDead) GameMaster::gm->KillPlayer(hero);
+    hub.needToShowClientJoinedNotification = true;
+
+    const PlatformerCharacter2D& host = *session.players.at(0);
+    hero.SetPosition(Vec2(host.Position() + kBesideFriend));
+    hero.remotePosition = Vec2(hero.Position());
+}
+}
+
+void TorvexMultiplayer::SessionJoined() {
+    SessionData& session = *SessionData::FindInstance();
+    GameData& data = *GameData::FindInstance();
+    PlatformerCharacter2D &friendsHero = *session.players.at(0), &ownHero = *session.players.at(1);
+    highestPing = 0;
+    hasNextWorldData = false;
+    data.gameModeSetBeforeJoiningOnlineSession = data.gameMode;
+    if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
+
+    friendsHero.isLocalPlayer = false;
+    ownHero.isLocalPlayer = true;
+    ownHero.inventory->Clear(false);
+    ownHero.ReinitializeAfterGenderChange();
+    ownHero.AssignController();
+    GameMaster::AssignAllControllersToPlayer(1);
+    friendsHero.usesPad = true;
+    ownHero.usesPad = GameOptions::FindInstance()->isUsingPad;
+
+    RequestGameStateMessage::Send();
+    PlayerCustomizationMessage::Send(*session.player);
+    GameplayTools::SetupMPClientCustomization();
+    UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.JoiningSession");
+    isAwaitingForWorldData = true;
+}
+
+// In the middle of a run the client has to wait for a moment in which the run can be sent.
+void RequestGameStateMessage::Process() {
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    const std::optional<RoomMember> member = FindMember(sender);
+    if (!member) return;
+    // Without an answer it would go on taking up the room's second place.
+    if (std::ranges::count(hub.bannedIDs, member->user)) return KickPlayerMessage::Send(sender);
+    if (CommonElementsLoader::isMainMenu) {
+        HandleGameStateRequest();
+    } else {
+        hub.clientIsAwaitingToBeAddedToSession = true;
+        SayWhatHostIsDoing();
+    }
+    hub.clientNeedsInitialWorldData = true;
+}
+
+bool RequestGameStateMessage::HasLeft() const {
+    return !FindMember(sender);
+}
+
+void RequestGameStateMessage::HandleGameStateRequest() {
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    const SessionData& session = *SessionData::FindInstance();
+    const std::optional<RoomMember> member = FindMember(sender);
+    PlatformerCharacter2D& hero = *session.players.at(1);
+    if (!member || (hero.IsConnected() && hero.playerInfo.playerId != sender)) return;
+    hub.updateFrequency = 2;
+    if (!hero.IsConnected()) Admit(hero, *member);
+    hero.lastReceivedObjectPositionMessageFrame = 0; // it counts from the start of the client's program
+
+    GameJoinedMessage::Send();
+    GameStateMessage::Send();
+    CashSharingModeMessage::Send();
+    EasyModeSettingsMessage::Send();
+    PlayerCustomizationMessage::Send(*session.player);
+}

@@ -1,0 +1,120 @@
+#include "coop/lobby/lobby_requests.h"
+
+#include "common/current.h"
+#include "coop/overlays/ui_online_session_notification.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/profile/game_data.h"
+#include "core/start/build_version.h"
+#include "core/start/common_elements_loader.h"
+#include "engine/log.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+
+#include <charconv>
+#include <random>
+
+namespace {
+std::string OwnVersion() {
+    return GameData::FindInstance()->BuildVersion()->actualPCBuildVersion;
+}
+
+// Players may have equal names, rooms may not. The time comes first because rooms are listed by name, and a new one
+// must not push the others down while somebody aims at them.
+std::string UniqueRoomName() {
+    std::random_device chance; // the game's own chance may be the same on two devices
+    char name[40];
+    std::snprintf(name, sizeof name, "%012llx-%08x", static_cast<unsigned long long>(std::time(nullptr)), chance());
+    return name;
+}
+
+std::string Progress() {
+    const Ref<World> world = World::FindInstance();
+    if (CommonElementsLoader::isMainMenu || !world) return "";
+    return Join(world->worldIndex + 1, "-", world->worldSubIndex + 1);
+}
+
+std::string Read(const RoomProperties& properties, const char* key) {
+    const auto found = properties.find(key);
+    return found == properties.end() ? "" : found->second;
+}
+std::optional<int> ReadNumber(const RoomProperties& properties, const char* key) {
+    const std::string text = Read(properties, key);
+    int number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc() || end != text.data() + text.size()) return {};
+    return number;
+}
+}
+
+RoomProperties DescribeRoom() {
+    const std::string name = TorvexMultiplayer::Lobby()->service.Name();
+    GameData& data = *GameData::FindInstance();
+    return {{"name", name.empty() ? "no name" : name},
+            {"progress", Progress()},
+            {"isdev", data.BuildVersion()->isDevBuild ? "1" : "0"},
+            {"difficulty", Join(Index(data.gameMode))},
+            {"version", OwnVersion()}};
+}
+
+void LobbyRequest::Answer(bool isGood) {
+    if (!isGood) failure = true;
+    waitingForCallback = false;
+}
+
+CreateLobbyRequest::CreateLobbyRequest() : LobbyRequest("CreateLobbyRequest") {
+    AttachCallbacks();
+    waitingForCallback = true;
+    if (!lobby.service.CreateRoom(UniqueRoomName(), {.properties = DescribeRoom()})) RoomCreateFailed(Fault::Other);
+}
+
+// The host plays on alone, but must not wait for a friend who can't come.
+void CreateLobbyRequest::RoomCreateFailed(Fault fault) {
+    Log("Room create failed with message: ", NameOf(fault));
+    if (const Ref<UIRoot> screens = UIRoot::Get())
+        screens->UIOnlineSessionNotification()->EnableAndSetMessage("OnlineSessionNotification.NotHosting", "");
+    Answer(false);
+}
+
+JoinLobbyRequest::JoinLobbyRequest(std::string roomName_, std::string lobbyVersion_)
+    : LobbyRequest("JoinLobbyRequest"), roomName(std::move(roomName_)), lobbyVersion(std::move(lobbyVersion_)),
+      hasOwnVersion(lobbyVersion == OwnVersion()) {
+    lobby.isHost = false;
+}
+
+void JoinLobbyRequest::Process() {
+    waitingForCallback = true;
+    if (!hasOwnVersion || !lobby.service.JoinRoom(roomName)) failure = true;
+    WaitForCallback();
+}
+
+void JoinLobbyRequest::RoomJoinFailed(Fault fault) {
+    if (fault == Fault::Full) slotAvailable = false;
+    Answer(false);
+}
+
+void LobbyListRequest::Process() {
+    waitingForCallback = true;
+    WaitForCallback();
+}
+
+void LobbyListRequest::RoomsListed(const std::vector<RoomInfo>& rooms) {
+    lobbies.clear();
+    for (const RoomInfo& room : rooms) {
+        const std::optional<int> difficulty = ReadNumber(room.properties, "difficulty");
+        if (!difficulty || *difficulty < 0 || *difficulty > int(GameData::GameMode::Harder)) continue;
+        lobbies.push_back({.roomName = room.name,
+                           .lobbyName = Read(room.properties, "name"),
+                           .progress = Read(room.properties, "progress"),
+                           .version = Read(room.properties, "version"),
+                           .difficulty = *difficulty,
+                           .numMembers = room.members,
+                           .isDev = ReadNumber(room.properties, "isdev") == 1});
+    }
+    Answer(true);
+}
+
+void TorvexMultiplayer::UpdateLobbyStatus() {
+    if (multiplayerMode == MultiplayerMode::Local || !IsHost()) return;
+    if (const MultiplayerLobby* lobby = Lobby(); lobby && lobby->IsPlaying())
+        lobby->service.SetProperties(DescribeRoom());
+}

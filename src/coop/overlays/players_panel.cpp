@@ -1,0 +1,74 @@
+#include "coop/lobby/multiplayer_lobby.h"
+#include "coop/messages/session_messages.h"
+#include "coop/overlays/player_name.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/run/session_data.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/panels/main_menu.h"
+#include "ui/ui_root.h"
+#include "ui/widgets/ui_buttons.h"
+
+namespace {
+// Who plays this online run. The host can send the other player away for good.
+class PlayersPanel : public Component, public MenuScreen {
+public:
+    Ref<Button> player1, player2;
+    Ref<Text> player1Name, player2Name;
+    FIELDS(player1, player2, player1Name, player2Name)
+
+    void Opened() override {
+        Menu().ShowHowToGoBack(*this, [this] { OnClickBack(); });
+        offersBan_ = false;
+        ShowPlayers();
+        player1->Select();
+    }
+
+    void Update() override {
+        ShowPlayers();
+        if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected()) player1->Select();
+        ShowBanPrompt();
+        if (MainMenu::WasCancelPressed())
+            OnClickBack();
+        else if (GameMaster::GetButtonDown("MenuAdditionalAction2"))
+            OnClickBan();
+    }
+
+private:
+    void OnClickBack() { Menu().Back(Object()); }
+
+    // The ban is kept by the person, not by the number in this room, which is a new one after each return.
+    void OnClickBan() {
+        if (!CanBan()) return;
+        const int guest = SessionData::FindInstance()->players.at(1)->playerInfo.playerId;
+        for (const RoomMember& member : TorvexMultiplayer::Lobby()->service.Members())
+            if (member.number == guest) TorvexMultiplayer::Get()->bannedIDs.push_back(member.user);
+        KickPlayerMessage::Send(guest);
+    }
+
+    bool CanBan() const {
+        const Ref<EventSystem> events = EventSystem::Current();
+        return TorvexMultiplayer::IsHost() && events && events->Selected() == &player2->Object();
+    }
+
+    void ShowPlayers() {
+        player1Name->text = PlayerName(0);
+        player2Name->text = PlayerName(1);
+        player2->Object().SetActive(TorvexMultiplayer::Get()->isOnlineMultiplayer);
+    }
+
+    void ShowBanPrompt() {
+        if (std::exchange(offersBan_, CanBan()) == CanBan()) return;
+        const Ref<SceneObject>& prompt = Menu().buttons->RightButtons.at(0);
+        if (!offersBan_) return Menu().buttons->DeactivateButton(prompt);
+        Menu().buttons->SetSideButton(prompt, "Ban", 2, 12);
+        prompt->GetComponent<Button>()->clicked.Add(*this, [this] { OnClickBan(); });
+    }
+
+    bool offersBan_ = false;
+};
+COMPONENT(PlayersPanel)
+}

@@ -1,0 +1,204 @@
+// How an online session begins and ends, for its host and for a client, and what happens to a hero whose player leaves.
+#include "combat/combo_system.h"
+#include "common/current.h"
+#include "coop/lobby/lobby_requests.h"
+#include "coop/messages/session_messages.h"
+#include "coop/overlays/ui_online_session_notification.h"
+#include "coop/overlays/ui_online_session_status.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/run/session_data.h"
+#include "core/start/common_elements_loader.h"
+#include "engine/log.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "ui/modes/change_difficulty_panel.h"
+#include "ui/panels/game_over_panel.h"
+#include "ui/panels/main_menu.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
+MESSAGE(KickPlayerMessage, 21, ActsOn::Client)
+MESSAGE(RestartGameMessage, 87, ActsOn::Client)
+
+namespace {
+using Mode = GameData::GameMode;
+
+void Notify(const char* key, const std::string& name = "") {
+    if (const Ref<UIRoot> screens = UIRoot::Get())
+        screens->UIOnlineSessionNotification()->EnableAndSetMessage(key, name);
+}
+
+void TakeBackOwnMode() {
+    GameData& data = *GameData::FindInstance();
+    data.gameMode = data.gameModeSetBeforeJoiningOnlineSession;
+    ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode();
+}
+
+// It wore what its player on the other device had chosen.
+void TakeBackOwnLook(PlatformerCharacter2D& hero) {
+    hero.ReinitializeAfterGenderChange();
+    hero.remoteChosenGender = hero.chosenGender;
+    hero.ApplyCustomization();
+}
+
+// A client's ink goes into the purse of the normal mode, whatever was played.
+void BringHomeInk() {
+    GameData& data = *GameData::FindInstance();
+    if (data.inkGainedWhileCoopClient <= 0) return;
+    data.gameMode = Mode::Normal;
+    data.ink() = CappedSum(data.ink(), std::exchange(data.inkGainedWhileCoopClient, 0));
+    if (const Ref<GameOverPanel> panel = UIRoot::Get() ? UIRoot::Get()->GameOverPanel() : nullptr) {
+        panel->notEnoughInkForLevelUp = false;
+        panel->InstantlyCalculateAllSkillPoints();
+    }
+    TakeBackOwnMode();
+}
+}
+
+void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
+    Log("TorvexMultiplayer.CreateNewSession");
+    MultiplayerLobby& lobby = *Lobby();
+    lobby.isHost = true;
+    multiplayerMode = mode;
+    highestPing = 0;
+    if (mode == MultiplayerMode::Local || !lobby.service.IsReady()) return;
+    OnlineRequestsModule& requests = *OnlineRequestsModule::Get();
+    requests.AddRequest(requests.createLobbyRequest = std::make_shared<CreateLobbyRequest>());
+}
+
+void TorvexMultiplayer::EndCurrentSession() {
+    Log("Leaving current game!");
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
+        hero->inventory->readInventoryJson.clear();
+        hero->inventory->Clear(false);
+    }
+    LeaveSession();
+}
+
+void TorvexMultiplayer::ConnectionLost() {
+    if (multiplayerMode == MultiplayerMode::Local) return;
+    if (HasJoined()) return DisconnectPlayer(0, true);
+    if (CommonElementsLoader::isMainMenu) return EndCurrentSession();
+    // The run of a host goes on with everything it has.
+    if (SessionData::FindInstance()->IsRemotePlayerConnected()) DisconnectPlayer(1, true);
+    LeaveSession();
+}
+
+void TorvexMultiplayer::LeaveSession() {
+    const bool wasClient = HasJoined();
+    const SessionData& session = *SessionData::FindInstance();
+    bannedIDs.clear();
+    hpWhenLeft.clear();
+    multiplayerMode = MultiplayerMode::Local;
+    ClearSessionState();
+    isAwaitingForWorldData = hasNextWorldData = KickRequestReceived = KickRequestSent = false;
+    if (MultiplayerLobby* lobby = Lobby()) {
+        lobby->LeaveLobby();
+        lobby->isHost = true; // from here on controllers and ink are those of a game of its own
+    }
+
+    for (const Ref<PlatformerCharacter2D>& hero : session.players) {
+        hero->isLocalPlayer = true;
+        hero->playerInfo = {};
+        hero->lastReceivedObjectPositionMessageFrame = 0;
+        if (wasClient || hero->playerIndex == 1) TakeBackOwnLook(*hero);
+    }
+    // Whoever quits a run lets the other hero go there.
+    if (CommonElementsLoader::isMainMenu && session.IsCoOp()) GameMaster::SetCoopActive(false, {}, false);
+    GameMaster::AssignAllControllersToPlayer(0);
+    if (wasClient) {
+        GameData::CleanJsons(); // they are the host's
+        TakeBackOwnMode();
+        BringHomeInk();
+    }
+    if (const Ref<World> world = World::FindInstance(); world && world->worldMap)
+        world->worldMap->GeneratePlayerIcons();
+    if (GameMaster::gm && GameMaster::gm->inputEventSystem) GameMaster::gm->inputEventSystem->SetActive(true);
+}
+
+void TorvexMultiplayer::ClearSessionState() {
+    for (bool* flag : {&isOtherPlayerPaused, &needToShowClientJoinedNotification, &restartGameRequestReceived,
+                       &isAwaitingForClientInitialLoading, &clientIsAwaitingToBeAddedToSession,
+                       &clientNeedsInitialWorldData, &clientNeedsNextPageWorldData, &isAwaitingForClientLoading})
+        *flag = false;
+    remotePlayerGameState = GameMaster::GameState::Unknown;
+}
+
+void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedNotification) {
+    Log("TorvexMultiplayer.Disconnect Player ", playerIndex, " isHost=", IsHost() ? "True" : "False");
+    PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
+    if (showDisconnectedNotification && IsHost())
+        Notify("OnlineSessionNotification.PlayerLeft", hero.playerInfo.userName);
+    else if (showDisconnectedNotification)
+        Notify(KickRequestReceived ? "OnlineSessionNotification.YouHaveBeenBanned"
+                                   : "OnlineSessionNotification.HostLeft");
+    hpWhenLeft[hero.playerInfo.userName] = float(hero.playerData.Health);
+    hero.playerInfo = {};
+    hero.lastReceivedObjectPositionMessageFrame = 0; // the next peer counts its frames from its own start
+    hero.comboSystem->ResetCombo();
+    if (IsHost()) return PlayOnAlone(hero);
+    Log("The host has left!");
+    GameMaster::gm->ForceQuitToMainMenu();
+}
+
+void TorvexMultiplayer::PlayOnAlone(PlatformerCharacter2D& friendsHero) {
+    GameMaster::SetCoopActive(false, {}, true);
+    GameData::FindInstance()->jsonSavedPlayer2 = friendsHero.isDead ? "" : friendsHero.ToJson();
+    friendsHero.inventory->Clear(false);
+    const Ref<UIOnlineSessionStatus> wait = UIRoot::Get() ? UIRoot::Get()->onlineSessionStatusUi : nullptr;
+    if (wait && wait->Object().IsActive()) {
+        wait->Object().SetActive(false);
+        if (!IsPageScreenShown()) GameMaster::gm->UnPause(); // such a screen ends its pause itself
+    }
+    ClearSessionState();
+}
+
+void TorvexMultiplayer::HandleKickRequests() {
+    if (!IsHost() && KickRequestReceived) DisconnectPlayer(0, true);
+    if (IsHost() && KickRequestSent) DisconnectPlayer(1, true);
+    KickRequestReceived = KickRequestSent = false;
+}
+
+// Who stays behind dead has lost the run.
+void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
+    const Ref<SessionData> session = SessionData::FindInstance();
+    const Ref<UIRoot> screens = UIRoot::Get();
+    if (!session || !session->alivePlayers.empty() || !screens || CommonElementsLoader::isMainMenu ||
+        Time::Delta() == 0 || session->isCoOpPlayerTemporarilyDisabled)
+        return;
+    const Ref<Component> endings[] = {screens->MainMenu(), screens->endGameGameoverPanel};
+    if (std::ranges::any_of(endings, [](const auto& screen) { return screen && screen->Object().IsActive(); })) return;
+    if (screens->outroCutscene && screens->outroCutscene->IsActive()) return;
+    session->alivePlayers.push_back(session->player);
+    GameMaster::GoToGameOverScreen(session->player);
+}
+
+void TorvexMultiplayer::HandleRestartRequest() {
+    if (IsHost() || !restartGameRequestReceived || isAwaitingForWorldData) return;
+    restartGameRequestReceived = false;
+    UIRoot::Get()->GameOverPanel()->PlayAgainAction();
+}
+
+void KickPlayerMessage::Send(int player) {
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    hub.clientNeedsInitialWorldData = false; // or the message would be held back
+    hub.KickRequestSent = SessionData::FindInstance()->players.at(1)->playerInfo.playerId == player;
+    SendValues(player);
+}
+// Only the host may send somebody away.
+void KickPlayerMessage::Process() {
+    const NetworkService& service = TorvexMultiplayer::Lobby()->service;
+    if (sender == service.HostNumber() && Player == service.LocalNumber())
+        TorvexMultiplayer::Get()->KickRequestReceived = true;
+}
+
+void RestartGameMessage::Process() {
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    GameMaster::gm->Pause(); // until the new page is uncovered
+    hub.isAwaitingForWorldData = hub.restartGameRequestReceived = true;
+    hub.hasNextWorldData = false;
+    GameMaster::gm->DeactivateUI();
+    UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
+}

@@ -1,0 +1,166 @@
+// How the host's run comes to the client: at first, and again with each page. Both wait until the client has loaded it.
+#include "common/current.h"
+#include "coop/lobby/multiplayer_lobby.h"
+#include "coop/messages/enemy_messages.h"
+#include "coop/messages/hero_messages.h"
+#include "coop/messages/session_messages.h"
+#include "coop/overlays/ui_online_session_notification.h"
+#include "coop/overlays/ui_online_session_status.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/profile/storage_module.h"
+#include "core/run/end_world_panel.h"
+#include "core/run/session_data.h"
+#include "core/settings/game_options.h"
+#include "engine/log.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/hud/in_game_ui.h"
+#include "ui/hud/main_boss_ui.h"
+#include "ui/panels/main_panel.h"
+#include "ui/panels/play_game_panel.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
+MESSAGE(PlayerInitialStateMessage, 3, ActsOn::Client)
+MESSAGE(WorldStateMessage, 34, ActsOn::Client)
+
+namespace {
+// How the message calls the texts of a run.
+constexpr std::pair<std::string WorldStateMessage::*, std::string GameData::*> kTexts[] = {
+    {&WorldStateMessage::jsonSavedWorld, &GameData::jsonSavedWorld},
+    {&WorldStateMessage::jsonSavedPlayer1, &GameData::jsonSavedPlayer1},
+    {&WorldStateMessage::jsonSavedPlayer2, &GameData::jsonSavedPlayer2},
+    {&WorldStateMessage::jsonSavedSession, &GameData::jsonSavedSession},
+    {&WorldStateMessage::jsonSavedGameData, &GameData::jsonSavedGameData},
+    {&WorldStateMessage::jsonSavedChallengesList, &GameData::jsonSavedChallengesList},
+    {&WorldStateMessage::jsonSavedPackagesList, &GameData::jsonSavedPackagesList},
+};
+
+void ShowWait(const char* key) {
+    UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(key);
+}
+void HideWait() {
+    UIRoot::Get()->onlineSessionStatusUi->Object().SetActive(false);
+}
+}
+
+bool TorvexMultiplayer::IsPageScreenShown() {
+    UIRoot& screens = *UIRoot::Get();
+    const Ref<Component> pages[] = {screens.PlayGamePanel(), screens.MainBossUI(), screens.EndWorldPanel()};
+    const Ref<SceneObject> pageTurn = Hud() ? Hud()->openNextPageCutscene : nullptr;
+    return (pageTurn && pageTurn->IsActive()) ||
+           std::ranges::any_of(pages, [](const auto& page) { return page && page->Object().IsActive(); });
+}
+
+void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
+    if (!clientNeedsInitialWorldData && !clientNeedsNextPageWorldData) return;
+    if (clientIsAwaitingToBeAddedToSession && RequestGameStateMessage::instance().HasLeft()) return ClearSessionState();
+
+    const GameMaster::GameState state = GameMaster::gm->GetGameState();
+    const bool isPlaying =
+        state == GameMaster::GameState::Gameplay || state == GameMaster::GameState::AwaitingForContinue;
+    const bool isPaused =
+        Time::Scale() == 0 && !IsPageScreenShown() && !UIRoot::Get()->onlineSessionStatusUi->Object().IsActive();
+    if (isPlaying && !isPaused &&
+        (clientNeedsNextPageWorldData || World::FindInstance()->isTutorial || GameData::CanSaveAndQuit()))
+        return SendClientWorldData();
+
+    const PlatformerCharacter2D& client = *SessionData::FindInstance()->players.at(1);
+    if (!needToShowClientJoinedNotification || IsPlayerNameInvalid(client) ||
+        state == GameMaster::GameState::LoadingWorld)
+        return;
+    needToShowClientJoinedNotification = false;
+    UIRoot::Get()->UIOnlineSessionNotification()->EnableAndSetMessage("OnlineSessionNotification.PlayerJoined",
+                                                                      client.playerInfo.userName);
+}
+
+void TorvexMultiplayer::SendClientWorldData() {
+    isAwaitingForClientInitialLoading = std::exchange(clientNeedsInitialWorldData, false); // messages go out again
+    if (std::exchange(clientIsAwaitingToBeAddedToSession, false))
+        RequestGameStateMessage::instance().HandleGameStateRequest();
+    ShowWait(isAwaitingForClientInitialLoading ? "OnlineSessionStatus.ClientIsConnecting"
+                                               : "OnlineSessionStatus.ClientIsLoading");
+    needToShowClientJoinedNotification = clientNeedsNextPageWorldData = false;
+    isAwaitingForClientLoading = true;
+    remotePlayerGameState = GameMaster::GameState::LoadingWorld;
+    GameMaster::gm->Pause();
+
+    EasyModeSettingsMessage::Send();
+    WorldStateMessage::Send();
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
+        PlayerInitialStateMessage::Send(*hero);
+        PlayerPositionMessage::Send(*hero);
+    }
+}
+
+void TorvexMultiplayer::CheckIfClientIsDoneLoading() {
+    using enum GameMaster::GameState;
+    if (!isAwaitingForClientLoading ||
+        (remotePlayerGameState != AwaitingForContinue && remotePlayerGameState != Gameplay))
+        return;
+    isAwaitingForClientLoading = false;
+    HideWait();
+    // Between two pages the screen that is shown ends the pause.
+    if (std::exchange(isAwaitingForClientInitialLoading, false) &&
+        GameMaster::gm->GetGameState() != AwaitingForContinue)
+        GameMaster::gm->UnPause();
+    GameOptions::FindInstance()->OnlinePauseIfNeeded();
+    if (const Ref<WorldMap> map = World::FindInstance()->worldMap) map->GeneratePlayerIcons();
+}
+
+void WorldStateMessage::Send() {
+    GameData& data = *GameData::FindInstance();
+    StorageData unused;
+    data.StoreSaveAndQuit(unused, false);
+    WorldStateMessage& message = instance();
+    for (auto [zipped, text] : kTexts) message.*zipped = StorageModule::Zip(data.*text);
+    message.currentWorldIndex = World::FindInstance()->worldIndex;
+    data.jsonSavedPlayer2.clear(); // a stored friend is handed over once
+    message.Write();
+}
+
+void WorldStateMessage::Process() {
+    if (currentWorldIndex < 0 || currentWorldIndex > kEpilogue) throw GameError("the host plays an unknown book");
+    GameData& data = *GameData::FindInstance();
+    std::array<std::string, std::size(kTexts)> texts;
+    for (size_t i = 0; i < texts.size(); ++i) texts[i] = StorageModule::Unzip(this->*kTexts[i].first);
+    const auto swapTexts = [&] {
+        for (size_t i = 0; i < texts.size(); ++i) std::swap(data.*kTexts[i].second, texts[i]);
+    };
+    swapTexts();
+    try {
+        data.CheckStoredRun();
+    } catch (const std::exception&) {
+        swapTexts(); // all of them are replaced or none
+        throw;
+    }
+
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    SessionData& session = *SessionData::FindInstance();
+    hub.hasNextWorldData = !hub.isAwaitingForWorldData;
+    if (!session.IsCoOp()) {
+        GameMaster::SetCoopActive(true, {}, true);
+        session.players.at(0)->isLocalPlayer = false;
+        session.players.at(1)->isLocalPlayer = true;
+        World::FindInstance()->worldIndex = currentWorldIndex;
+        MainPanel::ContinueSavedGame({}); // the list of games is closed already
+    }
+    HideWait();
+    hub.isAwaitingForWorldData = false;
+}
+
+void PlayerInitialStateMessage::Send(const PlatformerCharacter2D& hero) {
+    SendValues(hero.playerInfo.playerId, hero.playerInfo.userName, hero.playerIndex, hero.fragsCount);
+}
+
+void PlayerInitialStateMessage::Process() {
+    PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
+    const NetworkService& service = TorvexMultiplayer::Lobby()->service;
+    const std::vector<RoomMember> members = service.Members();
+    if (std::ranges::find(members, actorNumber, &RoomMember::number) == members.end())
+        throw GameError("a hero is played by somebody who isn't here");
+    if (!hero.IsConnected()) hero.playerInfo = {userName, actorNumber};
+    hero.isLocalPlayer = hero.playerInfo.playerId == service.LocalNumber();
+    if (hero.isLocalPlayer) GameMaster::gm->currentPlayerIndex = playerIndex;
+}

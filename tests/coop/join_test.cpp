@@ -1,0 +1,228 @@
+#include "coop/messages/session_messages.h"
+#include "coop/overlays/ui_online_session_notification.h"
+#include "core/profile/profile_keys.h"
+#include "core/profile/storage_module.h"
+#include "core/run/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "game_bench.h"
+#include "hero/platformer_character_2d.h"
+#include "two_devices.h"
+#include "ui/panels/game_over_panel.h"
+#include "ui/panels/main_menu.h"
+#include "ui/ui_root.h"
+
+#include <png.h>
+
+namespace {
+// The running game is the host's. Of the client there is only the line, and what it sends.
+struct JoinTest : testing::Test {
+    GameBench game;
+    std::optional<HostedGame> two;
+    Ref<PlatformerCharacter2D> hero, friendsHero;
+
+    void SetUp() override {
+        game.StartRun();
+        two.emplace();
+        two->host.hub->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
+        hero = SessionData::FindInstance()->players[0];
+        friendsHero = SessionData::FindInstance()->players[1];
+    }
+
+    static std::vector<uint8_t> DrawHead() {
+        png_image image{};
+        image.version = PNG_IMAGE_VERSION;
+        image.width = image.height = 8;
+        image.format = PNG_FORMAT_GRAY;
+        const std::vector<uint8_t> pixels(64, 200);
+        std::vector<uint8_t> file(1000);
+        png_alloc_size_t size = file.size();
+        png_image_write_to_memory(&image, file.data(), &size, 0, pixels.data(), 0, nullptr);
+        file.resize(size);
+        return file;
+    }
+    void AskToJoin() {
+        two->client.Use();
+        RequestGameStateMessage::Send();
+        two->client.hub->SendMessages(true);
+        HostFrames(2);
+    }
+    void HostFrames(int count) {
+        for (int i = 0; i < count; ++i) {
+            two->host.Frame();
+            game.Frames(1);
+        }
+    }
+    TorvexMultiplayer& Hub() { return *two->host.hub; }
+};
+
+TEST_F(JoinTest, WhoComesBackIsAsHealthyAsBefore) {
+    for (const int health : {40, 0}) {
+        AskToJoin();
+        ASSERT_TRUE(friendsHero->IsConnected());
+        EXPECT_EQ(Time::Scale(), 0) << "the host waits for the client";
+        friendsHero->playerData.Health = health;
+        Hub().DisconnectPlayer(1, true);
+        HostFrames(2);
+        EXPECT_NE(Time::Scale(), 0);
+        AskToJoin();
+        EXPECT_EQ(friendsHero->playerData.Health, health);
+        EXPECT_EQ(friendsHero->isDead, health == 0);
+        Hub().DisconnectPlayer(1, true);
+        SessionData::FindInstance()->newSession(); // forgets it
+        HostFrames(2);
+    }
+    GameData::CleanJsons();
+    AskToJoin();
+    EXPECT_EQ(friendsHero->playerData.Health, friendsHero->playerData.MaxHealth);
+}
+
+TEST_F(JoinTest, WhoIsLeftBehindDeadHasLostTheRun) {
+    AskToJoin();
+    GameMaster::gm->UnPause();
+    GameMaster::gm->KillPlayer(hero);
+    HostFrames(300);
+    EXPECT_FALSE(UIRoot::Get()->GameOverPanel()->Object().IsActive());
+    Hub().DisconnectPlayer(1, true);
+    HostFrames(300);
+    EXPECT_TRUE(UIRoot::Get()->GameOverPanel()->Object().IsActive());
+}
+
+TEST_F(JoinTest, WhoIsBannedGetsNoHero) {
+    HostFrames(1);
+    Hub().bannedIDs = {two->host.service->Members().at(1).user};
+    AskToJoin();
+    EXPECT_FALSE(friendsHero->IsConnected());
+    EXPECT_FALSE(Hub().clientNeedsInitialWorldData);
+    EXPECT_EQ(two->host.The<KickPlayerMessage>().Player, 2); // or it would wait, and take up the place
+}
+
+// Here the running game is the client's.
+struct ClientTest : JoinTest {
+    void SetUp() override {
+        JoinTest::SetUp();
+        GameData& data = *GameData::FindInstance();
+        AskToJoin();
+        Hub().ClearCustomToSend(); // the run, which is there already
+        two->client.Use();
+        two->client.hub->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
+        hero->isLocalPlayer = false;
+        friendsHero->isLocalPlayer = true;
+        data.gameMode = GameData::GameMode::Normal; // the host's
+        data.gameModeSetBeforeJoiningOnlineSession = GameData::GameMode::Hard;
+    }
+    void SendAway(Device& from, int player) {
+        from.Use();
+        KickPlayerMessage::instance().Player = player;
+        KickPlayerMessage::instance().Write();
+        from.hub->SendMessages(true);
+        two->client.Frame();
+    }
+    void ExpectOwnGameAfter(const char* notice) {
+        const GameData& data = *GameData::FindInstance();
+        EXPECT_TRUE(TorvexMultiplayer::IsHost());
+        EXPECT_TRUE(hero->isLocalPlayer);
+        EXPECT_EQ(hero->controller.Get(), &::Input::Player(0));
+        EXPECT_EQ(data.gameMode, GameData::GameMode::Hard);
+        EXPECT_TRUE(data.jsonSavedWorld.empty()) << "the host's run isn't the client's to continue";
+        EXPECT_EQ(UIRoot::Get()->UIOnlineSessionNotification()->lastTagSet, notice);
+        game.Frames(5);
+        EXPECT_EQ(Scenes::Active().name, "MainMenu");
+        EXPECT_EQ(UIRoot::Get()->MainMenu()->GetActualPanel(), MainMenu::Panel::Main);
+    }
+};
+
+TEST_F(ClientTest, OnlyTheHostSendsSomebodyAwayAndOnlyWhomItNames) {
+    SendAway(two->host, 1);
+    SendAway(two->client, 2);
+    EXPECT_FALSE(TorvexMultiplayer::IsHost());
+    SendAway(two->host, 2);
+    ExpectOwnGameAfter("OnlineSessionNotification.YouHaveBeenBanned");
+}
+
+TEST_F(ClientTest, WhoLosesTheLineGetsItsOwnGameBack) {
+    two->network.CutOff(*two->client.service);
+    two->client.Frame();
+    ExpectOwnGameAfter("OnlineSessionNotification.HostLeft");
+}
+
+TEST_F(JoinTest, WhoGivesUpWaitingHoldsNobodyUp) {
+    GameMaster::gm->Pause();
+    AskToJoin();
+    EXPECT_TRUE(Hub().clientNeedsInitialWorldData);
+    two->network.CutOff(*two->client.service);
+    two->network.Pass(1.1f);
+    HostFrames(2);
+    EXPECT_FALSE(Hub().clientNeedsInitialWorldData);
+}
+
+TEST_F(JoinTest, ABrokenRunIsRefusedAsAWhole) {
+    WorldStateMessage::Send();
+    const WorldStateMessage whole = two->host.The<WorldStateMessage>();
+    GameData& data = *GameData::FindInstance();
+    two->client.Use();
+    data.jsonSavedPlayer2 = data.jsonSavedPlayer1;
+    for (const auto text : {&WorldStateMessage::jsonSavedWorld, &WorldStateMessage::jsonSavedPlayer1,
+                            &WorldStateMessage::jsonSavedPlayer2, &WorldStateMessage::jsonSavedSession,
+                            &WorldStateMessage::jsonSavedGameData, &WorldStateMessage::jsonSavedChallengesList,
+                            &WorldStateMessage::jsonSavedPackagesList})
+        for (const std::string& broken : {std::string("no zip"), StorageModule::Zip("*no record|;")}) {
+            WorldStateMessage message = whole;
+            message.*text = broken;
+            EXPECT_ANY_THROW(message.Process());
+            EXPECT_TRUE(data.jsonSavedPlayer2 == data.jsonSavedPlayer1);
+        }
+}
+
+TEST_F(JoinTest, AFriendsLookIsShownAndKeptNowhere) {
+    AskToJoin();
+    GameData& data = *GameData::FindInstance();
+    const auto choices = [&] {
+        std::vector<int> values;
+        for (const auto* list : {&data.playerCustomColors, &friendsHero->playerCustomColors})
+            for (const GameData::Choice& choice : *list) values.push_back(choice.value);
+        return values;
+    };
+    const std::vector<int> own = choices();
+    PlayerCustomizationMessage::Send(*hero);
+    PlayerCustomizationMessage look = PlayerCustomizationMessage::instance();
+    look.playerCustomizablesValues.at(Index(GameData::PlayerCustomizableType::Head)) = data.standardHeadCount;
+    for (int& color : look.playerCustomColorsValues) color = 1;
+    look.isCustomHeadActive = true;
+    look.customHeadData3 = DrawHead();
+    look.customHeadSkinColor = {1, 0, 0};
+    look.headScale = 1.25f;
+    look.Process();
+    const Ref<SceneObject> head = friendsHero->customHeadGraphicTransforms.at(0);
+    EXPECT_TRUE(head->IsActive());
+    EXPECT_EQ(head->FindChild("Base")->GetComponent<SpriteRenderer>()->sprite->name, "heads/of a friend");
+    EXPECT_FLOAT_EQ(friendsHero->headAnimator->Object().Parent()->LocalScale().x, 1.25f);
+    EXPECT_EQ(friendsHero->customHeadSkinColor, (Color{1, 0, 0}));
+    EXPECT_EQ(friendsHero->headScale, 1);
+    EXPECT_EQ(choices(), own);
+
+    look.customHeadData3.resize(20);
+    look.Process(); // a damaged picture is no reason to go without a head
+    EXPECT_EQ(head->IsActive(), false);
+    look.chosenGender = 2;
+    EXPECT_ANY_THROW(look.Process());
+}
+
+TEST_F(JoinTest, AClientsFileHoldsOnlyWhatIsItsOwn) {
+    GameData& data = *GameData::FindInstance();
+    StorageData unused, file;
+    data.StoreSaveAndQuit(unused, false);
+    two->client.Use();
+    data.gameMode = GameData::GameMode::Hard; // the host's
+    data.gameModeSetBeforeJoiningOnlineSession = GameData::GameMode::Normal;
+    *data.inkByMode[0] = 100;
+    data.inkGainedWhileCoopClient = 20;
+    data.StoreSaveAndQuitJsons(file);
+    StoreKeys(data, file);
+    EXPECT_FALSE(file.HasKey("WorldString"));
+    EXPECT_EQ(file.GetIntValue("GameMode", -1), int(GameData::GameMode::Normal));
+    EXPECT_EQ(file.GetIntValue("Ink", 0), 120);
+}
+}

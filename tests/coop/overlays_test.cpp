@@ -1,0 +1,141 @@
+#include "coop/messages/session_messages.h"
+#include "coop/overlays/ui_online_session_notification.h"
+#include "coop/overlays/ui_online_session_status.h"
+#include "core/game_master.h"
+#include "core/run/session_data.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/text.h"
+#include "game_bench.h"
+#include "hero/platformer_character_2d.h"
+#include "two_devices.h"
+#include "ui/hud/in_game_ui.h"
+#include "ui/panels/pause_menu_panel.h"
+#include "ui/ui_root.h"
+#include "ui/widgets/ui_buttons.h"
+
+namespace {
+// A run of two, seen on one of the devices.
+class OnlineScreensTest : public testing::Test {
+protected:
+    GameBench game;
+    std::optional<HostedGame> devices;
+
+    void SetUp() override {
+        game.StartRun();
+        GameMaster::SetCoopActive(true, {}, true);
+        game.Seconds(0.5f);
+        devices.emplace();
+        Hero(0).playerInfo = {"Bob", 1};
+        Hero(1).playerInfo = {"<b>Ann", 2};
+        SeenBy(devices->host);
+    }
+    void TearDown() override { devices.reset(); }
+
+    static PlatformerCharacter2D& Hero(size_t index) { return *SessionData::FindInstance()->players.at(index); }
+    void SeenBy(Device& device) {
+        Hero(0).isLocalPlayer = &device == &devices->host;
+        Hero(1).isLocalPlayer = !Hero(0).isLocalPlayer;
+        device.hub->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
+        device.Frame();
+        GameMaster::AssignAllControllersToPlayer(Hero(0).isLocalPlayer ? 0 : 1);
+    }
+    static UIRoot& Screens() { return *UIRoot::Get(); }
+    static UIOnlineSessionStatus& Wait() { return *Screens().onlineSessionStatusUi; }
+};
+
+TEST_F(OnlineScreensTest, AWaitSaysForWhomAndEndsWhenUseIsHeld) {
+    for (Device* device : {&devices->host, &devices->client}) {
+        SeenBy(*device);
+        const bool isHost = TorvexMultiplayer::IsHost();
+        Wait().EnableAndSetMessage("OnlineSessionStatus.ClientIsLoading");
+        game.Frames(2);
+        EXPECT_NE(Wait().mainMessage->text.find(isHost ? EscapeTags("<b>Ann") : "Bob"), std::string::npos);
+
+        const std::string hint = Wait().disconnectMessage->text;
+        EXPECT_EQ(hint.find('#'), std::string::npos) << "no button is shown";
+        game.Hold("Use2");
+        game.Seconds(2.6f);
+        EXPECT_EQ(Wait().disconnectMessage->text, hint + ".....");
+        game.Release("Use2");
+        game.Frames(2);
+        EXPECT_EQ(Wait().disconnectMessage->text, hint);
+        game.Hold("Use2");
+        game.Seconds(2.6f);
+        EXPECT_FALSE(device->hub->KickRequestSent) << "it must be held without a break";
+        EXPECT_TRUE(Wait().Object().IsActive());
+        game.Seconds(0.6f);
+        game.Release("Use2");
+        if (isHost) {
+            EXPECT_TRUE(std::exchange(device->hub->KickRequestSent, false));
+            EXPECT_EQ(device->The<KickPlayerMessage>().Player, 2);
+            device->Take();
+            Wait().Object().SetActive(false);
+        } else {
+            EXPECT_FALSE(Wait().Object().IsActive());
+            EXPECT_EQ(Menu().currentPanel, MainMenu::Panel::Main);
+        }
+    }
+}
+
+TEST_F(OnlineScreensTest, TheLatestNoticeIsSeenInFullAlsoWhileAPageLoads) {
+    UIOnlineSessionNotification& notice = *Screens().UIOnlineSessionNotification();
+    notice.EnableAndSetMessage("OnlineSessionNotification.PlayerLeft", "Ann");
+    game.Seconds(1.5f);
+    notice.EnableAndSetMessage("OnlineSessionNotification.PlayerJoined", "Cleo");
+    for (int hitches = 0; hitches < 20; ++hitches) Engine::Frame(0.3f);
+    EXPECT_EQ(notice.slip->alpha, 1);
+    EXPECT_NE(notice.message->text.find("Cleo"), std::string::npos);
+    game.Seconds(2.4f);
+    EXPECT_TRUE(notice.Object().IsActive());
+    game.Seconds(0.4f);
+    EXPECT_FALSE(notice.Object().IsActive());
+}
+
+TEST_F(OnlineScreensTest, OnlyTheHostCanBanAndOnlyHisFriend) {
+    const auto isBanOffered = [] { return Screens().UIButtons()->RightButtons.at(0)->IsActive(); };
+    for (Device* device : {&devices->client, &devices->host}) {
+        SeenBy(*device);
+        game.Press("Pause");
+        game.Seconds(0.5f);
+        Screens().PauseMenuPanel()->PlayersButton();
+        game.Seconds(0.5f);
+        const Ref<SceneObject> screen = Menu().ScreenOf(MainMenu::Panel::Players), first = screen->FindChild("First");
+        ASSERT_TRUE(screen->IsActive());
+        EXPECT_FALSE(isBanOffered());
+        game.Press("MenuAdditionalAction2");
+        game.Frames(2);
+        EXPECT_EQ(EventSystem::Current()->Selected(), first);
+        EventSystem::Current()->Select(screen->FindChild("Second"));
+        game.Frames(2);
+        EXPECT_EQ(isBanOffered(), TorvexMultiplayer::IsHost());
+        EXPECT_TRUE(device->hub->bannedIDs.empty());
+        game.Press("MenuAdditionalAction2");
+        game.Frames(2);
+        if (TorvexMultiplayer::IsHost()) {
+            EXPECT_EQ(device->hub->bannedIDs, std::vector{device->service->Members().at(1).user});
+            for (int i = 0; i < 2; ++i) device->Frame(); // sends him away, and notices that he is gone
+            game.Frames(2);
+            EXPECT_FALSE(screen->FindChild("Second")->IsActive() || isBanOffered());
+            EXPECT_EQ(EventSystem::Current()->Selected(), first);
+        }
+        game.Press("Cancel");
+        game.Frames(2);
+        ASSERT_TRUE(Screens().PauseMenuPanel()->Object().IsActive());
+        Screens().PauseMenuPanel()->Continue(true);
+        game.Frames(2);
+    }
+}
+
+TEST_F(OnlineScreensTest, TheHudCountsOnlyWhatIsInOwnHands) {
+    for (Device* device : {&devices->client, &devices->host}) {
+        SeenBy(*device);
+        game.Frames(2);
+        for (const size_t i : {0u, 1u})
+            for (const auto& count : {Hud()->grenadesCount.at(i), Hud()->superPowerCount.at(i)}) {
+                const Ref<CanvasGroup> widget = count->Object().Parent()->Parent()->GetComponent<CanvasGroup>();
+                EXPECT_EQ(widget->alpha, Hero(i).isLocalPlayer);
+            }
+    }
+}
+}

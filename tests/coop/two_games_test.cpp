@@ -1,0 +1,222 @@
+#include "coop/lobby/online_requests.h"
+#include "coop/messages/session_messages.h"
+#include "coop/overlays/ui_online_session_status.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/run/session_data.h"
+#include "core/start/common_elements_loader.h"
+#include "devtools/describe_run.h"
+#include "engine/log.h"
+#include "engine/net/network.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "menu_tools.h"
+#include "run_tools.h"
+#include "ui/gameplay_tools.h"
+#include "ui/panels/main_panel.h"
+#include "ui/panels/pause_menu_panel.h"
+
+#include <gtest/gtest.h>
+
+#include <spawn.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+
+namespace {
+constexpr const char* kLine = "TORVEX_SECOND_GAME"; // the socket to the first game, and the room server's port
+
+TorvexMultiplayer& Hub() {
+    return *TorvexMultiplayer::Get();
+}
+
+// A step on the way into a room of our own, or into the one that there is.
+void Approach(bool asHost) {
+    MultiplayerLobby& lobby = *TorvexMultiplayer::Lobby();
+    lobby.isHost = asHost;
+    Hub().multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
+    if (!lobby.service.IsConnected()) {
+        lobby.service.SetName(asHost ? "Ann" : "Ben");
+        lobby.service.Connect();
+    }
+    if (lobby.service.InLobby())
+        asHost ? lobby.service.CreateRoom("Jungle", {.patience = 1}) : lobby.service.JoinRoom("Jungle");
+}
+
+std::string Report() {
+    const SessionData& session = *SessionData::FindInstance();
+    const Ref<UIOnlineSessionStatus> wait = UIRoot::Get()->onlineSessionStatusUi;
+    return Join(CommonElementsLoader::isMainMenu ? "menu " : "room ", NameOf(GameMaster::gm->gameState),
+                Time::Scale() == 0 ? " paused" : " plays", Hub().isOnlineMultiplayer ? " together" : " alone",
+                session.alivePlayers.empty() ? " dead" : "",
+                wait->Object().IsActive() ? " waits:" + wait->lastTagSet : "");
+}
+
+// The second game plays one frame for each order.
+void Obey(GameBench& game, const std::string& order) {
+    static bool isJoining = false;
+    const size_t space = order.find(' ');
+    const std::string what = order.substr(0, space), how = space == order.npos ? "" : order.substr(space + 1);
+    if (what == "press") game.Press(how);
+    if (what == "join") {
+        isJoining = true;
+        Hub().gameStateReceived = false;
+        UIRoot::Get()->MainPanel()->Object().SetActive(false); // the list of games is in its place
+    }
+    if (what == "quit") GameMaster::gm->ForceQuitToMainMenu();
+    if (isJoining && TorvexMultiplayer::Lobby()->IsPlaying()) {
+        isJoining = false;
+        Hub().SessionJoined();
+    }
+    if (isJoining) Approach(false);
+    game.Frames(1);
+}
+
+struct SecondGame : testing::Test {};
+TEST_F(SecondGame, DISABLED_Plays) {
+    int line = -1, port = 0;
+    std::istringstream(std::getenv(kLine)) >> line >> port;
+    Network::SetServer("127.0.0.1", port);
+    GameBench game(GameBench::Everything, 2);
+    MenuTools::OpenDesk(game);
+    char order[100];
+    for (ssize_t length; (length = recv(line, order, sizeof order, 0)) > 0;) {
+        const std::string text(order, size_t(length));
+        Obey(game, text);
+        const std::string answer = text == "describe" ? DescribeRun() : Report();
+        send(line, answer.data(), answer.size(), MSG_NOSIGNAL);
+    }
+}
+
+// Two whole games in two processes, which play their frames in turn. Only messages keep them alike.
+struct TwoGamesTest : testing::Test {
+    void SetUp() override {
+        int ends[2];
+        ASSERT_EQ(socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends), 0);
+        line = ends[0];
+        const int other = dup(ends[1]); // which the second game inherits
+        close(ends[1]);
+        setenv(kLine, Join(other, ' ', server.Port()).c_str(), 1);
+        const char* words[] = {"/proc/self/exe", "--gtest_also_run_disabled_tests",
+                               "--gtest_filter=SecondGame.DISABLED_Plays", nullptr};
+        ASSERT_EQ(posix_spawn(&process, words[0], nullptr, nullptr, const_cast<char**>(words), environ), 0);
+        close(other);
+        Network::SetServer("127.0.0.1", server.Port());
+    }
+    void TearDown() override {
+        close(line);
+        int result = 0;
+        if (process) waitpid(process, &result, 0);
+        EXPECT_EQ(result, 0) << "the second game failed";
+        Network::SetServer("127.0.0.1");
+    }
+
+    std::string Tell(const std::string& order) {
+        std::string answer(200'000, 0);
+        send(line, order.data(), order.size(), MSG_NOSIGNAL);
+        answer.resize(size_t(std::max<ssize_t>(0, recv(line, answer.data(), answer.size(), 0))));
+        return answer;
+    }
+    void Kill() { // as when a device loses power
+        kill(process, SIGKILL);
+        waitpid(std::exchange(process, 0), nullptr, 0);
+    }
+
+    void Frame() {
+        game->Frames(1);
+        if (process) report = Tell("frame");
+        std::this_thread::sleep_for(
+            std::chrono::milliseconds(5)); // the room server cuts off who sends too much a second
+    }
+    // Real seconds, because the room server waits for a lost device in them.
+    bool Until(const std::function<bool()>& condition, int longest = 30) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(longest);
+        while (!condition() && std::chrono::steady_clock::now() < end) Frame();
+        if (!condition()) ADD_FAILURE() << "still: " << Report() << "; the other: " << report;
+        return condition();
+    }
+    bool UntilOther(const std::string& words) {
+        return Until([&] { return report.find(words) != report.npos; });
+    }
+
+    void Host() {
+        GameplayTools::SetLocalPlayerID();
+        Until([] {
+            if (!TorvexMultiplayer::Lobby()->IsPlaying()) Approach(true);
+            return TorvexMultiplayer::Lobby()->IsPlaying();
+        });
+    }
+    void LetFriendJoin() {
+        Tell("join");
+        UntilOther("room ");
+        PressOn();
+    }
+    // But for where the heroes stand, and for the ink.
+    void ExpectSameRun() {
+        const auto rooms = [](const std::string& run) { return run.substr(std::min(run.size(), run.find("\nW0"))); };
+        const std::string own = rooms(DescribeRun());
+        EXPECT_FALSE(own.empty());
+        EXPECT_EQ(own, rooms(Tell("describe")));
+    }
+    static PlatformerCharacter2D& friendsHero() { return *SessionData::FindInstance()->players.at(1); }
+    void PressOn() { // whoever has a page to read
+        Until([&] {
+            if (Time::Frame() % 30 == 0) game->Press("Submit"), Tell("press Submit");
+            return Time::Scale() != 0 && report.find("room Gameplay plays together") == 0;
+        });
+    }
+
+    RoomServerThread server{0, "127.0.0.1"};
+    std::optional<GameBench> game{std::in_place};
+    int line = -1;
+    pid_t process = 0;
+    std::string report;
+};
+
+TEST_F(TwoGamesTest, AFriendJoinsInTheMiddleOfAPageAgainAndAgain) {
+    game->StartRun();
+    Host();
+    const char* const ways[] = {"quit", "kick", "power cut"};
+    for (const std::string& way : ways) {
+        LetFriendJoin();
+        ExpectSameRun();
+        friendsHero().playerData.Health = 40;
+        if (way == "quit") Tell("quit");
+        if (way == "kick") KickPlayerMessage::Send(friendsHero().playerInfo.playerId);
+        if (way == "power cut") Kill();
+        Until([] { return !Hub().isOnlineMultiplayer && GameBench::IsPagePlayed(); });
+        if (process) UntilOther("menu MainMenu plays alone");
+        EXPECT_EQ(SessionData::FindInstance()->activePlayers.size(), 1u);
+    }
+}
+
+TEST_F(TwoGamesTest, AFriendWaitsAtTheDeskAndTurnsThePagesToo) {
+    MenuTools::OpenDesk(*game);
+    Host();
+    Tell("join");
+    UntilOther("waits:OnlineSessionStatus.AwaitingForHostToStart");
+    EXPECT_TRUE(Hub().isOnlineMultiplayer);
+    PressOn();
+    ExpectSameRun();
+    for (int page = 1; page <= 3; ++page) {
+        for (int frames = 60; frames > 0; --frames) Frame(); // the first page is still being uncovered
+        RunTools::LeavePage(*game);
+        PressOn();
+        EXPECT_EQ(World::FindInstance()->worldSubIndex, page);
+        ExpectSameRun();
+    }
+    UIRoot::Get()->PauseMenuPanel()->ResetAction();
+    UntilOther("waits:OnlineSessionStatus.AwaitingForHostToLoadLevels");
+    PressOn();
+    EXPECT_EQ(World::FindInstance()->worldSubIndex, 0);
+    ExpectSameRun();
+}
+
+TEST_F(TwoGamesTest, AFriendWaitsWhileTheHostFightsABoss) {
+    game->StartRun(0, 3);
+    Host();
+    Tell("join");
+    UntilOther("waits:OnlineSessionStatus.BossFight");
+    RunTools::LeavePage(*game);
+    PressOn();
+    ExpectSameRun();
+}
+}
