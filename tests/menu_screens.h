@@ -27,6 +27,7 @@ inline const Screen kAll[] = {
     {Panel::Main, "Achievements", "Achievements"},
     {Panel::Main, "Leaderboard", "Leaderboards"},
     {Panel::Main, "AddPlayer", "Coop"},
+    {Panel::Main, "LobbiesList", "CoopOnline"},
     {Panel::Main, "Quit", "Quit"},
     {Panel::Main, "Desk", "Play"},
     {Panel::Main, "Intro", "", FromTitle(Panel::Intro)},

@@ -1,4 +1,5 @@
 #include "common/current.h"
+#include "coop/lobby/lobbies_list_panel.h"
 #include "core/start/build_version.h"
 #include "devtools/quick_start.h"
 #include "devtools/self_play/self_player.h"
@@ -17,23 +18,26 @@
 #include <SDL.h>
 
 #include <charconv>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <random>
+#include <thread>
 
 namespace {
 struct Settings {
-    std::string room, boss, script, picture, saves, classes, server;
+    std::string room, boss, script, picture, saves, classes, server, roomServerPlace;
     int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, saveAfter = 0;
     bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false, spiderPaths = false;
+    bool host = false, join = false;
 
     bool IsMeasured() const { return !script.empty() || !picture.empty() || frames > 0 || selfPlay; }
 };
 
 struct Option {
     const char* name;
-    const char* value; // what it takes, if anything
+    const char* value; // what it takes, if anything; an option with a flag does without it, too
     const char* help;
     std::string Settings::*text = nullptr;
     int Settings::*number = nullptr;
@@ -58,8 +62,11 @@ constexpr Option kOptions[] = {
     {"--seed", "N", "repeat the chances of another run", nullptr, &Settings::seed},
     {"--saves", "FOLDER", "keep the player's progress there", &Settings::saves},
     {"--describe-classes", "FILE", "write down all classes for the content builder", &Settings::classes},
-    {"--server", "HOST", "the machine whose room server players meet on; this one without it", &Settings::server},
-    {"--room-server", nullptr, "run that room server instead of the game", nullptr, nullptr, &Settings::roomServer},
+    {"--host", nullptr, "host an online game", nullptr, nullptr, &Settings::host},
+    {"--join", nullptr, "join the first online game that there is", nullptr, nullptr, &Settings::join},
+    {"--server", "HOST[:PORT]", "the machine on which players meet; this one without it", &Settings::server},
+    {"--room-server", "[PORT]", "let players meet here, and run no game; ADDRESS:PORT is open only to that network",
+     &Settings::roomServerPlace, nullptr, &Settings::roomServer},
     {"--help", nullptr, "show this", nullptr, nullptr, &Settings::help},
 };
 
@@ -86,10 +93,9 @@ Settings Read(const std::vector<std::string>& words) {
         const Option* option = std::find_if(std::begin(kOptions), std::end(kOptions),
                                             [&](const Option& known) { return words[i] == known.name; });
         if (option == std::end(kOptions)) throw GameError(Join("Unknown option ", words[i], ". See --help."));
-        if (!option->value) {
-            settings.*option->flag = true;
-            continue;
-        }
+        if (option->flag) settings.*option->flag = true;
+        const bool hasValue = i + 1 < words.size() && !words[i + 1].starts_with("--");
+        if (!option->value || (option->flag && !hasValue)) continue;
         if (++i == words.size()) throw GameError(Join(option->name, " needs a value: ", option->value));
         const std::string& value = words[i];
         if (option->text) settings.*option->text = value;
@@ -100,6 +106,7 @@ Settings Read(const std::vector<std::string>& words) {
     }
     if (!settings.selfPlay && (settings.pages || settings.book || settings.mortal || settings.saveAfter))
         throw GameError("--pages, --book, --mortal and --save-after go with --self-play.");
+    if (settings.host && settings.join) throw GameError("A game can be hosted or joined, but not both.");
     if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
     if (!settings.boss.empty()) {
         BossNamed(settings.boss);
@@ -114,6 +121,12 @@ Settings Read(const std::vector<std::string>& words) {
 int DescribeClasses(const std::string& path) {
     const std::string classes = ClassInfo::DescribeAll();
     return ReadFile(path) == classes || WriteFile(path, classes) ? 0 : 1;
+}
+
+int RunServer(const std::string& place) {
+    if (place.empty()) return RunRoomServer();
+    const auto [address, port] = Network::ReadPlace(place.find(':') == place.npos ? ":" + place : place);
+    return RunRoomServer(port, address);
 }
 
 bool HasDisplay() {
@@ -172,6 +185,15 @@ struct FirstError {
     ~FirstError() { StopListeningToLog(); }
 };
 
+// The game of another player doesn't wait for one that runs as fast as it can.
+void KeepPace(const Settings& settings) {
+    using Clock = std::chrono::steady_clock;
+    if ((!settings.host && !settings.join) || !settings.IsMeasured()) return;
+    static Clock::time_point next = Clock::now();
+    next = std::max(next + std::chrono::microseconds(1'000'000 / 60), Clock::now());
+    std::this_thread::sleep_until(next);
+}
+
 // A script may go with it, to take pictures.
 void PlayItself(const Settings& settings, PlayScript& script, float frameTime, const FirstError& error) {
     SelfPlayer player({.pages = settings.pages,
@@ -181,6 +203,7 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
                        .saveAfter = settings.saveAfter});
     Engine::Run(
         [&] {
+            KeepPace(settings);
             script.Play(Time::Now());
             player.Play();
             if (!error.text.empty()) player.Fail("an error was logged: " + error.text);
@@ -224,6 +247,7 @@ void Play(const Settings& settings, bool window) {
     int fps = settings.framesPerSecond ? settings.framesPerSecond : window ? 0 : 60;
     const float frameTime = fps ? 1 / float(fps) : 0;
     const auto goesOn = [&] {
+        KeepPace(settings);
         ExpectCoreContent();
         // Asked first, so that there is a frame in which the last line takes effect.
         bool isOver = frames ? Time::Frame() >= frames : settings.IsMeasured() && script.IsOver() && !window;
@@ -245,8 +269,10 @@ int main(int count, char** words) {
         const Settings settings = Read({words + 1, words + count});
         if (settings.help) return PrintHelp(), 0;
         if (!settings.classes.empty()) return DescribeClasses(settings.classes);
-        if (settings.roomServer) return RunRoomServer();
+        if (settings.roomServer) return RunServer(settings.roomServerPlace);
         if (!settings.server.empty()) Network::SetServer(settings.server);
+        LobbiesListPanel::bringsRoomServer = settings.server.empty();
+        LobbiesListPanel::sessionHandle = settings.host ? "host" : settings.join ? "join" : "";
         const bool window = HasDisplay();
         if (!window && !settings.IsMeasured())
             throw GameError("There is no display to play on. See --help for what works without one.");

@@ -82,7 +82,10 @@ void TorvexMultiplayer::ConnectionLost() {
     if (HasJoined()) return DisconnectPlayer(0, true);
     if (CommonElementsLoader::isMainMenu) return EndCurrentSession();
     // The run of a host goes on with everything it has.
-    if (SessionData::FindInstance()->IsRemotePlayerConnected()) DisconnectPlayer(1, true);
+    if (SessionData::FindInstance()->IsRemotePlayerConnected())
+        DisconnectPlayer(1, true);
+    else
+        Notify("OnlineSessionNotification.NotHosting");
     LeaveSession();
 }
 

@@ -200,7 +200,7 @@ Ref<InputPlayer> GameMaster::GetMainController() {
     if (Ref<Controller> last = Input::LastActive())
         for (const Ref<PlatformerCharacter2D>& hero : session->players)
             if (hero && hero->controller && hero->controller->Has(last)) return hero->controller;
-    return TorvexMultiplayer::GetLocalPlayer()->controller;
+    return session->players[0] ? TorvexMultiplayer::GetLocalPlayer()->controller : nullptr;
 }
 bool GameMaster::GetButton(ActionKey action) {
     Ref<InputPlayer> player = GetMainController();

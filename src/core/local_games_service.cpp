@@ -4,7 +4,11 @@
 #include "engine/data/files.h"
 #include "engine/log.h"
 
+#include <pwd.h>
+#include <unistd.h>
+
 #include <cstdio>
+#include <cstdlib>
 
 namespace {
 constexpr size_t kLongestBoard = 300; // rows
@@ -17,6 +21,12 @@ void Rank(std::vector<LocalGamesService::Score>& scores) {
     std::ranges::stable_sort(scores, std::greater(), &LocalGamesService::Score::score);
     if (scores.size() > kLongestBoard) scores.resize(kLongestBoard);
 }
+}
+
+std::string LocalGamesService::UserName() {
+    if (const char* name = std::getenv("USER")) return name;
+    const passwd* user = getpwuid(getuid());
+    return user ? user->pw_name : "";
 }
 
 std::string LocalGamesService::Path() {

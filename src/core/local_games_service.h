@@ -15,6 +15,7 @@ public:
         FIELDS(username, score)
     };
 
+    static std::string UserName(); // of the device's user; other players see it online
     static std::string Path();
     void Load();          // a damaged file is set aside, and the service begins anew
     void SaveIfChanged(); // returns at once; a thread writes the file

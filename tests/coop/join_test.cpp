@@ -215,6 +215,7 @@ TEST_F(JoinTest, AClientsFileHoldsOnlyWhatIsItsOwn) {
     StorageData unused, file;
     data.StoreSaveAndQuit(unused, false);
     two->client.Use();
+    hero->isLocalPlayer = false;
     data.gameMode = GameData::GameMode::Hard; // the host's
     data.gameModeSetBeforeJoiningOnlineSession = GameData::GameMode::Normal;
     *data.inkByMode[0] = 100;

@@ -3,13 +3,16 @@
 #include "coop/overlays/ui_online_session_status.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "engine/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "two_devices.h"
 #include "ui/hud/in_game_ui.h"
+#include "ui/panels/game_over_panel.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/ui_buttons.h"
@@ -78,6 +81,33 @@ TEST_F(OnlineScreensTest, AWaitSaysForWhomAndEndsWhenUseIsHeld) {
     }
 }
 
+TEST_F(OnlineScreensTest, AFriendsPauseLastsAsLongAsHisMenuIsOpen) {
+    const auto isWaiting = [&] { return Wait().Object().IsActive() && Time::Scale() == 0; };
+    for (const bool isEndedByMore : {false, true}) { // what he did next may arrive together with the end of his pause
+        devices->host.hub->isOtherPlayerPaused = true;
+        game.Seconds(0.5f);
+        EXPECT_TRUE(isWaiting());
+        devices->host.hub->isOtherPlayerPaused = false;
+        if (isEndedByMore) GameMaster::gm->UnPause();
+        game.Frames(2);
+        EXPECT_FALSE(Wait().Object().IsActive());
+        EXPECT_NE(Time::Scale(), 0);
+    }
+}
+
+TEST_F(OnlineScreensTest, AGuestNeedNotWaitForWhatTheHostChoosesAfterTheEnd) {
+    SeenBy(devices->client);
+    GameOverPanel& end = *Screens().GameOverPanel();
+    for (const size_t i : {0u, 1u}) GameMaster::gm->KillPlayer(Hero(i));
+    ASSERT_TRUE(game.Until([&] { return end.Object().IsActive(); }, 10));
+    game.Seconds(1);
+    EXPECT_FALSE(end.playButton->interactable);
+    EXPECT_EQ(EventSystem::Current()->Selected(), &end.quitButton->Object());
+    game.Press("Submit");
+    EXPECT_TRUE(game.Until([] { return Menu().currentPanel == MainMenu::Panel::Main; }, 5));
+    EXPECT_TRUE(game.Until(TorvexMultiplayer::IsHost, 5)) << "he is still in the session";
+}
+
 TEST_F(OnlineScreensTest, TheLatestNoticeIsSeenInFullAlsoWhileAPageLoads) {
     UIOnlineSessionNotification& notice = *Screens().UIOnlineSessionNotification();
     notice.EnableAndSetMessage("OnlineSessionNotification.PlayerLeft", "Ann");
@@ -98,6 +128,7 @@ TEST_F(OnlineScreensTest, OnlyTheHostCanBanAndOnlyHisFriend) {
         SeenBy(*device);
         game.Press("Pause");
         game.Seconds(0.5f);
+        EXPECT_FALSE(Screens().PauseMenuPanel()->coopButton->Object().IsActive()) << "it would switch the friend off";
         Screens().PauseMenuPanel()->PlayersButton();
         game.Seconds(0.5f);
         const Ref<SceneObject> screen = Menu().ScreenOf(MainMenu::Panel::Players), first = screen->FindChild("First");

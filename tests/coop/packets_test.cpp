@@ -183,7 +183,10 @@ TEST_F(PacketsTest, OnlyWhomItConcernsActsOnAMessage) {
 
     client.isOtherPlayerPaused = false;
     two.host.hub->clientNeedsInitialWorldData = true;
-    send(two.host);
+    two.host.Use();
+    GamePauseMessage::Send(true);
+    two.host.hub->SendMessages(true);
+    two.client.Frame();
     EXPECT_FALSE(client.isOtherPlayerPaused);
 }
 }

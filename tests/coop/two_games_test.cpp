@@ -12,6 +12,7 @@
 #include "menu_tools.h"
 #include "run_tools.h"
 #include "ui/gameplay_tools.h"
+#include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_panel.h"
 #include "ui/panels/pause_menu_panel.h"
 
@@ -50,6 +51,12 @@ std::string Report() {
                 wait->Object().IsActive() ? " waits:" + wait->lastTagSet : "");
 }
 
+void Die() {
+    PlatformerCharacter2D& hero = *TorvexMultiplayer::GetLocalPlayer();
+    hero.invulnerabilityTime = 0;
+    hero.DamagePlayer(10000, {}, {});
+}
+
 // The second game plays one frame for each order.
 void Obey(GameBench& game, const std::string& order) {
     static bool isJoining = false;
@@ -62,6 +69,7 @@ void Obey(GameBench& game, const std::string& order) {
         UIRoot::Get()->MainPanel()->Object().SetActive(false); // the list of games is in its place
     }
     if (what == "quit") GameMaster::gm->ForceQuitToMainMenu();
+    if (what == "die") Die();
     if (isJoining && TorvexMultiplayer::Lobby()->IsPlaying()) {
         isJoining = false;
         Hub().SessionJoined();
@@ -216,6 +224,20 @@ TEST_F(TwoGamesTest, AFriendWaitsWhileTheHostFightsABoss) {
     Tell("join");
     UntilOther("waits:OnlineSessionStatus.BossFight");
     RunTools::LeavePage(*game);
+    PressOn();
+    ExpectSameRun();
+}
+
+TEST_F(TwoGamesTest, AFriendLosesWithTheHostAndPlaysAgain) {
+    game->StartRun();
+    Host();
+    LetFriendJoin();
+    Tell("die");
+    Die();
+    UntilOther("GameOver");
+    Until([] { return UIRoot::Get()->GameOverPanel()->Object().IsActive(); });
+    UIRoot::Get()->GameOverPanel()->PlayAgain();
+    UntilOther("waits:OnlineSessionStatus.AwaitingForHostToLoadLevels");
     PressOn();
     ExpectSameRun();
 }

@@ -3,6 +3,7 @@
 #include "coop/overlays/ui_online_session_status.h"
 #include "core/game_master.h"
 #include "engine/data/texts.h"
+#include "engine/net/memory_network.h"
 #include "engine/render/renderer.h"
 #include "gallery.h"
 #include "menu_screens.h"
@@ -18,6 +19,7 @@ constexpr std::pair<int, int> kShapes[] = {{1280, 720}, {1024, 768}, {1680, 720}
 // German. A word picks screens by their names.
 GALLERY(menus) {
     GameBench game;
+    Network::Use(MemoryNetwork().MakeService());
     Sheet sheet("menus");
     std::optional<MainMenu::Panel> place;
     for (const MenuScreens::Screen& screen : MenuScreens::kAll) {

@@ -1,6 +1,7 @@
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "engine/data/texts.h"
+#include "engine/net/memory_network.h"
 #include "engine/render/renderer.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/slider.h"
@@ -159,6 +160,7 @@ protected:
 // It takes some seconds, for it presses every direction on every button.
 TEST_P(MenuWalkTest, EveryButtonIsReachedAndBackLeadsBack) {
     const MainMenu::Panel place = std::get<1>(GetParam());
+    Network::Use(MemoryNetwork().MakeService());
     MenuScreens::GoTo(game, place);
     if (device == WalkedBy::Pad) pad.emplace();
     if (device == WalkedBy::Keys || device == WalkedBy::Finger) Texts::SetLanguage("de"); // so both languages are read

@@ -1,9 +1,239 @@
 #include "coop/lobby/lobbies_list_panel.h"
 
+#include "common/texts.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/local_games_service.h"
+#include "core/profile/game_data.h"
+#include "core/start/build_version.h"
+#include "engine/log.h"
+#include "engine/time.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/gameplay_tools.h"
+#include "ui/looks/customize_hero_ui.h"
+#include "ui/panels/main_panel.h"
+#include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
+
+COMPONENT(LobbiesListPanel)
+
+using LobbyInfo = LobbyListRequest::LobbyInfo;
+
+// A game that can be joined.
+class LobbyRow : public Component {
+public:
+    Ref<Text> name, slots, mode, level;
+    Ref<Button> button;
+    FIELDS(name, slots, mode, level, button)
+
+    LobbyInfo lobby;
+
+    void Show(const LobbyInfo& shown, bool isJoining) {
+        lobby = shown;
+        name->text = isJoining ? LocalizedText("OnlineSessionStatus.JoiningSession") : EscapeTags(lobby.lobbyName);
+        slots->text = Join(lobby.numMembers, "/2");
+        mode->text = LocalizedText(Join("ChangeDifficultyPanel.Mode", lobby.difficulty));
+        level->text = EscapeTags(lobby.progress);
+        Object().SetActive(true);
+    }
+};
+COMPONENT(LobbyRow)
+
+namespace {
+constexpr int kSettling = 3;       // frames after a join in which Back was meant for something else
+constexpr float kBetweenCalls = 2; // seconds: the server may be one that refuses at once
+
+NetworkService& Service() {
+    return TorvexMultiplayer::Lobby()->service;
+}
+
+bool IsNewer(const LobbyInfo& lobby) {
+    const BuildVersion& own = *GameData::FindInstance()->BuildVersion();
+    return !own.isDevBuild && lobby.version > own.actualPCBuildVersion;
+}
+}
+
+void LobbiesListPanel::Created() {
+    for (int i = 0; i < kRows; ++i) {
+        const Ref<LobbyRow> row = rows_.emplace_back(Instantiate(rowPrefab, rows));
+        row->button->clicked.Add(*this, [this, row] { OnLobbyClick(row->lobby); });
+    }
+}
+
+void LobbiesListPanel::Opened() {
+    lobbyOffset = goBackFrameDelay = calls_ = 0;
+    untilCall_ = 0;
+    const std::string name = LocalGamesService::UserName();
+    Service().SetName(name);
+    TorvexMultiplayer::GetLocalPlayer()->playerInfo.userName = name;
+    if (bringsRoomServer && !ownServer_) {
+        try {
+            ownServer_ = std::make_unique<RoomServerThread>();
+        } catch (const std::exception& error) {
+            Log(error.what(), " If another game on this machine has brought one, that will do.");
+        }
+    }
+    if (!isGoingToContinue) {
+        lobbyListRequest = std::make_shared<LobbyListRequest>();
+        OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
+    }
+    updateLobbyList();
+    hostPublicSessionButton->Select();
+}
+
+void LobbiesListPanel::Disabled() {
+    isGoingToContinue = false;
+    lobbyListRequest = nullptr;
+    joinLobbyRequest = nullptr;
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    if (!hub || !TorvexMultiplayer::Lobby()) return; // the game ends
+    if (hub->multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local) Service().Disconnect();
+}
+
+void LobbiesListPanel::Update() {
+    untilCall_ -= Time::UnscaledDelta();
+    if (untilCall_ <= 0 && Service().Connect()) { // again and again, because the friend may start later
+        ++calls_;
+        untilCall_ = kBetweenCalls;
+    }
+    goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1;
+    updateLobbyList();
+    UpdatePrompts();
+    if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected())
+        hostPublicSessionButton->Select();
+    FollowSessionHandle();
+
+    if (joinLobbyRequest && joinLobbyRequest->IsFinished) {
+        if (!joinLobbyRequest->failure) return OnlineSessionJoined();
+        TorvexMultiplayer::Lobby()->isHost = true; // as before
+    }
+    if (MainMenu::WasCancelPressed()) GoBack();
+}
+
+void LobbiesListPanel::FollowSessionHandle() {
+    if (sessionHandle == "host" && hostPublicSessionButton->interactable) OnClickHostPublic();
+    if (sessionHandle != "join" || !lobbyListRequest) return;
+    const std::string& version = GameData::FindInstance()->BuildVersion()->actualPCBuildVersion;
+    for (const LobbyInfo& lobby : std::vector(lobbyListRequest->lobbies))
+        if (lobby.numMembers < 2 && lobby.version == version) OnLobbyClick(lobby);
+}
+
+void LobbiesListPanel::OnLobbyClick(const LobbyInfo& lobby) {
+    if (joinLobbyRequest || IsSearching()) return;
+    sessionHandle.clear();
+    TorvexMultiplayer::Get()->gameStateReceived = false;
+    joinLobbyRequest = std::make_shared<JoinLobbyRequest>(lobby.roomName, lobby.version);
+    OnlineRequestsModule::Get()->AddRequest(joinLobbyRequest);
+}
 
 void LobbiesListPanel::OnlineSessionJoined() {
+    // Not before: a join that fails must not end like a session.
+    TorvexMultiplayer::Get()->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
     Object().SetActive(false);
     TorvexMultiplayer::Get()->SessionJoined();
 }
-COMPONENT(LobbiesListPanel)
+
+void LobbiesListPanel::OnClickHostPublic() {
+    if (IsJoining()) return;
+    sessionHandle.clear();
+    GameData& data = *GameData::FindInstance();
+    if (data.gameMode > GameData::GameMode::Harder) { // the special modes are for one player
+        if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
+        data.gameMode = GameData::GameMode::Normal;
+    }
+    GameplayTools::SetLocalPlayerID();
+    TorvexMultiplayer::Get()->CreateNewSession(TorvexMultiplayer::MultiplayerMode::Public);
+    if (isGoingToContinue)
+        MainPanel::ContinueSavedGame(Object());
+    else
+        UIRoot::Get()->MainPanel()->PlayButton();
+    Object().SetActive(false);
+}
+
+void LobbiesListPanel::GoBack() {
+    if (IsSearching() || goBackFrameDelay <= kSettling) return;
+    sessionHandle.clear();
+    Menu().Back(Object());
+}
+
+void LobbiesListPanel::TurnPage(int step) {
+    const int offset = lobbyOffset + step * kRows;
+    if (offset >= 0 && lobbyListRequest && offset < ssize(lobbyListRequest->lobbies)) lobbyOffset = offset;
+}
+
+std::string LobbiesListPanel::Problem() const {
+    if (calls_ > 1 && !Service().IsConnected()) {
+        std::string text = LocalizedText("LobbiesList.NoServer");
+        CommonTools::ReplaceAll(text, "[#V]", EscapeTags(Service().Server()));
+        return text;
+    }
+    if (isGoingToContinue) return "";
+    const char* key;
+    if (IsSearching())
+        key = "Searching";
+    else if (lobbyListRequest->lobbies.empty())
+        key = "NoGamesFound";
+    else if (std::ranges::any_of(lobbyListRequest->lobbies, IsNewer))
+        key = "UpdateNeeded";
+    else if (joinLobbyRequest && joinLobbyRequest->IsFinished)
+        key = !joinLobbyRequest->hasOwnVersion  ? "VersionMismatch"
+              : joinLobbyRequest->slotAvailable ? "Failed"
+                                                : "Full";
+    else
+        return "";
+    return LocalizedText(Join("LobbiesList.", key));
+}
+
+void LobbiesListPanel::updateLobbyList() {
+    hostPublicSessionButton->interactable = Service().InLobby() && !IsJoining() && sessionHandle != "join";
+    caption->text = Problem();
+    const bool hasRows = caption->text.empty() && !isGoingToContinue;
+    const std::vector<LobbyInfo> lobbies = hasRows ? lobbyListRequest->lobbies : std::vector<LobbyInfo>();
+    const int count = int(lobbies.size());
+    if (lobbyOffset >= count) lobbyOffset = std::max(0, count - 1) / kRows * kRows;
+    arrowUp->interactable = lobbyOffset > 0;
+    arrowDown->interactable = lobbyOffset + kRows < count;
+    prevPage->SetActive(arrowUp->interactable);
+    nextPage->SetActive(arrowDown->interactable);
+    rows->SetActive(hasRows);
+    caption->Object().Parent()->SetActive(!caption->text.empty());
+
+    const Ref<LobbyRow> selected = SelectedRow();
+    const std::string room = selected ? selected->lobby.roomName : "";
+    for (int i = 0; i < kRows; ++i) {
+        if (lobbyOffset + i >= count) {
+            rows_[size_t(i)]->Object().SetActive(false);
+            continue;
+        }
+        const LobbyInfo& lobby = lobbies[size_t(lobbyOffset + i)];
+        rows_[size_t(i)]->Show(lobby, joinLobbyRequest && joinLobbyRequest->roomName == lobby.roomName);
+    }
+    // Games come and go, and what is selected must not become another one.
+    const auto showsRoom = [&](const Ref<LobbyRow>& row) {
+        return row->Object().IsActive() && row->lobby.roomName == room;
+    };
+    if (!selected || showsRoom(selected)) return;
+    const auto moved = std::ranges::find_if(rows_, showsRoom);
+    (moved == rows_.end() ? hostPublicSessionButton : (*moved)->button)->Select();
+}
+
+Ref<LobbyRow> LobbiesListPanel::SelectedRow() const {
+    const Ref<EventSystem> events = EventSystem::Current();
+    const Ref<SceneObject> selected = events ? events->Selected() : nullptr;
+    return selected ? selected->GetComponent<LobbyRow>() : nullptr;
+}
+
+void LobbiesListPanel::UpdatePrompts() {
+    UIButtons& prompts = *Menu().buttons;
+    if (!IsSearching() && !prompts.LeftButtons.at(0)->IsActiveSelf())
+        Menu().ShowHowToGoBack(*this, [this] { GoBack(); });
+    const Ref<SceneObject>& join = prompts.RightButtons.at(0);
+    const bool canJoin = SelectedRow() && !joinLobbyRequest;
+    if (canJoin == join->IsActiveSelf()) return;
+    if (!canJoin) return prompts.DeactivateButton(join);
+    prompts.SetSideButton(join, "Join", 0, 4);
+    prompts.DisableButtonComponent(join);
+}

@@ -1,13 +1,60 @@
 #pragma once
-#include "engine/objects/component.h"
+#include "coop/lobby/lobby_requests.h"
+#include "ui/panels/main_menu.h"
 
-// The screen that lists online games to join.
-// TODO: the list, and joining a game from it.
-class LobbiesListPanel : public Component {
+class LobbyRow;
+
+// The screen for playing with a friend on another machine: it lists the games that can be joined, and hosts one.
+class LobbiesListPanel : public Component, public MenuScreen {
 public:
-    static inline int64_t connectToLobby = 0; // an invitation that was accepted; 0: none
-    static inline std::string sessionHandle;
-    bool isGoingToContinue = false; // the saved run will be continued
+    static constexpr int kRows = 10; // on a page
 
-    void OnlineSessionJoined(); // the host's room was entered
+    static inline int64_t connectToLobby = 0; // an invitation that was accepted; 0: none
+    // What the player asked for when he started the game: "host", or "join" for the first game that there is. The title
+    // then leads here by itself.
+    static inline std::string sessionHandle;
+    // Set when the player has chosen no room server. The game then brings one, and two friends need nothing else.
+    static inline bool bringsRoomServer = false;
+
+    bool isGoingToContinue = false; // the saved run will be continued, so only hosting is offered
+
+    Ref<SceneObject> rows; // holds the rows, below their headings
+    Ref<LobbyRow> rowPrefab;
+    Ref<Text> caption;                   // says why there are no rows
+    Ref<Button> arrowUp, arrowDown;      // turn the page
+    Ref<SceneObject> prevPage, nextPage; // the keys that do it, too
+    Ref<Button> hostPublicSessionButton;
+    FIELDS(rows, rowPrefab, caption, arrowUp, arrowDown, prevPage, nextPage, hostPublicSessionButton)
+
+    void OnClickHostPublic();
+    void TurnPage(int step);
+    OPERATIONS(OnClickHostPublic, TurnPage)
+
+    void Created() override;
+    void Opened() override;
+    void Update() override;
+    void Disabled() override;
+
+private:
+    void OnLobbyClick(const LobbyListRequest::LobbyInfo& lobby);
+    void FollowSessionHandle();
+    void OnlineSessionJoined();
+    void GoBack();
+
+    void updateLobbyList();
+    void UpdatePrompts();
+    std::string Problem() const; // why there are no rows, if so
+    Ref<LobbyRow> SelectedRow() const;
+
+    bool IsSearching() const { return lobbyListRequest && !lobbyListRequest->HasAnswer(); }
+    bool IsJoining() const { return joinLobbyRequest && !joinLobbyRequest->IsFinished; }
+
+    std::vector<Ref<LobbyRow>> rows_;
+    std::shared_ptr<LobbyListRequest> lobbyListRequest; // none when a run is continued
+    std::shared_ptr<JoinLobbyRequest> joinLobbyRequest;
+    int lobbyOffset = 0;      // of the first row shown
+    int goBackFrameDelay = 0; // frames since the last join ended
+    int calls_ = 0;           // to the server
+    float untilCall_ = 0;     // seconds
+    std::unique_ptr<RoomServerThread> ownServer_;
 };

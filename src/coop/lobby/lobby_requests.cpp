@@ -56,15 +56,19 @@ RoomProperties DescribeRoom() {
             {"version", OwnVersion()}};
 }
 
+LobbyRequest::LobbyRequest(std::string name_)
+    : OnlineRequest(std::move(name_)), service(OnlineRequestsModule::Get()->multiplayerLobby.service) {
+    waitingForCallback = true;
+    service.AddListener(*this);
+}
+
 void LobbyRequest::Answer(bool isGood) {
     if (!isGood) failure = true;
     waitingForCallback = false;
 }
 
 CreateLobbyRequest::CreateLobbyRequest() : LobbyRequest("CreateLobbyRequest") {
-    AttachCallbacks();
-    waitingForCallback = true;
-    if (!lobby.service.CreateRoom(UniqueRoomName(), {.properties = DescribeRoom()})) RoomCreateFailed(Fault::Other);
+    if (!service.CreateRoom(UniqueRoomName(), {.properties = DescribeRoom()})) RoomCreateFailed(Fault::Other);
 }
 
 // The host plays on alone, but must not wait for a friend who can't come.
@@ -78,23 +82,17 @@ void CreateLobbyRequest::RoomCreateFailed(Fault fault) {
 JoinLobbyRequest::JoinLobbyRequest(std::string roomName_, std::string lobbyVersion_)
     : LobbyRequest("JoinLobbyRequest"), roomName(std::move(roomName_)), lobbyVersion(std::move(lobbyVersion_)),
       hasOwnVersion(lobbyVersion == OwnVersion()) {
-    lobby.isHost = false;
+    TorvexMultiplayer::Lobby()->isHost = false;
 }
 
 void JoinLobbyRequest::Process() {
-    waitingForCallback = true;
-    if (!hasOwnVersion || !lobby.service.JoinRoom(roomName)) failure = true;
+    if (!hasOwnVersion || !service.JoinRoom(roomName)) failure = true;
     WaitForCallback();
 }
 
 void JoinLobbyRequest::RoomJoinFailed(Fault fault) {
     if (fault == Fault::Full) slotAvailable = false;
     Answer(false);
-}
-
-void LobbyListRequest::Process() {
-    waitingForCallback = true;
-    WaitForCallback();
 }
 
 void LobbyListRequest::RoomsListed(const std::vector<RoomInfo>& rooms) {
@@ -110,7 +108,14 @@ void LobbyListRequest::RoomsListed(const std::vector<RoomInfo>& rooms) {
                            .numMembers = room.members,
                            .isDev = ReadNumber(room.properties, "isdev") == 1});
     }
+    hasAnswer_ = true;
     Answer(true);
+}
+
+void LobbyListRequest::Disconnected(Cause) {
+    lobbies.clear();
+    hasAnswer_ = true;
+    Answer(false);
 }
 
 void TorvexMultiplayer::UpdateLobbyStatus() {

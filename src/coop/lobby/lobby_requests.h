@@ -4,15 +4,17 @@
 // What players see of a room before they join it: the host's name, how far the run is, its mode and the game's version.
 RoomProperties DescribeRoom();
 
-// A request that hears the network's answer to it.
+// A request that hears the network's answer. It listens from the start, because the answer may come at once. What is
+// final below it stops that when it is deleted.
 class LobbyRequest : public OnlineRequest, protected NetworkListener {
 protected:
-    using OnlineRequest::OnlineRequest;
-    void AttachCallbacks() override { lobby.service.AddListener(*this); }
-    void DetachCallbacks() override { lobby.service.RemoveListener(*this); }
+    explicit LobbyRequest(std::string name_);
+    void Process() override { WaitForCallback(); }
+    void DetachCallbacks() override { service.RemoveListener(*this); }
+    void Disconnected(Cause) override { Answer(false); }
     void Answer(bool isGood);
 
-    MultiplayerLobby& lobby = OnlineRequestsModule::Get()->multiplayerLobby;
+    NetworkService& service;
 };
 
 // Opens a room for two. It is asked for at once, so that the screen that hosts can close the lobby in the same frame.
@@ -22,16 +24,15 @@ public:
     ~CreateLobbyRequest() override { DetachCallbacks(); }
 
 private:
-    void Process() override { WaitForCallback(); }
     void RoomJoined() override { Answer(true); }
     void RoomCreateFailed(Fault fault) override;
-    void Disconnected(Cause) override { Answer(false); }
 };
 
 // Enters a room as a client, if its game has the same version.
 class JoinLobbyRequest final : public LobbyRequest {
 public:
     JoinLobbyRequest(std::string roomName_, std::string lobbyVersion_);
+    ~JoinLobbyRequest() override { DetachCallbacks(); }
 
     const std::string roomName, lobbyVersion;
     const bool hasOwnVersion;
@@ -41,9 +42,9 @@ private:
     void Process() override;
     void RoomJoined() override { Answer(true); }
     void RoomJoinFailed(Fault fault) override;
-    void Disconnected(Cause) override { Answer(false); }
 };
 
+// Fetches the rooms that can be joined. It goes on listening until it is deleted, so that the list stays up to date.
 class LobbyListRequest final : public LobbyRequest {
 public:
     struct LobbyInfo {
@@ -55,10 +56,14 @@ public:
     };
 
     LobbyListRequest() : LobbyRequest("LobbyListRequest") {}
-    std::vector<LobbyInfo> lobbies; // complete once the request is finished
+    ~LobbyListRequest() override { LobbyRequest::DetachCallbacks(); }
+    std::vector<LobbyInfo> lobbies;
+    bool HasAnswer() const { return hasAnswer_ || IsFinished; } // without waiting for the requests' thread
 
 private:
-    void Process() override;
+    void DetachCallbacks() override {}
     void RoomsListed(const std::vector<RoomInfo>& rooms) override;
-    void Disconnected(Cause) override { Answer(false); }
+    void Disconnected(Cause cause) override;
+
+    bool hasAnswer_ = false;
 };

@@ -13,6 +13,8 @@
 #include "ui/widgets/ui_buttons.h"
 
 namespace {
+constexpr const char* kBanAction = "MenuAdditionalAction2";
+
 // Who plays this online run. The host can send the other player away for good.
 class PlayersPanel : public Component, public MenuScreen {
 public:
@@ -33,7 +35,7 @@ public:
         ShowBanPrompt();
         if (MainMenu::WasCancelPressed())
             OnClickBack();
-        else if (GameMaster::GetButtonDown("MenuAdditionalAction2"))
+        else if (GameMaster::GetButtonDown(kBanAction))
             OnClickBan();
     }
 
@@ -61,10 +63,11 @@ private:
     }
 
     void ShowBanPrompt() {
-        if (std::exchange(offersBan_, CanBan()) == CanBan()) return;
+        const bool canBan = CanBan();
+        if (std::exchange(offersBan_, canBan) == canBan) return;
         const Ref<SceneObject>& prompt = Menu().buttons->RightButtons.at(0);
-        if (!offersBan_) return Menu().buttons->DeactivateButton(prompt);
-        Menu().buttons->SetSideButton(prompt, "Ban", 2, 12);
+        if (!canBan) return Menu().buttons->DeactivateButton(prompt);
+        Menu().buttons->SetSideButton(prompt, "Ban", 2, Input::Find(kBanAction)->id);
         prompt->GetComponent<Button>()->clicked.Add(*this, [this] { OnClickBan(); });
     }
 

@@ -34,11 +34,6 @@ void UIOnlineSessionStatus::EnableAndSetMessage(const std::string& tag) {
     RefreshTexts();
 }
 
-void UIOnlineSessionStatus::Enabled() {
-    timeHoldingUse2 = 0;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) hero->AssignController();
-}
-
 void UIOnlineSessionStatus::Update() {
     timeHoldingUse2 = IsHolding() ? timeHoldingUse2 + Time::UnscaledDelta() : 0;
     if (timeHoldingUse2 > kGivesUp) {

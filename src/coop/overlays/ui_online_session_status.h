@@ -20,7 +20,7 @@ public:
 
     void EnableAndSetMessage(const std::string& tag);
 
-    void Enabled() override;
+    void Enabled() override { timeHoldingUse2 = 0; }
     void Update() override;
 
 private:

@@ -38,7 +38,7 @@ void NetworkService::RemoveListener(NetworkListener& listener) {
 
 void NetworkService::SetName(std::string name) {
     Lock lock(lock_);
-    name_ = std::move(name);
+    name_ = protocol::IsPlainText(name) ? std::move(name) : ""; // the server would drop all that has another one
 }
 
 bool NetworkService::Connect() {
@@ -340,14 +340,18 @@ void Network::Use(std::shared_ptr<NetworkService> service) {
     std::lock_guard lock(current.lock);
     current.service.swap(service);
 }
+std::pair<std::string, int> Network::ReadPlace(const std::string& text) {
+    const size_t colon = text.find(':');
+    if (colon == text.npos) return {text, kUsualPort};
+    int port = 0;
+    const char* end = text.data() + text.size();
+    const auto [rest, error] = std::from_chars(text.data() + colon + 1, end, port);
+    if (error != std::errc() || rest != end || port < 1 || port > 65535)
+        throw GameError(Join(text, " is no server: write it as example.org or example.org:", kUsualPort));
+    return {text.substr(0, colon), port};
+}
 void Network::SetServer(std::string host, int port) {
-    if (const size_t colon = host.find(':'); colon != host.npos) {
-        const char* end = host.data() + host.size();
-        auto [rest, error] = std::from_chars(host.data() + colon + 1, end, port);
-        if (error != std::errc() || rest != end || port < 1 || port > 65535)
-            throw GameError(Join(host, " is no server: write it as example.org or example.org:", kUsualPort));
-        host.resize(colon);
-    }
+    if (host.find(':') != host.npos) std::tie(host, port) = ReadPlace(host);
     std::lock_guard lock(current.lock);
     current.host = std::move(host);
     current.port = port;

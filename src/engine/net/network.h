@@ -143,6 +143,7 @@ public:
     // Which room server to use: call it before the first connection. The host may bring its port, as in
     // "example.org:27500"; a wrong one throws.
     static void SetServer(std::string host, int port = kUsualPort);
+    static std::pair<std::string, int> ReadPlace(const std::string& text); // host and port
 
     static void Deliver();
     static void Stop();

@@ -291,6 +291,7 @@ void GameOverPanel::Choose(Action action, void (GameOverPanel::*carryOut)()) {
 void GameOverPanel::RemoteActionTaken(int actionIndex) {
     if (actionIndex == kQuitToMenu) return QuitToMenu();
     if (actionIndex != kUpgradeHero && actionIndex != kPlayAgain) return;
+    quitButton->interactable = false; // an impatient press would leave the host; the notice has a way out of its own
     TorvexMultiplayer::Get()->isAwaitingForWorldData = startPlayAgainCoroutineWhenWorldDataAvailable = true;
     UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(actionIndex == kUpgradeHero
                                                                   ? "OnlineSessionStatus.AwaitingForHostToStart"

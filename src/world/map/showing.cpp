@@ -154,6 +154,7 @@ void WorldMap::OfferFastTravel() {
 void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
     const GameData& profile = *GameData::FindInstance();
     showMap = true;
+    // A friend far away may have opened it, but here it answers to the keys of a hero who is played here.
     if (actualPlayerControllingMap->isLocalPlayer) activePlayerIdx = actualPlayerControllingMap->playerIndex;
     if (!IsShown()) {
         OnShow();
