@@ -2,7 +2,6 @@
 #include "core/profile/game_data.h"
 #include "engine/input/input.h"
 #include "engine/objects/component.h"
-#include "engine/render/material.h"
 #include "engine/render/sprite.h"
 
 class AdditionalScrivoBackground;
@@ -13,6 +12,7 @@ class ControllerManager;
 class FlyingAgent;
 class GuiCamera;
 class InGameUI;
+class MoveAccordingToLevelHeight;
 class MusicManager;
 class OnlineRequestsModule;
 class PlatformerCharacter2D;
@@ -45,14 +45,14 @@ public:
 
     // The difficulty of the run. Easy mode replaces these with the "easy" values.
     static inline float EnemiesGlobalDangerFactor = 0.75f;
-    float enemiesGlobalHealth = 1, enemiesGlobalDamage = 1, enemiesHealingValue = 1;
+    float enemiesGlobalHealth = 1, enemiesGlobalDamage = 1;
+    float enemiesHealingValue = 1;  // of hearts that are picked up; what is bought heals as much as its text says
     float globalTimeSpeedValue = 0; // how much slower the game runs: 0 is full speed
     float easyEnemiesGlobalHealth = 0.7f, easyDamageReduction = 0.7f, easyHealingValue = 2,
           easyGlobalGameSpeedValue = 0;
     float worldDamageScaling = 2, coopBossHealthModifier = 2;
 
-    Ref<Component> moveBackgroundAccordingToLevelHeight;
-    Asset<Material> flashedMaterial; // the material of the hit flash
+    Ref<MoveAccordingToLevelHeight> moveBackgroundAccordingToLevelHeight; // it adds itself
     std::vector<Ref<FlyingAgent>> flyingAgentsOnLevel;
     static inline bool useAudioMiddleware = false;
     Ref<InputPlayer> controllerPlayer; // the player who pressed start
@@ -62,15 +62,13 @@ public:
     GameState gameState = GameState::Unknown; // changed by SetGameState alone
     MultiplayerMode multiplayerMode = MultiplayerMode::Singleplayer;
     std::vector<Ref<Controller>> knownJoysticks;
-    Ref<SceneObject> pathFindingTemplate;
     std::vector<Asset<Sprite>> priceIconSprites;
     Ref<SceneObject> inputEventSystem; // the menus' event system, inactive during play
     Asset<Sprite> priceIconSpriteJapan;
     std::vector<Ref<AdditionalScrivoBackground>> additionalScrivoBackground; // they add themselves
-    static inline int whiteFadePoolIdx = -1;
     static inline std::string PersistentDataPath;
     static constexpr const char* SaveDataPath = "/Saves/TQSaveGame.sav";
-    Ref<AndroidInput> androidInput; // the controls on a touch screen
+    Ref<AndroidInput> androidInput; // the controls on a touch screen; they add themselves
     std::shared_ptr<OnlineRequestsModule> onlineRequests;
     std::map<int, float> joystickVibrationValues; // how strongly a joystick rumbles now, by its id
     // Platform flags. Keyboard, mouse and pads work regardless of them.
@@ -79,8 +77,7 @@ public:
                           IsTouchScreenPlatform = true;
     static inline bool IsSafeArea90Required = false;
     FIELDS(ambientPlayer, controllerManager, easyEnemiesGlobalHealth, easyDamageReduction, easyHealingValue,
-           easyGlobalGameSpeedValue, worldDamageScaling, moveBackgroundAccordingToLevelHeight, flashedMaterial,
-           pathFindingTemplate, priceIconSprites, inputEventSystem, priceIconSpriteJapan, androidInput)
+           easyGlobalGameSpeedValue, worldDamageScaling, priceIconSprites, inputEventSystem, priceIconSpriteJapan)
 
     void SetGameState(GameState targetGameState); // also tells the other device
     GameState GetGameState() const { return gameState; }
@@ -91,7 +88,7 @@ public:
     void UnPause();
 
     void LevelStart();
-    void DeactivateUI();
+    void DeactivateUI(); // closes all windows and screens but the title
     void StopPlayingPlayerShootingSound();
     void ForceQuitToMainMenu(); // when an online session was lost
     void UpdatePlayerHealthBarValue(const Ref<PlatformerCharacter2D>& player);

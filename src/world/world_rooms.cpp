@@ -156,8 +156,7 @@ void World::LoadLevel(Room nextLevel) {
     FindFirstIn<CommonElementsLoader>(scene)->Restart();
     GameMaster::mainCamera->GoToTargetPosition();
     GameMaster::mainCamera->Update();
-    if (const Ref<Component> backdrop = master.moveBackgroundAccordingToLevelHeight)
-        backdrop->GetComponent<MoveAccordingToLevelHeight>()->ChangePosition();
+    if (master.moveBackgroundAccordingToLevelHeight) master.moveBackgroundAccordingToLevelHeight->ChangePosition();
 }
 
 void World::OnEnterLevel() {

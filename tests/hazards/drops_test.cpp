@@ -8,6 +8,7 @@
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/powers/super_power.h"
 #include "pooled.h"
+#include "ui/gameplay_tools.h"
 #include "world/world.h"
 
 namespace {
@@ -189,6 +190,15 @@ TEST_F(DropsTest, HealthThatIsLeftOverGoesIntoTheBottle) {
     EXPECT_EQ(hero->playerData.Health, hero->playerData.MaxHealth);
     EXPECT_EQ(Stat(StatsNames::HealthOrbsRegen), 2);
     EXPECT_EQ(Stat(StatsNames::HealthDropBottleVolume), 3);
+}
+
+TEST_F(DropsTest, HeartsHealMoreInTheEasyMode) {
+    GameData::FindInstance()->gameMode = GameData::GameMode::Easy;
+    GameplayTools::SetGlobalValues();
+    hero->playerData.Health = 10;
+    Lay("HealthDrop", 3)->SetHealthAmmount(5, 1);
+    game.Seconds(0.5f);
+    EXPECT_EQ(hero->playerData.Health, 20);
 }
 
 TEST_F(DropsTest, TwoHeroesTakeTurnsAndLeaveHealthToWhoNeedsIt) {

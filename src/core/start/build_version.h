@@ -13,13 +13,12 @@ public:
     bool isDevBuild = false;
     bool useAudioMiddleware = true, disableNonMiddlewareSounds = false, isAudioWIPBuild = false;
     int earlyAccessBuildCounter = 0;
-    std::vector<std::string> scenesInBuild;
     bool editorDisableAssetBundles = false;
     static inline std::string staticTag;
     static inline bool runsInEditor = false; // ./play --developer, which makes this a developer build
     FIELDS(actualPCBuildVersion, buildName, tag, isVelmoroBuild, isExpoBuild, isTrailerBuild, isTrailerWithUIBuild,
            isPreviewBuild, isStandaloneBuild, isDevBuild, useAudioMiddleware, disableNonMiddlewareSounds,
-           isAudioWIPBuild, earlyAccessBuildCounter, scenesInBuild, editorDisableAssetBundles)
+           isAudioWIPBuild, earlyAccessBuildCounter, editorDisableAssetBundles)
 
     bool GetIsNotPublicBuild() const;
 
