@@ -22,6 +22,7 @@ protected:
     void SetUp() override {
         FightTest::SetUp();
         GameData::FindInstance()->gameMode = GameData::GameMode::Normal;
+        GameplayTools::SetGlobalValues();
         World::FindInstance()->worldSubIndex = 1;
         enemy = PutAhead("Enemy", 30);
         drops = enemy->GetComponent<SpawnCollectiblesOnDestroy>();
