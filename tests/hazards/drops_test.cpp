@@ -164,6 +164,16 @@ TEST_F(DropsTest, InkInRangeStreamsIntoTheHeroAndTheRestDriesUp) {
     EXPECT_EQ(Stat(StatsNames::InkCollected), 5);
 }
 
+TEST_F(DropsTest, AHeroWhoExplodesTakesEnemiesAlongAndTheirInk) {
+    Item(PlayerExplode) = 1;
+    const Ref<DamageableObjectEnemy> near = PutAhead("W01_Skeleton_01", 6);
+    game.Frames(2);
+    const int ink = GameData::FindInstance()->ink();
+    hero->DamagePlayer(10000, {}, {});
+    EXPECT_TRUE(game.Until([&] { return !near || near->isDead; }, 1));
+    EXPECT_TRUE(game.Until([&] { return GameData::FindInstance()->ink() > ink; }, 3));
+}
+
 TEST_F(DropsTest, ADropThatIsUsedAgainIsLikeANewOne) {
     Item(AcidInk) = 7;
     const Ref<DamageableObjectEnemy> victim = PutEnemy(15);
