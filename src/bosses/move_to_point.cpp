@@ -96,7 +96,7 @@ void MoveToPoint::GeneratePathBossPointsNeighbours() {
 }
 
 bool MoveToPoint::ChoosesOnItsOwn() const {
-    return TorvexMultiplayer::IsHost() || moveType == MoveType::PointsInZones || FliesOverMesh();
+    return TorvexMultiplayer::IsHost() || moveType != MoveType::RandomPoints;
 }
 
 void MoveToPoint::Start() {

@@ -1,7 +1,6 @@
 // How a client learns the ids that the host has given to its objects.
 #include "combat/damageable_object_base.h"
 #include "common/current.h"
-#include "common/object_pool.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/log.h"
@@ -11,8 +10,7 @@
 MESSAGE(AssignObjectIDMessage, 57, ActsOn::Client)
 
 namespace {
-constexpr int kNoTemplate = -1;
-constexpr size_t kMostUnboundIDs = 1000; // far more than a room has enemies
+constexpr size_t kMostUnboundIDs = 1000; // far more than a room has objects
 
 // The host is in the next room already while this device turns the page or waits for that room to load.
 bool IsOnTheWay() {
@@ -29,13 +27,10 @@ bool KnowsID(const Level& room, int objectID) {
 }
 
 void AssignObjectIDMessage::Send(const SyncedObject& syncedObject) {
-    const Ref<PrefabInfo> prefab = syncedObject.GetComponentInParent<PrefabInfo>(true); // a turret has it above
-    SendValues(syncedObject.objectID, Vec2(syncedObject.Position()),
-               prefab ? prefab->projectUniquePrefabID : kNoTemplate);
+    SendValues(syncedObject.objectID, Vec2(syncedObject.Position()), syncedObject.TemplateNumber());
 }
 
 void AssignObjectIDMessage::Process() {
-    if (prefabID == kNoTemplate) return; // nothing could match it
     if (objectID < SyncedObject::kFirstHostID || !std::isfinite(objectPosition.LengthSquared()))
         return LogWarning("AssignObjectIDMessage: dropped, its id or place is out of range");
     const std::shared_ptr<Level> room = CurrentRoom();
@@ -45,7 +40,7 @@ void AssignObjectIDMessage::Process() {
     HandToRoom();
 }
 
-// An id may come twice, from a spawner and from the room's list, and must not bind a second object.
+// All ids come again when the client has loaded a page, and must not bind a second object.
 void AssignObjectIDMessage::HandToRoom() {
     if (waiting.empty() || IsOnTheWay()) return;
     Level& room = *CurrentRoom();

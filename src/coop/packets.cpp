@@ -1,4 +1,5 @@
 // How messages are packed, sent, and taken apart again.
+#include "common/current.h"
 #include "coop/lobby/multiplayer_lobby.h"
 #include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
@@ -119,8 +120,11 @@ void TorvexMultiplayer::ClearCustomToSend() {
 
 void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
     const size_t size = packet.size();
+    const std::shared_ptr<Level> room = CurrentRoom();
     try {
         while (!packet.empty()) {
+            if (room != CurrentRoom() || !roomLeftByHost_.expired()) // the rest is about the next room
+                return Lobby()->messages.push_front({std::string(packet), sender});
             const std::string_view rest = packet;
             const int code = MultiplayerMessage::ReadCode(packet);
             const MessageType type{code};

@@ -93,7 +93,6 @@ void ObjectPositionMessage::WriteStateOf(const SyncedObject& syncedObject) {
 
 // An enemy is put in its place at once. The other device's hero follows in its own update, and the own hero stays.
 void ObjectPositionMessage::Process() {
-    if (objectID == -1) return; // a client's room lists one of its unbound enemies under this id
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     if (!object || frameIndex < object->lastReceivedObjectPositionMessageFrame) return;
     object->lastReceivedObjectPositionMessageFrame = frameIndex;

@@ -16,6 +16,7 @@ public:
 
     void AssignNextObjectID();
     static int NextID() { return objectIDCounter; }
+    int TemplateNumber() const; // of the template that it was made from; bosses have -1
 
     void Created() override { AssignNextObjectID(); }
     void Start() override; // registers the object with the room, if it has an id already

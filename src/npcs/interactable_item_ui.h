@@ -54,8 +54,10 @@ public:
     Ref<InputPlayer> CurrentController() const;
     bool IsOurs() const; // the displayed hero is played on this device
     bool IsClosing() const { return isClosing_; }
-    void TellPeer(int actionIndex, const std::string& json = "") const;     // says nothing for the peer's own actions
-    void ReceiveAction(int actionIndex, const std::string& json);           // drops what the peer has no right to do
+    void TellPeer(int actionIndex, const std::string& json = "") const; // says nothing for the peer's own actions
+    void ReceiveAction(int actionIndex, const std::string& json);       // drops what the peer has no right to do
+    // What the host could pay is bought on the client too, though its count of gold or health may lag behind.
+    bool RepeatsHost() const;
     static std::optional<int> ParseIndex(std::string_view text, int count); // a whole number from 0 to count - 1
 
     static std::string ItemTitle(const Item& item);
@@ -75,7 +77,6 @@ public:
 
 protected:
     static bool IsOnline();
-    bool RepeatsHost() const;   // what the host could pay is bought here too, though gold and health may lag behind
     static void ReturnToPlay(); // HUD, combos and clips as after every window; the pause is not its business
     virtual bool UnpausesOnExit() const { return true; }
     virtual bool HidesHud() const { return true; } // all of it but health, gold and ink

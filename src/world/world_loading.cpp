@@ -277,9 +277,11 @@ void World::SetupLevel() {
     if (!room.disablePlacePlayerUntilLeft) PlacePlayer();
     ReplaceSpritesDefaultInCurrentLevel();
     lightingValueSet = GameOptions::dynamicLightsQualityValue;
-    for (const Ref<PlatformerCharacter2D>& hero : session.players) room.syncedObjectsByID[hero->objectID] = hero;
-    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
-        if (enemy) room.syncedObjectsByID[enemy->objectID] = enemy;
+    const auto list = [&](const Ref<SyncedObject>& object) {
+        if (object && object->objectID != -1) room.syncedObjectsByID[object->objectID] = object;
+    };
+    for (const Ref<PlatformerCharacter2D>& hero : session.players) list(hero);
+    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel) list(enemy);
 }
 
 void World::OnFirstVisitLevel(const Room& nextLevel) {

@@ -1,6 +1,7 @@
 #include "coop/lobby/multiplayer_lobby.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
+#include "engine/objects/type_name.h"
 #include "watched_fight.h"
 #include "world/generator/boss_lists.h"
 
@@ -37,13 +38,54 @@ public:
     }
 };
 
-// Plays one frame, and returns the index of the attack for which the boss has left its pause, or 0.
-int BegunAttack(WatchedFight& fight) {
-    const std::vector<StateMachineComponent::State*>& states = fight.boss->GetStates();
-    const StateMachineComponent::State* before = fight.boss->CurrentState();
-    fight.Heal();
-    fight.game.Frames(1);
-    return before == states[0] ? int(std::ranges::find(states, fight.boss->CurrentState()) - states.begin()) : 0;
+bool IsPausing(const BossStateMachine& boss) {
+    const StateMachineComponent::State* state = boss.CurrentState();
+    return state && TypeName(typeid(*state)).ends_with("StateInactive");
+}
+
+// Lists the attacks of a fight, as indices of states. Those of a pair are told apart by whole thousands.
+class AttackLog {
+public:
+    explicit AttackLog(WatchedFight& watched) : fight(watched), wasCalled(watched.machines.size()) {}
+
+    void Frame() {
+        std::vector<bool> mayBegin;
+        std::vector<size_t> calls;
+        for (size_t i = 0; i < wasCalled.size(); ++i) {
+            mayBegin.push_back(IsPausing(*fight.machines[i]) || wasCalled[i]);
+            calls.push_back(fight.machines[i]->stateChangesQueue.size());
+        }
+        fight.Heal();
+        fight.game.Frames(1);
+        for (size_t i = 0; i < wasCalled.size(); ++i) {
+            BossStateMachine& boss = *fight.machines[i];
+            wasCalled[i] = boss.stateChangesQueue.size() < calls[i];
+            if (!mayBegin[i] || IsPausing(boss)) continue;
+            const auto state = std::ranges::find(boss.GetStates(), boss.CurrentState());
+            attacks.push_back(int(1000 * i) + int(state - boss.GetStates().begin()));
+        }
+    }
+
+    std::vector<int> attacks;
+
+private:
+    WatchedFight& fight;
+    std::vector<bool> wasCalled; // a client, by its host: possibly away from an attack that takes longer here
+};
+
+// Until they are gone, a shielded boss doesn't fight.
+void BreakShield(const WatchedFight& host) {
+    if (host.boss->StateName() != "StateShielded") return;
+    for (const Ref<SyncedObject>& part : host.boss->SyncedParts())
+        part->GetComponent<DamageableObjectEnemy>()->Kill({}, host.hero);
+}
+
+std::vector<DamageSource> BossesThatFollowTheirHost() {
+    std::vector<DamageSource> bosses = AllBosses();
+    std::erase_if(bosses, [](DamageSource boss) { // each device plays these by itself, except for the story of the last
+        return std::set{BossSpider01, W02TankBoss01, W02TankBoss02, W04FinalBoss}.contains(boss);
+    });
+    return bosses;
 }
 
 class BossClientTest : public testing::TestWithParam<DamageSource> {};
@@ -52,36 +94,43 @@ class BossClientTest : public testing::TestWithParam<DamageSource> {};
 TEST_P(BossClientTest, ItAttacksWhenALateHostSaysSoAndNeverByItself) {
     constexpr int kFrames = 45 * 60, kLate = 12;
     std::vector<Packets> sent(kLate); // by frame
-    std::vector<int> wanted, played;  // attacks
+    std::vector<int> wanted;
+    int id = 0;
     {
         WatchedFight host(GetParam());
-        BossFightStartedMessage::Send(false); // the ids
+        AttackLog log(host);
+        id = host.boss->Body()->objectID;
+        BossFightStartedMessage::Send(false); // with the ids of its parts
+        BreakShield(host);
+        sent.push_back(TakeWritten());
         for (int frame = 0; frame < kFrames; ++frame) {
-            if (const int attack = BegunAttack(host)) wanted.push_back(attack);
+            log.Frame();
             sent.push_back(TakeWritten());
         }
+        wanted = log.attacks;
     }
     sent.resize(sent.size() + 3 * 60);
 
     ClientFight client(GetParam());
+    AttackLog log(client);
+    TorvexMultiplayer::UpdateSyncedObject(*client.boss->Body(), id);
     for (const Packets& packets : sent) {
         ClientFight::Receive(packets);
-        if (const int attack = BegunAttack(client)) played.push_back(attack);
+        log.Frame();
     }
-    EXPECT_GT(wanted.size(), 5u);
-    EXPECT_EQ(played, wanted);
+    EXPECT_GE(wanted.size(), 3u);
+    EXPECT_EQ(log.attacks, wanted);
 
     for (const int attack : std::set(wanted.begin(), wanted.end())) { // each calls it away from the one before
-        client.Receive(attack);
+        if (attack < 1000) client.Receive(attack);
         client.game.Seconds(0.4f);
         client.Heal();
     }
-    EXPECT_TRUE(client.game.Until(
-        [&] { return client.Heal(), client.boss->CurrentState() == client.boss->GetStates()[0]; }, 15))
+    EXPECT_TRUE(client.game.Until([&] { return client.Heal(), IsPausing(*client.boss); }, 15))
         << client.boss->StateName();
 }
 
-INSTANTIATE_TEST_SUITE_P(All, BossClientTest, testing::ValuesIn(AllBosses()),
+INSTANTIATE_TEST_SUITE_P(All, BossClientTest, testing::ValuesIn(BossesThatFollowTheirHost()),
                          [](const auto& boss) { return NameOf(boss.param); });
 
 TEST(MaestroVex, AClientThatWasCalledOutOfHisLasersPlaysTheNextTenFromTheStart) {

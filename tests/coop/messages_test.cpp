@@ -56,7 +56,9 @@ void Echo(Device& host) {
     host.hub->SendMessages(true);
     host.lobby.isHost = host.hub->gameStateReceived = false;
     host.hub->lastProcessedMessage = Type::Invalid;
-    host.Frame();
+    host.service->Deliver();
+    for (const MultiplayerLobby::Message& packet : std::exchange(host.lobby.messages, {}))
+        host.hub->processPacket(packet.messageData, packet.sender);
     if (host.hub->lastProcessedMessage != Type::Invalid)
         host.hub->messages[Index(host.hub->lastProcessedMessage)]->Write();
 }

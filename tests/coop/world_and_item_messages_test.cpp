@@ -95,6 +95,18 @@ TEST_F(WorldAndItemMessagesTest, AClientFollowsIntoARoomThatItStillLoadsAndReads
     EXPECT_TRUE(Page().waitingForRewardsCollection);
 }
 
+TEST_F(WorldAndItemMessagesTest, TheRestOfAPacketWaitsForTheStoryRoom) {
+    devices->ownHub->SetEnabled(false);
+    HostTells([] {
+        ToggleStoryLevelMessage::Send();
+        NextWorldWaitingForRewardsMessage::Send();
+    });
+    EXPECT_FALSE(Page().waitingForRewardsCollection);
+    ASSERT_TRUE(game.Until([] { return CurrentRoom()->isStoryLevel; }, 3));
+    devices->client.Frame();
+    EXPECT_TRUE(Page().waitingForRewardsCollection);
+}
+
 TEST_F(WorldAndItemMessagesTest, AClientTravelsWhenTheHostAgrees) {
     const World::Room start = Page().currentLevel, next = RunTools::RoomsNextTo(*start).at(0);
     const Vec2 arrival = RunTools::EntranceTo(next)->Position();

@@ -2,12 +2,10 @@
 
 #include "common/current.h"
 #include "coop/torvex_multiplayer.h"
-#include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "npcs/interactable_item_ui.h"
 #include "npcs/shops/package_epilogue_shop.h"
 #include "ui/gameplay_tools.h"
-#include "ui/ui_root.h"
 #include "world/level.h"
 #include "world/level_entrance.h"
 #include "world/variants/replace_prefab.h"

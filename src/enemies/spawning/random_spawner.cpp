@@ -71,7 +71,7 @@ public:
     void ReceiveEvent(const std::string& eventName) override {
         if (eventName != "Spawn") return;
         const Vec3 place = spawnsList.at(size_t(chosenSpawnPointIdx))->Position();
-        Release(templates.at(size_t(chosenTemplateIdx)), place);
+        Instantiate(templates.at(size_t(chosenTemplateIdx)), place);
         if (spawnParticle) Instantiate(spawnParticle, place);
         if (soundOnSpawn) soundOnSpawn->Play(Object());
         if (limitedObjects) --objectsInside;
@@ -84,7 +84,7 @@ public:
         for (int i = 0; i < std::min(brood, maxNumberOfObjectsToSpawnOnDestroy); ++i) {
             const Ref<SceneObject>& point =
                 i < ssize(onDestroySpawnPoints) ? onDestroySpawnPoints[size_t(i)] : RandomOf(onDestroySpawnPoints);
-            Release(RandomOf(templates), point->Position());
+            Instantiate(RandomOf(templates), point->Position());
         }
     }
 
@@ -117,8 +117,6 @@ private:
         facing->FlipToPlayer(hero);
         if (headRotation) ShootingObject::HeadRotation(headTransform, hero->playerCenter);
     }
-
-    static void Release(const Ref<SceneObject>& kind, Vec3 place) { Instantiate(kind, place); }
 
     float timeToSpawnNow = 0;
     int maximumNumberOfObjectsOnScene = 0;

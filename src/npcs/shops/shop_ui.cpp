@@ -123,9 +123,9 @@ void ShopUI::SwapPlayer() {
 
 void ShopUI::doAccept(int itemIndex) {
     if (!Object().IsActive() || size_t(itemIndex) >= package->itemsInShop.size()) return;
-    TellPeer(kBuyAction, std::to_string(itemIndex));
     const int price = GetPrice(package->itemsInShop[size_t(itemIndex)]);
     const bool buys = package->IsForSale(itemIndex) && CanPay(price), usesCoin = hasFreeItem && price > 0;
+    if (buys) TellPeer(kBuyAction, std::to_string(itemIndex));
     SoundTrigger::PlayUISound(buys ? "event:/UserInterface/Shop/Buy" : "event:/UserInterface/Shop/Refuse", kTillVolume);
     if (buys) {
         if (currency == Currency::GoldenInk && !usesCoin) CountGoldSpent(price);

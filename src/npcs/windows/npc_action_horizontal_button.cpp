@@ -48,10 +48,10 @@ void NpcActionHorizontalButton::AcceptItem() {
     InteractableItemUI& window = Window();
     if (OfferListener* seller = As<OfferListener>(&window); seller && !connectedItem && seller->TakeOffer(buttonIndex))
         return;
+    if (currency != InteractableItemUI::Currency::GoldenInk || !connectedItem) return;
+    if (SessionData::FindInstance()->goldenInk < window.GetPrice(connectedItem) && !window.RepeatsHost()) return;
     window.TellPeer(InteractableItemUI::kFirstOfferAction + buttonIndex);
-    if (currency == InteractableItemUI::Currency::GoldenInk && connectedItem &&
-        SessionData::FindInstance()->goldenInk >= window.GetPrice(connectedItem))
-        window.DoAccept(connectedItem);
+    window.DoAccept(connectedItem);
 }
 
 void NpcActionHorizontalButton::ButtonSelectedShowNewValue() {

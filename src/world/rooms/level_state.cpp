@@ -2,7 +2,6 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/projectiles/ammo.h"
 #include "common/current.h"
-#include "common/object_pool.h"
 #include "common/odds.h"
 #include "common/parts/store_velocity_on_disable.h"
 #include "common/prefab_reference.h"
@@ -253,11 +252,9 @@ void Level::TryToAssignPendingObjectIDs() {
     if (unbound.empty()) return;
     std::erase_if(objectIDsPendingAssignment, [&](const ObjectIDPendingAssignment& pending) {
         tempCandidateSyncedObjects.clear();
-        for (const Ref<SyncedObject>& synced : unbound) {
-            const Ref<PrefabInfo> origin = synced->GetComponentInParent<PrefabInfo>(true); // a turret has it above
-            if (synced->objectID == -1 && origin && origin->projectUniquePrefabID == pending.prefabID)
+        for (const Ref<SyncedObject>& synced : unbound)
+            if (synced->objectID == -1 && synced->TemplateNumber() == pending.prefabID)
                 tempCandidateSyncedObjects.push_back(synced);
-        }
         if (tempCandidateSyncedObjects.empty()) return false;
         const Ref<SyncedObject> nearest = std::ranges::min(tempCandidateSyncedObjects, {}, [&](const auto& synced) {
             return (Vec2(synced->Position()) - pending.objectPosition).LengthSquared();

@@ -167,9 +167,9 @@ TEST_F(EntranceTest, TheSecretLetsInAHeroWithAComboOnce) {
     const Ref<SceneObject> otherFade = UIRoot::Get()->GUIFade->Object().Parent();
     otherFade->SetActive(true);
     use(5);
-    EXPECT_FALSE(secret->wasVisited);
+    EXPECT_EQ(world->currentLevel, *found);
     otherFade->SetActive(false);
-    use(0); // it has stayed open
+    game.Seconds(0.8f);
     ASSERT_EQ(world->currentLevel, world->secretLevel);
     EXPECT_FALSE(GameOptions::FindInstance()->blockInput);
     EXPECT_TRUE(UIRoot::Get()->guiEvent->IsActive());
