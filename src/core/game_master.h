@@ -31,7 +31,6 @@ public:
     Ref<AmbientPlayer> ambientPlayer;
     Ref<SceneObject> actualCheckpoint;
     Ref<MusicManager> musicManager;
-    Ref<PlatformerCharacter2D> character; // the first hero
     static inline Ref<CameraController> mainCamera;
     Ref<TimeManager> timeManager;
     Ref<ControllerManager> controllerManager;

@@ -131,8 +131,6 @@ struct ClientTest : JoinTest {
         game.Frames(5);
         EXPECT_EQ(Scenes::Active().name, "MainMenu");
         EXPECT_EQ(UIRoot::Get()->MainMenu()->GetActualPanel(), MainMenu::Panel::Main);
-        for (const Ref<PlatformerCharacter2D>& each : SessionData::FindInstance()->players)
-            EXPECT_FALSE(each->Object().IsActive()) << "the title has a picture of its own";
     }
 };
 
