@@ -69,6 +69,7 @@ void GameMaster::Created() {
     Renderer::SetFrameLimit(framesPerSecond);
 
     if (Ref<SceneObject> camera = FindObject("GuiCamera")) guiCamera = camera->GetComponent<GuiCamera>();
+    character = FindFirst<PlatformerCharacter2D>();
     playerName = "Player";
     Ref<BuildVersion> build = FindFirst<BuildVersion>(Inactive::Include);
     if (build && build->isExpoBuild) RandomizeName();

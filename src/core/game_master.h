@@ -2,6 +2,7 @@
 #include "core/profile/game_data.h"
 #include "engine/input/input.h"
 #include "engine/objects/component.h"
+#include "engine/render/material.h"
 #include "engine/render/sprite.h"
 
 class AdditionalScrivoBackground;
@@ -12,7 +13,6 @@ class ControllerManager;
 class FlyingAgent;
 class GuiCamera;
 class InGameUI;
-class MoveAccordingToLevelHeight;
 class MusicManager;
 class OnlineRequestsModule;
 class PlatformerCharacter2D;
@@ -31,6 +31,7 @@ public:
     Ref<AmbientPlayer> ambientPlayer;
     Ref<SceneObject> actualCheckpoint;
     Ref<MusicManager> musicManager;
+    Ref<PlatformerCharacter2D> character; // the first hero
     static inline Ref<CameraController> mainCamera;
     Ref<TimeManager> timeManager;
     Ref<ControllerManager> controllerManager;
@@ -44,14 +45,14 @@ public:
 
     // The difficulty of the run. Easy mode replaces these with the "easy" values.
     static inline float EnemiesGlobalDangerFactor = 0.75f;
-    float enemiesGlobalHealth = 1, enemiesGlobalDamage = 1;
-    float enemiesHealingValue = 1;  // of hearts that are picked up; what is bought heals as much as its text says
+    float enemiesGlobalHealth = 1, enemiesGlobalDamage = 1, enemiesHealingValue = 1;
     float globalTimeSpeedValue = 0; // how much slower the game runs: 0 is full speed
     float easyEnemiesGlobalHealth = 0.7f, easyDamageReduction = 0.7f, easyHealingValue = 2,
           easyGlobalGameSpeedValue = 0;
     float worldDamageScaling = 2, coopBossHealthModifier = 2;
 
-    Ref<MoveAccordingToLevelHeight> moveBackgroundAccordingToLevelHeight; // it adds itself
+    Ref<Component> moveBackgroundAccordingToLevelHeight;
+    Asset<Material> flashedMaterial; // the material of the hit flash
     std::vector<Ref<FlyingAgent>> flyingAgentsOnLevel;
     static inline bool useAudioMiddleware = false;
     Ref<InputPlayer> controllerPlayer; // the player who pressed start
@@ -61,13 +62,15 @@ public:
     GameState gameState = GameState::Unknown; // changed by SetGameState alone
     MultiplayerMode multiplayerMode = MultiplayerMode::Singleplayer;
     std::vector<Ref<Controller>> knownJoysticks;
+    Ref<SceneObject> pathFindingTemplate;
     std::vector<Asset<Sprite>> priceIconSprites;
     Ref<SceneObject> inputEventSystem; // the menus' event system, inactive during play
     Asset<Sprite> priceIconSpriteJapan;
     std::vector<Ref<AdditionalScrivoBackground>> additionalScrivoBackground; // they add themselves
+    static inline int whiteFadePoolIdx = -1;
     static inline std::string PersistentDataPath;
     static constexpr const char* SaveDataPath = "/Saves/TQSaveGame.sav";
-    Ref<AndroidInput> androidInput; // the controls on a touch screen; they add themselves
+    Ref<AndroidInput> androidInput; // the controls on a touch screen
     std::shared_ptr<OnlineRequestsModule> onlineRequests;
     std::map<int, float> joystickVibrationValues; // how strongly a joystick rumbles now, by its id
     // Platform flags. Keyboard, mouse and pads work regardless of them.
@@ -76,7 +79,8 @@ public:
                           IsTouchScreenPlatform = true;
     static inline bool IsSafeArea90Required = false;
     FIELDS(ambientPlayer, controllerManager, easyEnemiesGlobalHealth, easyDamageReduction, easyHealingValue,
-           easyGlobalGameSpeedValue, worldDamageScaling, priceIconSprites, inputEventSystem, priceIconSpriteJapan)
+           easyGlobalGameSpeedValue, worldDamageScaling, moveBackgroundAccordingToLevelHeight, flashedMaterial,
+           pathFindingTemplate, priceIconSprites, inputEventSystem, priceIconSpriteJapan, androidInput)
 
     void SetGameState(GameState targetGameState); // also tells the other device
     GameState GetGameState() const { return gameState; }
@@ -87,7 +91,7 @@ public:
     void UnPause();
 
     void LevelStart();
-    void DeactivateUI(); // closes all windows and screens but the title
+    void DeactivateUI();
     void StopPlayingPlayerShootingSound();
     void ForceQuitToMainMenu(); // when an online session was lost
     void UpdatePlayerHealthBarValue(const Ref<PlatformerCharacter2D>& player);

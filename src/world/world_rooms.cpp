@@ -156,7 +156,8 @@ void World::LoadLevel(Room nextLevel) {
     FindFirstIn<CommonElementsLoader>(scene)->Restart();
     GameMaster::mainCamera->GoToTargetPosition();
     GameMaster::mainCamera->Update();
-    if (master.moveBackgroundAccordingToLevelHeight) master.moveBackgroundAccordingToLevelHeight->ChangePosition();
+    if (const Ref<Component> backdrop = master.moveBackgroundAccordingToLevelHeight)
+        backdrop->GetComponent<MoveAccordingToLevelHeight>()->ChangePosition();
 }
 
 void World::OnEnterLevel() {

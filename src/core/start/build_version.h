@@ -13,12 +13,13 @@ public:
     bool isDevBuild = false;
     bool useAudioMiddleware = true, disableNonMiddlewareSounds = false, isAudioWIPBuild = false;
     int earlyAccessBuildCounter = 0;
+    std::vector<std::string> scenesInBuild;
     bool editorDisableAssetBundles = false;
     static inline std::string staticTag;
     static inline bool runsInEditor = false; // ./play --developer, which makes this a developer build
     FIELDS(actualPCBuildVersion, buildName, tag, isVelmoroBuild, isExpoBuild, isTrailerBuild, isTrailerWithUIBuild,
            isPreviewBuild, isStandaloneBuild, isDevBuild, useAudioMiddleware, disableNonMiddlewareSounds,
-           isAudioWIPBuild, earlyAccessBuildCounter, editorDisableAssetBundles)
+           isAudioWIPBuild, earlyAccessBuildCounter, scenesInBuild, editorDisableAssetBundles)
 
     bool GetIsNotPublicBuild() const;
 

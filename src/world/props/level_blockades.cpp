@@ -3,6 +3,7 @@
 #include "common/current.h"
 #include "common/layers.h"
 #include "common/search.h"
+#include "core/game_master.h"
 #include "engine/log.h"
 #include "engine/physics/flying_agent.h"
 #include "engine/render/terrain_renderer.h"
@@ -82,7 +83,9 @@ void BringToFront(const Scene& scene) {
 }
 
 Ref<FlightMap> MakeFlightMap(const Scene& scene) {
-    const Ref<FlightMap> map = SceneObject::Make("FlightMap")->AddComponent<FlightMap>();
+    const Ref<SceneObject> prefab = GameMaster::gm->pathFindingTemplate;
+    const Ref<FlightMap> map = prefab ? Instantiate(prefab)->GetComponent<FlightMap>()
+                                      : SceneObject::Make("FlightMap")->AddComponent<FlightMap>();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene))
         if (path->Name() == kOutline)
             map->outline = path->Outline();
