@@ -264,6 +264,7 @@ void Collectible::Consume() {
 
 void Collectible::Heal() const {
     SessionData& session = *SessionData::FindInstance();
+    // Kits are left out: they heal as much as their text says.
     const int health = Round(GameMaster::gm->enemiesHealingValue * float(bonusHealth));
     collector->StartRoutine(collector->ShowPickupAmount(health, true, false, kHealthColor, true, false));
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Pickup/Pickup_Health Drop");
