@@ -13,6 +13,7 @@
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
+#include "world/world.h"
 
 #include <png.h>
 
@@ -146,6 +147,13 @@ TEST_F(ClientTest, WhoLosesTheLineGetsItsOwnGameBack) {
     two->network.CutOff(*two->client.service);
     two->client.Frame();
     ExpectOwnGameAfter("OnlineSessionNotification.HostLeft");
+}
+
+TEST_F(ClientTest, AClientsPageIsTimedByItsOwnClock) {
+    SessionData::FindInstance()->pageStartTime = 1e6; // of a host who has played for long
+    GameData::FindInstance()->continuingLastGame = true;
+    World::OnGoToNextWorld();
+    EXPECT_EQ(SessionData::FindInstance()->pageStartTime, GameData::FindInstance()->totalGameTime);
 }
 
 TEST_F(JoinTest, WhoGivesUpWaitingHoldsNobodyUp) {
