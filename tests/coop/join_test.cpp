@@ -1,3 +1,4 @@
+#include "common/current.h"
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/ui_online_session_notification.h"
 #include "core/profile/profile_keys.h"
@@ -10,6 +11,7 @@
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "two_devices.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
@@ -154,6 +156,20 @@ TEST_F(ClientTest, AClientsPageIsTimedByItsOwnClock) {
     GameData::FindInstance()->continuingLastGame = true;
     World::OnGoToNextWorld();
     EXPECT_EQ(SessionData::FindInstance()->pageStartTime, GameData::FindInstance()->totalGameTime);
+}
+
+TEST_F(ClientTest, AChallengeThatTheHostStartsAgainStaysWonAtHome) {
+    GameData& data = *GameData::FindInstance();
+    GameData::Challenge& won = data.challenges[Index(GameData::ChallengeType::MeleeWeaponChallenge1)];
+    won.isCompleted = true;
+    Hud()->StartChallengeUI(won);
+    EXPECT_FALSE(won.isCompleted);
+    StorageData file;
+    StoreKeys(data, file);
+    EXPECT_TRUE(file.GetBoolValue("CH.CP.MeleeWeaponChallenge1", false));
+    two->network.CutOff(*two->client.service);
+    two->client.Frame();
+    EXPECT_TRUE(won.isCompleted);
 }
 
 TEST_F(JoinTest, WhoGivesUpWaitingHoldsNobodyUp) {

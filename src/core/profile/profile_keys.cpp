@@ -183,7 +183,9 @@ private:
     void Challenges() {
         for (GameData::Challenge& challenge : data_.challenges) {
             Key("CH.UL." + challenge.name, challenge.isUnlocked, false);
-            Key("CH.CP." + challenge.name, challenge.isCompleted, false);
+            // The host may have started one again that this player has won.
+            Key("CH.CP." + challenge.name, challenge.isCompleted || challenge.isCompletedLocally, challenge.isCompleted,
+                false, {});
         }
     }
 

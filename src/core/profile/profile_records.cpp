@@ -50,9 +50,9 @@ bool HasBeatenBossesOf(const GameData& data, int book) {
 void GameData::EndChallengesOfRun() {
     for (Challenge& challenge : challenges) {
         challenge.hadBeenCompletedThisSession = false;
-        if (!challenge.isSessionBased) continue;
-        challenge.isUnlocked = false;
-        if (!TorvexMultiplayer::IsHost() && challenge.isCompletedLocally) challenge.isCompleted = true;
+        if (challenge.isSessionBased) challenge.isUnlocked = false;
+        // Also when the client has left the host by now.
+        if (std::exchange(challenge.isCompletedLocally, false)) challenge.isCompleted = true;
     }
 }
 
