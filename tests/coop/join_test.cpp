@@ -158,6 +158,19 @@ TEST_F(ClientTest, AClientsPageIsTimedByItsOwnClock) {
     EXPECT_EQ(SessionData::FindInstance()->pageStartTime, GameData::FindInstance()->totalGameTime);
 }
 
+TEST_F(ClientTest, WhoComesLaterTakesPartInTheChallengesUnderWay) {
+    GameData& data = *GameData::FindInstance();
+    GameData::Challenge& running = data.challenges[Index(GameData::ChallengeType::PageCombo)];
+    const GameData::Challenge closed = running;
+    running.isUnlocked = true;
+    running.requiredValue = 7;
+    const std::string hosts = GameData::ToJson(data);
+    running = closed;
+    data.OverrideValuesFromSave(hosts);
+    EXPECT_TRUE(running.isUnlocked);
+    EXPECT_EQ(running.requiredValue, 7);
+}
+
 TEST_F(ClientTest, AChallengeThatTheHostStartsAgainStaysWonAtHome) {
     GameData& data = *GameData::FindInstance();
     GameData::Challenge& won = data.challenges[Index(GameData::ChallengeType::MeleeWeaponChallenge1)];
