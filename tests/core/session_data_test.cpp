@@ -84,6 +84,7 @@ TEST_F(SessionTest, HealthFollowsItsRules) {
     });
     check("reduced below what is left", Mode::Easy, {100, 90}, 70, 70, [&] { session->ReduceMaxHp(hero, 30); });
     check("healed to the top", Mode::Easy, {100, 90}, 100, 100, [&] { session->AddHP(hero, 30, true); });
+    check("a heart never hurts", Mode::Easy, {100, 130}, 130, 100, [&] { session->AddHP(hero, 5); });
     check("against the clock", Mode::TimeShift, {100, 90}, 1, 1, [&] { session->ReduceMaxHp(hero, 30); });
     check("against the clock", Mode::TimeShift, {1, 1}, 1, 1, [&] { session->ModifyHP(hero, 50); });
 
