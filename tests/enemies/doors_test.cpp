@@ -148,5 +148,16 @@ TEST(StoredDoorTest, ItsEnemyIsCountedOnceAndIsStillInsideInAContinuedRun) {
     RunTools::GoTo(game, RunTools::TheWorld().GetLevelFromGridPosition(cell));
     const auto& left = RunTools::TheWorld().currentLevel->enemiesOnLevel;
     EXPECT_EQ(std::ranges::count_if(left, [](const auto& enemy) { return bool(enemy); }), count);
+
+    // One that died as the hero left is not behind the door again, nor on the room's list before the room is entered.
+    const auto guard = std::ranges::find_if(left, [&](const auto& enemy) {
+        return enemy && enemy->damageInfo.source == kind && (enemy->Position() - doors()[0]->Position()).Length() < 3;
+    });
+    ASSERT_NE(guard, left.end());
+    (*guard)->Kill({}, SessionData::FindInstance()->player);
+    RunTools::GoTo(game, RunTools::RoomsNextTo(*RunTools::TheWorld().currentLevel)[0]);
+    ASSERT_TRUE(game.ContinueRun());
+    const World::Room cleared = RunTools::TheWorld().GetLevelFromGridPosition(cell);
+    EXPECT_EQ(std::ranges::count_if(cleared->enemiesOnLevel, [](const auto& enemy) { return bool(enemy); }), count - 1);
 }
 }

@@ -136,7 +136,8 @@ void W02Door::GetDoorStatusFromSaveString() {
 
 // An enemy that has come out and is still alive counts as inside.
 void W02Door::GetStatus(PersistentObject::Status& status) {
-    if (enemyInside) isAlreadyOut = false;
+    const auto enemy = enemyInside ? enemyInside->GetComponentInChildren<DamageableObjectEnemy>(true) : nullptr;
+    if (enemy && !enemy->isDead) isAlreadyOut = false;
     status.enemyInside = !isAlreadyOut;
 }
 
