@@ -9,6 +9,7 @@
 #include "engine/time.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/epilogue/epilogue_arch.h"
 #include "npcs/interactable_item.h"
 #include "world/world.h"
 
@@ -26,6 +27,31 @@ constexpr double kPatience = 60;     // seconds without progress
 constexpr int kMostVisits = 8;       // of one room: more are a circle, and no progress
 constexpr float kHealedBelow = 0.6f; // of the hero's health, so that no single blow kills it
 constexpr float kRestAfterFight = 2; // seconds, for the last drops and effects
+
+// The author must win when the two first meet. Only then is there more of the epilogue than his doors.
+bool IsMeantToLose() {
+    const World& world = *World::FindInstance();
+    return world.currentLevel == world.mrScrivoLevel && !IsHardMode() &&
+           GameData::FindInstance()->lastStoryVariantIdx == GameData::StoryVariant::EpilogueEntered;
+}
+
+bool IsTimeShift() {
+    return GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift;
+}
+
+bool HasCompletedMode() {
+    const GameData& profile = *GameData::FindInstance();
+    const GameData::GameMode mode = profile.gameMode;
+    return profile.IsSingleComicMode() ? profile.singleComicModesCompletionStatuses[Index(mode)] != 0
+                                       : profile.highestDifficultyCompleted >= int(mode);
+}
+
+void Protect(PlatformerCharacter2D& hero) {
+    const SessionData::PlayerStats& health = hero.playerData;
+    if (IsTimeShift()) hero.invulnerabilityTime = 1; // any hit would kill
+    if (float(health.Health) < kHealedBelow * float(health.MaxHealth))
+        SessionData::FindInstance()->AddHP(hero, health.MaxHealth);
+}
 
 // Unlike the clock on the wall, this one doesn't count other programs or the wait for the display.
 double ProcessorTime() {
@@ -65,6 +91,8 @@ void SelfPlayer::Play() {
         page_->longestFrame = std::max(page_->longestFrame, ProcessorTime() - frameBegan_);
     FollowRun();
     if (!isOver_) RunErrands();
+    // Any held button keeps time at full speed, on which the pilot's leaps count.
+    if (bot_.hero && IsTimeShift()) bot_.controls.Hold("MenuAdditionalAction2");
     bot_.controls.Send();
     if (Time::Now() - bot_.lastProgress > kPatience) Fail("a minute without progress");
     frameBegan_ = ProcessorTime();
@@ -72,11 +100,12 @@ void SelfPlayer::Play() {
 
 // A run is over after the pages that were asked for, or when the game is back at the title or begins anew.
 void SelfPlayer::FollowRun() {
+    if (bot_.hero && isMeantToLose_) hasDied_ = false; // the story goes on from there
     if (page_ && SessionData::FindInstance()->player->isDead && !hasDied_ &&
         GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver) {
         hasDied_ = true;
         bot_.NoteProgress();
-        if (!bot_.options.isMortal) return Fail("the hero died although it was healed");
+        if (!bot_.options.isMortal && !isMeantToLose_) return Fail("the hero died although it was healed");
         EndPage("died");
     }
     if (page_ && (CommonElementsLoader::isMainMenu ||
@@ -87,6 +116,8 @@ void SelfPlayer::FollowRun() {
     const bool hasEnough = bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
     const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
     isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_);
+    const bool playsToTheEnd = !bot_.options.isMortal && !bot_.options.pages && !bot_.options.saveAfter;
+    if (isOver_ && playsToTheEnd && !HasCompletedMode()) Fail("the run ended before the game did");
     if (bot_.hero && !isOver_) FollowPlay(*bot_.hero);
 }
 
@@ -102,8 +133,9 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
     page_->seconds += Time::Delta();
     page_->kills = kills - page_->killsBefore;
     page_->healthLost += std::max(0, health_ - hero.playerData.Health);
-    if (!bot_.options.isMortal && float(hero.playerData.Health) < kHealedBelow * float(hero.playerData.MaxHealth))
-        session.AddHP(hero, hero.playerData.MaxHealth);
+    isMeantToLose_ = IsMeantToLose();
+    if (!bot_.options.isMortal && !isMeantToLose_)
+        for (const Ref<PlatformerCharacter2D>& one : session.alivePlayers) Protect(*one);
     health_ = hero.playerData.Health;
     bot_.pilot.Look(bot_.hero);
 
@@ -125,7 +157,7 @@ void SelfPlayer::EndPage(const char* how) {
     const Page page = *std::exchange(page_, std::nullopt);
     Log(page.name, " ", how, ": ", page.visits.size(), " rooms, ", page.kills, " kills, ", page.healthLost,
         " health lost, ", int(page.seconds), " s, longest frame ", std::round(page.longestFrame * 1e4) / 10, " ms");
-    pagesDone_.insert(page.name);
+    if (!isMeantToLose_) pagesDone_.insert(page.name);
     bot_.NoteProgress();
 }
 

@@ -47,6 +47,7 @@ private:
     std::weak_ptr<Level> room_;
     int health_ = 0;
     bool hasDied_ = false;
+    bool isMeantToLose_ = false; // the fight that the hero is in
     double frameBegan_ = 0;
 
     bool isOver_ = false;

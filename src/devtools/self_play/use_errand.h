@@ -1,7 +1,9 @@
 #pragma once
+#include "common/current.h"
 #include "devtools/self_play/errand.h"
 #include "engine/time.h"
 #include "npcs/interactable_item.h"
+#include "world/level.h"
 
 // Base of the errands that walk up to a box or a person and press the button, unless that takes too long.
 class UseErrand : public Errand {
@@ -14,6 +16,7 @@ class UseErrand : public Errand {
     void EnterRoom() override { spent_ = jumpsUntil_ = 0; }
 
     bool Play(Bot& bot) override {
+        if (CurrentRoom()->hasBlockedEnterances && spent_ > kPatience) spent_ = jumpsUntil_ = 0; // what else can it do
         const Ref<InteractableItem> item = spent_ > kPatience ? nullptr : Find(bot);
         if (!item || item->isGoingToBeDestroyed) return false;
         spent_ += Time::Delta();
