@@ -70,7 +70,10 @@ Ref<PlatformerCharacter2D> SteerableHero() {
 }
 
 std::string PageName(const World& world) {
-    return world.isTutorial ? "Tutorial" : Join("Book ", world.worldIndex + 1, " page ", world.worldSubIndex + 1);
+    const bool hasGoneBack = SessionData::FindInstance()->heroStats[StatsNames::EpilogueWorldTeleportUsed] > 0;
+    return world.isTutorial ? "Tutorial"
+                            : Join("Book ", world.worldIndex + 1, " page ", world.worldSubIndex + 1,
+                                   hasGoneBack ? " after the portal" : "");
 }
 }
 

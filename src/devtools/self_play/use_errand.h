@@ -20,7 +20,7 @@ class UseErrand : public Errand {
         const Ref<InteractableItem> item = spent_ > kPatience ? nullptr : Find(bot);
         if (!item || item->isGoingToBeDestroyed) return false;
         spent_ += Time::Delta();
-        if (item->showGUI) {
+        if (item->showGUI && std::ranges::count(item->playersInRange, bot.hero)) {
             bot.controls.Tap("Use2", 0.1f);
             return true;
         }

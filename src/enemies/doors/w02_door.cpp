@@ -136,8 +136,7 @@ void W02Door::GetDoorStatusFromSaveString() {
 
 // An enemy that has come out and is still alive counts as inside.
 void W02Door::GetStatus(PersistentObject::Status& status) {
-    const auto enemy = enemyInside ? enemyInside->GetComponentInChildren<DamageableObjectEnemy>(true) : nullptr;
-    if (enemy && !enemy->isDead) isAlreadyOut = false;
+    if (enemyInside) isAlreadyOut = false;
     status.enemyInside = !isAlreadyOut;
 }
 
