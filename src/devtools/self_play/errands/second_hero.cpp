@@ -3,6 +3,7 @@
 #include "common/geometry.h"
 #include "core/run/session_data.h"
 #include "devtools/self_play/errand.h"
+#include "engine/input/input.h"
 #include "engine/input/scripted_input.h"
 #include "engine/physics/physics.h"
 #include "engine/scenes/scene.h"
@@ -28,6 +29,8 @@ class PlaySecondHero : public Errand {
         if (!bot.options.isForTwo || !UIRoot::Get()) return false;
         if (!SessionData::FindInstance()->IsCoOp()) return Join(bot);
         if (pad_) pad_->Set("A", 0);
+        // Menus listen to whoever used a device last, and the first player is to lead through them.
+        if (Input::LastKind() == InputKind::Pad) Hands::MoveMouse({1 + float(Time::Frame() % 2), 1});
         const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(1);
         if (bot.hero && !hero->isDead && hero->isInControl) {
             pilot_.Look(hero);
