@@ -28,10 +28,11 @@
 namespace {
 struct Settings {
     std::string room, boss, script, picture, saves, classes, server, roomServerPlace, mode;
-    int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, saveAfter = 0;
+    int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, saveAfter = 0, speed = 0;
     bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false, spiderPaths = false;
     bool host = false, join = false, isForTwo = false;
 
+    bool PlaysTogether() const { return selfPlay && (host || join); }
     bool IsMeasured() const { return !script.empty() || !picture.empty() || frames > 0 || selfPlay; }
 };
 
@@ -56,6 +57,7 @@ constexpr Option kOptions[] = {
     {"--mortal", nullptr, "  ... without being healed", nullptr, nullptr, &Settings::mortal},
     {"--save-after", "SECONDS", "  ... and save and quit after so long; with --saves the next start goes on", nullptr,
      &Settings::saveAfter},
+    {"--speed", "N", "  ... online, N times as fast as the clock", nullptr, &Settings::speed},
     {"--developer", nullptr, "allow cheats and developer keys", nullptr, nullptr, &Settings::developer},
     {"--spider-paths", nullptr, "draw the loops on which spiders walk", nullptr, nullptr, &Settings::spiderPaths},
     {"--frames", "N", "end after so many frames", nullptr, &Settings::frames},
@@ -121,8 +123,11 @@ Settings Read(const std::vector<std::string>& words) {
     if (settings.host && settings.join) throw GameError("A game can be hosted or joined, but not both.");
     if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
     if (!settings.boss.empty()) {
-        BossNamed(settings.boss);
-        settings.room = QuickStart::kQuickestRoom;
+        const DamageSource boss = BossNamed(settings.boss);
+        if (settings.PlaysTogether())
+            settings.book = DamageInfo::BookOfBoss(boss) + 1; // two begin a run, and go to him
+        else
+            settings.room = QuickStart::kQuickestRoom;
     }
     // A failure must say how it is repeated.
     if (settings.selfPlay && !settings.seed) settings.seed = int(std::random_device()() % 1000000) + 1;
@@ -197,24 +202,28 @@ struct FirstError {
     ~FirstError() { StopListeningToLog(); }
 };
 
-// The game of another player doesn't wait for one that runs as fast as it can.
+// The game of another player doesn't wait for one that runs as fast as it can. A frame that comes late is made up for.
 void KeepPace(const Settings& settings) {
     using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::milliseconds kMostLate{200};
     if ((!settings.host && !settings.join) || !settings.IsMeasured()) return;
     static Clock::time_point next = Clock::now();
-    next = std::max(next + std::chrono::microseconds(1'000'000 / 60), Clock::now());
+    const int framesPerSecond = settings.framesPerSecond ? settings.framesPerSecond : 60;
+    const std::chrono::microseconds frame(1'000'000 / framesPerSecond / std::max(1, settings.speed));
+    next = std::max(next + frame, Clock::now() - kMostLate);
     std::this_thread::sleep_until(next);
 }
 
 // A script may go with it, to take pictures.
 void PlayItself(const Settings& settings, PlayScript& script, float frameTime, const FirstError& error) {
-    SelfPlayer player({.pages = settings.pages,
-                       .book = std::max(1, settings.book),
-                       .isMortal = settings.mortal,
-                       .staysInRoom = !settings.room.empty() && !settings.pages,
-                       .saveAfter = settings.saveAfter,
-                       .isForTwo = settings.isForTwo,
-                       .mode = ModeNamed(settings.mode)});
+    SelfPlayer player(
+        {.pages = settings.pages,
+         .book = std::max(1, settings.book),
+         .isMortal = settings.mortal,
+         .staysInRoom = !settings.room.empty() && !settings.pages,
+         .saveAfter = settings.saveAfter,
+         .awaitsFriend = settings.host,
+         .boss = settings.PlaysTogether() && !settings.boss.empty() ? BossNamed(settings.boss) : DamageSource::NotSet});
     Engine::Run(
         [&] {
             KeepPace(settings);
@@ -251,7 +260,7 @@ void Play(const Settings& settings, bool window) {
         Scenes::Load(0);
     }
 
-    if (!settings.boss.empty()) {
+    if (!settings.boss.empty() && !settings.PlaysTogether()) {
         for (int frame = 0; frame < 2; ++frame) Engine::Frame(0); // the managers come with the first room
         QuickStart::BossFight(BossNamed(settings.boss));
     }

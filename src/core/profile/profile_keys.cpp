@@ -278,8 +278,7 @@ private:
         Note("TrapRemoval2", int(data_.trapRemovalMode));
         Key("CameraShake", options_->cameraShakeModifier, 1);
         Key("UIScaling", options_->uiScalingModifier, options_->uiScalingModifier);
-        Key("LocalHeadEverLoaded", data_.localHeadEverLoaded || data_.hasYourOwnHeads, data_.localHeadEverLoaded, false,
-            {});
+        Key("LocalHeadEverLoaded", data_.localHeadEverLoaded, false);
         Key("StreamVoteFrequency", options_->streamBonusFrequencyValue, GameOptions::StreamBonusFrequencyValue::Medium);
         Key("StreamVoteDuration", options_->communityVotingDuration, 10, kNotNegative);
     }

@@ -2,9 +2,12 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
+#include "common/texts.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "core/start/common_elements_loader.h"
+#include "devtools/describe_run.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "hazards/sketch_level_trap.h"
@@ -64,7 +67,7 @@ Ref<PlatformerCharacter2D> SteerableHero() {
     const Ref<SessionData> session = SessionData::FindInstance();
     const Ref<World> world = World::FindInstance();
     if (!session || !world || !world->currentLevel || !World::IsInRoom() || world->goingToNextWorld) return {};
-    const Ref<PlatformerCharacter2D> hero = session->player;
+    const Ref<PlatformerCharacter2D> hero = TorvexMultiplayer::GetLocalPlayer();
     const bool canPlay = hero && hero->hasBeenInitialized && hero->isInControl && !hero->isDead;
     return canPlay && Time::Scale() > 0 && !GameOptions::FindInstance()->blockInput ? hero : nullptr;
 }
@@ -89,6 +92,7 @@ SelfPlayer::SelfPlayer(const SelfPlayOptions& options) {
 
 void SelfPlayer::Play() {
     if (isOver_) return;
+    NoteRoomLeft();
     const bool wasInPlay = bool(std::exchange(bot_.hero, SteerableHero()));
     if (page_ && wasInPlay && bot_.hero)
         page_->longestFrame = std::max(page_->longestFrame, ProcessorTime() - frameBegan_);
@@ -101,10 +105,25 @@ void SelfPlayer::Play() {
     frameBegan_ = ProcessorTime();
 }
 
+// Both players of an online run write down what they must agree on, for .ci/together. In the frame in which a client
+// follows its host out of a room it reads nothing more, so both do it at the same point of the run.
+void SelfPlayer::NoteRoomLeft() {
+    const Ref<World> world = World::FindInstance();
+    if (!world) return;
+    const std::shared_ptr<Level> room = world->currentLevel, left = notedRoom_.lock();
+    const bool leavesPage = std::exchange(wasPageLoaded_, world->isDoneLoading) && !world->isDoneLoading;
+    if (room == left && !leavesPage) return;
+    if (left && left->wasSetup && !isPageTurning_ && TorvexMultiplayer::Get()->isOnlineMultiplayer)
+        for (const std::string& line : CommonTools::Split(DescribeShared(*left), '\n'))
+            Log("Left ", left->description.name, ": ", line);
+    isPageTurning_ = room == left; // it stands until the next page is there
+    notedRoom_ = room;
+}
+
 // A run is over after the pages that were asked for, or when the game is back at the title or begins anew.
 void SelfPlayer::FollowRun() {
     if (bot_.hero && isMeantToLose_) hasDied_ = false; // the story goes on from there
-    if (page_ && SessionData::FindInstance()->player->isDead && !hasDied_ &&
+    if (page_ && TorvexMultiplayer::GetLocalPlayer()->isDead && !hasDied_ &&
         GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver) {
         hasDied_ = true;
         bot_.NoteProgress();
@@ -116,10 +135,14 @@ void SelfPlayer::FollowRun() {
         EndPage("done");
     // After a death the way to the next run leads through the menu, where skills are bought.
     const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu && !hasDied_;
+    // A client comes back there when its host leaves.
+    const bool wasClient = std::exchange(isClient_, !TorvexMultiplayer::IsHost());
     const bool hasEnough = bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
     const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
-    isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_);
-    const bool playsToTheEnd = !bot_.options.isMortal && !bot_.options.pages && !bot_.options.saveAfter;
+    isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_) || (wasClient && !isClient_) || bot_.isDone;
+    const SelfPlayOptions& options = bot_.options;
+    const bool playsToTheEnd = !options.isMortal && !options.pages && !options.saveAfter && !options.awaitsFriend &&
+                               !wasClient && !bot_.isDone;
     if (isOver_ && playsToTheEnd && !HasCompletedMode()) Fail("the run ended before the game did");
     if (bot_.hero && !isOver_) FollowPlay(*bot_.hero);
 }
@@ -138,7 +161,8 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
     page_->healthLost += std::max(0, health_ - hero.playerData.Health);
     isMeantToLose_ = IsMeantToLose();
     if (!bot_.options.isMortal && !isMeantToLose_)
-        for (const Ref<PlatformerCharacter2D>& one : session.alivePlayers) Protect(*one);
+        for (const Ref<PlatformerCharacter2D>& one : session.alivePlayers)
+            if (one->isLocalPlayer) Protect(*one);
     health_ = hero.playerData.Health;
     bot_.pilot.Look(bot_.hero);
 

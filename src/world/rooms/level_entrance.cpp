@@ -236,7 +236,6 @@ bool LevelEntrance::Hold(PlatformerCharacter2D& hero) const {
         PutAtDepth(hero, 0);
         // As if he stood there: who only fell in can jump out again, however long the other one stays away.
         rising = std::max(rising, -kHeldRising);
-        hero.timeWasNotOnGround = 0;
         hero.jumpCountNow = 0;
     } else {
         const float out = DirectionToVector(direction).x;
