@@ -222,6 +222,8 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
          .isMortal = settings.mortal,
          .staysInRoom = !settings.room.empty() && !settings.pages,
          .saveAfter = settings.saveAfter,
+         .isForTwo = settings.isForTwo,
+         .mode = ModeNamed(settings.mode),
          .awaitsFriend = settings.host,
          .boss = settings.PlaysTogether() && !settings.boss.empty() ? BossNamed(settings.boss) : DamageSource::NotSet});
     Engine::Run(
