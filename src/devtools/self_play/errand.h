@@ -1,5 +1,6 @@
 #pragma once
 #include "common/types/damage_source.h"
+#include "core/profile/game_data.h"
 #include "devtools/self_play/controls.h"
 #include "devtools/self_play/pilot.h"
 
@@ -11,6 +12,8 @@ struct SelfPlayOptions {
     bool isMortal = false;                    // else it is healed, for it has more courage than skill
     bool staysInRoom = false;                 // it only wins the fight of the room that it starts in
     int saveAfter = 0;                        // seconds: then it saves and quits as soon as it may; 0 for never
+    bool isForTwo = false;                    // it plays the second hero on the same device, too
+    std::optional<GameData::GameMode> mode;   // none for the one that is chosen
     bool awaitsFriend = false;                // it hosts a game, and leaves the first room with the friend who joins
     DamageSource boss = DamageSource::NotSet; // two players go straight to that one, and stop when they have left him
 };
