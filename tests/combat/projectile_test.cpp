@@ -240,6 +240,28 @@ TEST_F(ProjectileTest, AHeldOneNeitherMovesNorAges) {
     EXPECT_EQ(shot->GetComponent<SinusoidVelocityModifier>()->initialVelocity, (Vec2{10, 0}));
 }
 
+TEST_F(ProjectileTest, OnlyAHeroWhoIsHurtBleeds) {
+    struct {
+        const char* protection;
+        std::function<void()> protect;
+        size_t splashes, sparks;
+    } cases[] = {{"none", [] {}, 1, 1},
+                 {"an item after a hit", [&] { hero->damageTimeAvoidance = 5; }, 0, 0},
+                 {"a power", [&] { hero->damageTimeAvoidance = 0, hero->isInvulnerable = true; }, 0, 1}};
+    for (const auto& c : cases) {
+        c.protect();
+        const Ref<Ammo> shot =
+            Launch("EnemyBullet", Vec2(hero->playerCenter->Position()) - origin - Vec2{3, 0}, {30, 0});
+        shot->damageInfo = {.source = DamageSource::Wasp01};
+        shot->sourcePlayer = nullptr;
+        ASSERT_TRUE(Ends(shot, 0.3f)) << c.protection;
+        EXPECT_EQ(Pooled("HeroBlood").size(), c.splashes) << c.protection;
+        EXPECT_EQ(Pooled("BulletSpark").size(), c.sparks) << c.protection;
+        ClearAway("HeroBlood");
+        ClearAway("BulletSpark");
+    }
+}
+
 TEST_F(ProjectileTest, TurfAndRockShowWhereTheyWereHit) {
     ASSERT_TRUE(Ends(Launch("RevolverBullet", {}, {10, -80})));
     EXPECT_EQ(Pooled("JungleGroundHit").size(), 1u);

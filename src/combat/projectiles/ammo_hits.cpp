@@ -19,6 +19,8 @@
 #include "common/odds.h"
 #include "common/parts/markers.h"
 #include "core/settings/game_options.h"
+#include "core/start/build_version.h"
+#include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/time.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
@@ -182,8 +184,8 @@ void Ammo::CountKill(const Collider& other) {
     GameplayTools::MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
     DamageInfo info = damageInfo;
     info.isCritical = isCritical;
-    GameplayTools::MultiKillSpawnCollectibles(other.GetComponent<SpawnCollectiblesOnDestroy>(), killedEnemies, info,
-                                              sourcePlayer);
+    GameplayTools::MultiKillSpawnCollectibles(other.GetComponentInParent<SpawnCollectiblesOnDestroy>(), killedEnemies,
+                                              info, sourcePlayer);
 }
 
 bool Ammo::Pierces(const DamageableObjectBase* target) {
@@ -229,12 +231,16 @@ void Ammo::HitHero(const Ref<Collider>& other) {
     const Ref<PlatformerCharacter2D> hero = other->GetComponentInParent<PlatformerCharacter2D>();
     if (!hero) return;
     const Vec2 velocity = Velocity();
-    if (hero->skillDamageTimeAvoidance <= 0) {
-        if (!GameOptions::noBloodMode && hero->comboShieldCounter < 1) ShowEffect(fxAmmoHitEnemy);
+    if (hero->damageTimeAvoidance <= 0) {
+        const bool isProtected = hero->isInvulnerable || hero->comboShieldCounter >= 1;
+        if (!GameOptions::noBloodMode && !isProtected) ShowEffect(fxAmmoHitEnemy);
         ShowSpark();
     }
     hero->hasBeenDirectlyHitWithExplosive = bool(explosion_);
     DestroyMe();
     hero->hasBeenDirectlyHitWithExplosive = false; // also when the blast was not for heroes
-    if (!dontDealDamageOnHit) hero->DamagePlayer(hitDamage, velocity, damageInfo);
+    if (dontDealDamageOnHit) return;
+    if (BuildVersion::runsInEditor && damageInfo.source == DamageSource::NotSet)
+        LogError("Damage info not set on ammo: ", Object().name);
+    hero->DamagePlayer(hitDamage, velocity, damageInfo);
 }
