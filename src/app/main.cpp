@@ -204,14 +204,14 @@ void KeepPace(const Settings& settings) {
 
 // A script may go with it, to take pictures.
 void PlayItself(const Settings& settings, PlayScript& script, float frameTime, const FirstError& error) {
-    SelfPlayer player({.pages = settings.pages,
-                       .book = std::max(1, settings.book),
-                       .isMortal = settings.mortal,
-                       .staysInRoom = !settings.room.empty() && !settings.pages,
-                       .saveAfter = settings.saveAfter,
-                       .awaitsFriend = settings.host,
-                       .boss = settings.PlaysTogether() && !settings.boss.empty() ? BossNamed(settings.boss)
-                                                                                  : DamageSource::NotSet});
+    SelfPlayer player(
+        {.pages = settings.pages,
+         .book = std::max(1, settings.book),
+         .isMortal = settings.mortal,
+         .staysInRoom = !settings.room.empty() && !settings.pages,
+         .saveAfter = settings.saveAfter,
+         .awaitsFriend = settings.host,
+         .boss = settings.PlaysTogether() && !settings.boss.empty() ? BossNamed(settings.boss) : DamageSource::NotSet});
     Engine::Run(
         [&] {
             KeepPace(settings);

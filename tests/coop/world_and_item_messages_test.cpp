@@ -204,6 +204,21 @@ TEST_F(WorldAndItemMessagesTest, TheHostOpensABoxOnlyForTheClientsOwnHero) {
     }
 }
 
+// The pause only begins with the next frame.
+TEST_F(WorldAndItemMessagesTest, ABoxStaysWithTheHeroWhoOpenedItWhenTheOtherPressesInTheSameFrame) {
+    GameMaster::SetCoopActive(true, {}, true);
+    const Ref<PlatformerCharacter2D> second = SessionData::FindInstance()->players.at(1);
+    const Ref<InteractableItem> box = Put("Package", 0);
+    ASSERT_TRUE(game.Until([&] { return box->showGUI; }, 1));
+    box->isSkullTrap = box->isMonsterTrap = false;
+    box->SetEnabled(false);
+    game.Press("Use2");
+    box->player = second;
+    box->OpenPackage();
+    box->Update();
+    EXPECT_EQ(box->player, second);
+}
+
 TEST_F(WorldAndItemMessagesTest, TheClientMayGoOnFromTheAuthorsWindowThatTheHostOpened) {
     constexpr int kStoryRoomAction = 24;
     PutBesideHero(game, *std::ranges::find(kNpcWindows, std::string_view("Author"), &NpcWindow::name));

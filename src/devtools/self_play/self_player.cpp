@@ -107,8 +107,7 @@ void SelfPlayer::FollowRun() {
     const bool wasClient = std::exchange(isClient_, !TorvexMultiplayer::IsHost());
     const bool hasEnough = bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
     const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
-    isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_) || (wasClient && !isClient_) ||
-              bot_.isDone;
+    isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_) || (wasClient && !isClient_) || bot_.isDone;
     if (bot_.hero && !isOver_) FollowPlay(*bot_.hero);
 }
 

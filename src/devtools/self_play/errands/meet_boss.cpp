@@ -1,6 +1,6 @@
 #include "common/current.h"
-#include "core/run/session_data.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/run/session_data.h"
 #include "devtools/quick_start.h"
 #include "devtools/self_play/errand.h"
 #include "engine/scenes/scene.h"
@@ -64,8 +64,8 @@ class MeetBoss : public Errand {
     static void LeavePage(const Level& room) {
         for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active())) {
             const int index = room.EntranceAt(entrance->Position());
-            if (index >= 0 && !World::FindInstance()->GetLevelFromGridPosition(
-                                  room.GetEntranceTargetGridPosition(index)))
+            if (index >= 0 &&
+                !World::FindInstance()->GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index)))
                 return entrance->EnterEntrance();
         }
     }
