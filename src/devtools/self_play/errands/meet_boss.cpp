@@ -21,11 +21,13 @@ class MeetBoss : public Errand {
         if (boss == DamageSource::NotSet) return false;
         if (!std::exchange(isPrepared_, true)) Prepare(boss);
         World& world = *World::FindInstance();
-        if (!TorvexMultiplayer::IsHost() || !world.isDoneLoading || world.levelTimer < kLooksRound) return false;
+        if (!TorvexMultiplayer::IsHost()) return false;
+        const bool isReady = world.isDoneLoading && world.levelTimer > kLooksRound;
         if (hasMet_) {
-            bot.isDone = bossRoom_.lock() != world.currentLevel;
+            bot.isDone = isReady && bossRoom_.lock() != world.currentLevel;
             return false;
         }
+        if (!isReady) return true;
         for (const World::Room& room : world.RoomsOfGrid())
             if (room->chosenBoss == boss) bossRoom_ = room;
         const World::Room goal =
