@@ -26,6 +26,7 @@ bool IsMoreToCome() {
 }
 
 constexpr double kPatience = 60;     // seconds without progress
+constexpr double kWithFriend = 180;  // the same while another device, which may be slower, has to keep up
 constexpr int kMostVisits = 8;       // of one room: more are a circle, and no progress
 constexpr float kHealedBelow = 0.6f; // of the hero's health, so that no single blow kills it
 constexpr float kRestAfterFight = 2; // seconds, for the last drops and effects
@@ -70,7 +71,8 @@ void SelfPlayer::Play() {
     FollowRun();
     if (!isOver_) RunErrands();
     bot_.controls.Send();
-    if (Time::Now() - bot_.lastProgress > kPatience) Fail("a minute without progress");
+    const bool isOnline = TorvexMultiplayer::Get() && TorvexMultiplayer::Get()->isOnlineMultiplayer;
+    if (Time::Now() - bot_.lastProgress > (isOnline ? kWithFriend : kPatience)) Fail("no progress for too long");
     frameBegan_ = ProcessorTime();
 }
 
@@ -121,6 +123,7 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
     }
     if (room_.lock() != world.currentLevel) EnterRoom(world.currentLevel);
     page_->seconds += Time::Delta();
+    page_->friendsHero.Look();
     page_->kills = kills - page_->killsBefore;
     page_->healthLost += std::max(0, health_ - hero.playerData.Health);
     if (!bot_.options.isMortal && float(hero.playerData.Health) < kHealedBelow * float(hero.playerData.MaxHealth))
@@ -146,6 +149,9 @@ void SelfPlayer::EndPage(const char* how) {
     const Page page = *std::exchange(page_, std::nullopt);
     Log(page.name, " ", how, ": ", page.visits.size(), " rooms, ", page.kills, " kills, ", page.healthLost,
         " health lost, ", int(page.seconds), " s, longest frame ", std::round(page.longestFrame * 1e4) / 10, " ms");
+    if (page.friendsHero.longestStep > 0)
+        Log("The friend's hero moved up to ", page.friendsHero.longestStep,
+            " units in a frame and stood still for up to ", page.friendsHero.longestStall, " s");
     pagesDone_.insert(page.name);
     bot_.NoteProgress();
 }

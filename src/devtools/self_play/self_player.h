@@ -1,5 +1,6 @@
 #pragma once
 #include "devtools/self_play/errand.h"
+#include "devtools/self_play/friend_watch.h"
 
 #include <set>
 #include <string>
@@ -29,6 +30,7 @@ private:
         int killsBefore = 0, kills = 0, healthLost = 0;
         float seconds = 0;       // of game time
         double longestFrame = 0; // seconds of the processor, in play
+        FriendWatch friendsHero{};
     };
 
     void NoteRoomLeft();
