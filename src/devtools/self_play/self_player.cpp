@@ -13,6 +13,7 @@
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
+#include "ui/hud/in_game_ui.h"
 #include "world/world.h"
 
 #include <ctime>
@@ -26,6 +27,7 @@ bool IsMoreToCome() {
 }
 
 constexpr double kPatience = 60;     // seconds without progress
+constexpr double kLastKill = 1.5;    // seconds in which the host hears what a client did before it left a room
 constexpr double kWithFriend = 180;  // the same while another device, which may be slower, has to keep up
 constexpr int kMostVisits = 8;       // of one room: more are a circle, and no progress
 constexpr float kHealedBelow = 0.6f; // of the hero's health, so that no single blow kills it
@@ -45,6 +47,10 @@ Ref<PlatformerCharacter2D> SteerableHero() {
     const Ref<PlatformerCharacter2D> hero = TorvexMultiplayer::GetLocalPlayer();
     const bool canPlay = hero && hero->hasBeenInitialized && hero->isInControl && !hero->isDead;
     return canPlay && Time::Scale() > 0 && !GameOptions::FindInstance()->blockInput ? hero : nullptr;
+}
+
+void Note(std::string_view moment, const Level& room, const std::string& what) {
+    for (const std::string& line : CommonTools::Split(what, '\n')) Log(moment, ' ', room.description.name, ": ", line);
 }
 
 std::string PageName(const World& world) {
@@ -76,17 +82,24 @@ void SelfPlayer::Play() {
     frameBegan_ = ProcessorTime();
 }
 
-// Both players of an online run write down what they must agree on, for .ci/together. In the frame in which a client
-// follows its host out of a room it reads nothing more, so both do it at the same point of the run.
+// Both players of an online run write down what they must agree on when they leave a room, for .ci/together. In the
+// frame in which a client follows its host out it reads nothing more, so both do it at the same point of the run.
 void SelfPlayer::NoteRoomLeft() {
     const Ref<World> world = World::FindInstance();
     if (!world) return;
     const std::shared_ptr<Level> room = world->currentLevel, left = notedRoom_.lock();
-    const bool leavesPage = std::exchange(wasPageLoaded_, world->isDoneLoading) && !world->isDoneLoading;
-    if (room == left && !leavesPage) return;
-    if (left && left->wasSetup && !isPageTurning_ && TorvexMultiplayer::Get()->isOnlineMultiplayer)
-        for (const std::string& line : CommonTools::Split(DescribeShared(*left), '\n'))
-            Log("Left ", left->description.name, ": ", line);
+    const bool isPlayed = world->isDoneLoading && !(Hud() && Hud()->endWorldCutscene->IsActiveSelf());
+    const bool leavesPage = std::exchange(isPagePlayed_, isPlayed) && !isPlayed, leaves = room != left || leavesPage;
+    if (emptyRoom_ && (leaves || Time::Now() > leftAt_ + kLastKill)) {
+        Note("Behind", *emptyRoom_, DescribeRoomLeft(*emptyRoom_));
+        emptyRoom_ = nullptr;
+    }
+    if (!leaves) return;
+    if (left && left->wasSetup && !isPageTurning_ && TorvexMultiplayer::Get()->isOnlineMultiplayer) {
+        Note("Left", *left, DescribeTeam());
+        if (room != left) emptyRoom_ = left;
+        leftAt_ = Time::Now();
+    }
     isPageTurning_ = room == left; // it stands until the next page is there
     notedRoom_ = room;
 }

@@ -49,7 +49,9 @@ private:
     std::set<std::string> pagesDone_;
     std::weak_ptr<Level> room_;
     std::weak_ptr<Level> notedRoom_;
-    bool wasPageLoaded_ = false, isPageTurning_ = false;
+    std::shared_ptr<Level> emptyRoom_; // that the heroes have just left
+    double leftAt_ = 0;
+    bool isPagePlayed_ = false, isPageTurning_ = false;
     bool isClient_ = false; // of another player's game
     int health_ = 0;
     bool hasDied_ = false;
