@@ -210,6 +210,7 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
          .isMortal = settings.mortal,
          .staysInRoom = !settings.room.empty() && !settings.pages,
          .saveAfter = settings.saveAfter,
+         .isOnline = settings.PlaysTogether(),
          .awaitsFriend = settings.host,
          .boss = settings.PlaysTogether() && !settings.boss.empty() ? BossNamed(settings.boss) : DamageSource::NotSet});
     Engine::Run(

@@ -26,12 +26,12 @@ bool IsMoreToCome() {
     return (trap && trap->IsEnabled()) || room.HasBoss() || room.hasBlockedEnterances || room.isMainBossLevel;
 }
 
-constexpr double kPatience = 60;     // seconds without progress
-constexpr double kLastKill = 1.5;    // seconds in which the host hears what a client did before it left a room
-constexpr double kWithFriend = 180;  // the same while another device, which may be slower, has to keep up
-constexpr int kMostVisits = 8;       // of one room: more are a circle, and no progress
-constexpr float kHealedBelow = 0.6f; // of the hero's health, so that no single blow kills it
-constexpr float kRestAfterFight = 2; // seconds, for the last drops and effects
+constexpr double kPatience = 60;        // seconds without progress
+constexpr double kLastKill = 1.5;       // seconds in which the host hears what a client did before it left a room
+constexpr double kOnlinePatience = 180; // the same with another device, which may be slower
+constexpr int kMostVisits = 8;          // of one room: more are a circle, and no progress
+constexpr float kHealedBelow = 0.6f;    // of the hero's health, so that no single blow kills it
+constexpr float kRestAfterFight = 2;    // seconds, for the last drops and effects
 
 // Unlike the clock on the wall, this one doesn't count other programs or the wait for the display.
 double ProcessorTime() {
@@ -77,8 +77,8 @@ void SelfPlayer::Play() {
     FollowRun();
     if (!isOver_) RunErrands();
     bot_.controls.Send();
-    const bool isOnline = TorvexMultiplayer::Get() && TorvexMultiplayer::Get()->isOnlineMultiplayer;
-    if (Time::Now() - bot_.lastProgress > (isOnline ? kWithFriend : kPatience)) Fail("no progress for too long");
+    if (!isOver_ && Time::Now() - bot_.lastProgress > (bot_.options.isOnline ? kOnlinePatience : kPatience))
+        Fail("no progress for too long");
     frameBegan_ = ProcessorTime();
 }
 
