@@ -7,12 +7,12 @@
 // Measures how smoothly the hero of another device moves on this one.
 struct FriendWatch {
     float longestStep = 0;  // units in a frame
-    float longestStall = 0; // seconds in which it stood still here, but moved there
+    float longestStall = 0; // seconds in which it stood still, but should have been elsewhere
 
     void Look() {                         // once in each frame of play
         constexpr float kSettling = 0.5f; // seconds after a change of rooms
-        constexpr float kMoves = 4;       // units a second
         constexpr float kStill = 0.01f;   // units in a frame
+        constexpr float kAway = 0.5f;     // units
         const PlatformerCharacter2D& hero = *TorvexMultiplayer::GetRemotePlayer();
         const Vec2 place = hero.Position();
         const float step = (place - std::exchange(place_, place)).Length();
@@ -21,7 +21,7 @@ struct FriendWatch {
             return;
         }
         longestStep = std::max(longestStep, step);
-        stall_ = step < kStill && hero.remoteMovementVector.Length() > kMoves ? stall_ + Time::Delta() : 0;
+        stall_ = step < kStill && (hero.remotePosition - place).Length() > kAway ? stall_ + Time::Delta() : 0;
         longestStall = std::max(longestStall, stall_);
     }
 

@@ -28,6 +28,7 @@ bool IsMoreToCome() {
 
 constexpr double kPatience = 60;        // seconds without progress
 constexpr double kLastKill = 1.5;       // seconds in which the host hears what a client did before it left a room
+constexpr double kFarewell = 3;         // seconds that a host stays when it is done
 constexpr double kOnlinePatience = 180; // the same with another device, which may be slower
 constexpr int kMostVisits = 8;          // of one room: more are a circle, and no progress
 constexpr float kHealedBelow = 0.6f;    // of the hero's health, so that no single blow kills it
@@ -91,7 +92,7 @@ void SelfPlayer::NoteRoomLeft() {
     const bool isPlayed = world->isDoneLoading && !(Hud() && Hud()->endWorldCutscene->IsActiveSelf());
     const bool leavesPage = std::exchange(isPagePlayed_, isPlayed) && !isPlayed, leaves = room != left || leavesPage;
     if (emptyRoom_ && (leaves || Time::Now() > leftAt_ + kLastKill)) {
-        Note("Behind", *emptyRoom_, DescribeRoomLeft(*emptyRoom_));
+        if (emptyRoom_->loadedScene) Note("Behind", *emptyRoom_, DescribeRoomLeft(*emptyRoom_));
         emptyRoom_ = nullptr;
     }
     if (!leaves) return;
@@ -120,7 +121,8 @@ void SelfPlayer::FollowRun() {
     const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu && !hasDied_;
     // A client comes back there when its host leaves.
     const bool wasClient = std::exchange(isClient_, !TorvexMultiplayer::IsHost());
-    const bool hasEnough = bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
+    const bool hasSaidSo = Time::Now() > leftAt_ + kFarewell; // the friend has to hear of the last change of rooms
+    const bool hasEnough = hasSaidSo && bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
     const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
     isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_) || (wasClient && !isClient_) || bot_.isDone;
     if (bot_.hero && !isOver_) FollowPlay(*bot_.hero);

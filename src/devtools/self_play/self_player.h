@@ -50,7 +50,7 @@ private:
     std::weak_ptr<Level> room_;
     std::weak_ptr<Level> notedRoom_;
     std::shared_ptr<Level> emptyRoom_; // that the heroes have just left
-    double leftAt_ = 0;
+    double leftAt_ = -INFINITY;
     bool isPagePlayed_ = false, isPageTurning_ = false;
     bool isClient_ = false; // of another player's game
     int health_ = 0;
