@@ -195,7 +195,7 @@ TEST_F(JoinTest, AFriendsLookIsShownAndKeptNowhere) {
     look.customHeadSkinColor = {1, 0, 0};
     look.headScale = 1.25f;
     look.Process();
-    const Ref<SceneObject> head = friendsHero->customHeadGraphicTransforms.at(0);
+    const Ref<SceneObject> head = friendsHero->genderRootTransform->GetComponent<HeroFigure>()->customHead;
     EXPECT_TRUE(head->IsActive());
     EXPECT_EQ(head->FindChild("Base")->GetComponent<SpriteRenderer>()->sprite->name, "heads/of a friend");
     EXPECT_FLOAT_EQ(friendsHero->headAnimator->Object().Parent()->LocalScale().x, 1.25f);
