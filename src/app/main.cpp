@@ -108,6 +108,7 @@ Settings Read(const std::vector<std::string>& words) {
     }
     if (!settings.selfPlay && (settings.pages || settings.book || settings.mortal || settings.saveAfter))
         throw GameError("--pages, --book, --mortal and --save-after go with --self-play.");
+    if (settings.speed && !settings.PlaysTogether()) throw GameError("--speed goes with --self-play online.");
     if (settings.host && settings.join) throw GameError("A game can be hosted or joined, but not both.");
     if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
     if (!settings.boss.empty()) {

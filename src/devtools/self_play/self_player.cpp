@@ -2,18 +2,15 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
-#include "common/texts.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "core/start/common_elements_loader.h"
-#include "devtools/describe_run.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
-#include "ui/hud/in_game_ui.h"
 #include "world/world.h"
 
 #include <ctime>
@@ -27,7 +24,6 @@ bool IsMoreToCome() {
 }
 
 constexpr double kPatience = 60;        // seconds without progress
-constexpr double kLastKill = 1.5;       // seconds in which the host hears what a client did before it left a room
 constexpr double kFarewell = 3;         // seconds that a host stays when it is done
 constexpr double kOnlinePatience = 180; // the same with another device, which may be slower
 constexpr int kMostVisits = 8;          // of one room: more are a circle, and no progress
@@ -50,10 +46,6 @@ Ref<PlatformerCharacter2D> SteerableHero() {
     return canPlay && Time::Scale() > 0 && !GameOptions::FindInstance()->blockInput ? hero : nullptr;
 }
 
-void Note(std::string_view moment, const Level& room, const std::string& what) {
-    for (const std::string& line : CommonTools::Split(what, '\n')) Log(moment, ' ', room.description.name, ": ", line);
-}
-
 std::string PageName(const World& world) {
     return world.isTutorial ? "Tutorial" : Join("Book ", world.worldIndex + 1, " page ", world.worldSubIndex + 1);
 }
@@ -71,7 +63,7 @@ SelfPlayer::SelfPlayer(const SelfPlayOptions& options) {
 
 void SelfPlayer::Play() {
     if (isOver_) return;
-    NoteRoomLeft();
+    notes_.Look();
     const bool wasInPlay = bool(std::exchange(bot_.hero, SteerableHero()));
     if (page_ && wasInPlay && bot_.hero)
         page_->longestFrame = std::max(page_->longestFrame, ProcessorTime() - frameBegan_);
@@ -81,28 +73,6 @@ void SelfPlayer::Play() {
     if (!isOver_ && Time::Now() - bot_.lastProgress > (bot_.options.isOnline ? kOnlinePatience : kPatience))
         Fail("no progress for too long");
     frameBegan_ = ProcessorTime();
-}
-
-// Both players of an online run write down what they must agree on when they leave a room, for .ci/together. In the
-// frame in which a client follows its host out it reads nothing more, so both do it at the same point of the run.
-void SelfPlayer::NoteRoomLeft() {
-    const Ref<World> world = World::FindInstance();
-    if (!world) return;
-    const std::shared_ptr<Level> room = world->currentLevel, left = notedRoom_.lock();
-    const bool isPlayed = world->isDoneLoading && !(Hud() && Hud()->endWorldCutscene->IsActiveSelf());
-    const bool leavesPage = std::exchange(isPagePlayed_, isPlayed) && !isPlayed, leaves = room != left || leavesPage;
-    if (emptyRoom_ && (leaves || Time::Now() > leftAt_ + kLastKill)) {
-        if (emptyRoom_->loadedScene) Note("Behind", *emptyRoom_, DescribeRoomLeft(*emptyRoom_));
-        emptyRoom_ = nullptr;
-    }
-    if (!leaves) return;
-    if (left && left->wasSetup && !isPageTurning_ && TorvexMultiplayer::Get()->isOnlineMultiplayer) {
-        Note("Left", *left, DescribeTeam());
-        if (room != left) emptyRoom_ = left;
-        leftAt_ = Time::Now();
-    }
-    isPageTurning_ = room == left; // it stands until the next page is there
-    notedRoom_ = room;
 }
 
 // A run is over after the pages that were asked for, or when the game is back at the title or begins anew.
@@ -121,7 +91,8 @@ void SelfPlayer::FollowRun() {
     const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu && !hasDied_;
     // A client comes back there when its host leaves.
     const bool wasClient = std::exchange(isClient_, !TorvexMultiplayer::IsHost());
-    const bool hasSaidSo = Time::Now() > leftAt_ + kFarewell; // the friend has to hear of the last change of rooms
+    const bool hasSaidSo =
+        Time::Now() > notes_.LeftAt() + kFarewell; // the friend has to hear of the last change of rooms
     const bool hasEnough = hasSaidSo && bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
     const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
     isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_) || (wasClient && !isClient_) || bot_.isDone;

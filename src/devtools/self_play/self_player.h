@@ -1,6 +1,7 @@
 #pragma once
 #include "devtools/self_play/errand.h"
 #include "devtools/self_play/friend_watch.h"
+#include "devtools/self_play/room_notes.h"
 
 #include <set>
 #include <string>
@@ -33,7 +34,6 @@ private:
         FriendWatch friendsHero{};
     };
 
-    void NoteRoomLeft();
     void FollowRun();
     void FollowPlay(PlatformerCharacter2D& hero);
     void EnterRoom(const std::shared_ptr<Level>& room);
@@ -48,10 +48,7 @@ private:
     std::optional<Page> page_;
     std::set<std::string> pagesDone_;
     std::weak_ptr<Level> room_;
-    std::weak_ptr<Level> notedRoom_;
-    std::shared_ptr<Level> emptyRoom_; // that the heroes have just left
-    double leftAt_ = -INFINITY;
-    bool isPagePlayed_ = false, isPageTurning_ = false;
+    RoomNotes notes_;
     bool isClient_ = false; // of another player's game
     int health_ = 0;
     bool hasDied_ = false;
