@@ -4,6 +4,7 @@
 #include "coop/messages/item_messages.h"
 #include "coop/messages/world_messages.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
+#include "engine/input/input.h"
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "npc_windows.h"
 #include "progression/challenge_reward.h"
@@ -214,7 +215,7 @@ TEST_F(WorldAndItemMessagesTest, ABoxStaysWithTheHeroWhoOpenedItWhenTheOtherPres
     ASSERT_TRUE(game.Until([&] { return box->showGUI; }, 1));
     box->isSkullTrap = box->isMonsterTrap = false;
     box->SetEnabled(false);
-    Input::Player(0).Push("Use2");
+    ::Input::Player(0).Push("Use2");
     game.Frames(1);
     box->player = second;
     box->OpenPackage();
