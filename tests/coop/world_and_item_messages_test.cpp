@@ -4,7 +4,6 @@
 #include "coop/messages/item_messages.h"
 #include "coop/messages/world_messages.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
-#include "engine/input/input.h"
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "npc_windows.h"
 #include "progression/challenge_reward.h"
@@ -214,9 +213,10 @@ TEST_F(WorldAndItemMessagesTest, ABoxStaysWithTheHeroWhoOpenedItWhenTheOtherPres
     const Ref<InteractableItem> box = Put("Package", 0);
     ASSERT_TRUE(game.Until([&] { return box->showGUI; }, 1));
     box->isSkullTrap = box->isMonsterTrap = false;
-    box->SetEnabled(false);
-    ::Input::Player(0).Push("Use2");
+    box->isGoingToBeDestroyed = true; // locked for this frame
+    game.Press("Use2");
     game.Frames(1);
+    box->isGoingToBeDestroyed = false;
     box->player = second;
     box->OpenPackage();
     box->Update();
