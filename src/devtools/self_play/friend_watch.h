@@ -16,7 +16,8 @@ struct FriendWatch {
         const PlatformerCharacter2D& hero = *TorvexMultiplayer::GetRemotePlayer();
         const Vec2 place = hero.Position();
         const float step = (place - std::exchange(place_, place)).Length();
-        if (!hero.IsConnected() || hero.isDead || World::FindInstance()->levelTimer < kSettling) {
+        const bool isHeld = hero.wantsToLeaveLevel; // by an opening, until both are there
+        if (!hero.IsConnected() || hero.isDead || isHeld || World::FindInstance()->levelTimer < kSettling) {
             stall_ = 0;
             return;
         }
