@@ -27,10 +27,10 @@
 
 namespace {
 struct Settings {
-    std::string room, boss, script, picture, saves, classes, server, roomServerPlace;
+    std::string room, boss, script, picture, saves, classes, server, roomServerPlace, mode;
     int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, saveAfter = 0, speed = 0;
     bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false, spiderPaths = false;
-    bool host = false, join = false;
+    bool host = false, join = false, isForTwo = false;
 
     bool PlaysTogether() const { return selfPlay && (host || join); }
     bool IsMeasured() const { return !script.empty() || !picture.empty() || frames > 0 || selfPlay; }
@@ -52,6 +52,8 @@ constexpr Option kOptions[] = {
      nullptr, &Settings::selfPlay},
     {"--pages", "N", "  ... and stop after so many pages", nullptr, &Settings::pages},
     {"--book", "N", "  ... in this comic, 1 to 4, without the tutorial", nullptr, &Settings::book},
+    {"--mode", "NAME", "  ... in that mode, Easy to RhythmBased", &Settings::mode},
+    {"--for-two", nullptr, "  ... with a second hero on the same device", nullptr, nullptr, &Settings::isForTwo},
     {"--mortal", nullptr, "  ... without being healed", nullptr, nullptr, &Settings::mortal},
     {"--save-after", "SECONDS", "  ... and save and quit after so long; with --saves the next start goes on", nullptr,
      &Settings::saveAfter},
@@ -89,6 +91,14 @@ DamageSource BossNamed(const std::string& name) {
     throw GameError(Join("There is no boss ", name, ". These exist:", known));
 }
 
+std::optional<GameData::GameMode> ModeNamed(const std::string& name) {
+    if (name.empty()) return {};
+    int mode = 0;
+    if (!NamesOf(GameData::GameMode()).Find(name, mode) || mode > int(GameData::GameMode::RhythmBased))
+        throw GameError(Join("There is no mode ", name));
+    return GameData::GameMode(mode);
+}
+
 Settings Read(const std::vector<std::string>& words) {
     Settings settings;
     for (size_t i = 0; i < words.size(); ++i) {
@@ -106,8 +116,10 @@ Settings Read(const std::vector<std::string>& words) {
         if (error != std::errc() || end != value.data() + value.size() || settings.*option->number <= 0)
             throw GameError(Join(option->name, " needs a whole number above 0, not ", value));
     }
-    if (!settings.selfPlay && (settings.pages || settings.book || settings.mortal || settings.saveAfter))
-        throw GameError("--pages, --book, --mortal and --save-after go with --self-play.");
+    if (!settings.selfPlay && (settings.pages || settings.book || settings.mortal || settings.saveAfter ||
+                               settings.isForTwo || !settings.mode.empty()))
+        throw GameError("--pages, --book, --mode, --for-two, --mortal and --save-after go with --self-play.");
+    ModeNamed(settings.mode);
     if (settings.speed && !settings.PlaysTogether()) throw GameError("--speed goes with --self-play online.");
     if (settings.host && settings.join) throw GameError("A game can be hosted or joined, but not both.");
     if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
@@ -211,6 +223,8 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
          .isMortal = settings.mortal,
          .staysInRoom = !settings.room.empty() && !settings.pages,
          .saveAfter = settings.saveAfter,
+         .isForTwo = settings.isForTwo,
+         .mode = ModeNamed(settings.mode),
          .isOnline = settings.PlaysTogether(),
          .awaitsFriend = settings.host,
          .boss = settings.PlaysTogether() && !settings.boss.empty() ? BossNamed(settings.boss) : DamageSource::NotSet});

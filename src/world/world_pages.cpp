@@ -320,7 +320,8 @@ void World::OnGoToNextWorld() {
         if (session.heroStats[StatsNames::TeleportsUsed] < 1 && page != 0) MeetPageAchievements(data, session);
         GameMaster::ReportSession("PageCompleted");
     }
-    if (!data.continuingLastGame) session.pageStartTime = data.totalGameTime;
+    if (!data.continuingLastGame || !TorvexMultiplayer::IsHost()) // the host's clock isn't the client's
+        session.pageStartTime = data.totalGameTime;
 
     int potions = 0;
     for (const Hero& hero : session.activePlayers) {

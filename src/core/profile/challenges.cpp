@@ -1,7 +1,5 @@
 #include "core/profile/challenges.h"
 
-#include "coop/torvex_multiplayer.h"
-
 namespace {
 using Type = ProfileChallenges::ChallengeType;
 
@@ -25,9 +23,9 @@ bool IsOneOf(const ProfileChallenges& data, std::span<const Type> group,
 void ProfileChallenges::EndChallengesOfRun() {
     for (Challenge& challenge : challenges) {
         challenge.hadBeenCompletedThisSession = false;
-        if (!challenge.isSessionBased) continue;
-        challenge.isUnlocked = false;
-        if (!TorvexMultiplayer::IsHost() && challenge.isCompletedLocally) challenge.isCompleted = true;
+        if (challenge.isSessionBased) challenge.isUnlocked = false;
+        // Also when the client has left the host by now.
+        if (std::exchange(challenge.isCompletedLocally, false)) challenge.isCompleted = true;
     }
 }
 

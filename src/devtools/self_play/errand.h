@@ -1,16 +1,19 @@
 #pragma once
 #include "common/types/damage_source.h"
+#include "core/profile/game_data.h"
 #include "devtools/self_play/controls.h"
 #include "devtools/self_play/pilot.h"
 
 #include <memory>
 
 struct SelfPlayOptions {
-    int pages = 0;            // it stops after so many; 0 for as far as the game goes
-    int book = 1;             // the comic that it opens, from 1
-    bool isMortal = false;    // else it is healed, for it has more courage than skill
-    bool staysInRoom = false; // it only wins the fight of the room that it starts in
-    int saveAfter = 0;        // seconds: then it saves and quits as soon as it may; 0 for never
+    int pages = 0;                          // it stops after so many; 0 for as far as the game goes
+    int book = 1;                           // the comic that it opens, from 1
+    bool isMortal = false;                  // else it is healed, for it has more courage than skill
+    bool staysInRoom = false;               // it only wins the fight of the room that it starts in
+    int saveAfter = 0;                      // seconds: then it saves and quits as soon as it may; 0 for never
+    bool isForTwo = false;                  // it plays the second hero on the same device, too
+    std::optional<GameData::GameMode> mode; // none for the one that is chosen
 
     // Online, with another process that plays itself.
     bool isOnline = false;

@@ -10,6 +10,7 @@
 #include "engine/time.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/epilogue/epilogue_arch.h"
 #include "npcs/interactable_item.h"
 #include "world/world.h"
 
@@ -30,6 +31,31 @@ constexpr int kMostVisits = 8;          // of one room: more are a circle, and n
 constexpr float kHealedBelow = 0.6f;    // of the hero's health, so that no single blow kills it
 constexpr float kRestAfterFight = 2;    // seconds, for the last drops and effects
 
+// The author must win when the two first meet. Only then is there more of the epilogue than his doors.
+bool IsMeantToLose() {
+    const World& world = *World::FindInstance();
+    return world.currentLevel == world.mrScrivoLevel && !IsHardMode() &&
+           GameData::FindInstance()->lastStoryVariantIdx == GameData::StoryVariant::EpilogueEntered;
+}
+
+bool IsTimeShift() {
+    return GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift;
+}
+
+bool HasCompletedMode() {
+    const GameData& profile = *GameData::FindInstance();
+    const GameData::GameMode mode = profile.gameMode;
+    return profile.IsSingleComicMode() ? profile.singleComicModesCompletionStatuses[Index(mode)] != 0
+                                       : profile.highestDifficultyCompleted >= int(mode);
+}
+
+void Protect(PlatformerCharacter2D& hero) {
+    const SessionData::PlayerStats& health = hero.playerData;
+    if (IsTimeShift()) hero.invulnerabilityTime = 1; // any hit would kill
+    if (float(health.Health) < kHealedBelow * float(health.MaxHealth))
+        SessionData::FindInstance()->AddHP(hero, health.MaxHealth);
+}
+
 // Unlike the clock on the wall, this one doesn't count other programs or the wait for the display.
 double ProcessorTime() {
     timespec time{};
@@ -47,7 +73,10 @@ Ref<PlatformerCharacter2D> SteerableHero() {
 }
 
 std::string PageName(const World& world) {
-    return world.isTutorial ? "Tutorial" : Join("Book ", world.worldIndex + 1, " page ", world.worldSubIndex + 1);
+    const bool hasGoneBack = SessionData::FindInstance()->heroStats[StatsNames::EpilogueWorldTeleportUsed] > 0;
+    return world.isTutorial ? "Tutorial"
+                            : Join("Book ", world.worldIndex + 1, " page ", world.worldSubIndex + 1,
+                                   hasGoneBack ? " after the portal" : "");
 }
 }
 
@@ -69,6 +98,8 @@ void SelfPlayer::Play() {
         page_->longestFrame = std::max(page_->longestFrame, ProcessorTime() - frameBegan_);
     FollowRun();
     if (!isOver_) RunErrands();
+    // Any held button keeps time at full speed, on which the pilot's leaps count.
+    if (bot_.hero && IsTimeShift()) bot_.controls.Hold("MenuAdditionalAction2");
     bot_.controls.Send();
     if (!isOver_ && Time::Now() - bot_.lastProgress > (bot_.options.isOnline ? kOnlinePatience : kPatience))
         Fail("no progress for too long");
@@ -77,11 +108,12 @@ void SelfPlayer::Play() {
 
 // A run is over after the pages that were asked for, or when the game is back at the title or begins anew.
 void SelfPlayer::FollowRun() {
+    if (bot_.hero && isMeantToLose_) hasDied_ = false; // the story goes on from there
     if (page_ && TorvexMultiplayer::GetLocalPlayer()->isDead && !hasDied_ &&
         GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver) {
         hasDied_ = true;
         bot_.NoteProgress();
-        if (!bot_.options.isMortal) return Fail("the hero died although it was healed");
+        if (!bot_.options.isMortal && !isMeantToLose_) return Fail("the hero died although it was healed");
         EndPage("died");
     }
     if (page_ && (CommonElementsLoader::isMainMenu ||
@@ -96,6 +128,9 @@ void SelfPlayer::FollowRun() {
     const bool hasEnough = hasSaidSo && bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
     const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
     isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_) || (wasClient && !isClient_) || bot_.isDone;
+    const SelfPlayOptions& options = bot_.options;
+    const bool playsToTheEnd = !options.isMortal && !options.pages && !options.saveAfter && !options.isOnline;
+    if (isOver_ && playsToTheEnd && !HasCompletedMode()) Fail("the run ended before the game did");
     if (bot_.hero && !isOver_) FollowPlay(*bot_.hero);
 }
 
@@ -112,8 +147,10 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
     page_->friendsHero.Look();
     page_->kills = kills - page_->killsBefore;
     page_->healthLost += std::max(0, health_ - hero.playerData.Health);
-    if (!bot_.options.isMortal && float(hero.playerData.Health) < kHealedBelow * float(hero.playerData.MaxHealth))
-        session.AddHP(hero, hero.playerData.MaxHealth);
+    isMeantToLose_ = IsMeantToLose();
+    if (!bot_.options.isMortal && !isMeantToLose_)
+        for (const Ref<PlatformerCharacter2D>& one : session.alivePlayers)
+            if (one->isLocalPlayer) Protect(*one);
     health_ = hero.playerData.Health;
     bot_.pilot.Look(bot_.hero);
 
@@ -138,7 +175,7 @@ void SelfPlayer::EndPage(const char* how) {
     if (page.friendsHero.longestStep > 0)
         Log("The friend's hero moved up to ", page.friendsHero.longestStep,
             " units in a frame and stood still for up to ", page.friendsHero.longestStall, " s");
-    pagesDone_.insert(page.name);
+    if (!isMeantToLose_) pagesDone_.insert(page.name);
     bot_.NoteProgress();
 }
 

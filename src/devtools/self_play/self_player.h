@@ -52,6 +52,7 @@ private:
     bool isClient_ = false; // of another player's game
     int health_ = 0;
     bool hasDied_ = false;
+    bool isMeantToLose_ = false; // the fight that the hero is in
     double frameBegan_ = 0;
 
     bool isOver_ = false;

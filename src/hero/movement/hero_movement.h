@@ -33,8 +33,8 @@ public:
     Vec2 externalHitVelocity; // of the last hit
     float timeSinceWasHit = 999;
     bool isUsingRope = false, doWeaponKnockback = false;
-    bool blockVerticalVelocityModification = false; // launched: releasing jump does not cut the rise
-    bool wantsToLeaveLevel = false;                 // set by an entrance in every frame
+    bool blockVerticalVelocityModification = false;             // launched: releasing jump does not cut the rise
+    bool wantsToLeaveLevel = false, wantedToLeaveLevel = false; // set by an entrance in every frame
     Vec2 velocityWhenPaused;
 
     // The dash.
@@ -107,7 +107,7 @@ private:
     float ceilingRadius = 0.01f;
     float timeWasNotOnGround = 0, timeInAir = 0, timeSinceLastJump = 0, ignoreFallTime = 0;
     float lastUserJumpHeight = 0; // where the last jump began
-    bool wasJumpFallPreviouslySet = false, wantedToLeaveLevel = false;
+    bool wasJumpFallPreviouslySet = false;
     float timeToNextFootstepSound = 0;
     Ref<SoundEventEmitter> soundFootsteps, soundJump, soundLand;
     Ref<ParticleSystem> multipleJumpParticleSystem; // a template

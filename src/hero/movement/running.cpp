@@ -299,7 +299,8 @@ void HeroMovement::UpdateAirTime() {
                                                std::abs(movementInput) < 0.2f);
         return;
     }
-    if (timeWasNotOnGround > kGrace && jumpCountNow == 0) jumpCountNow = 1;
+    const bool hangsInOpening = wantsToLeaveLevel || wantedToLeaveLevel;
+    if (timeWasNotOnGround > kGrace && jumpCountNow == 0 && !hangsInOpening) jumpCountNow = 1;
     if (isDashing) wasAirDashSinceGrounded = true;
     upperBodyAnimator->SetBool("Idle", false);
 }

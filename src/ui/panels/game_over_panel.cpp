@@ -147,7 +147,7 @@ void GameOverPanel::DisplaySessionStats() {
         {"EnemiesKilled", Join(run.GetEnemiesKilles()), data.BestEnemiesKilled()},
         {"MaxCombo", Join(run.GetMaxCombo()), data.BestCombo(true)},
         {"DamagePerSecond", UpToTwoDecimals(float(run[StatsNames::DamageDealt]) / session.sessionTime), data.BestDPS()},
-        {"InkCollected", Join(run.GetInkCollected()), run.GetInkCollected() > data.heroStats.GetInkCollected()},
+        {"InkCollected", Join(run.GetInkCollected()), data.BestInkCollected()},
         {"InkVanished", Join(run.GetCalculatedVanishedInk()), false},
         {"RuntimeTimer", InGameUI::CalculateTime(), false}};
     for (size_t i = 0; i < std::size(lines); ++i) {

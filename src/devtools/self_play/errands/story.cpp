@@ -51,11 +51,25 @@ class PassLastDoors : public UseErrand {
 };
 ERRAND(PassLastDoors, Urgency::Travel)
 
-// Death's portal would throw the run away.
+// Death's portal leads back into a comic book and throws the run away. Only one that began in the epilogue takes it.
+bool WantsPortal(const Bot& bot) {
+    return bot.options.book == kEpilogue + 1 && !bot.options.pages && !bot.options.staysInRoom;
+}
+
+class TakePortal : public UseErrand {
+    Ref<InteractableItem> Find(const Bot& bot) override {
+        if (!WantsPortal(bot)) return {};
+        for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
+            if (item->Class().name == "EpilogueWorldPortal") return item;
+        return {};
+    }
+};
+ERRAND(TakePortal, Urgency::Fetch)
+
 class DeclinePortal : public Errand {
     bool Play(Bot& bot) override {
         const Ref<InteractableItemUI> window =
-            World::FindInstance() && !bot.hero ? InteractableItemUI::Shown() : nullptr;
+            World::FindInstance() && !bot.hero && !WantsPortal(bot) ? InteractableItemUI::Shown() : nullptr;
         if (!window || window->Class().name != "EpilogueWorldPortalUI") return false;
         bot.controls.Tap("Cancel");
         return true;
