@@ -102,6 +102,7 @@ TEST_F(RunEndTest, ANewPlayerSeesTheKillerAndIsSentToTheHandbook) {
     EXPECT_EQ(panel->statRows[2].value->text, "12.5");
     EXPECT_EQ(panel->statRows[3].value->text, "130");
     EXPECT_EQ(panel->statRows[3].value->color, CommonTools::uiYellowColor) << "the most ink of any run";
+    EXPECT_EQ(panel->statRows[4].value->text, "0") << "none of it was missed";
     EXPECT_EQ(panel->statRows[5].value->text, "01:02:05");
     EXPECT_EQ(panel->inkValueText->text, "30/150");
     EXPECT_FALSE(panel->playButton->interactable || panel->quitButton->interactable);
