@@ -10,7 +10,7 @@
 #include "world/world.h"
 
 namespace {
-constexpr double kLastKill = 1.5; // seconds in which the host hears what a client did before it left a room
+constexpr double kLastKill = 3; // seconds in which the host hears what a client did before it left a room
 
 void Note(std::string_view moment, const Level& room, const std::string& what) {
     for (const std::string& line : CommonTools::Split(what, '\n')) Log(moment, ' ', room.description.name, ": ", line);
@@ -24,15 +24,16 @@ void RoomNotes::Look() {
     const bool isPagePlayed = world->isDoneLoading && !(Hud() && Hud()->endWorldCutscene->IsActiveSelf());
     const bool leavesPage = std::exchange(wasPagePlayed_, isPagePlayed) && !isPagePlayed;
     const bool leavesRoom = room != left;
-    if (behind_ && (leavesRoom || leavesPage || Time::Now() > at_ + kLastKill)) {
-        if (behind_->loadedScene) Note("Behind", *behind_, DescribeRoomLeft(*behind_));
-        behind_ = nullptr;
+    while (!behind_.empty() && (leavesPage || Time::Now() > behind_.front().second + kLastKill)) {
+        const Level& empty = *behind_.front().first;
+        if (empty.loadedScene) Note("Behind", empty, DescribeRoomLeft(empty));
+        behind_.pop_front();
     }
     if (!leavesRoom && !leavesPage) return;
     if (left && left->wasSetup && !isPageTurning_ && TorvexMultiplayer::Get()->isOnlineMultiplayer) {
         Note("Left", *left, DescribeTeam());
-        if (leavesRoom) behind_ = left;
         at_ = Time::Now();
+        if (leavesRoom) behind_.emplace_back(left, at_);
     }
     isPageTurning_ = !leavesRoom; // the room stands until the next page is there
     room_ = room;

@@ -1,5 +1,6 @@
 #pragma once
 #include <cmath>
+#include <deque>
 #include <memory>
 
 struct Level;
@@ -13,7 +14,7 @@ public:
 
 private:
     std::weak_ptr<Level> room_;
-    std::shared_ptr<Level> behind_; // the heroes have just left it for another
+    std::deque<std::pair<std::shared_ptr<Level>, double>> behind_; // rooms that the heroes have just left, and when
     bool wasPagePlayed_ = false, isPageTurning_ = false;
     double at_ = -INFINITY;
 };
