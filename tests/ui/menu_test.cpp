@@ -138,8 +138,8 @@ TEST_F(MenuTest, EveryDeviceLeadsFromTheFirstPressThroughAllScreensAndBack) {
             ASSERT_TRUE(IsOpen(title->screens[i])) << button->name;
             EXPECT_FALSE(title->Object().IsActive());
             // The list of online games can be left once the server has answered, which takes real time.
-            for (int tries = 0; tries < 100 && !IsOpen(Panel::Main); ++tries) {
-                std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            for (int tries = 0; tries < 500 && !IsOpen(Panel::Main); ++tries) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(20));
                 GoBack(device);
                 game.Seconds(0.4f);
             }

@@ -147,7 +147,7 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
     page_->friendsHero.Look();
     page_->kills = kills - page_->killsBefore;
     page_->healthLost += std::max(0, health_ - hero.playerData.Health);
-    isMeantToLose_ = IsMeantToLose();
+    isMeantToLose_ = !bot_.options.staysInRoom && IsMeantToLose();
     if (!bot_.options.isMortal && !isMeantToLose_)
         for (const Ref<PlatformerCharacter2D>& one : session.alivePlayers)
             if (one->isLocalPlayer) Protect(*one);
