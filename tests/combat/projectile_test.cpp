@@ -245,9 +245,9 @@ TEST_F(ProjectileTest, OnlyAHeroWhoIsHurtBleeds) {
         const char* protection;
         std::function<void()> protect;
         size_t splashes, sparks;
-    } cases[] = {{"none", [] {}, 1, 1},
-                 {"an item after a hit", [&] { hero->damageTimeAvoidance = 5; }, 0, 0},
-                 {"a power", [&] { hero->damageTimeAvoidance = 0, hero->isInvulnerable = true; }, 0, 1}};
+    } cases[] = {{"an item after a hit", [&] { hero->damageTimeAvoidance = 5; }, 0, 0},
+                 {"a power", [&] { hero->damageTimeAvoidance = 0, hero->isInvulnerable = true; }, 0, 1},
+                 {"none", [&] { hero->isInvulnerable = false; }, 1, 1}}; // the last, because it throws the hero back
     for (const auto& c : cases) {
         c.protect();
         const Ref<Ammo> shot =
