@@ -41,7 +41,7 @@ constexpr float kHiddenAt = 0.8f;                                               
 constexpr float kAutoAcceptAfter = 1.2f;                                             // seconds
 constexpr int kVoteOptions = 3;
 // The host may send these actions for either hero's window: they say what the window holds.
-constexpr int kHostActions[] = {2, 6, 8, 15, 16, 25, 26, 27, 30};
+constexpr int kHostActions[] = {2, 6, 8, 15, 16, 25, 26, 27, 30, InteractableItemUI::kBonusAction};
 constexpr int kAnybodysAction = 24; // either player may go on from the author's window
 
 bool AreTwoAlive() {
@@ -197,8 +197,11 @@ void InteractableItemUI::ReceiveAction(int actionIndex, const std::string& json)
     isReplaying_ = false;
 }
 
-void InteractableItemUI::RemoteActionTaken(int actionIndex, const std::string&) {
+void InteractableItemUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     if (actionIndex == kCloseAction) ExitUI();
+    if (actionIndex != kBonusAction || TorvexMultiplayer::IsHost()) return;
+    if (const auto* box = As<Package>(displayedInteractableItem.Get()))
+        box->GrantBonus(ParseIndex(json, 100).value_or(0));
 }
 
 std::optional<int> InteractableItemUI::ParseIndex(std::string_view text, int count) {
