@@ -189,19 +189,21 @@ void InteractableItemUI::TellPeer(int actionIndex, const std::string& json) cons
 }
 
 void InteractableItemUI::ReceiveAction(int actionIndex, const std::string& json) {
+    const bool isBonus = actionIndex == kBonusAction;
     const bool isHostsWord = !TorvexMultiplayer::IsHost() && std::ranges::count(kHostActions, actionIndex);
-    if (IsOurs() && !isHostsWord && actionIndex != kAnybodysAction)
+    if ((IsOurs() || isBonus) && !isHostsWord && actionIndex != kAnybodysAction)
         return LogWarning("Dropped action ", actionIndex, ": the window is not the sender's");
     isReplaying_ = true;
-    Guard(this, "the other player's action", [&] { RemoteActionTaken(actionIndex, json); });
+    Guard(this, "the other player's action", [&] {
+        const Package* box =
+            isBonus && displayedInteractableItem ? As<Package>(displayedInteractableItem.Get()) : nullptr;
+        box ? box->GrantBonus(ParseIndex(json, 100).value_or(0)) : RemoteActionTaken(actionIndex, json);
+    });
     isReplaying_ = false;
 }
 
-void InteractableItemUI::RemoteActionTaken(int actionIndex, const std::string& json) {
+void InteractableItemUI::RemoteActionTaken(int actionIndex, const std::string&) {
     if (actionIndex == kCloseAction) ExitUI();
-    if (actionIndex != kBonusAction || TorvexMultiplayer::IsHost()) return;
-    if (const auto* box = As<Package>(displayedInteractableItem.Get()))
-        box->GrantBonus(ParseIndex(json, 100).value_or(0));
 }
 
 std::optional<int> InteractableItemUI::ParseIndex(std::string_view text, int count) {
