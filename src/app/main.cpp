@@ -27,11 +27,12 @@
 
 namespace {
 struct Settings {
-    std::string room, boss, script, picture, saves, classes, server, roomServerPlace;
-    int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, saveAfter = 0;
+    std::string room, boss, script, picture, saves, classes, server, roomServerPlace, mode;
+    int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, saveAfter = 0, speed = 0;
     bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false, spiderPaths = false;
-    bool host = false, join = false;
+    bool host = false, join = false, isForTwo = false;
 
+    bool PlaysTogether() const { return selfPlay && (host || join); }
     bool IsMeasured() const { return !script.empty() || !picture.empty() || frames > 0 || selfPlay; }
 };
 
@@ -51,9 +52,12 @@ constexpr Option kOptions[] = {
      nullptr, &Settings::selfPlay},
     {"--pages", "N", "  ... and stop after so many pages", nullptr, &Settings::pages},
     {"--book", "N", "  ... in this comic, 1 to 4, without the tutorial", nullptr, &Settings::book},
+    {"--mode", "NAME", "  ... in that mode, Easy to RhythmBased", &Settings::mode},
+    {"--for-two", nullptr, "  ... with a second hero on the same device", nullptr, nullptr, &Settings::isForTwo},
     {"--mortal", nullptr, "  ... without being healed", nullptr, nullptr, &Settings::mortal},
     {"--save-after", "SECONDS", "  ... and save and quit after so long; with --saves the next start goes on", nullptr,
      &Settings::saveAfter},
+    {"--speed", "N", "  ... online, N times as fast as the clock", nullptr, &Settings::speed},
     {"--developer", nullptr, "allow cheats and developer keys", nullptr, nullptr, &Settings::developer},
     {"--spider-paths", nullptr, "draw the loops on which spiders walk", nullptr, nullptr, &Settings::spiderPaths},
     {"--frames", "N", "end after so many frames", nullptr, &Settings::frames},
@@ -87,6 +91,14 @@ DamageSource BossNamed(const std::string& name) {
     throw GameError(Join("There is no boss ", name, ". These exist:", known));
 }
 
+std::optional<GameData::GameMode> ModeNamed(const std::string& name) {
+    if (name.empty()) return {};
+    int mode = 0;
+    if (!NamesOf(GameData::GameMode()).Find(name, mode) || mode > int(GameData::GameMode::RhythmBased))
+        throw GameError(Join("There is no mode ", name));
+    return GameData::GameMode(mode);
+}
+
 Settings Read(const std::vector<std::string>& words) {
     Settings settings;
     for (size_t i = 0; i < words.size(); ++i) {
@@ -104,13 +116,18 @@ Settings Read(const std::vector<std::string>& words) {
         if (error != std::errc() || end != value.data() + value.size() || settings.*option->number <= 0)
             throw GameError(Join(option->name, " needs a whole number above 0, not ", value));
     }
-    if (!settings.selfPlay && (settings.pages || settings.book || settings.mortal || settings.saveAfter))
-        throw GameError("--pages, --book, --mortal and --save-after go with --self-play.");
+    if (!settings.selfPlay && (settings.pages || settings.book || settings.mortal || settings.saveAfter ||
+                               settings.isForTwo || !settings.mode.empty()))
+        throw GameError("--pages, --book, --mode, --for-two, --mortal and --save-after go with --self-play.");
+    ModeNamed(settings.mode);
     if (settings.host && settings.join) throw GameError("A game can be hosted or joined, but not both.");
     if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
     if (!settings.boss.empty()) {
-        BossNamed(settings.boss);
-        settings.room = QuickStart::kQuickestRoom;
+        const DamageSource boss = BossNamed(settings.boss);
+        if (settings.PlaysTogether())
+            settings.book = DamageInfo::BookOfBoss(boss) + 1; // two begin a run, and go to him
+        else
+            settings.room = QuickStart::kQuickestRoom;
     }
     // A failure must say how it is repeated.
     if (settings.selfPlay && !settings.seed) settings.seed = int(std::random_device()() % 1000000) + 1;
@@ -185,22 +202,30 @@ struct FirstError {
     ~FirstError() { StopListeningToLog(); }
 };
 
-// The game of another player doesn't wait for one that runs as fast as it can.
+// The game of another player doesn't wait for one that runs as fast as it can. A frame that comes late is made up for.
 void KeepPace(const Settings& settings) {
     using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::milliseconds kMostLate{200};
     if ((!settings.host && !settings.join) || !settings.IsMeasured()) return;
     static Clock::time_point next = Clock::now();
-    next = std::max(next + std::chrono::microseconds(1'000'000 / 60), Clock::now());
+    const int framesPerSecond = settings.framesPerSecond ? settings.framesPerSecond : 60;
+    const std::chrono::microseconds frame(1'000'000 / framesPerSecond / std::max(1, settings.speed));
+    next = std::max(next + frame, Clock::now() - kMostLate);
     std::this_thread::sleep_until(next);
 }
 
 // A script may go with it, to take pictures.
 void PlayItself(const Settings& settings, PlayScript& script, float frameTime, const FirstError& error) {
-    SelfPlayer player({.pages = settings.pages,
-                       .book = std::max(1, settings.book),
-                       .isMortal = settings.mortal,
-                       .staysInRoom = !settings.room.empty() && !settings.pages,
-                       .saveAfter = settings.saveAfter});
+    SelfPlayer player(
+        {.pages = settings.pages,
+         .book = std::max(1, settings.book),
+         .isMortal = settings.mortal,
+         .staysInRoom = !settings.room.empty() && !settings.pages,
+         .saveAfter = settings.saveAfter,
+         .isForTwo = settings.isForTwo,
+         .mode = ModeNamed(settings.mode),
+         .awaitsFriend = settings.host,
+         .boss = settings.PlaysTogether() && !settings.boss.empty() ? BossNamed(settings.boss) : DamageSource::NotSet});
     Engine::Run(
         [&] {
             KeepPace(settings);
@@ -237,7 +262,7 @@ void Play(const Settings& settings, bool window) {
         Scenes::Load(0);
     }
 
-    if (!settings.boss.empty()) {
+    if (!settings.boss.empty() && !settings.PlaysTogether()) {
         for (int frame = 0; frame < 2; ++frame) Engine::Frame(0); // the managers come with the first room
         QuickStart::BossFight(BossNamed(settings.boss));
     }

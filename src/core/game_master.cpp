@@ -41,15 +41,10 @@
 namespace {
 constexpr float kSmooth = 59.5f; // frames a second: waiting for the screen costs nothing then
 
-// What DeactivateUI leaves on. Of the menu it closes the panels, and of the two groups of windows all windows.
-constexpr std::string_view kStays[] = {"Npcs",       "MisteryChests", "MainMenu",
-                                       "HealthInfo", "InGameUI",      "Gui_Score",
-                                       "Prompts",    "SaveNotice",    "UIOnlineSessionNotification"};
-constexpr std::string_view kMenuStays[] = {"BLACK_Back", "Background", "KEY_ART_BGR", "MainPanel"};
-
-template <class List> bool Contains(const List& list, std::string_view name) {
-    return std::find(std::begin(list), std::end(list), name) != std::end(list);
-}
+// Parts of the interface that are no windows. Nobody would switch them on again.
+constexpr std::string_view kLasting[] = {"Events",  "MainMenu",          "InGameUI",
+                                         "Prompts", "SaveNotice",        "Fade",
+                                         "Npcs",    "AchievementNotice", "UIOnlineSessionNotification"};
 
 int RefreshRate() {
     std::vector<ScreenSize> sizes = Renderer::ScreenSizes();
@@ -156,16 +151,17 @@ void GameMaster::LevelStart() {
 }
 
 void GameMaster::DeactivateUI() {
-    for (const Ref<SceneObject>& child : UIRoot::Get()->Object().Children()) {
-        if (!Contains(kStays, child->name) && child->IsActiveSelf()) {
-            Log("Deactivating ", child->name);
-            child->SetActive(false);
-        }
-        const bool isMenu = child->name == "MainMenu";
-        if (!isMenu && child->name != "Npcs" && child->name != "MisteryChests") continue;
-        for (const Ref<SceneObject>& panel : child->Children())
-            if (!isMenu || !Contains(kMenuStays, panel->name)) panel->SetActive(false);
+    UIRoot& root = *UIRoot::Get();
+    for (const Ref<SceneObject>& part : root.Object().Children()) {
+        if (part->name == "Npcs")
+            for (const Ref<SceneObject>& window : part->Children()) window->SetActive(false);
+        if (!part->IsActiveSelf() || std::ranges::count(kLasting, part->name)) continue;
+        Log("Deactivating ", part->name);
+        part->SetActive(false);
     }
+    const Ref<SceneObject> title = root.MainPanel()->Object();
+    for (const Ref<SceneObject>& screen : root.MainMenu()->screens->Children())
+        if (screen != title) screen->SetActive(false);
 }
 
 void GameMaster::ForceQuitToMainMenu() {

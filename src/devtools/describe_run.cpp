@@ -55,6 +55,44 @@ std::string DescribeRoom(const Level& room) {
     for (const std::string& thing : things) text += ' ' + thing;
     return text + '\n';
 }
+
+std::string DescribeGear(const PlatformerCharacter2D& hero) {
+    std::multiset<std::string> gear;
+    const auto add = [&](const auto& item) {
+        if (!item) return;
+        const ItemInfo& info = *item->template GetComponent<ItemInfo>();
+        gear.insert(Join(' ', info.nameOfItem, '/', info.properties.size()));
+    };
+    for (const Ref<InventoryItem>& item : hero.inventory->inventoryItems)
+        if (!item->GetComponent<ItemInfo>()->properties.empty()) add(item);
+    const PlayerWeaponController& hands = *hero.playerWeaponController;
+    for (const auto* guns : {&hands.firearms, &hands.firearmsInBackpack}) std::ranges::for_each(*guns, add);
+    std::string text;
+    for (const std::string& piece : gear) text += piece;
+    return text;
+}
+}
+
+std::string DescribeShared(const Level& room) {
+    const World& world = *World::FindInstance();
+    const SessionData& run = *SessionData::FindInstance();
+    std::string variants, bosses, offers;
+    for (const auto& [chooser, variant] : room.chosenVariants) variants += Join(' ', chooser, '=', variant);
+    for (const World::Room& each : world.RoomsOfGrid())
+        if (each->HasBoss()) bosses += Join(' ', NameOf(each->chosenBoss));
+    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(*room.loadedScene, Inactive::Include))
+        if (item->ui) offers += Join(' ', item->Class().name, ':', item->ToJson());
+    std::set<std::string> enemies;
+    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
+        if (IsToBeBeaten(enemy)) enemies.insert(Join(' ', enemy->objectID, ':', NameOf(enemy->damageInfo.source)));
+
+    std::string text = Join("variants", variants, "\nbosses", bosses, "\noffers", offers, "\nenemies");
+    for (const std::string& enemy : enemies) text += enemy;
+    text += Join("\ngold ", run.goldenInk);
+    for (const Ref<PlatformerCharacter2D>& hero : run.activePlayers)
+        text += Join("\nhero ", hero->playerIndex + 1, " health ", hero->playerData.Health, " of ",
+                     hero->playerData.MaxHealth, "\nhero ", hero->playerIndex + 1, " gear", DescribeGear(*hero));
+    return text;
 }
 
 std::string DescribeRun() {

@@ -1,6 +1,11 @@
 #pragma once
 #include <string>
 
+struct Level;
+
 // What a player would notice of the run, a line for each thing: page, map, hero, and every room with its enemies. A run
 // that is stored and continued must read the same as before.
 std::string DescribeRun();
+
+// What two players of an online run must agree on when they leave `room`, a line for each thing.
+std::string DescribeShared(const Level& room);

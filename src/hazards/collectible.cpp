@@ -6,6 +6,7 @@
 #include "common/prefab_reference.h"
 #include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
@@ -263,14 +264,16 @@ void Collectible::Consume() {
 
 void Collectible::Heal() const {
     SessionData& session = *SessionData::FindInstance();
-    collector->StartRoutine(collector->ShowPickupAmount(bonusHealth, true, false, kHealthColor, true, false));
+    // Kits are left out: they heal as much as their text says.
+    const int health = Round(GameMaster::gm->enemiesHealingValue * float(bonusHealth));
+    collector->StartRoutine(collector->ShowPickupAmount(health, true, false, kHealthColor, true, false));
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Pickup/Pickup_Health Drop");
     const int before = collector->playerData.Health;
-    session.AddHP(collector, bonusHealth);
+    session.AddHP(collector, health);
     const int gained = collector->playerData.Health - before;
     const float bottle = ItemValue(collector, Modifier::HealthDropBottle);
-    if (gained < bonusHealth && bottle > float(session.heroStats[StatsNames::HealthDropBottleVolume]))
-        HeroStats::IncrementStat(StatsNames::HealthDropBottleVolume, bonusHealth - gained);
+    if (gained < health && bottle > float(session.heroStats[StatsNames::HealthDropBottleVolume]))
+        HeroStats::IncrementStat(StatsNames::HealthDropBottleVolume, health - gained);
     HeroStats::IncrementStat(StatsNames::HealthOrbsRegen, gained);
     if (light_) light_->SetActive(false);
 }

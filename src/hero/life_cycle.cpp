@@ -4,7 +4,6 @@
 #include "combat/player_weapon_controller.h"
 #include "common/current.h"
 #include "common/object_pool.h"
-#include "common/parts/effects.h"
 #include "common/world_prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -14,7 +13,6 @@
 #include "engine/input/input.h"
 #include "engine/physics/body.h"
 #include "engine/render/particle_system.h"
-#include "engine/render/sprite_renderer.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "hero/crosshair.h"
@@ -33,25 +31,6 @@
 namespace {
 constexpr Vec3 kEars{0, 0, 15}; // behind the picture, so that what happens left and right of the hero differs little
 constexpr float kAuraVolume = 0.25f;
-constexpr int kHitNumbers = 15, kArmorNumbers = 5, kLandings = 5; // that are seen at the same time
-
-template <class T> Ref<T> On(const Ref<SceneObject>& object) {
-    return object ? object->GetComponent<T>() : nullptr;
-}
-template <class T> Ref<T> Below(const Ref<SceneObject>& object) {
-    return object ? object->GetComponentInChildren<T>(true) : nullptr;
-}
-// For after a restart.
-Ref<SceneObject> KeepCopy(const Ref<SceneObject>& thing) {
-    if (!thing) return {};
-    Ref<SceneObject> copy = Instantiate(thing);
-    KeepAcrossScenes(copy);
-    copy->SetActive(false);
-    return copy;
-}
-void Hide(const Ref<SceneObject>& overlay) {
-    if (Ref<SpriteRenderer> picture = On<SpriteRenderer>(overlay)) picture->materialColor = Color().WithAlpha(0);
-}
 }
 
 void PlatformerCharacter2D::Created() {
@@ -59,13 +38,7 @@ void PlatformerCharacter2D::Created() {
     AssignController();
     usesPad = true;
     objectID = playerIndex + 1;
-
-    coopMarker = Object().FindChild(playerIndex == 0 ? "Coop_Add_P1" : "Coop_Add_P2");
-    if (coopMarker) {
-        coopMarkerGlow = On<SpriteRenderer>(coopMarker->FindChild("Glow_01"));
-        coopMarkerP = On<SpriteRenderer>(coopMarker->FindChild("P__"));
-        coopMarkerArrow = On<SpriteRenderer>(coopMarker->FindChild("Arrow"));
-    }
+    FindCoOpMarker();
     if (!inventory) inventory = GetComponent<Inventory>();
     playerWeaponController = GetComponent<PlayerWeaponController>();
     comboSystem = GetComponent<ComboSystem>();
@@ -96,18 +69,8 @@ void PlatformerCharacter2D::Start() {
     SyncedObject::Start();
     const Ref<GameData> data = GameData::FindInstance();
     if (data && !data->continuingLastGame) ResetPlayer(false);
-    PreparePools();
-}
-
-void PlatformerCharacter2D::PreparePools() {
-    const Ref<ObjectPool> pool = ObjectPool::Get();
-    if (!pool) return;
-    hitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(hitNumber, kHitNumbers, false);
-    armorHitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(armorHitNumber, kArmorNumbers, false);
-    fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxStompLand), kLandings, false);
-    fxLandPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxPlayerLand), kLandings, false);
-    const auto words = fxStompLand ? fxStompLand->GetComponent<OnomatopoeiaGenerator>() : nullptr;
-    if (words) words->PreparePools();
+    PrepareHitNumbers();
+    PrepareDust();
 }
 
 void PlatformerCharacter2D::LevelStart() {
@@ -128,12 +91,8 @@ void PlatformerCharacter2D::LevelStart() {
         RestInMenu();
     }
     TakeDustOfWorld();
-    RefreshPlayerSketchDebris();
-    timeSinceAlignedWithGround = 0;
     if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
     isInvulnerable = false;
-    if (Ref<ObjectPool> pool = ObjectPool::Get())
-        fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxStompLand), 1, true);
 }
 
 // Weightless, still, facing left, and out of sight: the title has a picture of its own.
@@ -147,33 +106,19 @@ void PlatformerCharacter2D::RestInMenu() {
     Object().SetActive(false); // which also sets its animators back
 }
 
-// Each comic book has its own ground.
-void PlatformerCharacter2D::TakeDustOfWorld() {
-    const Ref<World> world = World::FindInstance();
-    const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
-    if (!world || !templates || world->worldIndex == previouslyLoadedWorld) return;
-    previouslyLoadedWorld = world->worldIndex;
-    ReplaceDust(fxPlayerMove, templates->playerMoveEffectPrefab);
-    dashDustTemplate = {}; // the dash gets its own in a moment
-}
-
 void PlatformerCharacter2D::Initialize() {
     KeepAcrossScenes(Object()); // who never took part has not been created
     if (crosshair) {
         KeepAcrossScenes(crosshair->Object());
         crosshair->player = *this;
     }
-    thisRigidbody = GetComponent<Body>();
-    if (!hasBeenInitialized && thisRigidbody) originalGravityScale = thisRigidbody->gravityScale;
-    FindPoints();
+    FindParts();
+    PrepareMovement();
     for (const Ref<ParticleSystem>& effect : {fxPlayerDead, fxPlayerMove})
         if (effect) effect->Stop();
     if (!defaultFirearm.empty()) unlockedFirearms = {defaultFirearm[0]};
     if (!defaultGrenades.empty()) unlockedGranades = {defaultGrenades[0]};
-    playerWeaponController = GetComponent<PlayerWeaponController>();
-    userControl = GetComponent<Platformer2DUserControl>();
     FindFigure();
-    PrepareOverlays();
     if (!hasBeenInitialized) {
         TakeFigures();
         CreateCustomizationValuesList();
@@ -184,70 +129,25 @@ void PlatformerCharacter2D::Initialize() {
     power2 = Powers::Granades;
     SetSuperPowers();
     SetDefaultMeleeWeapon();
-    deadCommentsList = {"DeadTxt1", "DeadTxt2", "DeadTxt3", "DeadTxt4"};
     if (playerWeaponController) playerWeaponController->Initialize();
     ResetDefaultWeapon();
     ResetGrenade(); // only now is the chosen one unlocked again
     hasBeenInitialized = true;
 }
 
-void PlatformerCharacter2D::FindPoints() {
-    groundCheckPoints.clear();
-    for (const char* name : {"GroundCheck_01", "GroundCheck_02", "GroundCheck_03"})
-        if (Ref<SceneObject> point = Object().FindChild(name)) groundCheckPoints.push_back(point);
-    ceilingCheck = Object().FindChild("CeilingCheck");
+void PlatformerCharacter2D::FindParts() {
+    thisRigidbody = GetComponent<Body>();
+    for (const Ref<BoxCollider>& box : GetComponentsInChildren<BoxCollider>(true))
+        (box->isTrigger ? playerTrigger : thisCollider) = box;
     if (Ref<SceneObject> center = Object().FindChild("Player_CenterPoint")) playerCenter = center;
+    if (playerCenter) centerPointPosition = playerCenter->LocalPosition();
     playerTop = Object().FindChild("Player_TopPoint");
     playerBottom = Object().FindChild("Player_BottomPoint");
-    if (playerCenter) centerPointPosition = playerCenter->LocalPosition();
     playerShadow = Object().FindChild("Player_Shadow");
-}
-
-// The one of the chosen gender is shown.
-void PlatformerCharacter2D::FindFigure() {
-    using enum GameData::PlayerCustomizableType;
-    if (genderRootTransform) genderRootTransform->SetActive(false);
-    const Ref<GameData> data = GameData::FindInstance();
-    if (hasBeenInitialized)
-        chosenGender = GetPlayerCustomizable(Gender).GetMPAdjustedValue(playerIndex);
-    else if (data)
-        chosenGender = data->playerCustomizables.at(Index(Gender)).value;
-    genderRootTransform = Object().FindChild(GetMPAdjustedChosenGender() == 1 ? "Graphics" : "Graphics_MALE");
-    if (!genderRootTransform) return;
-    genderRootTransform->SetActive(true);
-    anim = genderRootTransform->GetComponent<Animator>();
-    const Ref<SceneObject> upperBody = genderRootTransform->FindChild("UpperBody");
-    upperBodyAnimator = Below<Animator>(upperBody);
-    if (Ref<SceneObject> head = genderRootTransform->FindChild("Head"); head && head->ChildCount() > 0)
-        headAnimator = Below<Animator>(head->Child(0));
-    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(true)) arm->upperBody = upperBody;
-    headRotation = genderRootTransform->GetComponentInChildren<HeadRotation>(true);
-    arm1UpperBodyGroup = genderRootTransform->FindChild("R1");
-    arm2UpperBodyGroup = genderRootTransform->FindChild("R2");
-    doubleHandWeaponUpperBodyGroup = genderRootTransform->FindChild("DHW");
-    doubleWeaponUpperBodyGroup = genderRootTransform->FindChild("DoubleWeapon");
-    stompWithSwordGroup = genderRootTransform->FindChild("StompWithSword");
-}
-
-void PlatformerCharacter2D::PrepareOverlays() {
+    playerWeaponController = GetComponent<PlayerWeaponController>();
+    userControl = GetComponent<Platformer2DUserControl>();
     if (Ref<SceneObject> master = FindWithTag("GM")) timeManager = master->GetComponent<TimeManager>();
-    whatIsGround = LayerMask{"Default", "CollisionOneWay"};
-    oneWayMask = LayerMask{"CollisionOneWay"};
-    dashAdd = Object().FindChild("DashAdd");
-    stompAdd = Object().FindChild("StompAdd");
-    Hide(dashAdd);
-    Hide(stompAdd);
-    dashAnimator = On<Animator>(Object().FindChild("Dash"));
-    stompAnimator = On<Animator>(Object().FindChild("Stomp"));
     if (GameMaster::mainCamera) cameraShake = GameMaster::mainCamera->GetComponent<CameraShake>();
-    const auto boxes = GetComponentsInChildren<BoxCollider>(true);
-    for (const Ref<BoxCollider>& box : boxes) (box->isTrigger ? playerTrigger : thisCollider) = box;
-    if (!hasBeenInitialized && thisCollider && playerTrigger) {
-        initColliderOffset = thisCollider->offset;
-        initColliderSize = thisCollider->size;
-        initTriggerOffset = playerTrigger->offset;
-        initTriggerSize = playerTrigger->size;
-    }
     if (GameMaster::gm) guiCamera = GameMaster::gm->guiCamera;
 }
 
@@ -269,32 +169,18 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     if (!data->achievements.empty())
         data->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = false;
 
-    movingUpBlockedOnSmallPlatform = false;
-    if (thisRigidbody) thisRigidbody->velocity = {};
+    StopMoving();
     if (Time::Scale() != 0) isInControl = true;
     if (thisCollider) thisCollider->SetEnabled(true);
-    isDashingAllowed = 0;
     if (inventory && inventory->modifiers.empty()) inventory->RecalculateModifiers();
 
     playerWeaponController->zeroSpread();
     playerWeaponController->fullAmmo();
-    isDashing = false;
-    Hide(dashAdd);
-    Hide(stompAdd);
-    for (const Ref<Animator>& overlay : {dashAnimator, stompAnimator})
-        if (overlay) overlay->SetBool("Visible", false);
-    SetOnUpperBody("Sprinting", false);
-    if (anim) anim->SetFloat("MoveAnimationSpeedModifier", 1);
     hasCompletedGame = false;
     lastReceivedObjectPositionMessageFrame = 0;
     if (comicCloud) Destroy(comicCloud);
 
-    if (saveItem && !saveInventoryOnly) {
-        const auto& guns = playerWeaponController->firearms;
-        const Ref<Granades> grenades = SessionData::FindInstance()->player->GetComponent<Granades>();
-        savedWeapon = guns.empty() ? nullptr : KeepCopy(Ref<SceneObject>(guns[0]->Object()));
-        savedGrenades = grenades ? KeepCopy(grenades->usedGranade) : nullptr;
-    }
+    if (saveItem && !saveInventoryOnly) KeepWeapons();
     for (const Ref<Firearm>& gun : playerWeaponController->firearmsInBackpack)
         if (gun) Destroy(gun->Object());
     playerWeaponController->firearmsInBackpack.clear();
@@ -308,8 +194,6 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
         GameMaster::gm->StartRoutine(
             Inventory::GetParsedInventoryNextFrame(std::exchange(inventory->readInventoryJson, ""), *this));
 
-    horizontalControl = true;
-    isStomping = false;
     timeIsDead = 0;
     if (goesOn)
         CheckIfIsDead({});
@@ -319,8 +203,14 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     armorDamageCounter = 0;
     if (fxPlayerDead) fxPlayerDead->Stop();
     SetTeleportUsagesCounter();
-    ChangeUpperBodyStompGroup(false);
     DisableComboAura();
     if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
+}
+
+void PlatformerCharacter2D::ReinitializeAfterGenderChange() {
+    playerDefaultsItems.clear();
+    ResetDefaultWeapon();
+    Initialize();
+    GetDefaultPlayerItems();
 }
 COMPONENT(PlatformerCharacter2D)

@@ -114,7 +114,7 @@ void BeginCounting(const GameData& data, SessionData& session) {
     if (data.continuingLastGame) FromJson(ofHost, std::string_view(data.jsonSavedSession));
     for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
     session.heroStats[StatsNames::TeleportsUsed] = 0; // the profile's count goes on
-    session.pageStartTime = data.totalGameTime;
+    session.pageStartTime = data.totalGameTime;       // the host's clock isn't the client's
     if (!data.continuingLastGame) return;
     for (StatsNames counter : kOfPage) session.heroStats[counter] = ofHost.heroStats[counter];
     session.heroStats[StatsNames::TeleportsUsed] = ofHost.heroStats[StatsNames::TeleportsUsed];

@@ -1,11 +1,15 @@
 #include "coop/messages/session_messages.h"
 #include "core/profile/game_data.h"
+#include "core/profile/storage_module.h"
 #include "core/run/session_data.h"
+#include "engine/log.h"
 #include "expected_errors.h"
 #include "game_bench.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "noise.h"
 #include "two_devices.h"
+#include "world/world.h"
 
 #include <cstdlib>
 
@@ -75,17 +79,17 @@ int BadPeers() {
     const char* asked = std::getenv("BAD_PEERS");
     return asked ? std::max(1, std::atoi(asked)) : 1;
 }
-const int kMessages = BadPeers() > 1 ? 20000 : 2000;
+const int kMessages = BadPeers() > 1 ? 20000 : 2000, kRuns = BadPeers() > 1 ? 100 : 10;
 
-struct BadPeerTest : testing::TestWithParam<std::tuple<bool, int>> {
-    const bool isHost = std::get<0>(GetParam());
-    const int seed = std::get<1>(GetParam());
+struct BadPeerTest : testing::TestWithParam<int> {
+    const int seed = GetParam();
     GameBench game{GameBench::Everything, uint64_t(seed)};
     std::optional<HostedGame> two;
 
     // The hand-over of the run, and the fight that follows, fill the messages with what they usually hold.
     void SetUp() override {
         game.StartRun(seed % 3, seed / 3 % 3);
+        *GameData::FindInstance()->playerHeroLevelByMode[0] = 3;
         two.emplace();
         two->ownHub->SetEnabled(false);
         for (Device* device : {&two->host, &two->client})
@@ -99,6 +103,7 @@ struct BadPeerTest : testing::TestWithParam<std::tuple<bool, int>> {
     }
     void Frames(Device& device, int count) {
         for (int i = 0; i < count; ++i) {
+            two->network.Pass(GameBench::kFrame);
             device.Frame();
             game.Frames(1);
         }
@@ -128,44 +133,102 @@ struct BadPeerTest : testing::TestWithParam<std::tuple<bool, int>> {
         return PacketsOf(peer, message);
     }
 
-    // What the player has made of its own heroes. Ink that it finds as a guest is its own too.
+    void ExpectNoHarm(Device& player, Device& peer);
+    void HandOver(const WorldStateMessage& run);
+
+    // What the player has made of its own heroes. The guns aren't in it: a challenge that is met together unlocks them
+    // for both.
     static std::vector<int> Earned() {
+        constexpr Skill kGuns[] = {Skill::UnlockSniperRifle, Skill::UnlockShotgun, Skill::UnlockBazooka};
         GameData& data = *GameData::FindInstance();
         std::vector<int> all;
         for (size_t mode = 0; mode < Index(GameData::GameMode::OnlineMultiplayerClient); ++mode) {
             all.push_back(*data.playerHeroLevelByMode[mode]);
-            for (const auto& skill : data.playerParametersByMode(GameData::GameMode(mode))) all.push_back(skill.value);
+            const auto& skills = data.playerParametersByMode(GameData::GameMode(mode));
+            for (size_t i = 0; i < skills.size(); ++i)
+                if (!std::ranges::count(kGuns, Skill(i))) all.push_back(skills[i].value);
         }
         return all;
     }
 };
-INSTANTIATE_TEST_SUITE_P(Of, BadPeerTest, testing::Combine(testing::Bool(), testing::Range(0, BadPeers())),
-                         [](const auto& each) {
-                             return Join(std::get<0>(each.param) ? "TheHost" : "AClient", std::get<1>(each.param));
-                         });
+INSTANTIATE_TEST_SUITE_P(Of, BadPeerTest, testing::Range(0, BadPeers()));
 
-TEST_P(BadPeerTest, DoesNoHarm) {
+void BadPeerTest::ExpectNoHarm(Device& player, Device& peer) {
     ExpectedErrors errors{""};
     std::vector<Packets> samples;
     Packets all;
     for (const auto& message : two->host.hub->messages) {
-        if (!message) continue;
+        if (!message || message->kind->code == KickPlayerMessage::code) continue; // a host may do that at any time
         samples.push_back(PacketsOf(two->host, *message));
         all.insert(all.end(), samples.back().begin(), samples.back().end());
     }
-    if (!isHost) MakeThisTheClientsGame();
-    Device &player = isHost ? two->host : two->client, &peer = isHost ? two->client : two->host;
-    *GameData::FindInstance()->playerHeroLevelByMode[0] = 3;
     const std::vector<int> earned = Earned();
-
     Noise noise(all, unsigned(seed));
-    for (int sent = 0; sent < kMessages && player.lobby.IsPlaying(); ++sent) { // a client may be sent away
+    for (int sent = 0; sent < kMessages && player.lobby.IsPlaying(); ++sent) {
         const Packets packets = NextFrom(peer, samples, noise);
         player.Use();
         for (const std::string& packet : packets) player.hub->processPacket(packet, peer.service->LocalNumber());
         if (noise.Below(5) == 0) Frames(player, 1);
     }
     Frames(player, 60);
-    if (!isHost) EXPECT_EQ(Earned(), earned);
+    if (&player == &two->client) EXPECT_EQ(Earned(), earned);
+}
+
+TEST_P(BadPeerTest, SendsNonsenseToTheHost) {
+    ExpectNoHarm(two->host, two->client);
+}
+TEST_P(BadPeerTest, SendsNonsenseToAClient) {
+    MakeThisTheClientsGame();
+    ExpectNoHarm(two->client, two->host);
+}
+
+// Some numbers of a record are made up.
+std::string Bent(std::string text, Noise& noise) {
+    constexpr const char* kValues[] = {"-1", "0", "7", "99", "2147483647", "1e30", "null", "true", "\"\"", "[]"};
+    for (int i = noise.Below(3); i >= 0 && !text.empty(); --i) {
+        const size_t start = text.find_first_of("0123456789", size_t(noise.Below(int(text.size()))));
+        if (start == text.npos) continue;
+        const size_t end = std::min(text.size(), text.find_first_not_of("0123456789.", start));
+        text.replace(start, end - start, kValues[noise.Below(int(std::size(kValues)))]);
+    }
+    if (noise.Below(10) == 0) text.resize(size_t(noise.Below(int(text.size()) + 1)));
+    return text;
+}
+
+// The client loads what it accepts.
+void BadPeerTest::HandOver(const WorldStateMessage& run) {
+    GameMaster::SetCoopActive(false, {}, true); // as on the way into a game
+    auto& message = two->client.The<WorldStateMessage>();
+    message = run;
+    message.Process();
+    Frames(two->client, 5);
+    for (int frames = 0; frames < 1200 && !World::FindInstance()->isDoneLoading; ++frames) Frames(two->client, 1);
+    game.Press("Submit"); // there is a page to read
+    Frames(two->client, 60);
+}
+
+TEST_P(BadPeerTest, HandsOverABentRun) {
+    constexpr std::string WorldStateMessage::*kTexts[] = {
+        &WorldStateMessage::jsonSavedWorld,       &WorldStateMessage::jsonSavedPlayer1,
+        &WorldStateMessage::jsonSavedPlayer2,     &WorldStateMessage::jsonSavedSession,
+        &WorldStateMessage::jsonSavedGameData,    &WorldStateMessage::jsonSavedChallengesList,
+        &WorldStateMessage::jsonSavedPackagesList};
+    ExpectedErrors errors{""};
+    LogError("Bent items are logged and left out, but not every time there are some.");
+    const WorldStateMessage whole = two->host.The<WorldStateMessage>();
+    MakeThisTheClientsGame();
+    Noise noise({}, unsigned(seed));
+    for (int i = 0; i < kRuns; ++i) {
+        WorldStateMessage run = whole;
+        std::string& text = run.*kTexts[noise.Below(int(std::size(kTexts)))];
+        text = StorageModule::Zip(Bent(StorageModule::Unzip(text), noise));
+        try {
+            HandOver(run);
+        } catch (const std::exception& refusal) {
+            std::cout << "refused: " << refusal.what() << "\n";
+        }
+    }
+    HandOver(whole);
+    EXPECT_TRUE(World::FindInstance()->isDoneLoading && World::IsInRoom());
 }
 }

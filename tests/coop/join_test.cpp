@@ -1,3 +1,4 @@
+#include "common/current.h"
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/ui_online_session_notification.h"
 #include "core/profile/profile_keys.h"
@@ -10,9 +11,11 @@
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "two_devices.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
+#include "world/world.h"
 
 #include <png.h>
 
@@ -148,6 +151,40 @@ TEST_F(ClientTest, WhoLosesTheLineGetsItsOwnGameBack) {
     ExpectOwnGameAfter("OnlineSessionNotification.HostLeft");
 }
 
+TEST_F(ClientTest, AClientsPageIsTimedByItsOwnClock) {
+    SessionData::FindInstance()->pageStartTime = 1e6; // of a host who has played for long
+    GameData::FindInstance()->continuingLastGame = true;
+    World::OnGoToNextWorld();
+    EXPECT_EQ(SessionData::FindInstance()->pageStartTime, GameData::FindInstance()->totalGameTime);
+}
+
+TEST_F(ClientTest, WhoComesLaterTakesPartInTheChallengesUnderWay) {
+    GameData& data = *GameData::FindInstance();
+    GameData::Challenge& running = data.challenges[Index(GameData::ChallengeType::PageCombo)];
+    const GameData::Challenge closed = running;
+    running.isUnlocked = true;
+    running.requiredValue = 7;
+    const std::string hosts = GameData::ToJson(data);
+    running = closed;
+    data.OverrideValuesFromSave(hosts);
+    EXPECT_TRUE(running.isUnlocked);
+    EXPECT_EQ(running.requiredValue, 7);
+}
+
+TEST_F(ClientTest, AChallengeThatTheHostStartsAgainStaysWonAtHome) {
+    GameData& data = *GameData::FindInstance();
+    GameData::Challenge& won = data.challenges[Index(GameData::ChallengeType::MeleeWeaponChallenge1)];
+    won.isCompleted = true;
+    Hud()->StartChallengeUI(won);
+    EXPECT_FALSE(won.isCompleted);
+    StorageData file;
+    StoreKeys(data, file);
+    EXPECT_TRUE(file.GetBoolValue("CH.CP.MeleeWeaponChallenge1", false));
+    two->network.CutOff(*two->client.service);
+    two->client.Frame();
+    EXPECT_TRUE(won.isCompleted);
+}
+
 TEST_F(JoinTest, WhoGivesUpWaitingHoldsNobodyUp) {
     GameMaster::gm->Pause();
     AskToJoin();
@@ -195,7 +232,7 @@ TEST_F(JoinTest, AFriendsLookIsShownAndKeptNowhere) {
     look.customHeadSkinColor = {1, 0, 0};
     look.headScale = 1.25f;
     look.Process();
-    const Ref<SceneObject> head = friendsHero->customHeadGraphicTransforms.at(0);
+    const Ref<SceneObject> head = friendsHero->genderRootTransform->GetComponent<HeroFigure>()->customHead;
     EXPECT_TRUE(head->IsActive());
     EXPECT_EQ(head->FindChild("Base")->GetComponent<SpriteRenderer>()->sprite->name, "heads/of a friend");
     EXPECT_FLOAT_EQ(friendsHero->headAnimator->Object().Parent()->LocalScale().x, 1.25f);

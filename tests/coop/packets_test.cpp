@@ -181,12 +181,9 @@ TEST_F(PacketsTest, OnlyWhomItConcernsActsOnAMessage) {
     EXPECT_EQ(two.host.hub->cashSharingMode, Mode::IndividualLimit);
     EXPECT_TRUE(two.host.hub->isOtherPlayerPaused);
 
-    client.isOtherPlayerPaused = false;
-    two.host.hub->clientNeedsInitialWorldData = true;
     two.host.Use();
+    two.host.hub->clientNeedsInitialWorldData = true;
     GamePauseMessage::Send(true);
-    two.host.hub->SendMessages(true);
-    two.client.Frame();
-    EXPECT_FALSE(client.isOtherPlayerPaused);
+    EXPECT_EQ(two.host.Take(), "");
 }
 }

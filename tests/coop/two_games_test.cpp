@@ -104,6 +104,8 @@ struct TwoGamesTest : testing::Test {
         const int other = dup(ends[1]); // which the second game inherits
         close(ends[1]);
         setenv(kLine, Join(other, ' ', server.Port()).c_str(), 1);
+        for (const char* share : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"})
+            unsetenv(share); // it might leave that out
         const char* words[] = {"/proc/self/exe", "--gtest_also_run_disabled_tests",
                                "--gtest_filter=SecondGame.DISABLED_Plays", nullptr};
         ASSERT_EQ(posix_spawn(&process, words[0], nullptr, nullptr, const_cast<char**>(words), environ), 0);

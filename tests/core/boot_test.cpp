@@ -6,10 +6,13 @@
 #include "engine/data/files.h"
 #include "engine/log.h"
 #include "engine/time.h"
+#include "engine/ui/event_system.h"
 #include "expected_errors.h"
 #include "game_bench.h"
 #include "presentation/sound/music_manager.h"
 #include "ui/panels/main_menu.h"
+#include "ui/panels/main_panel.h"
+#include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 
 #include <gtest/gtest.h>
@@ -113,8 +116,15 @@ TEST(BootTest, WhoLosesTheLineIsBackAtTheTitle) {
     GameBench game;
     game.Start("W01_Room_11_00_01");
     game.Seconds(0.5f);
+    game.Press("Pause");
+    game.Seconds(0.5f);
+    const SceneObject& pause = UIRoot::Get()->PauseMenuPanel()->Object();
+    ASSERT_TRUE(pause.IsActive());
     GameMaster::gm->ForceQuitToMainMenu();
     game.Seconds(0.5f);
+    EXPECT_FALSE(pause.IsActive());
+    EXPECT_TRUE(UIRoot::Get()->MainPanel()->Object().IsActive());
+    EXPECT_TRUE(EventSystem::Current());
     EXPECT_EQ(Scenes::Active().name, "MainMenu");
     EXPECT_EQ(GameMaster::gm->GetGameState(), GameMaster::GameState::MainMenu);
     EXPECT_EQ(UIRoot::Get()->MainMenu()->GetActualPanel(), MainMenu::Panel::Main);

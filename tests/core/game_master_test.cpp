@@ -10,7 +10,6 @@
 #include "engine/ui/text.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/ui_root.h"
 #include "world/world.h"
 
 #include <gtest/gtest.h>
@@ -117,23 +116,6 @@ TEST_F(GameMasterTest, MenusObeyWhoeverTouchedADeviceLast) {
     game.Frames(1);
     EXPECT_EQ(GameMaster::GetMainController(), second->controller);
     EXPECT_TRUE(GameMaster::GetButton("Submit"));
-}
-
-TEST_F(GameMasterTest, AllWindowsCloseButTheMenuStays) {
-    Ref<SceneObject> root = SceneObject::Make("UI");
-    root->AddComponent<UIRoot>();
-    auto make = [&](const char* name, const char* child) {
-        return SceneObject::Make(child, SceneObject::Make(name, root));
-    };
-    Ref<SceneObject> pause = make("PauseMenu", "Continue"), shop = make("Npcs", "Shop"), hud = make("InGameUI", "Bar");
-    Ref<SceneObject> options = make("MainMenu", "OptionsPanel"), main = make("MainMenu", "MainPanel");
-    master->DeactivateUI();
-    EXPECT_FALSE(pause->IsActive());
-    EXPECT_FALSE(shop->IsActive());
-    EXPECT_TRUE(shop->Parent()->IsActive());
-    EXPECT_TRUE(hud->IsActive());
-    EXPECT_FALSE(options->IsActive());
-    EXPECT_TRUE(main->IsActive());
 }
 
 TEST_F(GameMasterTest, LabelsShowTheVersion) {

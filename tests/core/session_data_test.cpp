@@ -19,6 +19,7 @@ TEST_F(SessionTest, ANewRunStartsFreshAndKeepsTheProfile) {
     session->sessionTime = 400;
     session->goldenInk = 3;
     session->generatedBosses = {DamageSource::BossSpider01};
+    session->collectedItemTypes = {ItemType::Resurrection}; // of which a run has one
     Ref<SceneObject> reward = SceneObject::Make("Reward");
     session->activeChallengeRewards.emplace_back(&ofRun, reward->AddComponent<InteractableItem>(), 0, false);
     Ref<ChallengeComponent> running = hero->Object().AddComponent<ChallengeComponent>();
@@ -36,6 +37,7 @@ TEST_F(SessionTest, ANewRunStartsFreshAndKeepsTheProfile) {
     EXPECT_EQ(session->sessionTime, 1);
     EXPECT_EQ(session->goldenInk, 0);
     EXPECT_TRUE(session->generatedBosses.empty() && session->activeChallengeRewards.empty());
+    EXPECT_TRUE(session->collectedItemTypes.empty());
     EXPECT_FALSE(reward);
     EXPECT_TRUE(hero->challengeComponents.empty() && !hero->GetComponent<ChallengeComponent>());
     EXPECT_FALSE(hero->coopMarkerDisabled);
@@ -82,6 +84,7 @@ TEST_F(SessionTest, HealthFollowsItsRules) {
     });
     check("reduced below what is left", Mode::Easy, {100, 90}, 70, 70, [&] { session->ReduceMaxHp(hero, 30); });
     check("healed to the top", Mode::Easy, {100, 90}, 100, 100, [&] { session->AddHP(hero, 30, true); });
+    check("a heart never hurts", Mode::Easy, {100, 130}, 130, 100, [&] { session->AddHP(hero, 5); });
     check("against the clock", Mode::TimeShift, {100, 90}, 1, 1, [&] { session->ReduceMaxHp(hero, 30); });
     check("against the clock", Mode::TimeShift, {1, 1}, 1, 1, [&] { session->ModifyHP(hero, 50); });
 

@@ -1,4 +1,3 @@
-#include "devtools/developer_tools.h"
 #include "devtools/self_play/self_player.h"
 #include "menu_tools.h"
 
@@ -28,16 +27,11 @@ TEST_P(WholeModeTest, DISABLED_TheGamePlaysItselfFromTheDeskToTheEnd) {
     GameData& data = *GameData::FindInstance();
     data.gameMode = mode;
     data.lastStoryVariantIdx = GameData::StoryVariant::EpilogueMainBoss; // StoryTest plays the story
-    const bool isTimeShift = mode == PlayedMode::TimeShift;
-    DeveloperTools::isPlayerImmortal = isTimeShift; // one hit kills there
     SelfPlayer player({.book = book});
     while (!player.IsOver()) {
-        // Any held button keeps time at full speed, on which the pilot's leaps count.
-        if (isTimeShift && GameBench::IsPagePlayed()) game.Hold("MenuAdditionalAction2");
         player.Play();
         game.Frames(1);
     }
-    DeveloperTools::isPlayerImmortal = false;
     EXPECT_EQ(player.Failure(), "");
     if (GameData::IsSingleComicMode(mode))
         EXPECT_EQ(data.singleComicModesCompletionStatuses[Index(mode)], 1 << (book - 1));

@@ -101,28 +101,36 @@ TEST_F(EnemyDoorTest, ABotThatIsFrozenInItsFallStillShoots) {
     EXPECT_TRUE(game.Until([&] { return bot->GetComponentInChildren<Firearm>()->didFireLastFrame; }, 8));
 }
 
-// The seed decides which rooms a page has, and not every page has a door.
-bool GoToAClosedDoor(GameBench& game) {
-    game.StartRun(1, 1);
-    for (const World::Room& room : RunTools::TheWorld().RoomsOfGrid()) {
-        if (room->isSketchTrapLevel) continue; // its doors are emptied when it turns into a sketch
-        if (FindAllIn<W02Door>(*room->loadedScene, Inactive::Include).empty()) continue;
-        RunTools::GoTo(game, room);
-        const auto doors = FindAllIn<W02Door>(Scenes::Active());
-        if (doors.size() != 1) continue;
-        const Vec2 toHero = SessionData::FindInstance()->player->Position() - doors[0]->Position();
-        if (toHero.Length() > doors[0]->maxTriggerDistance + 2) return true; // or it would open at once
+// A room with one door, which is still closed.
+class StoredDoorTest : public testing::Test {
+protected:
+    StoredDoorTest() {
+        for (uint64_t seed = 1; !GoToAClosedDoor(bench_.emplace(GameBench::Everything, seed)); ++seed)
+            if (seed == 10) throw GameError("no page has a door");
     }
-    return false;
-}
 
-TEST(StoredDoorTest, ItsEnemyIsCountedOnceAndIsStillInsideInAContinuedRun) {
+    // The seed decides which rooms a page has, and not every page has a door.
+    static bool GoToAClosedDoor(GameBench& game) {
+        game.StartRun(1, 1);
+        for (const World::Room& room : RunTools::TheWorld().RoomsOfGrid()) {
+            if (room->isSketchTrapLevel) continue; // its doors are emptied when it turns into a sketch
+            if (FindAllIn<W02Door>(*room->loadedScene, Inactive::Include).empty()) continue;
+            RunTools::GoTo(game, room);
+            const auto doors = FindAllIn<W02Door>(Scenes::Active());
+            if (doors.size() != 1) continue;
+            const Vec2 toHero = SessionData::FindInstance()->player->Position() - doors[0]->Position();
+            if (toHero.Length() > doors[0]->maxTriggerDistance + 2) return true; // or it would open at once
+        }
+        return false;
+    }
+
+    std::optional<GameBench> bench_;
+    GameBench& game = *bench_;
+};
+
+TEST_F(StoredDoorTest, ItsEnemyIsCountedOnceAndIsStillInsideInAContinuedRun) {
     const auto doors = [] { return FindAllIn<W02Door>(Scenes::Active()); };
     const auto enemies = [] { return SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom]; };
-    std::optional<GameBench> bench;
-    for (uint64_t seed = 1; !GoToAClosedDoor(bench.emplace(GameBench::Everything, seed)); ++seed)
-        ASSERT_LT(seed, 10u) << "no page has a door";
-    GameBench& game = *bench;
     const int count = enemies();
     EXPECT_EQ(count, int(RunTools::TheWorld().currentLevel->enemiesOnLevel.size()));
     const DamageSource kind = doors()[0]->enemyInside->GetComponent<DamageableObjectEnemy>()->damageInfo.source;
@@ -148,5 +156,24 @@ TEST(StoredDoorTest, ItsEnemyIsCountedOnceAndIsStillInsideInAContinuedRun) {
     RunTools::GoTo(game, RunTools::TheWorld().GetLevelFromGridPosition(cell));
     const auto& left = RunTools::TheWorld().currentLevel->enemiesOnLevel;
     EXPECT_EQ(std::ranges::count_if(left, [](const auto& enemy) { return bool(enemy); }), count);
+}
+
+TEST_F(StoredDoorTest, AnEnemyWhoCameOutAndDiedIsNotInsideAgainInAContinuedRun) {
+    const World::Room here = RunTools::TheWorld().currentLevel;
+    const Vec2 cell = here->gridPosition;
+    const auto alive = [](const Level& room) {
+        return std::ranges::count_if(room.enemiesOnLevel, [](const auto& enemy) { return enemy && !enemy->isDead; });
+    };
+    const auto before = alive(*here);
+    const Ref<W02Door> door = FindFirstIn<W02Door>(Scenes::Active());
+    const auto guard = door->enemyInside->GetComponent<DamageableObjectEnemy>();
+    door->TriggerEnemyExit();
+    game.Seconds(1);
+    door->GetComponent<PersistentObject>()->GetStatus(); // as when the heroes leave: the door then counts as closed
+    guard->Kill({}, SessionData::FindInstance()->player);
+    game.Seconds(3);
+    RunTools::GoTo(game, RunTools::RoomsNextTo(*here)[0]);
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_EQ(alive(*RunTools::TheWorld().GetLevelFromGridPosition(cell)), before - 1) << "before the room is entered";
 }
 }

@@ -77,8 +77,8 @@ protected:
         for (Person& person : people)
             if (person.service) person.service->Deliver();
     }
-    bool Until(const std::function<bool()>& condition) {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    bool Until(const std::function<bool()>& condition, int longest = 5) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(longest);
         while (!condition()) {
             if (std::chrono::steady_clock::now() > end) return false;
             Step();
@@ -443,27 +443,53 @@ TEST_F(UdpNetworkTest, AServerRunsBesideTheGame) {
     EXPECT_TRUE(Hears(ann, "ready"));
 }
 
+struct BadLineTest : UdpNetworkTest {
+    void SetUp() override {
+        UdpNetworkTest::SetUp();
+        line.emplace(0, server->Port());
+        line->delay = 10;
+        line->jitter = 5;
+        serving = std::jthread([this](const std::stop_token& stop) {
+            while (!stop.stop_requested()) line->Serve(1);
+        });
+        ben.service = udp::MakeService("127.0.0.1", line->Port());
+        ben.service->SetName("Ben");
+        ben.service->AddListener(ben.diary);
+        TwoIntoARoom();
+    }
+    void Steps(int count) {
+        for (int i = 0; i < count; ++i) Step();
+    }
+
+    std::optional<BadLine> line;
+    std::jthread serving;
+};
+
 // Heroes jump when their positions are held back.
-TEST_F(UdpNetworkTest, PositionsStillArriveWhenTheLineGetsSlower) {
-    BadLine line(0, server->Port());
-    line.delay = 10;
-    line.jitter = 5;
-    const std::jthread serving([&](const std::stop_token& stop) {
-        while (!stop.stop_requested()) line.Serve(1);
-    });
-    ben.service = udp::MakeService("127.0.0.1", line.Port());
-    ben.service->SetName("Ben");
-    ben.service->AddListener(ben.diary);
-    TwoIntoARoom();
+TEST_F(BadLineTest, PositionsStillArriveWhenItGetsSlower) {
     constexpr int kSlowFrom = 100, kSent = 400;
     for (int i = 0; i < kSent; ++i) {
-        if (i == kSlowFrom) line.delay = 200;
+        if (i == kSlowFrom) line->delay = 200;
         ben.service->Raise(1, i < kSlowFrom ? "before" : "here", NetworkService::To::Others, false);
         if (i % 6 == 0) ben.service->Raise(1, "news", NetworkService::To::Others, true);
-        for (int step = 0; step < 5; ++step) Step();
+        Steps(5);
     }
     ben.service->Raise(1, "end", NetworkService::To::Others, true);
     ASSERT_TRUE(Hears(ann, "2:1:end"));
     EXPECT_GT(std::ranges::count(ann.diary.notes, "2:1:here"), (kSent - kSlowFrom) * 8 / 10);
+}
+
+TEST_F(BadLineTest, AShortCutOnlyDelays) {
+    line->isCut = true;
+    ben.service->Raise(1, "news", NetworkService::To::Others, true);
+    Steps(1000);
+    EXPECT_FALSE(ann.diary.Has("2:1:news"));
+    line->isCut = false;
+    EXPECT_TRUE(Hears(ann, "2:1:news"));
+}
+
+TEST_F(BadLineTest, ALongCutIsToldToBoth) {
+    line->isCut = true;
+    EXPECT_TRUE(Until([&] { return ben.diary.Has("disconnected CutOff") && ann.diary.Has("-2"); }, 15));
 }
 }

@@ -8,6 +8,7 @@
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/powers/super_power.h"
 #include "pooled.h"
+#include "ui/gameplay_tools.h"
 #include "world/world.h"
 
 namespace {
@@ -21,6 +22,7 @@ protected:
     void SetUp() override {
         FightTest::SetUp();
         GameData::FindInstance()->gameMode = GameData::GameMode::Normal;
+        GameplayTools::SetGlobalValues();
         World::FindInstance()->worldSubIndex = 1;
         enemy = PutAhead("Enemy", 30);
         drops = enemy->GetComponent<SpawnCollectiblesOnDestroy>();
@@ -162,6 +164,16 @@ TEST_F(DropsTest, InkInRangeStreamsIntoTheHeroAndTheRestDriesUp) {
     EXPECT_EQ(Stat(StatsNames::InkCollected), 5);
 }
 
+TEST_F(DropsTest, AHeroWhoExplodesTakesEnemiesAlongAndTheirInk) {
+    Item(PlayerExplode) = 1;
+    const Ref<DamageableObjectEnemy> near = PutAhead("W01_Skeleton_01", 6);
+    game.Frames(2);
+    const int ink = GameData::FindInstance()->ink();
+    hero->DamagePlayer(10000, {}, {});
+    EXPECT_TRUE(game.Until([&] { return !near || near->isDead; }, 1));
+    EXPECT_TRUE(game.Until([&] { return GameData::FindInstance()->ink() > ink; }, 3));
+}
+
 TEST_F(DropsTest, ADropThatIsUsedAgainIsLikeANewOne) {
     Item(AcidInk) = 7;
     const Ref<DamageableObjectEnemy> victim = PutEnemy(15);
@@ -189,6 +201,15 @@ TEST_F(DropsTest, HealthThatIsLeftOverGoesIntoTheBottle) {
     EXPECT_EQ(hero->playerData.Health, hero->playerData.MaxHealth);
     EXPECT_EQ(Stat(StatsNames::HealthOrbsRegen), 2);
     EXPECT_EQ(Stat(StatsNames::HealthDropBottleVolume), 3);
+}
+
+TEST_F(DropsTest, HeartsHealMoreInTheEasyMode) {
+    GameData::FindInstance()->gameMode = GameData::GameMode::Easy;
+    GameplayTools::SetGlobalValues();
+    hero->playerData.Health = 10;
+    Lay("HealthDrop", 3)->SetHealthAmmount(5, 1);
+    game.Seconds(0.5f);
+    EXPECT_EQ(hero->playerData.Health, 20);
 }
 
 TEST_F(DropsTest, TwoHeroesTakeTurnsAndLeaveHealthToWhoNeedsIt) {

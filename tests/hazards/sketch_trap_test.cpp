@@ -70,7 +70,7 @@ TEST(DependentObjectsTest, NoneIsPutNextToAWall) {
             spawner->spawnPointsTransforms.back()->SetPosition(game.At(letter) + Vec2(0, 0.7f));
         }
         if (each.mode) (*spawner).*each.mode = true;
-        const std::vector<Ref<SceneObject>> spawned = spawner->SpawnWithParameters(0, 0, {});
+        const std::vector<Ref<SceneObject>> spawned = spawner->Spawn();
         EXPECT_EQ(spawned.size(), each.expected);
         for (const Ref<SceneObject>& thing : spawned) EXPECT_GT(thing->Position().x, game.At('a').x);
     }

@@ -97,6 +97,26 @@ TEST_F(PageTurnTest, TheStoryAndTheModeChooseWhatFollowsABook) {
     }
 }
 
+TEST_F(PageTurnTest, TheNextBookWaitsForThePlayerAndFindsHisChallengesOpen) {
+    game.StartRun(0, 3);
+    GameData::Challenge& deal =
+        GameData::FindInstance()->challenges[Index(GameData::ChallengeType::DeathChallengeMinuteKills)];
+    deal.isUnlocked = true;
+    EndWorldPanel& panel = *game.The<EndWorldPanel>();
+    panel.Object().SetActive(true);
+    ASSERT_TRUE(game.Until([&] {
+        panel.Submit();
+        return Page() == "2-1";
+    }));
+    panel.ClickContinue(); // while its rooms are loaded
+    ASSERT_TRUE(game.Until(AsksToContinue));
+    game.Seconds(1);
+    ASSERT_TRUE(AsksToContinue());
+    ClickPrompt();
+    ASSERT_TRUE(game.Until([&] { return !panel.Object().IsActive(); }));
+    EXPECT_TRUE(deal.isUnlocked) << "nobody could win it any more, and losing it is deadly";
+}
+
 TEST_F(PageTurnTest, TheSummaryKnowsOfABossWhoFellSinceTheMapWasOpen) {
     game.StartRun(1, 2);
     World& world = RunTools::TheWorld();

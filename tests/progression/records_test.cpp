@@ -267,7 +267,7 @@ TEST_F(RecordScreensTest, ADamagedBoardFileIsSetAsideAndBegunAnew) {
 TEST_F(RecordScreensTest, AChangeOfUserEndsTheRunAndLeavesTheInterfaceWhole) {
     game.StartRun();
     std::vector<Ref<SceneObject>> parts = UIRoot::Get()->Object().Children();
-    std::erase_if(parts, [](const auto& part) { return !part->IsActive() || part->name == "AchievementNotice"; });
+    std::erase_if(parts, [](const auto& part) { return !part->IsActive(); });
     UIRoot::Get()->UIPlayerChanged()->Object().SetActive(true);
     Tap("Cancel");
     game.Seconds(1);

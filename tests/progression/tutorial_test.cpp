@@ -121,8 +121,9 @@ TEST_F(TutorialTest, TheChosenBookOpensOnceTheMapHasBeenSeenAndTheLessonsNeverCo
     game.Frames(2);
     EXPECT_FALSE(CurrentRoom()->hasBlockedEnterances);
 
-    game.Restart("W01_PracticeRoom_Floors");
-    game.Frames(2);
+    Engine::Quit();
+    game.Frames(1);
+    EXPECT_FALSE(game.ContinueRun()) << "it would lead back to the lessons";
     game.StartRun();
     EXPECT_FALSE(RunTools::TheWorld().isTutorial);
 }

@@ -1,3 +1,4 @@
+#include "common/colors.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
 #include "engine/ui/event_system.h"
@@ -90,6 +91,8 @@ TEST_F(RunEndTest, TheGameModeDecidesWhatBecomesOfTheInk) {
 TEST_F(RunEndTest, ANewPlayerSeesTheKillerAndIsSentToTheHandbook) {
     Give(0, 130);
     data->sessionData->player->killer.source = DamageSource::W02AcidWallTurretLeft;
+    data->gameMode = GameMode::Normal; // easy runs set no records
+    HeroStats::IncrementStat(StatsNames::InkCollected, 130);
     data->sessionData->heroStats[StatsNames::DamageDealt] = 25;
     data->sessionData->sessionTime = 2;
     data->sessionData->sessionRuntime = 3725;
@@ -97,6 +100,9 @@ TEST_F(RunEndTest, ANewPlayerSeesTheKillerAndIsSentToTheHandbook) {
     game.Seconds(2.5f);
     EXPECT_EQ(panel->enemyName->text, "Acid Turret");
     EXPECT_EQ(panel->statRows[2].value->text, "12.5");
+    EXPECT_EQ(panel->statRows[3].value->text, "130");
+    EXPECT_EQ(panel->statRows[3].value->color, CommonTools::uiYellowColor) << "the most ink of any run";
+    EXPECT_EQ(panel->statRows[4].value->text, "0") << "none of it was missed";
     EXPECT_EQ(panel->statRows[5].value->text, "01:02:05");
     EXPECT_EQ(panel->inkValueText->text, "30/150");
     EXPECT_FALSE(panel->playButton->interactable || panel->quitButton->interactable);

@@ -22,6 +22,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace {
 using Panel = MainMenu::Panel;
 
@@ -135,8 +137,12 @@ TEST_F(MenuTest, EveryDeviceLeadsFromTheFirstPressThroughAllScreensAndBack) {
             game.Seconds(0.5f);
             ASSERT_TRUE(IsOpen(title->screens[i])) << button->name;
             EXPECT_FALSE(title->Object().IsActive());
-            GoBack(device);
-            game.Seconds(0.4f);
+            // The list of online games can be left once the server has answered, which takes real time.
+            for (int tries = 0; tries < 500 && !IsOpen(Panel::Main); ++tries) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(20));
+                GoBack(device);
+                game.Seconds(0.4f);
+            }
             ASSERT_TRUE(IsOpen(Panel::Main)) << button->name;
         }
         pad = nullptr;

@@ -60,11 +60,13 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
         TheHero().GetComponent<Granades>()->availableUsages = 1;
         GunInHand(TheHero())->damage = 123;
         SessionData::FindInstance()->goldenInk = 55;
+        SessionData::FindInstance()->sessionTime = 400;
         const std::string before = DescribeRun();
         Profile().Store(true, false);
 
         ASSERT_TRUE(game.ContinueRun());
         EXPECT_EQ(DescribeRun(), before);
+        EXPECT_NEAR(SessionData::FindInstance()->sessionTime, 400, 10) << "else the damage a second is a false record";
         Profile().Store(true, false); // once more, with rooms that haven't been woken since
         ASSERT_TRUE(game.ContinueRun());
         EXPECT_EQ(DescribeRun(), before);

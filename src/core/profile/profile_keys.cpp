@@ -183,7 +183,9 @@ private:
     void Challenges() {
         for (GameData::Challenge& challenge : data_.challenges) {
             Key("CH.UL." + challenge.name, challenge.isUnlocked, false);
-            Key("CH.CP." + challenge.name, challenge.isCompleted, false);
+            // The host may have started one again that this player has won.
+            Key("CH.CP." + challenge.name, challenge.isCompleted || challenge.isCompletedLocally, challenge.isCompleted,
+                false, {});
         }
     }
 
@@ -278,7 +280,8 @@ private:
         Note("TrapRemoval2", int(data_.trapRemovalMode));
         Key("CameraShake", options_->cameraShakeModifier, 1);
         Key("UIScaling", options_->uiScalingModifier, options_->uiScalingModifier);
-        Key("LocalHeadEverLoaded", data_.localHeadEverLoaded, false);
+        Key("LocalHeadEverLoaded", data_.localHeadEverLoaded || data_.hasYourOwnHeads, data_.localHeadEverLoaded, false,
+            {});
         Key("StreamVoteFrequency", options_->streamBonusFrequencyValue, GameOptions::StreamBonusFrequencyValue::Medium);
         Key("StreamVoteDuration", options_->communityVotingDuration, 10, kNotNegative);
     }

@@ -1,7 +1,5 @@
-// Hero levels are bought with ink and bring skill points; skill points buy levels of the upgrade parameters.
+// What the hero is worth with its skills and items.
 #include "core/run/session_data.h"
-#include "core/start/build_version.h"
-#include "engine/log.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "npcs/inventory.h"
@@ -13,19 +11,6 @@ void Note(StatsNames stat, int value) {
     Ref<SessionData> session = SessionData::FindInstance();
     if (session && !session->heroStats.statsValues.empty()) session->heroStats[stat] = value;
 }
-}
-
-int GameData::PlayerParameter::GetUpgradeCost(int fromLevel) const {
-    Ref<GameData> data = GameData::FindInstance();
-    if (data->gameMode == GameMode::Hard || data->BuildVersion()->isExpoBuild) return 1;
-    int steps = costUpgradeFrequency == 0 ? 0 : fromLevel / costUpgradeFrequency;
-    return firstLevelSkillPointCost + steps * costUpgradeValue;
-}
-
-int GameData::PlayerParameter::GetSkillPointsUsedToUpgradeValue() const {
-    int points = 0;
-    for (int level = 0; level < value; ++level) points += GetUpgradeCost(level);
-    return points;
 }
 
 void GameData::ReturnPointsFromRemovedSkill(PlayerParameterType playerParameter) {
@@ -74,24 +59,4 @@ int GameData::GetCarriedGranades(const Ref<PlatformerCharacter2D>& player) {
 
 void GameData::SetMaxHPInHeroStats() {
     heroStats[StatsNames::MaxHealth] = SessionData::FindInstance()->player->playerData.MaxHealth;
-}
-
-namespace {
-// Levels beyond the list keep the last price.
-int PriceOfLevel(const std::vector<int>& prices, int level) {
-    return prices.at(std::min(size_t(std::max(0, level)), prices.size() - 1));
-}
-}
-
-int GameData::getCurrentLevelUpCost() const {
-    const int level = playerHeroLevel();
-    return PriceOfLevel(heroLevelCostList, gameMode == GameMode::Hard ? CappedSum(level, level) : level);
-}
-
-int GameData::CalculateLevelsGain() const {
-    int levels = 0, price = 0;
-    for (int left = ink(); left >= (price = PriceOfLevel(heroLevelCostList, CappedSum(playerHeroLevel(), levels)));
-         left -= price)
-        ++levels;
-    return levels;
 }

@@ -144,6 +144,7 @@ void EndWorldPanel::LoadNextComic() {
         Object().SetActive(false);
     } else if (!world.isDoneLoading) {
         loadingProgressImage->fillAmount = world.GetLoadingProgress();
+        continueClicked = false; // a click counts once there is something to go on to
     } else if (!isGoingToNextWorld) {
         Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
         MoveDrawings(true);
@@ -175,7 +176,8 @@ void EndWorldPanel::StartNextWorld() {
 void EndWorldPanel::Close() {
     if (std::exchange(isGoingToMainMenu, false)) LeaveRunForTitle();
     if (!animator->IsIn("Hidden")) return;
-    GameData::FindInstance()->Store(World::FindInstance()->HasGrid(), false); // a run that goes on stays in the file
+    const bool goesOn = World::FindInstance()->HasGrid(); // then the run stays in the file, and its challenges open
+    GameData::FindInstance()->Store(goesOn, goesOn);
     GameplayTools::InGameUI(true);
     Object().SetActive(false);
 }

@@ -76,7 +76,8 @@ void SessionData::ReduceMaxHp(const Hero& hero, int reducedHP) {
 
 void SessionData::AddHP(const Hero& hero, int hp, bool showHealAmount) {
     PlayerStats& health = hero->playerData;
-    health.Health = std::min(health.Health + hp, health.MaxHealth);
+    // Whoever has just taken off what gave health has more than the maximum, and keeps it.
+    health.Health = std::max(health.Health, std::min(health.Health + hp, health.MaxHealth));
     ShowBar(hero);
     TellPeer(hero);
     if (showHealAmount) hero->StartRoutine(hero->ShowPickupAmount(hp, false, false, Color{0, 1, 0, 1}, true, false));

@@ -88,6 +88,11 @@ void TakeAsGuest(GameData& data, const ProfileOfRun& host) {
     TakeLevelsOfSkills(data.playerParametersByMode(kGuest), host.currentlySelectedModePlayerParameters);
     data.playerHeroLevelByMode[Index(kGuest)] = std::make_shared<int>(host.playerHeroLevelByMode[Index(host.gameMode)]);
     data.inkByMode[Index(kGuest)] = std::make_shared<int>(host.inkByMode[Index(host.gameMode)]);
+    for (size_t i = 0; i < data.challenges.size(); ++i) { // those that are under way
+        if (!data.challenges[i].isSessionBased) continue;
+        data.challenges[i].isUnlocked = host.challenges[i].isUnlocked;
+        data.challenges[i].requiredValue = host.challenges[i].requiredValue;
+    }
 }
 
 // Modes that share their ink go on sharing it.

@@ -148,6 +148,7 @@ void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
     goldenInk = stored.goldenInk;
     sessionStartInk = stored.sessionStartInk;
     pageStartTime = stored.pageStartTime;
+    sessionTime = std::max(1.f, stored.sessionTime); // the damage a second is that of the whole run
     sessionRuntime = stored.sessionRuntime;
     hasStartedOneCombo = stored.hasStartedOneCombo;
     heroStats = stored.heroStats;

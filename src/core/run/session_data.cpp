@@ -83,6 +83,7 @@ void SessionData::newSession() {
     if (Ref<World> world = World::FindInstance()) world->chaosMonsterWorld = -1;
     Ref<GameData> data = GameData::FindInstance();
     sessionStartInk = data->ink();
+    collectedItemTypes.clear();
     lastItemsSeenInPackagesNames.clear();
     ammoToIgnoreCollisionColliders.clear();
     hasStartedOneCombo = false;

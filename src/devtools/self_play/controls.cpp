@@ -15,9 +15,10 @@ void Controls::Tap(std::string_view action, float every, float amount) {
 void Controls::AimAt(Vec2 from, Vec2 target) {
     constexpr float kAhead = 8; // units: the mouse stays on the screen
     const Vec2 way = target - from;
+    if (player_ > 0) return Hold("AimX", way.Unit().x), Hold("AimY", way.Unit().y);
     Hands::MoveMouse(Camera::Main()->WorldToScreen(from + way.Unit() * std::min(way.Length(), kAhead)));
 }
 
 void Controls::Send() {
-    for (auto& [action, amount] : wanted_) Input::Player(0).Push(action, std::exchange(amount, 0));
+    for (auto& [action, amount] : wanted_) Input::Player(player_).Push(action, std::exchange(amount, 0));
 }

@@ -4,16 +4,19 @@
 #include <map>
 #include <string_view>
 
-// The first player's keys and mouse. What is not held anew before a frame is let go, so nothing stays down by mistake.
+// A player's buttons. What is not held anew before a frame is let go, so nothing stays down by mistake.
 class Controls {
 public:
+    explicit Controls(int player = 0) : player_(player) {} // the first has keys and mouse, the second a pad
+
     void Hold(std::string_view action, float amount = 1) { wanted_[action] = amount; } // a literal: the name is kept
     // As a person hits a button again and again: down for one frame in so many seconds of real time.
     void Tap(std::string_view action, float every = 0.4f, float amount = 1);
-    void AimAt(Vec2 from, Vec2 target); // with the mouse; both are places in the room
+    void AimAt(Vec2 from, Vec2 target); // both are places in the room
     void Send();
 
 private:
+    const int player_;
     std::map<std::string_view, float> wanted_;
     std::map<std::string_view, double> lastTaps_;
 };

@@ -1,15 +1,21 @@
 #pragma once
+#include "common/types/damage_source.h"
+#include "core/profile/game_data.h"
 #include "devtools/self_play/controls.h"
 #include "devtools/self_play/pilot.h"
 
 #include <memory>
 
 struct SelfPlayOptions {
-    int pages = 0;            // it stops after so many; 0 for as far as the game goes
-    int book = 1;             // the comic that it opens, from 1
-    bool isMortal = false;    // else it is healed, for it has more courage than skill
-    bool staysInRoom = false; // it only wins the fight of the room that it starts in
-    int saveAfter = 0;        // seconds: then it saves and quits as soon as it may; 0 for never
+    int pages = 0;                            // it stops after so many; 0 for as far as the game goes
+    int book = 1;                             // the comic that it opens, from 1
+    bool isMortal = false;                    // else it is healed, for it has more courage than skill
+    bool staysInRoom = false;                 // it only wins the fight of the room that it starts in
+    int saveAfter = 0;                        // seconds: then it saves and quits as soon as it may; 0 for never
+    bool isForTwo = false;                    // it plays the second hero on the same device, too
+    std::optional<GameData::GameMode> mode;   // none for the one that is chosen
+    bool awaitsFriend = false;                // it hosts a game, and leaves the first room with the friend who joins
+    DamageSource boss = DamageSource::NotSet; // two players go straight to that one, and stop when they have left him
 };
 
 // What all errands work with.
@@ -19,6 +25,7 @@ struct Bot {
     Pilot pilot{controls};
     Ref<PlatformerCharacter2D> hero; // none while it can't be steered: in menus, windows, pauses and cutscenes
     double lastProgress = 0;
+    bool isDone = false; // with what the run was for
 
     // Tells of something that can't be done over and over. A minute without any fails the run.
     void NoteProgress();

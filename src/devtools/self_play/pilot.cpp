@@ -197,6 +197,11 @@ Ref<FollowPath> Pilot::PlatformAt(int spot, float inSeconds, float within) const
 
 void Pilot::SteerLeap() {
     const Leap& leap = leap_->leap;
+    // An opening holds the hero until the friend comes, too, but one in the ceiling only while he jumps.
+    if (hero_->wantedToLeaveLevel && Graph()[leap_->to].opening != kNowhere) {
+        if (leap.start == Leap::Start::Jump) controls_.Hold("Jump");
+        return;
+    }
     leapTime_ += Time::Delta();
     const float time = leapTime_ + Time::Delta() / 2;
     hasLeftGround_ |= !hero_->isOnGround;

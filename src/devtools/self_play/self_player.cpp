@@ -2,13 +2,17 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
+#include "common/texts.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "core/start/common_elements_loader.h"
+#include "devtools/describe_run.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/epilogue/epilogue_arch.h"
 #include "npcs/interactable_item.h"
 #include "world/world.h"
 
@@ -27,6 +31,31 @@ constexpr int kMostVisits = 8;       // of one room: more are a circle, and no p
 constexpr float kHealedBelow = 0.6f; // of the hero's health, so that no single blow kills it
 constexpr float kRestAfterFight = 2; // seconds, for the last drops and effects
 
+// The author must win when the two first meet. Only then is there more of the epilogue than his doors.
+bool IsMeantToLose() {
+    const World& world = *World::FindInstance();
+    return world.currentLevel == world.mrScrivoLevel && !IsHardMode() &&
+           GameData::FindInstance()->lastStoryVariantIdx == GameData::StoryVariant::EpilogueEntered;
+}
+
+bool IsTimeShift() {
+    return GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift;
+}
+
+bool HasCompletedMode() {
+    const GameData& profile = *GameData::FindInstance();
+    const GameData::GameMode mode = profile.gameMode;
+    return profile.IsSingleComicMode() ? profile.singleComicModesCompletionStatuses[Index(mode)] != 0
+                                       : profile.highestDifficultyCompleted >= int(mode);
+}
+
+void Protect(PlatformerCharacter2D& hero) {
+    const SessionData::PlayerStats& health = hero.playerData;
+    if (IsTimeShift()) hero.invulnerabilityTime = 1; // any hit would kill
+    if (float(health.Health) < kHealedBelow * float(health.MaxHealth))
+        SessionData::FindInstance()->AddHP(hero, health.MaxHealth);
+}
+
 // Unlike the clock on the wall, this one doesn't count other programs or the wait for the display.
 double ProcessorTime() {
     timespec time{};
@@ -38,13 +67,16 @@ Ref<PlatformerCharacter2D> SteerableHero() {
     const Ref<SessionData> session = SessionData::FindInstance();
     const Ref<World> world = World::FindInstance();
     if (!session || !world || !world->currentLevel || !World::IsInRoom() || world->goingToNextWorld) return {};
-    const Ref<PlatformerCharacter2D> hero = session->player;
+    const Ref<PlatformerCharacter2D> hero = TorvexMultiplayer::GetLocalPlayer();
     const bool canPlay = hero && hero->hasBeenInitialized && hero->isInControl && !hero->isDead;
     return canPlay && Time::Scale() > 0 && !GameOptions::FindInstance()->blockInput ? hero : nullptr;
 }
 
 std::string PageName(const World& world) {
-    return world.isTutorial ? "Tutorial" : Join("Book ", world.worldIndex + 1, " page ", world.worldSubIndex + 1);
+    const bool hasGoneBack = SessionData::FindInstance()->heroStats[StatsNames::EpilogueWorldTeleportUsed] > 0;
+    return world.isTutorial ? "Tutorial"
+                            : Join("Book ", world.worldIndex + 1, " page ", world.worldSubIndex + 1,
+                                   hasGoneBack ? " after the portal" : "");
 }
 }
 
@@ -60,23 +92,42 @@ SelfPlayer::SelfPlayer(const SelfPlayOptions& options) {
 
 void SelfPlayer::Play() {
     if (isOver_) return;
+    NoteRoomLeft();
     const bool wasInPlay = bool(std::exchange(bot_.hero, SteerableHero()));
     if (page_ && wasInPlay && bot_.hero)
         page_->longestFrame = std::max(page_->longestFrame, ProcessorTime() - frameBegan_);
     FollowRun();
     if (!isOver_) RunErrands();
+    // Any held button keeps time at full speed, on which the pilot's leaps count.
+    if (bot_.hero && IsTimeShift()) bot_.controls.Hold("MenuAdditionalAction2");
     bot_.controls.Send();
     if (Time::Now() - bot_.lastProgress > kPatience) Fail("a minute without progress");
     frameBegan_ = ProcessorTime();
 }
 
+// Both players of an online run write down what they must agree on, for .ci/together. In the frame in which a client
+// follows its host out of a room it reads nothing more, so both do it at the same point of the run.
+void SelfPlayer::NoteRoomLeft() {
+    const Ref<World> world = World::FindInstance();
+    if (!world) return;
+    const std::shared_ptr<Level> room = world->currentLevel, left = notedRoom_.lock();
+    const bool leavesPage = std::exchange(wasPageLoaded_, world->isDoneLoading) && !world->isDoneLoading;
+    if (room == left && !leavesPage) return;
+    if (left && left->wasSetup && !isPageTurning_ && TorvexMultiplayer::Get()->isOnlineMultiplayer)
+        for (const std::string& line : CommonTools::Split(DescribeShared(*left), '\n'))
+            Log("Left ", left->description.name, ": ", line);
+    isPageTurning_ = room == left; // it stands until the next page is there
+    notedRoom_ = room;
+}
+
 // A run is over after the pages that were asked for, or when the game is back at the title or begins anew.
 void SelfPlayer::FollowRun() {
-    if (page_ && SessionData::FindInstance()->player->isDead && !hasDied_ &&
+    if (bot_.hero && isMeantToLose_) hasDied_ = false; // the story goes on from there
+    if (page_ && TorvexMultiplayer::GetLocalPlayer()->isDead && !hasDied_ &&
         GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver) {
         hasDied_ = true;
         bot_.NoteProgress();
-        if (!bot_.options.isMortal) return Fail("the hero died although it was healed");
+        if (!bot_.options.isMortal && !isMeantToLose_) return Fail("the hero died although it was healed");
         EndPage("died");
     }
     if (page_ && (CommonElementsLoader::isMainMenu ||
@@ -84,9 +135,15 @@ void SelfPlayer::FollowRun() {
         EndPage("done");
     // After a death the way to the next run leads through the menu, where skills are bought.
     const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu && !hasDied_;
+    // A client comes back there when its host leaves.
+    const bool wasClient = std::exchange(isClient_, !TorvexMultiplayer::IsHost());
     const bool hasEnough = bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
     const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
-    isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_);
+    isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_) || (wasClient && !isClient_) || bot_.isDone;
+    const SelfPlayOptions& options = bot_.options;
+    const bool playsToTheEnd = !options.isMortal && !options.pages && !options.saveAfter && !options.awaitsFriend &&
+                               !wasClient && !bot_.isDone;
+    if (isOver_ && playsToTheEnd && !HasCompletedMode()) Fail("the run ended before the game did");
     if (bot_.hero && !isOver_) FollowPlay(*bot_.hero);
 }
 
@@ -102,8 +159,10 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
     page_->seconds += Time::Delta();
     page_->kills = kills - page_->killsBefore;
     page_->healthLost += std::max(0, health_ - hero.playerData.Health);
-    if (!bot_.options.isMortal && float(hero.playerData.Health) < kHealedBelow * float(hero.playerData.MaxHealth))
-        session.AddHP(hero, hero.playerData.MaxHealth);
+    isMeantToLose_ = !bot_.options.staysInRoom && IsMeantToLose();
+    if (!bot_.options.isMortal && !isMeantToLose_)
+        for (const Ref<PlatformerCharacter2D>& one : session.alivePlayers)
+            if (one->isLocalPlayer) Protect(*one);
     health_ = hero.playerData.Health;
     bot_.pilot.Look(bot_.hero);
 
@@ -125,7 +184,7 @@ void SelfPlayer::EndPage(const char* how) {
     const Page page = *std::exchange(page_, std::nullopt);
     Log(page.name, " ", how, ": ", page.visits.size(), " rooms, ", page.kills, " kills, ", page.healthLost,
         " health lost, ", int(page.seconds), " s, longest frame ", std::round(page.longestFrame * 1e4) / 10, " ms");
-    pagesDone_.insert(page.name);
+    if (!isMeantToLose_) pagesDone_.insert(page.name);
     bot_.NoteProgress();
 }
 

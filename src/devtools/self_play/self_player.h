@@ -31,6 +31,7 @@ private:
         double longestFrame = 0; // seconds of the processor, in play
     };
 
+    void NoteRoomLeft();
     void FollowRun();
     void FollowPlay(PlatformerCharacter2D& hero);
     void EnterRoom(const std::shared_ptr<Level>& room);
@@ -45,8 +46,12 @@ private:
     std::optional<Page> page_;
     std::set<std::string> pagesDone_;
     std::weak_ptr<Level> room_;
+    std::weak_ptr<Level> notedRoom_;
+    bool wasPageLoaded_ = false, isPageTurning_ = false;
+    bool isClient_ = false; // of another player's game
     int health_ = 0;
     bool hasDied_ = false;
+    bool isMeantToLose_ = false; // the fight that the hero is in
     double frameBegan_ = 0;
 
     bool isOver_ = false;

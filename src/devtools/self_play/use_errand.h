@@ -1,23 +1,31 @@
 #pragma once
 #include "devtools/self_play/errand.h"
+#include "engine/scenes/scene.h"
 #include "engine/time.h"
+#include "hazards/blockade_wall.h"
 #include "npcs/interactable_item.h"
 
 // Base of the errands that walk up to a box or a person and press the button, unless that takes too long.
 class UseErrand : public Errand {
     static constexpr float kPatience = 25; // seconds in one room
+    static constexpr float kRest = 3;      // seconds
     static constexpr float kJumpSeconds = 0.5f;
     static constexpr float kReach = 1.2f, kJumpsUpTo = 6.5f; // units; a blueprint hovers
 
     virtual Ref<InteractableItem> Find(const Bot& bot) = 0; // none: there is nothing to use in this room
 
-    void EnterRoom() override { spent_ = jumpsUntil_ = 0; }
+    void EnterRoom() override { spent_ = rested_ = jumpsUntil_ = 0; }
 
     bool Play(Bot& bot) override {
+        if (spent_ > kPatience && FindFirstIn<BlockadeWall>(Scenes::Active())) {
+            // Shut in, it can only try again once the other errands have had their turn.
+            rested_ += Time::Delta();
+            if (rested_ > kRest) spent_ = rested_ = jumpsUntil_ = 0;
+        }
         const Ref<InteractableItem> item = spent_ > kPatience ? nullptr : Find(bot);
         if (!item || item->isGoingToBeDestroyed) return false;
         spent_ += Time::Delta();
-        if (item->showGUI) {
+        if (item->showGUI && std::ranges::count(item->playersInRange, bot.hero)) {
             bot.controls.Tap("Use2", 0.1f);
             return true;
         }
@@ -31,5 +39,5 @@ class UseErrand : public Errand {
         return true;
     }
 
-    float spent_ = 0, jumpsUntil_ = 0;
+    float spent_ = 0, rested_ = 0, jumpsUntil_ = 0; // seconds
 };

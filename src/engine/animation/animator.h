@@ -107,7 +107,7 @@ protected:
     void GoDark() override;
 
 private:
-    friend class AnimatorPass;
+    friend class Animators;
     struct Run; // the state machine and the parts it moves
     Run& Running() const;
     mutable std::shared_ptr<Run> run_;

@@ -1,7 +1,24 @@
 #pragma once
+#include <cstdint>
+#include <vector>
 
-// Advances all animators. Called by the frame loop.
-namespace Animators {
-void Advance();
-void ShowNew(); // poses animators created after Advance, so that none is drawn unposed
-}
+class Animator;
+
+// All animators that move, in scene order.
+class Animators {
+public:
+    // Called by the frame loop.
+    static void Advance();
+    static void ShowNew(); // poses animators created after Advance, so that none is drawn unposed
+
+    // For an animator that goes on or off.
+    static void Join(Animator& animator);
+    static void Leave(Animator& animator);
+
+private:
+    static void Thaw(Animator& animator);
+
+    static inline std::vector<Animator*> all_;
+    static inline bool isSorted_ = true;
+    static inline uint32_t order_ = 0;
+};

@@ -16,8 +16,9 @@ namespace {
 constexpr size_t kMostPlayers = 1000, kMostFromOneAddress = 16;
 constexpr int kServeTime = 50;     // milliseconds until the server looks whether it shall end
 constexpr uint32_t kOnPurpose = 1; // sent along with a farewell
-// Milliseconds without an answer until a line counts as cut: at least, at most.
-constexpr uint32_t kLeastSilence = 3000, kMostSilence = 8000;
+// Milliseconds without an answer until a line counts as cut: at least, at most. A busy machine stalls a game for
+// seconds.
+constexpr uint32_t kLeastSilence = 5000, kMostSilence = 8000;
 constexpr double kLongestCall = 5; // seconds until a server that doesn't answer counts as not there
 enum Channel : uint8_t { kReliable, kUnreliable, kChannels };
 

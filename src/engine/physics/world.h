@@ -15,6 +15,15 @@ inline Vec2 FromBox2D(b2Vec2 v) {
     return {v.x / kScale, v.y / kScale};
 }
 
+// Box2D ends the program over anything else.
+inline bool IsNumber(const Placement& place) {
+    return std::isfinite(place.position.x + place.position.y + place.rotation);
+}
+
+inline Collider& ColliderOf(b2Fixture* fixture) {
+    return *reinterpret_cast<Collider*>(fixture->GetUserData().pointer);
+}
+
 // An entry in one of the trees: a whole collider, or one edge of a long outline.
 struct Proxy {
     static constexpr size_t kWhole = SIZE_MAX;
@@ -136,7 +145,7 @@ private:
         float part = 1;
     };
 
-    // Upkeep
+    // Upkeep, in world.cpp
     bool ShouldCollide(b2Fixture* a, b2Fixture* b) override;
     void Refresh(Collider& collider);
     void FindBody(Collider& collider);
@@ -148,7 +157,7 @@ private:
     void Wake(b2Body& holder, const Box& near);
     void MoveByHand(Body& body);
 
-    // One step
+    // One step, in step.cpp and meetings.cpp
     void NoticeWrittenFields();
     void Prepare(Body& body, float seconds);
     void SetMass(Body& body);
@@ -159,7 +168,7 @@ private:
     Hit FirstHit(Body& body, Vec2 way);
     void FirstHit(Collider& own, Vec2 way, Hit& first);
 
-    // Trigger pairs
+    // Trigger pairs, in meetings.cpp
     static bool IsThere(const Ref<Collider>& collider);
     static bool MayTouch(const Collider& a, const Collider& b);
     void Look(Collider& collider);

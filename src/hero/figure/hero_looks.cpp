@@ -3,22 +3,23 @@
 
 #include "combat/firearm.h"
 #include "combat/gameplay_tools.h"
-#include "combat/player_weapon_controller.h"
 #include "common/layers.h"
-#include "common/object_pool.h"
 #include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "common/search.h"
 #include "common/world_prefab_reference.h"
+#include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
-#include "engine/log.h"
 #include "engine/render/light2d.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
+#include "hero/figure/arm_rotation.h"
+#include "hero/figure/head_rotation.h"
 #include "hero/figure/player_sprite_replacer.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory_item.h"
 #include "npcs/item_info.h"
+#include "presentation/lights/lit_sprites.h"
 #include "ui/looks/customize_hero_ui.h"
 #include "world/variants/choose_appearance.h"
 #include "world/variants/choose_color.h"
@@ -96,7 +97,7 @@ void PutOn(const Ref<SceneObject>& figure, const SceneObject& looks) {
 
 // Both figures stay dressed alike, so that a change of gender doesn't undress anybody. What an item has for
 // "arm_Female" comes in place of its "arm" on the female one.
-void PlatformerCharacter2D::TakeFigures() {
+void HeroLooks::TakeFigures() {
     for (const char* name : {"Graphics_MALE", "Graphics"}) {
         const Ref<SceneObject> graphics = Object().FindChild(name);
         const Ref<HeroFigure> figure = graphics ? graphics->GetComponent<HeroFigure>() : nullptr;
@@ -120,7 +121,7 @@ void PlatformerCharacter2D::TakeFigures() {
     }
 }
 
-void PlatformerCharacter2D::CreateCustomizationValuesList() {
+void HeroLooks::CreateCustomizationValuesList() {
     const Ref<GameData> profile = GameData::FindInstance();
     playerCustomizables = profile->playerCustomizables;
     playerCustomColors = profile->playerCustomColors;
@@ -128,18 +129,18 @@ void PlatformerCharacter2D::CreateCustomizationValuesList() {
     for (auto& choice : playerCustomColors) choice.remoteValue = 0;
 }
 
-void PlatformerCharacter2D::StoreCustomiaztionInPlayer(const GameData::CustomizableList& customizables,
-                                                       const GameData::CustomColorList& colors) {
+void HeroLooks::StoreCustomiaztionInPlayer(const GameData::CustomizableList& customizables,
+                                           const GameData::CustomColorList& colors) {
     for (size_t i = 0; i < customizables.size(); i++) playerCustomizables[i].value = customizables[i].value;
     for (size_t i = 0; i < colors.size(); i++) playerCustomColors[i].value = colors[i].value;
 }
 
-int PlatformerCharacter2D::GetMPAdjustedChosenGender() const {
+int HeroLooks::GetMPAdjustedChosenGender() const {
     const GameData::Choice gender{"", chosenGender, 2, remoteChosenGender};
     return gender.GetMPAdjustedValue(playerIndex);
 }
 
-void PlatformerCharacter2D::ApplyCustomization() {
+void HeroLooks::ApplyCustomization() {
     auto chosen = [&](Look look) { return GetPlayerCustomizable(look).GetMPAdjustedValue(playerIndex); };
     if (!genderRootTransform) return;
     SwapAllGraphicsSprite(chosen(Look::Body), chosen(Look::Body));
@@ -160,12 +161,12 @@ void PlatformerCharacter2D::ApplyCustomization() {
     ScaleHead();
 }
 
-void PlatformerCharacter2D::ScaleHead() {
+void HeroLooks::ScaleHead() {
     const float scale = GameData::Choice::IsOwn(playerIndex) ? headScale : remoteLook.headScale;
     if (headAnimator) headAnimator->Object().Parent()->SetLocalScale({scale, scale, 0});
 }
 
-void PlatformerCharacter2D::PutOnHead(int choice) {
+void HeroLooks::PutOnHead(int choice) {
     const Ref<SceneObject> head = genderRootTransform->FindChild("Head");
     if (!head || head->ChildCount() < 2) return;
     Ref<SceneObject> worn = head->Child(0);
@@ -196,7 +197,7 @@ void PlatformerCharacter2D::PutOnHead(int choice) {
     headAnimator = worn->GetComponentInChildren<Animator>(true);
 }
 
-void PlatformerCharacter2D::SetYourOwnHead(const Asset<Sprite>& head, int id) {
+void HeroLooks::SetYourOwnHead(const Asset<Sprite>& head, int id) {
     yourOwnHead = head;
     yourOwnIdx = id;
     isCustomHeadActive = true;
@@ -204,7 +205,7 @@ void PlatformerCharacter2D::SetYourOwnHead(const Asset<Sprite>& head, int id) {
     ApplyCustomization();
 }
 
-void PlatformerCharacter2D::SwapAllGraphicsSprite(int, int bodyCustommizationValue) {
+void HeroLooks::SwapAllGraphicsSprite(int, int bodyCustommizationValue) {
     const Ref<GameData> profile = GameData::FindInstance();
     const Ref<PrefabReference> templates = PrefabReference::GetInstance();
     GameData::Choice& skinChoice = GetPlayerCustomColor(Paint::Skin);
@@ -239,7 +240,7 @@ void PlatformerCharacter2D::SwapAllGraphicsSprite(int, int bodyCustommizationVal
     if (session && session->IsCoOp()) session->OverrideDefaultBodyLookWithCoopColored();
 }
 
-void PlatformerCharacter2D::ApplyColorCustomization(const GameData& profile) {
+void HeroLooks::ApplyColorCustomization(const GameData& profile) {
     auto chosen = [&](Paint type) {
         return ColorOf(profile, type, GetPlayerCustomColor(type).GetMPAdjustedValue(playerIndex));
     };
@@ -260,21 +261,14 @@ void PlatformerCharacter2D::ApplyColorCustomization(const GameData& profile) {
     });
 }
 
-void PlatformerCharacter2D::ReinitializeAfterGenderChange() {
-    playerDefaultsItems.clear();
-    ResetDefaultWeapon();
-    Initialize();
-    GetDefaultPlayerItems();
-}
-
-void PlatformerCharacter2D::GetDefaultPlayerItems() {
+void HeroLooks::GetDefaultPlayerItems() {
     if (!playerDefaultsItems.empty()) return;
     EachChangeablePart(*this, [&](Type, const std::string& name, SpriteRenderer& part, size_t) {
         playerDefaultsItems.push_back({name, PlayerSpriteReplacer::Usual(part.sprite)});
     });
 }
 
-void PlatformerCharacter2D::SetItemsToDefaults() {
+void HeroLooks::SetItemsToDefaults() {
     GetDefaultPlayerItems();
     if (genderRootTransform) SetShown(genderRootTransform->FindChild("Hair"), true);
     SetNeckleceActive(true);
@@ -290,8 +284,8 @@ void PlatformerCharacter2D::SetItemsToDefaults() {
     });
 }
 
-std::vector<Ref<SpriteRenderer>> PlatformerCharacter2D::GetSpritesToSwapByName(std::string_view name,
-                                                                               ItemInfo::ItemType itemType) const {
+std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_view name,
+                                                                   ItemInfo::ItemType itemType) const {
     std::vector<Ref<SpriteRenderer>> found;
     for (const SpritesToSwapByType& type : spritesToSwapByTypeList)
         for (const SpritesToSwapByElementName& part : type.elementsOfTypeToSwapByName)
@@ -302,42 +296,51 @@ std::vector<Ref<SpriteRenderer>> PlatformerCharacter2D::GetSpritesToSwapByName(s
 }
 
 // A hat or gloves that it wears at that moment are no part of how it looks without items.
-void PlatformerCharacter2D::OverridePlayerDefaultBodyLookWithCoopColored() {
+void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
     GetDefaultPlayerItems();
     const size_t look = SessionData::FindInstance()->IsCoOp() ? size_t(playerIndex) + 1 : 0;
     if (look >= defaultBodyLookList.size()) return;
-    defaultBodyLookList[look]->AssignItemByType(*this, Type::Body);
+    defaultBodyLookList[look]->AssignItemByType(Hero(), Type::Body);
     EachChangeablePart(*this, [&](Type type, const std::string&, SpriteRenderer& part, size_t i) {
         if (type == Type::Body) playerDefaultsItems.at(i).sprite = part.sprite;
     });
 }
 
-void PlatformerCharacter2D::SetNeckleceActive(bool enabled) {
+void HeroLooks::SetNeckleceActive(bool enabled) {
     const Ref<SceneObject> figure = genderRootTransform ? genderRootTransform : Ref<SceneObject>(Object());
     for (const char* part : {"Wisor01", "Wisor02", "Wisor03"}) SetShown(figure->FindChild(part), enabled);
 }
 
-void PlatformerCharacter2D::ReplaceDust(Ref<ParticleSystem>& effect, const Ref<SceneObject>& original) {
-    if (!original) return;
-    if (effect) Destroy(effect->Object());
-    effect = Instantiate(original, Ref<SceneObject>(Object()))->GetComponent<ParticleSystem>();
-    effect->Stop();
+// The one of the chosen gender is shown.
+void HeroLooks::FindFigure() {
+    using enum GameData::PlayerCustomizableType;
+    if (genderRootTransform) genderRootTransform->SetActive(false);
+    const Ref<GameData> data = GameData::FindInstance();
+    if (hasBeenInitialized)
+        chosenGender = GetPlayerCustomizable(Gender).GetMPAdjustedValue(playerIndex);
+    else if (data)
+        chosenGender = data->playerCustomizables.at(Index(Gender)).value;
+    genderRootTransform = Object().FindChild(GetMPAdjustedChosenGender() == 1 ? "Graphics" : "Graphics_MALE");
+    if (!genderRootTransform) return;
+    genderRootTransform->SetActive(true);
+    anim = genderRootTransform->GetComponent<Animator>();
+    const Ref<SceneObject> upperBody = genderRootTransform->FindChild("UpperBody");
+    upperBodyAnimator = upperBody ? upperBody->GetComponentInChildren<Animator>(true) : nullptr;
+    if (Ref<SceneObject> head = genderRootTransform->FindChild("Head"); head && head->ChildCount() > 0)
+        headAnimator = head->Child(0)->GetComponentInChildren<Animator>(true);
+    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(true)) arm->upperBody = upperBody;
+    headRotation = genderRootTransform->GetComponentInChildren<HeadRotation>(true);
+    arm1UpperBodyGroup = genderRootTransform->FindChild("R1");
+    arm2UpperBodyGroup = genderRootTransform->FindChild("R2");
+    doubleHandWeaponUpperBodyGroup = genderRootTransform->FindChild("DHW");
+    doubleWeaponUpperBodyGroup = genderRootTransform->FindChild("DoubleWeapon");
+    stompWithSwordGroup = genderRootTransform->FindChild("StompWithSword");
 }
 
-void PlatformerCharacter2D::RefreshPlayerSketchDebris() {
-    const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
-    const Ref<World> world = World::FindInstance();
-    if (!templates || !world) return;
-    const bool isPaper = world->isSketchbook;
-    const Ref<SceneObject> debris =
-        isPaper ? templates->secretStompDebrisEffectPrefab : templates->playerStompDebrisEffectPrefab;
-    if (debris != stompDebris) {
-        stompDebris = debris;
-        const Ref<ObjectPool> pool = ObjectPool::Get();
-        stompDebrisPoolIdx = pool && debris ? pool->CreatePrefabsPoolIfNeeded(debris, 1, !isPaper) : -1;
-    }
-    const Ref<SceneObject> dust =
-        isPaper ? templates->secretGroundDashEffectPrefab : templates->playerGroundDashEffectPrefab;
-    if (dust != dashDustTemplate) ReplaceDust(fxGroundDash, dashDustTemplate = dust);
+void HeroLooks::ReplaceSpritesDefault() {
+    if (lightingValueSet != GameOptions::dynamicLightsQualityValue)
+        FollowLightQuality(Object(), lightingValueSet,
+                           PrefabReference::GetInstance()->SpritesDefaultWithLightingPlayersCopy);
 }
 COMPONENT(HeroFigure)
+COMPONENT(HeroLooks)

@@ -1,12 +1,15 @@
 #pragma once
 #include "common/types/item_types.h"
-#include "engine/objects/component.h"
+#include "core/profile/looks.h"
+#include "hero/hero_online.h"
 
 #include <optional>
 
 class ChooseColor;
+class GameData;
+class HeadRotation;
 class InventoryItem;
-class SpriteRenderer;
+class Light2D;
 
 // Lists the parts of a hero's figure that items and customization can change. Each of the two figures has one.
 class HeroFigure : public Component {
@@ -17,9 +20,10 @@ public:
     FIELDS(helmet, body, gloves, shoes, melee, skin, hair, customHead)
 };
 
-// The appearance data of a PlatformerCharacter2D. The functions that use it are in hero_looks.cpp, the figures in
-// content/hero.
-struct HeroLooks {
+// How a hero looks: as its player chose, in the clothes it has found. The figures are in content/hero. The first hero's
+// choices are stored in the profile.
+class HeroLooks : public HeroOnline {
+public:
     struct SpritesToSwapByElementName {
         std::string name; // of the part, as items call it
         std::vector<Ref<SpriteRenderer>> spriteRenderersConnectedWithName;
@@ -31,21 +35,82 @@ struct HeroLooks {
         FIELDS(itemType, elementsOfTypeToSwapByName)
     };
 
-    std::vector<SpritesToSwapByType> spritesToSwapByTypeList; // what items of each type change
-    std::vector<ToSwapSprite> playerDefaultsItems;            // the sprites of those parts without items
-    std::vector<Ref<InventoryItem>> defaultBodyLookList;      // for solo play, player 1 and player 2
-    std::vector<Ref<ChooseColor>> skinColoredObjects, skinColoredObjectsMale, hairColoredObjects,
-        hairColoredObjectsMale;
-    std::vector<Ref<SceneObject>> customHeadGraphicTransforms; // male, female
-    Color customHeadSkinColor;
+    // The choices. Changes show after ApplyCustomization.
+    ProfileLooks::CustomizableList playerCustomizables;
+    ProfileLooks::CustomColorList playerCustomColors;
+    int chosenGender = 0, remoteChosenGender = 0; // 0 male, 1 female
+    float headScale = 1;
+    bool customBody = false, isCustomHeadActive = false;
+    int yourOwnIdx = -1;                   // -1: no player-made head
     Asset<Sprite> yourOwnHead;             // the player-made head, while one is worn
-    std::vector<std::string> headByteData; // its PNG files, in the order of WorkshopPanel::HEAD_NAMES
+    std::vector<std::string> headByteData; // the PNG files of that head, in the order of WorkshopPanel::HEAD_NAMES
+    Color customHeadSkinColor;
     // What the other device says about the figure beside the numbers of the choices.
     struct RemoteLook {
         Asset<Sprite> head; // none: a head that the game has
         std::optional<Color> skin;
         float headScale = 1;
     } remoteLook;
+    ProfileLooks::PlayerCustomizable& GetPlayerCustomizable(ProfileLooks::PlayerCustomizableType customizableType) {
+        return playerCustomizables.at(Index(customizableType));
+    }
+    ProfileLooks::PlayerCustomColors& GetPlayerCustomColor(ProfileLooks::PlayerColorType colorType) {
+        return playerCustomColors.at(Index(colorType));
+    }
+    void StoreCustomiaztionInPlayer(const ProfileLooks::CustomizableList& customizables,
+                                    const ProfileLooks::CustomColorList& colors);
+    void SetYourOwnHead(const Asset<Sprite>& head, int id); // puts on a head that the player drew
+    int GetMPAdjustedChosenGender() const;                  // 0 male, 1 female
+    void ApplyCustomization();
+    void ScaleHead();
+    void SwapAllGraphicsSprite(int headCustomizationValue, int bodyCustommizationValue);
+
+    // Clothes.
+    std::vector<SpritesToSwapByType> spritesToSwapByTypeList; // what items of each type change
+    std::vector<Ref<SpriteRenderer>> GetSpritesToSwapByName(std::string_view name, ItemType itemType) const;
+    void SetItemsToDefaults(); // as without any items
+    void OverridePlayerDefaultBodyLookWithCoopColored();
+    void SetNeckleceActive(bool enabled);
+
+    // Parts of the shown figure.
+    Ref<SceneObject> arm1UpperBodyGroup, arm2UpperBodyGroup, doubleHandWeaponUpperBodyGroup, doubleWeaponUpperBodyGroup,
+        stompWithSwordGroup;
     std::vector<Ref<SceneObject>> meleeWeaponsOnBack;
-    Ref<SceneObject> dashDustTemplate; // the template of the current ground-dash dust
+    Ref<HeadRotation> headRotation;
+    Ref<SceneObject> bloodOnFace;
+    void ReplaceSpritesDefault(); // fits the materials to the quality of light
+
+    // Puppets are copies of the figure for screens. They stand far outside every room.
+    Ref<SceneObject> CreatePuppet();
+    Routine MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, float xyScale = 1);
+    void PuppetDecapitation(const Ref<SceneObject>& puppet) const;          // leaves only the head
+    static void ResetGivenTranform(const Ref<SceneObject>& givenTransform); // scale 1, no rotation
+
+    FIELDS(bloodOnFace, light2D, defaultBodyLookList)
+
+    void LateUpdate() override;
+
+protected:
+    std::vector<ToSwapSprite> playerDefaultsItems; // the sprites of the parts that items change, without items
+    std::vector<Ref<SceneObject>> torvexSparks;
+    Ref<Light2D> light2D;
+    Ref<SceneObject> playerShadow;
+
+    void FindFigure();
+    void TakeFigures();
+    void CreateCustomizationValuesList();
+    void GetDefaultPlayerItems(); // fills playerDefaultsItems, if it is empty
+    void RaycastShadow();
+
+private:
+    void PutOnHead(int choice);
+    void ApplyColorCustomization(const GameData& gameData);
+    void PutFeetOnGround();
+
+    std::vector<Ref<InventoryItem>> defaultBodyLookList; // for solo play, player 1 and player 2
+    std::vector<Ref<ChooseColor>> skinColoredObjects, skinColoredObjectsMale, hairColoredObjects,
+        hairColoredObjectsMale;
+    std::vector<Ref<SceneObject>> customHeadGraphicTransforms; // male, female
+    int lightingValueSet = 0;
+    float sunk_ = 0; // how far the figure is below the box
 };

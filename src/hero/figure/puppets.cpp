@@ -68,8 +68,8 @@ void RaisePuppetsGun(const SceneObject& puppet, const AnimatedRotation& herosArm
 }
 }
 
-Ref<SceneObject> PlatformerCharacter2D::CreatePuppet() {
-    if (!hasBeenInitialized) Initialize();
+Ref<SceneObject> HeroLooks::CreatePuppet() {
+    if (!hasBeenInitialized) Hero().Initialize();
     ReplaceSpritesDefault();
     GetComponent<PlayerSpriteReplacer>()->ReplaceSprites(true, false);
     for (const Ref<SceneObject>& spark : torvexSparks) SetShown(spark, false);
@@ -97,7 +97,7 @@ Ref<SceneObject> PlatformerCharacter2D::CreatePuppet() {
     return puppet;
 }
 
-Routine PlatformerCharacter2D::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, float xyScale) {
+Routine HeroLooks::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, float xyScale) {
     co_await EndOfFrame();
     if (!puppet) co_return;
     puppet->SetPosition(kFarAway);
@@ -112,7 +112,7 @@ Routine PlatformerCharacter2D::MotionlessPuppet(Ref<SceneObject> puppet, bool fa
     co_await EndOfFrame();
 }
 
-void PlatformerCharacter2D::PuppetDecapitation(const Ref<SceneObject>& puppet) const {
+void HeroLooks::PuppetDecapitation(const Ref<SceneObject>& puppet) const {
     const Ref<SceneObject> head = puppet->FindChild("Head"), upperBody = puppet->FindChild("UpperBody");
     const std::vector<Ref<SpriteRenderer>> ofHead = head->GetComponentsInChildren<SpriteRenderer>(true);
     for (const Ref<SpriteRenderer>& picture : puppet->GetComponentsInChildren<SpriteRenderer>(true))
@@ -128,7 +128,7 @@ void PlatformerCharacter2D::PuppetDecapitation(const Ref<SceneObject>& puppet) c
     upperBody->SetLocalPosition({0, -0.14f, 0});
 }
 
-void PlatformerCharacter2D::ResetGivenTranform(const Ref<SceneObject>& givenTransform) {
+void HeroLooks::ResetGivenTranform(const Ref<SceneObject>& givenTransform) {
     if (!givenTransform) return LogWarning("GivenTransform is null");
     givenTransform->SetLocalScale({1, 1, 1});
     givenTransform->SetLocalRotation(Rotation(0));

@@ -3,8 +3,8 @@
 #include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/time.h"
+#include "hero/movement/hero_movement.h"
 #include "hero/platformer_2d_user_control.h"
-#include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
 
 namespace {
@@ -35,10 +35,9 @@ constexpr float kSlideOff = 20;    // units a second, from solid ground onto a f
 constexpr float kLongestEntry = 2; // seconds of the lift into a room from below
 constexpr float kEntrySpeed = 10;
 constexpr float kStopEntry = 1111.5f; // so many times slower: it hangs for a moment
-constexpr float kKnee = 0.3f;
+constexpr float kShin = 0.3f;
 constexpr float kDeep = 110; // units: no room is deeper
-constexpr float kStepSpeed = 30, kStepEnd = 2, kStepIgnored = 0.2f;
-constexpr float kStill = 0.01f; // units a second: the solver's noise
+constexpr float kStepLift = 30, kStepEnd = 2, kStepIgnored = 0.2f;
 
 int Sign(float value) {
     return value > 0 ? 1 : value < 0 ? -1 : 0;
@@ -49,7 +48,7 @@ bool IsZone(const Ref<Collider>& thing) {
 }
 }
 
-void PlatformerCharacter2D::FixedUpdateWallAssist(bool isActuallyMoving) {
+void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {
     const float intent = userControl->wasDashInput ? float(dashDirection) : movementInput;
     ScaleDashDistortion();
     if (wasWallAssistUsed) return ContinueWallAssist();
@@ -68,7 +67,7 @@ void PlatformerCharacter2D::FixedUpdateWallAssist(bool isActuallyMoving) {
     if (isBlockedByWallTime > needed / bulletTimeModifier) TryWallAssist(intent);
 }
 
-void PlatformerCharacter2D::ContinueWallAssist() {
+void HeroMovement::ContinueWallAssist() {
     if (isDashing) StopDash();
     Vec2& velocity = thisRigidbody->velocity;
     const Vec2 side{float(Sign(wallAssistMovementIntent)), 0};
@@ -96,7 +95,7 @@ void PlatformerCharacter2D::ContinueWallAssist() {
     oneWayAutoJumpTimer = 1;
 }
 
-void PlatformerCharacter2D::TryWallAssist(float intent) {
+void HeroMovement::TryWallAssist(float intent) {
     const Vec2 side{float(Sign(intent)), 0}, above = playerTop->Position() + Vec3(0, kReachAbove);
     if (Physics::Ray(above, side, kFreeAhead, kWalls)) return;
     const RayHit ledge = Physics::Ray(above + side * kLedgeAway, {0, -1}, kLedgeBelow, kWalls);
@@ -124,7 +123,7 @@ void PlatformerCharacter2D::TryWallAssist(float intent) {
     if (isOnGround) didActuallyJump = true;
 }
 
-void PlatformerCharacter2D::UpdateEdgeAssist() {
+void HeroMovement::UpdateEdgeAssist() {
     const bool falls = !isOnGround && thisRigidbody->velocity.y < 0 && movementInput != 0;
     if (wasEdgeAssistUsed) {
         edgeAssistTimer -= Time::FixedDelta();
@@ -144,12 +143,12 @@ void PlatformerCharacter2D::UpdateEdgeAssist() {
             if (TryEdgeAssist(seconds + later)) return;
 }
 
-bool PlatformerCharacter2D::TryEdgeAssist(float seconds) {
+bool HeroMovement::TryEdgeAssist(float seconds) {
     auto lands = [&](Vec2 point) { return Physics::Ray(point, {0, -1}, 1, oneWayMask | kWalls); };
     const Vec2 without = predictFallPosition(false, seconds), with = predictFallPosition(true, seconds);
     const RayHit helped = lands(with);
     // Just below a floor it has landed there already.
-    if (!helped || helped.distance == 0 || lands(without) || lands(without + Vec2(0, kKnee))) return false;
+    if (!helped || helped.distance == 0 || lands(without) || lands(without + Vec2(0, kShin))) return false;
     wasEdgeAssistUsed = true;
     edgeAssistVelocity = movementInput * edgeAssistMaxVelocity;
     edgeAssistTimer = seconds;
@@ -163,7 +162,7 @@ bool PlatformerCharacter2D::TryEdgeAssist(float seconds) {
     return true;
 }
 
-void PlatformerCharacter2D::UpdateEntranceUpAssist() {
+void HeroMovement::UpdateEntranceUpAssist() {
     const Vec2 velocity = thisRigidbody->velocity;
     if (isOnGround || !jumpInput || velocity.y <= 0) {
         upAssistVelocity = 0;
@@ -199,7 +198,7 @@ void PlatformerCharacter2D::UpdateEntranceUpAssist() {
     wasUpAssistVelocityUsed = false;
 }
 
-void PlatformerCharacter2D::UpdateJumpDownAssist() {
+void HeroMovement::UpdateJumpDownAssist() {
     jumpDownAssistVelocity = 0;
     if (!isOnGround || !isOnOneWayCollision || !isCrouching) return;
     const Vec3 half(thisCollider->size.x / 2, 0);
@@ -209,7 +208,7 @@ void PlatformerCharacter2D::UpdateJumpDownAssist() {
 }
 
 // Up through the floor of a room, until there is something to stand on.
-void PlatformerCharacter2D::CheckStopAtOneWayPlatform() {
+void HeroMovement::CheckStopAtOneWayPlatform() {
     if (!stopAtOneWayPlatform) return;
     stopAtOneWayPlatformTime += Time::Delta();
     float& rising = thisRigidbody->velocity.y;
@@ -225,9 +224,9 @@ void PlatformerCharacter2D::CheckStopAtOneWayPlatform() {
     userControl->enteringLevelBlockStomp = false;
 }
 
-void PlatformerCharacter2D::AlignWithGround() {
+void HeroMovement::AlignWithGround() {
     // The ray starts a little higher, because a hero who stands on a floor is exactly on its line.
-    const RayHit ground = Physics::Ray(Position() + Vec3(0, kKnee), {0, -1}, kDeep, oneWayMask | kWalls);
+    const RayHit ground = Physics::Ray(Position() + Vec3(0, kShin), {0, -1}, kDeep, oneWayMask | kWalls);
     if (!ground) return LogWarning("Player raycast missed ground");
     SetPosition(ground.point);
     remotePosition = ground.point;
@@ -237,14 +236,14 @@ void PlatformerCharacter2D::AlignWithGround() {
     for (const char* trigger : {"Land", "LandMove", "Fall"}) anim->ResetTrigger(trigger);
 }
 
-void PlatformerCharacter2D::CheckAlignWithGround() {
+void HeroMovement::CheckAlignWithGround() {
     if (!std::exchange(alignWithGround, false)) return;
     AlignWithGround();
     timeSinceAlignedWithGround = 0;
 }
 
 // A dash lifts the feet, a crouch lowers the head.
-void PlatformerCharacter2D::UpdateCollider() {
+void HeroMovement::UpdateCollider() {
     const bool isLow = isCrouching || anim->GetBool("Crouch"); // the latter also when there is no room to get up
     const Vec2 less = isDashing ? Vec2(0, 0.5f) : isLow ? Vec2(0, 1) : Vec2();
     const Vec2 shift = isDashing ? less / 2 : -less / 2;
@@ -254,18 +253,18 @@ void PlatformerCharacter2D::UpdateCollider() {
     playerTrigger->offset = initTriggerOffset + shift;
 }
 
-void PlatformerCharacter2D::MoveUpWhileBlockedByLowGround() {
+void HeroMovement::MoveUpWhileBlockedByLowGround() {
     const float way = movementInput + (isDashing ? float(dashDirection) : 0);
     const Vec2 feet = Position();
     const bool isLow = bool(Physics::Ray(feet, {1.5f * way, 0}, singleStepJumpHeight, kWalls));
     const bool isHigh =
         bool(Physics::Ray(feet + Vec2(0, singleStepJumpHeight), {way, 0}, singleStepJumpHeight, kWalls));
     if (!isLow || isHigh || thisRigidbody->velocity.y > kStill) return StopMovingUpWhileBlockedByLowGround();
-    thisRigidbody->velocity.y = kStepSpeed;
+    thisRigidbody->velocity.y = kStepLift;
     movingUpBlockedOnSmallPlatform = true;
 }
 
-void PlatformerCharacter2D::StopMovingUpWhileBlockedByLowGround() {
+void HeroMovement::StopMovingUpWhileBlockedByLowGround() {
     if (!std::exchange(movingUpBlockedOnSmallPlatform, false)) return;
     thisRigidbody->velocity.y = kStepEnd;
     timeWasNotOnGround = -0.5f;

@@ -1,17 +1,18 @@
 // A short burst forward; on the ground it lasts as long as the button is held.
 #include "combat/player_weapon_controller.h"
+#include "core/profile/hero_stats.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/body.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
+#include "hero/movement/hero_movement.h"
 #include "hero/platformer_2d_user_control.h"
-#include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 
 namespace {
 constexpr float kPace = 0.75f; // the dash is so much slower and longer than its numbers
-constexpr float kOverlayAlpha = 0.7f, kOverlaySize = 2.487817f, kCrouchedSize = 2;
+constexpr float kLinesAlpha = 0.7f, kLinesSize = 2.487817f, kLinesSizeCrouched = 2;
 constexpr float kGap = 3.5f;                   // units: a gap so wide is dashed across
 constexpr float kGapDepth = 3, kEdgeDepth = 2; // how far down the other side and the edge may lie
 constexpr float kBridgeTime = 0.1f;            // seconds more, as often as it takes
@@ -19,7 +20,7 @@ constexpr float kStretch = 4.3f, kShrink = 8, kUpShrink = 15, kMostStretch = 1.5
 constexpr float kWallSoundOnce = 99991; // seconds: until the hero has moved again
 }
 
-void PlatformerCharacter2D::StartDash() {
+void HeroMovement::StartDash() {
     if (!isOnGround && wasWallAssistUsed) return;
     if (!isDashing) HeroStats::IncrementStat(StatsNames::DashesUsed, 1);
     if (soundDash) soundDash->Play();
@@ -29,9 +30,9 @@ void PlatformerCharacter2D::StartDash() {
     isDashing = true;
     ++isDashingAllowed;
     dashDirectionNow = dashDirection;
+    ShowSpeedLines(dashAdd, true);
     if (dashAdd) {
-        dashAdd->GetComponent<SpriteRenderer>()->materialColor = Color().WithAlpha(kOverlayAlpha);
-        dashAdd->SetLocalScale({float(dashDirectionNow) * kOverlaySize, isCrouching ? kCrouchedSize : kOverlaySize,
+        dashAdd->SetLocalScale({float(dashDirectionNow) * kLinesSize, isCrouching ? kLinesSizeCrouched : kLinesSize,
                                 dashAdd->LocalScale().z});
     }
     if (!isOnGround) {
@@ -44,11 +45,11 @@ void PlatformerCharacter2D::StartDash() {
     dashTimeLeft = all; // no step has been made yet
 }
 
-void PlatformerCharacter2D::ResetDashTime() {
+void HeroMovement::ResetDashTime() {
     dashTimeLeft = dashTime * (1 + (*inventory)[Modifier::DashTime] / 100);
 }
 
-void PlatformerCharacter2D::DashPlayer() {
+void HeroMovement::DashPlayer() {
     dashDistortionScaling += Time::FixedDelta();
     Vec2& velocity = thisRigidbody->velocity;
     if (dashTimeLeft > 0 && !wasWallAssistUsed) {
@@ -67,7 +68,7 @@ void PlatformerCharacter2D::DashPlayer() {
 }
 
 // Ground a little ahead, and none under the foot that leads.
-bool PlatformerCharacter2D::IsOverGap() const {
+bool HeroMovement::IsOverGap() const {
     const Vec2 center = playerCenter->Position(), way{float(dashDirectionNow), 0};
     const LayerMask ground = oneWayMask | kWalls;
     if (Physics::Ray(center, way, kGap, ground)) return false;
@@ -76,16 +77,20 @@ bool PlatformerCharacter2D::IsOverGap() const {
     return !Physics::Ray(lead->Position(), {0, -1}, kEdgeDepth, ground);
 }
 
-void PlatformerCharacter2D::StopDash() {
+void HeroMovement::StopDash() {
     SetOnUpperBody("Sprinting", false);
-    if (dashAdd) dashAdd->GetComponent<SpriteRenderer>()->materialColor.a = 0;
+    ShowSpeedLines(dashAdd, false);
     if (dashAnimator) dashAnimator->SetBool("Visible", false);
     if (anim) anim->SetFloat("MoveAnimationSpeedModifier", 1);
     isDashing = false;
     if (isOnGround) isDashingAllowed = 0;
 }
 
-void PlatformerCharacter2D::UpdateDashMotion() {
+void HeroMovement::ShowSpeedLines(const Ref<SceneObject>& lines, bool isShown) {
+    if (lines) lines->GetComponent<SpriteRenderer>()->materialColor.a = isShown ? kLinesAlpha : 0;
+}
+
+void HeroMovement::UpdateDashMotion() {
     if (isDashing && isOnGround && userControl->wasDashInput) ResetDashTime(); // up to the very edge
     if (isDashing) DashPlayer();
     if (!isDashing || isBlockedByWallTime != 0) dashDistortionScaling = 0;
@@ -95,14 +100,14 @@ void PlatformerCharacter2D::UpdateDashMotion() {
     upDashDistortionScaling = 0;
 }
 
-void PlatformerCharacter2D::ScaleDashDistortion() {
+void HeroMovement::ScaleDashDistortion() {
     for (const Ref<SceneObject>& air : dashDistortScaledObjects) {
         const float shrunk = air->LocalScale().x - kShrink * Time::FixedDelta();
         air->SetLocalScale({std::clamp(std::max(kStretch * dashDistortionScaling, shrunk), 0.f, kMostStretch), 1, 1});
     }
 }
 
-void PlatformerCharacter2D::ShowDash(bool isMoving) {
+void HeroMovement::ShowDash(bool isMoving) {
     if (!isDashing || isMoving) {
         ShowDashPose("AirDash_Front", "AirDash_Back", isDashing && !isOnGround);
         ShowDashPose("CrouchDash_Front", "CrouchDash_Back", isDashing && isCrouching);
@@ -130,14 +135,14 @@ void PlatformerCharacter2D::ShowDash(bool isMoving) {
 }
 
 // Forward or backward, as the hero looks.
-void PlatformerCharacter2D::ShowDashPose(AnimatorName front, AnimatorName back, bool isShown) {
+void HeroMovement::ShowDashPose(AnimatorName front, AnimatorName back, bool isShown) {
     const bool isForward = (dashDirectionNow > 0) == facingRight;
     SetUnlessStriking(front, isShown && isForward);
     SetUnlessStriking(back, isShown && !isForward);
 }
 
 // A blow is not interrupted by what the legs do.
-void PlatformerCharacter2D::SetUnlessStriking(AnimatorName flag, bool value) {
+void HeroMovement::SetUnlessStriking(AnimatorName flag, bool value) {
     anim->SetBool(flag, value);
     if (!value || !playerWeaponController->isAttackingMelee) SetOnUpperBody(flag, value);
 }

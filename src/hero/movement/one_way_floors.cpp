@@ -2,14 +2,14 @@
 // floor by floor.
 #include "engine/physics/body.h"
 #include "engine/time.h"
-#include "hero/platformer_character_2d.h"
+#include "hero/movement/hero_movement.h"
 
 namespace {
 constexpr float kProbe = 0.3f;                       // below the feet: from there floors are looked for
 constexpr float kSides[] = {0, 2, -2};               // of the three probes
 constexpr float kFarAbove = 8.3f, kNearAbove = 4.3f; // units
 constexpr float kReach = 4.4f;     // units around the middle, as far as the probes and a step at full speed go
-constexpr float kLevel = 0.1f;     // above the feet: the floor that it stands on is not above
+constexpr float kUnderfoot = 0.1f; // above the feet: the floor that it stands on is not above
 constexpr float kOnLine = 0.03f;   // units
 constexpr float kMargin = 0.5f;    // above the floor, for a hero that is lifted onto it
 constexpr float kMostLift = 10;    // units a second: a jump that misses by more has missed
@@ -18,10 +18,9 @@ constexpr float kOwnJump = 1.5f;   // below the floor: a jump from higher up rea
 constexpr float kPassPause = 0.2f; // seconds in which the hero is held down onto the floor it has passed
 constexpr float kPress = 800;      // units a second, each second
 constexpr float kBelow = 2.5f;     // units: solid ground so near below a floor means no dropping
-constexpr float kStill = 0.01f;    // units a second: the solver's noise
 }
 
-void PlatformerCharacter2D::CheckGround() {
+void HeroMovement::CheckGround() {
     Vec2& velocity = thisRigidbody->velocity;
     const float feet = groundCheckPoints.at(0)->Position().y;
     PassFloorsAbove();
@@ -43,16 +42,16 @@ void PlatformerCharacter2D::CheckGround() {
 }
 
 // All floors above let the hero through, and so do those that it runs under without quite fitting.
-void PlatformerCharacter2D::PassFloorsAbove() {
+void HeroMovement::PassFloorsAbove() {
     const Vec2 feet = groundCheckPoints.at(0)->Position();
     Ref<Collider> floors[16];
     const int count = Physics::InBox(feet + Vec2(0, kFarAbove / 2), {kReach, kFarAbove}, oneWayMask, floors);
     for (const Ref<Collider>& floor : std::span(floors, size_t(count)))
-        if (floor->Bounds().Max().y > feet.y + kLevel) thisCollider->Ignore(floor);
+        if (floor->Bounds().Max().y > feet.y + kUnderfoot) thisCollider->Ignore(floor);
 }
 
 // A jump that nearly reaches a floor is helped, once.
-void PlatformerCharacter2D::LiftOntoFloor() {
+void HeroMovement::LiftOntoFloor() {
     Vec2& velocity = thisRigidbody->velocity;
     int found = 0;
     for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
@@ -78,7 +77,7 @@ void PlatformerCharacter2D::LiftOntoFloor() {
     }
 }
 
-int PlatformerCharacter2D::CountFloorsAbove(float length, float& height) const {
+int HeroMovement::CountFloorsAbove(float length, float& height) const {
     int count = 0;
     for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
         const Vec2 from = Vec2(groundCheckPoints[i]->Position()) + Vec2(kSides[i], -kProbe);
@@ -89,7 +88,7 @@ int PlatformerCharacter2D::CountFloorsAbove(float length, float& height) const {
 }
 
 // Whoever came up through a floor is set down on it, and has used one jump.
-void PlatformerCharacter2D::FinishPassingFloor() {
+void HeroMovement::FinishPassingFloor() {
     float height = 0;
     if (CountFloorsAbove(kNearAbove, height) >= 2 && lastUserJumpHeight < oneWayPassingHeight - kOwnJump) {
         wasOneWayAssistUsed = false;
@@ -104,7 +103,7 @@ void PlatformerCharacter2D::FinishPassingFloor() {
     oneWayPassingHeight = kNowhere;
 }
 
-void PlatformerCharacter2D::ChooseFloorsToStandOn() {
+void HeroMovement::ChooseFloorsToStandOn() {
     isOnOneWayCollision = false;
     bool isSolidBelow = false;
     for (const Ref<SceneObject>& point : groundCheckPoints) {

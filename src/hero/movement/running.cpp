@@ -1,7 +1,6 @@
 // How a hero runs, crouches, jumps, falls and lands.
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
-#include "common/object_pool.h"
 #include "core/settings/game_options.h"
 #include "core/time_manager.h"
 #include "engine/animation/animator.h"
@@ -11,10 +10,9 @@
 #include "engine/render/particle_system.h"
 #include "engine/time.h"
 #include "hero/crosshair.h"
+#include "hero/movement/hero_movement.h"
 #include "hero/platformer_2d_user_control.h"
-#include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "presentation/camera/camera_shake.h"
 
 namespace {
 // Forces are given for a step of this length, whatever the steps are now.
@@ -27,37 +25,18 @@ constexpr float kJumpWaits = 0.1f;       // seconds: a jump asked for just befor
 constexpr float kJumpWithoutPass = 0.1f; // seconds of the pause after passing a floor in which a jump is the first one
 constexpr float kThrownUp = 39.4f;       // slower than this, a throw upward can be cut short again
 constexpr float kDropTime = 0.1f, kDropSpeed = 15; // through a floor
-constexpr float kGrace = 0.22f;       // seconds past an edge in which the jump from the ground still counts
-constexpr float kHardLanding = -10;   // units a second: slower ones make no dust
-constexpr float kStepTime = 0.3f;     // seconds between two footsteps
-constexpr float kCorpseSpin = 40;     // degrees a second
-constexpr float kRestGap = 0.07f;     // bodies rest up to this far above the ground
-constexpr float kKnee = 0.6f;         // above the feet: from there the ground is looked for
-constexpr float kStepSpeed = 24;      // units a second, up and down small steps
-constexpr float kStickTo = 0.8f;      // below the feet: the ground may fall away so much in a step before it is left
-constexpr float kSteepest = 0.5f;     // height of a normal: less is a wall
-constexpr float kTakesOff = 3;        // units a second away from the ground: less is a bump on the way
-constexpr float kStands = 0.1f;       // units above the ground that are as good as none, also on a slope
-constexpr float kStandsLevel = 0.02f; // on level ground, so that every jump begins at the same height
-constexpr float kLevel = 0.05f;       // width of a normal: less is no slope
-constexpr float kCreeps = 0.6f;       // units a second
-constexpr float kStill = 0.01f;       // units a second: the solver's noise
+constexpr float kGrace = 0.22f;     // seconds past an edge in which the jump from the ground still counts
+constexpr float kHardLanding = -10; // units a second: slower ones make no dust
+constexpr float kStepTime = 0.3f;   // seconds between two footsteps
+constexpr float kCorpseSpin = 40;   // degrees a second
+constexpr float kCreeps = 0.6f;     // units a second
 
 constexpr AnimatorName kCrouchStates[] = {"IdleToCrouch",    "Crouch",       "CrouchDash_Front",
                                           "CrouchDash_Back", "CrouchToMove", "CrouchToIdle"};
-
-// How fast a hero rises who wanted to go one way and was turned by rock. An overhang would turn its run into a fall,
-// and the edge of a ledge into a throw, anew in each step: the more frames, the more.
-float RiseAlongWall(Vec2 turned, Vec2 wanted) {
-    const Vec2 lost = wanted - turned;
-    if (lost.x * wanted.x <= kStill) return turned.y;
-    if (lost.y < 0) return std::min(turned.y, std::max(0.f, wanted.y));
-    return lost.y < std::abs(lost.x) && turned.y > kCreeps ? wanted.y : turned.y;
-}
 }
 
-void PlatformerCharacter2D::ProcessInput(float move, bool crouch, bool jump, bool jetpack, bool fallFromOneWayPlatform,
-                                         bool jumpCancel, bool isDashInput) {
+void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack, bool fallFromOneWayPlatform,
+                                bool jumpCancel, bool isDashInput) {
     Vec2& velocity = thisRigidbody->velocity;
     jumpInput = jetpack;
     movementInput = move;
@@ -102,7 +81,7 @@ void PlatformerCharacter2D::ProcessInput(float move, bool crouch, bool jump, boo
 }
 
 // Whether the hero is crouched: also for as long as there is no room to get up.
-bool PlatformerCharacter2D::UpdateCrouch(bool crouch) {
+bool HeroMovement::UpdateCrouch(bool crouch) {
     if (!crouch && anim->GetBool("Crouch")) {
         Ref<Collider> above[4];
         const int count = Physics::InCircle(ceilingCheck->Position(), ceilingRadius, whatIsGround, above);
@@ -116,7 +95,7 @@ bool PlatformerCharacter2D::UpdateCrouch(bool crouch) {
     return crouch;
 }
 
-void PlatformerCharacter2D::UpdateMoveAnimation(bool isCrouched) {
+void HeroMovement::UpdateMoveAnimation(bool isCrouched) {
     const int facing = facingRight ? 1 : -1;
     float way = userControl->horizontalMovement;
     if (isDashing)
@@ -128,12 +107,12 @@ void PlatformerCharacter2D::UpdateMoveAnimation(bool isCrouched) {
     for (const Ref<Animator>& figure : {anim, upperBodyAnimator}) figure->SetBool("MoveBack", isBackward);
 }
 
-void PlatformerCharacter2D::StopMoveAnimation() {
+void HeroMovement::StopMoveAnimation() {
     SetOnFigure("Move", false);
     for (const Ref<Animator>& figure : {anim, upperBodyAnimator}) figure->SetBool("MoveBack", false);
 }
 
-void PlatformerCharacter2D::Run(float move, bool isCrouched, bool isDashInput) {
+void HeroMovement::Run(float move, bool isCrouched, bool isDashInput) {
     Vec2& velocity = thisRigidbody->velocity;
     if (isOnGround && isCrouched) move *= crouchSpeed;
     if (!horizontalControl) {
@@ -152,7 +131,7 @@ void PlatformerCharacter2D::Run(float move, bool isCrouched, bool isDashInput) {
 }
 
 // A blow stops the hero, throws it forward, and lets it run on.
-float PlatformerCharacter2D::SlowInMelee(float speed) const {
+float HeroMovement::SlowInMelee(float speed) const {
     if (!playerWeaponController->isAttackingMelee) return speed;
     if (speed == 0) speed = facingRight ? 0.8f : -0.8f;
     const float t = playerWeaponController->timeSinceLastMeleeAttack;
@@ -162,7 +141,7 @@ float PlatformerCharacter2D::SlowInMelee(float speed) const {
     return speed * (1.7f - 0.7f * std::min(1.f, (t - 0.16f) / 0.04f));
 }
 
-Vec2 PlatformerCharacter2D::CalculateKnockback() const {
+Vec2 HeroMovement::CalculateKnockback() const {
     if (playerWeaponController->firearms.empty()) return {};
     const Firearm& gun = *playerWeaponController->firearms[0];
     const float aim = gun.Object().WorldRotation().Degrees();
@@ -172,7 +151,7 @@ Vec2 PlatformerCharacter2D::CalculateKnockback() const {
     return {push / thisRigidbody->mass * std::cos(aim * kDegrees), 0};
 }
 
-void PlatformerCharacter2D::ApplyJump() {
+void HeroMovement::ApplyJump() {
     if (isDashing) StopDash();
     if (isStomping) {
         jumpCountNow = 1;
@@ -198,7 +177,7 @@ void PlatformerCharacter2D::ApplyJump() {
 }
 
 // A stomp that begins right above the floor becomes a drop; from higher up it lands there.
-void PlatformerCharacter2D::DropThroughFloor() {
+void HeroMovement::DropThroughFloor() {
     if (isStomping) {
         if (!Physics::Ray(groundCheckPoints.at(0)->Position() + Vec3(0, 1), {0, -1}, 2, oneWayMask)) return;
         StopStompPlayer(false, true);
@@ -210,7 +189,7 @@ void PlatformerCharacter2D::DropThroughFloor() {
 }
 
 // Everything below happens in every fixed step, in this order.
-void PlatformerCharacter2D::UpdateMovements() {
+void HeroMovement::UpdateMovements() {
     if (!hasBeenInitialized) return;
     UpdateDashMotion();
     if (isStomping) {
@@ -256,7 +235,7 @@ void PlatformerCharacter2D::UpdateMovements() {
 
 // What comes right before and right after the physics, so that it doesn't matter how long a step is, nor how many of
 // them a frame has.
-Routine PlatformerCharacter2D::MakeStep() {
+Routine HeroMovement::MakeStep() {
     Vec2& velocity = thisRigidbody->velocity;
     const bool isOnFoot = FollowGround();
     fallSpeed_ = -velocity.y;
@@ -285,90 +264,21 @@ Routine PlatformerCharacter2D::MakeStep() {
     UpdateGravity();
 }
 
+// How fast a hero rises who wanted to go one way and was turned by rock. An overhang would turn its run into a fall,
+// and the edge of a ledge into a throw, anew in each step: the more frames, the more.
+float HeroMovement::RiseAlongWall(Vec2 turned, Vec2 wanted) {
+    const Vec2 lost = wanted - turned;
+    if (lost.x * wanted.x <= kStill) return turned.y;
+    if (lost.y < 0) return std::min(turned.y, std::max(0.f, wanted.y));
+    return lost.y < std::abs(lost.x) && turned.y > kCreeps ? wanted.y : turned.y;
+}
+
 // Whoever is pressed against a wall still creeps a little.
-bool PlatformerCharacter2D::HasMoved() const {
+bool HeroMovement::HasMoved() const {
     return std::abs(Position().x - previousPosition.x) > kCreeps * Time::FixedDelta();
 }
 
-void PlatformerCharacter2D::FindGround() {
-    footing_ = FindFooting();
-    // Whoever stood on the ground also follows it where it falls away.
-    const bool isThere = IsGroundBelow() || (isOnGround && footing_.isFound && !IsTakingOff());
-    if (!isThere) {
-        isOnGround = false;
-    } else if (!IsTakingOff()) {
-        if (!isOnGround) { // here, because the landing may be over by the end of the frame, or come with a new press
-            HeroStats::CleanStatValue(StatsNames::AirKills);
-            jumpCountNow = isDashingAllowed = 0;
-        }
-        isOnGround = true;
-        didActuallyJump = false;
-        lastUserJumpHeight = kNowhere;
-    }
-}
-
-// Whoever runs up a slope and over its top rises without leaving the ground.
-bool PlatformerCharacter2D::IsTakingOff() const {
-    const Vec2 velocity = thisRigidbody->velocity;
-    return velocity.Dot(footing_.normal) > kTakesOff && velocity.y > climbSpeed_ + kTakesOff;
-}
-
-// A floor that lets the hero through is none.
-bool PlatformerCharacter2D::IsGroundBelow() const {
-    const Vec2 feet = groundCheckPoints.at(0)->Position();
-    auto holds = [&](const Ref<Collider>& ground) { return !thisCollider->Ignores(*ground); };
-    Ref<Collider> touched[8];
-    const int count = Physics::InCircle(feet, groundedRadius, whatIsGround, touched);
-    if (std::any_of(touched, touched + count, holds)) return true;
-    for (float side : {-1.f, 1.f}) {
-        const Vec2 from = feet + Vec2(side * (initColliderSize.x / 2 + 0.03f), 0.05f);
-        const RayHit hit = Physics::Ray(from, {0, -1}, 0.05f + kRestGap, whatIsGround);
-        if (hit && hit.distance > 0 && holds(hit.collider)) return true;
-    }
-    // The crest of a hill may carry the box between those three places. A look along the soles meets its flank.
-    const float width = initColliderSize.x;
-    const RayHit flank = Physics::Ray(feet - Vec2(width / 2, kRestGap), {1, 0}, width, whatIsGround);
-    return flank && flank.distance > 0 && flank.normal.y > kSteepest && holds(flank.collider);
-}
-
-// The box stands on what is highest below it: on a slope that is under one of its corners.
-PlatformerCharacter2D::Footing PlatformerCharacter2D::FindFooting() const {
-    Footing best;
-    const Vec2 feet = Position();
-    for (float side : {0.f, -0.98f, 0.98f}) {
-        RayHit hits[8];
-        const int count = Physics::RayAll(feet + Vec2(side * initColliderSize.x / 2, kKnee), {0, -1}, kKnee + kStickTo,
-                                          whatIsGround, hits);
-        for (const RayHit& hit : std::span(hits, size_t(count))) {
-            if (hit.distance == 0 || hit.normal.y < kSteepest || thisCollider->Ignores(*hit.collider)) continue;
-            if (!best.isFound || hit.distance - kKnee < best.gap) best = {true, hit.normal, hit.distance - kKnee};
-            break;
-        }
-    }
-    if (const float ramp = isOnGround ? FindStepAhead() : kNowhere; ramp > (best.isFound ? -best.gap : 0))
-        best = {true, {0, 1}, -ramp};
-    return best;
-}
-
-// A low step is run over as if a ramp led up to it. How high the hero will be on that ramp after this step; far below 0
-// there is none.
-float PlatformerCharacter2D::FindStepAhead() const {
-    constexpr float kEvery = 0.2f; // units between two looks
-    const float running = thisRigidbody->velocity.x, side = std::copysign(1.f, running);
-    float height = kNowhere;
-    if (std::abs(running) < 1) return height;
-    const Vec2 corner = Vec2(Position()) + Vec2(side * initColliderSize.x / 2 + running * Time::FixedDelta(), 0);
-    for (float ahead = 0; ahead < singleStepJumpHeight + kEvery; ahead += kEvery) {
-        const Vec2 from = corner + Vec2(side * ahead, singleStepJumpHeight);
-        const RayHit top = Physics::Ray(from, {0, -1}, singleStepJumpHeight, kWalls);
-        if (top && top.distance == 0) break; // a wall
-        if (top && top.normal.y > kSteepest)
-            height = std::max(height, top.point.y - Position().y - std::max(0.f, ahead - kEvery));
-    }
-    return height;
-}
-
-void PlatformerCharacter2D::Land() {
+void HeroMovement::Land() {
     const bool isHard = std::min(thisRigidbody->velocity.y, -fallSpeed_) < kHardLanding;
     if (timeWasNotOnGround <= 0 || !isOnGround || !isHard || isStomping || movingUpBlockedOnSmallPlatform) return;
     if (timeSinceAlignedWithGround <= 0.1f || alignWithGround) return;
@@ -379,7 +289,7 @@ void PlatformerCharacter2D::Land() {
     upperBodyAnimator->SetTrigger("Land");
 }
 
-void PlatformerCharacter2D::UpdateAirTime() {
+void HeroMovement::UpdateAirTime() {
     timeWasNotOnGround += Time::FixedDelta();
     if (isOnGround) {
         timeWasNotOnGround = 0;
@@ -389,12 +299,13 @@ void PlatformerCharacter2D::UpdateAirTime() {
                                                std::abs(movementInput) < 0.2f);
         return;
     }
-    if (timeWasNotOnGround > kGrace && jumpCountNow == 0) jumpCountNow = 1;
+    const bool hangsInOpening = wantsToLeaveLevel || wantedToLeaveLevel;
+    if (timeWasNotOnGround > kGrace && jumpCountNow == 0 && !hangsInOpening) jumpCountNow = 1;
     if (isDashing) wasAirDashSinceGrounded = true;
     upperBodyAnimator->SetBool("Idle", false);
 }
 
-void PlatformerCharacter2D::UpdateJumpAndFall() {
+void HeroMovement::UpdateJumpAndFall() {
     ignoreFallTime -= Time::FixedDelta();
     const bool isFree = !isOnGround && !movingUpBlockedOnSmallPlatform && ignoreFallTime <= 0;
     const bool isAssisted = wasWallAssistUsed || timeSinceWallAssistUsed <= kAssistPause;
@@ -406,38 +317,20 @@ void PlatformerCharacter2D::UpdateJumpAndFall() {
     wasJumpFallPreviouslySet = falls || jumps;
 }
 
-void PlatformerCharacter2D::PlayFootsteps() {
+void HeroMovement::PlayFootsteps() {
     timeToNextFootstepSound += Time::FixedDelta() * (isDashing ? 2.f : 1.f);
     if (std::abs(movementInput) <= 0.4f || !isOnGround || isCrouching || timeToNextFootstepSound <= kStepTime) return;
     PlayAudioFootsteps();
     timeToNextFootstepSound = 0;
 }
 
-void PlatformerCharacter2D::PlayAudioFootsteps() {
+void HeroMovement::PlayAudioFootsteps() {
     if (!soundFootsteps) return;
     soundFootsteps->Play();
     soundFootsteps->SetParameter("Footsteps_Run", isDashing ? 1 : 0);
 }
 
-// Without this the hero would hop down every slope, and slide down it while it stands.
-bool PlatformerCharacter2D::FollowGround() {
-    const bool isFree = isStomping || wasWallAssistUsed || movingUpBlockedOnSmallPlatform ||
-                        oneWayPlatformFallingTime > 0 || IsTakingOff();
-    climbSpeed_ = 0;
-    Vec2& velocity = thisRigidbody->velocity;
-    if (isStomping) { // it ends where it comes down, and doesn't glance off a slope
-        if (isOnGround) velocity = {};
-        if (footing_.isFound) velocity.y = std::max(velocity.y, -std::max(0.f, footing_.gap) / Time::FixedDelta());
-    }
-    if (!isOnGround || !footing_.isFound || isFree) return false;
-    const float hovers = std::abs(footing_.normal.x) < kLevel ? kStandsLevel : kStands;
-    const float away = footing_.gap > hovers || footing_.gap < -kStands ? footing_.gap / Time::FixedDelta() : 0;
-    climbSpeed_ = -footing_.normal.x / footing_.normal.y * velocity.x - std::clamp(away, -kStepSpeed, kStepSpeed);
-    velocity.y = climbSpeed_ + Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
-    return true;
-}
-
-void PlatformerCharacter2D::FlipIfNeeded() {
+void HeroMovement::FlipIfNeeded() {
     if (playerWeaponController->wasInCombatRecently() && crosshair) {
         const float ahead = crosshair->Position().x - Position().x;
         const float room = crosshair->UsesPad() ? 0.5f : 0.1f;
@@ -447,7 +340,7 @@ void PlatformerCharacter2D::FlipIfNeeded() {
     }
 }
 
-void PlatformerCharacter2D::Flip() {
+void HeroMovement::Flip() {
     facingRight = !facingRight;
     if (!anim) return;
     Vec3 scale = anim->Object().LocalScale();
@@ -455,13 +348,45 @@ void PlatformerCharacter2D::Flip() {
     anim->Object().SetLocalScale(scale);
 }
 
-Routine PlatformerCharacter2D::loseHorizontalControl(float time) {
+Routine HeroMovement::loseHorizontalControl(float time) {
     horizontalControl = false;
     co_await Seconds(time);
     horizontalControl = true;
 }
 
-void PlatformerCharacter2D::ResetMovement() {
+void HeroMovement::PrepareMovement() {
+    groundCheckPoints.clear();
+    for (const char* name : {"GroundCheck_01", "GroundCheck_02", "GroundCheck_03"})
+        if (Ref<SceneObject> point = Object().FindChild(name)) groundCheckPoints.push_back(point);
+    ceilingCheck = Object().FindChild("CeilingCheck");
+    whatIsGround = LayerMask{"Default", "CollisionOneWay"};
+    oneWayMask = LayerMask{"CollisionOneWay"};
+    dashAdd = Object().FindChild("DashAdd");
+    stompAdd = Object().FindChild("StompAdd");
+    for (const Ref<SceneObject>& lines : {dashAdd, stompAdd}) ShowSpeedLines(lines, false);
+    dashAnimator = FindOn<Animator>(Object(), "Dash");
+    stompAnimator = FindOn<Animator>(Object(), "Stomp");
+    if (hasBeenInitialized) return; // later these may be those of a dash or a crouch
+    if (thisRigidbody) originalGravityScale = thisRigidbody->gravityScale;
+    if (!thisCollider || !playerTrigger) return;
+    initColliderOffset = thisCollider->offset;
+    initColliderSize = thisCollider->size;
+    initTriggerOffset = playerTrigger->offset;
+    initTriggerSize = playerTrigger->size;
+}
+
+void HeroMovement::StopMoving() {
+    if (thisRigidbody) thisRigidbody->velocity = {};
+    StopDash();
+    isDashingAllowed = 0;
+    isStomping = movingUpBlockedOnSmallPlatform = false;
+    horizontalControl = true;
+    ShowSpeedLines(stompAdd, false);
+    if (stompAnimator) stompAnimator->SetBool("Visible", false);
+    ChangeUpperBodyStompGroup(false);
+}
+
+void HeroMovement::ResetMovement() {
     if (thisRigidbody) thisRigidbody->velocity = {};
     wasWallAssistUsed = false;
     timeSinceWallAssistUsed = 0;
@@ -473,11 +398,11 @@ void PlatformerCharacter2D::ResetMovement() {
         playerWeaponController->timeSinceWasInCombat = playerWeaponController->timeSinceWasShooting = 999;
 }
 
-Vec3 PlatformerCharacter2D::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {
+Vec3 HeroMovement::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {
     return Camera::Main()->ScreenToWorld(screenPosition, z);
 }
 
-Vec3 PlatformerCharacter2D::predictFallPosition(bool withAssist, float t) const {
+Vec3 HeroMovement::predictFallPosition(bool withAssist, float t) const {
     const Vec2 velocity = thisRigidbody->velocity;
     const float assist = withAssist ? movementInput * edgeAssistMaxVelocity : 0;
     const float gravity = -Physics::kGravity * thisRigidbody->gravityScale;
@@ -485,30 +410,30 @@ Vec3 PlatformerCharacter2D::predictFallPosition(bool withAssist, float t) const 
            Vec3(movementInput * 0.55f + (velocity.x + assist) * t, velocity.y * t + 0.5f * gravity * t * t);
 }
 
-void PlatformerCharacter2D::SetOnFigure(AnimatorName flag, bool value) {
-    anim->SetBool(flag, value);
-    SetOnUpperBody(flag, value);
-}
-
-void PlatformerCharacter2D::SetOnUpperBody(AnimatorName flag, bool value) {
-    if (upperBodyAnimator) upperBodyAnimator->SetBool(flag, value);
-    if (doubleWeaponRightHandAnimator) doubleWeaponRightHandAnimator->SetBool(flag, value);
-}
-
-float PlatformerCharacter2D::SpeedToRise(float height) const {
+float HeroMovement::SpeedToRise(float height) const {
     return std::sqrt(std::max(height, 0.f) * thisRigidbody->gravityScale * 2 * Physics::kGravity);
 }
 
-void PlatformerCharacter2D::Vibrate(float intensity, float duration, float delay) const {
-    if (isLocalPlayer && vibrationsManager) vibrationsManager->Vibrate(intensity, duration, delay);
+void HeroMovement::UpdateBetweenSteps() {
+    UpdateGravity();
+    playerCenter->SetLocalPosition(centerPointPosition * (isCrouching ? 0.5f : 1));
+    timeSinceLastJump += Time::Delta();
+    timeSinceWasHit += Time::Delta();
+    if (isOnGround || thisRigidbody->velocity.y > 0) jumpPeakHeight = Position().y;
+    CheckAlignWithGround();
+    if (fxGroundDash) {
+        const bool isDashingOnGround = isDashing && isOnGround;
+        if (isDashingOnGround != fxGroundDash->IsPlaying())
+            isDashingOnGround ? fxGroundDash->Play() : fxGroundDash->Stop();
+    }
+    CheckStopAtOneWayPlatform();
+    UpdateCollider();
+    if (isOnGround) lastOnGroundPosition = Position();
+    wantedToLeaveLevel = std::exchange(wantsToLeaveLevel, false);
 }
 
-void PlatformerCharacter2D::Shake(float intensity, float decayTime) const {
-    if (isLocalPlayer && cameraShake) cameraShake->DoShake(intensity, decayTime);
+void HeroMovement::UpdateGravity() {
+    const bool isFloating = isStomping || (isDashing && !wasWallAssistUsed);
+    thisRigidbody->gravityScale = isFloating ? 0 : originalGravityScale * bulletTimeModifier * bulletTimeModifier;
 }
-
-Ref<SceneObject> PlatformerCharacter2D::ShowEffect(const Ref<ParticleSystem>& effect, Vec3 place, int& poolIdx) const {
-    const Ref<ObjectPool> pool = ObjectPool::Get();
-    if (!effect || !pool) return {};
-    return pool->GetFromPoolRepositioned(Ref<SceneObject>(effect->Object()), place, Rotation(0), poolIdx);
-}
+COMPONENT(HeroMovement)

@@ -9,8 +9,6 @@
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
-#include "engine/render/particle_system.h"
-#include "engine/render/sprite_renderer.h"
 #include "hazards/check_player_trigger.h"
 #include "hero/movement/stomp_shockwave.h"
 #include "hero/platformer_2d_user_control.h"
@@ -18,7 +16,6 @@
 #include "presentation/sound/sound_trigger.h"
 
 namespace {
-constexpr float kOverlayAlpha = 0.7f;
 constexpr float kSideRay = 1.5f, kSightDown = 100; // units: where enemies below are looked for
 constexpr float kAimedEnough = 1;                  // units beside the target
 constexpr float kBeside = 1.5f;                    // units short of it, so that the hero's edge hits it
@@ -46,13 +43,13 @@ Ref<SceneObject> FindTargetBelow(Vec2 from) {
 }
 }
 
-void PlatformerCharacter2D::StartStomp() {
+void HeroMovement::StartStomp() {
     if (soundDash) soundDash->Play();
     thisRigidbody->velocity = {0, -stompSpeed};
     stompStartY = Position().y;
 }
 
-void PlatformerCharacter2D::MovePlayerToCloseEnemyWhileStomping() {
+void HeroMovement::MovePlayerToCloseEnemyWhileStomping() {
     Ref<SceneObject> target;
     for (float side : {kSideRay, -kSideRay})
         if (Ref<SceneObject> found = FindTargetBelow(Position() + Vec3(side, 0))) target = found;
@@ -66,8 +63,8 @@ void PlatformerCharacter2D::MovePlayerToCloseEnemyWhileStomping() {
 }
 
 // At the start and in every frame of the fall.
-void PlatformerCharacter2D::StompPlayer() {
-    if (stompAdd) stompAdd->GetComponent<SpriteRenderer>()->materialColor = Color().WithAlpha(kOverlayAlpha);
+void HeroMovement::StompPlayer() {
+    ShowSpeedLines(stompAdd, true);
     thisRigidbody->velocity.y = -stompSpeed;
     if (stompAnimator) stompAnimator->SetBool("Visible", true);
     anim->SetBool("Stomp", true);
@@ -91,9 +88,9 @@ void PlatformerCharacter2D::StompPlayer() {
     StompDestroyDestruItems();
 }
 
-void PlatformerCharacter2D::StopStompPlayer(bool doShake, bool doShockwave) {
+void HeroMovement::StopStompPlayer(bool doShake, bool doShockwave) {
     isStomping = false;
-    if (stompAdd) stompAdd->GetComponent<SpriteRenderer>()->materialColor.a = 0;
+    ShowSpeedLines(stompAdd, false);
     if (stompAnimator) stompAnimator->SetBool("Visible", false);
     anim->SetBool("Stomp", false);
     thisRigidbody->velocity.y = 0;
@@ -107,11 +104,11 @@ void PlatformerCharacter2D::StopStompPlayer(bool doShake, bool doShockwave) {
     if (doShake) Shake(0.22f, 0.2f);
 }
 
-void PlatformerCharacter2D::ChangeUpperBodyStompGroup(bool stomp) {
+void HeroMovement::ChangeUpperBodyStompGroup(bool stomp) {
     if (headAnimator) headAnimator->SetBool("Stomp", stomp);
 }
 
-void PlatformerCharacter2D::StompDebris() {
+void HeroMovement::StompDebris() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool || !stompDebris) return;
     for (int i = 0; i < stompDebrisCount; ++i) {
@@ -131,7 +128,7 @@ void PlatformerCharacter2D::StompDebris() {
     }
 }
 
-void PlatformerCharacter2D::StompDestroyDestruItems() {
+void HeroMovement::StompDestroyDestruItems() {
     const Vec2 from = Position() + Vec3(0, 1);
     for (float side : {-1.f, 1.f})
         for (const RayHit& hit : Physics::RayAll(from, {side, 0}, kBreaks, LayerMask{"Enemy"})) {
@@ -141,12 +138,12 @@ void PlatformerCharacter2D::StompDestroyDestruItems() {
             const DamageSource what = thing->damageInfo.source;
             if (what != DamageSource::DestroyableItem && what != DamageSource::DestroyableGold) continue;
             thing->lastDamageInfo = {.source = DamageSource::Player, .type = DamageType::Stomp};
-            thing->Kill({0, 1}, *this);
+            thing->Kill({0, 1}, Hero());
             ComboSystem::RefreshCombos();
         }
 }
 
-void PlatformerCharacter2D::TriggerEntered(const Ref<Collider>& other) {
+void HeroMovement::TriggerEntered(const Ref<Collider>& other) {
     if (other->Object().tag != "EnemyBounceCollider") return;
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
     if (isStomping && enemy) {
@@ -156,7 +153,7 @@ void PlatformerCharacter2D::TriggerEntered(const Ref<Collider>& other) {
     jumpCountNow = 1;
 }
 
-void PlatformerCharacter2D::HitFromAbove(const Ref<DamageableObjectEnemy>& enemy) {
+void HeroMovement::HitFromAbove(const Ref<DamageableObjectEnemy>& enemy) {
     if (enemy->canPlayerBounce || enemy->canPlayerStomp) {
         StopStompPlayer(true, true);
         Bounce();
@@ -167,7 +164,7 @@ void PlatformerCharacter2D::HitFromAbove(const Ref<DamageableObjectEnemy>& enemy
         enemy->lastDamageInfo = {.source = DamageSource::Player, .type = DamageType::Stomp};
         HeroStats::IncrementStat(StatsNames::DamageDealt, enemy->Health);
         if (enemy->soundImpact) enemy->soundImpact->Play(Ref<SceneObject>(enemy->Object()));
-        enemy->Kill({0, 1}, *this);
+        enemy->Kill({0, 1}, Hero());
         Shake(0.5f, 0.32f);
         ShowEffect(fxStompLand, Position(), fxStompPoolIdx);
         Vibrate(0.4f);
@@ -178,7 +175,7 @@ void PlatformerCharacter2D::HitFromAbove(const Ref<DamageableObjectEnemy>& enemy
     if (enemy->shieldAnimator) enemy->shieldAnimator->SetTrigger("Bounce");
 }
 
-void PlatformerCharacter2D::Bounce() {
+void HeroMovement::Bounce() {
     thisRigidbody->velocity.y = kBounceSpeed * bulletTimeModifier;
     userControl->jumpCancelCount = 1;
 }

@@ -12,15 +12,15 @@
 namespace {
 constexpr size_t kBlueprintHint = Index(TutorialUI::ContextualTutorialStep::BluePrintUnlock);
 
-const std::vector<GameData::BlueprintCollectionStatus>& ProfileBlueprints() {
+const std::vector<GameData::BlueprintCollectionStatus>& AllBlueprints() {
     return GameData::FindInstance()->blueprintsStatusList;
 }
 }
 
 BlueprintUI::Selection BlueprintUI::DrawBlueprint(GameData::BlueprintStatus status) {
     std::vector<int> places;
-    for (int i = 0; i < ssize(ProfileBlueprints()); ++i)
-        if (ProfileBlueprints()[size_t(i)].blueprintStatus == status) places.push_back(i);
+    for (int i = 0; i < ssize(AllBlueprints()); ++i)
+        if (AllBlueprints()[size_t(i)].blueprintStatus == status) places.push_back(i);
     return places.empty() ? Selection() : RandomOf(places);
 }
 
@@ -30,7 +30,7 @@ void BlueprintUI::SendSelection(Selection selection) {
 }
 
 BlueprintUI::Selection BlueprintUI::ParseSelection(std::string_view text) {
-    return ParseIndex(text, int(ProfileBlueprints().size()));
+    return ParseIndex(text, int(AllBlueprints().size()));
 }
 
 std::string BlueprintUI::GroupName(ItemGroup group) {
@@ -54,12 +54,12 @@ void BlueprintUI::Select(Selection selection) {
     blueprintNameText->text = selection ? GroupName(SelectedGroup()) : "";
     for (const Ref<Image>& picture : blueprintInterfaceIcon) {
         picture->SetEnabled(bool(selection));
-        if (selection) picture->sprite = ProfileBlueprints().at(size_t(*selection)).connectedSprite;
+        if (selection) picture->sprite = AllBlueprints().at(size_t(*selection)).connectedSprite;
     }
 }
 
 ItemGroup BlueprintUI::SelectedGroup() const {
-    return ProfileBlueprints().at(size_t(selectedBlueprint.value())).itemGroup;
+    return AllBlueprints().at(size_t(selectedBlueprint.value())).itemGroup;
 }
 
 void BlueprintUI::PlayUnlock(int type) const {

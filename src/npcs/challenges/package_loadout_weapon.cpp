@@ -111,7 +111,7 @@ public:
     OPERATIONS(Borrow, Deny)
 
     void Borrow() {
-        if (IsClosing() || !Lender().lentWeapon) return;
+        if (IsClosing() || !Lender().chosenItem || !Lender().lentWeapon) return;
         const Item weapon = Lender().AssignShopItem(Lender().lentWeapon);
         Lender().Accept(weapon);
         Lent(*weapon);

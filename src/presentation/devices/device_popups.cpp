@@ -10,7 +10,6 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/text.h"
 #include "ui/gameplay_tools.h"
-#include "ui/panels/desk_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
@@ -22,10 +21,6 @@ COMPONENT(UIInvitedUserDiffers)
 COMPONENT(UIMixerPopup)
 
 namespace {
-// Children of the UI root that stay active: the holders of windows, and parts that nothing would switch on again.
-constexpr std::string_view kWindowHolders[] = {"Npcs"};
-constexpr std::string_view kLastingInterface[] = {"MainMenu", "InGameUI", "Prompts", "SaveNotice", "Fade"};
-
 std::string WithGlyphs(const std::string& text) {
     return CommonTools::ReplaceActionIdWithSpriteKey(text, TorvexMultiplayer::GetLocalPlayer());
 }
@@ -60,24 +55,11 @@ void UIPlayerChanged::Update() {
 }
 
 void UIPlayerChanged::QuitToMenuAction() {
-    DeactivateUI();
+    GameMaster::gm->DeactivateUI();
     GameMaster::gm->Pause(UIRoot::Get()->Object());
     GameplayTools::QuitGameAndGotoMenu(false, true);
     Menu().GoToPanel(MainMenu::Panel::PressStart);
     Object().SetActive(false);
-}
-
-void UIPlayerChanged::DeactivateUI() {
-    UIRoot& root = *UIRoot::Get();
-    for (const Ref<SceneObject>& part : root.Object().Children()) {
-        if (std::ranges::count(kWindowHolders, part->name)) {
-            for (const Ref<SceneObject>& window : part->Children()) window->SetActive(false);
-        } else if (part->IsActive() && !std::ranges::count(kLastingInterface, part->name)) {
-            Log("Deactivating ", part->name);
-            part->SetActive(false);
-        }
-    }
-    root.DeskPanel()->Object().SetActive(false);
 }
 
 void UIGamepadDisconnected::Enabled() {

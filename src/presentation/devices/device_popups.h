@@ -23,7 +23,6 @@ public:
     FIELDS(text)
 
     void QuitToMenuAction();
-    void DeactivateUI(); // closes all windows, but not the HUD, the prompts or the menu itself
 
     void Enabled() override;
     void Update() override;

@@ -90,6 +90,7 @@ void TutorialUI::HideWindow() const {
 void TutorialUI::DisableTutorial() const {
     HideWindow();
     SetProgress(LinearTutorialStep::NumSteps);
+    GameData::CleanJsons(); // the run was stored among the lessons, and would lead back there
     GameData::FindInstance()->Store(false, false);
 }
 

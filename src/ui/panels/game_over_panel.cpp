@@ -147,8 +147,8 @@ void GameOverPanel::DisplaySessionStats() {
         {"EnemiesKilled", Join(run.GetEnemiesKilles()), data.BestEnemiesKilled()},
         {"MaxCombo", Join(run.GetMaxCombo()), data.BestCombo(true)},
         {"DamagePerSecond", UpToTwoDecimals(float(run[StatsNames::DamageDealt]) / session.sessionTime), data.BestDPS()},
-        {"InkCollected", Join(run.GetInkCollected()), run.GetInkCollected() > data.heroStats.GetInkCollected()},
-        {"InkVanished", Join(run.GetCalculatedVanishedInk()), false},
+        {"InkCollected", Join(run.GetInkCollected()), data.BestInkCollected()},
+        {"InkVanished", Join(std::max(0, run.GetCalculatedVanishedInk())), false}, // some items give ink without a drop
         {"RuntimeTimer", InGameUI::CalculateTime(), false}};
     for (size_t i = 0; i < std::size(lines); ++i) {
         const StatRow& row = statRows.at(i);

@@ -234,6 +234,9 @@ bool LevelEntrance::Hold(PlatformerCharacter2D& hero) const {
     } else if (direction == Direction::Down) {
         if (depth > 0 || rising >= 0) return false;
         PutAtDepth(hero, 0);
+        // As if he stood there: who only fell in can jump out again, however long the other one stays away.
+        rising = std::max(rising, -kHeldRising);
+        hero.jumpCountNow = 0;
     } else {
         const float out = DirectionToVector(direction).x;
         const bool isPushing = hero.movementInput * out > 0 || (hero.isDashing && float(hero.dashDirection) * out > 0);

@@ -30,7 +30,14 @@ bool IsInPencil(const DamageableObjectEnemy& enemy) {
     return enemy.disableW03Teleport && enemy.GetComponentInParent<IrreplaceableEnemy>(true);
 }
 
+// Those that wait behind a door as the room is drawn. One that came out and died must not be there again.
+void EmptyDoors(const Level& room) {
+    for (const Ref<W02Door>& door : FindAllIn<W02Door>(*room.loadedScene))
+        if (const auto guard = door->GetComponentInChildren<DamageableObjectEnemy>(true)) DestroyNow(guard->Object());
+}
+
 MovingEnemies ClearOutEnemies(const Level& room) {
+    EmptyDoors(room);
     MovingEnemies moving;
     const bool keepsItsBoss = room.HasBoss() && !room.enemiesStringsList.empty();
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) {
@@ -41,10 +48,7 @@ MovingEnemies ClearOutEnemies(const Level& room) {
         if (IsMovingEnemy(kind)) moving.push_back({kind, enemy->initialPosition, whole.WorldRotation()});
         if (kind == DamageSource::W03DuoLaserBoss && !keepsItsBoss && TorvexMultiplayer::IsHost())
             Destroy(enemy->Object().Parent()); // with its laser and drones
-        if (enemy->GetComponentInParent<W02Door>(true))
-            Destroy(enemy->Object());
-        else if (!keepsItsBoss)
-            DestroyNow(whole);
+        if (!keepsItsBoss) DestroyNow(whole);
     }
     return moving;
 }
@@ -65,9 +69,7 @@ void PutOnItsWay(SceneObject& made, const DamageableObjectEnemy& stored, const M
 
 void PutIntoItsDoor(const Level& room, SceneObject& made) {
     for (const Ref<W02Door>& door : FindAllIn<W02Door>(*room.loadedScene)) {
-        if ((door->Position() - made.Position()).Length() >= kAtItsDoor) continue;
-        if (door->enemyInside) Destroy(door->enemyInside);
-        if (const auto former = door->GetComponentInChildren<DamageableObjectEnemy>(true)) Destroy(former->Object());
+        if (door->enemyInside || (door->Position() - made.Position()).Length() >= kAtItsDoor) continue;
         door->enemyInside = made;
         made.SetParent(door->Object());
         made.SetActive(false);

@@ -1,5 +1,6 @@
 #include "allocations.h"
 #include "combat/projectiles/ammo.h"
+#include "core/game_master.h"
 #include "core/time_manager.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"
@@ -77,6 +78,7 @@ TEST_F(PowersTest, TheButtonSpendsAUsageAndHudAndFrameTellHowLongItLasts) {
 
 TEST_F(PowersTest, KillsHealWhileHealingTimeRuns) {
     const Ref<SuperPower> power = Give<HealingTime>("HealingTimePower");
+    GameMaster::gm->enemiesHealingValue = 1; // the easy mode heals more
     hero->playerData.Health = 50;
     Use(power);
     for (const int health : {55, 55}) {

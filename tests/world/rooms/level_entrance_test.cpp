@@ -59,6 +59,20 @@ TEST_F(EntranceTest, TheFirstHeroWaitsInTheOpeningUntilTheOtherComesOrIsDead) {
     EXPECT_NE(world->currentLevel, here);
 }
 
+TEST_F(EntranceTest, AHeroWhoFellIntoTheFloorJumpsOutAgainWhileTheOtherStaysAway) {
+    GameMaster::SetCoopActive(true, nullptr, false);
+    const Ref<LevelEntrance> way = FindWay(Direction::Down);
+    const World::Room here = world->currentLevel;
+    const Ref<PlatformerCharacter2D> other = SessionData::FindInstance()->players[1];
+    const Vec3 aside = way->Position() + Vec3(8, 8);
+    PushThrough(*way);
+    game.Until([&] { return other->SetPosition(aside), false; }, 2);
+    ASSERT_EQ(world->currentLevel, here);
+    EXPECT_NEAR(hero->Position().y, way->Position().y, 0.5f);
+    game.Hold("Jump");
+    EXPECT_TRUE(game.Until([&] { return other->SetPosition(aside), hero->Position().y > way->Position().y + 4; }, 1));
+}
+
 TEST_F(EntranceTest, WhatThePageDoesNotUseIsWall) {
     int walled = 0;
     for (const World::Room& room : world->RoomsOfGrid()) room->isSketchTrapLevel = false; // its blockades are walls too

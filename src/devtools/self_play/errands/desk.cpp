@@ -3,7 +3,7 @@
 #include "ui/ui_root.h"
 
 namespace {
-// Opens the comic book that was asked for, also one that the profile hasn't earned.
+// Opens the comic book that was asked for in the mode that was, also if the profile hasn't earned them.
 class OpenComic : public Errand {
     bool Play(Bot& bot) override {
         const Ref<DeskPanel> desk = UIRoot::Get() ? UIRoot::Get()->DeskPanel() : nullptr;
@@ -13,6 +13,8 @@ class OpenComic : public Errand {
         } else if (!desk->lockedInEpilogue && desk->iComic != bot.options.book - 1) {
             bot.controls.Tap("MenuAdditionalAction");
         } else {
+            GameData& profile = *GameData::FindInstance();
+            profile.gameMode = bot.options.mode.value_or(profile.gameMode);
             desk->comicsList.at(size_t(desk->iComic)).UnlockedComic(true);
             bot.controls.Tap("Submit");
         }

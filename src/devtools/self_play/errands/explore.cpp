@@ -1,4 +1,5 @@
 #include "common/current.h"
+#include "coop/torvex_multiplayer.h"
 #include "devtools/self_play/errand.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
@@ -19,7 +20,8 @@ class Explore : public Errand {
 
     bool Play(Bot& bot) override {
         const World& world = *World::FindInstance();
-        if (bot.options.staysInRoom || world.currentLevel->hasBlockedEnterances) return false;
+        if (bot.options.staysInRoom || world.currentLevel->hasBlockedEnterances || !TorvexMultiplayer::IsHost())
+            return false;
         if (!entrance_) entrance_ = FindWay(world, [&](const Level* room) { return room && !seen_.contains(room); });
         if (!entrance_) entrance_ = FindWay(world, [](const Level* room) { return !room; });
         if (!entrance_ && world.worldIndex == kEpilogue && world.currentLevel != world.initialLvl)

@@ -133,7 +133,7 @@ class Fight : public Errand {
         const Vec2 way = feet - Vec2(target_->BodyCenter());
         const Ref<SundewStateMachine> plant = target_->GetComponent<SundewStateMachine>();
         const float front = plant ? CommonTools::DirectionToVector3(plant->direction).x : 0;
-        return front == 0 ? std::abs(way.x) <= kBelow : way.x * front > std::abs(way.y) * kInFront;
+        return front == 0 ? way.y < 0 && std::abs(way.x) <= kBelow : way.x * front > std::abs(way.y) * kInFront;
     }
 
     void Attack(Bot& bot) const {

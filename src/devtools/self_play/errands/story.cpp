@@ -1,3 +1,4 @@
+#include "coop/torvex_multiplayer.h"
 #include "devtools/self_play/use_errand.h"
 #include "engine/scenes/scene.h"
 #include "npcs/epilogue/epilogue_main_boss_doors.h"
@@ -42,7 +43,7 @@ ERRAND(ReadOn, Urgency::Screen)
 class PassLastDoors : public UseErrand {
     Ref<InteractableItem> Find(const Bot& bot) override {
         const Ref<EpilogueMainBossDoors> doors = FindFirstIn<EpilogueMainBossDoors>(Scenes::Active());
-        if (!doors || !doors->opened || bot.options.staysInRoom) return {};
+        if (!doors || !doors->opened || bot.options.staysInRoom || !TorvexMultiplayer::IsHost()) return {};
         const World& world = *World::FindInstance();
         const bool isShutIn = world.currentLevel->hasBlockedEnterances;
         return isShutIn || std::ranges::all_of(world.RoomsOfGrid(), &Level::wasVisited) ? doors : nullptr;
@@ -50,11 +51,25 @@ class PassLastDoors : public UseErrand {
 };
 ERRAND(PassLastDoors, Urgency::Travel)
 
-// Death's portal would throw the run away.
+// Death's portal leads back into a comic book and throws the run away. Only one that began in the epilogue takes it.
+bool WantsPortal(const Bot& bot) {
+    return bot.options.book == kEpilogue + 1 && !bot.options.pages && !bot.options.staysInRoom;
+}
+
+class TakePortal : public UseErrand {
+    Ref<InteractableItem> Find(const Bot& bot) override {
+        if (!WantsPortal(bot)) return {};
+        for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
+            if (item->Class().name == "EpilogueWorldPortal") return item;
+        return {};
+    }
+};
+ERRAND(TakePortal, Urgency::Fetch)
+
 class DeclinePortal : public Errand {
     bool Play(Bot& bot) override {
         const Ref<InteractableItemUI> window =
-            World::FindInstance() && !bot.hero ? InteractableItemUI::Shown() : nullptr;
+            World::FindInstance() && !bot.hero && !WantsPortal(bot) ? InteractableItemUI::Shown() : nullptr;
         if (!window || window->Class().name != "EpilogueWorldPortalUI") return false;
         bot.controls.Tap("Cancel");
         return true;

@@ -1,3 +1,4 @@
+#include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "devtools/self_play/errand.h"
 #include "hero/platformer_character_2d.h"
@@ -31,8 +32,8 @@ class TravelBack : public Errand {
 
     static bool IsWorthIt(const World& world) {
         const Level& room = *world.currentLevel;
-        return SessionData::FindInstance()->player->teleportUsagesCounter > 0 && !room.isExitLevel &&
-               !room.hasPackage && room.enemiesOnLevel.empty() && world.worldGenerator &&
+        return TorvexMultiplayer::IsHost() && SessionData::FindInstance()->player->teleportUsagesCounter > 0 &&
+               !room.isExitLevel && !room.hasPackage && room.enemiesOnLevel.empty() && world.worldGenerator &&
                world.worldGenerator->IsPlayerInADeadEnd() && WorldMap::CanFastTravel();
     }
 

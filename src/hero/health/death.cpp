@@ -6,18 +6,16 @@
 #include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
-#include "core/start/build_version.h"
 #include "core/time_manager.h"
 #include "engine/animation/animator.h"
-#include "engine/log.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
+#include "engine/time.h"
 #include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/death/death_resurrection_ui.h"
 #include "npcs/death/death_ui.h"
 #include "npcs/inventory.h"
-#include "npcs/inventory_item.h"
 #include "npcs/secret_entrance.h"
 #include "presentation/gore/create_debris_on_destroy.h"
 #include "presentation/sound/sound_trigger.h"
@@ -25,12 +23,13 @@
 #include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
-#include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
 namespace {
 constexpr int kLeastRevived = 20, kMostRevived = 40; // percent of health with which an item brings the hero back
 constexpr float kSafeAfterwards = 1;                 // seconds
+constexpr float kDrainAfter = 5, kDrainEvery = 1;    // seconds without a hit, then between two drops of health
+constexpr int kRecoveredAt = 90;                     // percent of health
 constexpr int kComments = 3;
 constexpr float kLeavesSecret = 0.3f; // seconds of slow motion
 constexpr float kSlowest = 0.2f;      // slower than this it is already
@@ -61,10 +60,10 @@ Routine CheckAfterDeathHasSpoken(Ref<PlatformerCharacter2D> hero, DamageInfo inf
 }
 }
 
-void PlatformerCharacter2D::CheckIfIsDead(const DamageInfo& info) {
+void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
     if (playerData.Health > 0) return;
     // Death sees one hero at a time, and the game is not over while his window is open.
-    if (DeathWindow::IsOneShown()) return void(StartRoutine(CheckAfterDeathHasSpoken(*this, info)));
+    if (DeathWindow::IsOneShown()) return void(StartRoutine(CheckAfterDeathHasSpoken(Hero(), info)));
     for (const Ref<Animator>& overlay : {dashAnimator, stompAnimator})
         if (overlay) overlay->SetBool("Visible", false);
     if (anim) anim->SetBool("Stomp", false);
@@ -76,24 +75,24 @@ void PlatformerCharacter2D::CheckIfIsDead(const DamageInfo& info) {
     else
         PlatformerCharacterKillPlayer(info);
     if (!TorvexMultiplayer::IsHost()) return;
-    PlayerStateMessage::Send(*this);
-    PlayerDiedMessage::Send(*this);
+    PlayerStateMessage::Send(Hero());
+    PlayerDiedMessage::Send(Hero());
 }
 
 // Tries each way of surviving in order and uses the first that the hero has. Its window decides the outcome later.
-bool PlatformerCharacter2D::TryToSave(const DamageInfo& info) {
+bool HeroHealth::TryToSave(const DamageInfo& info) {
     const Inventory& items = *inventory;
     const Ref<DeathResurrectionUI> window = UIRoot::Get() ? UIRoot::Get()->DeathResurrectionUI() : nullptr;
     const int bestCombo = SessionData::FindInstance()->heroStats[StatsNames::MaxCombo];
     if (window && items[Modifier::ResurrectionChance] > 0) {
-        window->SetDisplayedItemAndEnable(items.GetItemByProperty(Modifier::ResurrectionChance), *this);
+        window->SetDisplayedItemAndEnable(items.GetItemByProperty(Modifier::ResurrectionChance), Hero());
         return true;
     }
     if (window && bestCombo > 0 && items[Modifier::ComboResurrection] > 0) {
-        window->SetDisplayedItemAndEnable(items.GetItemByProperty(Modifier::ComboResurrection), *this, bestCombo);
+        window->SetDisplayedItemAndEnable(items.GetItemByProperty(Modifier::ComboResurrection), Hero(), bestCombo);
         return true;
     }
-    if (const int percent = RollRevival(*this, items[Modifier::ResurrectionChanceWithItems]); percent > 0) {
+    if (const int percent = RollRevival(Hero(), items[Modifier::ResurrectionChanceWithItems]); percent > 0) {
         playerData.Health = std::max(1, playerData.MaxHealth * percent / 100);
         ReviveByItem();
         return true;
@@ -102,26 +101,26 @@ bool PlatformerCharacter2D::TryToSave(const DamageInfo& info) {
     const Ref<SceneObject> ankh = items.GetItemByProperty(Modifier::ResurrectionDeathAnkh);
     const Ref<World> world = World::FindInstance();
     if (world && world->worldIndex >= kEpilogue) {
-        if (window) window->SetDisplayedItemAndEnable(ankh, *this);
+        if (window) window->SetDisplayedItemAndEnable(ankh, Hero());
         return bool(window);
     }
     const Ref<DeathUI> challenge = UIRoot::Get() ? UIRoot::Get()->GetComponentInChildren<DeathUI>(true) : nullptr;
     if (!challenge) return false;
     inventory->Remove(ankh);
-    challenge->Open(*this, info);
+    challenge->Open(Hero(), info);
     return true;
 }
 
-void PlatformerCharacter2D::ReviveByItem() {
+void HeroHealth::ReviveByItem() {
     if (const Ref<InGameUI> hud = Hud()) hud->UseItem();
     if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
     inventory->Remove(inventory->GetItemByProperty(Modifier::ResurrectionChanceWithItems));
     if (crosshair) crosshair->Object().SetActive(true);
-    if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
-    if (isLocalPlayer) PlayerStateMessage::Send(*this);
+    if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(Hero());
+    if (isLocalPlayer) PlayerStateMessage::Send(Hero());
 }
 
-void PlatformerCharacter2D::PlatformerCharacterKillPlayer(const DamageInfo& info) {
+void HeroHealth::PlatformerCharacterKillPlayer(const DamageInfo& info) {
     DisplayPlayerComment(deadCommentsList);
     if (Ref<Animator> icon = ArmorIcon()) icon->SetBool("Visible", false);
     killer = info;
@@ -143,44 +142,44 @@ void PlatformerCharacter2D::PlatformerCharacterKillPlayer(const DamageInfo& info
         if (!isDeaths) running->ChallengeFailed();
         if (running) running->Remove();
     }
-    GameMaster::gm->KillPlayer(*this);
+    GameMaster::gm->KillPlayer(Hero());
 }
 
-void PlatformerCharacter2D::ResurrectPlayer(int healthPoints, bool fullHp, bool) {
+void HeroHealth::ResurrectPlayer(int healthPoints, bool fullHp, bool) {
     if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
     inventory->RecalculateModifiers();
     playerData.Health = fullHp ? playerData.MaxHealth : healthPoints;
     if (crosshair) crosshair->Object().SetActive(true);
     StartRoutine(TemporaryInvulnerability());
     if (!Hud()) return;
-    GameMaster::gm->UpdatePlayerHealthBarValue(*this);
-    if (isLocalPlayer) PlayerStateMessage::Send(*this);
+    GameMaster::gm->UpdatePlayerHealthBarValue(Hero());
+    if (isLocalPlayer) PlayerStateMessage::Send(Hero());
 }
 
-Routine PlatformerCharacter2D::TemporaryInvulnerability() {
+Routine HeroHealth::TemporaryInvulnerability() {
     isInvulnerable = true;
     co_await Seconds(kSafeAfterwards);
     isInvulnerable = false;
 }
 
-void PlatformerCharacter2D::DisplayPlayerComment(const std::vector<std::string>& comments) {
+void HeroHealth::DisplayPlayerComment(const std::vector<std::string>& comments) {
     const int chosen = Random(0, kComments);
     if (chosen < ssize(comments) && cloudTextTransform)
         comicCloud = GameplayTools::DisplayComicCloud(comments[size_t(chosen)], cloudTextTransform, true);
 }
 
-void PlatformerCharacter2D::PlayAudioHit() {
+void HeroHealth::PlayAudioHit() {
     const bool isFemale = GetMPAdjustedChosenGender() == 1;
     for (const Ref<SoundTrigger>& sound : {isFemale ? soundFemaleHit : soundHit, soundHitBoth})
         if (sound) sound->Play(Object());
 }
 
-void PlatformerCharacter2D::PlayAudioDeath() {
+void HeroHealth::PlayAudioDeath() {
     const Ref<SoundTrigger>& sound = GetMPAdjustedChosenGender() == 1 ? soundFemaleDie : soundDie;
     if (sound) sound->Play(Object());
 }
 
-void PlatformerCharacter2D::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
+void HeroHealth::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room || !room->isSecretLevel) return;
     SessionData& session = *SessionData::FindInstance();
@@ -197,13 +196,17 @@ void PlatformerCharacter2D::ReturnFromSketchbook(float slowdownFactor, bool dama
         world.ToggleSecretLevel();
 }
 
-Routine PlatformerCharacter2D::ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign,
-                                                bool maxhp) {
-    constexpr float kDelay = 0.35f, kGoldSize = 0.8f, kSize = 1.2f;
-    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    if (build && build->isTrailerBuild) co_return;
-    if (delayed) co_await Seconds(kDelay);
-    std::string text = Join(sign ? "+" : "-", amount);
-    if (maxhp && !isGold) text += LocalizedText("PickupText.MAXHP");
-    ShowNumber(hitNumber, hitNumberPoolIdx, text, color, isGold ? kGoldSize : kSize, false);
+void HeroHealth::DrainWhenIdle() {
+    const float loss = (*inventory)[Modifier::ReduceHpWhenIdle];
+    if (loss <= 0 || isDead) return;
+    loseHealthFromModifierTimer += Time::Delta();
+    if (loseHealthFromModifierTimer <= kDrainAfter) return;
+    loseHealthFromModifierTimer -= kDrainEvery;
+    SessionData::FindInstance()->ReduceHP(Hero(), int(loss));
+}
+
+void HeroHealth::CheckBackFromDead() {
+    auto& achievement = GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead));
+    if (!achievement.canReceive || achievement.conditionMet || SessionData::FindInstance()->IsCoOp()) return;
+    if (playerData.Health * 100 > playerData.MaxHealth * kRecoveredAt) achievement.conditionMet = true;
 }

@@ -1,9 +1,9 @@
 // The hero that is played on another device, and the marker by which friends find each other.
+#include "hero/hero_online.h"
 #include "engine/physics/body.h"
 #include "engine/render/camera.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
-#include "hero/platformer_character_2d.h"
 
 namespace {
 constexpr float kSnap = 2.5f, kClose = 0.1f; // units away from where it should be: too far to drift, near enough
@@ -11,7 +11,15 @@ constexpr float kDrift = 1;                  // units a second
 constexpr Vec2 kEdge{0.01f, 0.02f};          // of the screen, as parts of it
 }
 
-void PlatformerCharacter2D::ProcessRemotePosition() {
+void HeroOnline::FindCoOpMarker() {
+    coopMarker = Object().FindChild(playerIndex == 0 ? "Coop_Add_P1" : "Coop_Add_P2");
+    if (!coopMarker) return;
+    coopMarkerGlow = FindOn<SpriteRenderer>(*coopMarker, "Glow_01");
+    coopMarkerP = FindOn<SpriteRenderer>(*coopMarker, "P__");
+    coopMarkerArrow = FindOn<SpriteRenderer>(*coopMarker, "Arrow");
+}
+
+void HeroOnline::ProcessRemotePosition() {
     if (isLocalPlayer) return;
     if (!hasReceivedRemotePositionInCurrentLevelYet) {
         thisRigidbody->velocity = {};
@@ -28,7 +36,7 @@ void PlatformerCharacter2D::ProcessRemotePosition() {
 }
 
 // Off the screen it stays at the edge.
-void PlatformerCharacter2D::UpdateCoOpMarkerPosition() {
+void HeroOnline::UpdateCoOpMarkerPosition() {
     if (!coopMarkerP) return;
     SceneObject& marker = coopMarkerP->Object();
     const Ref<Camera> camera = Camera::Main();
@@ -39,3 +47,4 @@ void PlatformerCharacter2D::UpdateCoOpMarkerPosition() {
     }
     marker.SetLocalPosition({});
 }
+COMPONENT(HeroOnline)

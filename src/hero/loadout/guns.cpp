@@ -6,11 +6,11 @@
 #include "engine/log.h"
 #include "engine/render/sprite_renderer.h"
 #include "hero/bonuses.h"
-#include "hero/platformer_character_2d.h"
-#include "hero/rhythm_item.h"
+#include "hero/loadout/hero_loadout.h"
+#include "hero/loadout/rhythm_item.h"
 #include "npcs/inventory.h"
 
-void PlatformerCharacter2D::UnlockWeapons() {
+void HeroLoadout::UnlockWeapons() {
     const auto unlock = [](Skill skill, const auto& all, size_t index, auto& unlocked) {
         const bool isGranted = SkillLevel(skill) > 0 || !TorvexMultiplayer::IsHost();
         if (isGranted && index < all.size() && std::ranges::count(unlocked, all[index]) == 0)
@@ -25,7 +25,7 @@ void PlatformerCharacter2D::UnlockWeapons() {
     if (unlockedFirearms.size() <= 1) choice.value = 0;
 }
 
-void PlatformerCharacter2D::ResetDefaultWeapon() {
+void HeroLoadout::ResetDefaultWeapon() {
     if (defaultFirearm.empty() || !genderRootTransform) return;
     if (isLocalPlayer) UnlockWeapons();
     const size_t choice =
@@ -40,7 +40,7 @@ void PlatformerCharacter2D::ResetDefaultWeapon() {
     if (inventory) inventory->RecalculateModifiers();
 }
 
-void PlatformerCharacter2D::ChangeWeaponTo(const Ref<SceneObject>& weapon) {
+void HeroLoadout::ChangeWeaponTo(const Ref<SceneObject>& weapon) {
     PlayerWeaponController& hands = *playerWeaponController;
     const Ref<Firearm> gun = weapon->GetComponent<Firearm>();
     for (const Ref<Firearm>& old : std::exchange(hands.firearms, {})) {
@@ -56,7 +56,7 @@ void PlatformerCharacter2D::ChangeWeaponTo(const Ref<SceneObject>& weapon) {
                 if (const Ref<SpriteRenderer> picture = part->GetComponent<SpriteRenderer>()) picture->SetEnabled(true);
 }
 
-void PlatformerCharacter2D::RestoreSavedWeapon() {
+void HeroLoadout::RestoreSavedWeapon() {
     if (!savedWeapon) return;
     Log(savedWeapon->name);
     savedWeapon->SetActive(true);

@@ -1,14 +1,14 @@
 // What a hero begins a run with, and how that is exchanged.
 #include "combat/combo_system.h"
 #include "combat/damage_enemy_on_contact.h"
+#include "combat/firearm.h"
 #include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/explosion.h"
 #include "common/current.h"
-#include "coop/messages/hero_messages.h"
-#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "hero/bonuses.h"
+#include "hero/loadout/rhythm_item.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/auto_helpers.h"
 #include "hero/powers/bullet_time.h"
@@ -17,7 +17,6 @@
 #include "hero/powers/healing_time.h"
 #include "hero/powers/ice_blast.h"
 #include "hero/powers/overcharge.h"
-#include "hero/rhythm_item.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "presentation/camera/gui_camera.h"
@@ -42,6 +41,14 @@ Ref<SuperPower> AddPowerTo(SceneObject& hero, Powers kind) {
     }
 }
 
+Ref<SceneObject> KeepCopy(const Ref<SceneObject>& thing) {
+    if (!thing) return {};
+    Ref<SceneObject> copy = Instantiate(thing);
+    KeepAcrossScenes(copy);
+    copy->SetActive(false);
+    return copy;
+}
+
 void EquipMeleeWeapon(PlatformerCharacter2D& hero, const SceneObject& weapon, bool isStartItem) {
     const Ref<InventoryItem> item = weapon.GetComponent<InventoryItem>();
     hero.inventory->RemoveDouble(item);
@@ -51,7 +58,7 @@ void EquipMeleeWeapon(PlatformerCharacter2D& hero, const SceneObject& weapon, bo
 }
 }
 
-void PlatformerCharacter2D::SetDefaultMeleeWeapon() {
+void HeroLoadout::SetDefaultMeleeWeapon() {
     if (!genderRootTransform || defaultMeleeWeapons.empty()) return;
     PlayerWeaponController& weapons = *playerWeaponController;
     if (weapons.meleeWeaponCollider) weapons.meleeWeaponCollider->SetEnabled(false); // it may be the other figure's
@@ -65,14 +72,14 @@ void PlatformerCharacter2D::SetDefaultMeleeWeapon() {
     const Ref<SceneObject> weapon = Instantiate(defaultMeleeWeapon);
     int& damage = weapon->GetComponent<MeleeWeapon>()->meleeAttackDamage;
     if (GameMaster::gm) damage = int(float(damage) * GameMaster::gm->playerWorldScaledDamage());
-    EquipMeleeWeapon(*this, *weapon, true);
+    EquipMeleeWeapon(Hero(), *weapon, true);
 }
 
-void PlatformerCharacter2D::ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon) {
-    EquipMeleeWeapon(*this, *weapon, false);
+void HeroLoadout::ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon) {
+    EquipMeleeWeapon(Hero(), *weapon, false);
 }
 
-void PlatformerCharacter2D::ResetGrenade() {
+void HeroLoadout::ResetGrenade() {
     if (unlockedGranades.empty() || playerCustomizables.empty()) return;
     const size_t choice = size_t(GetPlayerCustomizable(GameData::PlayerCustomizableType::Grenade).value);
     const Ref<SceneObject> grenade = Instantiate(unlockedGranades[choice < unlockedGranades.size() ? choice : 0]);
@@ -82,7 +89,7 @@ void PlatformerCharacter2D::ResetGrenade() {
 }
 
 // It waits below the hero, switched off, as the pattern of those that are thrown.
-void PlatformerCharacter2D::ChangeGrenades(const Ref<SceneObject>& grenades) {
+void HeroLoadout::ChangeGrenades(const Ref<SceneObject>& grenades) {
     Granades& holder = *GetComponent<Granades>();
     if (holder.usedGranade && holder.usedGranade != grenades) Destroy(holder.usedGranade);
     holder.usedGranade = grenades;
@@ -93,17 +100,24 @@ void PlatformerCharacter2D::ChangeGrenades(const Ref<SceneObject>& grenades) {
     grenades->SetParent(Object(), false);
 }
 
-void PlatformerCharacter2D::RestoreGrenades() {
+void HeroLoadout::KeepWeapons() {
+    const auto& guns = playerWeaponController->firearms;
+    const Ref<Granades> grenades = SessionData::FindInstance()->player->GetComponent<Granades>();
+    savedWeapon = guns.empty() ? nullptr : KeepCopy(Ref<SceneObject>(guns[0]->Object()));
+    savedGrenades = grenades ? KeepCopy(grenades->usedGranade) : nullptr;
+}
+
+void HeroLoadout::RestoreGrenades() {
     if (savedGrenades) ChangeGrenades(std::exchange(savedGrenades, nullptr));
 }
 
-void PlatformerCharacter2D::StartWithGranades() {
+void HeroLoadout::StartWithGranades() {
     ResetGrenade();
     Granades& holder = *SessionData::FindInstance()->player->GetComponent<Granades>();
     holder.availableUsages = holder.maxNumberOfGranades;
 }
 
-void PlatformerCharacter2D::ResetSuperPower() {
+void HeroLoadout::ResetSuperPower() {
     for (const Ref<SuperPower>& running : GetComponents<SuperPower>())
         if (running->isActive && running->kind != Powers::Granades) running->EndPower();
     const auto choice = GameData::PlayerCustomizableType::SuperPower;
@@ -112,7 +126,7 @@ void PlatformerCharacter2D::ResetSuperPower() {
     SetSuperPowers();
 }
 
-void PlatformerCharacter2D::SetSuperPowers() {
+void HeroLoadout::SetSuperPowers() {
     superPowers.clear();
     for (const Ref<SuperPower>& old : GetComponents<SuperPower>()) DestroyNow(Ref<Component>(old));
     AddPower(power);
@@ -120,20 +134,20 @@ void PlatformerCharacter2D::SetSuperPowers() {
     if (const Ref<IceBlast> ice = GetComponent<IceBlast>()) ice->duration = IceBlast::kFreezeTime;
 }
 
-void PlatformerCharacter2D::AddPower(Powers kind) {
+void HeroLoadout::AddPower(Powers kind) {
     if (kind == Powers::Granades)
         superPowers.push_back(CreateSuperpower(kind));
     else
-        EquipPowerItem(*this, basicSuperPowersPrefabs.at(Index(kind)));
+        EquipPowerItem(Hero(), basicSuperPowersPrefabs.at(Index(kind)));
 }
 
-void PlatformerCharacter2D::SetSuperPower(Powers kind) {
+void HeroLoadout::SetSuperPower(Powers kind) {
     if (superPowers.empty()) superPowers.emplace_back();
     if (superPowers[0]) DestroyNow(Ref<Component>(superPowers[0]));
     superPowers[0] = CreateSuperpower(kind);
 }
 
-Ref<SuperPower> PlatformerCharacter2D::CreateSuperpower(Powers kind) {
+Ref<SuperPower> HeroLoadout::CreateSuperpower(Powers kind) {
     if (kind == Powers::None) kind = Powers::IceBlast;
     const Ref<SuperPower> created = AddPowerTo(Object(), kind);
     if (kind == Powers::Granades) {
@@ -145,13 +159,13 @@ Ref<SuperPower> PlatformerCharacter2D::CreateSuperpower(Powers kind) {
     return created;
 }
 
-void PlatformerCharacter2D::changeSuperPower(Powers& choice) {
+void HeroLoadout::changeSuperPower(Powers& choice) {
     const int next = int(choice) + 1;
     choice = next > 0 && next < int(Powers::NumElements) ? Powers(next) : Powers::IceBlast;
     SetSuperPowers();
 }
 
-void PlatformerCharacter2D::SetTeleportUsagesCounter() {
+void HeroLoadout::SetTeleportUsagesCounter() {
     const GameData& data = *GameData::FindInstance();
     if (data.continuingLastGame) return;
     const Ref<World> world = World::FindInstance();
@@ -161,23 +175,7 @@ void PlatformerCharacter2D::SetTeleportUsagesCounter() {
                             (inventory ? int((*inventory)[Modifier::Teleport]) : 0);
 }
 
-// Gold belongs to the run, which the host keeps.
-void PlatformerCharacter2D::ConsumeInk(int inkAmount, bool isGolden) {
-    GameData& data = *GameData::FindInstance();
-    SessionData& session = *SessionData::FindInstance();
-    const bool isHost = TorvexMultiplayer::IsHost();
-    if (!isGolden) {
-        data.ink() = CappedSum(data.ink(), inkAmount);
-        if (!isHost) data.inkGainedWhileCoopClient += inkAmount;
-        HeroStats::IncrementStat(StatsNames::InkCollected, inkAmount);
-        if (comboSystem && comboSystem->comboChallengeActive)
-            HeroStats::IncrementStat(StatsNames::InkCollectedDuringChallenge, inkAmount);
-    } else if (isHost) {
-        session.goldenInk += inkAmount;
-    }
-    if (isHost) ResourcesStateMessage::Send(session.goldenInk, data.ink());
-}
-
-GameData::PlayerParameter& PlatformerCharacter2D::GetPlayerParameter(GameData::PlayerParameterType parameterType) {
+GameData::PlayerParameter& HeroLoadout::GetPlayerParameter(GameData::PlayerParameterType parameterType) {
     return GameData::FindInstance()->GetPlayerParameter(parameterType);
 }
+COMPONENT(HeroLoadout)

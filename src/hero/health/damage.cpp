@@ -2,7 +2,6 @@
 #include "combat/combo_system.h"
 #include "common/current.h"
 #include "common/layers.h"
-#include "common/object_pool.h"
 #include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -11,10 +10,8 @@
 #include "core/time_manager.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
-#include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
-#include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/scenes/scene.h"
 #include "engine/scratch.h"
@@ -22,20 +19,15 @@
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"
 #include "npcs/inventory.h"
-#include "npcs/inventory_item.h"
-#include "npcs/secret_entrance.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/camera/camera_shake.h"
 #include "presentation/camera/gui_camera.h"
 #include "presentation/gore/create_debris_on_destroy.h"
-#include "presentation/sound/sound_trigger.h"
 #include "progression/challenge_component.h"
-#include "ui/hud/hit_number.h"
 #include "ui/hud/in_game_ui.h"
 #include "world/world.h"
 
 namespace {
-constexpr float kBlow = 0.05f;                            // seconds: two hits within them count, a third doesn't
 constexpr float kTouched = 0.2f, kWounded = 0.8f;         // how strongly the pad rumbles
 constexpr float kSafePerLevel = 0.2f;                     // seconds without harm after a hit, for each skill level
 constexpr float kShake = 0.5f, kShakeTime = 0.32f;        // of the strength that the attacker asks for; seconds
@@ -44,12 +36,8 @@ constexpr float kStandstill = 0.02f, kStandTime = 0.045f; // of the game before 
 constexpr float kUpward = 0.2f;                           // of the push
 constexpr float kThrownOut = 0.2f;                        // of a secret room
 constexpr float kNearlyDead = 10, kThirsty = 50;          // percent of health
-constexpr int kArmorLasts = 8, kArmorLastsPerLevel = 2;   // damage that a point of armour absorbs before it is gone
 constexpr float kFlash = 0.08f;                           // seconds
-constexpr Color kFlashColor{1, 0.35f, 0.4f, 1}, kYellow{1, 1, 0, 1};
-constexpr float kNumberSize = 0.6f;
-constexpr float kNumberAside = 0.75f, kArmorNumberAside = 1.5f; // the two numbers of one hit stand beside each other
-constexpr std::string_view kNumberGround = "Player_HitNumber_Bgr";
+constexpr Color kFlashColor{1, 0.35f, 0.4f, 1};
 
 // A hit ends these for whoever is hit, the last one also for the friend.
 constexpr std::string_view kWithoutHit[] = {"PageClearWithoutHit", "DeathChallengeWithoutHit", "GeneralCombo"};
@@ -64,12 +52,6 @@ bool IsForRecording() {
     return build && (build->isTrailerBuild || build->isTrailerWithUIBuild);
 }
 
-int ArmorLeft(ItemInfo& item) {
-    const ItemInfo::Property *armor = item.GetProperty(Modifier::Armor),
-                             *wear = item.GetProperty(Modifier::ArmorDamage);
-    return armor ? int(armor->modifierValue) - (wear ? int(wear->modifierValue) : 0) : 0;
-}
-
 void FailChallenges(const PlatformerCharacter2D& hero, std::span<const std::string_view> names) {
     for (const Ref<ChallengeComponent>& running : hero.GetComponents<ChallengeComponent>())
         if (running->chosenChallenge && std::ranges::count(names, running->chosenChallenge->name))
@@ -77,19 +59,19 @@ void FailChallenges(const PlatformerCharacter2D& hero, std::span<const std::stri
 }
 }
 
-void PlatformerCharacter2D::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info) {
+void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info) {
     DamagePlayer(damage, velocity, info, 1, false, false);
 }
 
 // Chaos damage passes whatever only protects for a while.
-void PlatformerCharacter2D::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info, float cameraShakeValue,
-                                         bool isChaosDamage, bool isRemoteCall) {
+void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info, float cameraShakeValue,
+                              bool isChaosDamage, bool isRemoteCall) {
     if (isDead || !Object().IsActive()) return;
     // Somebody still asks whether this was the end; a second hit of the same blow must not answer.
     if (isLocalPlayer && TorvexMultiplayer::IsHost() && playerData.Health <= 0) return;
     if (isLocalPlayer) {
         if (!isInvulnerable && !DeveloperTools::isPlayerImmortal)
-            PlayerHitMessage::Send(*this, damage, info.source, isChaosDamage);
+            PlayerHitMessage::Send(Hero(), damage, info.source, isChaosDamage);
         Vibrate(kTouched);
     } else if (!isRemoteCall) {
         return; // the other device knows whether it was hit
@@ -113,7 +95,7 @@ void PlatformerCharacter2D::DamagePlayer(int damage, Vec3 velocity, const Damage
     const int loss = ReduceDamage(damage, isChaosDamage);
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
     if (!isChaosDamage && !(build && build->isTrailerBuild)) PlayAudioHit();
-    lastHitNumberInstance = ShowNumber(hitNumber, hitNumberPoolIdx, Join(loss), kYellow, kNumberSize, true);
+    ShowDamageNumber(loss);
     if ((*inventory)[Modifier::ArmorDamagePrevention] <= 0) {
         armorDamageCounter += damage - loss;
         ProcessArmorDamage();
@@ -121,8 +103,8 @@ void PlatformerCharacter2D::DamagePlayer(int damage, Vec3 velocity, const Damage
     ShakeScreen(cameraShakeValue);
     if (comboSystem->actualCombo > 0) HeroStats::IncrementStat(StatsNames::ComboBreakDamage, 1);
     comboSystem->ResetCombo();
-    FailChallenges(*this, kWithoutHit);
-    if (Ref<PlatformerCharacter2D> other = session.GetOtherAlivePlayer(*this))
+    FailChallenges(Hero(), kWithoutHit);
+    if (Ref<PlatformerCharacter2D> other = session.GetOtherAlivePlayer(Hero()))
         FailChallenges(*other, std::span(kWithoutHit).first(1));
     LoseHealth(loss);
     if (!isChaosDamage) ShowHit(velocity);
@@ -134,63 +116,19 @@ void PlatformerCharacter2D::DamagePlayer(int damage, Vec3 velocity, const Damage
         damageTimeReduction = (*inventory)[Modifier::TemporaryDamageReductionDuration];
     if (!superPowers.empty() && superPowers[0] && superPowers[0]->availableUsages > 0) superPowers[0]->UpdateAnim();
     if (debris && !isChaosDamage && !GameOptions::noBloodMode) debris->OnDamage();
-    if (isLocalPlayer) PlayerHealthMessage::Send(*this);
+    if (isLocalPlayer) PlayerHealthMessage::Send(Hero());
 }
 
-// Everything that can make a hit miss, in the order in which it is used up.
-bool PlatformerCharacter2D::IsSafeFrom(bool isChaosDamage) {
-    const Inventory& items = *inventory;
-    if (isInvulnerable) return true;
-    if (!isChaosDamage) {
-        if (invulnerabilityTime > kBlow || damageTimeAvoidance > 0) return true;
-        const float avoidance = items[Modifier::TemporaryDamageAvoidanceDuration];
-        if (avoidance > 0) damageTimeAvoidance = avoidance;
-    }
-    const int chance = Random(0, 100);
-    if (!isChaosDamage && items[Modifier::DamageEvasionChance] > float(chance)) return true;
-    invulnerabilityTime = std::max(invulnerabilityTime, 0.f) + kBlow;
-    if (comboShieldCounter >= 1) {
-        UseComboShield();
-        return true;
-    }
-    return !isChaosDamage && skillInvulnerabilityTime > 0;
-}
-
-void PlatformerCharacter2D::UseComboShield() {
-    if (nextShieldChargeParticles && cloudTextTransform) {
-        Ref<SceneObject> sparks =
-            Instantiate(Ref<SceneObject>(nextShieldChargeParticles->Object()), cloudTextTransform->Position());
-        sparks->SetParent(Object());
-    }
-    comboSystem->SpendShield();
-}
-
-// What is left after armour is at least 1; dodging in the right moment may make it 0.
-int PlatformerCharacter2D::ReduceDamage(int damage, bool isChaosDamage) const {
-    const Inventory& items = *inventory;
-    int loss = std::max(1, damage - (isChaosDamage ? 0 : items.GetArmor()));
-    if (isChaosDamage) return loss;
-    const std::pair<Modifier, bool> reductions[] = {
-        {Modifier::TemporaryDamageReduction, damageTimeReduction > 0},
-        {Modifier::DamageReduction, true},
-        {Modifier::AirDashDamageReduction, isDashing && !isOnGround},
-        {Modifier::StompDamageReduction, isStomping},
-    };
-    for (auto [modifier, counts] : reductions)
-        if (counts && items[modifier] > 0) loss = Round(float(loss) * (1 - items[modifier] / 100));
-    return loss;
-}
-
-void PlatformerCharacter2D::LoseHealth(int loss) {
+void HeroHealth::LoseHealth(int loss) {
     SessionData& session = *SessionData::FindInstance();
     auto showBar = [this] {
-        if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
+        if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(Hero());
     };
     playerData.Health -= loss;
     showBar();
-    if (session.GetHealthPercent(*this) < kNearlyDead)
+    if (session.GetHealthPercent(Hero()) < kNearlyDead)
         GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = true;
-    if (session.GetHealthPercent(*this) >= kThirsty || (*inventory)[Modifier::HealthDropBottle] <= 0) return;
+    if (session.GetHealthPercent(Hero()) >= kThirsty || (*inventory)[Modifier::HealthDropBottle] <= 0) return;
     int& bottle = session.heroStats[StatsNames::HealthDropBottleVolume];
     const int drunk = std::min(bottle, playerData.MaxHealth - playerData.Health);
     playerData.Health += drunk;
@@ -198,7 +136,7 @@ void PlatformerCharacter2D::LoseHealth(int loss) {
     showBar();
 }
 
-void PlatformerCharacter2D::ShakeScreen(float strength) {
+void HeroHealth::ShakeScreen(float strength) {
     if (SessionData::FindInstance()->alivePlayers.size() > 1 || IsForRecording()) return;
     if (isLocalPlayer && !cameraShake && GameMaster::mainCamera)
         cameraShake = GameMaster::mainCamera->GetComponent<CameraShake>();
@@ -206,8 +144,8 @@ void PlatformerCharacter2D::ShakeScreen(float strength) {
     if (const Ref<InGameUI> hud = Hud()) hud->GuiShake(strength);
 }
 
-void PlatformerCharacter2D::ShowHit(Vec2 push) {
-    if (isLocalPlayer && guiCamera && !IsForRecording()) guiCamera->BloodOnCamera(*this);
+void HeroHealth::ShowHit(Vec2 push) {
+    if (isLocalPlayer && guiCamera && !IsForRecording()) guiCamera->BloodOnCamera(Hero());
     if (headAnimator) headAnimator->SetTrigger("Hit");
     anim->SetInt("HitType", Random(1, 3));
     anim->SetTrigger("Hit");
@@ -221,73 +159,7 @@ void PlatformerCharacter2D::ShowHit(Vec2 push) {
     timeManager->MiniPause(kStandstill, kStandTime);
 }
 
-void PlatformerCharacter2D::ProcessArmorDamage() {
-    const int lasts = SkillLevel(Skill::ArmorDurability) * kArmorLastsPerLevel + kArmorLasts;
-    const int due = armorDamageCounter / lasts;
-    int worn = 0;
-    for (; worn < due; ++worn) {
-        std::vector<Ref<ItemInfo>> whole;
-        for (const Ref<InventoryItem>& item : inventory->inventoryItems) {
-            const Ref<ItemInfo> info = item ? item->GetComponent<ItemInfo>() : nullptr;
-            if (!info)
-                LogError("An item of the inventory has no data");
-            else if (ArmorLeft(*info) > 0)
-                whole.push_back(info);
-        }
-        if (whole.empty()) {
-            armorDamageCounter = 0;
-            break;
-        }
-        ItemInfo& item = *RandomOf(whole);
-        if (!item.GetProperty(Modifier::ArmorDamage)) item.properties.push_back({Modifier::ArmorDamage, 0});
-        ++item.GetProperty(Modifier::ArmorDamage)->modifierValue;
-    }
-    if (worn == 0) return;
-    armorDamageCounter = std::max(0, armorDamageCounter - worn * lasts);
-    if (const Ref<Animator> icon = ArmorIcon())
-        icon->SetTrigger("Update");
-    else
-        LogError("!GameMaster.gm.inGameUi.armorShield[playerIndex]");
-    inventory->RecalculateModifiers();
-    ShowArmorNumber(worn);
-}
-
-void PlatformerCharacter2D::ShowArmorNumber(int worn) {
-    if (!GameOptions::FindInstance()->toogleHitNumber) return;
-    const Ref<SceneObject> number =
-        ShowNumber(armorHitNumber, armorHitNumberPoolIdx, Join("-", worn), kYellow, kNumberSize, true);
-    if (!number) return LogError("!armorHitNumberInstance");
-    if (!lastHitNumberInstance) return;
-    // Side by side, and up together.
-    lastHitNumberInstance->SetPosition(lastHitNumberInstance->Position() + Vec3(kNumberAside, 0));
-    number->SetPosition(lastHitNumberInstance->Position() - Vec3(kArmorNumberAside, 0));
-    number->GetComponent<HitNumber>()->randSpeed = lastHitNumberInstance->GetComponent<HitNumber>()->randSpeed;
-}
-
-Ref<Animator> PlatformerCharacter2D::ArmorIcon() const {
-    const Ref<InGameUI> hud = Hud();
-    if (!hud || playerIndex >= ssize(hud->armorShield) || !hud->armorShield[size_t(playerIndex)]) return {};
-    return hud->armorShield[size_t(playerIndex)]->GetComponent<Animator>();
-}
-
-// None when the player doesn't want numbers.
-Ref<SceneObject> PlatformerCharacter2D::ShowNumber(const Ref<SceneObject>& kind, int& poolIdx, const std::string& text,
-                                                   Color color, float size, bool hasGround) const {
-    const Ref<ObjectPool> pool = ObjectPool::Get();
-    if (!kind || !pool || !GameOptions::FindInstance()->toogleHitNumber) return {};
-    const Ref<SceneObject>& place = hitNumberPoint ? hitNumberPoint : playerCenter;
-    const Ref<SceneObject> shown = pool->GetFromPoolRepositioned(kind, place->Position(), Rotation(0), poolIdx);
-    if (!shown) return {};
-    HitNumber& number = *shown->GetComponent<HitNumber>();
-    number.txt = text;
-    number.color = color;
-    number.size = size;
-    number.UpdateTxt();
-    if (Ref<SceneObject> ground = shown->FindChild(kNumberGround)) ground->SetActive(hasGround);
-    return shown;
-}
-
-Routine PlatformerCharacter2D::HitFlash(Color flashColor) {
+Routine HeroHealth::HitFlash(Color flashColor) {
     EndHitFlash();
     if (!genderRootTransform) co_return;
     flashColor_ = flashColor;
@@ -303,8 +175,9 @@ Routine PlatformerCharacter2D::HitFlash(Color flashColor) {
 }
 
 // A part that something else has coloured meanwhile keeps that colour, and every part keeps the alpha that it has now.
-void PlatformerCharacter2D::EndHitFlash() {
+void HeroHealth::EndHitFlash() {
     for (const auto& [part, before] : flashedParts_)
         if (part && part->color == flashColor_.WithAlpha(part->color.a)) part->color = before.WithAlpha(part->color.a);
     flashedParts_.clear();
 }
+COMPONENT(HeroHealth)

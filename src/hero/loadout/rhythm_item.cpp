@@ -1,4 +1,4 @@
-#include "hero/rhythm_item.h"
+#include "hero/loadout/rhythm_item.h"
 
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"

@@ -1,0 +1,95 @@
+#include "core/profile/blueprints.h"
+
+#include "core/profile/game_data.h"
+#include "npcs/interactable_item.h"
+#include "npcs/item_info.h"
+
+namespace {
+using Blueprint = ProfileBlueprints::BlueprintCollectionStatus;
+using BlueprintStatus = ProfileBlueprints::BlueprintStatus;
+
+std::vector<Blueprint>& Blueprints() {
+    return GameData::FindInstance()->blueprintsStatusList;
+}
+// Online the friend's steps are repeated on this profile, which may be further along.
+void SetStatusOfGroup(ItemGroup group, BlueprintStatus status) {
+    for (Blueprint& blueprint : Blueprints()) {
+        const BlueprintStatus now = blueprint.blueprintStatus;
+        const bool isForward =
+            now != BlueprintStatus::isUnlocked && (status == BlueprintStatus::isUnlocked || status > now);
+        if (blueprint.itemGroup == group && isForward) blueprint.SetStatus(status);
+    }
+}
+bool IsAny(BlueprintStatus status) {
+    return std::ranges::any_of(Blueprints(), [&](const Blueprint& one) { return one.blueprintStatus == status; });
+}
+}
+
+void ProfileBlueprints::ResetBlueprints() {
+    for (Blueprint& blueprint : blueprintsStatusList) {
+        bool isCarried = std::ranges::count(kCarriedAtFirst, blueprint.itemGroup);
+        bool isLocked = blueprint.worldAssigment > 0 && !isCarried;
+        blueprint.SetStatus(isLocked ? BlueprintStatus::isLocked : BlueprintStatus::isUnlocked);
+        blueprint.itemDiscoverdStatus = isCarried ? ItemDiscoverStatus::itemDiscovered : ItemDiscoverStatus::neverSeen;
+    }
+}
+
+void ProfileBlueprints::PickUpBlueprint(ItemGroup itemGroup) {
+    SetStatusOfGroup(itemGroup, BlueprintStatus::hasBlueprint);
+}
+void ProfileBlueprints::DeliverBlueprint(ItemGroup itemGroup) {
+    SetStatusOfGroup(itemGroup, BlueprintStatus::blueprintDelivered);
+}
+void ProfileBlueprints::UnlockItemGroup(ItemGroup itemGroup) {
+    SetStatusOfGroup(itemGroup, BlueprintStatus::isUnlocked);
+}
+bool ProfileBlueprints::HasBlueprint() {
+    return IsAny(BlueprintStatus::hasBlueprint);
+}
+bool ProfileBlueprints::HasBlueprintDelivered() {
+    return IsAny(BlueprintStatus::blueprintDelivered);
+}
+
+Blueprint* ProfileBlueprints::GetBlueprint(ItemGroup itemGroup) {
+    auto found = std::ranges::find(Blueprints(), itemGroup, &Blueprint::itemGroup);
+    return found == Blueprints().end() ? nullptr : &*found;
+}
+
+void ProfileBlueprints::DiscoverItemGroup(ItemGroup itemGroup) {
+    if (Blueprint* blueprint = GetBlueprint(itemGroup))
+        blueprint->itemDiscoverdStatus = ItemDiscoverStatus::itemDiscovered;
+}
+
+bool ProfileBlueprints::HasSomethingToUnlock(int worldIndex) {
+    return std::ranges::any_of(Blueprints(), [&](const Blueprint& one) {
+        return one.worldAssigment == worldIndex && one.blueprintStatus == BlueprintStatus::isLocked;
+    });
+}
+
+bool ProfileBlueprints::HasEverythingUnlocked(int worldIndex) {
+    return std::ranges::all_of(Blueprints(), [&](const Blueprint& one) {
+        return one.worldAssigment != worldIndex || one.blueprintStatus == BlueprintStatus::isUnlocked;
+    });
+}
+
+float ProfileBlueprints::CalculateItemsUnlockedRatio() {
+    auto unlocked = std::ranges::count(Blueprints(), BlueprintStatus::isUnlocked, &Blueprint::blueprintStatus);
+    return float(unlocked) / float(Blueprints().size());
+}
+
+bool ProfileBlueprints::CheckIfAllWeaponsHadBeenSeen() const {
+    // Firearms are noted as three numbers ("6-12-3"), everything else as two.
+    return std::ranges::count_if(collectedItemsIndexList,
+                                 [](const std::string& item) { return std::ranges::count(item, '-') >= 2; }) > 3;
+}
+
+// How many items of each group can be found in the worlds.
+void ProfileBlueprints::CountItemGroups() {
+    for (const TemplateListWrapper& group : InteractableItem::Catalogue())
+        for (const Ref<SceneObject>& item : group.list) {
+            Ref<ItemInfo> info = item->GetComponent<ItemInfo>();
+            if (info->editorOnly || info->worldAssignment > 3) continue;
+            for (BlueprintCollectionStatus& blueprint : blueprintsStatusList)
+                if (blueprint.itemGroup == info->itemGroup) ++blueprint.itemGroupCount;
+        }
+}

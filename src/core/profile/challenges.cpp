@@ -1,0 +1,60 @@
+#include "core/profile/challenges.h"
+
+namespace {
+using Type = ProfileChallenges::ChallengeType;
+
+constexpr Type kWeapon[] = {Type::BazookaKills, Type::ShotgunKills, Type::SniperRifleKills};
+constexpr Type kBasicGeneral[] = {Type::SpeedChallenge, Type::ComboChallenge, Type::SpeedChallenge2};
+constexpr Type kGeneral[] = {Type::GeneralMeleeKills, Type::GeneralCombo};
+constexpr Type kMelee[] = {Type::MeleeWeaponChallenge1, Type::MeleeWeaponChallenge2, Type::MeleeWeaponChallenge3};
+
+bool AnyOpen(const ProfileChallenges& data, std::span<const Type> group) {
+    return std::ranges::any_of(group, [&](Type type) { return data.challenges[Index(type)].CanBeCompleted(); });
+}
+bool AllComplete(const ProfileChallenges& data, std::span<const Type> group) {
+    return std::ranges::all_of(group, [&](Type type) { return data.challenges[Index(type)].isCompleted; });
+}
+bool IsOneOf(const ProfileChallenges& data, std::span<const Type> group,
+             const ProfileChallenges::Challenge* challenge) {
+    return std::ranges::any_of(group, [&](Type type) { return &data.challenges[Index(type)] == challenge; });
+}
+}
+
+void ProfileChallenges::EndChallengesOfRun() {
+    for (Challenge& challenge : challenges) {
+        challenge.hadBeenCompletedThisSession = false;
+        if (challenge.isSessionBased) challenge.isUnlocked = false;
+        // Also when the client has left the host by now.
+        if (std::exchange(challenge.isCompletedLocally, false)) challenge.isCompleted = true;
+    }
+}
+
+bool ProfileChallenges::AreWeaponChallengeActive() const {
+    return AnyOpen(*this, kWeapon);
+}
+bool ProfileChallenges::AreAllWeaponChallengeComplete() const {
+    return AllComplete(*this, kWeapon);
+}
+bool ProfileChallenges::IsWeaponChallenge(const Challenge* challenge) const {
+    return IsOneOf(*this, kWeapon, challenge);
+}
+bool ProfileChallenges::AreAllBasicGeneralChallengeComplete() const {
+    return AllComplete(*this, kBasicGeneral);
+}
+bool ProfileChallenges::AreGeneralChallengeChallengeActive() const {
+    return AnyOpen(*this, kGeneral);
+}
+bool ProfileChallenges::IsMeleeWeaponChallenge(const Challenge* challenge) const {
+    return IsOneOf(*this, kMelee, challenge);
+}
+bool ProfileChallenges::AreMeleeChallengeActive() const {
+    return AnyOpen(*this, kMelee);
+}
+bool ProfileChallenges::AreAllMeleeChallengeComplete() const {
+    return AllComplete(*this, kMelee);
+}
+
+ProfileChallenges::Achievement* ProfileChallenges::GetAchievementWithXBOId(int id) {
+    auto found = std::ranges::find(achievements, id, &Achievement::idForXBO);
+    return found == achievements.end() ? nullptr : &*found;
+}

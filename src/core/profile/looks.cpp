@@ -1,0 +1,36 @@
+#include "core/profile/looks.h"
+
+#include "coop/torvex_multiplayer.h"
+#include "core/profile/game_data.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/looks/custom_head_btn.h"
+#include "ui/looks/customize_hero_ui.h"
+#include "ui/ui_root.h"
+
+bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& player) {
+    Ref<GameData> data = GameData::FindInstance();
+    int head = player->playerCustomizables[Index(PlayerCustomizableType::Head)].value;
+    bool belongsToMode = head == 12 || head == 13;
+    if (belongsToMode || head >= data->standardHeadCount) return true;
+
+    Ref<UIRoot> screens = UIRoot::Get();
+    if (!screens) return true; // nobody knows what it would take
+
+    bool isAvailable = false;
+    for (const Ref<CustomHeadBtn>& button : screens->GetComponentsInChildren<CustomHeadBtn>(true))
+        if (button->headNumber == head) isAvailable = button->IsEarned();
+    return isAvailable;
+}
+
+void ProfileLooks::FillYourOwnHeads() {
+    const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find();
+    if (looks) looks->FillYourOwnHeads();
+    hasYourOwnHeads = looks && looks->yourOwnHeadsCount > 0;
+}
+
+// A client's own hero is the second one, which wears a copy of the first one's choices.
+bool ProfileLooks::Choice::IsOwn(int playerIndex) {
+    Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    return !hub || hub->multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local ||
+           (TorvexMultiplayer::IsHost() && playerIndex == 0);
+}

@@ -1,0 +1,42 @@
+// How far the player has come: which books are beaten, and what of the story has been told.
+#include "common/types/damage_info.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/profile/game_data.h"
+
+namespace {
+// Books count from 0. Whoever beat all three main bosses of one has completed it.
+bool HasBeatenBossesOf(const GameData& data, int book) {
+    for (int boss = 1; boss <= 3; ++boss)
+        if (data.heroStats.winCount.at(Index(DamageInfo::GetMainBossDamageSource(book + 1, boss))) < 1) return false;
+    return true;
+}
+}
+
+bool GameData::CollectItemsInfo() {
+    // Whoever has played this much knows the items.
+    bool isExperienced =
+        heroStats.GetDeaths() > 9 || heroStats.GetPortalsOpened() > 14 || CheckIfAllWeaponsHadBeenSeen();
+    return collectItemsInfo = !isExperienced;
+}
+
+GameData::StoryVariant GameData::GetCurrentStoryVariantIdx() const {
+    if (TorvexMultiplayer::IsHost()) return lastStoryVariantIdx;
+    return StoryVariant(TorvexMultiplayer::Get()->hostStoryVariantIdx);
+}
+
+int GameData::GetCurrentDeathsInEpilogue() const {
+    if (TorvexMultiplayer::IsHost()) return heroStats[StatsNames::DeathsInEpilogue];
+    return TorvexMultiplayer::Get()->hostDeathsInEpilogue;
+}
+
+bool GameData::CanStartFromComicBook(int index) const {
+    return index < 1 || index > 3 || HasBeatenBossesOf(*this, index - 1);
+}
+
+bool GameData::HasCompletedComicBook(int index) const {
+    return index < 0 || index > 2 || HasBeatenBossesOf(*this, index);
+}
+
+bool GameData::CheckLastSecretTypes(SecretType type) const {
+    return lastSecretTypes.size() >= 2 && std::ranges::count(lastSecretTypes, type) == ssize(lastSecretTypes);
+}

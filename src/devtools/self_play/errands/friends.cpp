@@ -1,0 +1,61 @@
+#include "common/current.h"
+#include "coop/torvex_multiplayer.h"
+#include "devtools/self_play/errand.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "world/level.h"
+#include "world/level_entrance.h"
+
+namespace {
+// A host stays in the first room until the friend plays, too.
+class AwaitFriend : public Errand {
+    bool Play(Bot& bot) override {
+        const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+        hasCome_ |= hub.isOnlineMultiplayer && hub.remotePlayerGameState == GameMaster::GameState::Gameplay;
+        return bot.options.awaitsFriend && !hasCome_;
+    }
+
+    bool hasCome_ = false;
+};
+ERRAND(AwaitFriend, Urgency::Danger)
+
+// Rooms are left together: when the host's hero waits at an opening, the friend's goes there and pushes, too. In a
+// fight the host may only stand there by chance.
+class LeaveWithHost : public Errand {
+    static constexpr float kAtOpening = 2, kBeside = 10;     // units inside, and along the wall
+    static constexpr float kWaits = 1, kWaitsForFighter = 4; // seconds
+
+    void EnterRoom() override { opening_ = nullptr; }
+
+    bool Play(Bot& bot) override {
+        if (TorvexMultiplayer::IsHost()) return false;
+        const Ref<LevelEntrance> opening = OpeningAt(TorvexMultiplayer::GetRemotePlayer()->Position());
+        if (std::exchange(opening_, opening) != opening) since_ = Time::GameNow();
+        const float patience = CurrentRoom()->enemiesOnLevel.empty() ? kWaits : kWaitsForFighter;
+        return opening && Time::GameNow() - since_ > patience && bot.pilot.Leave(opening) != Pilot::Trip::NoWay;
+    }
+
+    static Ref<LevelEntrance> OpeningAt(Vec3 place) {
+        for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active()))
+            if (entrance->DepthOf(place) < kAtOpening && (entrance->Position() - place).Length() < kBeside)
+                return entrance;
+        return {};
+    }
+
+    Ref<LevelEntrance> opening_;
+    double since_ = 0;
+};
+ERRAND(LeaveWithHost, Urgency::Danger)
+
+class StayWithHost : public Errand {
+    static constexpr float kNear = 5; // units
+
+    bool Play(Bot& bot) override {
+        if (TorvexMultiplayer::IsHost()) return false;
+        bot.pilot.GoTo(TorvexMultiplayer::GetRemotePlayer()->Position(), kNear);
+        return true;
+    }
+};
+ERRAND(StayWithHost, Urgency::Travel)
+}

@@ -1,0 +1,77 @@
+#include "common/current.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/run/session_data.h"
+#include "devtools/quick_start.h"
+#include "devtools/self_play/errand.h"
+#include "engine/scenes/scene.h"
+#include "world/generator/boss_lists.h"
+#include "world/level_entrance.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
+namespace {
+// Takes two players to the boss that was asked for. They begin a book as usual, turn over to the page that has him, and
+// travel to his room by map. Both devices prepare the page that they turn, and the host leads.
+class MeetBoss : public Errand {
+    static constexpr float kLooksRound = 1; // seconds in each room: the other player may not be ready
+
+    bool Play(Bot& bot) override {
+        const DamageSource boss = bot.options.boss;
+        if (boss == DamageSource::NotSet) return false;
+        if (!std::exchange(isPrepared_, true)) Prepare(boss);
+        World& world = *World::FindInstance();
+        if (!TorvexMultiplayer::IsHost() || !world.isDoneLoading || world.levelTimer < kLooksRound) return false;
+        if (hasMet_) {
+            bot.isDone = bossRoom_.lock() != world.currentLevel;
+            return false;
+        }
+        for (const World::Room& room : world.RoomsOfGrid())
+            if (room->chosenBoss == boss) bossRoom_ = room;
+        const World::Room goal =
+            bossRoom_.expired() ? world.levelsGrid.At(world.worldWidth - 1, 0) : bossRoom_.lock(); // by the exit
+        if (world.currentLevel != goal)
+            TravelTo(goal);
+        else if (bossRoom_.expired())
+            LeavePage(*goal);
+        hasMet_ = world.currentLevel == bossRoom_.lock();
+        return true;
+    }
+
+    static void Prepare(DamageSource boss) {
+        World& world = *World::FindInstance();
+        const bool isMini = DamageInfo::IsMiniBossSource(boss);
+        if (world.worldIndex == kEpilogue) return; // its page has them all
+        world.worldSubIndex = kMainBossPage - 1 - isMini;
+        SessionData& run = *SessionData::FindInstance();
+        if (isMini) {
+            run.generatedBosses = MiniBossesOfBook(world.worldIndex); // what a run has had doesn't come again
+            std::erase(run.generatedBosses, boss);
+        } else {
+            world.cheatedChosenBoss = boss;
+        }
+        const int pagesPlayed = world.worldIndex * (kMainBossPage + 1) + world.worldSubIndex;
+        for (const Ref<PlatformerCharacter2D>& hero : run.activePlayers)
+            if (TorvexMultiplayer::IsHost()) QuickStart::Equip(hero, pagesPlayed);
+    }
+
+    static void TravelTo(const World::Room& goal) {
+        const Level& room = *goal;
+        for (size_t i = 0; i < room.areEntrancesDisabled.size(); ++i)
+            if (!room.areEntrancesDisabled[i])
+                return WorldMap::TravelTo(room.position + room.description.entrancesPositions[i], goal);
+    }
+
+    static void LeavePage(const Level& room) {
+        for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active())) {
+            const int index = room.EntranceAt(entrance->Position());
+            if (index >= 0 &&
+                !World::FindInstance()->GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index)))
+                return entrance->EnterEntrance();
+        }
+    }
+
+    bool isPrepared_ = false, hasMet_ = false;
+    std::weak_ptr<Level> bossRoom_;
+};
+ERRAND(MeetBoss, Urgency::Danger)
+}

@@ -1,0 +1,108 @@
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "common/geometry.h"
+#include "core/run/session_data.h"
+#include "devtools/self_play/errand.h"
+#include "engine/input/input.h"
+#include "engine/input/scripted_input.h"
+#include "engine/physics/physics.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
+#include "hero/platformer_character_2d.h"
+#include "ui/panels/add_player_panel.h"
+#include "ui/panels/pause_menu_panel.h"
+#include "ui/ui_root.h"
+#include "world/level.h"
+#include "world/level_entrance.h"
+
+namespace {
+// A friend joins on the same device, with a pad. His hero keeps near the first one and shoots at whoever is in sight.
+class PlaySecondHero : public Errand {
+    static constexpr float kKeepsWithin = 5, kTriesAgainWithin = 12, kSees = 16; // units
+    static constexpr float kIsInEarnest = 0.2f; // seconds: who comes in may still push back for a moment
+
+    void EnterRoom() override { way_ = nullptr, waitedFor_ = 0; }
+
+    bool Play(Bot& bot) override {
+        if (!bot.options.isForTwo || !UIRoot::Get()) return false;
+        if (!SessionData::FindInstance()->IsCoOp()) return Join(bot);
+        if (pad_) pad_->Set("A", 0);
+        // Menus listen to whoever used a device last, and the first player is to lead through them.
+        if (Input::LastKind() == InputKind::Pad) Hands::MoveMouse({1 + float(Time::Frame() % 2), 1});
+        const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(1);
+        if (bot.hero && !hero->isDead && hero->isInControl) {
+            pilot_.Look(hero);
+            Follow(*bot.hero);
+            ClimbOut(*hero);
+            ShootNearest(*hero);
+        }
+        controls_.Send();
+        return false;
+    }
+
+    // Neither hero gets through an opening while the other one is far from it.
+    void Follow(const PlatformerCharacter2D& first) {
+        const auto distance = [&](const auto& entrance) { return (entrance->Position() - first.Position()).Length(); };
+        const bool wantsToLeave = first.wantsToLeaveLevel || first.wantedToLeaveLevel;
+        waitedFor_ = wantsToLeave ? waitedFor_ + Time::Delta() : 0;
+        if (waitedFor_ > kIsInEarnest)
+            way_ = std::ranges::min(FindAllIn<LevelEntrance>(Scenes::Active()), {}, distance);
+        else if (way_ && distance(way_) > kTriesAgainWithin)
+            way_ = nullptr;
+        if (way_)
+            pilot_.Leave(way_);
+        else
+            pilot_.GoTo(first.Position(), kKeepsWithin);
+    }
+
+    // Out of an opening in the floor that the first hero doesn't want to take.
+    void ClimbOut(const PlatformerCharacter2D& hero) {
+        const bool hangs = hero.wantsToLeaveLevel || hero.wantedToLeaveLevel;
+        const bool isRight = way_ && (way_->Position() - hero.Position()).Length() < kKeepsWithin;
+        if (hangs && !isRight && int(4 * Time::Now()) % 2) controls_.Hold("Jump");
+    }
+
+    // In the pause menu, or on the way into a stored run of two.
+    bool Join(Bot& bot) {
+        UIRoot& screens = *UIRoot::Get();
+        if (screens.AddPlayerPanel()->IsActiveAndEnabled()) {
+            if (!pad_) pad_.emplace("Second pad");
+            pad_->Set("A", Time::Frame() / 10 % 2);
+        } else if (const Ref<PauseMenuPanel> menu = screens.PauseMenuPanel(); menu->IsActiveAndEnabled()) {
+            EventSystem::Current()->Select(menu->coopButton->Object());
+            bot.controls.Tap("Submit");
+        } else if (bot.hero) {
+            bot.controls.Tap("Pause");
+        } else {
+            return false;
+        }
+        return true;
+    }
+
+    void ShootNearest(const PlatformerCharacter2D& hero) {
+        const Vec2 eye = hero.playerCenter->Position();
+        Vec2 nearest{kSees, 0};
+        bool seesAny = false;
+        for (const Ref<DamageableObjectEnemy>& enemy : CurrentRoom()->enemiesOnLevel) {
+            if (!enemy || enemy->isDead || !enemy->Object().IsActive()) continue;
+            const Vec2 way = Vec2(enemy->BodyCenter()) - eye;
+            if (way.Length() >= nearest.Length() || Physics::Ray(eye, way, way.Length() - 1, kWalls)) continue;
+            nearest = way;
+            seesAny = true;
+        }
+        if (!seesAny) return;
+        controls_.AimAt(eye, eye + nearest);
+        controls_.Hold("Fire1");
+        controls_.Tap("Fire1", 0.3f, 0); // some guns want a press for each shot
+    }
+
+    Ref<LevelEntrance> way_; // that the first hero wants to take
+    float waitedFor_ = 0;    // seconds that he has waited there
+    std::optional<ScriptedPad> pad_;
+    Controls controls_{1};
+    Pilot pilot_{controls_};
+};
+ERRAND(PlaySecondHero, Urgency::Screen)
+}

@@ -1,0 +1,62 @@
+#include "engine/audio/sound_stream.h"
+
+#include "engine/audio/sound.h"
+
+namespace {
+constexpr int kFirstChunks = 8; // decoded at the start: enough for the longest frame
+}
+
+void SoundStream::Open(ALuint source, int64_t frame) {
+    source_ = source;
+    ogg_.Seek(frame);
+    next_ = frame;
+    ended_ = false;
+    alGenBuffers(kChunks, buffers_);
+    free_.assign(buffers_, buffers_ + kChunks);
+    for (int i = 0; i < kFirstChunks; ++i) Queue();
+}
+
+void SoundStream::Close() {
+    if (!source_) return;
+    alSourcei(source_, AL_BUFFER, 0);
+    alDeleteBuffers(kChunks, buffers_);
+    starts_.clear();
+    source_ = 0;
+}
+
+void SoundStream::Refill() {
+    ALint heard = 0;
+    for (alGetSourcei(source_, AL_BUFFERS_PROCESSED, &heard); heard > 0; --heard) {
+        ALuint buffer = 0;
+        alSourceUnqueueBuffers(source_, 1, &buffer);
+        free_.push_back(buffer);
+        starts_.pop_front();
+    }
+    for (int i = 0; i < 2 && !free_.empty(); ++i) Queue();
+}
+
+// OpenAL counts from the first buffer that is still queued.
+int64_t SoundStream::FrameAt(int offset) const {
+    return (starts_.empty() ? next_ : starts_.front() + offset) % ogg_.length;
+}
+
+void SoundStream::Queue() {
+    int16_t samples[kChunk * 2];
+    int frames = 0;
+    int64_t start = next_;
+    while (frames < kChunk && !ended_) {
+        int read = ogg_.Read(samples + frames * ogg_.channels, kChunk - frames);
+        frames += read;
+        next_ += read;
+        if (frames == kChunk) break;
+        ended_ = !loop_ || (read == 0 && next_ == 0); // the latter: nothing in it can be read
+        ogg_.Seek(0);
+        next_ = 0;
+    }
+    if (!frames) return;
+    alBufferData(free_.back(), ogg_.channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, samples,
+                 frames * ogg_.channels * 2, Sound::kRate);
+    alSourceQueueBuffers(source_, 1, &free_.back());
+    free_.pop_back();
+    starts_.push_back(start);
+}

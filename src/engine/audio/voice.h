@@ -1,0 +1,72 @@
+#pragma once
+#include "engine/audio/sound.h"
+#include "engine/audio/sound_stream.h"
+
+#include <memory_resource>
+#include <optional>
+
+// A sound event with what has been read of it. Only for this folder.
+struct LoadedEvent : SoundEvent {
+    // The Ogg bytes of a streamed sound. They are kept, so that a change of music is quick.
+    struct Track {
+        std::optional<std::string> ogg;
+        bool wasAskedFor = false;
+    };
+    std::vector<ALuint> buffers; // of the variants; 0 until first played
+    std::vector<Track> tracks;   // the same of a streamed event
+    int lastVariant = -1;
+
+    ALuint Load(int variant);
+    bool FetchTrack(int variant); // returns whether the track is there yet
+};
+
+// Starts, stops and moves are only noted here; Advance carries them out at the end of the frame, when parameters, place
+// and position are set as well. A lost device loses nothing but the source, which the next Advance makes again.
+class Voice final : public SoundInstance, public std::enable_shared_from_this<Voice> {
+public:
+    static constexpr float kHeadroom = 4; // OpenAL caps a source at 1, and music may swell above its usual volume
+    static inline std::pmr::unsynchronized_pool_resource memory; // a voice comes and goes with every shot and hit
+    static inline std::vector<std::shared_ptr<Voice>> playing;
+    static inline float positionJump = 0; // seconds by which a real device's positions advance at once
+
+    explicit Voice(LoadedEvent& event) : event_(event), values_(event.parameters.size(), &memory) {
+        distances = event.distances;
+    }
+    ~Voice() override { Silence(); }
+
+    void Start() override;
+    void Stop(bool fade) override;
+    bool IsPlaying() const override { return playing_ && fadeLeft_ != 0; }
+    void SetParameter(std::string_view name, float value) override;
+    int Position() const override { return Round(position_ * 1000); }
+    void SetPosition(int milliseconds) override;
+    const SoundEvent& Event() const override { return event_; }
+
+    bool HasEnded() const { return !playing_; }
+    void Silence(); // gives its source back
+    void Advance(float seconds);
+    void Refill();
+    void ReadPosition(float seconds);
+
+private:
+    void ChooseVariant();
+    bool OpenSource();
+    void Shape(float seconds);
+    float Length() const { return event_.lengths.at(size_t(variant_)); }
+    void End() {
+        Silence();
+        stream_ = nullptr;
+        playing_ = false;
+        position_ = 0;
+    }
+
+    LoadedEvent& event_;
+    std::pmr::vector<float> values_; // of the event's parameters
+    bool playing_ = false, moved_ = false, isMute_ = false;
+    int variant_ = -1;
+    float fadeLeft_ = -1; // seconds; below 0 nobody asked it to stop
+    float ownPitch_ = 1, heardPitch_ = 1;
+    double position_ = 0; // seconds
+    ALuint source_ = 0;
+    std::unique_ptr<SoundStream> stream_;
+};

@@ -1,0 +1,47 @@
+// How the figure stands and leans, above its shadow.
+#include "engine/physics/physics.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/time.h"
+#include "hero/figure/hero_looks.h"
+
+namespace {
+// How far the body leans into the run: degrees, and how fast it gets there and back.
+constexpr float kLeanForward = 12, kLean = 8, kLeanOfHer = 0.8f;
+constexpr float kLeanSpeed = 360, kStraightenSpeed = 1080;
+
+constexpr float kAnkle = 0.3f, kSink = 0.9f, kSinkSpeed = 14; // units, units, units a second
+}
+
+// After the animators, which pose what is below the pivot.
+void HeroLooks::LateUpdate() {
+    if (isDead || !animParent || !hasBeenInitialized) return;
+    PutFeetOnGround();
+    const bool runsForward = isOnGround && movementInput != 0 && (movementInput > 0) == facingRight;
+    float lean = isCrouching ? 0 : movementInput * (runsForward ? kLeanForward : kLean);
+    if (GetMPAdjustedChosenGender() != 0) lean *= kLeanOfHer;
+    const float speed = movementInput != 0 ? kLeanSpeed : kStraightenSpeed;
+    animParent->SetLocalRotation(animParent->LocalRotation().Toward(Rotation(-lean), speed * Time::Delta()));
+}
+
+// On a slope the box stands on a corner. The figure stands on its feet.
+void HeroLooks::PutFeetOnGround() {
+    const Ref<SceneObject> feet = animParent->FindChild("AnimParent2");
+    const RayHit ground =
+        isOnGround ? Physics::Ray(Position() + Vec3(0, kAnkle), {0, -1}, kAnkle + kSink, whatIsGround) : RayHit();
+    const float gap = ground ? std::max(0.f, ground.distance - kAnkle) : 0;
+    sunk_ = Toward(sunk_, gap, kSinkSpeed * Time::Delta());
+    feet->SetLocalPosition(-centerPointPosition - Vec3(0, sunk_));
+}
+
+void HeroLooks::RaycastShadow() {
+    if (!playerShadow) return;
+    Color& color = playerShadow->GetComponent<SpriteRenderer>()->materialColor;
+    if (isDead) return void(color.a = 0);
+    const Vec2 ground = Physics::Ray(Position(), {0, -1}, 100, whatIsGround).point;
+    const float height = std::abs(Position().y - ground.y);
+    playerShadow->SetPosition({ground.x, ground.y - 0.1f});
+    const float size = std::clamp(3 - height / 3, 1.f, 3.f);
+    playerShadow->SetLocalScale({size, size, size});
+    const float alpha = std::clamp(0.7f - height / 20, 0.1f, 0.7f);
+    color = Color().WithAlpha(alpha);
+}

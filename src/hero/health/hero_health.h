@@ -1,0 +1,98 @@
+#pragma once
+#include "common/types/damage_info.h"
+#include "core/run/session_data.h"
+#include "hero/loadout/hero_loadout.h"
+
+class ChallengeComponent;
+
+// A hero's health: what hurts it, what protects it, how it dies and comes back. Countdowns are in seconds.
+class HeroHealth : public HeroLoadout {
+public:
+    SessionData::PlayerStats playerData;
+    int additionalStackedMaxHP = 0, additionalReducedMaxHP = 0; // of this run
+    float loseHealthFromModifierTimer = 0; // since the last hit, for an item that drains whoever is idle
+
+    // Everything that hurts a hero calls DamagePlayer; `velocity` pushes the hero away.
+    void DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info);
+    void DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info, float cameraShakeValue, bool isChaosDamage,
+                      bool isRemoteCall);
+    DamageInfo lastReceivedDamageInfo, killer;
+    bool playerHitOnBossLevel = false, hasBeenDirectlyHitWithExplosive = false, speedChallengeActive = false;
+    std::vector<Ref<ChallengeComponent>> challengeComponents; // a hit may end them
+
+    // Protection.
+    bool isInvulnerable = false;
+    float invulnerabilityTime = 0, skillInvulnerabilityTime = 0;
+    float damageTimeAvoidance = 0, damageTimeReduction = 0, skillDamageTimeAvoidance = 0;
+    int armorDamageCounter = 0; // absorbed since the armour last wore down
+    int comboShieldCounter = 0; // each absorbs one hit
+    Ref<ParticleSystem> nextShieldChargeParticles;
+    void ProcessArmorDamage();
+    void AddHideMapInvulnerability(); // a moment of safety: the map has covered the view
+    void DisableComboAura();
+
+    // Death and resurrection.
+    float timeIsDead = 0;
+    Ref<ParticleSystem> fxPlayerDead;
+    void CheckIfIsDead(const DamageInfo& info);
+    void PlatformerCharacterKillPlayer(const DamageInfo& info);
+    // The caller must give control back to the hero.
+    void ResurrectPlayer(int healthPoints, bool fullHp, bool withBlessings);
+    void ReturnFromSketchbook(float slowdownFactor, bool damageTaken);
+    void PlayAudioDeath();
+
+    // Words and numbers around it.
+    Ref<SceneObject> comicCloud, cloudTextTransform, hitNumberPoint;
+    // A number that floats up from the hero: what was healed, earned or lost.
+    Routine ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp);
+
+    std::vector<Ref<SpriteRenderer>> nonColorableSpritesList; // the flash of a hit leaves these alone
+
+    FIELDS(fxPlayerDead, comboAura, comboAuraStart, comboAuraFront, comboAuraBack, soundAura, soundHit, soundFemaleHit,
+           soundHitBoth, soundDie, soundFemaleDie, resurrectionParticleSystem, nextShieldChargeParticles, hitNumber,
+           armorHitNumber, hitNumberPoint, cloudTextTransform, nonColorableSpritesList)
+
+protected:
+    void PrepareHitNumbers();
+    void UpdateProtection();
+    void UpdateComboAura();
+    void DrainWhenIdle();
+    void CheckBackFromDead();
+    void EndHitFlash();
+    Ref<SoundEventEmitter> soundAura;
+
+private:
+    // The steps of a hit.
+    bool IsSafeFrom(bool isChaosDamage);
+    void UseComboShield();
+    int ReduceDamage(int damage, bool isChaosDamage) const;
+    void LoseHealth(int loss);
+    void ShakeScreen(float strength);
+    void ShowHit(Vec2 push);
+    Routine HitFlash(Color flashColor);
+    void PlayAudioHit();
+
+    // The steps of a death.
+    std::vector<std::string> deadCommentsList{"DeadTxt1", "DeadTxt2", "DeadTxt3", "DeadTxt4"};
+    bool TryToSave(const DamageInfo& info);
+    void ReviveByItem();
+    Routine TemporaryInvulnerability();
+    void DisplayPlayerComment(const std::vector<std::string>& comments);
+
+    // Numbers.
+    void ShowDamageNumber(int loss);
+    void ShowArmorNumber(int worn);
+    Ref<Animator> ArmorIcon() const;
+    Ref<SceneObject> ShowNumber(const Ref<SceneObject>& kind, int& poolIdx, const std::string& text, Color color,
+                                float size, bool hasGround) const;
+
+    float mapInvulnerabilityCooldown = 0;
+    Ref<SceneObject> comboAura, comboAuraStart;
+    Ref<ParticleSystem> comboAuraFront, comboAuraBack, resurrectionParticleSystem;
+    bool comboAuraActive = false;
+    Ref<SoundTrigger> soundHit, soundFemaleHit, soundHitBoth, soundDie, soundFemaleDie;
+    Ref<SceneObject> hitNumber, armorHitNumber, lastHitNumberInstance;
+    int hitNumberPoolIdx = -1, armorHitNumberPoolIdx = -1;
+    std::vector<std::pair<Ref<SpriteRenderer>, Color>> flashedParts_; // each with its colour before the flash
+    Color flashColor_;
+};

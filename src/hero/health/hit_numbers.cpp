@@ -1,0 +1,66 @@
+// The numbers that float up from a hero.
+#include "common/object_pool.h"
+#include "core/settings/game_options.h"
+#include "core/start/build_version.h"
+#include "engine/log.h"
+#include "hero/health/hero_health.h"
+#include "ui/hud/hit_number.h"
+#include "ui/widgets/localized_text_label.h"
+
+namespace {
+constexpr Color kYellow{1, 1, 0, 1};
+constexpr float kNumberSize = 0.6f;
+constexpr int kHitNumbers = 15, kArmorNumbers = 5;              // that are seen at the same time
+constexpr float kNumberAside = 0.75f, kArmorNumberAside = 1.5f; // the two numbers of one hit stand beside each other
+constexpr std::string_view kNumberGround = "Player_HitNumber_Bgr";
+}
+
+void HeroHealth::PrepareHitNumbers() {
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    if (!pool) return;
+    hitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(hitNumber, kHitNumbers, false);
+    armorHitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(armorHitNumber, kArmorNumbers, false);
+}
+
+void HeroHealth::ShowDamageNumber(int loss) {
+    lastHitNumberInstance = ShowNumber(hitNumber, hitNumberPoolIdx, Join(loss), kYellow, kNumberSize, true);
+}
+
+void HeroHealth::ShowArmorNumber(int worn) {
+    if (!GameOptions::FindInstance()->toogleHitNumber) return;
+    const Ref<SceneObject> number =
+        ShowNumber(armorHitNumber, armorHitNumberPoolIdx, Join("-", worn), kYellow, kNumberSize, true);
+    if (!number) return LogError("!armorHitNumberInstance");
+    if (!lastHitNumberInstance) return;
+    // Side by side, and up together.
+    lastHitNumberInstance->SetPosition(lastHitNumberInstance->Position() + Vec3(kNumberAside, 0));
+    number->SetPosition(lastHitNumberInstance->Position() - Vec3(kArmorNumberAside, 0));
+    number->GetComponent<HitNumber>()->randSpeed = lastHitNumberInstance->GetComponent<HitNumber>()->randSpeed;
+}
+
+// None when the player doesn't want numbers.
+Ref<SceneObject> HeroHealth::ShowNumber(const Ref<SceneObject>& kind, int& poolIdx, const std::string& text,
+                                        Color color, float size, bool hasGround) const {
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    if (!kind || !pool || !GameOptions::FindInstance()->toogleHitNumber) return {};
+    const Ref<SceneObject>& place = hitNumberPoint ? hitNumberPoint : playerCenter;
+    const Ref<SceneObject> shown = pool->GetFromPoolRepositioned(kind, place->Position(), Rotation(0), poolIdx);
+    if (!shown) return {};
+    HitNumber& number = *shown->GetComponent<HitNumber>();
+    number.txt = text;
+    number.color = color;
+    number.size = size;
+    number.UpdateTxt();
+    if (Ref<SceneObject> ground = shown->FindChild(kNumberGround)) ground->SetActive(hasGround);
+    return shown;
+}
+
+Routine HeroHealth::ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp) {
+    constexpr float kDelay = 0.35f, kGoldSize = 0.8f, kSize = 1.2f;
+    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
+    if (build && build->isTrailerBuild) co_return;
+    if (delayed) co_await Seconds(kDelay);
+    std::string text = Join(sign ? "+" : "-", amount);
+    if (maxhp && !isGold) text += LocalizedText("PickupText.MAXHP");
+    ShowNumber(hitNumber, hitNumberPoolIdx, text, color, isGold ? kGoldSize : kSize, false);
+}

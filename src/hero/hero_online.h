@@ -1,0 +1,31 @@
+#pragma once
+#include "hero/movement/hero_movement.h"
+
+class SpriteRenderer;
+
+// Who plays a hero in an online session.
+struct PlayerInfo {
+    std::string userName;
+    int playerId = 0; // 0: nobody
+};
+
+// What a hero needs to be played on another device, and the marker by which friends find each other.
+class HeroOnline : public HeroMovement {
+public:
+    PlayerInfo playerInfo;
+    bool hasReceivedRemotePositionInCurrentLevelYet = false;
+    float lastTimeReceivedMessage = 0; // seconds since anything came from that player's device
+    int fragsCount = 0;
+    bool coopMarkerDisabled = false;
+    Ref<SceneObject> coopMarker;
+
+    bool IsConnected() const { return playerInfo.playerId != 0; } // somebody plays this hero in an online session
+
+protected:
+    void FindCoOpMarker();
+    void ProcessRemotePosition();
+    void UpdateCoOpMarkerPosition();
+
+private:
+    Ref<SpriteRenderer> coopMarkerGlow, coopMarkerP, coopMarkerArrow;
+};

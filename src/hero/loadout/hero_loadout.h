@@ -1,0 +1,95 @@
+#pragma once
+#include "common/types/powers.h"
+#include "core/profile/skills.h"
+#include "hero/figure/hero_looks.h"
+
+class MeleeWeapon;
+class SoundTrigger;
+class SuperPower;
+class SuperPowerShield;
+
+struct TransformListWrapper {
+    std::vector<Ref<SceneObject>> list;
+    FIELDS(list)
+};
+
+// What a hero carries: guns, a melee weapon, grenades, super powers, teleports and ink. The Reset and Default functions
+// equip the starting gear that the player has chosen.
+class HeroLoadout : public HeroLooks {
+public:
+    // Guns. Each list begins with the one that everybody has.
+    std::vector<Ref<SceneObject>> defaultFirearm, unlockedFirearms;
+    // Where a gun is attached, indexed by how it is held. The first list has an entry for each of the two figures.
+    std::vector<TransformListWrapper> firearmParentTransforms;
+    std::vector<Vec3> defaultFirearmLocalPositions;
+    Ref<SceneObject> chosenFirearmParentTransform;
+    void UnlockWeapons(); // makes the weapons unlocked in the profile selectable, grenades too
+    void ResetDefaultWeapon();
+    void ChangeWeaponTo(const Ref<SceneObject>& weapon); // destroys the gun in hand
+
+    // The melee weapon.
+    std::vector<Ref<SceneObject>> defaultMeleeWeapons;
+    Ref<MeleeWeapon> meleeWeapon;
+    bool packageBlockMelee = false, tutorialBlockMelee = false;
+    Ref<SoundEventEmitter> soundMeleeLight, soundMeleeMedium, soundMeleeHeavy, soundMeleeFryingPan,
+        soundMeleeFryingPanImpact;
+    void SetDefaultMeleeWeapon();
+    void ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon); // destroys the previous melee weapon
+
+    // Grenades.
+    std::vector<Ref<SceneObject>> defaultGrenades, unlockedGranades;
+    Ref<SoundTrigger> soundGrenadeThrow, soundNewGrenade;
+    void ResetGrenade();
+    void ChangeGrenades(const Ref<SceneObject>& grenades);
+    void StartWithGranades(); // fills the grenades to the maximum
+    OPERATIONS(StartWithGranades)
+
+    // Super powers.
+    std::vector<Ref<SuperPower>> superPowers; // the chosen one, then the grenades
+    Powers power = Powers::None, power2 = Powers::None;
+    std::vector<Ref<SceneObject>> basicSuperPowersPrefabs; // indexed by Powers
+    Ref<SuperPowerShield> superPowerShield;
+    int onSaveAvailableUsages = 0, onSaveCharges = 0, onSaveGrenades = 0; // the powers' counts in a saved run
+    Ref<SoundTrigger> soundNewCharge, soundCantUse;
+    void ResetSuperPower();
+    void SetSuperPowers();                 // both slots, from power and power2
+    void SetSuperPower(Powers kind);       // replaces the chosen power
+    void changeSuperPower(Powers& choice); // advances `choice` to the next selectable power
+
+    // Ink, and teleports by map.
+    int teleportUsagesCounter = 0;                         // left in this comic book
+    bool hasBeenTargetOfCollecitbleAutoCollection = false; // the next automatic drop goes to the other hero
+    Ref<SceneObject> teleportParticleSystem;
+    void SetTeleportUsagesCounter();
+    void ConsumeInk(int inkAmount, bool isGolden);
+    void ResetRecentlyConsumedInk();
+    static ProfileSkills::PlayerParameter&
+    GetPlayerParameter(ProfileSkills::PlayerParameterType parameterType); // an upgrade
+
+    // What is kept over a restart.
+    bool saveItem = false, saveInventoryOnly = false;
+    std::vector<Ref<InventoryItem>> savedInventoryItems;
+    void RestoreSavedWeapon();
+    void RestoreGrenades();
+
+    FIELDS(defaultFirearm, defaultGrenades, soundMeleeLight, soundMeleeMedium, soundMeleeHeavy, soundMeleeFryingPan,
+           soundMeleeFryingPanImpact, teleportParticleSystem, soundGrenadeThrow, soundNewCharge, soundNewGrenade,
+           soundCantUse, unlockedFirearms, unlockedGranades, defaultMeleeWeapons, basicSuperPowersPrefabs,
+           firearmParentTransforms, defaultFirearmLocalPositions, superPowerShield)
+
+protected:
+    void KeepWeapons(); // for RestoreSavedWeapon and RestoreGrenades
+    void UpdateRecentlyConsumedInk();
+
+private:
+    void AddPower(Powers kind);                    // also adds the item that gives the power
+    Ref<SuperPower> CreateSuperpower(Powers kind); // only the component, without its item
+
+    Ref<SceneObject> defaultWeapon;      // the gun that this run began with
+    Ref<SceneObject> defaultMeleeWeapon; // a template
+    Ref<SceneObject> savedWeapon, savedGrenades;
+    int recentlyConsumedInk = 0;
+    float timeSinceLastInkConsumed = 0;
+    Ref<SceneObject> recentlyConsumedInkInfo;
+    Ref<Animator> recentlyConsumedInkAnimator;
+};

@@ -1,0 +1,217 @@
+#pragma once
+#include "hero/hero_body.h"
+
+class DamageableObjectEnemy;
+class SoundEventEmitter;
+
+// How a hero moves. Each frame Platformer2DUserControl calls ProcessInput. Each fixed step UpdateMovements finds the
+// ground and moves the hero; both are in running.cpp. The dash, the stomp, one-way floors, dust and the assists, which
+// forgive near misses, have a file each.
+class HeroMovement : public HeroBody {
+public:
+    // Running and jumping.
+    bool facingRight = true;
+    float movementInput = 0; // -1, 0 or 1
+    bool jumpInput = false, isCrouching = false;
+    bool isOnGround = false, isOnOneWayCollision = false; // the second: on a one-way floor
+    bool didActuallyJump = false;
+    int jumpCountNow = 0;                // since the ground was left
+    float oneWayPlatformFallingTime = 0; // above 0: dropping through floors; below 0: minus the seconds since
+    std::vector<Ref<SceneObject>> groundCheckPoints; // below the middle, the left and the right of the feet
+    Vec3 previousPosition;                           // in the last step
+    Ref<SoundEventEmitter> soundCrouch;
+    void ProcessInput(float move, bool crouch, bool jump, bool jetpack, bool fallFromOneWayPlatform, bool jumpCancel,
+                      bool isDashInput);
+    bool isGroundedNow() const { return isOnGround; }
+    void FlipIfNeeded();
+    void Flip();
+    void ResetMovement(); // call after the hero was placed somewhere else
+    Routine loseHorizontalControl(float time);
+    static Vec3 GetWorldPositionOnPlane(Vec3 screenPosition, float z);
+
+    // What other things do to it.
+    Vec2 externalHitVelocity; // of the last hit
+    float timeSinceWasHit = 999;
+    bool isUsingRope = false, doWeaponKnockback = false;
+    bool blockVerticalVelocityModification = false;             // launched: releasing jump does not cut the rise
+    bool wantsToLeaveLevel = false, wantedToLeaveLevel = false; // set by an entrance in every frame
+    Vec2 velocityWhenPaused;
+
+    // The dash.
+    bool isDashing = false;
+    int isDashingAllowed = 0;                    // the dashes begun since it last stood on the ground
+    int dashDirection = 1, dashDirectionNow = 0; // of the next and of the current dash; 1 is right
+    Ref<SceneObject> dashAdd;
+    Ref<Animator> dashAnimator;
+    Ref<ParticleSystem> fxGroundDash;
+    void StartDash();
+    void StopDash();
+
+    // The stomp.
+    bool isStomping = false;
+    float stompTimeLeft = 2;
+    Ref<Animator> stompAnimator;
+    void StartStomp();
+    void MovePlayerToCloseEnemyWhileStomping();
+    void StompPlayer();
+    void StopStompPlayer(bool doShake, bool doShockwave);
+
+    // The assists.
+    bool wasWallAssistUsed = false, wasEdgeAssistUsed = false, wasUpAssistVelocityUsed = false; // they are at work
+    float edgeAssistVelocity = 0, jumpDownAssistVelocity = 0;
+    bool alignWithGround = false;      // puts it on the ground below in the next frame
+    bool stopAtOneWayPlatform = false; // lifts it into a room from below
+    float stopAtOneWayPlatformTime = 0;
+    float singleStepJumpHeight = 1.2f;
+    bool movingUpBlockedOnSmallPlatform = false;
+    void MoveUpWhileBlockedByLowGround();
+    void StopMovingUpWhileBlockedByLowGround();
+    OPERATIONS(MoveUpWhileBlockedByLowGround, StopMovingUpWhileBlockedByLowGround)
+
+    void RefreshPlayerSketchDebris(); // chooses the debris for a sketch room or a normal one
+
+    FIELDS(facingRight, maxSpeed, jumpForce, airControl, airSpeed, jumpCount, whatIsGround, dashSpeed, dashTime,
+           moveAnimationSpeedModifierWhileDash, stompSpeed, stompDebrisCount, stompDebris, fxPlayerMove, fxGroundDash,
+           fxPlayerLand, fxStompLand, multipleJumpParticleSystem, soundFootsteps, soundDash, soundLand, soundLandStomp,
+           soundJump, soundWallHit, soundCrouch, dashDistortScaledObjects, upDashDistortScaledObjects)
+    NEEDS("Graphics states: IdleToCrouch Crouch CrouchToMove CrouchToIdle CrouchDash_Front CrouchDash_Back",
+          "Graphics states: AirDash_Front AirDash_Back", "children: CeilingCheck",
+          "parameters: Move? MoveBack? Jump? Fall? Sprinting? AirDash_Front? AirDash_Back? CrouchDash_Front?",
+          "parameters: CrouchDash_Back?")
+
+    void FixedUpdate() override { UpdateMovements(); }
+    void TriggerEntered(const Ref<Collider>& other) override;
+
+protected:
+    float originalGravityScale = 1;
+    LayerMask whatIsGround, oneWayMask;
+    Vec2 initColliderOffset, initColliderSize, initTriggerOffset, initTriggerSize;
+    Ref<ParticleSystem> fxPlayerMove; // a child of the hero, with the comic book's dust
+
+    void PrepareMovement(); // finds what it moves with; call again when the figure changes
+    void PrepareDust();
+    void TakeDustOfWorld();
+    void StopMoving();         // ends whatever it is doing
+    void UpdateBetweenSteps(); // once a frame
+    void UpdateEntranceUpAssist();
+
+private:
+    static constexpr float kNowhere = -std::numeric_limits<float>::infinity();
+    static constexpr float kStill = 0.01f; // units a second: less is the solver's noise
+
+    // Running and jumping.
+    float maxSpeed = 10, jumpForce = 400, crouchSpeed = 0, airSpeed = 1;
+    bool airControl = true, horizontalControl = true;
+    int jumpCount = 1; // ground and air jumps together, without items
+    Ref<SceneObject> ceilingCheck;
+    float ceilingRadius = 0.01f;
+    float timeWasNotOnGround = 0, timeInAir = 0, timeSinceLastJump = 0, ignoreFallTime = 0;
+    float lastUserJumpHeight = 0; // where the last jump began
+    bool wasJumpFallPreviouslySet = false;
+    float timeToNextFootstepSound = 0;
+    Ref<SoundEventEmitter> soundFootsteps, soundJump, soundLand;
+    Ref<ParticleSystem> multipleJumpParticleSystem; // a template
+    bool UpdateCrouch(bool crouch);
+    void UpdateMoveAnimation(bool isCrouched);
+    void StopMoveAnimation();
+    void Run(float move, bool isCrouched, bool isDashInput);
+    float SlowInMelee(float speed) const;
+    Vec2 CalculateKnockback() const; // of the gun in hand
+    void ApplyJump();
+    float SpeedToRise(float height) const;
+    void UpdateMovements();
+    Routine MakeStep();
+    static float RiseAlongWall(Vec2 turned, Vec2 wanted);
+    bool HasMoved() const; // true when it moved sideways in the last step
+    void Land();
+    void UpdateAirTime();
+    void UpdateJumpAndFall();
+    void PlayFootsteps();
+    void PlayAudioFootsteps();
+    void UpdateGravity();
+    void UpdateCollider();
+
+    // The ground.
+    struct Footing { // the highest ground below the feet
+        bool isFound = false;
+        Vec2 normal{0, 1};
+        float gap = 0; // from the feet down to it
+    };
+    float groundedRadius = 0.2f;
+    Footing footing_;
+    float fallSpeed_ = 0;  // downward, before the ground stopped it
+    float climbSpeed_ = 0; // upward along the slope it runs on
+    Vec3 lastOnGroundPosition;
+    void FindGround();
+    bool IsTakingOff() const;
+    bool IsGroundBelow() const;
+    Footing FindFooting() const;
+    float FindStepAhead() const;
+    bool FollowGround(); // false: it is in free flight
+
+    // One-way floors.
+    bool wasOneWayAssistUsed = false;
+    float oneWayPassingHeight = kNowhere, lastOneWayPassingHeight = kNowhere;
+    float oneWayAutoJumpTimer = 1, oneWayPassingParticleCooldown = 0;
+    void CheckGround();
+    void PassFloorsAbove();
+    void LiftOntoFloor();
+    void FinishPassingFloor();
+    void ChooseFloorsToStandOn();
+    int CountFloorsAbove(float length, float& height) const;
+    void DropThroughFloor();
+
+    // The dash.
+    float dashSpeed = 30, dashTime = 0.1f, dashTimeLeft = 0, moveAnimationSpeedModifierWhileDash = 1.4f;
+    bool wasDashing = false, wasAirDashSinceGrounded = false;
+    std::vector<Ref<SceneObject>> dashDistortScaledObjects, upDashDistortScaledObjects;
+    float dashDistortionScaling = 0, upDashDistortionScaling = 0;
+    float wallHitSoundTimer = 0;
+    Ref<SoundEventEmitter> soundDash, soundWallHit;
+    void DashPlayer();
+    void ResetDashTime();
+    bool IsOverGap() const;
+    void UpdateDashMotion();
+    void ScaleDashDistortion();
+    void ShowDash(bool isMoving);
+    static void ShowSpeedLines(const Ref<SceneObject>& lines, bool isShown); // of a dash or a stomp
+    void ShowDashPose(AnimatorName front, AnimatorName back, bool isShown);
+    void SetUnlessStriking(AnimatorName flag, bool value);
+
+    // The stomp.
+    float stompSpeed = 50, stompStartY = 0, jumpPeakHeight = 0;
+    Ref<SceneObject> stompAdd, stompDebris;
+    int stompDebrisCount = 10, stompDebrisPoolIdx = -1, fxStompPoolIdx = -1;
+    Ref<ParticleSystem> fxStompLand; // a template
+    Ref<SoundEventEmitter> soundLandStomp;
+    void ChangeUpperBodyStompGroup(bool stomp);
+    void StompDebris();
+    void StompDestroyDestruItems();
+    void HitFromAbove(const Ref<DamageableObjectEnemy>& enemy);
+    void Bounce(); // bounces the hero up from what it landed on
+
+    // The assists.
+    float isBlockedByWallTime = 0;
+    bool wasWallAssistFromGround = false, wallAssistFromDash = false;
+    float wallAssistPositionYUsed = 0, wallAssistTargetPositionY = 0, wallAssistMovementIntent = 0,
+          timeSinceWallAssistUsed = 0;
+    float edgeAssistTimer = 0, edgeAssistMaxVelocity = 4.5f;
+    float upAssistVelocity = 0, upAssistTargetPosition = 0;
+    float timeSinceAlignedWithGround = 0;
+    void FixedUpdateWallAssist(bool isActuallyMoving);
+    void ContinueWallAssist();
+    void TryWallAssist(float intent);
+    void UpdateEdgeAssist();
+    bool TryEdgeAssist(float seconds);
+    Vec3 predictFallPosition(bool withAssist, float edgeAssistPredictionTime) const;
+    void UpdateJumpDownAssist();
+    void CheckStopAtOneWayPlatform();
+    void AlignWithGround();
+    void CheckAlignWithGround();
+
+    // Dust.
+    Ref<ParticleSystem> fxPlayerLand; // a template
+    int fxLandPoolIdx = -1, previouslyLoadedWorld = -1;
+    Ref<SceneObject> dashDustTemplate; // the template of the current ground-dash dust
+    void ReplaceDust(Ref<ParticleSystem>& effect, const Ref<SceneObject>& original);
+};
