@@ -184,8 +184,8 @@ void Ammo::CountKill(const Collider& other) {
     GameplayTools::MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
     DamageInfo info = damageInfo;
     info.isCritical = isCritical;
-    GameplayTools::MultiKillSpawnCollectibles(other.GetComponentInParent<SpawnCollectiblesOnDestroy>(), killedEnemies,
-                                              info, sourcePlayer);
+    GameplayTools::MultiKillSpawnCollectibles(other.GetComponentInParent<SpawnCollectiblesOnDestroy>(true),
+                                              killedEnemies, info, sourcePlayer);
 }
 
 bool Ammo::Pierces(const DamageableObjectBase* target) {
