@@ -10,7 +10,7 @@
 #include "hero/powers/granades.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
-#include "npcs/shops/package_shop.h"
+#include "npcs/shops/package_epilogue_shop.h"
 #include "world/world.h"
 
 #include <set>
@@ -41,6 +41,13 @@ bool IsToBeBeaten(const Ref<DamageableObjectEnemy>& enemy) {
     return !DamageInfo::IsPassiveObject(kind) && kind != DamageSource::W03SmallShieldDrone;
 }
 
+// None where there is nothing left. The epilogue's shops draw their gifts anew until one is taken.
+Ref<PackageShop> ShopOf(const Level& room) {
+    const Ref<PackageShop> shop = room.visitedPackage ? room.visitedPackage->GetComponent<PackageShop>() : nullptr;
+    const Ref<PackageEpilogueShop> giver = shop ? shop->GetComponent<PackageEpilogueShop>() : nullptr;
+    return !shop || shop->emptyShop || (giver && giver->epilogueShop) ? nullptr : shop;
+}
+
 std::string DescribeRoom(const Level& room) {
     std::string text = Join(room.description.name, ToJson(room.gridPosition), ToJson(room.areEntrancesDisabled),
                             room.wasVisited, room.canFastTravel, room.isExitLevel);
@@ -49,8 +56,7 @@ std::string DescribeRoom(const Level& room) {
     for (const auto& [chooser, variant] : room.chosenVariants) things.insert(Join(chooser, '=', variant));
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
         if (IsToBeBeaten(enemy)) things.insert(Join(NameOf(enemy->damageInfo.source), ':', enemy->Health));
-    if (const Ref<PackageShop> shop = room.visitedPackage ? room.visitedPackage->GetComponent<PackageShop>() : nullptr;
-        shop && !shop->emptyShop)
+    if (const Ref<PackageShop> shop = ShopOf(room))
         things.insert(Join("shop", ToJson(shop->itemsPrices), ToJson(shop->isItemAvaiable)));
     for (const std::string& thing : things) text += ' ' + thing;
     return text + '\n';
