@@ -60,10 +60,13 @@ void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
     const GameMaster::GameState state = GameMaster::gm->GetGameState();
     const bool isPlaying =
         state == GameMaster::GameState::Gameplay || state == GameMaster::GameState::AwaitingForContinue;
-    const bool isPaused =
-        Time::Scale() == 0 && !IsPageScreenShown() && !UIRoot::Get()->onlineSessionStatusUi->Object().IsActive();
-    if (isPlaying && !isPaused &&
-        (clientNeedsNextPageWorldData || World::FindInstance()->isTutorial || GameData::CanSaveAndQuit()))
+    const World& world = *World::FindInstance();
+    // Who joins between two pages gets the next one. Of the old one he would never find out.
+    const bool isNewPage = clientNeedsNextPageWorldData || state == GameMaster::GameState::AwaitingForContinue;
+    const bool isPaused = Time::Scale() == 0 && !(isNewPage && IsPageScreenShown()) &&
+                          !UIRoot::Get()->onlineSessionStatusUi->Object().IsActive();
+    if (isPlaying && !isPaused && (isNewPage || !world.waitingForRewardsCollection) &&
+        (clientNeedsNextPageWorldData || world.isTutorial || GameData::CanSaveAndQuit()))
         return SendClientWorldData();
 
     const PlatformerCharacter2D& client = *SessionData::FindInstance()->players.at(1);

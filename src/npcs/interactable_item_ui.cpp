@@ -41,7 +41,7 @@ constexpr float kHiddenAt = 0.8f;                                               
 constexpr float kAutoAcceptAfter = 1.2f;                                             // seconds
 constexpr int kVoteOptions = 3;
 // The host may send these actions for either hero's window: they say what the window holds.
-constexpr int kHostActions[] = {2, 6, 8, 15, 16, 25, 26, 27, 30};
+constexpr int kHostActions[] = {2, 6, 8, 15, 16, 25, 26, 27, 30, InteractableItemUI::kBonusAction};
 constexpr int kAnybodysAction = 24; // either player may go on from the author's window
 
 bool AreTwoAlive() {
@@ -189,11 +189,16 @@ void InteractableItemUI::TellPeer(int actionIndex, const std::string& json) cons
 }
 
 void InteractableItemUI::ReceiveAction(int actionIndex, const std::string& json) {
+    const bool isBonus = actionIndex == kBonusAction;
     const bool isHostsWord = !TorvexMultiplayer::IsHost() && std::ranges::count(kHostActions, actionIndex);
-    if (IsOurs() && !isHostsWord && actionIndex != kAnybodysAction)
+    if ((IsOurs() || isBonus) && !isHostsWord && actionIndex != kAnybodysAction)
         return LogWarning("Dropped action ", actionIndex, ": the window is not the sender's");
     isReplaying_ = true;
-    Guard(this, "the other player's action", [&] { RemoteActionTaken(actionIndex, json); });
+    Guard(this, "the other player's action", [&] {
+        const Package* box =
+            isBonus && displayedInteractableItem ? As<Package>(displayedInteractableItem.Get()) : nullptr;
+        box ? box->GrantBonus(ParseIndex(json, 100).value_or(0)) : RemoteActionTaken(actionIndex, json);
+    });
     isReplaying_ = false;
 }
 

@@ -18,6 +18,7 @@ public:
     using Item = Ref<SceneObject>;
     CLASS_ENUM(Currency, GoldenInk, Health, MaxHealth, GoldenCoin)
     static constexpr int kCloseAction = 3, kFirstOfferAction = 10;
+    static constexpr int kBonusAction = 35; // what the host has rolled for a hero who finds more in boxes
 
     Currency currency = Currency::GoldenInk;
     bool hasBackButton = true; // false: only a choice closes it

@@ -103,6 +103,23 @@ void MeetPageAchievements(GameData& data, const SessionData& session) {
     if (seconds < kQuickPage) meet(Achievement::TLDR);
 }
 
+struct StatsOfRun {
+    HeroStats heroStats;
+    FIELDS(heroStats)
+};
+
+// A client goes on from the count of its host, who has entered the first room already.
+void BeginCounting(const GameData& data, SessionData& session) {
+    StatsOfRun ofHost;
+    if (data.continuingLastGame) FromJson(ofHost, std::string_view(data.jsonSavedSession));
+    for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
+    session.heroStats[StatsNames::TeleportsUsed] = 0; // the profile's count goes on
+    session.pageStartTime = data.totalGameTime;       // the host's clock isn't the client's
+    if (!data.continuingLastGame) return;
+    for (StatsNames counter : kOfPage) session.heroStats[counter] = ofHost.heroStats[counter];
+    session.heroStats[StatsNames::TeleportsUsed] = ofHost.heroStats[StatsNames::TeleportsUsed];
+}
+
 // What items and skills give with each page.
 void Refresh(const Hero& hero) {
     const Inventory& items = *hero->inventory;
@@ -320,8 +337,6 @@ void World::OnGoToNextWorld() {
         if (session.heroStats[StatsNames::TeleportsUsed] < 1 && page != 0) MeetPageAchievements(data, session);
         GameMaster::ReportSession("PageCompleted");
     }
-    if (!data.continuingLastGame || !TorvexMultiplayer::IsHost()) // the host's clock isn't the client's
-        session.pageStartTime = data.totalGameTime;
 
     int potions = 0;
     for (const Hero& hero : session.activePlayers) {
@@ -335,10 +350,7 @@ void World::OnGoToNextWorld() {
         shop->hasRandomFreeItem = false;
     }
     data.cheatedComboOnPage = false;
-    if (!data.continuingLastGame) {
-        for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
-        session.heroStats[StatsNames::TeleportsUsed] = 0; // the profile's count goes on
-    }
+    if (!data.continuingLastGame || !TorvexMultiplayer::IsHost()) BeginCounting(data, session);
     Guard(&world, "clearing the pool", [] { ObjectPool::Get()->DisableOnLevelExit(); });
     TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }

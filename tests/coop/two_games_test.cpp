@@ -70,6 +70,7 @@ void Obey(GameBench& game, const std::string& order) {
     }
     if (what == "quit") GameMaster::gm->ForceQuitToMainMenu();
     if (what == "die") Die();
+    if (what == "count") HeroStats::IncrementStat(StatsNames::OnPageEnemiesKilled, 1);
     if (isJoining && TorvexMultiplayer::Lobby()->IsPlaying()) {
         isJoining = false;
         Hub().SessionJoined();
@@ -162,9 +163,14 @@ struct TwoGamesTest : testing::Test {
     // But for where the heroes stand, and for the ink.
     void ExpectSameRun() {
         const auto rooms = [](const std::string& run) { return run.substr(std::min(run.size(), run.find("\nW0"))); };
-        const std::string own = rooms(DescribeRun());
-        EXPECT_FALSE(own.empty());
-        EXPECT_EQ(own, rooms(Tell("describe")));
+        const auto kills = [](const std::string& run) {
+            const size_t from = std::min(run.size(), run.find(" kills "));
+            return run.substr(from, run.find('\n') - from);
+        };
+        const std::string own = DescribeRun(), other = Tell("describe");
+        EXPECT_FALSE(rooms(own).empty());
+        EXPECT_EQ(rooms(own), rooms(other));
+        EXPECT_EQ(kills(own), kills(other));
     }
     static PlatformerCharacter2D& friendsHero() { return *SessionData::FindInstance()->players.at(1); }
     void PressOn() { // whoever has a page to read
@@ -207,7 +213,8 @@ TEST_F(TwoGamesTest, AFriendWaitsAtTheDeskAndTurnsThePagesToo) {
     PressOn();
     ExpectSameRun();
     for (int page = 1; page <= 3; ++page) {
-        for (int frames = 60; frames > 0; --frames) Frame(); // the first page is still being uncovered
+        for (int frames = 30; frames > 0; --frames) Frame(); // the first page is still being uncovered
+        Tell("count a kill");
         RunTools::LeavePage(*game);
         PressOn();
         EXPECT_EQ(World::FindInstance()->worldSubIndex, page);
@@ -227,6 +234,24 @@ TEST_F(TwoGamesTest, AFriendWhoStillWaitsForTheRunComesBackToTheTitleWhenTheHost
     UntilOther("waits:OnlineSessionStatus.AwaitingForHostToStart");
     TorvexMultiplayer::Lobby()->LeaveLobby();
     UntilOther("menu MainMenu plays alone");
+}
+
+TEST_F(TwoGamesTest, AFriendJoinsWhileThePageIsTurned) {
+    game->StartRun();
+    Host();
+    for (int framesLater : {0, 40}) {
+        const int page = World::FindInstance()->worldSubIndex;
+        RunTools::LeavePage(*game);
+        for (; framesLater > 0; --framesLater) Frame();
+        Tell("join");
+        UntilOther("waits:");
+        PressOn();
+        EXPECT_EQ(World::FindInstance()->worldSubIndex, page + 1);
+        ExpectSameRun();
+        Tell("quit");
+        Until([] { return !Hub().isOnlineMultiplayer && GameBench::IsPagePlayed(); });
+        UntilOther("menu MainMenu plays alone");
+    }
 }
 
 TEST_F(TwoGamesTest, AFriendWaitsWhileTheHostFightsABoss) {

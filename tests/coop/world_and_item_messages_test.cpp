@@ -5,6 +5,7 @@
 #include "coop/messages/world_messages.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "hazards/dependent_object_spawner_on_start.h"
+#include "hero/powers/granades.h"
 #include "npc_windows.h"
 #include "progression/challenge_reward.h"
 #include "progression/combo_challenge_wave_system.h"
@@ -188,6 +189,19 @@ TEST_F(WorldAndItemMessagesTest, OfTwoBoxesSideBySideTheNearerOneIsMeant) {
         });
         for (const Ref<InteractableItem>& box : boxes) EXPECT_EQ(std::exchange(box->isSkullTrap, false), box == meant);
     }
+}
+
+TEST_F(WorldAndItemMessagesTest, WhatAHeroFindsBesideABoxIsTheHostsWord) {
+    const Ref<InteractableItem> box = Put("Package", 1);
+    box->player = SessionData::FindInstance()->players.at(0);
+    box->OpenPackage();
+    int& grenades = box->player->GetComponent<Granades>()->availableUsages;
+    grenades = 1;
+    const auto send = [] { InteractableItemUIActionMessage::Send(InteractableItemUI::kBonusAction, "30"); };
+    ClientTells(send);
+    EXPECT_EQ(grenades, 1);
+    HostTells(send);
+    EXPECT_EQ(grenades, 2);
 }
 
 TEST_F(WorldAndItemMessagesTest, TheHostOpensABoxOnlyForTheClientsOwnHero) {

@@ -41,9 +41,17 @@ void PackageLoadoutWeapon::OpenPackage() {
     if (!chosenItem) chosenItem = GetChallengeLoadoutItem();
     isChallenge = !isHost || (isChallenge && chosenItem);
     if (!isChallenge) return;
+    overwrittenValues = true; // what is lent has no random properties
+    if (!lentWeapon)
+        lentWeapon = isHost ? CreateShopItem(CreateItem(chosenItem))
+                            : CreateShopItemFromString(jsonContent.substr(0, jsonContent.find('|')), player);
     InteractableItem::OpenPackage();
     if (isHost)
         InteractableItemUIActionMessage::Send(kWeaponOfferAction, std::to_string(IndexOfWeapon(Weapons(), chosenItem)));
+}
+
+std::string PackageLoadoutWeapon::ToJson() {
+    return ActualItemsToJson({lentWeapon});
 }
 
 void PackageLoadoutWeapon::ConsumePackage() {
@@ -103,8 +111,8 @@ public:
     OPERATIONS(Borrow, Deny)
 
     void Borrow() {
-        if (IsClosing() || !Lender().chosenItem) return;
-        const Item weapon = Lender().CreateItem(Lender().chosenItem);
+        if (IsClosing() || !Lender().chosenItem || !Lender().lentWeapon) return;
+        const Item weapon = Lender().AssignShopItem(Lender().lentWeapon);
         Lender().Accept(weapon);
         Lent(*weapon);
         if (GameData::Challenge* challenge = Lender().ChallengeOf(Lender().chosenItem)) {
@@ -154,7 +162,6 @@ public:
         const int index = ParseIndex(json, int(Lender().Weapons().size())).value_or(0);
         if (index == 0) return;
         Lender().chosenItem = Lender().Weapons()[size_t(index)];
-        Lender().overwrittenValues = true;
         RefreshUI();
     }
 

@@ -10,6 +10,7 @@ public:
     FIELDS(isChallenge)
 
     Item chosenItem; // a template, drawn at the first opening
+    Item lentWeapon; // made of it, and the same on both devices
 
     virtual const Items& Weapons() const { return storedItems; } // of `player`; the first is never locked
     virtual GameData::Challenge* ChallengeOf(const Item& /*weapon*/) const { return nullptr; }
@@ -17,6 +18,7 @@ public:
 
     void OpenPackage() override;
     void ConsumePackage() override;
+    std::string ToJson() override;
 
 private:
     virtual bool IsLockedWeapon(const Item& /*weapon*/) const { return false; }

@@ -175,7 +175,6 @@ void Package::OpenUi() {
         return InteractableItemUI::EndWorldCutScene(*this);
     }
     IncrementPortalStats();
-    GrantRandomBonus();
     showGUI = false;
     InteractableItem::OpenUi();
     ui->SetDisplayedPackage(*this, player->playerIndex);
@@ -184,10 +183,14 @@ void Package::OpenUi() {
 
 void Package::OpenPackage() {
     InteractableItem::OpenPackage();
-    if (const GoldenPackageUI* window = ui ? As<GoldenPackageUI>(ui.Get()) : nullptr;
-        window && TorvexMultiplayer::IsHost() && !isGoingToBeDestroyed)
+    if (!TorvexMultiplayer::IsHost() || isGoingToBeDestroyed) return;
+    if (const GoldenPackageUI* window = ui ? As<GoldenPackageUI>(ui.Get()) : nullptr)
         InteractableItemUIActionMessage::Send(GoldenPackageUI::kOffersAction,
                                               ActualItemsToJson(window->itemsInPackage));
+    if (ItemValue(player, Modifier::OnPackageOpenRandomBonus) <= 0) return;
+    const int percent = Random(0, 100);
+    GrantBonus(percent);
+    InteractableItemUIActionMessage::Send(InteractableItemUI::kBonusAction, std::to_string(percent));
 }
 
 void Package::IncrementPortalStats() {
@@ -195,9 +198,7 @@ void Package::IncrementPortalStats() {
     if (!CurrentRoom()->isSecretLevel) ++GameData::FindInstance()->heroStats[StatsNames::OnPagePortalsOpened];
 }
 
-void Package::GrantRandomBonus() const {
-    if (ItemValue(player, Modifier::OnPackageOpenRandomBonus) <= 0) return;
-    const int percent = Random(0, 100);
+void Package::GrantBonus(int percent) const {
     if (percent >= 80)
         player->inventory->RepairArmor(1);
     else if (percent >= 60)

@@ -24,7 +24,7 @@ public:
     void ChooseInk(int overridePackageValue);
     bool CheckItemSequence() const;
     std::vector<TemplateListWrapper> ChoosePossibleItemsList(std::vector<TemplateListWrapper> storedItemsList);
-    void GrantRandomBonus() const;
+    void GrantBonus(int percent) const; // what a hero with that talent finds besides
     static void IncrementPortalStats();
     Ref<ChallengeReward> GenerateChallengeReward();
     int EnhanceWeapon(bool isLegendary, int& clipSize, float& reloadTime, float& damage, float& fireRate) const;

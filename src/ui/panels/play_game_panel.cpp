@@ -140,6 +140,7 @@ void PlayGamePanel::InitStartGame() {
     GameMaster::gm->Pause();
 }
 
+// A friend who is still loading is waited for here, or the room would begin behind the notice.
 void PlayGamePanel::OfferToContinue() {
     UIButtons& prompts = *Menu().buttons;
     const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
@@ -148,7 +149,7 @@ void PlayGamePanel::OfferToContinue() {
         prompts.SetSideButton(prompt, "Continue", 0, 4);
         prompt->GetComponent<Button>()->clicked.Add(*this, [this] { ClickContinue(); });
         gfx_->SetEnabled(true);
-    } else if (continueClicked) {
+    } else if (continueClicked && !TorvexMultiplayer::Get()->isAwaitingForClientLoading) {
         anim->SetEnabled(true);
         isAlreadyFinishing = true;
         anim->SetTrigger("Next");
@@ -180,6 +181,7 @@ void PlayGamePanel::EnterComic() {
     Desk().anim->SetEnabled(true);
     Desk().Object().SetActive(false);
     Menu().Object().SetActive(false);
+    if (World::FindInstance()->goingToNextWorld) return; // a friend was quick to the exit
     GameplayTools::InGameUI(!goingToMrScrivo);
     if (!std::exchange(goingToMrScrivo, false)) Time::SetScale(1);
 }

@@ -63,6 +63,7 @@ constexpr NamedKind kSketchedKinds[] = {
     {W03Drone02, "W03_Drone_02"},
 };
 constexpr NamedKind kPlainKinds[] = {
+    {W02ExplosiveBarrelAcid, "FactoryAcidBarrel"},
     {SkeletonElite02, "W01_Skeleton_Elite_02"},
     {Skeleton03_B, "W01_Skeleton_03_B"},
     {SkeletonElite03, "W01_Skeleton_Elite_03"},

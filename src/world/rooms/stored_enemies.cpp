@@ -10,8 +10,10 @@
 #include "engine/log.h"
 #include "engine/objects/component_records.h"
 #include "world/level.h"
+#include "world/variants/replaceable_enemy.h"
 
 namespace {
+using EnemyList = std::vector<Ref<DamageableObjectEnemy>>;
 using MovingEnemies = std::vector<Level::MovingEnemyPosition>;
 
 constexpr float kSameMovingEnemy = 4, kAtItsDoor = 2.6f; // units
@@ -21,6 +23,11 @@ bool IsMovingEnemy(DamageSource kind) {
     using enum DamageSource;
     constexpr DamageSource kOthers[] = {W02Tank, W03ShieldDrone, Sundew01, Sundew03, Sundew04, Sundew05, SundewGreen};
     return DamageInfo::IsMovingTurret(kind) || std::ranges::count(kOthers, kind);
+}
+
+// A monster in pencil is what it is only together with the mite that it was drawn with.
+bool IsInPencil(const DamageableObjectEnemy& enemy) {
+    return enemy.disableW03Teleport && enemy.GetComponentInParent<IrreplaceableEnemy>(true);
 }
 
 // Those that wait behind a door as the room is drawn. One that came out and died must not be there again.
@@ -34,7 +41,7 @@ MovingEnemies ClearOutEnemies(const Level& room) {
     MovingEnemies moving;
     const bool keepsItsBoss = room.HasBoss() && !room.enemiesStringsList.empty();
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) {
-        if (!enemy) continue;
+        if (!enemy || enemy->GetComponentInParent<IrreplaceableEnemy>(true)) continue;
         const DamageSource kind = enemy->damageInfo.source;
         const Ref<PrefabInfo> origin = enemy->GetComponentInParent<PrefabInfo>();
         SceneObject& whole = origin ? origin->Object() : enemy->Object();
@@ -70,13 +77,23 @@ void PutIntoItsDoor(const Level& room, SceneObject& made) {
     }
 }
 
+// Returns true when the stored enemy stands in the room as it was drawn, and takes it off the list.
+bool IsStillDrawn(const DamageableObjectEnemy& stored, EnemyList& inPencil) {
+    if (!stored.disableW03Teleport) return false;
+    return std::erase_if(inPencil, [&](const Ref<DamageableObjectEnemy>& drawn) {
+        return (drawn->initialPosition - stored.initialPosition).Length() < kSameMovingEnemy;
+    });
+}
+
 // A record is kind*values*position*rotation, the last of which may be missing.
-void RestoreEnemy(Level& room, const std::string& record, const MovingEnemies& moving, bool withAlienGear) {
+void RestoreEnemy(Level& room, const std::string& record, const MovingEnemies& moving, EnemyList& inPencil,
+                  bool withAlienGear) {
     const std::vector<std::string> fields = CommonTools::Split(record, '*');
     const Ref<SceneObject> original = Level::GetReplacementForIndex(DamageSource(std::stoi(fields.at(0))));
     if (!original) return;
     DamageableObjectEnemy stored;
     FromJson(stored, std::string_view(fields.at(1)));
+    if (IsStillDrawn(stored, inPencil)) return;
     const Vec3 place(CommonTools::StringToVector3(fields.at(2)), 0);
     const Rotation turn(fields.size() > 3 ? CommonTools::StringToVector3(fields[3]).z : 0);
 
@@ -94,13 +111,16 @@ void RestoreEnemy(Level& room, const std::string& record, const MovingEnemies& m
 void RestoreStoredEnemies(Level& room, bool withAlienGear) {
     if (room.hasNPC == NPCType::ChaosPackageMonster) return; // once it is beaten, its room is like any other
     const MovingEnemies moving = ClearOutEnemies(room);
-    if (room.allEnemiesOnLvlDead) return;
-    Log("lvl replace enemies  ", room.description.name);
+    EnemyList inPencil = FindAllIn<DamageableObjectEnemy>(*room.loadedScene);
+    std::erase_if(inPencil, [](const auto& enemy) { return !IsInPencil(*enemy); });
+    if (!room.allEnemiesOnLvlDead) Log("lvl replace enemies  ", room.description.name);
     for (const std::string& record : room.enemiesStringsList) {
         try {
-            RestoreEnemy(room, record, moving, withAlienGear);
+            RestoreEnemy(room, record, moving, inPencil, withAlienGear);
         } catch (const std::exception& error) {
             LogError("An enemy of ", room.description.name, " can't be restored: ", error.what());
         }
     }
+    for (const Ref<DamageableObjectEnemy>& dead : inPencil)
+        DestroyNow(dead->GetComponentInParent<IrreplaceableEnemy>(true)->Object());
 }

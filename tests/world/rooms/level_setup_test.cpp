@@ -182,6 +182,22 @@ TEST_F(RoomSetupTest, StoredEnemiesComeBackAsTheyWereAndTheOthersStayDead) {
     EXPECT_EQ(Enemies()[1]->Health, whole);
 }
 
+TEST_F(RoomSetupTest, StoredThingsOfARoomsOwnComeBackWithAllThatBelongsToThem) {
+    World::FindInstance()->worldIndex = 2;
+    const Ref<DamageableObjectEnemy> inPencil = PutAhead("UninkedSpitter", 9), beaten = PutAhead("UninkedSpitter", 25),
+                                     barrel = PutAhead("FactoryAcidBarrel", 18);
+    Room().RestoreSceneState();
+    Room().restoredEnemies = true;
+    Room().enemiesStringsList = {Join(Index(DamageSource::W03Alien01), '*', ToJson(*inPencil), "*(5, 2, 0)"),
+                                 Join(Index(DamageSource::W02ExplosiveBarrelAcid), '*', ToJson(*barrel), "*(7, 2, 0)")};
+    Room().ReplaceEnemies();
+    EXPECT_TRUE(inPencil && !beaten);
+    std::multiset<DamageSource> kinds;
+    for (const Ref<DamageableObjectEnemy>& enemy : Enemies()) kinds.insert(enemy->damageInfo.source);
+    using enum DamageSource;
+    EXPECT_EQ(kinds, (std::multiset{W03Alien01, W03SmallShieldDrone, W02ExplosiveBarrelAcid}));
+}
+
 TEST_F(RoomSetupTest, AStoredAlienWaitsInItsTeleportWhileTheHeroesAreAway) {
     World::FindInstance()->worldIndex = 2;
     const Ref<DamageableObjectEnemy> alien = PutAhead("W03_Alien_01", 20);
