@@ -120,6 +120,7 @@ Settings Read(const std::vector<std::string>& words) {
                                settings.isForTwo || !settings.mode.empty()))
         throw GameError("--pages, --book, --mode, --for-two, --mortal and --save-after go with --self-play.");
     ModeNamed(settings.mode);
+    if (settings.speed && !settings.PlaysTogether()) throw GameError("--speed goes with --self-play online.");
     if (settings.host && settings.join) throw GameError("A game can be hosted or joined, but not both.");
     if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
     if (!settings.boss.empty()) {
@@ -224,6 +225,7 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
          .saveAfter = settings.saveAfter,
          .isForTwo = settings.isForTwo,
          .mode = ModeNamed(settings.mode),
+         .isOnline = settings.PlaysTogether(),
          .awaitsFriend = settings.host,
          .boss = settings.PlaysTogether() && !settings.boss.empty() ? BossNamed(settings.boss) : DamageSource::NotSet});
     Engine::Run(

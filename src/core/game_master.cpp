@@ -169,12 +169,12 @@ void GameMaster::ForceQuitToMainMenu() {
     UIRoot& screens = *UIRoot::Get();
     Pause(screens.Object());
     DeactivateUI();
+    GameData::FindInstance()->continuingLastGame = false; // a client may have been about to read its host's next page
     GameplayTools::QuitGameAndGotoMenu(false, false);
     GameData::CleanJsons();
     screens.MainMenu()->Object().SetActive(true);
     screens.MainMenu()->GoToPanel(MainMenu::Panel::Main);
     if (screens.onlineSessionStatusUi) screens.onlineSessionStatusUi->Object().SetActive(false);
-    GameData::FindInstance()->continuingLastGame = false;
     if (screens.MainPanel()) screens.MainPanel()->didGoToAttractMode = false;
 }
 

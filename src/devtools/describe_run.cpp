@@ -10,7 +10,7 @@
 #include "hero/powers/granades.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
-#include "npcs/shops/package_shop.h"
+#include "npcs/shops/package_epilogue_shop.h"
 #include "world/world.h"
 
 #include <set>
@@ -41,6 +41,13 @@ bool IsToBeBeaten(const Ref<DamageableObjectEnemy>& enemy) {
     return !DamageInfo::IsPassiveObject(kind) && kind != DamageSource::W03SmallShieldDrone;
 }
 
+// None where there is nothing left. The epilogue's shops draw their gifts anew until one is taken.
+Ref<PackageShop> ShopOf(const Level& room) {
+    const Ref<PackageShop> shop = room.visitedPackage ? room.visitedPackage->GetComponent<PackageShop>() : nullptr;
+    const Ref<PackageEpilogueShop> giver = shop ? shop->GetComponent<PackageEpilogueShop>() : nullptr;
+    return !shop || shop->emptyShop || (giver && giver->epilogueShop) ? nullptr : shop;
+}
+
 std::string DescribeRoom(const Level& room) {
     std::string text = Join(room.description.name, ToJson(room.gridPosition), ToJson(room.areEntrancesDisabled),
                             room.wasVisited, room.canFastTravel, room.isExitLevel);
@@ -49,11 +56,17 @@ std::string DescribeRoom(const Level& room) {
     for (const auto& [chooser, variant] : room.chosenVariants) things.insert(Join(chooser, '=', variant));
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
         if (IsToBeBeaten(enemy)) things.insert(Join(NameOf(enemy->damageInfo.source), ':', enemy->Health));
-    if (const Ref<PackageShop> shop = room.visitedPackage ? room.visitedPackage->GetComponent<PackageShop>() : nullptr;
-        shop && !shop->emptyShop)
+    if (const Ref<PackageShop> shop = ShopOf(room))
         things.insert(Join("shop", ToJson(shop->itemsPrices), ToJson(shop->isItemAvaiable)));
     for (const std::string& thing : things) text += ' ' + thing;
     return text + '\n';
+}
+
+// The story or a trap may have put a whole group of the room's enemies away. All of it is off while the room sleeps.
+bool IsPutAway(const SceneObject& enemy) {
+    for (Ref<SceneObject> group = enemy.Parent(); group && group->Parent(); group = group->Parent())
+        if (!group->IsActiveSelf()) return true;
+    return false;
 }
 
 std::string DescribeGear(const PlatformerCharacter2D& hero) {
@@ -61,10 +74,13 @@ std::string DescribeGear(const PlatformerCharacter2D& hero) {
     const auto add = [&](const auto& item) {
         if (!item) return;
         const ItemInfo& info = *item->template GetComponent<ItemInfo>();
-        gear.insert(Join(' ', info.nameOfItem, '/', info.properties.size()));
+        std::string text = ' ' + info.nameOfItem;
+        for (const ItemInfo::Property& effect : info.properties)
+            if (effect.modifier != Modifier::ArmorDamage) text += '+' + NameOf(effect.modifier);
+        const bool isEmptyBlessing = info.properties.empty() && !item->template GetComponent<Firearm>();
+        if (!isEmptyBlessing) gear.insert(text);
     };
-    for (const Ref<InventoryItem>& item : hero.inventory->inventoryItems)
-        if (!item->GetComponent<ItemInfo>()->properties.empty()) add(item);
+    std::ranges::for_each(hero.inventory->inventoryItems, add);
     const PlayerWeaponController& hands = *hero.playerWeaponController;
     for (const auto* guns : {&hands.firearms, &hands.firearmsInBackpack}) std::ranges::for_each(*guns, add);
     std::string text;
@@ -73,26 +89,29 @@ std::string DescribeGear(const PlatformerCharacter2D& hero) {
 }
 }
 
-std::string DescribeShared(const Level& room) {
-    const World& world = *World::FindInstance();
+std::string DescribeTeam() {
     const SessionData& run = *SessionData::FindInstance();
-    std::string variants, bosses, offers;
-    for (const auto& [chooser, variant] : room.chosenVariants) variants += Join(' ', chooser, '=', variant);
-    for (const World::Room& each : world.RoomsOfGrid())
-        if (each->HasBoss()) bosses += Join(' ', NameOf(each->chosenBoss));
-    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(*room.loadedScene, Inactive::Include))
-        if (item->ui) offers += Join(' ', item->Class().name, ':', item->ToJson());
-    std::set<std::string> enemies;
-    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
-        if (IsToBeBeaten(enemy)) enemies.insert(Join(' ', enemy->objectID, ':', NameOf(enemy->damageInfo.source)));
-
-    std::string text = Join("variants", variants, "\nbosses", bosses, "\noffers", offers, "\nenemies");
-    for (const std::string& enemy : enemies) text += enemy;
+    std::string text = "bosses left";
+    for (const World::Room& room : World::FindInstance()->RoomsOfGrid())
+        if (room->HasBoss()) text += ' ' + NameOf(room->chosenBoss);
     text += Join("\ngold ", run.goldenInk);
     for (const Ref<PlatformerCharacter2D>& hero : run.activePlayers)
         text += Join("\nhero ", hero->playerIndex + 1, " health ", hero->playerData.Health, " of ",
                      hero->playerData.MaxHealth, "\nhero ", hero->playerIndex + 1, " gear", DescribeGear(*hero));
     return text;
+}
+
+std::string DescribeRoomLeft(const Level& room) {
+    std::string variants, offers, enemies;
+    for (const auto& [chooser, variant] : room.chosenVariants) variants += Join(' ', chooser, '=', variant);
+    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(*room.loadedScene, Inactive::Include))
+        if (item->ui) offers += Join(' ', item->Class().name, ':', item->ToJson());
+    std::set<std::string> alive;
+    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
+        if (IsToBeBeaten(enemy) && !IsPutAway(enemy->Object()))
+            alive.insert(Join(' ', enemy->objectID, ':', NameOf(enemy->damageInfo.source)));
+    for (const std::string& enemy : alive) enemies += enemy;
+    return Join("variants", variants, "\noffers", offers, "\nenemies", enemies);
 }
 
 std::string DescribeRun() {

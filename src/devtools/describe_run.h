@@ -7,5 +7,7 @@ struct Level;
 // that is stored and continued must read the same as before.
 std::string DescribeRun();
 
-// What two players of an online run must agree on when they leave `room`, a line for each thing.
-std::string DescribeShared(const Level& room);
+// What two players of an online run must agree on, a line for each thing: the bosses that are left, gold and heroes,
+// and a room that they have left with its variants, enemies and opened offers.
+std::string DescribeTeam();
+std::string DescribeRoomLeft(const Level& room);

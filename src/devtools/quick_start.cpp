@@ -52,9 +52,8 @@ Routine EnterLastRoom() {
     world->ToggleMrScrivoLevel();
 }
 
-}
-
-void QuickStart::Equip(const Ref<PlatformerCharacter2D>& hero, int pagesPlayed) {
+// A plain gun of this book, and a piece of clothing for each page before this one.
+void Equip(const Ref<PlatformerCharacter2D>& hero, int pagesPlayed) {
     const Ref<SceneObject> box = Instantiate(PrefabReference::GetInstance()->package);
     box->SetActive(false);
     Package& giver = *box->GetComponent<Package>();
@@ -67,6 +66,7 @@ void QuickStart::Equip(const Ref<PlatformerCharacter2D>& hero, int pagesPlayed) 
             Package::PickUpItem(piece, hero, -1, false);
     hero->inventory->RecalculateModifiers();
     DestroyNow(box);
+}
 }
 
 void QuickStart::NewRun(int worldIndex, int worldSubIndex) {

@@ -9,8 +9,6 @@ constexpr std::string_view kQuickestRoom = "W01_PracticeRoom_Floors"; // to star
 void NewRun(int worldIndex = 0, int worldSubIndex = 0); // book and page, counted from 0
 void BossFight(DamageSource boss); // in its book, page and room, with what a hero usually has by then
 bool Continue();                   // false when no run is stored, or when it is refused
-// Gives a plain gun of this book, and a piece of clothing for each page that the run has behind it.
-void Equip(const Ref<PlatformerCharacter2D>& hero, int pagesPlayed);
 
 // Within the run that is played, which goes on while the page loads. The last boss needs no `room`.
 void BeginPageWith(DamageSource boss, const std::string& room);

@@ -52,6 +52,15 @@ bool IsPauseMenuOpen() {
     const Ref<PauseMenuPanel> menu = screens ? screens->PauseMenuPanel() : nullptr;
     return menu && menu->IsActiveAndEnabled();
 }
+
+// How fast this hero makes time run in the time-shift mode.
+float PaceOf(const PlatformerCharacter2D& hero) {
+    const bool acts = hero.controller->IsAnyHeld() || hero.movementInput != 0 || hero.isDashing ||
+                      hero.playerWeaponController->isShooting ||
+                      (hero.usesPad && hero.crosshair && hero.crosshair->rawAimInput != Vec2()) || hero.isDead;
+    const bool looksAbout = hero.userControl->timeSinceMouseMoved < kMouseRests || !hero.isOnGround;
+    return acts ? 1 : looksAbout ? 0.5f : 0.1f;
+}
 }
 
 void Platformer2DUserControl::PlayerInput::Clear() {
@@ -300,15 +309,12 @@ void Platformer2DUserControl::StartOrStopDash(bool isDashInput) {
     wasDashInput = isDashInput;
 }
 
-// Time runs as fast as the player moves.
+// Time runs as fast as the player moves; of two, as the faster one, or one who rests would hold up the other.
 void Platformer2DUserControl::ShiftTime() {
     const bool hasMoved = Input::Pointer() != previousMousePosition;
     timeSinceMouseMoved = hasMoved ? 0 : timeSinceMouseMoved + Time::UnscaledDelta();
-    const PlatformerCharacter2D& hero = *character;
-    const bool acts = hero.controller->IsAnyHeld() || hero.movementInput != 0 || hero.isDashing ||
-                      hero.playerWeaponController->isShooting ||
-                      (hero.usesPad && hero.crosshair && hero.crosshair->rawAimInput != Vec2()) || hero.isDead;
-    const bool looksAbout = timeSinceMouseMoved < kMouseRests || !hero.isOnGround;
-    timeManager->specialModeModifier = acts ? 1 : looksAbout ? 0.5f : 0.1f;
+    timeManager->specialModeModifier = PaceOf(*character);
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
+        timeManager->specialModeModifier = std::max(timeManager->specialModeModifier, PaceOf(*hero));
 }
 COMPONENT(Platformer2DUserControl)

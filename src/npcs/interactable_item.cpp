@@ -235,6 +235,7 @@ bool InteractableItem::CheckPlayerInput() {
         const bool mayUse = !hero->isDead && (!hero->blockUseInput || challengeRewardPackage);
         OfferUseButton(mayUse);
         if (!mayUse || !PressesUse(*hero)) continue;
+        if (InteractableItemUI::Shown()) return false; // the other hero was faster, in this very frame
         player = hero;
         return true;
     }

@@ -220,6 +220,15 @@ TEST_F(TwoGamesTest, AFriendWaitsAtTheDeskAndTurnsThePagesToo) {
     ExpectSameRun();
 }
 
+TEST_F(TwoGamesTest, AFriendWhoStillWaitsForTheRunComesBackToTheTitleWhenTheHostLeaves) {
+    MenuTools::OpenDesk(*game);
+    Host();
+    Tell("join");
+    UntilOther("waits:OnlineSessionStatus.AwaitingForHostToStart");
+    TorvexMultiplayer::Lobby()->LeaveLobby();
+    UntilOther("menu MainMenu plays alone");
+}
+
 TEST_F(TwoGamesTest, AFriendWaitsWhileTheHostFightsABoss) {
     game->StartRun(0, 3);
     Host();

@@ -1,4 +1,6 @@
+#include "combat/damageable_object_enemy.h"
 #include "common/object_pool.h"
+#include "coop/messages/enemy_messages.h"
 #include "coop/messages/item_messages.h"
 #include "coop/messages/world_messages.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
@@ -202,6 +204,36 @@ TEST_F(WorldAndItemMessagesTest, TheHostOpensABoxOnlyForTheClientsOwnHero) {
         devices->host.hub->processPacket(request, 2);
         EXPECT_EQ(bool(InteractableItemUI::Shown()), hero == 1);
     }
+}
+
+// The pause only begins with the next frame.
+TEST_F(WorldAndItemMessagesTest, ABoxStaysWithTheHeroWhoOpenedItWhenTheOtherPressesInTheSameFrame) {
+    GameMaster::SetCoopActive(true, {}, true);
+    const Ref<PlatformerCharacter2D> second = SessionData::FindInstance()->players.at(1);
+    const Ref<InteractableItem> box = Put("Package", 0);
+    ASSERT_TRUE(game.Until([&] { return box->showGUI; }, 1));
+    box->isSkullTrap = box->isMonsterTrap = false;
+    box->isGoingToBeDestroyed = true; // locked for this frame
+    game.Press("Use2");
+    game.Frames(1);
+    box->isGoingToBeDestroyed = false;
+    box->player = second;
+    box->OpenPackage();
+    box->Update();
+    EXPECT_EQ(box->player, second);
+}
+
+TEST_F(WorldAndItemMessagesTest, AnEnemyWhomTheClientKillsAsTheHeroesLeaveIsGoneWhenTheyComeBack) {
+    const Ref<DamageableObjectEnemy> enemy =
+        game.Put<DamageableObjectEnemy>("W01_Skeleton_01", Vec2(SessionData::FindInstance()->player->Position()));
+    game.Frames(1);
+    TorvexMultiplayer::UpdateSyncedObject(*enemy, 70000);
+    const World::Room room = Page().currentLevel;
+    room->enemiesOnLevel.push_back(enemy);
+    RunTools::GoTo(game, RunTools::RoomsNextTo(*room).at(0));
+    ClientTells([&] { EnemyKilledMessage::Send(*enemy, {}, *SessionData::FindInstance()->player, {}); });
+    EXPECT_FALSE(enemy);
+    EXPECT_TRUE(room->enemiesOnLevel.empty());
 }
 
 TEST_F(WorldAndItemMessagesTest, TheClientMayGoOnFromTheAuthorsWindowThatTheHostOpened) {

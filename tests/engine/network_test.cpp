@@ -479,6 +479,15 @@ TEST_F(BadLineTest, PositionsStillArriveWhenItGetsSlower) {
     EXPECT_GT(std::ranges::count(ann.diary.notes, "2:1:here"), (kSent - kSlowFrom) * 8 / 10);
 }
 
+// As when a whole run is handed over.
+TEST_F(BadLineTest, ManyPacketsAtOnceArriveThoughSomeGetLost) {
+    line->delay = 100;
+    const std::string piece(1100, 'x');
+    for (int i = 0; i < 150; ++i) ben.service->Raise(1, piece, NetworkService::To::Others, true);
+    ben.service->Raise(1, "end", NetworkService::To::Others, true);
+    EXPECT_TRUE(Until([&] { return ann.diary.Has("2:1:end"); }, 20));
+}
+
 TEST_F(BadLineTest, AShortCutOnlyDelays) {
     line->isCut = true;
     ben.service->Raise(1, "news", NetworkService::To::Others, true);

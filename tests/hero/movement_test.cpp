@@ -1,7 +1,9 @@
 #include "hero_test.h"
 
 #include "common/prefab_reference.h"
+#include "core/game_master.h"
 #include "core/settings/game_options.h"
+#include "core/time_manager.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "hero/powers/hand_over.h"
@@ -33,6 +35,21 @@ TEST_F(MovementTest, LettingGoOnTheWayDownDoesNotSlowTheFall) {
     game.Release("Jump");
     game.Frames(3);
     EXPECT_LT(Velocity().y, -10);
+}
+
+TEST_F(MovementTest, TimeShiftsWithTheFasterOfTwoHeroes) {
+    Enter("Slopes");
+    GameMaster::SetCoopActive(true, {}, false);
+    GameData::FindInstance()->gameMode = GameData::GameMode::TimeShift;
+    const auto speed = [&] { return hero->userControl->timeManager->specialModeModifier; };
+    for (int player : {0, 1}) {
+        game.Seconds(2);
+        EXPECT_FLOAT_EQ(speed(), 0.1f) << "both rest";
+        game.Hold("Horizontal", 1, player);
+        game.Frames(3);
+        EXPECT_EQ(speed(), 1) << "player " << player;
+        game.Release("Horizontal", player);
+    }
 }
 
 TEST_F(MovementTest, AShortPressWaitsInTheRecordForTheFriend) {

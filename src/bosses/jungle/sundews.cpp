@@ -44,6 +44,7 @@ public:
 
     void Disabled() override {
         if (!player || !SessionData::FindInstance()) return; // it never fought, or the run is over
+        if (Object().IsDoomed()) return;                     // the whole room goes, with the helpers
         for (const Ref<SpawnObjectOnCollision>& seed : FindAll<SpawnObjectOnCollision>())
             if (seed->Object().tag == "EnemyAmmo") seed->Object().SetActive(false); // back to its pool
         for (const Ref<DamageableObjectEnemy>& helper : Helpers()) {

@@ -25,6 +25,9 @@ void MultiplayerLobby::UpdateLobbyMembers() {
             TorvexMultiplayer::Get()->DisconnectPlayer(int(i), true);
         }
     }
+    // A client who still waits for the run knows no hero of its host. The room then passes to the client itself.
+    if (!isHost && !before.empty() && service.InRoom() && service.HostNumber() == service.LocalNumber())
+        TorvexMultiplayer::Get()->ConnectionLost();
 }
 
 void MultiplayerLobby::LeaveLobby() {

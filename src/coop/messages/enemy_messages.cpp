@@ -9,6 +9,7 @@
 #include "hero/platformer_character_2d.h"
 #include "ui/hud/health_bar.h"
 #include "world/persistent_object.h"
+#include "world/variants/replaceable_enemy.h"
 #include "world/world.h"
 
 namespace {
@@ -17,6 +18,18 @@ Ref<DamageableObjectEnemy> FindEnemy(int objectID) {
     const Ref<DamageableObjectEnemy> enemy = object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
     if (enemy) enemy->Start(); // one that has just come, or waits behind a door, may not have started
     return enemy;
+}
+
+// A client may kill somebody while its host already leads the heroes out. He must be gone when they come back.
+void RemoveFromRoomBehind(int objectID) {
+    for (const World::Room& room : World::FindInstance()->RoomsOfGrid()) {
+        const auto found = room->syncedObjectsByID.find(objectID);
+        if (found == room->syncedObjectsByID.end() || !found->second) continue;
+        const Ref<DamageableObjectEnemy> enemy = found->second->GetComponent<DamageableObjectEnemy>();
+        if (!enemy) continue;
+        std::erase(room->enemiesOnLevel, enemy);
+        DestroyEnemyNow(*enemy);
+    }
 }
 
 Ref<SpiderStateMachine> FindSpider(int objectID) {
@@ -47,6 +60,7 @@ void EnemyKilledMessage::Process() {
     const Ref<PlatformerCharacter2D> killer = SessionData::FindInstance()->players.at(size_t(killerPlayerIndex));
     if (TorvexMultiplayer::IsHost()) Write();
     const Ref<DamageableObjectEnemy> enemy = FindEnemy(objectID);
+    if (!enemy && TorvexMultiplayer::IsHost()) RemoveFromRoomBehind(objectID);
     if (!enemy || enemy->isDead) return;
     enemy->lastDamageInfo = {Member<DamageSource>(source),     Member<DamageType>(type),
                              Member<WeaponType>(weaponType),   Member<ElementalType>(elementalType),

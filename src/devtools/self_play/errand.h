@@ -7,15 +7,18 @@
 #include <memory>
 
 struct SelfPlayOptions {
-    int pages = 0;                            // it stops after so many; 0 for as far as the game goes
-    int book = 1;                             // the comic that it opens, from 1
-    bool isMortal = false;                    // else it is healed, for it has more courage than skill
-    bool staysInRoom = false;                 // it only wins the fight of the room that it starts in
-    int saveAfter = 0;                        // seconds: then it saves and quits as soon as it may; 0 for never
-    bool isForTwo = false;                    // it plays the second hero on the same device, too
-    std::optional<GameData::GameMode> mode;   // none for the one that is chosen
-    bool awaitsFriend = false;                // it hosts a game, and leaves the first room with the friend who joins
-    DamageSource boss = DamageSource::NotSet; // two players go straight to that one, and stop when they have left him
+    int pages = 0;                          // it stops after so many; 0 for as far as the game goes
+    int book = 1;                           // the comic that it opens, from 1
+    bool isMortal = false;                  // else it is healed, for it has more courage than skill
+    bool staysInRoom = false;               // it only wins the fight of the room that it starts in
+    int saveAfter = 0;                      // seconds: then it saves and quits as soon as it may; 0 for never
+    bool isForTwo = false;                  // it plays the second hero on the same device, too
+    std::optional<GameData::GameMode> mode; // none for the one that is chosen
+
+    // Online, with another process that plays itself.
+    bool isOnline = false;
+    bool awaitsFriend = false;                // the host: it leaves the first room when the friend plays, too
+    DamageSource boss = DamageSource::NotSet; // they go straight to that one, and stop when they have left him
 };
 
 // What all errands work with.

@@ -198,7 +198,7 @@ Ref<FollowPath> Pilot::PlatformAt(int spot, float inSeconds, float within) const
 void Pilot::SteerLeap() {
     const Leap& leap = leap_->leap;
     // An opening holds the hero until the friend comes, too, but one in the ceiling only while he jumps.
-    if (hero_->wantedToLeaveLevel && Graph()[leap_->to].opening != kNowhere) {
+    if (hero_->wantsToLeaveLevel && Graph()[leap_->to].opening != kNowhere) {
         if (leap.start == Leap::Start::Jump) controls_.Hold("Jump");
         return;
     }

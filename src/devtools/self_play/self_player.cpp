@@ -2,12 +2,10 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
-#include "common/texts.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "core/start/common_elements_loader.h"
-#include "devtools/describe_run.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "hazards/sketch_level_trap.h"
@@ -26,10 +24,12 @@ bool IsMoreToCome() {
     return (trap && trap->IsEnabled()) || room.HasBoss() || room.hasBlockedEnterances || room.isMainBossLevel;
 }
 
-constexpr double kPatience = 60;     // seconds without progress
-constexpr int kMostVisits = 8;       // of one room: more are a circle, and no progress
-constexpr float kHealedBelow = 0.6f; // of the hero's health, so that no single blow kills it
-constexpr float kRestAfterFight = 2; // seconds, for the last drops and effects
+constexpr double kPatience = 60;        // seconds without progress
+constexpr double kFarewell = 3;         // seconds that a host stays when it is done
+constexpr double kOnlinePatience = 180; // the same with another device, which may be slower
+constexpr int kMostVisits = 8;          // of one room: more are a circle, and no progress
+constexpr float kHealedBelow = 0.6f;    // of the hero's health, so that no single blow kills it
+constexpr float kRestAfterFight = 2;    // seconds, for the last drops and effects
 
 // The author must win when the two first meet. Only then is there more of the epilogue than his doors.
 bool IsMeantToLose() {
@@ -92,7 +92,7 @@ SelfPlayer::SelfPlayer(const SelfPlayOptions& options) {
 
 void SelfPlayer::Play() {
     if (isOver_) return;
-    NoteRoomLeft();
+    notes_.Look();
     const bool wasInPlay = bool(std::exchange(bot_.hero, SteerableHero()));
     if (page_ && wasInPlay && bot_.hero)
         page_->longestFrame = std::max(page_->longestFrame, ProcessorTime() - frameBegan_);
@@ -101,23 +101,9 @@ void SelfPlayer::Play() {
     // Any held button keeps time at full speed, on which the pilot's leaps count.
     if (bot_.hero && IsTimeShift()) bot_.controls.Hold("MenuAdditionalAction2");
     bot_.controls.Send();
-    if (Time::Now() - bot_.lastProgress > kPatience) Fail("a minute without progress");
+    if (!isOver_ && Time::Now() - bot_.lastProgress > (bot_.options.isOnline ? kOnlinePatience : kPatience))
+        Fail("no progress for too long");
     frameBegan_ = ProcessorTime();
-}
-
-// Both players of an online run write down what they must agree on, for .ci/together. In the frame in which a client
-// follows its host out of a room it reads nothing more, so both do it at the same point of the run.
-void SelfPlayer::NoteRoomLeft() {
-    const Ref<World> world = World::FindInstance();
-    if (!world) return;
-    const std::shared_ptr<Level> room = world->currentLevel, left = notedRoom_.lock();
-    const bool leavesPage = std::exchange(wasPageLoaded_, world->isDoneLoading) && !world->isDoneLoading;
-    if (room == left && !leavesPage) return;
-    if (left && left->wasSetup && !isPageTurning_ && TorvexMultiplayer::Get()->isOnlineMultiplayer)
-        for (const std::string& line : CommonTools::Split(DescribeShared(*left), '\n'))
-            Log("Left ", left->description.name, ": ", line);
-    isPageTurning_ = room == left; // it stands until the next page is there
-    notedRoom_ = room;
 }
 
 // A run is over after the pages that were asked for, or when the game is back at the title or begins anew.
@@ -137,12 +123,13 @@ void SelfPlayer::FollowRun() {
     const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu && !hasDied_;
     // A client comes back there when its host leaves.
     const bool wasClient = std::exchange(isClient_, !TorvexMultiplayer::IsHost());
-    const bool hasEnough = bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
+    const bool hasSaidSo =
+        Time::Now() > notes_.LeftAt() + kFarewell; // the friend has to hear of the last change of rooms
+    const bool hasEnough = hasSaidSo && bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
     const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
     isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_) || (wasClient && !isClient_) || bot_.isDone;
     const SelfPlayOptions& options = bot_.options;
-    const bool playsToTheEnd = !options.isMortal && !options.pages && !options.saveAfter && !options.awaitsFriend &&
-                               !wasClient && !bot_.isDone;
+    const bool playsToTheEnd = !options.isMortal && !options.pages && !options.saveAfter && !options.isOnline;
     if (isOver_ && playsToTheEnd && !HasCompletedMode()) Fail("the run ended before the game did");
     if (bot_.hero && !isOver_) FollowPlay(*bot_.hero);
 }
@@ -157,6 +144,7 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
     }
     if (room_.lock() != world.currentLevel) EnterRoom(world.currentLevel);
     page_->seconds += Time::Delta();
+    page_->friendsHero.Look();
     page_->kills = kills - page_->killsBefore;
     page_->healthLost += std::max(0, health_ - hero.playerData.Health);
     isMeantToLose_ = !bot_.options.staysInRoom && IsMeantToLose();
@@ -184,6 +172,9 @@ void SelfPlayer::EndPage(const char* how) {
     const Page page = *std::exchange(page_, std::nullopt);
     Log(page.name, " ", how, ": ", page.visits.size(), " rooms, ", page.kills, " kills, ", page.healthLost,
         " health lost, ", int(page.seconds), " s, longest frame ", std::round(page.longestFrame * 1e4) / 10, " ms");
+    if (page.friendsHero.longestStep > 0)
+        Log("The friend's hero moved up to ", page.friendsHero.longestStep,
+            " units in a frame and stood still for up to ", page.friendsHero.longestStall, " s");
     if (!isMeantToLose_) pagesDone_.insert(page.name);
     bot_.NoteProgress();
 }

@@ -1,5 +1,7 @@
 #pragma once
 #include "devtools/self_play/errand.h"
+#include "devtools/self_play/friend_watch.h"
+#include "devtools/self_play/room_notes.h"
 
 #include <set>
 #include <string>
@@ -29,9 +31,9 @@ private:
         int killsBefore = 0, kills = 0, healthLost = 0;
         float seconds = 0;       // of game time
         double longestFrame = 0; // seconds of the processor, in play
+        FriendWatch friendsHero{};
     };
 
-    void NoteRoomLeft();
     void FollowRun();
     void FollowPlay(PlatformerCharacter2D& hero);
     void EnterRoom(const std::shared_ptr<Level>& room);
@@ -46,8 +48,7 @@ private:
     std::optional<Page> page_;
     std::set<std::string> pagesDone_;
     std::weak_ptr<Level> room_;
-    std::weak_ptr<Level> notedRoom_;
-    bool wasPageLoaded_ = false, isPageTurning_ = false;
+    RoomNotes notes_;
     bool isClient_ = false; // of another player's game
     int health_ = 0;
     bool hasDied_ = false;

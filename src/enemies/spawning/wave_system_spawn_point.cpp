@@ -105,6 +105,7 @@ void WaveSystemSpawnPoint::Spawn() {
         return LogWarning(Object().name, " has no enemy ", chosenEnemyIdx, " in its queue");
     actualEnemy = queuedEnemies[size_t(chosenEnemyIdx)];
     queuedEnemies.erase(queuedEnemies.begin() + chosenEnemyIdx);
+    if (!actualEnemy) return; // on the other device it was killed as soon as it came
     actualEnemy->SetPosition(Position());
     actualEnemy->SetWorldRotation(Rotation(0));
     actualEnemy->SetActive(true);

@@ -1,5 +1,6 @@
 #include "engine/net/room_server.h"
 
+#include "engine/log.h"
 #include "engine/net/protocol.h"
 
 using protocol::Ask;
@@ -196,7 +197,10 @@ struct RoomServer::Rooms {
     void Receive(int id, Player& player, std::string_view bytes, bool reliable) {
         player.messages -= 1;
         player.bytes -= double(bytes.size());
-        if (player.messages < 0 || player.bytes < 0) return drop(id);
+        if (player.messages < 0 || player.bytes < 0) {
+            Log("Player ", id, " sends too much and is cut off.");
+            return drop(id);
+        }
         if (bytes.empty() || bytes.size() > protocol::kLongestToServer) return;
         Reader message(bytes.substr(1));
         const Ask ask = Ask(bytes[0]);

@@ -36,7 +36,9 @@ Host MakeHost(const ENetAddress* address, size_t peers, size_t longestMessage) {
     Host host(ready ? enet_host_create(address, peers, kChannels, 0, 0) : nullptr);
     if (!host) return host;
     host->maximumPacketSize = longestMessage;
-    host->maximumWaitingData = 8 * longestMessage;
+    // ENet has up to 64 kB on its way. When one packet of these is lost, the others wait for it, and it must still find
+    // room: else it is refused whenever it comes, and the connection ends.
+    host->maximumWaitingData = std::max<size_t>(128 * 1024, 8 * longestMessage);
     host->duplicatePeers = kMostFromOneAddress;
     return host;
 }

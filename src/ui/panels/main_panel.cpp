@@ -111,6 +111,7 @@ void MainPanel::LeaveTo(Panel where) {
 }
 
 void MainPanel::PlayButton() {
+    if (!LobbiesListPanel::sessionHandle.empty()) return; // the title leads to the online games by itself, see Update
     isOnTop = false;
     GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::Singleplayer;
     if (GameData::canContinueLastGame) return LeaveTo(Panel::LoseProgress);

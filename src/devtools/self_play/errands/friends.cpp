@@ -1,4 +1,5 @@
 #include "common/current.h"
+#include "coop/lobby/multiplayer_lobby.h"
 #include "coop/torvex_multiplayer.h"
 #include "devtools/self_play/errand.h"
 #include "engine/scenes/scene.h"
@@ -8,15 +9,18 @@
 #include "world/level_entrance.h"
 
 namespace {
-// A host stays in the first room until the friend plays, too.
+// A host stays in the first room until the friend plays, too, or has left again.
 class AwaitFriend : public Errand {
     bool Play(Bot& bot) override {
+        if (!bot.options.awaitsFriend) return false;
         const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-        hasCome_ |= hub.isOnlineMultiplayer && hub.remotePlayerGameState == GameMaster::GameState::Gameplay;
-        return bot.options.awaitsFriend && !hasCome_;
+        const bool wasHere = std::exchange(isHere_, TorvexMultiplayer::Lobby()->service.Members().size() > 1);
+        const bool plays = hub.isOnlineMultiplayer && hub.remotePlayerGameState == GameMaster::GameState::Gameplay;
+        bot.options.awaitsFriend = !plays && (isHere_ || !wasHere);
+        return bot.options.awaitsFriend;
     }
 
-    bool hasCome_ = false;
+    bool isHere_ = false;
 };
 ERRAND(AwaitFriend, Urgency::Danger)
 

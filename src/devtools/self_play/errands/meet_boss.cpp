@@ -1,9 +1,10 @@
 #include "common/current.h"
+#include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
-#include "devtools/quick_start.h"
 #include "devtools/self_play/errand.h"
 #include "engine/scenes/scene.h"
+#include "npcs/interactable_item.h"
 #include "world/generator/boss_lists.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
@@ -20,11 +21,13 @@ class MeetBoss : public Errand {
         if (boss == DamageSource::NotSet) return false;
         if (!std::exchange(isPrepared_, true)) Prepare(boss);
         World& world = *World::FindInstance();
-        if (!TorvexMultiplayer::IsHost() || !world.isDoneLoading || world.levelTimer < kLooksRound) return false;
+        if (!TorvexMultiplayer::IsHost()) return false;
+        const bool isReady = world.isDoneLoading && world.levelTimer > kLooksRound;
         if (hasMet_) {
-            bot.isDone = bossRoom_.lock() != world.currentLevel;
+            bot.isDone = isReady && bossRoom_.lock() != world.currentLevel;
             return false;
         }
+        if (!isReady) return true;
         for (const World::Room& room : world.RoomsOfGrid())
             if (room->chosenBoss == boss) bossRoom_ = room;
         const World::Room goal =
@@ -39,19 +42,17 @@ class MeetBoss : public Errand {
 
     static void Prepare(DamageSource boss) {
         World& world = *World::FindInstance();
-        const bool isMini = DamageInfo::IsMiniBossSource(boss);
-        if (world.worldIndex == kEpilogue) return; // its page has them all
-        world.worldSubIndex = kMainBossPage - 1 - isMini;
         SessionData& run = *SessionData::FindInstance();
-        if (isMini) {
-            run.generatedBosses = MiniBossesOfBook(world.worldIndex); // what a run has had doesn't come again
-            std::erase(run.generatedBosses, boss);
-        } else {
-            world.cheatedChosenBoss = boss;
+        for (const Ref<PlatformerCharacter2D>& hero : run.activePlayers) {
+            const Ref<SceneObject> gun = PrefabReference::GetPrefab("AssaultRifle");
+            InteractableItem::PickUpItem(InteractableItem::CreateItem(gun, hero, true), hero, -1, true);
         }
-        const int pagesPlayed = world.worldIndex * (kMainBossPage + 1) + world.worldSubIndex;
-        for (const Ref<PlatformerCharacter2D>& hero : run.activePlayers)
-            if (TorvexMultiplayer::IsHost()) QuickStart::Equip(hero, pagesPlayed);
+        if (world.worldIndex == kEpilogue) return; // its only page has them all
+        const bool isMini = DamageInfo::IsMiniBossSource(boss);
+        world.worldSubIndex = kMainBossPage - 1 - isMini;
+        world.cheatedChosenBoss = isMini ? DamageSource::NotSet : boss;
+        run.generatedBosses = MiniBossesOfBook(world.worldIndex); // what a run has had doesn't come again
+        std::erase(run.generatedBosses, boss);
     }
 
     static void TravelTo(const World::Room& goal) {

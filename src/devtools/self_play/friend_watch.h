@@ -1,0 +1,32 @@
+#pragma once
+#include "coop/torvex_multiplayer.h"
+#include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+#include "world/world.h"
+
+// Measures how smoothly the hero of another device moves on this one.
+struct FriendWatch {
+    float longestStep = 0;  // units in a frame
+    float longestStall = 0; // seconds in which it stood still, but should have been elsewhere
+
+    void Look() {                         // once in each frame of play
+        constexpr float kSettling = 0.5f; // seconds after a change of rooms
+        constexpr float kStill = 0.01f;   // units in a frame
+        constexpr float kAway = 0.5f;     // units
+        const PlatformerCharacter2D& hero = *TorvexMultiplayer::GetRemotePlayer();
+        const Vec2 place = hero.Position();
+        const float step = (place - std::exchange(place_, place)).Length();
+        const bool isHeld = hero.wantsToLeaveLevel; // by an opening, until both are there
+        if (!hero.IsConnected() || hero.isDead || isHeld || World::FindInstance()->levelTimer < kSettling) {
+            stall_ = 0;
+            return;
+        }
+        longestStep = std::max(longestStep, step);
+        stall_ = step < kStill && (hero.remotePosition - place).Length() > kAway ? stall_ + Time::Delta() : 0;
+        longestStall = std::max(longestStall, stall_);
+    }
+
+private:
+    Vec2 place_;
+    float stall_ = 0;
+};
