@@ -9,6 +9,7 @@
 #include "common/colors.h"
 #include "common/parts/lifetimes.h"
 #include "common/position_history.h"
+#include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
@@ -27,6 +28,7 @@
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/camera/camera_controller.h"
+#include "presentation/devices/android_input.h"
 #include "world/world.h"
 
 using aim_assist::Mode;
@@ -102,8 +104,8 @@ void Crosshair::FindParts() {
 }
 
 void Crosshair::Start() {
-    const Ref<SceneObject> object = FindObject("RightTouchRegion");
-    rightTouchRegion = object ? object->GetComponent<TouchRegion>() : nullptr;
+    const Ref<AndroidInput> touch = GameMaster::gm ? GameMaster::gm->androidInput : nullptr;
+    rightTouchRegion = touch ? touch->rightJoystick->GetComponent<TouchRegion>() : nullptr;
     if (!rightTouchRegion) return;
     rightTouchRegion->whenPressed.Add(*this, [this] { RightTouchRegionPressed(); });
     rightTouchRegion->whenReleased.Add(*this, [this] { RightTouchRegionReleased(); });

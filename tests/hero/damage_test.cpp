@@ -10,6 +10,7 @@
 #include "npcs/death/death_ui.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 
@@ -188,6 +189,14 @@ TEST_F(DamageTest, AnItemMayBringTheHeroBack) {
     game.Frames(1);
     EXPECT_FALSE(charm);
     EXPECT_EQ(hero->inventory->inventoryItems, others);
+
+    const Ref<SceneObject> cutscene = GameMaster::gm->inGameUi->itemUseCutscene;
+    EXPECT_TRUE(cutscene->IsActive());
+    EXPECT_EQ(Time::Scale(), 0);
+    game.Seconds(4);
+    EXPECT_FALSE(cutscene->IsActive());
+    EXPECT_EQ(Time::Scale(), 1);
+    EXPECT_TRUE(hero->isInControl);
 }
 
 // Two hits of one blow count: the second must not take back what the first one's end had offered.

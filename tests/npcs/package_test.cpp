@@ -10,6 +10,7 @@
 #include "engine/random.h"
 #include "engine/time.h"
 #include "expected_errors.h"
+#include "hero/powers/super_power_parameters.h"
 #include "npc_windows.h"
 #include "npcs/inventory.h"
 #include "npcs/packages/golden_package_ui.h"
@@ -212,6 +213,17 @@ TEST_F(PackageTest, AGunThatFiresTooFastTradesRateForDamageAndClip) {
     EXPECT_EQ(made.fireRate, 7);
     EXPECT_EQ(made.damage, pattern.damage * 2);
     EXPECT_EQ(made.gunClipSize, pattern.gunClipSize * 2);
+}
+
+TEST_F(PackageTest, TurretsAndDronesKeepUpWithTheEnemiesOfEachBook) {
+    const int times[] = {1, 2, 4, 6};
+    for (int book = 0; book < 4; ++book) {
+        World::FindInstance()->worldIndex = book;
+        const int turret = Make("AutoTurretPower")->GetComponent<SuperPowerParameters>()->turretDamage;
+        const int drone = Make("AutoDronePower")->GetComponent<SuperPowerParameters>()->droneDamage;
+        EXPECT_NEAR(turret, 10 * times[book], times[book]) << book;
+        EXPECT_NEAR(drone, 8 * times[book], times[book]) << book;
+    }
 }
 
 TEST_F(PackageTest, EveryItemOfTheCatalogueReadsBackAsItWasWritten) {

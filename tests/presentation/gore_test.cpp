@@ -64,6 +64,23 @@ TEST_F(GoreTest, AFigureComesApartJustAsItStoodWhicheverWayItFaced) {
     }
 }
 
+TEST_F(GoreTest, ThePiecesOfACutEnemyFlyWithTheBladeAndThoseOfASquashedOneStayLow) {
+    const auto fly = [&](bool CreateGibsOnDestroy::*kind) {
+        const Ref<DamageableObjectEnemy> enemy = PutFigure(8);
+        enemy->destructionVelocity = {20, 0};
+        for (const Ref<CreateGibsOnDestroy>& gibs : enemy->GetComponents<CreateGibsOnDestroy>())
+            if (gibs.Get()->*kind) gibs->OnDestroyCustom();
+        EXPECT_EQ(Pooled("FigureGib").size(), enemy->GetComponentsInChildren<SpriteRenderer>().size());
+        std::vector<Vec2> velocities;
+        for (const Ref<SceneObject>& gib : Pooled("FigureGib"))
+            velocities.push_back(gib->GetComponent<Body>()->velocity);
+        ClearAway("FigureGib");
+        return velocities;
+    };
+    for (const Vec2 velocity : fly(&CreateGibsOnDestroy::isMeleeGib)) EXPECT_GT(velocity.x, 10);
+    for (const Vec2 velocity : fly(&CreateGibsOnDestroy::isStompGib)) EXPECT_LT(velocity.y, 6);
+}
+
 TEST_F(GoreTest, FireAndIceChooseThePiecesAndTheLastDrops) {
     struct Case {
         bool burns, isFrozen;

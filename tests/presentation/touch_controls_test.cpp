@@ -132,6 +132,17 @@ TEST_F(TouchControlsTest, AFriendsPadLeavesThemToTheThumbs) {
     EXPECT_TRUE(Control("Jump")->IsActive());
 }
 
+// Who plays online on another's machine has the second hero, who comes after the controls.
+TEST_F(TouchControlsTest, ASecondHerosAimFollowsTheThumbToo) {
+    Enter("Slopes");
+    ASSERT_FALSE(Control("RightTouchRegion")->IsActive());
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(3);
+    Put(Right, {900, 150});
+    game.Frames(3);
+    EXPECT_TRUE(SessionData::FindInstance()->players[1]->crosshair->isRightTouchRegionPressed);
+}
+
 TEST_F(TouchControlsTest, ButtonsKeepTheirCornerWhenTheWindowChanges) {
     EnterByTouch("Slopes");
     const size_t jump = Index(AndroidInput::MovableButton::Jump), map = Index(AndroidInput::MovableButton::Map);

@@ -117,6 +117,6 @@ void DamageableObjectBase::FallApart() {
             chosen = *gibs;
         }
     }
-    if (!special.empty() && Rolls(chance)) chosen = RandomOf(special);
+    if (chance > 0 && !special.empty() && Rolls(chance)) chosen = RandomOf(special);
     if (chosen) chosen->OnDestroyCustom();
 }

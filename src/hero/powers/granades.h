@@ -39,7 +39,7 @@ private:
     void ShowThrow();
     void ShowSecondGunAgain();
     void ShowStock();
-    void ShowWhetherFull() const;
+    void ShowWhetherFull() const override;
     void ShowRefill(bool playSound);
 
     bool wasThrowing_ = false; // the second gun's hand was throwing in the last frame

@@ -63,7 +63,7 @@ void SuperPower::Start() {
         availableUsages = player->onSaveAvailableUsages;
         chargingCounter = player->onSaveCharges;
     }
-    Tell(Own(&InGameUI::superPowerAdd), availableUsages > 0 ? "Full" : "Idle");
+    ShowWhetherFull();
     if (kind == Powers::None || isPickedUp) return;
     if (const Ref<SuperPowerParameters> item = GetComponentInChildren<SuperPowerParameters>())
         item->duration = int(duration);

@@ -68,6 +68,7 @@ protected:
         const std::vector<Ref<T>>& ofAll = hud.Get()->*widgets;
         return playerIndex < ssize(ofAll) ? ofAll[size_t(playerIndex)] : nullptr;
     }
+    virtual void ShowWhetherFull() const;        // by the rays behind the slot
     void FindSlot(const Ref<Component>& widget); // its animator is on the widget's parent
     void TellSlot(AnimatorName trigger) const;
     static void Tell(const Ref<SceneObject>& widget, AnimatorName trigger);

@@ -60,8 +60,12 @@ void SuperPower::ShowUsages() const {
     if (const Ref<Text> count = Own(&InGameUI::superPowerCount)) count->text = std::to_string(availableUsages);
 }
 
+void SuperPower::ShowWhetherFull() const {
+    Tell(Own(&InGameUI::superPowerAdd), availableUsages > 0 ? "Full" : "Idle");
+}
+
 void SuperPower::AnnounceUsage() {
-    if (kind != Powers::Granades) Tell(Own(&InGameUI::superPowerAdd), "Full");
+    ShowWhetherFull();
     const Ref<SceneObject> popUp = Own(&InGameUI::superPowerGuiPopUp);
     if (const Ref<Label> label = popUp ? popUp->GetComponentInChildren<Label>(true) : nullptr)
         label->text = Texts::Get("SuperPower.PowerReady");

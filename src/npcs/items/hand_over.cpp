@@ -75,8 +75,8 @@ void VaryPower(SuperPowerParameters& values) {
     case Powers::BulletTime:
         values.timeModifier = float(Round(values.timeModifier * Random(0.9f, 1.2f) * 100)) / 100;
         break;
-    case Powers::AutoTurret: values.turretDamage = Around(values.turretDamage); break;
-    case Powers::AutoDrone: values.droneDamage = Around(values.droneDamage); break;
+    case Powers::AutoTurret: values.turretDamage = Around(values.turretScaledDamage()); break;
+    case Powers::AutoDrone: values.droneDamage = Around(values.droneScaledDamage()); break;
     default: break;
     }
 }

@@ -64,8 +64,19 @@ void Light(SpriteRenderer& picture) {
 
 void CreateGibsOnDestroy::Start() {
     damageableObject = GetComponent<DamageableObjectBase>();
+    if (!figure && createdGibs.empty()) return TakePiecesOf(*GetComponent<CreateGibsOnDestroy>());
     if (figure) parts_ = PartsOf(*figure);
     PreparePools();
+}
+
+// The first component on an object starts first, so it has found its parts and filled the pools.
+void CreateGibsOnDestroy::TakePiecesOf(const CreateGibsOnDestroy& first) {
+    parts_ = first.parts_;
+    createdGibs = first.createdGibs;
+    availableInNoBloodMode = first.availableInNoBloodMode;
+    figureGib.gibsPrefabs = first.figureGib.gibsPrefabs;
+    figureGib.frozenGibsPrefabs = first.figureGib.frozenGibsPrefabs;
+    figureGib.burningGibsPrefabs = first.figureGib.burningGibsPrefabs;
 }
 
 void CreateGibsOnDestroy::PreparePools() const {

@@ -7,7 +7,8 @@ class DamageableObjectBase;
 class SpriteRenderer;
 
 // Throws the pieces of a destroyed object. The easy way is to set `figure`, which then comes apart in its current pose.
-// Specially drawn pieces go into `createdGibs`.
+// Specially drawn pieces go into `createdGibs`. A further component that has neither throws the pieces of the object's
+// first one, and its `figureGib` only says how they fly.
 class CreateGibsOnDestroy : public Component, public IOnDestroy {
 public:
     struct CreatedGib {
@@ -39,6 +40,7 @@ public:
     void Start() override;
 
 private:
+    void TakePiecesOf(const CreateGibsOnDestroy& first);
     Ref<Body> ChooseTemplate(const CreatedGib& set, const SceneObject& place) const;
     // With `looks` the piece shows that picture in place of its own.
     void Throw(const CreatedGib& set, const SceneObject& place, const SpriteRenderer* looks) const;

@@ -1,7 +1,9 @@
 #include "hero/powers/granades.h"
 
 #include "combat/projectiles/explosion.h"
+#include "engine/animation/animator.h"
 #include "hero/powers/powers_test.h"
+#include "ui/hud/in_game_ui.h"
 
 class GranadesTest : public PowersTest {
 protected:
@@ -26,6 +28,18 @@ TEST_F(GranadesTest, OneASecondAsLongAsThereAreAny) {
     Item(Modifier::CarriedGranades) = 2.5f;
     Pouch()->RestackGrenades();
     EXPECT_EQ(Pouch()->availableUsages, 5);
+}
+
+TEST_F(GranadesTest, TheSlotTellsWhenTheLastOneHasGrownBack) {
+    const Ref<Animator> rays = GameMaster::gm->inGameUi->grenadeAdd.at(0)->GetComponentInChildren<Animator>(true);
+    Throw();
+    Pouch()->AddGrenades(0);
+    game.Frames(2);
+    EXPECT_TRUE(rays->IsIn("Idle"));
+    for (int kills = 0; kills < 10; ++kills) Pouch()->AddCharge({});
+    game.Frames(2);
+    EXPECT_EQ(Pouch()->availableUsages, 3);
+    EXPECT_TRUE(rays->IsIn("Full"));
 }
 
 TEST_F(GranadesTest, EachKindGoesOffAtAnEnemyOnEitherSide) {

@@ -1,0 +1,15 @@
+#include "core/game_master.h"
+#include "ui/gameplay_tools.h"
+
+// Tells that an item has brought a hero back. The game stands still until the animation calls Close.
+class ItemUseCutscene : public Component {
+public:
+    OPERATIONS(Close)
+
+    void Close() {
+        Object().SetActive(false);
+        GameMaster::gm->UnPause();
+        GameplayTools::InGameUI(true);
+    }
+};
+COMPONENT(ItemUseCutscene)
