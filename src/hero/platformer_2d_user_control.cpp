@@ -84,6 +84,8 @@ void Platformer2DUserControl::AssignTouchRegion() {
     const Ref<SceneObject> object = FindObject("LeftTouchRegion");
     const Ref<TouchRegion> region = object ? object->GetComponent<TouchRegion>() : nullptr;
     if (!region) return;
+    region->whenPressed.Remove(*this);
+    region->whenReleased.Remove(*this);
     region->whenPressed.Add(*this, [this] { LeftTouchRegionPressed(); });
     region->whenReleased.Add(*this, [this] { LeftTouchRegionReleased(); });
 }

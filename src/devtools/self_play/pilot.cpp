@@ -114,6 +114,8 @@ int Pilot::Locate() {
 }
 
 Pilot::Trip Pilot::GoTo(const std::function<bool(int spot)>& isGoal) {
+    const bool waitsInOpening = leap_ && hero_->wantsToLeaveLevel && Graph()[leap_->to].opening != kNowhere;
+    if (waitsInOpening && !isGoal(leap_->to)) leap_ = nullptr; // the friend has gone to another one
     if (leap_ || spot_ == kNowhere) return Trip::Underway;
     if (std::exchange(routesFrom_, spot_) != spot_)
         routes_ = graph_->Search(spot_, [this](const Move& move) { return Cost(move); });
@@ -234,6 +236,7 @@ void Pilot::EndLeap() {
 
 // A hero who was thrown, or who falls in from above, makes for the nearest safe ground below.
 void Pilot::SteerFall() {
+    if (hero_->wantsToLeaveLevel) return Wriggle(); // out of an opening in the floor
     const Vec2 feet = hero_->Position();
     const int below = graph_->SpotBelow(feet);
     if (hero_->stopAtOneWayPlatform || (below != kNowhere && !Graph()[below].hurts)) return;
