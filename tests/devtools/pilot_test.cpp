@@ -159,8 +159,9 @@ TEST(PilotTest, ItCrossesRoomsFromEveryOpeningToEveryOther) {
 TEST(PilotTest, ItComesOutOfAFloorOpeningThatTheFriendDoesntTake) {
     PilotBench bench("W01_Room_11_26_04");
     GameMaster::SetCoopActive(true, {}, false);
-    const auto at = [](Direction side) {
-        return *std::ranges::find(FindAllIn<LevelEntrance>(Scenes::Active()), side, &LevelEntrance::direction);
+    const std::vector<Ref<LevelEntrance>> entrances = FindAllIn<LevelEntrance>(Scenes::Active());
+    const auto at = [&](Direction side) {
+        return *std::ranges::find(entrances, side, [](const auto& entrance) { return entrance->direction; });
     };
     const Ref<LevelEntrance> floor = at(Direction::Down), ceiling = at(Direction::Up);
     const auto waitsAt = [&](const Ref<LevelEntrance>& entrance) {

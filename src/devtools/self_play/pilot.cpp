@@ -236,7 +236,8 @@ void Pilot::EndLeap() {
 
 // A hero who was thrown, or who falls in from above, makes for the nearest safe ground below.
 void Pilot::SteerFall() {
-    if (hero_->wantsToLeaveLevel) return Wriggle(); // out of an opening in the floor
+    if (hero_->wantsToLeaveLevel) return JumpOut();
+    if (hero_->jumpInput && hero_->thisRigidbody->velocity.y > 0) controls_.Hold("Jump"); // let go, it would end here
     const Vec2 feet = hero_->Position();
     const int below = graph_->SpotBelow(feet);
     if (hero_->stopAtOneWayPlatform || (below != kNowhere && !Graph()[below].hurts)) return;
@@ -248,6 +249,12 @@ void Pilot::SteerFall() {
             best = way.x;
     }
     if (best != Leap::kNever) SteerTo(feet.x + best);
+}
+
+// Out of an opening in the floor.
+void Pilot::JumpOut() {
+    controls_.Hold("Jump");
+    controls_.Tap("Jump", 1, 0); // a key that is down already starts no jump
 }
 
 // Keys act a frame later, when the hero has gone on at the speed that it has now.
