@@ -61,8 +61,8 @@ public:
     bool isBurning = false, isPoisoned = false, isFrozen = false, isStunned = false;
     float burningTimer = 2, poisonTimer = 0, freezeTimer = 0, iceBlastTimer = 0, actualStunTimer = 0;
     float burningDuration = 2, poisonDuration = 2, freezeDuration = 0; // of the last one
-    int burningDamage = 0, poisonDamage = 0;               // per tick, with a small random spread
-    float toBurnTimer = 0.5f, timeBetweenPoisonDamage = 0; // seconds until the next tick
+    int burningDamage = 0, poisonDamage = 0;                           // per tick, with a small random spread
+    float toBurnTimer = 0.5f, timeBetweenPoisonDamage = 0;             // seconds until the next tick
     DamageInfo burningDamageSource, poisonDamageSource;
     Ref<ParticleSystem> burningParticles, poisonParticles; // templates
     Ref<ParticleSystem> burningParticlesInstance, poisonParticlesInstance;

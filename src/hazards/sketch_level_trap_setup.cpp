@@ -134,6 +134,8 @@ void SketchLevelTrap::DisableActiveEnemies() {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
         if (const Ref<InvisibleObject> hidden = enemy->GetComponent<InvisibleObject>(); hidden && hidden->particles)
             hidden->particles->SetActive(false);
+        for (const Ref<BlockadeOwner>& owner : enemy->GetComponents<BlockadeOwner>()) // a shaman, who would never open
+            if (!owner->blockadeWalls.empty()) owner->OpenBlockades();
         enemy->Object().SetActive(false);
         HeroStats::DecrementStat(StatsNames::OnPageEnemiesMet);
     }

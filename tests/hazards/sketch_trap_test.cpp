@@ -22,9 +22,14 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
     game.StartRun(GetParam(), 1);
     World& world = RunTools::TheWorld();
     const World::Room room = *std::ranges::find_if(world.levelsGrid.array2DAsList, &Level::isSketchTrapLevel);
-    room->sketchTrapInstantStart = GetParam() == 1;
+    room->sketchTrapInstantStart = false;
     room->hasNPC = NPCType::None; // a blueprint would keep the room shut until it is taken
     RunTools::GoTo(game, room);
+    if (GetParam() == 0) { // who has just shut the room when an instant trap puts him away must not keep it shut
+        Instantiate(Templates::Find("W01_Skeleton_Elite_03"), SessionData::FindInstance()->player->Position());
+        ASSERT_TRUE(game.Until([] { return !FindAllIn<BlockadeWall>(Scenes::Active()).empty(); }));
+        room->sketchTrapInstantStart = true;
+    }
     game.Frames(5);
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(*room->loadedScene, Inactive::Include);
     ASSERT_TRUE(trap && !trap->waveSystemSpawnPoints.empty());
