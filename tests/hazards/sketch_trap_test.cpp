@@ -56,6 +56,24 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
 }
 INSTANTIATE_TEST_SUITE_P(Books, SketchTrapTest, testing::Values(0, 1, 2));
 
+// Else the page's summary would have more enemies killed than met, and pay for all of them.
+TEST(SketchTrapRoomTest, WhomItSendsAwayWasNeverMet) {
+    GameBench game;
+    game.StartRun(1, 1);
+    World& world = RunTools::TheWorld();
+    const World::Room room = *std::ranges::find_if(world.levelsGrid.array2DAsList, &Level::isSketchTrapLevel);
+    room->sketchTrapInstantStart = true;
+    Instantiate(Templates::Find("FactoryUrn"), {}, Rotation(0), room->loadedScene->Root("__Gameplays"));
+    const std::vector<World::Room> way = RunTools::WayTo(room);
+    if (way.size() > 1) RunTools::GoTo(game, way[way.size() - 2]);
+    int& met = SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet];
+    const int before = met += 5;
+    RunTools::GoTo(game, room);
+    game.Frames(5);
+    EXPECT_TRUE(room->forceNoEnemies);
+    EXPECT_EQ(met, before);
+}
+
 TEST(DependentObjectsTest, NoneIsPutNextToAWall) {
     struct Case {
         bool DependentObjectSpawnerOnStart::*mode;
