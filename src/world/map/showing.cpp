@@ -195,6 +195,11 @@ void WorldMap::HideMap() {
     if (!CommonElementsLoader::isMainMenu) Prompts().DeactivateAllButtons();
 }
 
+void WorldMap::Abandon() {
+    if (fastTravel) CancelFastTravel(); // with a pad this goes back to the plain map
+    if (IsShown()) HideMap();
+}
+
 void WorldMap::OnClickHideMap(bool canBeVisible) {
     const bool isHost = TorvexMultiplayer::IsHost();
     if (isHost) HideMap();
