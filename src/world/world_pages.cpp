@@ -401,6 +401,7 @@ Routine World::GiveUp(std::string reason) {
 }
 
 void World::Clean() {
+    if (worldMap) worldMap->Abandon();
     std::vector<Room> rooms = RoomsOfGrid();
     for (Room* special : {&secretLevel, &storyLevel, &mrScrivoLevel})
         if (*special) rooms.push_back(std::exchange(*special, nullptr));
