@@ -343,7 +343,8 @@ void World::OnGoToNextWorld() {
         Refresh(hero);
         potions += int(hero->GetComponentsInChildren<Consumable>().size());
     }
-    HeroStats::IncrementStat(StatsNames::ActivePotions, potions, true);
+    for (const StatsNames count : {StatsNames::ActivePotions, StatsNames::ActualPotionsActiveOnPlayers})
+        HeroStats::IncrementStat(count, potions, true); // a stored run leaves its potions behind
     if (page != 0) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);
     if (const Ref<ShopUI> shop = UIRoot::Get()->GetComponentInChildren<ShopUI>(true)) {
         shop->needsNewItems = true;
