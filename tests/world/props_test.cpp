@@ -4,6 +4,7 @@
 #include "engine/physics/flying_agent.h"
 #include "engine/physics/physics.h"
 #include "furnishing_test.h"
+#include "hazards/check_player_trigger.h"
 #include "hazards/platforms/moving_platform.h"
 #include "hazards/sketch_level_trap.h"
 #include "hazards/traps/fire_cannon_01.h"
@@ -81,6 +82,22 @@ TEST_F(PropsTest, TrapsAreThinnedExceptWhereTheyAreTheChallenge) {
         EXPECT_TRUE(left >= each.least && left <= each.most) << left << " in case " << &each - cases;
         DestroyNow(traps);
     }
+}
+
+TEST(RoomTraps, PoolsAreLeftOutUnlessTheRoomIsBuiltRoundThem) {
+    const auto countPools = [](const char* name) {
+        GameBench game;
+        game.Start(name);
+        game.Seconds(1);
+        Level& room = *World::FindInstance()->currentLevel;
+        room.removeTrapsPercentage = 1;
+        room.RemoveTraps();
+        return std::ranges::count_if(FindAll<CheckPlayerTrigger>(), [](const auto& trigger) {
+            return trigger->damageInfo.source == DamageSource::W02AcidPool;
+        });
+    };
+    EXPECT_EQ(countPools("W02_PracticeRoom_RareTraps"), 0);
+    EXPECT_EQ(countPools("W02_Room_21_21_01"), 6);
 }
 
 TEST_F(PropsTest, ThingsToSmashStandBesideBasicEnemiesAndApart) {
