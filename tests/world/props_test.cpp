@@ -141,6 +141,18 @@ TEST_F(PropsTest, TheGeneralsCourseIsThereWhileHisChallengeIsOpen) {
     EXPECT_FALSE(mounting);
 }
 
+TEST_F(PropsTest, TheAuthorDoesNotComeBackOnceHeWasHeard) {
+    LevelSettings& settings = *FindFirst<LevelSettings>();
+    const Ref<SceneObject> author = game.Put("Author", Vec2());
+    settings.storyEventEnableGroup = {author};
+    Room().hasNPC = NPCType::None;
+    for (int visit = 0; visit < 2; ++visit) { // a client is told so at each
+        settings.SetStoryGameplayVariant(true);
+        game.Frames(2);
+        EXPECT_FALSE(author->IsActive()) << visit;
+    }
+}
+
 TEST_F(PropsTest, ARoomThatIsClearedForAnEventKeepsItsLiftsAndCountsNoEnemies) {
     const Ref<ReplaceFollowPathObject> saw = Make<ReplaceFollowPathObject>("Saw");
     const Ref<ReplaceFollowPathObject> lift = Make<ReplaceFollowPathObject>("Lift");
