@@ -168,6 +168,19 @@ TEST_F(PropsTest, ARoomThatIsClearedForAnEventKeepsItsLiftsAndCountsNoEnemies) {
     EXPECT_EQ(Stat(StatsNames::EnemiesInRoom), 0);
 }
 
+TEST_F(PropsTest, InAContinuedRunASketchTrapStillWaitsForTheRoomsEnemies) {
+    const Ref<DamageableObjectEnemy> enemy = Make<DamageableObjectEnemy>("Guard");
+    Room().enemiesOnLevel = {enemy};
+    Stat(StatsNames::EnemiesInRoom) = 1;
+    Page().worldLoadedFromSave = Room().isSketchTrapLevel = true;
+    LevelSettings& settings = *FindFirst<LevelSettings>();
+    settings.isSketchVersionPossible = true;
+    settings.ChangeGp();
+    game.Frames(5);
+    EXPECT_TRUE(enemy);
+    EXPECT_FALSE(settings.sketchLevelTrap->IsActive());
+}
+
 TEST_F(PropsTest, TheWarningSignOnlyStandsInTheLastRoomBeforeTheBoss) {
     Page().worldWidth = 6, Page().worldHeight = 4;
     Room().gridSize = {1, 1};
