@@ -161,7 +161,10 @@ TEST_F(PropsTest, ARoomThatIsClearedForAnEventKeepsItsLiftsAndCountsNoEnemies) {
     Room().enemiesOnLevel = {enemy};
     Stat(StatsNames::EnemiesInRoom) = 1;
     Page().worldLoadedFromSave = Room().disableGameplays = true;
-    FindFirst<LevelSettings>()->ChangeGp();
+    LevelSettings& settings = *FindFirst<LevelSettings>();
+    settings.challenge = GameData::ChallengeType::ComboChallenge;
+    settings.ChangeGp();
+    EXPECT_EQ(Room().toForceGameplaySettingType.back(), int(ChangeLevelSettingMessage::LevelSettingType::Challenge));
     EXPECT_FALSE(saw);
     EXPECT_TRUE(lift);
     EXPECT_FALSE(enemy);
