@@ -79,6 +79,7 @@ TEST_F(EntranceTest, WhatThePageDoesNotUseIsWall) {
     for (const World::Room& room : world->RoomsOfGrid()) {
         if (room->HasBoss()) continue; // it is shut all round
         GoTo(room);
+        if (room->hasBlockedEnterances) continue; // so is that of a shaman
         for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*room->loadedScene, Inactive::Include)) {
             const bool isClosed = room->IsEntranceClosed(room->EntranceAt(entrance->Position()));
             walled += isClosed;
