@@ -35,7 +35,6 @@ public:
     bool isDisabled = false; // walled up
     bool hasSecretEntranceEnabled = false;
     int numWasUsed = 0; // both ways
-    bool leftFromThis = false;
     std::shared_ptr<Level> loadedLevel; // the room for which loadingObject waits
     Ref<PlatformerCharacter2D> player;
 

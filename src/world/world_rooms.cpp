@@ -122,7 +122,6 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
         return ComboSystem::RefreshCombos();
     }
 
-    entrance.leftFromThis = true;
     GameData::FindInstance()->Store(true, true);
     if (!target) return LeavePage(entrance);
     room.FindMatchingEntrance(index, *target, enteredEntranceWorldPosition);
