@@ -34,7 +34,7 @@ public:
 
     bool isDisabled = false; // walled up
     bool hasSecretEntranceEnabled = false;
-    int numWasUsed = 0; // both ways
+    int numWasUsed = 0;                 // both ways
     std::shared_ptr<Level> loadedLevel; // the room for which loadingObject waits
     Ref<PlatformerCharacter2D> player;
 
