@@ -144,6 +144,7 @@ void World::LoadLevel(Room nextLevel) {
     master.timeManager->EnterLevel();
     ParkPooledObjects(*currentLevel);
     currentLevel->loadedScene->SetRootsActive(false);
+    master.flyingAgentsOnLevel.clear(); // those of the next room enter themselves as they wake
 
     MakeCurrent(nextLevel);
     CheckIsSketchbook();
@@ -164,7 +165,6 @@ void World::OnEnterLevel() {
     master.musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 1);
     levelTimer = levelTimerRealtime = 0;
-    master.flyingAgentsOnLevel.clear();
     if (const Ref<Animator> map =
             worldMap && worldMap->inGameMap ? worldMap->inGameMap->GetComponent<Animator>() : nullptr) {
         map->SetBool("Show", false);

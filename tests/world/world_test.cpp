@@ -102,6 +102,16 @@ TEST_F(WorldTest, WhoStaysBehindRecoversAndOnlyDistantShotsWait) {
     EXPECT_EQ(enemy->Health, enemy->initialHealth);
 }
 
+TEST_F(WorldTest, ASwarmThatStayedBehindStillKeepsApart) {
+    game.StartRun(2);
+    const World::Room room = CurrentRoom();
+    Instantiate(Templates::Find("W03_SpawnerWasp_01"));
+    GoTo(game, RoomsNextTo(*room)[0]);
+    EXPECT_EQ(GameMaster::gm->flyingAgentsOnLevel.size(), 0u);
+    GoTo(game, room);
+    EXPECT_EQ(GameMaster::gm->flyingAgentsOnLevel.size(), 1u);
+}
+
 TEST_F(WorldTest, PagesAndBooksFollowEachOther) {
     game.StartRun(0, 2);
     for (const char* next : {"1-4", "2-1", "2-2"}) {
