@@ -208,6 +208,7 @@ void World::GoBack(const Room& room, Vec2 place) {
     LoadLevel(room);
     OnEnterLevel();
     for (const Hero& hero : ActiveHeroes()) {
+        hero->ResetMovement(); // the opening in a floor would throw them up
         hero->SetPosition(place + Vec2(float(hero->playerIndex), 0));
         hero->stopAtOneWayPlatform = false;
     }
@@ -220,7 +221,6 @@ void World::ToggleSecretLevel() {
         for (const Hero& hero : ActiveHeroes()) {
             hero->superPowerShield->withoutGraphics = true;
             hero->superPowerShield->Raise(true);
-            hero->ResetMovement();
             hero->movementInput = 0;
         }
     } else {

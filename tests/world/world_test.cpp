@@ -188,6 +188,22 @@ TEST_F(WorldTest, TheSecretRoomLeadsBackToWhereItWasEntered) {
     EXPECT_EQ(CurrentRoom(), TheWorld().initialLvl);
 }
 
+TEST_F(WorldTest, WhoReturnsFromTheStoryIsNotThrownUpLikeOneWhoComesThroughTheFloor) {
+    const auto wayDown = [](const Level& room) {
+        int index = int(room.description.entrancesDirections.size()) - 1;
+        while (index >= 0 &&
+               (room.description.entrancesDirections[index] != Direction::Down || room.IsEntranceClosed(index)))
+            --index;
+        return index;
+    };
+    game.StartRun(0, 1);
+    const World::Room room = GoToRoomWhere([&](const Level& each) { return !each.HasBoss() && wayDown(each) >= 0; });
+    TheWorld().enteredEntranceWorldPosition = room->position + room->description.entrancesPositions[wayDown(*room)];
+    TheWorld().ToggleStoryLevel();
+    TheWorld().ToggleStoryLevel();
+    EXPECT_EQ(TheHero().thisRigidbody->velocity, Vec2());
+}
+
 TEST_F(WorldTest, ARoomThatCannotBeLoadedIsWalledOff) {
     game.StartRun();
     QuickStart::NewRun();
