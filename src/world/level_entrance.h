@@ -64,4 +64,6 @@ private:
     void DecideToLeave(bool someoneStays);
     void PutAtDepth(PlatformerCharacter2D& hero, float depth) const;
     void StopWaiting();
+
+    bool hasAnnounced_ = false; // in the last frame, that the heroes go through here
 };

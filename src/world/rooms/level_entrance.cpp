@@ -217,7 +217,10 @@ void LevelEntrance::Update() {
             hero->placePlayer = false;
         }
     }
-    if (someoneLeaves) DecideToLeave(someoneStays);
+    if (someoneLeaves)
+        DecideToLeave(someoneStays);
+    else if (std::exchange(hasAnnounced_, false)) // they have turned back
+        World::FindInstance()->worldMap->willGoToNextLevel = false;
     if (numWasUsed > 0) PlaceAndEnableEntranceAdd();
 }
 
@@ -267,6 +270,7 @@ void LevelEntrance::DecideToLeave(bool someoneStays) {
     const bool areTogether = (heroes.at(0)->Position() - heroes.at(1)->Position()).Length() < kTogether;
     if (someoneStays && !areTogether && !isAnnounced) return;
     if (world.levelTimer <= 2 * Time::Delta() || !TorvexMultiplayer::IsHost()) return;
+    hasAnnounced_ = !isAnnounced;
     if (std::exchange(isAnnounced, !isAnnounced))
         EnterEntrance();
     else
