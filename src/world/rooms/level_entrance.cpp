@@ -269,7 +269,7 @@ void LevelEntrance::DecideToLeave(bool someoneStays) {
     bool& isAnnounced = world.worldMap->willGoToNextLevel;
     const bool areTogether = (heroes.at(0)->Position() - heroes.at(1)->Position()).Length() < kTogether;
     if (someoneStays && !areTogether && !isAnnounced) return;
-    if (world.levelTimer <= 2 * Time::Delta() || !TorvexMultiplayer::IsHost()) return;
+    if (world.levelTimer <= 2 * Time::Delta() || !TorvexMultiplayer::IsHost() || loadedLevel) return;
     hasAnnounced_ = !isAnnounced;
     if (std::exchange(isAnnounced, !isAnnounced))
         EnterEntrance();

@@ -76,6 +76,22 @@ TEST_F(EntranceTest, HeroesWhoTurnBackAtTheLastMomentWaitForEachOtherNextTime) {
     EXPECT_EQ(world->currentLevel, here);
 }
 
+TEST_F(EntranceTest, WhoWaitsForARoomThatIsStillLoadingCountsOnce) {
+    const Ref<LevelEntrance> way = FindWay(Direction::Right);
+    const World::Room here = world->currentLevel, next = Behind(*way);
+    const int uses = way->numWasUsed;
+    world->canStartLoading = false;
+    const Ref<Scene> scene = std::exchange(next->loadedScene, nullptr);
+    PushThrough(*way);
+    game.Seconds(1);
+    EXPECT_EQ(world->currentLevel, here);
+    EXPECT_TRUE(way->loadingObject->IsActive());
+    EXPECT_EQ(way->numWasUsed, uses + 1);
+    next->loadedScene = scene;
+    game.Frames(3);
+    EXPECT_EQ(world->currentLevel, next);
+}
+
 TEST_F(EntranceTest, AHeroWhoFellIntoTheFloorJumpsOutAgainWhileTheOtherStaysAway) {
     GameMaster::SetCoopActive(true, nullptr, false);
     const Ref<LevelEntrance> way = FindWay(Direction::Down);
