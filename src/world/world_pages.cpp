@@ -193,7 +193,7 @@ void World::WaitForRewards() {
     const bool isOneOnShow = (!outcomes.empty() && outcomes.back().worldHasOpenedReward) || IsShown("PackageUI") ||
                              IsShown("ChallengeRewardUI");
     if (isOneOnShow || std::ranges::any_of(SessionData::FindInstance()->activePlayers, HasJustWon)) return;
-    if (const auto next = std::ranges::find_if(outcomes, IsUnopened); next != outcomes.end() && !skipRewards) {
+    if (const auto next = std::ranges::find_if(outcomes, IsUnopened); next != outcomes.end()) {
         if (!TorvexMultiplayer::IsHost()) return; // the host's word opens it here too, with the same contents
         if (IsPageChallenge(next->challenge)) generalChallengeCompletedThisPage = false;
         next->worldHasOpenedReward = true;
@@ -201,7 +201,7 @@ void World::WaitForRewards() {
         if (const Ref<ChallengeReward> reward = item->GetComponent<ChallengeReward>()) return reward->OpenReward();
         return item->OpenPackage();
     }
-    waitingForRewardsCollection = skipRewards = generalChallengeCompletedThisPage = false;
+    waitingForRewardsCollection = generalChallengeCompletedThisPage = false;
     IncrementWorldSubIndex();
     InitGoToNextWorld();
 }
