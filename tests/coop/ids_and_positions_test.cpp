@@ -5,6 +5,7 @@
 #include "enemies/parts/flippable_object.h"
 #include "enemies/spiders/spider_state_machine.h"
 #include "online_fight_test.h"
+#include "world/persistent_object.h"
 
 namespace {
 // Both devices share one game. What the host has sent is therefore undone before the client reads it.
@@ -117,6 +118,20 @@ TEST_F(IdsAndPositionsTest, ASpiderStaysWhereItHasLandedUntilTheClientHearsHowIt
     late->ShiftStateWandering(0, 0, true, landed); // before its first frame
     game.Frames(2);
     EXPECT_EQ(late->StateName(), "StateWandering");
+}
+
+TEST_F(IdsAndPositionsTest, SawsAndLiftsTellTheClientWhereTheyTurn) {
+    for (const char* name : {"JungleSaw", "JungleLift"}) {
+        two->host.Use();
+        auto& told = two->host.The<MachineSyncMessage>();
+        told.persistentObjectID = 0;
+        const auto machine = game.Put<PersistentObject>(name, Vec2(hero->Position()) + Vec2(3, 4));
+        machine->SceneUniqueObjectID = 7;
+        game.Frames(2);
+        EXPECT_EQ(std::exchange(told.persistentObjectID, 0), 7) << name << " at its start";
+        EXPECT_TRUE(game.Until([&] { return told.persistentObjectID == 7; }, 3)) << name << " at its end";
+        DestroyNow(machine->Object().Root());
+    }
 }
 
 TEST_F(IdsAndPositionsTest, AThirdMemberOfTheRoomIsNotHeard) {
