@@ -151,11 +151,11 @@ struct TwoGamesTest : testing::Test {
     }
 
     void Host() {
-        GameplayTools::SetLocalPlayerID();
         Until([] {
             if (!TorvexMultiplayer::Lobby()->IsPlaying()) Approach(true);
             return TorvexMultiplayer::Lobby()->IsPlaying();
         });
+        GameplayTools::SetLocalPlayerID(); // a busy machine may have cut the first tries off, which clears it
     }
     void LetFriendJoin() {
         Tell("join");

@@ -236,8 +236,10 @@ void Pilot::EndLeap() {
 
 // A hero who was thrown, or who falls in from above, makes for the nearest safe ground below.
 void Pilot::SteerFall() {
-    if (hero_->wantsToLeaveLevel) return JumpOut();
-    if (hero_->jumpInput && hero_->thisRigidbody->velocity.y > 0) controls_.Hold("Jump"); // let go, it would end here
+    const bool isRising = hero_->thisRigidbody->velocity.y > 0;
+    if (hero_->wantsToLeaveLevel && !isRising) return JumpOut();
+    if (hero_->wantsToLeaveLevel) return; // in the ceiling only the key holds him
+    if (hero_->jumpInput && isRising) controls_.Hold("Jump"); // let go, the jump would end here
     const Vec2 feet = hero_->Position();
     const int below = graph_->SpotBelow(feet);
     if (hero_->stopAtOneWayPlatform || (below != kNowhere && !Graph()[below].hurts)) return;
