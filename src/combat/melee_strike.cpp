@@ -54,7 +54,7 @@ void PlayerWeaponController::ReadMelee() {
         bool& shared = hero_->userControl->playerInput.melee;
         const bool isPressed = hero_->isLocalPlayer ? keys.WasPressed("Melee") : std::exchange(shared, false);
         if (hero_->isLocalPlayer && isPressed) shared = true;
-        if (!(isPressed || queuedMeleeAttack) || hero_->tutorialBlockMelee || hero_->packageBlockMelee) return;
+        if (!(isPressed || queuedMeleeAttack) || hero_->tutorialBlockMelee) return;
         queuedMeleeAttack = isAttackingMelee;
     }
     timeSinceWasInCombat = 0;

@@ -107,7 +107,6 @@ void Platformer2DUserControl::Update() {
     wasJumpInput = jetpack = isHeld;
     isStompInput = crouch;
     StartStompIfAsked();
-    wasStompInputRaw = crouch;
     wasStompInput = isStompInput;
     ReadPowers();
     KeepImmortalsAlive();
@@ -157,7 +156,6 @@ bool Platformer2DUserControl::ReadJumpHeld() {
     }
     // A jump that waits for the ground is forgotten when the button is let go.
     queuedJumpTime = (isHeld ? queuedJumpTime : 0) - Time::UnscaledDelta();
-    timeHoldingJump = isHeld ? timeHoldingJump + Time::Delta() : 0;
     timeOnOneWayCollision = character->isOnOneWayCollision ? timeOnOneWayCollision + Time::UnscaledDelta() : 0;
     return isHeld;
 }
