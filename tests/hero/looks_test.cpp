@@ -116,6 +116,11 @@ TEST_F(LooksTest, TheMeleeWeaponIsOnTheBackWhileBothHandsHoldGuns) {
         EXPECT_EQ(onBack->IsActive(), isSeen) << gun;
         EXPECT_EQ(Picture(*hero, "SwordOnBack"), "items/melee/machete");
     }
+    game.Press("Melee");
+    game.Frames(4);
+    EXPECT_EQ(onBack->LocalScale().x, 0); // it is in the hand
+    game.Seconds(1);
+    EXPECT_EQ(onBack->LocalScale().x, 1);
 }
 
 TEST_F(LooksTest, ADashHasTheColourOfWhatItDoes) {
