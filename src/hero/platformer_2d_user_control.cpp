@@ -113,6 +113,13 @@ void Platformer2DUserControl::Update() {
     ProcessInput();
 }
 
+// Whoever waits for a friend's press has seen it now. What is held stays until the next record arrives, which may take
+// several frames.
+void Platformer2DUserControl::LateUpdate() {
+    if (character->isLocalPlayer) return;
+    playerInput.superpower = playerInput.grenade = playerInput.melee = playerInput.use = false;
+}
+
 // A hero that is played elsewhere swaps as soon as its record names the other gun.
 void Platformer2DUserControl::ReadWeaponSwap() {
     const int slot = character->playerWeaponController->chosenSlot;

@@ -54,6 +54,7 @@ public:
     void Start() override;
     void Enabled() override { isLeftTouchRegionPressed = false; }
     void Update() override;
+    void LateUpdate() override;
 
 private:
     // The steps of a frame.
