@@ -108,7 +108,7 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
         FailChallenges(*other, std::span(kWithoutHit).first(1));
     LoseHealth(loss);
     if (!isChaosDamage) ShowHit(velocity);
-    if (TorvexMultiplayer::IsHost()) CheckIfIsDead(info);
+    if (TorvexMultiplayer::IsHost() && !isRemoteCall) CheckIfIsDead(info); // a friend may have dodged it over there
 
     const Ref<CreateDebrisOnDestroy> debris = GetComponent<CreateDebrisOnDestroy>();
     if (debris) debris->lastHitDamage = damage;
