@@ -16,7 +16,7 @@ class SpriteRenderer;
 class HeroFigure : public Component {
 public:
     std::vector<Ref<SpriteRenderer>> helmet, body, gloves, shoes, melee; // items of these types change them
-    std::vector<Ref<SpriteRenderer>> weaponOnBack; // looks like the first of `melee`, part for part
+    std::vector<Ref<SpriteRenderer>> weaponOnBack; // its parts look like those of `melee`, in the same order
     std::vector<Ref<ChooseColor>> skin, hair;
     Ref<SceneObject> customHead;
     FIELDS(helmet, body, gloves, shoes, melee, weaponOnBack, skin, hair, customHead)
