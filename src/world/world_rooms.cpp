@@ -43,7 +43,7 @@ const std::vector<Hero>& ActiveHeroes() {
 }
 
 void ForgetWhatWasNear(PlatformerCharacter2D& hero) {
-    hero.isNearPackage = hero.isNearBarrel = false;
+    hero.isNearPackage = false;
     if (const Ref<AndroidInput> touch = GameMaster::gm->androidInput) touch->useButtonActive = false;
 }
 
