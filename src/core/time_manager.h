@@ -1,7 +1,6 @@
 #pragma once
 #include "engine/objects/component.h"
 
-
 // Sets the game speed and the length of a physics step. When several effects slow the game, the slowest wins, and
 // changes are eased. The component is disabled during a pause.
 class TimeManager : public Component {

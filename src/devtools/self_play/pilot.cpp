@@ -238,7 +238,7 @@ void Pilot::EndLeap() {
 void Pilot::SteerFall() {
     const bool isRising = hero_->thisRigidbody->velocity.y > 0;
     if (hero_->wantsToLeaveLevel && !isRising) return JumpOut();
-    if (hero_->wantsToLeaveLevel) return; // in the ceiling only the key holds him
+    if (hero_->wantsToLeaveLevel) return;                     // in the ceiling only the key holds him
     if (hero_->jumpInput && isRising) controls_.Hold("Jump"); // let go, the jump would end here
     const Vec2 feet = hero_->Position();
     const int below = graph_->SpotBelow(feet);
