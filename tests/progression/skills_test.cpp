@@ -1,6 +1,7 @@
 #include "combat/combo_system.h"
 #include "core/run/session_data.h"
 #include "devtools/self_play/self_player.h"
+#include "engine/audio/sound_event_emitter.h"
 #include "engine/random.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
@@ -12,6 +13,7 @@
 #include "progression/skills/upgrade_hero_ui.h"
 #include "run_tools.h"
 #include "ui/handbook/handbook_panel.h"
+#include "ui/panels/game_over_panel.h"
 
 #include <gtest/gtest.h>
 
@@ -155,7 +157,7 @@ TEST(SkillSelectionTest, TheHardModeTurnsThePageOnceThePointsAreSpentOrNothingIs
         game.StartRun();
         GameData& data = *GameData::FindInstance();
         data.gameMode = GameData::GameMode::Hard;
-        data.ink() = 310; // two levels
+        data.ink() = 360; // two levels
         if (hasAllSkills)
             for (GameData::PlayerParameter& skill : data.playerParameters()) skill.value = skill.maxValue;
         RunTools::TurnPage(game);
@@ -163,7 +165,9 @@ TEST(SkillSelectionTest, TheHardModeTurnsThePageOnceThePointsAreSpentOrNothingIs
         for (const GameData::PlayerParameter& skill : data.playerParameters()) levels += skill.value;
         EXPECT_EQ(data.actualSkillPointCounter(), hasAllSkills ? 2 : 0);
         EXPECT_TRUE(hasAllSkills || levels == 2) << levels;
-        EXPECT_EQ(data.ink(), 10);
+        EXPECT_EQ(data.ink(), 60);
+        EXPECT_FALSE(UIRoot::Get()->GameOverPanel()->GetComponent<SoundEventEmitter>()->IsPlaying())
+            << "the ink is still heard pouring";
     }
 }
 }

@@ -115,6 +115,11 @@ TEST_F(RunEndTest, ANewPlayerSeesTheKillerAndIsSentToTheHandbook) {
     EXPECT_TRUE(desk.IsActiveAndEnabled());
     EXPECT_EQ(desk.activePage, DeskPanel::ActivePage::Handbook);
     EXPECT_EQ(data->actualSkillPointCounter(), 1);
+
+    game.Press("Cancel");
+    game.Seconds(1);
+    EXPECT_TRUE(desk.isOnTop);
+    EXPECT_EQ(desk.activePage, DeskPanel::ActivePage::Comics) << "the next run is one press away";
 }
 
 TEST_F(RunEndTest, ANewPlayerWithASkillPointIsSentToTheSkills) {

@@ -124,5 +124,7 @@ void SkillSelection::UpdateChosenSkills() const {
 void SkillSelection::Disabled() {
     DestroySkillButtons();
     Cutscene::HidePrompts();
+    // The bar may still have been filling.
+    if (UIRoot::Get() && UIRoot::Get()->GameOverPanel()) Conversion().PlayLevelUpSound(0);
 }
 COMPONENT(SkillSelection)

@@ -320,6 +320,7 @@ void GameOverPanel::UpgradeHeroAction() {
     DeskPanel& desk = *UIRoot::Get()->DeskPanel();
     desk.upgradeIngoreModeCheck = true;
     desk.Object().SetActive(true);
+    desk.upgradeIngoreModeCheck = true; // opening the desk used it up, and closing the handbook asks for it again
     Menu().SetCurrentPanel(MainMenu::Panel::Handbook);
     desk.GoToHandbook();
     Object().SetActive(false);

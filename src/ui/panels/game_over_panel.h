@@ -78,6 +78,7 @@ public:
     void UpdateLevelUpProgress(bool playSounds); // one frame of the conversion
     // Finishes the conversion. Clear `notEnoughInkForLevelUp` first to convert anew; the panel need not be open.
     void InstantlyCalculateAllSkillPoints();
+    void PlayLevelUpSound(int inkChange); // ink is heard until a call with 0
     static bool willGetSkillPoint();
     static bool canPlayAgain(); // false sends a new player to the skills first
 
@@ -103,7 +104,6 @@ private:
     void GainLevel(int cost, bool playSounds);
     void ShowLevels();
     void ShowBar(int ink, int cost);
-    void PlayLevelUpSound(int inkChange);
 
     bool isConverting_ = false; // the fields of the conversion belong to the ink that is there now
 };
