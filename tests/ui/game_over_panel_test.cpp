@@ -62,6 +62,20 @@ TEST_F(RunEndTest, EveryLevelCostsExactlyItsPriceHoweverTheInkIsConverted) {
     EXPECT_EQ(data->playerHeroLevel(), 0);
 }
 
+// A guest whose host leaves at the end of a run goes on with his own purse.
+TEST_F(RunEndTest, AConversionThatIsCutShortGivesNothingToAnotherPurse) {
+    data->gameMode = GameMode::Hard;
+    Give(0, 500);
+    panel->InitializeInkCalculations();
+    for (int i = 0; i < 40; ++i) panel->UpdateLevelUpProgress(false);
+    data->gameMode = GameMode::Normal;
+    Give(0, 80);
+    panel->notEnoughInkForLevelUp = false;
+    panel->InstantlyCalculateAllSkillPoints();
+    EXPECT_EQ(data->playerHeroLevel(), 0);
+    EXPECT_EQ(data->ink(), 80);
+}
+
 TEST_F(RunEndTest, TheGameModeDecidesWhatBecomesOfTheInk) {
     const struct {
         GameMode mode;

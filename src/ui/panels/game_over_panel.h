@@ -105,5 +105,5 @@ private:
     void ShowLevels();
     void ShowBar(int ink, int cost);
 
-    bool isConverting_ = false; // the fields of the conversion belong to the ink that is there now
+    std::shared_ptr<int> purse_; // the ink that is being converted; a guest has another one than at home
 };

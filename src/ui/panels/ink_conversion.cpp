@@ -14,6 +14,11 @@
 namespace {
 constexpr int kLeastInkPerSpeedStep = 100, kMostLevelsPerSecond = 5; // much ink drains faster
 constexpr float kLevelUpVolume = 0.6f;
+
+const std::shared_ptr<int>& PurseInUse() {
+    const GameData& data = *GameData::FindInstance();
+    return data.inkByMode.at(data.ModeSlot());
+}
 }
 
 bool GameOverPanel::willGetSkillPoint() {
@@ -30,12 +35,12 @@ void GameOverPanel::InitializeInkCalculations() {
     actualInkValue = data.ink();
     inkProgressIndicator = initialInk = data.sessionData->sessionStartInk;
     notEnoughInkForLevelUp = false;
-    isConverting_ = true;
+    purse_ = PurseInUse();
 }
 
 void GameOverPanel::InstantlyCalculateAllSkillPoints() {
     // What an earlier conversion left on the bar would count as ink a second time.
-    if (!notEnoughInkForLevelUp && !isConverting_) InitializeInkCalculations();
+    if (!notEnoughInkForLevelUp && purse_ != PurseInUse()) InitializeInkCalculations();
     while (!notEnoughInkForLevelUp) UpdateLevelUpProgress(false);
 }
 
@@ -52,7 +57,7 @@ void GameOverPanel::UpdateLevelUpProgress(bool playSounds) {
 // The ink that buys no level stays in the profile; the bar only rises to show it.
 void GameOverPanel::FillBar(int cost, bool playSounds) {
     notEnoughInkForLevelUp = true;
-    isConverting_ = false;
+    purse_ = nullptr;
     const int ink = GameData::FindInstance()->ink();
     if (ink < inkProgressIndicator) return;
     const int amount = std::max(1, Round(Time::UnscaledDelta() * float(ink)));
