@@ -78,4 +78,16 @@ TEST(ModesTest, TheSlidersOfTheEasyModeCountOnceTheirPageIsClosed) {
     EXPECT_NEAR(master.enemiesHealingValue, 2, 1e-5f);
     EXPECT_EQ(Menu().currentPanel, MainMenu::Panel::Pause);
 }
+
+TEST(DeskTest, TheHandbookIsPutAwayEvenIfThePlayerTurnsToTheComicsAtOnce) {
+    GameBench game;
+    MenuTools::OpenDesk(game);
+    MenuTools::OpenHandbook(game);
+    game.Press("Cancel");
+    game.Hold("HorizontalMenu", 1);
+    game.Seconds(1);
+    game.Release("HorizontalMenu");
+    EXPECT_EQ(UIRoot::Get()->DeskPanel()->activePage, DeskPanel::ActivePage::Comics);
+    EXPECT_FALSE(UIRoot::Get()->HandbookPanel()->Object().IsActive());
+}
 }

@@ -237,6 +237,8 @@ void DeskPanel::WriteTexts() {
 
 void DeskPanel::Update() {
     if (isOnTop && MainMenu::WasCancelPressed()) BackButton();
+    // The player may have turned to the comics while it was closing.
+    if (isOnTop && IsHandbookShut()) HideHandbook();
     switch (activePage) {
     case ActivePage::Handbook: UpdateHandbookPage(); break;
     case ActivePage::Comics: UpdateComicsPage(); break;
@@ -262,11 +264,7 @@ void DeskPanel::UpdateHandbookPage() {
     anim->SetBool("Handbook", true);
     if (!isOnTop) return;
     ShowArrows(ActivePage::Handbook);
-    if (!handbookPanel->Object().IsActive()) {
-        if (WasPressedOnDesk("Submit")) OpenHandbook();
-    } else if (handbookPanel->anim->IsIn("Handbook_CloseMid") || handbookPanel->anim->IsIn("Handbook_Hidden")) {
-        HideHandbook();
-    }
+    if (!handbookPanel->Object().IsActive() && WasPressedOnDesk("Submit")) OpenHandbook();
 }
 
 void DeskPanel::UpdateComicsPage() {
@@ -385,6 +383,11 @@ void DeskPanel::GoToHandbook() {
     SetActivePage(ActivePage::Handbook);
     PrefabReference::GetInstance()->soundTriggerMenuSpace->Play(Object());
     OpenHandbook();
+}
+
+bool DeskPanel::IsHandbookShut() const {
+    const Animator& book = *handbookPanel->anim;
+    return handbookPanel->Object().IsActive() && (book.IsIn("Handbook_CloseMid") || book.IsIn("Handbook_Hidden"));
 }
 
 void DeskPanel::HideHandbook() {

@@ -112,6 +112,7 @@ private:
     void UpdateComicsPage();
     void ExplainLock();
     void OpenHandbook();
+    bool IsHandbookShut() const;
     void HideHandbook();
     void ShowArrows(ActivePage page);
     void ShowPrompts();
