@@ -3,15 +3,20 @@
 #include "core/game_master.h"
 #include "enemies/orbits/moving_circle_firearm.h"
 #include "engine/physics/body.h"
+#include "engine/render/terrain_renderer.h"
 #include "watched_fight.h"
 
 namespace {
-TEST(EpilogueBosses, EachBringsItsSetting) {
+TEST(EpilogueBosses, EachFightsOnItsOwnGroundWhateverTheRoomHadDrawn) {
     using enum Level::EpilogueSetting;
-    for (const auto& [boss, setting] : {std::pair(DamageSource::W04DemonBoss, Demon),
-                                        {DamageSource::W04VampireBoss, Vampire},
-                                        {DamageSource::W04VikingBoss, Viking}})
-        EXPECT_EQ(BossFight(boss).room->chosenEpilogueSetting, setting);
+    for (const auto& [boss, setting, look] : {std::tuple(DamageSource::W04DemonBoss, Demon, "Pit"),
+                                              {DamageSource::W04VampireBoss, Vampire, "Crypt"},
+                                              {DamageSource::W04VikingBoss, Viking, "Fjord"}}) {
+        const BossFight fight(boss);
+        EXPECT_EQ(fight.room->chosenEpilogueSetting, setting);
+        for (const Ref<TerrainRenderer>& ground : FindAllIn<TerrainRenderer>(*fight.room->loadedScene))
+            if (ground->terrainMaterial) EXPECT_TRUE(ground->terrainMaterial->name.starts_with(look)) << ground->Name();
+    }
 }
 
 TEST(PrintersDevil, HeSlamsRightBothLeftWithThreeBurstsFromASingleHand) {
