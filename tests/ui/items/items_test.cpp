@@ -1,4 +1,5 @@
 #include "combat/gun_test.h"
+#include "engine/data/texts.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hazards/consumable.h"
@@ -73,6 +74,8 @@ TEST_F(ItemsTest, TheCatalogueHasWhatBoxesAndShopsCountOn) {
             atFirst[info.itemRarity].insert(info.itemType);
         if (const Ref<Consumable> kit = item->GetComponent<Consumable>())
             kits[kit->typeOfConsumable].push_back(kit->healingAmount + kit->repairedArmorAmount);
+        if (info.numberComicOrigin != 0)
+            EXPECT_TRUE(Texts::Has(Join("Package.OriginInfo.", info.numberComicOrigin))) << item->name;
     }
     EXPECT_EQ(groups.size(), Index(ItemGroup::NumGroups));
     for (ItemRarity rarity : {ItemRarity::Common, ItemRarity::Rare, ItemRarity::Legendary})
