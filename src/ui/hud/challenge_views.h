@@ -10,7 +10,7 @@ class SkillCard;
 // Returns the text "Challenge.<name><suffix>" with `value` in place of [#V].
 std::string ChallengeText(const GameData::Challenge& challenge, std::string_view suffix, std::string_view value = "");
 std::string ChallengeTask(const GameData::Challenge& challenge); // its description, with the required value
-// Says whose challenge it is, followed by `what` of it there is to tell.
+// Returns "Win <its giver>'s challenge: <what>". Pass its title or its task.
 std::string ChallengeToWin(const GameData::Challenge& challenge, std::string_view what);
 
 // A slot of the HUD for a running challenge. InGameUI::StartChallengeUI binds it, and it closes by itself when the
@@ -55,7 +55,7 @@ public:
     void Start() override { FillTextFields(); }
 };
 
-// The lock on a skill that a challenge brings: grey while that is locked, red while it is open, green once completed.
+// The lock on a skill that a challenge brings: grey until the challenge is offered, red while it runs, green once won.
 class ChallengeLockButton : public Component {
 public:
     GameData::ChallengeType relatedChallengeType{};
