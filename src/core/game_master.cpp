@@ -119,7 +119,7 @@ void GameMaster::SetGameState(GameState targetGameState) {
 void GameMaster::Pause(const Ref<SceneObject>&) {
     timeManager->SetEnabled(false);
     const bool wasPaused = Time::Scale() == 0; // one window may open the next
-    if (!wasPaused) tempTimeScale = Time::Scale();
+    tempTimeScale = Time::Scale();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         hero->isInControl = false;
         if (!hero->thisRigidbody) continue;

@@ -58,8 +58,8 @@ template <class Item> Ref<InteractableItem> Nearest(const std::vector<Ref<Item>>
     return nearest;
 }
 
-Ref<InteractableItem> ItemNear(Vec2 place) {
-    return Nearest(FindAllIn<InteractableItem>(Scenes::Active()), place, kItemWithin);
+Ref<InteractableItem> ItemNear(Vec2 place, Inactive inactive = Inactive::Skip) {
+    return Nearest(FindAllIn<InteractableItem>(Scenes::Active(), inactive), place, kItemWithin);
 }
 
 // A box that is marked as a trap stays locked until the trap is sprung, and that takes a spawner.
@@ -97,6 +97,13 @@ void InteractableItemUsedMessage::Process() {
 
     const Ref<InteractableItem> item =
         isPackageChallengeReward ? RewardPackage(interactableItemPosition) : ItemNear(interactableItemPosition);
+    // A client may still see the boss fall while its host opens the box that he leaves.
+    if (!item && !isHost && ItemNear(interactableItemPosition, Inactive::Include))
+        return TorvexMultiplayer::Get()->ReadOnWhen([used = *this]() mutable {
+            if (!ItemNear(used.interactableItemPosition)) return false;
+            used.Process();
+            return true;
+        });
     if (!item) // a host may have used it up, or left the room, while the client asked
         return WriteLog(isHost ? LogLevel::Warning : LogLevel::Error,
                         Join("InteractableItem not found near position ",
