@@ -220,6 +220,19 @@ TEST_F(WorldAndItemMessagesTest, TheHostOpensABoxOnlyForTheClientsOwnHero) {
     }
 }
 
+// The host's boss may have left his box while the client's still falls.
+TEST_F(WorldAndItemMessagesTest, ABoxThatIsStillHiddenOnTheClientOpensWhenItAppears) {
+    const Ref<InteractableItem> box = Put("Package", 0);
+    game.Frames(2);
+    box->Object().SetActive(false);
+    HostTells([&] { InteractableItemUsedMessage::Send(0, *box); });
+    game.Frames(20);
+    EXPECT_FALSE(InteractableItemUI::Shown());
+    box->Object().SetActive(true);
+    game.Frames(2);
+    EXPECT_TRUE(InteractableItemUI::Shown());
+}
+
 // The pause only begins with the next frame.
 TEST_F(WorldAndItemMessagesTest, ABoxStaysWithTheHeroWhoOpenedItWhenTheOtherPressesInTheSameFrame) {
     GameMaster::SetCoopActive(true, {}, true);

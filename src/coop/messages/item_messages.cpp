@@ -58,8 +58,11 @@ template <class Item> Ref<InteractableItem> Nearest(const std::vector<Ref<Item>>
     return nearest;
 }
 
-Ref<InteractableItem> ItemNear(Vec2 place, Inactive inactive = Inactive::Skip) {
-    return Nearest(FindAllIn<InteractableItem>(Scenes::Active(), inactive), place, kItemWithin);
+Ref<InteractableItem> ItemNear(Vec2 place) {
+    return Nearest(FindAllIn<InteractableItem>(Scenes::Active()), place, kItemWithin);
+}
+bool IsItemToAppearNear(Vec2 place) {
+    return bool(Nearest(FindAllIn<InteractableItem>(Scenes::Active(), Inactive::Include), place, kItemWithin));
 }
 
 // A box that is marked as a trap stays locked until the trap is sprung, and that takes a spawner.
@@ -98,7 +101,7 @@ void InteractableItemUsedMessage::Process() {
     const Ref<InteractableItem> item =
         isPackageChallengeReward ? RewardPackage(interactableItemPosition) : ItemNear(interactableItemPosition);
     // A client may still see the boss fall while its host opens the box that he leaves.
-    if (!item && !isHost && ItemNear(interactableItemPosition, Inactive::Include))
+    if (!item && !isHost && IsItemToAppearNear(interactableItemPosition))
         return TorvexMultiplayer::Get()->ReadOnWhen([used = *this]() mutable {
             if (!ItemNear(used.interactableItemPosition)) return false;
             used.Process();
