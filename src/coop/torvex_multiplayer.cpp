@@ -134,7 +134,7 @@ bool TorvexMultiplayer::IsHeard(int sender) const {
 void TorvexMultiplayer::ReadPackets() {
     ReadEarlyMessages();
     MultiplayerLobby* lobby = Lobby();
-    if (!lobby || !lobby->IsPlaying() || lobby->messages.empty()) return;
+    if (!lobby || !lobby->IsPlaying()) return;
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isLost = readsOnWhen_ && Time::Now() > readsOnAfter_;
     if (isLost) LogError("This device couldn't follow its host in ", room ? room->description.name : "the menu");

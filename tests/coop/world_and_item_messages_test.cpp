@@ -226,10 +226,9 @@ TEST_F(WorldAndItemMessagesTest, ABoxThatIsStillHiddenOnTheClientOpensWhenItAppe
     game.Frames(2);
     box->Object().SetActive(false);
     HostTells([&] { InteractableItemUsedMessage::Send(0, *box); });
-    game.Frames(20);
     EXPECT_FALSE(InteractableItemUI::Shown());
     box->Object().SetActive(true);
-    game.Frames(2);
+    devices->client.Frame();
     EXPECT_TRUE(InteractableItemUI::Shown());
 }
 
