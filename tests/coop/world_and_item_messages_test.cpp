@@ -220,6 +220,16 @@ TEST_F(WorldAndItemMessagesTest, TheHostOpensABoxOnlyForTheClientsOwnHero) {
     }
 }
 
+// His hero's press opens them on the host, and then comes his request. The second answer would find him gone.
+TEST_F(WorldAndItemMessagesTest, AFriendGoesThroughTheLastDoorsOnce) {
+    const Ref<InteractableItem> doors = Put("EpilogueDoors", 0);
+    game.Frames(2);
+    doors->OpenPackage();
+    EXPECT_NE(devices->host.Take(), "");
+    doors->OpenPackage();
+    EXPECT_EQ(devices->host.Take(), "");
+}
+
 // The pause only begins with the next frame.
 TEST_F(WorldAndItemMessagesTest, ABoxStaysWithTheHeroWhoOpenedItWhenTheOtherPressesInTheSameFrame) {
     GameMaster::SetCoopActive(true, {}, true);
