@@ -4,6 +4,7 @@
 #include "coop/messages/item_messages.h"
 #include "coop/messages/world_messages.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
+#include "expected_errors.h"
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "hero/powers/granades.h"
 #include "npc_windows.h"
@@ -218,6 +219,17 @@ TEST_F(WorldAndItemMessagesTest, TheHostOpensABoxOnlyForTheClientsOwnHero) {
         devices->host.hub->processPacket(request, 2);
         EXPECT_EQ(bool(InteractableItemUI::Shown()), hero == 1);
     }
+}
+
+// Or the host would wait behind the friend's window for ever.
+TEST_F(WorldAndItemMessagesTest, AFriendClosesWhatTheHostOpensForHimAndHeDoesNotHave) {
+    const ExpectedErrors errors{"InteractableItem not found"};
+    HostTells([&] {
+        const Ref<InteractableItem> box = Put("Package", 0);
+        InteractableItemUsedMessage::Send(0, *box);
+        DestroyNow(box->Object());
+    });
+    EXPECT_EQ(devices->host.The<InteractableItemUIActionMessage>().actionIndex, InteractableItemUI::kCloseAction);
 }
 
 // His hero's press opens them on the host, and then comes his request. The second answer would find him gone.
