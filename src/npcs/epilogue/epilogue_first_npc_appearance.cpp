@@ -50,6 +50,6 @@ Routine EpilogueFirstNPCAppearance::OpenShopAfterClosingThis() {
     while (Object().IsActive() && !animator->HasPassed("ItemPanel_Hide", kIntroductionGone)) co_await NextFrame();
     if (!Object().IsActive()) co_return;
     Object().SetActive(false);
-    if (TorvexMultiplayer::IsHost()) displayedInteractableItem->OpenPackage(); // on the client too
+    if (TorvexMultiplayer::IsHost()) displayedInteractableItem->OpenPackage(); // for both devices
 }
 COMPONENT(EpilogueFirstNPCAppearance)
