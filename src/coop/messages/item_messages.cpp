@@ -107,10 +107,13 @@ void InteractableItemUsedMessage::Process() {
             used.Process();
             return true;
         });
-    if (!item) // a host may have used it up, or left the room, while the client asked
+    if (!item) {                            // a host may have used it up, or left the room, while the client asked
+        if (!isHost && hero->isLocalPlayer) // the host waits behind a window that only this device can close
+            InteractableItemUIActionMessage::Send(InteractableItemUI::kCloseAction, "");
         return WriteLog(isHost ? LogLevel::Warning : LogLevel::Error,
                         Join("InteractableItem not found near position ",
                              CommonTools::ToStringCultureInvariant(interactableItemPosition)));
+    }
     if (isHost && (item->IsLocked() || As<SecretEntrance>(item.Get()))) // the host judges a secret door by itself
         return LogWarning("The client may not open ", item->Name());
     item->player = hero;
