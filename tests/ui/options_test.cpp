@@ -257,7 +257,11 @@ TEST_F(OptionsPageTest, ASlowGameLosesItsAutomaticElementsOneByOne) {
     game.StartRun();
     Settings().graphicQualities = {1, 1, 1, 1, 1};
     Settings().autoAdjustmentStatuses = {1, 1, 1, 1, 0};
+    Settings().targetFrameRateValue = 1; // 30 frames a second are what the player asked for
     for (int frame = 0; frame < 30 * 8; ++frame) Engine::Frame(1 / 30.f);
+    EXPECT_EQ(Settings().graphicQualities, (std::vector{1, 1, 1, 1, 1}));
+    Settings().targetFrameRateValue = 2;
+    for (int frame = 0; frame < 30 * 5; ++frame) Engine::Frame(1 / 30.f);
     EXPECT_EQ(Settings().graphicQualities, (std::vector{1, 0, 0, 1, 1}));
     for (int frame = 0; frame < 80 * 2; ++frame) Engine::Frame(1 / 80.f);
     EXPECT_EQ(Settings().graphicQualities, (std::vector{1, 0, 1, 1, 1}));
