@@ -58,8 +58,9 @@ Yaml Properties(const Yaml& gives) {
 
 Yaml TemplateOfRow(const std::string& name, const Yaml& row) {
     static const std::map<std::string, std::string> kInfoFields = {
-        {"group", "itemGroup"},     {"type", "itemType"},         {"rarity", "itemRarity"},
-        {"icon", "interfaceImage"}, {"world", "worldAssignment"}, {"stacks", "isStackable"}};
+        {"group", "itemGroup"},        {"type", "itemType"},         {"rarity", "itemRarity"},
+        {"icon", "interfaceImage"},    {"world", "worldAssignment"}, {"stacks", "isStackable"},
+        {"issue", "numberComicOrigin"}};
     Yaml document{Kind::Map, row.place};
     Entry(document, {"template"}) = Word(row.place, name);
     Entry(document, {"components", "PrefabInfo"}).kind = Kind::Map; // stored runs name items by its number
