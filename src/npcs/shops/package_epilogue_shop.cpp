@@ -118,11 +118,13 @@ void PackageGunlordShop::OpenPackage() {
 
 // The introduction opens the shop again when it is confirmed.
 void PackageGunlordShop::OpenUi() {
-    const Ref<EpilogueFirstNPCAppearance> introduction = UIRoot::Get()->gunlordFirstNpcAppearance;
-    if ((std::exchange(enableFirstNpcAppearance, false) || IsFirstMeeting()) && introduction)
-        introduction->Introduce(*this);
-    else
+    EpilogueFirstNPCAppearance& introduction = *UIRoot::Get()->gunlordFirstNpcAppearance;
+    if (std::exchange(enableFirstNpcAppearance, false) || IsFirstMeeting()) {
+        introduction.Introduce(*this);
+    } else {
+        introduction.Object().SetActive(false); // a client's may still be closing when the host opens the shop
         PackageEpilogueShop::OpenUi();
+    }
     if (MarkAsCollected()) HeroStats::IncrementStat(StatsNames::EpilogueGunlordOpened, 1);
 }
 
