@@ -13,6 +13,7 @@
 #include "tutorial_tools.h"
 #include "ui/gameplay_tools.h"
 #include "ui/ui_root.h"
+#include "world/world_map.h"
 
 #include <gtest/gtest.h>
 
@@ -120,6 +121,13 @@ TEST_F(TutorialTest, TheChosenBookOpensOnceTheMapHasBeenSeenAndTheLessonsNeverCo
     game.Press("ShowMap");
     game.Frames(2);
     EXPECT_FALSE(CurrentRoom()->hasBlockedEnterances);
+    const Ref<SceneObject> note = RunTools::TheWorld().worldMap->Object().Parent()->FindChild("Tutorial");
+    EXPECT_TRUE(note->IsActive()) << "it explains the arrows";
+    game.Press("ShowMap");
+    game.Frames(2);
+    game.Press("ShowMap");
+    game.Frames(2);
+    EXPECT_FALSE(note->IsActiveSelf());
 
     Engine::Quit();
     game.Frames(1);

@@ -166,7 +166,8 @@ void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
     RefreshDisplayedChapterText();
     const SceneObject& sheet = *Object().Parent();
     sheet.FindChild("Tutorial_FastTravel")->SetActive(false);
-    sheet.FindChild("Tutorial")->SetActive(profile.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Initial));
+    // The lesson about the map ends in this very frame, so the player reads about its arrows only this once.
+    sheet.FindChild("Tutorial")->SetActive(profile.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map));
 
     inGameMap->SetActive(true);
     Animator& animator = *inGameMap->GetComponent<Animator>();
@@ -193,6 +194,11 @@ void WorldMap::HideMap() {
     inGameMap->SetActive(false);
     canvas->SetEnabled(false);
     if (!CommonElementsLoader::isMainMenu) Prompts().DeactivateAllButtons();
+}
+
+void WorldMap::Abandon() {
+    if (fastTravel) CancelFastTravel(); // with a pad this goes back to the plain map
+    if (IsShown()) HideMap();
 }
 
 void WorldMap::OnClickHideMap(bool canBeVisible) {
