@@ -373,6 +373,15 @@ TEST_F(ShopTest, AFriendFindsASecondPairOfShopsInTheEpilogue) {
     GameMaster::SetCoopActive(true, {}, false);
     game.Frames(3);
     EXPECT_EQ(count(), 4u);
+
+    RunTools::TheWorld().worldLoadedFromSave = true; // after visits to the first pair
+    CurrentRoom()->epiloguePackageCollected = 3;
+    for (const bool isForFriend : {false, true}) {
+        const auto shop = game.Put<PackageEpilogueShop>("EpilogueGunlordShop", Vec2(Hero()->Position()));
+        shop->isAvailableOnlyInCoop = isForFriend;
+        game.Frames(3);
+        EXPECT_EQ(shop->Object().IsActive(), isForFriend);
+    }
 }
 
 TEST_F(ShopTest, TheEpiloguesGunlordIsIntroducedAndThenGivesOneThing) {

@@ -68,6 +68,11 @@ void PackageEpilogueShop::CloseForGood() {
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) hero->isNearPackage = false;
 }
 
+// The pair that waits for a friend has bits of its own, because it may be there when the other one is used up.
+int PackageEpilogueShop::CollectedBit() const {
+    return (SellsOnlyArms() ? 1 : 2) << (isAvailableOnlyInCoop ? 2 : 0);
+}
+
 bool PackageEpilogueShop::MarkAsCollected() const {
     if (!epilogueShop || !IsInEpilogue()) return false;
     CurrentRoom()->epiloguePackageCollected |= CollectedBit();
