@@ -264,9 +264,13 @@ Ref<InteractableItemUI> InteractableItem::FindWindow(std::string_view className)
     return window ? As<InteractableItemUI>(window.Get()) : nullptr;
 }
 
-void InteractableItem::UseWindow(std::string_view className) {
-    ui = FindWindow(className);
+void InteractableItem::UseWindow(const Ref<InteractableItemUI>& window) {
+    ui = window;
     if (ui) ui->SetDisplayedPackage(*this, player->playerIndex);
+}
+
+void InteractableItem::UseWindow(std::string_view className) {
+    UseWindow(FindWindow(className));
 }
 
 void InteractableItem::OpenUi() {
