@@ -44,6 +44,7 @@ void PosePuppet(const SceneObject& puppet, int handHolding) {
     }
 }
 
+// headScale alone says nothing about a friend's hero, nor about a head that isn't the player's own.
 Vec3 SizeOfHead(const HeroLooks& hero) {
     const float size = hero.headAnimator ? hero.headAnimator->Object().Parent()->LocalScale().x : 1;
     return {size, size, size};
