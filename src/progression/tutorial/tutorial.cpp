@@ -18,7 +18,6 @@
 #include "ui/widgets/localized_text_label.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
-#include "world/world_map.h"
 
 namespace {
 using Hero = PlatformerCharacter2D;
@@ -98,8 +97,6 @@ void AnnounceMapLesson(TutorialUI& window) {
     for (const Ref<Hero>& hero : Pupils()) GiveOneUsage(*hero->superPowers.at(0));
     window.FillInTextBoxAnim("Tutorial.Map", "", "Tutorial.MapTitle", window.tutorialMapImage);
     window.ShowWindow();
-    if (const Ref<WorldMap> map = World::FindInstance()->worldMap)
-        map->Object().Parent()->FindChild("Tutorial")->SetActive(true);
     World::additiveElementsLoaded = false;
 }
 }
@@ -251,12 +248,13 @@ void Tutorial::UpdatePlayerActionPopupText() const {
 }
 
 void Tutorial::HealWhenHurt() {
-    for (const Ref<Hero>& hero : Pupils())
+    SessionData& session = *SessionData::FindInstance();
+    for (const Ref<Hero>& hero : session.alivePlayers)
         if (hero->playerData.Health < hero->playerData.MaxHealth) resetTimer -= Time::Delta();
     if (resetTimer >= 0) return;
     resetTimer = timeToReset;
-    for (const Ref<Hero>& hero : Pupils()) {
-        hero->playerData.Health = hero->playerData.MaxHealth;
+    for (const Ref<Hero>& hero : session.alivePlayers) {
+        session.AddHP(hero, hero->playerData.MaxHealth);
         if (step == Step::Combo) hero->comboSystem->actualCombo = 0;
     }
 }

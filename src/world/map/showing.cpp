@@ -166,7 +166,8 @@ void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
     RefreshDisplayedChapterText();
     const SceneObject& sheet = *Object().Parent();
     sheet.FindChild("Tutorial_FastTravel")->SetActive(false);
-    sheet.FindChild("Tutorial")->SetActive(profile.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Initial));
+    if (TutorialUI::Progress() == TutorialUI::LinearTutorialStep::Initial)
+        sheet.FindChild("Tutorial")->SetActive(true); // the map lesson has shown it, too
 
     inGameMap->SetActive(true);
     Animator& animator = *inGameMap->GetComponent<Animator>();
