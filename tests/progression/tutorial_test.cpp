@@ -2,6 +2,8 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
 #include "common/current.h"
+#include "coop/lobby/multiplayer_lobby.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "devtools/self_play/self_player.h"
 #include "engine/data/texts.h"
@@ -150,6 +152,16 @@ TEST_F(TutorialTest, AFriendLearnsAlongAndKeepsNoLimitsAfterLeaving) {
     GameMaster::SetCoopActive(false, {}, false);
     RunTools::TurnPage(game);
     EXPECT_FALSE(second.playerWeaponController->tutorialBlockShooting || second.comboSystem->comboDisabled);
+}
+
+TEST_F(TutorialTest, WhoHelpsAFriendThroughItOnlineKeepsItBehindHim) {
+    TutorialTools::Begin(game);
+    TutorialUI::SetProgress(Progress::NumSteps);
+    TorvexMultiplayer::Lobby()->isHost = false;
+    TutorialTools::GoToLesson(game, Step::Map);
+    EXPECT_EQ(TutorialUI::Progress(), Progress::NumSteps);
+    RunTools::LeavePage(game);
+    EXPECT_EQ(TutorialUI::Progress(), Progress::NumSteps);
 }
 
 TEST_F(TutorialTest, LeavingItHalfwayBeginsItAnew) {

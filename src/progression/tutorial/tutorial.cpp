@@ -4,6 +4,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
+#include "coop/torvex_multiplayer.h"
 #include "engine/animation/animator.h"
 #include "engine/data/texts.h"
 #include "engine/render/sprite_renderer.h"
@@ -161,7 +162,8 @@ void Tutorial::Start() {
     tutorialUI = UIRoot::Get()->TutorialUI();
     tutorialUI->Object().SetActive(true);
     resetTimer = timeToReset;
-    TutorialUI::SetProgress(Progress::Initial);
+    // Whoever helps a friend through the tutorial online has finished his own.
+    if (TorvexMultiplayer::IsHost()) TutorialUI::SetProgress(Progress::Initial);
     ShutExits();
     GiveAbilities();
     GameData::FindInstance()->wasTutorialInCurrentSession = true;
