@@ -152,7 +152,7 @@ void TutorialUI::BeginMapLesson() {
     if (!logo) return;
     logo->AddComponent<RoomClosing>()->Update(); // at once: a key that is held already must find gates to open
     if (const Ref<WorldMap> map = World::FindInstance()->worldMap)
-        map->Object().Parent()->FindChild("Tutorial")->SetActive(true); // its hint goes with the RoomClosing
+        map->Object().Parent()->FindChild("Tutorial")->SetActive(true); // a hint for the first look at it
     ShowWindow();
     isShowingTutorial = true;
     timeSinceTutorialWasActive = 0;

@@ -192,6 +192,7 @@ void WorldMap::HideMap() {
         GameMaster::gm->UnPause();
     }
     inGameMap->SetActive(false);
+    Object().Parent()->FindChild("Tutorial")->SetActive(false); // it is for a first look, without fast travel
     canvas->SetEnabled(false);
     if (!CommonElementsLoader::isMainMenu) Prompts().DeactivateAllButtons();
 }
