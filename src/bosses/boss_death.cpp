@@ -22,7 +22,6 @@
 #include "npcs/packages/package.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/devices/vibrations_manager.h"
-#include "presentation/lights/light_source.h"
 #include "presentation/sound/music_manager.h"
 #include "progression/story_tablet.h"
 #include "ui/gameplay_tools.h"
@@ -156,7 +155,6 @@ void BossStateMachine::ReleasePackage() {
     } else {
         package->isGolden = true;
         package->SetProperGraphics();
-        if (const Ref<LightSource> light = package->GetComponentInChildren<LightSource>(true)) light->CreateLight();
         package->flawlessVictory = flawlessVictory;
         ActivateSoon(package->Object());
     }

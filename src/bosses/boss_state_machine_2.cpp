@@ -212,10 +212,6 @@ void BossStateMachine2::ObjectRotationToPlayer(SceneObject& objToRotate, float r
     RotateFirearm(objToRotate, Rotation(reflectedObject ? -turn : turn), rotationSpeed);
 }
 
-void BossStateMachine2::ObjectRotateImmediatelyToDirection(SceneObject& objToRotate, Vec2 direction) {
-    objToRotate.SetLocalRotation(Rotation(direction.Angle()));
-}
-
 void BossStateMachine2::FollowPlayer(float speed, const Hovering& how) {
     if (!player) player = SessionData::FindInstance()->alivePlayers.at(0);
     const Vec2 here = Position();

@@ -118,7 +118,6 @@ public:
     void ObjectLimitedRotationToPlayer(SceneObject& objToRotate, float rotationLimit, float rotationSpeed,
                                        float angleDivider) const;
     void ObjectRotationToPlayer(SceneObject& objToRotate, float rotationSpeed, bool reflectedObject) const;
-    static void ObjectRotateImmediatelyToDirection(SceneObject& objToRotate, Vec2 direction);
 
     // How a boss hovers after its target. A distance of 0 means that it doesn't look out for rock.
     struct Hovering {

@@ -60,9 +60,9 @@ public:
     // Status effects. Fire, poison and frost end each other; a stun combines with any of them. Timers are seconds left.
     bool isBurning = false, isPoisoned = false, isFrozen = false, isStunned = false;
     float burningTimer = 2, poisonTimer = 0, freezeTimer = 0, iceBlastTimer = 0, actualStunTimer = 0;
-    float burningDuration = 2, poisonDuration = 2;
-    int burningDamage = 0, poisonDamage = 0;               // per tick, with a small random spread
-    float toBurnTimer = 0.5f, timeBetweenPoisonDamage = 0; // seconds until the next tick
+    float burningDuration = 2, poisonDuration = 2, freezeDuration = 0; // of the last one
+    int burningDamage = 0, poisonDamage = 0;                           // per tick, with a small random spread
+    float toBurnTimer = 0.5f, timeBetweenPoisonDamage = 0;             // seconds until the next tick
     DamageInfo burningDamageSource, poisonDamageSource;
     Ref<ParticleSystem> burningParticles, poisonParticles; // templates
     Ref<ParticleSystem> burningParticlesInstance, poisonParticlesInstance;

@@ -86,8 +86,11 @@ void Firearm::FindHolder() {
 void Firearm::PreparePools() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
-    if (ammo) ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, true, !isPlayerWeapon);
-    if (ammo) Effects::Prepare(ammo->fxAmmoHit, kSparks);
+    if (ammo) {
+        ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, true, !isPlayerWeapon);
+        Effects::Prepare(ammo->fxAmmoHit, kSparks);
+        Effects::Prepare(ammo->Trap);
+    }
     if (alternativeChargedAmmo) pool->CreatePrefabsPoolIfNeeded(alternativeChargedAmmo->Object(), 1, true, true);
     if (hasAmmoShell) Effects::Prepare(ammoShell, kShells);
 }

@@ -52,9 +52,9 @@ void PlayerWeaponController::ReadMelee() {
         if (!isAttackingMelee) rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
     } else {
         bool& shared = hero_->userControl->playerInput.melee;
-        const bool isPressed = hero_->isLocalPlayer ? keys.WasPressed("Melee") : std::exchange(shared, false);
+        const bool isPressed = hero_->isLocalPlayer ? keys.WasPressed("Melee") : shared;
         if (hero_->isLocalPlayer && isPressed) shared = true;
-        if (!(isPressed || queuedMeleeAttack) || hero_->tutorialBlockMelee || hero_->packageBlockMelee) return;
+        if (!(isPressed || queuedMeleeAttack) || hero_->tutorialBlockMelee) return;
         queuedMeleeAttack = isAttackingMelee;
     }
     timeSinceWasInCombat = 0;

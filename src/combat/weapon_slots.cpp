@@ -90,7 +90,6 @@ void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
 
 void PlayerWeaponController::TakePose(int handHolding) const {
     SetShown(hero_->arm1UpperBodyGroup, handHolding == Firearm::kOneHand);
-    SetShown(hero_->arm2UpperBodyGroup, handHolding == Firearm::kOneHand);
     SetShown(hero_->doubleHandWeaponUpperBodyGroup, handHolding == Firearm::kTwoHands);
     const Ref<SceneObject> secondHand = hero_->doubleWeaponUpperBodyGroup;
     SetShown(secondHand, handHolding == Firearm::kPair);

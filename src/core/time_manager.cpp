@@ -4,7 +4,6 @@
 #include "core/profile/game_data.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
-#include "presentation/camera/gui_camera.h"
 
 namespace {
 constexpr float kLongestStep = 0.025f;            // seconds; a longer frame is split in two
@@ -47,7 +46,6 @@ void TimeManager::ResetTime() {
 
 void TimeManager::Created() {
     KeepAcrossScenes(Object());
-    if (Ref<SceneObject> camera = FindWithTag("GuiCamera")) guiCamera = camera->GetComponent<GuiCamera>();
     Time::SetFixedDelta(fixedDeltaTime);
 }
 

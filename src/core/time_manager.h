@@ -1,8 +1,6 @@
 #pragma once
 #include "engine/objects/component.h"
 
-class GuiCamera;
-
 // Sets the game speed and the length of a physics step. When several effects slow the game, the slowest wins, and
 // changes are eased. The component is disabled during a pause.
 class TimeManager : public Component {
@@ -13,7 +11,6 @@ public:
     float interpolatedTime = 1;
     float enterLevelTimeModifier = 1; // a room's first frame stands still
     float specialModeModifier = 1;    // of the time-shift and the rhythm mode
-    Ref<GuiCamera> guiCamera;
     static constexpr float fixedDeltaTime = 0.005f;
     static constexpr float LegacyForceMultiplier = 4;
 

@@ -108,7 +108,7 @@ std::string DescribeRoomLeft(const Level& room) {
         if (item->ui) offers += Join(' ', item->Class().name, ':', item->ToJson());
     std::set<std::string> alive;
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
-        if (IsToBeBeaten(enemy) && !IsPutAway(enemy->Object()))
+        if (!room.forceNoEnemies && IsToBeBeaten(enemy) && !IsPutAway(enemy->Object()))
             alive.insert(Join(' ', enemy->objectID, ':', NameOf(enemy->damageInfo.source)));
     for (const std::string& enemy : alive) enemies += enemy;
     return Join("variants", variants, "\noffers", offers, "\nenemies", enemies);

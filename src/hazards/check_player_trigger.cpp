@@ -1,5 +1,6 @@
 #include "hazards/check_player_trigger.h"
 
+#include "combat/damage/kinds.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/parts/effects.h"
 #include "enemies/enemy_time.h"
@@ -25,7 +26,7 @@ void CheckPlayerTrigger::HurtAgainAndAgain() {
     damageCooldown -= EnemyDelta();
     if (damageCooldown > 0 || !playerInside) return;
     const auto enemy = GetComponentInParent<DamageableObjectEnemy>();
-    if (enemy && enemy->isFrozen) return;
+    if (enemy && IsHeldByFrost(*enemy)) return;
     damageCooldown = damageCooldownStart;
     damageCollider2D->SetEnabled(true);
     Hurt();

@@ -5,7 +5,6 @@
 #include "common/current.h"
 #include "common/parts/effects.h"
 #include "common/prefab_reference.h"
-#include "coop/messages/hero_messages.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
@@ -97,7 +96,7 @@ void Consumable::Update() {
             return Destroy(Object());
         }
         if (typeOfConsumable == ConsumableType::MedKit) {
-            HealPlayer(character, healingAmount);
+            SessionData::FindInstance()->AddHP(character, healingAmount);
             character->StartRoutine(
                 character->ShowPickupAmount(healingAmount, true, false, consumable::kHealedColor, true, false));
             return Destroy(Object());
@@ -105,12 +104,6 @@ void Consumable::Update() {
         RunPotion();
     }
     if (isFlyingToPlayer) FlyToPlayer(character);
-}
-
-void Consumable::HealPlayer(const Hero& player, int health) {
-    SessionData::FindInstance()->AddHP(player, health);
-    GameMaster::gm->UpdatePlayerHealthBarValue(player);
-    if (player->isLocalPlayer) PlayerStateMessage::Send(player);
 }
 
 void Consumable::Consume(const Hero& player, bool ignoreRange) {

@@ -44,7 +44,6 @@ public:
 
     void Consume(const Hero& player, bool ignoreRange);
     void DestroyConsumable(const Hero& player); // ends a potion
-    static void HealPlayer(const Hero& player, int health);
     void RefreshTime() { activeTime = duration; }
     int GetHealingAmount() const { return healingAmount; }
     const std::vector<ConsumableProperty>& GetProperties() const { return bonusProperties; }

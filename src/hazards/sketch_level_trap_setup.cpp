@@ -132,10 +132,14 @@ void SketchLevelTrap::PreInstantiateEnemies(const std::vector<int>& enemies,
 
 void SketchLevelTrap::DisableActiveEnemies() {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
-        if (const Ref<InvisibleObject> hidden = enemy->GetComponent<InvisibleObject>(); hidden && hidden->particles)
-            hidden->particles->SetActive(false);
+        const Ref<InvisibleObject> hidden = enemy->GetComponentInChildren<InvisibleObject>();
+        if (hidden && hidden->particles) hidden->particles->SetActive(false);
+        for (const Ref<BlockadeOwner>& owner : enemy->GetComponents<BlockadeOwner>()) // a shaman, who would never open
+            if (!owner->blockadeWalls.empty()) owner->OpenBlockades();
         enemy->Object().SetActive(false);
+        if (!enemy->counted) continue; // a barrel or an urn
         HeroStats::DecrementStat(StatsNames::OnPageEnemiesMet);
+        if (hidden) HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
     }
     CurrentRoom()->forceNoEnemies = true;
 }

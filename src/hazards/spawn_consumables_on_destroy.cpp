@@ -81,9 +81,8 @@ void SpawnConsumablesOnDestroy::OnDestroyCustom(const Ref<SceneObject>& spawnerT
         forceDropPotion ? consumablesPrefabs
                         : GetDropablePotions(SkillLevel(Skill::PotionsDrinker) + std::clamp(int(potionItems), 0, 1));
     if (droppable.empty()) return;
-    InstantiateConsumable(SlotOf(RandomOf(droppable)), place)->countsAsDropped = true;
+    InstantiateConsumable(SlotOf(RandomOf(droppable)), place);
     HeroStats::IncrementStat(StatsNames::PotionDropAfter, RollKills(1 - 0.01f * potionItems), true);
-    HeroStats::IncrementStat(StatsNames::ActivePotions, 1);
 }
 
 int SpawnConsumablesOnDestroy::RollKills(float factor) const {
@@ -111,6 +110,11 @@ Ref<Consumable> SpawnConsumablesOnDestroy::InstantiateConsumable(int prefabID, V
     const Ref<Consumable> dropped = Instantiate(original, Vec3(position))->GetComponent<Consumable>();
     if (TorvexMultiplayer::IsHost()) ConsumableSpawnedMessage::Send(prefabID, position);
     MakeAbleToCollect(*dropped);
+    // Both devices count, because potions may lengthen each hero's combos.
+    if (dropped->typeOfConsumable != Consumable::ConsumableType::GrenadesPack) {
+        dropped->countsAsDropped = true;
+        HeroStats::IncrementStat(StatsNames::ActivePotions, 1);
+    }
     return dropped;
 }
 

@@ -2,7 +2,6 @@
 #include "hero/hero_online.h"
 #include "engine/physics/body.h"
 #include "engine/render/camera.h"
-#include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 
 namespace {
@@ -13,10 +12,7 @@ constexpr Vec2 kEdge{0.01f, 0.02f};          // of the screen, as parts of it
 
 void HeroOnline::FindCoOpMarker() {
     coopMarker = Object().FindChild(playerIndex == 0 ? "Coop_Add_P1" : "Coop_Add_P2");
-    if (!coopMarker) return;
-    coopMarkerGlow = FindOn<SpriteRenderer>(*coopMarker, "Glow_01");
-    coopMarkerP = FindOn<SpriteRenderer>(*coopMarker, "P__");
-    coopMarkerArrow = FindOn<SpriteRenderer>(*coopMarker, "Arrow");
+    if (coopMarker) coopMarkerP = coopMarker->FindChild("P__");
 }
 
 void HeroOnline::ProcessRemotePosition() {
@@ -38,7 +34,7 @@ void HeroOnline::ProcessRemotePosition() {
 // Off the screen it stays at the edge.
 void HeroOnline::UpdateCoOpMarkerPosition() {
     if (!coopMarkerP) return;
-    SceneObject& marker = coopMarkerP->Object();
+    SceneObject& marker = *coopMarkerP;
     const Ref<Camera> camera = Camera::Main();
     if (!isLocalPlayer && camera) {
         const Vec2 at = camera->WorldToViewport(marker.Parent()->Position());

@@ -1,8 +1,6 @@
 #pragma once
 #include "hero/movement/hero_movement.h"
 
-class SpriteRenderer;
-
 // Who plays a hero in an online session.
 struct PlayerInfo {
     std::string userName;
@@ -27,5 +25,5 @@ protected:
     void UpdateCoOpMarkerPosition();
 
 private:
-    Ref<SpriteRenderer> coopMarkerGlow, coopMarkerP, coopMarkerArrow;
+    Ref<SceneObject> coopMarkerP;
 };

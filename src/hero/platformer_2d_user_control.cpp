@@ -84,6 +84,8 @@ void Platformer2DUserControl::AssignTouchRegion() {
     const Ref<SceneObject> object = FindObject("LeftTouchRegion");
     const Ref<TouchRegion> region = object ? object->GetComponent<TouchRegion>() : nullptr;
     if (!region) return;
+    region->whenPressed.Remove(*this);
+    region->whenReleased.Remove(*this);
     region->whenPressed.Add(*this, [this] { LeftTouchRegionPressed(); });
     region->whenReleased.Add(*this, [this] { LeftTouchRegionReleased(); });
 }
@@ -107,11 +109,17 @@ void Platformer2DUserControl::Update() {
     wasJumpInput = jetpack = isHeld;
     isStompInput = crouch;
     StartStompIfAsked();
-    wasStompInputRaw = crouch;
     wasStompInput = isStompInput;
     ReadPowers();
     KeepImmortalsAlive();
     ProcessInput();
+}
+
+// Whoever waits for a friend's press has seen it now. What is held stays until the next record arrives, which may take
+// several frames.
+void Platformer2DUserControl::LateUpdate() {
+    if (character->isLocalPlayer) return;
+    playerInput.superpower = playerInput.grenade = playerInput.melee = playerInput.use = false;
 }
 
 // A hero that is played elsewhere swaps as soon as its record names the other gun.
@@ -157,7 +165,6 @@ bool Platformer2DUserControl::ReadJumpHeld() {
     }
     // A jump that waits for the ground is forgotten when the button is let go.
     queuedJumpTime = (isHeld ? queuedJumpTime : 0) - Time::UnscaledDelta();
-    timeHoldingJump = isHeld ? timeHoldingJump + Time::Delta() : 0;
     timeOnOneWayCollision = character->isOnOneWayCollision ? timeOnOneWayCollision + Time::UnscaledDelta() : 0;
     return isHeld;
 }

@@ -28,9 +28,8 @@ public:
     bool crouch = false, wasCrouch = false;
     Ref<TimeManager> timeManager;
     float jumpCancelCount = 0; // a rise is cut short once
-    bool wasStompInput = false, wasStompInputRaw = false, wasJumpInput = false, wasDashInput = false;
+    bool wasStompInput = false, wasJumpInput = false, wasDashInput = false;
     bool wasDashing = false;
-    float timeHoldingJump = 0;
     float timeOnOneWayCollision = 0; // seconds spent on a one-way floor
     bool hasEverChangedWeapon = false;
     bool enteringLevelBlockStomp = false; // set while entering a room from below
@@ -55,6 +54,7 @@ public:
     void Start() override;
     void Enabled() override { isLeftTouchRegionPressed = false; }
     void Update() override;
+    void LateUpdate() override;
 
 private:
     // The steps of a frame.

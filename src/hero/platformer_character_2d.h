@@ -1,10 +1,6 @@
 #pragma once
 #include "hero/health/hero_health.h"
 
-#include <deque>
-
-class Controller;
-
 // One hero. Both exist for the whole game, the second one hidden until somebody joins; with a friend online, the hero
 // that isn't local is driven by what the other device sends.
 //
@@ -24,7 +20,7 @@ public:
     // Flags that other components set.
     bool blockUseInput = false, blockJumpInput = false; // the held press was used by something else
     bool tutorialBlockStomping = false, tutorialBlockDashing = false;
-    bool isNearPackage = false, isNearBarrel = false, isKickingBarrel = false;
+    bool isNearPackage = false, isKickingBarrel = false;
     bool hasCompletedGame = false;
 
     void AssignController();
@@ -61,6 +57,5 @@ private:
     void ReturnWhoFellOut();
     void KeepHeroesApart();
 
-    std::deque<Ref<Controller>> formerlyFramesUsedControllers;
     bool restsInMenu_ = false;
 };

@@ -13,7 +13,6 @@
 #include "world/world.h"
 
 namespace {
-constexpr size_t kRememberedDevices = 4;
 constexpr float kDeathShown = 1;              // seconds until a dead hero is gone
 constexpr int kBleedsAt = 30;                 // percent of health
 constexpr float kFellOut = 2;                 // units below everything in the room
@@ -23,15 +22,7 @@ constexpr float kTooNear = 2, kStepAside = 4; // units, units a second: two hero
 
 void PlatformerCharacter2D::Update() {
     if (!hasBeenInitialized) return;
-    if (isInControl) {
-        FlipIfNeeded();
-        auto& devices = formerlyFramesUsedControllers; // shifted in place: a queue that moves on allocates
-        if (devices.size() < kRememberedDevices)
-            devices.emplace_back();
-        else
-            std::shift_left(devices.begin(), devices.end(), 1);
-        devices.back() = controller->LastActive();
-    }
+    if (isInControl) FlipIfNeeded();
     if (isStomping) StompPlayer();
     RaycastShadow();
     if (isDead) {

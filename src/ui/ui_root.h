@@ -81,8 +81,7 @@ public:
     Ref<SceneObject> previouslySelectedObject; // at the end of the last frame
     Ref<SceneObject> guiEvent;                 // the notice of a special room
     Ref<class UIKilledBossesComicUnlocked> uiComicUnlocked;
-    Ref<class UIQuitGameSplashScreen> uiQuitGameSplashScreen;
-    Ref<SceneObject> uiExpoQuitPanel, outroCutscene;
+    Ref<SceneObject> outroCutscene;
     Ref<class GameOverPanel> endGameGameoverPanel; // after the final fight
     Ref<class GunlordShopUI> gunlordShopUi;
     Ref<class ArmorerShopUI> armorerShopUi;
@@ -95,10 +94,9 @@ public:
     bool shouldShowErrorPopup = false;
     FIELDS(GUIFade, GUICoopPlayerMarker, mysteryChestsUiRoot, introPanelTutorial, overlayPopup, achievementPopup,
            challengeRewardUi, cheatsBossPanel, cheatsEnemyPanel, cheatsWeaponModifier, itemCompare, guiEvent,
-           uiComicUnlocked, uiQuitGameSplashScreen, uiExpoQuitPanel, outroCutscene, endGameGameoverPanel, gunlordShopUi,
-           armorerShopUi, epilogueWorldPortalUi, epilogueDoctorUi, gunlordFirstNpcAppearance, deathFirstNpcAppearance,
-           twitchChestStreamUi, mixerChestStreamUi, twitchChallengeStreamUi, mixerChallengeStreamUi,
-           onlineSessionStatusUi)
+           uiComicUnlocked, outroCutscene, endGameGameoverPanel, gunlordShopUi, armorerShopUi, epilogueWorldPortalUi,
+           epilogueDoctorUi, gunlordFirstNpcAppearance, deathFirstNpcAppearance, twitchChestStreamUi,
+           mixerChestStreamUi, twitchChallengeStreamUi, mixerChallengeStreamUi, onlineSessionStatusUi)
     NEEDS("GUIFade states: Fade_Idle Fade_Out", "GUIFade parameters: Next")
 
     // The first component of exactly this class, inactive or not.

@@ -34,8 +34,7 @@ public:
 
     bool isDisabled = false; // walled up
     bool hasSecretEntranceEnabled = false;
-    int numWasUsed = 0; // both ways
-    bool leftFromThis = false;
+    int numWasUsed = 0;                 // both ways
     std::shared_ptr<Level> loadedLevel; // the room for which loadingObject waits
     Ref<PlatformerCharacter2D> player;
 
@@ -65,4 +64,6 @@ private:
     void DecideToLeave(bool someoneStays);
     void PutAtDepth(PlatformerCharacter2D& hero, float depth) const;
     void StopWaiting();
+
+    bool hasAnnounced_ = false; // in the last frame, that the heroes go through here
 };

@@ -266,8 +266,11 @@ void World::SetupLevel() {
                                           GameOptions::FindInstance()->graphicQualities.at(foregrounds) == 1);
     FirstSetupLevel(currentLevel);
 
-    if (!room.loadedScene->Root("F2D_DeckBorder(Clone)") && (!room.wasVisited || worldLoadedFromSave))
+    if (!room.loadedScene->Root("F2D_DeckBorder(Clone)") && (!room.wasVisited || worldLoadedFromSave)) {
         Instantiate(Templates::Find("F2D_DeckBorder"));
+        if (worldIndex < kEpilogue && !room.isDarkLevel && !room.isSecretLevel)
+            HangLightShafts(*this, room.description);
+    }
     if (!room.wasVisited) OnFirstVisitLevel(currentLevel);
     room.wasVisited = true;
     if (room.HasBoss() && currentLevel != mrScrivoLevel) // the map shows all of it, wherever the fight was
@@ -296,7 +299,6 @@ void World::OnFirstVisitLevel(const Room& nextLevel) {
         HeroStats::IncrementStat(StatsNames::LevelsVisited, 1);
         HeroStats::IncrementStat(StatsNames::OnPageAreaVisited, int(room.gridSize.x * room.gridSize.y));
     }
-    if (worldIndex < kEpilogue && !room.isDarkLevel && !room.isSecretLevel) HangLightShafts(*this, room.description);
 }
 
 void World::ReplaceSpritesDefaultInCurrentLevel() {

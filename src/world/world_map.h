@@ -128,6 +128,7 @@ public:
     bool IsShown() const;
     void ShowMap(const Hero& actualPlayerControllingMap);
     void HideMap();
+    void Abandon(); // the page is cleared away while the map shows it, as when an online session is lost
     void OnClickHideMap(bool canBeVisible = true);
     void WorldMapScaling();
 

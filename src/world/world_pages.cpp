@@ -193,7 +193,7 @@ void World::WaitForRewards() {
     const bool isOneOnShow = (!outcomes.empty() && outcomes.back().worldHasOpenedReward) || IsShown("PackageUI") ||
                              IsShown("ChallengeRewardUI");
     if (isOneOnShow || std::ranges::any_of(SessionData::FindInstance()->activePlayers, HasJustWon)) return;
-    if (const auto next = std::ranges::find_if(outcomes, IsUnopened); next != outcomes.end() && !skipRewards) {
+    if (const auto next = std::ranges::find_if(outcomes, IsUnopened); next != outcomes.end()) {
         if (!TorvexMultiplayer::IsHost()) return; // the host's word opens it here too, with the same contents
         if (IsPageChallenge(next->challenge)) generalChallengeCompletedThisPage = false;
         next->worldHasOpenedReward = true;
@@ -201,7 +201,7 @@ void World::WaitForRewards() {
         if (const Ref<ChallengeReward> reward = item->GetComponent<ChallengeReward>()) return reward->OpenReward();
         return item->OpenPackage();
     }
-    waitingForRewardsCollection = skipRewards = generalChallengeCompletedThisPage = false;
+    waitingForRewardsCollection = generalChallengeCompletedThisPage = false;
     IncrementWorldSubIndex();
     InitGoToNextWorld();
 }
@@ -343,7 +343,8 @@ void World::OnGoToNextWorld() {
         Refresh(hero);
         potions += int(hero->GetComponentsInChildren<Consumable>().size());
     }
-    HeroStats::IncrementStat(StatsNames::ActivePotions, potions, true);
+    for (const StatsNames count : {StatsNames::ActivePotions, StatsNames::ActualPotionsActiveOnPlayers})
+        HeroStats::IncrementStat(count, potions, true); // a stored run leaves its potions behind
     if (page != 0) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);
     if (const Ref<ShopUI> shop = UIRoot::Get()->GetComponentInChildren<ShopUI>(true)) {
         shop->needsNewItems = true;
@@ -401,6 +402,7 @@ Routine World::GiveUp(std::string reason) {
 }
 
 void World::Clean() {
+    if (worldMap) worldMap->Abandon();
     std::vector<Room> rooms = RoomsOfGrid();
     for (Room* special : {&secretLevel, &storyLevel, &mrScrivoLevel})
         if (*special) rooms.push_back(std::exchange(*special, nullptr));

@@ -14,6 +14,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
 #include "progression/challenge_component.h"
+#include "world/generator/room_names.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
 #include "world/world_generator.h"
@@ -156,8 +157,11 @@ private:
     }
 };
 
-// The map places its markers anew.
+// The map places its markers anew. What isn't stored of a room follows from its name.
 void PrepareForPlay(const Room& room) {
+    const std::string& name = room->description.name;
+    room->isGoldLevel = std::ranges::count(kGoldRoomByBook, name) > 0;
+    if (room->isSecretLevel) room->secretLevelIndex = SecretNumberIn(name);
     room->haveEntrancesBeenPlacedOnMap = room->epilogueDoorMarkerPlacedOnMap = room->ninjaTargetPlacedOnMap = false;
     room->packagePlacedOnMap = room->swapedToNpcOnMap = room->bossPlacedOnMap = room->secretPlacedOnMap = false;
     room->removePackages = !room->hasPackage && !room->HasBoss() && !room->isSecretLevel && !room->isStoryLevel;

@@ -43,7 +43,7 @@ const std::vector<Hero>& ActiveHeroes() {
 }
 
 void ForgetWhatWasNear(PlatformerCharacter2D& hero) {
-    hero.isNearPackage = hero.isNearBarrel = false;
+    hero.isNearPackage = false;
     if (const Ref<AndroidInput> touch = GameMaster::gm->androidInput) touch->useButtonActive = false;
 }
 
@@ -122,7 +122,6 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
         return ComboSystem::RefreshCombos();
     }
 
-    entrance.leftFromThis = true;
     GameData::FindInstance()->Store(true, true);
     if (!target) return LeavePage(entrance);
     room.FindMatchingEntrance(index, *target, enteredEntranceWorldPosition);
@@ -145,6 +144,7 @@ void World::LoadLevel(Room nextLevel) {
     master.timeManager->EnterLevel();
     ParkPooledObjects(*currentLevel);
     currentLevel->loadedScene->SetRootsActive(false);
+    master.flyingAgentsOnLevel.clear(); // those of the next room enter themselves as they wake
 
     MakeCurrent(nextLevel);
     CheckIsSketchbook();
@@ -165,7 +165,6 @@ void World::OnEnterLevel() {
     master.musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 1);
     levelTimer = levelTimerRealtime = 0;
-    master.flyingAgentsOnLevel.clear();
     if (const Ref<Animator> map =
             worldMap && worldMap->inGameMap ? worldMap->inGameMap->GetComponent<Animator>() : nullptr) {
         map->SetBool("Show", false);
@@ -209,6 +208,7 @@ void World::GoBack(const Room& room, Vec2 place) {
     LoadLevel(room);
     OnEnterLevel();
     for (const Hero& hero : ActiveHeroes()) {
+        hero->ResetMovement(); // the opening in a floor would throw them up
         hero->SetPosition(place + Vec2(float(hero->playerIndex), 0));
         hero->stopAtOneWayPlatform = false;
     }
@@ -221,7 +221,6 @@ void World::ToggleSecretLevel() {
         for (const Hero& hero : ActiveHeroes()) {
             hero->superPowerShield->withoutGraphics = true;
             hero->superPowerShield->Raise(true);
-            hero->ResetMovement();
             hero->movementInput = 0;
         }
     } else {

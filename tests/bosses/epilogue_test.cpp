@@ -1,6 +1,8 @@
 #include "combat/firearm.h"
 #include "common/parts/activators.h"
+#include "core/profile/game_data.h"
 #include "engine/physics/body.h"
+#include "npcs/epilogue/package_choose_npc.h"
 #include "watched_fight.h"
 
 namespace {
@@ -10,6 +12,21 @@ TEST(EpilogueBosses, EachBringsItsSetting) {
                                         {DamageSource::W04VampireBoss, Vampire},
                                         {DamageSource::W04VikingBoss, Viking}})
         EXPECT_EQ(BossFight(boss).room->chosenEpilogueSetting, setting);
+}
+
+// Beside the way to the boss's letter, which everybody gets.
+TEST(EpilogueBosses, EachLeavesTheBellhopToAHeroWhoHasDiedThere) {
+    for (const auto& [kind, deaths] : {std::pair(DamageSource::W04DemonBoss, 0),
+                                       {DamageSource::W04DemonBoss, 1},
+                                       {DamageSource::W04VampireBoss, 1},
+                                       {DamageSource::W04VikingBoss, 1}}) {
+        WatchedFight fight(kind);
+        GameData::FindInstance()->heroStats[StatsNames::DeathsInEpilogue] = deaths;
+        EXPECT_FALSE(FindFirst<InteractableItem>());
+        fight.boss->Body()->Kill({}, fight.hero);
+        ASSERT_TRUE(fight.game.Until([] { return bool(FindObject("EpilogComicPortal_Variant_Letters(Clone)")); }));
+        EXPECT_EQ(bool(FindFirst<PackageChooseNPC>()), deaths > 0) << NameOf(kind);
+    }
 }
 
 TEST(PrintersDevil, HeSlamsRightBothLeftWithThreeBurstsFromASingleHand) {

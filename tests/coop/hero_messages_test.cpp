@@ -80,6 +80,18 @@ TEST_F(HeroMessagesTest, AHitIsRepeatedOnlyOnTheOtherHeroAndIsToldBack) {
     }
 }
 
+// Each device rolls for itself whether a hit is dodged.
+TEST_F(HeroMessagesTest, TheOtherHeroDiesOfWhatItsOwnDeviceFelt) {
+    const int full = other->playerData.Health;
+    for (const bool isDodged : {true, false}) {
+        ToHost([&] { PlayerHitMessage::Send(*other, 10 * full, DamageSource::NotSet, false); });
+        EXPECT_FALSE(other->isDead);
+        other->playerData.Health = isDodged ? full : -9 * full;
+        if (!isDodged) ToHost([&] { PlayerHealthMessage::Send(*other); });
+        EXPECT_EQ(other->isDead, !isDodged);
+    }
+}
+
 TEST_F(HeroMessagesTest, OnlyTheHostDecidesOverTheReceiversOwnHero) {
     const int full = hero->playerData.Health;
     const auto sendWounded = [&] {

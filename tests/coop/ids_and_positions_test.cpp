@@ -3,7 +3,9 @@
 #include "coop/messages/hero_messages.h"
 #include "coop/messages/session_messages.h"
 #include "enemies/parts/flippable_object.h"
+#include "enemies/spiders/spider_state_machine.h"
 #include "online_fight_test.h"
+#include "world/persistent_object.h"
 
 namespace {
 // Both devices share one game. What the host has sent is therefore undone before the client reads it.
@@ -88,6 +90,47 @@ TEST_F(IdsAndPositionsTest, WhatIsSaidOfAnEnemyBeforeTheClientHasFoundItIsDoneTh
         ToClient(id);
         two->client.Frame();
         EXPECT_TRUE(hasHappened());
+    }
+}
+
+TEST_F(IdsAndPositionsTest, ASpiderStaysWhereItHasLandedUntilTheClientHearsHowItWalksOn) {
+    two->client.Use();
+    const auto enemy = PutAhead("W01_Spider_02", 8);
+    const auto spider = enemy->GetComponent<SpiderStateMachine>();
+    game.Frames(3);
+    const Vec3 landed = spider->Position();
+    game.Seconds(0.5f);
+    EXPECT_EQ(spider->StateName(), "StateLanding");
+    EXPECT_LT((spider->Position() - landed).Length(), 0.01f);
+
+    enemy->objectID = SyncedObject::NextID();
+    const std::string landing = FromHost([&] { SpiderLandMessage::Send(*enemy, 0, 0, true, landed); });
+    const std::string id = FromHost([&] { AssignObjectIDMessage::Send(*enemy); });
+    enemy->objectID = -1;
+    for (const std::string& packet : {landing, id}) { // it is heard before the client knows whom it is about
+        ToClient(packet);
+        two->client.Frame();
+    }
+    game.Frames(2);
+    EXPECT_EQ(spider->StateName(), "StateWandering");
+
+    const auto late = PutAhead("W01_Spider_02", -8)->GetComponent<SpiderStateMachine>();
+    late->ShiftStateWandering(0, 0, true, landed); // before its first frame
+    game.Frames(2);
+    EXPECT_EQ(late->StateName(), "StateWandering");
+}
+
+TEST_F(IdsAndPositionsTest, SawsAndLiftsTellTheClientWhereTheyTurn) {
+    for (const char* name : {"JungleSaw", "JungleLift"}) {
+        two->host.Use();
+        auto& told = two->host.The<MachineSyncMessage>();
+        told.persistentObjectID = 0;
+        const auto machine = game.Put<PersistentObject>(name, Vec2(hero->Position()) + Vec2(3, 4));
+        machine->SceneUniqueObjectID = 7;
+        game.Frames(2);
+        EXPECT_EQ(std::exchange(told.persistentObjectID, 0), 7) << name << " at its start";
+        EXPECT_TRUE(game.Until([&] { return told.persistentObjectID == 7; }, 3)) << name << " at its end";
+        DestroyNow(machine->Object().Root());
     }
 }
 

@@ -15,6 +15,7 @@
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_panel.h"
 #include "ui/panels/pause_menu_panel.h"
+#include "world/world_map.h"
 
 #include <gtest/gtest.h>
 
@@ -48,6 +49,7 @@ std::string Report() {
     return Join(CommonElementsLoader::isMainMenu ? "menu " : "room ", NameOf(GameMaster::gm->gameState),
                 Time::Scale() == 0 ? " paused" : " plays", Hub().isOnlineMultiplayer ? " together" : " alone",
                 session.alivePlayers.empty() ? " dead" : "",
+                World::FindInstance()->worldMap && World::FindInstance()->worldMap->IsShown() ? " map" : "",
                 wait->Object().IsActive() ? " waits:" + wait->lastTagSet : "");
 }
 
@@ -149,11 +151,11 @@ struct TwoGamesTest : testing::Test {
     }
 
     void Host() {
-        GameplayTools::SetLocalPlayerID();
         Until([] {
             if (!TorvexMultiplayer::Lobby()->IsPlaying()) Approach(true);
             return TorvexMultiplayer::Lobby()->IsPlaying();
         });
+        GameplayTools::SetLocalPlayerID(); // a busy machine may have cut the first tries off, which clears it
     }
     void LetFriendJoin() {
         Tell("join");
@@ -202,6 +204,27 @@ TEST_F(TwoGamesTest, AFriendJoinsInTheMiddleOfAPageAgainAndAgain) {
         if (process) UntilOther("menu MainMenu plays alone");
         EXPECT_EQ(SessionData::FindInstance()->activePlayers.size(), 1u);
     }
+}
+
+TEST_F(TwoGamesTest, BothLookAtTheMapUntilOneOfThemClosesIt) {
+    game->StartRun();
+    Host();
+    LetFriendJoin();
+    const auto press = [&](bool isFriend) { isFriend ? void(Tell("press ShowMap")) : game->Press("ShowMap"); };
+    const auto bothSay = [&](std::string_view words) {
+        return Until([&, words] { return Report() == words && report == words; });
+    };
+    for (const bool opener : {false, true})
+        for (const bool closer : {false, true}) {
+            press(opener);
+            ASSERT_TRUE(bothSay("room Gameplay paused together map"));
+            press(closer);
+            ASSERT_TRUE(bothSay("room Gameplay plays together"));
+        }
+    press(true);
+    ASSERT_TRUE(bothSay("room Gameplay paused together map"));
+    GameMaster::gm->ForceQuitToMainMenu();
+    EXPECT_TRUE(bothSay("menu MainMenu plays alone"));
 }
 
 TEST_F(TwoGamesTest, AFriendWaitsAtTheDeskAndTurnsThePagesToo) {

@@ -156,6 +156,21 @@ TEST(PilotTest, ItCrossesRoomsFromEveryOpeningToEveryOther) {
         }
 }
 
+TEST(PilotTest, ItComesOutOfAFloorOpeningThatTheFriendDoesntTake) {
+    PilotBench bench("W01_Room_11_26_04");
+    GameMaster::SetCoopActive(true, {}, false);
+    const std::vector<Ref<LevelEntrance>> entrances = FindAllIn<LevelEntrance>(Scenes::Active());
+    const auto at = [&](Direction side) {
+        return *std::ranges::find(entrances, side, [](const auto& entrance) { return entrance->direction; });
+    };
+    const Ref<LevelEntrance> floor = at(Direction::Down), ceiling = at(Direction::Up);
+    const auto waitsAt = [&](const Ref<LevelEntrance>& entrance) {
+        return bench.hero->wantsToLeaveLevel && (entrance->Position() - bench.hero->Position()).Length() < 6;
+    };
+    ASSERT_TRUE(bench.Until([&] { return bench.pilot.Leave(floor), waitsAt(floor); }, 30));
+    EXPECT_TRUE(bench.Until([&] { return bench.pilot.Leave(ceiling), waitsAt(ceiling); }, 30));
+}
+
 TEST(PilotTest, ItRidesALiftToWhereNoJumpLeads) {
     PilotBench bench("W01_PracticeRoom_Lifts");
     const ReachGraph& graph = bench.pilot.Graph();

@@ -1,3 +1,4 @@
+#include "combat/projectiles/ammo.h"
 #include "enemies/shamans/shamans_totem.h"
 #include "enemies/shooters/shooting_object.h"
 #include "enemies/spiders/spider_state_machine.h"
@@ -164,6 +165,17 @@ TEST_F(JungleCastTest, AShieldIsDownOnlyWhileItsBearerThrows) {
     EXPECT_TRUE(game.Until([&] { return shield->IsEnabled(); }, 1));
 }
 
+TEST_F(JungleCastTest, ARamIsPutDownToTheKindThatRams) {
+    for (const char* name : {"W01_Skeleton_Elite_01", "W01_Skeleton_Elite_02"}) {
+        const auto bearer = PutAhead(name, 1.5f);
+        const int health = Health();
+        ASSERT_TRUE(game.Until([&] { return Health() < health; }, 2));
+        EXPECT_EQ(hero->lastReceivedDamageInfo.source, bearer->damageInfo.source);
+        Remove(bearer);
+        game.Seconds(2);
+    }
+}
+
 TEST_F(JungleCastTest, AShamanCanBeHitAndShootsOnlyOnceHisTotemHasFallen) {
     const auto shaman = Plant<ShootingObject>("W01_Skeleton_Elite_03", 10);
     const Ref<Collider> body = shaman->GetComponent<Collider>();
@@ -174,6 +186,25 @@ TEST_F(JungleCastTest, AShamanCanBeHitAndShootsOnlyOnceHisTotemHasFallen) {
     EXPECT_TRUE(game.Until([&] { return body->IsEnabled(); }, 0.1f));
     EXPECT_TRUE(game.Until([&] { return shaman->firearm->didFireLastFrame; }, 1.5f));
     EXPECT_FALSE(shaman->Object().FindChild("Ward")->IsActive());
+}
+
+TEST_F(JungleCastTest, AShamanAndHisTotemHurtNobodyWhileFrozenOrStunned) {
+    const std::function<void(const Ref<Component>&)> holds[] = {
+        [](const auto& enemy) { Damage(enemy)->SetIsFrozen(true, 9); },
+        [](const auto& enemy) { Damage(enemy)->Stun(true, 9); }};
+    for (const auto& hold : holds) {
+        const auto shaman = Plant<ShootingObject>("W01_Skeleton_Elite_03", 2);
+        game.Seconds(1);
+        const auto totem = game.The<ShamansTotem>();
+        hold(totem);
+        EXPECT_FALSE(game.Until([] { return !FindAll<Ammo>().empty(); }, 5));
+        Hit(totem, 1000);
+        game.Frames(2);
+        hold(shaman);
+        const int health = Health();
+        EXPECT_FALSE(game.Until([&] { return Health() < health; }, 3));
+        Remove(shaman);
+    }
 }
 
 TEST_F(JungleCastTest, SomeSkeletonsBeginAsAHeapAndAllGetUp) {

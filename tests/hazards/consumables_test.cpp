@@ -5,13 +5,13 @@
 #include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/body.h"
-#include "game_bench.h"
 #include "hazards/consumable.h"
 #include "hazards/spawn_consumables_on_destroy.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "npcs/interactable_item.h"
 #include "npcs/inventory.h"
+#include "run_tools.h"
 #include "ui/hud/in_game_ui.h"
 
 #include <gtest/gtest.h>
@@ -91,6 +91,18 @@ TEST_F(ConsumableTest, KitsThatWereUsedNoLongerHoldBackOtherDrops) {
     EXPECT_EQ(Stat(StatsNames::ActivePotions), 1);
 }
 
+TEST_F(ConsumableTest, AContinuedRunHasNeitherItsPotionsNorTheirCount) {
+    game.StartRun(0, 1);
+    hero = SessionData::FindInstance()->player;
+    Drop("IcePotion");
+    Drop("InkPotion");
+    EXPECT_EQ(Stat(StatsNames::ActualPotionsActiveOnPlayers), 2);
+    RunTools::GoTo(game, RunTools::RoomsNextTo(*RunTools::TheWorld().currentLevel)[0]);
+    ASSERT_TRUE(game.ContinueRun());
+    for (const StatsNames count : {StatsNames::ActivePotions, StatsNames::ActualPotionsActiveOnPlayers})
+        EXPECT_EQ(Stat(count), 0);
+}
+
 TEST_F(ConsumableTest, GrenadesWaitForRoomOrAreSmashedForInk) {
     Granades& grenades = *hero->GetComponent<Granades>();
     const int most = grenades.availableUsages;
@@ -114,8 +126,13 @@ TEST_F(ConsumableTest, GrenadesWaitForRoomOrAreSmashedForInk) {
     EXPECT_GT(GameData::FindInstance()->ink(), ink);
 }
 
-TEST_F(ConsumableTest, AHostCanDropNothingButConsumables) {
+TEST_F(ConsumableTest, AHostCanDropNothingButConsumablesWhichTheClientCountsToo) {
     ConsumableSpawnedMessage& message = ConsumableSpawnedMessage::instance();
+    for (const auto& [name, count] : {std::pair{"GrenadesPack", 0}, {"IcePotion", 1}}) {
+        message.prefabID = PrefabReference::GetPrefab(name)->GetComponent<PrefabInfo>()->projectUniquePrefabID;
+        message.Process();
+        EXPECT_EQ(Stat(StatsNames::ActivePotions), count);
+    }
     const size_t objects = Scenes::Active().Roots().size();
     for (const int slot :
          {-1, 5, PrefabReference::GetPrefab("InkDrop")->GetComponent<PrefabInfo>()->projectUniquePrefabID}) {

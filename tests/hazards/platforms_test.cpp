@@ -1,3 +1,5 @@
+#include "common/current.h"
+#include "core/profile/game_data.h"
 #include "engine/physics/terrain_path.h"
 #include "fight_test.h"
 #include "hazards/platforms/moving_platform.h"
@@ -55,6 +57,30 @@ TEST_F(PlatformsTest, AShuttleCarriesTheHazardOfItsSequence) {
         lift->possibleSequencesList = sequences;
         game.Frames(3);
         EXPECT_EQ(lift->Object().FindChild("Hazard")->IsActive(), isDangerous);
+    }
+}
+
+TEST_F(PlatformsTest, AStoredRunFindsEachLiftAsDangerousAsItWas) {
+    for (int lift = 0; lift < 8; ++lift) {
+        int drawn[2];
+        for (const bool isContinuing : {false, true}) {
+            GameData::FindInstance()->continuingLastGame = isContinuing;
+            const auto made = game.Put<Stream>("JungleRiskyLift", Vec2(hero->Position()) + Vec2(4, 6));
+            game.Frames(2);
+            drawn[isContinuing] = made->chosenSequenceIndex;
+            DestroyNow(made->Object());
+        }
+        EXPECT_EQ(drawn[0], drawn[1]);
+    }
+}
+
+TEST_F(PlatformsTest, ALiftBringsItsGunnerOnlyIntoANewRoom) {
+    for (const bool isStored : {false, true}) {
+        CurrentRoom()->restoredEnemies = isStored;
+        const auto lift = game.Put<Stream>("FactoryGunLift", Vec2(hero->Position()) + Vec2(4, 8));
+        game.Frames(3);
+        EXPECT_EQ(lift->Object().FindChild("Gunner")->IsActive(), !isStored);
+        DestroyNow(lift->Object());
     }
 }
 }

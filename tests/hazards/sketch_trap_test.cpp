@@ -22,9 +22,14 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
     game.StartRun(GetParam(), 1);
     World& world = RunTools::TheWorld();
     const World::Room room = *std::ranges::find_if(world.levelsGrid.array2DAsList, &Level::isSketchTrapLevel);
-    room->sketchTrapInstantStart = GetParam() == 1;
+    room->sketchTrapInstantStart = false;
     room->hasNPC = NPCType::None; // a blueprint would keep the room shut until it is taken
     RunTools::GoTo(game, room);
+    if (GetParam() == 0) { // who has just shut the room when an instant trap puts him away must not keep it shut
+        Instantiate(Templates::Find("W01_Skeleton_Elite_03"), SessionData::FindInstance()->player->Position());
+        ASSERT_TRUE(game.Until([] { return !FindAllIn<BlockadeWall>(Scenes::Active()).empty(); }));
+        room->sketchTrapInstantStart = true;
+    }
     game.Frames(5);
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(*room->loadedScene, Inactive::Include);
     ASSERT_TRUE(trap && !trap->waveSystemSpawnPoints.empty());
@@ -50,6 +55,24 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
     EXPECT_TRUE(FindAllIn<BlockadeWall>(Scenes::Active()).empty());
 }
 INSTANTIATE_TEST_SUITE_P(Books, SketchTrapTest, testing::Values(0, 1, 2));
+
+// Else the page's summary would have more enemies killed than met, and pay for all of them.
+TEST(SketchTrapRoomTest, WhomItSendsAwayWasNeverMet) {
+    GameBench game;
+    game.StartRun(1, 1);
+    World& world = RunTools::TheWorld();
+    const World::Room room = *std::ranges::find_if(world.levelsGrid.array2DAsList, &Level::isSketchTrapLevel);
+    room->sketchTrapInstantStart = true;
+    Instantiate(Templates::Find("FactoryUrn"), {}, Rotation(0), room->loadedScene->Root("__Gameplays"));
+    const std::vector<World::Room> way = RunTools::WayTo(room);
+    if (way.size() > 1) RunTools::GoTo(game, way[way.size() - 2]);
+    int& met = SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet];
+    const int before = met += 5;
+    RunTools::GoTo(game, room);
+    game.Frames(5);
+    EXPECT_TRUE(room->forceNoEnemies);
+    EXPECT_EQ(met, before);
+}
 
 TEST(DependentObjectsTest, NoneIsPutNextToAWall) {
     struct Case {

@@ -1,15 +1,18 @@
 #include "combat/combo_system.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "core/settings/game_options.h"
 #include "core/time_manager.h"
 #include "engine/physics/body.h"
 #include "engine/render/sprite_renderer.h"
+#include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/death/death_ui.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
+#include "ui/hud/hit_number.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
@@ -169,6 +172,15 @@ TEST_F(DamageTest, AHitIsFelt) {
     EXPECT_LT(Time::Scale(), 1);
     game.Seconds(1.5f);
     EXPECT_EQ(Time::Scale(), 1);
+}
+
+TEST_F(DamageTest, WithoutHitNumbersWhatIsPickedUpIsStillCounted) {
+    GameOptions::FindInstance()->toogleHitNumber = false;
+    Hit(10);
+    EXPECT_FALSE(FindFirst<HitNumber>());
+    hero->StartRoutine(hero->ShowPickupAmount(7, false, true, {}, true, false));
+    ASSERT_TRUE(FindFirst<HitNumber>());
+    EXPECT_EQ(FindFirst<HitNumber>()->txt, "+7");
 }
 
 TEST_F(DamageTest, RevivedHeroesAreSafeForASecond) {

@@ -4,6 +4,7 @@
 #include "engine/input/scripted_input.h"
 #include "engine/time.h"
 #include "hazards/check_player_trigger.h"
+#include "hero/powers/super_power.h"
 #include "world/world.h"
 
 namespace {
@@ -96,6 +97,21 @@ TEST_F(HeroLifeTest, AFriendsHeroIsWhereTheOtherDeviceSays) {
         game.Seconds(0.5f);
         EXPECT_NEAR(other->remotePosition.x - other->Position().x, c.after, 0.11f) << c.away;
     }
+}
+
+// Frames may pass before the next news from there.
+TEST_F(HeroLifeTest, APressOnTheFriendsDeviceCountsOnce) {
+    Enter("Floors");
+    GameMaster::SetCoopActive(true, {}, true);
+    const Ref<PlatformerCharacter2D> other = SessionData::FindInstance()->players[1];
+    other->isLocalPlayer = false;
+    game.Frames(2);
+    SuperPower& power = *other->superPowers.at(0);
+    power.availableUsages = 2;
+    other->userControl->playerInput.superpower = other->userControl->playerInput.use = true;
+    game.Frames(3);
+    EXPECT_EQ(power.availableUsages, 1);
+    EXPECT_FALSE(other->userControl->playerInput.use);
 }
 
 TEST_F(HeroLifeTest, SpikesHurtAndThrowTheHeroOut) {

@@ -108,6 +108,21 @@ TEST_F(LooksTest, WhatIsWornIsSeenUntilItIsGone) {
     EXPECT_EQ(Picture(*hero, "arm"), "hero/looks/robot/arm"); // special bodies hide it
 }
 
+TEST_F(LooksTest, TheMeleeWeaponIsOnTheBackWhileBothHandsHoldGuns) {
+    const Ref<SceneObject> onBack = hero->genderRootTransform->FindChild("SwordOnBack");
+    Wear("Machete");
+    for (const auto& [gun, isSeen] : {std::pair("Shotgun", true), {"Revolver", false}, {"SMG", true}}) {
+        hero->ChangeWeaponTo(Instantiate(PrefabReference::GetPrefab(gun)));
+        EXPECT_EQ(onBack->IsActive(), isSeen) << gun;
+        EXPECT_EQ(Picture(*hero, "SwordOnBack"), "items/melee/machete");
+    }
+    game.Press("Melee");
+    game.Frames(4);
+    EXPECT_EQ(onBack->LocalScale().x, 0); // it is in the hand
+    game.Seconds(1);
+    EXPECT_EQ(onBack->LocalScale().x, 1);
+}
+
 TEST_F(LooksTest, ADashHasTheColourOfWhatItDoes) {
     const Ref<ChooseColor> lines = hero->dashAnimator->GetComponentInChildren<ChooseColor>(true);
     const Ref<ItemInfo> shoes = Wear("Shoes_Jumper_01")->GetComponent<ItemInfo>();

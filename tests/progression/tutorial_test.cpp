@@ -127,7 +127,13 @@ TEST_F(TutorialTest, TheChosenBookOpensOnceTheMapHasBeenSeenAndTheLessonsNeverCo
     game.Press("ShowMap");
     game.Frames(2);
     EXPECT_FALSE(CurrentRoom()->hasBlockedEnterances);
-    EXPECT_TRUE(RunTools::TheWorld().worldMap->Object().Parent()->FindChild("Tutorial")->IsActive());
+    const Ref<SceneObject> note = RunTools::TheWorld().worldMap->Object().Parent()->FindChild("Tutorial");
+    EXPECT_TRUE(note->IsActive()) << "it explains the arrows";
+    game.Press("ShowMap");
+    game.Frames(2);
+    game.Press("ShowMap");
+    game.Frames(2);
+    EXPECT_FALSE(note->IsActiveSelf());
 
     Engine::Quit();
     game.Frames(1);

@@ -1,4 +1,5 @@
 #include "coop/messages/world_messages.h"
+#include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "engine/input/scripted_input.h"
 #include "engine/time.h"
@@ -73,6 +74,19 @@ TEST_F(MapTest, ATapKeepsItOpenAndALongPressDoesNot) {
     }
 }
 
+TEST_F(MapTest, ItClosesWhenTheRunEndsBehindIt) {
+    for (const bool canTravel : {false, true}) {
+        if (canTravel) GoNextDoor();
+        PressKey(Key::Tab);
+        ASSERT_EQ(map->fastTravel, canTravel);
+        GameMaster::gm->ForceQuitToMainMenu();
+        game.Frames(3);
+        EXPECT_FALSE(map->IsShown() || map->fastTravel);
+        EXPECT_GT(Time::Delta(), 0);
+        game.StartRun();
+    }
+}
+
 TEST_F(MapTest, ArrowsLeadToWhatIsUnexplored) {
     GoNextDoor();
     map->OnShow();
@@ -100,9 +114,13 @@ TEST_F(MapTest, APackageIsMarkedThenNamedThenFaded) {
     EXPECT_FALSE(slot.markerObject->IsActiveSelf());
 
     room->hasNPC = NPCType::Doc;
-    room->wasVisited = room->packageSeenInGame = true;
+    room->packageSeenInGame = true;
     EXPECT_EQ(refresh(), 1);
     EXPECT_EQ(slot.markerObject->name, "Icon_Doctor(Clone)");
+    EXPECT_FALSE(slot.markerObject->IsActiveSelf()) << "the epilogue knows who is in a room that nobody has entered";
+    room->wasVisited = true;
+    refresh();
+    EXPECT_TRUE(slot.markerObject->IsActiveSelf());
 
     room->hasPackage = false;
     refresh();

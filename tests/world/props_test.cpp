@@ -4,6 +4,7 @@
 #include "engine/physics/flying_agent.h"
 #include "engine/physics/physics.h"
 #include "furnishing_test.h"
+#include "hazards/check_player_trigger.h"
 #include "hazards/platforms/moving_platform.h"
 #include "hazards/sketch_level_trap.h"
 #include "hazards/traps/fire_cannon_01.h"
@@ -83,6 +84,22 @@ TEST_F(PropsTest, TrapsAreThinnedExceptWhereTheyAreTheChallenge) {
     }
 }
 
+TEST(RoomTraps, PoolsAreLeftOutUnlessTheRoomIsBuiltRoundThem) {
+    const auto countPools = [](const char* name) {
+        GameBench game;
+        game.Start(name);
+        game.Seconds(1);
+        Level& room = *World::FindInstance()->currentLevel;
+        room.removeTrapsPercentage = 1;
+        room.RemoveTraps();
+        return std::ranges::count_if(FindAll<CheckPlayerTrigger>(), [](const auto& trigger) {
+            return trigger->damageInfo.source == DamageSource::W02AcidPool;
+        });
+    };
+    EXPECT_EQ(countPools("W02_PracticeRoom_RareTraps"), 0);
+    EXPECT_EQ(countPools("W02_Room_21_21_01"), 6);
+}
+
 TEST_F(PropsTest, ThingsToSmashStandBesideBasicEnemiesAndApart) {
     WorldPrefabReference::GetInstance()->destructibleDecorations = {Templates::Keep(Make<RoomHost>("Urn")->Object())};
     for (int i = 0; i < 200; ++i) {
@@ -124,6 +141,18 @@ TEST_F(PropsTest, TheGeneralsCourseIsThereWhileHisChallengeIsOpen) {
     EXPECT_FALSE(mounting);
 }
 
+TEST_F(PropsTest, TheAuthorDoesNotComeBackOnceHeWasHeard) {
+    LevelSettings& settings = *FindFirst<LevelSettings>();
+    const Ref<SceneObject> author = game.Put("Author", Vec2());
+    settings.storyEventEnableGroup = {author};
+    Room().hasNPC = NPCType::None;
+    for (int visit = 0; visit < 2; ++visit) { // a client is told so at each
+        settings.SetStoryGameplayVariant(true);
+        game.Frames(2);
+        EXPECT_FALSE(author->IsActive()) << visit;
+    }
+}
+
 TEST_F(PropsTest, ARoomThatIsClearedForAnEventKeepsItsLiftsAndCountsNoEnemies) {
     const Ref<ReplaceFollowPathObject> saw = Make<ReplaceFollowPathObject>("Saw");
     const Ref<ReplaceFollowPathObject> lift = Make<ReplaceFollowPathObject>("Lift");
@@ -132,11 +161,27 @@ TEST_F(PropsTest, ARoomThatIsClearedForAnEventKeepsItsLiftsAndCountsNoEnemies) {
     Room().enemiesOnLevel = {enemy};
     Stat(StatsNames::EnemiesInRoom) = 1;
     Page().worldLoadedFromSave = Room().disableGameplays = true;
-    FindFirst<LevelSettings>()->ChangeGp();
+    LevelSettings& settings = *FindFirst<LevelSettings>();
+    settings.challenge = GameData::ChallengeType::ComboChallenge;
+    settings.ChangeGp();
+    EXPECT_EQ(Room().toForceGameplaySettingType.back(), int(ChangeLevelSettingMessage::LevelSettingType::Challenge));
     EXPECT_FALSE(saw);
     EXPECT_TRUE(lift);
     EXPECT_FALSE(enemy);
     EXPECT_EQ(Stat(StatsNames::EnemiesInRoom), 0);
+}
+
+TEST_F(PropsTest, InAContinuedRunASketchTrapStillWaitsForTheRoomsEnemies) {
+    const Ref<DamageableObjectEnemy> enemy = Make<DamageableObjectEnemy>("Guard");
+    Room().enemiesOnLevel = {enemy};
+    Stat(StatsNames::EnemiesInRoom) = 1;
+    Page().worldLoadedFromSave = Room().isSketchTrapLevel = true;
+    LevelSettings& settings = *FindFirst<LevelSettings>();
+    settings.isSketchVersionPossible = true;
+    settings.ChangeGp();
+    game.Frames(5);
+    EXPECT_TRUE(enemy);
+    EXPECT_FALSE(settings.sketchLevelTrap->IsActive());
 }
 
 TEST_F(PropsTest, TheWarningSignOnlyStandsInTheLastRoomBeforeTheBoss) {

@@ -62,10 +62,12 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
         SessionData::FindInstance()->goldenInk = 55;
         SessionData::FindInstance()->sessionTime = 400;
         const std::string before = DescribeRun();
+        const int secret = TheWorld().secretLevel->secretLevelIndex;
         Profile().Store(true, false);
 
         ASSERT_TRUE(game.ContinueRun());
         EXPECT_EQ(DescribeRun(), before);
+        EXPECT_EQ(TheWorld().secretLevel->secretLevelIndex, secret) << "else the next page may have the same one again";
         EXPECT_NEAR(SessionData::FindInstance()->sessionTime, 400, 10) << "else the damage a second is a false record";
         Profile().Store(true, false); // once more, with rooms that haven't been woken since
         ASSERT_TRUE(game.ContinueRun());

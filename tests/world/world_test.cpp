@@ -102,6 +102,16 @@ TEST_F(WorldTest, WhoStaysBehindRecoversAndOnlyDistantShotsWait) {
     EXPECT_EQ(enemy->Health, enemy->initialHealth);
 }
 
+TEST_F(WorldTest, ASwarmThatStayedBehindStillKeepsApart) {
+    game.StartRun(2);
+    const World::Room room = CurrentRoom();
+    Instantiate(Templates::Find("W03_SpawnerWasp_01"));
+    GoTo(game, RoomsNextTo(*room)[0]);
+    EXPECT_EQ(GameMaster::gm->flyingAgentsOnLevel.size(), 0u);
+    GoTo(game, room);
+    EXPECT_EQ(GameMaster::gm->flyingAgentsOnLevel.size(), 1u);
+}
+
 TEST_F(WorldTest, PagesAndBooksFollowEachOther) {
     game.StartRun(0, 2);
     for (const char* next : {"1-4", "2-1", "2-2"}) {
@@ -176,6 +186,22 @@ TEST_F(WorldTest, TheSecretRoomLeadsBackToWhereItWasEntered) {
     ExpectedErrors errors{"no such room"};
     TheWorld().ToggleMrScrivoLevel();
     EXPECT_EQ(CurrentRoom(), TheWorld().initialLvl);
+}
+
+TEST_F(WorldTest, WhoReturnsFromTheStoryIsNotThrownUpLikeOneWhoComesThroughTheFloor) {
+    const auto wayDown = [](const Level& room) {
+        int index = int(room.description.entrancesDirections.size()) - 1;
+        while (index >= 0 &&
+               (room.description.entrancesDirections[index] != Direction::Down || room.IsEntranceClosed(index)))
+            --index;
+        return index;
+    };
+    game.StartRun(0, 1);
+    const World::Room room = GoToRoomWhere([&](const Level& each) { return !each.HasBoss() && wayDown(each) >= 0; });
+    TheWorld().enteredEntranceWorldPosition = room->position + room->description.entrancesPositions[wayDown(*room)];
+    TheWorld().ToggleStoryLevel();
+    TheWorld().ToggleStoryLevel();
+    EXPECT_EQ(TheHero().thisRigidbody->velocity, Vec2());
 }
 
 TEST_F(WorldTest, ARoomThatCannotBeLoadedIsWalledOff) {

@@ -172,7 +172,8 @@ void DamageableObjectBase::SetIsFrozen(bool value, float duration, Powers power)
     if (value && (isImmuneToCold || isInvulnerable)) return;
     if (value && !isFrozen) ShowEffect(FrozenStart);
     isFrozen = value;
-    freezeTimer = std::max(value ? duration : 0, freezeTimer);
+    freezeDuration = value ? duration : 0;
+    freezeTimer = std::max(freezeDuration, freezeTimer);
     damageInfo.activeSuperPower = power;
     if (power == Powers::IceBlast) iceBlastTimer = duration;
     if (!isBoss) {
@@ -196,12 +197,12 @@ void DamageableObjectBase::UpdateFrost() {
     ShowEffect(FrozenEnd);
 }
 
-// Only active effects are extended. Otherwise the leftover timer of a frost that fire ended would grow with every
-// flame.
+// The last flame's or frost's own time is extended, not what is left of it and of earlier ones: that would grow with
+// every hit of a quick gun.
 void DamageableObjectBase::RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player) {
     const float longer = 1 + ItemValue(player, Modifier::ElementalBonus) / 100;
-    if (isFrozen) freezeTimer *= longer;
-    if (isBurning) burningTimer *= longer;
+    if (isFrozen) freezeTimer = std::max(freezeTimer, freezeDuration * longer);
+    if (isBurning) burningTimer = std::max(burningTimer, burningDuration * longer);
 }
 
 void DamageableObjectBase::Stun(bool value, float stunTime) {

@@ -5,7 +5,6 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/profile/game_data.h"
 #include "core/start/build_version.h"
-#include "core/start/common_elements_loader.h"
 #include "engine/log.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
@@ -27,12 +26,6 @@ std::string UniqueRoomName() {
     return name;
 }
 
-std::string Progress() {
-    const Ref<World> world = World::FindInstance();
-    if (CommonElementsLoader::isMainMenu || !world) return "";
-    return Join(world->worldIndex + 1, "-", world->worldSubIndex + 1);
-}
-
 std::string Read(const RoomProperties& properties, const char* key) {
     const auto found = properties.find(key);
     return found == properties.end() ? "" : found->second;
@@ -49,8 +42,9 @@ std::optional<int> ReadNumber(const RoomProperties& properties, const char* key)
 RoomProperties DescribeRoom() {
     const std::string name = TorvexMultiplayer::Lobby()->service.Name();
     GameData& data = *GameData::FindInstance();
+    const Ref<World> world = World::FindInstance();
     return {{"name", name.empty() ? "no name" : name},
-            {"progress", Progress()},
+            {"progress", world ? world->GetCurrentSessionProgress() : ""},
             {"isdev", data.BuildVersion()->isDevBuild ? "1" : "0"},
             {"difficulty", Join(Index(data.gameMode))},
             {"version", OwnVersion()}};

@@ -131,9 +131,9 @@ void MachineSyncMessage::Process() {
 }
 
 MESSAGE(EnemyKilledMessage, 5)
-MESSAGE(SpiderJumpMessage, 36)
-MESSAGE(SpiderLandMessage, 37)
-MESSAGE(SpiderWalkingMessage, 39)
+MESSAGE(SpiderJumpMessage, 36, ActsOn::Client)
+MESSAGE(SpiderLandMessage, 37, ActsOn::Client)
+MESSAGE(SpiderWalkingMessage, 39, ActsOn::Client)
 MESSAGE(MachineSyncMessage, 44, ActsOn::Client)
 MESSAGE(CircularMovementSyncMessage, 54, ActsOn::Client)
 MESSAGE(MakeEliteMessage, 64, ActsOn::Client)

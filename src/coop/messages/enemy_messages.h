@@ -96,6 +96,7 @@ struct SpiderJumpMessage : Message<SpiderJumpMessage> {
     FIELDS(objectID, jumpVelocity, facingRight)
     static void Send(const SyncedObject& spider, Vec2 velocity, bool facesRight);
     void Process() override;
+    int Awaits() const override { return objectID; }
 };
 struct SpiderLandMessage : Message<SpiderLandMessage> {
     int objectID = 0, targetPathVertex = 0, currentPathIndex = 0;
@@ -104,6 +105,7 @@ struct SpiderLandMessage : Message<SpiderLandMessage> {
     FIELDS(objectID, targetPathVertex, currentPathIndex, landPosition, isFacingRight)
     static void Send(const SyncedObject& spider, int pathIndex, int targetVertex, bool facesRight, Vec2 place);
     void Process() override;
+    int Awaits() const override { return objectID; }
     void ApplyTo(SpiderStateMachine& spider) const;
 };
 struct SpiderWalkingMessage : Message<SpiderWalkingMessage> {

@@ -114,6 +114,7 @@ void PlayerHealthMessage::Process() {
     CheckHealth(health);
     hero.playerData.Health = health;
     GameMaster::gm->UpdatePlayerHealthBarValue(hero);
+    if (TorvexMultiplayer::IsHost() && !hero.isDead) hero.CheckIfIsDead(hero.lastReceivedDamageInfo);
 }
 
 void PlayerStateMessage::Send(const Ref<PlatformerCharacter2D>& player) {

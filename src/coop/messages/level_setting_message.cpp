@@ -37,7 +37,8 @@ void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool f
         settings->SetGeneralGameplayVariant(type == Challenge);
     if (type == NotSet || type == Story || type == NoStory) settings->SetStoryGameplayVariant(type == Story);
     if (type == Challenge || type == Story) DestroyEnemiesAndTheirPlaces(*room.loadedScene);
-    if (type == Story && forceSketch) DeveloperTools::EnableSketchSetting(false, true);
+    if (type == Story && forceSketch && room.hasNPC == NPCType::MrScrivo)
+        DeveloperTools::EnableSketchSetting(false, true);
     if (type == HalfSketch || type == NoHalfSketch) room.isHalfSketchActive = type == HalfSketch;
     if (type == CreateSketchTrap) settings->SetSketchTrapActive();
     if (type == SketchTrapActive) settings->fromMessageActivatedTrap = true;

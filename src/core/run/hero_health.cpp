@@ -1,6 +1,7 @@
 // A hero's health belongs to the run; the rules of hits and death are the hero's own.
 #include "common/current.h"
 #include "coop/messages/hero_messages.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "hero/bonuses.h"
@@ -86,7 +87,10 @@ void SessionData::AddHP(const Hero& hero, int hp, bool showHealAmount) {
 void SessionData::ReduceHP(const Hero& hero, int hp) {
     if (hero->isDead) return;
     hero->playerData.Health -= hp;
-    hero->CheckIfIsDead({});
+    if (TorvexMultiplayer::IsHost())
+        hero->CheckIfIsDead({});
+    else if (hero->isLocalPlayer)
+        PlayerHealthMessage::Send(*hero); // the host says whether he is dead
     ShowBar(hero);
     TellPeer(hero);
     if (Ref<CreateDebrisOnDestroy> debris = hero->GetComponent<CreateDebrisOnDestroy>()) debris->OnDamage();

@@ -114,6 +114,8 @@ int Pilot::Locate() {
 }
 
 Pilot::Trip Pilot::GoTo(const std::function<bool(int spot)>& isGoal) {
+    const bool waitsInOpening = leap_ && hero_->wantsToLeaveLevel && Graph()[leap_->to].opening != kNowhere;
+    if (waitsInOpening && !isGoal(leap_->to)) leap_ = nullptr; // the friend has gone to another one
     if (leap_ || spot_ == kNowhere) return Trip::Underway;
     if (std::exchange(routesFrom_, spot_) != spot_)
         routes_ = graph_->Search(spot_, [this](const Move& move) { return Cost(move); });
@@ -234,6 +236,10 @@ void Pilot::EndLeap() {
 
 // A hero who was thrown, or who falls in from above, makes for the nearest safe ground below.
 void Pilot::SteerFall() {
+    const bool isRising = hero_->thisRigidbody->velocity.y > 0;
+    if (hero_->wantsToLeaveLevel && !isRising) return JumpOut();
+    if (hero_->wantsToLeaveLevel) return;                     // in the ceiling only the key holds him
+    if (hero_->jumpInput && isRising) controls_.Hold("Jump"); // let go, the jump would end here
     const Vec2 feet = hero_->Position();
     const int below = graph_->SpotBelow(feet);
     if (hero_->stopAtOneWayPlatform || (below != kNowhere && !Graph()[below].hurts)) return;
@@ -245,6 +251,12 @@ void Pilot::SteerFall() {
             best = way.x;
     }
     if (best != Leap::kNever) SteerTo(feet.x + best);
+}
+
+// Out of an opening in the floor.
+void Pilot::JumpOut() {
+    controls_.Hold("Jump");
+    controls_.Tap("Jump", 1, 0); // a key that is down already starts no jump
 }
 
 // Keys act a frame later, when the hero has gone on at the speed that it has now.

@@ -41,6 +41,7 @@ private:
     bool IsOnToes() const;
     void EndLeap();
     void SteerFall();
+    void JumpOut();
     float NextX() const;
     bool SteerTo(float x); // true once the hero is there
     void Walk(const Move& move);

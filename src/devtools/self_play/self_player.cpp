@@ -35,7 +35,7 @@ constexpr float kRestAfterFight = 2;    // seconds, for the last drops and effec
 bool IsMeantToLose() {
     const World& world = *World::FindInstance();
     return world.currentLevel == world.mrScrivoLevel && !IsHardMode() &&
-           GameData::FindInstance()->lastStoryVariantIdx == GameData::StoryVariant::EpilogueEntered;
+           GameData::FindInstance()->GetCurrentStoryVariantIdx() == GameData::StoryVariant::EpilogueEntered;
 }
 
 bool IsTimeShift() {

@@ -91,11 +91,14 @@ COMPONENT(RandomFlyingModifier)
 class RotateTowardsMovementDirection : public Component {
 public:
     void Start() override { Update(); }
-    void Update() override { Object().SetWorldRotation(Rotation(GetComponent<Body>()->velocity.Angle())); }
+    void Update() override {
+        const Vec2 velocity = GetComponent<Body>()->velocity;
+        if (velocity != Vec2()) Object().SetWorldRotation(Rotation(velocity.Angle()));
+    }
 };
 COMPONENT(RotateTowardsMovementDirection)
 
-// Shows a picture that would be upside down upright and mirrored.
+// Shows a picture that would be upside down upright and mirrored. It belongs on a child of what turns.
 class RotateUpwards : public Component {
 public:
     void LateUpdate() override {

@@ -1,5 +1,6 @@
 #include "enemies/parts/explode_on_player_contact.h"
 
+#include "combat/damage/kinds.h"
 #include "combat/damageable_object_base.h"
 #include "core/run/session_data.h"
 #include "enemies/enemy_time.h"
@@ -11,7 +12,8 @@ bool ExplodeOnPlayerContact::Reaches(const PlatformerCharacter2D& hero) const {
 }
 
 void ExplodeOnPlayerContact::Update() {
-    if (exploded) return;
+    const DamageableObjectBase& bomb = *GetComponent<DamageableObjectBase>();
+    if (exploded || bomb.isStunned || IsHeldByFrost(bomb)) return;
     const bool bounces = anim && anim->HasState("Bounce") && anim->IsIn("Bounce");
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         if (!Reaches(*hero) && !bounces) continue;

@@ -64,7 +64,7 @@ COMPONENT(ShamansTotem)
 
 // Shows himself when a hero comes near, closes the room, and can't be hurt while any totem stands. After that he
 // shoots.
-class Shaman : public Component {
+class Shaman : public Component, public IDisableOnFreeze, public IDisableOnStun {
 public:
     Ref<Collider> shamanCollider, topCollider; // where he is hit, and stomped on
     Ref<SceneObject> shield;
@@ -104,7 +104,7 @@ public:
         }
     }
 
-    // Routines end when the room is left, and nothing may wait for them after that.
+    // What is under way ends when he is frozen or the room is left, and nothing may wait for it after that.
     void Disabled() override {
         StopRoutines();
         hasBeenStarted = hasAttacked = false;

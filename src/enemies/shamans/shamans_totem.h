@@ -1,4 +1,5 @@
 #pragma once
+#include "common/types/damage_callbacks.h"
 #include "engine/objects/component.h"
 
 class Animator;
@@ -8,7 +9,7 @@ class DamageableObjectBase;
 class ParticleSystem;
 
 // Keeps a shaman's shield up while it stands, and fires bursts with the AutoShootingCoroutine beside it.
-class ShamansTotem : public Component {
+class ShamansTotem : public Component, public IDisableOnFreeze, public IDisableOnStun {
 public:
     Ref<ParticleSystem> idleParticleSystem;      // plays once the shaman has shown himself
     Ref<ParticleSystem> totemShowParticleSystem; // a template

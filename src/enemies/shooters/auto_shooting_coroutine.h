@@ -1,4 +1,5 @@
 #pragma once
+#include "common/types/damage_callbacks.h"
 #include "common/types/damage_info.h"
 #include "engine/objects/component.h"
 
@@ -8,7 +9,7 @@ class SoundTrigger;
 
 // Fires bursts without looking for a hero: a full circle, or a fan toward the nearest one. For totems and for the
 // crystals of bosses.
-class AutoShootingCoroutine : public Component {
+class AutoShootingCoroutine : public Component, public IDisableOnFreeze, public IDisableOnStun {
 public:
     bool autoStart = false; // otherwise its owner starts each burst
     Ref<Animator> shooterAnimator;

@@ -45,8 +45,7 @@ public:
     float timeToFire = 2, eliteTimeToFireFactor = 0.5f;
     float reactionTimeFirst = 1, reactionTimeSecond = 0.5f, randomReactionTime = 0;
     float shootDelayOnDamage = 0.2f;
-    bool alwaysShoot = false; // fires at regular intervals, even without seeing a hero
-    bool isConsideringDistanceWhileAlwaysShooting = false;
+    bool alwaysShoot = false;                 // fires at regular intervals, even without seeing a hero
     bool fireOnceAfterNoticingPlayer = false; // fires once even if the hero hides again
     bool shootingSeries = false, aimingDuringSeries = false, seriesOfEvents = false;
     int bulletsInSeries = 0;
@@ -66,9 +65,9 @@ public:
            fxSee_01, fxSee_02, particleSeePoint, keepAimingAfterShootEvent, enemyHead, leftLimit, rightLimit, whatToHit,
            shootMarker, isFlippable, alwaysFlipToPlayer, isFirearmRotatable, alwaysRotateFirearm,
            animatedFirearmRotation, eventDrivenRotate, alwaysLookAtPlayer, canShoot, closeAttack, secondFiringPoint,
-           lowFiringPoint, isShootingEventDriven, alwaysShoot, isConsideringDistanceWhileAlwaysShooting,
-           fireOnceAfterNoticingPlayer, hasDelay, rotationDelay, shootingSeries, aimingDuringSeries, bulletsInSeries,
-           timeBetweenBullets, seriesOfEvents, canAttackTimer, eliteTimeToFireFactor)
+           lowFiringPoint, isShootingEventDriven, alwaysShoot, fireOnceAfterNoticingPlayer, hasDelay, rotationDelay,
+           shootingSeries, aimingDuringSeries, bulletsInSeries, timeBetweenBullets, seriesOfEvents, canAttackTimer,
+           eliteTimeToFireFactor)
     NEEDS("anim states: Shoot", "anim parameters: Shoot ShootLow?", "anim events if isShootingEventDriven: Shoot",
           "anim events if eventDrivenRotate: Rotate", "parameters: Attack?")
 

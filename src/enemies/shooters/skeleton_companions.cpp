@@ -1,4 +1,5 @@
 // Small components that steer the ShootingObject of a skeleton.
+#include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "core/run/session_data.h"
 #include "enemies/machines/shooting_state_machine.h"
@@ -104,7 +105,8 @@ private:
         co_await Seconds(time);
         if (const Aiming::Hero hero = HeroInReach()) {
             const Vec2 push{(hero->Position() - Position()).Unit().x * kRamSpeed, 0};
-            hero->DamagePlayer(attackDamage, push, {.source = DamageSource::SkeletonElite}, kRamShake, false, false);
+            const DamageSource kind = GetComponent<DamageableObjectEnemy>()->damageInfo.source;
+            hero->DamagePlayer(attackDamage, push, {.source = kind}, kRamShake, false, false);
         }
         hasStartedAttack = false;
     }

@@ -200,13 +200,16 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
 struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
     using StateOf::StateOf;
     bool isFirstLanding = false;
+    bool awaitsHost = false; // a client's spider stays where it has landed until the host tells it how to walk on
 
     void OnEnter(State* previous) override {
         isFirstLanding = !previous;
+        awaitsHost = false;
         machine.airCollider->SetEnabled(true);
     }
 
     void Update() override {
+        if (awaitsHost) return;
         Vec2& velocity = machine.rigidbody->velocity;
         machine.animator->SetBool(kSpiderJump, velocity.y >= 0);
         machine.animator->SetBool(kSpiderFall, velocity.y < 0);
@@ -220,6 +223,7 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
 
     // A leap covers more than its own size in a frame, so it could be in the rock before a contact is reported.
     void FeelAhead() {
+        if (awaitsHost) return;
         const Vec2 velocity = machine.rigidbody->velocity;
         if (const RayHit rock = Physics::Ray(machine.Position(), velocity, velocity.Length() * Time::Delta(), kWalls))
             OnContact({rock.collider, rock.normal});
@@ -228,10 +232,16 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
     void OnContact(const Touch& touch) {
         if (touch.normal.Dot(machine.rigidbody->velocity) > kNoSpeed) return; // it is on its way from there
         const int index = machine.spiderPaths->IndexOf(touch.rock);
-        if (index < 0 || !StepOnto(index) || !TorvexMultiplayer::IsHost()) return;
-        machine.wandering->SendLanding();
-        Shift<StateWandering>();
+        if (index < 0 || !StepOnto(index)) return;
         machine.ClearLandingAnimationState();
+        awaitsHost = !TorvexMultiplayer::IsHost();
+        if (awaitsHost) {
+            machine.rigidbody->isKinematic = true;
+            machine.rigidbody->velocity = {};
+        } else {
+            machine.wandering->SendLanding();
+            Shift<StateWandering>();
+        }
     }
 
     // Puts it on the nearest point of that loop which lies in the air, if there is one.
@@ -268,6 +278,7 @@ void SpiderStateMachine::Start() {
     spiderPaths = SpiderPaths::OfActiveScene();
     SnapToNearestSurface();
     ProcessStateChanges();
+    if (toldBeforeStart) toldBeforeStart();
 }
 
 void SpiderStateMachine::SnapToNearestSurface() {
@@ -342,7 +353,11 @@ void SpiderStateMachine::Leap(Vec2 velocity, bool facingRight) {
 }
 
 void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bool facingRight, Vec2 place) {
-    if (!wandering || size_t(pathIndex) >= spiderPaths->pathsList.size() ||
+    if (!wandering) {
+        toldBeforeStart = [=, this] { ShiftStateWandering(pathIndex, targetVertex, facingRight, place); };
+        return;
+    }
+    if (size_t(pathIndex) >= spiderPaths->pathsList.size() ||
         size_t(targetVertex) >= spiderPaths->pathsList[size_t(pathIndex)].vertices.size())
         return;
     wandering->currentPathIndex = pathIndex;

@@ -65,6 +65,7 @@ private:
     StateLanding* landing = nullptr;
     StateWandering* wandering = nullptr;
     std::optional<Touch> awaitingCollision; // came while it wasn't landing, and is tried once more
+    std::function<void()> toldBeforeStart;  // the host's spider was out of its hatch or marker a little earlier
     float initialGravity = 0;
     Vec2 moveDirection, jumpVelocity;
 };

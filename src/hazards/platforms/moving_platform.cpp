@@ -3,7 +3,6 @@
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "common/layers.h"
-#include "core/profile/game_data.h"
 #include "core/run/session_data.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
@@ -19,7 +18,8 @@ constexpr float kNearX = 10, kNearY = 2; // units: heroes farther away can't sta
 
 void MovingPlatform::Start() {
     lastFramePosition = Position();
-    if (!enemyType.empty() && !GameData::FindInstance()->continuingLastGame) TakeEnemyAboard();
+    // The record of a room leaves them out, for a stored run and for the other device.
+    if (!enemyType.empty() && !CurrentRoom()->restoredEnemies) TakeEnemyAboard();
     if (isDangerous) {
         const size_t page = size_t(World::FindInstance()->worldSubIndex);
         if (page < dangerType.size() && dangerType[page]) dangerType[page]->SetActive(true);

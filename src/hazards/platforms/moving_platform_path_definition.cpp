@@ -1,10 +1,12 @@
 #include "hazards/platforms/moving_platform_path_definition.h"
 
+#include "common/current.h"
 #include "common/geometry.h"
 #include "enemies/paths/follow_path.h"
 #include "engine/log.h"
 #include "engine/random.h"
 #include "hazards/platforms/moving_platform.h"
+#include "world/variants/choose_variant.h"
 
 namespace {
 Direction MainDirectionOf(Vec2 way) {
@@ -36,10 +38,18 @@ void MovingPlatformPathDefinition::DrawChoices() {
 void MovingPlatformPathDefinition::ApplyStatus(PersistentObject::Status status) {
     chosenSequenceIndex = status.chosenSequence;
     if (chosenSequenceIndex == -1 && !possibleSequencesList.empty())
-        chosenSequenceIndex = Random(0, int(possibleSequencesList.size()));
+        chosenSequenceIndex = Draw("Sequence", 0, int(possibleSequencesList.size()));
     chosenMovingDirection = status.chosenDirection;
     if (chosenMovingDirection == -1)
-        chosenMovingDirection = Random(int(MovingDirection::Forward), int(MovingDirection::Backward) + 1);
+        chosenMovingDirection = Draw("Direction", int(MovingDirection::Forward), int(MovingDirection::Backward) + 1);
+}
+
+// The room's choices go into a stored run and to the other device, where the lift must be as dangerous as here.
+int MovingPlatformPathDefinition::Draw(std::string_view what, int from, int end) const {
+    const Ref<PersistentObject> self = GetComponent<PersistentObject>();
+    const std::string name = Join(Name(), self ? self->SceneUniqueObjectID : -1, what);
+    const int choice = StoredChoice(name).value_or(Random(from, end));
+    return CurrentRoom()->chosenVariants[name] = choice;
 }
 
 void MovingPlatformPathDefinition::GetStatus(PersistentObject::Status& status) {

@@ -35,5 +35,6 @@ public:
 private:
     bool IsStream() const { return moveType == MoveType::OneDirection; }
     void DrawChoices();
+    int Draw(std::string_view what, int from, int end) const;
     void MakeFirstPlatforms();
 };

@@ -156,7 +156,7 @@ void ExplosiveBarrel::Aim() {
 
 void ExplosiveBarrel::StopAiming() {
     if (!std::exchange(isPlayerGoingToKick, false)) return;
-    if (kicker_) kicker_->isNearBarrel = kicker_->isKickingBarrel = false;
+    if (kicker_) kicker_->isKickingBarrel = false;
     directionArrow->SetActive(false);
 }
 

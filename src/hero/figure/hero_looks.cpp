@@ -118,6 +118,11 @@ void HeroLooks::TakeFigures() {
             }
             spritesToSwapByTypeList.push_back(std::move(swap));
         }
+        SpritesToSwapByType onBack{Type::Melee, {}};
+        for (size_t i = 0; i < figure->weaponOnBack.size(); ++i)
+            onBack.elementsOfTypeToSwapByName.push_back({figure->melee.at(i)->Name(), {figure->weaponOnBack[i]}});
+        spritesToSwapByTypeList.push_back(std::move(onBack));
+        meleeWeaponsOnBack.push_back(figure->weaponOnBack.at(0)->Object());
     }
 }
 
@@ -331,10 +336,8 @@ void HeroLooks::FindFigure() {
     for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(true)) arm->upperBody = upperBody;
     headRotation = genderRootTransform->GetComponentInChildren<HeadRotation>(true);
     arm1UpperBodyGroup = genderRootTransform->FindChild("R1");
-    arm2UpperBodyGroup = genderRootTransform->FindChild("R2");
     doubleHandWeaponUpperBodyGroup = genderRootTransform->FindChild("DHW");
     doubleWeaponUpperBodyGroup = genderRootTransform->FindChild("DoubleWeapon");
-    stompWithSwordGroup = genderRootTransform->FindChild("StompWithSword");
 }
 
 void HeroLooks::ReplaceSpritesDefault() {

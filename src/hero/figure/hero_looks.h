@@ -10,14 +10,16 @@ class GameData;
 class HeadRotation;
 class InventoryItem;
 class Light2D;
+class SpriteRenderer;
 
 // Lists the parts of a hero's figure that items and customization can change. Each of the two figures has one.
 class HeroFigure : public Component {
 public:
     std::vector<Ref<SpriteRenderer>> helmet, body, gloves, shoes, melee; // items of these types change them
+    std::vector<Ref<SpriteRenderer>> weaponOnBack; // its parts look like those of `melee`, in the same order
     std::vector<Ref<ChooseColor>> skin, hair;
     Ref<SceneObject> customHead;
-    FIELDS(helmet, body, gloves, shoes, melee, skin, hair, customHead)
+    FIELDS(helmet, body, gloves, shoes, melee, weaponOnBack, skin, hair, customHead)
 };
 
 // How a hero looks: as its player chose, in the clothes it has found. The figures are in content/hero. The first hero's
@@ -73,8 +75,7 @@ public:
     void SetNeckleceActive(bool enabled);
 
     // Parts of the shown figure.
-    Ref<SceneObject> arm1UpperBodyGroup, arm2UpperBodyGroup, doubleHandWeaponUpperBodyGroup, doubleWeaponUpperBodyGroup,
-        stompWithSwordGroup;
+    Ref<SceneObject> arm1UpperBodyGroup, doubleHandWeaponUpperBodyGroup, doubleWeaponUpperBodyGroup;
     std::vector<Ref<SceneObject>> meleeWeaponsOnBack;
     Ref<HeadRotation> headRotation;
     Ref<SceneObject> bloodOnFace;

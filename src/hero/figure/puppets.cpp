@@ -16,21 +16,6 @@
 namespace {
 constexpr Vec3 kFarAway{-1000, 0};
 constexpr float kPuppetScale = 0.85f;
-constexpr float kPuppetSecondArm = 60; // degrees
-
-void ShowPuppetParts(const SceneObject& puppet, std::initializer_list<const char*> names, bool isShown) {
-    for (const char* name : names) SetShown(puppet.FindChild(name), isShown);
-}
-
-void ShowPuppetArms(const SceneObject& puppet, int handHolding) {
-    if (handHolding == Firearm::kOneHand) ShowPuppetParts(puppet, {"R1", "R2"}, true);
-    if (handHolding == Firearm::kTwoHands || handHolding == Firearm::kPair) {
-        ShowPuppetParts(puppet, {handHolding == Firearm::kPair ? "DoubleWeapon" : "DHW"}, true);
-        ShowPuppetParts(puppet, {"Sword"}, false);
-    }
-    ShowPuppetParts(puppet, {"StompWithSword", "Sight"}, false);
-    if (const Ref<SceneObject> arm = puppet.FindChild("R2")) arm->SetLocalRotation(Rotation(kPuppetSecondArm));
-}
 
 // A puppet stands in no room's light, and neither aims nor shoots.
 void KeepOnlyLooks(const SceneObject& puppet) {
@@ -85,7 +70,7 @@ Ref<SceneObject> HeroLooks::CreatePuppet() {
     PosePuppet(*puppet, handHolding);
     if (handHolding != 0)
         RaisePuppetsGun(*puppet, *genderRootTransform->GetComponentInChildren<AnimatedRotation>(true));
-    ShowPuppetArms(*puppet, handHolding);
+    SetShown(puppet->FindChild("Sight"), false);
     puppet->FindChild("Head")->SetLocalRotation(Rotation(0));
     puppet->name = "PlayerPuppet";
     puppet->SetParent(SessionData::FindInstance()->Object());
@@ -117,7 +102,7 @@ void HeroLooks::PuppetDecapitation(const Ref<SceneObject>& puppet) const {
     const std::vector<Ref<SpriteRenderer>> ofHead = head->GetComponentsInChildren<SpriteRenderer>(true);
     for (const Ref<SpriteRenderer>& picture : puppet->GetComponentsInChildren<SpriteRenderer>(true))
         if (!std::ranges::count(ofHead, picture)) picture->SetEnabled(false);
-    ShowPuppetParts(*puppet, {"Hat", "HeadAdd"}, false);
+    for (const char* name : {"Hat", "HeadAdd"}) SetShown(puppet->FindChild(name), false);
     head->FindChild("Hair")->GetComponent<SpriteRenderer>()->SetEnabled(true);
     puppet->GetComponent<Animator>()->SetEnabled(false);
     puppet->SetLocalScale({-1, 1, 1});

@@ -108,7 +108,8 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
         FailChallenges(*other, std::span(kWithoutHit).first(1));
     LoseHealth(loss);
     if (!isChaosDamage) ShowHit(velocity);
-    if (TorvexMultiplayer::IsHost()) CheckIfIsDead(info);
+    // A friend may have dodged this on his own device. What he has left comes with his PlayerHealthMessage.
+    if (TorvexMultiplayer::IsHost() && !isRemoteCall) CheckIfIsDead(info);
 
     const Ref<CreateDebrisOnDestroy> debris = GetComponent<CreateDebrisOnDestroy>();
     if (debris) debris->lastHitDamage = damage;

@@ -23,7 +23,7 @@ public:
     // Protection.
     bool isInvulnerable = false;
     float invulnerabilityTime = 0, skillInvulnerabilityTime = 0;
-    float damageTimeAvoidance = 0, damageTimeReduction = 0, skillDamageTimeAvoidance = 0;
+    float damageTimeAvoidance = 0, damageTimeReduction = 0;
     int armorDamageCounter = 0; // absorbed since the armour last wore down
     int comboShieldCounter = 0; // each absorbs one hit
     Ref<ParticleSystem> nextShieldChargeParticles;

@@ -23,6 +23,7 @@ void HeroHealth::PrepareHitNumbers() {
 }
 
 void HeroHealth::ShowDamageNumber(int loss) {
+    if (!GameOptions::FindInstance()->toogleHitNumber) return;
     lastHitNumberInstance = ShowNumber(hitNumber, hitNumberPoolIdx, Join(loss), kYellow, kNumberSize, true);
 }
 
@@ -38,11 +39,10 @@ void HeroHealth::ShowArmorNumber(int worn) {
     number->GetComponent<HitNumber>()->randSpeed = lastHitNumberInstance->GetComponent<HitNumber>()->randSpeed;
 }
 
-// None when the player doesn't want numbers.
 Ref<SceneObject> HeroHealth::ShowNumber(const Ref<SceneObject>& kind, int& poolIdx, const std::string& text,
                                         Color color, float size, bool hasGround) const {
     const Ref<ObjectPool> pool = ObjectPool::Get();
-    if (!kind || !pool || !GameOptions::FindInstance()->toogleHitNumber) return {};
+    if (!kind || !pool) return {};
     const Ref<SceneObject>& place = hitNumberPoint ? hitNumberPoint : playerCenter;
     const Ref<SceneObject> shown = pool->GetFromPoolRepositioned(kind, place->Position(), Rotation(0), poolIdx);
     if (!shown) return {};

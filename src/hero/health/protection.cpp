@@ -107,7 +107,7 @@ Ref<Animator> HeroHealth::ArmorIcon() const {
 
 void HeroHealth::UpdateProtection() {
     for (float* seconds : {&invulnerabilityTime, &skillInvulnerabilityTime, &mapInvulnerabilityCooldown,
-                           &damageTimeReduction, &damageTimeAvoidance, &skillDamageTimeAvoidance})
+                           &damageTimeReduction, &damageTimeAvoidance})
         *seconds -= Time::Delta();
 }
 

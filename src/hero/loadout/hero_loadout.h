@@ -30,7 +30,7 @@ public:
     // The melee weapon.
     std::vector<Ref<SceneObject>> defaultMeleeWeapons;
     Ref<MeleeWeapon> meleeWeapon;
-    bool packageBlockMelee = false, tutorialBlockMelee = false;
+    bool tutorialBlockMelee = false;
     Ref<SoundEventEmitter> soundMeleeLight, soundMeleeMedium, soundMeleeHeavy, soundMeleeFryingPan,
         soundMeleeFryingPanImpact;
     void SetDefaultMeleeWeapon();

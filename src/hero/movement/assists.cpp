@@ -92,7 +92,6 @@ void HeroMovement::ContinueWallAssist() {
         timeSinceLastJump <= kFreshJump && lastUserJumpHeight >= wallAssistTargetPositionY - kJumpFromAbove;
     if (Position().y <= wallAssistPositionYUsed || jumpsOn) return;
     if (wasWallAssistFromGround || wallAssistFromDash) velocity.y = 0;
-    oneWayAutoJumpTimer = 1;
 }
 
 void HeroMovement::TryWallAssist(float intent) {

@@ -13,11 +13,11 @@
 namespace {
 constexpr float kPace = 0.75f; // the dash is so much slower and longer than its numbers
 constexpr float kLinesAlpha = 0.7f, kLinesSize = 2.487817f, kLinesSizeCrouched = 2;
-constexpr float kGap = 3.5f;                   // units: a gap so wide is dashed across
-constexpr float kGapDepth = 3, kEdgeDepth = 2; // how far down the other side and the edge may lie
-constexpr float kBridgeTime = 0.1f;            // seconds more, as often as it takes
-constexpr float kStretch = 4.3f, kShrink = 8, kUpShrink = 15, kMostStretch = 1.5f; // of the air behind the hero
-constexpr float kWallSoundOnce = 99991; // seconds: until the hero has moved again
+constexpr float kGap = 3.5f;                                       // units: a gap so wide is dashed across
+constexpr float kGapDepth = 3, kEdgeDepth = 2;                     // how far down the other side and the edge may lie
+constexpr float kBridgeTime = 0.1f;                                // seconds more, as often as it takes
+constexpr float kStretch = 4.3f, kShrink = 8, kMostStretch = 1.5f; // of the air behind the hero
+constexpr float kWallSoundOnce = 99991;                            // seconds: until the hero has moved again
 }
 
 void HeroMovement::StartDash() {
@@ -95,9 +95,6 @@ void HeroMovement::UpdateDashMotion() {
     if (isDashing) DashPlayer();
     if (!isDashing || isBlockedByWallTime != 0) dashDistortionScaling = 0;
     ScaleDashDistortion();
-    for (const Ref<SceneObject>& air : upDashDistortScaledObjects)
-        air->SetLocalScale({std::clamp(air->LocalScale().x - kUpShrink * Time::FixedDelta(), 0.f, kMostStretch), 1, 1});
-    upDashDistortionScaling = 0;
 }
 
 void HeroMovement::ScaleDashDistortion() {

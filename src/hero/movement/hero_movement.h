@@ -73,7 +73,7 @@ public:
     FIELDS(facingRight, maxSpeed, jumpForce, airControl, airSpeed, jumpCount, whatIsGround, dashSpeed, dashTime,
            moveAnimationSpeedModifierWhileDash, stompSpeed, stompDebrisCount, stompDebris, fxPlayerMove, fxGroundDash,
            fxPlayerLand, fxStompLand, multipleJumpParticleSystem, soundFootsteps, soundDash, soundLand, soundLandStomp,
-           soundJump, soundWallHit, soundCrouch, dashDistortScaledObjects, upDashDistortScaledObjects)
+           soundJump, soundWallHit, soundCrouch, dashDistortScaledObjects)
     NEEDS("Graphics states: IdleToCrouch Crouch CrouchToMove CrouchToIdle CrouchDash_Front CrouchDash_Back",
           "Graphics states: AirDash_Front AirDash_Back", "children: CeilingCheck",
           "parameters: Move? MoveBack? Jump? Fall? Sprinting? AirDash_Front? AirDash_Back? CrouchDash_Front?",
@@ -105,7 +105,7 @@ private:
     int jumpCount = 1; // ground and air jumps together, without items
     Ref<SceneObject> ceilingCheck;
     float ceilingRadius = 0.01f;
-    float timeWasNotOnGround = 0, timeInAir = 0, timeSinceLastJump = 0, ignoreFallTime = 0;
+    float timeWasNotOnGround = 0, timeSinceLastJump = 0, ignoreFallTime = 0;
     float lastUserJumpHeight = 0; // where the last jump began
     bool wasJumpFallPreviouslySet = false;
     float timeToNextFootstepSound = 0;
@@ -141,7 +141,6 @@ private:
     Footing footing_;
     float fallSpeed_ = 0;  // downward, before the ground stopped it
     float climbSpeed_ = 0; // upward along the slope it runs on
-    Vec3 lastOnGroundPosition;
     void FindGround();
     bool IsTakingOff() const;
     bool IsGroundBelow() const;
@@ -152,7 +151,7 @@ private:
     // One-way floors.
     bool wasOneWayAssistUsed = false;
     float oneWayPassingHeight = kNowhere, lastOneWayPassingHeight = kNowhere;
-    float oneWayAutoJumpTimer = 1, oneWayPassingParticleCooldown = 0;
+    float oneWayPassingParticleCooldown = 0;
     void CheckGround();
     void PassFloorsAbove();
     void LiftOntoFloor();
@@ -164,8 +163,8 @@ private:
     // The dash.
     float dashSpeed = 30, dashTime = 0.1f, dashTimeLeft = 0, moveAnimationSpeedModifierWhileDash = 1.4f;
     bool wasDashing = false, wasAirDashSinceGrounded = false;
-    std::vector<Ref<SceneObject>> dashDistortScaledObjects, upDashDistortScaledObjects;
-    float dashDistortionScaling = 0, upDashDistortionScaling = 0;
+    std::vector<Ref<SceneObject>> dashDistortScaledObjects;
+    float dashDistortionScaling = 0;
     float wallHitSoundTimer = 0;
     Ref<SoundEventEmitter> soundDash, soundWallHit;
     void DashPlayer();

@@ -97,7 +97,6 @@ void HeroMovement::FinishPassingFloor() {
             ShowEffect(fxPlayerLand, {Position().x, height + 1}, fxLandPoolIdx);
             oneWayPassingParticleCooldown = kPassPause;
         }
-        oneWayAutoJumpTimer = 0;
     }
     lastOneWayPassingHeight = oneWayPassingHeight;
     oneWayPassingHeight = kNowhere;

@@ -58,7 +58,6 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
         isDashingAllowed = 0;
         userControl->enteringLevelBlockStomp = false;
     }
-    oneWayAutoJumpTimer = jumpInput ? oneWayAutoJumpTimer + Time::Delta() : 1;
 
     const bool isAssisted = wasWallAssistUsed || timeSinceWallAssistUsed <= kAssistPause;
     if (jump && !isOnGround && velocity.y <= 0 && !movingUpBlockedOnSmallPlatform && !isAssisted)
@@ -201,8 +200,6 @@ void HeroMovement::UpdateMovements() {
         isOnGround = false;
         const float turn = (facingRight ? 1.f : -1.f) * kCorpseSpin * Time::FixedDelta();
         if (animParent) animParent->SetLocalRotation(Rotation(animParent->LocalRotation().Degrees() + turn));
-    } else {
-        timeInAir = isOnGround ? 0 : timeInAir + Time::FixedDelta();
     }
     Land();
     timeSinceAlignedWithGround += Time::FixedDelta();
@@ -428,7 +425,6 @@ void HeroMovement::UpdateBetweenSteps() {
     }
     CheckStopAtOneWayPlatform();
     UpdateCollider();
-    if (isOnGround) lastOnGroundPosition = Position();
     wantedToLeaveLevel = std::exchange(wantsToLeaveLevel, false);
 }
 

@@ -27,12 +27,6 @@ public:
         StartRoutine(GameplayTools::EnableSketchAfter(kUntilPencil));
     }
 
-    void Start() override {
-        InteractableItem::Start();
-        if (CurrentRoom()->hasNPC != NPCType::MrScrivo)
-            Object().SetActive(false); // he was heard before the run was stored
-    }
-
     void Update() override {
         InteractableItem::Update();
         if (!isGoingToBeDestroyed) ComboSystem::PauseCombos(true);

@@ -78,7 +78,6 @@ void AndroidInput::Created() {
 }
 
 void AndroidInput::Start() {
-    TorvexMultiplayer::GetLocalPlayer()->GetComponent<Platformer2DUserControl>()->AssignTouchRegion();
     SetMobileView(IsScreenInUse());
 }
 
@@ -146,6 +145,7 @@ void AndroidInput::AssignOriginalButtonIcons() {
 
 void AndroidInput::SetDisplayedPlayer() {
     displayedPlayerIdx = ShownHero();
+    TorvexMultiplayer::GetLocalPlayer()->GetComponent<Platformer2DUserControl>()->AssignTouchRegion();
     AssignOriginalButtonIcons();
     if (mobileView) AssignTouchScreenUIButtonIcons();
 }

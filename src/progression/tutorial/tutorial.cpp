@@ -126,8 +126,9 @@ void Tutorial::EnablePlayerPower(bool grenades, bool superPower, bool stomp, boo
         hero->playerWeaponController->tutorialBlockShooting = !shooting;
         hero->tutorialBlockDashing = !dash;
         hero->tutorialBlockMelee = !melee;
-        for (const Ref<SpriteRenderer>& blade : hero->GetSpritesToSwapByName("Sword_01", ItemType::Melee))
-            blade->SetEnabled(melee);
+        for (const char* part : {"Sword_01", "Sword_01_Magic"})
+            for (const Ref<SpriteRenderer>& blade : hero->GetSpritesToSwapByName(part, ItemType::Melee))
+                blade->SetEnabled(melee);
     }
 }
 

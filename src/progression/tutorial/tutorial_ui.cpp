@@ -23,7 +23,6 @@
 #include "world/generator/room_names.h"
 #include "world/room_closing.h"
 #include "world/world.h"
-#include "world/world_map.h"
 
 namespace {
 constexpr float kLingers = 2; // seconds after the last lesson, in which the window leaves
@@ -151,8 +150,6 @@ void TutorialUI::BeginMapLesson() {
         Scenes::Active().Root("StartPage_Logo_" + WorldPrefix(World::FindInstance()->worldIndex));
     if (!logo) return;
     logo->AddComponent<RoomClosing>()->Update(); // at once: a key that is held already must find gates to open
-    if (const Ref<WorldMap> map = World::FindInstance()->worldMap)
-        map->Object().Parent()->FindChild("Tutorial")->SetActive(true); // a hint for the first look at it
     ShowWindow();
     isShowingTutorial = true;
     timeSinceTutorialWasActive = 0;

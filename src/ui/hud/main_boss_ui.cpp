@@ -1,6 +1,5 @@
 #include "ui/hud/main_boss_ui.h"
 
-#include "common/parts/lifetimes.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "devtools/developer_tools.h"
@@ -24,7 +23,6 @@ constexpr float kOpponentsSeenAt = 0.3f; // part of their picture's time; before
 void MainBossUI::Enabled() {
     HoldGame();
     puppets = Cutscene::ShowHeroes(Object(), 0.8f);
-    SetShown(vinete, false);
     ShowStory();
     if (!isGoingToNextWorld) return;
     ShowPicture({}, nullptr); // the book's cover stands for the boss until he introduces himself

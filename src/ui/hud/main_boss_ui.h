@@ -6,9 +6,8 @@ class MainBossUI : public BossUI {
 public:
     std::vector<Ref<Text>> storyTexts;
     Ref<Text> heroName;
-    Ref<SceneObject> vinete;
     bool isGoingToNextWorld = false; // it has the boss's page loaded once it is shown
-    FIELDS(storyTexts, heroName, vinete)
+    FIELDS(storyTexts, heroName)
     OPERATIONS(Submit)
     NEEDS("states: Idle_00 Idle Hidden", "parameters: Show Show2 Hide", "children: PlayerRender")
 

@@ -1,7 +1,6 @@
 #include "ui/looks/hero_picture.h"
 
 #include "engine/log.h"
-#include "engine/render/sprite_renderer.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
@@ -13,19 +12,6 @@
 
 namespace {
 constexpr Color kColorOfPlayer[] = {{1, 235 / 255.f, 4 / 255.f}, {0, 1, 0}};
-constexpr Vec3 kHiltOnBack{-0.05f, 0.1f}; // from the waist
-constexpr float kBladeOnBack = 128;       // degrees
-constexpr int kBehindHero = 100;          // taken off the blade's sorting order
-
-void CarryBladeOnBack(const SceneObject& puppet) {
-    SceneObject& blade = *puppet.FindChild("Sword_01");
-    blade.SetParent(puppet.FindChild("UpperBody"));
-    blade.SetLocalPosition(kHiltOnBack);
-    blade.SetLocalRotation(Rotation(kBladeOnBack));
-    blade.SetActive(true);
-    for (const Ref<SpriteRenderer>& part : blade.GetComponentsInChildren<SpriteRenderer>(true))
-        part->order -= kBehindHero;
-}
 }
 
 void HeroPicture::Show(const Ref<PlatformerCharacter2D>& hero) {
@@ -43,7 +29,7 @@ void HeroPicture::LateUpdate() {
     if (!toShow_) return;
     PuppetView::DestroyAll(puppets_);
     puppets_.push_back(std::exchange(toShow_, nullptr)->CreatePuppet());
-    if (showsMeleeWeapon) CarryBladeOnBack(*puppets_[0]);
+    if (showsMeleeWeapon) puppets_[0]->FindChild("SwordOnBack")->SetActive(true);
     GetComponentInChildren<FigureImage>()->figures = puppets_;
 }
 

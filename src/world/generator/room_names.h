@@ -31,6 +31,10 @@ inline std::string SecretRoomName(int worldIndex, int number) {
     return WorldPrefix(worldIndex) + "_Room_Challenge_0" + std::to_string(number);
 }
 
+inline int SecretNumberIn(std::string_view roomName) {
+    return roomName.back() - '0';
+}
+
 inline std::string MainBossRoomName(int worldIndex, int number) {
     const char* shape = worldIndex == 0 ? "_Room_21" : "_Room_22";
     return WorldPrefix(worldIndex) + shape + "_MainBoss_0" + std::to_string(number) + "_";

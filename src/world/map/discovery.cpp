@@ -199,6 +199,7 @@ void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& slot) {
     const Ref<SceneObject> plain = slot.markerObject;
     slot.markerObject = PutOnMap(icon->iconTemplate, packagesGroup, plain->LocalPosition());
     slot.markerObject->SetLocalScale(Vec3{1, 1, 1} * (isEpilogue ? kEpilogueIconScale : 1));
+    slot.SetActive(plain->IsActiveSelf());
     Destroy(plain);
     slot.visited = room.swapedToNpcOnMap = true;
     if (!GameData::FindInstance()->continuingLastGame) room.packageSeenInGame = false;

@@ -166,8 +166,8 @@ void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
     RefreshDisplayedChapterText();
     const SceneObject& sheet = *Object().Parent();
     sheet.FindChild("Tutorial_FastTravel")->SetActive(false);
-    if (TutorialUI::Progress() == TutorialUI::LinearTutorialStep::Initial)
-        sheet.FindChild("Tutorial")->SetActive(true); // the map lesson has shown it, too
+    // The lesson about the map ends in this very frame, so the player reads about its arrows only this once.
+    sheet.FindChild("Tutorial")->SetActive(profile.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map));
 
     inGameMap->SetActive(true);
     Animator& animator = *inGameMap->GetComponent<Animator>();
@@ -192,9 +192,13 @@ void WorldMap::HideMap() {
         GameMaster::gm->UnPause();
     }
     inGameMap->SetActive(false);
-    Object().Parent()->FindChild("Tutorial")->SetActive(false); // it is for a first look, without fast travel
     canvas->SetEnabled(false);
     if (!CommonElementsLoader::isMainMenu) Prompts().DeactivateAllButtons();
+}
+
+void WorldMap::Abandon() {
+    if (fastTravel) CancelFastTravel(); // with a pad this goes back to the plain map
+    if (IsShown()) HideMap();
 }
 
 void WorldMap::OnClickHideMap(bool canBeVisible) {

@@ -29,6 +29,7 @@ constexpr DamageSource kSpikeSources[] = {DamageSource::Spikes, DamageSource::W0
                                           DamageSource::W04Spikes};
 
 constexpr Vec3 kAboveTheGround{0, 2}; // where a wave's enemy is drawn
+constexpr size_t kFewestTrapPoints = 3;
 
 bool MayHaveDestructibles(const ChooseVariant& chooser) {
     if (chooser.variants.empty()) {
@@ -46,13 +47,19 @@ bool MayHaveDestructibles(const ChooseVariant& chooser) {
     return chosen && chosen->IsActive() && (chosen->ChildCount() == 0 || Rolls(kLayoutChance));
 }
 
-std::vector<Vec3> PlacesOfBasicEnemies(const SceneObject& top, DamageSource except = DamageSource::NotSet) {
+std::vector<Vec3> PlacesOf(const SceneObject& top, bool isWanted(DamageSource)) {
     std::vector<Vec3> places;
     ForEachEnemyBelow(top, [&](SceneObject& object, const DamageableObjectEnemy& enemy) {
-        const DamageSource kind = enemy.damageInfo.source;
-        if (DamageInfo::IsBasicEnemy(kind) && kind != except) places.push_back(object.Position());
+        if (isWanted(enemy.damageInfo.source)) places.push_back(object.Position());
     });
     return places;
+}
+
+bool IsBasicWalker(DamageSource kind) {
+    return DamageInfo::IsBasicEnemy(kind) && kind != DamageSource::W04Demon01;
+}
+bool IsRealEnemy(DamageSource kind) {
+    return !DamageInfo::IsPassiveObject(kind);
 }
 
 bool IsBarrel(const Component& candidate) {
@@ -68,7 +75,7 @@ void Level::CreateDestructibles() {
     std::vector<Vec3> taken;
     for (const Ref<ChooseVariant>& chooser : FindAllIn<ChooseVariant>(*loadedScene)) {
         if (!MayHaveDestructibles(*chooser)) continue;
-        const std::vector<Vec3> places = PlacesOfBasicEnemies(chooser->Object());
+        const std::vector<Vec3> places = PlacesOf(chooser->Object(), DamageInfo::IsBasicEnemy);
         if (places.empty() || !Rolls(kEnemyChance)) continue;
         const bool isPair = Rolls(World::FindInstance()->worldIndex == 0 ? kJunglePairChance : kPairChance);
         for (int i = 0; i < (isPair ? 2 : 1); ++i) {
@@ -120,9 +127,9 @@ void Level::GenerateSketchTrapSpawnPoints() {
     for (const Ref<SceneObject>& root : Scenes::Active().Roots())
         if (NameHas(root->name, "Gameplays")) gameplays = root;
     if (!gameplays) return;
-    for (const Ref<SceneObject>& child : gameplays->Children())
-        for (Vec3 place : PlacesOfBasicEnemies(*child, DamageSource::W04Demon01))
-            sketchTrapSpawnPointsPositions.push_back(place + kAboveTheGround);
+    std::vector<Vec3> places = PlacesOf(*gameplays, IsBasicWalker);
+    if (places.size() < kFewestTrapPoints) places = PlacesOf(*gameplays, IsRealEnemy); // or no wave would be one
+    for (Vec3 place : places) sketchTrapSpawnPointsPositions.push_back(place + kAboveTheGround);
 }
 
 std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Component>>& replaceableEnemy) {

@@ -100,7 +100,9 @@ void LevelSettings::ChangeGp() {
         SetSketchTrapActive();
     }
 
-    if (!World::FindInstance()->worldLoadedFromSave || !room.disableGameplays) return;
+    // In a stored run this is a room whose event is over, unless its sketch trap is yet to come.
+    if (!World::FindInstance()->worldLoadedFromSave || !room.disableGameplays || room.isSketchTrapLevel) return;
+    if (challenge != GameData::ChallengeType::None) Decide(Setting::Challenge); // the course stays, for a friend too
     SetGeneralGameplayVariant(true);
     SetStoryGameplayVariant(true);
     RemoveEnemies(room, room.enemiesOnLevel);

@@ -82,10 +82,11 @@ bool ColorTerrain(TerrainPath& path, const LevelColorReplacements& looks) {
     return true;
 }
 
-Color LeavesColor(const SpriteRenderer& leaves) {
-    const World& world = *World::FindInstance();
-    if (world.isSketchbook || world.worldSubIndex > kMainBossPage) return {};
-    return (leaves.Position().z == kFarLeavesDepth ? kFarLeaves : kNearLeaves)[world.worldSubIndex];
+// In pencil they stay white. A room that is only a sketch for a while keeps its leaves in ink.
+Color LeavesColor(const SpriteRenderer& leaves, const Level& room) {
+    const int page = World::FindInstance()->worldSubIndex;
+    if (room.isSecretLevel || room.isStoryLevel || page > kMainBossPage) return {};
+    return (leaves.Position().z == kFarLeavesDepth ? kFarLeaves : kNearLeaves)[page];
 }
 
 bool IsBehindTheFront(const TerrainPath& path) {
@@ -150,7 +151,7 @@ void Level::UpdateLevelColor() {
             for (const Ref<SceneObject>& child : group->Children()) child->SetActive(false);
     }
     for (const Ref<SpriteRenderer>& picture : FindAllIn<SpriteRenderer>(*loadedScene, Inactive::Include))
-        if (NameHas(picture->Name(), "W01_Fore_")) picture->color = LeavesColor(*picture);
+        if (NameHas(picture->Name(), "W01_Fore_")) picture->color = LeavesColor(*picture, *this);
     if (GameMaster::mainCamera)
         TakePageColor(GameMaster::mainCamera->cameraComponent->background, kBehindRooms, kBehindEpilogue);
     UpdateWorldMapBackgroundColor();

@@ -217,7 +217,10 @@ void LevelEntrance::Update() {
             hero->placePlayer = false;
         }
     }
-    if (someoneLeaves) DecideToLeave(someoneStays);
+    if (someoneLeaves)
+        DecideToLeave(someoneStays);
+    else if (std::exchange(hasAnnounced_, false)) // they have turned back
+        World::FindInstance()->worldMap->willGoToNextLevel = false;
     if (numWasUsed > 0) PlaceAndEnableEntranceAdd();
 }
 
@@ -266,7 +269,8 @@ void LevelEntrance::DecideToLeave(bool someoneStays) {
     bool& isAnnounced = world.worldMap->willGoToNextLevel;
     const bool areTogether = (heroes.at(0)->Position() - heroes.at(1)->Position()).Length() < kTogether;
     if (someoneStays && !areTogether && !isAnnounced) return;
-    if (world.levelTimer <= 2 * Time::Delta() || !TorvexMultiplayer::IsHost()) return;
+    if (world.levelTimer <= 2 * Time::Delta() || !TorvexMultiplayer::IsHost() || loadedLevel) return;
+    hasAnnounced_ = !isAnnounced;
     if (std::exchange(isAnnounced, !isAnnounced))
         EnterEntrance();
     else

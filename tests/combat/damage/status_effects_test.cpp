@@ -164,8 +164,10 @@ TEST_F(StatusEffectsTest, NobodyTakesAnotherOnesStars) {
 TEST_F(StatusEffectsTest, ItemsLengthenOnlyWhatIsRunning) {
     Item(Modifier::ElementalBonus) = 50;
     const Ref<Enemy> enemy = Put();
-    enemy->SetIsFrozen(true, 2);
-    enemy->RecalculateElementalTimers(hero);
+    for (int hit = 0; hit < 3; ++hit) {
+        enemy->SetIsFrozen(true, 2);
+        enemy->RecalculateElementalTimers(hero);
+    }
     enemy->Ignite(5, 4, {});
     enemy->RecalculateElementalTimers(hero);
     EXPECT_FLOAT_EQ(enemy->freezeTimer, 3);

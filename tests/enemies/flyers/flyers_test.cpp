@@ -171,18 +171,18 @@ TEST_F(FlyersTest, ASwarmKeepsApartAndHoldsTogetherOnALongWay) {
 }
 
 TEST_F(FlyersTest, APictureTurnsAlongItsWayAndIsMirroredRatherThanUpsideDown) {
+    const Ref<SceneObject> rocket = SceneObject::Make("Rocket"), picture = SceneObject::Make("Picture", rocket);
+    const Ref<Body> body = rocket->AddComponent<Body>();
+    body->isKinematic = true;
+    rocket->AddComponent(*ClassInfo::Find("RotateTowardsMovementDirection"));
+    picture->AddComponent(*ClassInfo::Find("RotateUpwards"));
     const struct {
         Vec2 velocity;
         float angle, mirror;
-    } cases[] = {{{1, 1}, 45, 1}, {{-1, 1}, -45, -1}, {{-1, -1}, 45, -1}};
+    } cases[] = {{{1, 1}, 45, 1}, {{-1, 1}, -45, -1}, {{-1, -1}, 45, -1}, {{0, 0}, 45, -1}, {{1, 0}, 0, 1}};
     for (const auto& c : cases) {
-        const Ref<SceneObject> picture = SceneObject::Make("Picture");
-        const Ref<Body> body = picture->AddComponent<Body>();
-        body->isKinematic = true;
         body->velocity = c.velocity;
-        for (const char* name : {"RotateTowardsMovementDirection", "RotateUpwards"})
-            picture->AddComponent(*ClassInfo::Find(name));
-        game.Frames(1);
+        game.Frames(3);
         EXPECT_NEAR(picture->WorldRotation().Signed(), c.angle, 0.1f);
         EXPECT_EQ(picture->LocalScale().x, c.mirror);
     }

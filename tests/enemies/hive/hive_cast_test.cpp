@@ -86,6 +86,13 @@ TEST_F(HiveCastTest, AMoundBreedsUntilTheRoomIsFullAndOnceMoreWhenItDies) {
     EXPECT_GE(enemies(), 2);
 }
 
+TEST_F(HiveCastTest, GnatsAllAroundTheHeroDoNotKeepEachOtherFromHim) {
+    hero->isInvulnerable = true;
+    for (const Vec2 offset : {Vec2{5.9f, -1}, {2, 5}, {-6.1f, 4.7f}, {-2.1f, -1}})
+        game.Put("W03_SpawnerWasp_01", Vec2(hero->Position()) + offset);
+    EXPECT_TRUE(game.Until([] { return FindAll<SpawnCountedOnScene>().empty(); }, 20));
+}
+
 TEST_F(HiveCastTest, TimedBurstsFanTowardTheHeroAndGoOnAfterTheRoomWasLeft) {
     hero->isInvulnerable = true;
     const auto totem = SceneObject::Make("Totem")->AddComponent<AutoShootingCoroutine>();

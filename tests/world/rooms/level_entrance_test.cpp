@@ -10,6 +10,7 @@
 #include "page_test.h"
 #include "ui/ui_root.h"
 #include "world/room_closing.h"
+#include "world/world_map.h"
 
 namespace {
 struct EntranceTest : PageOfRoomsTest {
@@ -59,6 +60,38 @@ TEST_F(EntranceTest, TheFirstHeroWaitsInTheOpeningUntilTheOtherComesOrIsDead) {
     EXPECT_NE(world->currentLevel, here);
 }
 
+TEST_F(EntranceTest, HeroesWhoTurnBackAtTheLastMomentWaitForEachOtherNextTime) {
+    GameMaster::SetCoopActive(true, nullptr, false);
+    const Ref<LevelEntrance> way = FindWay(Direction::Right);
+    const World::Room here = world->currentLevel;
+    const Ref<PlatformerCharacter2D> other = SessionData::FindInstance()->players[1];
+    const Vec3 inside = way->Position() - Vec3(6, 0);
+    PushThrough(*way);
+    ASSERT_TRUE(
+        game.Until([&] { return other->SetPosition(hero->Position()), bool(world->worldMap->willGoToNextLevel); }, 2));
+    LetGo();
+    hero->SetPosition(inside);
+    PushThrough(*way);
+    game.Until([&] { return other->SetPosition(inside), false; }, 1);
+    EXPECT_EQ(world->currentLevel, here);
+}
+
+TEST_F(EntranceTest, WhoWaitsForARoomThatIsStillLoadingCountsOnce) {
+    const Ref<LevelEntrance> way = FindWay(Direction::Right);
+    const World::Room here = world->currentLevel, next = Behind(*way);
+    const int uses = way->numWasUsed;
+    world->canStartLoading = false;
+    const Ref<Scene> scene = std::exchange(next->loadedScene, nullptr);
+    PushThrough(*way);
+    game.Seconds(1);
+    EXPECT_EQ(world->currentLevel, here);
+    EXPECT_TRUE(way->loadingObject->IsActive());
+    EXPECT_EQ(way->numWasUsed, uses + 1);
+    next->loadedScene = scene;
+    game.Frames(3);
+    EXPECT_EQ(world->currentLevel, next);
+}
+
 TEST_F(EntranceTest, AHeroWhoFellIntoTheFloorJumpsOutAgainWhileTheOtherStaysAway) {
     GameMaster::SetCoopActive(true, nullptr, false);
     const Ref<LevelEntrance> way = FindWay(Direction::Down);
@@ -79,6 +112,7 @@ TEST_F(EntranceTest, WhatThePageDoesNotUseIsWall) {
     for (const World::Room& room : world->RoomsOfGrid()) {
         if (room->HasBoss()) continue; // it is shut all round
         GoTo(room);
+        if (room->hasBlockedEnterances) continue; // so is that of a shaman
         for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*room->loadedScene, Inactive::Include)) {
             const bool isClosed = room->IsEntranceClosed(room->EntranceAt(entrance->Position()));
             walled += isClosed;

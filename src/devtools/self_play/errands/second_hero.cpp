@@ -35,7 +35,6 @@ class PlaySecondHero : public Errand {
         if (bot.hero && !hero->isDead && hero->isInControl) {
             pilot_.Look(hero);
             Follow(*bot.hero);
-            ClimbOut(*hero);
             ShootNearest(*hero);
         }
         controls_.Send();
@@ -55,13 +54,6 @@ class PlaySecondHero : public Errand {
             pilot_.Leave(way_);
         else
             pilot_.GoTo(first.Position(), kKeepsWithin);
-    }
-
-    // Out of an opening in the floor that the first hero doesn't want to take.
-    void ClimbOut(const PlatformerCharacter2D& hero) {
-        const bool hangs = hero.wantsToLeaveLevel || hero.wantedToLeaveLevel;
-        const bool isRight = way_ && (way_->Position() - hero.Position()).Length() < kKeepsWithin;
-        if (hangs && !isRight && int(4 * Time::Now()) % 2) controls_.Hold("Jump");
     }
 
     // In the pause menu, or on the way into a stored run of two.
