@@ -163,7 +163,7 @@ void Tutorial::Start() {
     tutorialUI = UIRoot::Get()->TutorialUI();
     tutorialUI->Object().SetActive(true);
     resetTimer = timeToReset;
-    // Whoever helps a friend through the tutorial online has finished his own.
+    // A friend online keeps his own progress: he may have finished the tutorial long ago.
     if (TorvexMultiplayer::IsHost()) TutorialUI::SetProgress(Progress::Initial);
     ShutExits();
     GiveAbilities();
