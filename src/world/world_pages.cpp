@@ -171,7 +171,7 @@ void World::LeavePage(const LevelEntrance& exit) {
         return NextWorldWaitingForRewardsMessage::Send();
     }
     if (currentLevel->description.name.starts_with("W00_")) {
-        data.currentTutorialStep = int(Lesson::Map);
+        if (data.currentTutorialStep == int(Lesson::Initial)) data.currentTutorialStep = int(Lesson::Map);
         if (session.IsCoOp()) session.SetCoopPlayerTemporarilyActive(1, true);
     } else {
         IncrementWorldSubIndex();
