@@ -71,6 +71,7 @@ inline const NpcWindow kNpcWindows[] = {
     {"BloodShop", "PackageShop",
      [](InteractableItem& shop) {
          MakeCustomer(shop);
+         SessionData::FindInstance()->player->playerData.Health = 50; // for one item, even if it gives some
          shop.GetComponent<PackageShop>()->shopType = InteractableItemUI::Currency::Health;
      },
      1, 0},

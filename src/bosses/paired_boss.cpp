@@ -7,6 +7,12 @@ void PairedBoss::CheckIfSecondBossIsActive() {
     if (!secondBoss || secondBoss->isDead) isDoubleBoss = false;
 }
 
+// One blow may kill both. The second kill is then the one that counts as a win, so it must know that it is alone.
+void PairedBoss::OnKill() {
+    CheckIfSecondBossIsActive();
+    BossStateMachine2::OnKill();
+}
+
 // When both are dying at once, only the one that falls apart last ends the fight.
 void PairedBoss::OnDestroyCustom() {
     CheckIfSecondBossIsActive();

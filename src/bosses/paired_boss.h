@@ -6,6 +6,7 @@ class PairedBoss : public BossStateMachine2 {
 public:
     void Created() override { isDoubleBoss = true; }
     void CheckIfSecondBossIsActive();
+    void OnKill() override;
     void OnDestroyCustom() override;
     void Destroyed() override;
 

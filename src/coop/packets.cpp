@@ -116,6 +116,7 @@ void TorvexMultiplayer::ClearCustomToSend() {
     customToSendBytesListUnreliable.clear();
     incoming = {};
     earlyMessages.clear();
+    readsOnWhen_ = nullptr;
 }
 
 void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
@@ -123,7 +124,7 @@ void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
     const std::shared_ptr<Level> room = CurrentRoom();
     try {
         while (!packet.empty()) {
-            if (room != CurrentRoom() || !roomLeftByHost_.expired()) // the rest is about the next room
+            if (room != CurrentRoom() || readsOnWhen_) // the rest is about what is still to come
                 return Lobby()->messages.push_front({std::string(packet), sender});
             const std::string_view rest = packet;
             const int code = MultiplayerMessage::ReadCode(packet);

@@ -114,9 +114,12 @@ void TorvexMultiplayer::Update() {
     HandleRestartRequest();
 }
 
-void TorvexMultiplayer::ReadOnInNextRoom() {
-    roomLeftByHost_ = CurrentRoom();
+void TorvexMultiplayer::ReadOnWhen(std::function<bool()> isThere) {
+    readsOnWhen_ = std::move(isThere);
     readsOnAfter_ = Time::Now() + kLongestWay;
+}
+void TorvexMultiplayer::ReadOnInNextRoom() {
+    ReadOnWhen([left = std::weak_ptr(CurrentRoom())] { return CurrentRoom() != left.lock(); });
 }
 
 // A client hears only its host, and a host only the member who plays with it, or anyone while nobody does.
@@ -131,13 +134,14 @@ bool TorvexMultiplayer::IsHeard(int sender) const {
 void TorvexMultiplayer::ReadPackets() {
     ReadEarlyMessages();
     MultiplayerLobby* lobby = Lobby();
-    if (!lobby || !lobby->IsPlaying() || lobby->messages.empty()) return;
+    if (!lobby || !lobby->IsPlaying()) return;
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isLost = !roomLeftByHost_.expired() && Time::Now() > readsOnAfter_;
-    if (isLost) LogError("This device couldn't follow the host out of ", room ? room->description.name : "the menu");
-    if (isLost || room != roomLeftByHost_.lock()) roomLeftByHost_.reset();
+    const bool isLost = readsOnWhen_ && Time::Now() > readsOnAfter_;
+    if (isLost) LogError("This device couldn't follow its host in ", room ? room->description.name : "the menu");
+    if (const auto isThere = std::exchange(readsOnWhen_, nullptr); isThere && !isLost && !isThere())
+        readsOnWhen_ = isThere;
     const std::vector<RoomMember> members = lobby->service.Members();
-    while (!lobby->messages.empty() && room == CurrentRoom() && roomLeftByHost_.expired()) {
+    while (!lobby->messages.empty() && room == CurrentRoom() && !readsOnWhen_) {
         const MultiplayerLobby::Message packet = std::move(lobby->messages.front());
         lobby->messages.pop_front();
         if (std::ranges::find(members, packet.sender, &RoomMember::number) == members.end()) continue; // has left

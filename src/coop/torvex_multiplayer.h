@@ -133,7 +133,9 @@ public:
     void ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance);
     void ForceSendFastTravelInASeparatePacket(const Level& targetLevel, Vec2 enteredEntrancePosition);
     void ClearCustomToSend(); // also drops what was received too early or in part
-    // The host is in the next room already, and what it sends is about that room: this device reads on there.
+    // The host is ahead, and what it sends next is about things that this device has yet to come to. It reads on when
+    // isThere() says so.
+    void ReadOnWhen(std::function<bool()> isThere);
     void ReadOnInNextRoom();
     void processPacket(std::string_view packet, int sender);
 
@@ -167,7 +169,7 @@ private:
     static bool IsPageScreenShown(); // a screen between two pages, which ends the game's pause itself
 
     size_t lastMessageStart_ = 0;
-    std::weak_ptr<Level> roomLeftByHost_;
+    std::function<bool()> readsOnWhen_; // none: at once
     double readsOnAfter_ = 0;
     std::vector<int> announcedIDs_;           // that the client has been told, sorted
     std::pair<const Level*, int> lastShared_; // the room, and the next id at that time

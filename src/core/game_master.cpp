@@ -118,12 +118,13 @@ void GameMaster::SetGameState(GameState targetGameState) {
 
 void GameMaster::Pause(const Ref<SceneObject>&) {
     timeManager->SetEnabled(false);
+    const bool wasPaused = Time::Scale() == 0; // one window may open the next
     tempTimeScale = Time::Scale();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         hero->isInControl = false;
         if (!hero->thisRigidbody) continue;
-        hero->velocityWhenPaused = hero->thisRigidbody->velocity;
-        hero->thisRigidbody->velocity = {};
+        const Vec2 velocity = std::exchange(hero->thisRigidbody->velocity, {});
+        if (!wasPaused || velocity != Vec2()) hero->velocityWhenPaused = velocity;
     }
     Time::SetScale(0);
     if (inputEventSystem) inputEventSystem->SetActive(true);

@@ -56,7 +56,7 @@ void StrikeFromRoom(const InteractableItem& item, bool isShop) {
     if (item.isMonsterTrap) room->monsterTrapPackage = true;
     const bool standsInRoom = &item.Object().GetScene() == &Scenes::Active(); // a challenge's reward does not
     if (FindAllIn<Package>(Scenes::Active()).size() <= (standsInRoom ? 1u : 0u)) room->hasPackage = false;
-    if (isShop || std::ranges::count(kLeavingNpcs, room->hasNPC)) {
+    if (isShop || (standsInRoom && std::ranges::count(kLeavingNpcs, room->hasNPC))) {
         room->hasNPC = NPCType::None;
         room->hasPackage = false;
     }
@@ -66,6 +66,7 @@ void StrikeFromRoom(const InteractableItem& item, bool isShop) {
 void InteractableItem::Enabled() {
     if (const Ref<Canvas> bubble = GetComponentInChildren<Canvas>(true)) canvasPopUp = bubble->Object();
     showGUI = false; // the heroes may have left the room from here
+    FadePopUp(0, 0);
     SetShown(canvasPopUp, false);
     playersInRange.clear();
     // It is drawn unlit, so that a dark room does not hide it.
@@ -130,7 +131,7 @@ void InteractableItem::OfferUseButton(bool isOffered) {
 
 void InteractableItem::FadePopUp(float alpha, float seconds) const {
     if (!canvasPopUp) return;
-    for (const Ref<Graphic>& part : canvasPopUp->GetComponentsInChildren<Graphic>()) part->FadeTo(alpha, seconds);
+    for (const Ref<Graphic>& part : canvasPopUp->GetComponentsInChildren<Graphic>(true)) part->FadeTo(alpha, seconds);
 }
 
 void InteractableItem::UpdateText() {
@@ -138,7 +139,6 @@ void InteractableItem::UpdateText() {
         DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild();
     SetShown(canvasPopUp, !isHidden);
     RefreshLocalizedText();
-    FadePopUp(0, 0);
     FadePopUp(1, kBubbleFade);
 }
 
@@ -264,9 +264,13 @@ Ref<InteractableItemUI> InteractableItem::FindWindow(std::string_view className)
     return window ? As<InteractableItemUI>(window.Get()) : nullptr;
 }
 
-void InteractableItem::UseWindow(std::string_view className) {
-    ui = FindWindow(className);
+void InteractableItem::UseWindow(const Ref<InteractableItemUI>& window) {
+    ui = window;
     if (ui) ui->SetDisplayedPackage(*this, player->playerIndex);
+}
+
+void InteractableItem::UseWindow(std::string_view className) {
+    UseWindow(FindWindow(className));
 }
 
 void InteractableItem::OpenUi() {

@@ -126,9 +126,10 @@ public:
 
 protected:
     static Ref<InteractableItemUI> FindWindow(std::string_view className);
-    void UseWindow(std::string_view className); // makes it `ui`, and tells it of this item and its hero
-    void Use();                                 // a client asks the host to open it
-    void Vanish(bool isShop);                   // plays "Hide" and starts DestroyPackage
+    void UseWindow(const Ref<InteractableItemUI>& window); // makes it `ui`, and tells it of this item and its hero
+    void UseWindow(std::string_view className);
+    void Use();               // a client asks the host to open it
+    void Vanish(bool isShop); // plays "Hide" and starts DestroyPackage
     void PlayWindowSound() const;
     void DropHealth() const; // on the host
     static bool IsUnlocked(ItemGroup group);

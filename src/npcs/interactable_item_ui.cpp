@@ -240,7 +240,10 @@ void InteractableItemUI::ReturnToPlay() {
     ComboSystem::RefreshCombos();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         hero->blockUseInput = hero->userControl->uiBlockJump = true; // the button may still be down
-        for (const Ref<Firearm>& gun : hero->playerWeaponController->GetFirearms()) gun->InstantReloadStart();
+        PlayerWeaponController& hands = *hero->playerWeaponController;
+        for (const Ref<Firearm>& gun : hands.GetFirearms()) gun->InstantReloadStart();
+        // The player may have marked the other gun for an offer that was not taken.
+        if (const Ref<Firearm> gun = GunInHand(*hero)) hands.chosenSlot = gun->slot;
     }
 }
 

@@ -31,6 +31,7 @@ bool IsUnreadLetter(int page) {
 void StoryHandbookPanel::Enabled() {
     if (currentlyDisplayedStory < 0) currentlyDisplayedStory = int(GameData::FindInstance()->lastStoryVariantIdx);
     currentlyDisplayedStory = std::clamp(currentlyDisplayedStory, 0, LastPageSeen());
+    while (IsUnreadLetter(currentlyDisplayedStory)) --currentlyDisplayedStory;
     Display();
 }
 

@@ -10,7 +10,10 @@ constexpr float kMargin = 0.6f;
 }
 
 void TextCloud::DisplayText(const std::string& texttoDisplay) {
-    text->text = LocalizedText("TextCloud." + texttoDisplay);
+    text->text = textBig->text = LocalizedText("TextCloud." + texttoDisplay);
+    const bool isLong = textBig->LineCount() > 1;
+    text->Object().Parent()->SetActive(!isLong);
+    textBig->Object().Parent()->SetActive(isLong);
 }
 
 // Keeps the bubble on the screen when the hero is at its edge.

@@ -3,13 +3,13 @@
 
 class WorldText;
 
-// A speech bubble beside a hero's head.
+// A speech bubble beside a hero's head. It is smaller when the words fit on one line.
 class TextCloud : public Component {
 public:
-    Ref<WorldText> text;
+    Ref<WorldText> text, textBig; // each on its bubble
     bool autoDestroy = false;
     float activeTime = 2; // seconds left
-    FIELDS(text, autoDestroy, activeTime)
+    FIELDS(text, textBig, autoDestroy, activeTime)
 
     void DisplayText(const std::string& texttoDisplay); // takes a text key under "TextCloud."
 

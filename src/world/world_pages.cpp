@@ -23,7 +23,6 @@
 #include "hero/powers/granades.h"
 #include "npcs/blueprints/sketch_blueprint_ui.h"
 #include "npcs/inventory.h"
-#include "npcs/shops/shop_ui.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/sound/music_manager.h"
 #include "progression/challenge_component.h"
@@ -172,7 +171,7 @@ void World::LeavePage(const LevelEntrance& exit) {
         return NextWorldWaitingForRewardsMessage::Send();
     }
     if (currentLevel->description.name.starts_with("W00_")) {
-        data.currentTutorialStep = int(Lesson::Map);
+        if (data.currentTutorialStep == int(Lesson::Initial)) data.currentTutorialStep = int(Lesson::Map);
         if (session.IsCoOp()) session.SetCoopPlayerTemporarilyActive(1, true);
     } else {
         IncrementWorldSubIndex();
@@ -346,10 +345,6 @@ void World::OnGoToNextWorld() {
     for (const StatsNames count : {StatsNames::ActivePotions, StatsNames::ActualPotionsActiveOnPlayers})
         HeroStats::IncrementStat(count, potions, true); // a stored run leaves its potions behind
     if (page != 0) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);
-    if (const Ref<ShopUI> shop = UIRoot::Get()->GetComponentInChildren<ShopUI>(true)) {
-        shop->needsNewItems = true;
-        shop->hasRandomFreeItem = false;
-    }
     data.cheatedComboOnPage = false;
     if (!data.continuingLastGame || !TorvexMultiplayer::IsHost()) BeginCounting(data, session);
     Guard(&world, "clearing the pool", [] { ObjectPool::Get()->DisableOnLevelExit(); });

@@ -1,17 +1,24 @@
 #include "combat/firearm.h"
 #include "common/parts/activators.h"
+#include "core/game_master.h"
 #include "core/profile/game_data.h"
+#include "enemies/orbits/moving_circle_firearm.h"
 #include "engine/physics/body.h"
+#include "engine/render/terrain_renderer.h"
 #include "npcs/epilogue/package_choose_npc.h"
 #include "watched_fight.h"
 
 namespace {
-TEST(EpilogueBosses, EachBringsItsSetting) {
+TEST(EpilogueBosses, EachFightsOnItsOwnGroundWhateverTheRoomHadDrawn) {
     using enum Level::EpilogueSetting;
-    for (const auto& [boss, setting] : {std::pair(DamageSource::W04DemonBoss, Demon),
-                                        {DamageSource::W04VampireBoss, Vampire},
-                                        {DamageSource::W04VikingBoss, Viking}})
-        EXPECT_EQ(BossFight(boss).room->chosenEpilogueSetting, setting);
+    for (const auto& [boss, setting, look] : {std::tuple(DamageSource::W04DemonBoss, Demon, "Pit"),
+                                              {DamageSource::W04VampireBoss, Vampire, "Crypt"},
+                                              {DamageSource::W04VikingBoss, Viking, "Fjord"}}) {
+        const BossFight fight(boss);
+        EXPECT_EQ(fight.room->chosenEpilogueSetting, setting);
+        for (const Ref<TerrainRenderer>& ground : FindAllIn<TerrainRenderer>(*fight.room->loadedScene))
+            if (ground->terrainMaterial) EXPECT_TRUE(ground->terrainMaterial->name.starts_with(look)) << ground->Name();
+    }
 }
 
 // Beside the way to the boss's letter, which everybody gets.
@@ -50,6 +57,26 @@ TEST(PrintersDevil, HeSlamsRightBothLeftWithThreeBurstsFromASingleHand) {
 TEST(LordBlotter, HeOpensWithTheRingAndThenTakesTurns) {
     WatchedFight fight(DamageSource::W04VampireBoss);
     for (int i = 0; i < 6; ++i) EXPECT_EQ(fight.NextAttack(), i % 2 ? "StateShooting" : "StateAttack");
+}
+
+TEST(LordBlotter, HisFangsGoForTheHeroWhomHeIsAfter) {
+    WatchedFight fight(DamageSource::W04VampireBoss);
+    GameMaster::SetCoopActive(true, {}, false);
+    SessionData& session = *SessionData::FindInstance();
+    const Ref<PlatformerCharacter2D> second = session.players[1];
+    fight.boss->onePlayerAttackingTime = 1000; // he changes to the second hero, and stays with him
+    const Ref<MovingCircleFirearm> ring = fight.boss->GetComponentInChildren<MovingCircleFirearm>();
+    ASSERT_TRUE(fight.game.Until(
+        [&] {
+            for (const auto& [hero, x] : {std::pair(fight.hero, -30.f), {second, 30.f}}) {
+                session.AddHP(hero, hero->playerData.MaxHealth);
+                hero->SetPosition({x, hero->Position().y});
+            }
+            const bool hasThrownOne = int(ring->projectilesOnOrbit.size()) == ring->numberOfBullets - 1;
+            return fight.boss->player == second && !ring->launchAllAtOnce && hasThrownOne;
+        },
+        60));
+    EXPECT_GT(ring->shootingDirection.x, 0);
 }
 
 TEST(Fortissima, HerSpearDrawsBackAndThenHitsAHeroWhoStands) {

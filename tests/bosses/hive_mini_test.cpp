@@ -100,6 +100,17 @@ TEST(Newlyweds, WhicheverIsLeftPutsOutTheLaserAndFiresAllGunsAtOnce) {
     }
 }
 
+TEST(PairedBosses, TwoWhoDieOfOneBlowAreWonOnce) {
+    for (const DamageSource kind : {DamageSource::W02RailBoss03, DamageSource::W03DuoLaserBoss}) {
+        WatchedFight fight(kind);
+        for (const Ref<BossStateMachine>& machine : fight.machines) KillPart(*machine->Body(), fight);
+        EXPECT_TRUE(fight.game.Until([&] { return !fight.room->HasBoss(); }, 5));
+        const HeroStats& stats = SessionData::FindInstance()->heroStats;
+        EXPECT_EQ(stats.winCount.at(Index(kind)), 1) << NameOf(kind);
+        EXPECT_EQ(stats[StatsNames::BossesKilled], 1) << NameOf(kind);
+    }
+}
+
 TEST(Tourist, HeLandsOnceForBothWoundsAndClimbsBackBelowTheCeiling) {
     WatchedFight fight(DamageSource::W03UFO);
     fight.NextAttack();

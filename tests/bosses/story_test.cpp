@@ -46,7 +46,6 @@ TEST(StoryTest, TheHandbookSkipsLettersThatWereNotWon) {
     CountAsBeaten(DamageSource::W04VampireBoss);
     CountAsBeaten(DamageSource::W04VikingBoss);
     const Ref<StoryHandbookPanel> book = game.Put<StoryHandbookPanel>("StoryHandbookPage", Vec2());
-    book->FormerStoryFragment();
     EXPECT_EQ(book->currentlyDisplayedStory, 10);
     book->NextStoryFragment();
     EXPECT_EQ(book->currentlyDisplayedStory, 12);
@@ -54,6 +53,8 @@ TEST(StoryTest, TheHandbookSkipsLettersThatWereNotWon) {
     EXPECT_FALSE(book->arrowR->IsActiveSelf());
     book->NextStoryFragment();
     EXPECT_EQ(book->currentlyDisplayedStory, 12);
+    book->FormerStoryFragment();
+    EXPECT_EQ(book->currentlyDisplayedStory, 10);
 }
 
 TEST(StoryTest, TheDeskAsksBeforeItOpensAComicThatSkipsTheStory) {

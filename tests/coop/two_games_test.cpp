@@ -10,6 +10,8 @@
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "menu_tools.h"
+#include "npcs/blueprints/sketch_blueprint_ui.h"
+#include "npcs/shops/package_shop.h"
 #include "run_tools.h"
 #include "ui/gameplay_tools.h"
 #include "ui/panels/game_over_panel.h"
@@ -53,6 +55,22 @@ std::string Report() {
                 wait->Object().IsActive() ? " waits:" + wait->lastTagSet : "");
 }
 
+// What the players have before them in a shop or at the draughtswoman's.
+std::string DescribeWindow() {
+    const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
+    if (!window) return "none";
+    std::string text(window->Class().name);
+    if (const auto* shop = As<PackageShop>(window->displayedInteractableItem.Get()); shop && text == "ShopUI")
+        for (const Ref<SceneObject>& ware : shop->itemsInShop) text += ' ' + ware->name;
+    if (const auto* workshop = As<SketchBlueprintUI>(window.Get()); workshop && workshop->item)
+        text += ' ' + workshop->item->name;
+    return text;
+}
+
+void Put(GameBench& game, const std::string& name) {
+    game.Put(name, Vec2(SessionData::FindInstance()->players.at(0)->playerBottom->Position()));
+}
+
 void Die() {
     PlatformerCharacter2D& hero = *TorvexMultiplayer::GetLocalPlayer();
     hero.invulnerabilityTime = 0;
@@ -72,6 +90,7 @@ void Obey(GameBench& game, const std::string& order) {
     }
     if (what == "quit") GameMaster::gm->ForceQuitToMainMenu();
     if (what == "die") Die();
+    if (what == "put") Put(game, how);
     if (what == "count") HeroStats::IncrementStat(StatsNames::OnPageEnemiesKilled, 1);
     if (isJoining && TorvexMultiplayer::Lobby()->IsPlaying()) {
         isJoining = false;
@@ -92,7 +111,7 @@ TEST_F(SecondGame, DISABLED_Plays) {
     for (ssize_t length; (length = recv(line, order, sizeof order, 0)) > 0;) {
         const std::string text(order, size_t(length));
         Obey(game, text);
-        const std::string answer = text == "describe" ? DescribeRun() : Report();
+        const std::string answer = text == "describe" ? DescribeRun() : text == "window" ? DescribeWindow() : Report();
         send(line, answer.data(), answer.size(), MSG_NOSIGNAL);
     }
 }
@@ -299,5 +318,39 @@ TEST_F(TwoGamesTest, AFriendLosesWithTheHostAndPlaysAgain) {
     UntilOther("waits:OnlineSessionStatus.AwaitingForHostToLoadLevels");
     PressOn();
     ExpectSameRun();
+}
+
+TEST_F(TwoGamesTest, AFriendSeesEveryBlueprintOnItsWay) {
+    using Status = GameData::BlueprintStatus;
+    constexpr const char *kPost = "SketchBlueprintCollectorUI", *kWorkshop = "SketchBlueprintUI";
+    const struct {
+        const char* person;
+        Status status; // of two blueprints
+        std::vector<std::string> windows;
+    } stations[] = {{"Draughtswoman", Status::blueprintDelivered, {kWorkshop, kWorkshop, kWorkshop, "none"}},
+                    {"PackageShop", Status::hasBlueprint, {kPost, kPost, "ShopUI"}}};
+    const auto wait = [&] {
+        for (int frames = 100; frames > 0; --frames) Frame();
+    };
+    game->StartRun();
+    Host();
+    LetFriendJoin();
+    for (const auto& station : stations) {
+        for (const ItemGroup group : {ItemGroup::Firearm_Rifles, ItemGroup::Firearm_Snipers})
+            GameData::GetBlueprint(group)->SetStatus(station.status);
+        Put(*game, station.person);
+        Tell(Join("put ", station.person));
+        wait();
+        game->Press("Use2");
+        for (const std::string& expected : station.windows) {
+            wait();
+            const std::string own = DescribeWindow();
+            EXPECT_EQ(own.substr(0, own.find(' ')), expected);
+            EXPECT_EQ(own, Tell("window"));
+            game->Press(expected == "ShopUI" ? "Cancel" : "Submit");
+        }
+        wait();
+        EXPECT_TRUE(Time::Scale() > 0 && report.find("plays") != report.npos) << report;
+    }
 }
 }

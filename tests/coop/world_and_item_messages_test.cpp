@@ -4,6 +4,7 @@
 #include "coop/messages/item_messages.h"
 #include "coop/messages/world_messages.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
+#include "expected_errors.h"
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "hero/powers/granades.h"
 #include "npc_windows.h"
@@ -218,6 +219,39 @@ TEST_F(WorldAndItemMessagesTest, TheHostOpensABoxOnlyForTheClientsOwnHero) {
         devices->host.hub->processPacket(request, 2);
         EXPECT_EQ(bool(InteractableItemUI::Shown()), hero == 1);
     }
+}
+
+// The host's boss may have left his box while the client's still falls.
+TEST_F(WorldAndItemMessagesTest, ABoxThatIsStillHiddenOnTheClientOpensWhenItAppears) {
+    const Ref<InteractableItem> box = Put("Package", 0);
+    game.Frames(2);
+    box->Object().SetActive(false);
+    HostTells([&] { InteractableItemUsedMessage::Send(0, *box); });
+    EXPECT_FALSE(InteractableItemUI::Shown());
+    box->Object().SetActive(true);
+    devices->client.Frame();
+    EXPECT_TRUE(InteractableItemUI::Shown());
+}
+
+// Or the host would wait behind the friend's window for ever.
+TEST_F(WorldAndItemMessagesTest, AFriendClosesWhatTheHostOpensForHimAndHeDoesNotHave) {
+    const ExpectedErrors errors{"InteractableItem not found"};
+    HostTells([&] {
+        const Ref<InteractableItem> box = Put("Package", 0);
+        InteractableItemUsedMessage::Send(0, *box);
+        DestroyNow(box->Object());
+    });
+    EXPECT_EQ(devices->host.The<InteractableItemUIActionMessage>().actionIndex, InteractableItemUI::kCloseAction);
+}
+
+// His hero's press opens them on the host, and then comes his request. The second answer would find him gone.
+TEST_F(WorldAndItemMessagesTest, AFriendGoesThroughTheLastDoorsOnce) {
+    const Ref<InteractableItem> doors = Put("EpilogueDoors", 0);
+    game.Frames(2);
+    doors->OpenPackage();
+    EXPECT_NE(devices->host.Take(), "");
+    doors->OpenPackage();
+    EXPECT_EQ(devices->host.Take(), "");
 }
 
 // The pause only begins with the next frame.

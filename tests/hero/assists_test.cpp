@@ -1,3 +1,4 @@
+#include "core/settings/game_options.h"
 #include "hero_test.h"
 
 // What forgives a near miss: each from start to end.
@@ -17,6 +18,16 @@ TEST_F(AssistsTest, ALowWallIsRunUpAndAHighOneIsNot) {
     game.Seconds(1); // against the next one, which is higher
     EXPECT_NEAR(Feet(), ground + 3, 0.1f);
     EXPECT_FALSE(hero->wasWallAssistUsed);
+}
+
+TEST_F(AssistsTest, WhoSwitchesTheWallAssistOffHasToJump) {
+    Enter("Slopes");
+    GameOptions::FindInstance()->wallAssistEnabled = false;
+    const float ground = Feet();
+    Stand(At("Wall") + Vec3(-2, 0));
+    game.Hold("Horizontal");
+    game.Seconds(1);
+    EXPECT_NEAR(Feet(), ground, 0.1f);
 }
 
 TEST_F(AssistsTest, WhoIsHelpedUpInTheAirStepsOntoTheLedgeAndIsNotThrownOverIt) {

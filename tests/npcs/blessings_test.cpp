@@ -183,6 +183,23 @@ TEST_F(BlessingTest, AVotedBlessingCostsWhatThereIsAndOpensTheRoom) {
     }
 }
 
+TEST_F(BlessingTest, AVotedHandicapLastsUntilTheNextBookAndIsPaidThere) {
+    RunTools::TheWorld().worldSubIndex = kMainBossPage - 1;
+    MeetOffering("VotedBlessing", Modifier::StreamBonusChallengeNoHealing);
+    PressUse(game)->GetComponent<VoteUI>()->OnVotingGiveChosenItem({}, "1");
+    Answer("Submit");
+    RunTools::TurnPage(game);
+    EXPECT_EQ(Value(Modifier::StreamBonusChallengeNoHealing), 100);
+    RunTools::TurnPage(game);
+    EXPECT_EQ(RunTools::TheWorld().GetCurrentSessionProgress(), "2-1");
+    EXPECT_EQ(Value(Modifier::StreamBonusChallengeNoHealing), 0);
+    game.Press("Use2");
+    game.Frames(3);
+    ASSERT_TRUE(InteractableItemUI::Shown());
+    game.Press("Submit");
+    EXPECT_TRUE(game.Until([] { return Gold() >= 100; }));
+}
+
 TEST_F(BlessingTest, AContinuedRunKeepsTheBlessingsOfTheMonkAndOfAVote) {
     const Ref<PackageMonk> monk = Meet<PackageMonk>("Monk");
     monk->Accept(ItemInfo::Property{Modifier::FireRate, 12});

@@ -147,6 +147,18 @@ TEST_F(ChallengeTest, TimeStandsWhereChallengesDoNotCountAndDeathTakesInkAndLife
     EXPECT_EQ(Profile().ink(), 225);
 }
 
+TEST_F(ChallengeTest, DeathsChallengeEndsWithItsHeroWhileTheFriendPlaysOn) {
+    StartRun();
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(2);
+    const Ref<ChallengeProgresUi> slot = Take(Type::DeathChallengeWithoutHit)->inGameProgresUi;
+    Hero()->PlatformerCharacterKillPlayer({});
+    game.Seconds(2);
+    EXPECT_FALSE(slot->Object().IsActive());
+    HeroStats::IncrementStat(StatsNames::DeathChallengeKills, 100);
+    EXPECT_TRUE(Outcomes().empty());
+}
+
 TEST_F(ChallengeTest, TurningThePageFailsWhatIsOpenAndOpensEveryCarriedReward) {
     StartRun();
     Take(Type::PageStompKills)->isPageChallenge = true;

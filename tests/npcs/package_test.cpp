@@ -177,6 +177,16 @@ TEST_F(PackageTest, TheRewardOfASecretRoomLeadsOutAndDropsThere) {
     EXPECT_FALSE(CurrentRoom()->isSecretLevel);
 }
 
+TEST_F(PackageTest, AChallengesRewardLeavesTheRoomsOwnPersonAlone) {
+    CurrentRoom()->hasNPC = NPCType::GeneralStartPage;
+    GameplayTools::GenerateChallengeRewardPackage(Hero(), false, nullptr);
+    game.Frames(3);
+    Open()->doChooseInk();
+    game.Seconds(1);
+    EXPECT_TRUE(SessionData::FindInstance()->activeChallengeRewards.empty());
+    EXPECT_EQ(CurrentRoom()->hasNPC, NPCType::GeneralStartPage);
+}
+
 TEST_F(PackageTest, RollsKeepTheirRules) {
     const Ref<Package> box = PutBox();
     Profile().heroStats[StatsNames::Deaths] = 10; // an experienced player may see things twice

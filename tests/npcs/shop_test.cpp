@@ -364,6 +364,26 @@ TEST_F(ShopTest, TheEpiloguesArmorerComesAfterADeathAndGivesOneThing) {
     EXPECT_EQ(Gold(), 0);
 }
 
+TEST_F(ShopTest, AFriendFindsASecondPairOfShopsInTheEpilogue) {
+    Begin();
+    GameData::FindInstance()->heroStats[StatsNames::DeathsInEpilogue] = 1;
+    Begin(kEpilogue);
+    const auto count = [] { return FindAllIn<PackageEpilogueShop>(Scenes::Active()).size(); };
+    EXPECT_EQ(count(), 2u);
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(3);
+    EXPECT_EQ(count(), 4u);
+
+    RunTools::TheWorld().worldLoadedFromSave = true; // after visits to the first pair
+    CurrentRoom()->epiloguePackageCollected = 3;
+    for (const bool isForFriend : {false, true}) {
+        const auto shop = game.Put<PackageEpilogueShop>("EpilogueGunlordShop", Vec2(Hero()->Position()));
+        shop->isAvailableOnlyInCoop = isForFriend;
+        game.Frames(3);
+        EXPECT_EQ(shop->Object().IsActive(), isForFriend);
+    }
+}
+
 TEST_F(ShopTest, TheEpiloguesGunlordIsIntroducedAndThenGivesOneThing) {
     Begin(kEpilogue);
     GameData::FindInstance()->heroStats[StatsNames::DeathsInEpilogue] = 1;
@@ -377,6 +397,20 @@ TEST_F(ShopTest, TheEpiloguesGunlordIsIntroducedAndThenGivesOneThing) {
     Press("Submit");
     EXPECT_EQ(Hero()->playerWeaponController->GetFirearms().size(), 2u);
     EXPECT_TRUE(!InteractableItemUI::Shown() && Hero()->isInControl);
+}
+
+// A faster host opens the shop while the client's introduction is still closing. What it says then is for the shop.
+TEST_F(ShopTest, TheGunlordsShopEndsHisIntroduction) {
+    Begin(kEpilogue);
+    GameData::FindInstance()->heroStats[StatsNames::DeathsInEpilogue] = 1;
+    const Ref<PackageShop> shop = Put<PackageShop>("EpilogueGunlordShop");
+    PressUse(game);
+    Press("Submit");
+    EXPECT_FALSE(InteractableItemUI::Shown()->GetComponent<ShopUI>());
+    shop->OpenPackage();
+    EXPECT_TRUE(InteractableItemUI::Shown()->GetComponent<ShopUI>());
+    game.Seconds(0.5f);
+    EXPECT_TRUE(InteractableItemUI::Shown());
 }
 
 TEST_F(ShopTest, OnlyAShopThatTakesGoldExplainsIt) {
@@ -416,6 +450,19 @@ TEST_F(ShopTest, TheSecondHeroPaysWithHisOwnHealthAndKeepsTheWindow) {
     Press("Submit");
     EXPECT_EQ(shop->isItemAvaiable, (std::vector{false, true, true, true}));
     EXPECT_EQ(500 - second->playerData.Health, shop->itemsPrices[0]);
+}
+
+TEST_F(ShopTest, AGunThatWasOnlyMarkedForAnOfferIsNotTheOneInHand) {
+    Begin();
+    Wear("SMG", {});
+    const PlayerWeaponController& hands = *Hero()->playerWeaponController;
+    const int inHand = GunInHand(*Hero())->slot;
+    Put<PackageShop>("GunlordShop");
+    Open<ShopUI>();
+    Press("Swap Weapons");
+    EXPECT_NE(hands.chosenSlot, inHand);
+    Press("Cancel");
+    EXPECT_EQ(hands.chosenSlot, inHand);
 }
 
 TEST_F(ShopTest, TheGunsmithOffersWhatTheGunLacks) {

@@ -82,8 +82,22 @@ TEST_F(SkillTreeTest, BuyingAndSellingInAnyOrderNeitherMakesNorLosesPoints) {
     }
 }
 
+TEST_F(SkillTreeTest, ASkillThatAChallengeBringsTellsThatChallengeUntilItIsWon) {
+    Open(1, 0);
+    SkillboxButton& box = Box(Skill::UnlockShotgun);
+    box.Select();
+    EXPECT_EQ(tree->card->skillName->text, "Point blank");
+    EXPECT_EQ(tree->card->description->text, "Win Ma Powder's challenge: Kill 30 enemies with a shotgun.");
+    EXPECT_EQ(tree->card->currentInfoText->text, "0 / 30");
+    HeroStats::CompleteChallenge(int(GameData::ChallengeType::ShotgunKills), {});
+    tree->SetSkillTreeEffects();
+    EXPECT_EQ(tree->card->skillName->text, "Shotgun - 1/1");
+}
+
 TEST_F(SkillTreeTest, EverySkillThatARuleReadsHasABoxAndItsTexts) {
     Open(40, 0);
+    for (GameData::Challenge& challenge : data->challenges)
+        challenge.isCompleted = true; // else a box tells its challenge
     std::set<Skill> boxes{Skill::SeeHidden, Skill::DetectBosses, Skill::EnemiesInRoomCounter, Skill::ComboRegen};
     for (const Ref<SkillboxButton>& box : tree->Boxes()) {
         EXPECT_TRUE(boxes.insert(box->buttonParameter).second) << box->Name();

@@ -2,16 +2,21 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
 #include "common/current.h"
+#include "coop/lobby/multiplayer_lobby.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "devtools/self_play/self_player.h"
 #include "engine/data/texts.h"
 #include "engine/input/scripted_input.h"
+#include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hazards/blockade_wall.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/tutorial_ui.h"
 #include "tutorial_tools.h"
 #include "ui/gameplay_tools.h"
+#include "ui/hud/health_bar.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
 #include "world/world_map.h"
 
@@ -76,9 +81,10 @@ TEST_F(TutorialTest, EachRoomAllowsWhatItTeachesAndKeepsItsWayOnShut) {
         EXPECT_EQ(CurrentRoom(), room);
         EXPECT_LT(Pupil().Position().x, zone->blockadeWall->Position().x);
 
-        Pupil().playerData.Health = 1;
+        SessionData::FindInstance()->ReduceHP(Pupil(), 99);
         game.Seconds(0.15f);
         EXPECT_GT(Pupil().playerData.Health, 50);
+        EXPECT_GT(Hud()->healthBars[0]->healthBar->fillAmount, 0.5f);
     }
 }
 
@@ -141,14 +147,27 @@ TEST_F(TutorialTest, AFriendLearnsAlongAndKeepsNoLimitsAfterLeaving) {
     ScriptedPad pad;
     game.Frames(1);
     GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
-    const PlatformerCharacter2D& second = *SessionData::FindInstance()->players.at(1);
+    PlatformerCharacter2D& second = *SessionData::FindInstance()->players.at(1);
     TutorialTools::GoToLesson(game, Step::Melee);
     EXPECT_TRUE(second.playerWeaponController->tutorialBlockShooting);
     EXPECT_NEAR(second.Position().x, Pupil().Position().x + 2, 0.5f);
+    SessionData::FindInstance()->ReduceHP(second, 100);
+    game.Seconds(0.5f);
+    EXPECT_TRUE(second.isDead && second.playerData.Health <= 0) << "only the living are healed";
 
     GameMaster::SetCoopActive(false, {}, false);
     RunTools::TurnPage(game);
     EXPECT_FALSE(second.playerWeaponController->tutorialBlockShooting || second.comboSystem->comboDisabled);
+}
+
+TEST_F(TutorialTest, WhoHelpsAFriendThroughItOnlineKeepsItBehindHim) {
+    TutorialTools::Begin(game);
+    TutorialUI::SetProgress(Progress::NumSteps);
+    TorvexMultiplayer::Lobby()->isHost = false;
+    TutorialTools::GoToLesson(game, Step::Map);
+    EXPECT_EQ(TutorialUI::Progress(), Progress::NumSteps);
+    RunTools::LeavePage(game);
+    EXPECT_EQ(TutorialUI::Progress(), Progress::NumSteps);
 }
 
 TEST_F(TutorialTest, LeavingItHalfwayBeginsItAnew) {

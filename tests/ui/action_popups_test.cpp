@@ -75,6 +75,10 @@ TEST_F(HintTest, TheFirstRuleThatHasSomethingToSayIsShown) {
 
     data->currentTutorialStep = 1;
     EXPECT_EQ(Hint(), "#Show Map# Map");
+    world->currentLevel->isSecretLevel = true;
+    EXPECT_EQ(Hint(), "");
+    world->currentLevel->isSecretLevel = false;
+    EXPECT_EQ(Hint(), "#Show Map# Map");
     hero->isDead = true;
     EXPECT_EQ(Hint(), "");
 }

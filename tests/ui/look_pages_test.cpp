@@ -5,10 +5,12 @@
 #include "core/start/build_version.h"
 #include "engine/data/files.h"
 #include "engine/input/scripted_input.h"
+#include "engine/log.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/slider.h"
+#include "engine/ui/text.h"
 #include "hero/figure/player_sprite_replacer.h"
 #include "hero/platformer_character_2d.h"
 #include "menu_tools.h"
@@ -90,6 +92,16 @@ TEST_F(LookPagesTest, RowsWrapAndWhatTheyChoseOutlastsARestart) {
     EXPECT_EQ(Hero().chosenGender, 1);
     EXPECT_EQ(Worn(Option::Hair), 6); // only a heroine has it
     EXPECT_EQ(Hero().GetPlayerCustomColor(GameData::PlayerColorType::Skin).value, 5);
+}
+
+TEST_F(LookPagesTest, TryingALockedHeroOnCostsAHeroineNoHairButBecomingAHeroDoes) {
+    OpenTab("TabLook");
+    Click("Heroine");
+    for (int hair = 1; hair >= 0; --hair) MenuTools::Click(game, *Widget("Hair")->FindChild("Previous"));
+    for (const auto& [preset, hair] : {std::pair("Robot", 6), {"Heroine", 6}, {"Hero", 5}}) {
+        Click(preset);
+        EXPECT_EQ(Worn(Option::Hair), hair) << preset;
+    }
 }
 
 TEST_F(LookPagesTest, ARandomLookGivesNothingThatHasToBeEarned) {
@@ -204,6 +216,28 @@ TEST_F(LookPagesTest, APadReachesEveryButton) {
     }
 }
 
+TEST_F(LookPagesTest, ThePicturesOfThePadsTriggersLeafThroughTheHeads) {
+    ScriptedPad pad("Pro Controller");
+    const auto press = [&](const char* button) {
+        for (const float amount : {1.f, 0.f}) {
+            pad.Set(button, amount);
+            game.Frames(3);
+        }
+    };
+    OpenTab("TabLook");
+    Click("MoreHeads");
+    EXPECT_FALSE(Widget("ToOwn")->FindChild("Trigger")->IsActive()) << "the mouse was used last";
+    press("D-Pad Down");
+    for (const auto& [turn, trigger, picture] :
+         {std::tuple("ToOwn", "Right Trigger", "3"), {"ToGallery", "Left Trigger", "2"}}) {
+        const Ref<SceneObject> shown = Widget(turn)->FindChild("Trigger");
+        ASSERT_TRUE(shown->IsActive());
+        EXPECT_EQ(shown->GetComponent<RichText>()->text, Join("<sprite=\"KeyIcons_Switch\" index=", picture, ">"));
+        press(trigger);
+        EXPECT_FALSE(Widget(turn));
+    }
+}
+
 TEST_F(LookPagesTest, APlayerMadeHeadIsWornWhileItsFileIsSound) {
     const auto draw = [](const std::string& name, unsigned side) {
         const std::string folder = PlayerMadeHeadsFolder() + "/" + name;
@@ -232,7 +266,13 @@ TEST_F(LookPagesTest, APlayerMadeHeadIsWornWhileItsFileIsSound) {
     EXPECT_EQ(SpriteOf("Base"), "heads/red/Head_Normal.png");
     EXPECT_EQ(Hero().chosenGender, 1);
     EXPECT_EQ(Hero().customHeadSkinColor, (Color{1, 0, 0}));
-    EXPECT_FLOAT_EQ(Hero().headScale, 1.25f);
+    const auto headSize = [] { return Hero().headAnimator->Object().Parent()->LocalScale().x; };
+    for (const auto& [mode, size] :
+         {std::pair(GameData::GameMode::TimeShift, 1.f), {GameData::GameMode::Normal, 1.25f}}) {
+        GameData::FindInstance()->gameMode = mode;
+        CustomizeHeroUI::Find()->DressForGameMode();
+        EXPECT_FLOAT_EQ(headSize(), size) << NameOf(mode);
+    }
 
     std::filesystem::remove_all(red);
     Restart();

@@ -4,6 +4,8 @@
 #include "core/settings/game_options.h"
 #include "core/settings/screen_settings.h"
 #include "engine/audio/sound_event_emitter.h"
+#include "engine/data/bundle.h"
+#include "engine/data/files.h"
 #include "engine/data/preferences.h"
 #include "engine/data/texts.h"
 #include "engine/input/scripted_input.h"
@@ -239,6 +241,33 @@ TEST_F(OptionsPageTest, ALanguageMayBringItsOwnTypefaceAndLatinOnesComeBack) {
     EXPECT_EQ(value->font, own);
 }
 
+TEST_F(OptionsPageTest, JapaneseAndChineseTextsHaveSizesOfTheirOwn) {
+    const std::string translations = folders::Saves() + "/translations.bundle";
+    BundleWriter bundle;
+    for (const char* language : {"ja", "ko", "zh-CHS"}) bundle.Add("texts", language, Json::object());
+    bundle.Save(translations);
+    ASSERT_TRUE(Bundles::Open(translations));
+
+    const Ref<SceneObject> sign = SceneObject::Make("Sign");
+    sign->SetActive(false);
+    Text& text = *sign->AddComponent<Text>();
+    std::tie(text.fontSize, text.minSize, text.maxSize, text.lineSpacing) = std::tuple(30, 10, 40, 1.5f);
+    Component& sizes = sign->AddComponent(*ClassInfo::Find("FontSizeOverrideCHS"));
+    for (const auto& [field, value] :
+         {std::pair("fontSize", 20.7f), {"minSize", 8}, {"minSizeJA", 6}, {"maxSize", 25}, {"lineSpacing", 2}})
+        *static_cast<float*>(sizes.Class().Fields().Find(field)->In(&sizes)) = value;
+    sign->SetActive(true);
+    using Sizes = std::array<float, 4>;
+    for (const auto& [language, expected] : {std::pair("ja", Sizes{20, 6, 25, 2}),
+                                             {"zh-CHS", {20, 8, 25, 2}},
+                                             {"ko", {30, 10, 40, 1}},
+                                             {"en", {30, 10, 40, 1.5f}}}) {
+        ASSERT_TRUE(Texts::SetLanguage(language));
+        EXPECT_EQ((Sizes{text.fontSize, text.minSize, text.maxSize, text.lineSpacing}), expected) << language;
+    }
+    Bundles::Close(translations);
+}
+
 TEST_F(OptionsPageTest, QualityLevelsSetTheirElementsAndAnythingElseIsCustom) {
     const Ref<OptionsRow> level = ShownRow("GraphicQuality");
     for (const char* expected : {"Low", "Medium", "High", "Auto", "Low"}) {
@@ -257,7 +286,11 @@ TEST_F(OptionsPageTest, ASlowGameLosesItsAutomaticElementsOneByOne) {
     game.StartRun();
     Settings().graphicQualities = {1, 1, 1, 1, 1};
     Settings().autoAdjustmentStatuses = {1, 1, 1, 1, 0};
+    Settings().targetFrameRateValue = 1; // 30 frames a second are what the player asked for
     for (int frame = 0; frame < 30 * 8; ++frame) Engine::Frame(1 / 30.f);
+    EXPECT_EQ(Settings().graphicQualities, (std::vector{1, 1, 1, 1, 1}));
+    Settings().targetFrameRateValue = 2;
+    for (int frame = 0; frame < 30 * 5; ++frame) Engine::Frame(1 / 30.f);
     EXPECT_EQ(Settings().graphicQualities, (std::vector{1, 0, 0, 1, 1}));
     for (int frame = 0; frame < 80 * 2; ++frame) Engine::Frame(1 / 80.f);
     EXPECT_EQ(Settings().graphicQualities, (std::vector{1, 0, 1, 1, 1}));

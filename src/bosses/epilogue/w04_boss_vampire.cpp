@@ -66,7 +66,6 @@ private:
             launchAll = Random(0, 2) == 1;
             MovingCircleFirearm& ring = *machine.ringFirearm;
             ring.launchAllAtOnce = launchAll;
-            ring.overrideShootingDirection = !launchAll;
             ring.ammo = (launchAll ? machine.ammoCircle : machine.ammoSequential)->GetComponent<Ammo>();
             ring.ammoListIdx = launchAll ? machine.ammoCircIdx : machine.ammoSeqIdx;
             machine.animator->SetTrigger("Shoot");
@@ -74,6 +73,7 @@ private:
         }
         void Update() override {
             MovingCircleFirearm& ring = *machine.ringFirearm;
+            ring.targetPosition = machine.TargetCenter(); // left alone, the gun would always aim at the first hero
             if (!hasAlreadyShot && machine.TimeInActiveState() * Pace() > kCirclesFor) {
                 if (launchAll) ring.actualShootDelay = -1;
                 ring.shootingDirection = (machine.TargetCenter() - Vec2(ring.Position())).Unit();

@@ -100,10 +100,6 @@ private:
             std::ranges::copy(shield->GetComponentsInChildren<SpriteRenderer>(true),
                               std::back_inserter(damageableObject->spriteRendererNoHitList));
         }
-        if (const Ref<Firearm> gun = shield->GetComponentInChildren<Firearm>()) {
-            gun->damageSource = DamageSource::W04VikingBoss;
-            shieldFirearms.push_back(gun);
-        }
     }
 
     // One bolt at the hero and one to each side, each a moment late.
@@ -111,16 +107,14 @@ private:
         const Vec2 middle{player->Position().x + Random(-1.f, 1.f), boltStartPosition->Position().y};
         for (const int side : {-1, 0, 1}) {
             const Vec2 place = middle + Vec2{float(side * Random(9, 12)), 0};
-            EnableObjectAfterTime& delay = *PlaceBolt(lightingBoltPrefab, lightingBoltPoolIdx, place, thunderList)
-                                                ->GetComponent<EnableObjectAfterTime>();
+            EnableObjectAfterTime& delay =
+                *PlaceBolt(lightingBoltPrefab, lightingBoltPoolIdx, place)->GetComponent<EnableObjectAfterTime>();
             delay.SetEnabled(true);
             delay.objectToEnable->SetActive(false);
             delay.timeToEnable = Random(0.01f, 0.4f);
         }
     }
 
-    std::vector<Ref<Firearm>> shieldFirearms;
-    std::vector<Ref<SceneObject>> thunderList;
     float actualStrikeTime = 0; // seconds
     int lightingBoltPoolIdx = -1;
     bool isWaitingForEvent = false;

@@ -64,7 +64,7 @@ private:
         float shootingSpeed = 0; // seconds that it takes
 
         void OnEnter(State*) override {
-            shootingSpeed = machine.Slowness() * (machine.IsFrozen() ? 2.f : 1.f);
+            shootingSpeed = machine.Chilled(machine.Slowness());
             for (const Ref<Firearm>& rack : machine.rocketsFirearm) {
                 rack->minSpeed = 1;
                 rack->maxSpeed = 3;

@@ -1,6 +1,6 @@
 #include "bosses/boss_state_machine_2.h"
 #include "combat/firearm.h"
-#include "engine/time.h"
+#include "enemies/enemy_time.h"
 
 // A bomber that scatters bombs from its wings, and drops a heavy one by the clock whatever else it does.
 class BossHeli02StateMachine : public BossStateMachine2 {
@@ -23,7 +23,7 @@ public:
 
     void Update() override {
         BossStateMachine2::Update();
-        timeToMainBombNow -= Time::Delta() * Pace();
+        timeToMainBombNow -= EnemyDelta();
         if (timeToMainBombNow >= 0) return;
         mainBomFirearm->InitShoot();
         timeToMainBombNow = timeToMainBomb;

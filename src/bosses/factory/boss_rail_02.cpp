@@ -74,7 +74,7 @@ private:
         float shootingSpeed = 0; // seconds that it takes
 
         void OnEnter(State*) override {
-            shootingSpeed = machine.Slowness() * (machine.IsFrozen() ? 2.f : 1.f);
+            shootingSpeed = machine.Chilled(machine.Slowness());
             for (const Ref<Firearm>& launcher : machine.rocketsFirearm) {
                 launcher->minSpeed = 25;
                 launcher->maxSpeed = 30;

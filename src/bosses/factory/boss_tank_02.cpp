@@ -2,11 +2,11 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "coop/messages/enemy_messages.h"
+#include "enemies/enemy_time.h"
 #include "enemies/paths/follow_path.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/scenes/scene.h"
-#include "engine/time.h"
 
 // A tank that parks at one end of its path and shells a hero in front of its cannon. After a few volleys it drives to
 // the other end and swings the cannon round. Its minigun fires by the clock. The host decides only when it leaves.
@@ -50,7 +50,7 @@ public:
         FirearmRotation(TargetCenter(), minigunFirearm->Object(), cannonRotationSpeed, 360, 0, 1);
         if (CannonAnimator().StateTime() > kMirroredAt) FinishFlip();
 
-        const float before = std::exchange(timeBetweenSeries, timeBetweenSeries - Time::Delta() * Pace());
+        const float before = std::exchange(timeBetweenSeries, timeBetweenSeries - EnemyDelta());
         if (before > kSpinsUpAt && timeBetweenSeries <= kSpinsUpAt)
             minigunFirearm->firearmAnimator->SetTrigger("SpinUp");
         if (timeBetweenSeries >= 0) return;
@@ -80,7 +80,7 @@ private:
             actualTimeToShoot = 0;
         }
         void Update() override {
-            actualTimeToShoot += Time::Delta() * Pace();
+            actualTimeToShoot += EnemyDelta();
             if (actualTimeToShoot > 0.6f * machine.Calm() + 0.1f && machine.canShoot &&
                 machine.CheckIfPlayerIsOnRightSideOfCannon())
                 Shift<StateShooting>();

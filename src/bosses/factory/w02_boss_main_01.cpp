@@ -55,7 +55,6 @@ public:
         MainBossStateMachine::OnKill();
         animator->SetTrigger("Dead");
         SpinMiniguns(false);
-        for (const Ref<Railgun>& railgun : railguns) railgun->railGun->SetActive(false);
     }
 
 private:

@@ -124,7 +124,9 @@ private:
 
     void CreateLightingBoltOnRandomPostion() {
         const Vec2 place{player->Position().x + Random(-1.f, 1.f), boltStartPosition->Position().y};
-        PlayAtPace(*PlaceBolt(lightingBoltPrefab, lightingBoltPoolIdx, place, thunderList), "Show");
+        const Ref<SceneObject> bolt = PlaceBolt(lightingBoltPrefab, lightingBoltPoolIdx, place);
+        if (!std::ranges::count(thunderList, bolt)) thunderList.push_back(bolt);
+        PlayAtPace(*bolt, "Show");
     }
 
     std::vector<Ref<SceneObject>> thunderList;

@@ -61,6 +61,9 @@ template <class Item> Ref<InteractableItem> Nearest(const std::vector<Ref<Item>>
 Ref<InteractableItem> ItemNear(Vec2 place) {
     return Nearest(FindAllIn<InteractableItem>(Scenes::Active()), place, kItemWithin);
 }
+bool IsItemToAppearNear(Vec2 place) {
+    return bool(Nearest(FindAllIn<InteractableItem>(Scenes::Active(), Inactive::Include), place, kItemWithin));
+}
 
 // A box that is marked as a trap stays locked until the trap is sprung, and that takes a spawner.
 Ref<InteractableItem> TrapBoxNear(Vec2 place) {
@@ -97,10 +100,20 @@ void InteractableItemUsedMessage::Process() {
 
     const Ref<InteractableItem> item =
         isPackageChallengeReward ? RewardPackage(interactableItemPosition) : ItemNear(interactableItemPosition);
-    if (!item) // a host may have used it up, or left the room, while the client asked
+    // A client may still see the boss fall while its host opens the box that he leaves.
+    if (!item && !isHost && IsItemToAppearNear(interactableItemPosition))
+        return TorvexMultiplayer::Get()->ReadOnWhen([used = *this]() mutable {
+            if (!ItemNear(used.interactableItemPosition)) return false;
+            used.Process();
+            return true;
+        });
+    if (!item) {                            // a host may have used it up, or left the room, while the client asked
+        if (!isHost && hero->isLocalPlayer) // the host waits behind a window that only this device can close
+            InteractableItemUIActionMessage::Send(InteractableItemUI::kCloseAction, "");
         return WriteLog(isHost ? LogLevel::Warning : LogLevel::Error,
                         Join("InteractableItem not found near position ",
                              CommonTools::ToStringCultureInvariant(interactableItemPosition)));
+    }
     if (isHost && (item->IsLocked() || As<SecretEntrance>(item.Get()))) // the host judges a secret door by itself
         return LogWarning("The client may not open ", item->Name());
     item->player = hero;

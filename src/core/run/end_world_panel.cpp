@@ -10,6 +10,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
 #include "presentation/sound/music_manager.h"
 #include "ui/cutscene_tools.h"
 #include "ui/gameplay_tools.h"
@@ -159,6 +160,8 @@ void EndWorldPanel::LoadNextComic() {
 
 void EndWorldPanel::StartNextWorld() {
     World& world = *World::FindInstance();
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
+        Inventory::OnGoToNextWorldFinishStreamBonus(hero);
     ShowLoadingBar(true);
     isGoingToNextWorld = continueClicked = false;
     world.worldIndex = NextBook();

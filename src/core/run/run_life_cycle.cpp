@@ -212,12 +212,10 @@ void GameplayTools::CheckEpilogueDeaths() {
 void GameplayTools::EpilogueForceSetting(Level::EpilogueSetting setting) {
     for (const Ref<Scene>& scene : {Scenes::Find("AdditionalW04S01"), Ref<Scene>(Scenes::Active())}) {
         if (!scene) continue;
-        for (const Ref<SceneObject>& root : scene->Roots())
-            if (Ref<ChooseEpilogueSettingVariant> chooser =
-                    root->GetComponentInChildren<ChooseEpilogueSettingVariant>()) {
-                chooser->forceSetting = true;
-                chooser->forcedSetting = setting;
-            }
+        for (const auto& chooser : FindAllIn<ChooseEpilogueSettingVariant>(*scene, Inactive::Include)) {
+            chooser->forceSetting = true;
+            chooser->forcedSetting = setting;
+        }
     }
     if (const auto& room = World::FindInstance()->currentLevel) room->chosenEpilogueSetting = setting;
 }

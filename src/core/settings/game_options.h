@@ -19,7 +19,7 @@ public:
     AimAssistMode aimAssistMode = AimAssistMode::High;
     VibrationsLevel vibrationsLevel = VibrationsLevel::High;
     bool autoFireEnabled = true, leftStickJumpEnabled = false, leftStickMapEnabled = true, autoJumpDownEnabled = true;
-    bool wallAssistEnabled = true; // only shown in the options; the assist ignores it
+    bool wallAssistEnabled = true;
     // Why the other device has paused the game.
     bool isRemotePause = false, isLoadingPause = false, isAwaitingForContinuePause = false;
     int crosshairType = 0;

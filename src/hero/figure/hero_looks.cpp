@@ -166,8 +166,10 @@ void HeroLooks::ApplyCustomization() {
     ScaleHead();
 }
 
+// Only a player-made head has a size of its own, which stays known while another head is tried on.
 void HeroLooks::ScaleHead() {
-    const float scale = GameData::Choice::IsOwn(playerIndex) ? headScale : remoteLook.headScale;
+    const float own = yourOwnIdx == -1 ? 1 : headScale;
+    const float scale = GameData::Choice::IsOwn(playerIndex) ? own : remoteLook.headScale;
     if (headAnimator) headAnimator->Object().Parent()->SetLocalScale({scale, scale, 0});
 }
 

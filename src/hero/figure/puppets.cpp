@@ -44,6 +44,12 @@ void PosePuppet(const SceneObject& puppet, int handHolding) {
     }
 }
 
+// headScale alone says nothing about a friend's hero, nor about a head that isn't the player's own.
+Vec3 SizeOfHead(const HeroLooks& hero) {
+    const float size = hero.headAnimator ? hero.headAnimator->Object().Parent()->LocalScale().x : 1;
+    return {size, size, size};
+}
+
 void RaisePuppetsGun(const SceneObject& puppet, const AnimatedRotation& herosArms) {
     constexpr float kLowReady = 0.62f; // part of the sweep from aiming up to aiming down
     Animator& body = *puppet.GetComponent<Animator>();
@@ -91,7 +97,7 @@ Routine HeroLooks::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, fl
     puppet->FindChild("UpperBody")->SetLocalRotation(Rotation(0));
     const Ref<SceneObject> head = puppet->FindChild("Head");
     ResetGivenTranform(head);
-    head->SetLocalScale({headScale, headScale, headScale});
+    head->SetLocalScale(SizeOfHead(*this));
     for (const char* name : {"Eye_01", "Eye_02", "Eyes"}) // not in the middle of a blink
         if (const Ref<SceneObject> eye = head->FindChild(name)) ResetGivenTranform(eye);
     co_await EndOfFrame();
@@ -106,7 +112,7 @@ void HeroLooks::PuppetDecapitation(const Ref<SceneObject>& puppet) const {
     head->FindChild("Hair")->GetComponent<SpriteRenderer>()->SetEnabled(true);
     puppet->GetComponent<Animator>()->SetEnabled(false);
     puppet->SetLocalScale({-1, 1, 1});
-    head->SetLocalScale({headScale, headScale, headScale});
+    head->SetLocalScale(SizeOfHead(*this));
     head->SetLocalPosition({-0.15f, 0.05f, 0});
     head->SetLocalRotation(Rotation(-19));
     ResetGivenTranform(upperBody);

@@ -138,8 +138,11 @@ void HeroHealth::PlatformerCharacterKillPlayer(const DamageInfo& info) {
         GameplayTools::CheckEpilogueDeaths();
     }
     for (const Ref<ChallengeComponent>& running : GetComponentsInChildren<ChallengeComponent>(true)) {
-        const bool isDeaths = running->chosenChallenge && running->chosenChallenge->npcType == NPCType::Death;
-        if (!isDeaths) running->ChallengeFailed();
+        GameData::Challenge* challenge = running->chosenChallenge;
+        if (challenge && challenge->npcType == NPCType::Death)
+            challenge->isUnlocked = false; // it ends without a penalty, and a friend can't win it
+        else
+            running->ChallengeFailed();
         if (running) running->Remove();
     }
     GameMaster::gm->KillPlayer(Hero());

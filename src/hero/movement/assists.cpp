@@ -1,4 +1,5 @@
 // The assists that forgive near misses. Each watches for one kind of miss and adds the missing movement.
+#include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
@@ -64,7 +65,8 @@ void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {
     const bool isDeliberate = isOnGround || wasDashing || wasAirDashSinceGrounded;
     if (!isDeliberate && thisRigidbody->velocity.y <= 0) return;
     const float needed = isDeliberate || didActuallyJump ? std::max(step, kBlocked) : kBlocked;
-    if (isBlockedByWallTime > needed / bulletTimeModifier) TryWallAssist(intent);
+    if (isBlockedByWallTime > needed / bulletTimeModifier && GameOptions::FindInstance()->wallAssistEnabled)
+        TryWallAssist(intent);
 }
 
 void HeroMovement::ContinueWallAssist() {

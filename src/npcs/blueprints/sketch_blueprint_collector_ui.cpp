@@ -33,7 +33,7 @@ void SketchBlueprintCollectorUI::DoAccept(bool fromMessage) {
     TellPeer(kHandOverAction); // before the next selection, or the peer would hand over that one
     GameData::DeliverBlueprint(SelectedGroup());
     SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Stamp", 1);
-    hasAll_ = fromMessage || !GameData::HasBlueprint();
+    hasAll_ = IsOnline() || !GameData::HasBlueprint(); // online, the host's shop opens it anew for the next one
     hasAll_ ? PlayUnlock(kPostedAnimation) : ChooseBlueprintDelivered();
 }
 
@@ -51,9 +51,10 @@ void SketchBlueprintCollectorUI::Update() {
     Object().SetActive(false);
 }
 
+// The host's shop opens that of the client.
 void SketchBlueprintCollectorUI::Disabled() {
     BlueprintUI::Disabled();
-    if (const Ref<PackageShop> opener = std::exchange(shop, nullptr); opener && opener->Object().IsActive())
-        opener->OpenPackage();
+    const Ref<PackageShop> opener = std::exchange(shop, nullptr);
+    if (opener && opener->Object().IsActive() && TorvexMultiplayer::IsHost()) opener->OpenPackage();
 }
 COMPONENT(SketchBlueprintCollectorUI)

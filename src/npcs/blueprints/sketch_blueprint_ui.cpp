@@ -102,23 +102,26 @@ void SketchBlueprintUI::Update() {
     if (isRevealed) ShowCompare();
 }
 
-void SketchBlueprintUI::DoAccept(bool fromMessage) {
+void SketchBlueprintUI::DoAccept(bool fromMessage, Selection hostsNext) {
     if (IsClosing() || (!fromMessage && !IsOurs())) return;
     const bool awaitsHost = !selectedBlueprint && !fromMessage && !TorvexMultiplayer::IsHost();
     if (awaitsHost || (showItem && !animationFinished && !fromMessage)) return;
+    if (selectedBlueprint && !showItem) return Unlock(fromMessage, hostsNext);
     TellPeer(kBuildAction);
-    if (!selectedBlueprint) return Finish();
-    if (!showItem) return Unlock(fromMessage);
-    sketchBlueprint->Accept(std::exchange(item, nullptr));
+    if (selectedBlueprint) sketchBlueprint->Accept(std::exchange(item, nullptr));
     Finish();
 }
 
-void SketchBlueprintUI::Unlock(bool fromMessage) {
+// The host goes on with the next delivered blueprint, and names it so that the client does the same.
+void SketchBlueprintUI::Unlock(bool fromMessage, Selection next) {
     GameData::UnlockItemGroup(SelectedGroup());
     CheckUnlockAllItemsAchievement();
     SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Build", 1);
-    if (!fromMessage && GameData::HasBlueprintDelivered() && TorvexMultiplayer::IsHost()) {
-        sketchBlueprint->ChooseBlueprintToUnlock();
+    if (!fromMessage && TorvexMultiplayer::IsHost())
+        next = DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered);
+    TellPeer(kBuildAction, next ? std::to_string(*next) : "");
+    if (next) {
+        sketchBlueprint->selectedBlueprint = next;
         return ShowBlueprint();
     }
     CreateItem();
@@ -176,7 +179,7 @@ void SketchBlueprintUI::Finish() {
 
 void SketchBlueprintUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     BlueprintUI::RemoteActionTaken(actionIndex, json);
-    if (actionIndex == kBuildAction) DoAccept(true);
+    if (actionIndex == kBuildAction) DoAccept(true, TorvexMultiplayer::IsHost() ? std::nullopt : ParseSelection(json));
     if (actionIndex == kRejectAction) Reject(true);
     if (actionIndex == kSelectionAction && !TorvexMultiplayer::IsHost() && ParseSelection(json)) {
         sketchBlueprint->selectedBlueprint = ParseSelection(json);

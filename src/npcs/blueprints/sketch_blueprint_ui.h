@@ -25,7 +25,7 @@ public:
     static void CheckUnlockAllItemsAchievement();
     void Equip() { DoAccept(false); }
     void Absorb() { Reject(false); }
-    void DoAccept(bool fromMessage);
+    void DoAccept(bool fromMessage, Selection hostsNext = {});
     using BlueprintUI::DoAccept;
     void Reject(bool fromMessage);
 
@@ -40,7 +40,7 @@ public:
 
 private:
     void ShowBlueprint();
-    void Unlock(bool fromMessage);
+    void Unlock(bool fromMessage, Selection next);
     void CreateItem();
     void ShowItem() const;
     void ShowCompare() const { ShowComparison(item, DisplayedHero()); }

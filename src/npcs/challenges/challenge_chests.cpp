@@ -4,8 +4,10 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/challenges/package_challenge.h"
 #include "npcs/shops/package_chest.h"
+#include "npcs/windows/mystery_chests_ui_root.h"
 #include "progression/challenge_component.h"
 #include "ui/hud/challenge_views.h"
+#include "ui/ui_root.h"
 
 class ChallengeChest : public PackageChest {
 public:
@@ -32,7 +34,7 @@ public:
     }
 
 protected:
-    void Offer(std::string_view window) {
+    void Offer(const Ref<InteractableItemUI>& window) {
         if (const auto hostsChoice = InteractableItemUI::ParseIndex(jsonContent, int(possibleChallenges.size())))
             Choose(*hostsChoice);
         UseWindow(window);
@@ -50,20 +52,6 @@ private:
     int chosenIndex_ = 0;
 };
 COMPONENT(ChallengeChest)
-
-class GeneralChest : public ChallengeChest {
-    void ChooseUI() override { Offer("GeneralChestUI"); }
-    void StartChallenge(PlatformerCharacter2D& hero) override {
-        chosenChallenge->hadBeenCompletedThisSession = false;
-        ChallengeChest::StartChallenge(hero);
-    }
-};
-COMPONENT(GeneralChest)
-
-class NinjaChest : public ChallengeChest {
-    void ChooseUI() override { Offer("NinjaChestUI"); }
-};
-COMPONENT(NinjaChest)
 
 class ChallengeChestUI : public ChallengeUI {
 public:
@@ -99,3 +87,17 @@ COMPONENT(GeneralChestUI)
 
 class NinjaChestUI : public ChallengeChestUI {};
 COMPONENT(NinjaChestUI)
+
+class GeneralChest : public ChallengeChest {
+    void ChooseUI() override { Offer(UIRoot::Get()->mysteryChestsUiRoot->generalChestUI); }
+    void StartChallenge(PlatformerCharacter2D& hero) override {
+        chosenChallenge->hadBeenCompletedThisSession = false;
+        ChallengeChest::StartChallenge(hero);
+    }
+};
+COMPONENT(GeneralChest)
+
+class NinjaChest : public ChallengeChest {
+    void ChooseUI() override { Offer(UIRoot::Get()->mysteryChestsUiRoot->ninjaChestUi); }
+};
+COMPONENT(NinjaChest)

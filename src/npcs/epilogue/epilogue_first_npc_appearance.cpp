@@ -1,5 +1,6 @@
 #include "npcs/epilogue/epilogue_first_npc_appearance.h"
 
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "engine/animation/animator.h"
 #include "engine/input/input.h"
@@ -49,6 +50,6 @@ Routine EpilogueFirstNPCAppearance::OpenShopAfterClosingThis() {
     while (Object().IsActive() && !animator->HasPassed("ItemPanel_Hide", kIntroductionGone)) co_await NextFrame();
     if (!Object().IsActive()) co_return;
     Object().SetActive(false);
-    if (!Shown()) displayedInteractableItem->OpenPackage(); // online the host's word may have opened it already
+    if (TorvexMultiplayer::IsHost()) displayedInteractableItem->OpenPackage(); // for both devices
 }
 COMPONENT(EpilogueFirstNPCAppearance)

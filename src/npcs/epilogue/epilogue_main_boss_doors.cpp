@@ -9,6 +9,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/epilogue/epilogue_arch.h"
 #include "ui/gameplay_tools.h"
+#include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
@@ -42,7 +43,9 @@ void EpilogueMainBossDoors::Update() {
 
 void EpilogueMainBossDoors::OpenPackage() {
     const bool isHost = TorvexMultiplayer::IsHost();
-    if (isHost && !opened) return; // the client has asked too early
+    // A client may ask too early, and again while the heroes leave: its hero's press has reached the host on its own.
+    const bool areLeaving = UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf();
+    if (isHost && (!opened || areLeaving)) return;
     OfferUseButton(false);
     World::FindInstance()->StartRoutine(
         GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleMrScrivoLevel(); }));

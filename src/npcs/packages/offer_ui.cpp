@@ -19,8 +19,7 @@ OfferUI::Item OfferUI::Offer() const {
 
 void OfferUI::ShowOffer() {
     acceptButton->GetComponentInChildren<Label>(true)->text = LocalizedText("Package.Button.Equip");
-    absorbButton->GetComponentInChildren<Label>(true)->text = AbsorbCaption();
-    UpdateButtonsInteractable();
+    RefreshButtons();
     RefreshUI();
     ShowComparison(Offer(), DisplayedHero());
 }
@@ -31,12 +30,14 @@ void OfferUI::SwapPlayer() {
 }
 
 void OfferUI::Update() {
-    UpdateButtonsInteractable();
+    RefreshButtons();
     InteractableItemUI::Update();
 }
 
-void OfferUI::UpdateButtonsInteractable() const {
+// There is nobody to pass the window on to once the friend has left.
+void OfferUI::RefreshButtons() const {
     acceptButton->interactable = absorbButton->interactable = IsOurs();
+    absorbButton->GetComponentInChildren<Label>(true)->text = AbsorbCaption();
 }
 
 // A hero alone keeps his grenades and power in sight, because the offer may replace them.

@@ -34,6 +34,6 @@ protected:
     static bool HasDeveloperKeys();
 
 private:
-    void UpdateButtonsInteractable() const;
+    void RefreshButtons() const;
     void Close();
 };

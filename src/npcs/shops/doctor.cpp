@@ -6,6 +6,7 @@
 #include "npcs/shops/basic_golden_ink_npc_ui.h"
 #include "npcs/shops/basic_npc_package.h"
 #include "npcs/windows/confirm_prompt.h"
+#include "ui/ui_root.h"
 #include "world/world.h"
 
 namespace {
@@ -13,14 +14,6 @@ BasicGoldenInkNpcUI::Gauge HealthOf(const PlatformerCharacter2D& hero) {
     return {int(hero.playerData.Health), int(hero.playerData.MaxHealth)};
 }
 }
-
-// Heals for gold, and in the epilogue once for nothing.
-class PackageDoctor : public BasicNpcPackage {
-    void ChooseUI() override {
-        UseWindow(World::FindInstance()->worldIndex >= kEpilogue ? "DoctorEpilogueUI" : "DoctorUI");
-    }
-};
-COMPONENT(PackageDoctor)
 
 class DoctorUI : public BasicGoldenInkNpcUI {
     void SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) override {
@@ -89,3 +82,12 @@ private:
     bool isFirstFrame_ = false;
 };
 COMPONENT(DoctorEpilogueUI)
+
+// Heals for gold, and in the epilogue once for nothing.
+class PackageDoctor : public BasicNpcPackage {
+    void ChooseUI() override {
+        if (World::FindInstance()->worldIndex < kEpilogue) return UseWindow("DoctorUI");
+        UseWindow(UIRoot::Get()->epilogueDoctorUi);
+    }
+};
+COMPONENT(PackageDoctor)

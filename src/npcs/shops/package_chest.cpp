@@ -28,11 +28,6 @@ bool PackageChest::IsPossiblePrice(int price) const {
     return std::ranges::count(kChestPrices, price) > 0;
 }
 
-void PackageChest::UseChestWindow(const Ref<InteractableItemUI>& window) {
-    ui = window;
-    ui->SetDisplayedPackage(*this, player->playerIndex);
-}
-
 void PackageChest::OpenPackage() {
     InteractableItem::OpenPackage();
     if (ui) ui->TellPeer(kPriceAction, std::to_string(openPrice));
@@ -73,13 +68,13 @@ void PackageChest::ConsumePackage() {
 COMPONENT(PackageChest)
 
 class InkmasterChest : public PackageChest {
-    void ChooseUI() override { UseChestWindow(ChestWindows().inkmasterChestUI); }
+    void ChooseUI() override { UseWindow(ChestWindows().inkmasterChestUI); }
 };
 COMPONENT(InkmasterChest)
 
 // It always holds a med kit.
 class DoctorChest : public PackageChest {
-    void ChooseUI() override { UseChestWindow(ChestWindows().doctorChestUI); }
+    void ChooseUI() override { UseWindow(ChestWindows().doctorChestUI); }
 
     Item GetChosenItem(ItemType) override {
         Items kits, others;
@@ -96,6 +91,6 @@ class VampireChest : public PackageChest {
         openPrice = kVampirePrice;
     }
     bool IsPossiblePrice(int price) const override { return price == kVampirePrice; }
-    void ChooseUI() override { UseChestWindow(ChestWindows().vampireChestUI); }
+    void ChooseUI() override { UseWindow(ChestWindows().vampireChestUI); }
 };
 COMPONENT(VampireChest)

@@ -19,7 +19,4 @@ public:
     void Start() override;
     void OpenPackage() override;
     void ConsumePackage() override;
-
-protected:
-    void UseChestWindow(const Ref<InteractableItemUI>& window);
 };

@@ -68,6 +68,11 @@ void PackageEpilogueShop::CloseForGood() {
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) hero->isNearPackage = false;
 }
 
+// The pair that waits for a friend has bits of its own, because it may be there when the other one is used up.
+int PackageEpilogueShop::CollectedBit() const {
+    return (SellsOnlyArms() ? 1 : 2) << (isAvailableOnlyInCoop ? 2 : 0);
+}
+
 bool PackageEpilogueShop::MarkAsCollected() const {
     if (!epilogueShop || !IsInEpilogue()) return false;
     CurrentRoom()->epiloguePackageCollected |= CollectedBit();
@@ -118,11 +123,13 @@ void PackageGunlordShop::OpenPackage() {
 
 // The introduction opens the shop again when it is confirmed.
 void PackageGunlordShop::OpenUi() {
-    const Ref<EpilogueFirstNPCAppearance> introduction = UIRoot::Get()->gunlordFirstNpcAppearance;
-    if ((std::exchange(enableFirstNpcAppearance, false) || IsFirstMeeting()) && introduction)
-        introduction->Introduce(*this);
-    else
+    EpilogueFirstNPCAppearance& introduction = *UIRoot::Get()->gunlordFirstNpcAppearance;
+    if (std::exchange(enableFirstNpcAppearance, false) || IsFirstMeeting()) {
+        introduction.Introduce(*this);
+    } else {
+        introduction.Object().SetActive(false); // a client's may still be closing when the host opens the shop
         PackageEpilogueShop::OpenUi();
+    }
     if (MarkAsCollected()) HeroStats::IncrementStat(StatsNames::EpilogueGunlordOpened, 1);
 }
 

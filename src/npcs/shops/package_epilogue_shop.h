@@ -25,11 +25,11 @@ public:
     void SetProperGraphics() override;
 
 protected:
-    virtual int CollectedBit() const { return 2; } // in the room's epiloguePackageCollected
-    bool MarkAsCollected() const;                  // false for a shop that is not the epilogue's
+    bool MarkAsCollected() const; // false for a shop that is not the epilogue's
 
 private:
     bool MayAppear() const;
+    int CollectedBit() const; // in the room's epiloguePackageCollected
 
     bool isGoingToExit = false;
 };
@@ -46,7 +46,6 @@ public:
 
 protected:
     bool SellsOnlyArms() const override { return true; }
-    int CollectedBit() const override { return 1; }
 
 private:
     bool IsFirstMeeting() const;

@@ -144,6 +144,7 @@ void PackageShop::OpenUi() {
     PlayWindowSound();
     HeroStats::IncrementStat(StatsNames::PortalsOpened, 1);
     const Ref<SketchBlueprintCollectorUI> collector = Collector();
+    if (collector) collector->Object().SetActive(false); // a client's may still be closing when the host's shop opens
     if ((std::exchange(forcedBlueprint, false) || CollectsBlueprint()) && collector) {
         if (TorvexMultiplayer::IsHost()) ForceBlueprintCollectorMessage::Send();
         collector->SetDisplayedPackage(*this, player->playerIndex);

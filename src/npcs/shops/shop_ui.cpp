@@ -60,8 +60,8 @@ void ShopUI::ShowWares() {
 void ShopUI::ShopState() {
     const Ref<PlatformerCharacter2D> hero = DisplayedHero();
     package->LowerPrices(ItemValue(hero, Modifier::LowerShopPrices));
-    hasRandomFreeItem |= IsGeneralStore() && ItemValue(hero, Modifier::RandomFreeItemInShop) > 0;
-    randomFreeItem = hasRandomFreeItem ? package->LuckySlot() : -1;
+    const bool isLucky = IsGeneralStore() && ItemValue(hero, Modifier::RandomFreeItemInShop) > 0;
+    randomFreeItem = isLucky ? package->LuckySlot() : -1;
     OfferGoldCoins(IsGeneralStore() && World::FindInstance()->worldIndex < kEpilogue && CheckItemGoldCoin());
     for (int i = 0; i < std::ssize(slots); ++i) ShowSlot(i);
 }

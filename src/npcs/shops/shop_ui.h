@@ -30,8 +30,7 @@ public:
 
     Ref<PackageShop> package;
     int selectedItem = -1;
-    bool needsNewItems = false, hasRandomFreeItem = false; // renewed with each page
-    int randomFreeItem = -1;                               // the slot that costs nothing
+    int randomFreeItem = -1; // the slot that costs nothing
 
     void ShowDesription(int itemIndex);
     void doAccept(int itemIndex);

@@ -16,6 +16,7 @@
 #include "progression/skills/skill_selection.h"
 #include "progression/skills/skill_texts.h"
 #include "progression/skills/upgrade_hero_ui.h"
+#include "ui/hud/challenge_views.h"
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
@@ -203,6 +204,8 @@ void SkillboxButton::ShowDesription() {
     const int price = skill.GetCurrentUpgradeCost();
     card->costInfoText->text = skill.CheckMaxValue() ? "" : Join(LocalizedText("PlayerParameter.Cost"), ": ", price);
     card->costInfoText->color = Profile().actualSkillPointCounter() < price ? kTooDear : kAffordable;
+    if (const auto lock = GetComponentInChildren<ChallengeLockButton>(); lock && !lock->Challenge().isCompleted)
+        lock->ChallengeDescription(*card);
 }
 
 void SkillboxButton::Enabled() {

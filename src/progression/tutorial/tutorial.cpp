@@ -4,6 +4,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
+#include "coop/torvex_multiplayer.h"
 #include "engine/animation/animator.h"
 #include "engine/data/texts.h"
 #include "engine/render/sprite_renderer.h"
@@ -18,7 +19,6 @@
 #include "ui/widgets/localized_text_label.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
-#include "world/world_map.h"
 
 namespace {
 using Hero = PlatformerCharacter2D;
@@ -98,8 +98,6 @@ void AnnounceMapLesson(TutorialUI& window) {
     for (const Ref<Hero>& hero : Pupils()) GiveOneUsage(*hero->superPowers.at(0));
     window.FillInTextBoxAnim("Tutorial.Map", "", "Tutorial.MapTitle", window.tutorialMapImage);
     window.ShowWindow();
-    if (const Ref<WorldMap> map = World::FindInstance()->worldMap)
-        map->Object().Parent()->FindChild("Tutorial")->SetActive(true);
     World::additiveElementsLoaded = false;
 }
 }
@@ -165,7 +163,8 @@ void Tutorial::Start() {
     tutorialUI = UIRoot::Get()->TutorialUI();
     tutorialUI->Object().SetActive(true);
     resetTimer = timeToReset;
-    TutorialUI::SetProgress(Progress::Initial);
+    // A friend online keeps his own progress: he may have finished the tutorial long ago.
+    if (TorvexMultiplayer::IsHost()) TutorialUI::SetProgress(Progress::Initial);
     ShutExits();
     GiveAbilities();
     GameData::FindInstance()->wasTutorialInCurrentSession = true;
@@ -252,12 +251,13 @@ void Tutorial::UpdatePlayerActionPopupText() const {
 }
 
 void Tutorial::HealWhenHurt() {
-    for (const Ref<Hero>& hero : Pupils())
+    SessionData& session = *SessionData::FindInstance();
+    for (const Ref<Hero>& hero : session.alivePlayers)
         if (hero->playerData.Health < hero->playerData.MaxHealth) resetTimer -= Time::Delta();
     if (resetTimer >= 0) return;
     resetTimer = timeToReset;
-    for (const Ref<Hero>& hero : Pupils()) {
-        hero->playerData.Health = hero->playerData.MaxHealth;
+    for (const Ref<Hero>& hero : session.alivePlayers) {
+        session.AddHP(hero, hero->playerData.MaxHealth);
         if (step == Step::Combo) hero->comboSystem->actualCombo = 0;
     }
 }

@@ -134,8 +134,10 @@ void TutorialUI::UpdateMapLesson() {
             ProccedTutorialAndOpenRoom();
         return;
     }
-    if (Progress() == LinearTutorialStep::NumSteps && timeSinceTutorialWasActive > kLingers)
-        return Object().SetActive(false);
+    if (Progress() == LinearTutorialStep::NumSteps) {
+        HideWindow(); // a friend's lessons may have left it open
+        if (timeSinceTutorialWasActive > kLingers) return Object().SetActive(false);
+    }
     timeSinceTutorialWasActive += Time::Delta();
     // The room's openings are known, and the player sees the gates shut, only when the page has been turned.
     const World& world = *World::FindInstance();

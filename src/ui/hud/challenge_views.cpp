@@ -7,6 +7,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "progression/challenge_component.h"
+#include "progression/skills/skillbox_button.h"
 #include "ui/widgets/localized_text_label.h"
 
 namespace {
@@ -39,6 +40,10 @@ std::string ChallengeText(const GameData::Challenge& challenge, std::string_view
 
 std::string ChallengeTask(const GameData::Challenge& challenge) {
     return ChallengeText(challenge, ".Description", std::to_string(challenge.requiredValue));
+}
+
+std::string ChallengeToWin(const GameData::Challenge& challenge, std::string_view what) {
+    return Join(LocalizedText("MainMenu.Handbook.Loadout.Unlock." + NameOf(challenge.npcType)), ' ', what);
 }
 
 void ChallengeProgresUi::Start() {
@@ -101,30 +106,18 @@ void ChallengeListButton::RefreshProgress() {
 }
 COMPONENT(ChallengeListButton)
 
-void ChallengeLockButton::Initialize() {
-    relatedChallenge = &GameData::FindInstance()->challenges.at(Index(relatedChallengeType));
-}
-
-void ChallengeLockButton::CheckIfUnlocked() const {
-    if (unlockButton && GameData::FindInstance()->GetPlayerParameter(buttonParameter).value > 0)
-        relatedChallenge->isUnlocked = true;
-}
-
 void ChallengeLockButton::RefreshChallengeLock() {
-    Initialize();
-    CheckIfUnlocked();
-    lockImage->color = relatedChallenge->isCompleted  ? kLockDone
-                       : relatedChallenge->isUnlocked ? kLockOpen
-                                                      : kLockClosed;
+    GameData::Challenge& challenge = Challenge();
+    if (unlockButton && unlockButton->specificParameter().value > 0) challenge.isUnlocked = true;
+    lockImage->color = challenge.isCompleted ? kLockDone : challenge.isUnlocked ? kLockOpen : kLockClosed;
 }
 
-void ChallengeLockButton::ChallengeDescription() {
-    Initialize();
-    currentInfoText->Object().Parent()->SetActive(true);
-    description->text = ChallengeTask(*relatedChallenge);
-    skillName->text = ChallengeText(*relatedChallenge, "");
-    currentInfoText->text =
-        relatedChallenge->isCompleted ? LocalizedText("Challenge.AlreadyFinished") : CountText(*relatedChallenge);
-    nextInfoText->text.clear();
+void ChallengeLockButton::ChallengeDescription(SkillCard& card) const {
+    const GameData::Challenge& challenge = Challenge();
+    card.skillName->text = ChallengeText(challenge, "");
+    card.description->text = ChallengeToWin(challenge, ChallengeTask(challenge));
+    card.currentInfoText->text = CountText(challenge);
+    card.nextInfoText->text = ChallengeText(challenge, ".Reward");
+    card.costInfoText->text.clear();
 }
 COMPONENT(ChallengeLockButton)

@@ -4,10 +4,14 @@
 
 class Animator;
 class Label;
+class SkillboxButton;
+class SkillCard;
 
 // Returns the text "Challenge.<name><suffix>" with `value` in place of [#V].
 std::string ChallengeText(const GameData::Challenge& challenge, std::string_view suffix, std::string_view value = "");
 std::string ChallengeTask(const GameData::Challenge& challenge); // its description, with the required value
+// Returns "Win <its giver>'s challenge: <what>". Pass its title or its task.
+std::string ChallengeToWin(const GameData::Challenge& challenge, std::string_view what);
 
 // A slot of the HUD for a running challenge. InGameUI::StartChallengeUI binds it, and it closes by itself when the
 // record is completed or locked.
@@ -51,23 +55,17 @@ public:
     void Start() override { FillTextFields(); }
 };
 
-// The lock of a challenge on the skill tree: grey while locked, red while open, green when completed.
+// The lock on a skill that a challenge brings: grey until the challenge is offered, red while it runs, green once won.
 class ChallengeLockButton : public Component {
 public:
     GameData::ChallengeType relatedChallengeType{};
     Ref<Image> lockImage;
-    Ref<SceneObject> unlockButton;                   // the box of the skill that unlocks the challenge, if there is one
-    GameData::PlayerParameterType buttonParameter{}; // that skill
-    Ref<Label> description, skillName, currentInfoText, nextInfoText; // of the screen's info panel
-    FIELDS(relatedChallengeType, lockImage, unlockButton, buttonParameter, description, skillName, currentInfoText,
-           nextInfoText)
-    OPERATIONS(ChallengeDescription)
+    Ref<SkillboxButton> unlockButton; // the skill that opens the challenge, if there is one
+    FIELDS(relatedChallengeType, lockImage, unlockButton)
 
-    GameData::Challenge* relatedChallenge = nullptr;
-
-    void Initialize();
-    void CheckIfUnlocked() const;
+    GameData::Challenge& Challenge() const {
+        return GameData::FindInstance()->challenges.at(Index(relatedChallengeType));
+    }
     void RefreshChallengeLock();
-    void ChallengeDescription();
-    void Start() override { Initialize(); }
+    void ChallengeDescription(SkillCard& card) const; // in place of the skill's own
 };

@@ -64,12 +64,12 @@ void WeaponsComparePanel::SlotEmpty(const Hero& player) {
 
 void WeaponsComparePanel::ChooseSlot(int slotIndex, bool isRemoteCall) {
     const PlatformerCharacter2D* hero = ShownHero();
-    if (!hero || (!isRemoteCall && !hero->isLocalPlayer) || (slotIndex != 1 && slotIndex != 2)) return;
+    if (!hero || hero->isLocalPlayer == isRemoteCall || (slotIndex != 1 && slotIndex != 2)) return;
     PlayerWeaponController& weapons = *hero->playerWeaponController;
     const int chosen = !isRemoteCall && empty->IsActive() ? 2 : slotIndex;
     if (GunInHand(*hero)->slot != chosen) {
         weapons.SwapWeapon();
-        if (hero->isLocalPlayer) WeaponsCompareSlotChangedMessage::Send(slotIndex);
+        if (!isRemoteCall) WeaponsCompareSlotChangedMessage::Send(slotIndex);
     }
     weapons.chosenSlot = chosen;
     for (const Ref<IRefreshableUI>& widget : UIRoot::Get()->GetComponentsInChildren<IRefreshableUI>())

@@ -77,10 +77,7 @@ int CustomizeHeroUI::CountOf(Option option) const {
 void CustomizeHeroUI::ChangeCustomizable(Option option, bool goPrevious) {
     if (option == Option::Head) return StepYourOwnHead(goPrevious);
     Chosen(option).value = Stepped(Chosen(option).value, CountOf(option), goPrevious);
-    if (option == Option::Gender) {
-        actualySelectedGender = Chosen(option).value == 1;
-        Chosen(Option::Hair).value = std::min(Chosen(Option::Hair).value, CountOf(Option::Hair) - 1);
-    }
+    if (option == Option::Gender) actualySelectedGender = Chosen(option).value == 1;
     Commit(eventMenu_UpgradeHero_Look_Change);
 }
 

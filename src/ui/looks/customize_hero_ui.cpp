@@ -152,6 +152,9 @@ void CustomizeHeroUI::Wear(int headNumber, int bodyNumber, bool female) {
 void CustomizeHeroUI::Commit(const Ref<SoundEventEmitter>& sound) {
     PlatformerCharacter2D& hero = *EditedHero();
     const GameData& data = *GameData::FindInstance();
+    // A heroine has one more hairstyle. She loses it when she becomes a hero, but not when she only tries one on.
+    if ((Chosen(Option::Gender).value == 1) == actualySelectedGender)
+        Chosen(Option::Hair).value = std::min(Chosen(Option::Hair).value, CountOf(Option::Hair) - 1);
     hero.StoreCustomiaztionInPlayer(data.playerCustomizables, data.playerCustomColors);
     if (hero.chosenGender != Chosen(Option::Gender).value) hero.ReinitializeAfterGenderChange();
     hero.ApplyCustomization();

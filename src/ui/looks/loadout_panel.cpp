@@ -32,8 +32,7 @@ public:
     std::string UnlockCondition() const {
         if (requiredChallenge == GameData::ChallengeType::None)
             return LocalizedText("MainMenu.Handbook.Loadout.Unlock.Skill");
-        return LocalizedText("MainMenu.Handbook.Loadout.Unlock." + NameOf(Challenge().npcType)) + " " +
-               ChallengeText(Challenge(), "");
+        return ChallengeToWin(Challenge(), ChallengeText(Challenge(), ""));
     }
 
     // `isBought` unlocks an item that comes with a skill in place of a challenge.

@@ -12,6 +12,7 @@
 #include "ui/looks/hero_picture.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
 
 void YourOwnHeadBtn::SetButtonData(int place, PlayerMadeHead data) {
     id = place;
@@ -86,13 +87,15 @@ COMPONENT(CustomHeadsPreviewUI)
 class HeroLookPanel : public Component {
 public:
     std::vector<Ref<SceneObject>> pages;
-    FIELDS(pages)
+    std::vector<Ref<SceneObject>> triggers; // their pictures, for players who have some
+    FIELDS(pages, triggers)
     OPERATIONS(ChangePage)
 
     void ChangePage(bool goPrevious) { activePage((iPage + (goPrevious ? pages.size() - 1 : 1)) % pages.size()); }
 
     void Enabled() override { activePage(iPage); }
     void Update() override {
+        for (const Ref<SceneObject>& trigger : triggers) trigger->SetActive(UIButtons::DeviceInUse() == InputKind::Pad);
         const float axis = GameMaster::GetAxisRaw("MenuTriggersBrowse");
         if (axis != 0 && previousAxisInput == 0) {
             ChangePage(axis < 0);

@@ -26,6 +26,12 @@ bool IsMeasurementFair() {
            !CommonElementsLoader::isMainMenu;
 }
 
+// A player who limits the game to 30 frames a second has no slow machine: each of them counts as two.
+float Speed() {
+    const Ref<GameOptions> options = GameOptions::FindInstance();
+    return QualityAdjuster::CurrentFPS * (options && options->targetFrameRateValue == 1 ? 2 : 1);
+}
+
 bool SwitchOneElement(bool on, bool withBackgrounds) {
     GameOptions& options = *GameOptions::FindInstance();
     for (size_t i = 0; i < std::size(kDisablingOrder); ++i) {
@@ -54,9 +60,9 @@ void QualityAdjuster::CountFPS() {
 
 void QualityAdjuster::CheckAutoAdjustment(bool withBackgrounds) {
     if (BuildVersion::runsInEditor) return;
-    const float frame = Time::UnscaledDelta();
-    const bool isSlow = CurrentFPS < kSlowBelow, isFast = CurrentFPS >= kFastFrom;
-    autoAdjustmentTimer += frame * (isSlow ? 1 : isFast ? (CurrentFPS - kFastFrom) / kFullSpeedSurplus : -1);
+    const float frame = Time::UnscaledDelta(), speed = Speed();
+    const bool isSlow = speed < kSlowBelow, isFast = speed >= kFastFrom;
+    autoAdjustmentTimer += frame * (isSlow ? 1 : isFast ? (speed - kFastFrom) / kFullSpeedSurplus : -1);
     if (!IsMeasurementFair()) disableAutoadjustmentTime = kSettlesFor;
     if (autoAdjustmentTimer < 0 || disableAutoadjustmentTime > 0) autoAdjustmentTimer = 0;
     disableAutoadjustmentTime -= std::min(0.1f, frame);

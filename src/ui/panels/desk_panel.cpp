@@ -291,7 +291,7 @@ void DeskPanel::UpdateComicsPage() {
     const Comic& comic = comicsList.at(size_t(iComic));
     if (!(WasPressedOnDesk("Submit") || goingToStartGame) || !comic.isAvailableYet) return;
     if (comic.isUnlocked) {
-        if (!goingToStartGame) StartGameButton(); // for its sounds and its question
+        if (!goingToStartGame) StartGameButton(); // for its question
         if (goingToStartGame) OpenCurrentlySelectedComic();
     } else if (IsStoryMode() || (data.gameMode > DeskMode::Harder && iComic < kEpilogue)) {
         ExplainLock();
@@ -345,8 +345,6 @@ void DeskPanel::StartGameButton() {
     if (comic.isUnlocked && comic.isAvailableYet) {
         if (SkipsStory(iComic)) return Object().FindChild("AskStory")->SetActive(true);
         goingToStartGame = true;
-        PrefabReference::GetInstance()->soundTriggerMenuSpace->Play(Object());
-        PlayComicStartSound(iComic);
     } else if (IsStoryMode()) {
         ExplainLock();
     }
@@ -356,6 +354,8 @@ void DeskPanel::OpenCurrentlySelectedComic() {
     HideHandbook();
     SetActivePage(ActivePage::Hidden);
     goingToStartGame = true;
+    PrefabReference::GetInstance()->soundTriggerMenuSpace->Play(Object());
+    PlayComicStartSound(iComic);
 }
 
 void DeskPanel::PlayComicStartSound(int comicIndex) {

@@ -81,8 +81,8 @@ void PlayerActionPopup::Update() {
     if (CommonElementsLoader::isMainMenu) return SetPopupText("");
     const World& world = *World::FindInstance();
     const bool isLeftToOthers = world.isTutorial || GameData::FindInstance()->BuildVersion()->isTrailerBuild;
-    if (isLeftToOthers || !world.currentLevel || world.currentLevel->isSecretLevel) return;
-    if (!player->isLocalPlayer) return SetPopupText("");
+    if (isLeftToOthers || !world.currentLevel) return;
+    if (!player->isLocalPlayer || world.currentLevel->isSecretLevel) return SetPopupText("");
     const std::string hint = ChooseHint();
     SetPopupText(player->isDead ? "" : hint);
 }

@@ -17,7 +17,7 @@ namespace {
 bool IsHeroFemale() {
     Ref<SessionData> session = SessionData::FindInstance();
     Ref<PlatformerCharacter2D> hero = session ? session->player : nullptr;
-    return hero && (hero->isLocalPlayer ? hero->chosenGender : hero->remoteChosenGender) != 0;
+    return hero && hero->GetMPAdjustedChosenGender() != 0;
 }
 
 void ShowWithButtons(const Ref<RichText>& label, const std::string& text) {

@@ -1,4 +1,4 @@
-#include "engine/render/terrain_renderer.h"
+#include "presentation/sketch_switches.h"
 
 // Gives the ground above it a look when it is shown, so that a chooser can change the ground without a second outline.
 class TerrainVariant : public Component {
@@ -6,6 +6,13 @@ public:
     Asset<TerrainMaterial> terrainMaterial;
     FIELDS(terrainMaterial)
 
-    void Enabled() override { GetComponentInParent<TerrainRenderer>(true)->terrainMaterial = terrainMaterial; }
+    // Ground that can turn into a sketch puts on the look by itself, and returns to it.
+    void Enabled() override {
+        const Ref<TerrainRenderer> ground = GetComponentInParent<TerrainRenderer>(true);
+        if (const auto pencil = ground->GetComponent<TerrainSketchMaterialReplacement>())
+            pencil->materials.at(0) = terrainMaterial;
+        else
+            ground->terrainMaterial = terrainMaterial;
+    }
 };
 COMPONENT(TerrainVariant)

@@ -1,4 +1,5 @@
 #include "combat/gun_test.h"
+#include "engine/data/texts.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hazards/consumable.h"
@@ -66,13 +67,19 @@ TEST_F(ItemsTest, TheCatalogueHasWhatBoxesAndShopsCountOn) {
         EXPECT_LT(info.worldAssignment, 4) << item->name;
         EXPECT_NE(info.itemRarity, ItemRarity::Epic) << item->name << " would never be rolled";
         ASSERT_TRUE(GameData::GetBlueprint(info.itemGroup)) << item->name;
-        for (const ItemInfo::Property& property : info.properties)
+        for (const ItemInfo::Property& property : info.properties) {
             EXPECT_FALSE(std::ranges::count(kWithoutEffect, property.modifier)) << item->name;
+            const bool costsHealth =
+                property.modifier == Modifier::ReduceHpWhenIdle || property.modifier == Modifier::ReduceHpWhenMiss;
+            EXPECT_FALSE(costsHealth && info.availableInTimeShiftMode) << item->name << " kills a hero with 1 health";
+        }
         groups.insert(info.itemGroup);
         if (GameData::GetBlueprint(info.itemGroup)->worldAssigment == 0 && info.worldAssignment == 0)
             atFirst[info.itemRarity].insert(info.itemType);
         if (const Ref<Consumable> kit = item->GetComponent<Consumable>())
             kits[kit->typeOfConsumable].push_back(kit->healingAmount + kit->repairedArmorAmount);
+        if (info.numberComicOrigin != 0)
+            EXPECT_TRUE(Texts::Has(Join("Package.OriginInfo.", info.numberComicOrigin))) << item->name;
     }
     EXPECT_EQ(groups.size(), Index(ItemGroup::NumGroups));
     for (ItemRarity rarity : {ItemRarity::Common, ItemRarity::Rare, ItemRarity::Legendary})
@@ -93,6 +100,8 @@ TEST_F(ItemsTest, EveryItemCanBeDescribedAndTaken) {
         icon->SetDisplayedObject(item, hero);
         EXPECT_TRUE(icon->itemPicture->sprite);
         EXPECT_FALSE(panel->name->text.empty() || panel->name->text.starts_with("Item."));
+        const int issue = Info(item).numberComicOrigin;
+        EXPECT_TRUE(issue == 0 || Texts::Has(Join("Package.OriginInfo.", issue))) << issue;
         for (const ItemUI::Property& row : panel->properties) {
             const std::string& text = row.propertyNameText->text;
             EXPECT_FALSE(text.empty() || text.starts_with("Package.") || text.find("[#V]") != text.npos) << text;
@@ -153,6 +162,8 @@ TEST_F(ItemsTest, AFreeSlotIsAlwaysChosenAndOfTwoGunsTheClickedOne) {
     EXPECT_FALSE(panel.empty->IsActive());
     panel.ActiveSlotOnClick(1);
     EXPECT_EQ(GunInHand(*hero)->weaponType, WeaponType::Revolver);
+    panel.ChooseSlot(2, true); // a friend's choice is about the friend's guns
+    EXPECT_EQ(hands->chosenSlot, 1);
     hero->isLocalPlayer = false;
     panel.ActiveSlotOnClick(2);
     EXPECT_EQ(hands->chosenSlot, 1);
