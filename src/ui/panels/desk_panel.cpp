@@ -237,7 +237,7 @@ void DeskPanel::WriteTexts() {
 
 void DeskPanel::Update() {
     if (isOnTop && MainMenu::WasCancelPressed()) BackButton();
-    // The player may have turned to the comics while it was closing.
+    // The player may have turned to the comics while the handbook was closing.
     if (isOnTop && IsHandbookShut()) HideHandbook();
     switch (activePage) {
     case ActivePage::Handbook: UpdateHandbookPage(); break;
