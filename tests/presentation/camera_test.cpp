@@ -9,6 +9,7 @@
 #include "presentation/camera/camera_controller.h"
 #include "presentation/camera/camera_shake.h"
 #include "presentation/camera/gui_camera.h"
+#include "ui/hud/in_game_ui.h"
 
 namespace {
 class CameraTest : public HeroTest {
@@ -77,12 +78,15 @@ TEST_F(CameraTest, ACellFillsTheScreenAndAFightIsSeenFromFartherAway) {
     Enter("Slopes");
     camera = GameMaster::mainCamera;
     EXPECT_NEAR(Seen().width, 46.2f, 0.5f);
+    const Vec3 border = camera->_min;
     camera->SetCameraDistance(25, 0, 0.5f);
     game.Seconds(3);
     EXPECT_GT(Seen().width, 52);
+    EXPECT_GT(camera->_min.x, border.x + 1);
     camera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0.0001f);
     game.Frames(1);
     EXPECT_EQ(camera->currentCameraDistance, 15);
+    EXPECT_EQ(camera->_min, border);
 }
 
 TEST_F(CameraTest, TheStrongerShakeWinsAndAPauseHoldsItStill) {
@@ -104,6 +108,20 @@ TEST_F(CameraTest, TheStrongerShakeWinsAndAPauseHoldsItStill) {
     EXPECT_FALSE(shake->Shaking);
 }
 
+TEST_F(CameraTest, TheHudIsBackInItsPlaceAfterAShakeThatAPauseCutShort) {
+    Enter("Slopes");
+    SceneObject& hud = GameMaster::gm->inGameUi->Object();
+    const Vec3 place = hud.LocalPosition();
+    GameMaster::gm->inGameUi->GuiShake(8);
+    game.Frames(2);
+    EXPECT_NE(hud.LocalPosition(), place);
+    GameMaster::gm->Pause();
+    game.Seconds(0.4f);
+    GameMaster::gm->UnPause();
+    game.Frames(2);
+    EXPECT_EQ(hud.LocalPosition(), place);
+}
+
 TEST_F(CameraTest, ExplosionsShakeByTheirDistance) {
     Enter("Slopes");
     const Ref<CameraShake> shake = GameMaster::mainCamera->GetComponent<CameraShake>();
@@ -122,8 +140,10 @@ TEST_F(CameraTest, ExplosionsShakeByTheirDistance) {
 TEST_F(CameraTest, AnAreaCanHoldThePicture) {
     EnterRoom("W01_PracticeRoom_Plain");
     Ref<SceneObject> area = SceneObject::Make("Area"), place = SceneObject::Make("Place");
-    place->SetPosition({-1, -4}); // the hero stays in the picture all the same
+    place->SetPosition({-1, -4});      // the hero stays in the picture all the same
+    camera->Object().SetActive(false); // as on the title page, from where the first rooms are loaded
     Component& zone = area->AddComponent(*ClassInfo::Find("CameraInArea"));
+    camera->Object().SetActive(true);
     const int kFixed = 1;
     *static_cast<int*>(zone.Class().Fields().Find("type")->In(&zone)) = kFixed;
     *static_cast<Ref<SceneObject>*>(zone.Class().Fields().Find("cameraPosition")->In(&zone)) = place;

@@ -217,10 +217,11 @@ Vec2 CameraController::HoldStill(Vec2 at) const {
 }
 
 void CameraController::UpdateDistance(float aspect) {
+    const bool isChanging = currentCameraDistance != targetCameraDistance;
     cameraDistanceLerpTimer += Time::Delta();
     currentCameraDistance = camera_frame::EaseDistance(initialCameraDistance, targetCameraDistance,
                                                        cameraDistanceLerpTimer, cameraDistanceTargetLerpTime);
-    if (currentCameraDistance != targetCameraDistance) CalculateBounds();
+    if (isChanging) CalculateBounds(); // also for the last step: a jump has no other
     targetFov = camera_frame::FieldOfView(currentCameraDistance, aspect) - kNarrower;
 }
 

@@ -1,5 +1,5 @@
+#include "core/game_master.h"
 #include "engine/physics/collider.h"
-#include "engine/scenes/scene.h"
 #include "presentation/camera/camera_controller.h"
 
 // Gives a part of a room a picture of its own, from when its triggers say so: borders, or a place where the camera
@@ -21,8 +21,8 @@ public:
     OPERATIONS(StartCameraInArea, EndCameraInArea)
 
     void Created() override {
-        mainCamera = FindWithTag("MainCamera");
-        if (mainCamera) cameraControler = mainCamera->GetComponent<CameraController>();
+        cameraControler = GameMaster::mainCamera; // a search would miss it: it sleeps while the title loads a room
+        if (cameraControler) mainCamera = cameraControler->Object();
     }
 
 private:

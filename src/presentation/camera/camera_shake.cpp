@@ -17,7 +17,9 @@ void CameraShake::DoShake(float intensity, float decayTime) {
 
 void CameraShake::LateUpdate() {
     if (timeSinceShakeApplied >= ShakeDecayTime) {
-        if (std::exchange(Shaking, false)) currentShakeIntensity = 0;
+        if (!std::exchange(Shaking, false)) return;
+        currentShakeIntensity = 0;
+        if (returnToInitialPosition) Object().SetLocalPosition(OriginalPos); // a pause may have held it far off
         return;
     }
     if (Time::Delta() != 0) {
