@@ -35,8 +35,8 @@ protected:
         const Ref<Body> drop = game.Put<Body>("BloodDebris_02", from);
         drop->gravityScale = 0;
         drop->velocity = velocity;
-        game.Until([&] { return drop->GetComponent<BloodDebris>()->numBounces > 0; }, 1.5f);
-        Destroy(drop->Object());
+        game.Until([&] { return !drop || drop->GetComponent<BloodDebris>()->numBounces > 0; }, 1.5f);
+        if (drop) Destroy(drop->Object());
         return Stains().empty() ? std::nullopt : std::optional(Stains()[0]);
     }
 };
@@ -46,7 +46,9 @@ TEST_F(GoreTest, AFigureComesApartJustAsItStoodWhicheverWayItFaced) {
         const Ref<DamageableObjectEnemy> enemy = PutFigure(8 * side, side);
         enemy->Object().FindChild("body")->SetLocalRotation(Rotation(30));
         enemy->Object().FindChild("arms")->SetActive(false);
-        enemy->GetComponent<CreateGibsOnDestroy>()->OnDestroyCustom();
+        const Ref<CreateGibsOnDestroy> gibs = enemy->GetComponent<CreateGibsOnDestroy>();
+        gibs->figureGib.minimumTorque = gibs->figureGib.maximumTorque = 200;
+        gibs->OnDestroyCustom();
         const auto parts = enemy->GetComponentsInChildren<SpriteRenderer>();
         ASSERT_EQ(Pooled("FigureGib").size(), parts.size());
         for (const Ref<SceneObject>& gib : Pooled("FigureGib")) {
@@ -57,7 +59,7 @@ TEST_F(GoreTest, AFigureComesApartJustAsItStoodWhicheverWayItFaced) {
             EXPECT_LT((piece->Object().World().ToWorld(corner) - (*part)->Object().World().ToWorld(corner)).Length(),
                       0.01f);
             EXPECT_GT(gib->GetComponent<Body>()->velocity.y, 5);
-            EXPECT_NE(gib->GetComponent<Body>()->angularVelocity, 0);
+            EXPECT_NEAR(gib->GetComponent<Body>()->angularVelocity, 57.3f * side, 0.1f);
         }
         game.Seconds(3);
         EXPECT_TRUE(Pooled("FigureGib").empty());
@@ -130,6 +132,15 @@ TEST_F(GoreTest, AStainLiesAlongWhatTheDropHit) {
     EXPECT_TRUE(Splash(middle + Vec2(6, 4), {0, -30}));
 }
 
+TEST_F(GoreTest, NoStainStaysInTheAirWhereAClosedDoorWas) {
+    const Vec2 middle = hero->Position() + Vec3(0, 4);
+    const Ref<SceneObject> door = game.Put("DoorBlocker_Down", middle - Vec2(0, 2));
+    door->GetComponentInChildren<Collider>()->SetEnabled(true);
+    EXPECT_FALSE(Splash(middle, {0, -30}));
+    DestroyNow(door);
+    EXPECT_TRUE(Splash(middle, {0, -30}));
+}
+
 TEST_F(GoreTest, ARoomKeepsItsNewestStainsButNotThoseOfASketch) {
     const Ref<CreateDebrisOnDestroy> wound = hero->GetComponent<CreateDebrisOnDestroy>();
     wound->bloodColor = {0, 1, 0, 1};
@@ -144,6 +155,10 @@ TEST_F(GoreTest, ARoomKeepsItsNewestStainsButNotThoseOfASketch) {
     ClearAway("BloodStain");
     Stains().resize(2);
     Stains()[0].isSketch = true;
+    GameOptions::SetNoBloodMode(true);
+    World::FindInstance()->OnEnterLevel();
+    EXPECT_TRUE(Pooled("BloodStain").empty());
+    GameOptions::SetNoBloodMode(false);
     World::FindInstance()->OnEnterLevel();
     ASSERT_EQ(Pooled("BloodStain").size(), 1u);
     EXPECT_LT((Pooled("BloodStain")[0]->Position() - Stains()[1].position).Length(), 0.001f);

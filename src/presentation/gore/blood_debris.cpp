@@ -11,13 +11,14 @@
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
+#include "hazards/blockade_wall.h"
 #include "world/world.h"
 
 namespace {
 constexpr int kStainingBounces = 2;
 constexpr float kStainingSpeed = 5; // units a second, as it comes off again
 constexpr float kStainSize = 1.66666f;
-constexpr int kSpent = 100; // bounces of a drop that has left the room
+constexpr int kSpent = 100; // bounces of a drop that stains no more
 
 struct Surface {
     Vec2 normal;
@@ -66,6 +67,8 @@ void BloodDebris::LateUpdate() {
 void BloodDebris::Collided(const Collision& collision) {
     if (GameOptions::noBloodMode) return;
     const Collision::Contact& contact = collision.contacts[0];
+    // A closed door opens again, and would leave its stains in the air.
+    if (collision.other->GetComponentInParent<BlockadeWall>()) numBounces = kSpent;
     if (++numBounces <= kStainingBounces && body_->velocity.Length() > kStainingSpeed) {
         // It has bounced by now, so only the normal still tells that it came from below.
         if (contact.normal.y < 0 && collision.other->Object().layer == kOneWayLayer) return;
@@ -73,10 +76,6 @@ void BloodDebris::Collided(const Collision& collision) {
     }
     if (numBounces < destroyAfterNumBounces) return;
     SwitchOffOrDestroy(Object(), disableInstead);
-}
-
-void BloodDebris::TriggerEntered(const Ref<Collider>& other) {
-    if (other->Object().tag == "DoorBlocker") numBounces = kSpent;
 }
 
 BloodStain BloodDebris::MakeStain(Vec2 point, Vec2 normal) const {
@@ -121,6 +120,7 @@ void BloodDebris::InstantiateBloodStain(const BloodDebris& bloodDebris, const Bl
 }
 
 void Level::CreateBloodStains() {
+    if (GameOptions::noBloodMode) return;
     const Ref<BloodDebris> blood = PrefabReference::GetPrefab("BloodDebris_02")->GetComponent<BloodDebris>();
     for (const BloodStain& stain : BloodStainsStructs)
         if (!stain.isSketch)

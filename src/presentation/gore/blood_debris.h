@@ -31,7 +31,6 @@ public:
     void Start() override;
     void LateUpdate() override;
     void Collided(const Collision& collision) override;
-    void TriggerEntered(const Ref<Collider>& other) override;
 
 private:
     BloodStain MakeStain(Vec2 point, Vec2 normal) const;

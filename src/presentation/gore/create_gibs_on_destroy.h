@@ -16,9 +16,9 @@ public:
         std::vector<Ref<Body>> gibsPrefabs, frozenGibsPrefabs, burningGibsPrefabs;
         Ref<SceneObject> gibsTransform;  // where it starts
         Vec2 minimumForce, maximumForce; // for an object facing right; 50 moves a mass of 1 at one unit a second
-        float minimumTorque = 0, maximumTorque = 0;
-        float incomingDamageVelocityFactor = 0; // how much of the killing hit it takes along
-        bool destroyableGib = false;            // doesn't go back to the pool
+        float minimumTorque = 0, maximumTorque = 0; // 200 turns a mass of 1 by 57 degrees a second
+        float incomingDamageVelocityFactor = 0;     // how much of the killing hit it takes along
+        bool destroyableGib = false;                // doesn't go back to the pool
         std::vector<int> prefabsRepetitions, frozenPrefabsRepetitions, burningPrefabsRepetitions; // in one death
         FIELDS(gibsPrefabs, frozenGibsPrefabs, burningGibsPrefabs, gibsTransform, minimumForce, maximumForce,
                minimumTorque, maximumTorque, incomingDamageVelocityFactor, destroyableGib, prefabsRepetitions,
