@@ -1,4 +1,5 @@
 #include "core/settings/game_options.h"
+#include "engine/scenes/scene.h"
 #include "game_bench.h"
 #include "presentation/sketch_switches.h"
 
@@ -21,6 +22,18 @@ TEST(QualitySwitchTest, FollowsItsOptionAndOnlyABackdropCountsAsBackground) {
             EXPECT_EQ(fine->IsActive(), value == 1) << top;
             EXPECT_EQ(plain->IsActive(), value == 0) << top;
         }
+    }
+}
+
+TEST(QualitySwitchTest, TheEpiloguesWeatherIsDustAndLeaves) {
+    GameBench game;
+    game.Start("W04_PracticeRoom_Stage");
+    game.Frames(2);
+    for (const int value : {1, 0, 1}) {
+        GameOptions::FindInstance()->graphicQualities.at(
+            Index(GameOptions::GraphicQualityElementsNames::EnviroParticles)) = value;
+        game.Frames(2);
+        EXPECT_EQ(bool(FindObject("Motes")), value == 1);
     }
 }
 }
