@@ -25,15 +25,18 @@ TEST(QualitySwitchTest, FollowsItsOptionAndOnlyABackdropCountsAsBackground) {
     }
 }
 
-TEST(QualitySwitchTest, TheEpiloguesWeatherIsDustAndLeaves) {
-    GameBench game;
-    game.Start("W04_PracticeRoom_Stage");
-    game.Frames(2);
-    for (const int value : {1, 0, 1}) {
-        GameOptions::FindInstance()->graphicQualities.at(
-            Index(GameOptions::GraphicQualityElementsNames::EnviroParticles)) = value;
+TEST(QualitySwitchTest, WeatherAndDaylightFollowTheirOptions) {
+    using enum GameOptions::GraphicQualityElementsNames;
+    for (const auto& [room, decoration, option] : {std::tuple{"W04_PracticeRoom_Stage", "Motes", EnviroParticles},
+                                                   {"W01_PracticeRoom_Pit", "MorningShaft(Clone)", DynamicLights}}) {
+        GameBench game;
+        game.Start(room);
         game.Frames(2);
-        EXPECT_EQ(bool(FindObject("Motes")), value == 1);
+        for (const int value : {1, 0, 1}) {
+            GameOptions::FindInstance()->graphicQualities.at(Index(option)) = value;
+            game.Frames(2);
+            EXPECT_EQ(bool(FindObject(decoration)), value == 1) << decoration;
+        }
     }
 }
 }
