@@ -58,6 +58,9 @@ OnomatopoeiaGenerator::GetOnomatopoeiaListByLanguageCode(std::string_view langua
 void OnomatopoeiaGenerator::PreparePools() const {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
-    for (const Ref<ParticleSystem>& word : OnomaList) pool->CreatePrefabsPoolIfNeeded(word->Object(), kOfEachWord);
+    const std::vector<Ref<ParticleSystem>>* words = GetOnomatopoeiaListByLanguageCode(Texts::Language());
+    // Owners ask their template, whose empty lists nobody has filled yet.
+    for (const Ref<ParticleSystem>& word : words && !words->empty() ? *words : OnomaList)
+        pool->CreatePrefabsPoolIfNeeded(word->Object(), kOfEachWord);
 }
 COMPONENT(OnomatopoeiaGenerator)

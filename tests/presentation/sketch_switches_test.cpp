@@ -1,4 +1,5 @@
 #include "core/settings/game_options.h"
+#include "engine/scenes/scene.h"
 #include "game_bench.h"
 #include "presentation/sketch_switches.h"
 
@@ -20,6 +21,21 @@ TEST(QualitySwitchTest, FollowsItsOptionAndOnlyABackdropCountsAsBackground) {
             game.Frames(2);
             EXPECT_EQ(fine->IsActive(), value == 1) << top;
             EXPECT_EQ(plain->IsActive(), value == 0) << top;
+        }
+    }
+}
+
+TEST(QualitySwitchTest, WeatherAndDaylightFollowTheirOptions) {
+    using enum GameOptions::GraphicQualityElementsNames;
+    for (const auto& [room, decoration, option] : {std::tuple{"W04_PracticeRoom_Stage", "Motes", EnviroParticles},
+                                                   {"W01_PracticeRoom_Pit", "MorningShaft(Clone)", DynamicLights}}) {
+        GameBench game;
+        game.Start(room);
+        game.Frames(2);
+        for (const int value : {1, 0, 1}) {
+            GameOptions::FindInstance()->graphicQualities.at(Index(option)) = value;
+            game.Frames(2);
+            EXPECT_EQ(bool(FindObject(decoration)), value == 1) << decoration;
         }
     }
 }

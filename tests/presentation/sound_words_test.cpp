@@ -53,6 +53,14 @@ TEST_F(SoundWordsTest, ALanguageIsFoundByTheBeginningOfItsCode) {
     EXPECT_FALSE(generator->GetOnomatopoeiaListByLanguageCode("it"));
 }
 
+TEST_F(SoundWordsTest, ThePoolIsFilledWithTheWordsOfTheLanguage) {
+    ASSERT_TRUE(Texts::SetLanguage("de"));
+    words->GetComponent<OnomatopoeiaGenerator>()->PreparePools();
+    const int slot = ObjectPool::Get()->GetObjectsListIdx(Templates::Find("Onoma_Rumms"));
+    ASSERT_TRUE(ObjectPool::Get()->defaultPoolGroup.contains(slot));
+    EXPECT_EQ(ObjectPool::Get()->GetObjectsListFromPool(slot).size(), 2u);
+}
+
 TEST_F(SoundWordsTest, OneThatSpeaksByItselfMayKeepSilentTheFirstTime) {
     for (const bool isSilentAtFirst : {false, true}) {
         Ref<SceneObject> object = SceneObject::Make("Bang");
