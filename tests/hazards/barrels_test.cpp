@@ -1,8 +1,10 @@
+#include "core/game_master.h"
 #include "engine/input/scripted_input.h"
 #include "engine/render/camera.h"
 #include "fight_test.h"
 #include "hazards/collectible.h"
 #include "hazards/props/explosive_barrel.h"
+#include "presentation/devices/android_input.h"
 
 namespace {
 class BarrelsTest : public FightTest {
@@ -31,6 +33,22 @@ TEST_F(BarrelsTest, AKickedBarrelPassesAnUrnAndBlowsUpOnAnEnemy) {
     EXPECT_LT(enemy->Health, 950);
     EXPECT_EQ(Stat(StatsNames::BarrelsThrown), 1);
     EXPECT_FALSE(hero->isKickingBarrel);
+}
+
+TEST_F(BarrelsTest, AFingerOnTheUseButtonAimsUntilItIsLifted) {
+    game.Put<DamageableObjectEnemy>("FactoryBarrel", Vec2(hero->Position()) + Vec2(1.5f, 1));
+    Hands::Touch(1, Hands::Finger::Down, {640, 600});
+    game.Frames(2);
+    Hands::Touch(1, Hands::Finger::Up, {640, 600});
+    game.Seconds(0.3f);
+    const Vec2 use = GameMaster::gm->androidInput->movableButtons[Index(AndroidInput::MovableButton::Use)]->Position();
+    Hands::Touch(1, Hands::Finger::Down, use);
+    game.Seconds(0.2f);
+    EXPECT_TRUE(hero->isKickingBarrel);
+    Hands::Touch(1, Hands::Finger::Up, use);
+    game.Frames(3);
+    EXPECT_FALSE(hero->isKickingBarrel);
+    EXPECT_EQ(Stat(StatsNames::BarrelsThrown), 1);
 }
 
 TEST_F(BarrelsTest, ABarrelAtHalfHealthBurnsDownAndHurtsAHeroBesideIt) {

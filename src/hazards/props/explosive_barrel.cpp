@@ -65,7 +65,8 @@ void ExplosiveBarrel::Update() {
 
     const SessionData& session = *SessionData::FindInstance();
     const bool isNear = IsHeroNear() && MayBeKickedAtAll();
-    if (canBurn && !session.player->isNearPackage) OfferUseButton(isNear && CanBeThrown());
+    // While a finger aims, its button stays: without it the barrel would fly at once.
+    if (canBurn && !session.player->isNearPackage) OfferUseButton(isNear && (isPlayerGoingToKick || CanBeThrown()));
     const Ref<PlatformerCharacter2D> hero = session.GetClosestPlayer(Object());
     if (!isNear || !hero)
         StopAiming();
