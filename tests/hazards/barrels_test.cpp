@@ -69,7 +69,10 @@ TEST_F(BarrelsTest, OnlyTheUpgradeLetsAHeroKickAFrozenEnemy) {
     KickToTheRight();
     game.Seconds(0.5f);
     EXPECT_EQ(target->Health, 1000);
+    EXPECT_FALSE(GameMaster::gm->androidInput->useButtonActive);
     LevelOf(Skill::KickFrozenEnemies) = 1;
+    game.Frames(2);
+    EXPECT_TRUE(GameMaster::gm->androidInput->useButtonActive);
     KickToTheRight();
     EXPECT_TRUE(game.Until([&] { return !frozen; }, 1));
     EXPECT_LT(target->Health, 1000);

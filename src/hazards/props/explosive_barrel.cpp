@@ -66,7 +66,7 @@ void ExplosiveBarrel::Update() {
     const SessionData& session = *SessionData::FindInstance();
     const bool isNear = IsHeroNear() && MayBeKickedAtAll();
     // While a finger aims, its button stays: without it the barrel would fly at once.
-    if (canBurn && !session.player->isNearPackage) OfferUseButton(isNear && (isPlayerGoingToKick || CanBeThrown()));
+    if (!session.player->isNearPackage) OfferUseButton(isNear && (isPlayerGoingToKick || CanBeThrown()));
     const Ref<PlatformerCharacter2D> hero = session.GetClosestPlayer(Object());
     if (!isNear || !hero)
         StopAiming();
