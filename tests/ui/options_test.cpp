@@ -333,6 +333,20 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
     EXPECT_EQ(first("MenuAdditionalAction"), "F");
 }
 
+TEST_F(OptionsPageTest, AListOfKeysDoesNotKeepAPadWaiting) {
+    const Ref<SceneObject> opener = ShownRow("RemapControls")->Object();
+    game.Seconds(0.3f);
+    Click(opener);
+    ScriptedPad pad;
+    game.Frames(2);
+    for (const char* button : {"A", "B"}) // the first chooses a line and changes the device, the second leads back
+        for (const float push : {1.f, 0.f}) {
+            pad.Set(button, push);
+            game.Frames(3);
+        }
+    EXPECT_EQ(Menu().currentPanel, Panel::Options);
+}
+
 TEST_F(OptionsPageTest, TouchButtonsStayWhereTheyAreDraggedAndPressNothingMeanwhile) {
     using Button = AndroidInput::MovableButton;
     const struct {
