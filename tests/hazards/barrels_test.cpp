@@ -51,6 +51,20 @@ TEST_F(BarrelsTest, AFingerOnTheUseButtonAimsUntilItIsLifted) {
     EXPECT_EQ(Stat(StatsNames::BarrelsThrown), 1);
 }
 
+TEST_F(BarrelsTest, ABarrelThatGoesLeavesTheUseButtonToTheNextOne) {
+    const auto put = [&](float ahead) {
+        return game.Put<DamageableObjectEnemy>("FactoryBarrel", Vec2(hero->Position()) + Vec2(ahead, 1));
+    };
+    const auto first = put(1.5f), second = put(-1.5f);
+    game.Frames(5);
+    Destroy(first->Object());
+    game.Frames(3);
+    EXPECT_TRUE(GameMaster::gm->androidInput->useButtonActive);
+    Destroy(second->Object());
+    game.Frames(3);
+    EXPECT_FALSE(GameMaster::gm->androidInput->useButtonActive);
+}
+
 TEST_F(BarrelsTest, ABarrelAtHalfHealthBurnsDownAndHurtsAHeroBesideIt) {
     const auto barrel = game.Put<DamageableObjectEnemy>("JungleBarrel", Vec2(hero->Position()) + Vec2(3, 1));
     game.Frames(3);
