@@ -1,8 +1,10 @@
+#include "core/game_master.h"
 #include "engine/input/scripted_input.h"
 #include "engine/render/camera.h"
 #include "fight_test.h"
 #include "hazards/collectible.h"
 #include "hazards/props/explosive_barrel.h"
+#include "presentation/devices/android_input.h"
 
 namespace {
 class BarrelsTest : public FightTest {
@@ -33,6 +35,36 @@ TEST_F(BarrelsTest, AKickedBarrelPassesAnUrnAndBlowsUpOnAnEnemy) {
     EXPECT_FALSE(hero->isKickingBarrel);
 }
 
+TEST_F(BarrelsTest, AFingerOnTheUseButtonAimsUntilItIsLifted) {
+    game.Put<DamageableObjectEnemy>("FactoryBarrel", Vec2(hero->Position()) + Vec2(1.5f, 1));
+    Hands::Touch(1, Hands::Finger::Down, {640, 600});
+    game.Frames(2);
+    Hands::Touch(1, Hands::Finger::Up, {640, 600});
+    game.Seconds(0.3f);
+    const Vec2 use = GameMaster::gm->androidInput->movableButtons[Index(AndroidInput::MovableButton::Use)]->Position();
+    Hands::Touch(1, Hands::Finger::Down, use);
+    game.Seconds(0.2f);
+    EXPECT_TRUE(hero->isKickingBarrel);
+    Hands::Touch(1, Hands::Finger::Up, use);
+    game.Frames(3);
+    EXPECT_FALSE(hero->isKickingBarrel);
+    EXPECT_EQ(Stat(StatsNames::BarrelsThrown), 1);
+}
+
+TEST_F(BarrelsTest, ABarrelThatGoesLeavesTheUseButtonToTheNextOne) {
+    const auto put = [&](float ahead) {
+        return game.Put<DamageableObjectEnemy>("FactoryBarrel", Vec2(hero->Position()) + Vec2(ahead, 1));
+    };
+    const auto first = put(1.5f), second = put(-1.5f);
+    game.Frames(5);
+    Destroy(first->Object());
+    game.Frames(3);
+    EXPECT_TRUE(GameMaster::gm->androidInput->useButtonActive);
+    Destroy(second->Object());
+    game.Frames(3);
+    EXPECT_FALSE(GameMaster::gm->androidInput->useButtonActive);
+}
+
 TEST_F(BarrelsTest, ABarrelAtHalfHealthBurnsDownAndHurtsAHeroBesideIt) {
     const auto barrel = game.Put<DamageableObjectEnemy>("JungleBarrel", Vec2(hero->Position()) + Vec2(3, 1));
     game.Frames(3);
@@ -51,7 +83,10 @@ TEST_F(BarrelsTest, OnlyTheUpgradeLetsAHeroKickAFrozenEnemy) {
     KickToTheRight();
     game.Seconds(0.5f);
     EXPECT_EQ(target->Health, 1000);
+    EXPECT_FALSE(GameMaster::gm->androidInput->useButtonActive);
     LevelOf(Skill::KickFrozenEnemies) = 1;
+    game.Frames(2);
+    EXPECT_TRUE(GameMaster::gm->androidInput->useButtonActive);
     KickToTheRight();
     EXPECT_TRUE(game.Until([&] { return !frozen; }, 1));
     EXPECT_LT(target->Health, 1000);

@@ -333,27 +333,50 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
     EXPECT_EQ(first("MenuAdditionalAction"), "F");
 }
 
-TEST_F(OptionsPageTest, ATouchButtonStaysWhereItIsDraggedAndPressesNothingMeanwhile) {
+TEST_F(OptionsPageTest, AListOfKeysDoesNotKeepAPadWaiting) {
+    const Ref<SceneObject> opener = ShownRow("RemapControls")->Object();
+    game.Seconds(0.3f);
+    Click(opener);
+    ScriptedPad pad;
+    game.Frames(2);
+    for (const char* button : {"A", "B"}) // the first chooses a line and changes the device, the second leads back
+        for (const float push : {1.f, 0.f}) {
+            pad.Set(button, push);
+            game.Frames(3);
+        }
+    EXPECT_EQ(Menu().currentPanel, Panel::Options);
+}
+
+TEST_F(OptionsPageTest, TouchButtonsStayWhereTheyAreDraggedAndPressNothingMeanwhile) {
+    using Button = AndroidInput::MovableButton;
+    const struct {
+        Button button;
+        Vec2 grip, there;
+    } moves[] = {
+        {Button::Use, {}, {600, 400}},       // also leads back in menus
+        {Button::Jump, {0, 40}, {500, 200}}, // mostly covered by a prompt
+    };
+    const auto place = [](Button button) -> Vec2 {
+        return GameMaster::gm->androidInput->movableButtons[Index(button)]->Position();
+    };
     Options().OnButtonClickControlsCustomization();
     game.Frames(3);
-    const auto use = [] {
-        return GameMaster::gm->androidInput->movableButtons[Index(AndroidInput::MovableButton::Use)];
-    };
-    const Vec2 there{600, 400};
-    Hands::Touch(1, Hands::Finger::Down, use()->Position());
-    game.Frames(2);
-    Hands::Touch(1, Hands::Finger::Moves, there);
-    game.Frames(2);
-    Hands::Touch(1, Hands::Finger::Up, there);
-    game.Frames(2);
-    ASSERT_EQ(Menu().currentPanel, Panel::ControlCustomization) << "that button is also Back";
+    for (const auto& [button, grip, there] : moves) {
+        Hands::Touch(1, Hands::Finger::Down, place(button) + grip);
+        game.Frames(2);
+        Hands::Touch(1, Hands::Finger::Moves, there);
+        game.Frames(2);
+        Hands::Touch(1, Hands::Finger::Up, there);
+        game.Frames(2);
+        ASSERT_EQ(Menu().currentPanel, Panel::ControlCustomization);
+    }
     Menu().Back(Menu().ScreenOf(Panel::ControlCustomization));
     Options().ClosePanel();
 
     game.Restart();
     WaitForMenu();
     game.StartRun();
-    EXPECT_LT((Vec2(use()->Position()) - there).Length(), 1);
+    for (const auto& [button, grip, there] : moves) EXPECT_LT((place(button) - there).Length(), 1) << NameOf(button);
 }
 
 TEST_F(OptionsPageTest, EveryWayOutStores) {

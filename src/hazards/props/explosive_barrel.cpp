@@ -65,7 +65,8 @@ void ExplosiveBarrel::Update() {
 
     const SessionData& session = *SessionData::FindInstance();
     const bool isNear = IsHeroNear() && MayBeKickedAtAll();
-    if (canBurn && !session.player->isNearPackage) OfferUseButton(isNear && CanBeThrown());
+    // While a finger aims, its button stays: without it the barrel would fly at once.
+    if (!session.player->isNearPackage) OfferUseButton(isNear && (isPlayerGoingToKick || CanBeThrown()));
     const Ref<PlatformerCharacter2D> hero = session.GetClosestPlayer(Object());
     if (!isNear || !hero)
         StopAiming();
@@ -127,9 +128,9 @@ void ExplosiveBarrel::OnKill() {
     if (blast && !GetComponent<DamageableObjectEnemy>()) blast->OnDestroyCustom();
 }
 
-// Only a change is told, so that a barrel far away doesn't take the button from one nearby.
+// A barrel far away says nothing, or it would take the button from one nearby.
 void ExplosiveBarrel::OfferUseButton(bool isOffered) {
-    if (std::exchange(offersUseButton_, isOffered) == isOffered) return;
+    if (!std::exchange(offersUseButton_, isOffered) && !isOffered) return;
     if (const Ref<AndroidInput> touch = GameMaster::gm->androidInput) touch->useButtonActive = isOffered;
 }
 

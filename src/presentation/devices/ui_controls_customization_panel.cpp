@@ -5,6 +5,7 @@
 #include "engine/input/input.h"
 #include "engine/input/touch_controls.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/event_system.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/selectable.h"
 #include "presentation/devices/android_input.h"
@@ -32,6 +33,12 @@ bool IsOnPrompt(Vec2 point) {
     const UIButtons& prompts = *Menu().buttons;
     return prompts.CheckScreenPositionCollisionWithButton(point, prompts.LeftButtons.at(0)) ||
            prompts.CheckScreenPositionCollisionWithButton(point, prompts.RightButtons.at(0));
+}
+
+// The band around a prompt keeps buttons out, but one that stands there can still be fetched.
+bool IsForPrompt(Vec2 press) {
+    const Ref<SceneObject> hit = EventSystem::HitAt(press);
+    return hit && hit->GetComponentInParent<UIButtons>();
 }
 
 // A touch button has one while the editor is open. It shows that the button can be moved, and drags it once selected.
@@ -120,7 +127,7 @@ void UIControlsCustomizationPanel::Enabled() {
 void UIControlsCustomizationPanel::Update() {
     if (MainMenu::WasCancelPressed()) return Menu().Back(Object());
     if (GameMaster::GetButtonDown("MenuAdditionalAction")) ResetDefaultPosition();
-    if (Input::WasPointerPressed() && !IsOnPrompt(Input::Pointer())) SelectButtonAt(Input::Pointer());
+    if (Input::WasPointerPressed() && !IsForPrompt(Input::Pointer())) SelectButtonAt(Input::Pointer());
 }
 
 void UIControlsCustomizationPanel::Disabled() {

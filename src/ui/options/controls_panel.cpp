@@ -120,7 +120,9 @@ private:
         const bool hasJustBegun = listened_ == 0;
         listened_ += std::max(1e-4f, Time::UnscaledDelta());
         const std::optional<Input::PressedElement> pressed = hasJustBegun ? std::nullopt : Input::FindPressedElement();
-        const bool givesUp = pressed && (pressed->element == "Escape" || pressed->element == "Start");
+        // The first press on another device may choose a line of the wrong list.
+        const bool givesUp =
+            IsPadInUse() != showsPad_ || (pressed && (pressed->element == "Escape" || pressed->element == "Start"));
         const bool fits = pressed && !givesUp && Fits(*pressed);
         if (fits) {
             const ControlsRow::Binding old = changing_->Bindings(showsPad_).front();
