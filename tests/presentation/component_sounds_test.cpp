@@ -59,15 +59,7 @@ class CollisionSoundTest : public HeroTest {};
 
 TEST_F(CollisionSoundTest, AFallIsHeardAndLyingStillIsNot) {
     Enter("Slopes");
-    Ref<SceneObject> can = SceneObject::Make("Can");
-    can->layer = Layers::Find("Debris");
-    can->SetPosition(hero->Position() + Vec3(1.5f, 4));
-    can->AddComponent<CircleCollider>();
-    can->AddComponent<Body>()->bounce = 0.5f;
-    const Ref<SoundTrigger> clank = can->AddComponent<SoundTrigger>();
-    clank->eventPath = "event:/UserInterface/Interface_Menu/Menu_Back";
-    Component& sound = can->AddComponent(*ClassInfo::Find("PlaySoundOnCollision"));
-    *static_cast<Ref<SoundTrigger>*>(sound.Class().Fields().Find("soundTrigger")->In(&sound)) = clank;
+    game.Put("JungleBarrel", Vec2(hero->Position()) + Vec2(1.5f, 4));
     game.Frames(10);
     Heard();
     std::string heard;
@@ -75,7 +67,7 @@ TEST_F(CollisionSoundTest, AFallIsHeardAndLyingStillIsNot) {
         game.Frames(1);
         heard = Heard();
     }
-    EXPECT_EQ(heard, "Can");
+    EXPECT_EQ(heard, "Knock");
     game.Seconds(2);
     Heard();
     game.Seconds(0.5f);

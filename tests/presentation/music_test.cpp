@@ -1,8 +1,11 @@
 #include "combat/combo_system.h"
 #include "core/game_master.h"
+#include "core/start/build_version.h"
 #include "engine/audio/sound_event_emitter.h"
+#include "engine/engine.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/sound/ambient_player.h"
 #include "presentation/sound/music_manager.h"
 #include "world/world.h"
 
@@ -118,5 +121,28 @@ TEST_F(MusicTest, ABossBringsHisMusicAndTakesItWithHim) {
     Music().menuStatus = MusicManager::MenuStatus::Active;
     game.Frames(1);
     EXPECT_EQ(TrackName(), "Menu");
+}
+
+TEST_F(MusicTest, AMenuThatLoadsInTheBackgroundIsSilent) {
+    Begin();
+    const Ref<SceneObject> former = GameMaster::gm->Object();
+    Engine::SetFocus(false);
+    GameData::DestroyEverythingAndLoadMainMenu();
+    EXPECT_TRUE(game.Until([&] { return GameMaster::gm && !former; }, 20));
+    game.Seconds(1);
+    EXPECT_EQ(TrackName(), "Menu");
+    EXPECT_EQ(Track().volume, 0);
+    EXPECT_EQ(SoundEventEmitter::userSoundVolume, 0);
+    Engine::SetFocus(true);
+    game.Frames(1);
+    EXPECT_GT(Track().volume, 0);
+}
+
+TEST_F(MusicTest, ATrailerIsRecordedWithoutMusicAndAmbience) {
+    Begin();
+    GameData::FindInstance()->BuildVersion()->isTrailerWithUIBuild = true;
+    game.Frames(2);
+    EXPECT_EQ(Track().volume, 0);
+    EXPECT_FALSE(GameMaster::gm->ambientPlayer->currentlyPlayedEmitter);
 }
 }

@@ -16,6 +16,7 @@
 #include "npcs/item_info.h"
 #include "presentation/sound/music_manager.h"
 #include "ui/looks/customize_hero_ui.h"
+#include "ui/options/quality_adjuster.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 
@@ -93,7 +94,7 @@ void GameData::Start() {
     });
     Try("The profile could not be loaded", [&] { LoadFromStorageModule(); });
     isDeveloperPlaying = isDeveloperPlaying || BuildVersion()->isTrailerBuild || BuildVersion()->isDevBuild;
-    if (Ref<GameOptions> options = GameOptions::FindInstance()) GameMaster::SetSoundVolume(options->userSoundModifier);
+    if (GameOptions::FindInstance()) FocusChanged(QualityAdjuster::hasFocus); // it may have gone while this was loading
     Try("The points of a removed skill could not be returned",
         [&] { ReturnPointsFromRemovedSkill(PlayerParameterType::ComboRegen); });
     Try("The loaded profile could not be applied everywhere", AfterSaveLoaded);

@@ -10,7 +10,8 @@
 Ref<SoundEventEmitter> AmbientPlayer::Wanted() const {
     const Ref<World> world = World::FindInstance();
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    if (CommonElementsLoader::isMainMenu || (build && build->isTrailerBuild) || !world) return {};
+    const bool isRecorded = build && (build->isTrailerBuild || build->isTrailerWithUIBuild);
+    if (CommonElementsLoader::isMainMenu || isRecorded || !world) return {};
     if (size_t(world->worldIndex) >= ambientEmitters.size()) return {};
     const auto& list = ambientEmitters[size_t(world->worldIndex)].list;
     return list.at(size_t(ambientIndex) % list.size());

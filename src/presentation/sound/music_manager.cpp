@@ -4,6 +4,7 @@
 #include "common/current.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "core/start/build_version.h"
 #include "core/start/common_elements_loader.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/random.h"
@@ -75,6 +76,12 @@ void SetTrackVolume(const SoundEventEmitter& emitter, float volume) {
     if (emitter.IsPlaying()) emitter.EventInstance()->volume = volume;
 }
 
+// Those who record a trailer lay its music below it themselves.
+bool IsRecorded() {
+    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
+    return build && (build->isTrailerBuild || build->isTrailerWithUIBuild);
+}
+
 bool IsRhythmGame() {
     return GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
 }
@@ -121,7 +128,7 @@ void MusicManager::Start() {
 }
 
 void MusicManager::Update() {
-    if (IsTrailerBuild() && !IsRhythmGame()) userMusicVolume = 0;
+    if (IsRecorded() && !IsRhythmGame()) userMusicVolume = 0;
     if (menuStatus == MenuStatus::Active)
         PlayMenuMusic();
     else if (bossFightStatus != BossFightStatus::None && !IsRhythmGame())

@@ -15,7 +15,7 @@ public:
     bool playOnlyOnce = false, hasPlayed = false;
     float soundCooldown = 0;
     Ref<Body> rigidbody2D;
-    FIELDS(soundTrigger, playOnlyOnce)
+    FIELDS(soundTrigger, createdSoundTrigger, playOnlyOnce)
 
     void Update() override { soundCooldown -= Time::UnscaledDelta(); }
 
