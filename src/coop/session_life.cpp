@@ -8,6 +8,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "core/start/common_elements_loader.h"
+#include "devtools/on_screen_log.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
@@ -58,7 +59,7 @@ void BringHomeInk() {
 }
 
 void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
-    Log("TorvexMultiplayer.CreateNewSession");
+    OnScreenLog::Add("TorvexMultiplayer.CreateNewSession");
     MultiplayerLobby& lobby = *Lobby();
     lobby.isHost = true;
     multiplayerMode = mode;
@@ -69,7 +70,7 @@ void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
 }
 
 void TorvexMultiplayer::EndCurrentSession() {
-    Log("Leaving current game!");
+    OnScreenLog::Add("Leaving current game!");
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
         hero->inventory->readInventoryJson.clear();
         hero->inventory->Clear(false);
@@ -130,7 +131,8 @@ void TorvexMultiplayer::ClearSessionState() {
 }
 
 void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedNotification) {
-    Log("TorvexMultiplayer.Disconnect Player ", playerIndex, " isHost=", IsHost() ? "True" : "False");
+    OnScreenLog::Add(
+        Join("TorvexMultiplayer.Disconnect Player ", playerIndex, " isHost=", IsHost() ? "True" : "False"));
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
     if (showDisconnectedNotification && IsHost())
         Notify("OnlineSessionNotification.PlayerLeft", hero.playerInfo.userName);
@@ -142,7 +144,7 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedN
     hero.lastReceivedObjectPositionMessageFrame = 0; // the next peer counts its frames from its own start
     hero.comboSystem->ResetCombo();
     if (IsHost()) return PlayOnAlone(hero);
-    Log("The host has left!");
+    OnScreenLog::Add("The host has left!");
     GameMaster::gm->ForceQuitToMainMenu();
 }
 

@@ -18,7 +18,7 @@
 namespace {
 constexpr int kCrowd = 100, kColumn = 10;       // enemies
 constexpr float kCrowdGap = 5, kCrowdAhead = 2; // units
-constexpr float kStunSeconds = 100000;
+constexpr float kStunSeconds = 100000;          // so long that it shows no stars
 
 void SpawnStunned(DamageSource source) {
     const int count = Input::IsHeld(Key::LeftShift) || Input::IsHeld(Key::RightShift) ? kCrowd : 1;
@@ -28,10 +28,8 @@ void SpawnStunned(DamageSource source) {
         const Ref<SceneObject> made = Instantiate(Level::GetReplacementForIndex(source), place);
         if (const auto facing = made->GetComponentInChildren<FlippableObject>(true); facing && Random(0, 2) == 0)
             facing->Flip();
-        const Ref<DamageableObjectEnemy> enemy = made->GetComponentInChildren<DamageableObjectEnemy>(true);
-        if (!enemy) continue;
-        enemy->Stun(true, kStunSeconds);
-        if (enemy->stunStars) enemy->stunStars->SetActive(false);
+        if (const auto enemy = made->GetComponentInChildren<DamageableObjectEnemy>(true))
+            enemy->Stun(true, kStunSeconds);
     }
 }
 

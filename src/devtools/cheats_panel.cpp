@@ -2,6 +2,7 @@
 
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "common/current.h"
 #include "coop/messages/hero_messages.h"
 #include "core/game_master.h"
 #include "devtools/cheat_items_panel.h"
@@ -150,6 +151,7 @@ void CheatsPanel::UpscaleWeapon() {
 }
 
 void CheatsPanel::CheatItems() {
+    if (!CurrentRoom()) return; // the items come out of a package, which needs a room to stand in
     SwitchTo(*UIRoot::Get()->CheatItemsPanel());
 }
 

@@ -4,6 +4,7 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/explosion.h"
+#include "common/current.h"
 #include "common/prefab_reference.h"
 #include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
@@ -75,7 +76,8 @@ void DeveloperTools::KillAllEnemies() {
             blast->sourcePlatformerCharacter2D = hero;
         enemy->Kill({}, hero);
     }
-    if (!World::FindInstance()->currentLevel->isSketchTrapLevel || automateLoading) return;
+    const std::shared_ptr<Level> room = CurrentRoom(); // none on the title page
+    if (!room || !room->isSketchTrapLevel || automateLoading) return;
     for (const Ref<SceneObject>& root : Scenes::Active().Roots())
         if (const Ref<SketchLevelTrap> trap = root->GetComponentInChildren<SketchLevelTrap>()) {
             trap->numberOfEnemies = 0;

@@ -12,6 +12,7 @@
 #include "core/settings/game_options.h"
 #include "core/start/asset_bundle_loader.h"
 #include "core/start/build_version.h"
+#include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
@@ -335,6 +336,7 @@ void World::OnGoToNextWorld() {
     if (wasCompleted) {
         if (session.heroStats[StatsNames::TeleportsUsed] < 1 && page != 0) MeetPageAchievements(data, session);
         GameMaster::ReportSession("PageCompleted");
+        DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::pagecompleted);
     }
 
     int potions = 0;

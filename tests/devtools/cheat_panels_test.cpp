@@ -87,6 +87,14 @@ TEST_F(CheatPanelsTest, ButtonsChangeTheRun) {
     EXPECT_EQ(World::FindInstance()->worldSubIndex, 1);
 }
 
+TEST_F(CheatPanelsTest, WhatNeedsARoomDoesNothingOnTheTitlePage) {
+    game.Restart();
+    game.Seconds(4); // past the logo
+    ASSERT_FALSE(CurrentRoom());
+    for (const char* name : {"KillAllEnemies", "CheatItems"}) Cheat(name);
+    EXPECT_FALSE(UIRoot::Get()->CheatItemsPanel()->Object().IsActive());
+}
+
 TEST_F(CheatPanelsTest, TheHeroCanBeKilled) {
     Enter();
     Cheat("KillPlayersButton");
@@ -153,6 +161,7 @@ TEST_F(CheatPanelsTest, AnEnemyComesStunnedOnceForEachOpening) {
     const auto enemies = FindAll<DamageableObjectEnemy>();
     ASSERT_EQ(enemies.size(), before + 1);
     EXPECT_TRUE(enemies.back()->isStunned);
+    EXPECT_FALSE(enemies.back()->stunStars);
 }
 
 TEST_F(CheatPanelsTest, TheFloodOfEnemiesIsThinnedOutUntilYEndsIt) {

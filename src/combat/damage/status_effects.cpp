@@ -17,9 +17,10 @@
 namespace {
 constexpr float kTick = 0.5f; // seconds between two bites of fire or poison
 constexpr int kFireDamage = 5, kPoisonDamage = 2;
-constexpr float kPoisonTime = 6;    // seconds
-constexpr float kFireTime = 2.1f;   // seconds: four bites
-constexpr Vec3 kStars{0, -0.5f, 0}; // from the health bar
+constexpr float kPoisonTime = 6;     // seconds
+constexpr float kFireTime = 2.1f;    // seconds: four bites
+constexpr Vec3 kStars{0, -0.5f, 0};  // from the health bar
+constexpr float kLongestStun = 1000; // seconds; whoever is stunned for longer is there to be looked at, without stars
 
 int ScaledByWorld(int damage) {
     return int(GameMaster::gm->worldScaledDamage() * float(damage));
@@ -227,7 +228,7 @@ Routine DamageableObjectBase::StunAfterFrame(bool value, float stunTime) {
 
 void DamageableObjectBase::UpdateStun() {
     if ((actualStunTimer -= Time::Delta()) <= 0) Stun(false, 0);
-    if (!isStunned || isDead) return HideStars();
+    if (!isStunned || isDead || actualStunTimer > kLongestStun) return HideStars();
     const Vec3 place = (hitNumberPoint ? hitNumberPoint->Position() : Position()) + kStars;
     if (stunStars) return stunStars->SetPosition(place);
     stunStars = Effects::Show(PrefabReference::GetPrefab(IsSketchRoom() ? "StunStars_SKETCH" : "StunStars"), place);

@@ -7,6 +7,7 @@
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "core/time_manager.h"
+#include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/body.h"
@@ -105,6 +106,7 @@ void GameMaster::GoToGameOverScreen(const Hero& player) {
     GameData::CleanJsons();
     GameData::FindInstance()->Store(false, false);
     ++GameData::FindInstance()->heroStats[StatsNames::Deaths];
+    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gameover);
 }
 
 Routine GameMaster::ShowGameOverScreen() {
