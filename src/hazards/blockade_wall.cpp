@@ -1,11 +1,15 @@
 #include "hazards/blockade_wall.h"
 
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
 #include "common/parts/effects.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/collider.h"
 #include "engine/render/particle_system.h"
 #include "hero/platformer_character_2d.h"
+#include "world/level.h"
 #include "world/level_entrance.h"
 
 Vec2 BlockadeWall::StepInside(Direction side) {
@@ -35,17 +39,24 @@ void BlockadeWall::Update() {
     if (anim->IsIn("Hide") && anim->StateTime() > 1 && !anim->InTransition()) Destroy(Object());
     if (!levelEntrance || levelEntrance->isDisabled || isGoingToBeDestroyed) return;
     levelEntrance->KeepHeroesInside();
-    FetchHeroesFromCorridor();
+    EmptyCorridor();
 }
 
-// A long corridor has room for a hero between its entrance and the blockade, who could never get out.
-void BlockadeWall::FetchHeroesFromCorridor() const {
+// A long corridor has room between its entrance and the blockade. A hero could never get out, and an enemy who went
+// there would keep the room shut.
+void BlockadeWall::EmptyCorridor() const {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        if (IsInCorridor(hero->Position())) hero->SetPosition(Position() + StepInside(levelEntrance->direction));
+    if (!TorvexMultiplayer::IsHost()) return; // enemies are where the host has them
+    for (const Ref<DamageableObjectEnemy>& enemy : CurrentRoom()->enemiesOnLevel)
+        if (enemy && !enemy->isDead && !enemy->isImmovable && IsInCorridor(enemy->Position()))
+            enemy->SetPosition(Vec3(Vec2(Position()) + StepInside(levelEntrance->direction), enemy->Position().z));
+}
+
+bool BlockadeWall::IsInCorridor(Vec2 feet) const {
     constexpr float kBehind = 0.7f; // units
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
-        if (levelEntrance->DepthOf(hero->Position()) > levelEntrance->DepthOf(Position()) - kBehind) continue;
-        const Vec2 knees = Vec2(hero->Position()) + Vec2(0, 0.5f), way = Vec2(levelEntrance->Position()) - knees;
-        if (!Physics::Ray(knees, way.Unit(), way.Length(), kWalls))
-            hero->SetPosition(Position() + StepInside(levelEntrance->direction));
-    }
+    if (levelEntrance->DepthOf(feet) > levelEntrance->DepthOf(Position()) - kBehind) return false;
+    const Vec2 knees = feet + Vec2(0, 0.5f), way = Vec2(levelEntrance->Position()) - knees;
+    return !Physics::Ray(knees, way.Unit(), way.Length(), kWalls);
 }
 COMPONENT(BlockadeWall, Order{-1}) // before its entrance, which would let a hero go who has slipped through

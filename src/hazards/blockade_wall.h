@@ -24,5 +24,6 @@ public:
     void Update() override;
 
 private:
-    void FetchHeroesFromCorridor() const;
+    void EmptyCorridor() const;
+    bool IsInCorridor(Vec2 feet) const;
 };

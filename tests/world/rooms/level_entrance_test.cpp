@@ -158,6 +158,15 @@ TEST_F(EntranceTest, AFightShutsEveryOpeningAtItsMouthUntilItsOwnerOpensThem) {
             game.Frames(4);
             EXPECT_GT(way.DepthOf(hero->Position()), way.DepthOf(wall->Position()) - 0.1f)
                 << room->description.name << ' ' << way.Name();
+            // Who teleports may arrive behind it, and nobody could ever kill him there.
+            for (const Ref<DamageableObjectEnemy>& enemy : room->enemiesOnLevel) {
+                if (!enemy || enemy->isDead || enemy->isImmovable) continue;
+                enemy->SetPosition(way.Position());
+                game.Frames(1);
+                EXPECT_GT(way.DepthOf(enemy->Position()), way.DepthOf(wall->Position()) - 1)
+                    << room->description.name << ' ' << way.Name();
+                break;
+            }
         }
 
         // The heroes leave before the blockades are gone, and come back.
