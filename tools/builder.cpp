@@ -109,5 +109,5 @@ int main(int count, char** words) {
     const Steps steps = {{"objects", BuildObjects}, {"additions", ListAdditions}, {"list", BuildList},
                          {"texts", BuildTexts},     {"font", BuildFont},          {"catalogue", BuildCatalogue},
                          {"bundle", BuildBundle},   {"lowbundle", BuildLowBundle}};
-    return RunStep(steps, count, words);
+    return RunStep(steps, count, words, false);
 }

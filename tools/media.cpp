@@ -24,5 +24,5 @@ int main(int count, char** words) {
         {"atlases", BuildAtlases},
         {"sounds", [](Step& step) { MakeSounds(step.inputs.at(0), step.output, step.faults, step.used); }},
     };
-    return RunStep(steps, count, words);
+    return RunStep(steps, count, words, true);
 }

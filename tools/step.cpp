@@ -1,8 +1,11 @@
 #include "step.h"
 
 #include "engine/data/files.h"
+#include "engine/log.h"
+#include "step_cache.h"
 
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 
 namespace fs = std::filesystem;
@@ -16,27 +19,41 @@ void SaveIfChanged(const BundleWriter& bundle, const std::string& path) {
     else
         fs::rename(fresh, path);
 }
+
+// The path from the folder on, if it leads there.
+std::string Below(const std::string& folder, const std::string& path) {
+    return path.starts_with(folder) ? path.substr(folder.size()) : path;
+}
 }
 
-int RunStep(const Steps& steps, int count, char** words) {
-    if (count < 3 || !steps.contains(words[1])) {
-        std::fprintf(stderr, "%s STEP OUTPUT INPUT...\n", words[0]);
+int RunStep(const Steps& steps, int count, char** words, bool isCached) {
+    if (count < 4 || !steps.contains(words[2])) {
+        std::fprintf(stderr, "%s FOLDER STEP OUTPUT INPUT...\n", words[0]);
         return 2;
     }
-    const std::string output = words[2];
+    // The SVG library would start a thread for every core in every step, and the steps already run side by side.
+    setenv("RAYON_NUM_THREADS", "1", 1);
+    const std::string here = fs::current_path().string() + "/", folder = Join(words[1], "/"),
+                      output = folder + words[3];
     Step step;
-    step.inputs.assign(words + 3, words + count);
+    for (int i = 4; i < count; ++i) {
+        step.inputs.push_back(Below(here, words[i]));
+        if (fs::exists(step.inputs.back())) step.used.insert(step.inputs.back());
+    }
     try {
-        steps.at(words[1])(step);
-        if (step.faults.list.empty()) SaveIfChanged(step.output, output);
+        std::optional<StepCache> cache;
+        if (isCached && !std::getenv("CCACHE_DISABLE")) cache.emplace(words[2], step.inputs);
+        if (!cache || !cache->Fetch(output, step.used)) {
+            steps.at(words[2])(step);
+            if (step.faults.list.empty()) SaveIfChanged(step.output, output);
+            if (step.faults.list.empty() && cache) cache->Store(output, step.used);
+        }
     } catch (const std::exception& error) {
         step.faults.list.push_back(error.what());
     }
     for (const std::string& fault : step.faults.list) std::fprintf(stderr, "%s\n", fault.c_str());
     if (!step.faults.list.empty()) return 1;
-    for (const std::string& input : step.inputs)
-        if (fs::exists(input)) step.used.insert(input);
-    std::string list = output + ":";
-    for (const std::string& path : step.used) list += " " + fs::absolute(path).string();
+    std::string list = Join(words[3], ":");
+    for (const std::string& path : step.used) list += " " + Below(folder, fs::absolute(path));
     return WriteFile(output + ".d", list + "\n") ? 0 : 1;
 }

@@ -6,15 +6,16 @@
 #include <set>
 
 // One step of building the content, as the build system asks for it in the folder above content/:
-//     PROGRAM STEP OUTPUT INPUT...
+//     PROGRAM FOLDER STEP OUTPUT INPUT...
 struct Step {
     std::vector<std::string> inputs;
     Faults faults;
     BundleWriter output;
-    std::set<std::string> used; // the files that the step has read besides its inputs
+    std::set<std::string> used; // the files that the step has read
 };
 using Steps = std::map<std::string, void (*)(Step&)>;
 
-// Runs the step that the command line names and returns the exit code. OUTPUT.d lists the files that the step read. An
-// output that comes out as before is left untouched, so that the steps after it don't run.
-int RunStep(const Steps& steps, int count, char** words);
+// Runs the step that the command line names and returns the exit code. FOLDER is that of the build, and OUTPUT is in
+// it. OUTPUT.d lists the files that the step read, by the names that the build system knows. An output that comes out
+// as before is left untouched, so that the steps after it don't run. `isCached` shares results between work trees.
+int RunStep(const Steps& steps, int count, char** words, bool isCached);

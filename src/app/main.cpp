@@ -172,8 +172,9 @@ std::string ProgramFolder() {
 void ExpectCoreContent() {
     static const std::string path = folders::Content() + "/core.bundle";
     if (Bundles::IsUsable(path)) return;
-    throw GameError(Join("Torvex can't run, because this file is missing or damaged:\n", path,
-                         "\nDelete it and run ./play, which builds it again. Your progress is safe."));
+    throw GameError(
+        Join("Torvex can't run, because this file is missing or damaged:\n", path,
+             "\nInstall Torvex again or, if you built it, delete that file and run ./play. Your progress is safe."));
 }
 
 struct RunningEngine {
@@ -238,8 +239,9 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
         },
         frameTime);
     if (player.Failure().empty()) return;
-    const std::string picture =
-        settings.picture.empty() ? Join(ProgramFolder(), "self_play_", settings.seed, ".png") : settings.picture;
+    std::string picture = settings.picture;
+    if (picture.empty())
+        picture = std::filesystem::temp_directory_path() / Join("torvex_self_play_", settings.seed, ".png");
     Engine::SavePicture(picture);
     throw GameError(Join("The game failed to play itself with --seed ", settings.seed, " in frame ", Time::Frame(),
                          ": ", player.Failure(), "\n  picture: ", picture));
