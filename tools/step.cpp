@@ -42,7 +42,7 @@ int RunStep(const Steps& steps, int count, char** words, bool isCached) {
     }
     try {
         std::optional<StepCache> cache;
-        if (isCached && !std::getenv("CCACHE_DISABLE")) cache.emplace(words[2], step.inputs);
+        if (isCached && !std::getenv("CCACHE_DISABLE")) cache.emplace("/proc/self/exe", words[2], step.inputs);
         if (!cache || !cache->Fetch(output, step.used)) {
             steps.at(words[2])(step);
             if (step.faults.list.empty()) SaveIfChanged(step.output, output);

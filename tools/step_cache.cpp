@@ -26,11 +26,11 @@ void Keep(const std::string& path, const std::string& bytes) {
 }
 }
 
-StepCache::StepCache(std::string step, const std::vector<std::string>& inputs) {
+StepCache::StepCache(const std::string& program, std::string step, const std::vector<std::string>& inputs) {
     const char *cache = std::getenv("XDG_CACHE_HOME"), *home = std::getenv("HOME");
     folder_ = Join(cache && *cache ? cache : Join(home ? home : "", "/.cache"), "/torvex-content/");
     std::set<std::string> files(inputs.begin(), inputs.end());
-    files.insert("/proc/self/exe");
+    files.insert(program);
     for (const std::string& input : inputs) step += " " + input;
     call_ = NameFor(step, files);
 }

@@ -9,7 +9,7 @@
 // same.
 class StepCache {
 public:
-    StepCache(std::string step, const std::vector<std::string>& inputs);
+    StepCache(const std::string& program, std::string step, const std::vector<std::string>& inputs);
 
     // Writes the result to `output` and adds the files that the step read, or returns false.
     bool Fetch(const std::string& output, std::set<std::string>& used) const;

@@ -148,10 +148,13 @@ int RunServer(const std::string& place) {
 }
 
 bool HasDisplay() {
-    setenv("XDG_RUNTIME_DIR", "/tmp", 0); // without it the search for a display ends in a complaint
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
-    std::string driver = SDL_GetCurrentVideoDriver();
-    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    // Without this folder the search for a display ends in a complaint, and with a wrong one that for a sound server.
+    const bool hasFolder = std::getenv("XDG_RUNTIME_DIR");
+    if (!hasFolder) setenv("XDG_RUNTIME_DIR", "/tmp", 1);
+    const bool isReady = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+    const std::string driver = isReady ? SDL_GetCurrentVideoDriver() : "dummy";
+    if (isReady) SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    if (!hasFolder) unsetenv("XDG_RUNTIME_DIR");
     return driver != "offscreen" && driver != "dummy"; // what is taken when there is nothing better
 }
 

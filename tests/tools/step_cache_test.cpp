@@ -19,6 +19,7 @@ protected:
         fs::create_directories(folder);
         fs::current_path(folder);
         setenv("XDG_CACHE_HOME", (folder / "cache").c_str(), 1);
+        Write("program", "1.0");
         Write("drawing", "circle");
         Write("colours", "red");
     }
@@ -34,7 +35,7 @@ protected:
     }
     static bool IsKept() {
         std::set<std::string> used;
-        return StepCache("draw", {"drawing"}).Fetch("again", used) && ReadFile("again") == "picture" &&
+        return StepCache("program", "draw", {"drawing"}).Fetch("again", used) && ReadFile("again") == "picture" &&
                used == std::set<std::string>{"drawing", "colours"};
     }
 };
@@ -42,9 +43,9 @@ protected:
 TEST_F(StepCacheTest, AResultCountsWhileAllThatItWasMadeOfIsTheSame) {
     EXPECT_FALSE(IsKept());
     Write("picture", "picture");
-    StepCache("draw", {"drawing"}).Store("picture", {"drawing", "colours"});
+    StepCache("program", "draw", {"drawing"}).Store("picture", {"drawing", "colours"});
     EXPECT_TRUE(IsKept());
-    for (const char* file : {"drawing", "colours"}) {
+    for (const char* file : {"program", "drawing", "colours"}) {
         const std::string old = ReadFile(file).value();
         Write(file, "another");
         EXPECT_FALSE(IsKept()) << file;
@@ -52,11 +53,11 @@ TEST_F(StepCacheTest, AResultCountsWhileAllThatItWasMadeOfIsTheSame) {
         EXPECT_TRUE(IsKept()) << file;
     }
     std::set<std::string> used;
-    EXPECT_FALSE(StepCache("sketch", {"drawing"}).Fetch("again", used));
+    EXPECT_FALSE(StepCache("program", "sketch", {"drawing"}).Fetch("again", used));
 }
 
 TEST_F(StepCacheTest, AFileThatWasEditedMeanwhileSpoilsTheResult) {
-    const StepCache cache("draw", {"drawing"});
+    const StepCache cache("program", "draw", {"drawing"});
     Write("picture", "picture");
     Write("colours", "blue", 5);
     cache.Store("picture", {"drawing", "colours"});

@@ -68,11 +68,11 @@ bool MakeContext() {
     if (context) return true;
     if (isUnable) return false;
     if (!hasWindow) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
     Uint32 flags = SDL_WINDOW_OPENGL | (hasWindow ? SDL_WINDOW_RESIZABLE : SDL_WINDOW_HIDDEN);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) {
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES); // before the start it is forgotten
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
         window = SDL_CreateWindow("Torvex", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, screenWidth, screenHeight,
                                   flags);
         if (window) context = SDL_GL_CreateContext(window);
