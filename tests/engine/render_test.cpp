@@ -13,6 +13,7 @@
 #include "engine/scenes/scene.h"
 #include "engine/workers.h"
 
+#include <GLES3/gl3.h>
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -67,6 +68,13 @@ protected:
     static inline int next = 0;
     Ref<Camera> camera;
 };
+
+// A PC's driver also offers desktop OpenGL, but not everywhere with all that the game uses.
+TEST_F(RenderTest, DrawsWithOpenGLES) {
+    Renderer::TakePicture();
+    const std::string version = reinterpret_cast<const char*>(glGetString(GL_VERSION));
+    EXPECT_TRUE(version.starts_with("OpenGL ES 3")) << version;
+}
 
 TEST_F(RenderTest, DrawsByLayerThenOrderThenDepth) {
     Ref<SpriteRenderer> red = Square(kRed, {0, 0, 1}), green = Square(kGreen, {2, 0, 5});
