@@ -22,6 +22,7 @@ GALLERY(arrivals) {
                     const Direction side = room->description.entrancesDirections[i];
                     if (room->areEntrancesDisabled[i] || room->isDarkLevel || room == world.currentLevel) continue;
                     if (side == Direction::Up || side == Direction::Down) continue;
+                    if (room->HasBoss()) continue; // his title page would cover it
                     if (!shown.emplace(room->gridSize.x, side).second) continue;
                     world.enteredEntranceWorldPosition = room->position + room->description.entrancesPositions[i];
                     world.LoadLevel(room);

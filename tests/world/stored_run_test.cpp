@@ -17,6 +17,7 @@
 #include "expected_errors.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
+#include "npcs/packages/package.h"
 #include "progression/challenge_component.h"
 #include "progression/challenge_reward.h"
 #include "run_test.h"
@@ -172,6 +173,14 @@ TEST_F(StoredRunTest, ItCanBeStoredWhileRoomsAreStillLoading) {
     EXPECT_EQ(TheWorld().GetCurrentSessionProgress(), "2-1");
 }
 
+TEST_F(StoredRunTest, ItOutlastsTheWayBackToTheEpilogue) {
+    game.StartRun();
+    Profile().Store(true, true);
+    GameplayTools::RestartGameCutScene(kEpilogue, false);
+    game.Frames(1);
+    EXPECT_TRUE(game.ContinueRun());
+}
+
 TEST_F(StoredRunTest, ChallengesAndTheirRewardsComeBack) {
     using enum GameData::ChallengeType;
     const auto challenge = [](GameData::ChallengeType type) { return &Profile().challenges[Index(type)]; };
@@ -184,6 +193,7 @@ TEST_F(StoredRunTest, ChallengesAndTheirRewardsComeBack) {
     reward->ink = true;
     reward->inkReward = 50;
     SessionData::FindInstance()->activeChallengeRewards.emplace_back(challenge(SpeedChallenge), nullptr, 1, true);
+    GameplayTools::GenerateChallengeRewardPackage(TheHero(), false, challenge(GeneralCombo));
     Profile().Store(true, true);
 
     ASSERT_TRUE(game.ContinueRun());
@@ -191,11 +201,12 @@ TEST_F(StoredRunTest, ChallengesAndTheirRewardsComeBack) {
     EXPECT_EQ(running->chosenChallenge, challenge(ContractKill));
     EXPECT_NEAR(running->actualTime, 42, 0.5f);
     const auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
-    ASSERT_EQ(outcomes.size(), 2u);
+    ASSERT_EQ(outcomes.size(), 3u);
     const ChallengeReward& carried = *outcomes[0].challengeReward->GetComponent<ChallengeReward>();
     EXPECT_TRUE(carried.legandaryReward && carried.ink && !carried.gold);
     EXPECT_EQ(carried.inkReward, 50);
     EXPECT_TRUE(outcomes[1].challengeFailed && !outcomes[1].challengeReward);
+    EXPECT_TRUE(outcomes[2].challengeReward->GetComponent<Package>());
 }
 
 TEST_F(StoredRunTest, OneThatIsCutAlteredOrOfOtherContentIsRefusedWhole) {

@@ -96,8 +96,9 @@ void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
     world.isDoneLoading = false;
     master.inGameUi = UIRoot::Get()->InGameUI();
     master.timeManager->ResetTime();
-    if (!data.continuingLastGame) GameData::CleanJsons();
-    data.continuingLastGame ? data.StoreKeepingRun() : data.Store(false, false);
+    const bool goesOn = data.continuingLastGame || !cleanSession; // as when heroes go back to the epilogue
+    if (!goesOn) GameData::CleanJsons();
+    goesOn ? data.StoreKeepingRun() : data.Store(false, false);
     World::additiveElementsLoaded = false;
     session.isCoOpPlayerTemporarilyDisabled = false;
     session.sessionTime = 0.01f;

@@ -84,7 +84,7 @@ struct StoredChallenge {
     }
 };
 
-// Weapons and Death pay at once; the others leave a reward that the hero carries.
+// Weapons and Death pay at once; the others leave a box or a reward to choose, which the hero carries.
 void RestoreOutcome(SessionData& session, const StoredOutcome& stored) {
     const GameData& data = *GameData::FindInstance();
     GameData::Challenge* challenge = &ChallengeNamed(stored.challenge.name);
@@ -94,6 +94,8 @@ void RestoreOutcome(SessionData& session, const StoredOutcome& stored) {
                                                     stored.challengeFailed);
         return;
     }
+    if (challenge->packageReward)
+        return GameplayTools::GenerateChallengeRewardPackage(session.player, stored.legendary, challenge);
     const Ref<ChallengeReward> reward =
         GameplayTools::GenerateChallengeReward(session.player, stored.legendary, stored.gold, challenge);
     reward->gold = stored.gold > 0;
