@@ -7,6 +7,8 @@
 namespace {
 constexpr float kSnap = 2.5f, kClose = 0.1f; // units away from where it should be: too far to drift, near enough
 constexpr float kDrift = 1;                  // units a second
+constexpr float kTravel = 8;                 // units: a longer way is a journey, which nobody sees
+constexpr float kCatchUp = 0.08f;            // seconds in which the figure makes up for two thirds of a jump
 constexpr Vec2 kEdge{0.01f, 0.02f};          // of the screen, as parts of it
 }
 
@@ -16,6 +18,8 @@ void HeroOnline::FindCoOpMarker() {
 }
 
 void HeroOnline::ProcessRemotePosition() {
+    const Vec3 lag = animParent->LocalPosition() - centerPointPosition;
+    if (lag != Vec3()) animParent->SetLocalPosition(centerPointPosition + lag * std::exp(-Time::Delta() / kCatchUp));
     if (isLocalPlayer) return;
     if (!hasReceivedRemotePositionInCurrentLevelYet) {
         thisRigidbody->velocity = {};
@@ -24,7 +28,9 @@ void HeroOnline::ProcessRemotePosition() {
     const Vec2 way = remotePosition - Vec2(Position());
     if (way.Length() > kSnap) {
         if (isStomping) StopStompPlayer(false, false);
+        const Vec3 seen = animParent->Position();
         SetPosition(remotePosition);
+        if (way.Length() < kTravel) animParent->SetPosition(seen); // the body jumps there, and the figure glides
         thisRigidbody->velocity = remoteMovementVector;
     } else if (way.Length() > kClose) {
         SetPosition(Position() + Vec3(way.Unit() * (kDrift * Time::Delta())));
@@ -41,6 +47,6 @@ void HeroOnline::UpdateCoOpMarkerPosition() {
         const Vec2 seen{std::clamp(at.x, kEdge.x, 1 - kEdge.x), std::clamp(at.y, kEdge.y, 1 - kEdge.y)};
         if (seen != at) return marker.SetPosition(camera->ViewportToWorld(seen));
     }
-    marker.SetLocalPosition({});
+    marker.SetLocalPosition(animParent->LocalPosition() - centerPointPosition);
 }
 COMPONENT(HeroOnline)
