@@ -296,6 +296,18 @@ TEST_F(TwoGamesTest, AFriendJoinsWhileThePageIsTurned) {
     }
 }
 
+// Its first room is shut as soon as it is played.
+TEST_F(TwoGamesTest, AFriendJoinsAsTheEpilogueBegins) {
+    game->StartRun(2, 3);
+    Host();
+    RunTools::LeavePage(*game);
+    Tell("join");
+    UntilOther("waits:");
+    PressOn();
+    EXPECT_EQ(World::FindInstance()->worldIndex, kEpilogue);
+    ExpectSameRun();
+}
+
 TEST_F(TwoGamesTest, AFriendWaitsWhileTheHostFightsABoss) {
     game->StartRun(0, 3);
     Host();
