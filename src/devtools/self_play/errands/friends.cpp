@@ -33,9 +33,10 @@ ERRAND(AwaitFriend, Urgency::Danger)
 // The epilogue's first room is shut at first, and then nobody gets in: the friend has to come before the run begins.
 class AwaitFriendAtTitle : public Errand {
     bool Play(Bot& bot) override {
-        const MultiplayerLobby& lobby = *TorvexMultiplayer::Lobby();
-        return bot.options.awaitsFriend && bot.options.book == kEpilogue + 1 && CommonElementsLoader::isMainMenu &&
-               lobby.IsPlaying() && lobby.service.Members().size() < 2;
+        if (!bot.options.awaitsFriend || bot.options.book != kEpilogue + 1 || !CommonElementsLoader::isMainMenu)
+            return false;
+        const MultiplayerLobby* lobby = TorvexMultiplayer::Lobby();
+        return lobby && lobby->IsPlaying() && lobby->service.Members().size() < 2;
     }
 };
 ERRAND(AwaitFriendAtTitle, Urgency::Screen)
