@@ -17,9 +17,14 @@ void HeroOnline::FindCoOpMarker() {
     if (coopMarker) coopMarkerP = coopMarker->FindChild("P__");
 }
 
+// When the body has to jump to its place, the figure and its marker stay behind and glide after it.
 void HeroOnline::ProcessRemotePosition() {
-    const Vec3 lag = animParent->LocalPosition() - centerPointPosition;
-    if (lag != Vec3()) animParent->SetLocalPosition(centerPointPosition + lag * std::exp(-Time::Delta() / kCatchUp));
+    const auto moveFigure = [&](Vec3 way) {
+        for (const Ref<SceneObject>& part : {animParent, coopMarker})
+            part->SetLocalPosition(part->LocalPosition() + way);
+    };
+    const Vec3 ahead = centerPointPosition - animParent->LocalPosition();
+    if (ahead != Vec3()) moveFigure(ahead * (1 - std::exp(-Time::Delta() / kCatchUp)));
     if (isLocalPlayer) return;
     if (!hasReceivedRemotePositionInCurrentLevelYet) {
         thisRigidbody->velocity = {};
@@ -28,9 +33,8 @@ void HeroOnline::ProcessRemotePosition() {
     const Vec2 way = remotePosition - Vec2(Position());
     if (way.Length() > kSnap) {
         if (isStomping) StopStompPlayer(false, false);
-        const Vec3 seen = animParent->Position();
         SetPosition(remotePosition);
-        if (way.Length() < kTravel) animParent->SetPosition(seen); // the body jumps there, and the figure glides
+        if (way.Length() < kTravel) moveFigure(-way);
         thisRigidbody->velocity = remoteMovementVector;
     } else if (way.Length() > kClose) {
         SetPosition(Position() + Vec3(way.Unit() * (kDrift * Time::Delta())));
@@ -47,6 +51,6 @@ void HeroOnline::UpdateCoOpMarkerPosition() {
         const Vec2 seen{std::clamp(at.x, kEdge.x, 1 - kEdge.x), std::clamp(at.y, kEdge.y, 1 - kEdge.y)};
         if (seen != at) return marker.SetPosition(camera->ViewportToWorld(seen));
     }
-    marker.SetLocalPosition(animParent->LocalPosition() - centerPointPosition);
+    marker.SetLocalPosition({});
 }
 COMPONENT(HeroOnline)
