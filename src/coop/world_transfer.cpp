@@ -61,8 +61,8 @@ void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
     const bool isPlaying =
         state == GameMaster::GameState::Gameplay || state == GameMaster::GameState::AwaitingForContinue;
     const World& world = *World::FindInstance();
-    // Who joins between two pages gets the next one. Of the old one he would never find out, and the next one's first
-    // room may be shut once it is played. Only a main boss is already as strong as for one hero.
+    // Who joins between two pages gets the next one. Of the old one he would never find out, and the first room of the
+    // next may be shut as soon as it is played. But a main boss has his strength by then, for one hero.
     const bool isPageTurning = state == GameMaster::GameState::AwaitingForContinue;
     const bool isNewPage = clientNeedsNextPageWorldData || isPageTurning;
     const bool isPaused = Time::Scale() == 0 && !(isNewPage && IsPageScreenShown()) &&

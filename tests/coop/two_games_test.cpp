@@ -297,7 +297,7 @@ TEST_F(TwoGamesTest, AFriendJoinsWhileThePageIsTurned) {
     }
 }
 
-// Its first room is shut as soon as it is played.
+// Its first room is shut as soon as it is played, and then nobody gets in.
 TEST_F(TwoGamesTest, AFriendJoinsAsTheEpilogueBegins) {
     game->StartRun(2, 3);
     Host();

@@ -13,8 +13,9 @@
 
 namespace {
 // Takes two players to the boss that was asked for. They begin a book as usual, turn over to the page that has him, and
-// travel to his room by map. Both devices prepare the page that they turn, and the host leads. To the last boss lead
-// doors in the epilogue's first room, which stand open for a new profile, and other errands go through them.
+// travel to his room by map. Both devices prepare the page that they turn, and the host leads.
+// The last boss is behind the doors of the epilogue's first room, which stand open for a new profile. PassLastDoors
+// goes through them.
 class MeetBoss : public Errand {
     static constexpr float kLooksRound = 1; // seconds in each room: the other player may not be ready
 
