@@ -28,7 +28,7 @@
 namespace {
 struct Settings {
     std::string room, boss, script, picture, saves, classes, server, roomServerPlace, mode;
-    int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, saveAfter = 0, speed = 0;
+    int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, saveAfter = 0, kickAfter = 0, speed = 0;
     bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false, spiderPaths = false;
     bool host = false, join = false, isForTwo = false;
 
@@ -57,6 +57,8 @@ constexpr Option kOptions[] = {
     {"--mortal", nullptr, "  ... without being healed", nullptr, nullptr, &Settings::mortal},
     {"--save-after", "SECONDS", "  ... and save and quit after so long; with --saves the next start goes on", nullptr,
      &Settings::saveAfter},
+    {"--kick-after", "SECONDS", "  ... and, as the host of an online game, send the friend away after so long", nullptr,
+     &Settings::kickAfter},
     {"--speed", "N", "  ... online, N times as fast as the clock", nullptr, &Settings::speed},
     {"--developer", nullptr, "allow cheats and developer keys", nullptr, nullptr, &Settings::developer},
     {"--spider-paths", nullptr, "draw the loops on which spiders walk", nullptr, nullptr, &Settings::spiderPaths},
@@ -121,6 +123,8 @@ Settings Read(const std::vector<std::string>& words) {
         throw GameError("--pages, --book, --mode, --for-two, --mortal and --save-after go with --self-play.");
     ModeNamed(settings.mode);
     if (settings.speed && !settings.PlaysTogether()) throw GameError("--speed goes with --self-play online.");
+    if (settings.kickAfter && !(settings.selfPlay && settings.host))
+        throw GameError("--kick-after goes with --self-play --host.");
     if (settings.host && settings.join) throw GameError("A game can be hosted or joined, but not both.");
     if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
     if (!settings.boss.empty()) {
@@ -231,6 +235,7 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
          .mode = ModeNamed(settings.mode),
          .isOnline = settings.PlaysTogether(),
          .awaitsFriend = settings.host,
+         .kickAfter = settings.kickAfter,
          .boss = settings.PlaysTogether() && !settings.boss.empty() ? BossNamed(settings.boss) : DamageSource::NotSet});
     Engine::Run(
         [&] {

@@ -1,6 +1,7 @@
 #include "combat/gameplay_tools.h"
 
 #include "combat/beams/laser_weapon.h"
+#include "common/current.h"
 #include "common/layers.h"
 #include "core/run/session_data.h"
 #include "enemies/parts/flippable_object.h"
@@ -67,7 +68,9 @@ bool GameplayTools::CheckPlayerInRange(const Ref<SceneObject>& transform, int ra
 }
 
 bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance) {
-    const LevelDescription& room = World::FindInstance()->currentLevel->description;
+    const std::shared_ptr<Level> current = CurrentRoom();
+    if (!current) return true; // the page was put away, and a shot is still in the air
+    const LevelDescription& room = current->description;
     const float beyond = std::max(-minimumDistance, 0.f);
     for (size_t i = 0; i < room.entrancesPositions.size(); ++i) {
         Vec2 way = position - room.entrancesPositions[i];

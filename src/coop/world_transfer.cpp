@@ -61,13 +61,16 @@ void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
     const bool isPlaying =
         state == GameMaster::GameState::Gameplay || state == GameMaster::GameState::AwaitingForContinue;
     const World& world = *World::FindInstance();
-    // Who joins between two pages gets the next one. Of the old one he would never find out.
-    const bool isNewPage = clientNeedsNextPageWorldData || state == GameMaster::GameState::AwaitingForContinue;
+    // Who joins between two pages gets the next one. Of the old one he would never find out, and the first room of the
+    // next may be shut as soon as it is played. But a main boss has his strength by then, for one hero.
+    const bool isPageTurning = state == GameMaster::GameState::AwaitingForContinue;
+    const bool isNewPage = clientNeedsNextPageWorldData || isPageTurning;
     const bool isPaused = Time::Scale() == 0 && !(isNewPage && IsPageScreenShown()) &&
                           !UIRoot::Get()->onlineSessionStatusUi->Object().IsActive();
-    if (isPlaying && !isPaused && (isNewPage || !world.waitingForRewardsCollection) &&
-        (clientNeedsNextPageWorldData || world.isTutorial || GameData::CanSaveAndQuit()))
-        return SendClientWorldData();
+    const bool isShareable = clientNeedsNextPageWorldData || world.isTutorial ||
+                             (isPageTurning ? world.currentLevel && !world.currentLevel->isMainBossLevel
+                                            : GameData::CanSaveAndQuit() && !world.waitingForRewardsCollection);
+    if (isPlaying && !isPaused && isShareable) return SendClientWorldData();
 
     const PlatformerCharacter2D& client = *SessionData::FindInstance()->players.at(1);
     if (!needToShowClientJoinedNotification || IsPlayerNameInvalid(client) ||

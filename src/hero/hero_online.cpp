@@ -7,6 +7,8 @@
 namespace {
 constexpr float kSnap = 2.5f, kClose = 0.1f; // units away from where it should be: too far to drift, near enough
 constexpr float kDrift = 1;                  // units a second
+constexpr float kTravel = 8;                 // units: a longer way is a journey, which nobody sees
+constexpr float kCatchUp = 0.08f;            // seconds in which the figure makes up for two thirds of a jump
 constexpr Vec2 kEdge{0.01f, 0.02f};          // of the screen, as parts of it
 }
 
@@ -15,7 +17,14 @@ void HeroOnline::FindCoOpMarker() {
     if (coopMarker) coopMarkerP = coopMarker->FindChild("P__");
 }
 
+// When the body has to jump to its place, the figure and its marker stay behind and glide after it.
 void HeroOnline::ProcessRemotePosition() {
+    const auto moveFigure = [&](Vec3 way) {
+        for (const Ref<SceneObject>& part : {animParent, coopMarker})
+            part->SetLocalPosition(part->LocalPosition() + way);
+    };
+    const Vec3 ahead = centerPointPosition - animParent->LocalPosition();
+    if (ahead != Vec3()) moveFigure(ahead * (1 - std::exp(-Time::Delta() / kCatchUp)));
     if (isLocalPlayer) return;
     if (!hasReceivedRemotePositionInCurrentLevelYet) {
         thisRigidbody->velocity = {};
@@ -25,6 +34,7 @@ void HeroOnline::ProcessRemotePosition() {
     if (way.Length() > kSnap) {
         if (isStomping) StopStompPlayer(false, false);
         SetPosition(remotePosition);
+        if (way.Length() < kTravel) moveFigure(-way);
         thisRigidbody->velocity = remoteMovementVector;
     } else if (way.Length() > kClose) {
         SetPosition(Position() + Vec3(way.Unit() * (kDrift * Time::Delta())));

@@ -14,6 +14,7 @@
 #include "npcs/shops/package_shop.h"
 #include "run_tools.h"
 #include "ui/gameplay_tools.h"
+#include "ui/hud/main_boss_ui.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_panel.h"
 #include "ui/panels/pause_menu_panel.h"
@@ -296,6 +297,18 @@ TEST_F(TwoGamesTest, AFriendJoinsWhileThePageIsTurned) {
     }
 }
 
+// Its first room is shut as soon as it is played, and then nobody gets in.
+TEST_F(TwoGamesTest, AFriendJoinsAsTheEpilogueBegins) {
+    game->StartRun(2, 3);
+    Host();
+    RunTools::LeavePage(*game);
+    Tell("join");
+    UntilOther("waits:");
+    PressOn();
+    EXPECT_EQ(World::FindInstance()->worldIndex, kEpilogue);
+    ExpectSameRun();
+}
+
 TEST_F(TwoGamesTest, AFriendWaitsWhileTheHostFightsABoss) {
     game->StartRun(0, 3);
     Host();
@@ -353,4 +366,73 @@ TEST_F(TwoGamesTest, AFriendSeesEveryBlueprintOnItsWay) {
         EXPECT_TRUE(Time::Scale() > 0 && report.find("plays") != report.npos) << report;
     }
 }
+
+struct Loss {
+    std::string moment, way;
+};
+std::ostream& operator<<(std::ostream& text, const Loss& loss) {
+    return text << loss.moment << ", " << loss.way;
+}
+
+struct LosingAFriendTest : TwoGamesTest, testing::WithParamInterface<Loss> {
+    void Wait(int frames) {
+        for (; frames > 0; --frames) Frame();
+    }
+    void OpenShop() {
+        Put(*game, "PackageShop");
+        Tell("put PackageShop");
+        Wait(100);
+        game->Press("Use2");
+        Until([&] { return DescribeWindow() != "none" && Tell("window") != "none"; });
+    }
+    void TurnToMainBoss() {
+        RunTools::LeavePage(*game);
+        Until([&] {
+            const bool isCardShown = bool(UIRoot::Get()->GetComponentInChildren<MainBossUI>());
+            if (Time::Frame() % 30 == 0 && !isCardShown) game->Press("Submit"), Tell("press Submit");
+            return isCardShown && report.find("room AwaitingForContinue") == 0;
+        });
+    }
+    void LoseRun() {
+        Tell("die");
+        Die();
+        UntilOther("GameOver");
+        Until([] { return UIRoot::Get()->GameOverPanel()->Object().IsActive(); });
+    }
+};
+TEST_P(LosingAFriendTest, LeavesTheOtherOneAGameThatGoesOn) {
+    const auto& [moment, way] = GetParam();
+    game->StartRun(0, moment == "boss's card" ? 2 : 0);
+    Host();
+    if (moment == "loading") {
+        Tell("join");
+        UntilOther("room ");
+    } else {
+        LetFriendJoin();
+        Wait(100); // the first page is still being uncovered
+    }
+    if (moment == "page turn") {
+        RunTools::LeavePage(*game);
+        UntilOther("waits:");
+    }
+    if (moment == "boss's card") TurnToMainBoss();
+    if (moment == "shop") OpenShop();
+    if (moment == "defeat") LoseRun();
+
+    if (way == "quits") Tell("quit");
+    if (way == "is sent away") KickPlayerMessage::Send(friendsHero().playerInfo.playerId);
+    if (way == "loses power") Kill();
+    if (way == "is left") GameMaster::gm->ForceQuitToMainMenu();
+    if (way != "is left")
+        Until([&] {
+            if (Time::Frame() % 30 == 0) game->Press(DescribeWindow() == "none" ? "Submit" : "Cancel");
+            return !Hub().isOnlineMultiplayer && GameBench::IsPagePlayed();
+        });
+    if (process) UntilOther("menu MainMenu plays alone");
+}
+INSTANTIATE_TEST_SUITE_P(Moments, LosingAFriendTest,
+                         testing::Values(Loss{"loading", "is sent away"}, Loss{"page turn", "quits"},
+                                         Loss{"page turn", "loses power"}, Loss{"boss's card", "is sent away"},
+                                         Loss{"boss's card", "is left"}, Loss{"shop", "quits"}, Loss{"shop", "is left"},
+                                         Loss{"defeat", "loses power"}));
 }

@@ -18,6 +18,7 @@ struct SelfPlayOptions {
     // Online, with another process that plays itself.
     bool isOnline = false;
     bool awaitsFriend = false;                // the host: it leaves the first room when the friend plays, too
+    int kickAfter = 0;                        // seconds: then the host sends the friend away; 0 for never
     DamageSource boss = DamageSource::NotSet; // they go straight to that one, and stop when they have left him
 };
 

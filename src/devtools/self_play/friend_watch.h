@@ -14,7 +14,7 @@ struct FriendWatch {
         constexpr float kStill = 0.01f;   // units in a frame
         constexpr float kAway = 0.5f;     // units
         const PlatformerCharacter2D& hero = *TorvexMultiplayer::GetRemotePlayer();
-        const Vec2 place = hero.Position();
+        const Vec2 place = hero.genderRootTransform->Position();
         const float step = (place - std::exchange(place_, place)).Length();
         const bool isHeld = hero.wantsToLeaveLevel; // by an opening, until both are there
         if (!hero.IsConnected() || hero.isDead || isHeld || World::FindInstance()->levelTimer < kSettling) {
@@ -22,7 +22,7 @@ struct FriendWatch {
             return;
         }
         longestStep = std::max(longestStep, step);
-        stall_ = step < kStill && (hero.remotePosition - place).Length() > kAway ? stall_ + Time::Delta() : 0;
+        stall_ = step < kStill && (hero.remotePosition - hero.Position()).Length() > kAway ? stall_ + Time::Delta() : 0;
         longestStall = std::max(longestStall, stall_);
     }
 

@@ -7,6 +7,7 @@
 #include "engine/log.h"
 #include "engine/time.h"
 #include "ui/hud/in_game_ui.h"
+#include "ui/ui_root.h"
 #include "world/world.h"
 
 namespace {
@@ -21,7 +22,9 @@ void RoomNotes::Look() {
     const Ref<World> world = World::FindInstance();
     if (!world) return;
     const std::shared_ptr<Level> room = world->currentLevel, left = room_.lock();
-    const bool isPagePlayed = world->isDoneLoading && !(Hud() && Hud()->endWorldCutscene->IsActiveSelf());
+    const bool isEnding =
+        (Hud() && Hud()->endWorldCutscene->IsActiveSelf()) || UIRoot::Get()->outroCutscene->IsActive();
+    const bool isPagePlayed = world->isDoneLoading && !isEnding;
     const bool leavesPage = std::exchange(wasPagePlayed_, isPagePlayed) && !isPagePlayed;
     const bool leavesRoom = room != left;
     while (!behind_.empty() && (leavesPage || Time::Now() > behind_.front().second + kLastKill)) {

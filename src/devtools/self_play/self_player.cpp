@@ -147,7 +147,8 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
     page_->friendsHero.Look();
     page_->kills = kills - page_->killsBefore;
     page_->healthLost += std::max(0, health_ - hero.playerData.Health);
-    isMeantToLose_ = !bot_.options.staysInRoom && IsMeantToLose();
+    const bool isSentToFight = bot_.options.staysInRoom || bot_.options.boss != DamageSource::NotSet;
+    isMeantToLose_ = !isSentToFight && IsMeantToLose();
     if (!bot_.options.isMortal && !isMeantToLose_)
         for (const Ref<PlatformerCharacter2D>& one : session.alivePlayers)
             if (one->isLocalPlayer) Protect(*one);

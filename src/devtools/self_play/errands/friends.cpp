@@ -1,10 +1,16 @@
 #include "common/current.h"
 #include "coop/lobby/multiplayer_lobby.h"
+#include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/start/common_elements_loader.h"
 #include "devtools/self_play/errand.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/panels/pause_menu_panel.h"
+#include "ui/ui_root.h"
 #include "world/level.h"
 #include "world/level_entrance.h"
 
@@ -23,6 +29,42 @@ class AwaitFriend : public Errand {
     bool isHere_ = false;
 };
 ERRAND(AwaitFriend, Urgency::Danger)
+
+// The epilogue's first room is shut at first, and then nobody gets in: the friend has to come before the run begins.
+class AwaitFriendAtTitle : public Errand {
+    bool Play(Bot& bot) override {
+        if (!bot.options.awaitsFriend || bot.options.book != kEpilogue + 1 || !CommonElementsLoader::isMainMenu)
+            return false;
+        const MultiplayerLobby* lobby = TorvexMultiplayer::Lobby();
+        return lobby && lobby->IsPlaying() && lobby->service.Members().size() < 2;
+    }
+};
+ERRAND(AwaitFriendAtTitle, Urgency::Screen)
+
+// When the time has come, a host sends the friend away: through the pause menu, or from the screen that waits for him.
+class SendFriendAway : public Errand {
+    bool Play(Bot& bot) override {
+        if (bot.options.kickAfter == 0 || Time::Now() < bot.options.kickAfter) return false;
+        UIRoot& screens = *UIRoot::Get();
+        const PauseMenuPanel& menu = *screens.PauseMenuPanel();
+        const SceneObject& list = *screens.MainMenu()->ScreenOf(MainMenu::Panel::Players);
+        const bool isHere = TorvexMultiplayer::Get()->isOnlineMultiplayer;
+        if (list.IsActive()) {
+            if (isHere) EventSystem::Current()->Select(list.FindChild("Second", true));
+            bot.controls.Tap(isHere ? "MenuAdditionalAction2" : "Cancel");
+        } else if (isHere && screens.onlineSessionStatusUi->Object().IsActive()) {
+            bot.controls.Hold("Use2");
+        } else if (isHere && menu.IsActiveAndEnabled()) {
+            EventSystem::Current()->Select(menu.playersButton->Object());
+            bot.controls.Tap("Submit");
+        } else {
+            if (isHere && bot.hero) bot.controls.Tap("Pause");
+            return false; // the other errands play on until then
+        }
+        return true;
+    }
+};
+ERRAND(SendFriendAway, Urgency::Screen)
 
 // Rooms are left together: when the host's hero waits at an opening, the friend's goes there and pushes, too. In a
 // fight the host may only stand there by chance.

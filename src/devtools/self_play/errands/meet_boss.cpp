@@ -1,3 +1,4 @@
+#include "combat/damage/traits.h"
 #include "common/current.h"
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
@@ -13,6 +14,8 @@
 namespace {
 // Takes two players to the boss that was asked for. They begin a book as usual, turn over to the page that has him, and
 // travel to his room by map. Both devices prepare the page that they turn, and the host leads.
+// The last boss is behind the doors of the epilogue's first room, which stand open for a new profile. PassLastDoors
+// goes through them.
 class MeetBoss : public Errand {
     static constexpr float kLooksRound = 1; // seconds in each room: the other player may not be ready
 
@@ -28,6 +31,11 @@ class MeetBoss : public Errand {
             return false;
         }
         if (!isReady) return true;
+        if (HasTrait(boss, Trait::FinalBoss)) {
+            bossRoom_ = world.mrScrivoLevel;
+            hasMet_ = world.currentLevel == world.mrScrivoLevel;
+            return false;
+        }
         for (const World::Room& room : world.RoomsOfGrid())
             if (room->chosenBoss == boss) bossRoom_ = room;
         const World::Room goal =

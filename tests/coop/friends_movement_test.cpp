@@ -1,0 +1,72 @@
+#include "coop/messages/enemy_messages.h"
+#include "coop/messages/hero_messages.h"
+#include "online_fight_test.h"
+
+#include <random>
+
+namespace {
+// `hero` is what plays on the friend's device, and `other` is his hero on this one.
+struct FriendsMovementTest : OnlineFightTest {
+    struct Line {
+        const char* name;
+        int delay, jitter, loss; // frames, frames, percent
+    };
+    struct Packet {
+        int due; // frame
+        std::string bytes;
+    };
+    std::deque<Packet> onTheWay;
+    std::mt19937 chance{1};
+    int frame = 0;
+
+    std::string WhatTheFriendSends() {
+        two->client.Use();
+        PlayerPositionMessage::Send(*hero);
+        two->client.Take();
+        PlayerPositionMessage::instance().objectID = other->objectID;
+        PlayerPositionMessage::instance().Write();
+        PlayerInputMessage::Send(*hero->userControl, other->playerIndex);
+        return two->client.Take();
+    }
+    void Frame(const Line& line) {
+        two->host.Use();
+        for (; !onTheWay.empty() && onTheWay.front().due <= frame; onTheWay.pop_front())
+            two->host.hub->processPacket(onTheWay.front().bytes, 1);
+        game.Frames(1);
+        ++frame;
+        const std::string packet = WhatTheFriendSends();
+        if (int(chance() % 100) < line.loss) return;
+        const int due = frame + line.delay + int(chance() % unsigned(line.jitter + 1));
+        onTheWay.push_back({onTheWay.empty() ? due : std::max(due, onTheWay.back().due), packet});
+    }
+    void PressAnything() {
+        game.Hold("Horizontal", float(int(chance() % 3) - 1));
+        game.Hold("Jump", chance() % 3 == 0);
+        game.Hold("Dash", chance() % 5 == 0);
+    }
+    Vec2 Seen() const { return other->genderRootTransform->Position(); }
+};
+
+TEST_F(FriendsMovementTest, HeIsSeenToRunAndNotToJumpFromPlaceToPlace) {
+    constexpr float kFastest = 1.5f; // units in a frame: a dash has half of it
+    float bodysLongest = 0;
+    for (const Line& line : {Line{"good", 0, 1, 0}, Line{"late and lossy", 9, 2, 5}, Line{"uneven", 1, 10, 0}}) {
+        float longest = 0;
+        for (int beat = 0; beat < 200; ++beat) {
+            PressAnything();
+            for (int i = 0; i < 15; ++i) {
+                const Vec2 seen = Seen(), body = other->Position();
+                Frame(line);
+                longest = std::max(longest, (Seen() - seen).Length());
+                bodysLongest = std::max(bodysLongest, (Vec2(other->Position()) - body).Length());
+            }
+        }
+        EXPECT_LT(longest, kFastest) << line.name;
+        for (const char* key : {"Horizontal", "Jump", "Dash"}) game.Release(key);
+        for (int i = 0; i < 120; ++i) Frame(line);
+        EXPECT_NEAR(Seen().x, hero->Position().x, 2.5f) << line.name;
+        EXPECT_NEAR(Seen().x, other->Position().x, 0.1f) << line.name;
+    }
+    EXPECT_GT(bodysLongest, 2.5f) << "nothing had to be put right";
+}
+}
