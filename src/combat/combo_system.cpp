@@ -1,5 +1,6 @@
 #include "combat/combo_system.h"
 
+#include "combat/combo_rewards.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/projectiles/multi_kill.h"
 #include "common/current.h"
@@ -80,6 +81,11 @@ void CountForMeleeChallenges(const Ref<PlatformerCharacter2D>& hero, const Damag
     const std::shared_ptr<Level> room = CurrentRoom();
     if (isHerosDoing && !(room && room->HasBoss())) FailChallenge(*hero, Challenge::GeneralMeleeKills);
 }
+}
+
+void GrowHealthByCombo(const Ref<PlatformerCharacter2D>& hero, int combo) {
+    if (IsEvery(combo, int(ItemValue(hero, Modifier::MaxHpAfterKillsWithoutHit))))
+        SessionData::FindInstance()->ExtendMaxHp(hero, 1);
 }
 
 // It rises with each of the first ten kills, and then with every tenth.
@@ -220,7 +226,7 @@ void ComboSystem::PayRewards() {
     if (healing > 0 && actualCombo >= kHealsFrom &&
         IsEvery(actualCombo - kHealsFrom, std::max(1, kHealsEvery - healing)))
         session.AddHP(player, 1, true);
-    if (IsEvery(actualCombo, int(items[Modifier::MaxHpAfterKillsWithoutHit]))) session.ExtendMaxHp(player, 1);
+    if (player->isLocalPlayer) GrowHealthByCombo(player, actualCombo); // a friend's device tells of its hero's steps
     for (const Feat feat : kComboFeats) GameplayTools::MeetAchievement(feat, actualCombo);
     if (items[Modifier::ComboArmorRepair] > 0 && IsEvery(actualCombo, kRepairEvery))
         items.RepairArmor(int(items[Modifier::ComboArmorRepair]));

@@ -60,11 +60,17 @@ void BufferedMessage::Process() {
 }
 
 std::string& TorvexMultiplayer::StartMessage() {
-    lastMessageStart_ = messagesToSend[0].size();
+    if (!areMessagesJoined_) lastMessageStart_ = messagesToSend[0].size();
     return messagesToSend[0];
 }
 
+void TorvexMultiplayer::JoinMessages() {
+    StartMessage();
+    areMessagesJoined_ = true;
+}
+
 void TorvexMultiplayer::EndMessage() {
+    if (areMessagesJoined_) return;
     const size_t size = messagesToSend[0].size();
     if (size < MAX_PACKET_SIZE) return;
     std::string message = messagesToSend[0].substr(lastMessageStart_);
@@ -78,6 +84,7 @@ void TorvexMultiplayer::EndMessage() {
 }
 
 void TorvexMultiplayer::SendMessages(bool important) {
+    if (std::exchange(areMessagesJoined_, false)) EndMessage();
     MultiplayerLobby* lobby = Lobby();
     const bool isHeard = lobby && !isLeaving && lobby->inRoom;
     auto& queue = important ? customToSendBytesListReliable : customToSendBytesListUnreliable;

@@ -126,6 +126,7 @@ public:
     // The bytes written between these two calls stay together: in one packet, or in chunks when they exceed a packet.
     std::string& StartMessage();
     void EndMessage();
+    void JoinMessages(); // whatever is written from now until the next sending stays together, too
     // Sends the written messages. Unless `important` is set, they may get lost.
     void SendMessages(bool important);
     // The client changes rooms as soon as it reads one of these, so each is sent in its own packet after all earlier
@@ -169,6 +170,7 @@ private:
     static bool IsPageScreenShown(); // a screen between two pages, which ends the game's pause itself
 
     size_t lastMessageStart_ = 0;
+    bool areMessagesJoined_ = false;
     std::function<bool()> readsOnWhen_; // none: at once
     double readsOnAfter_ = 0;
     std::vector<int> announcedIDs_;           // that the client has been told, sorted

@@ -255,6 +255,8 @@ void InteractableItem::OpenPackage() {
     ChooseUI();
     OpenUi();
     if (!TorvexMultiplayer::IsHost()) return;
+    // A friend may press a button as soon as he sees the window, which has to show the host's wares by then.
+    TorvexMultiplayer::Get()->JoinMessages();
     InteractableItemContentsMessage::Send(ToJson());
     InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }

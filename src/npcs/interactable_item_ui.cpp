@@ -76,6 +76,7 @@ void InteractableItemUI::SetDisplayedPackage(const Ref<InteractableItem>& packag
 }
 
 void InteractableItemUI::Enabled() {
+    if (const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>()) widgets->interactable = true; // see ExitUIAction
     buttons = UIRoot::Get()->UIButtons();
     buttons->Object().SetActive(true);
     buttons->DeactivateAllButtons();
@@ -222,16 +223,24 @@ void InteractableItemUI::ExitUI() {
 
 Routine InteractableItemUI::ExitUIAction() {
     HideComparison();
-    const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>();
-    if (widgets) widgets->interactable = false; // nothing is bought on the way out
+    if (const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>())
+        widgets->interactable = false; // nothing is bought on the way out
     if (const Ref<Animator> animator = GetComponentInChildren<Animator>()) {
         animator->SetTrigger("Hide");
         while (!animator->HasPassed("ItemPanel_Hide", kHiddenAt)) co_await NextFrame();
     }
-    if (widgets) widgets->interactable = true;
+    Leave();
+}
+
+void InteractableItemUI::Leave() {
     Object().SetActive(false);
     if (UnpausesOnExit() && !Shown()) GameMaster::gm->UnPause(); // closing one window may have opened the next
     ReturnToPlay();
+}
+
+void InteractableItemUI::FinishClosing() {
+    for (const Ref<InteractableItemUI>& window : UIRoot::Get()->GetComponentsInChildren<InteractableItemUI>())
+        if (window->isClosing_) window->Leave();
 }
 
 void InteractableItemUI::ReturnToPlay() {

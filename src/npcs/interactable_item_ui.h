@@ -51,6 +51,7 @@ public:
     virtual void ControlPassedOn() { SwapPlayer(); }
 
     static Ref<InteractableItemUI> Shown(); // the first window that is open, if any
+    static void FinishClosing();            // whatever is on its way out is gone at once
     Ref<PlatformerCharacter2D> DisplayedHero() const;
     Ref<InputPlayer> CurrentController() const;
     bool IsOurs() const; // the displayed hero is played on this device
@@ -89,6 +90,7 @@ protected:
 
 private:
     Routine ExitUIAction();
+    void Leave();
 
     bool wasAutoAccepted = false, isClosing_ = false, isReplaying_ = false;
     float timeIsVisible = 0; // real seconds

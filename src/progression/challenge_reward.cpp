@@ -237,5 +237,6 @@ void RewardOpenMessage::Process() {
     const Ref<InteractableItem> item = rewards[size_t(rewardOnListIdx)];
     item->player = hero;
     heroes.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
+    if (!TorvexMultiplayer::IsHost()) InteractableItemUI::FinishClosing();
     if (ChallengeReward* reward = As<ChallengeReward>(item.Get())) reward->OpenReward();
 }

@@ -7,6 +7,7 @@
 #include "enemies/doors/w02_door.h"
 #include "expected_errors.h"
 #include "hero/platformer_2d_user_control.h"
+#include "npcs/inventory.h"
 #include "npcs/packages/package.h"
 #include "online_fight_test.h"
 
@@ -107,6 +108,19 @@ TEST_F(HeroMessagesTest, OnlyTheHostDecidesOverTheReceiversOwnHero) {
     EXPECT_EQ(hero->playerData.Health, 5);
     ToClient(sendDeath);
     EXPECT_TRUE(hero->isDead);
+}
+
+TEST_F(HeroMessagesTest, AFriendsComboGivesItsHeroHealthOnceWhateverThisDeviceCounts) {
+    other->inventory->modifiers.at(Index(Modifier::MaxHpAfterKillsWithoutHit)) = 2;
+    const int before = other->playerData.MaxHealth;
+    for (const int combo : {1, 1, 2, 2, 3}) {
+        other->comboSystem->AddHit({});
+        ToHost([&] {
+            other->comboSystem->actualCombo = combo;
+            PlayerStateMessage::Send(other);
+        });
+    }
+    EXPECT_EQ(other->playerData.MaxHealth, before + 1);
 }
 
 TEST_F(HeroMessagesTest, NumbersOutOfRangeAreDroppedAndLogged) {

@@ -55,6 +55,21 @@ TEST_F(PacketsTest, ALongMessageArrivesBetweenItsNeighbours) {
     EXPECT_EQ(two.client.The<WorldStateMessage>().jsonSavedPackagesList, "last");
 }
 
+TEST_F(PacketsTest, JoinedMessagesArriveInOneFrame) {
+    TwoDevices two;
+    two.host.Use();
+    two.host.hub->JoinMessages();
+    GamePauseMessage::Send(true);
+    InteractableItemContentsMessage::Send(std::string(3000, 'x'));
+    InteractableItemUIActionMessage::Send(7, "");
+    const auto& last = two.client.The<InteractableItemUIActionMessage>();
+    for (int frame = 0; frame < 12; ++frame) {
+        two.Frames(1);
+        EXPECT_EQ(two.client.hub->isOtherPlayerPaused, last.actionIndex == 7) << frame;
+    }
+    EXPECT_TRUE(two.client.hub->isOtherPlayerPaused);
+}
+
 TEST_F(PacketsTest, TheWayToAnotherRoomTravelsAlone) {
     TwoDevices two;
     Level room;

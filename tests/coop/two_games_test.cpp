@@ -5,6 +5,7 @@
 #include "core/run/session_data.h"
 #include "core/start/common_elements_loader.h"
 #include "devtools/describe_run.h"
+#include "devtools/quick_start.h"
 #include "engine/log.h"
 #include "engine/net/network.h"
 #include "engine/time.h"
@@ -12,6 +13,7 @@
 #include "menu_tools.h"
 #include "npcs/blueprints/sketch_blueprint_ui.h"
 #include "npcs/shops/package_shop.h"
+#include "npcs/shops/shop_ui.h"
 #include "run_tools.h"
 #include "ui/gameplay_tools.h"
 #include "ui/hud/main_boss_ui.h"
@@ -61,7 +63,7 @@ std::string DescribeWindow() {
     const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
     if (!window) return "none";
     std::string text(window->Class().name);
-    if (const auto* shop = As<PackageShop>(window->displayedInteractableItem.Get()); shop && text == "ShopUI")
+    if (const auto* shop = As<PackageShop>(window->displayedInteractableItem.Get()); shop && As<ShopUI>(window.Get()))
         for (const Ref<SceneObject>& ware : shop->itemsInShop) text += ' ' + ware->name;
     if (const auto* workshop = As<SketchBlueprintUI>(window.Get()); workshop && workshop->item)
         text += ' ' + workshop->item->name;
@@ -112,7 +114,10 @@ TEST_F(SecondGame, DISABLED_Plays) {
     for (ssize_t length; (length = recv(line, order, sizeof order, 0)) > 0;) {
         const std::string text(order, size_t(length));
         Obey(game, text);
-        const std::string answer = text == "describe" ? DescribeRun() : text == "window" ? DescribeWindow() : Report();
+        const std::string answer = text == "describe" ? DescribeRun()
+                                   : text == "team"   ? DescribeTeam()
+                                   : text == "window" ? DescribeWindow()
+                                                      : Report();
         send(line, answer.data(), answer.size(), MSG_NOSIGNAL);
     }
 }
@@ -195,6 +200,15 @@ struct TwoGamesTest : testing::Test {
         EXPECT_EQ(kills(own), kills(other));
     }
     static PlatformerCharacter2D& friendsHero() { return *SessionData::FindInstance()->players.at(1); }
+    void Wait(int frames = 100) {
+        while (frames-- > 0) Frame();
+    }
+    void ExpectSameWindow(const std::string& name) {
+        Wait();
+        const std::string own = DescribeWindow();
+        EXPECT_EQ(own.substr(0, own.find(' ')), name);
+        EXPECT_EQ(own, Tell("window"));
+    }
     void PressOn() { // whoever has a page to read
         Until([&] {
             if (Time::Frame() % 30 == 0) game->Press("Submit"), Tell("press Submit");
@@ -256,7 +270,7 @@ TEST_F(TwoGamesTest, AFriendWaitsAtTheDeskAndTurnsThePagesToo) {
     PressOn();
     ExpectSameRun();
     for (int page = 1; page <= 3; ++page) {
-        for (int frames = 30; frames > 0; --frames) Frame(); // the first page is still being uncovered
+        Wait(30); // the first page is still being uncovered
         Tell("count a kill");
         RunTools::LeavePage(*game);
         PressOn();
@@ -282,10 +296,10 @@ TEST_F(TwoGamesTest, AFriendWhoStillWaitsForTheRunComesBackToTheTitleWhenTheHost
 TEST_F(TwoGamesTest, AFriendJoinsWhileThePageIsTurned) {
     game->StartRun();
     Host();
-    for (int framesLater : {0, 40}) {
+    for (const int framesLater : {0, 40}) {
         const int page = World::FindInstance()->worldSubIndex;
         RunTools::LeavePage(*game);
-        for (; framesLater > 0; --framesLater) Frame();
+        Wait(framesLater);
         Tell("join");
         UntilOther("waits:");
         PressOn();
@@ -342,9 +356,6 @@ TEST_F(TwoGamesTest, AFriendSeesEveryBlueprintOnItsWay) {
         std::vector<std::string> windows;
     } stations[] = {{"Draughtswoman", Status::blueprintDelivered, {kWorkshop, kWorkshop, kWorkshop, "none"}},
                     {"PackageShop", Status::hasBlueprint, {kPost, kPost, "ShopUI"}}};
-    const auto wait = [&] {
-        for (int frames = 100; frames > 0; --frames) Frame();
-    };
     game->StartRun();
     Host();
     LetFriendJoin();
@@ -353,16 +364,13 @@ TEST_F(TwoGamesTest, AFriendSeesEveryBlueprintOnItsWay) {
             GameData::GetBlueprint(group)->SetStatus(station.status);
         Put(*game, station.person);
         Tell(Join("put ", station.person));
-        wait();
+        Wait();
         game->Press("Use2");
         for (const std::string& expected : station.windows) {
-            wait();
-            const std::string own = DescribeWindow();
-            EXPECT_EQ(own.substr(0, own.find(' ')), expected);
-            EXPECT_EQ(own, Tell("window"));
+            ExpectSameWindow(expected);
             game->Press(expected == "ShopUI" ? "Cancel" : "Submit");
         }
-        wait();
+        Wait();
         EXPECT_TRUE(Time::Scale() > 0 && report.find("plays") != report.npos) << report;
     }
 }
@@ -435,4 +443,52 @@ INSTANTIATE_TEST_SUITE_P(Moments, LosingAFriendTest,
                                          Loss{"page turn", "loses power"}, Loss{"boss's card", "is sent away"},
                                          Loss{"boss's card", "is left"}, Loss{"shop", "quits"}, Loss{"shop", "is left"},
                                          Loss{"defeat", "loses power"}));
+
+struct EpilogueTogetherTest : TwoGamesTest {
+    void SetUp() override {
+        TwoGamesTest::SetUp();
+        game->Start(QuickStart::kQuickestRoom);
+        game->Frames(2);
+        GameData& profile = *GameData::FindInstance();
+        profile.heroStats[StatsNames::DeathsInEpilogue] = 1;                             // or nobody would wait there
+        profile.lastStoryVariantIdx = GameData::StoryVariant::EpilogueMainBossFightLost; // or the room would be shut
+        game->StartRun(kEpilogue);
+        Host();
+        LetFriendJoin();
+    }
+    void Meet(const std::string& person) {
+        Put(*game, person);
+        Tell("put " + person);
+        Wait();
+    }
+};
+
+// Whom he fetches, and what that person sells, comes in one packet.
+TEST_F(EpilogueTogetherTest, BothSeeTheShopThatTheBellhopFetchesForEitherOfThem) {
+    for (const bool isFriend : {false, true}) {
+        const auto press = [&](const std::string& button) {
+            isFriend ? void(Tell("press " + button)) : game->Press(button);
+        };
+        Meet("EpilogComicPortal_NPCS");
+        press("Use2");
+        ExpectSameWindow("EpilogueChooseNPCUI");
+        press("Submit");
+        ExpectSameWindow("ArmorerShopUI");
+        press("Submit");
+        ExpectSameWindow("none");
+        EXPECT_EQ(DescribeTeam(), Tell("team"));
+    }
+}
+
+// The wares of a gun shop are too many for one packet.
+TEST_F(EpilogueTogetherTest, AFriendWhoBuysAtOnceGetsWhatTheHostSells) {
+    Meet("EpilogueGunlordShop");
+    Tell("press Use2");
+    for (int presses = 60; presses > 0; --presses) {
+        Tell("press Submit");
+        Wait(2);
+    }
+    ExpectSameWindow("none");
+    EXPECT_EQ(DescribeTeam(), Tell("team"));
+}
 }

@@ -1,5 +1,6 @@
 #include "coop/messages/hero_messages.h"
 
+#include "combat/combo_rewards.h"
 #include "combat/combo_system.h"
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
@@ -132,6 +133,9 @@ void PlayerStateMessage::Process() {
     if (!std::isfinite(comboTime)) throw GameError("the combo's time is no number");
     hero.playerData.Health = playerHealth;
     if (!hero.comboSystem) return;
+    // The kills on this device may run ahead of the friend's, so its hero's own steps count.
+    const bool isStep = comboValue == std::exchange(lastCombos.at(size_t(playerIndex)), comboValue) + 1;
+    if (isStep && !hero.isLocalPlayer) GrowHealthByCombo(hero, comboValue);
     hero.comboSystem->actualCombo = comboValue;
     hero.comboSystem->actualTime = comboTime;
     hero.comboShieldCounter = comboShieldCounter;

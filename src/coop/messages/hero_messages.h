@@ -50,6 +50,8 @@ struct PlayerStateMessage : Message<PlayerStateMessage> {
     FIELDS(playerHealth, isDead, comboValue, playerIndex, comboShieldCounter, comboTime)
     static void Send(const Ref<PlatformerCharacter2D>& player);
     void Process() override;
+
+    std::array<int, 2> lastCombos{}; // that were told of each hero
 };
 
 struct PlayerDiedMessage : Message<PlayerDiedMessage> {

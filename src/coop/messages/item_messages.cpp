@@ -119,6 +119,7 @@ void InteractableItemUsedMessage::Process() {
     item->player = hero;
     session.players.at(size_t(1 - userPlayerIndex))->AddHideMapInvulnerability();
     if (!isHost) {
+        InteractableItemUI::FinishClosing(); // as on the host, whose next words are for the new window
         item->jsonContent = jsonContent;
         if (Package* package = As<Package>(item.Get())) package->flawlessVictory = isFlawless;
     }

@@ -2,6 +2,7 @@
 
 #include "bosses/boss_state_machine.h"
 #include "common/current.h"
+#include "coop/torvex_multiplayer.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/ui/selectable.h"
@@ -111,6 +112,9 @@ public:
         }
         interactableItem->player = DisplayedHero();
         StartRoutine(ChangeUINextFrame());
+        // What the host says next is for the new person's window.
+        if (!TorvexMultiplayer::IsHost())
+            TorvexMultiplayer::Get()->ReadOnWhen([bellhop = package] { return !bellhop; });
     }
 
     void ExitUI() override {
@@ -134,7 +138,7 @@ private:
         co_await EndOfFrame();
         Object().SetActive(false);
         DestroyNow(package->Object()); // the peer looks for the new person at the same place
-        interactableItem->OpenPackage();
+        if (TorvexMultiplayer::IsHost()) interactableItem->OpenPackage(); // for both devices
     }
 };
 COMPONENT(EpilogueChooseNPCUI)
