@@ -48,6 +48,7 @@ void Dodge::Play(Bot& bot) {
         heading_ = std::copysign(1.f, hero.movementInput);
     FindThreats(hero);
     const Vec2 velocity = hero.thisRigidbody->velocity;
+    if (hero.jumpInput && velocity.y > 0) bot.controls.Hold("Jump"); // let go, the jump would end here
     if (threats_.empty() || bot.pilot.IsLeaping() || Harm(hero, velocity, kActsAhead) == 0) return;
     float least = Harm(hero, velocity, kLooksAhead);
     const Way* best = nullptr;

@@ -1,5 +1,7 @@
 #include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
 #include "common/current.h"
 #include "common/geometry.h"
 #include "core/game_master.h"
@@ -155,6 +157,8 @@ class Fight : public Errand {
             return;
         if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased)
             return bot.controls.Hold("Fire1", GameMaster::gm->rhythmBasedTime->beatProximity > 0.5f);
+        // It takes no care of its own rockets, and who isn't healed can't afford them.
+        if (bot.options.isMortal && GunInHand(*bot.hero)->hasExplodingAmmo) bot.controls.Tap("Swap Weapons", 1);
         bot.controls.Hold("Fire1");
         bot.controls.Tap("Fire1", 0.3f, 0); // some guns want a press for each shot
         if (bot.pilot.IsLeaping()) return;  // a blow or a power would spoil the leap
