@@ -383,13 +383,10 @@ std::ostream& operator<<(std::ostream& text, const Loss& loss) {
 }
 
 struct LosingAFriendTest : TwoGamesTest, testing::WithParamInterface<Loss> {
-    void Wait(int frames) {
-        for (; frames > 0; --frames) Frame();
-    }
     void OpenShop() {
         Put(*game, "PackageShop");
         Tell("put PackageShop");
-        Wait(100);
+        Wait();
         game->Press("Use2");
         Until([&] { return DescribeWindow() != "none" && Tell("window") != "none"; });
     }
@@ -417,7 +414,7 @@ TEST_P(LosingAFriendTest, LeavesTheOtherOneAGameThatGoesOn) {
         UntilOther("room ");
     } else {
         LetFriendJoin();
-        Wait(100); // the first page is still being uncovered
+        Wait(); // the first page is still being uncovered
     }
     if (moment == "page turn") {
         RunTools::LeavePage(*game);

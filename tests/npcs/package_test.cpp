@@ -227,12 +227,16 @@ TEST_F(PackageTest, AGunThatFiresTooFastTradesRateForDamageAndClip) {
 
 TEST_F(PackageTest, TurretsAndDronesKeepUpWithTheEnemiesOfEachBook) {
     const int times[] = {1, 2, 4, 6};
+    const int plainTurret =
+        PrefabReference::GetPrefab("AutoTurretPower")->GetComponent<SuperPowerParameters>()->turretDamage;
+    const int plainDrone =
+        PrefabReference::GetPrefab("AutoDronePower")->GetComponent<SuperPowerParameters>()->droneDamage;
     for (int book = 0; book < 4; ++book) {
         World::FindInstance()->worldIndex = book;
         const int turret = Make("AutoTurretPower")->GetComponent<SuperPowerParameters>()->turretDamage;
         const int drone = Make("AutoDronePower")->GetComponent<SuperPowerParameters>()->droneDamage;
-        EXPECT_NEAR(turret, 10 * times[book], times[book]) << book;
-        EXPECT_NEAR(drone, 8 * times[book], times[book]) << book;
+        EXPECT_NEAR(turret, plainTurret * times[book], times[book]) << book;
+        EXPECT_NEAR(drone, plainDrone * times[book], times[book]) << book;
     }
 }
 

@@ -63,6 +63,7 @@ RayHit GroundAt(Vec2 feet) {
 
 void Pilot::Look(const Ref<PlatformerCharacter2D>& hero) {
     hero_ = hero;
+    isCourseKept_ = false;
     SurveyIfChanged();
     if ((Vec2(hero->Position()) - before_).Length() > kCarriedAway) leap_ = nullptr;
     const bool hasMoved = std::abs(hero->Position().x - std::exchange(before_, hero->Position()).x) > Time::Delta();
@@ -116,7 +117,7 @@ int Pilot::Locate() {
 Pilot::Trip Pilot::GoTo(const std::function<bool(int spot)>& isGoal) {
     const bool waitsInOpening = leap_ && hero_->wantsToLeaveLevel && Graph()[leap_->to].opening != kNowhere;
     if (waitsInOpening && !isGoal(leap_->to)) leap_ = nullptr; // the friend has gone to another one
-    if (leap_ || spot_ == kNowhere) return Trip::Underway;
+    if (leap_ || isCourseKept_ || spot_ == kNowhere) return Trip::Underway;
     if (std::exchange(routesFrom_, spot_) != spot_)
         routes_ = graph_->Search(spot_, [this](const Move& move) { return Cost(move); });
     int goal = kNowhere;
@@ -145,7 +146,8 @@ Pilot::Trip Pilot::Leave(const Ref<LevelEntrance>& entrance) {
     const auto found = std::ranges::find(survey_.entrances, entrance);
     if (found == survey_.entrances.end()) return Trip::NoWay;
     const int exit = graph_->Exit(int(found - survey_.entrances.begin()));
-    if (leap_ || exit == kNowhere || spot_ != exit) return GoTo([&](int spot) { return spot == exit; });
+    if (leap_ || isCourseKept_ || exit == kNowhere || spot_ != exit)
+        return GoTo([&](int spot) { return spot == exit; });
     controls_.Hold("Horizontal", entrance->direction == Direction::Right ? 1 : -1);
     return Trip::Underway;
 }

@@ -26,6 +26,9 @@ public:
     Trip GoTo(Vec2 place, float within);
     Trip Leave(const Ref<LevelEntrance>& entrance); // is under way until the room changes
 
+    // Until the next frame nobody else steers. So an errand can take the hero somewhere while the next one shoots.
+    void KeepCourse() { isCourseKept_ = true; }
+
     const ReachGraph& Graph() const { return *graph_; }
     void Play(const ReachGraph::Move& move); // from where the hero stands; GoTo does this move by move
     bool IsLeaping() const { return leap_ != nullptr; }
@@ -70,6 +73,7 @@ private:
     float blockedFor_ = 0;  // seconds of walking without getting on
     float liningUpFor_ = 0; // seconds of making for the place of a take-off
     float waitedFor_ = 0;   // seconds of waiting for a platform
+    bool isCourseKept_ = false;
 
     // The leap that is being played.
     const Move* leap_ = nullptr;

@@ -72,6 +72,17 @@ Ref<PlatformerCharacter2D> SteerableHero() {
     return canPlay && Time::Scale() > 0 && !GameOptions::FindInstance()->blockInput ? hero : nullptr;
 }
 
+// For whoever balances the game: what it has learnt so far, and what hurt it most.
+std::string DescribeDangers(const std::map<DamageSource, int>& healthLostTo) {
+    std::vector<std::pair<int, DamageSource>> most;
+    for (const auto& [source, health] : healthLostTo) most.emplace_back(health, source);
+    std::ranges::sort(most, std::greater());
+    std::string text = Join("  with ", GameData::FindInstance()->heroStats[StatsNames::UsedSkillPoints],
+                            " skill points spent, hurt by");
+    for (const auto& [health, source] : most) text += Join(' ', NameOf(source), ' ', health);
+    return text;
+}
+
 std::string PageName(const World& world) {
     const bool hasGoneBack = SessionData::FindInstance()->heroStats[StatsNames::EpilogueWorldTeleportUsed] > 0;
     return world.isTutorial ? "Tutorial"
@@ -146,7 +157,10 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
     page_->seconds += Time::Delta();
     page_->friendsHero.Look();
     page_->kills = kills - page_->killsBefore;
-    page_->healthLost += std::max(0, health_ - hero.playerData.Health);
+    if (const int lost = health_ - hero.playerData.Health; lost > 0) {
+        page_->healthLost += lost;
+        page_->healthLostTo[hero.lastReceivedDamageInfo.source] += lost;
+    }
     const bool isSentToFight = bot_.options.staysInRoom || bot_.options.boss != DamageSource::NotSet;
     isMeantToLose_ = !isSentToFight && IsMeantToLose();
     if (!bot_.options.isMortal && !isMeantToLose_)
@@ -173,6 +187,7 @@ void SelfPlayer::EndPage(const char* how) {
     const Page page = *std::exchange(page_, std::nullopt);
     Log(page.name, " ", how, ": ", page.visits.size(), " rooms, ", page.kills, " kills, ", page.healthLost,
         " health lost, ", int(page.seconds), " s, longest frame ", std::round(page.longestFrame * 1e4) / 10, " ms");
+    if (bot_.options.isMortal) Log(DescribeDangers(page.healthLostTo));
     if (page.friendsHero.longestStep > 0)
         Log("The friend's hero moved up to ", page.friendsHero.longestStep,
             " units in a frame and stood still for up to ", page.friendsHero.longestStall, " s");

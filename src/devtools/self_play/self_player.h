@@ -29,6 +29,7 @@ private:
         std::string name;
         std::map<const Level*, int> visits;
         int killsBefore = 0, kills = 0, healthLost = 0;
+        std::map<DamageSource, int> healthLostTo{};
         float seconds = 0;       // of game time
         double longestFrame = 0; // seconds of the processor, in play
         FriendWatch friendsHero{};

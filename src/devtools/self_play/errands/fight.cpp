@@ -1,8 +1,11 @@
 #include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
 #include "common/current.h"
 #include "common/geometry.h"
 #include "core/game_master.h"
+#include "devtools/self_play/dodge.h"
 #include "devtools/self_play/errand.h"
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "enemies/parts/invisible_object.h"
@@ -28,6 +31,7 @@ class Fight : public Errand {
     static constexpr float kLongestFight = 120;               // seconds, in a room that can be left
     static constexpr float kShootsFrom = 20, kThrowsFrom = 7, kStrikesFrom = 4; // units
     static constexpr float kShootsBossFrom = 32;                                // units
+    static constexpr float kReach = 5;                                          // units
     static constexpr float kBelow = 0.6f;                                       // units to each side
     static constexpr float kInFront = 0.5f;                                     // units ahead for each unit up or down
     static constexpr float kHiddenCounts = 10; // times as far away: a generator behind rock
@@ -53,6 +57,7 @@ class Fight : public Errand {
         PreferGenerator(bot);
         fought_ += Time::Delta();
         WatchHealth(bot);
+        if (bot.options.isMortal) dodge_.Play(bot); // the others are healed, and fights are timed by them
         Attack(bot);
         Approach(bot);
         if (!target_ && !mustWin) bot.NoteProgress(); // it has given up on one, which happens once for each
@@ -136,6 +141,13 @@ class Fight : public Errand {
         return front == 0 ? way.y < 0 && std::abs(way.x) <= kBelow : way.x * front > std::abs(way.y) * kInFront;
     }
 
+    // Whoever isn't healed keeps away from claws and blades.
+    static bool IsInReach(Vec2 feet) {
+        return std::ranges::any_of(CurrentRoom()->enemiesOnLevel, [&](const Ref<DamageableObjectEnemy>& enemy) {
+            return IsAlive(enemy) && (Vec2(enemy->BodyCenter()) - feet).Length() < kReach;
+        });
+    }
+
     void Attack(Bot& bot) const {
         const Vec2 eye = bot.hero->playerCenter->Position(), way = AimPoint() - eye;
         const float distance = way.Length();
@@ -145,6 +157,8 @@ class Fight : public Errand {
             return;
         if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased)
             return bot.controls.Hold("Fire1", GameMaster::gm->rhythmBasedTime->beatProximity > 0.5f);
+        // It takes no care of its own rockets, and who isn't healed can't afford them.
+        if (bot.options.isMortal && GunInHand(*bot.hero)->hasExplodingAmmo) bot.controls.Tap("Swap Weapons", 1);
         bot.controls.Hold("Fire1");
         bot.controls.Tap("Fire1", 0.3f, 0); // some guns want a press for each shot
         if (bot.pilot.IsLeaping()) return;  // a blow or a power would spoil the leap
@@ -164,6 +178,7 @@ class Fight : public Errand {
         const Pilot::Trip trip = bot.pilot.GoTo([&](int index) {
             const ReachGraph::Spot& spot = graph[index];
             if (lures && !IsLuredFrom(spot.feet)) return false;
+            if (bot.options.isMortal && IsInReach(spot.feet)) return false;
             return !spot.hurts && spot.opening == ReachGraph::kNone && (spot.feet.x - middle.x) * tactic.side >= 0 &&
                    graph.HasShot(index, middle, tactic.range);
         });
@@ -173,6 +188,7 @@ class Fight : public Errand {
         if (++tactic_ == std::size(kTactics)) spared_.push_back(std::exchange(target_, nullptr));
     }
 
+    Dodge dodge_;
     Ref<DamageableObjectEnemy> target_;
     std::vector<Ref<DamageableObjectEnemy>> spared_;
     std::map<const void*, int> lowestHealth_;
