@@ -103,6 +103,20 @@ TEST_F(ConsumableTest, AContinuedRunHasNeitherItsPotionsNorTheirCount) {
         EXPECT_EQ(Stat(count), 0);
 }
 
+TEST_F(ConsumableTest, OnANewPageOnlyThePotionsOfTheHeroCountUntilTheyEnd) {
+    Drop("IcePotion")->countsAsDropped = false; // as if bought
+    Stat(StatsNames::ActivePotions) = 1;
+    const Ref<Consumable> left = Drop("MedKit");
+    left->SetPosition(hero->Position() + Vec3(30, 0));
+    left->countsAsDropped = true;
+    World::OnGoToNextWorld();
+    DestroyNow(left->Object());
+    EXPECT_EQ(Stat(StatsNames::ActivePotions), 1);
+    hero->GetComponentInChildren<Consumable>()->DestroyConsumable(hero);
+    game.Frames(2);
+    EXPECT_EQ(Stat(StatsNames::ActivePotions), 0);
+}
+
 TEST_F(ConsumableTest, GrenadesWaitForRoomOrAreSmashedForInk) {
     Granades& grenades = *hero->GetComponent<Granades>();
     const int most = grenades.availableUsages;

@@ -81,7 +81,6 @@ void LobbiesListPanel::Opened() {
         OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
     }
     updateLobbyList();
-    hostPublicSessionButton->Select();
 }
 
 void LobbiesListPanel::Disabled() {
@@ -162,6 +161,10 @@ void LobbiesListPanel::GoBack() {
 void LobbiesListPanel::TurnPage(int step) {
     const int offset = lobbyOffset + step * kRows;
     if (offset >= 0 && lobbyListRequest && offset < ssize(lobbyListRequest->lobbies)) lobbyOffset = offset;
+}
+
+void LobbiesListPanel::OnPointerClick(const Ref<SceneObject>& arrow, const Pointer&) {
+    TurnPage(arrow.Get() == &arrowUp->Object() ? -1 : 1);
 }
 
 std::string LobbiesListPanel::Problem() const {
