@@ -104,15 +104,14 @@ TEST_F(ConsumableTest, AContinuedRunHasNeitherItsPotionsNorTheirCount) {
 }
 
 TEST_F(ConsumableTest, OnANewPageOnlyThePotionsOfTheHeroCountUntilTheyEnd) {
-    Drop("IcePotion")->countsAsDropped = false; // as if bought
-    Stat(StatsNames::ActivePotions) = 1;
-    const Ref<Consumable> left = Drop("MedKit");
-    left->SetPosition(hero->Position() + Vec3(30, 0));
+    const Ref<Consumable> carried = Drop("IcePotion"), left = Drop("GrenadesPack"); // he has room for no grenade
     left->countsAsDropped = true;
+    ASSERT_TRUE(carried && left);
     World::OnGoToNextWorld();
-    DestroyNow(left->Object());
     EXPECT_EQ(Stat(StatsNames::ActivePotions), 1);
-    hero->GetComponentInChildren<Consumable>()->DestroyConsumable(hero);
+    if (left) DestroyNow(left->Object());
+    EXPECT_EQ(Stat(StatsNames::ActivePotions), 1);
+    carried->DestroyConsumable(hero);
     game.Frames(2);
     EXPECT_EQ(Stat(StatsNames::ActivePotions), 0);
 }

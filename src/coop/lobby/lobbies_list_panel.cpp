@@ -81,6 +81,7 @@ void LobbiesListPanel::Opened() {
         OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
     }
     updateLobbyList();
+    hostPublicSessionButton->Select();
 }
 
 void LobbiesListPanel::Disabled() {
