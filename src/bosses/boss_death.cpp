@@ -135,6 +135,8 @@ void BossStateMachine::CountVictory() {
     room.chosenBoss = DamageSource::NotSet;
     room.bossRecentlyKilled = true;
     HeroStats::IncrementStat(StatsNames::BossesKilled, 1);
+    if (DamageInfo::IsMiniBossSource(damageableObject->damageInfo.source))
+        HeroStats::IncrementStat(StatsNames::MiniBossesKilled, 1);
 
     GameData& profile = *GameData::FindInstance();
     GameData::Achievement& byCombo = profile.achievements[Index(GameData::AchievementName::KillBossWithCombo)];
@@ -145,8 +147,7 @@ void BossStateMachine::CountVictory() {
 }
 
 void BossStateMachine::ReleasePackage() {
-    const BuildVersion& build = *GameData::FindInstance()->BuildVersion();
-    if (build.isTrailerBuild || build.isTrailerWithUIBuild) {
+    if (GameData::FindInstance()->BuildVersion()->IsForTrailers()) {
         package->OpenRoom();
         return package->Object().SetActive(false);
     }

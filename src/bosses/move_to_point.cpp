@@ -118,7 +118,7 @@ void MoveToPoint::Start() {
 
 Ref<SceneObject> MoveToPoint::ChoosePoint() {
     if (moveType == MoveType::PointsInZones)
-        return Columns()->GetPointInVerticalColumn(SessionData::FindInstance()->player->playerCenter->Position(), true);
+        return Columns()->GetPointInVerticalColumn(HeroBelowFlight()->playerCenter->Position(), true);
     if (!FliesOverMesh()) return ChooseRandomPoint();
     if (!lastChosenPoint) return ChooseInitialPoint();
     const Ref<PathBossPoint> best = lastChosenPoint->GetComponent<PathBossPoint>()->GetNeighbourWithHighestPriority();

@@ -9,6 +9,11 @@ constexpr float kHeroIsClose = 12;                                      // units
 constexpr float kSideAngles[PathBossPoint::kSides] = {270, 90, 180, 0}; // degrees
 }
 
+Ref<PlatformerCharacter2D> HeroBelowFlight() {
+    const SessionData& session = *SessionData::FindInstance();
+    return session.alivePlayers.empty() ? session.player : session.alivePlayers.front();
+}
+
 void PathBossPoint::FindNeighbours(const std::vector<Ref<PathBossPoint>>& points, float overlap) {
     const float halfSector = 45 * (1 + overlap);
     const auto wayTo = [this](const Ref<PathBossPoint>& other) { return Vec2(other->Position() - Position()); };
@@ -27,7 +32,7 @@ void PathBossPoint::FindNeighbours(const std::vector<Ref<PathBossPoint>>& points
 }
 
 bool PathBossPoint::IsPlayerClose() const {
-    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
+    const Ref<PlatformerCharacter2D> hero = HeroBelowFlight();
     return hero && Vec2(hero->playerCenter->Position() - Position()).Length() < kHeroIsClose;
 }
 

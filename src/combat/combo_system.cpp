@@ -174,11 +174,11 @@ void ComboSystem::CountPotions() {
     }
 }
 
-void ComboSystem::AddHit(const DamageInfo& damageInfo) {
+void ComboSystem::AddHit(const DamageInfo& damageInfo, bool isOfPage) {
     if (actualCombo == 0) player->ResetRecentlyConsumedInk();
     if (const std::shared_ptr<Level> room = CurrentRoom(); !room || room != World::FindInstance()->secretLevel)
         Step(damageInfo);
-    AddtoStats(damageInfo);
+    AddtoStats(damageInfo, isOfPage);
     if (ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0) ++enemyDeathCounter;
 }
 
@@ -245,7 +245,7 @@ void ComboSystem::OpenWindow(const DamageInfo& damageInfo) {
     actualTime = FullWindow();
 }
 
-void ComboSystem::AddtoStats(const DamageInfo& damageInfo) {
+void ComboSystem::AddtoStats(const DamageInfo& damageInfo, bool isOfPage) {
     SessionData& session = *SessionData::FindInstance();
     HeroStats& run = session.heroStats;
     if (comboChallengeActive) {
@@ -265,7 +265,7 @@ void ComboSystem::AddtoStats(const DamageInfo& damageInfo) {
     if (!isSecret) HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
     if (actualCombo >= run[StatsNames::OnPageMaxCombo])
         HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, true);
-    if (!comboChallengeActive && !isSecret) ++run[StatsNames::OnPageEnemiesKilled];
+    if (!comboChallengeActive && !isSecret && isOfPage) ++run[StatsNames::OnPageEnemiesKilled];
     run.CalculateMaxCombo(actualCombo);
 }
 

@@ -30,9 +30,10 @@ public:
            isExtendedComboTime, extendedTime, isMultiKillCombo, multiKillComboTime, comboDisabled, isPotionComboTime,
            potionExtendedTime, isPaused, requiredComboValue)
 
-    void AddHit(const DamageInfo& damageInfo); // counts a kill; `damageInfo` is the killing hit
-    void ResetCombo();                         // breaks the combo and removes its shields
-    void SpendShield() const;                  // uses up one shield, to absorb a hit or to gain time
+    // Counts a kill; `damageInfo` is the killing hit. The page's summary leaves out what isn't among the enemies met.
+    void AddHit(const DamageInfo& damageInfo, bool isOfPage = true);
+    void ResetCombo();        // breaks the combo and removes its shields
+    void SpendShield() const; // uses up one shield, to absorb a hit or to gain time
     void Addtime(float time);
     void ExtendedTimer() { changeLevelTimer = changeLevelTimerStart; }
     // Makes the combo window `time` longer for the next five seconds. This is no routine: Update counts the seconds.
@@ -68,7 +69,7 @@ private:
     void GainShield();
     void PayRewards();
     void OpenWindow(const DamageInfo& damageInfo);
-    void AddtoStats(const DamageInfo& damageInfo);
+    void AddtoStats(const DamageInfo& damageInfo, bool isOfPage);
 
     void EndChallenge(int combo);
     void TellPeer() const;

@@ -27,8 +27,8 @@
 namespace {
 constexpr float kShotShake = 1.2f, kShotShakeTime = 0.32f;
 constexpr float kRumble = 0.4f;
-constexpr float kShellForce = 0.005f;
-constexpr float kUnderBossMusic = 0.6f; // of a hero's shots
+constexpr float kShellForce = 0.005f, kShellSpin = 600; // the latter in degrees a second
+constexpr float kUnderBossMusic = 0.6f;                 // of a hero's shots
 constexpr float kTrailAlpha = 50 / 255.f;
 constexpr float kReloadClip = 1.1f;   // seconds at speed 1; the quick one is half as long,
 constexpr float kQuickReload = 0.75f; // and is for reloads up to so many seconds
@@ -73,7 +73,7 @@ void Firearm::AmmoShellInstantiate() const {
         const float force = float(Random(2000, 3000)) * kShellForce * TimeManager::LegacyForceMultiplier;
         const Vec2 way = shellPoint->World().ToWorld({Random(0.1f, 0.3f), 1}) - shellPoint->Position();
         body->velocity = way * (force / body->mass);
-        body->AddTorque(float(Random(-100, 100)));
+        body->angularVelocity = Random(-kShellSpin, kShellSpin);
     }
 }
 

@@ -14,7 +14,7 @@ constexpr int kMainBossPage = 3; // the worldSubIndex of the last page of a book
 Ref<InGameUI> Hud();
 std::shared_ptr<Level> CurrentRoom();
 bool IsSketchRoom();   // true when the room is drawn in pencil
-bool IsTrailerBuild(); // true in the build for recording trailers
+bool IsTrailerBuild(); // true in the build for recording trailers without the HUD
 
 // Returns the first hero when `hero` is empty.
 Ref<PlatformerCharacter2D> OrFirstHero(const Ref<PlatformerCharacter2D>& hero);

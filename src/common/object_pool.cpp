@@ -90,7 +90,8 @@ int ObjectPool::CreatePrefabsPoolIfNeeded(const Ref<SceneObject>& prefab, int pr
 Ref<SceneObject> ObjectPool::getFromPool(const Ref<SceneObject>& prefab, int& startIndex, bool createNew) {
     startIndex = GetObjectsListIdx(prefab);
     if (startIndex < 0) return {};
-    if (!defaultPoolGroup[startIndex]) CreatePrefabsPoolIfNeeded(prefab, 1);
+    const std::unique_ptr<PoolObject>& known = defaultPoolGroup[startIndex];
+    if (!known || !known->prefab) CreatePrefabsPoolIfNeeded(prefab, 1); // it may have been cleaned up since
     PoolObject& pool = *defaultPoolGroup[startIndex];
     Ref<SceneObject> free = TakeFree(pool);
     return free || !createNew ? free : MakeInstance(pool, prefab);

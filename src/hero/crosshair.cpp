@@ -65,7 +65,7 @@ float SideOf(float value) {
 
 bool IsTrailer() {
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    return build && (build->isTrailerBuild || build->isTrailerWithUIBuild);
+    return build && build->IsForTrailers();
 }
 Vec2 MiddleOf(const DamageableObjectEnemy& enemy) {
     return enemy.thisCollider ? enemy.thisCollider->Center() : Vec2(enemy.Position());

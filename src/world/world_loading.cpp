@@ -118,6 +118,8 @@ void World::BeginInActiveScene() {
     worldSubIndex = 0;
     placeAtClosestEntrance = false;
     worldIndex = startingWorldIndex = AssetBundleLoader::WorldOf(scene.name);
+    const bool isLesson = scene.name.starts_with("W00_") && scene.name != WorldGenerator::kTutorialStart;
+    GameData::FindInstance()->singleTutorialLevelGenerated = isLesson; // an ordinary page follows it
     WorldGenerator::initialLevel = scene.name;
     const bool isOrdinary = std::ranges::count(levelDescriptions, scene.name, &LevelDescription::name) > 0 &&
                             !scene.name.ends_with('_') && scene.name.find("Challenge") == std::string::npos &&

@@ -339,10 +339,15 @@ void World::OnGoToNextWorld() {
         DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::pagecompleted);
     }
 
+    // What lies in the rooms left behind must not be counted off when it goes, but what a hero carries must.
+    for (const Ref<Consumable>& potion : FindAll<Consumable>(Inactive::Include)) potion->countsAsDropped = false;
     int potions = 0;
     for (const Hero& hero : session.activePlayers) {
         Refresh(hero);
-        potions += int(hero->GetComponentsInChildren<Consumable>().size());
+        for (const Ref<Consumable>& potion : hero->GetComponentsInChildren<Consumable>()) {
+            potion->countsAsDropped = true;
+            ++potions;
+        }
     }
     for (const StatsNames count : {StatsNames::ActivePotions, StatsNames::ActualPotionsActiveOnPlayers})
         HeroStats::IncrementStat(count, potions, true); // a stored run leaves its potions behind

@@ -2,6 +2,7 @@
 #include "bosses/path_boss_point.h"
 #include "coop/messages/enemy_messages.h"
 #include "enemies/paths/path_points.h"
+#include "engine/input/scripted_input.h"
 #include "fight_test.h"
 
 #include <set>
@@ -51,6 +52,17 @@ TEST_F(BossFlightTest, LettersAboveEachOtherMakeAColumnAndItFollowsTheHeroThere)
 
     hero->SetPosition(hero->Position() + Vec3(7, 0));
     EXPECT_TRUE(game.Until([&] { return std::abs(flight->Position().x - topRight.x) < 0.2f; }, 5));
+}
+
+TEST_F(BossFlightTest, OfTwoHeroesItFollowsTheOneWhoIsAlive) {
+    ScriptedPad pad;
+    game.Frames(1);
+    GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
+    const Ref<PlatformerCharacter2D> friendOfHis = SessionData::FindInstance()->players.at(1);
+    EXPECT_EQ(HeroBelowFlight(), hero);
+    SessionData::FindInstance()->ReduceHP(hero, 1000);
+    ASSERT_TRUE(game.Until([&] { return hero->isDead; }, 1));
+    EXPECT_EQ(HeroBelowFlight(), friendOfHis);
 }
 
 TEST_F(BossFlightTest, OverAMeshItVisitsEveryPointButCrossesNoWall) {

@@ -92,7 +92,7 @@ TEST_F(LobbyScreenTest, ItShowsTenGamesAPage) {
     game.Press("MenuBumpersBrowse");
     game.Frames(3);
     EXPECT_EQ(Names().front(), "Ann 11");
-    Screen().arrowDown->Click();
+    MenuTools::Click(game, Screen().arrowDown->Object());
     game.Frames(3);
     EXPECT_EQ(Names(), (Rooms{"Ann 21", "Ann 22", "Ann 23", "Ann 24", "Ann 25"}));
     EXPECT_FALSE(Screen().arrowDown->interactable);

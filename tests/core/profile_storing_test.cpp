@@ -270,8 +270,13 @@ TEST_F(ProfileStoringTest, TouchButtonsStandWhereThePlayerPutThem) {
     EXPECT_EQ(touch->movableButtons[7]->Position(), Vec3(7, 80));
     data->Store(false, true);
     EXPECT_EQ(File().GetFloatValue("CustomSwapWeaponButtonX", 0), 70);
-    Load({{"Ink", "0"}, {"CustomSwapWeaponButtonX", "70"}, {"TouchScreenWidth", "2400"}}); // chosen on another screen
-    EXPECT_EQ(touch->movableButtons[6]->Position(), Vec3(6, 10));
+    touch->screenSize = {1280, 720};
+    Load({{"Ink", "0"},
+          {"CustomSwapWeaponButtonX", "600"},
+          {"CustomSwapWeaponButtonY", "540"},
+          {"TouchScreenWidth", "1920"}, // chosen in a larger window
+          {"TouchScreenHeight", "1080"}});
+    EXPECT_EQ(touch->movableButtons[6]->Position(), Vec3(400, 360));
 }
 
 TEST_F(ProfileStoringTest, OnlyARoomChangeLetsTheRunsChallengesGoOn) {

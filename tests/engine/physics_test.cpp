@@ -195,6 +195,21 @@ TEST_F(PhysicsTest, ImpulsesAndMovesAreStoppedByWalls) {
     EXPECT_NEAR(box->Position().x, 9.5f, 0.1f);
 }
 
+TEST_F(PhysicsTest, AKickTurnsANewBodyLikeOneThatHasBeenThere) {
+    const auto put = [](Vec2 place) {
+        const Ref<Body> body = Box("box", place, {2, 2})->Object().AddComponent<Body>();
+        body->gravityScale = 0;
+        return body;
+    };
+    const Ref<Body> old = put({-5, 0});
+    Frames(1);
+    const Ref<Body> fresh = put({5, 0});
+    for (const Ref<Body>& body : {old, fresh}) body->AddTorque(10);
+    Frames(1);
+    EXPECT_NEAR(fresh->angularVelocity, old->angularVelocity, 0.01f);
+    EXPECT_NEAR(old->angularVelocity, 15, 0.1f); // a box of this size is as hard to turn as 2/3 of its mass
+}
+
 TEST_F(PhysicsTest, TriggersMeetWhateverTheyAre) {
     enum Kind { Nothing, Kinematic, Dynamic };
     for (Kind first : {Nothing, Kinematic, Dynamic})

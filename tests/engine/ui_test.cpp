@@ -16,7 +16,6 @@
 #include "engine/ui/layout.h"
 #include "engine/ui/slider.h"
 #include "engine/ui/text.h"
-#include "engine/ui/text_input.h"
 #include "engine/ui/toggle.h"
 
 #include <gtest/gtest.h>
@@ -422,27 +421,6 @@ TEST_F(UiTest, ScrollingFollowsWheelBarAndSelection) {
     EXPECT_EQ(last->GetComponent<UiRect>()->Bounds().y, 50);
     bar->SetValue(0.5f);
     EXPECT_EQ(list->Bounds().y, -50);
-}
-
-TEST_F(UiTest, NamesAreTyped) {
-    Ref<TextInput> name = Make<TextInput>("name", {100, 100}, {100, 30});
-    name->label = Make<Text>("label", {50, 15}, {100, 30}, name->Object());
-    name->limit = 4;
-    name->completed.Add(*name, [](const std::string& text) { heard.push_back(text); });
-    name->Select();
-    Hands::SetKey(Key::Return, true); // begins, and doesn't end in the same breath
-    Frame();
-    Hands::SetKey(Key::Return, false);
-    Hands::Type("Zoëxy");
-    Frame();
-    EXPECT_TRUE(name->IsTyping());
-    EXPECT_EQ(name->Text(), "Zoëx");
-    Hands::SetKey(Key::Backspace, true);
-    Frame();
-    Hands::SetKey(Key::Return, true);
-    Frame(2);
-    EXPECT_FALSE(name->IsTyping());
-    EXPECT_EQ(Take(), Heard{"Zoë"});
 }
 
 TEST_F(UiTest, AScreenAtRestAsksForNoMemory) {

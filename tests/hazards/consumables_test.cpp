@@ -103,6 +103,19 @@ TEST_F(ConsumableTest, AContinuedRunHasNeitherItsPotionsNorTheirCount) {
         EXPECT_EQ(Stat(count), 0);
 }
 
+TEST_F(ConsumableTest, OnANewPageOnlyThePotionsOfTheHeroCountUntilTheyEnd) {
+    const Ref<Consumable> carried = Drop("IcePotion"), left = Drop("GrenadesPack"); // he has room for no grenade
+    left->countsAsDropped = true;
+    ASSERT_TRUE(carried && left);
+    World::OnGoToNextWorld();
+    EXPECT_EQ(Stat(StatsNames::ActivePotions), 1);
+    if (left) DestroyNow(left->Object());
+    EXPECT_EQ(Stat(StatsNames::ActivePotions), 1);
+    carried->DestroyConsumable(hero);
+    game.Frames(2);
+    EXPECT_EQ(Stat(StatsNames::ActivePotions), 0);
+}
+
 TEST_F(ConsumableTest, GrenadesWaitForRoomOrAreSmashedForInk) {
     Granades& grenades = *hero->GetComponent<Granades>();
     const int most = grenades.availableUsages;

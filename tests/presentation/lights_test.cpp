@@ -65,6 +65,18 @@ TEST_F(LightsTest, LightsThatAreSwitchedOffStayTheirOwners) {
     }
 }
 
+TEST_F(LightsTest, AGlowAlsoWorksAfterThePoolWasCleared) {
+    for (int book = 0; book < 2; ++book) {
+        const auto source = SceneObject::Make("Lamp")->AddComponent<LightSource>();
+        source->additive = true;
+        game.Frames(1);
+        ASSERT_TRUE(source->lightObject) << "in book " << book;
+        EXPECT_TRUE(source->lightObject->GetComponent<SpriteRenderer>()->sprite);
+        DestroyNow(source->Object());
+        ObjectPool::Get()->CleanUp();
+    }
+}
+
 TEST_F(LightsTest, WhoCarriesALightOutOfARoomGetsANewOne) {
     const auto source = SceneObject::Make("Lamp")->AddComponent<LightSource>();
     game.Frames(2);

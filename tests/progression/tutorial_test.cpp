@@ -103,6 +103,18 @@ TEST_F(TutorialTest, NobodyIsShutInWhenTheEnemiesOrTheirInkAreGone) {
     }
 }
 
+TEST_F(TutorialTest, ALessonByItselfLeadsIntoAnOrdinaryPage) {
+    game.Start("W00_Room_01_02_10");
+    game.Seconds(1);
+    const Ref<Tutorial> lesson = FindFirstIn<Tutorial>(Scenes::Active());
+    for (const Ref<DamageableObjectEnemy>& enemy : lesson->enemies) Destroy(enemy->Object());
+    ASSERT_TRUE(game.Until([&] { return lesson->taskDone; }, 2));
+    EXPECT_TRUE(Pupil().playerWeaponController->tutorialBlockShooting);
+    RunTools::GoTo(game, RunTools::RoomsNextTo(*CurrentRoom()).front());
+    EXPECT_FALSE(Pupil().playerWeaponController->tutorialBlockShooting || Pupil().comboSystem->comboDisabled);
+    EXPECT_FALSE(RunTools::TheWorld().isTutorial);
+}
+
 TEST_F(TutorialTest, TheWindowFollowsLanguageAndDevice) {
     TutorialTools::Begin(game);
     TutorialTools::GoToLesson(game, Step::Dash);

@@ -216,6 +216,7 @@ TEST_F(PopupsTest, WhoCompletesTheGameIsThankedOnTheWayToTheDesk) {
 TEST_F(PopupsTest, AnAddressNeedsAnAtAndAPoint) {
     MenuScreens::GoTo(game, Panel::Main);
     MenuScreens::FromTitle(Panel::Newsletter)();
+    game.Seconds(0.3f); // its button waits until the page has slid in
     const SceneObject& screen = *Menu().ScreenOf(Panel::Newsletter);
     const auto commentOn = [&](const char* typed) {
         Hands::Type(typed);

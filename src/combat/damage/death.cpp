@@ -67,7 +67,7 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
 
 // Grenades come back by kills only with an item.
 void DamageableObjectBase::Reward(const Ref<PlatformerCharacter2D>& killer) {
-    if (comboSystem && !comboSystem->comboDisabled) comboSystem->AddHit(lastDamageInfo);
+    if (comboSystem && !comboSystem->comboDisabled) comboSystem->AddHit(lastDamageInfo, counted);
     for (const Ref<SuperPower>& power : killer->superPowers)
         if (power && (!As<Granades>(power.Get()) || ItemValue(killer, Modifier::GranadeRegen) > 0))
             power->AddCharge(lastDamageInfo);

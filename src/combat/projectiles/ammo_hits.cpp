@@ -23,6 +23,7 @@
 #include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/time.h"
+#include "hazards/blockade_wall.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
@@ -64,7 +65,7 @@ void Ammo::Meet(const Ref<Collider>& other) {
     const std::string& tag = thing.tag;
     if (tag == "Grass") surface_ = Surface::Grass;
     if (tag == "Rock") surface_ = Surface::Rock;
-    if (tag == "DoorBlocker") surface_ = Surface::Bare;
+    if (tag == "Collision" && thing.GetComponentInParent<BlockadeWall>()) surface_ = Surface::Bare; // not rock's dust
     if (tag == "Armor") {
         ShowSpark();
         DestroyMe();

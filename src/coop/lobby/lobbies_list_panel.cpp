@@ -164,6 +164,10 @@ void LobbiesListPanel::TurnPage(int step) {
     if (offset >= 0 && lobbyListRequest && offset < ssize(lobbyListRequest->lobbies)) lobbyOffset = offset;
 }
 
+void LobbiesListPanel::OnPointerClick(const Ref<SceneObject>& arrow, const Pointer&) {
+    TurnPage(arrow.Get() == &arrowUp->Object() ? -1 : 1);
+}
+
 std::string LobbiesListPanel::Problem() const {
     if (calls_ > 1 && !Service().IsConnected()) {
         std::string text = LocalizedText("LobbiesList.NoServer");

@@ -1,11 +1,12 @@
 #pragma once
+#include "common/parts/forwarders.h"
 #include "coop/lobby/lobby_requests.h"
 #include "ui/panels/main_menu.h"
 
 class LobbyRow;
 
 // The screen for playing with a friend on another machine: it lists the games that can be joined, and hosts one.
-class LobbiesListPanel : public Component, public MenuScreen {
+class LobbiesListPanel : public Component, public MenuScreen, public IMyPointerClickHandler {
 public:
     static constexpr int kRows = 10; // on a page
 
@@ -28,6 +29,7 @@ public:
 
     void OnClickHostPublic();
     void TurnPage(int step);
+    void OnPointerClick(const Ref<SceneObject>& arrow, const Pointer&) override;
     OPERATIONS(OnClickHostPublic, TurnPage)
 
     void Created() override;

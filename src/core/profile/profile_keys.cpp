@@ -298,11 +298,11 @@ private:
             Key(name + "X", touch.customPositions[i].x, touch.defaultPositions[i].x);
             Key(name + "Y", touch.customPositions[i].y, touch.defaultPositions[i].y);
         }
-        // On another screen these places may be in the middle of the picture, or outside.
+        // They were chosen on a screen or in a window that may have had another size.
         Vec2 screen = touch.screenSize;
         Key("TouchScreenWidth", screen.x, screen.x);
         Key("TouchScreenHeight", screen.y, screen.y);
-        if (screen != touch.screenSize) UIControlsCustomizationPanel::SetCustomValuesToDefault();
+        if (screen != touch.screenSize) touch.BringFromScreen(screen);
     }
 
     void Qualities() {

@@ -8,7 +8,7 @@
 #include "engine/ui/text.h"
 
 bool BuildVersion::GetIsNotPublicBuild() const {
-    return (isDevBuild || runsInEditor) && !isTrailerBuild && !isTrailerWithUIBuild;
+    return (isDevBuild || runsInEditor) && !IsForTrailers();
 }
 
 void BuildVersion::Created() {

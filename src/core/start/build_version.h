@@ -22,6 +22,7 @@ public:
            isAudioWIPBuild, earlyAccessBuildCounter, scenesInBuild, editorDisableAssetBundles)
 
     bool GetIsNotPublicBuild() const;
+    bool IsForTrailers() const { return isTrailerBuild || isTrailerWithUIBuild; }
 
     void Created() override;
 };

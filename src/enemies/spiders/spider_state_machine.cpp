@@ -9,6 +9,7 @@
 #include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
+#include "hazards/blockade_wall.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/sound_trigger.h"
 #include "world/world.h"
@@ -149,7 +150,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
             if ((entrance - place).Length() >= kShyDistance || machine.moveDirection.Dot(out) <= kHeadingFor) continue;
             if (i < room.areEntrancesDisabled.size() && room.areEntrancesDisabled[i]) continue;
             const RayHit between = CommonTools::RaycastFromTo(place, entrance, kWalls);
-            if (!between || between.collider->Object().tag == "DoorBlocker") Turn();
+            if (!between || between.collider->GetComponentInParent<BlockadeWall>()) Turn();
         }
     }
 

@@ -15,6 +15,10 @@ void Body::GoDark() {
 
 void Body::AddTorque(float impulse) {
     if (isUpright) return;
+    if (state_ && state_->isLive && isSimulated && !isSwept && !isKinematic && !state_->massKnown) {
+        state_->kick += impulse; // the solver has not weighed it yet
+        return;
+    }
     float inertia = state_ && state_->body ? state_->body->GetInertia() / (kScale * kScale) : 0;
     angularVelocity += impulse / (inertia > 0 ? inertia : mass);
 }

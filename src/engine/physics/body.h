@@ -25,7 +25,9 @@ public:
 
     void AddImpulse(Vec2 impulse) { velocity += impulse / mass; }
     void AddImpulse(Vec2 impulse, Vec2 worldPoint); // off the centre it also turns the body
-    void AddTorque(float impulse);                  // a kick to its spin: heavy and large bodies turn less
+    // A kick to its spin, with the next step if it is new: heavy and large bodies turn less. To give a piece of any
+    // size the same spin, set its angularVelocity.
+    void AddTorque(float impulse);
     // Goes there in the next step and is stopped by what is solid on the way. Its velocity stays as it is.
     void MoveTo(Vec2 position);
 

@@ -126,6 +126,9 @@ void PhysicsWorld::SetMass(Body& body) {
     data.I = data.I > 0 ? data.I * mass / data.mass : mass * kScale * kScale; // without a solid shape: as a small ball
     data.mass = mass;
     state.body->SetMassData(&data);
+    if (const float kick = std::exchange(state.kick, 0.f); kick != 0 && !body.isUpright)
+        state.body->SetAngularVelocity(state.body->GetAngularVelocity() +
+                                       kick * kScale * kScale / state.body->GetInertia() * kDegrees);
 }
 
 void PhysicsWorld::ReadBack(Body& body) {

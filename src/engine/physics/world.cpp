@@ -116,6 +116,8 @@ void PhysicsWorld::Remove(Body& body) {
     }
     state.colliders.clear();
     if (state.body) world_.DestroyBody(std::exchange(state.body, nullptr));
+    state.massKnown = false;
+    state.kick = 0;
     body.velocity = {};
     body.angularVelocity = 0;
 }

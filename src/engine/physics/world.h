@@ -71,6 +71,7 @@ struct Body::State {
     Vec2 position, velocity;
     float rotation = 0, angularVelocity = 0, mass = 0, friction = 0, bounce = 0;
     bool isSwept = false, isSimulated = true, massKnown = false;
+    float kick = 0; // to its spin, for when its mass is known
     Vec2 target;
     bool hasTarget = false;
 };

@@ -193,10 +193,6 @@ void EventSystem::Release(Track& track) {
 }
 
 void EventSystem::Navigate() {
-    Ref<SceneObject> selected = Selected();
-    if (Ref<Selectable> widget = selected ? selected->GetComponent<Selectable>() : nullptr;
-        widget && widget->IsTyping())
-        return;
     Vec2 push;
     bool submitted = false;
     for (int index : players) {

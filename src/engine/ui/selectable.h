@@ -27,7 +27,6 @@ public:
     Ref<Selectable> Neighbour(Direction4 direction) const;
     // A step by pad or key while selected; a slider takes those along its own axis and returns true.
     virtual bool Moved(Direction4) { return false; }
-    virtual bool IsTyping() const { return false; } // while true, keys type instead of navigating
 
     void Selected() override;
     void Deselected() override;

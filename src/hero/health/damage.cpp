@@ -49,7 +49,7 @@ bool IsOnline() {
 
 bool IsForRecording() {
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    return build && (build->isTrailerBuild || build->isTrailerWithUIBuild);
+    return build && build->IsForTrailers();
 }
 
 void FailChallenges(const PlatformerCharacter2D& hero, std::span<const std::string_view> names) {

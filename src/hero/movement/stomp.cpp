@@ -124,7 +124,7 @@ void HeroMovement::StompDebris() {
         const float size = float(Random(3, 5));
         piece->SetLocalScale({size, size, size});
         piece->SetLocalRotation(Rotation(float(Random(0, 360))));
-        body->AddTorque(Random(100.f, 400.f));
+        body->angularVelocity = Random(250.f, 1000.f);
     }
 }
 

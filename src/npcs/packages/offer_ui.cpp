@@ -78,6 +78,6 @@ void OfferUI::Close() {
 
 bool OfferUI::HasDeveloperKeys() {
     const BuildVersion& build = *GameData::FindInstance()->BuildVersion();
-    return build.isDevBuild || build.isTrailerBuild || build.isTrailerWithUIBuild;
+    return build.isDevBuild || build.IsForTrailers();
 }
 COMPONENT(OfferUI)

@@ -88,8 +88,7 @@ private:
     // A window that was passed on online is only taken or absorbed.
     bool CanChange() const {
         if (IsOnline() && wasControlPassedOn && SessionData::FindInstance()->alivePlayers.size() > 1) return false;
-        const BuildVersion& build = *GameData::FindInstance()->BuildVersion();
-        return build.isTrailerBuild || build.isTrailerWithUIBuild || (!hasBeenChanged && !RerollItems().empty());
+        return GameData::FindInstance()->BuildVersion()->IsForTrailers() || (!hasBeenChanged && !RerollItems().empty());
     }
 
     std::string AbsorbCaption() const override {

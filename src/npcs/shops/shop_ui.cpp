@@ -5,6 +5,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "core/start/build_version.h"
 #include "engine/log.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
@@ -147,7 +148,8 @@ void ShopUI::BuyItem(int itemIndex) {
 
 bool ShopUI::CanReroll() const {
     if (!IsGeneralStore() || SessionData::FindInstance()->IsCoOp() || package->isGoingToBeDestroyed) return false;
-    return IsTrailerBuild() || (!package->rerolled && ItemValue(DisplayedHero(), Modifier::RerollShop) > 0);
+    return GameData::FindInstance()->BuildVersion()->IsForTrailers() ||
+           (!package->rerolled && ItemValue(DisplayedHero(), Modifier::RerollShop) > 0);
 }
 
 void ShopUI::RerollShop() {

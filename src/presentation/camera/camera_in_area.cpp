@@ -24,9 +24,13 @@ public:
         cameraControler = GameMaster::mainCamera; // a search would miss it: it sleeps while the title loads a room
         if (cameraControler) mainCamera = cameraControler->Object();
     }
+    void Disabled() override {
+        if (cameraControler) Switch(false); // the heroes may leave by another way than they came
+    }
 
 private:
     void Switch(bool isInside) {
+        if (std::exchange(isInside_, isInside) == isInside) return;
         if (type == kBorders) {
             cameraControler->Bounds = isInside ? areaCamera : cameraAll;
             cameraControler->recalculateBounds();
@@ -36,5 +40,7 @@ private:
             if (isInside) cameraControler->staticPosition = cameraPosition->Position();
         }
     }
+
+    bool isInside_ = false;
 };
 COMPONENT(CameraInArea)

@@ -126,6 +126,16 @@ void AndroidInput::MeasureButtons() {
     }
 }
 
+void AndroidInput::BringFromScreen(Vec2 size) {
+    if (size.y < 1) return;
+    const float scale = screenSize.y / size.y; // the layout grows with the screen's height
+    for (size_t i = 0; i < customPositions.size(); ++i) {
+        const Ref<UiRect> button = movableButtons[i] ? movableButtons[i]->GetComponent<UiRect>() : nullptr;
+        const Vec2 corner = button ? button->AnchorMin() : Vec2();
+        customPositions[i] = corner * screenSize + (customPositions[i] - corner * size) * scale;
+    }
+}
+
 // A friend with a pad keeps the counters on the HUD.
 void AndroidInput::AssignTouchScreenUIButtonIcons() {
     displayedPlayerIdx = ShownHero();

@@ -30,6 +30,9 @@ public:
     void AssignOriginalButtonIcons();
     void SetDisplayedPlayer();
 
+    // Adapts places that were chosen on a screen of that size. Each button stays as far from its corner.
+    void BringFromScreen(Vec2 size);
+
     static float DeviceDiagonalSizeInInches();
     static Device_Type GetDeviceType();
     static Device_Type DeviceTypeOf(Vec2 pixels, float inches);

@@ -127,7 +127,7 @@ void CreateGibsOnDestroy::Throw(const CreatedGib& set, const SceneObject& place,
 
 void CreateGibsOnDestroy::Launch(const CreatedGib& set, Body& gib, float side) const {
     constexpr float kStep = TimeManager::fixedDeltaTime; // forces and torques are given for a step of this length
-    gib.AddTorque(side * Random(set.minimumTorque, set.maximumTorque) * kStep / kDegrees);
+    gib.angularVelocity = side * Random(set.minimumTorque, set.maximumTorque) * kStep / kDegrees / gib.mass;
     const Vec2 force{side * Random(set.minimumForce.x, set.maximumForce.x),
                      Random(set.minimumForce.y, set.maximumForce.y)};
     gib.velocity = force * kStep * TimeManager::LegacyForceMultiplier / gib.mass;

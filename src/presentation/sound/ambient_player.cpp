@@ -10,7 +10,7 @@
 Ref<SoundEventEmitter> AmbientPlayer::Wanted() const {
     const Ref<World> world = World::FindInstance();
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    const bool isRecorded = build && (build->isTrailerBuild || build->isTrailerWithUIBuild);
+    const bool isRecorded = build && build->IsForTrailers();
     if (CommonElementsLoader::isMainMenu || isRecorded || !world) return {};
     if (size_t(world->worldIndex) >= ambientEmitters.size()) return {};
     const auto& list = ambientEmitters[size_t(world->worldIndex)].list;

@@ -79,7 +79,7 @@ void SetTrackVolume(const SoundEventEmitter& emitter, float volume) {
 // Those who record a trailer lay its music below it themselves.
 bool IsRecorded() {
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    return build && (build->isTrailerBuild || build->isTrailerWithUIBuild);
+    return build && build->IsForTrailers();
 }
 
 bool IsRhythmGame() {

@@ -213,7 +213,7 @@ void CustomizeHeroUI::ShowPrompts() {
 
 void CustomizeHeroUI::HandleDeveloperKeys() {
     const BuildVersion& build = *GameData::FindInstance()->BuildVersion();
-    if (!build.isDevBuild && !build.isTrailerBuild && !build.isTrailerWithUIBuild) return;
+    if (!build.isDevBuild && !build.IsForTrailers()) return;
     if (Input::WasPressed(Key::Digit2)) ChangeCustomizable(Option::Gender, false);
     if (Input::WasPressed(Key::Digit3)) Randomize();
     for (const auto& [key, holding] : kTrailerKeys) {

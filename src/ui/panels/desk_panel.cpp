@@ -372,6 +372,7 @@ void DeskPanel::ExplainLock() {
 }
 
 void DeskPanel::OpenHandbook() {
+    GameData::FindInstance()->contextualTutorialsStatus[Index(TutorialUI::ContextualTutorialStep::OpenHandbook)] = true;
     ShowArrows(ActivePage::Hidden);
     handbookPanel->Object().SetActive(true);
     isOnTop = false;

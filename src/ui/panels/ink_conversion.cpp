@@ -85,6 +85,7 @@ void GameOverPanel::GainLevel(int cost, bool playSounds) {
     const int change = std::exchange(inkProgressIndicator, 0) - cost - std::exchange(initialInk, 0);
     data.ink() += change;
     actualInkValue += change;
+    HeroStats::IncrementStat(StatsNames::InkUsedForUpgrades, cost);
     data.playerHeroLevel() = CappedSum(data.playerHeroLevel(), 1);
     data.actualSkillPointCounter() = CappedSum(data.actualSkillPointCounter(), 1);
     if (playSounds) {

@@ -99,7 +99,7 @@ private:
             return None;
         }
         --npcsLeft;
-        --profile.heroStats[StatsNames::OnPagePlacedPortals]; // the page summary counts only what can be opened
+        --profile.heroStats[StatsNames::OnPagePlacedPortals]; // whoever comes brings no box
         if (chosen == Devil) run.wasDevilInWorld = true;
         return chosen;
     }

@@ -9,6 +9,7 @@
 #include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/start/asset_bundle_loader.h"
+#include "core/start/build_version.h"
 #include "enemies/parts/invisible_object.h"
 #include "enemies/shooters/railgun.h"
 #include "engine/log.h"
@@ -181,7 +182,8 @@ void Level::StartLoading() {
 void Level::RestoreSceneState() {
     const World& world = *World::FindInstance();
     const bool isCrowded = Random(0, 100) >= 50 && world.worldSubIndex != 0;
-    std::optional<EnemyBudget> budget(std::in_place, Round(gridSize.x * gridSize.y), isCrowded, IsTrailerBuild());
+    const bool isForTrailer = GameData::FindInstance()->BuildVersion()->IsForTrailers();
+    std::optional<EnemyBudget> budget(std::in_place, Round(gridSize.x * gridSize.y), isCrowded, isForTrailer);
     sizeThreatModifier = budget->sizeThreatModifier;
     if (!HasEnemyBudget(*this, world)) {
         budget.reset();
