@@ -19,6 +19,7 @@
 #include "engine/workers.h"
 
 #include <chrono>
+#include <malloc.h>
 
 namespace {
 EngineOptions options;
@@ -42,6 +43,9 @@ void QuitIfAllAgree() {
 void Engine::Start(const EngineOptions& newOptions) {
     if (isRunning) Stop();
     isRunning = true;
+    // All threads share one heap: what a worker has let go of is used again in play, where memory that the system hands
+    // out anew would cost the frame.
+    mallopt(M_ARENA_MAX, 1);
     options = newOptions;
     quitAsked = isQuitting = false;
     folders::Set(options.contentFolder, options.saveFolder);
@@ -114,6 +118,10 @@ void Engine::Run(const std::function<bool()>& goesOn, float frameTime) {
 
 void Engine::SavePicture(const std::string& path) {
     Renderer::SavePicture(path);
+}
+
+void Engine::ReturnMemory() {
+    malloc_trim(0);
 }
 
 void Engine::Quit() {

@@ -199,6 +199,7 @@ bool CommonElementsLoader::IsLogoDone() const {
 void CommonElementsLoader::ActivateWhenReady() {
     if (disableLoadingCanvas > 0) {
         if (--disableLoadingCanvas > 0) return;
+        if (isMainMenu) Engine::ReturnMemory();
         HideScreenOf(loadingProgressImage);
         SetEnabled(false);
         return;
