@@ -8,6 +8,7 @@
 #include "engine/data/texts.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
+#include "engine/memory.h"
 #include "engine/net/network.h"
 #include "engine/objects/life_cycle.h"
 #include "engine/physics/physics.h"
@@ -19,7 +20,6 @@
 #include "engine/workers.h"
 
 #include <chrono>
-#include <malloc.h>
 
 namespace {
 EngineOptions options;
@@ -43,9 +43,7 @@ void QuitIfAllAgree() {
 void Engine::Start(const EngineOptions& newOptions) {
     if (isRunning) Stop();
     isRunning = true;
-    // All threads share one heap: what a worker has let go of is used again in play, where memory that the system hands
-    // out anew would cost the frame.
-    mallopt(M_ARENA_MAX, 1);
+    Memory::ShareOneHeap();
     options = newOptions;
     quitAsked = isQuitting = false;
     folders::Set(options.contentFolder, options.saveFolder);
@@ -118,10 +116,6 @@ void Engine::Run(const std::function<bool()>& goesOn, float frameTime) {
 
 void Engine::SavePicture(const std::string& path) {
     Renderer::SavePicture(path);
-}
-
-void Engine::ReturnMemory() {
-    malloc_trim(0);
 }
 
 void Engine::Quit() {

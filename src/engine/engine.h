@@ -24,9 +24,6 @@ public:
     // Draws the scene as it is now. Without a window nothing is drawn unless this is called.
     static void SavePicture(const std::string& path);
 
-    // Gives what loading has left over back to the system. It takes some milliseconds.
-    static void ReturnMemory();
-
     // Asks every component; one that refuses keeps the program running.
     static void Quit();
     static bool IsQuitting();

@@ -177,7 +177,7 @@ struct Level {
     std::vector<std::string> chosenVariantsStringsList, enemiesStringsList, w02DoorsStringsList;
     bool restoredEnemies = false; // the enemies come from that list
     bool allEnemiesOnLvlDead = false;
-    std::string bloodStainsText; // the stains as last written; empty when there are new ones
+    std::string bloodStainsText; // the stains as last written: they only change while the heroes are here
 
     FIELDS(description, position, gridPosition, gridSize, bounds, areEntrancesDisabled, numAttemptsToMatchEntrance,
            removedEntranceVerts, removedColliderVerts, removedColliderVertsPositions, removedEntranceBackgroundVerts,
