@@ -89,7 +89,7 @@ void GameMaster::Start() {
 
 void GameMaster::Update() {
     QualityAdjuster::CountFPS();
-    Renderer::SetVsync(ScreenSettings::wantsVsync && (QualityAdjuster::CurrentFPS > kSmooth || Time::Scale() == 0));
+    Renderer::SetVsync(ScreenSettings::wantsVsync && (QualityAdjuster::Speed() > kSmooth || Time::Scale() == 0));
     // The touch layout's editor counts as play, but a finger can only leave it by its Back prompt.
     const bool editsTouchLayout = androidInput && androidInput->editMode;
     if (isGamePlay() && !editsTouchLayout && inputEventSystem) inputEventSystem->SetActive(false);

@@ -8,6 +8,7 @@
 #include "engine/data/texts.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
+#include "engine/memory.h"
 #include "engine/net/network.h"
 #include "engine/objects/life_cycle.h"
 #include "engine/physics/physics.h"
@@ -42,6 +43,7 @@ void QuitIfAllAgree() {
 void Engine::Start(const EngineOptions& newOptions) {
     if (isRunning) Stop();
     isRunning = true;
+    Memory::ShareOneHeap();
     options = newOptions;
     quitAsked = isQuitting = false;
     folders::Set(options.contentFolder, options.saveFolder);

@@ -94,7 +94,7 @@ void WorkAhead(World& world, const Level& room) {
     for (const auto& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) enemy->PreparePools();
     for (const auto& gun : FindAllIn<Firearm>(*room.loadedScene))
         if (!gun->isPlayerWeapon) gun->PreparePools();
-    Templates::Find("EnemyHealthBar");
+    for (const char* shown : {"EnemyHealthBar", "Portraits"}) Templates::Find(shown);
     for (const char* blockade : {"DoorBlocker_", "ScrivoShieldLine_"})
         for (const char* side : {"Up", "Right", "Down", "Left"}) Templates::Find(Join(blockade, side));
     if (!room.isSketchTrapLevel || world.worldIndex >= kEpilogue) return;

@@ -4,6 +4,7 @@
 #include "combat/projectiles/destroyable_boss_ammo.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "combat/projectiles/spawn_object_on_collision.h"
+#include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
 #include "hazards/traps/poisontrap.h"
@@ -238,6 +239,18 @@ TEST_F(ProjectileTest, AHeldOneNeitherMovesNorAges) {
     EXPECT_NEAR(shot->GetComponent<Body>()->velocity.x, 10, 0.01f);
     EXPECT_EQ(shot->initialVelocityMagnitude, 10);
     EXPECT_EQ(shot->GetComponent<SinusoidVelocityModifier>()->initialVelocity, (Vec2{10, 0}));
+}
+
+TEST_F(ProjectileTest, ItsAnimationRestsWhileEffectsAreOffAlsoWhenItIsUsedAgain) {
+    int& effects = GameOptions::FindInstance()->graphicQualities.at(
+        Index(GameOptions::GraphicQualityElementsNames::EnviroParticles));
+    for (const int quality : {0, 0, 1, 0}) {
+        effects = quality;
+        const Ref<Ammo> blade = Launch("SawBlade", {}, {20, 0}, WeaponType::Sawgun);
+        game.Frames(2);
+        EXPECT_EQ(blade->GetComponentInChildren<Animator>()->IsEnabled(), quality == 1);
+        ClearAllShots();
+    }
 }
 
 TEST_F(ProjectileTest, OnlyAHeroWhoIsHurtBleeds) {

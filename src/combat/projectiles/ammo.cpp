@@ -22,6 +22,7 @@
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/lights/bullet_distortion.h"
+#include "presentation/sketch_switches.h"
 #include "presentation/sound/sound_trigger.h"
 
 namespace {
@@ -60,6 +61,7 @@ void Ammo::Created() {
                  .color = picture_ ? picture_->color : Color(),
                  .damageInfo = damageInfo};
     GameplayTools::SetChildrenLayers(Object(), Object().layer);
+    if (animator_) animator_->Object().AddComponent<DisableOnLowGraphicQuality>()->onlyDisableAnimator = true;
 }
 
 // Nothing is left of the flight before, unless this is the same one.
@@ -103,7 +105,8 @@ void Ammo::RestoreParts() {
     if (eliteAmmoParticle) eliteAmmoParticle->SetActive(false);
     if (sawBloodAdd_) sawBloodAdd_->SetActive(false);
     if (chain_) chain_->Disarm();
-    if (animator_) animator_->SetEnabled(true); // it froze with the enemy in whom it stuck
+    // The animator froze with the enemy in whom the projectile stuck.
+    if (animator_) animator_->GetComponent<DisableOnLowGraphicQuality>()->CheckShouldBeActive();
     DestroyableBossAmmo::Mark(Object(), false);
     for (const Ref<Collider>& collider : colliders_) {
         collider->SetEnabled(true);

@@ -78,16 +78,16 @@ void AssetBundleLoader::Initialize(const Ref<BuildVersion>& buildVersion) {
 }
 
 Routine AssetBundleLoader::LoadInitialAssets(bool async) {
-    std::vector<BundleInfo*> bundles;
-    for (BundleInfo& bundle : playerBundles) bundles.push_back(&bundle);
-    bundles.push_back(&atlasBundles.at(0));
-    float steps = float(bundles.size() + 1), done = 1;
+    float steps = float(playerBundles.size() + 2), done = 1;
     initialLoadingProgress = done / steps;
-    for (BundleInfo* bundle : bundles) {
-        bundle->Load();
-        if (async) co_await Until([bundle] { return bundle->Progress() == 1; });
+    for (BundleInfo& bundle : playerBundles) {
+        bundle.Load();
+        if (async) co_await Until([&bundle] { return bundle.Progress() == 1; });
         initialLoadingProgress = ++done / steps;
     }
+    // The title shows none of what all worlds share, so its 30 MB of pictures come with the first world.
+    Bundles::Open(Folder() + atlasBundles.at(0).name);
+    initialLoadingProgress = 1;
 }
 
 std::vector<AssetBundleLoader::BundleInfo*> AssetBundleLoader::AtlasesOf(int worldIndex) {
@@ -111,6 +111,7 @@ void AssetBundleLoader::SetCurrentWorld(int worldIndex) {
         for (BundleInfo* bundle : AtlasesOf(currentlyLoadedWorld)) bundle->Unload();
     }
     currentlyLoadedWorld = worldIndex;
+    if (!atlasBundles.at(0).isLoaded) atlasBundles.at(0).Load();
     for (BundleInfo* bundle : AtlasesOf(worldIndex)) bundle->Load();
     sceneBundles.at(size_t(2 * worldIndex)).Load();
     sceneBundles.at(size_t(2 * worldIndex + 1)).Load();

@@ -17,6 +17,7 @@
 #include "engine/data/texts.h"
 #include "engine/engine.h"
 #include "engine/log.h"
+#include "engine/memory.h"
 #include "engine/render/camera.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
@@ -199,6 +200,7 @@ bool CommonElementsLoader::IsLogoDone() const {
 void CommonElementsLoader::ActivateWhenReady() {
     if (disableLoadingCanvas > 0) {
         if (--disableLoadingCanvas > 0) return;
+        if (isMainMenu) Memory::ReturnUnused();
         HideScreenOf(loadingProgressImage);
         SetEnabled(false);
         return;

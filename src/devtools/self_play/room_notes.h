@@ -9,8 +9,9 @@ struct Level;
 // frame in which a client follows its host out it reads nothing more, so both do it at the same point of the run.
 class RoomNotes {
 public:
-    void Look();                          // before each frame
-    double LeftAt() const { return at_; } // the time of the last change of rooms
+    void Look();                                         // before each frame
+    double LeftAt() const { return at_; }                // the time of the last change of rooms
+    bool IsPagePlayed() const { return wasPagePlayed_; } // no loading screen is up
 
 private:
     std::weak_ptr<Level> room_;

@@ -14,8 +14,6 @@
 #include "npcs/interactable_item.h"
 #include "world/world.h"
 
-#include <ctime>
-
 namespace {
 // Waves, or a boss's reward. A main boss's room has no way out to shut, and only ends with its reward.
 bool IsMoreToCome() {
@@ -54,13 +52,6 @@ void Protect(PlatformerCharacter2D& hero) {
     if (IsTimeShift()) hero.invulnerabilityTime = 1; // any hit would kill
     if (float(health.Health) < kHealedBelow * float(health.MaxHealth))
         SessionData::FindInstance()->AddHP(hero, health.MaxHealth);
-}
-
-// Unlike the clock on the wall, this one doesn't count other programs or the wait for the display.
-double ProcessorTime() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
 }
 
 Ref<PlatformerCharacter2D> SteerableHero() {
@@ -104,9 +95,12 @@ SelfPlayer::SelfPlayer(const SelfPlayOptions& options) {
 void SelfPlayer::Play() {
     if (isOver_) return;
     notes_.Look();
-    const bool wasInPlay = bool(std::exchange(bot_.hero, SteerableHero()));
-    if (page_ && wasInPlay && bot_.hero)
-        page_->longestFrame = std::max(page_->longestFrame, ProcessorTime() - frameBegan_);
+    bot_.hero = SteerableHero();
+    const double frame = frames_.End();
+    if (std::exchange(wasPagePlayed_, notes_.IsPagePlayed()) && notes_.IsPagePlayed()) {
+        frames_.Count(frame);
+        if (page_) page_->longestFrame = std::max(page_->longestFrame, frame);
+    }
     FollowRun();
     if (!isOver_) RunErrands();
     // Any held button keeps time at full speed, on which the pilot's leaps count.
@@ -114,7 +108,8 @@ void SelfPlayer::Play() {
     bot_.controls.Send();
     if (!isOver_ && Time::Now() - bot_.lastProgress > (bot_.options.isOnline ? kOnlinePatience : kPatience))
         Fail("no progress for too long");
-    frameBegan_ = ProcessorTime();
+    if (isOver_) Log(frames_.Describe());
+    frames_.Begin();
 }
 
 // A run is over after the pages that were asked for, or when the game is back at the title or begins anew.
@@ -186,7 +181,7 @@ void SelfPlayer::EnterRoom(const std::shared_ptr<Level>& room) {
 void SelfPlayer::EndPage(const char* how) {
     const Page page = *std::exchange(page_, std::nullopt);
     Log(page.name, " ", how, ": ", page.visits.size(), " rooms, ", page.kills, " kills, ", page.healthLost,
-        " health lost, ", int(page.seconds), " s, longest frame ", std::round(page.longestFrame * 1e4) / 10, " ms");
+        " health lost, ", int(page.seconds), " s, longest frame ", std::round(page.longestFrame * 10) / 10, " ms");
     if (bot_.options.isMortal) Log(DescribeDangers(page.healthLostTo));
     if (page.friendsHero.longestStep > 0)
         Log("The friend's hero moved up to ", page.friendsHero.longestStep,

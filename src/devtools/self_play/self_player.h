@@ -1,5 +1,6 @@
 #pragma once
 #include "devtools/self_play/errand.h"
+#include "devtools/self_play/frame_times.h"
 #include "devtools/self_play/friend_watch.h"
 #include "devtools/self_play/room_notes.h"
 
@@ -19,6 +20,7 @@ public:
     bool IsOver() const { return isOver_; }
     void Fail(const std::string& reason);                   // the first reason stays
     const std::string& Failure() const { return failure_; } // with room, place and errand; empty if there is none
+    const FrameTimes& Frames() const { return frames_; }
 
 private:
     struct Running {
@@ -31,7 +33,7 @@ private:
         int killsBefore = 0, kills = 0, healthLost = 0;
         std::map<DamageSource, int> healthLostTo{};
         float seconds = 0;       // of game time
-        double longestFrame = 0; // seconds of the processor, in play
+        double longestFrame = 0; // milliseconds of the processor
         FriendWatch friendsHero{};
     };
 
@@ -54,7 +56,8 @@ private:
     int health_ = 0;
     bool hasDied_ = false;
     bool isMeantToLose_ = false; // the fight that the hero is in
-    double frameBegan_ = 0;
+    FrameTimes frames_;
+    bool wasPagePlayed_ = false;
 
     bool isOver_ = false;
     std::string failure_;

@@ -21,6 +21,7 @@ bool hasWindow = false, isUnable = false;
 int screenWidth = 1280, screenHeight = 720;
 std::chrono::steady_clock::duration shortestFrame{}, shortestVsyncFrame{};
 bool isVsync = false;
+int frameLimit = 0; // a second; 0: none
 std::chrono::steady_clock::time_point lastFrame;
 
 Painter framePainter;
@@ -126,8 +127,20 @@ std::chrono::steady_clock::duration FrameLength(int framesPerSecond) {
     return std::chrono::steady_clock::duration(std::chrono::seconds(1)) / framesPerSecond;
 }
 
-// The screen's own pace wins over the limit: both together would miss every other picture. Some drivers don't wait for
-// the screen, so that has a limit too.
+int RefreshRate() {
+    SDL_DisplayMode mode;
+    const bool isKnown = SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window), &mode) == 0;
+    return isKnown && mode.refresh_rate > 0 ? mode.refresh_rate : 60;
+}
+
+// Waiting for the screen takes the place of the limit, because both together would miss every other picture. So a limit
+// of half the screen's pace means waiting for every second picture. Some drivers don't wait, so that has a limit too.
+void ChoosePace(bool withVsync) {
+    const int rate = RefreshRate(), pictures = frameLimit > 0 ? std::max(1, rate / frameLimit) : 1;
+    isVsync = SDL_GL_SetSwapInterval(withVsync ? pictures : 0) == 0 && withVsync;
+    shortestVsyncFrame = FrameLength(rate) * pictures * 4 / 5;
+}
+
 void WaitForFrameLimit() {
     auto shortest = isVsync ? shortestVsyncFrame : shortestFrame;
     auto due = lastFrame + shortest;
@@ -254,8 +267,7 @@ bool Renderer::IsFullScreen() {
 
 void Renderer::SetVsync(bool vsync) {
     if (!hasWindow || !context || vsync == isVsync) return;
-    isVsync = SDL_GL_SetSwapInterval(vsync) == 0 && vsync;
-    shortestVsyncFrame = FrameLength(std::max(60, ScreenSizes()[0].refreshRate) * 5 / 4);
+    ChoosePace(vsync);
 }
 
 bool Renderer::HasVsync() {
@@ -263,7 +275,9 @@ bool Renderer::HasVsync() {
 }
 
 void Renderer::SetFrameLimit(int framesPerSecond) {
+    frameLimit = framesPerSecond;
     shortestFrame = framesPerSecond > 0 ? FrameLength(framesPerSecond) : std::chrono::steady_clock::duration();
+    if (isVsync) ChoosePace(true);
 }
 
 void Renderer::SetCursorVisible(bool visible) {

@@ -107,10 +107,15 @@ void Begin(Atlas& atlas) {
         });
 }
 
+// An empty text that is assigned would leave it its memory.
+void FreePixels(Atlas& atlas) {
+    std::string().swap(atlas.pixels);
+}
+
 void Drop(Atlas& atlas) {
     ++atlas.order;
     atlas.state = Atlas::Out;
-    atlas.pixels = {};
+    FreePixels(atlas);
     if (atlas.texture) atlas.texture->Release();
 }
 
@@ -133,7 +138,7 @@ size_t Send(Atlas& atlas, size_t most) {
     }
     if (atlas.level == atlas.levels) {
         atlas.state = Atlas::Ready;
-        atlas.pixels = {};
+        FreePixels(atlas);
     }
     return atlas.sent - before;
 }

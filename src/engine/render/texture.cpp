@@ -58,7 +58,7 @@ unsigned Texture::Handle() {
     if (!handle_) {
         Reserve(1);
         if (!waiting_.empty()) Fill(0, 0, height, waiting_.data());
-        waiting_ = {};
+        std::vector<uint8_t>().swap(waiting_); // assigning an empty one would keep the memory
     }
     return handle_;
 }

@@ -25,7 +25,9 @@ std::vector<Color>& SkinColors() {
 }
 
 Ref<CustomizeHeroUI> CustomizeHeroUI::Find() {
-    return UIRoot::Get() ? UIRoot::Get()->GetComponentInChildren<CustomizeHeroUI>(true) : nullptr;
+    static Ref<CustomizeHeroUI> known; // every stored run asks for it, and it lies deep in the screens
+    if (!known && UIRoot::Get()) known = UIRoot::Get()->GetComponentInChildren<CustomizeHeroUI>(true);
+    return known;
 }
 
 Ref<PlatformerCharacter2D> CustomizeHeroUI::EditedHero() const {

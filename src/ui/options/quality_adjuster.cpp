@@ -26,12 +26,6 @@ bool IsMeasurementFair() {
            !CommonElementsLoader::isMainMenu;
 }
 
-// A player who limits the game to 30 frames a second has no slow machine: each of them counts as two.
-float Speed() {
-    const Ref<GameOptions> options = GameOptions::FindInstance();
-    return QualityAdjuster::CurrentFPS * (options && options->targetFrameRateValue == 1 ? 2 : 1);
-}
-
 bool SwitchOneElement(bool on, bool withBackgrounds) {
     GameOptions& options = *GameOptions::FindInstance();
     for (size_t i = 0; i < std::size(kDisablingOrder); ++i) {
@@ -46,6 +40,11 @@ bool SwitchOneElement(bool on, bool withBackgrounds) {
     }
     return false;
 }
+}
+
+float QualityAdjuster::Speed() {
+    const Ref<GameOptions> options = GameOptions::FindInstance();
+    return CurrentFPS * (options && options->targetFrameRateValue == 1 ? 2 : 1);
 }
 
 // Measures the frame rate over the last second, or over the last 60 frames if these took less.
