@@ -171,8 +171,7 @@ Samples MakeTune(const std::string& path, const Workshop& shop, std::set<std::st
     used.insert(path);
     const size_t form = tune->find("\nP:") + 3;
     if (form < 3) Fail(place, "the line with the form is missing, such as P:AABA");
-    // The last tick is not quite that of the last bar's end, so the length is what the tune is longer when it comes
-    // twice.
+    // The last tick lies a little beyond the last bar. What a second time adds is the exact length.
     std::string again = *tune;
     again.insert(form, tune->substr(form, tune->find_first_of("\r\n%", form) - form));
     const Midi twice = WriteMidi(again, shop, place), once = WriteMidi(*tune, shop, place);
