@@ -101,13 +101,13 @@ void Level(Samples& samples, float loudness, float wanted) {
     }
 }
 
-// Cuts one pass out of a sound that was made longer than that, so that its end leads into its beginning.
-Samples CutLoop(const Samples& samples, size_t from, size_t length, size_t channels) {
-    Samples loop(samples.begin() + long(from * channels), samples.begin() + long((from + length) * channels));
-    for (size_t i = 0; i < kSeam * channels; ++i) {
-        float share = float(i / channels + 1) / kSeam;
-        size_t inLoop = (length - kSeam) * channels + i, before = (from - kSeam) * channels + i;
-        loop[inLoop] = loop[inLoop] * (1 - share) + samples[before] * share;
+// Takes the beginning of a sound away and lets its end lead into what is left.
+Samples CutLoop(const Samples& samples) {
+    Samples loop(samples.begin() + kSeam, samples.end());
+    for (size_t i = 0; i < kSeam; ++i) {
+        const float share = float(i + 1) / kSeam;
+        float& end = loop[loop.size() - kSeam + i];
+        end = end * (1 - share) + samples[i] * share;
     }
     return loop;
 }
@@ -137,7 +137,7 @@ Samples MakeEffect(const Yaml& layers, bool isLoop, const Workshop& shop) {
     Level(mixed, loudness, kLoudness);
     if (isLoop) {
         if (mixed.size() < 4 * kSeam) Fail(layers.place, "this is too short for a loop");
-        return CutLoop(mixed, kSeam, mixed.size() - kSeam, 1);
+        return CutLoop(mixed);
     }
     return mixed;
 }
@@ -162,25 +162,28 @@ Midi WriteMidi(const std::string& tune, const Workshop& shop, const Place& place
     return midi;
 }
 
-// Plays the tune twice and keeps the second time, in which the end of the first still rings.
+// What rings on after the tune's end is heard over its beginning.
 Samples MakeTune(const std::string& path, const Workshop& shop, std::set<std::string>& used) {
     constexpr double kTicks = 480; // in a quarter note, as abc2midi writes them
     const Place place{std::make_shared<const std::string>(path)};
-    std::optional<std::string> tune = ReadFile(path);
+    const std::optional<std::string> tune = ReadFile(path);
     if (!tune) Fail(place, "the file can't be read");
     used.insert(path);
-    size_t form = tune->find("\nP:") + 3;
+    const size_t form = tune->find("\nP:") + 3;
     if (form < 3) Fail(place, "the line with the form is missing, such as P:AABA");
-    Midi once = WriteMidi(*tune, shop, place);
-    tune->insert(form, tune->substr(form, tune->find_first_of("\r\n%", form) - form));
-    Midi twice = WriteMidi(*tune, shop, place);
-    auto length = size_t(std::llround((twice.lastTick - once.lastTick) / kTicks * twice.quarter / 1e6 * kRate));
+    // The last tick lies a little beyond the last bar. What a second time adds is the exact length.
+    std::string again = *tune;
+    again.insert(form, tune->substr(form, tune->find_first_of("\r\n%", form) - form));
+    const Midi twice = WriteMidi(again, shop, place), once = WriteMidi(*tune, shop, place);
+    const auto length =
+        2 * size_t(std::llround((twice.lastTick - once.lastTick) / kTicks * once.quarter / 1e6 * kRate));
     shop.Run({"fluidsynth", "-ni", "-q", "-r", std::to_string(kRate), "-g", "0.5", "-T", "raw", "-O", "float", "-F",
               shop.File("tune.raw"), kInstruments, shop.File("tune.mid")},
              place);
     Samples samples = ToSamples(ReadFile(shop.File("tune.raw")).value_or(""));
-    if (length < kSeam || samples.size() < length * 4) Fail(place, "this tune has no notes in its last bars");
-    samples = CutLoop(samples, length, length, 2);
+    if (length == 0 || samples.size() < length) Fail(place, "this tune has no notes in its last bars");
+    for (size_t i = length; i < samples.size(); ++i) samples[i % length] += samples[i];
+    samples.resize(length);
     double sum = 0;
     for (float sample : samples) sum += double(sample) * sample;
     Level(samples, float(std::sqrt(sum / double(samples.size()))), kTuneLoudness);

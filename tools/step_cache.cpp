@@ -3,7 +3,6 @@
 #include "engine/data/files.h"
 #include "engine/log.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <functional>
 #include <sstream>
@@ -50,8 +49,8 @@ bool StepCache::Fetch(const std::string& output, std::set<std::string>& used) co
 void StepCache::Store(const std::string& output, const std::set<std::string>& used) const {
     std::string list;
     for (const std::string& path : used) {
-        // Other trees can't tell a file outside of this one, and the result may not match one that was edited
-        // meanwhile.
+        // Files outside the tree have no name that others share. One that was edited meanwhile may not match the
+        // result.
         if (path.starts_with('/') || fs::last_write_time(path) >= began_) return;
         list += path + "\n";
     }

@@ -108,7 +108,7 @@ TEST(BootTest, TheProgramFailsAndNamesTheFileWhenItsCoreContentIsCut) {
                   Join("cd ", folder, " && SDL_VIDEODRIVER=offscreen ./torvex --frames 2 --saves . >log 2>&1").c_str()),
               0);
     const std::string log = ReadFile(folder / "log").value_or("");
-    EXPECT_NE(log.find("content/core.bundle\nDelete it"), log.npos) << log;
+    EXPECT_NE(log.find("content/core.bundle\nInstall"), log.npos) << log;
     fs::remove_all(folder);
 }
 
