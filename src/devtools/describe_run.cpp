@@ -35,8 +35,9 @@ std::string DescribeHero(const PlatformerCharacter2D& hero) {
 }
 
 // A room's list also has the others, but only from when the heroes leave until the room is set up or entered again.
+// A lift's gunner is in no record of a room.
 bool IsToBeBeaten(const Ref<DamageableObjectEnemy>& enemy) {
-    if (!enemy || enemy->isDead || enemy->isSpawn) return false;
+    if (!enemy || enemy->isDead || enemy->isSpawn || enemy->isPlatfromEnemy) return false;
     const DamageSource kind = enemy->damageInfo.source;
     return !DamageInfo::IsPassiveObject(kind) && kind != DamageSource::W03SmallShieldDrone;
 }

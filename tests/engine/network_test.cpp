@@ -491,8 +491,7 @@ TEST_F(BadLineTest, ManyPacketsAtOnceArriveThoughSomeGetLost) {
 TEST_F(BadLineTest, AShortCutOnlyDelays) {
     line->isCut = true;
     ben.service->Raise(1, "news", NetworkService::To::Others, true);
-    Steps(1000);
-    EXPECT_FALSE(ann.diary.Has("2:1:news"));
+    EXPECT_FALSE(Until([&] { return ann.diary.Has("2:1:news"); }, 1));
     line->isCut = false;
     EXPECT_TRUE(Hears(ann, "2:1:news"));
 }
