@@ -1,5 +1,6 @@
 #include "coop/lobby/online_requests.h"
 #include "coop/messages/session_messages.h"
+#include "coop/overlays/ui_online_session_notification.h"
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
@@ -68,6 +69,10 @@ std::string DescribeWindow() {
     return text;
 }
 
+std::string LastNotice() {
+    return UIRoot::Get()->UIOnlineSessionNotification()->lastTagSet;
+}
+
 void Put(GameBench& game, const std::string& name) {
     game.Put(name, Vec2(SessionData::FindInstance()->players.at(0)->playerBottom->Position()));
 }
@@ -112,7 +117,10 @@ TEST_F(SecondGame, DISABLED_Plays) {
     for (ssize_t length; (length = recv(line, order, sizeof order, 0)) > 0;) {
         const std::string text(order, size_t(length));
         Obey(game, text);
-        const std::string answer = text == "describe" ? DescribeRun() : text == "window" ? DescribeWindow() : Report();
+        const std::string answer = text == "describe" ? DescribeRun()
+                                   : text == "window" ? DescribeWindow()
+                                   : text == "notice" ? LastNotice()
+                                                      : Report();
         send(line, answer.data(), answer.size(), MSG_NOSIGNAL);
     }
 }
@@ -429,6 +437,10 @@ TEST_P(LosingAFriendTest, LeavesTheOtherOneAGameThatGoesOn) {
             return !Hub().isOnlineMultiplayer && GameBench::IsPagePlayed();
         });
     if (process) UntilOther("menu MainMenu plays alone");
+
+    if (way != "is left") EXPECT_EQ(LastNotice(), "OnlineSessionNotification.PlayerLeft");
+    if (way == "is left") EXPECT_EQ(Tell("notice"), "OnlineSessionNotification.HostLeft");
+    if (way == "is sent away") EXPECT_EQ(Tell("notice"), "OnlineSessionNotification.YouHaveBeenBanned");
 }
 INSTANTIATE_TEST_SUITE_P(Moments, LosingAFriendTest,
                          testing::Values(Loss{"loading", "is sent away"}, Loss{"page turn", "quits"},
