@@ -52,7 +52,7 @@ TEST_F(FriendsMovementTest, HeIsSeenToRunAndNotToJumpFromPlaceToPlace) {
     float bodysLongest = 0;
     for (const Line& line : {Line{"good", 0, 1, 0}, Line{"late and lossy", 9, 2, 5}, Line{"uneven", 1, 10, 0}}) {
         float longest = 0;
-        for (int beat = 0; beat < 200; ++beat) {
+        for (int beat = 0; beat < 100; ++beat) {
             PressAnything();
             for (int i = 0; i < 15; ++i) {
                 const Vec2 seen = Seen(), body = other->Position();

@@ -1,5 +1,6 @@
 #include "coop/lobby/online_requests.h"
 #include "coop/messages/session_messages.h"
+#include "coop/overlays/ui_online_session_notification.h"
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
@@ -70,6 +71,10 @@ std::string DescribeWindow() {
     return text;
 }
 
+std::string LastNotice() {
+    return UIRoot::Get()->UIOnlineSessionNotification()->lastTagSet;
+}
+
 void Put(GameBench& game, const std::string& name) {
     game.Put(name, Vec2(SessionData::FindInstance()->players.at(0)->playerBottom->Position()));
 }
@@ -117,6 +122,7 @@ TEST_F(SecondGame, DISABLED_Plays) {
         const std::string answer = text == "describe" ? DescribeRun()
                                    : text == "team"   ? DescribeTeam()
                                    : text == "window" ? DescribeWindow()
+                                   : text == "notice" ? LastNotice()
                                                       : Report();
         send(line, answer.data(), answer.size(), MSG_NOSIGNAL);
     }
@@ -434,6 +440,10 @@ TEST_P(LosingAFriendTest, LeavesTheOtherOneAGameThatGoesOn) {
             return !Hub().isOnlineMultiplayer && GameBench::IsPagePlayed();
         });
     if (process) UntilOther("menu MainMenu plays alone");
+
+    if (way != "is left") EXPECT_EQ(LastNotice(), "OnlineSessionNotification.PlayerLeft");
+    if (way == "is left") EXPECT_EQ(Tell("notice"), "OnlineSessionNotification.HostLeft");
+    if (way == "is sent away") EXPECT_EQ(Tell("notice"), "OnlineSessionNotification.YouHaveBeenBanned");
 }
 INSTANTIATE_TEST_SUITE_P(Moments, LosingAFriendTest,
                          testing::Values(Loss{"loading", "is sent away"}, Loss{"page turn", "quits"},
