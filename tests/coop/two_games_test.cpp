@@ -64,8 +64,8 @@ std::string DescribeWindow() {
     const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
     if (!window) return "none";
     std::string text(window->Class().name);
-    if (const auto* shop = As<PackageShop>(window->displayedInteractableItem.Get()); shop && As<ShopUI>(window.Get()))
-        for (const Ref<SceneObject>& ware : shop->itemsInShop) text += ' ' + ware->name;
+    if (const auto* shop = As<ShopUI>(window.Get()))
+        for (const Ref<SceneObject>& ware : shop->package->itemsInShop) text += ' ' + ware->name;
     if (const auto* workshop = As<SketchBlueprintUI>(window.Get()); workshop && workshop->item)
         text += ' ' + workshop->item->name;
     return text;
@@ -75,8 +75,12 @@ std::string LastNotice() {
     return UIRoot::Get()->UIOnlineSessionNotification()->lastTagSet;
 }
 
-void Put(GameBench& game, const std::string& name) {
-    game.Put(name, Vec2(SessionData::FindInstance()->players.at(0)->playerBottom->Position()));
+void Put(GameBench& game, const std::string& words) { // a template and its place
+    std::string name;
+    Vec2 place;
+    std::istringstream(words) >> name >> place.x >> place.y;
+    CurrentRoom()->epiloguePackageCollected = 0; // a friend's device hides a second bellhop
+    game.Put(name, place);
 }
 
 void Die() {
@@ -208,6 +212,14 @@ struct TwoGamesTest : testing::Test {
     static PlatformerCharacter2D& friendsHero() { return *SessionData::FindInstance()->players.at(1); }
     void Wait(int frames = 100) {
         while (frames-- > 0) Frame();
+    }
+    // Positions of heroes differ a little between the devices, but things are found by theirs.
+    void Meet(const std::string& person, float right = 0) {
+        const Vec3 feet = SessionData::FindInstance()->player->playerBottom->Position();
+        const std::string words = Join(person, ' ', feet.x + right, ' ', feet.y);
+        Put(*game, words);
+        Tell("put " + words);
+        Wait();
     }
     void ExpectSameWindow(const std::string& name) {
         Wait();
@@ -368,9 +380,7 @@ TEST_F(TwoGamesTest, AFriendSeesEveryBlueprintOnItsWay) {
     for (const auto& station : stations) {
         for (const ItemGroup group : {ItemGroup::Firearm_Rifles, ItemGroup::Firearm_Snipers})
             GameData::GetBlueprint(group)->SetStatus(station.status);
-        Put(*game, station.person);
-        Tell(Join("put ", station.person));
-        Wait();
+        Meet(station.person);
         game->Press("Use2");
         for (const std::string& expected : station.windows) {
             ExpectSameWindow(expected);
@@ -390,8 +400,7 @@ std::ostream& operator<<(std::ostream& text, const Loss& loss) {
 
 struct LosingAFriendTest : TwoGamesTest, testing::WithParamInterface<Loss> {
     void OpenShop() {
-        Put(*game, "PackageShop");
-        Tell("put PackageShop");
+        Meet("PackageShop");
         Wait();
         game->Press("Use2");
         Until([&] { return DescribeWindow() != "none" && Tell("window") != "none"; });
@@ -463,11 +472,6 @@ struct EpilogueTogetherTest : TwoGamesTest {
         Host();
         LetFriendJoin();
     }
-    void Meet(const std::string& person) {
-        Put(*game, person);
-        Tell("put " + person);
-        Wait();
-    }
 };
 
 // Whom he fetches, and what that person sells, comes in one packet.
@@ -476,7 +480,7 @@ TEST_F(EpilogueTogetherTest, BothSeeTheShopThatTheBellhopFetchesForEitherOfThem)
         const auto press = [&](const std::string& button) {
             isFriend ? void(Tell("press " + button)) : game->Press(button);
         };
-        Meet("EpilogComicPortal_NPCS");
+        Meet("EpilogComicPortal_NPCS", isFriend); // beside the first guest, who is still leaving
         press("Use2");
         ExpectSameWindow("EpilogueChooseNPCUI");
         press("Submit");

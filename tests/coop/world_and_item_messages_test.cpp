@@ -179,6 +179,18 @@ TEST_F(WorldAndItemMessagesTest, TheClientsSkullsComeWhereTheHostHasThem) {
     for (size_t i = 0; i < places.size(); ++i) EXPECT_EQ(Vec2(skulls[i]->Position()), places[i]);
 }
 
+TEST_F(WorldAndItemMessagesTest, TheRewardOfASketchTrapAppearsWhereTheHostHasIt) {
+    const Ref<InteractableItem> reward = Put("WingedBlueprint", 0);
+    reward->Object().SetActive(false);
+    const Vec3 here = reward->Position(), there = here + Vec3(20, 0);
+    HostTells([&] {
+        reward->SetPosition(there);
+        InteractableItemTrapStatusMessage::Send(*reward);
+        reward->SetPosition(here);
+    });
+    EXPECT_EQ(reward->Position(), there);
+}
+
 TEST_F(WorldAndItemMessagesTest, OfTwoBoxesSideBySideTheNearerOneIsMeant) {
     const std::array boxes{Put("Package", 0), Put("Package", 3)};
     game.Frames(2);
@@ -231,6 +243,19 @@ TEST_F(WorldAndItemMessagesTest, ABoxThatIsStillHiddenOnTheClientOpensWhenItAppe
     box->Object().SetActive(true);
     devices->client.Frame();
     EXPECT_TRUE(InteractableItemUI::Shown());
+}
+
+TEST_F(WorldAndItemMessagesTest, AWindowThatIsStillClosingMakesWayForWhatTheHostOpensNext) {
+    const Ref<InteractableItem> doctor = Put("PackageDoctor", 0), shop = Put("PackageShop", 12);
+    game.Frames(2);
+    doctor->OpenPackage();
+    doctor->ui->ExitUI();
+    devices->host.Take();
+    HostTells([&] { InteractableItemUsedMessage::Send(0, *shop); });
+    EXPECT_FALSE(doctor->ui->Object().IsActive());
+    game.Seconds(1);
+    EXPECT_EQ(InteractableItemUI::Shown(), shop->ui);
+    EXPECT_EQ(Time::Scale(), 0);
 }
 
 // Or the host would wait behind the friend's window for ever.

@@ -9,6 +9,7 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/panels/game_over_panel.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 #include "world/level.h"
@@ -93,6 +94,15 @@ class LeaveWithHost : public Errand {
     double since_ = 0;
 };
 ERRAND(LeaveWithHost, Urgency::Danger)
+
+// After a defeat the host goes on for both. All that the friend could press there is to leave.
+class AwaitHostsChoice : public Errand {
+    bool Play(Bot&) override {
+        const Ref<GameOverPanel> panel = UIRoot::Get() ? UIRoot::Get()->GameOverPanel() : nullptr;
+        return panel && panel->IsActiveAndEnabled() && !TorvexMultiplayer::IsHost();
+    }
+};
+ERRAND(AwaitHostsChoice, Urgency::Screen)
 
 class StayWithHost : public Errand {
     static constexpr float kNear = 5; // units
