@@ -83,7 +83,8 @@ TEST_F(BalanceTest, DISABLED_GrenadesAndPowers) {
                 game.Seconds(0.1f);
             });
             std::printf("%-18s %-10s %5.0f in one use\n", item->name.c_str(), Rarity(item).c_str(), double(damage));
-            EXPECT_LT(damage, isGrenade ? 150 : 600) << item->name; // a mini-boss of the first book has 2300
+            // In the hive a helper does four times that, and its mini-bosses have 6000 health.
+            EXPECT_LT(damage, isGrenade ? 150 : 500) << item->name;
         }
 }
 

@@ -48,8 +48,9 @@ void Dodge::Play(Bot& bot) {
         heading_ = std::copysign(1.f, hero.movementInput);
     FindThreats(hero);
     const Vec2 velocity = hero.thisRigidbody->velocity;
+    if (bot.pilot.IsLeaping()) return;
     if (hero.jumpInput && velocity.y > 0) bot.controls.Hold("Jump"); // let go, the jump would end here
-    if (threats_.empty() || bot.pilot.IsLeaping() || Harm(hero, velocity, kActsAhead) == 0) return;
+    if (threats_.empty() || Harm(hero, velocity, kActsAhead) == 0) return;
     float least = Harm(hero, velocity, kLooksAhead);
     const Way* best = nullptr;
     for (const Way& way : kWays) {
