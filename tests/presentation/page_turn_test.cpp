@@ -43,7 +43,7 @@ TEST_F(PageTurnTest, TheNewPageWaitsForThePlayerUnlessHeHasPressedAlready) {
     ClickPrompt();
     ASSERT_TRUE(game.Until([] { return !Hud()->openNextPageCutscene->IsActive(); }, 1));
     EXPECT_TRUE(IsScreenClear());
-    EXPECT_EQ(FindObject("StartPage_Logo_W01")->FindChild("Chapter")->GetComponentInChildren<Text>()->text,
+    EXPECT_EQ(FindObject("StartPage_Logo_W01")->FindChild("Chapter")->GetComponentInChildren<Text>(true)->text,
               "Something Rattles");
 
     GameplayTools::RestartGameCutScene(0, true);

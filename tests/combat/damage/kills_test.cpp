@@ -48,6 +48,19 @@ TEST_F(KillsTest, AVolleyKillsEachKindOfEnemyOnce) {
     }
 }
 
+TEST_F(KillsTest, ThePagesSummaryCountsNoCrates) {
+    Stat(StatsNames::OnPageEnemiesKilled) = Stat(StatsNames::OnPageEnemiesMet) = 0;
+    for (const DamageSource kind : {DamageSource::Skeleton01, DamageSource::W02GrenadeBox}) {
+        const Ref<Enemy> thing = PutAhead("GroundEnemy", 8);
+        thing->damageInfo.source = kind;
+        game.Frames(3);
+        thing->Kill({}, hero);
+    }
+    EXPECT_EQ(hero->comboSystem->actualCombo, 2);
+    EXPECT_EQ(Stat(StatsNames::OnPageEnemiesKilled), 1);
+    EXPECT_EQ(Stat(StatsNames::OnPageEnemiesMet), 1);
+}
+
 TEST_F(KillsTest, LightningComesAlsoOfItemsThatAddUpToAnUnusualStrength) {
     Item(Modifier::ElectricShockOnDeath) = 200;
     Item(Modifier::DarkEnergyShockOnDeath) = 2;
