@@ -36,7 +36,6 @@ struct Runs {
                 game.Press("Submit");
                 game.Seconds(0.1f);
             }
-            game.Seconds(3);
             GameplayTools::QuitGameAndGotoMenu(false, false);
             game.Until([] { return CommonElementsLoader::isMainMenu; });
             game.Seconds(1);
