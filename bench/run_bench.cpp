@@ -73,7 +73,6 @@ void QuietFrames(benchmark::State& state) {
     for (auto _ : state) {
     }
     Log("Frames without a call for memory: ", runs.quietFrames, ", with one: ", runs.otherFrames);
-    std::fprintf(stderr, "Frames without a call for memory: %d with %d\n", runs.quietFrames, runs.otherFrames);
     if (runs.quietFrames < runs.otherFrames) state.SkipWithError("steady frames ask for memory");
 }
 BENCHMARK(QuietFrames)->Iterations(1)->Repetitions(1);
