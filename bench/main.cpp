@@ -3,13 +3,14 @@
 #include <algorithm>
 #include <cstdio>
 #include <map>
+#include <set>
 #include <string>
 #include <unistd.h>
 #include <vector>
 
 namespace {
-// What a frame can afford, in milliseconds on one core of an ordinary desktop. Figures wander on a busy machine, so the
-// best of several rounds counts, and only three times the budget is a failure.
+// What a frame can afford, in milliseconds on one core of an ordinary desktop, and the program in megabytes. Figures
+// wander on a busy machine, so the best of several rounds counts, and only three times the budget is a failure.
 constexpr std::pair<const char*, double> kBudgets[] = {
     {"Fight/Full", 1.5}, // a whole frame of game and physics
     {"Fight/WithFirePoisonAndPowers", 4},
@@ -32,7 +33,12 @@ constexpr std::pair<const char*, double> kBudgets[] = {
     {"OpenWindow", 8},    // the longest frame, with the rolling of what it offers
     {"PackAndReadMessages", 10},
     {"RoomServerWith500Players", 330}, // for a second of their traffic; three times as much would fill a core
-    {"StoreProfile", 1},               // the rest happens beside the game
+    {"OneFrameInAThousand", 4},        // takes longer, in a whole page with its windows and changes of rooms
+    {"LongestFrame", 16},              // of that page
+    {"Measure/StartToTitle", 1300},
+    {"Measure/MemoryAtTitle", 180}, // megabytes, with the software renderer
+    {"Measure/MemoryInPlay", 500},
+    {"StoreProfile", 1}, // the rest happens beside the game
     {"LoadProfile", 50},
 };
 constexpr double kFailure = 3;
@@ -46,9 +52,11 @@ public:
             if (run.error_occurred) failures_.push_back(run.benchmark_name() + ": " + run.error_message);
             if (run.error_occurred || run.run_type != Run::RT_Iteration) continue;
             double time = run.cpu_accumulated_time / double(run.iterations) * 1000;
-            if (run.counters.contains("milliseconds")) time = run.counters.at("milliseconds"); // it has timed itself
+            for (const char* own : {"milliseconds", "megabytes"}) // it has measured itself
+                if (run.counters.contains(own)) time = run.counters.at(own);
             auto [best, isNew] = best_.emplace(
                 run.run_name.function_name + (run.run_name.args.empty() ? "" : "/") + run.run_name.args, time);
+            if (run.counters.contains("megabytes")) inMegabytes_.insert(best->first);
             if (run.counters.contains("allocations")) allocations_[best->first] = run.counters.at("allocations");
             if (!isNew) best->second = std::min(best->second, time);
         }
@@ -60,10 +68,10 @@ public:
         for (const auto& [name, time] : best_) {
             auto budget = std::find_if(std::begin(kBudgets), std::end(kBudgets),
                                        [&](const auto& known) { return name == known.first; });
-            std::printf("%-32s %9.4f ms", name.c_str(), time);
+            std::printf("%-32s %9.4f %s", name.c_str(), time, inMegabytes_.contains(name) ? "MB" : "ms");
             if (budget != std::end(kBudgets)) {
                 std::printf("  of %6.3f", budget->second);
-                if (time > budget->second * kFailure) failures_.push_back(name + " takes far too long");
+                if (time > budget->second * kFailure) failures_.push_back(name + " takes far too much");
             }
             if (allocations_.contains(name)) std::printf("  %.1f allocations", allocations_[name]);
             std::puts("");
@@ -75,6 +83,7 @@ public:
 private:
     const int terminal_ = dup(STDOUT_FILENO);
     std::map<std::string, double> best_, allocations_;
+    std::set<std::string> inMegabytes_;
     std::vector<std::string> failures_;
 };
 }

@@ -1,22 +1,14 @@
-#include "core/profile/storage_module.h"
 #include "devtools/developer_tools.h"
 #include "devtools/quick_start.h"
+#include "memory_in_use.h"
 #include "run_tools.h"
 #include "thread_time.h"
 
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 using namespace RunTools;
 
 namespace {
-constexpr double kLeakAllowed = 4; // megabytes over 45 pages: pools and caches still grow a little
-
-double MegabytesInUse() {
-    StorageModule::Get().Finish();
-    return double(mallinfo2().uordblks + mallinfo2().hblkhd) / 1e6;
-}
-
 struct SafeRun : GameBench {
     SafeRun(int book, int page) {
         DeveloperTools::isPlayerImmortal = true;

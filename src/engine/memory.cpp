@@ -6,6 +6,6 @@ void Memory::ShareOneHeap() {
     mallopt(M_ARENA_MAX, 1);
 }
 
-void Memory::ReturnUnused() {
-    malloc_trim(0);
+void Memory::ReturnUnused(size_t spare) {
+    if (mallinfo2().fordblks > spare) malloc_trim(0);
 }

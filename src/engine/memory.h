@@ -1,9 +1,10 @@
 #pragma once
+#include <cstddef>
 
 // How the program takes memory from the system. Fresh memory costs time when it is first written to.
 namespace Memory {
 // All threads share one heap: what a worker has let go of after loading is used again in play.
 void ShareOneHeap();
-// Gives back what loading has left over. It takes some milliseconds.
-void ReturnUnused();
+// Gives back what is unused, if it is more than so many bytes. It takes some milliseconds.
+void ReturnUnused(size_t spare = 0);
 }

@@ -12,6 +12,7 @@
 #include "core/start/asset_bundle_loader.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/animation/animator.h"
+#include "engine/memory.h"
 #include "engine/physics/terrain_path.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
@@ -37,8 +38,9 @@ namespace {
 using Room = World::Room;
 using GameState = GameMaster::GameState;
 
-constexpr int kSpecialRoomWork = 4; // cells: what a room outside the grid counts for on the loading bar
-constexpr int kShaftGap = 20;       // units at least from one shaft of light to the next, and as many more by chance
+constexpr size_t kSpareMemory = 64 << 20; // what play may use again; some graphics drivers leave far more behind
+constexpr int kSpecialRoomWork = 4;       // cells: what a room outside the grid counts for on the loading bar
+constexpr int kShaftGap = 20; // units at least from one shaft of light to the next, and as many more by chance
 constexpr float kShaftMargin = 5, kShaftDepth = -3.5f;
 constexpr float kPlugDepth = 8, kPlugWidth = 18; // units of rock that fill any opening
 
@@ -156,6 +158,7 @@ void World::LoadNextRoom() {
     if (next) return StartLoading(next);
     // Rooms follow each other faster than anybody sees, so the page's picture is drawn once, with all of them.
     if (!wasDone && worldMap && worldMap->mapRenderCamera) worldMap->mapRenderCamera->RenderMap(true);
+    if (!wasDone) Memory::ReturnUnused(kSpareMemory);
 }
 
 // The room is the current one from before its first Created until it sleeps, all within one frame: whatever looks for

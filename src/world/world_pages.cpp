@@ -397,7 +397,6 @@ Routine World::GiveUp(std::string reason) {
     LogError("The page can't be opened: ", reason);
     co_await NextFrame(); // whoever asked for the page finishes first
     GameData::FindInstance()->continuingLastGame = false;
-    if (PageTurn()) PageTurn()->SetActive(false);
     GameMaster::gm->ForceQuitToMainMenu();
     StorageModule::Get().Finish(); // a file that is written well takes any notice away
     StorageModule::Tell("World.NoPage");

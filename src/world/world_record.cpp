@@ -187,11 +187,11 @@ void Restore(InteractableItem& item, std::string_view className, std::string_vie
     item.overwrittenValues = true;
 }
 
-// Stains are most of a page's text, so they are written only when there are new ones.
+// Stains are most of a page's text, so those of a sleeping room are put in as they were written when it was left.
 std::string RecordOf(Level& room) {
     constexpr std::string_view kKey = "\"BloodStainsStructs\":", kNoStains = "[]";
     std::vector<BloodStain> stains = std::exchange(room.BloodStainsStructs, {});
-    if (room.bloodStainsText.empty()) room.bloodStainsText = ToJson(stains);
+    if (CurrentRoom().get() == &room || room.bloodStainsText.empty()) room.bloodStainsText = ToJson(stains);
     std::string text = ToJson(room);
     room.BloodStainsStructs = std::move(stains);
     text.replace(text.find(kKey) + kKey.size(), kNoStains.size(), room.bloodStainsText);

@@ -1,3 +1,4 @@
+#include "common/current.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "engine/input/scripted_input.h"
@@ -5,7 +6,9 @@
 #include "engine/time.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "run_tools.h"
 #include "ui/gameplay_tools.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
@@ -85,6 +88,18 @@ TEST_F(GameOverTest, NoBlowLeavesTheRunInTheTitle) {
     EXPECT_FALSE(IsPanelOpen());
     EXPECT_EQ(Scenes::Active().name, "MainMenu");
     EXPECT_EQ(Time::Scale(), 1);
+}
+
+TEST_F(GameOverTest, APageThatIsStillTurningGoesWithItsRun) {
+    game.StartRun();
+    RunTools::LeavePage(game);
+    game.Seconds(0.5f);
+    const Ref<SceneObject> pageTurn = Hud()->openNextPageCutscene;
+    ASSERT_TRUE(pageTurn->IsActive());
+    GameMaster::gm->ForceQuitToMainMenu();
+    game.Seconds(1);
+    EXPECT_EQ(Scenes::Active().name, "MainMenu");
+    EXPECT_FALSE(pageTurn->IsActiveSelf());
 }
 
 TEST_F(GameOverTest, NothingIsLeftOfRunsThatEnded) {

@@ -2,6 +2,7 @@
 #include "combat/combo_system.h"
 #include "common/current.h"
 #include "common/object_pool.h"
+#include "common/parts/lifetimes.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
@@ -171,6 +172,8 @@ void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave)
     menu->Object().SetActive(true);
     menu->GoToMainMenu(true);
     if (Ref<PauseMenuPanel> pause = UIRoot::Get()->PauseMenuPanel()) pause->Object().SetActive(false);
+    // A page that was still turning would let the next run begin behind its loading screen.
+    if (Hud()) SetShown(Hud()->openNextPageCutscene, false);
     GameMaster::gm->UnPause();
     if (destroyEverything) return GameData::DestroyEverythingAndLoadMainMenu();
     if (shouldSave) {

@@ -18,23 +18,29 @@ void TerrainPath::Rebuild() {
     Apply();
 }
 
-std::vector<Vec2> TerrainPath::Outline() const {
-    std::vector<Vec2> outline;
-    const Placement& world = Object().World();
-    for (Vec2 vertex : vertices) {
-        if (std::find(excluded.begin(), excluded.end(), vertex) != excluded.end()) continue;
-        Vec2 corner = world.ToWorld(offset + vertex);
+// Into a list that keeps its memory: terrain that moves is traced in every frame.
+static void Trace(const TerrainPath& terrain, std::vector<Vec2>& outline) {
+    outline.clear();
+    const Placement& world = terrain.Object().World();
+    for (Vec2 vertex : terrain.vertices) {
+        if (std::ranges::count(terrain.excluded, vertex)) continue;
+        Vec2 corner = world.ToWorld(terrain.offset + vertex);
         if (outline.empty() || (corner - outline.back()).Length() > kShortestEdge) outline.push_back(corner);
     }
-    if (fill != TerrainFill::None)
+    if (terrain.fill != TerrainFill::None)
         while (outline.size() > 1 && (outline.front() - outline.back()).Length() <= kShortestEdge) outline.pop_back();
+}
+
+std::vector<Vec2> TerrainPath::Outline() const {
+    std::vector<Vec2> outline;
+    Trace(*this, outline);
     return outline;
 }
 
 void TerrainPath::Build(Shape& shape) const {
     constexpr Shape::Kind kKinds[] = {Shape::Area, Shape::Outside, Shape::Line};
     shape.kind = kKinds[Index(fill)];
-    shape.points = Outline();
+    Trace(*this, shape.points);
 }
 
 size_t TerrainPath::Stamp() const {

@@ -99,7 +99,6 @@ void BloodDebris::Leave(const BloodStain& stain) {
         if (kept.size() >= kMostStains) kept.erase(kept.begin());
         kept.reserve(kMostStains);
         kept.push_back(stain);
-        world.currentLevel->bloodStainsText.clear();
     }
     InstantiateBloodStain(*this, stain, world.bloodDebrisPoolIdx);
     if (!particleOnLand) return;

@@ -10,6 +10,7 @@
 #include "core/start/build_version.h"
 #include "core/start/common_elements_loader.h"
 #include "devtools/developer_tools.h"
+#include "engine/data/texts.h"
 #include "engine/input/input_player.h"
 #include "engine/log.h"
 #include "engine/time.h"
@@ -83,37 +84,42 @@ void PlayerActionPopup::Update() {
     const bool isLeftToOthers = world.isTutorial || GameData::FindInstance()->BuildVersion()->isTrailerBuild;
     if (isLeftToOthers || !world.currentLevel) return;
     if (!player->isLocalPlayer || world.currentLevel->isSecretLevel) return SetPopupText("");
-    const std::string hint = ChooseHint();
-    SetPopupText(player->isDead ? "" : hint);
+    // A hint stays for seconds, so its text is not made anew in each frame.
+    const Hint hint = ChooseHint();
+    if (hint != hint_ || hintLanguage_ != Texts::Language()) {
+        hint_ = hint;
+        hintLanguage_ = Texts::Language();
+        hintText_ = hint == Hint() ? "" : Join(hint.action, hint.between, LocalizedText(hint.key));
+    }
+    player->isDead ? SetPopupText("") : SetPopupText(hintText_);
 }
 
 // The first that has something to say.
-std::string PlayerActionPopup::ChooseHint() {
+PlayerActionPopup::Hint PlayerActionPopup::ChooseHint() {
     if (GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
         return MapHint("Tutorial.MapTitle", " ");
     timeSinceLastMeleeAttack += Time::Delta();
     timeSinceHadEnemyInRange += Time::Delta();
-    if (std::string hint = MeleeHint(); !hint.empty()) return hint;
-    if (std::string hint = SwapHint(); !hint.empty()) return hint;
-    return IsFastTravelDue() ? MapHint("WorldMap.FastTravelTitle", "\n") : "";
+    if (IsMeleeDue()) return {"#Melee Attack#", " ", "Tutorial.MeleeTextTitle"};
+    if (IsSwapDue()) return {"", "", "ControlMapper.ChangeSlot"};
+    return IsFastTravelDue() ? MapHint("WorldMap.FastTravelTitle", "\n") : Hint();
 }
 
 // On a pad the map has a quicker button.
-std::string PlayerActionPopup::MapHint(std::string_view key, std::string_view between) const {
+PlayerActionPopup::Hint PlayerActionPopup::MapHint(std::string_view key, std::string_view between) const {
     const Ref<Controller> device = player->controller ? player->controller->LastActive() : nullptr;
     const bool isQuick =
         device && device->type == ControllerType::Joystick && GameOptions::FindInstance()->leftStickMapEnabled;
-    return Join(isQuick ? "#Quick View Map#" : "#Show Map#", between, LocalizedText(key));
+    return {isQuick ? "#Quick View Map#" : "#Show Map#", between, key};
 }
 
-std::string PlayerActionPopup::MeleeHint() {
+bool PlayerActionPopup::IsMeleeDue() {
     const int kills = GameData::FindInstance()->heroStats[StatsNames::MeleeKills];
-    if (!player->meleeWeapon || kills > kPractice) return "";
-    if (timeSinceLastMeleeAttack <= kMeleePausePerKill * float(kills) + kMeleePause) return "";
-    if (World::FindInstance()->currentLevel->HasBoss()) return "";
+    if (!player->meleeWeapon || kills > kPractice) return false;
+    if (timeSinceLastMeleeAttack <= kMeleePausePerKill * float(kills) + kMeleePause) return false;
+    if (World::FindInstance()->currentLevel->HasBoss()) return false;
     LookForEnemies();
-    if (timeSinceHadEnemyInRange >= kEnemyShown) return "";
-    return "#Melee Attack# " + LocalizedText("Tutorial.MeleeTextTitle");
+    return timeSinceHadEnemyInRange < kEnemyShown;
 }
 
 void PlayerActionPopup::LookForEnemies() {
@@ -123,15 +129,15 @@ void PlayerActionPopup::LookForEnemies() {
         if (!CommonTools::RaycastFromTo(center, enemy->Center(), kWalls)) timeSinceHadEnemyInRange = 0;
 }
 
-std::string PlayerActionPopup::SwapHint() {
+bool PlayerActionPopup::IsSwapDue() {
     const World& world = *World::FindInstance();
     const auto& known = GameData::FindInstance()->contextualTutorialsStatus;
     if (!world.worldMap || !world.worldMap->canShowMap || world.currentLevel->HasBoss() ||
         player->playerWeaponController->firearmsInBackpack.empty() ||
         known.at(Index(TutorialUI::ContextualTutorialStep::WeaponChanged)) || showingChangeWeaponTipTimer >= kSwapShown)
-        return "";
+        return false;
     showingChangeWeaponTipTimer += Time::UnscaledDelta();
-    return LocalizedText("ControlMapper.ChangeSlot");
+    return true;
 }
 
 bool PlayerActionPopup::IsFastTravelDue() const {

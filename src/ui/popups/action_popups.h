@@ -42,12 +42,18 @@ public:
     void Update() override;
 
 private:
-    std::string ChooseHint();
-    std::string MapHint(std::string_view key, std::string_view between) const;
-    std::string MeleeHint();
-    std::string SwapHint();
+    struct Hint { // what its text is put together from
+        std::string_view action, between, key;
+        bool operator==(const Hint&) const = default;
+    };
+    Hint ChooseHint();
+    Hint MapHint(std::string_view key, std::string_view between) const;
+    bool IsMeleeDue();
+    bool IsSwapDue();
     bool IsFastTravelDue() const;
     void LookForEnemies();
 
     std::array<Ref<Collider>, 100> overlapResults;
+    Hint hint_; // the one that `hintText_` is of
+    std::string hintText_, hintLanguage_;
 };
