@@ -154,6 +154,7 @@ void World::LoadNextRoom() {
     if (!GameMaster::loadingAllLevels || !currentLevel || IsMissing(currentLevel))
         return; // the first room comes by itself
     const Room next = FirstMissingRoom(*this);
+    if (!next && !isDoneLoading && !AssetBundleLoader::instance->CanDrawWorld()) return;
     const bool wasDone = std::exchange(isDoneLoading, !next);
     if (next) return StartLoading(next);
     // Rooms follow each other faster than anybody sees, so the page's picture is drawn once, with all of them.

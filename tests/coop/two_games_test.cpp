@@ -401,7 +401,6 @@ std::ostream& operator<<(std::ostream& text, const Loss& loss) {
 struct LosingAFriendTest : TwoGamesTest, testing::WithParamInterface<Loss> {
     void OpenShop() {
         Meet("PackageShop");
-        Wait();
         game->Press("Use2");
         Until([&] { return DescribeWindow() != "none" && Tell("window") != "none"; });
     }

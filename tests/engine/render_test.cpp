@@ -411,6 +411,7 @@ TEST(WindowTest, KeepsDrawingWhileItChanges) {
     std::string path = WriteAtlas(2048, 1024);
     ASSERT_TRUE(Bundles::Open(path));
     Atlases::Load("te");
+    Engine::Frame(0.02f); // begins to read it
     Workers::Finish();
     std::vector<float> progress;
     for (int i = 0; i < 20 && (progress.empty() || progress.back() < 1); ++i) {

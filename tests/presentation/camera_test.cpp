@@ -108,6 +108,19 @@ TEST_F(CameraTest, TheStrongerShakeWinsAndAPauseHoldsItStill) {
     EXPECT_FALSE(shake->Shaking);
 }
 
+TEST_F(CameraTest, ShakesDoNotCarryThePictureAway) {
+    EnterRoom("W01_PracticeRoom_Plain");
+    game.Seconds(2); // then the camera no longer follows a hero who stands still
+    const Vec3 rest = camera->Position();
+    for (int shot = 0; shot < 60; ++shot) {
+        camera->GetComponent<CameraShake>()->DoShake(1, 0.32f);
+        game.Seconds(0.1f);
+        ASSERT_LE(Vec2(camera->Position() - rest).Length(), 1) << "after " << shot << " shots";
+    }
+    game.Seconds(0.5f);
+    EXPECT_EQ(camera->Position(), rest);
+}
+
 TEST_F(CameraTest, TheHudIsBackInItsPlaceAfterAShakeThatAPauseCutShort) {
     Enter("Slopes");
     SceneObject& hud = GameMaster::gm->inGameUi->Object();

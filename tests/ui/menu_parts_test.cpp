@@ -1,5 +1,6 @@
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
+#include "engine/data/texts.h"
 #include "engine/input/scripted_input.h"
 #include "engine/log.h"
 #include "engine/ui/event_system.h"
@@ -12,6 +13,7 @@
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
 #include "ui/widgets/selection_helpers.h"
+#include "ui/widgets/shown_number.h"
 #include "ui/widgets/ui_buttons.h"
 
 #include <gtest/gtest.h>
@@ -69,6 +71,14 @@ TEST_F(MenuPartsTest, TextsAddressWhoeverPlays) {
             SessionData::FindInstance()->player->chosenGender = gender;
             EXPECT_EQ(LocalizedTextLabel::AdjustGender(c.text), gender ? c.hers : c.his);
         }
+}
+
+TEST_F(MenuPartsTest, NumbersAreWrittenAsTheLanguageDoes) {
+    ASSERT_TRUE(Texts::SetLanguage("de"));
+    EXPECT_EQ(ShownNumber(1.25), "1,25");
+    EXPECT_EQ(ShownNumber("2.0"), "2,0");
+    ASSERT_TRUE(Texts::SetLanguage("en"));
+    EXPECT_EQ(ShownNumber(1.25), "1.25");
 }
 
 TEST_F(MenuPartsTest, APromptForgetsItsClicksWhenItIsSetAnew) {

@@ -10,7 +10,8 @@
 #include "engine/scenes/scene.h"
 
 namespace {
-constexpr int kLowScreen = 900; // pixels; up to this height nobody sees the full size of the pictures
+// Up to these heights, in pixels, nobody sees the full size of the world's pictures, or of any.
+constexpr int kLowScreen = 900, kTinyScreen = 400;
 
 std::string Folder() {
     return folders::Content() + "/AssetBundles/";
@@ -41,13 +42,14 @@ float AssetBundleLoader::BundleInfo::Progress() const {
 
 std::vector<AssetBundleLoader::BundleInfo> AssetBundleLoader::GenerateBundleInfos(BundleType bundleType,
                                                                                   bool useLowQuality) {
-    // A "+" stands where the smaller pictures have their own file. Of the heroes both are open, and the full ones
-    // first, so that these are read when there is room for them.
+    // A "+" stands where a low screen takes a file with smaller pictures. It doesn't for the title, guns and items,
+    // which menus show large. Of the heroes both are open, and the full ones first, so that these are read when there
+    // is room for them.
     static const std::map<BundleType, std::vector<std::string>> kNames{
-        {BundleType::Loading, {"loadingatlases+"}},
+        {BundleType::Loading, {"loadingatlases"}},
         {BundleType::PlayerAtlases, {"playeratlas", "playeratlaslow"}},
         {BundleType::OtherAtlases,
-         {"spriteatlasbundle+", "w01atlases+", "w01sketchatlases+", "w02atlases+", "w02sketchatlases+", "w03atlases+",
+         {"spriteatlasbundle", "w01atlases+", "w01sketchatlases+", "w02atlases+", "w02sketchatlases+", "w03atlases+",
           "w03sketchatlases+", "w04atlases+"}},
         {BundleType::Scenes,
          {"w01rooms", "w01additional", "w02rooms", "w02additional", "w03rooms", "w03additional", "w04rooms",
@@ -69,7 +71,7 @@ void AssetBundleLoader::Initialize(const Ref<BuildVersion>& buildVersion) {
         return;
     }
     bool useLowQuality = Renderer::Height() <= kLowScreen;
-    Atlases::SetFullSize(!useLowQuality);
+    Atlases::SetFullSize(Renderer::Height() > kTinyScreen);
     for (BundleInfo& bundle : GenerateBundleInfos(BundleType::Loading, useLowQuality)) bundle.Load();
     playerBundles = GenerateBundleInfos(BundleType::PlayerAtlases, useLowQuality);
     atlasBundles = GenerateBundleInfos(BundleType::OtherAtlases, useLowQuality);
@@ -78,14 +80,17 @@ void AssetBundleLoader::Initialize(const Ref<BuildVersion>& buildVersion) {
 }
 
 Routine AssetBundleLoader::LoadInitialAssets(bool async) {
-    float steps = float(playerBundles.size() + 2), done = 1;
+    const float steps = float(playerBundles.size() + 2);
+    float done = 1;
     initialLoadingProgress = done / steps;
     for (BundleInfo& bundle : playerBundles) {
         bundle.Load();
         if (async) co_await Until([&bundle] { return bundle.Progress() == 1; });
         initialLoadingProgress = ++done / steps;
     }
-    // The title shows none of what all worlds share, so its 30 MB of pictures come with the first world.
+    // The menus come first: else their words would be seen before their plates. The title shows none of what all worlds
+    // share, so its 30 MB of pictures come with the first world.
+    Atlases::Load("core/");
     Bundles::Open(Folder() + atlasBundles.at(0).name);
     initialLoadingProgress = 1;
 }
@@ -115,6 +120,11 @@ void AssetBundleLoader::SetCurrentWorld(int worldIndex) {
     for (BundleInfo* bundle : AtlasesOf(worldIndex)) bundle->Load();
     sceneBundles.at(size_t(2 * worldIndex)).Load();
     sceneBundles.at(size_t(2 * worldIndex + 1)).Load();
+}
+
+bool AssetBundleLoader::CanDrawWorld() const {
+    return currentlyLoadedWorld == -1 || (atlasBundles.at(0).Progress() == 1 &&
+                                          atlasBundles.at(2 * size_t(currentlyLoadedWorld) + 1).Progress() == 1);
 }
 
 int AssetBundleLoader::WorldOf(std::string_view sceneName) {

@@ -29,6 +29,7 @@ public:
     void Initialize(const Ref<BuildVersion>& buildVersion);
     Routine LoadInitialAssets(bool async);
     void SetCurrentWorld(int worldIndex); // closes the world that was open before
+    bool CanDrawWorld() const;            // in colour: the sketches may come later
 
     static std::vector<BundleInfo> GenerateBundleInfos(BundleType bundleType, bool useLowQuality);
     // Returns the world index from a scene's name: "W02_Room_11_00_01" gives 1.

@@ -3,6 +3,7 @@
 #include "engine/log.h"
 
 #include <GLES3/gl3.h>
+#include <SDL.h>
 
 #include <cstddef>
 
@@ -26,11 +27,12 @@ uniform sampler2D picture; uniform sampler2D second;
 uniform vec3 screen; // from pixels to places in a texture of the whole screen
 in highp vec2 at; in vec4 tint; in vec4 light;
 out vec4 result;
+const float kSharper = -0.5; // a half-way step towards the next larger size of a picture keeps thin ink lines crisp
 )";
 constexpr const char* kFragmentShaders[] = {
-    "void main() { vec4 c = texture(picture, at); result = c * tint + light * c.a; }",
+    "void main() { vec4 c = texture(picture, at, kSharper); result = c * tint + light * c.a; }",
     R"(void main() {
-        vec4 c = texture(picture, at) * tint;
+        vec4 c = texture(picture, at, kSharper) * tint;
         vec3 bright = texture(second, gl_FragCoord.xy * screen.xy + vec2(0.0, screen.z)).rgb;
         const float day = 120.0 / 255.0;
         // A lamp only fills what a colour lacks of being bright, so no number of them bleaches it, and ink stays black.
@@ -194,4 +196,12 @@ std::vector<uint8_t> graphics::Read(RenderTexture& texture) {
     glBindFramebuffer(GL_FRAMEBUFFER, texture.Target());
     glReadPixels(0, 0, texture.width, texture.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
     return pixels;
+}
+
+void graphics::SharpenSqueezed(Texture& texture) {
+    constexpr GLenum kSetting = 0x84fe; // GL_TEXTURE_MAX_ANISOTROPY_EXT
+    constexpr float kMostSqueezed = 16; // times
+    if (!SDL_GL_ExtensionSupported("GL_EXT_texture_filter_anisotropic")) return;
+    glBindTexture(GL_TEXTURE_2D, texture.Handle());
+    glTexParameterf(GL_TEXTURE_2D, kSetting, kMostSqueezed);
 }

@@ -2,7 +2,9 @@
 
 #include "engine/log.h"
 #include "engine/render/atlas_file.h"
+#include "engine/render/graphics.h"
 #include "engine/render/renderer.h"
+#include "engine/time.h"
 #include "engine/workers.h"
 
 #include <unordered_map>
@@ -10,16 +12,20 @@
 struct Atlas {
     std::string name;
     int width = 0, height = 0; // of the full size
+    bool isForScreen = false;  // most of its drawings are for menus and windows
     Ref<Texture> texture;
-    enum { Out, Reading, Uploading, Ready, Damaged } state = Out;
+    enum State { Out, Waiting, Reading, Uploading, Ready, Damaged } state = Out;
     std::string pixels; // until they are on the graphics card
     int levels = 0, level = 0, row = 0;
     size_t sent = 0;
-    int order = 0; // a reading that was called off must not come back late
+    // Among all that were asked for, and below zero once something on it should be seen. 0 when it was called off: its
+    // pixels must not come back late.
+    int order = 0;
 };
 
 namespace {
-constexpr size_t kStripe = 3 << 20; // bytes a frame: about 3 ms
+constexpr int kReadTogether = 3;    // more would fill the memory with pixels that wait for the graphics card
+constexpr size_t kStripe = 3 << 20; // bytes a frame at 60 frames a second: about 3 ms
 
 struct Hash {
     using is_transparent = void;
@@ -32,6 +38,7 @@ ByName<Sprite> sprites;
 ByName<Atlas> atlases;
 int bundlesSeen = -1; // Bundles::TimesOpened() when the atlases were last read
 bool isFullSize = true, isPatient = false;
+int asked = 0; // atlases so far
 Ref<Texture> checkers;
 
 bool IsKnown(const Sprite& sprite) {
@@ -76,7 +83,12 @@ void ReadNewAtlases() {
         if (!file) continue;
         atlas.width = file->width;
         atlas.height = file->height;
-        for (const AtlasFile::Entry& entry : file->sprites) Place(entry, atlas);
+        size_t forScreen = 0; // these are drawn pixel by pixel
+        for (const AtlasFile::Entry& entry : file->sprites) {
+            Place(entry, atlas);
+            forScreen += std::abs(entry.pixelsPerUnit / entry.unitScale - 1) < 0.02f;
+        }
+        atlas.isForScreen = forScreen * 2 > file->sprites.size();
     }
 }
 
@@ -98,11 +110,16 @@ void Arrive(Atlas& atlas, std::optional<std::string>& pixels) {
 
 void Begin(Atlas& atlas) {
     if (atlas.state != Atlas::Out || !atlas.width || !Renderer::Window()) return;
+    atlas.state = Atlas::Waiting;
+    atlas.order = ++asked;
+}
+
+void StartReading(Atlas& atlas) {
     atlas.state = Atlas::Reading;
     auto pixels = std::make_shared<std::optional<std::string>>();
     Workers::Run(
         [pixels, fullSize = isFullSize, name = atlas.name] { *pixels = AtlasFile::ReadPixels(name, fullSize); },
-        [pixels, order = ++atlas.order, &atlas] {
+        [pixels, order = atlas.order, &atlas] {
             if (atlas.order == order) Arrive(atlas, *pixels);
         });
 }
@@ -113,7 +130,7 @@ void FreePixels(Atlas& atlas) {
 }
 
 void Drop(Atlas& atlas) {
-    ++atlas.order;
+    atlas.order = 0;
     atlas.state = Atlas::Out;
     FreePixels(atlas);
     if (atlas.texture) atlas.texture->Release();
@@ -122,7 +139,10 @@ void Drop(Atlas& atlas) {
 // Sends up to so many bytes and tells how many it sent.
 size_t Send(Atlas& atlas, size_t most) {
     Texture& texture = *atlas.texture;
-    if (atlas.sent == 0) texture.Reserve(atlas.levels);
+    if (atlas.sent == 0) {
+        texture.Reserve(atlas.levels);
+        if (atlas.isForScreen) graphics::SharpenSqueezed(texture);
+    }
     size_t before = atlas.sent;
     while (atlas.level < atlas.levels && atlas.sent - before < most) {
         int width = texture.width >> atlas.level, height = texture.height >> atlas.level;
@@ -143,10 +163,17 @@ size_t Send(Atlas& atlas, size_t most) {
     return atlas.sent - before;
 }
 
+Atlas* NextIn(Atlas::State state) {
+    Atlas* next = nullptr;
+    for (auto& [name, atlas] : atlases)
+        if (atlas->state == state && (!next || atlas->order < next->order)) next = atlas.get();
+    return next;
+}
+
 // For a picture that is wanted at once.
 void Finish(Atlas& atlas) {
-    if (atlas.state == Atlas::Out || atlas.state == Atlas::Reading) {
-        ++atlas.order;
+    if (atlas.state <= Atlas::Reading) {
+        atlas.order = 0;
         atlas.state = Atlas::Reading;
         std::optional<std::string> pixels = AtlasFile::ReadPixels(atlas.name, isFullSize);
         Arrive(atlas, pixels);
@@ -195,6 +222,7 @@ static Texture* Checkers() {
 Texture* Sprite::GetTexture() const {
     if (atlas) {
         if (atlas->state != Atlas::Ready) isPatient ? Finish(*atlas) : Begin(*atlas);
+        if (atlas->state == Atlas::Waiting) atlas->order = -std::abs(atlas->order);
         if (atlas->state == Atlas::Damaged) return Checkers(); // the damage was told when it was read
         return atlas->state == Atlas::Ready ? atlas->texture.Get() : nullptr;
     }
@@ -236,9 +264,17 @@ void Atlases::SetFullSize(bool fullSize) {
 }
 
 void Atlases::Upload() {
-    size_t left = kStripe;
-    for (auto& [name, atlas] : atlases)
-        if (atlas->state == Atlas::Uploading && left > 0) left -= std::min(left, Send(*atlas, left));
+    auto left = size_t(float(kStripe) * std::clamp(Time::UnscaledDelta() * 60, 1.f, 6.f)); // a slow machine catches up
+    while (left > 0) {
+        Atlas* next = NextIn(Atlas::Uploading);
+        if (!next) break;
+        left -= std::min(left, Send(*next, left));
+    }
+    auto inMemory = std::ranges::count_if(atlases, [](const auto& entry) {
+        return entry.second->state == Atlas::Reading || entry.second->state == Atlas::Uploading;
+    });
+    for (; inMemory < kReadTogether; ++inMemory)
+        if (Atlas* next = NextIn(Atlas::Waiting)) StartReading(*next);
 }
 
 void Atlases::SetPatient(bool patient) {

@@ -332,13 +332,17 @@ const TextLayout& Label::Layout() const {
         return total;
     };
     constexpr float kEndless = 1e9f;
-    auto tryAt = [&](float size) {
-        made.fontSize = size;
-        bool whole = made.Break(face, wrap ? room.x : kEndless);
+    auto breakAt = [&](float width) {
+        const bool whole = made.Break(face, width);
         float widest = 0;
         for (const Line& line : made.lines) widest = std::max(widest, line.width);
         made.size = {widest, height()};
-        return whole && widest <= room.x + 0.01f && made.size.y <= room.y + 0.01f;
+        return whole;
+    };
+    auto tryAt = [&](float size) {
+        made.fontSize = size;
+        const bool whole = breakAt(wrap ? room.x : kEndless);
+        return whole && made.size.x <= room.x + 0.01f && made.size.y <= room.y + 0.01f;
     };
     made.fontSize = fontSize;
     made.Break(face, kEndless);
@@ -355,6 +359,16 @@ const TextLayout& Label::Layout() const {
         }
         tryAt(fits);
     }
+    // Centred lines become as even as they can, so that no single word is left for the last one.
+    const int column = int(align) % 3, row = int(align) / 3;
+    if (const size_t lines = made.lines.size(); wrap && column == 1 && lines > 1) {
+        float tooNarrow = 0, fits = room.x;
+        while (fits - tooNarrow > room.x / 100) {
+            const float middle = (fits + tooNarrow) / 2;
+            (made.Break(face, middle) && made.lines.size() == lines ? fits : tooNarrow) = middle;
+        }
+        breakAt(fits);
+    }
     while (truncate && made.lines.size() > 1 && made.size.y > room.y + 0.01f) {
         made.lines.pop_back();
         made.size.y = height();
@@ -363,7 +377,6 @@ const TextLayout& Label::Layout() const {
     made.places.resize(made.marks.size());
     made.shown = made.lines.empty() ? 0 : made.lines.back().end;
     Rect own = GetRect().Local();
-    int column = int(align) % 3, row = int(align) / 3;
     float top = own.Max().y - (own.height - made.size.y) * float(row) / 2;
     for (const Line& line : made.lines) {
         Vec2 pen{own.x + (own.width - line.width) * float(column) / 2, top - line.ascent};

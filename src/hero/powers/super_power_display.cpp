@@ -10,11 +10,12 @@
 #include "presentation/camera/gui_camera.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/hud/super_power_ui.h"
+#include "ui/widgets/shown_number.h"
 
 namespace {
 std::string InTenths(float seconds) {
     const int tenths = int(std::max(0.f, seconds) * 10);
-    return std::to_string(tenths / 10) + '.' + std::to_string(tenths % 10);
+    return ShownNumber(Join(tenths / 10, '.', tenths % 10));
 }
 }
 

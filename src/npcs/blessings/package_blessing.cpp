@@ -9,10 +9,11 @@
 #include "npcs/interactable_item_ui.h"
 #include "npcs/inventory.h"
 #include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/shown_number.h"
 
 std::string PackageBlessing::Describe(const ItemInfo::Property& blessing) {
     std::string text = LocalizedText("Package.Modifier." + NameOf(blessing.modifier));
-    CommonTools::ReplaceAll(text, "[#V]", CommonTools::NumberText(blessing.modifierValue));
+    CommonTools::ReplaceAll(text, "[#V]", ShownNumber(blessing.modifierValue));
     return text;
 }
 

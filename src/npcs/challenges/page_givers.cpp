@@ -11,6 +11,7 @@
 #include "progression/challenge_component.h"
 #include "ui/hud/challenge_views.h"
 #include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/shown_number.h"
 #include "world/world.h"
 #include "world/world_map.h"
 
@@ -174,10 +175,9 @@ public:
     void RefreshDisplayedChallenge() override {
         const GameData::Challenge& challenge = *Giver().chosenChallenge;
         challengeText->text = ChallengeTask(challenge);
-        challengeText01->text =
-            Giver().chosenChallengeType == GameData::ChallengeType::PageClearLimitedTime
-                ? ""
-                : ChallengeText(challenge, ".Tip", CommonTools::NumberText(challenge.challengeTime));
+        challengeText01->text = Giver().chosenChallengeType == GameData::ChallengeType::PageClearLimitedTime
+                                    ? ""
+                                    : ChallengeText(challenge, ".Tip", ShownNumber(challenge.challengeTime));
     }
 
     using ChallengeUI::DoAccept;

@@ -15,6 +15,7 @@
 #include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/camera/camera_frame.h"
+#include "presentation/camera/camera_shake.h"
 #include "presentation/devices/controller_manager.h"
 #include "world/props/lit_terrain.h"
 #include "world/variants/choose_color.h"
@@ -84,6 +85,7 @@ void CameraController::Update() {
     }
     UpdateDistortion();
     ChooseHero();
+    GetComponent<CameraShake>()->Settle(); // else the shakes of a long fight would carry the picture away
     if (!player->isInControl && !otherTarget && !goToTargetPosition) return;
 
     mousePosition = GetWorldPositionOnPlane(Input::Pointer(), 0);

@@ -5,7 +5,7 @@
 #include "engine/time.h"
 
 void CameraShake::DoShake(float intensity, float decayTime) {
-    if (!returnToInitialPosition || ShakeIntensity <= 0) OriginalPos = Object().LocalPosition();
+    if (ShakeIntensity <= 0) OriginalPos = Object().LocalPosition();
     if (intensity > currentShakeIntensity) {
         // Counts from now on, so that of two in one frame the stronger one wins.
         ShakeIntensity = currentShakeIntensity = intensity;
@@ -15,11 +15,15 @@ void CameraShake::DoShake(float intensity, float decayTime) {
     Shaking = true;
 }
 
+void CameraShake::Settle() {
+    if (Object().LocalPosition() == std::exchange(shaken_, {})) Object().SetLocalPosition(OriginalPos);
+}
+
 void CameraShake::LateUpdate() {
+    Settle();
     if (timeSinceShakeApplied >= ShakeDecayTime) {
         if (!std::exchange(Shaking, false)) return;
         currentShakeIntensity = 0;
-        if (returnToInitialPosition) Object().SetLocalPosition(OriginalPos); // a pause may have held it far off
         return;
     }
     if (Time::Delta() != 0) {
@@ -27,7 +31,8 @@ void CameraShake::LateUpdate() {
         if (!returnToInitialPosition) OriginalPos = now;
         currentShakeIntensity = ShakeIntensity * (1 - timeSinceShakeApplied / ShakeDecayTime);
         const float strength = currentShakeIntensity * GameOptions::FindInstance()->cameraShakeModifier;
-        Object().SetLocalPosition({Vec2(OriginalPos) + RandomInCircle(strength), now.z});
+        shaken_ = Vec3(Vec2(OriginalPos) + RandomInCircle(strength), now.z);
+        Object().SetLocalPosition(*shaken_);
     }
     timeSinceShakeApplied += Time::UnscaledDelta();
 }

@@ -12,6 +12,10 @@ public:
     FIELDS(returnToInitialPosition)
 
     void DoShake(float intensity, float decayTime); // a weaker one changes nothing while a stronger one runs
+    void Settle(); // puts the object back to where it was before the last frame's shake
 
     void LateUpdate() override;
+
+private:
+    std::optional<Vec3> shaken_; // where the last frame's shake has put it
 };

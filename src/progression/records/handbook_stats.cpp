@@ -1,6 +1,5 @@
 // The handbook's Stats page: its tabs, and the tab with the totals of all runs.
 #include "combat/combo_system.h"
-#include "common/texts.h"
 #include "core/run/session_data.h"
 #include "engine/log.h"
 #include "engine/ui/event_system.h"
@@ -10,6 +9,7 @@
 #include "hero/platformer_character_2d.h"
 #include "progression/records/stat_lines.h"
 #include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/shown_number.h"
 
 namespace {
 constexpr double kPlainInkTime = 2.5; // seconds that dropped ink lasts without the skill
@@ -59,18 +59,17 @@ private:
     }
 
     void DisplayHeroStats() const {
-        using CommonTools::NumberText;
         const HeroStats& table = GameData::FindInstance()->heroStats;
         const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
         const float comboTime = hero->comboSystem->baseComboTime * SkillFactor(Skill::ComboTime);
         const double inkTime = std::nearbyint(SkillFactor(Skill::InkLifeTime) * kPlainInkTime * 1e4) / 1e4;
         heroStats->Show({{"HealthPoints", Join(table.GetHealth())},
                          {"CriticalChance", Join(table.GetBaseCritical(hero), " %")},
-                         {"CriticalDamage", NumberText(table.GetCritcalDamage(hero)) + " %"},
+                         {"CriticalDamage", ShownNumber(table.GetCritcalDamage(hero)) + " %"},
                          {"Grenades", Join(table.GetMaxCarriedGrenades(hero))},
-                         {"ReloadSpeed", NumberText(SkillFactor(Skill::ReloadSpeed) * 100) + "%"},
-                         {"ComboTime", NumberText(comboTime) + "s"},
-                         {"InkTime", NumberText(inkTime) + "s"}});
+                         {"ReloadSpeed", ShownNumber(SkillFactor(Skill::ReloadSpeed) * 100) + "%"},
+                         {"ComboTime", ShownNumber(comboTime) + "s"},
+                         {"InkTime", ShownNumber(inkTime) + "s"}});
     }
 };
 COMPONENT(HandbookStats)

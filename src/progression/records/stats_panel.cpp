@@ -26,6 +26,7 @@
 #include "ui/panels/main_menu.h"
 #include "ui/widgets/localized_text_label.h"
 #include "ui/widgets/puppet_view.h"
+#include "ui/widgets/shown_number.h"
 #include "ui/widgets/ui_buttons.h"
 
 namespace {
@@ -182,16 +183,15 @@ private:
     }
 
     void DisplayHeroStats() const {
-        using CommonTools::NumberText;
         const GameData& profile = *GameData::FindInstance();
         const HeroStats& table = profile.heroStats;
         const Ref<PlatformerCharacter2D>& hero = displayedPlayer;
         const float reloadSpeed = SkillFactor(Skill::ReloadSpeed) * 100 + ItemValue(hero, Modifier::ReloadSpeed);
         stats->Show({{"HealthPoints", Join(table.GetActualHealth(hero), '/', hero->playerData.MaxHealth)},
                      {"CriticalChance", Join(table.GetBaseCritical(hero), " %")},
-                     {"CriticalDamage", NumberText(table.GetCritcalDamage(hero)) + " %"},
+                     {"CriticalDamage", ShownNumber(table.GetCritcalDamage(hero)) + " %"},
                      {"Grenades", Join(table.GetMaxCarriedGrenades(hero))},
-                     {"ReloadSpeed", NumberText(reloadSpeed) + "%"},
+                     {"ReloadSpeed", ShownNumber(reloadSpeed) + "%"},
                      {"Armor", Join(table.GetArmor(hero), '/', table.GetTotalArmor(hero))},
                      {"PlayerLevel", Join(profile.playerHeroLevel())},
                      {"SkillPoints", Join(profile.actualSkillPointCounter())}});

@@ -8,6 +8,7 @@
 #include "hero/platformer_character_2d.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/shown_number.h"
 
 namespace {
 // Both tables are read from the top, to the first line that the combo has reached.
@@ -36,7 +37,7 @@ std::string GradeOf(int combo) {
 std::string MultiplierText(float multiplier) {
     const int tenths = int(multiplier * 10 + 0.5f);
     std::string text = LocalizedText("Combo.Multiplier");
-    CommonTools::ReplaceAll(text, "[%V]", std::to_string(tenths / 10) + "." + std::to_string(tenths % 10));
+    CommonTools::ReplaceAll(text, "[%V]", ShownNumber(Join(tenths / 10, '.', tenths % 10)));
     return text;
 }
 

@@ -13,6 +13,7 @@
 #include "npcs/inventory.h"
 #include "ui/items/item_ui.h"
 #include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/shown_number.h"
 
 namespace {
 constexpr std::pair<Modifier, Asset<Sprite> ItemIcon::*> kGunBadges[] = {
@@ -136,8 +137,8 @@ void ItemIcon::ShowDamage(const ItemInfo& info, const Item& toCompare, const Her
         show(dps, isTradeOff ? 0 : lead);
         if (gun.handHolding == Firearm::kPair)
             displayedDMGValue->text =
-                Join(CommonTools::NumberText(dps * 0.5),
-                     "<size=", CommonTools::NumberText(displayedDMGValue->fontSize * 0.6), ">x2</size>");
+                Join(ShownNumber(dps * 0.5), "<size=", CommonTools::NumberText(displayedDMGValue->fontSize * 0.6),
+                     ">x2</size>");
     } else if (info.itemType == ItemType::Grenade) {
         const int damage = displayedItem->GetComponent<Explosion>()->damage;
         show(damage, damage - Rival(displayedItem, owned, toCompare)->GetComponent<Explosion>()->damage);
@@ -150,7 +151,7 @@ void ItemIcon::ShowDamage(const ItemInfo& info, const Item& toCompare, const Her
 void ItemIcon::ShowArmor(ItemInfo& info, const Item& toCompare, const Hero& player) const {
     const ItemInfo::Property* armor = info.GetProperty(Modifier::Armor);
     if (!armor) return;
-    ShowValue(*displayedArmorValue, CommonTools::NumberText(armor->modifierValue));
+    ShowValue(*displayedArmorValue, ShownNumber(armor->modifierValue));
     const Item other = Rival(displayedItem, player->inventory->GetItemByType(info.itemType), toCompare);
     ShowArrows(arrowArmorUp, arrowArmorDown, ArmorLeft(info) - ArmorLeft(*other->GetComponent<ItemInfo>()));
 }

@@ -19,11 +19,11 @@
 #include "npcs/modifier_rule.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/shown_number.h"
 
 namespace {
 using RowType = ItemUI::Property::PropertyType;
 using enum RowType;
-using CommonTools::NumberText;
 
 constexpr Color kSame{0, 0, 0, 1}, kWorse{1, 0, 0, 1}, kBetter = CommonTools::uiDarkGreen;
 constexpr Color kBetterGun = CommonTools::Rgb(0, 120, 0), kWorseGun = CommonTools::Rgb(190, 0, 0);
@@ -42,10 +42,10 @@ std::string ModifierKey(Modifier modifier) {
 
 std::string FigureText(RowType type, float value, float second) {
     switch (type) {
-    case PropertyFloat: return NumberText(value);
-    case PropertyPartial: return Join(int(value), '/', NumberText(second));
-    case PropertyPercent: return NumberText(value) + "%";
-    case PropertyDividedForDual: return NumberText(int(value) * 0.5) + "x2";
+    case PropertyFloat: return ShownNumber(value);
+    case PropertyPartial: return Join(int(value), '/', ShownNumber(second));
+    case PropertyPercent: return ShownNumber(value) + "%";
+    case PropertyDividedForDual: return ShownNumber(int(value) * 0.5) + "x2";
     case PropertyEfficiency:
         return LocalizedText(Join("Package.Weapon.Efficiency.", value == -1 ? "Low" : value == 0 ? "Medium" : "High"));
     default: return std::to_string(int(value));
@@ -145,7 +145,7 @@ ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType
         label->wrap = true;
         label->align = TextAlign::MiddleCenter;
         label->GetRect().SetSizeDelta(kSentenceSize);
-        CommonTools::ReplaceAll(label->text, "[#V]", type == PropertyText ? NumberText(value) : ComicName(value));
+        CommonTools::ReplaceAll(label->text, "[#V]", type == PropertyText ? ShownNumber(value) : ComicName(value));
     } else if (label->CharacterCount() > kLongestLabel) {
         label->text.insert(GetNearestSpaceIndex(label->text, kBreakNear), "\n");
     }

@@ -208,7 +208,7 @@ void CustomizeHeroUI::ShowPrompts() {
     };
     prompts.DeactivateRightButtons();
     if (MayRandomize()) offer(0, "Randomize", kRandomizeAction, [this] { Randomize(); });
-    if (stepsBack) offer(1, "Downgrade", kStepBackAction, [this] { StepSelectedRowBack(); });
+    if (stepsBack) offer(1, "PreviousLook", kStepBackAction, [this] { StepSelectedRowBack(); });
 }
 
 void CustomizeHeroUI::HandleDeveloperKeys() {

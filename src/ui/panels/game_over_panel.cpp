@@ -32,6 +32,7 @@
 #include "ui/widgets/localized_text_label.h"
 #include "ui/widgets/portrait.h"
 #include "ui/widgets/puppet_view.h"
+#include "ui/widgets/shown_number.h"
 #include "ui/widgets/ui_buttons.h"
 #include "world/world.h"
 
@@ -58,16 +59,6 @@ public:
 private:
     RunMode former_;
 };
-
-// Without zeros at the end: "12.5", "0.25", "0".
-std::string UpToTwoDecimals(float value) {
-    char digits[64];
-    std::snprintf(digits, sizeof digits, "%.2f", double(value));
-    std::string text = digits;
-    text.erase(text.find_last_not_of('0') + 1);
-    if (text.back() == '.') text.pop_back();
-    return text;
-}
 
 void RecordCompletion(GameData& data) {
     using Name = GameData::AchievementName;
@@ -139,6 +130,7 @@ void GameOverPanel::DisplaySessionStats() {
     GameData& data = *GameData::FindInstance();
     const SessionData& session = *SessionData::FindInstance();
     const HeroStats& run = session.heroStats;
+    const float dps = float(run[StatsNames::DamageDealt]) / session.sessionTime;
     const struct {
         const char* name;
         std::string value;
@@ -146,7 +138,7 @@ void GameOverPanel::DisplaySessionStats() {
     } lines[] = {
         {"EnemiesKilled", Join(run.GetEnemiesKilles()), data.BestEnemiesKilled()},
         {"MaxCombo", Join(run.GetMaxCombo()), data.BestCombo(true)},
-        {"DamagePerSecond", UpToTwoDecimals(float(run[StatsNames::DamageDealt]) / session.sessionTime), data.BestDPS()},
+        {"DamagePerSecond", ShownNumber(std::round(100 * dps) / 100), data.BestDPS()},
         {"InkCollected", Join(run.GetInkCollected()), data.BestInkCollected()},
         {"InkVanished", Join(std::max(0, run.GetCalculatedVanishedInk())), false}, // some items give ink without a drop
         {"RuntimeTimer", InGameUI::CalculateTime(), false}};

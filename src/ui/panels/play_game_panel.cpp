@@ -35,6 +35,7 @@ COMPONENT(PlayGamePanel)
 
 namespace {
 constexpr float kPuppetsPlacedAt = 0.1f; // part of the page's entry
+constexpr float kPanelView = 6.2f;       // world units: half as much as the panel shows of two heroes
 constexpr float kEnteringTime = 0.7f;    // seconds from Continue until the room is uncovered
 
 DeskPanel& Desk() {
@@ -57,7 +58,7 @@ void PlayGamePanel::Enabled() {
     const SessionData& session = *SessionData::FindInstance();
     session.players.at(1)->Object().SetActive(session.IsCoOp());
     puppets = GameplayTools::CreatePuppets(true, -0.55f, true, 0.87f, false, PuppetView::kCoopView);
-    PuppetView::Show(Object(), puppets);
+    PuppetView::Show(Object(), puppets, kPanelView);
     isAlreadyStarting = initialized = goingToMrScrivo = false;
     loadingProgressImage->fillAmount = 0;
     ShowLoadingBar(false);

@@ -1,0 +1,7 @@
+#pragma once
+#include <string>
+
+// Return a number as the player's language writes it: "1.5" or "1,5". What is stored, sent or read by tags in a text
+// has CommonTools::NumberText.
+std::string ShownNumber(double value);
+std::string ShownNumber(std::string number);
