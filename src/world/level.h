@@ -177,7 +177,7 @@ struct Level {
     std::vector<std::string> chosenVariantsStringsList, enemiesStringsList, w02DoorsStringsList;
     bool restoredEnemies = false; // the enemies come from that list
     bool allEnemiesOnLvlDead = false;
-    std::string bloodStainsText; // the stains as last written: they only change while the heroes are here
+    std::string bloodStainsText; // the stains as last written, or empty when there are new ones
 
     FIELDS(description, position, gridPosition, gridSize, bounds, areEntrancesDisabled, numAttemptsToMatchEntrance,
            removedEntranceVerts, removedColliderVerts, removedColliderVertsPositions, removedEntranceBackgroundVerts,
@@ -248,7 +248,8 @@ struct Level {
 
     // Props and traps.
     void CreateDestructibles();
-    void CreateSpikes();      // what is drawn as spikes hurts
+    void CreateSpikes(); // what is drawn as spikes hurts
+    void KeepBloodStain(const BloodStain& stain);
     void CreateBloodStains(); // of an earlier visit
     void RemoveTraps();
     void RemoveAmmo(); // every shot in the air

@@ -80,7 +80,7 @@ TEST_F(StoredRunTest, TheStainsOfEveryVisitAreStored) {
     game.StartRun(0);
     const World::Room room = CurrentRoom(), next = RoomsNextTo(*room).at(0);
     for (const float angle : {90.f, 180.f}) {
-        room->BloodStainsStructs.push_back({.angle = angle});
+        room->KeepBloodStain({.angle = angle});
         GoTo(game, next);
         const std::string record = room->CreateJson();
         EXPECT_EQ(record, ToJson(*room));

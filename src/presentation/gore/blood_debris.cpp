@@ -119,6 +119,13 @@ void BloodDebris::InstantiateBloodStain(const BloodDebris& bloodDebris, const Bl
     stain->SetLocalScale(bloodStain.scale);
 }
 
+void Level::KeepBloodStain(const BloodStain& stain) {
+    if (BloodStainsStructs.size() >= BloodDebris::kMostStains) BloodStainsStructs.erase(BloodStainsStructs.begin());
+    BloodStainsStructs.reserve(BloodDebris::kMostStains);
+    BloodStainsStructs.push_back(stain);
+    bloodStainsText.clear();
+}
+
 void Level::CreateBloodStains() {
     if (GameOptions::noBloodMode) return;
     const Ref<BloodDebris> blood = PrefabReference::GetPrefab("BloodDebris_02")->GetComponent<BloodDebris>();
