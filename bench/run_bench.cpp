@@ -14,7 +14,7 @@ constexpr int kRuns = 3;
 // Three runs in one program, each from the title through a page, with all its rooms, fights and windows.
 struct Runs {
     FrameTimes frames[kRuns];
-    double megabytes[kRuns];              // in use at the title after each
+    double megabytes[kRuns]{};            // in use at the title after each
     int quietFrames = 0, otherFrames = 0; // those without a call for memory, and the rest
     std::string failure;
 
@@ -32,7 +32,7 @@ struct Runs {
             player.LetGo();
             failure = player.Failure();
             frames[run] = player.Frames();
-            while (!GameBench::IsPagePlayed() && failure.empty()) { // the next page asks before it opens
+            for (int presses = 0; presses < 100 && !GameBench::IsPagePlayed(); ++presses) { // until the next page opens
                 game.Press("Submit");
                 game.Seconds(0.1f);
             }
@@ -67,12 +67,12 @@ void LongestFrame(benchmark::State& state) {
 BENCHMARK(OneFrameInAThousand)->Iterations(1)->Repetitions(1);
 BENCHMARK(LongestFrame)->Iterations(1)->Repetitions(1);
 
-// A steady frame asks for no memory. Shots and deaths that fill a pool may.
+// A steady frame asks for no memory, but shots that fill a pool and changes of rooms may. Counts how many frames do.
 void QuietFrames(benchmark::State& state) {
     const Runs& runs = Runs::Played();
     for (auto _ : state) {
     }
-    Log("Frames without a call for memory: ", runs.quietFrames, ", with one: ", runs.otherFrames);
+    state.counters["allocations"] = double(runs.otherFrames) / double(runs.quietFrames + runs.otherFrames);
     if (runs.quietFrames < runs.otherFrames) state.SkipWithError("steady frames ask for memory");
 }
 BENCHMARK(QuietFrames)->Iterations(1)->Repetitions(1);
