@@ -18,6 +18,8 @@ namespace {
 // goes through them.
 class MeetBoss : public Errand {
     static constexpr float kLooksRound = 1; // seconds in each room: the other player may not be ready
+    static constexpr float kLooksBack =
+        10; // seconds in the last one, until a slow friend has noted what is behind, too
 
     bool Play(Bot& bot) override {
         const DamageSource boss = bot.options.boss;
@@ -27,8 +29,9 @@ class MeetBoss : public Errand {
         if (!TorvexMultiplayer::IsHost()) return false;
         const bool isReady = world.isDoneLoading && world.levelTimer > kLooksRound;
         if (hasMet_) {
-            bot.isDone = isReady && bossRoom_.lock() != world.currentLevel;
-            return false;
+            const bool hasLeft = isReady && bossRoom_.lock() != world.currentLevel;
+            bot.isDone = hasLeft && world.levelTimer > kLooksBack;
+            return hasLeft;
         }
         if (!isReady) return true;
         if (HasTrait(boss, Trait::FinalBoss)) {
