@@ -51,7 +51,7 @@ struct PlayerStateMessage : Message<PlayerStateMessage> {
     static void Send(const Ref<PlatformerCharacter2D>& player);
     void Process() override;
 
-    std::array<int, 2> lastCombos{}; // that were told of each hero
+    std::array<int, 2> lastCombos{}; // of each hero, as they were told last
 };
 
 struct PlayerDiedMessage : Message<PlayerDiedMessage> {
