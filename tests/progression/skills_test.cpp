@@ -171,7 +171,8 @@ TEST(SkillSelectionTest, TheHardModeTurnsThePageOnceThePointsAreSpentOrNothingIs
         game.StartRun();
         GameData& data = *GameData::FindInstance();
         data.gameMode = GameData::GameMode::Hard;
-        data.ink() = data.heroLevelCostList.at(0) + data.heroLevelCostList.at(2) + 60; // two levels
+        data.heroLevelCostList = {100, 150, 200}; // of which this mode takes every second
+        data.ink() = 360;                         // two levels
         if (hasAllSkills)
             for (GameData::PlayerParameter& skill : data.playerParameters()) skill.value = skill.maxValue;
         RunTools::TurnPage(game);

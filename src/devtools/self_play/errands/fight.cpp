@@ -141,7 +141,7 @@ class Fight : public Errand {
         return front == 0 ? way.y < 0 && std::abs(way.x) <= kBelow : way.x * front > std::abs(way.y) * kInFront;
     }
 
-    // Whoever isn't healed keeps away from claws and blades.
+    // Of any enemy's claws and blades.
     static bool IsInReach(Vec2 feet) {
         return std::ranges::any_of(CurrentRoom()->enemiesOnLevel, [&](const Ref<DamageableObjectEnemy>& enemy) {
             return IsAlive(enemy) && (Vec2(enemy->BodyCenter()) - feet).Length() < kReach;
@@ -175,13 +175,17 @@ class Fight : public Errand {
         const Vec2 middle = target_->BodyCenter();
         const Ref<InvisibleObject> cloak = target_->GetComponent<InvisibleObject>();
         const bool lures = tactic_ == 0 && cloak && cloak->isHidden;
-        const Pilot::Trip trip = bot.pilot.GoTo([&](int index) {
+        const auto isGood = [&](int index) {
             const ReachGraph::Spot& spot = graph[index];
             if (lures && !IsLuredFrom(spot.feet)) return false;
-            if (bot.options.isMortal && IsInReach(spot.feet)) return false;
             return !spot.hurts && spot.opening == ReachGraph::kNone && (spot.feet.x - middle.x) * tactic.side >= 0 &&
                    graph.HasShot(index, middle, tactic.range);
-        });
+        };
+        Pilot::Trip trip = Pilot::Trip::NoWay;
+        // Whoever isn't healed keeps away from claws and blades, where there is room for that.
+        if (bot.options.isMortal)
+            trip = bot.pilot.GoTo([&](int spot) { return isGood(spot) && !IsInReach(graph[spot].feet); });
+        if (trip == Pilot::Trip::NoWay) trip = bot.pilot.GoTo(isGood);
         patience_ -= Time::Delta() / (trip == Pilot::Trip::Arrived ? kTriesFor : kTravelsFor);
         if (patience_ > 0 && trip != Pilot::Trip::NoWay) return;
         patience_ = 1;
