@@ -96,7 +96,8 @@ void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
     world.isDoneLoading = false;
     master.inGameUi = UIRoot::Get()->InGameUI();
     master.timeManager->ResetTime();
-    const bool goesOn = data.continuingLastGame || !cleanSession; // as when heroes go back to the epilogue
+    // Heroes who go back to the epilogue take their run along, so it must stay stored until it is stored anew.
+    const bool goesOn = data.continuingLastGame || !cleanSession;
     if (!goesOn) GameData::CleanJsons();
     goesOn ? data.StoreKeepingRun() : data.Store(false, false);
     World::additiveElementsLoaded = false;
