@@ -125,8 +125,10 @@ void SelfPlayer::FollowRun() {
     if (page_ && (CommonElementsLoader::isMainMenu ||
                   (!bot_.options.staysInRoom && PageName(*World::FindInstance()) != page_->name)))
         EndPage("done");
-    // After a death the way to the next run leads through the menu, where skills are bought.
-    const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu && !hasDied_;
+    // After a death the way to the next run leads through the menu, where skills are bought. Online it ends there: the
+    // friend has won alone, and both are done.
+    const bool mayGoOn = hasDied_ && !bot_.options.isOnline;
+    const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu && !mayGoOn;
     // A client comes back there when its host leaves.
     const bool wasClient = std::exchange(isClient_, !TorvexMultiplayer::IsHost());
     const bool hasSaidSo =
