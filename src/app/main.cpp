@@ -10,6 +10,7 @@
 #include "engine/input/play_script.h"
 #include "engine/log.h"
 #include "engine/net/network.h"
+#include "engine/render/sprite.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "progression/tutorial.h"
@@ -277,6 +278,12 @@ void Play(const Settings& settings, bool window) {
     if (!settings.boss.empty() && !settings.PlaysTogether()) {
         for (int frame = 0; frame < 2; ++frame) Engine::Frame(0); // the managers come with the first room
         QuickStart::BossFight(BossNamed(settings.boss));
+    }
+    if (!settings.room.empty()) {
+        // No title was there to read the pictures behind. Whatever is seen before they are ready is read at once, or
+        // the room and the HUD would come in piece by piece.
+        for (const char* shared : {"core/", "playeratlas/", "spriteatlasbundle/"}) Atlases::Load(shared);
+        Atlases::SetPatient(true);
     }
 
     // A picture alone shows the game after its first second.
