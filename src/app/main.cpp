@@ -271,6 +271,10 @@ void Play(const Settings& settings, bool window) {
         // The game opens the bundles of its worlds on the way there, which is left out here.
         if (!Bundles::Has("scene", settings.room)) Bundles::OpenFolder(folders::Content() + "/AssetBundles");
         Scenes::Load(settings.room);
+        // No title was there to read the pictures behind. Whatever is seen before they are ready is read at once, or
+        // the room and the HUD would come in piece by piece.
+        for (const char* shared : {"core/", "playeratlas/", "spriteatlasbundle/"}) Atlases::Load(shared);
+        Atlases::SetPatient(true);
     } else if (!Scenes::BuildList().empty()) {
         Scenes::Load(0);
     }
@@ -278,12 +282,6 @@ void Play(const Settings& settings, bool window) {
     if (!settings.boss.empty() && !settings.PlaysTogether()) {
         for (int frame = 0; frame < 2; ++frame) Engine::Frame(0); // the managers come with the first room
         QuickStart::BossFight(BossNamed(settings.boss));
-    }
-    if (!settings.room.empty()) {
-        // No title was there to read the pictures behind. Whatever is seen before they are ready is read at once, or
-        // the room and the HUD would come in piece by piece.
-        for (const char* shared : {"core/", "playeratlas/", "spriteatlasbundle/"}) Atlases::Load(shared);
-        Atlases::SetPatient(true);
     }
 
     // A picture alone shows the game after its first second.
