@@ -1,6 +1,7 @@
 #include "common/odds.h"
 #include "core/game_master.h"
 #include "engine/log.h"
+#include "engine/scenes/scene.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hazards/sketch_level_trap.h"

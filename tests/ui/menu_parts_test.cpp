@@ -76,7 +76,7 @@ TEST_F(MenuPartsTest, TextsAddressWhoeverPlays) {
 TEST_F(MenuPartsTest, NumbersAreWrittenAsTheLanguageDoes) {
     ASSERT_TRUE(Texts::SetLanguage("de"));
     EXPECT_EQ(ShownNumber(1.25), "1,25");
-    EXPECT_EQ(ShownNumber("2.0"), "2,0");
+    EXPECT_EQ(ShownTenths(20), "2,0");
     ASSERT_TRUE(Texts::SetLanguage("en"));
     EXPECT_EQ(ShownNumber(1.25), "1.25");
 }

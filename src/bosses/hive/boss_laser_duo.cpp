@@ -1,5 +1,6 @@
 #include "bosses/paired_boss.h"
 #include "bosses/pauses.h"
+#include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "engine/animation/animator.h"
 

@@ -6,6 +6,7 @@
 #include "engine/log.h"
 #include "engine/random.h"
 #include "hazards/platforms/moving_platform.h"
+#include "world/level.h"
 #include "world/variants/choose_variant.h"
 
 namespace {

@@ -14,8 +14,7 @@
 
 namespace {
 std::string InTenths(float seconds) {
-    const int tenths = int(std::max(0.f, seconds) * 10);
-    return ShownNumber(Join(tenths / 10, '.', tenths % 10));
+    return ShownTenths(int(std::max(0.f, seconds) * 10));
 }
 }
 

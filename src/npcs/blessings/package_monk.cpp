@@ -2,6 +2,7 @@
 
 #include "common/odds.h"
 #include "core/run/session_data.h"
+#include "engine/log.h"
 #include "engine/objects/component_records.h"
 #include "engine/objects/event.h"
 #include "engine/ui/selectable.h"

@@ -35,9 +35,8 @@ std::string GradeOf(int combo) {
 }
 
 std::string MultiplierText(float multiplier) {
-    const int tenths = int(multiplier * 10 + 0.5f);
     std::string text = LocalizedText("Combo.Multiplier");
-    CommonTools::ReplaceAll(text, "[%V]", ShownNumber(Join(tenths / 10, '.', tenths % 10)));
+    CommonTools::ReplaceAll(text, "[%V]", ShownTenths(int(multiplier * 10 + 0.5f)));
     return text;
 }
 

@@ -1,6 +1,7 @@
 #include "ui/popups/ui_killed_bosses_comic_unlocked.h"
 
 #include "common/current.h"
+#include "common/types/damage_info.h"
 #include "core/game_master.h"
 #include "core/start/common_elements_loader.h"
 #include "devtools/developer_tools.h"

@@ -2,12 +2,14 @@
 
 #include "common/texts.h"
 #include "engine/data/texts.h"
+#include "engine/log.h"
 
 std::string ShownNumber(double value) {
-    return ShownNumber(CommonTools::NumberText(value));
-}
-
-std::string ShownNumber(std::string number) {
+    std::string number = CommonTools::NumberText(value);
     CommonTools::ReplaceAll(number, ".", Texts::Get("DecimalMark"));
     return number;
+}
+
+std::string ShownTenths(int tenths) {
+    return Join(tenths / 10, Texts::Get("DecimalMark"), tenths % 10);
 }

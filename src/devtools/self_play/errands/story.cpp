@@ -1,3 +1,4 @@
+#include "common/current.h"
 #include "coop/torvex_multiplayer.h"
 #include "devtools/self_play/use_errand.h"
 #include "engine/scenes/scene.h"
