@@ -95,7 +95,7 @@ void PackAtlases(const std::string& name, const std::vector<std::string>& parts,
             // What reaches the edge of its sheet may be laid side by side: there the edge goes on a little, so that no
             // gap shines through.
             const Rect& sheet = entry.picture;
-            const int more = kGap / 2;
+            const int more = kGap / 4;
             const int left = sheet.x == 0 ? -more : 0, top = sheet.y == 0 ? -more : 0;
             const int right = entry.width + (sheet.x + sheet.width <= float(entry.width) ? more : 0);
             const int bottom = entry.height + (sheet.y + sheet.height <= float(entry.height) ? more : 0);

@@ -40,6 +40,10 @@ void LoadDrawing(const std::string& contentFolder, const std::string& path, pugi
     if (other == path || !used.insert(other).second) Fail(place, "data-like leads back to this drawing");
     LoadDrawing(contentFolder, other, drawing, used);
     pugi::xml_node svg = drawing.child("svg");
+    if (const pugi::xml_attribute pixels = changes.attribute("data-pixels")) {
+        svg.remove_attribute("data-pixels");
+        svg.append_copy(pixels);
+    }
     for (pugi::xml_node node : changes.children()) {
         pugi::xml_node old = svg.find_child_by_attribute("g", "id", node.attribute("id").value());
         if (!node.attribute("id") || !old) {

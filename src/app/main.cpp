@@ -10,6 +10,7 @@
 #include "engine/input/play_script.h"
 #include "engine/log.h"
 #include "engine/net/network.h"
+#include "engine/render/sprite.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "progression/tutorial.h"
@@ -270,6 +271,10 @@ void Play(const Settings& settings, bool window) {
         // The game opens the bundles of its worlds on the way there, which is left out here.
         if (!Bundles::Has("scene", settings.room)) Bundles::OpenFolder(folders::Content() + "/AssetBundles");
         Scenes::Load(settings.room);
+        // No title was there to read the pictures behind. Whatever is seen before they are ready is read at once, or
+        // the room and the HUD would come in piece by piece.
+        for (const char* shared : {"core/", "playeratlas/", "spriteatlasbundle/"}) Atlases::Load(shared);
+        Atlases::SetPatient(true);
     } else if (!Scenes::BuildList().empty()) {
         Scenes::Load(0);
     }

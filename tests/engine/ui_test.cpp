@@ -8,6 +8,7 @@
 #include "engine/input/input.h"
 #include "engine/input/scripted_input.h"
 #include "engine/log.h"
+#include "engine/render/renderer.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
@@ -222,6 +223,26 @@ TEST_F(UiTest, TextIsMeasuredAtOnceAfterAChange) {
     EXPECT_LE(label->UsedFontSize(), label->maxSize);
     EXPECT_TRUE(Font::Find("text")->Has(U'ż'));
     EXPECT_FALSE(Font::Find("text")->Has(U'漫'));
+}
+
+TEST_F(UiTest, LettersStaySharpWhileTheyGrow) {
+    const Ref<Text> label = Make<Text>("label", {500, 250}, {900, 300});
+    label->text = "MENU";
+    label->fontSize = 80;
+    label->color = {};
+    // A blurred letter has wide grey edges.
+    const auto greyPixels = [] {
+        const std::vector<uint8_t> picture = Renderer::TakePicture();
+        return std::ranges::count_if(picture, [](uint8_t part) { return part > 25 && part < 230; });
+    };
+    ptrdiff_t growing = 0;
+    for (const float scale : {0.01f, 0.5f, 1.f}) {
+        label->Object().SetLocalScale({scale, scale, 1});
+        growing = greyPixels();
+    }
+    const auto atRest = greyPixels();
+    ASSERT_GT(atRest, 0);
+    EXPECT_LT(growing, atRest * 5 / 4);
 }
 
 TEST_F(UiTest, PointerEventsReachTheForemostWidget) {

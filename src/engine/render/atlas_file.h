@@ -15,7 +15,7 @@ struct AtlasFile {
         float pixelsPerUnit = 100; // pixels in one world unit
         float unitScale = 100;     // units of the drawing in one world unit
     };
-    static constexpr int kGap = 4; // clear pixels between two sprites: else neighbours shine through from afar
+    static constexpr int kGap = 8; // clear pixels between two sprites: else neighbours shine through from afar
 
     int width = 0, height = 0; // multiples of the largest reduction, 16
     std::vector<Entry> sprites;

@@ -37,8 +37,9 @@ template <class T> using ByName = std::unordered_map<std::string, std::unique_pt
 ByName<Sprite> sprites;
 ByName<Atlas> atlases;
 int bundlesSeen = -1; // Bundles::TimesOpened() when the atlases were last read
-bool isFullSize = true, isPatient = false;
-int asked = 0; // atlases so far
+bool isFullSize = true;
+int patience = 0; // a picture may be taken while the game is patient anyway
+int asked = 0;    // atlases so far
 Ref<Texture> checkers;
 
 bool IsKnown(const Sprite& sprite) {
@@ -221,7 +222,7 @@ static Texture* Checkers() {
 
 Texture* Sprite::GetTexture() const {
     if (atlas) {
-        if (atlas->state != Atlas::Ready) isPatient ? Finish(*atlas) : Begin(*atlas);
+        if (atlas->state != Atlas::Ready) patience > 0 ? Finish(*atlas) : Begin(*atlas);
         if (atlas->state == Atlas::Waiting) atlas->order = -std::abs(atlas->order);
         if (atlas->state == Atlas::Damaged) return Checkers(); // the damage was told when it was read
         return atlas->state == Atlas::Ready ? atlas->texture.Get() : nullptr;
@@ -278,7 +279,7 @@ void Atlases::Upload() {
 }
 
 void Atlases::SetPatient(bool patient) {
-    isPatient = patient;
+    patience += patient ? 1 : -1;
 }
 
 void Atlases::Clear() {

@@ -14,6 +14,7 @@ COMPONENT(WorldText)
 
 namespace {
 constexpr int kLargestPicture = 220;                          // pixels; larger letters are stretched
+constexpr float kMostStretched = 1.25f;                       // times; beyond that letters look blurred
 constexpr float kSpriteHeight = 1.25f, kSpriteBottom = -0.3f; // of the font size, around the middle of the capitals
 constexpr char32_t kNoSpace = 0x200b;                         // breaks up what would else be a tag
 
@@ -413,12 +414,13 @@ void Label::Paint(Painter& painter, const Placement& place, float alpha) {
     TextLayout& made = *layout_;
 
     // Letters are drawn at the size they have on the screen. While that changes from frame to frame, as in a button
-    // that swells, they are stretched instead.
+    // that swells, they are stretched instead, within limits: a camera may glide for many seconds.
     float scale = place.yAxis.Length();
     if (!painter.IsScreen()) scale *= float(Renderer::Height()) / painter.Visible(place.position.z).height;
     bool atRest = std::exchange(made.askedScale, scale) == scale || made.scale == 0;
-    if (made.generation != Font::Generation() || made.ink != outline || (atRest && made.scale != scale)) {
-        if (atRest) made.scale = scale;
+    const bool isDue = atRest ? made.scale != scale : scale > made.scale * kMostStretched;
+    if (made.generation != Font::Generation() || made.ink != outline || isDue) {
+        if (isDue) made.scale = scale;
         made.ink = outline;
         made.generation = Font::Generation();
         made.patches.clear();
