@@ -1,4 +1,5 @@
 #include "devtools/self_play/errand.h"
+#include "ui/modes/change_difficulty_panel.h"
 #include "ui/panels/desk_panel.h"
 #include "ui/ui_root.h"
 
@@ -7,7 +8,13 @@ namespace {
 class OpenComic : public Errand {
     bool Play(Bot& bot) override {
         const Ref<DeskPanel> desk = UIRoot::Get() ? UIRoot::Get()->DeskPanel() : nullptr;
-        if (!desk || !desk->IsActiveAndEnabled() || !desk->isOnTop) return false;
+        if (!desk || !desk->IsActiveAndEnabled()) return false;
+        // A profile that has earned new modes is shown them first.
+        if (desk->chooseDifficultyGameObject->IsActiveAndEnabled()) {
+            bot.controls.Tap("Cancel");
+            return true;
+        }
+        if (!desk->isOnTop) return false;
         if (desk->activePage == DeskPanel::ActivePage::Handbook) {
             bot.controls.Hold("HorizontalMenu");
         } else if (!desk->lockedInEpilogue && desk->iComic != bot.options.book - 1) {
