@@ -260,12 +260,13 @@ TEST_F(RenderTest, SpritesComeFromAtlases) {
     EXPECT_EQ(tip->NativeSize(), Vec2(160, 160));
 
     Square(kRed, {0, 0})->sprite = tip;
-    for (bool fullSize : {true, false}) {
-        Atlases::SetFullSize(fullSize);
+    for (int quarters : {4, 3, 2}) {
+        Atlases::SetSize(quarters);
         Picture picture;
         EXPECT_EQ(picture.At(6, 6), "0 255 0");
         EXPECT_EQ(picture.At(2, 6), "0 0 0");
         EXPECT_EQ(picture.At(13, 6), "0 0 0");
+        EXPECT_EQ(tip->GetTexture()->width, 16 * quarters);
     }
     Workers::Finish(); // it may still be reading
 
@@ -274,7 +275,7 @@ TEST_F(RenderTest, SpritesComeFromAtlases) {
     small.AddAll(path, "atlas full");
     small.Save(path);
     ASSERT_TRUE(Bundles::Open(path));
-    Atlases::SetFullSize(true);
+    Atlases::SetSize(4);
     EXPECT_EQ(Picture().At(6, 6), "0 255 0");
     EXPECT_EQ(tip->GetTexture()->width, 32);
     Workers::Finish();
@@ -283,7 +284,7 @@ TEST_F(RenderTest, SpritesComeFromAtlases) {
     std::string bytes = ReadFile(path).value();
     std::fill(bytes.end() - 40, bytes.end(), 'x');
     WriteFile(path, bytes);
-    Atlases::SetFullSize(false);
+    Atlases::SetSize(2);
     EXPECT_EQ(Picture().At(5, 11), "255 0 255");
     std::filesystem::remove(path);
 }

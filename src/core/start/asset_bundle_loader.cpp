@@ -10,8 +10,13 @@
 #include "engine/scenes/scene.h"
 
 namespace {
-// Up to these heights, in pixels, nobody sees the full size of the world's pictures, or of any.
-constexpr int kLowScreen = 900, kTinyScreen = 400;
+constexpr int kLowScreen = 900; // pixels; up to this height nobody sees the full size of the world's pictures
+
+// Menus are drawn for a height of 1080 pixels. Lower screens show no more than this of them, and it takes half the
+// memory.
+int QuartersSeen(int height) {
+    return height > 810 ? 4 : height > 400 ? 3 : 2;
+}
 
 std::string Folder() {
     return folders::Content() + "/AssetBundles/";
@@ -71,7 +76,7 @@ void AssetBundleLoader::Initialize(const Ref<BuildVersion>& buildVersion) {
         return;
     }
     bool useLowQuality = Renderer::Height() <= kLowScreen;
-    Atlases::SetFullSize(Renderer::Height() > kTinyScreen);
+    Update();
     for (BundleInfo& bundle : GenerateBundleInfos(BundleType::Loading, useLowQuality)) bundle.Load();
     playerBundles = GenerateBundleInfos(BundleType::PlayerAtlases, useLowQuality);
     atlasBundles = GenerateBundleInfos(BundleType::OtherAtlases, useLowQuality);
@@ -93,6 +98,11 @@ Routine AssetBundleLoader::LoadInitialAssets(bool async) {
     Atlases::Load("core/");
     Bundles::Open(Folder() + atlasBundles.at(0).name);
     initialLoadingProgress = 1;
+}
+
+// The size of a window can change at any time.
+void AssetBundleLoader::Update() {
+    Atlases::SetSize(QuartersSeen(Renderer::Height()));
 }
 
 std::vector<AssetBundleLoader::BundleInfo*> AssetBundleLoader::AtlasesOf(int worldIndex) {

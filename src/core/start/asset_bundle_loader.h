@@ -35,6 +35,7 @@ public:
     // Returns the world index from a scene's name: "W02_Room_11_00_01" gives 1.
     static int WorldOf(std::string_view sceneName);
 
+    void Update() override;
     void Destroyed() override;
 
 private:

@@ -6,17 +6,42 @@
 #include <nlohmann/json.hpp>
 
 namespace {
-std::vector<uint8_t> Halve(const std::vector<uint8_t>& pixels, int width, int height) {
-    std::vector<uint8_t> half(pixels.size() / 4);
-    size_t row = size_t(width) * 4;
-    uint8_t* to = half.data();
-    for (int y = 0; y < height; y += 2)
-        for (int x = 0; x < width; x += 2) {
-            const uint8_t* from = pixels.data() + size_t(y) * row + size_t(x) * 4;
-            for (int i = 0; i < 4; ++i, ++from)
-                *to++ = uint8_t((from[0] + from[4] + from[row] + from[row + 4] + 2) / 4);
+// An odd last row or column is left out.
+std::string Halve(std::string_view pixels, int width, int height) {
+    std::string half(size_t(width / 2) * size_t(height / 2) * 4, 0);
+    const size_t row = size_t(width) * 4;
+    char* to = half.data();
+    for (int y = 0; y + 1 < height; y += 2)
+        for (int x = 0; x + 1 < width; x += 2) {
+            const auto* from = reinterpret_cast<const uint8_t*>(pixels.data()) + size_t(y) * row + size_t(x) * 4;
+            for (int i = 0; i < 4; ++i, ++from) *to++ = char((from[0] + from[4] + from[row] + from[row + 4] + 2) / 4);
         }
     return half;
+}
+
+// Every four by four pixels become three by three. Each of these lies on two of the four, in both directions.
+std::string TakeThreeQuarters(std::string_view pixels, int width, int height) {
+    std::string smaller(size_t(width / 4 * 3) * size_t(height / 4 * 3) * 4, 0);
+    const size_t row = size_t(width) * 4;
+    char* to = smaller.data();
+    for (int y = 0; y < height / 4 * 3; ++y)
+        for (int x = 0; x < width / 4 * 3; ++x) {
+            const int right = x % 3 + 1, below = y % 3 + 1; // quarters of the second pixel
+            const auto* from =
+                reinterpret_cast<const uint8_t*>(pixels.data()) + size_t(y + y / 3) * row + size_t(x + x / 3) * 4;
+            for (int i = 0; i < 4; ++i, ++from) {
+                const int upper = from[0] * (4 - right) + from[4] * right;
+                const int lower = from[row] * (4 - right) + from[row + 4] * right;
+                *to++ = char((upper * (4 - below) + lower * below + 8) / 16);
+            }
+        }
+    return smaller;
+}
+
+// Appends ever smaller sizes until there are so many.
+void AddHalves(std::string& sizes, int width, int height, int count) {
+    std::string size = sizes;
+    for (int i = 1; i < count; ++i, width /= 2, height /= 2) sizes += size = Halve(size, width, height);
 }
 
 std::string_view Text(const std::vector<uint8_t>& bytes) {
@@ -36,12 +61,9 @@ void AtlasFile::Write(BundleWriter& bundle, const std::string& name) const {
                         s.picture.width, s.picture.height, s.pixelsPerUnit, s.unitScale});
     bundle.Add("atlas", name, Json{{"width", width}, {"height", height}, {"sprites", list}});
     bundle.Add("atlas full", name, Text(pixels));
-    std::vector<uint8_t> smaller, size = pixels;
-    for (int i = 1; i < kSizes; ++i) {
-        size = Halve(size, width >> (i - 1), height >> (i - 1));
-        smaller.insert(smaller.end(), size.begin(), size.end());
-    }
-    bundle.Add("atlas half", name, Text(smaller));
+    std::string half = Halve(Text(pixels), width, height);
+    AddHalves(half, width / 2, height / 2, kSizes - 1);
+    bundle.Add("atlas half", name, std::string_view(half));
 }
 
 std::optional<AtlasFile> AtlasFile::Read(std::string_view name) {
@@ -61,10 +83,16 @@ std::optional<AtlasFile> AtlasFile::Read(std::string_view name) {
     }
 }
 
-std::optional<std::string> AtlasFile::ReadPixels(std::string_view name, bool fullSize) {
+std::optional<AtlasFile::Pixels> AtlasFile::ReadPixels(std::string_view name, int width, int height, int quarters) {
+    std::optional<std::string> full;
+    if (quarters > 2 && Bundles::Has("atlas full", name)) full = Bundles::Read("atlas full", name);
+    if (full && quarters == 3) {
+        Pixels pixels{width / 4 * 3, height / 4 * 3, kSizes, TakeThreeQuarters(*full, width, height)};
+        AddHalves(pixels.bytes, pixels.width, pixels.height, kSizes);
+        return pixels;
+    }
     std::optional<std::string> half = Bundles::Read("atlas half", name);
-    if (!half || !fullSize || !Bundles::Has("atlas full", name)) return half;
-    std::optional<std::string> full = Bundles::Read("atlas full", name);
-    if (!full) return half;
-    return *full += *half;
+    if (!half) return std::nullopt;
+    if (!full) return Pixels{width / 2, height / 2, kSizes - 1, std::move(*half)};
+    return Pixels{width, height, kSizes, std::move(*full += *half)};
 }

@@ -26,8 +26,12 @@ struct AtlasFile {
     // Reads the list of sprites, without pixels; nothing when it is missing or damaged.
     static std::optional<AtlasFile> Read(std::string_view name);
 
-    // The pixels of one size after the other, each half the one before, from the full or the half size on. Bundles for
-    // small machines have no full size.
-    static std::optional<std::string> ReadPixels(std::string_view name, bool fullSize);
+    struct Pixels {
+        int width, height, levels;
+        std::string bytes; // of one size after the other, each half the one before
+    };
+    // Reads an atlas of that full size so that it has so many quarters of the width and height: 4, 3 or 2. Bundles for
+    // small machines have no more than 2.
+    static std::optional<Pixels> ReadPixels(std::string_view name, int width, int height, int quarters);
     static constexpr int kSizes = 5; // full, half, ... a sixteenth
 };

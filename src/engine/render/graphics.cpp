@@ -1,6 +1,7 @@
 #include "engine/render/graphics.h"
 
 #include "engine/log.h"
+#include "engine/memory.h"
 
 #include <GLES3/gl3.h>
 #include <SDL.h>
@@ -97,7 +98,9 @@ void Bind(GLenum unit, Texture* texture) {
     glBindTexture(GL_TEXTURE_2D, (texture ? texture : whiteTexture.Get())->Handle());
 }
 
-// Buffers only grow; each upload takes fresh memory, so that the card need not finish the last picture first.
+// Buffers only grow; each upload takes fresh memory, so that the card need not finish the last picture first. Without a
+// card that memory is the program's, and must be large: the heap never finds the place of an aligned piece again, and
+// would grow by megabytes a second.
 template <class T> void Upload(GLenum kind, const std::vector<T>& data, size_t& room) {
     size_t bytes = data.size() * sizeof(T);
     room = std::max(room, bytes);
@@ -143,7 +146,7 @@ void graphics::Start() {
     input(1, 2, GL_FLOAT, false, offsetof(Vertex, uv));
     input(2, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, color));
     input(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, glow));
-    vertexRoom = indexRoom = 0;
+    vertexRoom = indexRoom = Memory::kLarge;
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     constexpr uint8_t kWhite[] = {255, 255, 255, 255};

@@ -11,12 +11,12 @@
 
 struct Atlas {
     std::string name;
-    int width = 0, height = 0; // of the full size
-    bool isForScreen = false;  // most of its drawings are for menus and windows
-    Ref<Texture> texture;
+    int width = 0, height = 0;    // of the full size
+    bool isForScreen = false;     // most of its drawings are for menus and windows
+    Ref<Texture> texture, former; // the former one is drawn while another size is read
     enum State { Out, Waiting, Reading, Uploading, Ready, Damaged } state = Out;
-    std::string pixels; // until they are on the graphics card
-    int levels = 0, level = 0, row = 0;
+    AtlasFile::Pixels pixels; // until they are on the graphics card
+    int level = 0, row = 0;
     size_t sent = 0;
     // Among all that were asked for, and below zero once something on it should be seen. 0 when it was called off: its
     // pixels must not come back late.
@@ -37,9 +37,9 @@ template <class T> using ByName = std::unordered_map<std::string, std::unique_pt
 ByName<Sprite> sprites;
 ByName<Atlas> atlases;
 int bundlesSeen = -1; // Bundles::TimesOpened() when the atlases were last read
-bool isFullSize = true;
-int patience = 0; // a picture may be taken while the game is patient anyway
-int asked = 0;    // atlases so far
+int quarters = 4;     // of the drawn width and height
+int patience = 0;     // a picture may be taken while the game is patient anyway
+int asked = 0;        // atlases so far
 Ref<Texture> checkers;
 
 bool IsKnown(const Sprite& sprite) {
@@ -93,16 +93,14 @@ void ReadNewAtlases() {
     }
 }
 
-void Arrive(Atlas& atlas, std::optional<std::string>& pixels) {
+void Arrive(Atlas& atlas, std::optional<AtlasFile::Pixels>& pixels) {
     if (!pixels) {
         atlas.state = Atlas::Damaged;
         for (auto& [name, sprite] : sprites)
             if (sprite->atlas == &atlas) sprite->uv = {0, 0, 1, 1}; // of what stands in for it
         return;
     }
-    int shift = pixels->size() < size_t(atlas.width) * size_t(atlas.height) * 4 ? 1 : 0;
-    atlas.levels = AtlasFile::kSizes - shift;
-    atlas.texture = Texture::MakeUnfilled(atlas.width >> shift, atlas.height >> shift);
+    atlas.texture = Texture::MakeUnfilled(pixels->width, pixels->height);
     atlas.pixels = std::move(*pixels);
     atlas.level = atlas.row = 0;
     atlas.sent = 0;
@@ -117,17 +115,17 @@ void Begin(Atlas& atlas) {
 
 void StartReading(Atlas& atlas) {
     atlas.state = Atlas::Reading;
-    auto pixels = std::make_shared<std::optional<std::string>>();
-    Workers::Run(
-        [pixels, fullSize = isFullSize, name = atlas.name] { *pixels = AtlasFile::ReadPixels(name, fullSize); },
-        [pixels, order = atlas.order, &atlas] {
-            if (atlas.order == order) Arrive(atlas, *pixels);
-        });
+    auto pixels = std::make_shared<std::optional<AtlasFile::Pixels>>();
+    Workers::Run([pixels, size = quarters, name = atlas.name, width = atlas.width,
+                  height = atlas.height] { *pixels = AtlasFile::ReadPixels(name, width, height, size); },
+                 [pixels, order = atlas.order, &atlas] {
+                     if (atlas.order == order) Arrive(atlas, *pixels);
+                 });
 }
 
 // An empty text that is assigned would leave it its memory.
 void FreePixels(Atlas& atlas) {
-    std::string().swap(atlas.pixels);
+    std::string().swap(atlas.pixels.bytes);
 }
 
 void Drop(Atlas& atlas) {
@@ -135,21 +133,23 @@ void Drop(Atlas& atlas) {
     atlas.state = Atlas::Out;
     FreePixels(atlas);
     if (atlas.texture) atlas.texture->Release();
+    if (atlas.former) atlas.former->Release();
 }
 
 // Sends up to so many bytes and tells how many it sent.
 size_t Send(Atlas& atlas, size_t most) {
     Texture& texture = *atlas.texture;
     if (atlas.sent == 0) {
-        texture.Reserve(atlas.levels);
+        texture.Reserve(atlas.pixels.levels);
         if (atlas.isForScreen) graphics::SharpenSqueezed(texture);
     }
     size_t before = atlas.sent;
-    while (atlas.level < atlas.levels && atlas.sent - before < most) {
+    while (atlas.level < atlas.pixels.levels && atlas.sent - before < most) {
         int width = texture.width >> atlas.level, height = texture.height >> atlas.level;
         size_t row = size_t(width) * 4;
         int rows = int(std::clamp<size_t>((most - (atlas.sent - before)) / row, 1, size_t(height - atlas.row)));
-        texture.Fill(atlas.level, atlas.row, rows, reinterpret_cast<const uint8_t*>(atlas.pixels.data()) + atlas.sent);
+        texture.Fill(atlas.level, atlas.row, rows,
+                     reinterpret_cast<const uint8_t*>(atlas.pixels.bytes.data()) + atlas.sent);
         atlas.sent += row * size_t(rows);
         atlas.row += rows;
         if (atlas.row == height) {
@@ -157,9 +157,10 @@ size_t Send(Atlas& atlas, size_t most) {
             atlas.row = 0;
         }
     }
-    if (atlas.level == atlas.levels) {
+    if (atlas.level == atlas.pixels.levels) {
         atlas.state = Atlas::Ready;
         FreePixels(atlas);
+        if (atlas.former) atlas.former->Release();
     }
     return atlas.sent - before;
 }
@@ -176,7 +177,8 @@ void Finish(Atlas& atlas) {
     if (atlas.state <= Atlas::Reading) {
         atlas.order = 0;
         atlas.state = Atlas::Reading;
-        std::optional<std::string> pixels = AtlasFile::ReadPixels(atlas.name, isFullSize);
+        std::optional<AtlasFile::Pixels> pixels =
+            AtlasFile::ReadPixels(atlas.name, atlas.width, atlas.height, quarters);
         Arrive(atlas, pixels);
     }
     if (atlas.state == Atlas::Uploading) Send(atlas, SIZE_MAX);
@@ -225,7 +227,7 @@ Texture* Sprite::GetTexture() const {
         if (atlas->state != Atlas::Ready) patience > 0 ? Finish(*atlas) : Begin(*atlas);
         if (atlas->state == Atlas::Waiting) atlas->order = -std::abs(atlas->order);
         if (atlas->state == Atlas::Damaged) return Checkers(); // the damage was told when it was read
-        return atlas->state == Atlas::Ready ? atlas->texture.Get() : nullptr;
+        return atlas->state == Atlas::Ready ? atlas->texture.Get() : atlas->former.Get();
     }
     if (texture) return texture.Get();
     // Told only now, because a sprite may be asked for before its bundle is open.
@@ -249,19 +251,22 @@ float Atlases::Progress(std::string_view name) {
         ++count;
         // Nobody waits for what will never come.
         if (atlas.state == Atlas::Ready || atlas.state == Atlas::Damaged || !atlas.width) ++sum;
-        if (atlas.state == Atlas::Uploading) sum += 0.5f + 0.5f * float(atlas.sent) / float(atlas.pixels.size());
+        if (atlas.state == Atlas::Uploading) sum += 0.5f + 0.5f * float(atlas.sent) / float(atlas.pixels.bytes.size());
     });
     return count ? sum / count : 1;
 }
 
-void Atlases::SetFullSize(bool fullSize) {
-    if (fullSize == isFullSize) return;
-    isFullSize = fullSize;
-    for (auto& [name, atlas] : atlases)
-        if (atlas->state != Atlas::Out) {
-            Drop(*atlas);
-            Begin(*atlas);
-        }
+void Atlases::SetSize(int newQuarters) {
+    if (std::exchange(quarters, newQuarters) == newQuarters) return;
+    for (auto& [name, atlas] : atlases) {
+        if (atlas->state == Atlas::Out) continue;
+        const bool isShown = atlas->state == Atlas::Ready && Renderer::Window();
+        const Ref<Texture> shown =
+            isShown ? std::exchange(atlas->texture, nullptr) : std::exchange(atlas->former, nullptr);
+        Drop(*atlas);
+        Begin(*atlas);
+        atlas->former = shown;
+    }
 }
 
 void Atlases::Upload() {
@@ -290,5 +295,5 @@ void Atlases::Clear() {
     }
     atlases.clear();
     bundlesSeen = -1;
-    isFullSize = true;
+    quarters = 4;
 }

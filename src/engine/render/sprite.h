@@ -35,7 +35,9 @@ public:
     static void Load(std::string_view name);
     static void Unload(std::string_view name);
     static float Progress(std::string_view name); // 1 when all of them can be drawn
-    static void SetFullSize(bool fullSize);       // false: half the width and height, for small machines
+    // Of the width and height in which they were drawn: 4 quarters, 3, or 2 for small machines. Those that are in use
+    // are read anew, and drawn in their former size until then.
+    static void SetSize(int quarters);
 
     // For the renderer.
     static void Upload();                 // uploads one stripe in each frame
