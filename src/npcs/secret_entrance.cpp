@@ -133,6 +133,8 @@ void SecretEntrance::OpenPackage() {
     HeroStats::IncrementStat(StatsNames::SecretsEntered, 1);
     World::FindInstance()->StartRoutine(FadeOutAndToggleSecret());
     wasVisited = true;
+    // The same press would open a chest that stands beside it, whose window would outlast the chest.
+    player->blockUseInput = true;
     SetEnabled(false);
 }
 

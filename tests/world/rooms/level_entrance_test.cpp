@@ -6,6 +6,7 @@
 #include "engine/animation/animator.h"
 #include "expected_errors.h"
 #include "hazards/blockade_wall.h"
+#include "npcs/interactable_item_ui.h"
 #include "npcs/secret_entrance.h"
 #include "page_test.h"
 #include "ui/ui_root.h"
@@ -223,8 +224,12 @@ TEST_F(EntranceTest, TheSecretLetsInAHeroWithAComboOnce) {
 
     const Ref<SceneObject> otherFade = UIRoot::Get()->GUIFade->Object().Parent();
     otherFade->SetActive(true);
+    const auto chest = game.Put<InteractableItem>("InkmasterChest", Vec2(hero->Position()));
+    game.Frames(2);
     use(5);
     EXPECT_EQ(world->currentLevel, *found);
+    EXPECT_FALSE(InteractableItemUI::Shown()) << "the press has been used";
+    Destroy(chest->Object());
     otherFade->SetActive(false);
     game.Seconds(0.8f);
     ASSERT_EQ(world->currentLevel, world->secretLevel);

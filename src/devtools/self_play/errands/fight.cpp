@@ -28,7 +28,7 @@ class Fight : public Errand {
     };
     static constexpr Tactic kTactics[] = {{12, 0}, {7, -1}, {7, 1}, {3.5f, 0}, {20, 0}};
     static constexpr float kTriesFor = 2.5f, kTravelsFor = 9; // seconds with a tactic: in place, and on the way there
-    static constexpr float kLongestFight = 120;               // seconds, in a room that can be left
+    static constexpr float kLongestFight = 120;               // seconds, in all visits to a room that can be left
     static constexpr float kShootsFrom = 20, kThrowsFrom = 7, kStrikesFrom = 4; // units
     static constexpr float kShootsBossFrom = 32;                                // units
     static constexpr float kReach = 5;                                          // units
@@ -41,21 +41,22 @@ class Fight : public Errand {
         target_ = nullptr;
         spared_.clear();
         lowestHealth_.clear();
-        fought_ = 0;
+        std::erase_if(fought_, [](const auto& room) { return room.first.expired(); });
     }
 
     bool Play(Bot& bot) override {
         const Level& room = *CurrentRoom();
         const bool mustWin =
             room.HasBoss() || room.hasBlockedEnterances || room.isSketchTrapLevel || bot.options.staysInRoom;
-        if (fought_ > kLongestFight && !mustWin) return false;
+        float& fought = fought_[CurrentRoom()];
+        if (fought > kLongestFight && !mustWin) return false;
         if (!IsAlive(target_)) ChooseTarget(bot, room);
         if (!target_) {
             if (mustWin) spared_.clear();
             return false;
         }
         PreferGenerator(bot);
-        fought_ += Time::Delta();
+        fought += Time::Delta();
         WatchHealth(bot);
         if (bot.options.isMortal) dodge_.Play(bot); // the others are healed, and fights are timed by them
         Attack(bot);
@@ -198,7 +199,8 @@ class Fight : public Errand {
     std::map<const void*, int> lowestHealth_;
     size_t tactic_ = 0;
     float patience_ = 1; // what is left of it for this tactic
-    float fought_ = 0;   // seconds in this room
+    // Seconds in each room. Who is drawn out of a room in every fight finds its enemies healed again.
+    std::map<std::weak_ptr<Level>, float, std::owner_less<>> fought_;
 };
 ERRAND(Fight, Urgency::Fight)
 }
