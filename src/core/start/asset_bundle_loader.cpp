@@ -124,6 +124,9 @@ void AssetBundleLoader::SetCurrentWorld(int worldIndex) {
         for (BundleInfo* bundle : AtlasesOf(currentlyLoadedWorld)) bundle->Unload();
     }
     currentlyLoadedWorld = worldIndex;
+    // The window may be larger by now than at the start: full screen comes later.
+    const auto worlds = GenerateBundleInfos(BundleType::OtherAtlases, Renderer::Height() <= kLowScreen);
+    std::copy(worlds.begin() + 1, worlds.end(), atlasBundles.begin() + 1);
     if (!atlasBundles.at(0).isLoaded) atlasBundles.at(0).Load();
     for (BundleInfo* bundle : AtlasesOf(worldIndex)) bundle->Load();
     sceneBundles.at(size_t(2 * worldIndex)).Load();
