@@ -22,8 +22,7 @@ void CameraShake::Settle() {
 void CameraShake::LateUpdate() {
     Settle();
     if (timeSinceShakeApplied >= ShakeDecayTime) {
-        if (!std::exchange(Shaking, false)) return;
-        currentShakeIntensity = 0;
+        if (std::exchange(Shaking, false)) currentShakeIntensity = 0;
         return;
     }
     if (Time::Delta() != 0) {
