@@ -117,12 +117,16 @@ void TorvexMultiplayer::CheckIfClientIsDoneLoading() {
 
 void WorldStateMessage::Send() {
     GameData& data = *GameData::FindInstance();
+    std::array<std::string, std::size(kTexts)> stored; // whoever closes the game goes on from there, not from this moment
+    for (size_t i = 0; i < stored.size(); ++i) stored[i] = data.*kTexts[i].second;
     StorageData unused;
     data.StoreSaveAndQuit(unused, false);
     WorldStateMessage& message = instance();
-    for (auto [zipped, text] : kTexts) message.*zipped = StorageModule::Zip(data.*text);
+    for (size_t i = 0; i < stored.size(); ++i) {
+        message.*kTexts[i].first = StorageModule::Zip(data.*kTexts[i].second);
+        data.*kTexts[i].second = std::move(stored[i]);
+    }
     message.currentWorldIndex = World::FindInstance()->worldIndex;
-    data.jsonSavedPlayer2.clear(); // a stored friend is handed over once
     message.Write();
 }
 

@@ -166,13 +166,14 @@ void GameMaster::DeactivateUI() {
 }
 
 void GameMaster::ForceQuitToMainMenu() {
+    const bool wasGuest = TorvexMultiplayer::HasJoined();
     if (MultiplayerLobby* lobby = TorvexMultiplayer::Lobby()) lobby->LeaveLobby();
     UIRoot& screens = *UIRoot::Get();
     Pause(screens.Object());
     DeactivateUI();
     GameData::FindInstance()->continuingLastGame = false; // a client may have been about to read its host's next page
     GameplayTools::QuitGameAndGotoMenu(false, false);
-    GameData::CleanJsons();
+    if (wasGuest) GameData::CleanJsons(); // they are the host's
     screens.MainMenu()->Object().SetActive(true);
     screens.MainMenu()->GoToPanel(MainMenu::Panel::Main);
     if (screens.onlineSessionStatusUi) screens.onlineSessionStatusUi->Object().SetActive(false);

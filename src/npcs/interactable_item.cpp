@@ -239,12 +239,12 @@ bool InteractableItem::CheckPlayerInput() {
         player = hero;
         return true;
     }
-    // The reward of a fallen hero passes to the friend.
-    const auto& alive = SessionData::FindInstance()->alivePlayers;
-    if (challengeRewardPackage && !alive.empty() &&
-        std::ranges::any_of(playersInRange, [](const Hero& hero) { return hero->isDead; }))
-        playersInRange = {alive[0]};
     return false;
+}
+
+void InteractableItem::PassTo(const Hero& hero) {
+    player = hero;
+    playersInRange = {hero};
 }
 
 void InteractableItem::OpenPackage() {

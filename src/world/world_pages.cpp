@@ -134,29 +134,6 @@ void Refresh(const Hero& hero) {
         SessionData::FindInstance()->AddHP(hero, health);
     if (const int repair = SkillLevel(Skill::ArmorRepairOnNewPage); repair > 0) hero->inventory->RepairArmor(repair);
 }
-
-void Revive(const Hero& hero) {
-    SessionData& session = *SessionData::FindInstance();
-    for (const Ref<Animator>& overlay : {hero->dashAnimator, hero->stompAnimator})
-        if (overlay) overlay->SetBool("Visible", false);
-    hero->anim->SetBool("Stomp", false);
-    hero->anim->SetFloat("MoveAnimationSpeedModifier", 1);
-    hero->upperBodyAnimator->SetBool("Sprinting", false);
-    hero->thisRigidbody->velocity = {};
-    hero->isDead = false;
-    hero->thisCollider->SetEnabled(true);
-    hero->Object().SetActive(true);
-    hero->ResurrectPlayer(session.alivePlayers.at(0)->playerData.Health, false, false);
-    hero->movingUpBlockedOnSmallPlatform = false;
-    hero->isInControl = true;
-    hero->SetPosition({});
-    hero->fxPlayerDead->Stop();
-    if (hero->comicCloud) {
-        hero->comicCloud->SetActive(false);
-        Destroy(hero->comicCloud);
-    }
-    session.alivePlayers.push_back(hero);
-}
 }
 
 void World::LeavePage(const LevelEntrance& exit) {
@@ -173,7 +150,7 @@ void World::LeavePage(const LevelEntrance& exit) {
     }
     if (currentLevel->description.name.starts_with("W00_")) {
         if (data.currentTutorialStep == int(Lesson::Initial)) data.currentTutorialStep = int(Lesson::Map);
-        if (session.IsCoOp()) session.SetCoopPlayerTemporarilyActive(1, true);
+        session.BringBackWhoIsSetAside();
     } else {
         IncrementWorldSubIndex();
     }
@@ -425,10 +402,10 @@ void World::DestroyEnviroParticles() {
 }
 
 void World::ResurrectCoOpDeadPlayerIfNeeded() {
-    const SessionData& session = *SessionData::FindInstance();
-    if (!session.IsCoOp()) return;
+    SessionData& session = *SessionData::FindInstance();
     for (const Hero& hero : session.activePlayers) {
-        if (hero->isDead) Revive(hero);
+        if (hero->isDead) session.Revive(hero);
+        if (!session.IsCoOp()) continue;
         MatchHPWithOtherPlayer(hero);
         if (TorvexMultiplayer::IsHost()) PlayerStateMessage::Send(hero);
     }

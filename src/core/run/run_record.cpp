@@ -100,6 +100,7 @@ void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
     data.blueprintsStatusList = stored.blueprintsStatusList;
     data.heroStats = stored.heroStats;
     data.challenges = stored.challenges;
+    data.lastStoryVariantIdx = stored.lastStoryVariantIdx;
     for (size_t i = 0; i < data.achievements.size(); ++i) { // what was awarded since the run was stored stays awarded
         data.achievements[i].canReceive = stored.achievements[i].canReceive;
         data.achievements[i].conditionMet = stored.achievements[i].conditionMet;
@@ -117,7 +118,8 @@ void GameData::StoreSaveAndQuit(StorageData& storageData, bool skipPlayer2) {
     const Ref<World> world = World::FindInstance();
     if (sessionData && sessionData->player && world && world->HasGrid())
         Guard(this, "storing the run", [&] {
-            std::string friendsHero = IsPlayedOnline() ? jsonSavedPlayer2 : ""; // online, who left may come back
+            // A friend who plays online may come back after the host has closed the game.
+            std::string friendsHero = sessionData->isOnlineSession ? sessionData->friendsRecord : "";
             if (sessionData->IsCoOp() && !skipPlayer2) friendsHero = sessionData->activePlayers[1]->ToJson();
             std::string texts[] = {SessionData::ChallengeComponentsToJson(), // as in kRunTexts
                                    ToJson(*this),

@@ -97,17 +97,9 @@ void PauseMenuPanel::ResetSession() {
 
 void PauseMenuPanel::ResetAction() {
     UIRoot& root = *UIRoot::Get();
-    if (TorvexMultiplayer::IsHost()) {
-        RestartGameMessage::Send();
-        GameData::CleanJsons();
-    }
-    root.GameOverPanel()->notEnoughInkForLevelUp = false;
-    root.GameOverPanel()->InstantlyCalculateAllSkillPoints();
-    int& lesson = GameData::FindInstance()->currentTutorialStep;
-    if (lesson == int(TutorialUI::LinearTutorialStep::Map)) lesson = int(TutorialUI::LinearTutorialStep::Initial);
-    GameplayTools::CheckEpilogueDeaths();
-    GameplayTools::CleanGame();
-    GameplayTools::RestartGameCutScene(World::FindInstance()->startingWorldIndex, true);
+    if (TorvexMultiplayer::IsHost()) RestartGameMessage::Send();
+    GameplayTools::EndRun(GameplayTools::RunEnd::Restarted);
+    GameplayTools::RestartGameCutScene(GameplayTools::FindBookToBegin(), true);
     root.ConfirmPanel()->Object().SetActive(false);
     Continue(false); // the page turn ends the pause
 }

@@ -288,6 +288,12 @@ void WorldMap::CancelFastTravel() {
     ViewingMapMessage::Send(false);
 }
 
+void WorldMap::LetGo(const Hero& hero) {
+    if (!(ControllingHero() == hero)) return;
+    if (fastTravel) CancelFastTravel();
+    activePlayerIdx = 0;
+}
+
 void FastTravelMessage::Process() {
     const std::shared_ptr<Level> target =
         World::FindInstance()->GetLevelFromGridPosition({float(targetLevelX), float(targetLevelY)});
