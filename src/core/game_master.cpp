@@ -134,7 +134,7 @@ void GameMaster::UnPause() {
     Ref<SessionData> session = SessionData::FindInstance();
     if (!session || !session->player) return; // nobody plays
     for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers) {
-        hero->isInControl = true;
+        hero->isInControl = !hero->isDead;
         if (hero->thisRigidbody) hero->thisRigidbody->velocity = hero->velocityWhenPaused;
     }
     Time::SetScale(tempTimeScale == 0 ? 1 : tempTimeScale);

@@ -22,6 +22,7 @@ constexpr float kTooNear = 2, kStepAside = 4; // units, units a second: two hero
 
 void PlatformerCharacter2D::Update() {
     if (!hasBeenInitialized) return;
+    isBeingRestored = false;
     if (isInControl) FlipIfNeeded();
     if (isStomping) StompPlayer();
     RaycastShadow();
@@ -73,7 +74,7 @@ void PlatformerCharacter2D::KeepHeroesApart() {
     if (!session.IsCoOp() || !isOnGround || movementInput != 0) return;
     const PlatformerCharacter2D& other = *session.activePlayers.at(size_t(1 - playerIndex));
     const Vec2 way = Position() - other.Position();
-    if (way.Length() > kTooNear || other.isDead || other.movementInput != 0) return;
+    if (way.Length() > kTooNear || !other.Object().IsActive() || other.movementInput != 0) return;
     SetPosition(Position() + Vec3((way.x > 0 ? kStepAside : -kStepAside) * Time::Delta(), 0));
 }
 

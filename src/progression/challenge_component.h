@@ -16,7 +16,9 @@ public:
     bool legandaryReward = false; // the reward's box is golden
     bool dropReward = false;      // success gives a reward to choose
     int goldReward = 300;
-    FIELDS(inkPenaltyPercent, isPageChallenge, startingWorldSubIdx, legandaryReward, dropReward, goldReward)
+    int challengedPlayerIdx = 0; // the hero who took it
+    FIELDS(inkPenaltyPercent, isPageChallenge, startingWorldSubIdx, legandaryReward, dropReward, goldReward,
+           challengedPlayerIdx)
 
     GameData::Challenge* chosenChallenge = nullptr; // the profile's record
     Ref<ChallengeProgresUi> inGameProgresUi;        // none when all slots of the HUD are taken

@@ -403,6 +403,8 @@ void World::DestroyEnviroParticles() {
 
 void World::ResurrectCoOpDeadPlayerIfNeeded() {
     SessionData& session = *SessionData::FindInstance();
+    session.hasPageTurnedSinceFriendLeft = true;
+    TorvexMultiplayer::Get()->hpWhenLeft.clear();
     for (const Hero& hero : session.activePlayers) {
         if (hero->isDead) session.Revive(hero);
         if (!session.IsCoOp()) continue;

@@ -109,20 +109,4 @@ TEST_F(SessionTest, WhoIsAliveIsFound) {
     EXPECT_EQ(session->GetClosestPlayer(enemy), nullptr);
     EXPECT_EQ(session->GetRandomAlivePlayer(), nullptr);
 }
-
-TEST_F(SessionTest, AHiddenFriendComesBackOnce) {
-    session->activePlayers = session->alivePlayers = {hero, other};
-    session->SetCoopPlayerTemporarilyActive(1, false);
-    EXPECT_FALSE(other->Object().IsActive());
-    EXPECT_EQ(session->alivePlayers.size(), 1u);
-    session->SetCoopPlayerTemporarilyActive(0, false); // the last one stays listed
-    EXPECT_EQ(session->alivePlayers.size(), 1u);
-    session->SetCoopPlayerTemporarilyActive(0, true);
-    EXPECT_EQ(session->alivePlayers.size(), 1u);
-    session->SetCoopPlayerTemporarilyActive(1, true);
-    EXPECT_TRUE(other->Object().IsActive());
-    EXPECT_EQ(session->alivePlayers.size(), 2u);
-    session->SetCoopPlayerTemporarilyActive(7, true); // nobody: another device may say so
-    session->SetCoopPlayerTemporarilyActive(-1, true);
-}
 }

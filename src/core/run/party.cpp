@@ -113,6 +113,7 @@ void SessionData::Join() {
     hero->Initialize();
     hero->ResetPlayer(false);
     if (!friendsRecord.empty()) TakeUpRecord(*hero, std::exchange(friendsRecord, ""));
+    if (hero->isDead && hasPageTurnedSinceFriendLeft) Revive(hero);
     hero->comboSystem->isPaused = partner->comboSystem->isPaused;
     hero->stopAtOneWayPlatform = false;
 
@@ -134,6 +135,8 @@ void SessionData::Leave() {
     EndChallenges(*hero);
     hero->comboSystem->ResetCombo();
     friendsRecord = hero->ToJson();
+    hasPageTurnedSinceFriendLeft = false;
+    partner->playerHitOnBossLevel |= hero->playerHitOnBossLevel; // the victory isn't flawless without him either
     parts_[1] = Part::Away;
     if (parts_[0] == Part::SetAside) SetCoopPlayerTemporarilyActive(0, true);
     ListPlayers();

@@ -49,7 +49,11 @@ using Hero = Ref<PlatformerCharacter2D>;
 // These modes start every run from nothing.
 void LoseSkills(GameData& data) {
     data.actualSkillPointCounter() = data.playerHeroLevel() = data.ink() = 0;
-    for (GameData::PlayerParameter& skill : data.playerParameters()) skill.value = 0;
+    using Skill = GameData::PlayerParameterType;
+    GameData::ParameterList& skills = data.playerParameters();
+    for (size_t i = 0; i < skills.size(); ++i) // a weapon is unlocked for all modes at once
+        if (Skill(i) != Skill::UnlockShotgun && Skill(i) != Skill::UnlockSniperRifle && Skill(i) != Skill::UnlockBazooka)
+            skills[i].value = 0;
 }
 
 // What some items carry over from the run before, in place of what the hero would start with.

@@ -45,6 +45,7 @@ public:
     std::vector<Ref<PlatformerCharacter2D>> activePlayers, alivePlayers;
     bool isCoOpPlayerTemporarilyDisabled = false; // one of them is set aside while the other plays alone
     std::string friendsRecord;                    // the hero of a friend who has left, until he comes back
+    bool hasPageTurnedSinceFriendLeft = false;    // who left dead lives again with the next page
     std::vector<DamageSource> generatedBosses;
     float sessionTime = 1, sessionRuntime = 0;
     double pageStartTime = 0;
@@ -113,7 +114,7 @@ public:
     void SaveChallengeRewardValues();
     static void CheckRecord(std::string_view jsonSessionData, std::string_view challengesList);
     void OverrideValuesFromSave(const std::string& jsonSessionData);
-    static void FillChallengeListFromJson(std::string_view json, const Ref<PlatformerCharacter2D>& hero);
+    void FillChallengeListFromJson(std::string_view json);
 
 private:
     enum class Part { Away, Plays, SetAside };

@@ -15,6 +15,7 @@
 #include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/render/particle_system.h"
+#include "npcs/challenges/package_challenge.h"
 #include "npcs/challenges/package_loadout_weapon.h"
 #include "npcs/packages/package.h"
 #include "npcs/shops/package_shop.h"
@@ -142,6 +143,9 @@ void Brief(const InteractableItem& package, NPCType npc) {
 // The room's person takes the place of the ordinary package. A page's first room has a point for it instead.
 void CreatePerson(const Level& room, const Ref<Package>& ordinary) {
     const World& world = *World::FindInstance();
+    if (const Ref<InteractableItem> general = FindFirstIn<PackageGeneral>(*room.loadedScene, Inactive::Include);
+        general && IsContinuing()) // he has a room of his own, and has counted the attempts
+        world.GetOverridePackagesFromJson(room.gridPosition.x, room.gridPosition.y, general);
     const Ref<InteractableItem> original = Level::GetReplacedPackage(room.hasNPC);
     if (!original) return;
     Ref<InteractableItem> person;
