@@ -3,6 +3,7 @@
 #include "combat/gameplay_tools.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/explosion.h"
+#include "common/current.h"
 #include "common/object_pool.h"
 #include "common/parts/effects.h"
 #include "core/run/session_data.h"
@@ -19,8 +20,8 @@ namespace {
 constexpr int kRingsKept = 4;           // in the pool
 constexpr float kNeverExpires = 1.0e8f; // seconds
 
-Vec3 FirstHeroCenter() {
-    return SessionData::FindInstance()->player->playerCenter->Position();
+Vec3 CenterOfNearestHero(SceneObject& gun) {
+    return OrFirstHero(SessionData::FindInstance()->GetClosestPlayer(gun))->playerCenter->Position();
 }
 
 // Shows or hides a projectile. One without children has nothing to hide and keeps its collider.
@@ -127,9 +128,10 @@ void MovingCircleFirearm::RevealNext() {
 }
 
 void MovingCircleFirearm::LaunchAll() {
+    const Vec3 hero = CenterOfNearestHero(Object());
     for (const Ref<SceneObject>& projectile : projectilesOnOrbit) {
         const Vec3 from = overrideShootingDirection ? projectile->Position() : Position();
-        Launch(*projectile, overrideShootingDirection || isAiming ? Vec2(FirstHeroCenter() - from) : shootingDirection);
+        Launch(*projectile, overrideShootingDirection || isAiming ? Vec2(hero - from) : shootingDirection);
     }
     projectilesOnOrbit.clear();
 }
@@ -141,7 +143,8 @@ void MovingCircleFirearm::LaunchOne() {
     if (firearmAnimator) firearmAnimator->SetTrigger("InitShoot");
     Effects::Show(particleOnShoot, projectile.Position());
     GunFireSound();
-    Launch(projectile, (overrideShootingDirection ? FirstHeroCenter() : targetPosition) - projectile.Position());
+    Launch(projectile,
+           (overrideShootingDirection ? CenterOfNearestHero(Object()) : targetPosition) - projectile.Position());
     projectilesOnOrbit.erase(chosen);
     actualShootDelay = shootDelay;
 }

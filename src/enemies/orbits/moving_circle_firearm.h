@@ -6,7 +6,7 @@
 class MovingCircleFirearm : public Firearm {
 public:
     float radius = 0;
-    bool overrideShootingDirection = false;      // aims each projectile at the first hero, not at `targetPosition`
+    bool overrideShootingDirection = false;      // aims each projectile at the nearest hero, not at `targetPosition`
     bool sequentialLaunch = false;               // launches from the last to the first instead of at random
     bool sequentialEnableBulletsGraphic = false; // the projectiles appear one by one before any is launched
     float timeBetweenEnabling = 0.2f;            // seconds
