@@ -3,10 +3,8 @@
 #include "combat/gameplay_tools.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/explosion.h"
-#include "common/current.h"
 #include "common/object_pool.h"
 #include "common/parts/effects.h"
-#include "core/run/session_data.h"
 #include "enemies/enemy_time.h"
 #include "enemies/orbits/circular_movement.h"
 #include "engine/animation/animator.h"
@@ -19,10 +17,6 @@
 namespace {
 constexpr int kRingsKept = 4;           // in the pool
 constexpr float kNeverExpires = 1.0e8f; // seconds
-
-Vec3 CenterOfNearestHero(SceneObject& gun) {
-    return OrFirstHero(SessionData::FindInstance()->GetClosestPlayer(gun))->playerCenter->Position();
-}
 
 // Shows or hides a projectile. One without children has nothing to hide and keeps its collider.
 void SetRevealed(SceneObject& projectile, bool isRevealed) {
@@ -128,10 +122,9 @@ void MovingCircleFirearm::RevealNext() {
 }
 
 void MovingCircleFirearm::LaunchAll() {
-    const Vec3 hero = CenterOfNearestHero(Object());
     for (const Ref<SceneObject>& projectile : projectilesOnOrbit) {
         const Vec3 from = overrideShootingDirection ? projectile->Position() : Position();
-        Launch(*projectile, overrideShootingDirection || isAiming ? Vec2(hero - from) : shootingDirection);
+        Launch(*projectile, overrideShootingDirection || isAiming ? Vec2(targetPosition - from) : shootingDirection);
     }
     projectilesOnOrbit.clear();
 }
@@ -143,8 +136,7 @@ void MovingCircleFirearm::LaunchOne() {
     if (firearmAnimator) firearmAnimator->SetTrigger("InitShoot");
     Effects::Show(particleOnShoot, projectile.Position());
     GunFireSound();
-    Launch(projectile,
-           (overrideShootingDirection ? CenterOfNearestHero(Object()) : targetPosition) - projectile.Position());
+    Launch(projectile, targetPosition - projectile.Position());
     projectilesOnOrbit.erase(chosen);
     actualShootDelay = shootDelay;
 }
