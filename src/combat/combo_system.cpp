@@ -62,11 +62,11 @@ void FailChallenge(const PlatformerCharacter2D& hero, Challenge type) {
 }
 
 void GrowHealthOfAll(SessionData& session) {
-    for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers)
-        for (const auto& [item, counter] : kHealthForKills) {
-            const float kills = ItemValue(hero, item);
-            if (kills > 0 && IsEvery(++session.heroStats[counter], int(kills))) session.ExtendMaxHp(hero, 1);
-        }
+    for (const auto& [item, counter] : kHealthForKills) {
+        const int kills = ++session.heroStats[counter];
+        for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers)
+            if (IsEvery(kills, int(ItemValue(hero, item)))) session.ExtendMaxHp(hero, 1);
+    }
 }
 
 void CountForMeleeChallenges(const Ref<PlatformerCharacter2D>& hero, const DamageInfo& kill) {
@@ -176,7 +176,9 @@ void ComboSystem::CountPotions() {
 
 void ComboSystem::AddHit(const DamageInfo& damageInfo, bool isOfPage) {
     if (actualCombo == 0) player->ResetRecentlyConsumedInk();
-    if (const std::shared_ptr<Level> room = CurrentRoom(); !room || room != World::FindInstance()->secretLevel)
+    // What a fallen hero's fire still kills counts, but nobody would run his combo out.
+    if (const std::shared_ptr<Level> room = CurrentRoom();
+        IsInPlay(player) && (!room || room != World::FindInstance()->secretLevel))
         Step(damageInfo);
     AddtoStats(damageInfo, isOfPage);
     if (ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0) ++enemyDeathCounter;
@@ -270,7 +272,9 @@ void ComboSystem::AddtoStats(const DamageInfo& damageInfo, bool isOfPage) {
 }
 
 void ComboSystem::ResetCombo() {
-    if (player->isLocalPlayer) Achievement(Feat::GameCompletedOneCombo).canReceive = false;
+    // Whoever has no combo yet doesn't take this feat from his friend.
+    if (player->isLocalPlayer && (actualCombo > 0 || !SessionData::FindInstance()->hasStartedOneCombo))
+        Achievement(Feat::GameCompletedOneCombo).canReceive = false;
     if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // it still reads the count
     const int reached = std::exchange(actualCombo, 0);
     actualTime = 0;

@@ -147,7 +147,7 @@ bool PlayerWeaponController::WantsToFire() const {
 bool PlayerWeaponController::IsFreshPress() const {
     if (!hero_->isLocalPlayer) return false;
     if (hero_->controller->IsHeld("Fire1")) return true;
-    return !GameOptions::FindInstance()->isUsingPad && crosshair && !(crosshair->rawAimInput == Vec2());
+    return Input::LastKind() == InputKind::Touch && crosshair && !(crosshair->rawAimInput == Vec2());
 }
 
 bool PlayerWeaponController::MayFire(const Firearm& gun) const {

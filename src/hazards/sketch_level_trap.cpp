@@ -9,7 +9,6 @@
 #include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
-#include "core/run/session_data.h"
 #include "devtools/developer_tools.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/animation/animator.h"
@@ -78,8 +77,7 @@ void SketchLevelTrap::EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& 
 void SketchLevelTrap::DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, const LevelEntrance& levelEntrance) {
     constexpr Vec2 kOutward[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}}; // by Direction
     const Vec2 fromEntrance = enemy.Position() - levelEntrance.Position();
-    if (fromEntrance.Dot(kOutward[Index(levelEntrance.direction)]) > kEscapedBeyond)
-        enemy.Kill({0, 1, 0}, SessionData::FindInstance()->activePlayers.at(0));
+    if (fromEntrance.Dot(kOutward[Index(levelEntrance.direction)]) > kEscapedBeyond) enemy.Kill({0, 1, 0}, {});
 }
 
 void SketchLevelTrap::EndTrap() {

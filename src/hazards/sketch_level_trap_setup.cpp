@@ -17,6 +17,7 @@
 #include "npcs/packages/package_proxy.h"
 #include "progression/combo_challenge_wave_system.h"
 #include "world/level_entrance.h"
+#include "world/rooms/enemy_count.h"
 #include "world/world.h"
 
 namespace {
@@ -136,10 +137,8 @@ void SketchLevelTrap::DisableActiveEnemies() {
         if (hidden && hidden->particles) hidden->particles->SetActive(false);
         for (const Ref<BlockadeOwner>& owner : enemy->GetComponents<BlockadeOwner>()) // a shaman, who would never open
             if (!owner->blockadeWalls.empty()) owner->OpenBlockades();
+        ForgetMeeting(*enemy);
         enemy->Object().SetActive(false);
-        if (!enemy->counted) continue; // a barrel or an urn
-        HeroStats::DecrementStat(StatsNames::OnPageEnemiesMet);
-        if (hidden) HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
     }
     CurrentRoom()->forceNoEnemies = true;
 }

@@ -1,5 +1,6 @@
 // What a hero needs once a frame, apart from moving.
 #include "combat/combo_system.h"
+#include "common/current.h"
 #include "common/parts/lifetimes.h"
 #include "common/position_history.h"
 #include "core/game_master.h"
@@ -72,9 +73,9 @@ void PlatformerCharacter2D::ReturnWhoFellOut() {
 void PlatformerCharacter2D::KeepHeroesApart() {
     const SessionData& session = *SessionData::FindInstance();
     if (!session.IsCoOp() || !isOnGround || movementInput != 0) return;
-    const PlatformerCharacter2D& other = *session.activePlayers.at(size_t(1 - playerIndex));
-    const Vec2 way = Position() - other.Position();
-    if (way.Length() > kTooNear || !other.Object().IsActive() || other.movementInput != 0) return;
+    const Ref<PlatformerCharacter2D>& other = session.activePlayers.at(size_t(1 - playerIndex));
+    const Vec2 way = Position() - other->Position();
+    if (way.Length() > kTooNear || !IsInPlay(other) || other->movementInput != 0) return;
     SetPosition(Position() + Vec3((way.x > 0 ? kStepAside : -kStepAside) * Time::Delta(), 0));
 }
 

@@ -72,7 +72,8 @@ void PlaceAsStored(Level& room) {
 void Heal(DamageableObjectEnemy& enemy) {
     if (enemy.initialHealth > 0) enemy.Health = enemy.initialHealth;
     if (enemy.isFrozen) enemy.SetIsFrozen(false);
-    enemy.isBurning = enemy.isPoisoned = false;
+    enemy.ShowFire(false);
+    enemy.Detoxify();
     if (enemy.healthBar) {
         enemy.healthBar->UpdateHealth(enemy.Health, enemy.initialHealth);
         enemy.healthBar->HideHealthBar();

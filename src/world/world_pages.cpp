@@ -253,8 +253,10 @@ void World::GoToNextWorld() {
     GameData& data = *GameData::FindInstance();
     if (worldIndex != initialWorldIndex && initialWorldIndex > 0) { // back from the tutorial, with weapons to match
         worldIndex = std::exchange(initialWorldIndex, 0);
-        SessionData::FindInstance()->player->SetDefaultMeleeWeapon();
-        SessionData::FindInstance()->player->ResetDefaultWeapon();
+        for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
+            hero->SetDefaultMeleeWeapon();
+            hero->ResetDefaultWeapon();
+        }
     }
     levelTimer = levelTimerRealtime = 0;
     loadedWorldArea = 0;

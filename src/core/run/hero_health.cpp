@@ -76,6 +76,7 @@ void SessionData::ReduceMaxHp(const Hero& hero, int reducedHP) {
 }
 
 void SessionData::AddHP(const Hero& hero, int hp, bool showHealAmount) {
+    if (hero->isDead) return;
     PlayerStats& health = hero->playerData;
     // Whoever has just taken off what gave health has more than the maximum, and keeps it.
     health.Health = std::max(health.Health, std::min(health.Health + hp, health.MaxHealth));

@@ -86,10 +86,6 @@ bool SessionData::TakesPart(const Hero& hero) const {
     return hero && parts_.at(size_t(hero->playerIndex)) != Part::Away;
 }
 
-bool SessionData::IsPlaying(const Hero& hero) const {
-    return hero && parts_.at(size_t(hero->playerIndex)) == Part::Plays && !hero->isDead;
-}
-
 bool SessionData::IsNobodyLeft() const {
     return std::ranges::all_of(activePlayers, [](const Hero& hero) { return hero->isDead; });
 }

@@ -94,7 +94,6 @@ public:
 
     // Who takes part, in party.cpp.
     bool TakesPart(const Ref<PlatformerCharacter2D>& hero) const;
-    bool IsPlaying(const Ref<PlatformerCharacter2D>& hero) const; // neither away nor set aside nor dead
     bool IsNobodyLeft() const;                                    // all who take part are dead
     void BeginTogether();                                         // a run begins for all who take part
     void Join();                                                  // the second hero comes, as he left if he did

@@ -63,7 +63,7 @@ void W03LaserTrap::Disabled() {
     }
     checkPlayerTrigger->SetEnabled(false);
     // A sleeping trigger isn't told that the hero has left, and would hurt that hero anywhere after the return.
-    if (!Object().IsActive()) checkPlayerTrigger->playerInside = false;
+    if (!Object().IsActive()) checkPlayerTrigger->Forget();
 }
 COMPONENT(W03LaserTrap)
 

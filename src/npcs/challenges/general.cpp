@@ -86,8 +86,7 @@ Routine PackageGeneral::DisableAfterDelay(float delay) {
 }
 
 bool PackageGeneral::HasChallengerLeft() const {
-    const SessionData& session = *SessionData::FindInstance();
-    return !session.IsPlaying(player) && !session.IsNobodyLeft();
+    return !IsInPlay(player) && !SessionData::FindInstance()->IsNobodyLeft();
 }
 COMPONENT(PackageGeneral)
 

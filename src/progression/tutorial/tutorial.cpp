@@ -209,11 +209,11 @@ void Tutorial::Update() {
 }
 
 bool Tutorial::IsCrossed() const {
-    const SessionData::PlayerStats& first = SessionData::FindInstance()->player->playerData;
     return std::ranges::any_of(Pupils(), [&](const Ref<Hero>& hero) {
         const Vec3 beyond = hero->Position() - Position();
         if (setup == Setup::Horizontal) return beyond.x >= 0;
-        return setup == Setup::VerticalLower ? beyond.y <= 0 : beyond.y >= 0 && first.Health >= first.MaxHealth;
+        return setup == Setup::VerticalLower ? beyond.y <= 0
+                                             : beyond.y >= 0 && hero->playerData.Health >= hero->playerData.MaxHealth;
     });
 }
 

@@ -48,6 +48,7 @@ void RemoveEnemies(Level& room, std::vector<Ref<DamageableObjectEnemy>> enemies)
     for (const Ref<DamageableObjectEnemy>& enemy : enemies) {
         if (!enemy) continue;
         if (std::erase(room.enemiesOnLevel, enemy)) HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
+        ForgetMeeting(*enemy);
         DestroyEnemyNow(*enemy);
     }
     ShowEnemiesInRoom();
