@@ -43,7 +43,7 @@ void SketchLevelTrap::Update() {
                 if (entrance && enemy && !enemy->isDead) DestroyEnemyOutsideEntrance(*enemy, *entrance);
         if (!canSpawnNext && numberOfEnemies < 1 && CheckEnabledWavePoints(0)) EndTrap();
     }
-    if (!trapActive && !isBeingDisabled) StartRoutine(DisableAfterTime(kAfterFlash));
+    if (!trapActive && !isBeingDisabled) StartLastingRoutine(DisableAfterTime(kAfterFlash));
 }
 
 bool SketchLevelTrap::CheckEnabledWavePoints(int enemiesRequiredOnLevel) const {

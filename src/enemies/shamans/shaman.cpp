@@ -53,8 +53,8 @@ void ShamansTotem::Update() {
     shootingDelayTimer -= EnemyDelta();
     if (IsReadyToShoot() && WatchHero(playerCenterPoint)) {
         AutoShootingCoroutine& gun = *autoShootingCoroutine;
-        gun.StartRoutine(isAiming ? gun.CircleShooting(playerCenterPoint->Position() - shootingPoint->Position())
-                                  : gun.CircleShooting());
+        gun.StartLastingRoutine(isAiming ? gun.CircleShooting(playerCenterPoint->Position() - shootingPoint->Position())
+                                         : gun.CircleShooting());
     }
     if (!damageableObject) return;
     boxCollider2D->SetEnabled(Stands());
