@@ -11,7 +11,6 @@
 #include "core/start/asset_bundle_loader.h"
 #include "core/start/build_version.h"
 #include "enemies/parts/invisible_object.h"
-#include "enemies/shooters/railgun.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/render/particle_system.h"
@@ -242,8 +241,7 @@ void Level::StoreSceneState() {
     if (wasVisited)
         for (const Ref<SceneObject>& root : loadedScene->Roots())
             if (IsLeftover(*root)) Destroy(root);
-    const auto isOfRailgun = [](const Ref<Animator>& part) { return bool(part->GetComponentInParent<Railgun>()); };
-    if (std::ranges::none_of(FindAllIn<Animator>(*loadedScene), isOfRailgun)) disablePlacePlayerUntilLeft = false;
+    disablePlacePlayerUntilLeft = false;
 }
 
 void Level::TryToAssignPendingObjectIDs() {
