@@ -128,6 +128,7 @@ struct Level {
     bool haveEntrancesBeenPlacedOnMap = false, packageSeenInGame = false, packagePlacedOnMap = false;
     bool swapedToNpcOnMap = false, bossPlacedOnMap = false, secretPlacedOnMap = false;
     bool ninjaTargetPlacedOnMap = false, epilogueDoorMarkerPlacedOnMap = false;
+    bool hadPackage = false; // it was used up before the run was stored
 
     // Its scene.
     std::shared_ptr<SceneLoad> loadingProgress;
