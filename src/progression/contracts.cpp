@@ -31,14 +31,21 @@ std::vector<Ref<DamageableObjectEnemy>> EnemiesHere() {
 }
 
 bool MayBeTarget(const DamageableObjectEnemy& enemy) {
+    const DamageSource kind = enemy.damageInfo.source;
     return !enemy.isDead && !enemy.isSpawn && !enemy.isNinjaContractTarget && !enemy.isBoss && !enemy.isElite &&
-           !std::ranges::count(kNeverTargets, enemy.damageInfo.source);
+           !DamageInfo::IsPassiveObject(kind) && !std::ranges::count(kNeverTargets, kind);
 }
 
-void Unmark(const Ref<DamageableObjectEnemy>& enemy) {
-    if (!enemy) return;
-    SetShown(enemy->ninjaContractMarker, false);
-    enemy->isNinjaContractTarget = false;
+// Only one contract runs at a time, and what it has marked may be in any room.
+void UnmarkAll() {
+    const Ref<World> world = World::FindInstance();
+    if (!world) return; // the program ends
+    for (const World::Room& room : world->RoomsOfGrid())
+        for (const Ref<DamageableObjectEnemy>& enemy : room->enemiesOnLevel) {
+            if (!enemy) continue;
+            if (enemy->ninjaContractMarker) Destroy(std::exchange(enemy->ninjaContractMarker, nullptr));
+            enemy->isNinjaContractTarget = false;
+        }
 }
 }
 
@@ -54,9 +61,13 @@ bool HasPossibleTarget(const Level& room) {
 void ContractKillChallengeComponent::Update() {
     TimedChallengeComponent::Update();
     if (chosenChallenge->isCompleted) gotTarget = false;
-    // A stored run doesn't keep which enemy was the target, so its room gets a new one.
-    const bool hasLostTarget = overwrittenFromSave && gotTarget && !targetEnemy && chosenTargetLevel;
-    if (hasLostTarget && chosenTargetLevel == CurrentRoom() && World::FindInstance()->isDoneLoading) {
+    if (toBeRemoved || !World::FindInstance()->isDoneLoading) return;
+    // An enemy that was made anew, for the heroes' return or from a stored run, is marked but has no sign yet.
+    for (const Enemy& enemy : CurrentRoom()->enemiesOnLevel)
+        if (enemy && !enemy->isDead && enemy->isNinjaContractTarget && !enemy->ninjaContractMarker)
+            MarkTargetEnemy(enemy);
+    // A stored run has lost a target that rode on a platform, so its room gets a new one.
+    if (overwrittenFromSave && gotTarget && !targetEnemy && chosenTargetLevel == CurrentRoom()) {
         gotTarget = false;
         ChooseAndMarkTargetEnemy();
     }
@@ -77,13 +88,13 @@ ContractKillChallengeComponent::ChoosePreferedEnemy(const std::vector<Enemy>& da
         if (!MayBeTarget(*candidate) || (refused < kRefusalsOfInvisible && candidate->GetComponent<InvisibleObject>()))
             continue;
         targetEnemy = candidate;
-        candidate->isNinjaContractTarget = true;
     }
     return targetEnemy;
 }
 
 void ContractKillChallengeComponent::MarkTargetEnemy(const Enemy& tTargetEnemy) {
-    if (!tTargetEnemy || tTargetEnemy->ninjaContractMarker) return LogWarning("Unable to find target contract enemy");
+    if (!tTargetEnemy) return LogWarning("Unable to find target contract enemy");
+    if (tTargetEnemy->ninjaContractMarker) return;
     if (TorvexMultiplayer::IsHost()) MarkNinjaContractTargetMessage::Send(*tTargetEnemy);
     const Ref<SceneObject> above = tTargetEnemy->hitNumberPoint ? tTargetEnemy->hitNumberPoint : tTargetEnemy->Object();
     const Ref<SceneObject> marker = Instantiate(PrefabReference::GetPrefab("NinjaMarker"), above->Position());
@@ -91,21 +102,24 @@ void ContractKillChallengeComponent::MarkTargetEnemy(const Enemy& tTargetEnemy) 
     marker->SetActive(true);
     tTargetEnemy->ninjaContractMarker = marker;
     tTargetEnemy->isNinjaContractTarget = gotTarget = true;
+    targetEnemy = tTargetEnemy;
 }
 
 void ContractKillChallengeComponent::ChallengeFailed() {
     TimedChallengeComponent::ChallengeFailed();
-    Unmark(targetEnemy);
     gotTarget = false;
     if (chosenTargetLevel) chosenTargetLevel->hasNinjaTarget = false;
-    std::ranges::for_each(EnemiesHere(), Unmark);
+}
+
+void ContractKillChallengeComponent::Destroyed() {
+    UnmarkAll();
 }
 COMPONENT(ContractKillChallengeComponent)
 
 void ContractManyEnemiesChallengeComponent::Start() {
     TimedChallengeComponent::Start();
     isNotTimed = true;
-    // A stored run has lost its marks, so only the kills count.
+    // A stored run has lost the marks of who rode on a platform, so only the kills count.
     enemiesLeftToKill = enemiesToKill - SessionData::FindInstance()->heroStats[chosenChallenge->relatedStat];
     if (inGameProgresUi) inGameProgresUi->externalProgressSource = false;
 }
@@ -124,7 +138,7 @@ void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     for (const Enemy& enemy : EnemiesHere()) {
         if (!std::ranges::count(kAlwaysTargets, enemy->damageInfo.source)) continue;
         --enemiesLeftToKill;
-        MarkTargetEnemy(targetEnemy = enemy);
+        MarkTargetEnemy(enemy);
     }
 
     const int count =
@@ -137,14 +151,6 @@ void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     }
 }
 
-void ContractManyEnemiesChallengeComponent::MarkTargetEnemy(const Enemy& tTargetEnemy) {
-    ContractKillChallengeComponent::MarkTargetEnemy(tTargetEnemy);
-    markedEnemies.push_back(tTargetEnemy);
-}
-
-void ContractManyEnemiesChallengeComponent::Destroyed() {
-    std::ranges::for_each(std::exchange(markedEnemies, {}), Unmark);
-}
 COMPONENT(ContractManyEnemiesChallengeComponent)
 
 void MarkNinjaContractTargetMessage::Send(const DamageableObjectEnemy& enemy) {
