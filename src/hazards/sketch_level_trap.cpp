@@ -120,10 +120,12 @@ Routine SketchLevelTrap::DisableAfterTime(float time) {
 void SketchLevelTrap::DisableSketchTrap() {
     Level& room = *CurrentRoom();
     const bool waitsForBlueprint = room.hasNPC == NPCType::FateSketchTrap && challengePackage;
-    if (waitsForBlueprint)
+    if (waitsForBlueprint) {
         challengePackage->GetComponent<BlockadeOwner>()->blockadeWalls = std::exchange(blockadeWalls, {});
-    else
+        room.hasBlockedEnterances = true; // nobody may travel away from it
+    } else {
         OpenBlockades();
+    }
     if (!challengeRoom) {
         if (!waitsForBlueprint) DeveloperTools::EnableSketchSetting(false, false);
         room.isSketchTrapLevel = false;

@@ -200,7 +200,8 @@ void Level::RestoreSceneState() {
         levelStatus.emplace();
         for (const Ref<PersistentObject>& kept : FindAllIn<PersistentObject>(*loadedScene))
             levelStatus->push_back(kept->GetStatus());
-        if (isSketchTrapLevel) GenerateSketchTrapSpawnPoints(); // from all layouts, so before the others go
+        // From all layouts, so before the others go. A friend's device has a page without them, and gets the host's.
+        if (isSketchTrapLevel && sketchTrapSpawnPointsPositions.empty()) GenerateSketchTrapSpawnPoints();
         layout.DestroyUnchosen();
     }
     persistentObjects.clear();
