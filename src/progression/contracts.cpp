@@ -36,16 +36,14 @@ bool MayBeTarget(const DamageableObjectEnemy& enemy) {
            !DamageInfo::IsPassiveObject(kind) && !std::ranges::count(kNeverTargets, kind);
 }
 
-// Only one contract runs at a time, and what it has marked may be in any room.
-void UnmarkAll() {
-    const Ref<World> world = World::FindInstance();
-    if (!world) return; // the program ends
-    for (const World::Room& room : world->RoomsOfGrid())
-        for (const Ref<DamageableObjectEnemy>& enemy : room->enemiesOnLevel) {
-            if (!enemy) continue;
-            if (enemy->ninjaContractMarker) Destroy(std::exchange(enemy->ninjaContractMarker, nullptr));
-            enemy->isNinjaContractTarget = false;
-        }
+// On the whole page. They are all of one contract, because no two run at a time.
+std::vector<Ref<DamageableObjectEnemy>> MarkedEnemies() {
+    std::vector<Ref<DamageableObjectEnemy>> marked;
+    if (const Ref<World> world = World::FindInstance()) // none as the program ends
+        for (const World::Room& room : world->RoomsOfGrid())
+            std::ranges::copy_if(room->enemiesOnLevel, std::back_inserter(marked),
+                                 [](const auto& enemy) { return enemy && enemy->isNinjaContractTarget; });
+    return marked;
 }
 }
 
@@ -112,22 +110,26 @@ void ContractKillChallengeComponent::ChallengeFailed() {
 }
 
 void ContractKillChallengeComponent::Destroyed() {
-    UnmarkAll();
+    for (const Enemy& enemy : MarkedEnemies()) {
+        if (enemy->ninjaContractMarker) Destroy(std::exchange(enemy->ninjaContractMarker, nullptr));
+        enemy->isNinjaContractTarget = false;
+    }
 }
 COMPONENT(ContractKillChallengeComponent)
 
 void ContractManyEnemiesChallengeComponent::Start() {
     TimedChallengeComponent::Start();
     isNotTimed = true;
-    // A stored run has lost the marks of who rode on a platform, so only the kills count.
-    enemiesLeftToKill = enemiesToKill - SessionData::FindInstance()->heroStats[chosenChallenge->relatedStat];
     if (inGameProgresUi) inGameProgresUi->externalProgressSource = false;
 }
 
 void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     const Level& room = *CurrentRoom();
-    if (!TorvexMultiplayer::IsHost() || !SuitsContract(room) || room.enemiesOnLevel.empty() || enemiesLeftToKill < 1)
-        return;
+    if (!TorvexMultiplayer::IsHost() || !SuitsContract(room) || room.enemiesOnLevel.empty()) return;
+    const int kills = SessionData::FindInstance()->heroStats[chosenChallenge->relatedStat];
+    enemiesLeftToKill =
+        enemiesToKill - kills - int(std::ranges::count(MarkedEnemies(), false, &DamageableObjectEnemy::isDead));
+    if (enemiesLeftToKill < 1) return;
 
     // Targets become more likely while the page is explored faster than they turn up.
     areaExplored = float(SessionData::FindInstance()->heroStats[StatsNames::OnPageAreaVisited]) /
