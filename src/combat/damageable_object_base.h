@@ -97,7 +97,7 @@ public:
            lastDamageInfo, isDead, initialHealth, isBoss, isImmuneToFire, isImmuneToCold, isImmuneToPoison,
            isInvulnerable, isImmovable, flashIntensity, parentDamageableObjectEnemy, waitForAllChildsToDie, counted,
            isElite, eliteHealthModifier, initialPosition, isInsideTeleport, numberOfShieldDrone, isInsideDoors,
-           dependantSpawnerAlreadySpawned, isHealthScaled)
+           dependantSpawnerAlreadySpawned, isHealthScaled, isNinjaContractTarget)
     NEEDS("animator parameters: Hit? HitType? HitMelee? Dead? Bounce? BounceStomp?",
           "animator states if destroyOnDeadAnimationEnd: Dead")
 

@@ -63,7 +63,8 @@ void CheckPlayerTrigger::TriggerLeft(const Ref<Collider>& other) {
 }
 
 void CheckPlayerTrigger::Disabled() {
-    if (!rememberPlayerState) Forget();
+    // One whose room sleeps isn't told that the hero leaves, and would hurt that hero anywhere after the return.
+    if (!rememberPlayerState || !Object().IsActive()) Forget();
     hasAlreadyDamaged = false;
 }
 

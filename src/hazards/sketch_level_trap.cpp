@@ -42,7 +42,7 @@ void SketchLevelTrap::Update() {
                 if (entrance && enemy && !enemy->isDead) DestroyEnemyOutsideEntrance(*enemy, *entrance);
         if (!canSpawnNext && numberOfEnemies < 1 && CheckEnabledWavePoints(0)) EndTrap();
     }
-    if (!trapActive && !isBeingDisabled) StartRoutine(DisableAfterTime(kAfterFlash));
+    if (!trapActive && !isBeingDisabled) StartLastingRoutine(DisableAfterTime(kAfterFlash));
 }
 
 bool SketchLevelTrap::CheckEnabledWavePoints(int enemiesRequiredOnLevel) const {
@@ -118,10 +118,12 @@ Routine SketchLevelTrap::DisableAfterTime(float time) {
 void SketchLevelTrap::DisableSketchTrap() {
     Level& room = *CurrentRoom();
     const bool waitsForBlueprint = room.hasNPC == NPCType::FateSketchTrap && challengePackage;
-    if (waitsForBlueprint)
+    if (waitsForBlueprint) {
         challengePackage->GetComponent<BlockadeOwner>()->blockadeWalls = std::exchange(blockadeWalls, {});
-    else
+        room.hasBlockedEnterances = true; // nobody may travel away from it
+    } else {
         OpenBlockades();
+    }
     if (!challengeRoom) {
         if (!waitsForBlueprint) DeveloperTools::EnableSketchSetting(false, false);
         room.isSketchTrapLevel = false;

@@ -102,9 +102,13 @@ TEST_F(CheckPlayerTriggerTest, RemembersTheHeroOverAPauseOnlyWhenAsked) {
         PlaceOnHero();
         game.Frames(3);
         EXPECT_TRUE(trigger->playerInside);
-        trigger->Object().SetActive(false);
+        trigger->SetEnabled(false);
         EXPECT_EQ(trigger->playerInside, remembers);
         EXPECT_EQ(trigger->playerInsidePlatformerCharacter2D != nullptr, remembers);
+        trigger->SetEnabled(true);
+        trigger->Object().SetActive(false); // the hero may leave a room that sleeps
+        EXPECT_FALSE(trigger->playerInside);
+        trigger->Object().SetActive(true);
     }
 }
 

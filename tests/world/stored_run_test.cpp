@@ -140,6 +140,23 @@ TEST_F(StoredRunTest, AClearedRoomOfTheEpilogueDoesNotCatchTheHeroAgain) {
     EXPECT_LT((TheHero().Position() - Vec3(1, 2)).Length(), 2);
 }
 
+TEST_F(StoredRunTest, TheHeroReturnsThroughTheOpeningAlsoToATank) {
+    game.StartRun(1, 1);
+    World::Room room = RoomsNextTo(*CurrentRoom()).at(0);
+    GoTo(game, room);
+    Instantiate(Templates::Find("W02_Tank_01"), TheHero().Position());
+    game.Frames(2);
+    const Vec2 cell = room->gridPosition;
+    Profile().Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    room = CurrentRoom();
+    ASSERT_EQ(room->gridPosition, cell);
+    const World::Room next = RoomsNextTo(*room).at(0);
+    GoTo(game, next);
+    EntranceTo(room)->EnterEntrance();
+    EXPECT_LT((TheHero().Position() - EntranceTo(next)->Position()).Length(), 12);
+}
+
 TEST_F(StoredRunTest, AProgramThatIsKilledGoesOnFromTheLastChangeOfRooms) {
     game.StartRun();
     Roam(2);

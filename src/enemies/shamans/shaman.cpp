@@ -45,7 +45,7 @@ void ShamansTotem::Update() {
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->GetClosestPlayer(Object());
     if (IsReadyToShoot() && hero) {
         AutoShootingCoroutine& gun = *autoShootingCoroutine;
-        gun.StartRoutine(isAiming ? gun.CircleShooting(hero->playerCenter->Position() - shootingPoint->Position())
+        gun.StartLastingRoutine(isAiming ? gun.CircleShooting(hero->playerCenter->Position() - shootingPoint->Position())
                                   : gun.CircleShooting());
     }
     if (!damageableObject) return;

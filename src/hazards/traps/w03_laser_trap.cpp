@@ -11,20 +11,17 @@ constexpr float kFarthestWall = 500, kIntoWall = 0.2f; // units
 }
 
 void W03LaserTrap::Enabled() {
-    MeasureOnce();
     if (animator->IsLive()) animator->SetTrigger("Reset");
 }
 
-void W03LaserTrap::MeasureOnce() {
-    StopRoutines();
-    if (!isMeasured_) StartRoutine(MeasureSoon());
+void W03LaserTrap::Start() {
+    StartLastingRoutine(MeasureSoon());
 }
 
 // The room's unused openings are walled up in its first frames.
 Routine W03LaserTrap::MeasureSoon() {
     co_await EndOfFrame();
     co_await EndOfFrame();
-    isMeasured_ = true;
     RaycastOppositeWall();
 }
 

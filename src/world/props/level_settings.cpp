@@ -139,7 +139,7 @@ void LevelSettings::SetSketchTrapActive() {
     trapCreated = true;
     if (world >= kEpilogue) return;
     sketchLevelTrap = Instantiate(Templates::Find(Join("W0", world + 1, "_SketchLevelTrap")), Object());
-    StartRoutine(TrapPlayerInSketch());
+    StartLastingRoutine(TrapPlayerInSketch());
 }
 
 Routine LevelSettings::TrapPlayerInSketch() {

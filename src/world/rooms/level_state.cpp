@@ -11,7 +11,6 @@
 #include "core/start/asset_bundle_loader.h"
 #include "core/start/build_version.h"
 #include "enemies/parts/invisible_object.h"
-#include "enemies/shooters/railgun.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/render/particle_system.h"
@@ -205,7 +204,8 @@ void Level::RestoreSceneState() {
         levelStatus.emplace();
         for (const Ref<PersistentObject>& kept : FindAllIn<PersistentObject>(*loadedScene))
             levelStatus->push_back(kept->GetStatus());
-        if (isSketchTrapLevel) GenerateSketchTrapSpawnPoints(); // from all layouts, so before the others go
+        // From all layouts, so before the others go. A friend's device has a page without them, and gets the host's.
+        if (isSketchTrapLevel && sketchTrapSpawnPointsPositions.empty()) GenerateSketchTrapSpawnPoints();
         layout.DestroyUnchosen();
     }
     persistentObjects.clear();
@@ -246,8 +246,7 @@ void Level::StoreSceneState() {
     if (wasVisited)
         for (const Ref<SceneObject>& root : loadedScene->Roots())
             if (IsLeftover(*root)) Destroy(root);
-    const auto isOfRailgun = [](const Ref<Animator>& part) { return bool(part->GetComponentInParent<Railgun>()); };
-    if (std::ranges::none_of(FindAllIn<Animator>(*loadedScene), isOfRailgun)) disablePlacePlayerUntilLeft = false;
+    disablePlacePlayerUntilLeft = false;
 }
 
 void Level::TryToAssignPendingObjectIDs() {

@@ -128,8 +128,8 @@ TEST_F(HiveCastTest, TimedBurstsFanTowardTheHeroAndGoOnAfterTheRoomWasLeft) {
     }
     totem->Object().SetActive(false);
     totem->Object().SetActive(true);
-    game.Frames(2);
-    EXPECT_EQ(FindAll<Ammo>().size(), 4u);
+    World::FindInstance()->currentLevel->RemoveAmmo();
+    EXPECT_TRUE(game.Until([] { return FindAll<Ammo>().size() == 2u; }, 3));
 }
 
 TEST_F(HiveCastTest, HealingComesInPortionsUpToFullHealth) {
