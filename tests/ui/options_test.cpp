@@ -323,6 +323,7 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
     ASSERT_EQ(Menu().currentPanel, Panel::Controls);
     change("Melee", Key::R);
     change("Shoot", Key::C);
+    change("Grenade", Key::P); // it pauses, and no line would give that another key
     game.Press("Cancel");
     game.Frames(3);
     EXPECT_EQ(Menu().currentPanel, Panel::Options);
@@ -330,6 +331,7 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
     game.Restart();
     EXPECT_EQ(first("Melee") + first("Reload") + first("Fire1"), "RFC");
     EXPECT_EQ(first("SuperPower1"), "Left Mouse Button");
+    EXPECT_EQ(first("SuperPower2"), "G");
     EXPECT_EQ(first("MenuAdditionalAction"), "F");
 }
 
