@@ -136,6 +136,7 @@ void GameOptions::SetNoBloodMode(bool value) {
     noBloodMode = value || isRhythmRun;
     for (const Ref<DisableOnNoBlood>& bloody : FindAll<DisableOnNoBlood>(Inactive::Include))
         bloody->Object().SetActive(!noBloodMode);
+    if (const std::shared_ptr<Level> room = CurrentRoom()) room->CreateBloodStains();
 }
 
 void GameOptions::SetTargetFrameRate(int value) {
