@@ -76,6 +76,17 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
     }
 }
 
+TEST_F(StoredRunTest, AComboStillWaitsForTheHeroesToLeaveTheFirstRoom) {
+    game.StartRun(0, 1);
+    ComboSystem& combo = *TheHero().comboSystem;
+    combo.actualCombo = 12;
+    combo.actualTime = 1;
+    Profile().Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    game.Seconds(3);
+    EXPECT_EQ(TheHero().comboSystem->actualCombo, 12);
+}
+
 TEST_F(StoredRunTest, TheStainsOfEveryVisitAreStored) {
     game.StartRun(0);
     const World::Room room = CurrentRoom(), next = RoomsNextTo(*room).at(0);
