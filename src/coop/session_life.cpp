@@ -13,6 +13,7 @@
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "ui/gameplay_tools.h"
 #include "ui/modes/change_difficulty_panel.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
@@ -35,6 +36,7 @@ void TakeBackOwnMode() {
     GameData& data = *GameData::FindInstance();
     data.gameMode = data.gameModeSetBeforeJoiningOnlineSession;
     ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode();
+    GameplayTools::SetGlobalValues(); // the host may have slowed the game down
 }
 
 // It wore what its player on the other device had chosen.
