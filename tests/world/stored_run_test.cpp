@@ -136,6 +136,8 @@ TEST_F(StoredRunTest, AClearedRoomOfTheEpilogueDoesNotCatchTheHeroAgain) {
     };
     game.StartRun(kEpilogue);
     EXPECT_FALSE(isBackdropDark());
+    for (int ways = 0; ways < 2; ++ways) TheWorld().ToggleStoryLevel(), game.Frames(2);
+    EXPECT_FALSE(isBackdropDark()) << "after the author's story";
     GoTo(game, RoomsNextTo(*CurrentRoom()).at(0));
     EXPECT_TRUE(isBackdropDark());
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
