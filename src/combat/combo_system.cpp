@@ -17,17 +17,16 @@
 #include "npcs/inventory.h"
 #include "presentation/camera/camera_controller.h"
 #include "progression/challenge_component.h"
-#include "progression/tutorial_ui.h"
 #include "ui/hud/in_game_ui.h"
 #include "world/world.h"
 
 namespace {
-constexpr float kWithFriend = 1.5f;                     // times the window: two heroes share the enemies
-constexpr float kEmptyRoom = 0.5f, kFirstLesson = 0.3f; // how fast the time runs
-constexpr float kShieldTime = 0.25f;                    // of the window, that a shield buys for each level and one more
-constexpr float kMultiKillLasts = 5;                    // seconds
-constexpr float kMessagePause = 1;                      // real seconds between two reports to a friend online
-constexpr float kContractTime = 5;                      // seconds that a melee kill adds to a contract
+constexpr float kWithFriend = 1.5f;                    // times the window: two heroes share the enemies
+constexpr float kEmptyRoom = 0.5f, kInTutorial = 0.3f; // how fast the time runs
+constexpr float kShieldTime = 0.25f;                   // of the window, that a shield buys for each level and one more
+constexpr float kMultiKillLasts = 5;                   // seconds
+constexpr float kMessagePause = 1;                     // real seconds between two reports to a friend online
+constexpr float kContractTime = 5;                     // seconds that a melee kill adds to a contract
 constexpr int kShieldEvery = 5, kGrenadeEvery = 10, kRepairEvery = 20; // kills
 constexpr int kHealsFrom = 20, kHealsEvery = 4;                        // kills; one less between for each level
 
@@ -134,9 +133,7 @@ void ComboSystem::Update() {
 
 float ComboSystem::TimeSpeed() const {
     const bool isLocked = ItemValue(player, Modifier::ComboLock) > 0 && IsRoomEmpty();
-    const bool isLearning =
-        GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Initial);
-    return (isLocked ? kEmptyRoom : 1) * (isLearning ? kFirstLesson : 1);
+    return (isLocked ? kEmptyRoom : 1) * (World::FindInstance()->isTutorial ? kInTutorial : 1);
 }
 
 // This runs in every frame without a combo, too, so that nothing that a combo gives is there without one.

@@ -36,7 +36,7 @@ void TakeBackOwnMode() {
     GameData& data = *GameData::FindInstance();
     data.gameMode = data.gameModeSetBeforeJoiningOnlineSession;
     ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode();
-    GameplayTools::SetGlobalValues();
+    GameplayTools::SetGlobalValues(); // the host may have slowed the game down
 }
 
 // It wore what its player on the other device had chosen.

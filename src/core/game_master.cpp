@@ -131,6 +131,7 @@ void GameMaster::Pause(const Ref<SceneObject>&) {
 }
 
 void GameMaster::UnPause() {
+    if (turningPage && turningPage->IsActive()) return;
     Ref<SessionData> session = SessionData::FindInstance();
     if (!session || !session->player) return; // nobody plays
     for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers) {

@@ -157,7 +157,10 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     if (crosshair) crosshair->Object().SetActive(true);
     for (const Ref<Animator>& figure : {headAnimator, upperBodyAnimator})
         if (figure) figure->Rebind();
-    if (!goesOn) additionalStackedMaxHP = additionalReducedMaxHP = 0;
+    if (!goesOn) {
+        additionalStackedMaxHP = additionalReducedMaxHP = 0;
+        if (comboSystem) comboSystem->isPaused = false;
+    }
     Object().SetLocalScale({1, 1, 1});
     if (GameMaster::mainCamera)
         GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0.0001f);
@@ -199,7 +202,6 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
         CheckIfIsDead({});
     else
         isDead = false;
-    if (comboSystem) comboSystem->isPaused = false;
     armorDamageCounter = 0;
     if (fxPlayerDead) fxPlayerDead->Stop();
     if (!goesOn) SetTeleportUsagesCounter();

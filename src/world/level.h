@@ -251,7 +251,7 @@ struct Level {
     void CreateDestructibles();
     void CreateSpikes(); // what is drawn as spikes hurts
     void KeepBloodStain(const BloodStain& stain);
-    void CreateBloodStains(); // of an earlier visit
+    void CreateBloodStains(); // shows those that the room has, or none to players who don't want to see blood
     void RemoveTraps();
     void RemoveAmmo(); // every shot in the air
     void GenerateSketchTrapSpawnPoints();

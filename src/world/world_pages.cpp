@@ -6,7 +6,6 @@
 #include "coop/messages/hero_messages.h"
 #include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/disable_after_animation.h"
 #include "core/game_master.h"
 #include "core/profile/storage_module.h"
 #include "core/settings/game_options.h"
@@ -51,7 +50,7 @@ using Achievement = GameData::AchievementName;
 using Outcome = SessionData::CompletedChallenge;
 
 constexpr double kQuickPage = 30; // seconds
-constexpr float kBreath = 0.1f;   // real seconds between the steps that open a page
+constexpr float kBreath = 0.1f;   // real seconds between the making of a page and its sight
 constexpr int kPagesInABook = 4;
 constexpr GameData::ChallengeType kPageChallenges[] = {GameData::ChallengeType::PageClearLimitedTime,
                                                        GameData::ChallengeType::PageClearWithoutHit};
@@ -209,8 +208,6 @@ void World::InitGoToNextWorld() {
         bossPage->GetComponentInChildren<PageStatsBox>(true)->FillFromRun(SessionData::FindInstance()->heroStats);
         bossPage->SetActive(true);
     } else {
-        GameMaster::gm->Pause();
-        pageTurn->GetComponent<DisableAfterAnimation>()->SetEnabled(false);
         Hud()->NextPageCutscene();
         goingToNextWorld = true;
         autoSkipCutscene = false;
@@ -239,14 +236,12 @@ void World::OpenPageWhenAsked() {
     if (SkillSelection::IsOpen()) return;
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
     isWaitingForKeyInput = false;
-    StartRoutine(EnableDisableAfterAnimation());
+    StartRoutine(ShowNewPage());
 }
 
-Routine World::EnableDisableAfterAnimation() {
+Routine World::ShowNewPage() {
     co_await RealSeconds(kBreath);
     PageTurn()->GetComponent<Animator>()->SetTrigger("Ready");
-    co_await RealSeconds(kBreath);
-    PageTurn()->GetComponent<DisableAfterAnimation>()->SetEnabled(true);
 }
 
 void World::GoToNextWorld() {

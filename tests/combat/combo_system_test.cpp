@@ -90,7 +90,7 @@ TEST_F(ComboTest, TheTimeRunsSlowerOrStands) {
         {"its end", [] { ComboSystem::PauseCombos(false); }, 1},
         {"the lock, with an enemy left", [&] { Item(Modifier::ComboLock) = 1; }, 1},
         {"with none", [&] { enemy->isDead = true; }, 0.5f},
-        {"in the first lesson too", [] { GameData::FindInstance()->currentTutorialStep = 0; }, 0.15f},
+        {"in the tutorial too", [] { World::FindInstance()->isTutorial = true; }, 0.15f},
     };
     for (const auto& c : cases) {
         Kill();

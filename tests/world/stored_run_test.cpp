@@ -77,6 +77,17 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
     }
 }
 
+TEST_F(StoredRunTest, AComboStillWaitsForTheHeroesToLeaveTheFirstRoom) {
+    game.StartRun(0, 1);
+    ComboSystem& combo = *TheHero().comboSystem;
+    combo.actualCombo = 12;
+    combo.actualTime = 1;
+    Profile().Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    game.Seconds(3);
+    EXPECT_EQ(TheHero().comboSystem->actualCombo, 12);
+}
+
 TEST_F(StoredRunTest, TheStainsOfEveryVisitAreStored) {
     game.StartRun(0);
     const World::Room room = CurrentRoom(), next = RoomsNextTo(*room).at(0);
@@ -126,6 +137,8 @@ TEST_F(StoredRunTest, AClearedRoomOfTheEpilogueDoesNotCatchTheHeroAgain) {
     };
     game.StartRun(kEpilogue);
     EXPECT_FALSE(isBackdropDark());
+    for (int ways = 0; ways < 2; ++ways) TheWorld().ToggleStoryLevel(), game.Frames(2);
+    EXPECT_FALSE(isBackdropDark()) << "after the author's story";
     GoTo(game, RoomsNextTo(*CurrentRoom()).at(0));
     EXPECT_TRUE(isBackdropDark());
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))

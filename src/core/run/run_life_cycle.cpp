@@ -24,6 +24,7 @@
 #include "presentation/sound/music_manager.h"
 #include "progression/next_page_cutscene.h"
 #include "progression/text_cloud.h"
+#include "progression/tutorial.h"
 #include "progression/tutorial_ui.h"
 #include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
@@ -111,6 +112,7 @@ void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
     if (master.guiCamera) master.guiCamera->ResetCameraEffects();
     if ((data.gameMode == Mode::Hard || data.gameMode == Mode::Harder) && !data.continuingLastGame) LoseSkills(data);
     world.worldIndex = worldIndex;
+    world.initialWorldIndex = 0; // a tutorial that was left may have been on the way into another book
     session.wasDevilInWorld = false;
     world.worldSubIndex = 0;
     world.GoToNextWorld();
@@ -146,6 +148,7 @@ void GameplayTools::CleanGame() {
     if (Ref<World> world = World::FindInstance()) world->Clean();
     SessionData& session = *SessionData::FindInstance();
     session.newSession();
+    Tutorial::LiftLimits(); // or they would count in a friend's game, too
     for (const Hero& hero : session.activePlayers) CleanHero(*hero);
     for (const Ref<TextCloud>& cloud : FindAll<TextCloud>(Inactive::Include)) Destroy(cloud->Object());
     for (const Ref<TargetEnemies>& helper : FindAll<TargetEnemies>(Inactive::Include)) Destroy(helper->Object());

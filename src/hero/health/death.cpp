@@ -67,7 +67,6 @@ void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
     for (const Ref<Animator>& overlay : {dashAnimator, stompAnimator})
         if (overlay) overlay->SetBool("Visible", false);
     if (anim) anim->SetBool("Stomp", false);
-    if (!GameData::FindInstance()->continuingLastGame) additionalStackedMaxHP = additionalReducedMaxHP = 0;
     if (crosshair) crosshair->Object().SetActive(false);
 
     if (TryToSave(info))

@@ -86,10 +86,7 @@ void GameOverPanel::Enabled() {
     DisplaySessionStats();
     GameMaster::gm->Pause(Object());
     GameplayTools::InGameUI(false, false, true);
-    if (SessionData::FindInstance()->IsCoOp()) {
-        GameMaster::gm->inGameUi->SetScoreUiLook(false);
-        scoreUiScaleModified = true;
-    }
+    GameMaster::gm->inGameUi->SetScoreUiLook(false);
     FillTextFields();
     if (!isEndGamePanel) {
         ShowKiller();
@@ -110,8 +107,7 @@ void GameOverPanel::Enabled() {
 
 void GameOverPanel::Disabled() {
     PuppetView::DestroyAll(puppets);
-    if (std::exchange(scoreUiScaleModified, false) && GameMaster::gm && GameMaster::gm->inGameUi)
-        GameMaster::gm->inGameUi->SetScoreUiLook(true);
+    if (const Ref<InGameUI> hud = Hud()) hud->SetScoreUiLook(hud->wasLocalCoop); // the friend may have left meanwhile
 }
 
 // Asking for a record also stores it.
