@@ -134,7 +134,8 @@ void TorvexMultiplayer::CheckIfClientIsDoneLoading() {
 
 void WorldStateMessage::Send() {
     GameData& data = *GameData::FindInstance();
-    std::array<std::string, std::size(kTexts)> stored; // whoever closes the game goes on from there, not from this moment
+    std::array<std::string, std::size(kTexts)>
+        stored; // whoever closes the game goes on from there, not from this moment
     for (size_t i = 0; i < stored.size(); ++i) stored[i] = data.*kTexts[i].second;
     StorageData unused;
     data.StoreSaveAndQuit(unused, false);

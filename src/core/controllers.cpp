@@ -9,7 +9,7 @@
 #include "hero/platformer_character_2d.h"
 
 namespace {
-constexpr float kRumbleFade = 3; // a second
+constexpr float kRumbleFade = 3;         // a second
 constexpr const char* kNobody = "Debug"; // part of the name of devices that play no hero
 
 using Hero = Ref<PlatformerCharacter2D>;

@@ -154,6 +154,7 @@ TEST_F(ClientTest, WhoLosesTheLineGetsItsOwnGameBack) {
 
 TEST_F(ClientTest, AClientsPageIsTimedByItsOwnClock) {
     SessionData::FindInstance()->pageStartTime = 1e6; // of a host who has played for long
+    GameData::FindInstance()->jsonSavedSession = SessionData::ToJson(*SessionData::FindInstance());
     GameData::FindInstance()->continuingLastGame = true;
     World::OnGoToNextWorld();
     EXPECT_EQ(SessionData::FindInstance()->pageStartTime, GameData::FindInstance()->totalGameTime);

@@ -108,12 +108,12 @@ TEST_F(PartyTest, WhoComesBackIsAsHeLeft) {
     InteractableItem::PickUpItem(game.Put("Sidekick", second->Position()), second, -1, false);
     game.Seconds(0.2f);
     second->superPowers.at(0)->availableUsages = 0;
-    const std::string before = second->ToJson(), inHand = GunInHand(*second)->Name();
+    const std::string inHand = GunInHand(*second)->Name();
     for (int i = 0; i < 2; ++i) {
         Go();
         Come();
         EXPECT_EQ(GunInHand(*second)->Name(), inHand);
-        EXPECT_EQ(second->power, Powers::AutoDrone);
+        EXPECT_EQ(second->superPowers.at(0)->kind, Powers::AutoDrone);
         EXPECT_EQ(second->superPowers.at(0)->availableUsages, 0);
         EXPECT_EQ(second->playerData.MaxHealth, 130);
         EXPECT_EQ(second->playerData.Health, 80);

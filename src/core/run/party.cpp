@@ -1,13 +1,12 @@
-// Who takes part in a run, and every way in which that changes, on one device as online. A hero plays, is set aside while
-// the friend plays alone, or is away; who has fallen takes part until the next page brings him back. The lists that the
-// rest of the game reads answer from this record, and nobody else writes them.
+// Who takes part in a run, and every way in which that changes, on one device as online. A hero plays, is set aside
+// while the friend plays alone, or is away; who has fallen takes part until the next page brings him back. The lists
+// that the rest of the game reads answer from this record, and nobody else writes them.
 #include "combat/combo_system.h"
 #include "combat/player_weapon_controller.h"
 #include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
-#include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
@@ -119,7 +118,6 @@ void SessionData::Join() {
     if (hero->headRotation) hero->headRotation->LevelStart();
     hero->SetPosition(FindPlaceBeside(*partner));
     SetShownWithCrosshair(*hero, !hero->isDead);
-    if (const Ref<GameOptions> options = GameOptions::FindInstance()) options->SetCrosshairType();
     OverrideDefaultBodyLookWithCoopColored();
 }
 

@@ -53,7 +53,8 @@ void LoseSkills(GameData& data) {
     using Skill = GameData::PlayerParameterType;
     GameData::ParameterList& skills = data.playerParameters();
     for (size_t i = 0; i < skills.size(); ++i) // a weapon is unlocked for all modes at once
-        if (Skill(i) != Skill::UnlockShotgun && Skill(i) != Skill::UnlockSniperRifle && Skill(i) != Skill::UnlockBazooka)
+        if (Skill(i) != Skill::UnlockShotgun && Skill(i) != Skill::UnlockSniperRifle &&
+            Skill(i) != Skill::UnlockBazooka)
             skills[i].value = 0;
 }
 
@@ -195,8 +196,8 @@ void GameplayTools::EndRun(RunEnd how) {
 
 int GameplayTools::FindBookToBegin() {
     const GameData& data = *GameData::FindInstance();
-    const bool isInEpilogue =
-        IsEpilogueUnderWay(data.GetCurrentStoryVariantIdx()) && data.gameMode != Mode::Hard && data.gameMode != Mode::Harder;
+    const bool isInEpilogue = IsEpilogueUnderWay(data.GetCurrentStoryVariantIdx()) && data.gameMode != Mode::Hard &&
+                              data.gameMode != Mode::Harder;
     return isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex;
 }
 

@@ -94,10 +94,10 @@ public:
 
     // Who takes part, in party.cpp.
     bool TakesPart(const Ref<PlatformerCharacter2D>& hero) const;
-    bool IsNobodyLeft() const;                                    // all who take part are dead
-    void BeginTogether();                                         // a run begins for all who take part
-    void Join();                                                  // the second hero comes, as he left if he did
-    void Leave();                                                 // the second hero goes
+    bool IsNobodyLeft() const; // all who take part are dead
+    void BeginTogether();      // a run begins for all who take part
+    void Join();               // the second hero comes, as he left if he did
+    void Leave();              // the second hero goes
     void Fall(const Ref<PlatformerCharacter2D>& hero);
     void Revive(const Ref<PlatformerCharacter2D>& hero);
     void SetCoopPlayerTemporarilyActive(int playerIndex, bool active); // false sets the hero aside

@@ -45,8 +45,9 @@ void ShamansTotem::Update() {
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->GetClosestPlayer(Object());
     if (IsReadyToShoot() && hero) {
         AutoShootingCoroutine& gun = *autoShootingCoroutine;
-        gun.StartLastingRoutine(isAiming ? gun.CircleShooting(hero->playerCenter->Position() - shootingPoint->Position())
-                                  : gun.CircleShooting());
+        gun.StartLastingRoutine(isAiming
+                                    ? gun.CircleShooting(hero->playerCenter->Position() - shootingPoint->Position())
+                                    : gun.CircleShooting());
     }
     if (!damageableObject) return;
     boxCollider2D->SetEnabled(Stands());

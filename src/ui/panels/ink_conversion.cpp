@@ -18,8 +18,8 @@ constexpr int kLeastInkPerSpeedStep = 100, kMostLevelsPerSecond = 5; // much ink
 constexpr int kMostBarSteps = 10001;
 constexpr float kLevelUpVolume = 0.6f;
 
-// The single-comic modes have no hero level: the easy mode's own ink is converted in them. The game mode comes back however
-// the scope ends, because a wrong one would be saved.
+// The single-comic modes have no hero level: the easy mode's own ink is converted in them. The game mode comes back
+// however the scope ends, because a wrong one would be saved.
 class ModeWithLevels {
 public:
     ModeWithLevels() : former_(GameData::FindInstance()->gameMode) {
