@@ -41,7 +41,8 @@ protected:
         // A sketch trap's room loses its enemies when a run is continued, so no two descriptions of it would agree.
         for (const World::Room& room : TheWorld().RoomsOfGrid()) room->isSketchTrapLevel = false;
         for (; rooms > 0; --rooms) {
-            const std::vector<World::Room> around = RoomsNextTo(*CurrentRoom());
+            std::vector<World::Room> around = RoomsNextTo(*CurrentRoom());
+            std::erase_if(around, [](const World::Room& room) { return room->HasBoss(); }); // those heal by themselves
             GoTo(game, RandomOf(around));
             for (const Ref<DamageableObjectEnemy>& enemy : std::vector(CurrentRoom()->enemiesOnLevel))
                 if (enemy && !enemy->isDead) enemy->Hit(Random(0, 3) == 0 ? 9999 : 7, {}, {}, {}, TheHero(), 0);
