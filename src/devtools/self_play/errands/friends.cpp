@@ -1,4 +1,5 @@
 #include "common/current.h"
+#include "coop/lobby/lobbies_list_panel.h"
 #include "coop/lobby/multiplayer_lobby.h"
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
@@ -10,6 +11,7 @@
 #include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/panels/game_over_panel.h"
+#include "ui/panels/main_panel.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 #include "world/level.h"
@@ -30,6 +32,23 @@ class AwaitFriend : public Errand {
     bool isHere_ = false;
 };
 ERRAND(AwaitFriend, Urgency::Danger)
+
+// Who comes back to the title goes on with the stored run, or begins a new one, and meets the friend there again.
+class MeetAgain : public Errand {
+    bool Play(Bot& bot) override {
+        if (!bot.options.isOnline || bot.options.interruptions == 0) return false;
+        if (!std::exchange(isKnown_, true)) isHost_ = bot.options.awaitsFriend;
+        const Ref<MainPanel> title =
+            CommonElementsLoader::isMainMenu && UIRoot::Get() ? UIRoot::Get()->MainPanel() : nullptr;
+        if (!title || !title->IsActiveAndEnabled() || !title->isOnTop) return false;
+        bot.options.awaitsFriend = isHost_;
+        LobbiesListPanel::sessionHandle = GameData::canContinueLastGame ? "" : isHost_ ? "host" : "join";
+        return false;
+    }
+
+    bool isKnown_ = false, isHost_ = false;
+};
+ERRAND(MeetAgain, Urgency::Interruption)
 
 // The epilogue's first room is shut at first, and then nobody gets in: the friend has to come before the run begins.
 class AwaitFriendAtTitle : public Errand {
