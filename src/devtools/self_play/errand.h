@@ -35,6 +35,8 @@ struct Bot {
     int interruptionsLeft = 0; // one that is under way counts, too
     bool isPadAway = false;    // the second player's, who can't do anything without it
 
+    bool IsFriendPlaying() const; // on another device, while the own hero is dead or away
+    bool IsLed() const;           // by the host, who lives
     // Tells of something that can't be done over and over. A minute without any fails the run.
     void NoteProgress();
 };

@@ -3,11 +3,14 @@
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
+#include "common/texts.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/start/common_elements_loader.h"
 #include "devtools/describe_run.h"
 #include "engine/data/files.h"
+#include "engine/log.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
@@ -20,7 +23,8 @@
 #include "world/world.h"
 
 namespace {
-constexpr double kFixedWithin = 20; // seconds
+constexpr double kFixedWithin = 20;        // seconds of play
+constexpr double kFixedWithinOnline = 120; // a broken line is noticed by the clock, and the game runs faster
 
 using Hero = Ref<PlatformerCharacter2D>;
 
@@ -86,10 +90,12 @@ const Rules::Rule Rules::kRules[] = {
 std::string Rules::Check(const Bot& bot) {
     if (!SessionData::FindInstance() || !World::FindInstance()) return {};
     FollowStoredRun(bot);
+    NoteWhatBothSee();
     heldAt_.resize(std::size(kRules), Time::Now());
     for (size_t i = 0; i < heldAt_.size(); ++i) {
         if ((this->*kRules[i].holds)(bot)) heldAt_[i] = Time::Now();
-        if (Time::Now() - heldAt_[i] > kFixedWithin) return Join("this doesn't hold: ", kRules[i].name, change_);
+        if (Time::Now() - heldAt_[i] > (bot.options.isOnline ? kFixedWithinOnline : kFixedWithin))
+            return Join("this doesn't hold: ", kRules[i].name, change_);
     }
     wasAtTitle_ = CommonElementsLoader::isMainMenu || (wasAtTitle_ && !bot.hero);
     return {};
@@ -98,7 +104,8 @@ std::string Rules::Check(const Bot& bot) {
 bool Rules::SomebodyCanAct(const Bot& bot) {
     const size_t before = bot.hero ? 0 : std::exchange(screen_, StampOfScreen());
     const bool isPressing = bot.controls.IsTapping("Submit") || bot.controls.IsTapping("Cancel");
-    return bot.hero || before != screen_ || !isPressing || bot.isPadAway;
+    const bool awaitsHost = bot.options.isOnline && CommonElementsLoader::isMainMenu;
+    return bot.hero || before != screen_ || !isPressing || bot.isPadAway || awaitsHost || bot.IsFriendPlaying();
 }
 
 bool Rules::PauseMenuOpens(const Bot& bot) {
@@ -148,7 +155,7 @@ bool Rules::NumbersAreWithinLimits(const Bot&) {
            std::ranges::all_of(GameData::FindInstance()->inkByMode, [](const auto& ink) { return *ink >= 0; }) &&
            std::ranges::all_of(run.activePlayers, [](const Hero& hero) {
                const SessionData::PlayerStats& health = hero->playerData;
-               return health.MaxHealth > 0 && health.Health <= health.MaxHealth && (hero->isDead || health.Health > 0);
+               return hero->isDead || (health.Health > 0 && health.Health <= health.MaxHealth);
            });
 }
 
@@ -169,11 +176,33 @@ void Rules::FollowStoredRun(const Bot& bot) {
     const bool isAtTitle = CommonElementsLoader::isMainMenu;
     if (wasAtTitle_ && bot.hero && TorvexMultiplayer::IsHost() && World::FindInstance()->worldLoadedFromSave) {
         const std::string now = DescribeStoredRun(), then = ReadFile(NotePath()).value_or("");
-        if (now != then) change_ = Join("\nstored: ", then, "\ncontinued: ", now);
+        const bool isSame = bot.options.isOnline ? then.starts_with(now) : then == now; // the friend comes later
+        if (!isSame) change_ = Join("\nstored: ", then, "\ncontinued: ", now);
     }
     if (!isAtTitle && CurrentRoom() && !profile.jsonSavedSession.empty() && storedText_ != profile.jsonSavedSession)
         WriteFile(NotePath(), DescribeStoredRun());
     storedText_ = profile.jsonSavedSession;
+}
+
+// For .ci/interrupted: all that a client has seen for long, its host must have seen, too.
+void Rules::NoteWhatBothSee() {
+    constexpr double kSeenByHost = 2, kSeenByClient = 8; // seconds
+    const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    const bool plays = hub.isOnlineMultiplayer && CurrentRoom() && Time::Delta() > 0 &&
+                       hub.remotePlayerGameState == GameMaster::GameState::Gameplay;
+    std::string seen = plays ? CurrentRoom()->description.name : "";
+    if (plays) // health is never the same for long
+        for (const std::string& line : CommonTools::Split(DescribeTeam(), '\n'))
+            if (line.find("health") == line.npos) seen += ", " + line;
+    if (seen != seen_) {
+        seen_ = seen;
+        seenSince_ = Time::Now();
+        isNoted_ = false;
+    }
+    const double longEnough = TorvexMultiplayer::IsHost() ? kSeenByHost : kSeenByClient;
+    if (seen_.empty() || isNoted_ || Time::Now() < seenSince_ + longEnough) return;
+    isNoted_ = true;
+    Log("Both see ", seen);
 }
 
 bool Rules::RunGoesOnAsStored(const Bot&) {

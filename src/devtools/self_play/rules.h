@@ -27,6 +27,7 @@ private:
     bool RunGoesOnAsStored(const Bot& bot);
 
     void FollowStoredRun(const Bot& bot);
+    void NoteWhatBothSee();
 
     std::vector<double> heldAt_; // for each rule, in seconds
     size_t screen_ = 0;          // tells one from the next
@@ -35,4 +36,7 @@ private:
     bool wasAtTitle_ = true;
     std::string storedText_, stored_; // the run's record, and what it was like then
     std::string change_;              // between storing and continuing
+    std::string seen_;                // online
+    double seenSince_ = 0;
+    bool isNoted_ = false;
 };

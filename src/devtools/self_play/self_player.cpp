@@ -118,6 +118,7 @@ void SelfPlayer::Play() {
         frames_.Count(frame);
         if (page_) page_->longestFrame = std::max(page_->longestFrame, frame);
     }
+    if (bot_.IsFriendPlaying()) bot_.NoteProgress(); // his device notices when he is stuck
     const std::string wrong = bot_.options.interruptions > 0 ? rules_.Check(bot_) : "";
     FollowRun();
     if (!wrong.empty()) Fail(wrong);
@@ -235,7 +236,8 @@ void SelfPlayer::RunErrands() {
 void SelfPlayer::Fail(const std::string& reason) {
     isOver_ = true;
     if (!failure_.empty()) return;
-    failure_ = Join(reason, "\n  in ", Scenes::Active().name, page_ ? ", " + page_->name : "", ", errand: ", doing_);
+    failure_ = Join(reason, "\n  in ", Scenes::Active().name, page_ ? ", " + page_->name : "", ", errand: ", doing_,
+                    EventSystem::Current() ? "" : ", no menu", Time::Scale() > 0 ? "" : ", paused");
     if (bot_.hero) failure_ += Join(", hero at ", bot_.hero->Position().x, " ", bot_.hero->Position().y);
     if (World::FindInstance() && CurrentRoom() && CurrentRoom()->hasBlockedEnterances) failure_ += ", shut in";
     for (const Ref<PlatformerCharacter2D>& player : SessionData::FindInstance()->players)
