@@ -290,7 +290,7 @@ void InteractableItem::PlayWindowSound() const {
 
 void InteractableItem::AssignUIControl(const Hero& hero) {
     if (const Ref<EventSystem> events = EventSystem::Current(); events && hero->controller)
-        events->players = {hero->controller->id};
+        events->players = {GameMaster::HandsFor(*hero)->id};
 }
 
 void InteractableItem::RestoreUIControl() const {

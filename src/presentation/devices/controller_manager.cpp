@@ -2,11 +2,13 @@
 
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "core/start/common_elements_loader.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
 #include "engine/render/renderer.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/devices/device_popups.h"
 
 namespace {
 constexpr float kPushed = 0.9f;
@@ -49,6 +51,27 @@ void ControllerManager::UpdateAim(PlatformerCharacter2D& hero) const {
     const Ref<Controller> last = hero.controller->LastActive();
     if (last) hero.usesPad = last->type == ControllerType::Joystick || last->type == ControllerType::Custom;
     if (Input::LastKind() == InputKind::Touch && hero.controller->Has(ControllerType::Custom)) hero.usesPad = true;
+}
+
+void ControllerManager::FollowPads() {
+    const SessionData& session = *SessionData::FindInstance();
+    const bool isOneGone = std::ranges::any_of(pads_, [](const Ref<Controller>& pad) { return !pad; });
+    const std::vector<Ref<Controller>> former = std::exchange(pads_, Input::Controllers(ControllerType::Joystick));
+    for (const Ref<Controller>& pad : pads_) {
+        if (std::ranges::count(former, pad) || !session.isLocalCoOp()) continue;
+        const auto lacking = std::ranges::find_if(session.activePlayers, [](const Ref<PlatformerCharacter2D>& hero) {
+            return !GameMaster::HasDevice(*hero);
+        });
+        if (lacking != session.activePlayers.end()) (*lacking)->controller->Add(pad, true);
+    }
+    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
+        if (!hero->isLocalPlayer || !hero->controller) continue;
+        bool& isPlayedByPad = isPlayedByPad_.at(size_t(hero->playerIndex));
+        if (const Ref<Controller> last = hero->controller->LastActive())
+            isPlayedByPad = last->type == ControllerType::Joystick;
+        else if (isOneGone && std::exchange(isPlayedByPad, false) && !CommonElementsLoader::isMainMenu)
+            UIGamepadDisconnected::Show();
+    }
 }
 
 // In play the crosshair stands for it.
