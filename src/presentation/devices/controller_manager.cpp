@@ -17,7 +17,7 @@ constexpr float kPushed = 0.9f;
 bool ControllerManager::IsActivityFromJoystick(const Controller& joystick) {
     for (int axis : {2, 3, 0, 1, 6, 7})
         if (std::abs(joystick.Axis(axis)) > kPushed) return true;
-    for (int button : {0, 1, 2, 3, 12, 13, 11, 10})
+    for (int button : {0, 1, 2, 3, 4, 5, 7, 12, 13, 11, 10}) // all but the stick's own buttons and Back
         if (joystick.WasPressed(button)) return true;
     return false;
 }
