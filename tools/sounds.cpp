@@ -17,7 +17,7 @@ constexpr int kRate = 44100;
 constexpr float kLoudness = 0.22f;    // of the loudest moment of every effect: then `volume` means the same for all
 constexpr float kTuneLoudness = 0.1f; // of a whole tune
 constexpr int kSeam = kRate / 50;     // a loop's end melts into its beginning over 20 ms
-constexpr const char* kInstruments = "/usr/share/sounds/sf2/TimGM6mb.sf2";
+constexpr const char* kInstruments = "/usr/share/sounds/sf3/MuseScore_General_Lite.sf3";
 
 constexpr size_t kLongestEffect = 8 * kRate; // what is longer is decoded while it plays
 
@@ -177,8 +177,9 @@ Samples MakeTune(const std::string& path, const Workshop& shop, std::set<std::st
     const Midi twice = WriteMidi(again, shop, place), once = WriteMidi(*tune, shop, place);
     const auto length =
         2 * size_t(std::llround((twice.lastTick - once.lastTick) / kTicks * once.quarter / 1e6 * kRate));
-    shop.Run({"fluidsynth", "-ni", "-q", "-r", std::to_string(kRate), "-g", "0.5", "-T", "raw", "-O", "float", "-F",
-              shop.File("tune.raw"), kInstruments, shop.File("tune.mid")},
+    // Only the instruments that play are unpacked, which halves time and memory.
+    shop.Run({"fluidsynth", "-ni", "-q", "-r", std::to_string(kRate), "-g", "0.5", "-T", "raw", "-O", "float", "-o",
+              "synth.dynamic-sample-loading=1", "-F", shop.File("tune.raw"), kInstruments, shop.File("tune.mid")},
              place);
     Samples samples = ToSamples(ReadFile(shop.File("tune.raw")).value_or(""));
     if (length == 0 || samples.size() < length) Fail(place, "this tune has no notes in its last bars");

@@ -123,7 +123,7 @@ void Consumable::TakeGrenades(const Hero& player) {
         const Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(player);
         if (HasRoomForGrenades(other)) return Consume(other, true);
         canBeCollected = canBeDestroyedByUse = true;
-        if (!textGenerated) StartRoutine(PickUpTextOnceUponTime(kFullTextPause));
+        if (!textGenerated) StartLastingRoutine(PickUpTextOnceUponTime(kFullTextPause));
         return;
     }
     canBeCollected = canBeDestroyedByUse = false;

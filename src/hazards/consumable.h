@@ -52,7 +52,6 @@ public:
     void Created() override;
     void Start() override;
     void Update() override;
-    void Disabled() override { textGenerated = false; }
     void Destroyed() override { LeaveNoTrace(); }
 
 private:

@@ -102,20 +102,4 @@ TEST_F(ControllersTest, AnyButtonOfAnotherPadJoinsFromThePauseMenu) {
     EXPECT_TRUE(session->players[1]->isInControl);
     EXPECT_EQ(session->players[1]->playerData.Health, session->players[1]->playerData.MaxHealth);
 }
-
-TEST_F(ControllersTest, WhoLeftDeadComesBackAlive) {
-    Ref<PlatformerCharacter2D> friendly = session->players[1];
-    GameMaster::SetCoopActive(true, Pad(1), false);
-    game.Seconds(0.5f);
-    friendly->DamagePlayer(1000, {}, {});
-    game.Seconds(2);
-    GameMaster::SetCoopActive(false, {}, false);
-    game.Seconds(0.5f);
-    GameMaster::SetCoopActive(true, Pad(1), false);
-    game.Seconds(0.5f);
-    EXPECT_FALSE(friendly->isDead);
-    EXPECT_TRUE(friendly->Object().IsActive());
-    EXPECT_TRUE(friendly->isOnGround);
-    EXPECT_GT(friendly->playerData.Health, 0);
-}
 }

@@ -55,6 +55,35 @@ TEST_F(PageTurnTest, TheNewPageWaitsForThePlayerUnlessHeHasPressedAlready) {
     EXPECT_EQ(Page(), "1-1");
 }
 
+TEST_F(PageTurnTest, ItEndsWhateverIsClosedAboveItMeanwhile) {
+    game.StartRun();
+    for (const float moment : {0.5f, 2.f, 3.f}) { // the old page is seen, it turns, the new one is there
+        SCOPED_TRACE(moment);
+        RunTools::LeavePage(game);
+        game.Seconds(moment);
+        GameMaster::gm->Pause();
+        game.Frames(2);
+        GameMaster::gm->UnPause();
+        EXPECT_EQ(Time::Scale(), 0) << "the heroes can't see what hits them";
+        RunTools::PressOnToNextPage(game);
+        game.Seconds(0.5f);
+        GameplayTools::RestartGameCutScene(0, true);
+        RunTools::PressOnToNextPage(game);
+        game.Seconds(0.5f);
+    }
+}
+
+TEST_F(PageTurnTest, OneThatWasLeftForTheTitleHarmsNoLaterOne) {
+    game.StartRun();
+    RunTools::LeavePage(game);
+    game.Seconds(0.5f);
+    GameMaster::gm->ForceQuitToMainMenu(); // the host has left
+    game.Seconds(0.5f);
+    game.StartRun();
+    GameplayTools::RestartGameCutScene(0, true);
+    RunTools::PressOnToNextPage(game);
+}
+
 TEST_F(PageTurnTest, AnImpatientPlayerStillGetsToTheMainBoss) {
     game.StartRun(0, 2);
     RunTools::LeavePage(game);

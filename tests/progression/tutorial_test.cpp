@@ -183,12 +183,18 @@ TEST_F(TutorialTest, WhoHelpsAFriendThroughItOnlineKeepsItBehindHim) {
 }
 
 TEST_F(TutorialTest, LeavingItHalfwayBeginsItAnew) {
+    for (const Step step : {Step::Melee, Step::Map}) {
+        TutorialTools::Begin(game, 1);
+        TutorialTools::GoToLesson(game, step);
+        EXPECT_EQ(Pupil().playerWeaponController->tutorialBlockShooting, step == Step::Melee);
+        GameplayTools::QuitGameAndGotoMenu(false, true);
+        game.Seconds(0.5f);
+        EXPECT_FALSE(Window().canvas->IsActive());
+        EXPECT_FALSE(Pupil().playerWeaponController->tutorialBlockShooting || Pupil().comboSystem->comboDisabled)
+            << "a friend's game may be next";
+    }
     TutorialTools::Begin(game);
-    TutorialTools::GoToLesson(game, Step::Map);
-    GameplayTools::QuitGameAndGotoMenu(false, true);
-    game.Seconds(0.5f);
-    EXPECT_FALSE(Window().canvas->IsActive());
-    TutorialTools::Begin(game);
+    EXPECT_EQ(RunTools::TheWorld().initialWorldIndex, 0) << "the book that was chosen now";
     EXPECT_TRUE(RunTools::TheWorld().isTutorial);
     EXPECT_EQ(TutorialUI::Progress(), Progress::Initial);
     EXPECT_EQ(Window().title->text, Texts::Get("Tutorial.RunTitle"));

@@ -122,7 +122,7 @@ private:
         const std::optional<Input::PressedElement> pressed = hasJustBegun ? std::nullopt : Input::FindPressedElement();
         // The first press on another device may choose a line of the wrong list.
         const bool givesUp =
-            IsPadInUse() != showsPad_ || (pressed && (pressed->element == "Escape" || pressed->element == "Start"));
+            IsPadInUse() != showsPad_ || (pressed && Serves("Pause", *pressed)); // no line would give that key back
         const bool fits = pressed && !givesUp && Fits(*pressed);
         if (fits) {
             const ControlsRow::Binding old = changing_->Bindings(showsPad_).front();
@@ -132,6 +132,12 @@ private:
         changing_ = nullptr;
         isResting_ = true; // the new button does nothing else in this frame
         Show();
+    }
+
+    static bool Serves(const char* action, const Input::PressedElement& pressed) {
+        const std::vector<ElementMap> maps =
+            GameMaster::GetMainController()->ElementMaps(action, pressed.controller->type);
+        return std::ranges::count(maps, pressed.element, &ElementMap::element) > 0;
     }
 
     bool Fits(const Input::PressedElement& pressed) const {

@@ -37,8 +37,10 @@ void PauseMenuPanel::Created() {
 void PauseMenuPanel::Enabled() {
     const bool isHost = TorvexMultiplayer::IsHost();
     const bool isOnline = TorvexMultiplayer::Get()->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
-    const bool isEasy = GameData::FindInstance()->gameMode == GameData::GameMode::Easy;
-    coopButton->Object().SetActive(!isOnline); // it is about a second player on this device
+    const GameData::GameMode mode = GameData::FindInstance()->gameMode;
+    const bool isEasy = mode == GameData::GameMode::Easy;
+    const bool isForOne = mode == GameData::GameMode::TimeShift && !SessionData::FindInstance()->IsCoOp();
+    coopButton->Object().SetActive(!isOnline && !isForOne); // it is about a second player on this device
     playersButton->Object().SetActive(isOnline && Menu().ScreenOf(MainMenu::Panel::Players));
     easyModeButton->Object().SetActive(isEasy && isHost && Menu().ScreenOf(MainMenu::Panel::EasyModeAdjustement));
     restartButton->interactable = isHost;
@@ -97,17 +99,9 @@ void PauseMenuPanel::ResetSession() {
 
 void PauseMenuPanel::ResetAction() {
     UIRoot& root = *UIRoot::Get();
-    if (TorvexMultiplayer::IsHost()) {
-        RestartGameMessage::Send();
-        GameData::CleanJsons();
-    }
-    root.GameOverPanel()->notEnoughInkForLevelUp = false;
-    root.GameOverPanel()->InstantlyCalculateAllSkillPoints();
-    int& lesson = GameData::FindInstance()->currentTutorialStep;
-    if (lesson == int(TutorialUI::LinearTutorialStep::Map)) lesson = int(TutorialUI::LinearTutorialStep::Initial);
-    GameplayTools::CheckEpilogueDeaths();
-    GameplayTools::CleanGame();
-    GameplayTools::RestartGameCutScene(World::FindInstance()->startingWorldIndex, true);
+    if (TorvexMultiplayer::IsHost()) RestartGameMessage::Send();
+    GameplayTools::EndRun(GameplayTools::RunEnd::Restarted);
+    GameplayTools::RestartGameCutScene(GameplayTools::FindBookToBegin(), true);
     root.ConfirmPanel()->Object().SetActive(false);
     Continue(false); // the page turn ends the pause
 }

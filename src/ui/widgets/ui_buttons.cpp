@@ -12,6 +12,7 @@
 #include "devtools/developer_tools.h"
 #include "engine/log.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
@@ -86,6 +87,9 @@ void UIButtons::RefreshButtonImage(const Ref<SceneObject>& button, int imageInde
 
 void UIButtons::DisableButtonComponent(const Ref<SceneObject>& button) {
     SetClickable(*button, false);
+    // Whoever clicked it before has it selected still, and the keys would do nothing.
+    if (const Ref<EventSystem> events = EventSystem::Current(); events && events->Selected() == button)
+        events->Select({});
 }
 
 void UIButtons::ActiveButton(const Ref<SceneObject>& button) {

@@ -36,6 +36,7 @@ TEST_F(ShieldTest, ItHoldsUntilItsLastMiteIsDead) {
     Hit(mites[0]->GetComponent<CircularMovement>(), 1);
     shield->Object().SetActive(false); // as when the heroes leave the room
     shield->Object().SetActive(true);
+    game.Seconds(0.6f);
     EXPECT_GT(movement->moveSpeed, 0);
     for (const auto& mite : mites) {
         game.Frames(2);
