@@ -14,6 +14,7 @@ using Panel = MainMenu::Panel;
 
 void ConfirmPanel::Ask(Panel from, const Ref<SceneObject>& screen, std::function<void()> yes,
                        std::string_view question) {
+    beforeThat_ = Menu().formerPanel;
     Menu().GoToPanel(Panel::Confirm, from, screen);
     questionText->text = LocalizedText(question);
     yesButton->clicked.RemoveAll();
@@ -32,6 +33,7 @@ void ConfirmPanel::Update() {
 
 void ConfirmPanel::Back() {
     Menu().Back(Object());
+    Menu().formerPanel = beforeThat_;
 }
 
 // An option that has done its work hides the question; the options come back then.

@@ -22,4 +22,7 @@ public:
     void Enabled() override;
     void Update() override;
     void Disabled() override;
+
+private:
+    MainMenu::Panel beforeThat_ = MainMenu::Panel::Main; // where the screen that asks leads back to
 };
