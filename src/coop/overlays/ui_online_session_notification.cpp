@@ -10,7 +10,7 @@ COMPONENT(UIOnlineSessionNotification)
 
 namespace {
 constexpr float kLength = 3;           // seconds
-constexpr float kLongestStep = 0.017f; // seconds: people come and go while a page loads, which must not swallow it
+constexpr float kLongestStep = 0.05f; // seconds: people come and go while a page loads, which must not swallow it
 constexpr float kMoving = 0.1f;        // of the length, at both ends
 constexpr float kWay = 200;            // units
 }
