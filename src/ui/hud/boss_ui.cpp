@@ -142,6 +142,7 @@ void BossUI::ChallengeBoss(bool returnToGame) {
 }
 
 void BossUI::ReturnToGame() {
+    GameMaster::gm->turningPage = nullptr;
     GameMaster::gm->UnPause();
     GameplayTools::InGameUI(true);
     Object().SetActive(false);
