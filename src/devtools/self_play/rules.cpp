@@ -22,9 +22,16 @@
 #include "ui/ui_root.h"
 #include "world/world.h"
 
+#include <chrono>
+
 namespace {
-constexpr double kFixedWithin = 20;        // seconds of play
-constexpr double kFixedWithinOnline = 120; // a broken line is noticed by the clock, and the game runs faster
+constexpr double kFixedWithin = 20;       // seconds of play
+constexpr double kFixedWithinOnline = 30; // seconds by the clock, as a broken line is noticed
+
+double SecondsOf(const Bot& bot) {
+    using Clock = std::chrono::steady_clock;
+    return bot.options.isOnline ? std::chrono::duration<double>(Clock::now().time_since_epoch()).count() : Time::Now();
+}
 
 using Hero = Ref<PlatformerCharacter2D>;
 
@@ -50,12 +57,14 @@ bool IsSomebodyToBeat() {
     });
 }
 
-// All the ink that the modes without a purse of their own have ever had and not lost.
+// All the ink that the modes without a purse of their own have ever had and not lost. The General may take back what
+// has come during his challenge.
 int WorthOfProfile() {
     const GameData& profile = *GameData::FindInstance();
     const size_t slot = Index(GameData::GameMode::Easy);
     const std::vector<int>& prices = profile.heroLevelCostList;
-    int worth = *profile.inkByMode[slot];
+    int worth =
+        *profile.inkByMode[slot] - SessionData::FindInstance()->heroStats[StatsNames::InkCollectedDuringChallenge];
     for (int level = 0; level < *profile.playerHeroLevelByMode[slot]; ++level)
         worth += prices[std::min(size_t(level), prices.size() - 1)];
     return worth;
@@ -91,10 +100,11 @@ std::string Rules::Check(const Bot& bot) {
     if (!SessionData::FindInstance() || !World::FindInstance()) return {};
     FollowStoredRun(bot);
     NoteWhatBothSee();
-    heldAt_.resize(std::size(kRules), Time::Now());
+    const double now = SecondsOf(bot);
+    heldAt_.resize(std::size(kRules), now);
     for (size_t i = 0; i < heldAt_.size(); ++i) {
-        if ((this->*kRules[i].holds)(bot)) heldAt_[i] = Time::Now();
-        if (Time::Now() - heldAt_[i] > (bot.options.isOnline ? kFixedWithinOnline : kFixedWithin))
+        if ((this->*kRules[i].holds)(bot)) heldAt_[i] = now;
+        if (now - heldAt_[i] > (bot.options.isOnline ? kFixedWithinOnline : kFixedWithin))
             return Join("this doesn't hold: ", kRules[i].name, change_);
     }
     wasAtTitle_ = CommonElementsLoader::isMainMenu || (wasAtTitle_ && !bot.hero);
@@ -136,12 +146,13 @@ bool Rules::ThingsCanBeUsed(const Bot& bot) {
            });
 }
 
-// Beside a box or a person they never do.
+// Beside a box or a person they never do, nor at an opening where one hero waits for the other.
 bool Rules::CombosRunOut(const Bot& bot) {
     std::vector<std::pair<int, float>> combos;
     for (const Hero& hero : SessionData::FindInstance()->players) {
         const Ref<ComboSystem>& combo = hero->comboSystem; // none before he first plays
-        combos.emplace_back(combo && !combo->isPaused ? combo->actualCombo : 0, combo ? combo->actualTime : 0);
+        const bool runs = combo && !combo->isPaused && combo->changeLevelTimer <= 0;
+        combos.emplace_back(runs ? combo->actualCombo : 0, combo ? combo->actualTime : 0);
     }
     const std::vector<std::pair<int, float>> before = std::exchange(combos_, combos);
     if (!bot.hero || before.empty() || FindFirstIn<InteractableItem>(Scenes::Active())) return true;
@@ -159,12 +170,11 @@ bool Rules::NumbersAreWithinLimits(const Bot&) {
            });
 }
 
-// A stored run brings its ink back, and both Death and the General may take some.
+// A stored run brings its ink back, and Death takes some from whoever has lost his bargain.
 bool Rules::InkFallsOnlyForLevels(const Bot& bot) {
     const int worth = WorthOfProfile();
     const bool isBargain = std::ranges::any_of(SessionData::FindInstance()->activePlayers, [](const Hero& hero) {
-        return (hero->comboSystem && hero->comboSystem->comboChallengeActive) ||
-               hero->killer.source == DamageSource::Death;
+        return hero->killer.source == DamageSource::Death;
     });
     const bool isContinued = wasAtTitle_ && bot.hero;
     worth_ = isBargain || isContinued ? worth : std::max(worth_, worth);
