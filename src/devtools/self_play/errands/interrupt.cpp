@@ -68,10 +68,12 @@ Step ChooseInPauseMenu(Moment& moment) {
     return Step::Acts;
 }
 
-// A friend joins, or the one who is there leaves.
+// A friend joins, or the one who is there leaves. When he is the only one alive, they change controllers.
 Step ChangePlayers(Moment& moment) {
+    const SessionData& session = *SessionData::FindInstance();
+    if (!moment.hasBegun) moment.key = session.IsCoOp() && IsInPlay(session.player) ? "Alone" : "Coop";
     const Step step = ChooseInPauseMenu(moment);
-    if (step == Step::Done) moment.bot.options.isForTwo = SessionData::FindInstance()->IsCoOp();
+    if (step == Step::Done) moment.bot.options.isForTwo = moment.key == std::string_view("Coop");
     return step;
 }
 
@@ -176,7 +178,7 @@ constexpr Interruption kInterruptions[] = {
     {"the map opens and closes", OpenAndClose, "ShowMap"},
     {"the hero's stats open and close", OpenAndClose, "Hero Stats"},
     {"a window closes at once", CloseWindow},
-    {"a friend joins or leaves", ChangePlayers, "Coop", Interruption::OnlyOnOneDevice},
+    {"a friend joins or leaves", ChangePlayers, "", Interruption::OnlyOnOneDevice},
     {"a pad is pulled out", PullOutPad},
     {"a hero is slain", Slay},
     {"a hero bleeds to death", Bleed},
