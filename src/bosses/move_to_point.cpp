@@ -97,8 +97,7 @@ void MoveToPoint::GeneratePathBossPointsNeighbours() {
 }
 
 bool MoveToPoint::ChoosesOnItsOwn() const {
-    return TorvexMultiplayer::IsHost() ||
-           (moveType != MoveType::RandomPoints && moveType != MoveType::PointsInZones);
+    return TorvexMultiplayer::IsHost() || (moveType != MoveType::RandomPoints && moveType != MoveType::PointsInZones);
 }
 
 void MoveToPoint::Start() {
@@ -109,7 +108,8 @@ void MoveToPoint::Start() {
         LogError(Object().Path(), " has nowhere to fly: put some FlightPoint marks into its room");
         return SetEnabled(false);
     }
-    if (!FliesOverMesh() && TorvexMultiplayer::IsHost()) BossFightStartedMessage::Send(false); // the points need the boss's id
+    if (!FliesOverMesh() && TorvexMultiplayer::IsHost())
+        BossFightStartedMessage::Send(false); // the points need the boss's id
     if (ChoosesOnItsOwn()) {
         toMovePoint = ChoosePoint();
         lastChosenPoint = ChoosePoint();
