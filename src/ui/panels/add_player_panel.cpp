@@ -26,7 +26,9 @@ void AddPlayerPanel::Opened() {
     taskText->text = LocalizedText(areTwo ? "AddPlayerPanel.Change.Text" : "AddPlayerPanel.Text");
     UIRoot::Get()->MainMenu()->ShowHowToGoBack(*this, [this] { Back(); });
     const Ref<Controller> last = Input::LastActive();
-    previouslyActivePad = last && last->type == ControllerType::Joystick ? last : nullptr;
+    // The second player may also take up his own pad again.
+    const bool isFirstPlayersPad = last && last->type == ControllerType::Joystick && Input::Player(0).Has(last);
+    previouslyActivePad = isFirstPlayersPad ? last : nullptr;
 }
 
 void AddPlayerPanel::Update() {

@@ -1,5 +1,6 @@
 #include "common/current.h"
 #include "devtools/self_play/use_errand.h"
+#include "core/game_master.h"
 #include "engine/scenes/scene.h"
 #include "npcs/epilogue/epilogue_main_boss_doors.h"
 #include "npcs/interactable_item_ui.h"
@@ -32,7 +33,9 @@ ERRAND(PassStoryExit, Urgency::Fetch)
 
 class ReadOn : public Errand {
     bool Play(Bot& bot) override {
-        if (!FindFirstIn<ContinuePrompt>(Scenes::Active())) return false;
+        if (!FindFirstIn<ContinuePrompt>(Scenes::Active()) ||
+            GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver)
+            return false;
         bot.controls.Tap("Use2");
         return true;
     }
