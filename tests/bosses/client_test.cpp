@@ -103,7 +103,8 @@ TEST_P(BossClientTest, ItAttacksWhenALateHostSaysSoAndNeverByItself) {
         BossFightStartedMessage::Send(false); // with the ids of its parts
         BreakShield(host);
         sent.push_back(TakeWritten());
-        for (int frame = 0; frame < kFrames; ++frame) {
+        // It ends in an attack: in a pause the next one may be called already, and only the client would begin it.
+        for (int frame = 0; frame < kFrames || IsPausing(*host.boss); ++frame) {
             log.Frame();
             sent.push_back(TakeWritten());
         }

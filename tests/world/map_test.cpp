@@ -88,16 +88,19 @@ TEST_F(MapTest, ItClosesWhenTheRunEndsBehindIt) {
 }
 
 TEST_F(MapTest, ArrowsLeadToWhatIsUnexplored) {
-    GoNextDoor();
-    map->OnShow();
     int arrows = 0;
-    for (const WorldMap::EntranceImage& passage : map->entrancesImages) {
-        const SceneObject& arrow = *passage.image->Object().Child(0);
-        if (!arrow.IsActiveSelf() || !passage.toLevel) continue;
-        ++arrows;
-        const float angle = arrow.LocalRotation().Degrees() * kDegrees;
-        const Vec2 beyond = (passage.fromCoords + passage.toCoords + Vec2{std::cos(angle), std::sin(angle)}) / 2;
-        EXPECT_FALSE(world->wasLevelFragmentVisited.At(int(beyond.x), int(beyond.y)));
+    for (const World::Room& room : world->RoomsOfGrid()) {
+        if (arrows > 0) break; // from the first cells that were seen, no way may lead on
+        RunTools::GoTo(game, room);
+        map->OnShow();
+        for (const WorldMap::EntranceImage& passage : map->entrancesImages) {
+            const SceneObject& arrow = *passage.image->Object().Child(0);
+            if (!arrow.IsActiveSelf() || !passage.toLevel) continue;
+            ++arrows;
+            const float angle = arrow.LocalRotation().Degrees() * kDegrees;
+            const Vec2 beyond = (passage.fromCoords + passage.toCoords + Vec2{std::cos(angle), std::sin(angle)}) / 2;
+            EXPECT_FALSE(world->wasLevelFragmentVisited.At(int(beyond.x), int(beyond.y)));
+        }
     }
     EXPECT_GT(arrows, 0);
 }
