@@ -2,6 +2,7 @@
 
 #include "bosses/boss_state_machine.h"
 #include "bosses/path_boss_point.h"
+#include "common/current.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
@@ -118,7 +119,7 @@ void MoveToPoint::Start() {
 
 Ref<SceneObject> MoveToPoint::ChoosePoint() {
     if (moveType == MoveType::PointsInZones)
-        return Columns()->GetPointInVerticalColumn(HeroBelowFlight()->playerCenter->Position(), true);
+        return Columns()->GetPointInVerticalColumn(OrFirstHero({})->playerCenter->Position(), true);
     if (!FliesOverMesh()) return ChooseRandomPoint();
     if (!lastChosenPoint) return ChooseInitialPoint();
     const Ref<PathBossPoint> best = lastChosenPoint->GetComponent<PathBossPoint>()->GetNeighbourWithHighestPriority();

@@ -1,5 +1,6 @@
 // What a hero needs once a frame, apart from moving.
 #include "combat/combo_system.h"
+#include "common/current.h"
 #include "common/parts/lifetimes.h"
 #include "common/position_history.h"
 #include "core/game_master.h"
@@ -22,6 +23,7 @@ constexpr float kTooNear = 2, kStepAside = 4; // units, units a second: two hero
 
 void PlatformerCharacter2D::Update() {
     if (!hasBeenInitialized) return;
+    isBeingRestored = false;
     if (isInControl) FlipIfNeeded();
     if (isStomping) StompPlayer();
     RaycastShadow();
@@ -71,9 +73,9 @@ void PlatformerCharacter2D::ReturnWhoFellOut() {
 void PlatformerCharacter2D::KeepHeroesApart() {
     const SessionData& session = *SessionData::FindInstance();
     if (!session.IsCoOp() || !isOnGround || movementInput != 0) return;
-    const PlatformerCharacter2D& other = *session.activePlayers.at(size_t(1 - playerIndex));
-    const Vec2 way = Position() - other.Position();
-    if (way.Length() > kTooNear || other.isDead || other.movementInput != 0) return;
+    const Ref<PlatformerCharacter2D>& other = session.activePlayers.at(size_t(1 - playerIndex));
+    const Vec2 way = Position() - other->Position();
+    if (way.Length() > kTooNear || !IsInPlay(other) || other->movementInput != 0) return;
     SetPosition(Position() + Vec3((way.x > 0 ? kStepAside : -kStepAside) * Time::Delta(), 0));
 }
 

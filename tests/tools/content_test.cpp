@@ -431,7 +431,7 @@ TEST_F(ContentTest, ATwinIsTheMirroredRoomInAnotherLookWithItsVariantsAndPaths) 
     EXPECT_TRUE(plan.IsSecretPossible(RoomDrawing::Side::Right));
     EXPECT_FALSE(plan.IsSecretPossible(RoomDrawing::Side::Left));
     std::vector<std::string> variants;
-    for (const RoomVariant& each : plan.Variants())
+    for (const RoomVariant& each : plan.Variants([](const RoomThing& thing) { return !thing.path.empty(); }))
         variants.push_back(Join(each.drawing.floors.size(), each.drawing.islands.size(), each.things.size()));
     EXPECT_EQ(variants, (std::vector<std::string>{"614", "523", "513"}));
 }

@@ -2,6 +2,7 @@
 #include "combo_test.h"
 #include "core/start/build_version.h"
 #include "engine/animation/animator.h"
+#include "engine/data/texts.h"
 #include "engine/input/scripted_input.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
@@ -42,6 +43,10 @@ TEST_F(HudComboTest, ShowsCountTimeInkAndShieldsUntilTheBreak) {
     EXPECT_EQ(hud->comboMultiplierText[0]->text, "Ink ×1.4");
     EXPECT_NEAR(hud->comboBar[0]->fillAmount, 0.75f, 0.01f);
     EXPECT_EQ(ShieldsSeen(), LevelOf(Skill::ComboShield) + 1);
+    Texts::SetLanguage("de");
+    game.Frames(1);
+    EXPECT_EQ(hud->comboMultiplierText[0]->text, "Tinte x1,4");
+    Texts::SetLanguage("en");
     combo->MultikillExtendedComboTime(2);
     game.Frames(1);
     EXPECT_NEAR(hud->comboBar[0]->fillAmount, 0.5f, 0.01f);

@@ -30,7 +30,8 @@ struct TerrainLook {
 struct TerrainMaterial : TerrainLook {
     static constexpr const char* kKind = "terrainMaterial";
     std::string name;
-    FIELDS_WITH(TerrainLook, name)
+    std::vector<std::string> others; // materials that may take its place, for variety
+    FIELDS_WITH(TerrainLook, name, others)
 
     static const TerrainMaterial* Find(std::string_view name);
 };

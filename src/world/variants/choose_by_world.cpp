@@ -25,6 +25,16 @@ bool LeadsToEpilogue(GameData::StoryVariant story) {
 int RemainingBook(int world) {
     return world == 1 ? 0 : world == 2 ? 1 : 2;
 }
+
+// Neighbouring rooms take turns with a look and its others. The cell takes the place of chance, so that a stored run
+// and a friend's device show the same.
+Asset<TerrainMaterial> LookOfRoom(const Asset<TerrainMaterial>& look) {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room || look->others.empty()) return look;
+    const int cell = int(std::abs(room->gridPosition.x + 2 * room->gridPosition.y));
+    const size_t turn = size_t(cell) % (look->others.size() + 1);
+    return turn == 0 ? look : Asset<TerrainMaterial>(look->others[turn - 1]);
+}
 }
 
 int PageOfLook() {
@@ -68,7 +78,7 @@ void ChooseGameobjectByWorld::Refresh() {
 
 void ChooseTerrainWorldAppearance::RefreshMaterial() {
     const Ref<World> world = World::FindInstance();
-    const Asset<TerrainMaterial>& look = terrainMaterials.at(world ? size_t(world->worldSubIndex) : 0);
+    const Asset<TerrainMaterial> look = LookOfRoom(terrainMaterials.at(world ? size_t(world->worldSubIndex) : 0));
     if (const auto switcher = GetComponent<TerrainSketchMaterialReplacement>()) {
         switcher->materials.at(0) = look;
         return switcher->RefreshMaterials();

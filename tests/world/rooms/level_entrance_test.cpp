@@ -31,6 +31,13 @@ struct EntranceTest : PageOfRoomsTest {
         game.Release("Horizontal");
         game.Release("Jump");
     }
+    // Goes to a room with a secret entrance. Not every page has one, so it may begin others.
+    World::Room FindSecret() {
+        for (int pages = 0; pages < 20; ++pages, SetUp())
+            for (const World::Room& room : world->RoomsOfGrid())
+                if (room->hasSecretEntrance) return GoTo(room), room;
+        throw GameError("no page has a secret entrance");
+    }
 };
 
 TEST_F(EntranceTest, TheHeroGoesNextDoorOnEverySideAndArrivesAtTheOpeningThatMeetsIt) {
@@ -128,7 +135,7 @@ TEST_F(EntranceTest, WhatThePageDoesNotUseIsWall) {
 
 TEST_F(EntranceTest, AnOpeningThatTheCatalogueDoesNotKnowIsWalledUp) {
     ExpectedErrors errors{"Entrance not found!"};
-    const Ref<LevelEntrance> way = Opening(Direction::Right);
+    const Ref<LevelEntrance> way = FindWay(Direction::Right);
     way->SetPosition(way->Position() + Vec3(0, 0.03f));
     way->CheckIfDisabled();
     EXPECT_FALSE(way->isDisabled);
@@ -182,7 +189,8 @@ TEST_F(EntranceTest, AFightShutsEveryOpeningAtItsMouthUntilItsOwnerOpensThem) {
 }
 
 TEST_F(EntranceTest, ARoomOfTheEpiloguePullsTheHeroInAndOpensWhenItsEnemiesAreDead) {
-    const Ref<LevelEntrance> way = Opening(Direction::Right);
+    const Ref<LevelEntrance> way = FindWay(Direction::Right);
+    const World::Room here = world->currentLevel;
     const auto enemy = game.Put<DamageableObjectEnemy>("W01_Skeleton_01", Vec2(hero->Position()));
     Room().enemiesOnLevel = {enemy};
     hero->SetPosition(way->Position() + Vec3(3, 0));
@@ -192,18 +200,15 @@ TEST_F(EntranceTest, ARoomOfTheEpiloguePullsTheHeroInAndOpensWhenItsEnemiesAreDe
     EXPECT_NEAR(hero->Position().x, way->Position().x - 2, 0.1f);
     game.Hold("Horizontal");
     game.Seconds(1);
-    EXPECT_EQ(world->currentLevel, world->initialLvl);
+    EXPECT_EQ(world->currentLevel, here);
     EXPECT_TRUE(Room().hasBlockedEnterances);
     enemy->Kill({}, hero);
-    EXPECT_TRUE(game.Until([&] { return world->currentLevel != world->initialLvl; }, 2));
-    EXPECT_FALSE(world->initialLvl->hasBlockedEnterances);
+    EXPECT_TRUE(game.Until([&] { return world->currentLevel != here; }, 2));
+    EXPECT_FALSE(here->hasBlockedEnterances);
 }
 
 TEST_F(EntranceTest, TheSecretLetsInAHeroWithAComboOnce) {
-    const std::vector<World::Room> rooms = world->RoomsOfGrid();
-    const auto found = std::ranges::find_if(rooms, &Level::hasSecretEntrance);
-    ASSERT_NE(found, rooms.end());
-    GoTo(*found);
+    const World::Room outside = FindSecret();
     for (const auto& enemy : Room().enemiesOnLevel) Destroy(enemy->Object());
     game.Seconds(1); // until the hero has arrived
     const Ref<SecretEntrance> secret = Room().secretEntrance;
@@ -219,7 +224,7 @@ TEST_F(EntranceTest, TheSecretLetsInAHeroWithAComboOnce) {
     Stand(secret->Position() - out * 1.5f);
     use(4);
     EXPECT_TRUE(Room().secretDiscovered);
-    EXPECT_EQ(world->currentLevel, *found);
+    EXPECT_EQ(world->currentLevel, outside);
     EXPECT_NE(secret->popUpText.find('5'), std::string::npos);
 
     const Ref<SceneObject> otherFade = UIRoot::Get()->GUIFade->Object().Parent();
@@ -227,7 +232,7 @@ TEST_F(EntranceTest, TheSecretLetsInAHeroWithAComboOnce) {
     const auto chest = game.Put<InteractableItem>("InkmasterChest", Vec2(hero->Position()));
     game.Frames(2);
     use(5);
-    EXPECT_EQ(world->currentLevel, *found);
+    EXPECT_EQ(world->currentLevel, outside);
     EXPECT_FALSE(InteractableItemUI::Shown()) << "the press has been used";
     Destroy(chest->Object());
     otherFade->SetActive(false);
@@ -239,18 +244,16 @@ TEST_F(EntranceTest, TheSecretLetsInAHeroWithAComboOnce) {
     game.Frames(2);
 
     hero->ReturnFromSketchbook(1, false);
-    ASSERT_TRUE(game.Until([&] { return world->currentLevel == *found; }));
+    ASSERT_TRUE(game.Until([&] { return world->currentLevel == outside; }));
     game.Seconds(1);
     EXPECT_TRUE(secret->animator->IsIn("Closed"));
     EXPECT_FALSE(secret->secretBorderAddon->IsActiveSelf());
     use(9);
-    EXPECT_EQ(world->currentLevel, *found);
+    EXPECT_EQ(world->currentLevel, outside);
 }
 
 TEST_F(EntranceTest, TheSecretClosesBehindAHeroWhoReturns) {
-    const std::vector<World::Room> rooms = world->RoomsOfGrid();
-    const World::Room outside = *std::ranges::find_if(rooms, &Level::hasSecretEntrance);
-    GoTo(outside);
+    const World::Room outside = FindSecret();
     world->ToggleSecretLevel();
     game.Frames(5);
     hero->ReturnFromSketchbook(0.65f, false); // as its reward does
