@@ -64,7 +64,8 @@ const std::vector<NeedsCheck::Need>& NeedsCheck::NeedsOf(const Object::Part& par
             Fail(part.place, "NEEDS of ", part.type, ": expected \"field kind: Name Name\", found \"", text, "\"");
         need.kind = head.back();
         if (head.size() == 2) need.subject = head[0];
-        if (const Names kinds = {"states", "parameters", "events", "children", "templates"}; !Lists(kinds, need.kind))
+        if (const Names kinds = {"states", "parameters", "events", "children", "templates", "fields"};
+            !Lists(kinds, need.kind))
             Fail(part.place, "NEEDS of ", part.type, ": there are no '", need.kind, "'", Suggest(need.kind, kinds));
         for (const std::string& name : WordsOf(text.substr(colon + 1)))
             if (name.ends_with('?'))
@@ -89,6 +90,10 @@ void NeedsCheck::Check(const Subject& owner, const Need& need) {
     std::vector<Subject> subjects;
     Follow(owner, need.subject, subjects);
     for (const Subject& subject : subjects) {
+        if (need.kind == "fields") {
+            CheckFields(owner, subject, need);
+            continue;
+        }
         if (need.kind != "children") {
             CheckAnimator(owner, subject, need);
             continue;
@@ -105,16 +110,18 @@ bool NeedsCheck::IsOn(const Object::Part& part, const std::string& field) const 
     return part.written.value(field, switches[field].get<bool>());
 }
 
+bool NeedsCheck::HasField(const Subject& subject, const std::string& name) const {
+    return subject.part && std::ranges::any_of(library_.classes.At(subject.part->type, subject.part->place)["fields"],
+                                               [&](const Json& field) { return field["field"] == name; });
+}
+
 // Each step of "firearm.firearmAnimator" is a field or, where the class has no such field, the name of a child. Empty
 // fields and references to other templates lead nowhere.
 void NeedsCheck::Follow(const Subject& from, const std::string& path, std::vector<Subject>& found) const {
     if (path.empty()) return found.push_back(from);
     const size_t dot = path.find('.');
     const std::string step = path.substr(0, dot), rest = dot == path.npos ? "" : path.substr(dot + 1);
-    const bool isField =
-        from.part && std::ranges::any_of(library_.classes.At(from.part->type, from.part->place)["fields"],
-                                         [&](const Json& field) { return field["field"] == step; });
-    if (!isField) {
+    if (!HasField(from, step)) {
         const Object* child = FindBelow(*from.object, step);
         if (!child)
             Fail(from.object->place, "NEEDS names '", step, "', which is no child of '", from.object->name, "'",
@@ -126,6 +133,17 @@ void NeedsCheck::Follow(const Subject& from, const std::string& path, std::vecto
         if (!link.contains("object")) continue;
         const Object* object = objects_->at(link["object"]);
         Follow({object, link.contains("component") ? &object->components.at(link["component"]) : nullptr}, rest, found);
+    }
+}
+
+void NeedsCheck::CheckFields(const Subject& owner, const Subject& subject, const Need& need) {
+    if (!subject.part) Fail(owner.part->place, "NEEDS of ", owner.part->type, ": '", need.subject, "' has no fields");
+    for (const std::string& name : need.names) {
+        if (!HasField(subject, name))
+            Fail(owner.part->place, "NEEDS of ", owner.part->type, ": ", subject.part->type, " has no field ", name);
+        const Json value = subject.part->written.value(name, Json());
+        if (value.is_null() || value == "" || (value.is_array() && value.empty()))
+            Fail(subject.part->place, Who(*owner.object, *owner.part), "something in the field ", name);
     }
 }
 

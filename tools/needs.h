@@ -26,6 +26,8 @@ private:
     void Check(const Subject& owner, const Need& need);
     bool IsOn(const Object::Part& part, const std::string& field) const;
     void Follow(const Subject& from, const std::string& path, std::vector<Subject>& found) const;
+    bool HasField(const Subject& subject, const std::string& name) const;
+    void CheckFields(const Subject& owner, const Subject& subject, const Need& need);
     void CheckAnimator(const Subject& owner, const Subject& subject, const Need& need);
     const std::map<std::string, Names>& NamesIn(const std::string& animator); // by kind
 

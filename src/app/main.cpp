@@ -6,6 +6,7 @@
 #include "enemies/spiders/spider_paths.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
+#include "engine/data/save_folder.h"
 #include "engine/engine.h"
 #include "engine/input/play_script.h"
 #include "engine/log.h"
@@ -170,12 +171,6 @@ bool HasDisplay() {
     return driver != "offscreen" && driver != "dummy"; // what is taken when there is nothing better
 }
 
-std::string SaveFolder() {
-    if (const char* data = std::getenv("XDG_DATA_HOME"); data && *data == '/') return Join(data, "/torvex");
-    const char* home = std::getenv("HOME");
-    return Join(home ? home : ".", "/.local/share/torvex");
-}
-
 std::string ProgramFolder() {
     char* beside = SDL_GetBasePath();
     std::string folder = beside ? beside : "";
@@ -197,7 +192,7 @@ struct RunningEngine {
     ~RunningEngine() { Engine::Stop(); }
 };
 
-// The self-playing run and a fight with --boss begin with a new profile, and leave the player's own alone.
+// What is measured and a fight with --boss begin with a new profile, and leave the player's own alone.
 struct ScratchFolder {
     std::string path = std::filesystem::temp_directory_path() / "torvex-XXXXXX";
     ScratchFolder() {
@@ -331,11 +326,15 @@ int main(int count, char** words) {
         BuildVersion::runsInEditor = settings.developer;
         SpiderPaths::showsDebugLines = settings.spiderPaths;
         std::optional<ScratchFolder> scratch;
-        if ((settings.selfPlay || !settings.boss.empty()) && settings.saves.empty()) scratch.emplace();
+        if ((settings.IsMeasured() || !settings.boss.empty()) && settings.saves.empty()) scratch.emplace();
+        const std::string saves = scratch                  ? scratch->path
+                                  : settings.saves.empty() ? UserDataFolder() + "/torvex"
+                                                           : settings.saves;
+        if (!LockFolder(saves))
+            throw GameError(Join("Torvex is already running with the progress in ", saves,
+                                 ".\nClose it first, or start this one with --saves and another folder."));
         RunningEngine engine({.contentFolder = ProgramFolder() + "content",
-                              .saveFolder = scratch                  ? scratch->path
-                                            : settings.saves.empty() ? SaveFolder()
-                                                                     : settings.saves,
+                              .saveFolder = saves,
                               .window = window,
                               .seed = uint64_t(settings.seed)});
         Play(settings, window);

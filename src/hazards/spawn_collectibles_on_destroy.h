@@ -24,6 +24,7 @@ public:
     FIELDS(extraLifeTime, colleciblesTransform, spawnedCollectible, healthCollectible, enemyBaseInk, minNumSpawned,
            isCustomInkDrop, externalInkAmmount, isPackage, isElite, extraGold, alwaysDropGold, minCollectionEnableTime,
            maxCollectionEnableTime)
+    NEEDS("fields: spawnedCollectible healthCollectible")
 
     Ref<PlatformerCharacter2D> killerPlatformerCharacter2D; // set by the damage model
     bool isBoss = false;

@@ -15,7 +15,7 @@
 
 namespace {
 constexpr float kDeathShown = 1;              // seconds until a dead hero is gone
-constexpr int kBleedsAt = 30;                 // percent of health
+constexpr int64_t kBleedsAt = 30;             // percent of health
 constexpr float kFellOut = 2;                 // units below everything in the room
 constexpr float kRoomSettles = 0.5f;          // seconds
 constexpr float kTooNear = 2, kStepAside = 4; // units, units a second: two heroes at rest make room
@@ -34,7 +34,7 @@ void PlatformerCharacter2D::Update() {
     }
     UpdateBetweenSteps();
     UpdateProtection();
-    SetShown(bloodOnFace, playerData.Health * 100 <= playerData.MaxHealth * kBleedsAt && !GameOptions::noBloodMode);
+    SetShown(bloodOnFace, playerData.Health * 100LL <= playerData.MaxHealth * kBleedsAt && !GameOptions::noBloodMode);
     UpdateRecentlyConsumedInk();
     UpdateLocks();
     DrainWhenIdle();

@@ -89,17 +89,20 @@ void CheckEnemy(std::string_view text) {
     CommonTools::StringToVector3(parts[3]);
 }
 
-// Before the story has begun, the first room is stored without its opening in the floor.
+// A page can be played as long as its rooms have the size and the openings that they had. Before the story has begun,
+// the first one is stored without its opening in the floor.
 void CheckAgainstCatalogue(const Level& room) {
     const std::vector<LevelDescription>& catalogue = World::FindInstance()->levelDescriptions;
     const LevelDescription& stored = room.description;
     const auto known = std::ranges::find(catalogue, stored.name, &LevelDescription::name);
     Expect(known != catalogue.end(), Join("the unknown room ", stored.name));
     const size_t openings = stored.entrancesPositions.size();
-    const bool isSame = room.isBeforeStoryInitialLevelClosedDown
-                            ? stored.size == known->size && stored.entrancesDirections.size() == openings
-                            : ToJson(stored) == ToJson(*known);
-    Expect(isSame && room.gridSize == stored.RoundedSize(), Join("another room under the name ", stored.name));
+    const bool hasSameOpenings = room.isBeforeStoryInitialLevelClosedDown
+                                     ? stored.entrancesDirections.size() == openings
+                                     : stored.entrancesDirections == known->entrancesDirections &&
+                                           stored.entrancesPositions == known->entrancesPositions;
+    Expect(hasSameOpenings && stored.size == known->size && room.gridSize == stored.RoundedSize(),
+           Join("another room under the name ", stored.name));
     Expect(room.areEntrancesDisabled.size() >= openings && room.entrancesCastOntoGridPositions.size() >= openings,
            "a room with too few openings");
 }

@@ -4,6 +4,7 @@
 #include "core/time_manager.h"
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
+#include "engine/data/save_folder.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
@@ -110,6 +111,19 @@ TEST(BootTest, TheProgramFailsAndNamesTheFileWhenItsCoreContentIsCut) {
     const std::string log = ReadFile(folder / "log").value_or("");
     EXPECT_NE(log.find("content/core.bundle\nInstall"), log.npos) << log;
     fs::remove_all(folder);
+}
+
+TEST(BootTest, ASecondGameEndsAndLeavesTheProgressAlone) {
+    namespace fs = std::filesystem;
+    const fs::path built = fs::read_symlink("/proc/self/exe").parent_path().parent_path();
+    const fs::path saves = fs::temp_directory_path() / Join("torvex-second-", getpid());
+    ASSERT_TRUE(LockFolder(saves)); // as the first game does
+    EXPECT_NE(std::system(Join("SDL_VIDEODRIVER=offscreen ", built / "torvex", " --frames 2 --saves ", saves,
+                               " >/dev/null 2>&1")
+                              .c_str()),
+              0);
+    EXPECT_TRUE(fs::is_empty(saves));
+    fs::remove_all(saves);
 }
 
 TEST(BootTest, WhoLosesTheLineIsBackAtTheTitle) {

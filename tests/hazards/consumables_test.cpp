@@ -140,11 +140,12 @@ TEST_F(ConsumableTest, GrenadesWaitForRoomOrAreSmashedForInk) {
     pack = Drop("GrenadesPack");
     pack->Object().SetPosition(hero->Position() + Vec3(-2, 1)); // toward the mouse, to which a strike turns him
     pack->GetComponent<Body>()->velocity = {};
+    hero->inventory->modifiers[Index(Modifier::HealerDropFromEnemies)] = 3; // what is struck also gives health
     const int ink = GameData::FindInstance()->ink();
     game.Press("Melee");
     game.Seconds(3);
     EXPECT_FALSE(pack);
-    EXPECT_GT(GameData::FindInstance()->ink(), ink);
+    EXPECT_EQ(GameData::FindInstance()->ink(), ink + 30);
 }
 
 TEST_F(ConsumableTest, AHostCanDropNothingButConsumablesWhichTheClientCountsToo) {

@@ -52,10 +52,11 @@ COMPONENT(SpecialPart)
 class Thrower : public Component {
 public:
     Ref<Animator> body;
+    Ref<SceneObject> thrown;
     bool hides = true;
-    FIELDS(body, hides)
+    FIELDS(body, thrown, hides)
     NEEDS("body states: Idle Nap?", "body states if hides: Hide", "body parameters: Throw", "body events: Release",
-          "children: Arm/Hand", "templates: Stone")
+          "children: Arm/Hand", "templates: Stone", "fields: thrown")
 };
 COMPONENT(Thrower)
 
@@ -138,7 +139,7 @@ states: {Rest: {events: {1: Release}}, Idle: {}, Hide: {}}
 template: Stone
 ---
 template: Troll
-components: {Thrower: {body: Arm}}
+components: {Thrower: {thrown: Arm, body: Arm}}
 children: {Arm: {components: {Animator: {controller: Throwing}}, children: {Hand: {}}}}
 )";
     struct Case {
@@ -152,6 +153,7 @@ children: {Arm: {components: {Animator: {controller: Throwing}}, children: {Hand
         {{{"Release", "Drop"}}, "'Release' among the events"},
         {{{"Hand", "Claw"}}, "a child 'Arm/Hand'"},
         {{{"Stone", "Rock"}}, "the template 'Stone'"},
+        {{{"thrown: Arm, ", ""}}, "something in the field thrown"},
         {{{"{controller: Throwing}", "{}"}}, "an Animator with a controller"},
         {{{"Hide", "Duck"}}, "'Hide' among the states"},
         {{{"Hide", "Duck"}, {"body: Arm", "body: Arm, hides: false"}}, ""},

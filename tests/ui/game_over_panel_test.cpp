@@ -44,8 +44,9 @@ protected:
 TEST_F(RunEndTest, EveryLevelCostsExactlyItsPriceHoweverTheInkIsConverted) {
     const struct {
         int atStart, ink, levels, left;
-    } cases[] = {{0, 99, 0, 99},  {0, 100, 1, 0},    {60, 100, 1, 0},  {60, 260, 2, 10},
-                 {90, 40, 0, 40}, {140, 160, 1, 60}, {0, 1234, 6, 184}};
+    } cases[] = {
+        {0, 99, 0, 99},  {0, 100, 1, 0},    {60, 100, 1, 0},   {60, 260, 2, 10},
+        {90, 40, 0, 40}, {140, 160, 1, 60}, {0, 1234, 6, 184}, {2'000'000'000, 2'000'000'000, 10'000'000, 150}};
     for (const auto& c : cases)
         for (int watchedFrames : {-1, 20, 400}) { // never opened, cut short, and watched to the end
             SCOPED_TRACE(testing::Message() << c.atStart << " " << c.ink << " " << watchedFrames);

@@ -12,6 +12,7 @@
 #include "devtools/quick_start.h"
 #include "devtools/self_play/self_player.h"
 #include "enemies/doors/w02_door.h"
+#include "engine/data/files.h"
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
 #include "expected_errors.h"
@@ -22,8 +23,11 @@
 #include "progression/challenge_reward.h"
 #include "run_test.h"
 #include "ui/gameplay_tools.h"
+#include "ui/ui_root.h"
 
 #include <gtest/gtest.h>
+
+#include <filesystem>
 
 using namespace RunTools;
 
@@ -281,6 +285,61 @@ TEST_F(StoredRunTest, OneThatIsCutAlteredOrOfOtherContentIsRefusedWhole) {
     Profile().AcceptStoredRun();
     game.Frames(1);
     EXPECT_EQ(StorageModule::notice, "SaveFile.RunRefused");
+}
+
+// An older version stored shorter lists: it had one skill, achievement, blueprint, statistic, kind of enemy ... less.
+TEST_F(StoredRunTest, OneOfAVersionThatKnewLessGoesOn) {
+    const auto forgetLast = [](const auto& self, Json& record) -> void {
+        for (Json& value : record)
+            if (value.is_array() && !value.empty())
+                value.erase(value.size() - 1);
+            else if (value.is_object())
+                self(self, value);
+    };
+    game.StartRun();
+    Roam(1);
+    Profile().heroStats.winCount.back() = 7;
+    Profile().ink() = 469;
+    const std::string before = DescribeRun();
+    Profile().Store(true, true);
+    for (std::string GameData::*text : {&GameData::jsonSavedGameData, &GameData::jsonSavedSession}) {
+        Json record = Json::parse(Profile().*text);
+        forgetLast(forgetLast, record);
+        Profile().*text = record.dump();
+    }
+    Profile().StoreKeepingRun();
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_EQ(DescribeRun(), before);
+    EXPECT_EQ(Profile().heroStats.winCount.back(), 7);
+    EXPECT_EQ(Profile().ink(), 469);
+}
+
+// The file is as the first version wrote it. Whatever breaks this test takes a run away from every player.
+TEST_F(StoredRunTest, OneOfTheFirstVersionGoesOn) {
+    const std::filesystem::path file = folders::Saves() + GameMaster::SaveDataPath;
+    std::filesystem::create_directories(file.parent_path());
+    std::filesystem::copy_file(std::filesystem::read_symlink("/proc/self/exe").replace_filename("first_version.sav"),
+                               file);
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_EQ(TheWorld().GetCurrentSessionProgress(), "1-2");
+    EXPECT_EQ(TheHero().playerData.Health, 37);
+    EXPECT_EQ(SessionData::FindInstance()->goldenInk, 55);
+    EXPECT_EQ(Profile().ink(), 469);
+    EXPECT_EQ(Profile().GetPlayerParameter(GameData::PlayerParameterType::ReloadSpeed).value, 2);
+}
+
+TEST_F(StoredRunTest, ItWaitsForRoomsThatAreMissing) {
+    game.StartRun();
+    Profile().Store(true, true);
+    game.Restart();
+    ASSERT_TRUE(game.Until([] { return World::FindInstance() && UIRoot::Get(); }, 20));
+    folders::Set("/missing", folders::Saves());
+    ExpectedErrors errors{"/missing/", "The page can't be opened"};
+    ASSERT_TRUE(QuickStart::Continue());
+    ASSERT_TRUE(game.Until([] { return GameMaster::gm->GetGameState() == GameMaster::GameState::MainMenu; }));
+    game.Seconds(1);
+    EXPECT_TRUE(GameData::canContinueLastGame);
+    EXPECT_TRUE(game.ContinueRun());
 }
 
 TEST_F(StoredRunTest, SomeRoomsCannotBeLeftWithSaving) {

@@ -1,6 +1,7 @@
 // A run that is kept for later: seven texts, one for each of its owners. Here are the whole and the profile's part.
 #include "coop/torvex_multiplayer.h"
 #include "core/profile/storage_module.h"
+#include "core/run/older_record.h"
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
 #include "engine/log.h"
@@ -9,6 +10,8 @@
 #include "world/world.h"
 
 namespace {
+using Blueprint = GameData::BlueprintCollectionStatus;
+
 constexpr std::pair<const char*, std::string GameData::*> kRunTexts[] = {
     {"ChallengesListString", &GameData::jsonSavedChallengesList},
     {"GameDataString", &GameData::jsonSavedGameData},
@@ -29,12 +32,20 @@ bool IsPlayedOnline() {
     return hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
 }
 
+void FillUp(Json& stored, const Json& whole) {
+    if (stored.is_array() && whole.is_array())
+        for (size_t i = stored.size(); i < whole.size(); ++i) stored.push_back(whole[i]);
+    else if (stored.is_object() && whole.is_object())
+        for (auto& [key, value] : stored.items())
+            if (const auto known = whole.find(key); known != whole.end()) FillUp(value, *known);
+}
+
 // What a run may change of the profile.
 struct ProfileOfRun {
     GameData::GameMode gameMode;
     GameData::StoryVariant lastStoryVariantIdx;
     HeroStats heroStats;
-    std::vector<GameData::BlueprintCollectionStatus> blueprintsStatusList;
+    std::vector<Blueprint> blueprintsStatusList;
     decltype(GameData::challenges) challenges;
     decltype(GameData::achievements) achievements;
     GameData::ParameterList forSavePlayerHardParameters, currentlySelectedModePlayerParameters;
@@ -63,13 +74,16 @@ struct ProfileOfRun {
     // Over a copy of the profile, which brings along what no record has: pictures, and the sizes of item groups.
     static ProfileOfRun Read(GameData& data, std::string_view text) {
         ProfileOfRun part = Of(data);
-        FromJson(part, text);
+        FromJson(part, ReadRecord(text, ::ToJson(part)));
         part.heroStats.ExpectWhole();
-        if (part.gameMode >= GameData::GameMode::NumModes ||
-            !std::ranges::equal(part.blueprintsStatusList, data.blueprintsStatusList, {},
-                                &GameData::BlueprintCollectionStatus::itemGroup,
-                                &GameData::BlueprintCollectionStatus::itemGroup))
-            throw GameError("a stored profile is of other content");
+        if (part.gameMode >= GameData::GameMode::NumModes) throw GameError("a stored profile is of an unknown mode");
+        std::vector<Blueprint> stored = std::exchange(part.blueprintsStatusList, data.blueprintsStatusList);
+        for (Blueprint& blueprint : part.blueprintsStatusList) {
+            const auto found = std::ranges::find(stored, blueprint.itemGroup, &Blueprint::itemGroup);
+            if (found == stored.end()) continue;
+            blueprint.blueprintStatus = found->blueprintStatus;
+            blueprint.itemDiscoverdStatus = found->itemDiscoverdStatus;
+        }
         return part;
     }
 };
@@ -115,6 +129,12 @@ void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
     }
     for (size_t i = 0; i < data.inkByMode.size(); ++i) *data.inkByMode[i] = stored.inkByMode[i];
 }
+}
+
+Json ReadRecord(std::string_view text, std::string_view initial) {
+    Json record = Json::parse(text);
+    FillUp(record, Json::parse(initial));
+    return record;
 }
 
 // All texts are replaced or none: an old page with a new hero would be a run that nobody played.

@@ -1,4 +1,5 @@
 // The two parts of a stored run that belong to the session: its own values, and the challenges that are under way.
+#include "core/run/older_record.h"
 #include "core/run/session_data.h"
 #include "devtools/developer_tools.h"
 #include "engine/log.h"
@@ -48,7 +49,8 @@ struct StoredSession {
 
     static StoredSession Read(std::string_view text) {
         StoredSession session;
-        FromJson(session, text);
+        session.heroStats.Initialize();
+        FromJson(session, ReadRecord(text, ::ToJson(session)));
         session.heroStats.ExpectWhole();
         for (const StoredOutcome& outcome : session.activeChallengeRewards) {
             ChallengeNamed(outcome.challenge.name);

@@ -68,8 +68,9 @@ public:
            lowFiringPoint, isShootingEventDriven, alwaysShoot, fireOnceAfterNoticingPlayer, hasDelay, rotationDelay,
            shootingSeries, aimingDuringSeries, bulletsInSeries, timeBetweenBullets, seriesOfEvents, canAttackTimer,
            eliteTimeToFireFactor)
-    NEEDS("anim states: Shoot", "anim parameters: Shoot ShootLow?", "anim events if isShootingEventDriven: Shoot",
-          "anim events if eventDrivenRotate: Rotate", "parameters: Attack?")
+    NEEDS("fields if lookingAtPlayer: enemyHead", "anim states: Shoot", "anim parameters: Shoot ShootLow?",
+          "anim events if isShootingEventDriven: Shoot", "anim events if eventDrivenRotate: Rotate",
+          "parameters: Attack?")
 
     float timeToFireNow = 0; // the last part of this countdown runs only while a hero is seen
     Ref<Firearm> firearm;

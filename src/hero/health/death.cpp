@@ -29,7 +29,7 @@ namespace {
 constexpr int kLeastRevived = 20, kMostRevived = 40; // percent of health with which an item brings the hero back
 constexpr float kSafeAfterwards = 1;                 // seconds
 constexpr float kDrainAfter = 5, kDrainEvery = 1;    // seconds without a hit, then between two drops of health
-constexpr int kRecoveredAt = 90;                     // percent of health
+constexpr int64_t kRecoveredAt = 90;                 // percent of health
 constexpr int kComments = 3;
 constexpr float kLeavesSecret = 0.3f; // seconds of slow motion
 constexpr float kSlowest = 0.2f;      // slower than this it is already
@@ -211,5 +211,5 @@ void HeroHealth::CheckBackFromDead() {
     auto& achievement = GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead));
     if (!achievement.canReceive || !wasNearlyDead || achievement.conditionMet || SessionData::FindInstance()->IsCoOp())
         return;
-    if (playerData.Health * 100 > playerData.MaxHealth * kRecoveredAt) achievement.conditionMet = true;
+    if (playerData.Health * 100LL > playerData.MaxHealth * kRecoveredAt) achievement.conditionMet = true;
 }

@@ -100,7 +100,7 @@ private:
     void Celebrate();
     void FillBar(int cost, bool playSounds);
     void DrainInk(int cost, bool playSounds);
-    void GainLevel(int cost, bool playSounds);
+    void GainLevels(int levels, int cost, bool playSounds);
     void ShowLevels();
     void ShowBar(int ink, int cost);
 

@@ -32,6 +32,10 @@ private:
     RunMode former_;
 };
 
+int SpendableInk(const GameOverPanel& panel) {
+    return GameData::FindInstance()->ink() + (panel.inkProgressIndicator - panel.initialInk);
+}
+
 const std::shared_ptr<int>& PurseInUse() {
     const GameData& data = *GameData::FindInstance();
     return data.inkByMode.at(data.ModeSlot());
@@ -59,7 +63,14 @@ void GameOverPanel::InstantlyCalculateAllSkillPoints() {
     const ModeWithLevels mode;
     // What an earlier conversion left on the bar would count as ink a second time.
     if (!notEnoughInkForLevelUp && purse_ != PurseInUse()) InitializeInkCalculations();
-    while (!notEnoughInkForLevelUp) UpdateLevelUpProgress(false);
+    const GameData& data = *GameData::FindInstance();
+    while (!notEnoughInkForLevelUp) {
+        const int cost = data.getCurrentLevelUpCost();
+        if (cost < 1 || SpendableInk(*this) < cost) return UpdateLevelUpProgress(false);
+        const bool isLastPrice = data.playerHeroLevel() >= ssize(data.heroLevelCostList);
+        const int levels = isLastPrice ? SpendableInk(*this) / cost : 1;
+        GainLevels(levels, levels * cost, false);
+    }
 }
 
 void GameOverPanel::ConvertAtOnce() {
@@ -73,7 +84,7 @@ void GameOverPanel::UpdateLevelUpProgress(bool playSounds) {
     const GameData& data = *GameData::FindInstance();
     const int cost = data.getCurrentLevelUpCost();
     ShowLevels();
-    if (notEnoughInkForLevelUp || cost < 1 || data.ink() + inkProgressIndicator - initialInk < cost)
+    if (notEnoughInkForLevelUp || cost < 1 || SpendableInk(*this) < cost)
         FillBar(cost, playSounds);
     else
         DrainInk(cost, playSounds);
@@ -87,7 +98,7 @@ void GameOverPanel::FillBar(int cost, bool playSounds) {
     if (ink < inkProgressIndicator) return;
     const int amount = std::max(1, Round(Time::UnscaledDelta() * float(ink)));
     inkPerFrame = float(amount);
-    inkProgressIndicator = std::min(inkProgressIndicator + amount, ink);
+    inkProgressIndicator = std::min(CappedSum(inkProgressIndicator, amount), ink);
     ShowBar(inkProgressIndicator, cost);
     if (playSounds) PlayLevelUpSound(ink - inkProgressIndicator);
 }
@@ -102,17 +113,17 @@ void GameOverPanel::DrainInk(int cost, bool playSounds) {
     inkProgressIndicator += moved;
     if (playSounds) PlayLevelUpSound(moved);
     ShowBar(inkProgressIndicator, cost);
-    if (inkProgressIndicator >= cost) GainLevel(cost, playSounds);
+    if (inkProgressIndicator >= cost) GainLevels(1, cost, playSounds);
 }
 
-void GameOverPanel::GainLevel(int cost, bool playSounds) {
+void GameOverPanel::GainLevels(int levels, int cost, bool playSounds) {
     const GameData& data = *GameData::FindInstance();
     const int change = std::exchange(inkProgressIndicator, 0) - cost - std::exchange(initialInk, 0);
     data.ink() += change;
     actualInkValue += change;
     HeroStats::IncrementStat(StatsNames::InkUsedForUpgrades, cost);
-    data.playerHeroLevel() = CappedSum(data.playerHeroLevel(), 1);
-    data.actualSkillPointCounter() = CappedSum(data.actualSkillPointCounter(), 1);
+    data.playerHeroLevel() = CappedSum(data.playerHeroLevel(), levels);
+    data.actualSkillPointCounter() = CappedSum(data.actualSkillPointCounter(), levels);
     if (playSounds) {
         PlayLevelUpSound(0);
         SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_GameOverScoreBar_End", kLevelUpVolume);

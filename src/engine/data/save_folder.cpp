@@ -1,0 +1,35 @@
+#include "engine/data/save_folder.h"
+
+#include "engine/log.h"
+
+#include <fcntl.h>
+#include <pwd.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <filesystem>
+
+std::string UserDataFolder() {
+    if (const char* data = std::getenv("XDG_DATA_HOME"); data && *data == '/') return data;
+    const char* home = std::getenv("HOME");
+    if (!home || *home != '/') {
+        const passwd* user = getpwuid(getuid());
+        if (!user) throw GameError("This user has no home folder.");
+        home = user->pw_dir;
+    }
+    return Join(home, "/.local/share");
+}
+
+// The lock is on the folder itself, so no file is left behind. It goes with the open folder, which the system closes.
+bool LockFolder(const std::string& folder) {
+    std::error_code ignored;
+    std::filesystem::create_directories(folder, ignored);
+    const int file = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (file < 0 || flock(file, LOCK_EX | LOCK_NB) == 0)
+        return true;                           // what can't be opened is reported when it is used
+    const bool isTaken = errno == EWOULDBLOCK; // some network disks know no locks
+    close(file);
+    return !isTaken;
+}
