@@ -16,11 +16,12 @@
 namespace {
 using Hero = Ref<PlatformerCharacter2D>;
 
-constexpr float kThrownUp = 35;    // units a second, of who comes through the floor
-constexpr float kBelowFloor = 5;   // units: where that throw begins
-constexpr float kFloorReach = 100; // units: how far up a floor to land on is looked for
-constexpr float kSafe = 15;        // units around the way in
-constexpr int kMercies = 3;        // uses of an opening: who goes to and fro more often gets no more help
+constexpr float kThrownUp = 35;                     // units a second, of who comes through the floor
+constexpr float kBelowFloor = 5;                    // units: where that throw begins
+constexpr float kFloorReach = 100;                  // units: how far up a floor to land on is looked for
+constexpr float kHalfWidth = 0.95f, kHeight = 3.1f; // units, of a hero
+constexpr float kSafe = 15;                         // units around the way in
+constexpr int kMercies = 3; // uses of an opening: who goes to and fro more often gets no more help
 constexpr Vec3 kWithoutSpawnPoint{10, -5};
 constexpr Vec3 kThirdMiniBossSpawn{-11.25f, -11.49f};
 
@@ -40,13 +41,21 @@ Ref<LevelEntrance> ClosestOpenEntrance(const Level& room, Vec2 placeOnPage) {
     return closest;
 }
 
+// Whether a hero who comes up through the floor here has room for his head.
+bool CanComeUpAt(Vec2 place) {
+    const auto floor = Physics::Ray(place, {0, 1}, kFloorReach, LayerMask{"CollisionOneWay"});
+    const float way = (floor ? floor.point.y - place.y : 0) + kHeight;
+    return !Physics::Ray(place - Vec2(kHalfWidth, 0), {0, 1}, way, kWalls) &&
+           !Physics::Ray(place + Vec2(kHalfWidth, 0), {0, 1}, way, kWalls);
+}
+
 void ComeUpThroughFloor(PlatformerCharacter2D& hero) {
     hero.thisRigidbody->velocity = {0, kThrownUp};
     hero.stopAtOneWayPlatform = true;
     hero.stopAtOneWayPlatformTime = 0;
     hero.jumpCountNow = 1;
-    if (SessionData::FindInstance()->IsCoOp())
-        hero.SetPosition(hero.Position() + Vec3(hero.playerIndex == 0 ? -1 : 1, 0));
+    const Vec3 aside = hero.Position() + Vec3(hero.playerIndex == 0 ? -1 : 1, 0);
+    if (SessionData::FindInstance()->IsCoOp() && CanComeUpAt(aside)) hero.SetPosition(aside);
     if (const auto floor = Physics::Ray(hero.Position(), {0, 1}, kFloorReach, LayerMask{"CollisionOneWay"}))
         hero.SetPosition(floor.point - Vec2(0, kBelowFloor));
 }

@@ -68,10 +68,11 @@ Step ChooseInPauseMenu(Moment& moment) {
     return Step::Acts;
 }
 
-// A friend joins, or the one who is there leaves. When he is the only one alive, they change controllers.
+// A friend joins, or the one who is there leaves, unless he is the only one alive.
 Step ChangePlayers(Moment& moment) {
     const SessionData& session = *SessionData::FindInstance();
-    if (!moment.hasBegun) moment.key = session.IsCoOp() && IsInPlay(session.player) ? "Alone" : "Coop";
+    if (!moment.hasBegun && session.IsCoOp() && !IsInPlay(session.player)) return Step::Done;
+    if (!moment.hasBegun) moment.key = session.IsCoOp() ? "Alone" : "Coop";
     const Step step = ChooseInPauseMenu(moment);
     if (step == Step::Done) moment.bot.options.isForTwo = moment.key == std::string_view("Coop");
     return step;

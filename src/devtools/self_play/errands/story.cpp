@@ -1,6 +1,6 @@
 #include "common/current.h"
-#include "devtools/self_play/use_errand.h"
 #include "core/game_master.h"
+#include "devtools/self_play/use_errand.h"
 #include "engine/scenes/scene.h"
 #include "npcs/epilogue/epilogue_main_boss_doors.h"
 #include "npcs/interactable_item_ui.h"
