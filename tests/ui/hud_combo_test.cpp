@@ -45,7 +45,7 @@ TEST_F(HudComboTest, ShowsCountTimeInkAndShieldsUntilTheBreak) {
     EXPECT_EQ(ShieldsSeen(), LevelOf(Skill::ComboShield) + 1);
     Texts::SetLanguage("de");
     game.Frames(1);
-    EXPECT_EQ(hud->comboMultiplierText[0]->text, "Tinte x1,4");
+    EXPECT_EQ(hud->comboMultiplierText[0]->text, "Tinte ×1,4");
     Texts::SetLanguage("en");
     combo->MultikillExtendedComboTime(2);
     game.Frames(1);
