@@ -22,9 +22,4 @@ protected:
     void Kill(int count = 1, const DamageInfo& how = {}) const {
         while (count-- > 0) combo->AddHit(how);
     }
-    Ref<PlatformerCharacter2D> LetFriendJoin() {
-        GameMaster::SetCoopActive(true, {}, false);
-        game.Frames(2);
-        return SessionData::FindInstance()->players.at(1);
-    }
 };

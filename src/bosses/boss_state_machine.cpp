@@ -59,7 +59,7 @@ float HangingTurn(Vec2 wayToTarget) {
 void BossStateMachine::Start() {
     SessionData& session = *SessionData::FindInstance();
     ListenToDamageModel();
-    player = session.player;
+    player = OrFirstHero({});
     if (!animator) animator = GetComponentInChildren<Animator>();
     StateMachineComponent::Start();
 
@@ -193,12 +193,8 @@ void BossStateMachine::ChooseMusic() {
 
 void BossStateMachine::TakeTurnsOnHeroes() {
     if (!Decides()) return;
-    if (!SessionData::FindInstance()->IsCoOp()) {
-        if (!Aiming::IsFair(player)) ChangeTargetPlayer(); // the second player has left in the middle of the fight
-        return;
-    }
-    actualOnePlayerAttacking -= Time::Delta();
-    if (actualOnePlayerAttacking > 0) return;
+    const bool isOthersTurn = SessionData::FindInstance()->IsCoOp() && (actualOnePlayerAttacking -= Time::Delta()) <= 0;
+    if (IsInPlay(player) && !isOthersTurn) return;
     actualOnePlayerAttacking = onePlayerAttackingTime;
     ChangeTargetPlayer();
     rotatedToNewTarget = false;

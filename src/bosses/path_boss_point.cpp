@@ -1,17 +1,12 @@
 #include "bosses/path_boss_point.h"
 
+#include "common/current.h"
 #include "common/geometry.h"
-#include "core/run/session_data.h"
 #include "hero/platformer_character_2d.h"
 
 namespace {
 constexpr float kHeroIsClose = 12;                                      // units
 constexpr float kSideAngles[PathBossPoint::kSides] = {270, 90, 180, 0}; // degrees
-}
-
-Ref<PlatformerCharacter2D> HeroBelowFlight() {
-    const SessionData& session = *SessionData::FindInstance();
-    return session.alivePlayers.empty() ? session.player : session.alivePlayers.front();
 }
 
 void PathBossPoint::FindNeighbours(const std::vector<Ref<PathBossPoint>>& points, float overlap) {
@@ -32,8 +27,7 @@ void PathBossPoint::FindNeighbours(const std::vector<Ref<PathBossPoint>>& points
 }
 
 bool PathBossPoint::IsPlayerClose() const {
-    const Ref<PlatformerCharacter2D> hero = HeroBelowFlight();
-    return hero && Vec2(hero->playerCenter->Position() - Position()).Length() < kHeroIsClose;
+    return IsHeroWithin(kHeroIsClose, Position());
 }
 
 // A point stands in for the neighbours that it lacks, except for the right one.

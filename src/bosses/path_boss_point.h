@@ -1,11 +1,6 @@
 #pragma once
 #include "engine/objects/component.h"
 
-class PlatformerCharacter2D;
-
-// The hero by whom flying bosses choose their points: the first one who is alive. None before the heroes are there.
-Ref<PlatformerCharacter2D> HeroBelowFlight();
-
 // A point over which bosses fly. In a mesh of them, priorities draw a boss toward the hero and away from where it has
 // just been.
 class PathBossPoint : public Component {

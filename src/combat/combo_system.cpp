@@ -17,17 +17,16 @@
 #include "npcs/inventory.h"
 #include "presentation/camera/camera_controller.h"
 #include "progression/challenge_component.h"
-#include "progression/tutorial_ui.h"
 #include "ui/hud/in_game_ui.h"
 #include "world/world.h"
 
 namespace {
-constexpr float kWithFriend = 1.5f;                     // times the window: two heroes share the enemies
-constexpr float kEmptyRoom = 0.5f, kFirstLesson = 0.3f; // how fast the time runs
-constexpr float kShieldTime = 0.25f;                    // of the window, that a shield buys for each level and one more
-constexpr float kMultiKillLasts = 5;                    // seconds
-constexpr float kMessagePause = 1;                      // real seconds between two reports to a friend online
-constexpr float kContractTime = 5;                      // seconds that a melee kill adds to a contract
+constexpr float kWithFriend = 1.5f;                    // times the window: two heroes share the enemies
+constexpr float kEmptyRoom = 0.5f, kInTutorial = 0.3f; // how fast the time runs
+constexpr float kShieldTime = 0.25f;                   // of the window, that a shield buys for each level and one more
+constexpr float kMultiKillLasts = 5;                   // seconds
+constexpr float kMessagePause = 1;                     // real seconds between two reports to a friend online
+constexpr float kContractTime = 5;                     // seconds that a melee kill adds to a contract
 constexpr int kShieldEvery = 5, kGrenadeEvery = 10, kRepairEvery = 20; // kills
 constexpr int kHealsFrom = 20, kHealsEvery = 4;                        // kills; one less between for each level
 
@@ -62,11 +61,11 @@ void FailChallenge(const PlatformerCharacter2D& hero, Challenge type) {
 }
 
 void GrowHealthOfAll(SessionData& session) {
-    for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers)
-        for (const auto& [item, counter] : kHealthForKills) {
-            const float kills = ItemValue(hero, item);
-            if (kills > 0 && IsEvery(++session.heroStats[counter], int(kills))) session.ExtendMaxHp(hero, 1);
-        }
+    for (const auto& [item, counter] : kHealthForKills) {
+        const int kills = ++session.heroStats[counter];
+        for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers)
+            if (IsEvery(kills, int(ItemValue(hero, item)))) session.ExtendMaxHp(hero, 1);
+    }
 }
 
 void CountForMeleeChallenges(const Ref<PlatformerCharacter2D>& hero, const DamageInfo& kill) {
@@ -134,9 +133,7 @@ void ComboSystem::Update() {
 
 float ComboSystem::TimeSpeed() const {
     const bool isLocked = ItemValue(player, Modifier::ComboLock) > 0 && IsRoomEmpty();
-    const bool isLearning =
-        GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Initial);
-    return (isLocked ? kEmptyRoom : 1) * (isLearning ? kFirstLesson : 1);
+    return (isLocked ? kEmptyRoom : 1) * (World::FindInstance()->isTutorial ? kInTutorial : 1);
 }
 
 // This runs in every frame without a combo, too, so that nothing that a combo gives is there without one.
@@ -176,7 +173,9 @@ void ComboSystem::CountPotions() {
 
 void ComboSystem::AddHit(const DamageInfo& damageInfo, bool isOfPage) {
     if (actualCombo == 0) player->ResetRecentlyConsumedInk();
-    if (const std::shared_ptr<Level> room = CurrentRoom(); !room || room != World::FindInstance()->secretLevel)
+    // What a fallen hero's fire still kills counts, but nobody would run his combo out.
+    if (const std::shared_ptr<Level> room = CurrentRoom();
+        IsInPlay(player) && (!room || room != World::FindInstance()->secretLevel))
         Step(damageInfo);
     AddtoStats(damageInfo, isOfPage);
     if (ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0) ++enemyDeathCounter;
@@ -270,7 +269,9 @@ void ComboSystem::AddtoStats(const DamageInfo& damageInfo, bool isOfPage) {
 }
 
 void ComboSystem::ResetCombo() {
-    if (player->isLocalPlayer) Achievement(Feat::GameCompletedOneCombo).canReceive = false;
+    // Whoever has no combo yet doesn't take this feat from his friend.
+    if (player->isLocalPlayer && (actualCombo > 0 || !SessionData::FindInstance()->hasStartedOneCombo))
+        Achievement(Feat::GameCompletedOneCombo).canReceive = false;
     if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // it still reads the count
     const int reached = std::exchange(actualCombo, 0);
     actualTime = 0;

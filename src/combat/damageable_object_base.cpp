@@ -141,7 +141,7 @@ void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
                         it.poisonTimer, it.isBurning, it.burningTimer, it.isSpawn, it.Health, it.objectID,
                         it.isInsideTeleport, it.numberOfShieldDrone, it.isInsideDoors, it.initialPosition,
                         it.dependantSpawnerAlreadySpawned, it.burningDamage, it.poisonDamage, it.isHealthScaled,
-                        it.initialHealth, it.counted);
+                        it.initialHealth, it.counted, it.isNinjaContractTarget);
     };
     values(*this) = values(other);
     overwrittenValues = true;

@@ -97,7 +97,7 @@ public:
            lastDamageInfo, isDead, initialHealth, isBoss, isImmuneToFire, isImmuneToCold, isImmuneToPoison,
            isInvulnerable, isImmovable, flashIntensity, parentDamageableObjectEnemy, waitForAllChildsToDie, counted,
            isElite, eliteHealthModifier, initialPosition, isInsideTeleport, numberOfShieldDrone, isInsideDoors,
-           dependantSpawnerAlreadySpawned, isHealthScaled)
+           dependantSpawnerAlreadySpawned, isHealthScaled, isNinjaContractTarget)
     NEEDS("animator parameters: Hit? HitType? HitMelee? Dead? Bounce? BounceStomp?",
           "animator states if destroyOnDeadAnimationEnd: Dead")
 
@@ -118,6 +118,7 @@ public:
     void Ignite(const DamageInfo& info); // with the default damage and duration
     void Poison(int damage, float duration, const DamageInfo& info);
     void Poison(const DamageInfo& info); // with the default damage and duration
+    void ShowFire(bool burns);           // false puts it out
     void Detoxify();
     void SetIsFrozen(bool value, float duration = 2, Powers power = Powers::None); // never shortens a frost
     void RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player);     // extends them by the hero's items
@@ -186,7 +187,6 @@ private:
     void UpdateStun();
 
     void ShowEffect(Effect effect) const;
-    void ShowFire(bool burns);
     void ShowPoison(bool poisoned);
     void HoldStill();
     void HideStars();

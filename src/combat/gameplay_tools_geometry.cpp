@@ -3,7 +3,6 @@
 #include "combat/beams/laser_weapon.h"
 #include "common/current.h"
 #include "common/layers.h"
-#include "core/run/session_data.h"
 #include "enemies/parts/flippable_object.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
@@ -23,7 +22,7 @@ RayHit FollowPathOf(Vec2 place, Vec2 velocity, float gravityScale, LayerMask lay
         RayHit hit = CommonTools::RaycastFromTo(place, next, layers);
         if (hit) return hit;
         place = next;
-        if (avoidsHero && (SessionData::FindInstance()->player->Position() - Vec3(place)).Length() < kNearHero) break;
+        if (avoidsHero && IsHeroWithin(kNearHero, place)) break;
     }
     return {};
 }

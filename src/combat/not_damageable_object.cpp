@@ -12,7 +12,7 @@ void NotDamageableObject::Hit(const Ref<PlatformerCharacter2D>&) {
     if (isDead) return;
     if (soundTriggerImpact) soundTriggerImpact->Play(Object());
     if (refreshComboOnHit) ComboSystem::RefreshCombos();
-    if (Object().IsActive()) StartRoutine(Flash());
+    if (Object().IsActive()) StartLastingRoutine(Flash());
     if (!anim) return;
     anim->SetInt("HitType", Random(1, 3));
     anim->SetTrigger("Hit");

@@ -21,7 +21,7 @@ constexpr float kCameraAhead = 10;
 constexpr float kPushTime = 0.1f;     // seconds for which each shot pushes the hero back
 constexpr float kRevolverLag = 0.07f; // seconds: the second of two revolvers follows the first at once
 constexpr float kNearBeat = 0.05f;    // of the clock's beatProximity
-constexpr int kRhythmRate = 10;       // also its clip: only the beat holds a gun back
+constexpr int kRhythmClip = 10;       // shots: it never runs empty
 constexpr float kStickAtRest = 0.3f;
 constexpr float kBarScale = 3;  // of a full reload bar
 constexpr int kReloadLayer = 1; // of the upper body
@@ -147,7 +147,7 @@ bool PlayerWeaponController::WantsToFire() const {
 bool PlayerWeaponController::IsFreshPress() const {
     if (!hero_->isLocalPlayer) return false;
     if (hero_->controller->IsHeld("Fire1")) return true;
-    return !GameOptions::FindInstance()->isUsingPad && crosshair && !(crosshair->rawAimInput == Vec2());
+    return Input::LastKind() == InputKind::Touch && crosshair && !(crosshair->rawAimInput == Vec2());
 }
 
 bool PlayerWeaponController::MayFire(const Firearm& gun) const {
@@ -174,10 +174,10 @@ bool PlayerWeaponController::IsOnFreshBeat() const {
 void PlayerWeaponController::ShootOnBeat(Firearm& gun) {
     const bool isPressed = (!wasShootInput_ && !blockAutoFireUntilReleased_) || (IsFreshPress() && !wasJustFireInput_);
     if (!isPressed || !IsOnFreshBeat()) return;
+    for (const Ref<Firearm>& one : firearms) one->timeToFire = 0; // only the beat holds a gun back
     Shoot();
     isShooting = blockAutoFireUntilReleased_ = true;
-    gun.actualClipSize = kRhythmRate;
-    gun.fireRate = kRhythmRate;
+    gun.actualClipSize = kRhythmClip;
     rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
 }
 

@@ -112,6 +112,7 @@ void PlayerWeaponController::Mount(const Ref<Firearm>& gun) {
     object.SetLocalScale({1, 1, 1});
     SetWeaponRotation(object, gun->handHolding);
     GameplayTools::SetChildrenLayers(object, object.layer);
+    hero_->lightingValueSet = 0; // the room's light falls on the gun, too, from the next frame on
 
     firearms.push_back(gun);
     firePoints.push_back(object.FindChild("FirePoint"));

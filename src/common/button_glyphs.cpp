@@ -164,21 +164,25 @@ size_t LeaveOut(std::string& text, size_t from, size_t to) {
     return from;
 }
 
-// Watches which device its label speaks of.
+// Watches which device and which bindings its label speaks of.
 class ActionGlyphs : public Component {
 public:
     std::string origin, shown;
     Ref<Label> label;
     Ref<PlatformerCharacter2D> hero;
     Ref<Controller> device;
+    int timesRebound = 0;
 
     void Show() {
-        device = PlayerOf(LocalHero(hero)).LastActive();
+        const InputPlayer& player = PlayerOf(LocalHero(hero));
+        device = player.LastActive();
+        timesRebound = player.timesRebound;
         label->text = shown =
             CommonTools::ReplaceButtonKeyWithSpriteKey(CommonTools::ReplaceActionIdWithSpriteKey(origin, hero));
     }
     void Update() override {
-        if (label->text == shown && !(device == PlayerOf(LocalHero(hero)).LastActive())) Show();
+        const InputPlayer& player = PlayerOf(LocalHero(hero));
+        if (label->text == shown && (!(device == player.LastActive()) || timesRebound != player.timesRebound)) Show();
     }
 };
 COMPONENT(ActionGlyphs)

@@ -18,7 +18,8 @@ constexpr int UIACCEPT_SPRITE_IDX = 4; // in the sheets of all pads
 // current device. "#Use2#" is an alias, "#Mouse#" is shown only to players who aim with a mouse, and "#Shoot#" is
 // removed.
 std::string ReplaceActionIdWithSpriteKey(std::string origin, const Ref<PlatformerCharacter2D>& platformerCharacter2D);
-// Shows `origin` on a label with its tags replaced, and updates the label when the player changes device.
+// Shows `origin` on a label with its tags replaced, and updates the label when the player changes device or
+// buttons.
 void ShowActionGlyphs(const Ref<Label>& label, const std::string& origin,
                       const Ref<PlatformerCharacter2D>& platformerCharacter2D);
 

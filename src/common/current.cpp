@@ -25,8 +25,21 @@ bool IsTrailerBuild() {
     return build && build->isTrailerBuild;
 }
 
+bool IsInPlay(const Ref<PlatformerCharacter2D>& hero) {
+    const Ref<SessionData> session = SessionData::FindInstance();
+    return hero && !hero->isDead && session && std::ranges::count(session->alivePlayers, hero);
+}
+
+bool IsHeroWithin(float distance, Vec2 place) {
+    return std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [&](const Ref<PlatformerCharacter2D>& hero) {
+        return Vec2(hero->playerCenter->Position() - place).Length() < distance;
+    });
+}
+
 Ref<PlatformerCharacter2D> OrFirstHero(const Ref<PlatformerCharacter2D>& hero) {
     if (hero) return hero;
     const Ref<SessionData> session = SessionData::FindInstance();
-    return session ? session->player : nullptr;
+    if (!session) return nullptr;
+    const auto& alive = session->alivePlayers;
+    return alive.empty() || std::ranges::count(alive, session->player) ? session->player : alive.front();
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/math.h"
 #include "engine/objects/ref.h"
 
 #include <memory>
@@ -16,5 +17,8 @@ std::shared_ptr<Level> CurrentRoom();
 bool IsSketchRoom();   // true when the room is drawn in pencil
 bool IsTrailerBuild(); // true in the build for recording trailers without the HUD
 
-// Returns the first hero when `hero` is empty.
+// A hero is in play while he is alive and neither set aside nor gone.
+bool IsInPlay(const Ref<PlatformerCharacter2D>& hero);
+bool IsHeroWithin(float distance, Vec2 place); // any hero in play
+// When `hero` is empty, returns the first hero in play, or hero 1 if nobody is.
 Ref<PlatformerCharacter2D> OrFirstHero(const Ref<PlatformerCharacter2D>& hero);

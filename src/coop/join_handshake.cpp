@@ -40,35 +40,20 @@ void SayWhatHostIsDoing() {
     message.Write();
 }
 
-// The hero of a friend who left alive, or of a stored run for two.
-void TakeUpStoredHero(PlatformerCharacter2D& hero, const std::string& record) {
-    Guard(&hero, "restoring the friend's hero", [&] {
-        hero.GetPlatformerCharacterFromSave(record);
-        // At once, because the run may be sent in this very frame.
-        const std::string items = std::exchange(hero.inventory->readInventoryJson, "");
-        hero.ResetPlayer(true);
-        Inventory::GetInventoryValuesFromJsonString(items, hero);
-    });
-    hero.placePlayer = false; // it appears beside its friend
-    hero.savedPlayerPosition = {};
-}
-
 void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     const SessionData& session = *SessionData::FindInstance();
-    GameMaster::SetCoopActive(true, {}, true);
     hero.isLocalPlayer = false;
     hero.playerInfo = {member.name, member.number};
     if (TorvexMultiplayer::IsPlayerNameInvalid(hero)) hero.playerInfo.userName = Join("Player ", hero.playerIndex + 1);
     hero.fragsCount = 0;
-    hero.ResetPlayer(false);
-    if (const std::string& record = GameData::FindInstance()->jsonSavedPlayer2; !record.empty())
-        TakeUpStoredHero(hero, record);
+    GameMaster::SetCoopActive(true, {}, true);
 
     // Leaving and coming back heals nobody.
     if (const auto left = hub.hpWhenLeft.find(hero.playerInfo.userName); left != hub.hpWhenLeft.end())
         hero.playerData.Health = int(left->second);
-    if (hero.playerData.Health < 1 || session.alivePlayers.at(0)->isDead) GameMaster::gm->KillPlayer(hero);
+    if (!hero.isDead && (hero.playerData.Health < 1 || session.alivePlayers.at(0)->isDead))
+        GameMaster::gm->KillPlayer(hero);
     hub.needToShowClientJoinedNotification = true;
 
     const PlatformerCharacter2D& host = *session.players.at(0);

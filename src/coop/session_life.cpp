@@ -13,6 +13,7 @@
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "ui/gameplay_tools.h"
 #include "ui/modes/change_difficulty_panel.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
@@ -35,6 +36,7 @@ void TakeBackOwnMode() {
     GameData& data = *GameData::FindInstance();
     data.gameMode = data.gameModeSetBeforeJoiningOnlineSession;
     ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode();
+    GameplayTools::SetGlobalValues(); // the host may have slowed the game down
 }
 
 // It wore what its player on the other device had chosen.
@@ -143,15 +145,13 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedN
     hero.playerInfo = {};
     hero.lastReceivedObjectPositionMessageFrame = 0; // the next peer counts its frames from its own start
     hero.comboSystem->ResetCombo();
-    if (IsHost()) return PlayOnAlone(hero);
+    if (IsHost()) return PlayOnAlone();
     OnScreenLog::Add("The host has left!");
     GameMaster::gm->ForceQuitToMainMenu();
 }
 
-void TorvexMultiplayer::PlayOnAlone(PlatformerCharacter2D& friendsHero) {
+void TorvexMultiplayer::PlayOnAlone() {
     GameMaster::SetCoopActive(false, {}, true);
-    GameData::FindInstance()->jsonSavedPlayer2 = friendsHero.isDead ? "" : friendsHero.ToJson();
-    friendsHero.inventory->Clear(false);
     const Ref<UIOnlineSessionStatus> wait = UIRoot::Get() ? UIRoot::Get()->onlineSessionStatusUi : nullptr;
     if (wait && wait->Object().IsActive()) {
         wait->Object().SetActive(false);
@@ -166,18 +166,16 @@ void TorvexMultiplayer::HandleKickRequests() {
     KickRequestReceived = KickRequestSent = false;
 }
 
-// Who stays behind dead has lost the run.
+// Who stays behind dead has lost the run, unless the story is told or the next page is about to bring him back.
 void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
-    const Ref<SessionData> session = SessionData::FindInstance();
+    const SessionData& session = *SessionData::FindInstance();
     const Ref<UIRoot> screens = UIRoot::Get();
-    if (!session || !session->alivePlayers.empty() || !screens || CommonElementsLoader::isMainMenu ||
-        Time::Delta() == 0 || session->isCoOpPlayerTemporarilyDisabled)
+    const Ref<World> world = World::FindInstance();
+    if (!session.IsNobodyLeft() || !screens || CommonElementsLoader::isMainMenu || (world && world->goingToNextWorld))
         return;
-    const Ref<Component> endings[] = {screens->MainMenu(), screens->endGameGameoverPanel};
-    if (std::ranges::any_of(endings, [](const auto& screen) { return screen && screen->Object().IsActive(); })) return;
+    if (screens->endGameGameoverPanel && screens->endGameGameoverPanel->Object().IsActive()) return;
     if (screens->outroCutscene && screens->outroCutscene->IsActive()) return;
-    session->alivePlayers.push_back(session->player);
-    GameMaster::GoToGameOverScreen(session->player);
+    GameMaster::GoToGameOverScreen(session.player);
 }
 
 void TorvexMultiplayer::HandleRestartRequest() {

@@ -110,7 +110,6 @@ void TorvexMultiplayer::Update() {
     Ref<SessionData> session = SessionData::FindInstance();
     isOnlineMultiplayer = session && session->IsRemotePlayerConnected();
     HandleKickRequests();
-    HandleOnlyAlivePlayerDisconnect();
     HandleRestartRequest();
 }
 

@@ -121,6 +121,7 @@ public:
     // On a client only the host can be disconnected, and the game then goes to the main menu.
     void DisconnectPlayer(int playerIndex, bool showDisconnectedNotification);
     void ConnectionLost();
+    void HandleOnlyAlivePlayerDisconnect(); // ends the run when nobody who is left lives
     void ClearSessionState();
 
     // The bytes written between these two calls stay together: in one packet, or in chunks when they exceed a packet.
@@ -163,9 +164,8 @@ private:
     void ReadPackets();
     void processPingMessages();
     void HandleKickRequests();
-    void HandleOnlyAlivePlayerDisconnect();
     void HandleRestartRequest();
-    void PlayOnAlone(PlatformerCharacter2D& friendsHero);
+    void PlayOnAlone();
     void LeaveSession();
     static bool IsPageScreenShown(); // a screen between two pages, which ends the game's pause itself
 

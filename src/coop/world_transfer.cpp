@@ -1,9 +1,11 @@
 // How the host's run comes to the client: at first, and again with each page. Both wait until the client has loaded it.
 #include "common/current.h"
+#include "common/object_pool.h"
 #include "coop/lobby/multiplayer_lobby.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/messages/hero_messages.h"
 #include "coop/messages/session_messages.h"
+#include "coop/messages/world_messages.h"
 #include "coop/overlays/ui_online_session_notification.h"
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
@@ -11,8 +13,11 @@
 #include "core/run/end_world_panel.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
+#include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/log.h"
 #include "engine/time.h"
+#include "hazards/consumable.h"
+#include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/hud/main_boss_ui.h"
@@ -42,6 +47,17 @@ void ShowWait(const char* key) {
 }
 void HideWait() {
     UIRoot::Get()->onlineSessionStatusUi->Object().SetActive(false);
+}
+
+// The page's record has neither what lies about nor whom a trap will send, and a client who was there heard of them one
+// by one.
+void TellWhatIsInTheRoom() {
+    for (const Ref<Consumable>& lying : FindAllIn<Consumable>(Scenes::Active()))
+        if (const auto origin = lying->GetComponent<PrefabInfo>(); origin && lying->canBeCollected)
+            ConsumableSpawnedMessage::Send(origin->projectUniquePrefabID, lying->Position());
+    if (!CurrentRoom()->isSketchTrapLevel) return;
+    if (const auto trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include))
+        WaveSystemSpawnPoint::TellQueues(trap->waveSystemSpawnPoints);
 }
 }
 
@@ -113,16 +129,22 @@ void TorvexMultiplayer::CheckIfClientIsDoneLoading() {
         GameMaster::gm->UnPause();
     GameOptions::FindInstance()->OnlinePauseIfNeeded();
     if (const Ref<WorldMap> map = World::FindInstance()->worldMap) map->GeneratePlayerIcons();
+    TellWhatIsInTheRoom();
 }
 
 void WorldStateMessage::Send() {
     GameData& data = *GameData::FindInstance();
+    std::array<std::string, std::size(kTexts)>
+        stored; // whoever closes the game goes on from there, not from this moment
+    for (size_t i = 0; i < stored.size(); ++i) stored[i] = data.*kTexts[i].second;
     StorageData unused;
     data.StoreSaveAndQuit(unused, false);
     WorldStateMessage& message = instance();
-    for (auto [zipped, text] : kTexts) message.*zipped = StorageModule::Zip(data.*text);
+    for (size_t i = 0; i < stored.size(); ++i) {
+        message.*kTexts[i].first = StorageModule::Zip(data.*kTexts[i].second);
+        data.*kTexts[i].second = std::move(stored[i]);
+    }
     message.currentWorldIndex = World::FindInstance()->worldIndex;
-    data.jsonSavedPlayer2.clear(); // a stored friend is handed over once
     message.Write();
 }
 

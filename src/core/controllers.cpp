@@ -1,23 +1,15 @@
 // Whose hands hold which device. Keyboard and mouse are the first hero's. As long as he is alone he may also use every
 // pad, whichever he takes up; a friend who joins gets the pad that he joined with.
-#include "combat/player_weapon_controller.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "engine/log.h"
-#include "engine/physics/physics.h"
-#include "engine/render/particle_system.h"
 #include "engine/time.h"
-#include "hero/crosshair.h"
-#include "hero/figure/head_rotation.h"
-#include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 
 namespace {
-constexpr float kRumbleFade = 3; // a second
-constexpr float kHalfWidth = 0.92f;
-constexpr Vec3 kBeside{2, 0};            // where a friend appears
+constexpr float kRumbleFade = 3;         // a second
 constexpr const char* kNobody = "Debug"; // part of the name of devices that play no hero
 
 using Hero = Ref<PlatformerCharacter2D>;
@@ -40,13 +32,6 @@ void MoveTouchControls(InputPlayer& from, InputPlayer& to) {
 void AddAllPads(InputPlayer& hands) {
     for (const Ref<Controller>& pad : Input::Controllers(ControllerType::Joystick))
         if (pad->name.find(kNobody) == std::string::npos) hands.Add(pad);
-}
-
-// Returns a place beside the hero. If that is in a wall, it returns the hero's own place, and the two move apart later.
-Vec3 FindPlaceBeside(const PlatformerCharacter2D& hero) {
-    const Vec2 middle = hero.playerCenter ? hero.playerCenter->Position() : hero.Position();
-    const bool isFree = !Physics::Ray(middle, {1, 0}, kBeside.x + kHalfWidth, kWalls).collider;
-    return hero.Position() + (isFree ? kBeside : Vec3());
 }
 
 void SetHasDesk(InputPlayer& hands, bool has) {
@@ -99,29 +84,23 @@ void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controlle
 
 void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
     SessionData& session = *SessionData::FindInstance();
-    const Hero second = session.players.at(1);
-    second->Object().SetActive(active);
-    for (auto* heroes : {&session.activePlayers, &session.alivePlayers}) {
-        std::erase(*heroes, second);
-        if (active) heroes->push_back(second);
-    }
-    if (active) {
-        second->Initialize();
-        // A hero who left the run dead rejoins alive.
-        if (!online && (second->isDead || second->playerData.Health <= 0)) second->ResetPlayer(false);
-        second->LevelStart();
-        if (second->userControl) second->userControl->LevelStart();
-        second->playerWeaponController->LevelStart();
-        if (second->headRotation) second->headRotation->LevelStart();
-    }
-    if (second->crosshair) second->crosshair->Object().SetActive(active);
-    second->SetPosition(FindPlaceBeside(*session.players.at(0)));
-    if (second->fxPlayerDead) second->fxPlayerDead->Stop();
+    if (active != session.IsCoOp()) active ? session.Join() : session.Leave(); // else only devices change
     if (active && !online)
         AssignPlayer2Controller(player2Controller);
     else
         AssignAllControllersToPlayer(online && !TorvexMultiplayer::IsHost() ? 1 : 0);
-    session.OverrideDefaultBodyLookWithCoopColored();
+}
+
+// A touch screen counts for who uses it: every computer has controls for one.
+bool GameMaster::HasDevice(const PlatformerCharacter2D& hero) {
+    const InputPlayer& hands = *hero.controller;
+    return hands.HasKeyboard() || hands.HasMouse() || hands.Has(ControllerType::Joystick) ||
+           (hands.Has(ControllerType::Custom) && Input::LastKind() == InputKind::Touch);
+}
+
+Ref<InputPlayer> GameMaster::HandsFor(const PlatformerCharacter2D& hero) {
+    const Hero& other = SessionData::FindInstance()->players.at(size_t(1 - hero.playerIndex));
+    return HasDevice(hero) || !other->isLocalPlayer || !other->controller ? hero.controller : other->controller;
 }
 
 void GameMaster::RefreshKnownJoysticks() {

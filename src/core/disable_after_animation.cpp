@@ -40,19 +40,15 @@ void DisableAfterAnimation::Update() {
     if (WasAnythingPressed()) waitingForKeyPress = false;
     const Animator& animator = *GetComponent<Animator>();
     const World& world = *World::FindInstance();
-    if (!animator.InTransition() && animator.IsIn(kNewPageShown) && Time::Scale() == 0 && !world.canStartLoading)
-        return BeginLoading();
-    if (!world.isDoneLoading) {
-        totalLoadingTime += Time::UnscaledDelta();
-        return;
-    }
+    if (!animator.InTransition() && animator.IsIn(kNewPageShown) && !world.canStartLoading) return BeginLoading();
+    if (!world.isDoneLoading) return;
     if (doneLoadingTime > kRestAfterLoading) GoOnWhenAsked();
     doneLoadingTime += Time::UnscaledDelta();
 }
 
 void DisableAfterAnimation::BeginLoading() {
     World::FindInstance()->canStartLoading = true;
-    doneLoadingTime = totalLoadingTime = 0;
+    doneLoadingTime = 0;
     MoveDrawings(false);
     waitingForKeyPress = true;
 }
@@ -65,7 +61,8 @@ void DisableAfterAnimation::GoOnWhenAsked() {
         animator.SetTrigger("Ready_02");
         MoveDrawings(true);
         Cutscene::HidePrompts();
-    } else if (animator.IsIn(kDiveIntoPage) && animator.StateTime() >= kPlayBeginsAt && Time::Scale() == 0) {
+    } else if (animator.IsIn(kDiveIntoPage) && animator.StateTime() >= kPlayBeginsAt && GameMaster::gm->turningPage) {
+        GameMaster::gm->turningPage = nullptr;
         GameMaster::gm->UnPause();
         ContinueDiveInRoom();
     } else if (animator.IsIn(kDiveIntoPage) && animator.StateTime() >= 1) {

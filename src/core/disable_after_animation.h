@@ -1,8 +1,7 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// The end of a page turn: it lets the rooms load, waits for a key, and dives into the new page. The world switches it
-// on when the old page begins to turn.
+// The end of a page turn: it lets the rooms load, waits for a key, and dives into the new page.
 class DisableAfterAnimation : public Component {
 public:
     OPERATIONS(ClickContinue)
@@ -16,6 +15,6 @@ private:
     void GoOnWhenAsked();
     void MoveDrawings(bool isMoving) const;
 
-    float doneLoadingTime = 0, totalLoadingTime = 0; // real seconds
+    float doneLoadingTime = 0; // real seconds
     bool waitingForKeyPress = false;
 };

@@ -131,10 +131,11 @@ void GameMaster::Pause(const Ref<SceneObject>&) {
 }
 
 void GameMaster::UnPause() {
+    if (turningPage && turningPage->IsActive()) return;
     Ref<SessionData> session = SessionData::FindInstance();
     if (!session || !session->player) return; // nobody plays
     for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers) {
-        hero->isInControl = true;
+        hero->isInControl = !hero->isDead;
         if (hero->thisRigidbody) hero->thisRigidbody->velocity = hero->velocityWhenPaused;
     }
     Time::SetScale(tempTimeScale == 0 ? 1 : tempTimeScale);
@@ -166,13 +167,14 @@ void GameMaster::DeactivateUI() {
 }
 
 void GameMaster::ForceQuitToMainMenu() {
+    const bool wasGuest = TorvexMultiplayer::HasJoined();
     if (MultiplayerLobby* lobby = TorvexMultiplayer::Lobby()) lobby->LeaveLobby();
     UIRoot& screens = *UIRoot::Get();
     Pause(screens.Object());
     DeactivateUI();
     GameData::FindInstance()->continuingLastGame = false; // a client may have been about to read its host's next page
     GameplayTools::QuitGameAndGotoMenu(false, false);
-    GameData::CleanJsons();
+    if (wasGuest) GameData::CleanJsons(); // they are the host's
     screens.MainMenu()->Object().SetActive(true);
     screens.MainMenu()->GoToPanel(MainMenu::Panel::Main);
     if (screens.onlineSessionStatusUi) screens.onlineSessionStatusUi->Object().SetActive(false);

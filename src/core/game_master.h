@@ -89,6 +89,8 @@ public:
     // Pause does not nest: a second Pause overwrites the saved time scale, and UnPause then returns to full speed.
     void Pause(const Ref<SceneObject>& object = {});
     void UnPause();
+    // While this screen shows, the game stays paused, whatever is closed above it. It is let go to be played.
+    Ref<SceneObject> turningPage;
 
     void LevelStart();
     void DeactivateUI();
@@ -141,6 +143,9 @@ public:
     static void AssignPlayer2Controller(const Ref<Controller>& controller);
     // Adds or removes the second hero. `player2Controller` is empty when that hero is not played on this device.
     static void SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online);
+    static bool HasDevice(const PlatformerCharacter2D& hero); // in his player's hands
+    // Whose devices steer the hero's windows: those of the friend when his own are gone.
+    static Ref<InputPlayer> HandsFor(const PlatformerCharacter2D& hero);
     void FadeOutVibrations();
     void ClearVibrations();
 

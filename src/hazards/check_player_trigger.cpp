@@ -51,22 +51,30 @@ void CheckPlayerTrigger::Hurt() const {
 
 void CheckPlayerTrigger::TriggerEntered(const Ref<Collider>& other) {
     if (!IsHeroTrigger(*other)) return;
-    playerInside = true;
-    playerInsidePlatformerCharacter2D = other->GetComponentInParent<PlatformerCharacter2D>();
+    heroesInside_.push_back(other->GetComponentInParent<PlatformerCharacter2D>());
+    NoteWhoIsInside();
     Effects::Show(triggerEnterParticle, Position());
 }
 
 void CheckPlayerTrigger::TriggerLeft(const Ref<Collider>& other) {
-    if (IsHeroTrigger(*other)) Forget();
+    if (!IsHeroTrigger(*other)) return;
+    std::erase(heroesInside_, other->GetComponentInParent<PlatformerCharacter2D>(true));
+    NoteWhoIsInside();
 }
 
 void CheckPlayerTrigger::Disabled() {
-    if (!rememberPlayerState) Forget();
+    // One whose room sleeps isn't told that the hero leaves, and would hurt that hero anywhere after the return.
+    if (!rememberPlayerState || !Object().IsActive()) Forget();
     hasAlreadyDamaged = false;
 }
 
 void CheckPlayerTrigger::Forget() {
-    playerInside = false;
-    playerInsidePlatformerCharacter2D = nullptr;
+    heroesInside_.clear();
+    NoteWhoIsInside();
+}
+
+void CheckPlayerTrigger::NoteWhoIsInside() {
+    playerInside = !heroesInside_.empty();
+    playerInsidePlatformerCharacter2D = playerInside ? heroesInside_.back() : nullptr;
 }
 COMPONENT(CheckPlayerTrigger)

@@ -7,11 +7,11 @@ class PlatformerCharacter2D;
 class SoundTrigger;
 
 // Detects a hero inside its trigger, also while it is disabled. It can hurt that hero repeatedly, or once each time an
-// animator state plays. Used for spikes, saws, flames and enemies' bodies. It tracks one hero at a time.
+// animator state plays. Used for spikes, saws, flames and enemies' bodies.
 class CheckPlayerTrigger : public Component, public IDisableOnStun {
 public:
     bool playerInside = false;
-    Ref<PlatformerCharacter2D> playerInsidePlatformerCharacter2D; // the hero who entered last
+    Ref<PlatformerCharacter2D> playerInsidePlatformerCharacter2D; // of those inside, the one who entered last
     bool dealDamage = false;                                      // hurts repeatedly
     bool damageOnAnimatorState = false; // hurts during `animatorStateName`, regardless of `dealDamage`
     bool hasAlreadyDamaged = false;     // during this play of that state
@@ -32,10 +32,13 @@ public:
     void Disabled() override;
     void TriggerEntered(const Ref<Collider>& other) override;
     void TriggerLeft(const Ref<Collider>& other) override;
+    void Forget(); // whoever is inside counts again only after he has left and come back
 
 private:
     void HurtAgainAndAgain();
     void HurtInState();
     void Hurt() const;
-    void Forget();
+    void NoteWhoIsInside();
+
+    std::vector<Ref<PlatformerCharacter2D>> heroesInside_; // in the order in which they entered
 };

@@ -163,7 +163,8 @@ void Collectible::Update() {
 void Collectible::Announce() const {
     const Kind kind = isHealer ? Kind::Health : isGolden ? Kind::Gold : Kind::Ink;
     DropCollecitbleMessage::Send(kind, Position(), rigidbody2D->velocity, isHealer ? bonusHealth : ink, scale,
-                                 maxLifeTime, autoCollection, timeToEnableCollection, timeToAutoCollection);
+                                 maxLifeTime + extraLifeTime, autoCollection, timeToEnableCollection,
+                                 timeToAutoCollection);
 }
 
 void DropCollecitbleMessage::Process() {

@@ -123,7 +123,7 @@ void Consumable::TakeGrenades(const Hero& player) {
         const Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(player);
         if (HasRoomForGrenades(other)) return Consume(other, true);
         canBeCollected = canBeDestroyedByUse = true;
-        if (!textGenerated) StartRoutine(PickUpTextOnceUponTime(kFullTextPause));
+        if (!textGenerated) StartLastingRoutine(PickUpTextOnceUponTime(kFullTextPause));
         return;
     }
     canBeCollected = canBeDestroyedByUse = false;
@@ -255,6 +255,10 @@ void Consumable::DestroyConsumable(const Hero& player) {
     LeaveNoTrace();
     Destroy(Object());
     if (player) player->inventory->RecalculateModifiers();
+}
+
+void Consumable::Disabled() {
+    if (isActive) LeaveNoTrace();
 }
 
 // However it ends, it gives back its place on the HUD and in the statistics, and does so once.

@@ -9,7 +9,6 @@
 #include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
-#include "core/run/session_data.h"
 #include "devtools/developer_tools.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/animation/animator.h"
@@ -43,7 +42,7 @@ void SketchLevelTrap::Update() {
                 if (entrance && enemy && !enemy->isDead) DestroyEnemyOutsideEntrance(*enemy, *entrance);
         if (!canSpawnNext && numberOfEnemies < 1 && CheckEnabledWavePoints(0)) EndTrap();
     }
-    if (!trapActive && !isBeingDisabled) StartRoutine(DisableAfterTime(kAfterFlash));
+    if (!trapActive && !isBeingDisabled) StartLastingRoutine(DisableAfterTime(kAfterFlash));
 }
 
 bool SketchLevelTrap::CheckEnabledWavePoints(int enemiesRequiredOnLevel) const {
@@ -78,8 +77,7 @@ void SketchLevelTrap::EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& 
 void SketchLevelTrap::DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, const LevelEntrance& levelEntrance) {
     constexpr Vec2 kOutward[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}}; // by Direction
     const Vec2 fromEntrance = enemy.Position() - levelEntrance.Position();
-    if (fromEntrance.Dot(kOutward[Index(levelEntrance.direction)]) > kEscapedBeyond)
-        enemy.Kill({0, 1, 0}, SessionData::FindInstance()->activePlayers.at(0));
+    if (fromEntrance.Dot(kOutward[Index(levelEntrance.direction)]) > kEscapedBeyond) enemy.Kill({0, 1, 0}, {});
 }
 
 void SketchLevelTrap::EndTrap() {
@@ -120,10 +118,12 @@ Routine SketchLevelTrap::DisableAfterTime(float time) {
 void SketchLevelTrap::DisableSketchTrap() {
     Level& room = *CurrentRoom();
     const bool waitsForBlueprint = room.hasNPC == NPCType::FateSketchTrap && challengePackage;
-    if (waitsForBlueprint)
+    if (waitsForBlueprint) {
         challengePackage->GetComponent<BlockadeOwner>()->blockadeWalls = std::exchange(blockadeWalls, {});
-    else
+        room.hasBlockedEnterances = true; // nobody may travel away from it
+    } else {
         OpenBlockades();
+    }
     if (!challengeRoom) {
         if (!waitsForBlueprint) DeveloperTools::EnableSketchSetting(false, false);
         room.isSketchTrapLevel = false;

@@ -40,6 +40,9 @@ public:
                             int enemyIdx);
     void EndTrap();
     static void RemoveBlood();
+    // Returns where enemies can come in the current room, at least 2 units apart. A mark without such a place near it
+    // is left out.
+    static std::vector<Vec2> FindPlacesNear(const std::vector<Vec3>& marks);
 
     void Start() override;
     void Enabled() override;

@@ -1,7 +1,9 @@
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
+#include "common/geometry.h"
 #include "common/layers.h"
+#include "common/search.h"
 #include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "devtools/developer_tools.h"
@@ -10,19 +12,24 @@
 #include "engine/log.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
+#include "engine/ui/text.h"
 #include "hazards/platforms/moving_platform.h"
 #include "hazards/sketch_level_trap.h"
 #include "npcs/blueprints/package_blueprint_unlock.h"
 #include "npcs/packages/package.h"
 #include "npcs/packages/package_proxy.h"
 #include "progression/combo_challenge_wave_system.h"
+#include "ui/hud/in_game_ui.h"
 #include "world/level_entrance.h"
+#include "world/rooms/enemy_count.h"
 #include "world/world.h"
 
 namespace {
 constexpr int kSpareEnemies = 2; // times as many as are needed are made: a busy point keeps its queue
 constexpr int kForbiddenAreaLayer = 1;
 constexpr float kPointsApart = 2, kFloorWithin = 4, kFreeRadius = 1.8f, kHarmlessBelow = 2; // units
+// Where a better place is looked for: beside a mark, and above the floor there. Slopes need more than flat ground.
+constexpr float kAside[] = {0, -2, 2, -4, 4}, kAboveFloor[] = {2, 3, 3.9f}, kDeepestFloor = 20; // units
 constexpr Vec3 kBlueprintLift{0, 1.5f};
 
 // An enemy needs free space, a floor that stays, and no trap where it lands.
@@ -33,6 +40,19 @@ bool CanEnemiesAppearAt(Vec2 place) {
            Physics::InCircle(place, kFreeRadius, kGround | traps).empty() &&
            Physics::InCircle(place - Vec2{0, kHarmlessBelow}, kFreeRadius, traps).empty() &&
            Physics::InCircle(place, 0.01f, LayerMask::Of(kForbiddenAreaLayer)).empty();
+}
+
+// Marks that stand on a slope, in the air or beside a trap have such a place nearby.
+std::optional<Vec2> FindPlaceNear(Vec2 mark) {
+    if (CanEnemiesAppearAt(mark)) return mark;
+    for (const float aside : kAside) {
+        const Vec2 next = mark + Vec2(aside, 0);
+        if (CommonTools::RaycastFromTo(mark, next, kWalls)) continue;
+        const RayHit floor = Physics::Ray(next, {0, -1}, kDeepestFloor, kGround);
+        for (const float height : kAboveFloor)
+            if (const Vec2 place = floor.point + Vec2(0, height); floor && CanEnemiesAppearAt(place)) return place;
+    }
+    return {};
 }
 
 // While one of these lives, the templates of enemies are their twins in pencil.
@@ -88,10 +108,18 @@ bool SketchLevelTrap::CreatePointsAndEnemies() {
     return true;
 }
 
+std::vector<Vec2> SketchLevelTrap::FindPlacesNear(const std::vector<Vec3>& marks) {
+    std::vector<Vec2> places;
+    for (const Vec2 mark : marks) {
+        const std::optional<Vec2> place = FindPlaceNear(mark);
+        const auto isNear = [&](Vec2 other) { return (other - *place).Length() < kPointsApart; };
+        if (place && std::ranges::none_of(places, isNear)) places.push_back(*place);
+    }
+    return places;
+}
+
 void SketchLevelTrap::CreatePoints() {
-    for (const Vec2 place : CurrentRoom()->sketchTrapSpawnPointsPositions) {
-        const auto isNear = [&](auto& point) { return (Vec2(point->Position()) - place).Length() < kPointsApart; };
-        if (std::ranges::any_of(waveSystemSpawnPoints, isNear) || !CanEnemiesAppearAt(place)) continue;
+    for (const Vec2 place : FindPlacesNear(CurrentRoom()->sketchTrapSpawnPointsPositions)) {
         const auto point = Instantiate(sketchTrapSpawnPointPrefab, Vec3(place))->GetComponent<WaveSystemSpawnPoint>();
         point->SetEnabled(false);
         point->sketchLevelTrap = *this;
@@ -136,10 +164,8 @@ void SketchLevelTrap::DisableActiveEnemies() {
         if (hidden && hidden->particles) hidden->particles->SetActive(false);
         for (const Ref<BlockadeOwner>& owner : enemy->GetComponents<BlockadeOwner>()) // a shaman, who would never open
             if (!owner->blockadeWalls.empty()) owner->OpenBlockades();
+        ForgetMeeting(*enemy);
         enemy->Object().SetActive(false);
-        if (!enemy->counted) continue; // a barrel or an urn
-        HeroStats::DecrementStat(StatsNames::OnPageEnemiesMet);
-        if (hidden) HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
     }
     CurrentRoom()->forceNoEnemies = true;
 }
@@ -157,6 +183,8 @@ void SketchLevelTrap::Enabled() {
 
     DeveloperTools::EnableSketchSetting(false, true);
     StartChallenge();
+    if (const Ref<InGameUI> hud = Hud()) // it borrows the bar of the bosses, which has the name of the last one
+        CommonTools::FindInHierarchy(hud->bossHealthBar, "Name")->GetComponent<Text>()->text.clear();
     if (!challengeRoom && !GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
     enterances = FindAllIn<LevelEntrance>(Object().GetScene());
     if (CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();

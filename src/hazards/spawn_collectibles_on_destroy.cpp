@@ -98,7 +98,7 @@ void SpawnCollectiblesOnDestroy::Start() {
 void SpawnCollectiblesOnDestroy::OnDestroyCustom() {
     if (StressTest::isStressTest) return;
     SessionData& session = *SessionData::FindInstance();
-    if (!killerPlatformerCharacter2D) killerPlatformerCharacter2D = session.player;
+    killerPlatformerCharacter2D = OrFirstHero(killerPlatformerCharacter2D);
     comboSystem = killerPlatformerCharacter2D->comboSystem;
     if (!TorvexMultiplayer::IsHost()) return;
 

@@ -25,7 +25,7 @@ public:
            isCustomInkDrop, externalInkAmmount, isPackage, isElite, extraGold, alwaysDropGold, minCollectionEnableTime,
            maxCollectionEnableTime)
 
-    Ref<PlatformerCharacter2D> killerPlatformerCharacter2D; // set by the damage model; else the first hero
+    Ref<PlatformerCharacter2D> killerPlatformerCharacter2D; // set by the damage model
     bool isBoss = false;
     // The values of the last drop.
     Ref<ComboSystem> comboSystem;

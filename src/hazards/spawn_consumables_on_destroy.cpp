@@ -59,7 +59,7 @@ void SpawnConsumablesOnDestroy::OnDestroyCustom(const Ref<SceneObject>& spawnerT
     const bool isSecretRoom = world.secretLevel && world.currentLevel == world.secretLevel;
     if (world.isTutorial || isSecretRoom || !TorvexMultiplayer::IsHost()) return;
     SessionData& run = *SessionData::FindInstance();
-    if (!killer && !run.alivePlayers.empty()) killer = run.alivePlayers[0];
+    killer = OrFirstHero(killer);
     const Vec2 place = givenPoint ? Vec2(givenPoint->Position()) : DropPointOf(*spawnerTransform);
 
     HeroStats::DecrementStat(StatsNames::PotionDropAfter);

@@ -81,7 +81,7 @@ void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view play
     Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
     const StoredHero stored(playerString);
     SetPosition(savedPlayerPosition = stored.position);
-    placePlayer = true;
+    placePlayer = isBeingRestored = true;
     CountersOf(*this) = CountersOf(stored.counters);
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
         each->availableUsages = each->kind == Powers::Granades ? onSaveGrenades : onSaveAvailableUsages;

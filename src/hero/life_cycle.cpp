@@ -67,8 +67,7 @@ void PlatformerCharacter2D::AssignController() {
 
 void PlatformerCharacter2D::Start() {
     SyncedObject::Start();
-    const Ref<GameData> data = GameData::FindInstance();
-    if (data && !data->continuingLastGame) ResetPlayer(false);
+    if (!wasReset_) ResetPlayer(false); // a friend who has joined is complete already
     PrepareHitNumbers();
     PrepareDust();
 }
@@ -154,10 +153,14 @@ void PlatformerCharacter2D::FindParts() {
 void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     const Ref<GameData> data = GameData::FindInstance();
     const bool goesOn = data->continuingLastGame || isRestoringExistingPlayer;
+    wasReset_ = true;
     if (crosshair) crosshair->Object().SetActive(true);
     for (const Ref<Animator>& figure : {headAnimator, upperBodyAnimator})
         if (figure) figure->Rebind();
-    if (!data->continuingLastGame) additionalStackedMaxHP = additionalReducedMaxHP = 0;
+    if (!goesOn) {
+        additionalStackedMaxHP = additionalReducedMaxHP = 0;
+        if (comboSystem) comboSystem->isPaused = false;
+    }
     Object().SetLocalScale({1, 1, 1});
     if (GameMaster::mainCamera)
         GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0.0001f);
@@ -169,6 +172,7 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     if (!data->achievements.empty())
         data->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = false;
 
+    wasNearlyDead = false;
     StopMoving();
     if (Time::Scale() != 0) isInControl = true;
     if (thisCollider) thisCollider->SetEnabled(true);
@@ -199,10 +203,9 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
         CheckIfIsDead({});
     else
         isDead = false;
-    if (comboSystem) comboSystem->isPaused = false;
     armorDamageCounter = 0;
     if (fxPlayerDead) fxPlayerDead->Stop();
-    SetTeleportUsagesCounter();
+    if (!goesOn) SetTeleportUsagesCounter();
     DisableComboAura();
     if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
 }

@@ -250,16 +250,15 @@ void Platformer2DUserControl::ProcessInput() {
 }
 
 void Platformer2DUserControl::ReadCrouch() {
-    const GameOptions& options = *GameOptions::FindInstance();
     wasCrouch = crouch;
-    const float from = wasCrouch ? kKeepCrouch : options.isUsingPad ? kPadCrouch : kKeyCrouch;
+    const float from = wasCrouch ? kKeepCrouch : WorldMap::IsSteeredByPad(character) ? kPadCrouch : kKeyCrouch;
     if (character->isLocalPlayer) {
         crouch = character->controller->RawAxis("Vertical") < from;
         playerInput.crouch |= crouch;
     } else {
         crouch = playerInput.crouch;
     }
-    if (options.blockInput) crouch = false;
+    if (GameOptions::FindInstance()->blockInput) crouch = false;
     if (crouch && !wasCrouch && character->soundCrouch) character->soundCrouch->Play();
 }
 

@@ -57,5 +57,5 @@ private:
     void ReturnWhoFellOut();
     void KeepHeroesApart();
 
-    bool restsInMenu_ = false;
+    bool restsInMenu_ = false, wasReset_ = false;
 };

@@ -1,5 +1,6 @@
 // What a hero needs once a frame, apart from moving.
 #include "combat/combo_system.h"
+#include "common/current.h"
 #include "common/parts/lifetimes.h"
 #include "common/position_history.h"
 #include "core/game_master.h"
@@ -18,10 +19,12 @@ constexpr int kBleedsAt = 30;                 // percent of health
 constexpr float kFellOut = 2;                 // units below everything in the room
 constexpr float kRoomSettles = 0.5f;          // seconds
 constexpr float kTooNear = 2, kStepAside = 4; // units, units a second: two heroes at rest make room
+constexpr float kSamePlace = 0.3f;            // units
 }
 
 void PlatformerCharacter2D::Update() {
     if (!hasBeenInitialized) return;
+    isBeingRestored = false;
     if (isInControl) FlipIfNeeded();
     if (isStomping) StompPlayer();
     RaycastShadow();
@@ -70,11 +73,13 @@ void PlatformerCharacter2D::ReturnWhoFellOut() {
 
 void PlatformerCharacter2D::KeepHeroesApart() {
     const SessionData& session = *SessionData::FindInstance();
-    if (!session.IsCoOp() || !isOnGround || movementInput != 0) return;
-    const PlatformerCharacter2D& other = *session.activePlayers.at(size_t(1 - playerIndex));
-    const Vec2 way = Position() - other.Position();
-    if (way.Length() > kTooNear || other.isDead || other.movementInput != 0) return;
-    SetPosition(Position() + Vec3((way.x > 0 ? kStepAside : -kStepAside) * Time::Delta(), 0));
+    if (!isLocalPlayer || !session.IsCoOp() || !isOnGround || movementInput != 0) return;
+    const Ref<PlatformerCharacter2D>& other = session.activePlayers.at(size_t(1 - playerIndex));
+    const Vec2 way = Position() - other->Position();
+    if (way.Length() > kTooNear || !IsInPlay(other) || other->movementInput != 0) return;
+    // At nearly the same place both devices must agree who goes where.
+    const bool goesRight = std::abs(way.x) < kSamePlace ? playerIndex == 1 : way.x > 0;
+    SetPosition(Position() + Vec3((goesRight ? kStepAside : -kStepAside) * Time::Delta(), 0));
 }
 
 Vec3 PlatformerCharacter2D::GetCollectionPoint() const {

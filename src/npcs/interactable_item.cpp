@@ -109,15 +109,17 @@ void InteractableItem::TriggerEntered(const Ref<Collider>& other) {
     const Hero hero = VisitorOf(*other);
     if (!hero || !IsEnabled()) return;
     player = hero;
-    showGUI = SessionData::FindInstance()->player->isNearPackage = true;
+    showGUI = hero->isNearPackage = true;
     UpdateText();
     if (!std::ranges::count(playersInRange, hero)) playersInRange.push_back(hero);
 }
 
 void InteractableItem::TriggerLeft(const Ref<Collider>& other) {
     const Hero hero = VisitorOf(*other);
-    if (!hero || !std::erase(playersInRange, hero) || !playersInRange.empty()) return;
-    showGUI = SessionData::FindInstance()->player->isNearPackage = false;
+    if (!hero || !std::erase(playersInRange, hero)) return;
+    hero->isNearPackage = false;
+    if (!playersInRange.empty()) return;
+    showGUI = false;
     OfferUseButton(false);
     FadePopUp(0, kBubbleFade);
     CallLater(kBubbleFade, [this] {
@@ -239,12 +241,12 @@ bool InteractableItem::CheckPlayerInput() {
         player = hero;
         return true;
     }
-    // The reward of a fallen hero passes to the friend.
-    const auto& alive = SessionData::FindInstance()->alivePlayers;
-    if (challengeRewardPackage && !alive.empty() &&
-        std::ranges::any_of(playersInRange, [](const Hero& hero) { return hero->isDead; }))
-        playersInRange = {alive[0]};
     return false;
+}
+
+void InteractableItem::PassTo(const Hero& hero) {
+    player = hero;
+    playersInRange = {hero};
 }
 
 void InteractableItem::OpenPackage() {
@@ -287,8 +289,12 @@ void InteractableItem::PlayWindowSound() const {
 }
 
 void InteractableItem::AssignUIControl(const Hero& hero) {
-    if (const Ref<EventSystem> events = EventSystem::Current(); events && hero->controller)
+    const Ref<EventSystem> events = EventSystem::Current();
+    if (!events || !hero->controller) return;
+    if (GameMaster::HasDevice(*hero))
         events->players = {hero->controller->id};
+    else
+        events->players = {0, 1};
 }
 
 void InteractableItem::RestoreUIControl() const {
@@ -305,8 +311,8 @@ Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, b
     if (canvasPopUp) Destroy(std::exchange(canvasPopUp, nullptr));
     isGoingToBeDestroyed = true;
     player->comboSystem->isPaused = false;
-    showGUI = SessionData::FindInstance()->player->isNearPackage = false;
-    playersInRange.clear();
+    showGUI = false;
+    for (const Hero& hero : std::exchange(playersInRange, {})) hero->isNearPackage = false;
     OfferUseButton(false);
     if (const Ref<PersistentObject> record = GetComponent<PersistentObject>()) record->isDestroyed = true;
     if (As<Package>(this)) GameData::FindInstance()->contextualTutorialsStatus[0] = true;

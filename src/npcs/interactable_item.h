@@ -67,6 +67,7 @@ public:
     virtual void ConsumePackage() {} // it has been used up, usually ends with Vanish
     virtual std::string GetPopupText();
     virtual void OpenPackage();
+    virtual void PassTo(const Hero& hero); // a reward that the hero who won it can't take any more
     virtual void OpenUi();
     virtual void Accept(const Item& item); // gives it to `player` and uses the package up
     virtual Items GetFinalPossibleItemsList();

@@ -148,11 +148,7 @@ Routine SecretEntrance::FadeOutAndToggleSecret() {
 void SecretEntrance::SwitchRooms() {
     animator->SetTrigger("Hide");
     SetShown(canvasPopUp, false);
-    SessionData& session = *SessionData::FindInstance();
-    if (session.IsCoOp())
-        for (const Ref<PlatformerCharacter2D>& hero : std::vector(session.activePlayers))
-            if (!hero->Object().IsActiveSelf() && !hero->isDead)
-                session.SetCoopPlayerTemporarilyActive(hero->playerIndex, true);
+    SessionData::FindInstance()->BringBackWhoIsSetAside();
     World& world = *World::FindInstance();
     world.ToggleSecretLevel();
     world.StartRoutine(ArriveThroughSecret());

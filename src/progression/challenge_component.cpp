@@ -30,6 +30,7 @@ void ChallengeComponent::Start() {
     if (const Ref<InGameUI> hud = Hud()) inGameProgresUi = hud->StartChallengeUI(*chosenChallenge);
     platformerCharacter2D = GetComponent<PlatformerCharacter2D>();
     platformerCharacter2D->challengeComponents.push_back(*this);
+    challengedPlayerIdx = platformerCharacter2D->playerIndex;
 }
 
 void ChallengeComponent::Update() {

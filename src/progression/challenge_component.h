@@ -16,7 +16,9 @@ public:
     bool legandaryReward = false; // the reward's box is golden
     bool dropReward = false;      // success gives a reward to choose
     int goldReward = 300;
-    FIELDS(inkPenaltyPercent, isPageChallenge, startingWorldSubIdx, legandaryReward, dropReward, goldReward)
+    int challengedPlayerIdx = 0; // the hero who took it
+    FIELDS(inkPenaltyPercent, isPageChallenge, startingWorldSubIdx, legandaryReward, dropReward, goldReward,
+           challengedPlayerIdx)
 
     GameData::Challenge* chosenChallenge = nullptr; // the profile's record
     Ref<ChallengeProgresUi> inGameProgresUi;        // none when all slots of the HUD are taken
@@ -65,13 +67,14 @@ public:
     std::shared_ptr<Level> chosenTargetLevel;
     Enemy targetEnemy;
 
-    virtual void ChooseEnemyOnEnterLevel(); // on the first visit of each room
-    virtual void MarkTargetEnemy(const Enemy& tTargetEnemy);
+    virtual void ChooseEnemyOnEnterLevel();          // on the first visit of each room
+    void MarkTargetEnemy(const Enemy& tTargetEnemy); // one that is marked already stays as it is
     void ChooseAndMarkTargetEnemy();
     Enemy ChoosePreferedEnemy(const std::vector<Enemy>& damageableObjects);
 
     void ChallengeFailed() override;
     void Update() override;
+    void Destroyed() override;
 };
 
 // A contract without a time limit, on enemies all over the page.
@@ -83,13 +86,9 @@ public:
     FIELDS(enemiesToKill, enemiesLeftToKill, actualEnemyChance)
 
     float areaExplored = 0; // 0 to 1 of the page
-    std::vector<Enemy> markedEnemies;
 
     void ChooseEnemyOnEnterLevel() override;
-    void MarkTargetEnemy(const Enemy& tTargetEnemy) override;
-
     void Start() override;
-    void Destroyed() override;
 };
 
 // True for a room that may hold the target of a contract.

@@ -109,7 +109,6 @@ int GameplayTools::GetChallengeType(const GameData::Challenge* challenge) {
 
 void ChallengeReward::Update() {
     if (unlocked) ListenForUse();
-    PassToSurvivor();
     if (alreadyDropped || player->isDead) {
         // The page's end opens the oldest reward first, so its entry need not be the last one.
         if (const int index = GetActiveRewardIdx(); index >= 0) Outcomes().erase(Outcomes().begin() + index);
@@ -135,11 +134,9 @@ void ChallengeReward::ListenForUse() {
         TellOfOpening(*this);
 }
 
-void ChallengeReward::PassToSurvivor() {
-    const SessionData& session = *SessionData::FindInstance();
-    if (!player->isDead || !session.IsCoOp() || session.alivePlayers.empty()) return;
-    player = session.alivePlayers[0];
-    Object().SetParent(player->Object(), false);
+void ChallengeReward::PassTo(const Hero& hero) {
+    InteractableItem::PassTo(hero);
+    Object().SetParent(hero->Object(), false);
 }
 
 void ChallengeReward::CloseSecretPackage() const {
@@ -177,7 +174,6 @@ void ChallengeReward::Drop(SecretRewardToDropType type) {
 }
 
 SpawnCollectiblesOnDestroy& ChallengeReward::BeginDrop() {
-    PassToSurvivor();
     alreadyDropped = true;
     spawnCollectibles = GetComponent<SpawnCollectiblesOnDestroy>();
     spawnCollectibles->colleciblesTransform = player->playerCenter;

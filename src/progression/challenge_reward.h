@@ -35,13 +35,13 @@ public:
     Routine PackageReward(); // opens a box as soon as the reward's own window is closed
 
     void ChooseUI() override;
+    void PassTo(const Hero& hero) override;
     void Start() override {}
     void Started() override {}
     void Update() override;
 
 private:
     void ListenForUse();
-    void PassToSurvivor();
     void CloseSecretPackage() const;
     SpawnCollectiblesOnDestroy& BeginDrop();
     Ref<class Collectible> DropHeart(int health) const;

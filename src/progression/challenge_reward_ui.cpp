@@ -88,7 +88,7 @@ void ChallengeRewardUI::Choose(ChallengeReward::SecretRewardToDropType type, int
 void ChallengeRewardUI::PackageReward() {
     if (IsClosing() || challengeReward->secretReward || !Take(kPackageAction)) return;
     leadsToPackage_ = true;
-    challengeReward->StartRoutine(challengeReward->PackageReward());
+    challengeReward->StartLastingRoutine(challengeReward->PackageReward());
 }
 
 // Only a choice closes the window, on both devices.

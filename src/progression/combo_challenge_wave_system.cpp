@@ -17,6 +17,11 @@
 namespace {
 constexpr int kTriesForArenaWave = 300;
 constexpr float kArenaEnemyGap = 0.6f, kBeforeFailureFade = 0.8f; // seconds
+
+void SetHeroesSafe(bool areSafe) {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        hero->isInvulnerable = areSafe;
+}
 }
 
 // The enemies of all attempts are made now, so that no wave costs a frame.
@@ -87,6 +92,7 @@ void ComboChallengeWaveSystem::OnChallengeCompleted() {
 
 void ComboChallengeWaveSystem::OnChallengeFailed() {
     if (!Decide()) return;
+    SetHeroesSafe(true); // the enemies are there until the screen is black
     CallLater(kBeforeFailureFade, [this] {
         GameplayTools::FadeOutSoonAndInvoke([self = Ref<ComboChallengeWaveSystem>(this)] {
             if (self) self->ChallengeFailed();
@@ -95,6 +101,7 @@ void ComboChallengeWaveSystem::OnChallengeFailed() {
 }
 
 void ComboChallengeWaveSystem::ChallengeFailed() {
+    SetHeroesSafe(false);
     int& ink = GameData::FindInstance()->ink();
     ink = std::max(0, ink - SessionData::FindInstance()->heroStats[StatsNames::InkCollectedDuringChallenge]);
     if (TorvexMultiplayer::IsHost()) ResourcesStateMessage::Send(SessionData::FindInstance()->goldenInk, ink);

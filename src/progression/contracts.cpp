@@ -31,14 +31,19 @@ std::vector<Ref<DamageableObjectEnemy>> EnemiesHere() {
 }
 
 bool MayBeTarget(const DamageableObjectEnemy& enemy) {
+    const DamageSource kind = enemy.damageInfo.source;
     return !enemy.isDead && !enemy.isSpawn && !enemy.isNinjaContractTarget && !enemy.isBoss && !enemy.isElite &&
-           !std::ranges::count(kNeverTargets, enemy.damageInfo.source);
+           !DamageInfo::IsPassiveObject(kind) && !std::ranges::count(kNeverTargets, kind);
 }
 
-void Unmark(const Ref<DamageableObjectEnemy>& enemy) {
-    if (!enemy) return;
-    SetShown(enemy->ninjaContractMarker, false);
-    enemy->isNinjaContractTarget = false;
+// On the whole page. They are all of one contract, because no two run at a time.
+std::vector<Ref<DamageableObjectEnemy>> MarkedEnemies() {
+    std::vector<Ref<DamageableObjectEnemy>> marked;
+    if (const Ref<World> world = World::FindInstance()) // none as the program ends
+        for (const World::Room& room : world->RoomsOfGrid())
+            std::ranges::copy_if(room->enemiesOnLevel, std::back_inserter(marked),
+                                 [](const auto& enemy) { return enemy && enemy->isNinjaContractTarget; });
+    return marked;
 }
 }
 
@@ -54,9 +59,13 @@ bool HasPossibleTarget(const Level& room) {
 void ContractKillChallengeComponent::Update() {
     TimedChallengeComponent::Update();
     if (chosenChallenge->isCompleted) gotTarget = false;
-    // A stored run doesn't keep which enemy was the target, so its room gets a new one.
-    const bool hasLostTarget = overwrittenFromSave && gotTarget && !targetEnemy && chosenTargetLevel;
-    if (hasLostTarget && chosenTargetLevel == CurrentRoom() && World::FindInstance()->isDoneLoading) {
+    if (toBeRemoved || !World::FindInstance()->isDoneLoading) return;
+    // An enemy that was made anew, for the heroes' return or from a stored run, is marked but has no sign yet.
+    for (const Enemy& enemy : CurrentRoom()->enemiesOnLevel)
+        if (enemy && !enemy->isDead && enemy->isNinjaContractTarget && !enemy->ninjaContractMarker)
+            MarkTargetEnemy(enemy);
+    // A stored run has lost a target that rode on a platform, so its room gets a new one.
+    if (overwrittenFromSave && gotTarget && !targetEnemy && chosenTargetLevel == CurrentRoom()) {
         gotTarget = false;
         ChooseAndMarkTargetEnemy();
     }
@@ -77,13 +86,13 @@ ContractKillChallengeComponent::ChoosePreferedEnemy(const std::vector<Enemy>& da
         if (!MayBeTarget(*candidate) || (refused < kRefusalsOfInvisible && candidate->GetComponent<InvisibleObject>()))
             continue;
         targetEnemy = candidate;
-        candidate->isNinjaContractTarget = true;
     }
     return targetEnemy;
 }
 
 void ContractKillChallengeComponent::MarkTargetEnemy(const Enemy& tTargetEnemy) {
-    if (!tTargetEnemy || tTargetEnemy->ninjaContractMarker) return LogWarning("Unable to find target contract enemy");
+    if (!tTargetEnemy) return LogWarning("Unable to find target contract enemy");
+    if (tTargetEnemy->ninjaContractMarker) return;
     if (TorvexMultiplayer::IsHost()) MarkNinjaContractTargetMessage::Send(*tTargetEnemy);
     const Ref<SceneObject> above = tTargetEnemy->hitNumberPoint ? tTargetEnemy->hitNumberPoint : tTargetEnemy->Object();
     const Ref<SceneObject> marker = Instantiate(PrefabReference::GetPrefab("NinjaMarker"), above->Position());
@@ -91,29 +100,36 @@ void ContractKillChallengeComponent::MarkTargetEnemy(const Enemy& tTargetEnemy) 
     marker->SetActive(true);
     tTargetEnemy->ninjaContractMarker = marker;
     tTargetEnemy->isNinjaContractTarget = gotTarget = true;
+    targetEnemy = tTargetEnemy;
 }
 
 void ContractKillChallengeComponent::ChallengeFailed() {
     TimedChallengeComponent::ChallengeFailed();
-    Unmark(targetEnemy);
     gotTarget = false;
     if (chosenTargetLevel) chosenTargetLevel->hasNinjaTarget = false;
-    std::ranges::for_each(EnemiesHere(), Unmark);
+}
+
+void ContractKillChallengeComponent::Destroyed() {
+    for (const Enemy& enemy : MarkedEnemies()) {
+        if (enemy->ninjaContractMarker) Destroy(std::exchange(enemy->ninjaContractMarker, nullptr));
+        enemy->isNinjaContractTarget = false;
+    }
 }
 COMPONENT(ContractKillChallengeComponent)
 
 void ContractManyEnemiesChallengeComponent::Start() {
     TimedChallengeComponent::Start();
     isNotTimed = true;
-    // A stored run has lost its marks, so only the kills count.
-    enemiesLeftToKill = enemiesToKill - SessionData::FindInstance()->heroStats[chosenChallenge->relatedStat];
     if (inGameProgresUi) inGameProgresUi->externalProgressSource = false;
 }
 
 void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     const Level& room = *CurrentRoom();
-    if (!TorvexMultiplayer::IsHost() || !SuitsContract(room) || room.enemiesOnLevel.empty() || enemiesLeftToKill < 1)
-        return;
+    if (!TorvexMultiplayer::IsHost() || !SuitsContract(room) || room.enemiesOnLevel.empty()) return;
+    const int kills = SessionData::FindInstance()->heroStats[chosenChallenge->relatedStat];
+    enemiesLeftToKill =
+        enemiesToKill - kills - int(std::ranges::count(MarkedEnemies(), false, &DamageableObjectEnemy::isDead));
+    if (enemiesLeftToKill < 1) return;
 
     // Targets become more likely while the page is explored faster than they turn up.
     areaExplored = float(SessionData::FindInstance()->heroStats[StatsNames::OnPageAreaVisited]) /
@@ -124,7 +140,7 @@ void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     for (const Enemy& enemy : EnemiesHere()) {
         if (!std::ranges::count(kAlwaysTargets, enemy->damageInfo.source)) continue;
         --enemiesLeftToKill;
-        MarkTargetEnemy(targetEnemy = enemy);
+        MarkTargetEnemy(enemy);
     }
 
     const int count =
@@ -137,14 +153,6 @@ void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     }
 }
 
-void ContractManyEnemiesChallengeComponent::MarkTargetEnemy(const Enemy& tTargetEnemy) {
-    ContractKillChallengeComponent::MarkTargetEnemy(tTargetEnemy);
-    markedEnemies.push_back(tTargetEnemy);
-}
-
-void ContractManyEnemiesChallengeComponent::Destroyed() {
-    std::ranges::for_each(std::exchange(markedEnemies, {}), Unmark);
-}
 COMPONENT(ContractManyEnemiesChallengeComponent)
 
 void MarkNinjaContractTargetMessage::Send(const DamageableObjectEnemy& enemy) {

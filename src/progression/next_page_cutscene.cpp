@@ -3,6 +3,7 @@
 #include "common/current.h"
 #include "common/parts/lifetimes.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
 #include "engine/log.h"
 #include "engine/render/texture.h"
 #include "engine/time.h"
@@ -27,6 +28,7 @@ void NextPageCutscene::SetMapRenderTexture() {
 }
 
 void NextPageCutscene::Enabled() {
+    GameMaster::gm->turningPage = Object();
     World& world = *World::FindInstance();
     pageStatsBox->Object().SetActive(!world.isTutorial && !skipPrevPage);
     map01->Object().SetActive(!skipPrevPage);

@@ -25,8 +25,8 @@ void SpeedChallengeMarker::Enabled() {
 
 void SpeedChallengeMarker::Update() {
     actualLifeTime -= Time::Delta();
+    // A friend's own device says when his time is up. Until then the marker stays, and notices if he is gone.
     if ((actualLifeTime <= 0 && IsChallengerLocal()) || startingPackage->HasChallengerLeft()) ChallengeFailed();
-    if (actualLifeTime <= 0) Object().SetActive(false);
 }
 
 void SpeedChallengeMarker::TriggerEntered(const Ref<Collider>& other) {

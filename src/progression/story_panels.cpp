@@ -70,6 +70,7 @@ public:
 
     void Disabled() override {
         if (World::instance && World::instance->isTutorial) GameMaster::gm->musicManager->isMrScrivo = false;
+        if (const Ref<GameOptions> options = GameOptions::FindInstance()) options->blockInput = false;
     }
 
     void Update() override {
@@ -95,7 +96,6 @@ public:
         Cutscene::HidePrompts();
         GameMaster::SetCursorVisible(false, false);
         GameMaster::gm->UnPause();
-        GameOptions::FindInstance()->blockInput = false;
         SessionData::CutsceneTakeoverControl(true);
     }
 

@@ -39,6 +39,7 @@ public:
 
     static bool blockingRightSide(TutorialStep tutorialStep);
     static void EnablePlayerPower(bool grenades, bool superPower, bool stomp, bool dash, bool shooting, bool melee);
+    static void LiftLimits();                     // gives back what the lessons have taken away
     static void SkipTutorial(bool goToNextWorld); // does nothing outside the tutorial
     void CheckMovePlayerHere() const;
 
@@ -66,4 +67,5 @@ private:
     int initialInkValue = -1;          // -1 until the ink is watched
     float timer = 0;                   // seconds that the ink has been lying
     int heroesWithPad_ = 0;            // when the hints were written
+    size_t pupils_ = 0;                // who have got this lesson's abilities
 };

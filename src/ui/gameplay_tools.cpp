@@ -61,7 +61,7 @@ void PayChallenge(const Ref<SceneObject>& killedBoss, SpawnCollectiblesOnDestroy
     if (!terms) return;
     drops.enemyBaseInk = Round(terms->challengeBonusInk * float(drops.enemyBaseInk));
     if (!TorvexMultiplayer::IsHost()) return;
-    const Inventory& items = *SessionData::FindInstance()->player->inventory;
+    const Inventory& items = *OrFirstHero(drops.killerPlatformerCharacter2D)->inventory;
     for (int i = 0; i < terms->challengeHealtBubblesCount; ++i)
         drops.InstantiateCollectible(drops.healthCollectible)->extraLifeTime += items[Modifier::HealerExtendedLifeTime];
 }

@@ -47,6 +47,10 @@ void RestartGame(int worldIndex, bool cleanSession);
 void RestartGameCutScene(int worldIndex, bool cleanSession); // plays the page-turning cutscene first
 // Resets the world and the heroes to the start of a run.
 void CleanGame();
+// How a run ends for good, or until it is continued. Every way passes EndRun, which has a table of what differs.
+enum class RunEnd { Over, Restarted, GivenUp, SavedForLater };
+void EndRun(RunEnd how);
+int FindBookToBegin(); // when the player plays again
 // Ends the run. Pass false for `shouldSave` when the run has already been saved to be continued.
 void QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave);
 // Gives the hero the reward of `chosenChallenge`, or of the stream challenge when that is null.

@@ -128,6 +128,7 @@ struct Level {
     bool haveEntrancesBeenPlacedOnMap = false, packageSeenInGame = false, packagePlacedOnMap = false;
     bool swapedToNpcOnMap = false, bossPlacedOnMap = false, secretPlacedOnMap = false;
     bool ninjaTargetPlacedOnMap = false, epilogueDoorMarkerPlacedOnMap = false;
+    bool hadPackage = false; // it was used up before the run was stored
 
     // Its scene.
     std::shared_ptr<SceneLoad> loadingProgress;
@@ -162,9 +163,9 @@ struct Level {
     std::vector<Ref<RunesShootingVampireStateMachine>> vampiresOnLevel;
     std::vector<Ref<W02Door>> doorsOnLevel;
     std::vector<ReplacedEnemy> replacedEnemies;
-    std::vector<Vec3> sketchTrapSpawnPointsPositions;
-    int threatLevel = 0, maxThreatLevel = 15; // of all of them together
-    float sizeThreatModifier = 1;             // a larger room bears more
+    std::vector<Vec3> sketchTrapSpawnPointsPositions; // near these its trap sends enemies
+    int threatLevel = 0, maxThreatLevel = 15;         // of all of them together
+    float sizeThreatModifier = 1;                     // a larger room bears more
     int eliteEnemiesCount = 0;
     bool hasNinjaTarget = false; // one of them is to be killed by hand
 
@@ -191,7 +192,7 @@ struct Level {
            sketchBookDisabledGameObjects, isSketchTrapLevel, sketchTrapInstantStart, hasNinjaTarget,
            ninjaTargetPlacedOnMap, vampiresOnLevel, chosenVariantsStringsList, enemiesStringsList, doorsOnLevel,
            w02DoorsStringsList, restoredEnemies, allEnemiesOnLvlDead, numVisitedEntrances, enemiesInGoldRoom,
-           epiloguePackageCollected, toForceGameplaySettingType)
+           epiloguePackageCollected, toForceGameplaySettingType, sketchTrapSpawnPointsPositions)
 
     Level() = default; // to be filled from a record
     // Casts the openings onto the grid, reads the family from the name and rolls how many traps are left out.
@@ -250,7 +251,7 @@ struct Level {
     void CreateDestructibles();
     void CreateSpikes(); // what is drawn as spikes hurts
     void KeepBloodStain(const BloodStain& stain);
-    void CreateBloodStains(); // of an earlier visit
+    void CreateBloodStains(); // shows those that the room has, or none to players who don't want to see blood
     void RemoveTraps();
     void RemoveAmmo(); // every shot in the air
     void GenerateSketchTrapSpawnPoints();

@@ -36,7 +36,6 @@ public:
     bool hasSecretEntranceEnabled = false;
     int numWasUsed = 0;                 // both ways
     std::shared_ptr<Level> loadedLevel; // the room for which loadingObject waits
-    Ref<PlatformerCharacter2D> player;
 
     static constexpr Direction OppositeDirection(Direction side) {
         return side >= Direction::Up && side <= Direction::Left ? Direction((int(side) + 2) % 4) : Direction::None;

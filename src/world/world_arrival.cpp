@@ -72,7 +72,8 @@ void PlaceAsStored(Level& room) {
 void Heal(DamageableObjectEnemy& enemy) {
     if (enemy.initialHealth > 0) enemy.Health = enemy.initialHealth;
     if (enemy.isFrozen) enemy.SetIsFrozen(false);
-    enemy.isBurning = enemy.isPoisoned = false;
+    enemy.ShowFire(false);
+    enemy.Detoxify();
     if (enemy.healthBar) {
         enemy.healthBar->UpdateHealth(enemy.Health, enemy.initialHealth);
         enemy.healthBar->HideHealthBar();
@@ -146,6 +147,7 @@ bool World::RestoreMovingEnemyInOriginalState(const Ref<DamageableObjectEnemy>& 
     const auto fresh = Instantiate(kind, enemy->initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(true);
     fresh->isIsEliteDefined = true;
     fresh->isElite = enemy->isElite;
+    fresh->isNinjaContractTarget = enemy->isNinjaContractTarget;
     fresh->counted = enemy->counted;   // it is the same enemy to the page's statistics
     fresh->objectID = enemy->objectID; // and to a friend's device, where it may have stayed as it was
     if (enemy->healthBar) DestroyNow(Ref<SceneObject>(enemy->healthBar->Object()));

@@ -136,6 +136,7 @@ public:
     static bool CanFastTravel();
     void OpenFastTravel(const Hero& hero);
     void CancelFastTravel();
+    void LetGo(const Hero& hero); // who leaves chooses no passage any more
     void OnClickDoTeleportButton();
     static void TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target); // with both devices
     static void FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel);

@@ -6,7 +6,6 @@
 #include "coop/messages/hero_messages.h"
 #include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/disable_after_animation.h"
 #include "core/game_master.h"
 #include "core/profile/storage_module.h"
 #include "core/settings/game_options.h"
@@ -51,7 +50,7 @@ using Achievement = GameData::AchievementName;
 using Outcome = SessionData::CompletedChallenge;
 
 constexpr double kQuickPage = 30; // seconds
-constexpr float kBreath = 0.1f;   // real seconds between the steps that open a page
+constexpr float kBreath = 0.1f;   // real seconds between the making of a page and its sight
 constexpr int kPagesInABook = 4;
 constexpr GameData::ChallengeType kPageChallenges[] = {GameData::ChallengeType::PageClearLimitedTime,
                                                        GameData::ChallengeType::PageClearWithoutHit};
@@ -134,29 +133,6 @@ void Refresh(const Hero& hero) {
         SessionData::FindInstance()->AddHP(hero, health);
     if (const int repair = SkillLevel(Skill::ArmorRepairOnNewPage); repair > 0) hero->inventory->RepairArmor(repair);
 }
-
-void Revive(const Hero& hero) {
-    SessionData& session = *SessionData::FindInstance();
-    for (const Ref<Animator>& overlay : {hero->dashAnimator, hero->stompAnimator})
-        if (overlay) overlay->SetBool("Visible", false);
-    hero->anim->SetBool("Stomp", false);
-    hero->anim->SetFloat("MoveAnimationSpeedModifier", 1);
-    hero->upperBodyAnimator->SetBool("Sprinting", false);
-    hero->thisRigidbody->velocity = {};
-    hero->isDead = false;
-    hero->thisCollider->SetEnabled(true);
-    hero->Object().SetActive(true);
-    hero->ResurrectPlayer(session.alivePlayers.at(0)->playerData.Health, false, false);
-    hero->movingUpBlockedOnSmallPlatform = false;
-    hero->isInControl = true;
-    hero->SetPosition({});
-    hero->fxPlayerDead->Stop();
-    if (hero->comicCloud) {
-        hero->comicCloud->SetActive(false);
-        Destroy(hero->comicCloud);
-    }
-    session.alivePlayers.push_back(hero);
-}
 }
 
 void World::LeavePage(const LevelEntrance& exit) {
@@ -173,7 +149,7 @@ void World::LeavePage(const LevelEntrance& exit) {
     }
     if (currentLevel->description.name.starts_with("W00_")) {
         if (data.currentTutorialStep == int(Lesson::Initial)) data.currentTutorialStep = int(Lesson::Map);
-        if (session.IsCoOp()) session.SetCoopPlayerTemporarilyActive(1, true);
+        session.BringBackWhoIsSetAside();
     } else {
         IncrementWorldSubIndex();
     }
@@ -232,8 +208,6 @@ void World::InitGoToNextWorld() {
         bossPage->GetComponentInChildren<PageStatsBox>(true)->FillFromRun(SessionData::FindInstance()->heroStats);
         bossPage->SetActive(true);
     } else {
-        GameMaster::gm->Pause();
-        pageTurn->GetComponent<DisableAfterAnimation>()->SetEnabled(false);
         Hud()->NextPageCutscene();
         goingToNextWorld = true;
         autoSkipCutscene = false;
@@ -268,16 +242,16 @@ void World::OpenPageWhenAsked() {
 Routine World::EnableDisableAfterAnimation() {
     co_await RealSeconds(kBreath);
     PageTurn()->GetComponent<Animator>()->SetTrigger("Ready");
-    co_await RealSeconds(kBreath);
-    PageTurn()->GetComponent<DisableAfterAnimation>()->SetEnabled(true);
 }
 
 void World::GoToNextWorld() {
     GameData& data = *GameData::FindInstance();
     if (worldIndex != initialWorldIndex && initialWorldIndex > 0) { // back from the tutorial, with weapons to match
         worldIndex = std::exchange(initialWorldIndex, 0);
-        SessionData::FindInstance()->player->SetDefaultMeleeWeapon();
-        SessionData::FindInstance()->player->ResetDefaultWeapon();
+        for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
+            hero->SetDefaultMeleeWeapon();
+            hero->ResetDefaultWeapon();
+        }
     }
     levelTimer = levelTimerRealtime = 0;
     loadedWorldArea = 0;
@@ -425,10 +399,12 @@ void World::DestroyEnviroParticles() {
 }
 
 void World::ResurrectCoOpDeadPlayerIfNeeded() {
-    const SessionData& session = *SessionData::FindInstance();
-    if (!session.IsCoOp()) return;
+    SessionData& session = *SessionData::FindInstance();
+    session.hasPageTurnedSinceFriendLeft = true;
+    TorvexMultiplayer::Get()->hpWhenLeft.clear();
     for (const Hero& hero : session.activePlayers) {
-        if (hero->isDead) Revive(hero);
+        if (hero->isDead) session.Revive(hero);
+        if (!session.IsCoOp()) continue;
         MatchHPWithOtherPlayer(hero);
         if (TorvexMultiplayer::IsHost()) PlayerStateMessage::Send(hero);
     }

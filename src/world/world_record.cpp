@@ -162,6 +162,7 @@ void PrepareForPlay(const Room& room) {
     const std::string& name = room->description.name;
     room->isGoldLevel = std::ranges::count(kGoldRoomByBook, name) > 0;
     if (room->isSecretLevel) room->secretLevelIndex = SecretNumberIn(name);
+    room->hadPackage = room->packagePlacedOnMap && !room->hasPackage;
     room->haveEntrancesBeenPlacedOnMap = room->epilogueDoorMarkerPlacedOnMap = room->ninjaTargetPlacedOnMap = false;
     room->packagePlacedOnMap = room->swapedToNpcOnMap = room->bossPlacedOnMap = room->secretPlacedOnMap = false;
     room->removePackages = !room->hasPackage && !room->HasBoss() && !room->isSecretLevel && !room->isStoryLevel;

@@ -108,8 +108,7 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
     LevelEntrance& entrance = *enteredEntrance;
     Level& room = *currentLevel;
     CountUse(entrance, room);
-    if (currentLevel == initialLvl && SessionData::FindInstance()->player->comboSystem->isPaused)
-        ComboSystem::PauseCombos(false);
+    if (currentLevel == initialLvl) ComboSystem::PauseCombos(false);
     if (room.loadedScene) Guard(this, "noting who stays behind", [&] { NoteEnemies(room, worldIndex); });
 
     const int index = room.EntranceAt(entrance.Position());
@@ -137,7 +136,6 @@ void World::LoadLevel(Room nextLevel) {
     currentLevel->CreateJson(); // notes its enemies for the stored run while they are still awake
     currentLevel->StoreSceneState();
     currentLevel->bossRecentlyKilled = false;
-    ForgetWhatWasNear(*SessionData::FindInstance()->player);
     master.ClearVibrations();
     QualityAdjuster::CheckAutoAdjustment(true);
     QualityAdjuster::RefreshBackground();
@@ -257,7 +255,7 @@ void World::ToggleNarratorsRoom(const Room& room, bool isInside, bool resurrects
         GoBack(beforeStoryLevel, playerPositionBeforeStory);
     } else {
         beforeStoryLevel = currentLevel;
-        playerPositionBeforeStory = SessionData::FindInstance()->player->Position();
+        playerPositionBeforeStory = OrFirstHero({})->Position();
         LoadLevel(room);
         OnEnterLevel();
         PlacePlayerAtSpawnPoint();

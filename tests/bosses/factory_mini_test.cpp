@@ -121,5 +121,10 @@ TEST(FactoryMiniBosses, TheElephantLeavesWhenTheHostSaysSo) {
     fight.game.Seconds(1);
     EXPECT_LT(fight.boss->Position().x, start - 5);
     EXPECT_FALSE(fight.boss->GetComponent<BossStateMachine2>()->canShoot);
+
+    // Parked, it has the hero behind it, and doesn't wait for him to come round.
+    const auto isAway = [&] { return fight.Heal(), start - fight.boss->Position().x > 40; };
+    ASSERT_TRUE(fight.game.Until(isAway));
+    EXPECT_TRUE(fight.game.Until([&] { return !isAway(); }));
 }
 }

@@ -1,5 +1,6 @@
 #include "bosses/move_to_point.h"
 #include "bosses/path_boss_point.h"
+#include "common/current.h"
 #include "coop/messages/enemy_messages.h"
 #include "enemies/paths/path_points.h"
 #include "engine/input/scripted_input.h"
@@ -59,10 +60,10 @@ TEST_F(BossFlightTest, OfTwoHeroesItFollowsTheOneWhoIsAlive) {
     game.Frames(1);
     GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
     const Ref<PlatformerCharacter2D> friendOfHis = SessionData::FindInstance()->players.at(1);
-    EXPECT_EQ(HeroBelowFlight(), hero);
+    EXPECT_EQ(OrFirstHero({}), hero);
     SessionData::FindInstance()->ReduceHP(hero, 1000);
     ASSERT_TRUE(game.Until([&] { return hero->isDead; }, 1));
-    EXPECT_EQ(HeroBelowFlight(), friendOfHis);
+    EXPECT_EQ(OrFirstHero({}), friendOfHis);
 }
 
 TEST_F(BossFlightTest, OverAMeshItVisitsEveryPointButCrossesNoWall) {

@@ -90,7 +90,7 @@ TEST_F(ComboTest, TheTimeRunsSlowerOrStands) {
         {"its end", [] { ComboSystem::PauseCombos(false); }, 1},
         {"the lock, with an enemy left", [&] { Item(Modifier::ComboLock) = 1; }, 1},
         {"with none", [&] { enemy->isDead = true; }, 0.5f},
-        {"in the first lesson too", [] { GameData::FindInstance()->currentTutorialStep = 0; }, 0.15f},
+        {"in the tutorial too", [] { World::FindInstance()->isTutorial = true; }, 0.15f},
     };
     for (const auto& c : cases) {
         Kill();
@@ -158,6 +158,34 @@ TEST_F(ComboTest, ItemsGiveHealthForKillsInARowOrAltogether) {
     EXPECT_EQ(hero->playerData.MaxHealth, before + 1);
     Kill();
     EXPECT_EQ(hero->playerData.MaxHealth, before + 2);
+}
+
+TEST_F(ComboTest, AKillCountsOnceForTheHealthOfBothHeroes) {
+    const Ref<PlatformerCharacter2D> second = LetFriendJoin();
+    Item(Modifier::MaxHpAfterKills) = second->inventory->modifiers.at(Index(Modifier::MaxHpAfterKills)) = 2;
+    const int before = hero->playerData.MaxHealth, beforeOfSecond = second->playerData.MaxHealth;
+    Kill(6);
+    EXPECT_EQ(hero->playerData.MaxHealth, before + 3);
+    EXPECT_EQ(second->playerData.MaxHealth, beforeOfSecond + 3);
+    game.Frames(2);
+    EXPECT_TRUE(Feat(GameData::AchievementName::GameCompletedOneCombo).canReceive) << "the friend has no combo yet";
+}
+
+TEST_F(ComboTest, WhatAFallenHerosFireKillsStartsNoComboAndDoesntHealHim) {
+    const Ref<PlatformerCharacter2D> second = LetFriendJoin();
+    second->inventory->modifiers.at(Index(Modifier::HealthRegeneration)) = 20;
+    const auto burning = PutAhead("W01_Skeleton_01", 12), shared = PutAhead("W01_Skeleton_01", 14);
+    game.Frames(2);
+    for (const auto& enemy : {burning, shared}) enemy->Hit(1, {}, {.weaponType = WeaponType::SMG}, {}, second, 0);
+    second->playerData.Health = -2;
+    GameMaster::gm->KillPlayer(second);
+
+    burning->Kill({}, second);
+    EXPECT_EQ(Stat(StatsNames::EnemiesKilled), 1);
+    EXPECT_EQ(second->comboSystem->actualCombo, 0);
+    EXPECT_EQ(second->playerData.Health, -2);
+    shared->Kill({}, hero);
+    EXPECT_EQ(combo->actualCombo, 1) << "he finished what his friend had begun";
 }
 
 TEST_F(ComboTest, AMultiKillWidensTheWindowForFiveSecondsFromTheLastOne) {

@@ -229,6 +229,7 @@ TEST_F(WeaponHandTest, InRhythmModeEachBeatTakesOnePress) {
     const Ref<RhythmBasedTime> clock = SceneObject::Make("Clock")->AddComponent<RhythmBasedTime>();
     clock->SetEnabled(false); // the test moves its hands
     GameMaster::gm->rhythmBasedTime = clock;
+    const int damagePerSecond = hands->firearms.at(0)->GetDPS(hero);
     const struct {
         int beat;
         float proximity;
@@ -242,6 +243,7 @@ TEST_F(WeaponHandTest, InRhythmModeEachBeatTakesOnePress) {
         game.Release("Fire1");
         game.Frames(2);
     }
+    EXPECT_EQ(hands->firearms.at(0)->GetDPS(hero), damagePerSecond) << "boxes compare guns by it";
 }
 
 TEST_F(WeaponHandTest, AnElementShowsOnTheGunAndItsShots) {

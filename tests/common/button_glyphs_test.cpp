@@ -93,6 +93,20 @@ TEST_F(ButtonGlyphsTest, ActionsShowTheButtonOfTheDeviceInUse) {
     EXPECT_EQ(Shown("#Jump#/#Alternative Jump#"), "Touch4/Touch0");
 }
 
+TEST_F(ButtonGlyphsTest, ALabelFollowsThePlayerToAnotherKey) {
+    InputPlayer& player = Input::Player(0);
+    const Ref<RichText> label = SceneObject::Make("Hint")->AddComponent<RichText>();
+    UseKeyboard();
+    CommonTools::ShowActionGlyphs(label, "#Use2#", hero);
+    EXPECT_EQ(Short(label->text), "PC4");
+    player.Rebind(ControllerType::Keyboard, player.ElementMaps("Use2", ControllerType::Keyboard).at(0), "M");
+    game.Frames(1);
+    EXPECT_EQ(Short(label->text), "PC18");
+    player.ResetBindings();
+    game.Frames(1);
+    EXPECT_EQ(Short(label->text), "PC4");
+}
+
 TEST_F(ButtonGlyphsTest, ALabelFollowsThePlayerToAnotherDevice) {
     ScriptedPad pad("Xbox Controller");
     Ref<RichText> label = SceneObject::Make("Hint")->AddComponent<RichText>();

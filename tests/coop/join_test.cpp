@@ -1,4 +1,5 @@
 #include "common/current.h"
+#include "coop/messages/hero_messages.h"
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/ui_online_session_notification.h"
 #include "core/profile/profile_keys.h"
@@ -153,6 +154,7 @@ TEST_F(ClientTest, WhoLosesTheLineGetsItsOwnGameBack) {
 
 TEST_F(ClientTest, AClientsPageIsTimedByItsOwnClock) {
     SessionData::FindInstance()->pageStartTime = 1e6; // of a host who has played for long
+    GameData::FindInstance()->jsonSavedSession = SessionData::ToJson(*SessionData::FindInstance());
     GameData::FindInstance()->continuingLastGame = true;
     World::OnGoToNextWorld();
     EXPECT_EQ(SessionData::FindInstance()->pageStartTime, GameData::FindInstance()->totalGameTime);
@@ -169,6 +171,29 @@ TEST_F(ClientTest, WhoComesLaterTakesPartInTheChallengesUnderWay) {
     data.OverrideValuesFromSave(hosts);
     EXPECT_TRUE(running.isUnlocked);
     EXPECT_EQ(running.requiredValue, 7);
+}
+
+TEST_F(ClientTest, TheHostsInkIsOnlyBorrowedAndItsSkillsAreWorthTheSame) {
+    using Skill = GameData::PlayerParameterType;
+    GameData& data = *GameData::FindInstance();
+    *data.inkByMode[0] = 5000;
+    ResourcesStateMessage purse;
+    purse.ink = 7;
+    purse.Process(); // it comes before the run does
+    EXPECT_EQ(data.ink(), 7);
+    EXPECT_EQ(*data.inkByMode[0], 5000);
+
+    two->host.Use();
+    data.gameMode = GameData::GameMode::Hard;
+    GameData::PlayerParameter& ofHost = data.GetPlayerParameter(Skill::ComboShieldTime);
+    ofHost.value = 2;
+    const std::string hosts = GameData::ToJson(data);
+    two->client.Use();
+    data.OverrideValuesFromSave(hosts);
+    const GameData::PlayerParameter& own = data.GetPlayerParameter(Skill::ComboShieldTime);
+    ASSERT_NE(&own, &ofHost);
+    EXPECT_EQ(own.GetModifier(0), ofHost.GetModifier(0));
+    EXPECT_EQ(own.maxValue, 2);
 }
 
 TEST_F(ClientTest, AChallengeThatTheHostStartsAgainStaysWonAtHome) {

@@ -7,9 +7,11 @@
 #include "core/start/common_elements_loader.h"
 #include "devtools/describe_run.h"
 #include "devtools/quick_start.h"
+#include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/log.h"
 #include "engine/net/network.h"
 #include "engine/time.h"
+#include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "menu_tools.h"
 #include "npcs/blueprints/sketch_blueprint_ui.h"
@@ -112,6 +114,17 @@ void Obey(GameBench& game, const std::string& order) {
     game.Frames(1);
 }
 
+// Whom the sketch trap of the room will send, by the points where they come.
+std::string DescribeTrap() {
+    std::string text;
+    if (const auto trap = FindFirst<SketchLevelTrap>(Inactive::Include))
+        for (const Ref<WaveSystemSpawnPoint>& point : trap->waveSystemSpawnPoints) {
+            text += '\n';
+            for (const Ref<SceneObject>& enemy : point->queuedEnemies) text += enemy->name + ' ';
+        }
+    return text;
+}
+
 struct SecondGame : testing::Test {};
 TEST_F(SecondGame, DISABLED_Plays) {
     int line = -1, port = 0;
@@ -127,6 +140,7 @@ TEST_F(SecondGame, DISABLED_Plays) {
                                    : text == "team"   ? DescribeTeam()
                                    : text == "window" ? DescribeWindow()
                                    : text == "notice" ? LastNotice()
+                                   : text == "trap"   ? DescribeTrap()
                                                       : Report();
         send(line, answer.data(), answer.size(), MSG_NOSIGNAL);
     }
@@ -339,6 +353,21 @@ TEST_F(TwoGamesTest, AFriendJoinsAsTheEpilogueBegins) {
     PressOn();
     EXPECT_EQ(World::FindInstance()->worldIndex, kEpilogue);
     ExpectSameRun();
+}
+
+TEST_F(TwoGamesTest, AFriendJoinsWhereATrapIsStillWaiting) {
+    game->StartRun(0, 1);
+    const World::Room room =
+        *std::ranges::find_if(RunTools::TheWorld().levelsGrid.array2DAsList, &Level::isSketchTrapLevel);
+    room->sketchTrapInstantStart = false;
+    room->hasNPC = NPCType::None;
+    RunTools::GoTo(*game, room);
+    game->Frames(5);
+    Host();
+    LetFriendJoin();
+    Wait(30);
+    EXPECT_GT(DescribeTrap().size(), 100u);
+    EXPECT_EQ(DescribeTrap(), Tell("trap"));
 }
 
 TEST_F(TwoGamesTest, AFriendWaitsWhileTheHostFightsABoss) {

@@ -83,7 +83,7 @@ TEST(ForgottenProgressTest, StartsAnewButForTheHardModes) {
     data->resetValues = true;
     game.Frames(2);
     EXPECT_FALSE(data->resetValues);
-    for (size_t mode = 0; mode < data->inkByMode.size(); ++mode) {
+    for (size_t mode = 0; mode < Index(Mode::OnlineMultiplayerClient); ++mode) {
         const bool isKept = Mode(mode) == Mode::Hard || Mode(mode) == Mode::Harder;
         EXPECT_EQ(*data->inkByMode[mode], isKept ? 50 : 0) << mode;
     }

@@ -83,6 +83,11 @@ TEST_F(SessionTest, HealthFollowsItsRules) {
         session->ModifyHP(hero, 0);
     });
     check("reduced below what is left", Mode::Easy, {100, 90}, 70, 70, [&] { session->ReduceMaxHp(hero, 30); });
+    check("paid more than an item's absence leaves", Mode::Easy, {200, 26}, 26, 1, [&] {
+        session->ReduceMaxHp(hero, 160);
+        session->ModifyHP(hero, 0);
+    });
+    check("more than the most stays as it is", Mode::Easy, {1, 26}, 26, 11, [&] { session->ModifyHP(hero, 10); });
     check("healed to the top", Mode::Easy, {100, 90}, 100, 100, [&] { session->AddHP(hero, 30, true); });
     check("a heart never hurts", Mode::Easy, {100, 130}, 130, 100, [&] { session->AddHP(hero, 5); });
     check("against the clock", Mode::TimeShift, {100, 90}, 1, 1, [&] { session->ReduceMaxHp(hero, 30); });
@@ -108,21 +113,5 @@ TEST_F(SessionTest, WhoIsAliveIsFound) {
     session->alivePlayers.clear();
     EXPECT_EQ(session->GetClosestPlayer(enemy), nullptr);
     EXPECT_EQ(session->GetRandomAlivePlayer(), nullptr);
-}
-
-TEST_F(SessionTest, AHiddenFriendComesBackOnce) {
-    session->activePlayers = session->alivePlayers = {hero, other};
-    session->SetCoopPlayerTemporarilyActive(1, false);
-    EXPECT_FALSE(other->Object().IsActive());
-    EXPECT_EQ(session->alivePlayers.size(), 1u);
-    session->SetCoopPlayerTemporarilyActive(0, false); // the last one stays listed
-    EXPECT_EQ(session->alivePlayers.size(), 1u);
-    session->SetCoopPlayerTemporarilyActive(0, true);
-    EXPECT_EQ(session->alivePlayers.size(), 1u);
-    session->SetCoopPlayerTemporarilyActive(1, true);
-    EXPECT_TRUE(other->Object().IsActive());
-    EXPECT_EQ(session->alivePlayers.size(), 2u);
-    session->SetCoopPlayerTemporarilyActive(7, true); // nobody: another device may say so
-    session->SetCoopPlayerTemporarilyActive(-1, true);
 }
 }

@@ -29,7 +29,7 @@ TEST_F(UpgradesTest, LevelsCostMoreInSteps) {
 
 TEST_F(UpgradesTest, ModesShareWhatTheyShouldAndNothingElse) {
     // For each mode the first one with the same purse, and the first one with the same level and skills.
-    const int purse[] = {0, 0, 2, 3, 0, 0, 0}, growth[] = {0, 0, 2, 3, 4, 5, 6};
+    const int purse[] = {0, 0, 2, 3, 0, 0, 6}, growth[] = {0, 0, 2, 3, 4, 5, 6};
     for (int a = 0; a < 7; ++a)
         for (int b = 0; b < 7; ++b) {
             data->gameMode = Mode(a);

@@ -147,10 +147,18 @@ TEST_F(StoredDoorTest, ItsEnemyIsCountedOnceAndIsStillInsideInAContinuedRun) {
     EXPECT_EQ(doors()[0]->enemyInside->GetComponent<DamageableObjectEnemy>()->damageInfo.source, kind);
     EXPECT_EQ(enemies(), count);
 
-    // One that has only just come out stays out.
+    // One that has only just come out stays out, and is still there.
+    const Ref<SceneObject> guard = doors()[0]->enemyInside;
     doors()[0]->TriggerEnemyExit();
     game.Frames(3);
-    RunTools::GoTo(game, RunTools::RoomsNextTo(*RunTools::TheWorld().currentLevel)[0]);
+    const World::Room again = RunTools::TheWorld().currentLevel, nextDoor = RunTools::RoomsNextTo(*again)[0];
+    RunTools::GoTo(game, nextDoor);
+    game.Seconds(0.2f);
+    RunTools::GoTo(game, again);
+    game.Frames(3);
+    ASSERT_TRUE(guard);
+    EXPECT_TRUE(guard->IsActive());
+    RunTools::GoTo(game, nextDoor);
     game.Seconds(0.2f);
     ASSERT_TRUE(game.ContinueRun());
     RunTools::GoTo(game, RunTools::TheWorld().GetLevelFromGridPosition(cell));

@@ -165,12 +165,22 @@ TEST_F(JungleCastTest, AShieldIsDownOnlyWhileItsBearerThrows) {
     EXPECT_TRUE(game.Until([&] { return shield->IsEnabled(); }, 1));
 }
 
-TEST_F(JungleCastTest, ARamIsPutDownToTheKindThatRams) {
+TEST_F(JungleCastTest, ARamIsPutDownToTheKindThatRamsAndComesAgainAfterAStun) {
+    const Vec3 home = hero->Position();
     for (const char* name : {"W01_Skeleton_Elite_01", "W01_Skeleton_Elite_02"}) {
+        Stand(home);
         const auto bearer = PutAhead(name, 1.5f);
-        const int health = Health();
-        ASSERT_TRUE(game.Until([&] { return Health() < health; }, 2));
+        const auto rams = [&](float within) {
+            const int health = Health();
+            Stand(home);
+            return game.Until([&] { return Health() < health; }, within);
+        };
+        ASSERT_TRUE(rams(2)) << name;
         EXPECT_EQ(hero->lastReceivedDamageInfo.source, bearer->damageInfo.source);
+        Stand(home);
+        bearer->Stun(true, 0.5f);
+        EXPECT_FALSE(rams(0.4f));
+        EXPECT_TRUE(rams(4));
         Remove(bearer);
         game.Seconds(2);
     }

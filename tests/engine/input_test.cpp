@@ -18,6 +18,8 @@ const auto kTable = nlohmann::json::parse(R"({
                    "pad": ["Left Stick X", "-D-Pad Left", "+D-Pad Right"], "touch": ["Horizontal"]},
     "Jump": {"id": 22, "keyboard": ["Space"], "pad": ["Left Trigger", "A"], "touch": ["A"]},
     "Fire1": {"id": 8, "called": "Shoot", "mouse": ["Left Mouse Button"], "pad": ["Right Trigger"]},
+    "Reload": {"id": 9, "pad": ["B"]},
+    "Use2": {"id": 27, "pad": ["B"]},
     "Melee": {"id": 25, "keyboard": ["F"], "pad": ["X"]}
   },
   "menus": {"Submit": {"id": 4, "keyboard": ["Return", "Space"], "pad": ["A"]}}
@@ -184,6 +186,17 @@ TEST_F(InputTest, NewKeysSurviveARestartAndSwapWithTheirFormerAction) {
     EXPECT_EQ(Second().ElementMaps("Jump").at(0).element, "Space");
     First().ResetBindings();
     EXPECT_EQ(First().ElementMaps("Jump").at(0).element, "Space");
+}
+
+TEST_F(InputTest, ActionsThatShareAButtonMoveTogetherWhenAnotherOneGetsIt) {
+    const auto onPad = [](const char* action) { return First().ElementMaps(action, ControllerType::Joystick).at(0); };
+    const auto all = [&] { return onPad("Use2").element + onPad("Reload").element + onPad("Melee").element; };
+    ASSERT_EQ(all(), "BBX");
+    First().Rebind(ControllerType::Joystick, onPad("Use2"), "X");
+    EXPECT_EQ(all(), "XXB");
+    First().Rebind(ControllerType::Joystick, onPad("Use2"), "Y"); // nobody has it
+    EXPECT_EQ(all(), "YXB");
+    First().ResetBindings();
 }
 
 TEST_F(InputTest, FingersPushWhatTheyLandOn) {

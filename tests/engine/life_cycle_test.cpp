@@ -235,6 +235,24 @@ TEST_F(LifeCycleTest, RoutinesEndWithTheirObjectOnly) {
     EXPECT_EQ(Take(), Steps{});
 }
 
+TEST_F(LifeCycleTest, ALastingRoutineSleepsWithItsObjectAndThenGoesOn) {
+    Ref<Recorder> a = Make("a");
+    a->Object().SetActive(true);
+    a->SetEnabled(false);
+    const RoutineId routine = a->StartLastingRoutine(a->Count(2));
+    a->Object().SetActive(false);
+    Take();
+    for (int i = 0; i < 4; ++i) Engine::Frame(0.02f);
+    EXPECT_EQ(Take(), Steps{});
+    a->Object().SetActive(true);
+    Engine::Frame(0.02f);
+    EXPECT_EQ(Take(), (Steps{"a waits 1"}));
+    a->Object().SetActive(false);
+    EXPECT_TRUE(Routines::IsRunning(routine));
+    DestroyNow(a->Object());
+    EXPECT_FALSE(Routines::IsRunning(routine));
+}
+
 TEST_F(LifeCycleTest, AnErrorIsLoggedWithItsPlaceAndTheFrameGoesOn) {
     Ref<Recorder> a = Make("a"), b = Make("b");
     a->Object().SetActive(true);

@@ -81,15 +81,34 @@ TEST_F(CheckPlayerTriggerTest, HurtsOnceInEachPassOfAState) {
     EXPECT_EQ(Hits(3), 3);
 }
 
+TEST_F(CheckPlayerTriggerTest, KnowsWhoIsStillInsideAfterTheOtherHasLeft) {
+    const Ref<PlatformerCharacter2D> second = LetFriendJoin();
+    for (const auto& [leaves, stays] : {std::pair{hero, second}, {second, hero}}) {
+        second->SetPosition(hero->Position());
+        PlaceOnHero();
+        game.Frames(3);
+        leaves->SetPosition(hero->Position() + Vec3(8, 0));
+        game.Frames(3);
+        EXPECT_TRUE(trigger->playerInside);
+        EXPECT_TRUE(trigger->playerInsidePlatformerCharacter2D == stays);
+        hero->SetPosition(second->Position());
+        trigger->Object().SetActive(false);
+    }
+}
+
 TEST_F(CheckPlayerTriggerTest, RemembersTheHeroOverAPauseOnlyWhenAsked) {
     for (bool remembers : {false, true}) {
         trigger->rememberPlayerState = remembers;
         PlaceOnHero();
         game.Frames(3);
         EXPECT_TRUE(trigger->playerInside);
-        trigger->Object().SetActive(false);
+        trigger->SetEnabled(false);
         EXPECT_EQ(trigger->playerInside, remembers);
         EXPECT_EQ(trigger->playerInsidePlatformerCharacter2D != nullptr, remembers);
+        trigger->SetEnabled(true);
+        trigger->Object().SetActive(false); // the hero may leave a room that sleeps
+        EXPECT_FALSE(trigger->playerInside);
+        trigger->Object().SetActive(true);
     }
 }
 

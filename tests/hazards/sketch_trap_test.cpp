@@ -1,11 +1,18 @@
 #include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "common/search.h"
 #include "core/run/session_data.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
+#include "engine/physics/physics.h"
+#include "engine/ui/text.h"
 #include "hazards/blockade_wall.h"
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/blueprints/package_blueprint_unlock.h"
 #include "run_tools.h"
+#include "ui/hud/in_game_ui.h"
+#include "world/world_map.h"
 
 #include <gtest/gtest.h>
 
@@ -23,8 +30,16 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
     World& world = RunTools::TheWorld();
     const World::Room room = *std::ranges::find_if(world.levelsGrid.array2DAsList, &Level::isSketchTrapLevel);
     room->sketchTrapInstantStart = false;
-    room->hasNPC = NPCType::None; // a blueprint would keep the room shut until it is taken
+    const bool hasBlueprint = GetParam() == 2, wasLeft = GetParam() == 1;
+    room->hasNPC = hasBlueprint ? NPCType::FateSketchTrap : NPCType::None;
+    Text& nameOnBar = *CommonTools::FindInHierarchy(Hud()->bossHealthBar, "Name")->GetComponent<Text>();
+    nameOnBar.text = "the last boss";
     RunTools::GoTo(game, room);
+    if (wasLeft) {
+        game.Frames(5);
+        RunTools::GoTo(game, RunTools::RoomsNextTo(*room).at(0));
+        RunTools::GoTo(game, room);
+    }
     if (GetParam() == 0) { // who has just shut the room when an instant trap puts him away must not keep it shut
         Instantiate(Templates::Find("W01_Skeleton_Elite_03"), SessionData::FindInstance()->player->Position());
         ASSERT_TRUE(game.Until([] { return !FindAllIn<BlockadeWall>(Scenes::Active()).empty(); }));
@@ -39,6 +54,7 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
         KillStarted(FindAllIn<DamageableObjectEnemy>(Scenes::Active()));
         return !trap->enemiesOnLevel.empty();
     }));
+    EXPECT_EQ(nameOnBar.text, "");
     EXPECT_TRUE(world.isSketchbook);
     EXPECT_FALSE(trap->blockadeWalls.empty());
     EXPECT_TRUE(trap->waveSystemSpawnPoints[0]->queuedEnemies.at(0)->name.ends_with("_SKETCH(Clone)"));
@@ -51,6 +67,12 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
         60));
     EXPECT_EQ(trap->alreadyKilledEnemies, trap->trapEnemies);
     game.Seconds(2);
+    if (hasBlueprint) {
+        EXPECT_FALSE(WorldMap::CanFastTravel()) << "the heroes could leave their reward behind";
+        game.The<PackageBlueprintUnlock>()->Empty(0);
+        game.Seconds(2);
+        EXPECT_TRUE(WorldMap::CanFastTravel());
+    }
     EXPECT_FALSE(world.isSketchbook || room->isSketchTrapLevel);
     EXPECT_TRUE(FindAllIn<BlockadeWall>(Scenes::Active()).empty());
 }
@@ -72,6 +94,27 @@ TEST(SketchTrapRoomTest, WhomItSendsAwayWasNeverMet) {
     game.Frames(5);
     EXPECT_TRUE(room->forceNoEnemies);
     EXPECT_EQ(met, before);
+}
+
+TEST(SketchTrapPlacesTest, AMarkInTheAirOrOnASlopeHasItsPlaceNearby) {
+    GameBench game{GameBench::Tables};
+    game.DrawRoom("########################\n"
+                  "#                      #\n"
+                  "#    a                 #\n"
+                  "#                      #\n"
+                  "#                      #\n"
+                  "#                      #\n"
+                  "#                      #\n"
+                  "#                  b ~~#\n"
+                  "#                  ~~~~#\n"
+                  "#                 ~~~~~#\n"
+                  "#               ~~~~~~~#\n"
+                  "########################");
+    for (const char mark : {'a', 'b'}) {
+        const std::vector<Vec2> places = SketchLevelTrap::FindPlacesNear({game.At(mark) + Vec2(0, 2)});
+        ASSERT_EQ(places.size(), 1u) << mark;
+        EXPECT_LT(Physics::Ray(places[0], {0, -1}, 100, kWalls).distance, 4) << mark;
+    }
 }
 
 TEST(DependentObjectsTest, NoneIsPutNextToAWall) {

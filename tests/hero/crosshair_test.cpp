@@ -152,6 +152,13 @@ TEST_F(CrosshairTest, WhoeverJoinsTakesAPadAndTheFirstHeroKeepsMouseAndKeys) {
     EXPECT_TRUE(second->usesPad);
     EXPECT_NEAR(second->crosshair->lastPadInput.Angle(), 90, 2);
 
+    for (const float down : {0.8f, 1.f}) { // a thumb that runs a little low is no crouch
+        pad->Set("Left Stick Y", -down);
+        game.Frames(2);
+        EXPECT_EQ(second->userControl->crouch, down == 1);
+    }
+    pad->Set("Left Stick Y", 0);
+
     GameMaster::SetCoopActive(false, nullptr, false);
     Aim({0, -1});
     game.Seconds(0.3f);

@@ -184,11 +184,16 @@ TEST_F(DamageTest, WithoutHitNumbersWhatIsPickedUpIsStillCounted) {
 }
 
 TEST_F(DamageTest, RevivedHeroesAreSafeForASecond) {
-    hero->ResurrectPlayer(30, false, false);
-    EXPECT_EQ(hero->playerData.Health, 30);
-    EXPECT_EQ(Hit(10, true), 0);
-    game.Seconds(1.1f);
-    EXPECT_EQ(Hit(10, true), 10);
+    for (const bool isHiddenMeanwhile : {false, true}) {
+        hero->ResurrectPlayer(30, false, false);
+        EXPECT_EQ(hero->playerData.Health, 30);
+        EXPECT_EQ(Hit(10, true), 0);
+        if (isHiddenMeanwhile) hero->Object().SetActive(false);
+        game.Seconds(1.1f);
+        hero->Object().SetActive(true);
+        game.Frames(1);
+        EXPECT_EQ(Hit(10, true), 10) << isHiddenMeanwhile;
+    }
 }
 
 TEST_F(DamageTest, AnItemMayBringTheHeroBack) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "engine/physics/body.h"
 #include "game_bench.h"
@@ -19,6 +20,11 @@ protected:
         hero = SessionData::FindInstance()->player;
         game.Seconds(0.6f);
         ASSERT_TRUE(hero->isOnGround);
+    }
+    Ref<PlatformerCharacter2D> LetFriendJoin() {
+        GameMaster::SetCoopActive(true, {}, false);
+        game.Frames(2);
+        return SessionData::FindInstance()->players.at(1);
     }
     static Vec3 At(std::string_view place) { return FindObject(place)->Position(); }
     // Standing there, with nothing left of what was before.

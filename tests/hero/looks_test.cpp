@@ -160,6 +160,8 @@ TEST_F(LooksTest, TwoHeroesTellEachOtherApartByColour) {
     session.activePlayers = {hero};
     Wear("Body_Knight_02");
     session.OverrideDefaultBodyLookWithCoopColored();
+    EXPECT_EQ(Picture(*hero, "arm"), "hero/items/knight/arm"); // the vest stays on
+    hero->SetItemsToDefaults();
     EXPECT_EQ(Picture(*hero, "arm"), "hero/hero/arm");
 }
 

@@ -262,6 +262,26 @@ TEST_F(ChallengeTest, ShootingOneOfManyTargetsBreaksTheContractAndFreesTheOthers
     EXPECT_TRUE(Targets().empty() && Outcomes().at(0).challengeFailed);
 }
 
+TEST_F(ChallengeTest, TargetsStayMarkedWhenTheyArePutBackAndInAContinuedRun) {
+    StartRun();
+    PutPageGiver("NinjaOfPage", Type::ContractKillsManyEnemies);
+    Answer();
+    const auto isMarked = [&] {
+        game.Frames(2);
+        return Targets().size() == 1 && Targets()[0]->ninjaContractMarker;
+    };
+    const auto wasp = game.Put<DamageableObjectEnemy>("W01_Wasp_01", Vec2(Hero()->Position()) + Vec2(9, 6));
+    game.Frames(1);
+    Hero()->GetComponent<ContractKillChallengeComponent>()->MarkTargetEnemy(wasp);
+    ASSERT_TRUE(RunTools::TheWorld().RestoreMovingEnemyInOriginalState(wasp));
+    CurrentRoom()->GenerateEnemiesList();
+    EXPECT_TRUE(!wasp && isMarked());
+
+    Profile().Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_TRUE(isMarked());
+}
+
 TEST_F(ChallengeTest, AChestsChallengePaysABox) {
     StartRun();
     PutBesideHero(game, {"", "NinjaChest"});

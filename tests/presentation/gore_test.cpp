@@ -158,10 +158,11 @@ TEST_F(GoreTest, ARoomKeepsItsNewestStainsButNotThoseOfASketch) {
     GameOptions::SetNoBloodMode(true);
     World::FindInstance()->OnEnterLevel();
     EXPECT_TRUE(Pooled("BloodStain").empty());
-    GameOptions::SetNoBloodMode(false);
-    World::FindInstance()->OnEnterLevel();
+    GameOptions::SetNoBloodMode(false); // also where the player is
     ASSERT_EQ(Pooled("BloodStain").size(), 1u);
     EXPECT_LT((Pooled("BloodStain")[0]->Position() - Stains()[1].position).Length(), 0.001f);
+    GameOptions::SetNoBloodMode(true);
+    EXPECT_TRUE(Pooled("BloodStain").empty());
 }
 
 TEST_F(GoreTest, AWoundShowsFromHalfHealthOn) {

@@ -80,7 +80,9 @@ TEST_F(LightsTest, AGlowAlsoWorksAfterThePoolWasCleared) {
 TEST_F(LightsTest, WhoCarriesALightOutOfARoomGetsANewOne) {
     const auto source = SceneObject::Make("Lamp")->AddComponent<LightSource>();
     game.Frames(2);
-    source->lightObject->SetActive(false); // as all in the room that is left
+    const Ref<SceneObject> light = source->lightObject;
+    ObjectPool::Get()->DisableOnLevelExit();
+    EXPECT_FALSE(light->IsActive());
     game.Frames(1);
     EXPECT_TRUE(source->lightObject->IsActive());
     source->DetachLightObject();

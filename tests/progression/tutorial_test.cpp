@@ -160,6 +160,8 @@ TEST_F(TutorialTest, AFriendLearnsAlongAndKeepsNoLimitsAfterLeaving) {
     game.Frames(1);
     GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
     PlatformerCharacter2D& second = *SessionData::FindInstance()->players.at(1);
+    game.Frames(1);
+    EXPECT_TRUE(second.tutorialBlockDashing) << "in the middle of a lesson";
     TutorialTools::GoToLesson(game, Step::Melee);
     EXPECT_TRUE(second.playerWeaponController->tutorialBlockShooting);
     EXPECT_NEAR(second.Position().x, Pupil().Position().x + 2, 0.5f);
@@ -183,12 +185,18 @@ TEST_F(TutorialTest, WhoHelpsAFriendThroughItOnlineKeepsItBehindHim) {
 }
 
 TEST_F(TutorialTest, LeavingItHalfwayBeginsItAnew) {
+    for (const Step step : {Step::Melee, Step::Map}) {
+        TutorialTools::Begin(game, 1);
+        TutorialTools::GoToLesson(game, step);
+        EXPECT_EQ(Pupil().playerWeaponController->tutorialBlockShooting, step == Step::Melee);
+        GameplayTools::QuitGameAndGotoMenu(false, true);
+        game.Seconds(0.5f);
+        EXPECT_FALSE(Window().canvas->IsActive());
+        EXPECT_FALSE(Pupil().playerWeaponController->tutorialBlockShooting || Pupil().comboSystem->comboDisabled)
+            << "a friend's game may be next";
+    }
     TutorialTools::Begin(game);
-    TutorialTools::GoToLesson(game, Step::Map);
-    GameplayTools::QuitGameAndGotoMenu(false, true);
-    game.Seconds(0.5f);
-    EXPECT_FALSE(Window().canvas->IsActive());
-    TutorialTools::Begin(game);
+    EXPECT_EQ(RunTools::TheWorld().initialWorldIndex, 0) << "the book that was chosen now";
     EXPECT_TRUE(RunTools::TheWorld().isTutorial);
     EXPECT_EQ(TutorialUI::Progress(), Progress::Initial);
     EXPECT_EQ(Window().title->text, Texts::Get("Tutorial.RunTitle"));

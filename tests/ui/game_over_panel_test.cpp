@@ -1,4 +1,6 @@
 #include "common/colors.h"
+#include "common/current.h"
+#include "core/game_master.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
 #include "engine/ui/event_system.h"
@@ -6,6 +8,7 @@
 #include "engine/ui/text.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/panels/desk_panel.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/ui_root.h"
@@ -164,9 +167,24 @@ TEST_F(RunEndTest, CompletingTheGameIsRecordedAndAnnouncedOnce) {
     }
 }
 
+TEST_F(RunEndTest, TheInkIsWhereOneHeroHasItOnceTheFriendHasLeft) {
+    const SceneObject& ink = *Hud()->scoreText->Object().Parent();
+    const Vec3 place = ink.LocalPosition();
+    for (const bool leaves : {false, true}) {
+        GameMaster::SetCoopActive(true, nullptr, false);
+        game.Frames(2);
+        panel->Object().SetActive(true);
+        if (leaves) GameMaster::SetCoopActive(false, nullptr, false);
+        game.Frames(2);
+        panel->Object().SetActive(false);
+        EXPECT_EQ(ink.LocalPosition() == place, leaves);
+    }
+}
+
 TEST_F(RunEndTest, ATrapHasThePortraitOfItsBook) {
     EXPECT_EQ(Portrait::Find(DamageSource::Saw, 0)->name, "Saw");
     EXPECT_EQ(Portrait::Find(DamageSource::Saw, 1)->name, "FactorySaw");
     EXPECT_FALSE(Portrait::Find(DamageSource::NotSet, 0));
+    EXPECT_EQ(Portrait::NameOf(*Portrait::Find(DamageSource::Death, 0)), "Deadline") << "whose time was up";
 }
 }

@@ -17,6 +17,7 @@
 #include "ui/panels/desk_panel.h"
 #include "ui/panels/main_panel.h"
 #include "ui/panels/quit_panel.h"
+#include "ui/popups/ui_killed_bosses_comic_unlocked.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/ui_buttons.h"
 
@@ -311,6 +312,37 @@ TEST_F(MenuTest, ComicsAreUnlockedByMainBossesAndGameMode) {
         EXPECT_EQ(offered, c.offered) << NameOf(c.mode);
         desk.Object().SetActive(false);
     }
+}
+
+TEST_F(MenuTest, AClickedPromptDoesNotKeepTheKeysFromTheTitle) {
+    OpenTitle();
+    Choose(Keys, ButtonIn(Panel::Main, "Controls"));
+    game.Seconds(0.6f);
+    ASSERT_TRUE(IsOpen(Panel::Controls));
+    Choose(Mouse, Menu().buttons->RightButtons.at(0));
+    for (int i = 0; i < 2; ++i) { // from the question, and from the controls
+        game.Seconds(0.6f);
+        GoBack(Keys);
+    }
+    game.Seconds(0.6f);
+    ASSERT_TRUE(IsOpen(Panel::Main));
+    Push(Keys, Key::Down, "");
+    ASSERT_TRUE(Selected());
+    EXPECT_TRUE(Selected()->IsBelow(*Screen(Panel::Main)));
+}
+
+TEST_F(MenuTest, NoBossIsNamedToTwoWhoseModeIsForOne) {
+    OpenTitle();
+    GameData::FindInstance()->gameMode = GameData::GameMode::TimeShift;
+    GameMaster::SetCoopActive(true, nullptr, false);
+    Menu().GoToPanel(Panel::Desk, Panel::Main, Screen(Panel::Main));
+    const DeskPanel& desk = *UIRoot::Get()->DeskPanel();
+    game.Seconds(0.6f);
+    ASSERT_FALSE(desk.comicsList[0].isUnlocked);
+    game.Press("Submit");
+    game.Frames(3);
+    EXPECT_FALSE(UIRoot::Get()->uiComicUnlocked->Object().IsActive());
+    EXPECT_TRUE(desk.isOnTop);
 }
 
 TEST_F(MenuTest, ARunSurvivesTheOptionsAndIsContinuedAfterSaveAndQuit) {

@@ -14,6 +14,7 @@
 #include "engine/ui/text.h"
 #include "engine/ui/toggle.h"
 #include "game_bench.h"
+#include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/android_input.h"
 #include "presentation/sound/music_manager.h"
@@ -157,6 +158,9 @@ TEST_F(OptionsPageTest, EveryRowChangesItsValueAtOnceAndForGood) {
     Open();
     for (const auto& c : cases) EXPECT_NEAR(c.value(), c.after, 1e-5f) << c.name;
     EXPECT_EQ(ShownRow("CrosshairType")->value->text, "02");
+    EXPECT_EQ(ShownRow("CrosshairColor")->value->text, "<color=#ffc62e>■■■</color>");
+    EXPECT_EQ(SessionData::FindInstance()->players.at(1)->crosshair->crosshairColor, Settings().chosenCrosshairColor)
+        << "a friend may join later";
 }
 
 TEST_F(OptionsPageTest, BarsFollowThePointerAndSwitchesChangeOnceAPress) {
@@ -323,6 +327,7 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
     ASSERT_EQ(Menu().currentPanel, Panel::Controls);
     change("Melee", Key::R);
     change("Shoot", Key::C);
+    change("Grenade", Key::P); // it pauses, and no line would give that another key
     game.Press("Cancel");
     game.Frames(3);
     EXPECT_EQ(Menu().currentPanel, Panel::Options);
@@ -330,6 +335,7 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
     game.Restart();
     EXPECT_EQ(first("Melee") + first("Reload") + first("Fire1"), "RFC");
     EXPECT_EQ(first("SuperPower1"), "Left Mouse Button");
+    EXPECT_EQ(first("SuperPower2"), "G");
     EXPECT_EQ(first("MenuAdditionalAction"), "F");
 }
 

@@ -130,6 +130,21 @@ TEST_F(MapTest, APackageIsMarkedThenNamedThenFaded) {
     EXPECT_EQ(slot.markerObject->GetComponent<Image>()->color.a, 0.2f);
 }
 
+TEST_F(MapTest, AUsedPackageIsStillFadedInAContinuedRun) {
+    const World::Room room = *std::ranges::find_if(world->levelsGrid.array2DAsList, &Level::hasPackage);
+    const Vec2 cell = room->gridPosition;
+    room->wasVisited = true;
+    room->hasPackage = false;
+    GameData::FindInstance()->Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    WorldMap& shown = *World::FindInstance()->worldMap;
+    shown.UpdateObjectMarkers();
+    const WorldMap::IntrestPoint& slot = shown.packageMarkers.At(int(cell.x), int(cell.y));
+    ASSERT_TRUE(slot.markerObject);
+    EXPECT_TRUE(slot.visited);
+    EXPECT_EQ(slot.markerObject->GetComponentInChildren<Image>(true)->color.a, 0.2f);
+}
+
 TEST_F(MapTest, OneClickTravelsToTheSideOfThePointer) {
     GoNextDoor();
     PressKey(Key::Tab);
@@ -170,6 +185,22 @@ TEST_F(MapTest, APadChoosesTurnsAndTravelsUntilItsChargesAreGone) {
         EXPECT_EQ(world->currentLevel, otherSide);
         EXPECT_EQ(hero->teleportUsagesCounter, charges - 1);
     }
+}
+
+TEST_F(MapTest, WhoLosesThePadWhileChoosingLeavesAMapThatTheFriendCanClose) {
+    auto pad = std::make_unique<ScriptedPad>();
+    game.Frames(2);
+    GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
+    game.Frames(5);
+    GoNextDoor();
+    Press(*pad, "Back");
+    Press(*pad, "Y");
+    ASSERT_TRUE(map->fastTravel);
+    pad.reset();
+    game.Frames(3);
+    EXPECT_TRUE(map->IsShown() && !map->fastTravel);
+    PressKey(Key::Tab);
+    EXPECT_FALSE(map->IsShown());
 }
 
 TEST_F(MapTest, ATravelMessageToNowhereIsDropped) {

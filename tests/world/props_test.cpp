@@ -158,6 +158,8 @@ TEST_F(PropsTest, ARoomThatIsClearedForAnEventKeepsItsLiftsAndCountsNoEnemies) {
     const Ref<ReplaceFollowPathObject> lift = Make<ReplaceFollowPathObject>("Lift");
     lift->Object().AddComponent<MovingPlatform>();
     const Ref<DamageableObjectEnemy> enemy = Make<DamageableObjectEnemy>("Guard");
+    game.Frames(1);
+    ASSERT_EQ(Stat(StatsNames::OnPageEnemiesMet), 1);
     Room().enemiesOnLevel = {enemy};
     Stat(StatsNames::EnemiesInRoom) = 1;
     Page().worldLoadedFromSave = Room().disableGameplays = true;
@@ -168,7 +170,7 @@ TEST_F(PropsTest, ARoomThatIsClearedForAnEventKeepsItsLiftsAndCountsNoEnemies) {
     EXPECT_FALSE(saw);
     EXPECT_TRUE(lift);
     EXPECT_FALSE(enemy);
-    EXPECT_EQ(Stat(StatsNames::EnemiesInRoom), 0);
+    EXPECT_EQ(Stat(StatsNames::EnemiesInRoom) + Stat(StatsNames::OnPageEnemiesMet), 0);
 }
 
 TEST_F(PropsTest, InAContinuedRunASketchTrapStillWaitsForTheRoomsEnemies) {

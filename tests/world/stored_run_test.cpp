@@ -77,6 +77,17 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
     }
 }
 
+TEST_F(StoredRunTest, AComboStillWaitsForTheHeroesToLeaveTheFirstRoom) {
+    game.StartRun(0, 1);
+    ComboSystem& combo = *TheHero().comboSystem;
+    combo.actualCombo = 12;
+    combo.actualTime = 1;
+    Profile().Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    game.Seconds(3);
+    EXPECT_EQ(TheHero().comboSystem->actualCombo, 12);
+}
+
 TEST_F(StoredRunTest, TheStainsOfEveryVisitAreStored) {
     game.StartRun(0);
     const World::Room room = CurrentRoom(), next = RoomsNextTo(*room).at(0);
@@ -126,6 +137,8 @@ TEST_F(StoredRunTest, AClearedRoomOfTheEpilogueDoesNotCatchTheHeroAgain) {
     };
     game.StartRun(kEpilogue);
     EXPECT_FALSE(isBackdropDark());
+    for (int ways = 0; ways < 2; ++ways) TheWorld().ToggleStoryLevel(), game.Frames(2);
+    EXPECT_FALSE(isBackdropDark()) << "after the author's story";
     GoTo(game, RoomsNextTo(*CurrentRoom()).at(0));
     EXPECT_TRUE(isBackdropDark());
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
@@ -139,6 +152,23 @@ TEST_F(StoredRunTest, AClearedRoomOfTheEpilogueDoesNotCatchTheHeroAgain) {
     game.Frames(2);
     EXPECT_FALSE(isBackdropDark());
     EXPECT_LT((TheHero().Position() - Vec3(1, 2)).Length(), 2);
+}
+
+TEST_F(StoredRunTest, TheHeroReturnsThroughTheOpeningAlsoToATank) {
+    game.StartRun(1, 1);
+    World::Room room = RoomsNextTo(*CurrentRoom()).at(0);
+    GoTo(game, room);
+    Instantiate(Templates::Find("W02_Tank_01"), TheHero().Position());
+    game.Frames(2);
+    const Vec2 cell = room->gridPosition;
+    Profile().Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    room = CurrentRoom();
+    ASSERT_EQ(room->gridPosition, cell);
+    const World::Room next = RoomsNextTo(*room).at(0);
+    GoTo(game, next);
+    EntranceTo(room)->EnterEntrance();
+    EXPECT_LT((TheHero().Position() - EntranceTo(next)->Position()).Length(), 12);
 }
 
 TEST_F(StoredRunTest, AProgramThatIsKilledGoesOnFromTheLastChangeOfRooms) {

@@ -8,6 +8,7 @@
 #include "devtools/quick_start.h"
 #include "engine/physics/body.h"
 #include "engine/physics/terrain_path.h"
+#include "engine/render/particle_system.h"
 #include "engine/render/sprite.h"
 #include "engine/render/sprite_renderer.h"
 #include "expected_errors.h"
@@ -91,6 +92,8 @@ TEST_F(WorldTest, WhoStaysBehindRecoversAndOnlyDistantShotsWait) {
     };
     const Ref<Ammo> near = shoot(door * 0.9f), far = shoot(door * -0.9f);
     enemy->Health = 1;
+    enemy->Poison({});
+    ASSERT_TRUE(enemy->poisonParticlesInstance->Object().IsActiveSelf());
 
     EntranceTo(nextDoor)->EnterEntrance();
     EXPECT_FALSE(near->Object().IsActive() || far->Object().IsActive());
@@ -100,6 +103,7 @@ TEST_F(WorldTest, WhoStaysBehindRecoversAndOnlyDistantShotsWait) {
     EXPECT_TRUE(far->Object().IsActive());
     EXPECT_EQ(ObjectPool::Get()->GetObjectsListFromPool(slot).size(), 2u);
     EXPECT_EQ(enemy->Health, enemy->initialHealth);
+    EXPECT_FALSE(enemy->poisonParticlesInstance->Object().IsActiveSelf());
 }
 
 TEST_F(WorldTest, ASwarmThatStayedBehindStillKeepsApart) {
@@ -202,6 +206,16 @@ TEST_F(WorldTest, WhoReturnsFromTheStoryIsNotThrownUpLikeOneWhoComesThroughTheFl
     TheWorld().ToggleStoryLevel();
     TheWorld().ToggleStoryLevel();
     EXPECT_EQ(TheHero().thisRigidbody->velocity, Vec2());
+
+    // The last hero comes back to where he stood, not to his fallen friend.
+    GameMaster::SetCoopActive(true, {}, false);
+    PlatformerCharacter2D& second = *SessionData::FindInstance()->players.at(1);
+    GameMaster::gm->KillPlayer(TheHero());
+    second.SetPosition(TheHero().Position() + Vec3(4, 0));
+    const float place = second.Position().x;
+    TheWorld().ToggleStoryLevel();
+    TheWorld().ToggleStoryLevel();
+    EXPECT_NEAR(second.Position().x, place, 1.1f); // they stand side by side
 }
 
 TEST_F(WorldTest, ARoomThatCannotBeLoadedIsWalledOff) {

@@ -73,7 +73,7 @@ private:
         }
         void Update() override {
             MovingCircleFirearm& ring = *machine.ringFirearm;
-            ring.targetPosition = machine.TargetCenter(); // left alone, the gun would always aim at the first hero
+            ring.targetPosition = machine.TargetCenter();
             if (!hasAlreadyShot && machine.TimeInActiveState() * Pace() > kCirclesFor) {
                 if (launchAll) ring.actualShootDelay = -1;
                 ring.shootingDirection = (machine.TargetCenter() - Vec2(ring.Position())).Unit();

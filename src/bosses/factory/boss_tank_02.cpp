@@ -9,9 +9,11 @@
 #include "engine/scenes/scene.h"
 
 // A tank that parks at one end of its path and shells a hero in front of its cannon. After a few volleys it drives to
-// the other end and swings the cannon round. Its minigun fires by the clock. The host decides only when it leaves.
+// the other end and swings the cannon round, and also when nobody stays in front of it. Its minigun fires by the clock.
+// The host decides only when it leaves.
 class BossTank02StateMachine : public BossStateMachine2 {
     static constexpr int kVolleysOnOneSide = 4;
+    static constexpr float kPatience = 4;      // seconds without a volley
     static constexpr float kCannonSwing = 20;  // degrees up and down
     static constexpr float kMirroredAt = 0.9f; // of the flip
     static constexpr float kSeriesPause = 2;   // seconds
@@ -73,11 +75,12 @@ private:
     struct StateInactive : StateOf<BossTank02StateMachine> {
         using StateOf::StateOf;
         int shootsOnOneSideOfMap = kVolleysOnOneSide;
+        float silentTime = 0;                       // seconds that it has been parked without a volley
         static inline double actualTimeToShoot = 0; // seconds for which the hero has stood in front of the cannon
 
         void OnEnter(State*) override {
             --shootsOnOneSideOfMap;
-            actualTimeToShoot = 0;
+            actualTimeToShoot = silentTime = 0;
         }
         void Update() override {
             actualTimeToShoot += EnemyDelta();
@@ -85,7 +88,9 @@ private:
                 machine.CheckIfPlayerIsOnRightSideOfCannon())
                 Shift<StateShooting>();
             if (machine.followPath->isStopped && !machine.canShoot) Park();
-            if (shootsOnOneSideOfMap >= 1 || !machine.canShoot || !Decides()) return;
+            silentTime = machine.canShoot ? silentTime + EnemyDelta() : 0;
+            const bool hasReason = shootsOnOneSideOfMap < 1 || silentTime > kPatience;
+            if (!hasReason || !machine.canShoot || !Decides()) return;
             machine.Depart();
             TankPathSyncMessage::Send();
         }

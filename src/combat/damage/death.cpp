@@ -48,7 +48,8 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     if (HasTrait(kind, Trait::FinalBoss) && !isSpawn) return; // its fight goes on
 
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
-    if (!comboSystem) comboSystem = killer->comboSystem;
+    // The first one who hit it has the kill, unless he has fallen or left since.
+    if (!comboSystem || !IsInPlay(comboSystem->player)) comboSystem = killer->comboSystem;
     if (!isSpawn) Reward(killer);
     if (soundDeath) soundDeath->Play(Object());
     const bool isSquashed = lastDamageInfo.type == DamageType::Stomp && !IsLoot(kind);

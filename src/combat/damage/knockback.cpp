@@ -53,7 +53,7 @@ void DamageableObjectEnemy::PushWalker(Vec2 velocity, float force) {
 void DamageableObjectEnemy::PushFlyer(FlyingObject& flyer, int damage, Vec2 velocity, const DamageInfo& info) {
     if (info.elementalType == ElementalType::Ice) {
         flyer.SetFlying(false);
-        StartRoutine(EnableFlyingObject(flyer));
+        StartLastingRoutine(EnableFlyingObject(flyer));
     }
     const float share = float(damage) / float(std::max(1, initialHealth));
     flyer.hitKnockback->Add(velocity.Unit() * (massKnockbackModifier * share * kFlyerPush));

@@ -6,6 +6,7 @@
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/destroyable_boss_ammo.h"
 #include "combat/projectiles/shrapnel.h"
+#include "common/current.h"
 #include "common/object_pool.h"
 #include "common/parts/effects.h"
 #include "common/world_prefab_reference.h"
@@ -108,11 +109,8 @@ float Explosion::Item(Modifier modifier) const {
 }
 
 int Explosion::GetDamage() const {
-    Ref<PlatformerCharacter2D> hero = sourcePlatformerCharacter2D;
-    if (const Ref<SessionData> session = SessionData::FindInstance();
-        !hero && session && !session->activePlayers.empty())
-        hero = session->activePlayers[0];
-    return damage + int(float(damage) * ItemValue(hero, Modifier::GranadesDamage) / 100);
+    const float percent = ItemValue(OrFirstHero(sourcePlatformerCharacter2D), Modifier::GranadesDamage);
+    return damage + int(float(damage) * percent / 100);
 }
 
 float Explosion::Reach() const {
@@ -132,9 +130,8 @@ void Explosion::OnDestroyCustom() {
         damage *= 2;
         radius *= 2;
     }
-    const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->activePlayers;
     TakeElementsFromItems();
-    if (IsHeros() && !sourcePlatformerCharacter2D && !heroes.empty()) sourcePlatformerCharacter2D = heroes[0];
+    if (IsHeros()) sourcePlatformerCharacter2D = OrFirstHero(sourcePlatformerCharacter2D);
     damageInfo.type = DamageType::Explosion;
 
     if (explosionSound) explosionSound->Play(Object());
@@ -163,18 +160,18 @@ void Explosion::Flash() const {
 }
 
 void Explosion::Shake() const {
-    const Ref<SessionData> session = SessionData::FindInstance();
     const float strength = cameraShake == -1 ? kShake : cameraShake;
     auto nearness = [&](const PlatformerCharacter2D& hero, float steepness) {
         return std::clamp((1 - Vec2(hero.Position() - Position()).Length() / kFelt) * steepness, 0.f, 1.f);
     };
-    if (const Ref<PlatformerCharacter2D>& hero = session->player;
-        hero && hero->cameraShake && nearness(*hero, kShakeSteepness) > 0)
-        hero->cameraShake->DoShake(strength * nearness(*hero, kShakeSteepness),
-                                   cameraShakeDuration == -1 ? kShakeTime : cameraShakeDuration);
-    for (const Ref<PlatformerCharacter2D>& hero : session->alivePlayers)
-        if (hero->isLocalPlayer && hero->vibrationsManager)
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
+        if (!hero->isLocalPlayer) continue;
+        if (hero->cameraShake && nearness(*hero, kShakeSteepness) > 0)
+            hero->cameraShake->DoShake(strength * nearness(*hero, kShakeSteepness),
+                                       cameraShakeDuration == -1 ? kShakeTime : cameraShakeDuration);
+        if (hero->vibrationsManager)
             hero->vibrationsManager->Vibrate(strength * nearness(*hero, kRumbleSteepness) * kRumble, kRumbleTime);
+    }
 }
 
 void Explosion::CreateWallDebris(const Ref<SceneObject>& debris, int count, int rays) const {

@@ -3,13 +3,17 @@
 #include "coop/messages/world_messages.h"
 #include "devtools/developer_tools.h"
 #include "world/props/level_settings.h"
+#include "world/rooms/enemy_count.h"
 #include "world/variants/replaceable_enemy.h"
 #include "world/world.h"
 
 namespace {
 void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(scene, Inactive::Include))
-        if (enemy) DestroyEnemyNow(*enemy);
+        if (enemy) {
+            ForgetMeeting(*enemy);
+            DestroyEnemyNow(*enemy);
+        }
     for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(scene, Inactive::Include))
         if (place) DestroyNow(place->Object());
 }

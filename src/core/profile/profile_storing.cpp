@@ -35,10 +35,7 @@ void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
         StoreSaveAndQuitJsons(file);
     } else if (storeWithCurrentRunData &&
                !TorvexMultiplayer::HasJoined()) { // a client holds the host's next page ready
-        const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-        const bool hasFriendLeft = !jsonSavedPlayer2.empty() && hub && !hub->isOnlineMultiplayer &&
-                                   hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
-        StoreSaveAndQuit(file, hasFriendLeft);
+        StoreSaveAndQuit(file, false);
     }
     StoreProfile(std::move(file), onLoadLevelSave);
 }

@@ -43,9 +43,11 @@ int PriceOfLevel(const std::vector<int>& prices, int level) {
 }
 
 ProfileSkills::ProfileSkills() {
-    // Ink is one purse for all modes but the two hard ones; level and skill points are shared by Easy and Normal only.
+    // Ink is one purse for all modes but the two hard ones, and a guest holds its host's; level and skill points are
+    // shared by Easy and Normal only.
     for (size_t mode = 0; mode < inkByMode.size(); ++mode) {
-        bool ownInk = mode == 0 || Mode(mode) == Mode::Hard || Mode(mode) == Mode::Harder;
+        bool ownInk = mode == 0 || Mode(mode) == Mode::Hard || Mode(mode) == Mode::Harder ||
+                      Mode(mode) == Mode::OnlineMultiplayerClient;
         bool ownLevel = Mode(mode) != Mode::Normal;
         inkByMode[mode] = ownInk ? std::make_shared<int>(0) : inkByMode[0];
         playerHeroLevelByMode[mode] = ownLevel ? std::make_shared<int>(0) : playerHeroLevelByMode[0];

@@ -36,11 +36,6 @@ constexpr float kRumble = 0.9f, kRumbleTime = 1.3f; // seconds
 
 using Hero = Ref<PlatformerCharacter2D>;
 
-bool IsNobodyLeft() {
-    return std::ranges::all_of(SessionData::FindInstance()->activePlayers,
-                               [](const Hero& hero) { return hero->isDead; });
-}
-
 void ShakeAll() {
     const Ref<CameraController>& mainCamera = GameMaster::mainCamera;
     if (Ref<CameraShake> camera = mainCamera ? mainCamera->GetComponent<CameraShake>() : nullptr)
@@ -78,8 +73,8 @@ void GameMaster::KillPlayer(const Hero& player) {
     ThrowAway(*player);
     if (player->thisCollider) player->thisCollider->SetEnabled(false);
     player->isInControl = player->isDashing = false;
-    player->isDead = true;
-    player->timeIsDead = 0;
+    SessionData& session = *SessionData::FindInstance();
+    session.Fall(player);
     if (ItemValue(player, Modifier::PlayerExplode) > 0)
         if (Ref<SceneObject> explosion = PrefabReference::GetPrefab("PlayerExplosionPrefab"))
             Instantiate(explosion, player->Position());
@@ -88,10 +83,7 @@ void GameMaster::KillPlayer(const Hero& player) {
     EndDash(*player);
     timeManager->specialModeModifier = 1;
 
-    // The last one stays among the living: much of the game asks for somebody there.
-    auto& alive = SessionData::FindInstance()->alivePlayers;
-    if (alive.size() > 1) std::erase(alive, player);
-    if (IsNobodyLeft()) GoToGameOverScreen(player);
+    if (session.IsNobodyLeft()) GoToGameOverScreen(player);
     AnimateDead(player);
     if (player->isLocalPlayer && player->vibrationsManager)
         player->vibrationsManager->Vibrate(kRumble, kRumbleTime, 0, true);
@@ -112,7 +104,7 @@ void GameMaster::GoToGameOverScreen(const Hero& player) {
 Routine GameMaster::ShowGameOverScreen() {
     co_await Seconds(kUntilPanel);
     // Somebody may have been brought back or have left the run meanwhile.
-    if (!IsNobodyLeft() || !World::IsInRoom()) co_return;
+    if (!SessionData::FindInstance()->IsNobodyLeft() || !World::IsInRoom()) co_return;
     if (Ref<GameOverPanel> panel = UIRoot::Get()->GameOverPanel()) panel->Object().SetActive(true);
 }
 

@@ -11,9 +11,11 @@
 namespace {
 using Hero = Ref<PlatformerCharacter2D>;
 
-// One hit ends a run against the clock, whatever the hero wears.
+// One hit ends a run against the clock, whatever the hero wears. Elsewhere the Devil's price may be higher than what is
+// left without an item that gave health.
 void LimitMaximum(SessionData::PlayerStats& health) {
-    if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) health.MaxHealth = 1;
+    const bool isFragile = GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift;
+    health.MaxHealth = isFragile ? 1 : std::max(1, health.MaxHealth);
 }
 
 bool ShowBar(const Hero& hero) {
@@ -53,7 +55,7 @@ void SessionData::ModifyHP(const Hero& hero, int additionalHp) {
     }
     health.MaxHealth += additionalHp;
     LimitMaximum(health);
-    if (additionalHp != 0) health.Health = int(percent * float(health.MaxHealth) / 100);
+    if (additionalHp != 0 && percent <= 100) health.Health = int(percent * float(health.MaxHealth) / 100);
     if (ShowBar(hero) && hero->comboSystem) TellPeer(hero);
 }
 
@@ -76,6 +78,7 @@ void SessionData::ReduceMaxHp(const Hero& hero, int reducedHP) {
 }
 
 void SessionData::AddHP(const Hero& hero, int hp, bool showHealAmount) {
+    if (hero->isDead) return;
     PlayerStats& health = hero->playerData;
     // Whoever has just taken off what gave health has more than the maximum, and keeps it.
     health.Health = std::max(health.Health, std::min(health.Health + hp, health.MaxHealth));

@@ -7,6 +7,7 @@
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
+#include "core/run/story_progress.h"
 #include "core/settings/game_options.h"
 #include "core/start/asset_bundle_loader.h"
 #include "core/time_manager.h"
@@ -23,9 +24,11 @@
 #include "presentation/sound/music_manager.h"
 #include "progression/next_page_cutscene.h"
 #include "progression/text_cloud.h"
+#include "progression/tutorial.h"
 #include "progression/tutorial_ui.h"
 #include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
+#include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
@@ -47,7 +50,12 @@ using Hero = Ref<PlatformerCharacter2D>;
 // These modes start every run from nothing.
 void LoseSkills(GameData& data) {
     data.actualSkillPointCounter() = data.playerHeroLevel() = data.ink() = 0;
-    for (GameData::PlayerParameter& skill : data.playerParameters()) skill.value = 0;
+    using Skill = GameData::PlayerParameterType;
+    GameData::ParameterList& skills = data.playerParameters();
+    for (size_t i = 0; i < skills.size(); ++i) // a weapon is unlocked for all modes at once
+        if (Skill(i) != Skill::UnlockShotgun && Skill(i) != Skill::UnlockSniperRifle &&
+            Skill(i) != Skill::UnlockBazooka)
+            skills[i].value = 0;
 }
 
 // What some items carry over from the run before, in place of what the hero would start with.
@@ -87,12 +95,7 @@ void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
     GameData& data = *GameData::FindInstance();
     GameMaster& master = *GameMaster::gm;
     World& world = *World::FindInstance();
-    session.alivePlayers.clear();
-    for (const Hero& hero : session.activePlayers) {
-        hero->Object().SetActive(true);
-        hero->isDead = false;
-        session.alivePlayers.push_back(hero);
-    }
+    session.BeginTogether();
     if (TorvexMultiplayer::IsHost()) SetLocalPlayerID();
     world.isDoneLoading = false;
     master.inGameUi = UIRoot::Get()->InGameUI();
@@ -102,7 +105,6 @@ void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
     if (!goesOn) GameData::CleanJsons();
     goesOn ? data.StoreKeepingRun() : data.Store(false, false);
     World::additiveElementsLoaded = false;
-    session.isCoOpPlayerTemporarilyDisabled = false;
     session.sessionTime = 0.01f;
     session.sessionRuntime = 0;
     master.musicManager->delaySoundtrackChange = master.musicManager->isMrScrivo = false;
@@ -111,6 +113,7 @@ void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
     if (master.guiCamera) master.guiCamera->ResetCameraEffects();
     if ((data.gameMode == Mode::Hard || data.gameMode == Mode::Harder) && !data.continuingLastGame) LoseSkills(data);
     world.worldIndex = worldIndex;
+    world.initialWorldIndex = 0; // a tutorial that was left may have been on the way into another book
     session.wasDevilInWorld = false;
     world.worldSubIndex = 0;
     world.GoToNextWorld();
@@ -146,6 +149,7 @@ void GameplayTools::CleanGame() {
     if (Ref<World> world = World::FindInstance()) world->Clean();
     SessionData& session = *SessionData::FindInstance();
     session.newSession();
+    Tutorial::LiftLimits(); // or they would count in a friend's game, too
     for (const Hero& hero : session.activePlayers) CleanHero(*hero);
     for (const Ref<TextCloud>& cloud : FindAll<TextCloud>(Inactive::Include)) Destroy(cloud->Object());
     for (const Ref<TargetEnemies>& helper : FindAll<TargetEnemies>(Inactive::Include)) Destroy(helper->Object());
@@ -157,18 +161,54 @@ void GameplayTools::CleanGame() {
     }
 }
 
+namespace {
+// What a way of ending does beside what they all do.
+struct Ending {
+    bool keepsStoredRun, buysLevels, countsInEpilogue; // a death is counted there as the hero falls
+};
+constexpr Ending EndingOf(GameplayTools::RunEnd how) {
+    switch (how) {
+    case GameplayTools::RunEnd::Over: return {false, true, false};
+    case GameplayTools::RunEnd::Restarted: return {false, true, true};
+    case GameplayTools::RunEnd::GivenUp: return {false, false, true}; // the title's next page shows the ink
+    case GameplayTools::RunEnd::SavedForLater: return {true, false, true};
+    }
+    return {};
+}
+}
+
+void GameplayTools::EndRun(RunEnd how) {
+    const Ending ending = EndingOf(how);
+    GameData& data = *GameData::FindInstance();
+    if (ending.buysLevels) {
+        GameOverPanel& conversion = *UIRoot::Get()->GameOverPanel();
+        if (how == RunEnd::Restarted) conversion.notEnoughInkForLevelUp = false; // that page has not been opened
+        conversion.InstantlyCalculateAllSkillPoints();
+    }
+    if (ending.countsInEpilogue) CheckEpilogueDeaths();
+    if (data.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
+        data.currentTutorialStep = int(TutorialUI::LinearTutorialStep::Initial);
+    if (!ending.keepsStoredRun && TorvexMultiplayer::IsHost()) GameData::CleanJsons();
+    GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
+    CleanGame();
+    if (GameMaster::gm->guiCamera) GameMaster::gm->guiCamera->ResetCameraEffects(); // no blood on the next screen
+}
+
+int GameplayTools::FindBookToBegin() {
+    const GameData& data = *GameData::FindInstance();
+    const bool isInEpilogue = IsEpilogueUnderWay(data.GetCurrentStoryVariantIdx()) && data.gameMode != Mode::Hard &&
+                              data.gameMode != Mode::Harder;
+    return isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex;
+}
+
 void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave) {
     if (!shouldSave)
         for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
     GameMaster::ReportSession("PlayerQuit");
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     if (hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local) hub->EndCurrentSession();
-    CheckEpilogueDeaths();
-    int& lesson = GameData::FindInstance()->currentTutorialStep;
-    if (lesson == int(TutorialUI::LinearTutorialStep::Map)) lesson = int(TutorialUI::LinearTutorialStep::Initial);
-    CleanGame();
+    EndRun(shouldSave ? RunEnd::GivenUp : RunEnd::SavedForLater);
     TorvexMultiplayer::GetLocalPlayer()->ResetPlayer(false);
-    if (GameMaster::gm->guiCamera) GameMaster::gm->guiCamera->ResetCameraEffects(); // no blood on the title page
     const Ref<MainMenu> menu = UIRoot::Get()->MainMenu();
     menu->Object().SetActive(true);
     menu->GoToMainMenu(true);
@@ -177,10 +217,7 @@ void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave)
     if (Hud()) SetShown(Hud()->openNextPageCutscene, false);
     GameMaster::gm->UnPause();
     if (destroyEverything) return GameData::DestroyEverythingAndLoadMainMenu();
-    if (shouldSave) {
-        GameData::CleanJsons();
-        GameData::FindInstance()->Store(false, false);
-    }
+    if (shouldSave) GameData::FindInstance()->Store(false, false);
     Scenes::Load("MainMenu");
 }
 

@@ -85,9 +85,11 @@ void TakeAsGuest(GameData& data, const ProfileOfRun& host) {
     GameplayTools::SetGlobalValues();
     TorvexMultiplayer::Get()->hostStoryVariantIdx = host.lastStoryVariantIdx;
     TorvexMultiplayer::Get()->hostDeathsInEpilogue = host.heroStats[StatsNames::DeathsInEpilogue];
-    TakeLevelsOfSkills(data.playerParametersByMode(kGuest), host.currentlySelectedModePlayerParameters);
-    data.playerHeroLevelByMode[Index(kGuest)] = std::make_shared<int>(host.playerHeroLevelByMode[Index(host.gameMode)]);
-    data.inkByMode[Index(kGuest)] = std::make_shared<int>(host.inkByMode[Index(host.gameMode)]);
+    GameData::ParameterList& skills = data.playerParametersByMode(kGuest);
+    skills = data.playerParametersByMode(host.gameMode); // what a level is worth there
+    TakeLevelsOfSkills(skills, host.currentlySelectedModePlayerParameters);
+    *data.playerHeroLevelByMode[Index(kGuest)] = host.playerHeroLevelByMode[Index(host.gameMode)];
+    *data.inkByMode[Index(kGuest)] = host.inkByMode[Index(host.gameMode)];
     for (size_t i = 0; i < data.challenges.size(); ++i) { // those that are under way
         if (!data.challenges[i].isSessionBased) continue;
         data.challenges[i].isUnlocked = host.challenges[i].isUnlocked;
@@ -100,14 +102,17 @@ void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
     data.blueprintsStatusList = stored.blueprintsStatusList;
     data.heroStats = stored.heroStats;
     data.challenges = stored.challenges;
+    data.lastStoryVariantIdx = stored.lastStoryVariantIdx;
     for (size_t i = 0; i < data.achievements.size(); ++i) { // what was awarded since the run was stored stays awarded
         data.achievements[i].canReceive = stored.achievements[i].canReceive;
         data.achievements[i].conditionMet = stored.achievements[i].conditionMet;
         data.achievements[i].awarded |= stored.achievements[i].awarded;
     }
     for (GameData::Challenge& challenge : data.challenges) challenge.uiActive = false;
-    if (data.gameMode == GameData::GameMode::Hard)
+    if (data.gameMode == GameData::GameMode::Hard) {
         data.playerHeroLevel() = stored.playerHeroLevelByMode[Index(data.gameMode)];
+        TakeLevelsOfSkills(data.playerParameters(), stored.forSavePlayerHardParameters);
+    }
     for (size_t i = 0; i < data.inkByMode.size(); ++i) *data.inkByMode[i] = stored.inkByMode[i];
 }
 }
@@ -117,7 +122,8 @@ void GameData::StoreSaveAndQuit(StorageData& storageData, bool skipPlayer2) {
     const Ref<World> world = World::FindInstance();
     if (sessionData && sessionData->player && world && world->HasGrid())
         Guard(this, "storing the run", [&] {
-            std::string friendsHero = IsPlayedOnline() ? jsonSavedPlayer2 : ""; // online, who left may come back
+            // A friend who plays online may come back after the host has closed the game.
+            std::string friendsHero = sessionData->isOnlineSession ? sessionData->friendsRecord : "";
             if (sessionData->IsCoOp() && !skipPlayer2) friendsHero = sessionData->activePlayers[1]->ToJson();
             std::string texts[] = {SessionData::ChallengeComponentsToJson(), // as in kRunTexts
                                    ToJson(*this),
@@ -198,6 +204,4 @@ std::string GameData::ToJson(GameData& gameData) {
 void GameData::OverrideValuesFromSave(const std::string& jsonGameData) {
     const ProfileOfRun stored = ProfileOfRun::Read(*this, jsonGameData);
     TorvexMultiplayer::IsHost() ? TakeAsHost(*this, stored) : TakeAsGuest(*this, stored);
-    if (gameMode == GameMode::Hard)
-        TakeLevelsOfSkills(playerParametersByMode(GameMode::Hard), stored.forSavePlayerHardParameters);
 }

@@ -155,12 +155,18 @@ void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
     hasStartedOneCombo = stored.hasStartedOneCombo;
     heroStats = stored.heroStats;
     generatedBosses = stored.generatedBosses;
-    FillChallengeListFromJson(GameData::FindInstance()->jsonSavedChallengesList, player);
+    FillChallengeListFromJson(GameData::FindInstance()->jsonSavedChallengesList);
 }
 
-void SessionData::FillChallengeListFromJson(std::string_view json, const Ref<PlatformerCharacter2D>& hero) {
+void SessionData::FillChallengeListFromJson(std::string_view json) {
     for (const std::string& text : DeveloperTools::JsonGetListValues(json)) {
         const StoredChallenge stored(text);
+        const int owner = stored.fields.value("challengedPlayerIdx", 0);
+        if (owner != 0 && !IsCoOp()) { // whoever is left pays for nobody else's bargain
+            stored.challenge->isUnlocked = false;
+            continue;
+        }
+        Ref<PlatformerCharacter2D> hero = players.at(owner == 0 ? 0 : 1);
         ChallengeComponent& component = *As<ChallengeComponent>(&hero->Object().AddComponent(*stored.kind));
         FromJson(component, stored.fields);
         component.chosenChallenge = stored.challenge;

@@ -53,7 +53,7 @@ void SessionData::Created() {
         KeepAcrossScenes(hero->Object());
         if (hero->crosshair) KeepAcrossScenes(hero->crosshair->Object());
     }
-    activePlayers = alivePlayers = {players.at(0)};
+    ListPlayers();
     newSession();
 }
 
@@ -87,12 +87,14 @@ void SessionData::newSession() {
     lastItemsSeenInPackagesNames.clear();
     ammoToIgnoreCollisionColliders.clear();
     hasStartedOneCombo = false;
+    friendsRecord.clear();
     if (data->continuingLastGame && data->AcceptStoredRun()) TakeUpStoredRun();
     isOnlineSession = IsOnline();
 }
 
 void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
     hero.savedPlayerPosition = {};
+    hero.speedChallengeActive = hero.isNearPackage = false;
     const Inventory& items = *hero.inventory;
     if (items[Modifier::SafeItems] <= 0 && items[Modifier::SafeInventory] <= 0) hero.inventory->Clear(false);
     for (const Ref<ChallengeComponent>& challenge : hero.GetComponents<ChallengeComponent>()) challenge->Remove();
@@ -119,6 +121,7 @@ void SessionData::TakeUpStoredRun() {
     try {
         data->OverrideValuesFromSave(data->jsonSavedGameData);
         OverrideValuesFromSave(data->jsonSavedSession);
+        if (!IsCoOp()) friendsRecord = data->jsonSavedPlayer2; // for whoever joins
         if (Ref<InGameUI> hud = Hud())
             for (GameData::Challenge& challenge : data->challenges)
                 if (challenge.isUnlocked && !challenge.uiActive) hud->StartChallengeUI(challenge);
@@ -149,34 +152,6 @@ Ref<PlatformerCharacter2D> SessionData::GetClosestPlayer(const Ref<SceneObject>&
 Ref<PlatformerCharacter2D> SessionData::GetOtherAlivePlayer(const Ref<PlatformerCharacter2D>& hero) const {
     auto other = std::ranges::find_if(alivePlayers, [&](const auto& one) { return one != hero; });
     return other == alivePlayers.end() ? nullptr : *other;
-}
-
-void SessionData::SetCoopPlayerTemporarilyActive(int playerIndex, bool active) {
-    if (playerIndex < 0 || playerIndex >= ssize(activePlayers)) return; // the index may come from the other device
-    Ref<PlatformerCharacter2D> hero = activePlayers[size_t(playerIndex)];
-    isCoOpPlayerTemporarilyDisabled = !active;
-    hero->upperBodyAnimator->Rebind();
-    hero->Object().SetActive(active);
-    hero->crosshair->Object().SetActive(active);
-    hero->playerWeaponController->isAttackingMelee = false;
-
-    if (active) {
-        if (alivePlayers.size() <= 1 && !std::ranges::count(alivePlayers, hero)) alivePlayers.push_back(hero);
-        players[size_t(playerIndex)]->fxPlayerDead->Stop();
-        hero->upperBodyAnimator->Rebind();
-    } else if (alivePlayers.size() > 1) {
-        std::erase(alivePlayers, hero);
-    }
-    if (!hero->isLocalPlayer) SetMultiplayerClientCoopPlayerTemporarilyActive(playerIndex, active);
-}
-
-void SessionData::SetMultiplayerClientCoopPlayerTemporarilyActive(int playerIdx, bool active) {
-    if (IsOnline()) ClientCoopPlayerTemporarilyActiveMessage::Send(playerIdx, active);
-}
-
-void SessionData::OverrideDefaultBodyLookWithCoopColored() {
-    if (std::ranges::any_of(activePlayers, [](const auto& hero) { return hero->customBody; })) return;
-    for (const Ref<PlatformerCharacter2D>& hero : activePlayers) hero->OverridePlayerDefaultBodyLookWithCoopColored();
 }
 
 void SessionData::CutsceneTakeoverControl(bool playerControl) {

@@ -41,7 +41,11 @@ public:
     std::vector<Ref<Inventory>> inventories;
     Ref<PlatformerCharacter2D> player;               // the main hero, slot 0
     std::vector<Ref<PlatformerCharacter2D>> players; // both slots, always two; the second is hidden outside co-op
+    // Who takes part, and who of them is in play: read them, but change them by the functions of party.cpp alone.
     std::vector<Ref<PlatformerCharacter2D>> activePlayers, alivePlayers;
+    bool isCoOpPlayerTemporarilyDisabled = false; // one of them is set aside while the other plays alone
+    std::string friendsRecord;                    // the hero of a friend who has left, until he comes back
+    bool hasPageTurnedSinceFriendLeft = false;    // who left dead lives again with the next page
     std::vector<DamageSource> generatedBosses;
     float sessionTime = 1, sessionRuntime = 0;
     double pageStartTime = 0;
@@ -51,7 +55,6 @@ public:
     std::vector<CompletedChallenge> activeChallengeRewards;
     std::vector<ItemType> collectedItemTypes;
     std::vector<std::string> lastItemsSeenInPackagesNames;
-    bool isCoOpPlayerTemporarilyDisabled = false;
     std::vector<UnlockedItem> itemsUnlockedThisSession;
     std::vector<Ref<Collider>> ammoToIgnoreCollisionColliders;
     std::vector<int> ItemTypeGenerationChances, ItemRarityGenerationChances; // weights of a roll
@@ -89,7 +92,17 @@ public:
     void AddHP(const Ref<PlatformerCharacter2D>& activePlayer, int hp, bool showHealAmount = false);
     void ReduceHP(const Ref<PlatformerCharacter2D>& activePlayer, int hp);
 
-    void SetCoopPlayerTemporarilyActive(int playerIndex, bool active);
+    // Who takes part, in party.cpp.
+    bool TakesPart(const Ref<PlatformerCharacter2D>& hero) const;
+    bool IsNobodyLeft() const; // all who take part are dead
+    void BeginTogether();      // a run begins for all who take part
+    void Join();               // the second hero comes, as he left if he did
+    void Leave();              // the second hero goes
+    void Fall(const Ref<PlatformerCharacter2D>& hero);
+    void Revive(const Ref<PlatformerCharacter2D>& hero);
+    void SetCoopPlayerTemporarilyActive(int playerIndex, bool active); // false sets the hero aside
+    void BringBackWhoIsSetAside();
+
     void SetMultiplayerClientCoopPlayerTemporarilyActive(int playerIdx, bool active);
     void OverrideDefaultBodyLookWithCoopColored();
     static void CutsceneTakeoverControl(bool playerControl);
@@ -100,9 +113,14 @@ public:
     void SaveChallengeRewardValues();
     static void CheckRecord(std::string_view jsonSessionData, std::string_view challengesList);
     void OverrideValuesFromSave(const std::string& jsonSessionData);
-    static void FillChallengeListFromJson(std::string_view json, const Ref<PlatformerCharacter2D>& hero);
+    void FillChallengeListFromJson(std::string_view json);
 
 private:
+    enum class Part { Away, Plays, SetAside };
+    std::array<Part, 2> parts_{Part::Plays, Part::Away}; // of the two slots
+
+    void ListPlayers();
+    void PassRewards(const Ref<PlatformerCharacter2D>& from, const Ref<PlatformerCharacter2D>& to);
     void FreeFromLastRun(PlatformerCharacter2D& hero);
     void ResetRecordsOfRun();
     void TakeUpStoredRun();

@@ -110,7 +110,7 @@ void GameOptions::SetCrosshairType(int type, float size, float colorR, float col
 
 void GameOptions::ShowCrosshairs(int type) const {
     constexpr int kLast = int(Crosshair::CrosshairType::Crosshair_03);
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) { // the second may join later
         if (!hero->crosshair) continue;
         Log("Size of crosshair: ", sizeOfCrosshair);
         hero->crosshair->crosshairType = Crosshair::CrosshairType(std::clamp(type, 0, kLast));
@@ -136,6 +136,7 @@ void GameOptions::SetNoBloodMode(bool value) {
     noBloodMode = value || isRhythmRun;
     for (const Ref<DisableOnNoBlood>& bloody : FindAll<DisableOnNoBlood>(Inactive::Include))
         bloody->Object().SetActive(!noBloodMode);
+    if (const std::shared_ptr<Level> room = CurrentRoom()) room->CreateBloodStains();
 }
 
 void GameOptions::SetTargetFrameRate(int value) {

@@ -302,11 +302,12 @@ void CommonElementsLoader::Restart() {
     if (world->worldIndex == kEpilogue) CloseEpilogueRoom(*world);
 }
 
-// Its rooms open when all enemies are dead, but for the one in the middle and those of bosses.
+// Its rooms open when all enemies are dead, but for the one in the middle, the author's and those of bosses.
 void CommonElementsLoader::CloseEpilogueRoom(const World& world) {
     const Vec2 center{float(world.worldWidth / 2), float(world.worldHeight / 2)};
     const Level* room = world.currentLevel.get();
-    if (!room || room->HasBoss() || room->gridPosition == center || GetComponent<RoomClosing>()) return;
+    if (!room || room->isStoryLevel || room->HasBoss() || room->gridPosition == center || GetComponent<RoomClosing>())
+        return;
     Ref<RoomClosing> closing = Object().AddComponent<RoomClosing>();
     closing->sketchBlockade = closing->epilogueBlockade = true;
     for (const Ref<AdditionalScrivoBackground>& backdrop : GameMaster::gm->additionalScrivoBackground)

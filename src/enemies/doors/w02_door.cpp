@@ -130,7 +130,8 @@ void W02Door::GetDoorStatusFromSaveString() {
         }
         if (stored.persistantID != persistantID) continue;
         isAlreadyOut = stored.isAlreadyOut;
-        if (isAlreadyOut) DestroyEnemyInside();
+        const bool cameOut = enemyInside && !enemyInside->Parent(); // and still lives
+        if (isAlreadyOut && !cameOut) DestroyEnemyInside();
     }
 }
 

@@ -62,7 +62,7 @@ void W02SpiderDoor::DropSpider() {
         Instantiate(PrefabReference::GetPrefab("W02_SpiderBot_01"), spawnTransform->Position());
     bot->GetComponent<SpiderStateMachine>()->SetEnabled(false);
     const Ref<SpiderActionControl> control = bot->GetComponent<SpiderActionControl>();
-    control->StartRoutine(control->CloseWhenFalling());
+    control->StartLastingRoutine(control->CloseWhenFalling());
     MarkOut();
 }
 

@@ -1,4 +1,5 @@
 #include "combat/damageable_object_enemy.h"
+#include "common/current.h"
 #include "core/game_master.h"
 #include "enemies/machines/shooting_state_machine.h"
 #include "enemies/orbits/moving_circle_firearm.h"
@@ -44,7 +45,7 @@ private:
 
     // Unlike the sight of other shooters, this one isn't bound to the view box.
     bool SeePlayer() {
-        if (!Aiming::IsFair(player)) return false;
+        if (!IsInPlay(player)) return false;
         for (const Ref<SceneObject>& eye : {firearm->firePoint, secondFirePoint})
             for (const Ref<SceneObject>& point : {player->playerCenter, player->playerTop, player->playerBottom}) {
                 if (!eye || !point) continue;

@@ -1,4 +1,5 @@
 #include "combat/damageable_object_enemy.h"
+#include "common/current.h"
 #include "common/geometry.h"
 #include "common/parts/effects.h"
 #include "enemies/enemy_time.h"
@@ -95,7 +96,7 @@ private:
         Aiming::ChooseTarget(player);
         if (!flyingObject->agent->HasGoal()) UnblockDestinationSearch(); // a stun has cut its way back short
 
-        if (Aiming::IsFair(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance &&
+        if (IsInPlay(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance &&
             (canDashToPlayer = CalculateDash()) && World::FindInstance()->CanEnemiesAttack() && CheckIfCanDash()) {
             warning = true;
             warningTimeLeft = warningTime;

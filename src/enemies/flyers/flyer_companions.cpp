@@ -1,6 +1,6 @@
 // Small components beside a flyer that only content names.
+#include "common/current.h"
 #include "common/layers.h"
-#include "core/run/session_data.h"
 #include "enemies/flying_object.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
@@ -30,7 +30,7 @@ private:
 };
 COMPONENT(StartsAboveGround, Order{order::kDamageModel - 1})
 
-// Near the hero a wasp flies faster, and looks and sounds angry.
+// Near a hero a wasp flies faster, and looks and sounds angry.
 class W03WaspActionControl : public Component, public IOnChangeIsFrozen {
 public:
     float normalSpeed = 10, closeToPlayerAttackSpeed = 20;
@@ -41,11 +41,10 @@ public:
     void Start() override {
         animator = GetComponentInChildren<Animator>();
         flyingObject = GetComponent<FlyingObject>();
-        player = SessionData::FindInstance()->player;
     }
 
     void Update() override {
-        const bool isNear = (player->playerCenter->Position() - Position()).Length() < flyingObject->followPlayerRadius;
+        const bool isNear = IsHeroWithin(flyingObject->followPlayerRadius, Position());
         animator->SetBool("Attack", isNear);
         flyingObject->agent->maxSpeed = isNear ? closeToPlayerAttackSpeed : normalSpeed;
         if (flyFastSound) flyFastSound->Object().SetActive(isNear);
@@ -58,7 +57,6 @@ public:
 private:
     Ref<Animator> animator;
     Ref<FlyingObject> flyingObject;
-    Ref<PlatformerCharacter2D> player;
 };
 COMPONENT(W03WaspActionControl)
 

@@ -2,6 +2,7 @@
 
 #include "combat/damage/deal_damage_on_contact.h"
 #include "combat/damageable_object_enemy.h"
+#include "common/current.h"
 #include "common/geometry.h"
 #include "common/parts/effects.h"
 #include "enemies/enemy_time.h"
@@ -54,8 +55,7 @@ void FlyingMeleeAttacker::Update() {
     if (dashCooldownLeft > 0) return;
     Aiming::ChooseTarget(player);
     flyingObject->SetSteering(true);
-    if (Aiming::IsFair(player) &&
-        DistanceToPlayer() <= flyingObject->minimumPlayerDistance * Aiming::SightFactor(player) &&
+    if (IsInPlay(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance * Aiming::SightFactor(player) &&
         World::FindInstance()->CanEnemiesAttack() && CalculateDash())
         BeginDash();
 }

@@ -1,5 +1,6 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/gameplay_tools.h"
+#include "common/current.h"
 #include "core/run/session_data.h"
 #include "enemies/enemy_time.h"
 #include "enemies/flying_object.h"
@@ -27,7 +28,7 @@ public:
 
     void Start() override {
         AddState(Add<StateHidden>(*this));
-        player = SessionData::FindInstance()->player;
+        player = OrFirstHero({});
         damageableObjectEnemy = GetComponent<DamageableObjectEnemy>();
         flyingObject = GetComponent<FlyingObject>();
         StateMachineComponent::Start();

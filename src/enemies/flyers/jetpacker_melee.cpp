@@ -1,5 +1,5 @@
 #include "combat/gameplay_tools.h"
-#include "core/run/session_data.h"
+#include "common/current.h"
 #include "enemies/enemy_time.h"
 #include "enemies/flying_object.h"
 #include "enemies/parts/flippable_object.h"
@@ -20,7 +20,7 @@ public:
 
     void Start() override {
         flyingObject = GetComponent<FlyingObject>();
-        player = SessionData::FindInstance()->player;
+        player = OrFirstHero({});
     }
 
     void OnDamage() override { attackTime -= kShortenedByHit; }

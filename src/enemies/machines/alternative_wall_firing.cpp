@@ -1,5 +1,4 @@
 #include "combat/firearm.h"
-#include "core/run/session_data.h"
 #include "enemies/enemy_time.h"
 #include "enemies/machines/shooting_state_machine.h"
 #include "enemies/parts/flippable_object.h"
@@ -37,14 +36,14 @@ private:
     // A hero whom only its head sees counts as hidden.
     bool SearchPlayer() override { return ShootingStateMachine::SearchPlayer(true, true) && canShoot; }
 
-    // Tries one random direction. Returns zero unless the first hero is in sight from where it meets a wall.
+    // Tries one random direction. Returns zero unless its target is in sight from where it meets a wall.
     Vec2 CalculateWallShotDirection() const {
         const auto offset = [] { return kProbeStep * float(Random(-kProbeSteps, kProbeSteps)); };
         const Vec2 probe{offset(), offset()}, center = GetComponent<Collider>()->Center();
         const RayHit wall = Physics::Ray(center, probe, probe.Length(), kWalls);
         if (!wall) return {};
         const Vec2 spot = wall.point - probe.Unit() * kBeforeWall;
-        const Vec2 hero = SessionData::FindInstance()->player->playerCenter->Position();
+        const Vec2 hero = player->playerCenter->Position();
         const RayHit seen = Physics::Ray(spot, hero - spot, kNearSpot, Aiming::SightLayers());
         return seen && seen.collider->Object().layer == player->Object().layer ? wall.point - center : Vec2();
     }

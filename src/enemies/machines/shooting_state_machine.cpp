@@ -2,6 +2,7 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
+#include "common/current.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
@@ -28,7 +29,7 @@ void ShootingStateMachine::Start() {
     if (firearm) firePoint = firearm->firePoint;
     if (whatToHit == LayerMask()) whatToHit = Aiming::SightLayers();
     timeToFire = Aiming::Hastened(timeToFire);
-    player = SessionData::FindInstance()->player;
+    player = OrFirstHero({});
     playerSeenTransform = player->playerCenter;
 
     AddTwice<StateInitial>(*this);
@@ -94,12 +95,17 @@ void ShootingStateMachine::OnChangeIsFrozen(bool isFrozen) {
 }
 
 bool ShootingStateMachine::HasTarget() {
-    if (!Aiming::IsFair(player)) Aiming::ChooseTarget(player);
-    return Aiming::IsFair(player);
+    if (!IsInPlay(player)) Aiming::ChooseTarget(player);
+    return IsInPlay(player);
 }
 
 bool ShootingStateMachine::SearchPlayer(bool checkCanShoot, bool overridePlayer) {
-    if (!HasTarget() || !PlayerInViewDistance()) return false;
+    if (!HasTarget()) return false;
+    if (!PlayerInViewDistance()) { // a friend who has come nearer will do
+        const Aiming::Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(player);
+        if (!other || !IsInView(other)) return false;
+        player = other;
+    }
     if (alwaysSeePlayer) {
         playerSeenTransform = player->playerCenter;
         return true;
@@ -132,10 +138,14 @@ float ShootingStateMachine::viewDistance() const {
 }
 
 bool ShootingStateMachine::PlayerInViewDistance() const {
-    const float width = viewDistanceModifier * float(xViewDistance) * GameOptions::aspectRatioModifier;
-    const float height = viewDistanceModifier * float(yViewDistance);
+    return IsInView(player);
+}
+
+bool ShootingStateMachine::IsInView(const Aiming::Hero& hero) const {
+    const float width = Aiming::SightFactor(hero) * float(xViewDistance) * GameOptions::aspectRatioModifier;
+    const float height = Aiming::SightFactor(hero) * float(yViewDistance);
     bool isNear = false, isLevel = false;
-    for (const Ref<SceneObject>& point : {player->playerCenter, player->playerTop, player->playerBottom}) {
+    for (const Ref<SceneObject>& point : {hero->playerCenter, hero->playerTop, hero->playerBottom}) {
         const Vec2 way = point->Position() - Position();
         isNear |= std::abs(way.x) <= width;
         isLevel |= std::abs(way.y) <= height;
@@ -144,7 +154,7 @@ bool ShootingStateMachine::PlayerInViewDistance() const {
 }
 
 bool ShootingStateMachine::PlayerInCloseRange() {
-    if (!hasAttackClose || viewDistanceModifier <= 0 || !Aiming::IsFair(player)) return false;
+    if (!hasAttackClose || viewDistanceModifier <= 0 || !IsInPlay(player)) return false;
     return (GetComponent<BoxCollider>()->Center() - player->playerCenter->Position()).Length() <= closeAttackDistance;
 }
 

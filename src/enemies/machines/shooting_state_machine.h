@@ -134,6 +134,7 @@ protected:
     // tried when the target is hidden.
     virtual bool SearchPlayer(bool checkCanShoot, bool overridePlayer);
     bool HasTarget(); // replaces a dead target; false when no hero is left
+    bool IsInView(const Aiming::Hero& hero) const;
     bool HasClearLine() const;
     float viewDistance() const;
 

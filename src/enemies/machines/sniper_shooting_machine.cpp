@@ -1,6 +1,5 @@
 #include "combat/firearm.h"
 #include "combat/gameplay_tools.h"
-#include "common/current.h"
 #include "coop/torvex_multiplayer.h"
 #include "enemies/enemy_time.h"
 #include "enemies/machines/shooting_state_machine.h"
@@ -22,8 +21,7 @@ public:
     Ref<Firearm> firearm;
     FIELDS(endPoinTransform, shootingStateMachine, firearm)
 
-    bool hitsPlayer = false;
-    Ref<PlatformerCharacter2D> player;
+    bool hitsPlayer = false; // the machine's target
 
     void GraphicVisibility(bool enabled) const {
         GetComponent<SpriteRenderer>()->SetEnabled(enabled);
@@ -36,11 +34,10 @@ public:
         const Vec2 muzzle = firearm->firePoint->Position();
         const Vec2 along = (muzzle - shootingStateMachine->secondFirePoint->Position()).Unit();
         const RayHit hit = Physics::Ray(muzzle, along, kRange, layerMask);
-        player = OrFirstHero(player);
         const float distance = hit ? hit.distance : kRange;
         if (hit) {
             endPoinTransform->SetPosition(Position() + Vec3(along * distance));
-            hitsPlayer = player && hit.collider->GetComponentInParent<PlatformerCharacter2D>() == player;
+            hitsPlayer = hit.collider->GetComponentInParent<PlatformerCharacter2D>() == shootingStateMachine->player;
         }
         if (shootingStateMachine->PlayerInCloseRange()) return;
         Vec3 scale = Object().LocalScale();
@@ -162,7 +159,6 @@ private:
                 line.GraphicVisibility(false);
                 return machine.Shift(*machine.notSeeingState);
             }
-            line.player = machine.player;
             machine.RotateToPlayerDirection();
             if (machine.timeToFireNow < 0 && line.hitsPlayer && machine.IsAimed())
                 machine.Shift(*machine.shootingState);

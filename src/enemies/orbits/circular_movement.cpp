@@ -44,11 +44,6 @@ void CircularMovement::Update() {
         CircularMovementSyncMessage::Send(*this);
 }
 
-// Leaving the room ends the routine that would have ended the pause after a hit.
-void CircularMovement::Disabled() {
-    if (moveSpeed == 0 && !Object().IsActive()) moveSpeed = startMoveSpeed;
-}
-
 void CircularMovement::OnDamage() {
     const auto shield = GetComponentInParent<DependentOnObjectsEnemyShield>();
     if (!shield || dontStopOnDamage) return;
@@ -57,7 +52,7 @@ void CircularMovement::OnDamage() {
         const Ref<CircularMovement> movement = generator->GetComponent<CircularMovement>();
         if (!movement) continue;
         movement->moveSpeed = 0;
-        movement->StartRoutine(movement->RestoreMoveSpeed());
+        movement->StartLastingRoutine(movement->RestoreMoveSpeed());
     }
 }
 

@@ -25,7 +25,6 @@ public:
 
     void Start() override;
     void Update() override;
-    void Disabled() override;
     void OnDamage() override;
 
 private:

@@ -5,7 +5,6 @@
 #include "combat/projectiles/explosion.h"
 #include "common/object_pool.h"
 #include "common/parts/effects.h"
-#include "core/run/session_data.h"
 #include "enemies/enemy_time.h"
 #include "enemies/orbits/circular_movement.h"
 #include "engine/animation/animator.h"
@@ -18,10 +17,6 @@
 namespace {
 constexpr int kRingsKept = 4;           // in the pool
 constexpr float kNeverExpires = 1.0e8f; // seconds
-
-Vec3 FirstHeroCenter() {
-    return SessionData::FindInstance()->player->playerCenter->Position();
-}
 
 // Shows or hides a projectile. One without children has nothing to hide and keeps its collider.
 void SetRevealed(SceneObject& projectile, bool isRevealed) {
@@ -129,7 +124,7 @@ void MovingCircleFirearm::RevealNext() {
 void MovingCircleFirearm::LaunchAll() {
     for (const Ref<SceneObject>& projectile : projectilesOnOrbit) {
         const Vec3 from = overrideShootingDirection ? projectile->Position() : Position();
-        Launch(*projectile, overrideShootingDirection || isAiming ? Vec2(FirstHeroCenter() - from) : shootingDirection);
+        Launch(*projectile, overrideShootingDirection || isAiming ? Vec2(targetPosition - from) : shootingDirection);
     }
     projectilesOnOrbit.clear();
 }
@@ -141,7 +136,7 @@ void MovingCircleFirearm::LaunchOne() {
     if (firearmAnimator) firearmAnimator->SetTrigger("InitShoot");
     Effects::Show(particleOnShoot, projectile.Position());
     GunFireSound();
-    Launch(projectile, (overrideShootingDirection ? FirstHeroCenter() : targetPosition) - projectile.Position());
+    Launch(projectile, targetPosition - projectile.Position());
     projectilesOnOrbit.erase(chosen);
     actualShootDelay = shootDelay;
 }

@@ -6,7 +6,7 @@
 class MovingCircleFirearm : public Firearm {
 public:
     float radius = 0;
-    bool overrideShootingDirection = false;      // aims each projectile at the first hero, not at `targetPosition`
+    bool overrideShootingDirection = false;      // aims each projectile from its own place, not from the gun
     bool sequentialLaunch = false;               // launches from the last to the first instead of at random
     bool sequentialEnableBulletsGraphic = false; // the projectiles appear one by one before any is launched
     float timeBetweenEnabling = 0.2f;            // seconds
@@ -15,7 +15,7 @@ public:
            launchAllAtOnce)
 
     std::vector<Ref<SceneObject>> projectilesOnOrbit;
-    Vec3 targetPosition;
+    Vec3 targetPosition;                                       // the owner keeps it on its target
     bool goingToEnableBullets = false;                         // some projectiles are still hidden
     float actualShootDelay = 0, actualTimeBetweenEnabling = 0; // seconds left
 

@@ -4,12 +4,8 @@
 #include "ui/hud/health_bar.h"
 
 void AutoHealingDamagableObjectCoroutine::Update() {
-    if (!doneHealing && damageableObjectToBeHealed) StartRoutine(CrystalRegenerating(healthValue, timeBetweenHeal));
-}
-
-// The routine ends when the object is switched off.
-void AutoHealingDamagableObjectCoroutine::Disabled() {
-    if (!Object().IsActive()) doneHealing = false;
+    if (!doneHealing && damageableObjectToBeHealed)
+        StartLastingRoutine(CrystalRegenerating(healthValue, timeBetweenHeal));
 }
 
 Routine AutoHealingDamagableObjectCoroutine::CrystalRegenerating(int valuePerTick, float time) {

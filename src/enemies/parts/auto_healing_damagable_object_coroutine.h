@@ -16,5 +16,4 @@ public:
     Routine CrystalRegenerating(int valuePerTick, float time);
 
     void Update() override;
-    void Disabled() override;
 };

@@ -7,7 +7,6 @@
 #include "ui/hud/health_bar.h"
 
 void InvisibleObject::Start() {
-    player = SessionData::FindInstance()->GetClosestPlayer(Object());
     const Ref<SceneObject> place = particlesTranform ? particlesTranform : Ref<SceneObject>(Object());
     if (!visibleParticles) return;
     particles = Instantiate(visibleParticles, place->Position(), Rotation(0), place);
@@ -16,9 +15,11 @@ void InvisibleObject::Start() {
 
 void InvisibleObject::Update() {
     if (!isHidden && !hasCreatedLight) LightUp();
-    if (!particles || !player) return;
-    const float reach = ItemValue(player, Modifier::SeeHidden);
-    particles->SetActive(isHidden && reach > 0 && (player->Position() - Position()).Length() <= reach);
+    if (!particles) return;
+    const bool isFound = std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [this](const auto& hero) {
+        return (hero->Position() - Position()).Length() < ItemValue(hero, Modifier::SeeHidden);
+    });
+    particles->SetActive(isHidden && isFound);
 }
 
 void InvisibleObject::LightUp() {

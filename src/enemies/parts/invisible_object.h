@@ -1,8 +1,6 @@
 #pragma once
 #include "engine/objects/component.h"
 
-class PlatformerCharacter2D;
-
 // An enemy that can hide. Particles reveal it to a hero who has an item for seeing hidden things. It has no light or
 // aura until it has come out.
 class InvisibleObject : public Component {
@@ -20,6 +18,5 @@ public:
 private:
     void LightUp();
 
-    Ref<PlatformerCharacter2D> player; // the hero who was nearest at the start
     bool hasCreatedLight = false;
 };

@@ -1,7 +1,8 @@
-// A shaman and his totems. Both look at one hero only.
+// A shaman and his totems.
 #include "combat/damageable_object_base.h"
 #include "combat/firearm.h"
 #include "common/parts/effects.h"
+#include "core/run/session_data.h"
 #include "enemies/enemy_time.h"
 #include "enemies/shamans/shamans_totem.h"
 #include "enemies/shooters/auto_shooting_coroutine.h"
@@ -12,16 +13,6 @@
 #include "hazards/check_player_trigger.h"
 #include "hero/platformer_character_2d.h"
 #include "world/room_closing.h"
-
-namespace {
-// Keeps `center` on a hero who is in the game; false while there is none.
-bool WatchHero(Ref<SceneObject>& center) {
-    if (center && center->IsActive()) return true;
-    const Ref<SceneObject> hero = FindWithTag("Player");
-    center = hero ? hero->FindChild("Player_CenterPoint") : nullptr;
-    return bool(center);
-}
-}
 
 void ShamansTotem::Start() {
     damageableObject = GetComponent<DamageableObjectBase>();
@@ -51,10 +42,12 @@ bool ShamansTotem::IsReadyToShoot() const {
 void ShamansTotem::Update() {
     if (!hasAppeared) Show();
     shootingDelayTimer -= EnemyDelta();
-    if (IsReadyToShoot() && WatchHero(playerCenterPoint)) {
+    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->GetClosestPlayer(Object());
+    if (IsReadyToShoot() && hero) {
         AutoShootingCoroutine& gun = *autoShootingCoroutine;
-        gun.StartRoutine(isAiming ? gun.CircleShooting(playerCenterPoint->Position() - shootingPoint->Position())
-                                  : gun.CircleShooting());
+        gun.StartLastingRoutine(isAiming
+                                    ? gun.CircleShooting(hero->playerCenter->Position() - shootingPoint->Position())
+                                    : gun.CircleShooting());
     }
     if (!damageableObject) return;
     boxCollider2D->SetEnabled(Stands());
@@ -91,8 +84,9 @@ public:
     }
 
     void Update() override {
-        if (!WatchHero(playerCenterPoint)) return;
-        const float distance = (playerCenterPoint->Position() - Position()).Length();
+        const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->GetClosestPlayer(Object());
+        if (!hero) return;
+        const float distance = (hero->playerCenter->Position() - Position()).Length();
         if (!hasAppeared && distance < shootingObject->ActualViewDistance()) Appear();
         const bool isShielded = std::ranges::any_of(totems, [](const auto& totem) { return totem && totem->Stands(); });
         shamanCollider->SetEnabled(!isShielded);
@@ -155,7 +149,6 @@ private:
     std::vector<Ref<ShamansTotem>> totems;
     Ref<ShootingObject> shootingObject;
     Ref<RoomClosing> roomClosing;
-    Ref<SceneObject> playerCenterPoint;
     bool hasAppeared = false, isNotShielded = false;
     bool hasBeenStarted = false, hasAttacked = false; // a shot and a close attack are under way
 };

@@ -33,6 +33,5 @@ private:
 
     Ref<BoxCollider> boxCollider2D;
     Ref<AutoShootingCoroutine> autoShootingCoroutine;
-    Ref<SceneObject> playerCenterPoint;
     bool hasAppeared = false;
 };

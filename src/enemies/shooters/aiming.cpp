@@ -25,10 +25,6 @@ float SenseOf(const SceneObject& part, const SceneObject& enemy) {
 }
 }
 
-bool IsFair(const Hero& hero) {
-    return hero && !hero->isDead && std::ranges::count(SessionData::FindInstance()->alivePlayers, hero);
-}
-
 void ChooseTarget(Hero& target) {
     if (const Hero other = SessionData::FindInstance()->GetRandomAlivePlayer()) target = other;
 }

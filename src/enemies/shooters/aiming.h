@@ -15,7 +15,6 @@ namespace Aiming {
 using Hero = Ref<PlatformerCharacter2D>;
 
 // Choosing whom to shoot at.
-bool IsFair(const Hero& hero);   // true when the hero is alive and in the game
 void ChooseTarget(Hero& target); // picks a random living hero; keeps `target` when there is none
 
 // Seeing.

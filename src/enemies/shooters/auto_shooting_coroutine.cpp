@@ -20,14 +20,9 @@ void AutoShootingCoroutine::Update() {
     startDelay -= EnemyDelta();
     if (startDelay >= 0 || !autoStart || hasBeenStarted) return;
     if (!isAiming)
-        StartRoutine(CircleShooting());
+        StartLastingRoutine(CircleShooting());
     else if (const auto hero = SessionData::FindInstance()->GetClosestPlayer(Object()))
-        StartRoutine(CircleShooting(hero->playerCenter->Position() - shootingPoint->Position()));
-}
-
-// The routine ends when the object is switched off, as it is when the heroes leave the room.
-void AutoShootingCoroutine::Disabled() {
-    if (!Object().IsActive()) hasBeenStarted = false;
+        StartLastingRoutine(CircleShooting(hero->playerCenter->Position() - shootingPoint->Position()));
 }
 
 Routine AutoShootingCoroutine::CircleShooting() {

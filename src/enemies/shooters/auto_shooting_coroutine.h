@@ -35,7 +35,6 @@ public:
 
     void Start() override;
     void Update() override;
-    void Disabled() override;
 
 private:
     Routine Burst(float from, float width);

@@ -55,7 +55,7 @@ private:
 };
 COMPONENT(EnemyCloseAttack)
 
-// Switches something that hurts on and off, for as long as the first hero is seen and in reach.
+// Switches something that hurts on and off, for as long as its target is seen and in reach.
 class CloseRangeWeapon : public Component {
 public:
     Ref<Collider> damageCollider2D;
@@ -69,16 +69,13 @@ public:
            closeAttackTime, betweenAttacksPause)
     NEEDS("animator parameters: Loaded")
 
-    void Start() override {
-        player = SessionData::FindInstance()->player;
-        shootingObject->canShoot = false;
-    }
+    void Start() override { shootingObject->canShoot = false; }
 
     void Update() override {
         // One that is frozen or stunned still believes that it sees.
         const bool sees = shootingObject->SeePlayer() && shootingObject->IsEnabled();
-        const bool isNear =
-            sees && (player->playerCenter->Position() - Position()).Length() <= float(closeAttackDistance);
+        const bool isNear = sees && (shootingObject->Target()->playerCenter->Position() - Position()).Length() <=
+                                        float(closeAttackDistance);
         // Not only in the pause: an attack that the hero has fled from goes on as soon as he is back.
         if (animator) animator->SetBool(kLoaded, sees && isNear != canCloseAttack);
         if (!sees) return CloseAttack(false);
@@ -97,7 +94,6 @@ public:
     }
 
 private:
-    Aiming::Hero player;
     float time = 0; // of this attack, or this pause
 };
 COMPONENT(CloseRangeWeapon)

@@ -2,6 +2,7 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
+#include "common/current.h"
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "enemies/parts/flippable_object.h"
@@ -71,7 +72,7 @@ Aiming::Hero ShootingObject::GetPlayerInCloseRange(int closeRange) const {
 void ShootingObject::Update() {
     ++GameData::ObjectCounter;
     if ((damageableObjectEnemy && damageableObjectEnemy->isDead) || !IsAnyPlayerInDistance()) return;
-    if (!Aiming::IsFair(player)) Aiming::ChooseTarget(player);
+    if (!IsInPlay(player)) Aiming::ChooseTarget(player);
     if (!foundPlayerCenterPoint) foundPlayerCenterPoint = player->playerCenter;
     BecomeEliteOnce();
     canAttackTimer -= Time::Delta();

@@ -1,6 +1,5 @@
 #include "combat/firearm.h"
 #include "common/parts/forwarders.h"
-#include "core/run/session_data.h"
 #include "enemies/enemy_time.h"
 #include "enemies/parts/invisible_object.h"
 #include "engine/animation/animator.h"
@@ -9,8 +8,8 @@
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/sound_trigger.h"
 
-// Hangs in its cocoon, out of harm's way, until the first hero passes below. From then on it fires at a steady pace
-// along its gun.
+// Hangs in its cocoon, out of harm's way, until a hero passes below. From then on it fires at a steady pace along
+// its gun.
 class W03MutTop : public Component, public IAnimationEventListener {
 public:
     Ref<ParticleSystem> onShowParticles; // a template
@@ -22,7 +21,6 @@ public:
 
     void Start() override {
         animator = GetComponentInChildren<Animator>();
-        player = SessionData::FindInstance()->player;
         coliders = GetComponentsInChildren<Collider>();
         GetComponent<InvisibleObject>()->isHidden = true;
         for (const Ref<Collider>& collider : coliders) collider->SetEnabled(false);
@@ -53,7 +51,7 @@ private:
 
     bool IsHeroBelow() const {
         const RayHit hit = Physics::Ray(Position(), {0, -1}, kLooksDown, {"Default", "Player"});
-        return hit && player && hit.collider->GetComponentInParent<PlatformerCharacter2D>() == player;
+        return hit && hit.collider->GetComponentInParent<PlatformerCharacter2D>();
     }
 
     void Show() {
@@ -65,7 +63,6 @@ private:
     }
 
     Ref<Animator> animator;
-    Ref<PlatformerCharacter2D> player;
     std::vector<Ref<Collider>> coliders;
     bool isGoingToShow = false, isAlreadyShown = false;
 };

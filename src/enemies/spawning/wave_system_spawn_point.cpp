@@ -46,12 +46,20 @@ DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
 }
 
 void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
-    std::vector<int> kinds, places;
     for (int i = 0; i < count; ++i) {
-        places.push_back(Random(0, int(points.size())));
-        kinds.push_back(int(points.at(size_t(places.back()))->RandomizeEnemy()));
-        Queue(points, kinds.back(), places.back());
+        const int place = Random(0, int(points.size()));
+        Queue(points, int(points.at(size_t(place))->RandomizeEnemy()), place);
     }
+    TellQueues(points);
+}
+
+void WaveSystemSpawnPoint::TellQueues(const Points& points) {
+    std::vector<int> kinds, places;
+    for (size_t place = 0; place < points.size(); ++place)
+        for (const Ref<SceneObject>& enemy : points[place]->queuedEnemies) {
+            kinds.push_back(int(enemy->GetComponentInChildren<DamageableObjectEnemy>(true)->damageInfo.source));
+            places.push_back(int(place));
+        }
     PreInstantiateEnemiesWavePointMessage::Send(kinds, places);
 }
 

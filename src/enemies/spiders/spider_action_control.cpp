@@ -45,7 +45,7 @@ bool SpiderActionControl::HasLanded() {
     else if (!legs.GetBool("Door") || !legs.IsIn("Move"))
         return false;
     isFalling = false;
-    StartRoutine(WalkOn());
+    StartLastingRoutine(WalkOn());
     actualTimeToShoot = timeToShoot + afterLandingShootDelay;
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "combat/gameplay_tools.h"
+#include "common/current.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "enemies/enemy_time.h"
@@ -325,8 +326,7 @@ Vec2 SpiderStateMachine::Target() const {
 bool SpiderStateMachine::CanAttackPlayer() {
     const Aiming::Hero other = SessionData::FindInstance()->GetRandomAlivePlayer();
     if (!other) return false;
-    if (Aiming::IsFair(player) &&
-        (Target() - Position()).Length() < attackPlayerDistance * Aiming::SightFactor(other) &&
+    if (IsInPlay(player) && (Target() - Position()).Length() < attackPlayerDistance * Aiming::SightFactor(other) &&
         !CommonTools::RaycastFromTo(Position(), Target(), kWalls))
         return true;
     player = other;

@@ -1,5 +1,6 @@
 #include "enemies/sundews/sundew_state_machine.h"
 
+#include "common/current.h"
 #include "common/geometry.h"
 #include "common/parts/effects.h"
 #include "enemies/enemy_time.h"
@@ -48,7 +49,7 @@ void SundewStateMachine::StateHidden::OnLeave(State*) {
 void SundewStateMachine::Start() {
     AddState(Add<StateHidden>(*this));
     Aiming::ChooseTarget(player);
-    if (!player) player = SessionData::FindInstance()->player;
+    player = OrFirstHero(player);
     hitCollider = GetComponent<Collider>();
     isLockedDirection = direction == Direction::Right || direction == Direction::Left;
     invisibleObject = GetComponent<InvisibleObject>();
@@ -71,7 +72,7 @@ bool SundewStateMachine::CanAttackPlayer() {
     const Vec2 head = rock ? rock.point - up * kHeadroom : roots + up * stem;
     const Vec2 prey = player->playerCenter->Position();
     playerDistance = (prey - head).Length();
-    if (Aiming::IsFair(player) && playerDistance < reactionThreshold * Aiming::SightFactor(player) &&
+    if (IsInPlay(player) && playerDistance < reactionThreshold * Aiming::SightFactor(player) &&
         !CommonTools::RaycastFromTo(head, prey, kWalls))
         return true;
     if (const Aiming::Hero nearest = SessionData::FindInstance()->GetClosestPlayer(Object())) player = nearest;

@@ -206,20 +206,31 @@ std::vector<ElementMap> InputPlayer::ElementMaps(ActionKey action, ControllerTyp
 
 bool InputPlayer::Rebind(ControllerType type, const ElementMap& old, std::string_view element) {
     const std::vector<InputAction>& table = Input::Actions();
-    ElementMap chosen = old, given = old;
+    ElementMap chosen = old;
     if (!ElementMap::Parse(element, type, chosen)) return false;
+    std::vector<ElementMap*> moving, displaced;
     for (ControlMap& map : maps_)
         if (map.type == type)
             for (ElementMap& binding : map.elements) {
-                bool isOld = binding.action == old.action && binding.pole == old.pole && binding.element == old.element;
-                bool hasChosen = binding.element == chosen.element &&
-                                 table[size_t(binding.action)].isForMenus == table[size_t(old.action)].isForMenus;
-                if (!isOld && !hasChosen) continue;
-                ElementMap next = isOld ? chosen : given;
-                next.action = binding.action;
-                next.pole = binding.pole;
-                binding = next;
+                if (table[size_t(binding.action)].isForMenus != table[size_t(old.action)].isForMenus) continue;
+                if (binding.element == chosen.element)
+                    displaced.push_back(&binding);
+                else if (binding.element == old.element)
+                    moving.push_back(&binding);
             }
+    // What shares the old button stays there, unless another action gets it.
+    if (displaced.empty())
+        std::erase_if(moving, [&](auto* it) { return it->action != old.action || it->pole != old.pole; });
+    const auto give = [](const std::vector<ElementMap*>& bindings, const ElementMap& button) {
+        for (ElementMap* binding : bindings) {
+            ElementMap next = button;
+            next.action = binding->action;
+            next.pole = binding->pole;
+            *binding = next;
+        }
+    };
+    give(moving, chosen);
+    give(displaced, old);
     StoreBindings(type);
     return true;
 }
@@ -255,7 +266,8 @@ std::string InputPlayer::PreferenceKey(ControllerType type) const {
 }
 
 // Only what differs from the table is kept, so that actions added later come with their own keys.
-void InputPlayer::StoreBindings(ControllerType type) const {
+void InputPlayer::StoreBindings(ControllerType type) {
+    ++timesRebound;
     auto list = [](const ControlMap& map, size_t action) {
         Json elements = Json::array();
         for (const ElementMap& binding : map.elements)
@@ -295,6 +307,7 @@ void InputPlayer::LoadMaps() {
 }
 
 void InputPlayer::ResetBindings() {
+    ++timesRebound;
     for (ControlMap& map : maps_) {
         for (const ControlMap& standard : Input::StandardMaps())
             if (standard.type == map.type && standard.id == map.id) map.elements = standard.elements;

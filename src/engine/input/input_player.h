@@ -89,12 +89,14 @@ public:
     std::vector<ElementMap> ElementMaps(ActionKey action) const;
     std::vector<ElementMap> ElementMaps(ActionKey action, ControllerType type) const;
 
-    // Rebinds an action and saves that in the preferences. An action that had the new element gets the old one, unless
-    // one is for menus and the other for play. Returns false when the element does not exist.
+    // Rebinds an action and saves that in the preferences. Actions that had the new element get the old one, unless one
+    // is for menus and the other for play; what shared the old one then moves along. Returns false when the element
+    // does not exist.
     bool Rebind(ControllerType type, const ElementMap& old, std::string_view element);
     // The same, also from a key to a mouse button or back.
     bool Rebind(ControllerType oldType, const ElementMap& old, ControllerType type, std::string_view element);
     void ResetBindings();
+    int timesRebound = 0; // for texts that show buttons
 
     // For the engine.
     explicit InputPlayer(int id_);
@@ -110,7 +112,7 @@ private:
     };
     const State& StateOf(ActionKey action) const;
     void SetHas(ControllerType type, bool has);
-    void StoreBindings(ControllerType type) const;
+    void StoreBindings(ControllerType type);
     std::string PreferenceKey(ControllerType type) const;
 
     std::vector<State> states_; // one for each action

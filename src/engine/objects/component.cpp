@@ -53,7 +53,10 @@ void Component::SetPosition(Vec3 position) {
 }
 
 RoutineId Component::StartRoutine(Routine routine) {
-    return Routines::Start(*this, std::move(routine));
+    return Routines::Start(*this, std::move(routine), false);
+}
+RoutineId Component::StartLastingRoutine(Routine routine) {
+    return Routines::Start(*this, std::move(routine), true);
 }
 void Component::StopRoutine(RoutineId routine) {
     Routines::Stop(routine);

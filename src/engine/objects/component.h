@@ -57,6 +57,8 @@ public:
 
     // Runs at once up to its first wait, then belongs to this component's object.
     RoutineId StartRoutine(Routine routine);
+    // The same, but while the object is off it sleeps instead of ending, and goes on afterwards.
+    RoutineId StartLastingRoutine(Routine routine);
     void StopRoutine(RoutineId routine);
     void StopRoutines(); // all that were started on this component
     // These schedule calls in game time. A repeated call runs as often as it fell due, even several times in a frame.

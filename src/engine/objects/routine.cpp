@@ -14,6 +14,7 @@ struct Run {
     std::coroutine_handle<Routine::promise_type> handle; // none for a timed call
     std::function<void()> call;
     Ref<Component> host; // it was started on this one
+    bool lasts = false;  // it sleeps while the object is off
     uint32_t writerSlot = 0, writerGeneration = 0;
     double due = 0, period = 0;
     uint64_t since = 0; // the pass and the frame in which its wait began
@@ -36,7 +37,7 @@ constexpr bool kReusesFrames = !__has_feature(address_sanitizer);
 constexpr size_t kFrameStep = 64;
 
 bool IsOrphan(const Run& run) {
-    return !run.host || !run.host->Object().IsActive() ||
+    return !run.host || (!run.lasts && !run.host->Object().IsActive()) ||
            (run.writerSlot && !things::Exists(run.writerSlot, run.writerGeneration));
 }
 
@@ -67,6 +68,7 @@ void Step(Run& run) {
 }
 
 bool IsDue(const Run& run, Wait::Kind now) {
+    if (!run.host->Object().IsActive()) return false;
     if (!run.handle) return now == Wait::NextFrame && Time::GameNow() >= run.due;
     const Wait& wait = run.handle.promise().wait;
     if (now != Wait::NextFrame) return wait.kind == now && run.since != pass;
@@ -100,10 +102,10 @@ void Routine::promise_type::operator delete(void* frame, size_t size) {
     freeFrames[step] = std::construct_at(static_cast<FreeFrame*>(frame), freeFrames[step]);
 }
 
-RoutineId Routines::Start(Component& host, Routine routine) {
+RoutineId Routines::Start(Component& host, Routine routine, bool lasts) {
     auto handle = std::exchange(routine.handle_, nullptr);
     auto& promise = handle.promise();
-    runs.push_back({++lastNumber, handle, nullptr, host, promise.writerSlot, promise.writerGeneration});
+    runs.push_back({++lastNumber, handle, nullptr, host, lasts, promise.writerSlot, promise.writerGeneration});
     RoutineId id{lastNumber};
     Step(runs.back());
     return id;

@@ -106,11 +106,11 @@ template <class First, class... Rest> struct std::coroutine_traits<Routine, Firs
 // For the frame loop and the life cycle.
 class Routines {
 public:
-    static RoutineId Start(Component& host, Routine routine);
+    static RoutineId Start(Component& host, Routine routine, bool lasts);
     static RoutineId Call(Component& host, float firstAfter, float period, std::function<void()> call);
     static void Stop(RoutineId routine);
     static void StopAllOf(const Component& host);
-    static void StopOrphans(); // stops routines whose object is inactive, or whose host or writer is gone
+    static void StopOrphans(); // stops routines whose host or writer is gone, or whose object is off unless they last
     static bool IsRunning(RoutineId routine);
     static void Resume(Wait::Kind pass); // NextFrame for the pass after the updates, EndOfFrame, FixedStep
     static void Clear();

@@ -9,8 +9,8 @@
 #include "hazards/hero_trigger.h"
 #include "hero/platformer_character_2d.h"
 
-// Shakes when the first hero stands on it or dashes through it, and is gone once its animator says so. Its object's
-// name must contain "W03_PlatformDisapear".
+// Shakes when a hero stands on it or dashes through it, and is gone once its animator says so. Its object's name
+// must contain "W03_PlatformDisapear".
 class PlatformDisapear : public Component {
 public:
     float actionTime = 0, returnTime = 0;       // seconds that it shakes, and that it stays away
@@ -19,13 +19,11 @@ public:
     FIELDS(actionTime, returnTime, checkPlayerTrigger, platformCollider2D)
     NEEDS("states: ActionWarningEnd", "parameters: Visible Action")
 
-    void Start() override {
-        anim = GetComponentInChildren<Animator>();
-        player = SessionData::FindInstance()->player;
-    }
+    void Start() override { anim = GetComponentInChildren<Animator>(); }
 
     void Update() override {
-        if (!triggerAction && (checkPlayerTrigger->playerInside || IsDashedThrough()) && IsBelowHero()) {
+        const auto& heroes = SessionData::FindInstance()->alivePlayers;
+        if (!triggerAction && std::ranges::any_of(heroes, [this](const auto& hero) { return IsTrodOnBy(*hero); })) {
             triggerAction = true;
             timeInAction = 0;
         }
@@ -41,14 +39,15 @@ private:
     static constexpr float kDashesWithin = 1, kBesideHero = 2.2f, kLooksDown = 110; // units
     static constexpr float kAboveFeet = 0.3f; // a hero's origin may be a little inside the floor
 
-    bool IsDashedThrough() const {
-        const Vec3 way = player->Position() - Position();
-        return player->isDashing && std::abs(way.x) < kDashesWithin && std::abs(way.y) < kDashesWithin;
+    bool IsTrodOnBy(const PlatformerCharacter2D& hero) const {
+        const Vec3 way = hero.Position() - Position();
+        const bool dashesThrough = hero.isDashing && std::abs(way.x) < kDashesWithin && std::abs(way.y) < kDashesWithin;
+        return (checkPlayerTrigger->playerInside || dashesThrough) && IsBelow(hero);
     }
 
-    bool IsBelowHero() const {
+    bool IsBelow(const PlatformerCharacter2D& hero) const {
         return std::ranges::any_of(std::array{0.f, -kBesideHero, kBesideHero}, [&](float aside) {
-            const Vec2 from = Vec2(player->Position()) + Vec2(aside, kAboveFeet);
+            const Vec2 from = Vec2(hero.Position()) + Vec2(aside, kAboveFeet);
             const RayHit floor = Physics::Ray(from, {0, -1}, kLooksDown, LayerMask::Of(kOneWayLayer));
             return floor && &floor.collider->Object() == &Object() &&
                    Name().find("W03_PlatformDisapear") != std::string::npos;
@@ -75,7 +74,6 @@ private:
     }
 
     Ref<Animator> anim;
-    Ref<PlatformerCharacter2D> player;
     float timeInAction = 0, toRestoreTime = 0;
     bool triggerAction = false, invisible = false;
 };

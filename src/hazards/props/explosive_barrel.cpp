@@ -65,9 +65,9 @@ void ExplosiveBarrel::Update() {
 
     const SessionData& session = *SessionData::FindInstance();
     const bool isNear = IsHeroNear() && MayBeKickedAtAll();
-    // While a finger aims, its button stays: without it the barrel would fly at once.
-    if (!session.player->isNearPackage) OfferUseButton(isNear && (isPlayerGoingToKick || CanBeThrown()));
     const Ref<PlatformerCharacter2D> hero = session.GetClosestPlayer(Object());
+    // While a finger aims, its button stays: without it the barrel would fly at once.
+    if (!hero || !hero->isNearPackage) OfferUseButton(isNear && (isPlayerGoingToKick || CanBeThrown()));
     if (!isNear || !hero)
         StopAiming();
     else if (PressesUse(*hero) && CanBeThrown())

@@ -1,6 +1,6 @@
 // Harmless things that answer when a hero comes near.
 #include "combat/combo_system.h"
-#include "core/run/session_data.h"
+#include "common/current.h"
 #include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/time.h"
@@ -21,8 +21,7 @@ public:
     }
 
     void Update() override {
-        for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
-            if ((hero->playerCenter->Position() - Position()).Length() < kWakesWithin) animator->SetTrigger("Action");
+        if (IsHeroWithin(kWakesWithin, Position())) animator->SetTrigger("Action");
     }
 
 private:
@@ -54,7 +53,7 @@ public:
 };
 COMPONENT(ChangeAppearanceOnPlayerInside)
 
-// Warns and then goes away, once the first hero has been near.
+// Warns and then goes away, once a hero has been near.
 class ExposiveObject : public Component {
 public:
     Ref<Animator> anim;
@@ -63,17 +62,14 @@ public:
     FIELDS(anim, timeToExplode, dangerDistance)
     NEEDS("anim parameters: Warning")
 
-    void Start() override { playerCenterPoint = SessionData::FindInstance()->player->playerCenter; }
-
     void Update() override {
-        goingToBlow |= (playerCenterPoint->Position() - Position()).Length() < dangerDistance;
+        goingToBlow |= IsHeroWithin(dangerDistance, Position());
         if (!goingToBlow) return;
         anim->SetTrigger("Warning");
         if ((timeToExplode -= Time::Delta()) <= 0) Destroy(Object());
     }
 
 private:
-    Ref<SceneObject> playerCenterPoint;
     bool goingToBlow = false;
 };
 COMPONENT(ExposiveObject)

@@ -18,7 +18,7 @@ public:
     NEEDS("animator parameters: Fire")
 
     void DamageCollider(bool enabled) {
-        if (!enabled) checkPlayerTrigger->playerInside = false;
+        if (!enabled) checkPlayerTrigger->Forget();
         checkPlayerTrigger->SetEnabled(enabled);
         collider2D->SetEnabled(enabled);
     }

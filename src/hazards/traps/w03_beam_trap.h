@@ -17,7 +17,7 @@ public:
 
     int BallsFor(float length) const;
 
-    void Enabled() override { MeasureOnce(); }
+    void Enabled() override {}
     void Update() override {}
     void Disabled() override {}
 

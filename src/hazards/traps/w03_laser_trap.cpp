@@ -11,20 +11,17 @@ constexpr float kFarthestWall = 500, kIntoWall = 0.2f; // units
 }
 
 void W03LaserTrap::Enabled() {
-    MeasureOnce();
     if (animator->IsLive()) animator->SetTrigger("Reset");
 }
 
-void W03LaserTrap::MeasureOnce() {
-    StopRoutines();
-    if (!isMeasured_) StartRoutine(MeasureSoon());
+void W03LaserTrap::Start() {
+    StartLastingRoutine(MeasureSoon());
 }
 
 // The room's unused openings are walled up in its first frames.
 Routine W03LaserTrap::MeasureSoon() {
     co_await EndOfFrame();
     co_await EndOfFrame();
-    isMeasured_ = true;
     RaycastOppositeWall();
 }
 
@@ -63,7 +60,7 @@ void W03LaserTrap::Disabled() {
     }
     checkPlayerTrigger->SetEnabled(false);
     // A sleeping trigger isn't told that the hero has left, and would hurt that hero anywhere after the return.
-    if (!Object().IsActive()) checkPlayerTrigger->playerInside = false;
+    if (!Object().IsActive()) checkPlayerTrigger->Forget();
 }
 COMPONENT(W03LaserTrap)
 

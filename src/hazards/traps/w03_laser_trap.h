@@ -23,17 +23,15 @@ public:
     float actualGlaringTime = 0; // seconds left
 
     void Enabled() override;
+    void Start() override;
     void Update() override;
     void Disabled() override;
 
 protected:
-    void MeasureOnce(); // begins anew if the room went to sleep before it was done
     virtual void RaycastOppositeWall();
     void StartShot();
     void EndShot();
 
 private:
     Routine MeasureSoon();
-
-    bool isMeasured_ = false;
 };

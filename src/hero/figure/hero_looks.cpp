@@ -17,6 +17,7 @@
 #include "hero/figure/head_rotation.h"
 #include "hero/figure/player_sprite_replacer.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "npcs/item_info.h"
 #include "presentation/lights/lit_sprites.h"
@@ -311,6 +312,8 @@ void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
     EachChangeablePart(*this, [&](Type type, const std::string&, SpriteRenderer& part, size_t i) {
         if (type == Type::Body) playerDefaultsItems.at(i).sprite = part.sprite;
     });
+    for (const Ref<InventoryItem>& worn : Hero().inventory->inventoryItems) // the vest goes over it again
+        if (worn && worn->GetComponent<ItemInfo>()->itemType == Type::Body) worn->AssignItemByType(Hero(), Type::Body);
 }
 
 void HeroLooks::SetNeckleceActive(bool enabled) {

@@ -80,6 +80,7 @@ public:
     Ref<HeadRotation> headRotation;
     Ref<SceneObject> bloodOnFace;
     void ReplaceSpritesDefault(); // fits the materials to the quality of light
+    int lightingValueSet = 0;     // the quality that they were made for; 0 makes them anew
 
     // Puppets are copies of the figure for screens. They stand far outside every room.
     Ref<SceneObject> CreatePuppet();
@@ -112,6 +113,5 @@ private:
     std::vector<Ref<ChooseColor>> skinColoredObjects, skinColoredObjectsMale, hairColoredObjects,
         hairColoredObjectsMale;
     std::vector<Ref<SceneObject>> customHeadGraphicTransforms; // male, female
-    int lightingValueSet = 0;
-    float sunk_ = 0; // how far the figure is below the box
+    float sunk_ = 0;                                           // how far the figure is below the box
 };

@@ -63,11 +63,10 @@ Routine CheckAfterDeathHasSpoken(Ref<PlatformerCharacter2D> hero, DamageInfo inf
 void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
     if (playerData.Health > 0) return;
     // Death sees one hero at a time, and the game is not over while his window is open.
-    if (DeathWindow::IsOneShown()) return void(StartRoutine(CheckAfterDeathHasSpoken(Hero(), info)));
+    if (DeathWindow::IsOneShown()) return void(StartLastingRoutine(CheckAfterDeathHasSpoken(Hero(), info)));
     for (const Ref<Animator>& overlay : {dashAnimator, stompAnimator})
         if (overlay) overlay->SetBool("Visible", false);
     if (anim) anim->SetBool("Stomp", false);
-    if (!GameData::FindInstance()->continuingLastGame) additionalStackedMaxHP = additionalReducedMaxHP = 0;
     if (crosshair) crosshair->Object().SetActive(false);
 
     if (TryToSave(info))
@@ -153,7 +152,7 @@ void HeroHealth::ResurrectPlayer(int healthPoints, bool fullHp, bool) {
     inventory->RecalculateModifiers();
     playerData.Health = fullHp ? playerData.MaxHealth : healthPoints;
     if (crosshair) crosshair->Object().SetActive(true);
-    StartRoutine(TemporaryInvulnerability());
+    StartLastingRoutine(TemporaryInvulnerability());
     if (!Hud()) return;
     GameMaster::gm->UpdatePlayerHealthBarValue(Hero());
     if (isLocalPlayer) PlayerStateMessage::Send(Hero());
@@ -210,6 +209,7 @@ void HeroHealth::DrainWhenIdle() {
 
 void HeroHealth::CheckBackFromDead() {
     auto& achievement = GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead));
-    if (!achievement.canReceive || achievement.conditionMet || SessionData::FindInstance()->IsCoOp()) return;
+    if (!achievement.canReceive || !wasNearlyDead || achievement.conditionMet || SessionData::FindInstance()->IsCoOp())
+        return;
     if (playerData.Health * 100 > playerData.MaxHealth * kRecoveredAt) achievement.conditionMet = true;
 }

@@ -102,7 +102,7 @@ void HeroLoadout::ChangeGrenades(const Ref<SceneObject>& grenades) {
 
 void HeroLoadout::KeepWeapons() {
     const auto& guns = playerWeaponController->firearms;
-    const Ref<Granades> grenades = SessionData::FindInstance()->player->GetComponent<Granades>();
+    const Ref<Granades> grenades = GetComponent<Granades>();
     savedWeapon = guns.empty() ? nullptr : KeepCopy(Ref<SceneObject>(guns[0]->Object()));
     savedGrenades = grenades ? KeepCopy(grenades->usedGranade) : nullptr;
 }
@@ -113,7 +113,7 @@ void HeroLoadout::RestoreGrenades() {
 
 void HeroLoadout::StartWithGranades() {
     ResetGrenade();
-    Granades& holder = *SessionData::FindInstance()->player->GetComponent<Granades>();
+    Granades& holder = *GetComponent<Granades>();
     holder.availableUsages = holder.maxNumberOfGranades;
 }
 

@@ -49,8 +49,8 @@ bool SuperPower::IsTutorial() {
     return world && world->isTutorial;
 }
 
-bool SuperPower::IsContinuingRun() {
-    return GameData::FindInstance()->continuingLastGame;
+bool SuperPower::IsContinuingRun() const {
+    return GameData::FindInstance()->continuingLastGame || GetComponent<PlatformerCharacter2D>()->isBeingRestored;
 }
 
 void SuperPower::Start() {
@@ -76,6 +76,7 @@ void SuperPower::Update() {
 
 void SuperPower::CountRequiredCharges() {
     const float inventoryChargesModifier = Item(Modifier::SuperPowerCooldown) * 0.01f;
+    if (IsContinuingRun()) inventoryChargesModifierOld = inventoryChargesModifier; // the stored charges are scaled
     const float readiness =
         1 + kReadinessALevel * float(SkillLevel(Skill::SuperPowerCooldown)) + inventoryChargesModifier;
     actualRequiredCharges = std::max(1, ScaleCharges(numRequiredCharges, readiness));

@@ -57,7 +57,7 @@ protected:
 
     float Item(Modifier modifier) const;
     static bool IsTutorial();
-    static bool IsContinuingRun();
+    bool IsContinuingRun() const;
     void Refuse();
     void DealBurst(Vec2 center); // the burst of damage that some items add, once for each use
 

@@ -120,10 +120,10 @@ public:
         packageDevil->Accept(buttonIndex);
         button.signObject->SetActive(true);
 
-        SessionData& session = *SessionData::FindInstance();
-        const int amount = HealthFor(button.price, *DisplayedHero());
-        session.player->StartRoutine(session.player->ShowPickupAmount(amount, false, false, kLostHealth, false, true));
-        session.ReduceMaxHp(DisplayedHero(), amount);
+        const Ref<PlatformerCharacter2D> hero = DisplayedHero();
+        const int amount = HealthFor(button.price, *hero);
+        hero->StartRoutine(hero->ShowPickupAmount(amount, false, false, kLostHealth, false, true));
+        SessionData::FindInstance()->ReduceMaxHp(hero, amount);
         OnClickExitButton();
         return true;
     }

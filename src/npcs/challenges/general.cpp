@@ -27,13 +27,6 @@ Routine FadeWhenFree(std::function<void()> action) {
     SessionData::FindInstance()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(action, {0, 0, 0, 1}));
 }
 
-void BringPartnerBack() {
-    SessionData& session = *SessionData::FindInstance();
-    if (!std::exchange(session.isCoOpPlayerTemporarilyDisabled, false) && !session.IsCoOp()) return;
-    const size_t partner = session.activePlayers.at(0)->Object().IsActiveSelf() ? 1 : 0;
-    if (partner < session.activePlayers.size() && !session.activePlayers[partner]->isDead)
-        session.SetCoopPlayerTemporarilyActive(int(partner), true);
-}
 }
 
 void PackageGeneral::Start() {
@@ -48,8 +41,7 @@ void PackageGeneral::StartChallenge() {
     Hud()->ForceHideChallangeCompleteGui();
     if (onLevelTipTextObject) ShowTip();
     StartChallengePrepareRoom();
-    if (SessionData& session = *SessionData::FindInstance(); session.alivePlayers.size() > 1)
-        session.SetCoopPlayerTemporarilyActive(1 - player->playerIndex, false);
+    SessionData::FindInstance()->SetCoopPlayerTemporarilyActive(1 - player->playerIndex, false);
 }
 
 void PackageGeneral::ShowTip() {
@@ -94,8 +86,7 @@ Routine PackageGeneral::DisableAfterDelay(float delay) {
 }
 
 bool PackageGeneral::HasChallengerLeft() const {
-    return TorvexMultiplayer::Get()->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local &&
-           !player->IsConnected();
+    return !IsInPlay(player) && !SessionData::FindInstance()->IsNobodyLeft();
 }
 COMPONENT(PackageGeneral)
 
@@ -135,7 +126,7 @@ void GameplayTools::EndChallenge(PackageGeneral& startingPackage) {
     SetShown(startingPackage.onLevelTipTextObject, false);
     ComboSystem::PauseCombos(false);
     startingPackage.OpenRoom();
-    BringPartnerBack();
+    SessionData::FindInstance()->BringBackWhoIsSetAside();
 }
 
 void GameplayTools::FadeOutSoonAndInvoke(std::function<void()> action) {

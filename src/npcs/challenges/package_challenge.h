@@ -69,7 +69,7 @@ public:
     bool isUndecided = false; // an attempt runs; the first outcome clears it, so that no second one follows
 
     void StartChallengePrepareRoom();
-    bool HasChallengerLeft() const; // true when the challenger has left an online game
+    bool HasChallengerLeft() const; // the challenger has left or died, and the friend goes on
 
     void ChooseUI() override { UseWindow("GeneralChallengeUI"); }
     void StartChallenge() override;

@@ -21,10 +21,6 @@ void PackageChooseNPC::Start() {
     if (boss || wasUsed || !IsEarned()) Object().SetActive(false);
 }
 
-void PackageChooseNPC::OpenUi() {
-    EpilogueArch::OpenUi();
-    CurrentRoom()->epiloguePackageCollected |= 1;
-}
 COMPONENT(PackageChooseNPC)
 
 class EpilogueChooseNPCUI;
@@ -103,6 +99,7 @@ public:
         const Ref<InteractableItem> original = Level::GetReplacedPackage(npcType);
         if (IsClosing() || interactableItem || !original) return;
         TellPeer(kSummonAction, std::to_string(Index(npcType)));
+        CurrentRoom()->epiloguePackageCollected |= 1; // a continued run has no second call
         interactableItem = Instantiate(original, package->Position());
         interactableItem->Object().SetActive(true);
         interactableItem->GetComponentInChildren<Animator>(true)->CrossFade("Idle", 0);

@@ -7,6 +7,5 @@ public:
     bool IsEarned() const { return HasDiedEnough() || IsHardMode(); }
 
     void ChooseUI() override { UseWindow("EpilogueChooseNPCUI"); }
-    void OpenUi() override;
     void Start() override;
 };

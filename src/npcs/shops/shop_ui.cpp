@@ -135,7 +135,7 @@ void ShopUI::doAccept(int itemIndex) {
         if (usesCoin) return;
     }
     ReportSale(price);
-    SessionData::FindInstance()->player->userControl->uiBlockJump = true;
+    DisplayedHero()->userControl->uiBlockJump = true;
 }
 
 void ShopUI::BuyItem(int itemIndex) {

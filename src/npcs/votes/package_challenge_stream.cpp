@@ -18,7 +18,7 @@ constexpr int kVotedBlessingPrice = 50; // gold, or all that the heroes have
 class PackageChallengeStream : public PackageBlessingChoice {
 public:
     void Start() override {
-        player = SessionData::FindInstance()->activePlayers.at(0);
+        player = OrFirstHero({});
         InteractableItem::Start();
         chosenPropertiesList = ChooseProperties();
         if (!GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->challengeBlockade = true;

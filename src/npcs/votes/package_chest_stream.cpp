@@ -128,7 +128,7 @@ private:
         const Item box = Instantiate(PrefabReference::GetInstance()->package, Item(package->Object()));
         box->SetPosition(package->Position() + kBehindTheScenes);
         newPackage = box->GetComponent<Package>();
-        newPackage->player = SessionData::FindInstance()->player;
+        newPackage->player = package->player;
         newPackage->forcedExactParameters = true;
         // Ink for an absorbed item falls where the hero can reach it.
         box->GetComponent<SpawnCollectiblesOnDestroy>()->colleciblesTransform = newPackage->player->playerCenter;

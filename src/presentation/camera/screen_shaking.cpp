@@ -32,7 +32,8 @@ public:
     void Update() override {
         actualTime += Time::Delta();
         if (actualTime < delay || std::exchange(doneShake, true)) return;
-        const Vec3 way = SessionData::FindInstance()->player->Position() - sourcePosition->Position();
+        const auto nearest = OrFirstHero(SessionData::FindInstance()->GetClosestPlayer(sourcePosition));
+        const Vec3 way = nearest->Position() - sourcePosition->Position();
         const float near = std::clamp(1 - way.Length() / kFelt, 0.f, 1.f);
         if (Ref<CameraController> camera = GameMaster::mainCamera)
             camera->GetComponent<CameraShake>()->DoShake(std::clamp(kShake * near, 0.f, maximumCameraShakePower),

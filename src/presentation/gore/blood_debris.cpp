@@ -94,12 +94,7 @@ BloodStain BloodDebris::MakeStain(Vec2 point, Vec2 normal) const {
 
 void BloodDebris::Leave(const BloodStain& stain) {
     World& world = *World::FindInstance();
-    if (world.currentLevel) {
-        std::vector<BloodStain>& kept = world.currentLevel->BloodStainsStructs;
-        if (kept.size() >= kMostStains) kept.erase(kept.begin());
-        kept.reserve(kMostStains);
-        kept.push_back(stain);
-    }
+    if (world.currentLevel) world.currentLevel->KeepBloodStain(stain);
     InstantiateBloodStain(*this, stain, world.bloodDebrisPoolIdx);
     if (!particleOnLand) return;
     const Ref<SceneObject> puff = ObjectPool::Get()->GetFromPoolRepositioned(particleOnLand, stain.position,
@@ -127,8 +122,12 @@ void Level::KeepBloodStain(const BloodStain& stain) {
 }
 
 void Level::CreateBloodStains() {
-    if (GameOptions::noBloodMode) return;
     const Ref<BloodDebris> blood = PrefabReference::GetPrefab("BloodDebris_02")->GetComponent<BloodDebris>();
+    ObjectPool& pool = *ObjectPool::Get();
+    for (const Ref<SceneObject>& old :
+         pool.GetObjectsListFromPool(pool.CreatePrefabsPoolIfNeeded(blood->bloodStainPrefab, 0)))
+        if (old) old->SetActive(false);
+    if (GameOptions::noBloodMode) return;
     for (const BloodStain& stain : BloodStainsStructs)
         if (!stain.isSketch)
             BloodDebris::InstantiateBloodStain(*blood, stain, World::FindInstance()->bloodDebrisPoolIdx);

@@ -37,7 +37,6 @@ void LightSource::CreateLight() {
     int slot = -1;
     lightObject = CommonTools::CreateLightSource(Object(), size, additive, slot);
     lightObject->GetComponent<OnDisableReturnToPoolContainer>()->poolIdx = slot;
-    lightObject->SetParent({});
     initialScale = lightObject->LocalScale();
     time = lightCycleDuration;
 

@@ -79,7 +79,9 @@ int RhythmBasedTime::FollowBeats(int position, const std::vector<int>& beats) {
 void RhythmBasedTime::ShowGrid(bool isPastBeat) const {
     const int phase = (currentBeat + !isPastBeat) % 2;
     gridSprite->Object().SetLocalPosition({kGridSquare * float(phase), 0, 0});
-    const bool isInCombo = SessionData::FindInstance()->player->comboSystem->actualCombo >= kComboOfColoredGrid;
+    const bool isInCombo = std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [](const auto& hero) {
+        return hero->comboSystem->actualCombo >= kComboOfColoredGrid;
+    });
     gridSprite->color = isInCombo
                             ? kGridColors[phase] * Color{gridIntensity, gridIntensity, gridIntensity, gridIntensity}
                             : Color{1, 1, 1, gridBaseIntensity};

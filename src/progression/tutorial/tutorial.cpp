@@ -132,12 +132,16 @@ void Tutorial::EnablePlayerPower(bool grenades, bool superPower, bool stomp, boo
     }
 }
 
+void Tutorial::LiftLimits() {
+    EnableEverything();
+    EnableCombos(true);
+}
+
 void Tutorial::SkipTutorial(bool goToNextWorld) {
     World& world = *World::FindInstance();
     if (!world.isTutorial) return;
     TutorialUI::SetProgress(Progress::NumSteps);
-    EnableEverything();
-    EnableCombos(true);
+    LiftLimits();
     if (TutorialUI& window = *UIRoot::Get()->TutorialUI(); window.Object().IsActive()) window.DisableTutorial();
     if (goToNextWorld) world.GoToNextWorld();
 }
@@ -166,7 +170,6 @@ void Tutorial::Start() {
     // A friend online keeps his own progress: he may have finished the tutorial long ago.
     if (TorvexMultiplayer::IsHost()) TutorialUI::SetProgress(Progress::Initial);
     ShutExits();
-    GiveAbilities();
     GameData::FindInstance()->wasTutorialInCurrentSession = true;
     Texts::WhenLanguageChanged().Add(*this, [this] {
         if (isActive && !taskDone && Object().IsActive()) UpdatePlayerActionPopupText();
@@ -197,6 +200,8 @@ void Tutorial::GiveAbilities() const {
 }
 
 void Tutorial::Update() {
+    const size_t pupils = Pupils().size(); // a friend may join in the middle of a lesson
+    if (std::exchange(pupils_, pupils) < pupils && !taskDone) GiveAbilities();
     if (isDoneIndicator && IsCrossed()) {
         tutorialUI->doneAnimator->SetBool("Visible", true);
         return Object().SetActive(false);
@@ -209,11 +214,11 @@ void Tutorial::Update() {
 }
 
 bool Tutorial::IsCrossed() const {
-    const SessionData::PlayerStats& first = SessionData::FindInstance()->player->playerData;
     return std::ranges::any_of(Pupils(), [&](const Ref<Hero>& hero) {
         const Vec3 beyond = hero->Position() - Position();
         if (setup == Setup::Horizontal) return beyond.x >= 0;
-        return setup == Setup::VerticalLower ? beyond.y <= 0 : beyond.y >= 0 && first.Health >= first.MaxHealth;
+        return setup == Setup::VerticalLower ? beyond.y <= 0
+                                             : beyond.y >= 0 && hero->playerData.Health >= hero->playerData.MaxHealth;
     });
 }
 
@@ -331,8 +336,7 @@ void Tutorial::FinishSingleRoom() const {
     GameData& profile = *GameData::FindInstance();
     profile.singleTutorialLevelGenerated = World::additiveElementsLoaded = World::FindInstance()->isTutorial = false;
     profile.wasTutorialCompleted = true;
-    EnableEverything();
-    EnableCombos(true);
+    LiftLimits();
     tutorialUI->HideWindow();
 }
 COMPONENT(Tutorial)

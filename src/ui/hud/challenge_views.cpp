@@ -63,7 +63,7 @@ void ChallengeProgresUi::Update() {
     if (isActive) return;
     challenge.uiActive = externalProgressSource = false;
     currentlyDisplayedChallenge = nullptr;
-    StartRoutine(DisableAfterAnim());
+    StartLastingRoutine(DisableAfterAnim());
 }
 
 Routine ChallengeProgresUi::DisableAfterAnim() {

@@ -12,6 +12,7 @@
 #include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
+#include "engine/data/texts.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/image.h"
@@ -80,6 +81,7 @@ void InGameUI::Created() {
     for (const Ref<SceneObject>& mark : grenadeAdd) grenadeWidgets_.push_back(mark->Parent());
     for (const Ref<SceneObject>& mark : superPowerAdd) powerWidgets_.push_back(mark->Parent());
     ReasignComboGui(); // a stored run may bring a combo before the first frame
+    Texts::WhenLanguageChanged().Add(*this, [this] { std::ranges::fill(comboMultiplayerTextValueSet, -1.f); });
 }
 
 void InGameUI::Start() {

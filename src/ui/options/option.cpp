@@ -14,6 +14,8 @@
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
 
+#include <ranges>
+
 namespace {
 GameOptions& Settings() {
     return *GameOptions::FindInstance();
@@ -55,10 +57,13 @@ Color CrosshairColor(int index) {
     return {float(rgb >> 16) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255, 1};
 }
 
+// The nearest one: the save file rounds.
 int ChosenCrosshairColor() {
-    for (int i = 0; i < int(std::size(kCrosshairColors)); ++i)
-        if (Settings().chosenCrosshairColor == CrosshairColor(i)) return i;
-    return 0;
+    const Color chosen = Settings().chosenCrosshairColor;
+    return std::ranges::min(std::views::iota(0, int(std::size(kCrosshairColors))), {}, [&](int index) {
+        const Color color = CrosshairColor(index);
+        return std::abs(color.r - chosen.r) + std::abs(color.g - chosen.g) + std::abs(color.b - chosen.b);
+    });
 }
 
 void SetSoundVolume(int value) {

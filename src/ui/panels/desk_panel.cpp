@@ -68,6 +68,11 @@ bool IsStoryMode() {
     return GameData::FindInstance()->gameMode <= DeskMode::Normal;
 }
 
+bool IsModeForThisParty() {
+    return !SessionData::FindInstance()->IsCoOp() ||
+           GameData::IsModeAvailableInCoOp(GameData::FindInstance()->gameMode);
+}
+
 // Returns whether a story that has begun goes on in a book before this comic.
 bool SkipsStory(int comic) {
     const GameData& data = *GameData::FindInstance();
@@ -94,7 +99,7 @@ bool WasPressedOnDesk(const char* action) {
 
 void DeskPanel::Comic::UnlockedComic(bool state) {
     GameData& data = *GameData::FindInstance();
-    const bool isAllowed = !SessionData::FindInstance()->IsCoOp() || GameData::IsModeAvailableInCoOp(data.gameMode);
+    const bool isAllowed = IsModeForThisParty();
     isUnlocked = (state || data.BuildVersion()->isPreviewBuild) && isAllowed;
     isAvailableYet = true;
     for (const Ref<SceneObject>& lock : lockGraphicGameObjects) lock->SetActive(!isUnlocked);
@@ -365,7 +370,7 @@ void DeskPanel::PlayComicStartSound(int comicIndex) {
 
 void DeskPanel::ExplainLock() {
     const Ref<UIKilledBossesComicUnlocked> info = UIRoot::Get()->uiComicUnlocked;
-    if (!info) return;
+    if (!info || !IsModeForThisParty()) return; // no boss would open it, and its own text says why
     info->world = iComic - 1;
     info->Object().SetActive(true);
     isOnTop = false;

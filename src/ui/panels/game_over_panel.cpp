@@ -45,20 +45,8 @@ constexpr int kGameOverTitles = 3, kDeathComments = 4;
 constexpr float kSilentTime = 0.5f;       // seconds before the ink is heard
 constexpr float kHintReadingTime = 3;     // seconds
 constexpr float kLockedLabelAlpha = 0.5f; // a locked plate halves it once more
-constexpr int kMostBarSteps = 10001;
 constexpr int kHeadForBothGenders = 13;
 constexpr int kAllBooksCompleted = 0b111;
-
-// Puts the game mode back however the scope ends, because a wrong one would be saved.
-class ModeForNow {
-public:
-    explicit ModeForNow(RunMode mode) : former_(std::exchange(GameData::FindInstance()->gameMode, mode)) {}
-    ~ModeForNow() { GameData::FindInstance()->gameMode = former_; }
-    ModeForNow(const ModeForNow&) = delete;
-
-private:
-    RunMode former_;
-};
 
 void RecordCompletion(GameData& data) {
     using Name = GameData::AchievementName;
@@ -98,10 +86,7 @@ void GameOverPanel::Enabled() {
     DisplaySessionStats();
     GameMaster::gm->Pause(Object());
     GameplayTools::InGameUI(false, false, true);
-    if (SessionData::FindInstance()->IsCoOp()) {
-        GameMaster::gm->inGameUi->SetScoreUiLook(false);
-        scoreUiScaleModified = true;
-    }
+    GameMaster::gm->inGameUi->SetScoreUiLook(false);
     FillTextFields();
     if (!isEndGamePanel) {
         ShowKiller();
@@ -116,13 +101,13 @@ void GameOverPanel::Enabled() {
     if (!data.IsPersistentUpgradesMode()) ConvertAtOnce();
     if (isEndGamePanel) Celebrate();
     startPlayAgainCoroutineWhenWorldDataAvailable = false;
+    if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // a run that is won is over, too
     data.Store(false, false);
 }
 
 void GameOverPanel::Disabled() {
     PuppetView::DestroyAll(puppets);
-    if (std::exchange(scoreUiScaleModified, false) && GameMaster::gm && GameMaster::gm->inGameUi)
-        GameMaster::gm->inGameUi->SetScoreUiLook(true);
+    if (const Ref<InGameUI> hud = Hud()) hud->SetScoreUiLook(hud->wasLocalCoop); // the friend may have left meanwhile
 }
 
 // Asking for a record also stores it.
@@ -228,14 +213,6 @@ void GameOverPanel::LayOutForMode() {
     for (const Ref<SceneObject>& part : hiddenInSingleComic) part->SetActive(!isSingleComic);
 }
 
-// The single-comic modes have no hero level: there the easy mode's own ink is converted.
-void GameOverPanel::ConvertAtOnce() {
-    const GameData& data = *GameData::FindInstance();
-    const ModeForNow mode(data.gameMode >= RunMode::TimeShift ? RunMode::Easy : data.gameMode);
-    InstantlyCalculateAllSkillPoints();
-    for (int i = 0; i < kMostBarSteps && data.ink() > inkProgressIndicator; ++i) UpdateLevelUpProgress(false);
-}
-
 void GameOverPanel::Celebrate() {
     PuppetView::DestroyAll(puppets);
     puppets = GameplayTools::CreatePuppets(true, -1, false, 1, false, PuppetView::kCoopView);
@@ -296,11 +273,9 @@ bool GameOverPanel::IsHintUnread() const {
 }
 
 void GameOverPanel::EndRun() {
-    InstantlyCalculateAllSkillPoints();
     GameplayTools::InGameUI(false);
     GameMaster::gm->UnPause();
-    GameData::CleanJsons();
-    GameplayTools::CleanGame();
+    GameplayTools::EndRun(GameplayTools::RunEnd::Over);
     if (GameMaster::gm->guiCamera) GameMaster::gm->guiCamera->ResetCameraEffects(); // no blood on the menu
 }
 
@@ -322,13 +297,9 @@ void GameOverPanel::UpgradeHeroAction() {
 void GameOverPanel::PlayAgainAction() {
     GameData& data = *GameData::FindInstance();
     if (!TorvexMultiplayer::IsHost()) data.continuingLastGame = true; // the host's page is read like a stored one
-    InstantlyCalculateAllSkillPoints();
-    GameplayTools::CleanGame();
-    if (TorvexMultiplayer::IsHost()) GameData::CleanJsons();
-    const bool isInEpilogue = IsEpilogueUnderWay(data.GetCurrentStoryVariantIdx()) && data.gameMode != RunMode::Hard &&
-                              data.gameMode != RunMode::Harder;
+    GameplayTools::EndRun(GameplayTools::RunEnd::Over);
     GameplayTools::InGameUI(true);
-    GameplayTools::RestartGameCutScene(isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex, true);
+    GameplayTools::RestartGameCutScene(GameplayTools::FindBookToBegin(), true);
     Object().SetActive(false);
 }
 

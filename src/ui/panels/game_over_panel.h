@@ -27,8 +27,7 @@ public:
     Ref<Text> titleText, titleTextShadow;
     Ref<SceneObject> page, summary, heroLevel, skillPoints; // moved or hidden according to the game mode
     std::vector<Ref<SceneObject>> hiddenInSingleComic;
-    float timeIsEnabled = 0; // seconds
-    bool scoreUiScaleModified = false;
+    float timeIsEnabled = 0;                                    // seconds
     bool startPlayAgainCoroutineWhenWorldDataAvailable = false; // on a client
 
     // After a death.

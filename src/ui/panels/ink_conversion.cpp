@@ -12,8 +12,25 @@
 #include "ui/panels/game_over_panel.h"
 
 namespace {
+using RunMode = GameData::GameMode;
+
 constexpr int kLeastInkPerSpeedStep = 100, kMostLevelsPerSecond = 5; // much ink drains faster
+constexpr int kMostBarSteps = 10001;
 constexpr float kLevelUpVolume = 0.6f;
+
+// The single-comic modes have no hero level: the easy mode's own ink is converted in them. The game mode comes back
+// however the scope ends, because a wrong one would be saved.
+class ModeWithLevels {
+public:
+    ModeWithLevels() : former_(GameData::FindInstance()->gameMode) {
+        if (former_ >= RunMode::TimeShift) GameData::FindInstance()->gameMode = RunMode::Easy;
+    }
+    ~ModeWithLevels() { GameData::FindInstance()->gameMode = former_; }
+    ModeWithLevels(const ModeWithLevels&) = delete;
+
+private:
+    RunMode former_;
+};
 
 const std::shared_ptr<int>& PurseInUse() {
     const GameData& data = *GameData::FindInstance();
@@ -39,9 +56,17 @@ void GameOverPanel::InitializeInkCalculations() {
 }
 
 void GameOverPanel::InstantlyCalculateAllSkillPoints() {
+    const ModeWithLevels mode;
     // What an earlier conversion left on the bar would count as ink a second time.
     if (!notEnoughInkForLevelUp && purse_ != PurseInUse()) InitializeInkCalculations();
     while (!notEnoughInkForLevelUp) UpdateLevelUpProgress(false);
+}
+
+void GameOverPanel::ConvertAtOnce() {
+    const ModeWithLevels mode;
+    InstantlyCalculateAllSkillPoints();
+    for (int i = 0; i < kMostBarSteps && GameData::FindInstance()->ink() > inkProgressIndicator; ++i)
+        UpdateLevelUpProgress(false);
 }
 
 void GameOverPanel::UpdateLevelUpProgress(bool playSounds) {

@@ -1,5 +1,6 @@
 #include "ui/panels/pause_menu_panel.h"
 
+#include "common/current.h"
 #include "coop/messages/session_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -37,8 +38,12 @@ void PauseMenuPanel::Created() {
 void PauseMenuPanel::Enabled() {
     const bool isHost = TorvexMultiplayer::IsHost();
     const bool isOnline = TorvexMultiplayer::Get()->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
-    const bool isEasy = GameData::FindInstance()->gameMode == GameData::GameMode::Easy;
-    coopButton->Object().SetActive(!isOnline); // it is about a second player on this device
+    const GameData::GameMode mode = GameData::FindInstance()->gameMode;
+    const bool isEasy = mode == GameData::GameMode::Easy;
+    const bool isForOne = mode == GameData::GameMode::TimeShift && !SessionData::FindInstance()->IsCoOp();
+    coopButton->Object().SetActive(!isOnline && !isForOne); // it is about a second player on this device
+    const SessionData& session = *SessionData::FindInstance();
+    aloneButton->Object().SetActive(session.isLocalCoOp() && IsInPlay(session.player)); // somebody has to go on
     playersButton->Object().SetActive(isOnline && Menu().ScreenOf(MainMenu::Panel::Players));
     easyModeButton->Object().SetActive(isEasy && isHost && Menu().ScreenOf(MainMenu::Panel::EasyModeAdjustement));
     restartButton->interactable = isHost;
@@ -52,7 +57,8 @@ void PauseMenuPanel::Enabled() {
 void PauseMenuPanel::Opened() {
     Menu().ShowHowToSelect();
     HighlightFirstButton();
-    coopLabel->localizedKey = SessionData::FindInstance()->IsCoOp() ? "MainMenu.PlayAlone" : "MainMenu.MainPanel.Coop";
+    coopLabel->localizedKey =
+        SessionData::FindInstance()->IsCoOp() ? "AddPlayerPanel.Change" : "MainMenu.MainPanel.Coop";
     coopLabel->UpdateText();
 }
 
@@ -77,17 +83,17 @@ void PauseMenuPanel::Continue(bool unPause) {
     Menu().Object().SetActive(false);
 }
 
-void PauseMenuPanel::CoopButton() {
-    if (!SessionData::FindInstance()->IsCoOp()) return ReassignControllersButton();
-    GameMaster::SetCoopActive(false, {}, false);
-    Continue(true);
+void PauseMenuPanel::PlayAloneButton() {
+    const auto sendAway = [this] {
+        GameMaster::SetCoopActive(false, {}, false);
+        UIRoot::Get()->ConfirmPanel()->Object().SetActive(false);
+        Continue(true);
+    };
+    UIRoot::Get()->ConfirmPanel()->Ask(MainMenu::Panel::Pause, Object(), sendAway, "MainMenu.PlayAlone.Text");
 }
 
 void PauseMenuPanel::OnButtonClickResetSession() {
-    LeaveTo(MainMenu::Panel::Confirm);
-    Button& yes = *UIRoot::Get()->ConfirmPanel()->yesButton;
-    yes.clicked.RemoveAll();
-    yes.clicked.Add(*this, [this] { ResetSession(); });
+    UIRoot::Get()->ConfirmPanel()->Ask(MainMenu::Panel::Pause, Object(), [this] { ResetSession(); });
 }
 
 void PauseMenuPanel::ResetSession() {
@@ -97,17 +103,9 @@ void PauseMenuPanel::ResetSession() {
 
 void PauseMenuPanel::ResetAction() {
     UIRoot& root = *UIRoot::Get();
-    if (TorvexMultiplayer::IsHost()) {
-        RestartGameMessage::Send();
-        GameData::CleanJsons();
-    }
-    root.GameOverPanel()->notEnoughInkForLevelUp = false;
-    root.GameOverPanel()->InstantlyCalculateAllSkillPoints();
-    int& lesson = GameData::FindInstance()->currentTutorialStep;
-    if (lesson == int(TutorialUI::LinearTutorialStep::Map)) lesson = int(TutorialUI::LinearTutorialStep::Initial);
-    GameplayTools::CheckEpilogueDeaths();
-    GameplayTools::CleanGame();
-    GameplayTools::RestartGameCutScene(World::FindInstance()->startingWorldIndex, true);
+    if (TorvexMultiplayer::IsHost()) RestartGameMessage::Send();
+    GameplayTools::EndRun(GameplayTools::RunEnd::Restarted);
+    GameplayTools::RestartGameCutScene(GameplayTools::FindBookToBegin(), true);
     root.ConfirmPanel()->Object().SetActive(false);
     Continue(false); // the page turn ends the pause
 }

@@ -189,6 +189,7 @@ void WorldMap::UpdateObjectMarkers() {
 // A package that the heroes have seen shows who it is; one that is used up fades.
 void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& slot) {
     if (room.monsterTrapPackage && room.hasNinjaTarget) slot.SetActive(false);
+    slot.visited |= room.hadPackage;
     if (!room.hasPackage) return Fade(*slot.markerObject);
 
     const bool isEpilogue = world->worldIndex == kEpilogue;

@@ -145,8 +145,8 @@ void WorldMap::PlaceMarkers(Level& level, int levelX, int levelY) {
         slots.At(levelX, levelY).SetActive(false);
     };
     const bool isArena = !level.description.bosses.empty();
-    placeHidden(packageMarkers,
-                MarkRoom(level, level.hasPackage, level.packagePlacedOnMap, "Icon_Package", packagesGroup));
+    placeHidden(packageMarkers, MarkRoom(level, level.hasPackage || level.hadPackage, level.packagePlacedOnMap,
+                                         "Icon_Package", packagesGroup));
     placeHidden(bossMarkers, MarkRoom(level, isArena, level.bossPlacedOnMap, "Icon_Boss", bossesGroup));
     placeHidden(secretMarkers,
                 MarkRoom(level, level.hasSecretEntrance, level.secretPlacedOnMap, "Icon_Secret", secretGroup));

@@ -190,7 +190,8 @@ void WorldMap::UpdateFastTravel() {
         wasShowMapInput = ReadMapKeys(); // this choice came with the map, so the map's key closes both
     }
     const bool isMapClosing = !showMap || !IsShown() || remotePlayerWantsHideMap;
-    if (keys.WasPressed("Cancel") || loadedLevel || isMapClosing) CancelFastTravel();
+    const bool hasLostPad = IsSteeredByPad(hero) && keys.Controllers().empty(); // a friend can close the plain map
+    if (keys.WasPressed("Cancel") || loadedLevel || isMapClosing || hasLostPad) CancelFastTravel();
 }
 
 // A push of the stick selects the button that lies most nearly in its direction, and near.
@@ -258,8 +259,10 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
     page.worldMap->soundTriggerTeleport->Play(hero.Object());
     hero.StopDash();
     hero.StopStompPlayer(false, false);
-    hero.thisRigidbody->velocity = {};
-    hero.stopAtOneWayPlatform = false;
+    for (const Hero& each : run.activePlayers) {
+        each->thisRigidbody->velocity = {};
+        each->stopAtOneWayPlatform = false;
+    }
     hero.jumpCountNow = 0;
     hero.playerWeaponController->teleportBlockshooting = kHoldFire;
     ComboSystem::RefreshCombos();
@@ -286,6 +289,12 @@ void WorldMap::CancelFastTravel() {
     if (IsSteeredByPad(hero) || !IsShown()) return; // a pad goes back to the plain map
     HideMap();
     ViewingMapMessage::Send(false);
+}
+
+void WorldMap::LetGo(const Hero& hero) {
+    if (!(ControllingHero() == hero)) return;
+    if (fastTravel) CancelFastTravel();
+    activePlayerIdx = 0;
 }
 
 void FastTravelMessage::Process() {

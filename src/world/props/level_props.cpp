@@ -9,6 +9,7 @@
 #include "engine/log.h"
 #include "engine/physics/terrain_path.h"
 #include "hazards/check_player_trigger.h"
+#include "hazards/sketch_level_trap.h"
 #include "world/generator/room_names.h"
 #include "world/variants/choose_epilogue_setting_variant.h"
 #include "world/variants/choose_variant.h"
@@ -127,9 +128,13 @@ void Level::GenerateSketchTrapSpawnPoints() {
     for (const Ref<SceneObject>& root : Scenes::Active().Roots())
         if (NameHas(root->name, "Gameplays")) gameplays = root;
     if (!gameplays) return;
-    std::vector<Vec3> places = PlacesOf(*gameplays, IsBasicWalker);
-    if (places.size() < kFewestTrapPoints) places = PlacesOf(*gameplays, IsRealEnemy); // or no wave would be one
-    for (Vec3 place : places) sketchTrapSpawnPointsPositions.push_back(place + kAboveTheGround);
+    const auto mark = [&](bool isWanted(DamageSource)) {
+        sketchTrapSpawnPointsPositions = PlacesOf(*gameplays, isWanted);
+        for (Vec3& place : sketchTrapSpawnPointsPositions) place += kAboveTheGround;
+    };
+    mark(IsBasicWalker);
+    if (SketchLevelTrap::FindPlacesNear(sketchTrapSpawnPointsPositions).size() < kFewestTrapPoints)
+        mark(IsRealEnemy); // or no wave would be one
 }
 
 std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Component>>& replaceableEnemy) {

@@ -48,6 +48,7 @@ void RemoveEnemies(Level& room, std::vector<Ref<DamageableObjectEnemy>> enemies)
     for (const Ref<DamageableObjectEnemy>& enemy : enemies) {
         if (!enemy) continue;
         if (std::erase(room.enemiesOnLevel, enemy)) HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
+        ForgetMeeting(*enemy);
         DestroyEnemyNow(*enemy);
     }
     ShowEnemiesInRoom();
@@ -138,7 +139,7 @@ void LevelSettings::SetSketchTrapActive() {
     trapCreated = true;
     if (world >= kEpilogue) return;
     sketchLevelTrap = Instantiate(Templates::Find(Join("W0", world + 1, "_SketchLevelTrap")), Object());
-    StartRoutine(TrapPlayerInSketch());
+    StartLastingRoutine(TrapPlayerInSketch());
 }
 
 Routine LevelSettings::TrapPlayerInSketch() {

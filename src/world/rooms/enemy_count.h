@@ -1,4 +1,8 @@
 #pragma once
 
+class DamageableObjectEnemy;
+
 // Writes the statistic EnemiesInRoom on the HUD. Call it after changing that number.
 void ShowEnemiesInRoom();
+// Call this before taking away an enemy that nobody could kill: the page then counts as cleared without it.
+void ForgetMeeting(const DamageableObjectEnemy& enemy);

@@ -7,6 +7,7 @@
 #include "enemies/doors/w02_door.h"
 #include "enemies/machines/wall_turret_shooting_machine.h"
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
+#include "enemies/parts/invisible_object.h"
 #include "enemies/shooters/shooting_object.h"
 #include "engine/random.h"
 #include "engine/ui/text.h"
@@ -266,6 +267,13 @@ void ShowEnemiesInRoom() {
     const HeroStats& stats = SessionData::FindInstance()->heroStats;
     if (const Ref<InGameUI> hud = Hud(); hud && hud->enemiesInRoomText && !stats.statsValues.empty())
         hud->enemiesInRoomText->text = std::to_string(stats[StatsNames::EnemiesInRoom]);
+}
+
+void ForgetMeeting(const DamageableObjectEnemy& enemy) {
+    if (!enemy.counted || enemy.isDead) return;
+    HeroStats::DecrementStat(StatsNames::OnPageEnemiesMet);
+    if (enemy.GetComponentInChildren<InvisibleObject>())
+        HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
 }
 
 void Level::ReplaceSketchEnemies() {

@@ -157,7 +157,6 @@ void LevelEntrance::StopWaiting() {
 }
 
 void LevelEntrance::Start() {
-    player = OrFirstHero({});
     const World& world = *World::FindInstance();
     const Level& room = *world.currentLevel;
     if (world.worldSubIndex < kMainBossPage) CreateLights(room);
@@ -188,7 +187,8 @@ void LevelEntrance::WarnOfDarkness(const Level& behind) {
         shade->SetActive(true);
         if (const Ref<TerrainPath> rock = shade->GetComponentInChildren<TerrainPath>()) ColorRockBehind(*rock);
     }
-    if (!behind.HasBoss() || (*player->inventory)[Modifier::DetectBoss] <= 0) return;
+    const auto detects = [](const auto& hero) { return (*hero->inventory)[Modifier::DetectBoss] > 0; };
+    if (!behind.HasBoss() || std::ranges::none_of(SessionData::FindInstance()->alivePlayers, detects)) return;
     const Ref<SceneObject> original = PrefabReference::GetPrefab("Prefabs/UI/BossMarker_01");
     const Ref<SceneObject> marker = Instantiate(original, Position() - DirectionToVector(direction) * kMarkerInside);
     if (const Ref<SceneObject> arrows = marker->FindChild("Arrows"))

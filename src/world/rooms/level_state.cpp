@@ -11,10 +11,10 @@
 #include "core/start/asset_bundle_loader.h"
 #include "core/start/build_version.h"
 #include "enemies/parts/invisible_object.h"
-#include "enemies/shooters/railgun.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/render/particle_system.h"
+#include "npcs/challenges/package_challenge.h"
 #include "npcs/challenges/package_loadout_weapon.h"
 #include "npcs/packages/package.h"
 #include "npcs/shops/package_shop.h"
@@ -142,6 +142,9 @@ void Brief(const InteractableItem& package, NPCType npc) {
 // The room's person takes the place of the ordinary package. A page's first room has a point for it instead.
 void CreatePerson(const Level& room, const Ref<Package>& ordinary) {
     const World& world = *World::FindInstance();
+    if (const Ref<InteractableItem> general = FindFirstIn<PackageGeneral>(*room.loadedScene, Inactive::Include);
+        general && IsContinuing()) // he has a room of his own, and has counted the attempts
+        world.GetOverridePackagesFromJson(room.gridPosition.x, room.gridPosition.y, general);
     const Ref<InteractableItem> original = Level::GetReplacedPackage(room.hasNPC);
     if (!original) return;
     Ref<InteractableItem> person;
@@ -201,7 +204,8 @@ void Level::RestoreSceneState() {
         levelStatus.emplace();
         for (const Ref<PersistentObject>& kept : FindAllIn<PersistentObject>(*loadedScene))
             levelStatus->push_back(kept->GetStatus());
-        if (isSketchTrapLevel) GenerateSketchTrapSpawnPoints(); // from all layouts, so before the others go
+        // From all layouts, so before the others go. A friend's device has a page without them, and gets the host's.
+        if (isSketchTrapLevel && sketchTrapSpawnPointsPositions.empty()) GenerateSketchTrapSpawnPoints();
         layout.DestroyUnchosen();
     }
     persistentObjects.clear();
@@ -242,8 +246,7 @@ void Level::StoreSceneState() {
     if (wasVisited)
         for (const Ref<SceneObject>& root : loadedScene->Roots())
             if (IsLeftover(*root)) Destroy(root);
-    const auto isOfRailgun = [](const Ref<Animator>& part) { return bool(part->GetComponentInParent<Railgun>()); };
-    if (std::ranges::none_of(FindAllIn<Animator>(*loadedScene), isOfRailgun)) disablePlacePlayerUntilLeft = false;
+    disablePlacePlayerUntilLeft = false;
 }
 
 void Level::TryToAssignPendingObjectIDs() {

@@ -88,7 +88,7 @@ void RoomClosing::Close() {
         if (entrance->isDisabled) continue;
         const Ref<SceneObject> blockade = Block(*entrance);
         room.hasBlockedEnterances = !catches; // whoever catches the heroes says when they may go
-        const float distance = (SessionData::FindInstance()->player->Position() - entrance->Position()).Length();
+        const float distance = (OrFirstHero({})->Position() - entrance->Position()).Length();
         if (!catches || (closestEntrance && distance > closestDistance)) continue;
         closestEntrance = entrance;
         closestDistance = distance;

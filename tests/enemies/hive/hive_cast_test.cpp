@@ -47,6 +47,21 @@ TEST_F(HiveCastTest, AMutantWaitsUntilTheHeroIsBelowItWithNothingBetween) {
     }
 }
 
+TEST_F(HiveCastTest, WhatWaitsForAHeroWaitsForTheLastOneToo) {
+    const Ref<PlatformerCharacter2D> second = LetFriendJoin();
+    const Vec3 home = hero->Position();
+    GameMaster::gm->KillPlayer(hero);
+    game.Seconds(2);
+    const auto mutant = game.Put<InvisibleObject>("W03_MutTop_01", Vec2(home) + Vec2{6, 0});
+    game.Frames(3);
+    second->SetPosition(home + Vec3(6, 0));
+    EXPECT_TRUE(game.Until([&] { return !mutant->isHidden; }, 1));
+
+    game.Put("HiveCrumble", Vec2(home) + Vec2{-6, 5});
+    second->SetPosition(home + Vec3(-6, 5.2f));
+    EXPECT_TRUE(game.Until([&] { return second->Position().y < home.y + 1; }, 4)) << "it goes away under him";
+}
+
 TEST_F(HiveCastTest, ADrippersSplashReachesFarAndHitsOnItsHeadHastenIt) {
     const auto mutant = PutAhead("W03_MutTop_02", 0);
     const auto gun = mutant->GetComponentInChildren<Firearm>();
@@ -113,8 +128,8 @@ TEST_F(HiveCastTest, TimedBurstsFanTowardTheHeroAndGoOnAfterTheRoomWasLeft) {
     }
     totem->Object().SetActive(false);
     totem->Object().SetActive(true);
-    game.Frames(2);
-    EXPECT_EQ(FindAll<Ammo>().size(), 4u);
+    World::FindInstance()->currentLevel->RemoveAmmo();
+    EXPECT_TRUE(game.Until([] { return FindAll<Ammo>().size() == 2u; }, 3));
 }
 
 TEST_F(HiveCastTest, HealingComesInPortionsUpToFullHealth) {

@@ -61,6 +61,22 @@ TEST_F(ShootingMachineTest, RightAndLeftFacingEnemiesAimAlikeAndAtTheHero) {
         }
 }
 
+TEST_F(ShootingMachineTest, WhoeverOfTwoHeroesComesNearIsNoticed) {
+    const Ref<PlatformerCharacter2D> second = LetFriendJoin();
+    const Vec3 ahead = hero->Position(), behind = ahead - Vec3(22, 0);
+    for (const auto& [near, far] : {std::pair{hero, second}, {second, hero}}) {
+        const auto machine = Put(kSoldier, {8, 0});
+        EXPECT_TRUE(game.Until(
+            [&] {
+                near->SetPosition(ahead);
+                far->SetPosition(behind);
+                return machine->SeePlayer() && machine->player == near;
+            },
+            1));
+        Remove(machine);
+    }
+}
+
 TEST_F(ShootingMachineTest, AHeadLooksUpAndDownAsFarOnBothSides) {
     const Ref<SceneObject> head = SceneObject::Make("Head");
     for (const float side : {1.f, -1.f})

@@ -36,11 +36,12 @@ TEST_F(LoadoutTest, ARunThatIsTakenUpKeepsWhatWasLeft) {
     EXPECT_EQ(hero->superPowers[1]->availableUsages, 1);
 }
 
-TEST_F(LoadoutTest, WhoComesBackHasTheChosenGrenade) {
+TEST_F(LoadoutTest, TheFriendOfTheNextRunHasTheChosenGrenade) {
     LevelOf(Skill::UnlockIncendiaryGranade) = 1;
     const Hero second = Join();
     second->GetPlayerCustomizable(GameData::PlayerCustomizableType::Grenade).value = 1;
     GameMaster::SetCoopActive(false, {}, false);
+    SessionData::FindInstance()->newSession();
     EXPECT_EQ(Join()->GetComponent<Granades>()->usedGranade->name, "FireGrenade(Clone)");
 }
 

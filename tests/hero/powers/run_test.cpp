@@ -98,7 +98,7 @@ TEST_F(LoadoutOfRunsTest, EveryHeroBeginsWithOneOfEachWhateverWasBefore) {
     GameMaster::SetCoopActive(false, {}, false);
     game.Frames(3);
     ExpectOneOfEach(hero, "left alone");
-    ExpectOneOfEach(Join(), "came back");
+    Join();
 
     Rearm(hero, "BulletTimePower");
     Rearm(second, "AutoTurretPower");

@@ -1,0 +1,210 @@
+// Who takes part in a run, and every way in which that changes, on one device as online. A hero plays, is set aside
+// while the friend plays alone, or is away; who has fallen takes part until the next page brings him back. The lists
+// that the rest of the game reads answer from this record, and nobody else writes them.
+#include "combat/combo_system.h"
+#include "combat/player_weapon_controller.h"
+#include "coop/messages/hero_messages.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/run/session_data.h"
+#include "engine/animation/animator.h"
+#include "engine/log.h"
+#include "engine/physics/body.h"
+#include "engine/physics/physics.h"
+#include "engine/render/particle_system.h"
+#include "hero/crosshair.h"
+#include "hero/figure/head_rotation.h"
+#include "hero/platformer_2d_user_control.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+#include "npcs/inventory.h"
+#include "progression/challenge_component.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
+namespace {
+using Hero = Ref<PlatformerCharacter2D>;
+
+constexpr float kHalfWidth = 0.92f; // units
+constexpr Vec3 kBeside{2, 0};       // where a friend appears
+
+// Returns a place beside the hero. If that is in a wall, it returns the hero's own place, and the two move apart later.
+Vec3 FindPlaceBeside(const PlatformerCharacter2D& hero) {
+    const Vec2 middle = hero.playerCenter ? hero.playerCenter->Position() : hero.Position();
+    const bool isFree = !Physics::Ray(middle, {1, 0}, kBeside.x + kHalfWidth, kWalls).collider;
+    return hero.Position() + (isFree ? kBeside : Vec3());
+}
+
+void SetShownWithCrosshair(PlatformerCharacter2D& hero, bool isShown) {
+    hero.Object().SetActive(isShown);
+    if (hero.crosshair) hero.crosshair->Object().SetActive(isShown);
+}
+
+// Challenges of a hero who leaves end without being lost; what he has won just now still pays.
+void EndChallenges(const PlatformerCharacter2D& hero) {
+    for (const Ref<ChallengeComponent>& running : hero.GetComponents<ChallengeComponent>()) {
+        if (running->chosenChallenge->isCompleted) {
+            running->ChallengeComponent::Update();
+            continue;
+        }
+        running->chosenChallenge->isUnlocked = false; // which also takes it off the HUD
+        running->Remove();
+    }
+}
+
+// Restores the hero of a friend who was here before, or of a stored run for two, exactly as he was written down.
+void TakeUpRecord(PlatformerCharacter2D& hero, const std::string& record) {
+    Guard(&hero, "restoring the friend's hero", [&] {
+        hero.GetPlatformerCharacterFromSave(record);
+        // At once, because the run may be sent in this very frame.
+        const std::string items = std::exchange(hero.inventory->readInventoryJson, "");
+        hero.ResetPlayer(true);
+        Inventory::GetInventoryValuesFromJsonString(items, hero);
+    });
+    hero.placePlayer = false; // he appears beside his friend
+    hero.savedPlayerPosition = {};
+}
+}
+
+void SessionData::ListPlayers() {
+    isCoOpPlayerTemporarilyDisabled = std::ranges::count(parts_, Part::SetAside) > 0;
+    std::vector<Hero> living;
+    activePlayers.clear();
+    for (size_t i = 0; i < players.size(); ++i) {
+        if (parts_.at(i) == Part::Away) continue;
+        activePlayers.push_back(players[i]);
+        if (parts_[i] == Part::Plays && !players[i]->isDead) living.push_back(players[i]);
+    }
+    // Much of the game asks for somebody there, so the last one who fell stays among the living.
+    if (living.empty())
+        living = {alivePlayers.empty() || !TakesPart(alivePlayers[0]) ? activePlayers.at(0) : alivePlayers[0]};
+    alivePlayers = living;
+}
+
+bool SessionData::TakesPart(const Hero& hero) const {
+    return hero && parts_.at(size_t(hero->playerIndex)) != Part::Away;
+}
+
+bool SessionData::IsNobodyLeft() const {
+    return std::ranges::all_of(activePlayers, [](const Hero& hero) { return hero->isDead; });
+}
+
+void SessionData::BeginTogether() {
+    for (const Hero& hero : activePlayers) {
+        parts_.at(size_t(hero->playerIndex)) = Part::Plays;
+        hero->isDead = false;
+        hero->Object().SetActive(true);
+    }
+    ListPlayers();
+}
+
+// Whoever comes is complete before anybody reads him.
+void SessionData::Join() {
+    const Hero hero = players.at(1), partner = players.at(0);
+    parts_[1] = Part::Plays;
+    hero->Object().SetActive(true);
+    hero->isDead = false;
+    ListPlayers();
+    hero->Initialize();
+    hero->ResetPlayer(false);
+    if (!friendsRecord.empty()) TakeUpRecord(*hero, std::exchange(friendsRecord, ""));
+    if (hero->isDead && hasPageTurnedSinceFriendLeft) Revive(hero);
+    hero->comboSystem->isPaused = partner->comboSystem->isPaused;
+    hero->stopAtOneWayPlatform = false;
+
+    hero->LevelStart();
+    if (hero->userControl) hero->userControl->LevelStart();
+    hero->playerWeaponController->LevelStart();
+    if (hero->headRotation) hero->headRotation->LevelStart();
+    hero->SetPosition(FindPlaceBeside(*partner));
+    SetShownWithCrosshair(*hero, !hero->isDead);
+    OverrideDefaultBodyLookWithCoopColored();
+}
+
+// Whoever leaves takes nothing along that the other one needs.
+void SessionData::Leave() {
+    if (!IsCoOp()) return;
+    const Hero hero = players.at(1), partner = players.at(0);
+    if (const Ref<World> world = World::FindInstance(); world && world->worldMap) world->worldMap->LetGo(hero);
+    EndChallenges(*hero);
+    hero->comboSystem->ResetCombo();
+    friendsRecord = hero->ToJson();
+    hasPageTurnedSinceFriendLeft = false;
+    partner->playerHitOnBossLevel |= hero->playerHitOnBossLevel; // the victory isn't flawless without him either
+    parts_[1] = Part::Away;
+    if (parts_[0] == Part::SetAside) SetCoopPlayerTemporarilyActive(0, true);
+    ListPlayers();
+    PassRewards(hero, partner);
+    hero->inventory->Clear(false);
+    if (hero->fxPlayerDead) hero->fxPlayerDead->Stop();
+    SetShownWithCrosshair(*hero, false);
+    OverrideDefaultBodyLookWithCoopColored();
+    TorvexMultiplayer::Get()->HandleOnlyAlivePlayerDisconnect();
+}
+
+void SessionData::SetCoopPlayerTemporarilyActive(int playerIndex, bool active) {
+    if (playerIndex < 0 || playerIndex >= ssize(activePlayers)) return; // the index may come from the other device
+    const Hero hero = activePlayers[size_t(playerIndex)];
+    Part& part = parts_.at(size_t(playerIndex));
+    if (hero->isDead || active == (part == Part::Plays)) return;
+    if (!active && alivePlayers.size() <= 1) return; // somebody has to go on
+    part = active ? Part::Plays : Part::SetAside;
+    ListPlayers();
+    SetShownWithCrosshair(*hero, active);
+    hero->upperBodyAnimator->Rebind();
+    hero->playerWeaponController->isAttackingMelee = false;
+    if (active) hero->fxPlayerDead->Stop();
+    if (!hero->isLocalPlayer) SetMultiplayerClientCoopPlayerTemporarilyActive(playerIndex, active);
+}
+
+void SessionData::BringBackWhoIsSetAside() {
+    for (const Hero& hero : players)
+        if (parts_.at(size_t(hero->playerIndex)) == Part::SetAside)
+            SetCoopPlayerTemporarilyActive(hero->playerIndex, true);
+}
+
+void SessionData::Fall(const Hero& hero) {
+    hero->isDead = true;
+    hero->timeIsDead = 0;
+    BringBackWhoIsSetAside();
+    ListPlayers();
+    if (!IsNobodyLeft()) PassRewards(hero, alivePlayers[0]);
+}
+
+void SessionData::Revive(const Hero& hero) {
+    for (const Ref<Animator>& overlay : {hero->dashAnimator, hero->stompAnimator})
+        if (overlay) overlay->SetBool("Visible", false);
+    hero->anim->SetBool("Stomp", false);
+    hero->anim->SetFloat("MoveAnimationSpeedModifier", 1);
+    hero->upperBodyAnimator->SetBool("Sprinting", false);
+    hero->thisRigidbody->velocity = {};
+    hero->isDead = false;
+    hero->thisCollider->SetEnabled(true);
+    hero->Object().SetActive(true);
+    ListPlayers();
+    hero->ResurrectPlayer(players.at(size_t(1 - hero->playerIndex))->playerData.Health, false, false);
+    hero->movingUpBlockedOnSmallPlatform = hero->stopAtOneWayPlatform = false;
+    hero->isInControl = true;
+    hero->SetPosition({});
+    hero->fxPlayerDead->Stop();
+    if (!hero->comicCloud) return;
+    hero->comicCloud->SetActive(false);
+    Destroy(hero->comicCloud);
+}
+
+void SessionData::PassRewards(const Hero& from, const Hero& to) {
+    for (const CompletedChallenge& outcome : activeChallengeRewards)
+        if (outcome.challengeReward && outcome.challengeReward->player == from) outcome.challengeReward->PassTo(to);
+    from->blockUseInput = false;
+}
+
+void SessionData::SetMultiplayerClientCoopPlayerTemporarilyActive(int playerIdx, bool active) {
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    if (hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local)
+        ClientCoopPlayerTemporarilyActiveMessage::Send(playerIdx, active);
+}
+
+void SessionData::OverrideDefaultBodyLookWithCoopColored() {
+    if (std::ranges::any_of(activePlayers, [](const Hero& hero) { return hero->customBody; })) return;
+    for (const Hero& hero : activePlayers) hero->OverridePlayerDefaultBodyLookWithCoopColored();
+}

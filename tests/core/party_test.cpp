@@ -1,0 +1,172 @@
+#include "combat/combo_system.h"
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
+#include "core/game_master.h"
+#include "core/run/session_data.h"
+#include "engine/input/scripted_input.h"
+#include "game_bench.h"
+#include "hero/crosshair.h"
+#include "hero/platformer_character_2d.h"
+#include "hero/powers/super_power.h"
+#include "npcs/interactable_item.h"
+#include "progression/challenge_component.h"
+#include "run_tools.h"
+#include "ui/gameplay_tools.h"
+#include "ui/panels/game_over_panel.h"
+#include "ui/panels/main_menu.h"
+#include "ui/ui_root.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+// Two heroes on one device, of whom one dies, leaves or is set aside.
+class PartyTest : public testing::Test {
+protected:
+    GameBench game;
+    Ref<SessionData> session;
+    Ref<PlatformerCharacter2D> first, second;
+
+    void SetUp() override {
+        game.StartRun();
+        session = SessionData::FindInstance();
+        first = session->players[0];
+        second = session->players[1];
+        Come();
+    }
+    void Come() {
+        GameMaster::SetCoopActive(true, {}, false);
+        game.Seconds(0.5f);
+    }
+    void Go() {
+        GameMaster::SetCoopActive(false, {}, false);
+        game.Seconds(0.5f);
+    }
+    void Kill(PlatformerCharacter2D& hero) {
+        hero.invulnerabilityTime = 0;
+        hero.DamagePlayer(10000, {}, {});
+        game.Seconds(1.5f);
+    }
+    static GameData::Challenge& TakeChallenge(PlatformerCharacter2D& hero) {
+        GameData::Challenge& record = GameData::FindInstance()->challenges[Index(GameData::ChallengeType::PageCombo)];
+        record.isUnlocked = true;
+        record.isCompleted = false;
+        ChallengeComponent& running = *hero.Object().AddComponent<ChallengeComponent>();
+        running.chosenChallenge = &record;
+        running.dropReward = true;
+        return record;
+    }
+    bool AreBothInPlay() const {
+        return first->Object().IsActive() && second->Object().IsActive() && session->alivePlayers.size() == 2 &&
+               !session->isCoOpPlayerTemporarilyDisabled;
+    }
+    static bool IsOver() { return UIRoot::Get()->GameOverPanel()->IsActiveAndEnabled(); }
+};
+
+TEST_F(PartyTest, WhoIsSetAsideComesBackOnce) {
+    session->SetCoopPlayerTemporarilyActive(1, false);
+    EXPECT_FALSE(second->Object().IsActive());
+    EXPECT_EQ(session->alivePlayers, std::vector{first});
+    session->SetCoopPlayerTemporarilyActive(0, false); // somebody has to go on
+    EXPECT_TRUE(first->Object().IsActive());
+    session->SetCoopPlayerTemporarilyActive(1, true);
+    session->SetCoopPlayerTemporarilyActive(1, true);
+    EXPECT_TRUE(AreBothInPlay());
+    session->SetCoopPlayerTemporarilyActive(7, true); // nobody: another device may say so
+    session->SetCoopPlayerTemporarilyActive(-1, true);
+}
+
+TEST_F(PartyTest, WhoIsSetAsideGoesOnWhenTheOtherDies) {
+    for (const auto& [fighter, partner] : {std::pair{first, second}, std::pair{second, first}}) {
+        session->SetCoopPlayerTemporarilyActive(partner->playerIndex, false);
+        Kill(*fighter);
+        EXPECT_TRUE(partner->Object().IsActive() && partner->isInControl);
+        EXPECT_EQ(session->alivePlayers, std::vector{partner});
+        game.Seconds(3);
+        EXPECT_FALSE(IsOver());
+        session->Revive(fighter);
+        EXPECT_TRUE(AreBothInPlay());
+    }
+}
+
+TEST_F(PartyTest, WhoIsSetAsideGoesOnWhenTheOtherLeaves) {
+    session->SetCoopPlayerTemporarilyActive(0, false);
+    Go();
+    EXPECT_TRUE(first->Object().IsActive() && !session->isCoOpPlayerTemporarilyDisabled);
+    EXPECT_EQ(session->alivePlayers, std::vector{first});
+}
+
+TEST_F(PartyTest, TheRunEndsWhenTheOnlyOneAliveLeaves) {
+    Kill(*first);
+    EXPECT_FALSE(IsOver());
+    GameMaster::gm->Pause(); // as in the pause menu
+    UIRoot::Get()->MainMenu()->Object().SetActive(true);
+    GameMaster::SetCoopActive(false, {}, false);
+    UIRoot::Get()->MainMenu()->Object().SetActive(false);
+    GameMaster::gm->UnPause();
+    EXPECT_TRUE(game.Until(IsOver, 5));
+}
+
+TEST_F(PartyTest, WhoComesBackIsAsHeLeft) {
+    InteractableItem::PickUpItem(game.Put("SMG", second->Position()), second, -1, true);
+    session->ExtendMaxHp(second, 30);
+    session->ReduceHP(second, 20);
+    InteractableItem::PickUpItem(game.Put("Sidekick", second->Position()), second, -1, false);
+    game.Seconds(0.2f);
+    second->superPowers.at(0)->availableUsages = 0;
+    const std::string inHand = GunInHand(*second)->Name();
+    for (int i = 0; i < 2; ++i) {
+        Go();
+        Come();
+        EXPECT_EQ(GunInHand(*second)->Name(), inHand);
+        EXPECT_EQ(second->superPowers.at(0)->kind, Powers::AutoDrone);
+        EXPECT_EQ(second->superPowers.at(0)->availableUsages, 0);
+        EXPECT_EQ(second->playerData.MaxHealth, 130);
+        EXPECT_EQ(second->playerData.Health, 80);
+    }
+}
+
+TEST_F(PartyTest, WhoLeftDeadIsDeadUntilTheNextPage) {
+    Kill(*second);
+    Go();
+    Come();
+    EXPECT_TRUE(second->isDead && !second->Object().IsActive());
+    EXPECT_EQ(session->alivePlayers, std::vector{first});
+    Go();
+    session->ReduceHP(first, 10);
+    World::FindInstance()->ResurrectCoOpDeadPlayerIfNeeded();
+    Come();
+    EXPECT_TRUE(AreBothInPlay());
+    EXPECT_EQ(second->playerData.Health, first->playerData.Health);
+}
+
+TEST_F(PartyTest, ANewRunHasNothingOfTheFriendOfTheLast) {
+    session->ExtendMaxHp(second, 30);
+    Go();
+    GameplayTools::EndRun(GameplayTools::RunEnd::Restarted);
+    GameplayTools::RestartGameCutScene(0, true);
+    RunTools::PressOnToNextPage(game);
+    Come();
+    EXPECT_EQ(second->playerData.MaxHealth, first->playerData.MaxHealth);
+}
+
+TEST_F(PartyTest, WhoLeavesHandsHisRewardOnAndTakesHisChallengeAlong) {
+    GameData::Challenge& running = TakeChallenge(*second);
+    game.Frames(3);
+    Go();
+    EXPECT_FALSE(running.isUnlocked);
+    EXPECT_FALSE(second->GetComponent<ChallengeComponent>());
+    EXPECT_TRUE(session->activeChallengeRewards.empty());
+
+    Come();
+    GameData::Challenge& won = TakeChallenge(*second);
+    game.Frames(1);
+    won.isCompleted = true; // in the very frame in which he leaves
+    GameMaster::SetCoopActive(false, {}, false);
+    ASSERT_EQ(session->activeChallengeRewards.size(), 1u);
+    EXPECT_EQ(session->activeChallengeRewards[0].challengeReward->player, first);
+    game.Frames(3);
+    EXPECT_FALSE(second->blockUseInput);
+    RunTools::LeavePage(game);
+    EXPECT_TRUE(game.Until([] { return UIRoot::Get()->FindPanel("ChallengeRewardUI")->Object().IsActive(); }, 3));
+}
+}
