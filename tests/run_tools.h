@@ -1,6 +1,8 @@
 #pragma once
+#include "common/current.h"
 #include "engine/log.h"
 #include "game_bench.h"
+#include "ui/hud/in_game_ui.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
 
@@ -51,6 +53,7 @@ inline void GoTo(GameBench& game, const World::Room& goal) {
 
 // A boss's page has no exit; it is left as with the developers' cheat.
 inline void LeavePage(GameBench& game) {
+    game.Until([] { return !Hud()->openNextPageCutscene->IsActive(); }, 1); // the last one dives into the page
     if (TheWorld().currentLevel->isMainBossLevel)
         return TheWorld().IncrementWorldSubIndex(), TheWorld().InitGoToNextWorld();
     GoTo(game, TheWorld().levelsGrid.At(TheWorld().worldWidth - 1, 0));

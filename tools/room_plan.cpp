@@ -269,10 +269,10 @@ void RoomPlan::CheckLetters(Faults& faults) const {
             expectDrawn(letters.text, letters.place);
 }
 
-std::vector<RoomVariant> RoomPlan::Variants() const {
+std::vector<RoomVariant> RoomPlan::Variants(const std::function<bool(const RoomThing&)>& carriesHeroes) const {
     auto changesWays = [&](char letter) {
         return drawing.pieces.contains(letter) || std::ranges::any_of(things, [&](const RoomThing& thing) {
-                   return thing.letter == letter && !thing.path.empty();
+                   return thing.letter == letter && carriesHeroes(thing);
                });
     };
     std::vector<std::string> choices{""};

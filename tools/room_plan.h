@@ -43,8 +43,9 @@ public:
     bool IsSecretPossible(RoomDrawing::Side side) const;
     const Group* GroupOf(char letter) const; // none for what is always there
 
-    // Every combination of the groups that change the ground or what moves. Each has the things of all other groups.
-    std::vector<RoomVariant> Variants() const;
+    // Every combination of the groups that change the ground or have a thing that carries heroes. Each variant has the
+    // things of all other groups.
+    std::vector<RoomVariant> Variants(const std::function<bool(const RoomThing&)>& carriesHeroes) const;
     // Where a point of the room is written, for messages; a column counts from 1 at the drawing's left edge.
     Place PlaceOf(Vec2 point) const;
     int ColumnOf(Vec2 point) const;

@@ -11,9 +11,14 @@ public:
     ThingSurvey(RoomShape& shape, const Classes& classes, int floorLayer)
         : shape_(shape), classes_(classes), floorLayer_(floorLayer) {}
 
+    // Saws have a path, too, but nobody rides on them.
+    static bool IsLift(const Object& object, const Classes& classes) {
+        return Find(object, "MovingPlatformPathDefinition", classes) || Moves(object, classes);
+    }
+
     void Add(const RoomThing& thing, const Object& object) {
-        const Object::Part* stream = Find(object, "MovingPlatformPathDefinition");
-        if (!stream && !Moves(object)) return AddFixed(object, {}, {1, 1});
+        if (!IsLift(object, classes_)) return AddFixed(object, {}, {1, 1});
+        const Object::Part* stream = Find(object, "MovingPlatformPathDefinition", classes_);
         const Yaml* field = stream ? Field(*stream, "moveDirection") : nullptr;
         const std::string direction = field ? field->Text() : "TwoWay";
         if (thing.path.empty() || direction == "Random") return; // nobody can rely on it
@@ -24,9 +29,9 @@ public:
     }
 
 private:
-    const Object::Part* Find(const Object& object, const char* type) const {
+    static const Object::Part* Find(const Object& object, const char* type, const Classes& classes) {
         for (const Object::Part& part : object.components)
-            if (classes_.IsA(part.type, type)) return &part;
+            if (classes.IsA(part.type, type)) return &part;
         return nullptr;
     }
     static const Yaml* Field(const Object::Part& part, std::string_view name) {
@@ -39,16 +44,16 @@ private:
         if (!pair || pair->items.size() < 2) return usual;
         return {float(pair->items[0].Number()), float(pair->items[1].Number())};
     }
-    bool Moves(const Object& object) const {
-        return Find(object, "MovingPlatform") ||
-               std::ranges::any_of(object.children, [&](const auto& child) { return Moves(*child); });
+    static bool Moves(const Object& object, const Classes& classes) {
+        return Find(object, "MovingPlatform", classes) ||
+               std::ranges::any_of(object.children, [&](const auto& child) { return Moves(*child, classes); });
     }
 
     // Floors that vanish count as floors, since they come back.
     void AddFixed(const Object& object, Vec2 origin, Vec2 scale) {
         origin += Vec2(float(object.position[0]), float(object.position[1])) * scale;
         scale = scale * Vec2(float(object.scale[0]), float(object.scale[1]));
-        if (const Object::Part* pad = Find(object, "PlatformJump")) {
+        if (const Object::Part* pad = Find(object, "PlatformJump", classes_)) {
             const Yaml* speed = Field(*pad, "jumpVelocityY");
             shape_.springs.push_back({origin, speed ? float(speed->Number()) : kUsualPadSpeed});
         }
@@ -61,7 +66,7 @@ private:
     }
 
     std::optional<Box> FloorOf(const Object& object) const {
-        const Object::Part* collider = object.layer == floorLayer_ ? Find(object, "Collider") : nullptr;
+        const Object::Part* collider = object.layer == floorLayer_ ? Find(object, "Collider", classes_) : nullptr;
         if (!collider) return {};
         if (const Yaml* isTrigger = Field(*collider, "isTrigger"); isTrigger && isTrigger->Flag()) return {};
         if (const Yaml* line = Field(*collider, "vertices"); line && !line->items.empty())
@@ -93,12 +98,16 @@ void CheckReach(const RoomPlan& plan, const std::vector<Object*>& placed, Librar
         return Join(landmark.name, " (line ", plan.PlaceOf(landmark.position).line, ", column ",
                     plan.ColumnOf(landmark.position), ")");
     };
-    for (const RoomVariant& variant : plan.Variants()) {
+    const auto objectOf = [&](const RoomThing& thing) -> const Object& {
+        return *placed[size_t(&thing - plan.things.data())];
+    };
+    const auto isLift = [&](const RoomThing& thing) { return ThingSurvey::IsLift(objectOf(thing), library.classes); };
+    for (const RoomVariant& variant : plan.Variants(isLift)) {
         RoomShape shape(variant.drawing);
         RoomGoals goals;
         ThingSurvey survey(shape, library.classes, floorLayer);
         for (const RoomThing* thing : variant.things) {
-            survey.Add(*thing, *placed[size_t(thing - plan.things.data())]);
+            survey.Add(*thing, objectOf(*thing));
             AddGoal(goals, *thing);
         }
         const std::optional<Stranding> stranding = FindStranding(ReachGraph(std::move(shape)), goals);

@@ -8,13 +8,16 @@
 #include <cstring>
 #include <filesystem>
 #include <nlohmann/json.hpp>
+#include <numbers>
 #include <numeric>
 
 namespace fs = std::filesystem;
 
 namespace {
 constexpr int kRate = 44100;
-constexpr float kLoudness = 0.22f;    // of the loudest moment of every effect: then `volume` means the same for all
+constexpr float kLoudness = 0.13f;    // of the loudest moment of every effect: then `volume` means the same for all
+constexpr float kDeepest = 0.3f;      // how much of its power counts as heard at least
+constexpr float kRumble = 45;         // hertz
 constexpr float kTuneLoudness = 0.1f; // of a whole tune
 constexpr int kSeam = kRate / 50;     // a loop's end melts into its beginning over 20 ms
 constexpr const char* kInstruments = "/usr/share/sounds/sf3/MuseScore_General_Lite.sf3";
@@ -76,19 +79,33 @@ std::string ToOgg(const Samples& samples, int channels, const Workshop& shop, co
                     place);
 }
 
-// The loudest 50 ms, as the ear takes it: it hears little of the deepest part.
+// Takes away what is deeper than `hertz`, or keeps only that: the more often, the steeper.
+void Filter(Samples& samples, float hertz, bool isDeepKept) {
+    const float share = 1 - std::exp(-2 * std::numbers::pi_v<float> * hertz / kRate);
+    float deep = 0;
+    for (float& sample : samples) {
+        deep += (sample - deep) * share;
+        sample = isDeepKept ? deep : sample - deep;
+    }
+}
+
+// What the ear takes in: little of the deepest part, and less of the highest. (This is the usual A-weighting.)
+Samples Heard(Samples samples) {
+    for (float hertz : {20.6f, 20.6f, 107.7f, 737.9f}) Filter(samples, hertz, false);
+    for (float hertz : {12194.f, 12194.f}) Filter(samples, hertz, true);
+    return samples;
+}
+
+// The loudness of the loudest 50 ms.
 float LoudestMoment(const Samples& samples) {
     constexpr size_t kMoment = kRate / 20;
-    float deep = 0, sum = 0, most = 0;
-    std::vector<float> squares;
-    for (float sample : samples) {
-        deep += (sample - deep) * 0.02f;
-        squares.push_back((sample - deep) * (sample - deep));
-        sum += squares.back();
-        if (squares.size() > kMoment) sum -= squares[squares.size() - kMoment - 1];
+    double sum = 0, most = 0;
+    for (size_t i = 0; i < samples.size(); ++i) {
+        sum += double(samples[i]) * samples[i];
+        if (i >= kMoment) sum -= double(samples[i - kMoment]) * samples[i - kMoment];
         most = std::max(most, sum);
     }
-    return std::sqrt(most / kMoment);
+    return float(std::sqrt(most / kMoment));
 }
 
 // Brings it to the wanted loudness. Peaks bend instead of breaking, which gives effects their punch.
@@ -132,7 +149,10 @@ Samples MakeEffect(const Yaml& layers, bool isLoop, const Workshop& shop) {
         for (const Yaml& line : layers.items) add(line);
     else
         add(layers);
-    float loudness = LoudestMoment(mixed);
+    // No speaker of a player gives back the rumble of noise, but it would bend all the rest.
+    for (int i = 0; i < 2; ++i) Filter(mixed, kRumble, false);
+    // A deep sound can't be made as loud as others without breaking.
+    const float loudness = std::max(LoudestMoment(Heard(mixed)), LoudestMoment(mixed) * kDeepest);
     if (loudness <= 0) Fail(layers.place, "nothing can be heard of this");
     Level(mixed, loudness, kLoudness);
     if (isLoop) {

@@ -36,7 +36,9 @@ struct TextTables {
         if (!english) Fail(entry.place, "the text '", key, "' has no English: add 'en: ...'");
         for (const std::string& language : languages) {
             const Yaml* own = entry.Find(language);
-            tables[language][key] = (own ? own : english)->Text();
+            std::string text = (own ? own : english)->Text();
+            for (size_t at; (at = text.find('\'')) != std::string::npos;) text.replace(at, 1, "’");
+            tables[language][key] = text;
         }
     }
 };

@@ -30,7 +30,8 @@
 namespace {
 struct Settings {
     std::string room, boss, script, picture, saves, classes, server, roomServerPlace, mode;
-    int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, saveAfter = 0, kickAfter = 0, speed = 0;
+    int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, page = 0, saveAfter = 0, kickAfter = 0,
+        speed = 0, interruptions = 0;
     bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false, spiderPaths = false;
     bool host = false, join = false, isForTwo = false;
 
@@ -54,11 +55,14 @@ constexpr Option kOptions[] = {
      nullptr, &Settings::selfPlay},
     {"--pages", "N", "  ... and stop after so many pages", nullptr, &Settings::pages},
     {"--book", "N", "  ... in this comic, 1 to 4, without the tutorial", nullptr, &Settings::book},
+    {"--page", "N", "  ... from this page on, 1 to 4", nullptr, &Settings::page},
     {"--mode", "NAME", "  ... in that mode, Easy to RhythmBased", &Settings::mode},
     {"--for-two", nullptr, "  ... with a second hero on the same device", nullptr, nullptr, &Settings::isForTwo},
     {"--mortal", nullptr, "  ... without being healed", nullptr, nullptr, &Settings::mortal},
     {"--save-after", "SECONDS", "  ... and save and quit after so long; with --saves the next start goes on", nullptr,
      &Settings::saveAfter},
+    {"--interrupt", "N", "  ... and break it off N times, in many ways; those that end the program want --saves",
+     nullptr, &Settings::interruptions},
     {"--kick-after", "SECONDS", "  ... and, as the host of an online game, send the friend away after so long", nullptr,
      &Settings::kickAfter},
     {"--speed", "N", "  ... online, N times as fast as the clock", nullptr, &Settings::speed},
@@ -120,9 +124,11 @@ Settings Read(const std::vector<std::string>& words) {
         if (error != std::errc() || end != value.data() + value.size() || settings.*option->number <= 0)
             throw GameError(Join(option->name, " needs a whole number above 0, not ", value));
     }
-    if (!settings.selfPlay && (settings.pages || settings.book || settings.mortal || settings.saveAfter ||
-                               settings.isForTwo || !settings.mode.empty()))
-        throw GameError("--pages, --book, --mode, --for-two, --mortal and --save-after go with --self-play.");
+    if (!settings.selfPlay &&
+        (settings.pages || settings.book || settings.page || settings.mortal || settings.saveAfter ||
+         settings.interruptions || settings.isForTwo || !settings.mode.empty()))
+        throw GameError("--pages, --book, --page, --mode, --for-two, --mortal, --save-after and --interrupt go with "
+                        "--self-play.");
     ModeNamed(settings.mode);
     if (settings.speed && !settings.PlaysTogether()) throw GameError("--speed goes with --self-play online.");
     if (settings.kickAfter && !(settings.selfPlay && settings.host))
@@ -136,6 +142,7 @@ Settings Read(const std::vector<std::string>& words) {
         else
             settings.room = QuickStart::kQuickestRoom;
     }
+    if (settings.interruptions) settings.pages = std::max(1, settings.pages);
     // A failure must say how it is repeated.
     if (settings.selfPlay && !settings.seed) settings.seed = int(std::random_device()() % 1000000) + 1;
     return settings;
@@ -224,11 +231,13 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
     SelfPlayer player(
         {.pages = settings.pages,
          .book = std::max(1, settings.book),
+         .page = settings.page,
          .isMortal = settings.mortal,
          .staysInRoom = !settings.room.empty() && !settings.pages,
          .saveAfter = settings.saveAfter,
          .isForTwo = settings.isForTwo,
          .mode = ModeNamed(settings.mode),
+         .interruptions = settings.interruptions,
          .isOnline = settings.PlaysTogether(),
          .awaitsFriend = settings.host,
          .kickAfter = settings.kickAfter,

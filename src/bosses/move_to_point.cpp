@@ -97,7 +97,7 @@ void MoveToPoint::GeneratePathBossPointsNeighbours() {
 }
 
 bool MoveToPoint::ChoosesOnItsOwn() const {
-    return TorvexMultiplayer::IsHost() || moveType != MoveType::RandomPoints;
+    return TorvexMultiplayer::IsHost() || (moveType != MoveType::RandomPoints && moveType != MoveType::PointsInZones);
 }
 
 void MoveToPoint::Start() {
@@ -108,8 +108,8 @@ void MoveToPoint::Start() {
         LogError(Object().Path(), " has nowhere to fly: put some FlightPoint marks into its room");
         return SetEnabled(false);
     }
-    const bool isRandom = moveType == MoveType::RandomPoints || moveType == MoveType::CustomPosition;
-    if (isRandom && TorvexMultiplayer::IsHost()) BossFightStartedMessage::Send(false); // the points need the boss's id
+    if (!FliesOverMesh() && TorvexMultiplayer::IsHost())
+        BossFightStartedMessage::Send(false); // the points need the boss's id
     if (ChoosesOnItsOwn()) {
         toMovePoint = ChoosePoint();
         lastChosenPoint = ChoosePoint();
@@ -118,9 +118,12 @@ void MoveToPoint::Start() {
 }
 
 Ref<SceneObject> MoveToPoint::ChoosePoint() {
-    if (moveType == MoveType::PointsInZones)
-        return Columns()->GetPointInVerticalColumn(OrFirstHero({})->playerCenter->Position(), true);
-    if (!FliesOverMesh()) return ChooseRandomPoint();
+    if (!FliesOverMesh()) {
+        Ref<SceneObject> point = std::exchange(nextPoint, nullptr);
+        if (!point) point = moveType == MoveType::PointsInZones ? ChoosePointNearHero() : ChooseRandomPoint();
+        TellClient(point);
+        return point;
+    }
     if (!lastChosenPoint) return ChooseInitialPoint();
     const Ref<PathBossPoint> best = lastChosenPoint->GetComponent<PathBossPoint>()->GetNeighbourWithHighestPriority();
     return best ? Ref<SceneObject>(best->Object()) : lastChosenPoint;
@@ -131,13 +134,19 @@ Ref<SceneObject> MoveToPoint::ChooseInitialPoint() const {
     return std::ranges::min(pathBossPoints, {}, distance)->Object();
 }
 
+Ref<SceneObject> MoveToPoint::ChoosePointNearHero() {
+    return Columns()->GetPointInVerticalColumn(OrFirstHero({})->playerCenter->Position(), true);
+}
+
 Ref<SceneObject> MoveToPoint::ChooseRandomPoint() {
-    const bool isHost = TorvexMultiplayer::IsHost();
-    Ref<SceneObject> point = std::exchange(nextPoint, nullptr);
-    if (!point) point = isHost || !lastChosenPoint ? Columns()->GetRandomPoint(lastChosenPoint) : lastChosenPoint;
-    if (const Ref<SyncedObject> flyer = GetComponentInChildren<SyncedObject>(); flyer && isHost)
+    const bool isFree = TorvexMultiplayer::IsHost() || !lastChosenPoint;
+    return isFree ? Columns()->GetRandomPoint(lastChosenPoint) : lastChosenPoint;
+}
+
+void MoveToPoint::TellClient(const Ref<SceneObject>& point) {
+    if (!TorvexMultiplayer::IsHost() || std::exchange(toldPoint_, point) == point) return;
+    if (const Ref<SyncedObject> flyer = GetComponentInChildren<SyncedObject>())
         ChosenPathPointMessage::Send(*flyer, point->Position());
-    return point;
 }
 
 Rotation MoveToPoint::GetTargetRotation() const {
@@ -151,6 +160,11 @@ void MoveToPoint::Update() {
         toMovePoint = lastChosenPoint = std::exchange(nextPoint, nullptr);
     }
     PlayFlightSounds();
+    // The host names its next point as it arrives there. This boss may be resting already, and must not rest twice.
+    if (nextPoint && !ChoosesOnItsOwn() && isOnCustomPosition && !isFlying) {
+        lastChosenPoint = std::exchange(nextPoint, nullptr);
+        speedInterpolator = 0;
+    }
     Rest();
     if (lastChosenPoint != toMovePoint && !isFlying) TakeNewTarget();
     isBehindScene = IsEnclosedByRock(Position());
@@ -212,10 +226,11 @@ void MoveToPoint::Arrive() {
             point->priority += kGainPerFlight + (reached.isBehindScene && !point->isBehindScene ? kGainInTheOpen : 0);
         reached.isBeingVisited = true;
     }
-    if (!ChoosesOnItsOwn() && !nextPoint) {
-        speedInterpolator = kEndOfFlight;
+    if (!ChoosesOnItsOwn()) {
+        speedInterpolator = kEndOfFlight; // until the host names another point
         return;
     }
+    if (moveType == MoveType::CustomPosition && !hasFlown) return;
     lastChosenPoint = ChoosePoint();
     if (hasFlown && movementTurnSoundEmitter) movementTurnSoundEmitter->Play();
 }

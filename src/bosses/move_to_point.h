@@ -61,10 +61,12 @@ public:
 
 private:
     bool FliesOverMesh() const { return moveType == MoveType::PointsFromMesh; }
-    bool ChoosesOnItsOwn() const; // false for a client that must follow the host's random points
+    bool ChoosesOnItsOwn() const; // false for a client that must follow the host's points
     std::vector<Ref<PathBossPoint>> FindPoints() const;
     void GeneratePathBossPointsNeighbours();
+    Ref<SceneObject> ChoosePointNearHero();
     Ref<SceneObject> ChooseRandomPoint();
+    void TellClient(const Ref<SceneObject>& point); // unless it knows
 
     // The steps of a frame.
     void PlayFlightSounds();
@@ -75,6 +77,7 @@ private:
     void Fly(Vec3 target);
 
     Ref<BossStateMachine> boss;
+    Ref<SceneObject> toldPoint_;
     std::vector<Ref<PathBossPoint>> pathBossPoints;
     float actualOnPostionTime = 0;
     bool playedStart = false;

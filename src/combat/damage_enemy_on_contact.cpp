@@ -57,7 +57,7 @@ void DamageEnemyOnContact::Enabled() {
 }
 
 void DamageEnemyOnContact::Disabled() {
-    box_->SetEnabled(false);
+    if (box_) box_->SetEnabled(false); // the hero on a picture has none
     hitDone = false;
     enemiesInRange.clear();
 }

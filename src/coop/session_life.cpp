@@ -173,8 +173,7 @@ void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
     const Ref<World> world = World::FindInstance();
     if (!session.IsNobodyLeft() || !screens || CommonElementsLoader::isMainMenu || (world && world->goingToNextWorld))
         return;
-    const Ref<Component> endings[] = {screens->MainMenu(), screens->endGameGameoverPanel};
-    if (std::ranges::any_of(endings, [](const auto& screen) { return screen && screen->Object().IsActive(); })) return;
+    if (screens->endGameGameoverPanel && screens->endGameGameoverPanel->Object().IsActive()) return;
     if (screens->outroCutscene && screens->outroCutscene->IsActive()) return;
     GameMaster::GoToGameOverScreen(session.player);
 }

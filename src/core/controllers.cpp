@@ -84,11 +84,23 @@ void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controlle
 
 void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
     SessionData& session = *SessionData::FindInstance();
-    active ? session.Join() : session.Leave();
+    if (active != session.IsCoOp()) active ? session.Join() : session.Leave(); // else only devices change
     if (active && !online)
         AssignPlayer2Controller(player2Controller);
     else
         AssignAllControllersToPlayer(online && !TorvexMultiplayer::IsHost() ? 1 : 0);
+}
+
+// A touch screen counts for who uses it: every computer has controls for one.
+bool GameMaster::HasDevice(const PlatformerCharacter2D& hero) {
+    const InputPlayer& hands = *hero.controller;
+    return hands.HasKeyboard() || hands.HasMouse() || hands.Has(ControllerType::Joystick) ||
+           (hands.Has(ControllerType::Custom) && Input::LastKind() == InputKind::Touch);
+}
+
+Ref<InputPlayer> GameMaster::HandsFor(const PlatformerCharacter2D& hero) {
+    const Hero& other = SessionData::FindInstance()->players.at(size_t(1 - hero.playerIndex));
+    return HasDevice(hero) || !other->isLocalPlayer || !other->controller ? hero.controller : other->controller;
 }
 
 void GameMaster::RefreshKnownJoysticks() {

@@ -143,6 +143,9 @@ public:
     static void AssignPlayer2Controller(const Ref<Controller>& controller);
     // Adds or removes the second hero. `player2Controller` is empty when that hero is not played on this device.
     static void SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online);
+    static bool HasDevice(const PlatformerCharacter2D& hero); // in his player's hands
+    // Whose devices steer the hero's windows: those of the friend when his own are gone.
+    static Ref<InputPlayer> HandsFor(const PlatformerCharacter2D& hero);
     void FadeOutVibrations();
     void ClearVibrations();
 

@@ -257,6 +257,10 @@ void Consumable::DestroyConsumable(const Hero& player) {
     if (player) player->inventory->RecalculateModifiers();
 }
 
+void Consumable::Disabled() {
+    if (isActive) LeaveNoTrace();
+}
+
 // However it ends, it gives back its place on the HUD and in the statistics, and does so once.
 void Consumable::LeaveNoTrace() {
     if (interfaceImage) std::exchange(interfaceImage, nullptr)->GetComponent<Animator>()->SetBool("Visible", false);

@@ -52,6 +52,7 @@ public:
     void Created() override;
     void Start() override;
     void Update() override;
+    void Disabled() override; // a potion in a hero who is dead, away or gone holds back no others
     void Destroyed() override { LeaveNoTrace(); }
 
 private:

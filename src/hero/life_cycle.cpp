@@ -172,6 +172,7 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     if (!data->achievements.empty())
         data->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = false;
 
+    wasNearlyDead = false;
     StopMoving();
     if (Time::Scale() != 0) isInControl = true;
     if (thisCollider) thisCollider->SetEnabled(true);

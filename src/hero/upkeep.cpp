@@ -19,6 +19,7 @@ constexpr int64_t kBleedsAt = 30;             // percent of health
 constexpr float kFellOut = 2;                 // units below everything in the room
 constexpr float kRoomSettles = 0.5f;          // seconds
 constexpr float kTooNear = 2, kStepAside = 4; // units, units a second: two heroes at rest make room
+constexpr float kSamePlace = 0.3f;            // units
 }
 
 void PlatformerCharacter2D::Update() {
@@ -72,11 +73,13 @@ void PlatformerCharacter2D::ReturnWhoFellOut() {
 
 void PlatformerCharacter2D::KeepHeroesApart() {
     const SessionData& session = *SessionData::FindInstance();
-    if (!session.IsCoOp() || !isOnGround || movementInput != 0) return;
+    if (!isLocalPlayer || !session.IsCoOp() || !isOnGround || movementInput != 0) return;
     const Ref<PlatformerCharacter2D>& other = session.activePlayers.at(size_t(1 - playerIndex));
     const Vec2 way = Position() - other->Position();
     if (way.Length() > kTooNear || !IsInPlay(other) || other->movementInput != 0) return;
-    SetPosition(Position() + Vec3((way.x > 0 ? kStepAside : -kStepAside) * Time::Delta(), 0));
+    // At nearly the same place both devices must agree who goes where.
+    const bool goesRight = std::abs(way.x) < kSamePlace ? playerIndex == 1 : way.x > 0;
+    SetPosition(Position() + Vec3((goesRight ? kStepAside : -kStepAside) * Time::Delta(), 0));
 }
 
 Vec3 PlatformerCharacter2D::GetCollectionPoint() const {

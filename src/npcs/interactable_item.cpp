@@ -289,8 +289,12 @@ void InteractableItem::PlayWindowSound() const {
 }
 
 void InteractableItem::AssignUIControl(const Hero& hero) {
-    if (const Ref<EventSystem> events = EventSystem::Current(); events && hero->controller)
+    const Ref<EventSystem> events = EventSystem::Current();
+    if (!events || !hero->controller) return;
+    if (GameMaster::HasDevice(*hero))
         events->players = {hero->controller->id};
+    else
+        events->players = {0, 1};
 }
 
 void InteractableItem::RestoreUIControl() const {

@@ -24,6 +24,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "npcs/packages/package.h"
+#include "presentation/devices/device_popups.h"
 #include "presentation/sound/play_sound_on_button_action.h"
 #include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
@@ -59,7 +60,7 @@ Ref<PlatformerCharacter2D> InteractableItemUI::DisplayedHero() const {
 }
 
 Ref<InputPlayer> InteractableItemUI::CurrentController() const {
-    return DisplayedHero()->controller;
+    return GameMaster::HandsFor(*DisplayedHero());
 }
 
 bool InteractableItemUI::IsOurs() const {
@@ -99,7 +100,9 @@ void InteractableItemUI::Disabled() {
 
 void InteractableItemUI::Update() {
     if (isClosing_) return;
+    if (DevicePopup::IsMenuCovered()) return;
     EnsureDiplayedPlayerIsConnected();
+    if (IsOurs()) InteractableItem::AssignUIControl(DisplayedHero()); // his pad may have gone
     UpdateSwapButton(hasBackButton ? 1 : 0);
     UpdateCoopPlayerMarker();
     if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected())

@@ -123,13 +123,13 @@ public:
     // From page to page, in this order.
     static void CheckGeneralPageChallenge(); // fills the summary, which completes page challenges
     void IncrementWorldSubIndex();
-    void InitGoToNextWorld();      // begins the cutscene that turns the page
-    void GoToNextWorld();          // begins the page of worldIndex and worldSubIndex; calls the next three
-    static void OnGoToNextWorld(); // counts the finished page and clears it away
-    void CreateNewWorld();         // generates the page and its map; throws if there can be none
-    void FinishGoingToNextWorld(); // loads the first room
-    Routine ShowNewPage();         // by turning the old one
-    void Clean();                  // drops the grid
+    void InitGoToNextWorld();              // begins the cutscene that turns the page
+    void GoToNextWorld();                  // begins the page of worldIndex and worldSubIndex; calls the next three
+    static void OnGoToNextWorld();         // counts the finished page and clears it away
+    void CreateNewWorld();                 // generates the page and its map; throws if there can be none
+    void FinishGoingToNextWorld();         // loads the first room
+    Routine EnableDisableAfterAnimation(); // by turning the old one
+    void Clean();                          // drops the grid
     static void DestroyEnviroParticles();
     static void ResurrectCoOpDeadPlayerIfNeeded();
     static void MatchHPWithOtherPlayer(const Ref<PlatformerCharacter2D>& platformerCharacter2D);

@@ -236,10 +236,10 @@ void World::OpenPageWhenAsked() {
     if (SkillSelection::IsOpen()) return;
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
     isWaitingForKeyInput = false;
-    StartRoutine(ShowNewPage());
+    StartRoutine(EnableDisableAfterAnimation());
 }
 
-Routine World::ShowNewPage() {
+Routine World::EnableDisableAfterAnimation() {
     co_await RealSeconds(kBreath);
     PageTurn()->GetComponent<Animator>()->SetTrigger("Ready");
 }

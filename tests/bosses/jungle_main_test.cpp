@@ -27,7 +27,7 @@ public:
     }
 };
 
-TEST(AuntieHoodoo, HerCrystalsComeOnceAndHealHerUntilBothAreBroken) {
+TEST(DameHoot, HerCrystalsComeOnceAndHealHerUntilBothAreBroken) {
     OwlFight fight;
     fight.SetHealth(0.301f);
     EXPECT_EQ(fight.NextAttack(), "StateShooting");
@@ -50,7 +50,7 @@ TEST(AuntieHoodoo, HerCrystalsComeOnceAndHealHerUntilBothAreBroken) {
     for (int i = 0; i < 2; ++i) EXPECT_EQ(fight.NextAttack(), "StateShooting");
 }
 
-TEST(AuntieHoodoo, HerPendantStaysSilentIfSheDiesBeforeItOpens) {
+TEST(DameHoot, HerPendantStaysSilentIfSheDiesBeforeItOpens) {
     OwlFight fight;
     fight.CallCrystals();
     fight.Break("CrystalLeft");
@@ -61,7 +61,7 @@ TEST(AuntieHoodoo, HerPendantStaysSilentIfSheDiesBeforeItOpens) {
 }
 
 // A client that lags hears of the last crystal's end and of the next shot in the same frame.
-TEST(AuntieHoodoo, HerPendantOpensAlsoWhenAShotFollowsTheCrystalsAtOnce) {
+TEST(DameHoot, HerPendantOpensAlsoWhenAShotFollowsTheCrystalsAtOnce) {
     WatchedFight fight(DamageSource::W01BossMain02);
     fight.SetHealth(0.25f);
     ASSERT_TRUE(fight.game.Until([&] { return fight.boss->Body()->isInvulnerable; }));

@@ -116,7 +116,7 @@ TEST_F(OnlineScreensTest, TheLatestNoticeIsSeenInFullAlsoWhileAPageLoads) {
     for (int hitches = 0; hitches < 20; ++hitches) Engine::Frame(0.3f);
     EXPECT_EQ(notice.slip->alpha, 1);
     EXPECT_NE(notice.message->text.find("Cleo"), std::string::npos);
-    game.Seconds(2.4f);
+    game.Seconds(1.8f);
     EXPECT_TRUE(notice.Object().IsActive());
     game.Seconds(0.4f);
     EXPECT_FALSE(notice.Object().IsActive());

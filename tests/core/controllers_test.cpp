@@ -1,8 +1,10 @@
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "engine/input/scripted_input.h"
+#include "engine/time.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/devices/device_popups.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
@@ -54,6 +56,35 @@ TEST_F(ControllersTest, ThePadOfWhoJoinsIsTheirsUntilTheyLeave) {
     EXPECT_FALSE(Input::Player(0).Maps(ControllerType::Custom).empty());
 }
 
+TEST_F(ControllersTest, WhoLosesHisPadGetsTheNextOneAndMeanwhileHisFriendSteersHisWindows) {
+    auto lost = std::make_unique<ScriptedPad>("Third pad");
+    game.Frames(1);
+    GameMaster::SetCoopActive(true, Pad(2), false);
+    const Ref<PlatformerCharacter2D> second = session->players[1];
+    lost->Set("X", 1);
+    game.Frames(2);
+    lost->Set("X", 0);
+    game.Frames(2);
+    EXPECT_EQ(GameMaster::HandsFor(*second)->id, 1);
+
+    lost.reset();
+    game.Frames(3);
+    const Ref<SceneObject> notice = UIRoot::Get()->UIGamepadDisconnected()->Object();
+    EXPECT_TRUE(notice->IsActive());
+    EXPECT_EQ(Time::Scale(), 0);
+    EXPECT_EQ(GameMaster::HandsFor(*second)->id, 0);
+    Hands::SetKey(Key::Space, true);
+    game.Frames(2);
+    Hands::SetKey(Key::Space, false);
+    EXPECT_FALSE(notice->IsActive());
+    EXPECT_TRUE(UIRoot::Get()->PauseMenuPanel()->Object().IsActive());
+
+    const ScriptedPad other{"Pad of another make"};
+    game.Frames(2);
+    EXPECT_TRUE(Input::Player(1).Has(Pad(2)) && !Input::Player(0).Has(Pad(2)));
+    EXPECT_EQ(GameMaster::HandsFor(*second)->id, 1);
+}
+
 TEST_F(ControllersTest, EachMovesTheirOwnHero) {
     GameMaster::SetCoopActive(true, Pad(1), false);
     game.Seconds(0.5f);
@@ -90,7 +121,7 @@ TEST_F(ControllersTest, AnyButtonOfAnotherPadJoinsFromThePauseMenu) {
     game.Frames(2);
     Hands::SetKey(Key::Escape, false);
     game.Seconds(0.5f);
-    UIRoot::Get()->PauseMenuPanel()->CoopButton();
+    UIRoot::Get()->PauseMenuPanel()->ReassignControllersButton();
     game.Seconds(0.5f);
     ASSERT_EQ(UIRoot::Get()->MainMenu()->GetActualPanel(), MainMenu::Panel::AddPlayer);
     right.Set("X", 1);

@@ -13,6 +13,7 @@
 #include "run_tools.h"
 #include "ui/gameplay_tools.h"
 #include "ui/panels/game_over_panel.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 
 #include <gtest/gtest.h>
@@ -97,7 +98,11 @@ TEST_F(PartyTest, WhoIsSetAsideGoesOnWhenTheOtherLeaves) {
 TEST_F(PartyTest, TheRunEndsWhenTheOnlyOneAliveLeaves) {
     Kill(*first);
     EXPECT_FALSE(IsOver());
+    GameMaster::gm->Pause(); // as in the pause menu
+    UIRoot::Get()->MainMenu()->Object().SetActive(true);
     GameMaster::SetCoopActive(false, {}, false);
+    UIRoot::Get()->MainMenu()->Object().SetActive(false);
+    GameMaster::gm->UnPause();
     EXPECT_TRUE(game.Until(IsOver, 5));
 }
 

@@ -27,6 +27,14 @@ volume: 0.3
 distance: [10, 50]
 layers: synth 1 sine 500
 ---
+sound: event:/UserInterface/DeepTone
+volume: 0.3
+layers: synth 1 sine 150
+---
+sound: event:/UserInterface/ToneAndRumble
+volume: 0.3
+layers: [synth 1 sine 500, synth 1 sine 12]
+---
 sound: event:/UserInterface/Loop
 volume: 0.3
 loop: true
@@ -115,6 +123,19 @@ TEST_F(AudioTest, AOneShotIsHeardOnceAndEnds) {
     Hear(0.01f);
     EXPECT_FALSE(sound->IsPlaying());
     EXPECT_EQ(Hear(0.1f).Both(), 0);
+}
+
+TEST_F(AudioTest, LoudnessIsWhatTheEarHears) {
+    const auto strength = [](const char* path) {
+        const std::shared_ptr<SoundInstance> sound = Play(path);
+        Hear(0.2f); // the first sound of all begins a little late
+        const float heard = Hear(0.2f).Both();
+        sound->Stop(false);
+        return heard;
+    };
+    const float tone = strength("event:/UserInterface/Tone");
+    EXPECT_NEAR(strength("event:/UserInterface/ToneAndRumble") / tone, 1, 0.1f);
+    EXPECT_GT(strength("event:/UserInterface/DeepTone") / tone, 1.5f);
 }
 
 TEST_F(AudioTest, ManySoundsAtOnceDoNotClip) {

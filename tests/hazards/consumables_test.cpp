@@ -91,6 +91,14 @@ TEST_F(ConsumableTest, KitsThatWereUsedNoLongerHoldBackOtherDrops) {
     EXPECT_EQ(Stat(StatsNames::ActivePotions), 1);
 }
 
+TEST_F(ConsumableTest, APotionInAHeroWhoIsGoneHoldsBackNoOthers) {
+    Drop("IcePotion");
+    ASSERT_EQ(Stat(StatsNames::ActualPotionsActiveOnPlayers), 1);
+    hero->Object().SetActive(false);
+    for (const StatsNames count : {StatsNames::ActivePotions, StatsNames::ActualPotionsActiveOnPlayers})
+        EXPECT_EQ(Stat(count), 0);
+}
+
 TEST_F(ConsumableTest, AContinuedRunHasNeitherItsPotionsNorTheirCount) {
     game.StartRun(0, 1);
     hero = SessionData::FindInstance()->player;

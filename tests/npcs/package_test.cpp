@@ -6,6 +6,7 @@
 #include "core/game_master.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
+#include "engine/input/scripted_input.h"
 #include "engine/objects/component_records.h"
 #include "engine/random.h"
 #include "engine/time.h"
@@ -125,7 +126,9 @@ TEST_F(PackageTest, ThePeerActsOnlyInItsOwnWindowAndWithinRange) {
 }
 
 TEST_F(PackageTest, TheSecondHeroCanBeHandedTheWindow) {
-    GameMaster::SetCoopActive(true, {}, false);
+    const ScriptedPad pad;
+    game.Frames(1);
+    GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
     game.Seconds(0.3f);
     PutBox();
     const Item offer = Open()->Offer();

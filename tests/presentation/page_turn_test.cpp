@@ -2,6 +2,7 @@
 #include "common/current.h"
 #include "core/game_master.h"
 #include "core/run/end_world_panel.h"
+#include "core/settings/game_options.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 #include "engine/ui/selectable.h"
@@ -56,28 +57,34 @@ TEST_F(PageTurnTest, TheNewPageWaitsForThePlayerUnlessHeHasPressedAlready) {
 }
 
 TEST_F(PageTurnTest, ItEndsWhateverIsClosedAboveItMeanwhile) {
-    game.StartRun();
-    for (const float moment : {0.5f, 2.f, 3.f}) { // the old page is seen, it turns, the new one is there
-        SCOPED_TRACE(moment);
-        RunTools::LeavePage(game);
+    const auto interrupt = [&](float moment) {
         game.Seconds(moment);
         GameMaster::gm->Pause();
         game.Frames(2);
         GameMaster::gm->UnPause();
-        EXPECT_EQ(Time::Scale(), 0) << "the heroes can't see what hits them";
+        EXPECT_EQ(Time::Scale(), 0) << "nobody sees what hits the heroes";
         RunTools::PressOnToNextPage(game);
-        game.Seconds(0.5f);
-        GameplayTools::RestartGameCutScene(0, true);
-        RunTools::PressOnToNextPage(game);
-        game.Seconds(0.5f);
+    };
+    const std::pair<int, float> kPagesAndMoments[] = {{0, 0.5f}, {0, 2}, {0, 3}, {2, 1}}; // the last leads to the boss
+    for (const auto& [page, moment] : kPagesAndMoments) {
+        SCOPED_TRACE(Join("page ", page, " after ", moment));
+        game.StartRun(0, page);
+        RunTools::LeavePage(game);
+        interrupt(moment);
     }
+    game.StartRun();
+    game.The<EndWorldPanel>()->Object().SetActive(true);
+    interrupt(1);
+    EXPECT_EQ(Page(), "2-1");
 }
 
 TEST_F(PageTurnTest, OneThatWasLeftForTheTitleHarmsNoLaterOne) {
     game.StartRun();
     RunTools::LeavePage(game);
+    UIRoot::Get()->introPanelTutorial->SetActive(true); // somebody still reads how the story begins
     game.Seconds(0.5f);
     GameMaster::gm->ForceQuitToMainMenu(); // the host has left
+    EXPECT_FALSE(GameOptions::FindInstance()->blockInput);
     game.Seconds(0.5f);
     game.StartRun();
     GameplayTools::RestartGameCutScene(0, true);

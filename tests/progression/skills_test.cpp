@@ -87,7 +87,7 @@ TEST_F(SkillTreeTest, ASkillThatAChallengeBringsTellsThatChallengeUntilItIsWon) 
     SkillboxButton& box = Box(Skill::UnlockShotgun);
     box.Select();
     EXPECT_EQ(tree->card->skillName->text, "Point blank");
-    EXPECT_EQ(tree->card->description->text, "Win Ma Powder's challenge: Kill 30 enemies with a shotgun.");
+    EXPECT_EQ(tree->card->description->text, "Win Ma Powder’s challenge: Kill 30 enemies with a shotgun.");
     EXPECT_EQ(tree->card->currentInfoText->text, "0 / 30");
     HeroStats::CompleteChallenge(int(GameData::ChallengeType::ShotgunKills), {});
     tree->SetSkillTreeEffects();

@@ -160,6 +160,8 @@ TEST_F(TutorialTest, AFriendLearnsAlongAndKeepsNoLimitsAfterLeaving) {
     game.Frames(1);
     GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
     PlatformerCharacter2D& second = *SessionData::FindInstance()->players.at(1);
+    game.Frames(1);
+    EXPECT_TRUE(second.tutorialBlockDashing) << "in the middle of a lesson";
     TutorialTools::GoToLesson(game, Step::Melee);
     EXPECT_TRUE(second.playerWeaponController->tutorialBlockShooting);
     EXPECT_NEAR(second.Position().x, Pupil().Position().x + 2, 0.5f);

@@ -433,7 +433,7 @@ TEST_F(ContentTest, ATwinIsTheMirroredRoomInAnotherLookWithItsVariantsAndPaths) 
     EXPECT_TRUE(plan.IsSecretPossible(RoomDrawing::Side::Right));
     EXPECT_FALSE(plan.IsSecretPossible(RoomDrawing::Side::Left));
     std::vector<std::string> variants;
-    for (const RoomVariant& each : plan.Variants())
+    for (const RoomVariant& each : plan.Variants([](const RoomThing& thing) { return !thing.path.empty(); }))
         variants.push_back(Join(each.drawing.floors.size(), each.drawing.islands.size(), each.things.size()));
     EXPECT_EQ(variants, (std::vector<std::string>{"614", "523", "513"}));
 }
@@ -494,12 +494,12 @@ TEST_F(ContentTest, WhatCodeAssumesIsChecked) {
 
 TEST_F(ContentTest, TextsComeFromAllFilesAndEnglishHasEveryOne) {
     Write("languages.yaml", "[en, de]");
-    Write("menu.yaml", "template: Menu\n---\ntexts:\n  Menu: {en: Menu, Back: {en: Back, de: Zurück}}\n");
+    Write("menu.yaml", "template: Menu\n---\ntexts:\n  Menu: {en: Menu, Back: {en: Don't go, de: Zurück}}\n");
     Write("shop.yaml", "texts:\n  Menu.Back: {en: Away}\n  Buy: {de: Kaufen}\n  Sell: {en: Sell, now}\n");
     const std::string menu = folder / "menu.yaml", shop = folder / "shop.yaml";
     const Json tables = ReadTexts(folder / "languages.yaml", {menu, shop}, faults);
     EXPECT_EQ(tables["de"], (Json{{"Menu", "Menu"}, {"Menu.Back", "Zurück"}, {"Sell", "Sell"}}));
-    EXPECT_EQ(tables["en"]["Menu.Back"], "Back");
+    EXPECT_EQ(tables["en"]["Menu.Back"], "Don’t go");
     ASSERT_EQ(faults.list.size(), 3u);
     EXPECT_EQ(faults.list[0], shop + ":2: there is another text 'Menu.Back' in " + menu + ":4: remove one of them");
     EXPECT_EQ(faults.list[1], shop + ":3: the text 'Buy' has no English: add 'en: ...'");

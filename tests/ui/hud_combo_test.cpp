@@ -40,12 +40,12 @@ TEST_F(HudComboTest, ShowsCountTimeInkAndShieldsUntilTheBreak) {
     EXPECT_TRUE(IsCounterSeen(0));
     EXPECT_FALSE(IsCounterSeen(1));
     EXPECT_EQ(hud->comboText[0]->text, "30");
-    EXPECT_EQ(hud->comboMultiplierText[0]->text, "Ink x1.4");
+    EXPECT_EQ(hud->comboMultiplierText[0]->text, "Ink ×1.4");
     EXPECT_NEAR(hud->comboBar[0]->fillAmount, 0.75f, 0.01f);
     EXPECT_EQ(ShieldsSeen(), LevelOf(Skill::ComboShield) + 1);
     Texts::SetLanguage("de");
     game.Frames(1);
-    EXPECT_EQ(hud->comboMultiplierText[0]->text, "Tinte x1,4");
+    EXPECT_EQ(hud->comboMultiplierText[0]->text, "Tinte ×1,4");
     Texts::SetLanguage("en");
     combo->MultikillExtendedComboTime(2);
     game.Frames(1);

@@ -320,7 +320,10 @@ TEST_F(MenuTest, AClickedPromptDoesNotKeepTheKeysFromTheTitle) {
     game.Seconds(0.6f);
     ASSERT_TRUE(IsOpen(Panel::Controls));
     Choose(Mouse, Menu().buttons->RightButtons.at(0));
-    GoBack(Keys);
+    for (int i = 0; i < 2; ++i) { // from the question, and from the controls
+        game.Seconds(0.6f);
+        GoBack(Keys);
+    }
     game.Seconds(0.6f);
     ASSERT_TRUE(IsOpen(Panel::Main));
     Push(Keys, Key::Down, "");

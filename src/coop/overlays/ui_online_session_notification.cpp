@@ -9,10 +9,10 @@
 COMPONENT(UIOnlineSessionNotification)
 
 namespace {
-constexpr float kLength = 3;           // seconds
-constexpr float kLongestStep = 0.017f; // seconds: people come and go while a page loads, which must not swallow it
-constexpr float kMoving = 0.1f;        // of the length, at both ends
-constexpr float kWay = 200;            // units
+constexpr float kLength = 3;          // seconds
+constexpr float kLongestStep = 0.05f; // seconds: people come and go while a page loads, which must not swallow it
+constexpr float kMoving = 0.1f;       // of the length, at both ends
+constexpr float kWay = 200;           // units
 }
 
 void UIOnlineSessionNotification::EnableAndSetMessage(const std::string& tag, const std::string& playerName) {

@@ -54,6 +54,7 @@ void EndWorldPanel::ShowThankYouForPLaying() {
 }
 
 void EndWorldPanel::Enabled() {
+    GameMaster::gm->turningPage = Object();
     GameMaster::gm->Pause(Object());
     SetShown(Hud()->bossVictoryGui, false);
     SetShown(Hud()->challengeCompleteGui, false);
@@ -134,6 +135,7 @@ void EndWorldPanel::LoadNextComic() {
     const World& world = *World::FindInstance();
     if (animator->IsIn("End") || animator->IsIn("Hidden")) {
         if (animator->StateTime() <= kNextBookPlaysAt) return;
+        GameMaster::gm->turningPage = nullptr;
         if (Time::Delta() == 0) GameMaster::gm->UnPause();
         activePage = Page::Closing;
         return;

@@ -5,11 +5,28 @@
 #include "engine/render/camera.h"
 #include "engine/time.h"
 
+void Controls::PassTo(int player) {
+    if (player == player_) return;
+    Drop();
+    Send();
+    player_ = player;
+}
+
+void Controls::Drop() {
+    for (auto& [action, amount] : wanted_) amount = 0;
+}
+
 void Controls::Tap(std::string_view action, float every, float amount) {
     double& last = lastTaps_[action];
     if (Time::Now() - last < every) return;
     last = Time::Now();
     Hold(action, amount);
+}
+
+bool Controls::IsTapping(std::string_view action) const {
+    constexpr double kLatest = 0.6; // seconds ago
+    const auto last = lastTaps_.find(action);
+    return last != lastTaps_.end() && Time::Now() - last->second < kLatest;
 }
 
 void Controls::AimAt(Vec2 from, Vec2 target) {

@@ -1,6 +1,20 @@
 #include "devtools/self_play/errand.h"
 
+#include "coop/torvex_multiplayer.h"
+#include "core/run/session_data.h"
 #include "engine/time.h"
+#include "hero/platformer_character_2d.h"
+
+bool Bot::IsFriendPlaying() const {
+    const Ref<SessionData> run = SessionData::FindInstance();
+    return !hero && run && Time::Delta() > 0 && std::ranges::any_of(run->alivePlayers, [](const auto& one) {
+        return !one->isLocalPlayer && !one->isDead && one->Object().IsActive();
+    });
+}
+
+bool Bot::IsLed() const {
+    return !TorvexMultiplayer::IsHost() && !TorvexMultiplayer::GetRemotePlayer()->isDead;
+}
 
 void Bot::NoteProgress() {
     lastProgress = Time::Now();

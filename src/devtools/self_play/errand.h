@@ -9,11 +9,13 @@
 struct SelfPlayOptions {
     int pages = 0;                          // it stops after so many; 0 for as far as the game goes
     int book = 1;                           // the comic that it opens, from 1
+    int page = 0;                           // it turns over to that one at once, from 1; 0 for the first
     bool isMortal = false;                  // else it is healed, for it has more courage than skill
     bool staysInRoom = false;               // it only wins the fight of the room that it starts in
     int saveAfter = 0;                      // seconds: then it saves and quits as soon as it may; 0 for never
     bool isForTwo = false;                  // it plays the second hero on the same device, too
     std::optional<GameData::GameMode> mode; // none for the one that is chosen
+    int interruptions = 0;                  // it is broken off so often before the pages count
 
     // Online, with another process that plays itself.
     bool isOnline = false;
@@ -29,8 +31,12 @@ struct Bot {
     Pilot pilot{controls};
     Ref<PlatformerCharacter2D> hero; // none while it can't be steered: in menus, windows, pauses and cutscenes
     double lastProgress = 0;
-    bool isDone = false; // with what the run was for
+    bool isDone = false;       // with what the run was for
+    int interruptionsLeft = 0; // one that is under way counts, too
+    bool isPadAway = false;    // the second player's, who can't do anything without it
 
+    bool IsFriendPlaying() const; // on another device, while the own hero is dead or away
+    bool IsLed() const;           // by the host, who lives
     // Tells of something that can't be done over and over. A minute without any fails the run.
     void NoteProgress();
 };
@@ -49,9 +55,11 @@ struct Bot {
 class Errand {
 public:
     enum class Urgency {
-        Screen,    // a menu or window that it knows; asked in every frame
-        AnyScreen, // what is left when the hero can't be steered
-        Danger,    // from here on they are asked only with a hero: what must be done in the middle of a fight
+        Beside,       // the second hero, whatever the first does; these three are asked in every frame
+        Interruption, // before everybody else, whatever they are doing
+        Screen,       // a menu or window that it knows
+        AnyScreen,    // what is left when the hero can't be steered
+        Danger,       // from here on they are asked only with a hero: what must be done in the middle of a fight
         Fight,
         Fetch, // drops, boxes, shops
         Travel

@@ -1,5 +1,6 @@
 #include "devtools/self_play/self_player.h"
 
+#include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "coop/torvex_multiplayer.h"
@@ -8,6 +9,7 @@
 #include "core/start/common_elements_loader.h"
 #include "engine/log.h"
 #include "engine/time.h"
+#include "engine/ui/event_system.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/epilogue/epilogue_arch.h"
@@ -54,13 +56,26 @@ void Protect(PlatformerCharacter2D& hero) {
         SessionData::FindInstance()->AddHP(hero, health.MaxHealth);
 }
 
+// The second one leads while the first is dead, or waits outside.
 Ref<PlatformerCharacter2D> SteerableHero() {
     const Ref<SessionData> session = SessionData::FindInstance();
     const Ref<World> world = World::FindInstance();
-    if (!session || !world || !world->currentLevel || !World::IsInRoom() || world->goingToNextWorld) return {};
-    const Ref<PlatformerCharacter2D> hero = TorvexMultiplayer::GetLocalPlayer();
-    const bool canPlay = hero && hero->hasBeenInitialized && hero->isInControl && !hero->isDead;
-    return canPlay && Time::Scale() > 0 && !GameOptions::FindInstance()->blockInput ? hero : nullptr;
+    if (!session || !world || !world->currentLevel || !World::IsInRoom() || world->goingToNextWorld ||
+        Time::Scale() == 0 || GameOptions::FindInstance()->blockInput)
+        return {};
+    for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers)
+        if (hero->isLocalPlayer && hero->Object().IsActive() && hero->hasBeenInitialized && hero->isInControl &&
+            !hero->isDead)
+            return hero;
+    return {};
+}
+
+// Some windows only listen to the hero who has opened them, and so does the map.
+int HandsInCharge(const Bot& bot) {
+    if (bot.hero) return bot.hero->controller->id;
+    const Ref<EventSystem> events = EventSystem::Current();
+    if (events && events->players.size() == 1) return events->players[0];
+    return SessionData::FindInstance() && SessionData::FindInstance()->IsCoOp() ? bot.controls.Player() : 0;
 }
 
 // For whoever balances the game: what it has learnt so far, and what hurt it most.
@@ -84,6 +99,7 @@ std::string PageName(const World& world) {
 
 SelfPlayer::SelfPlayer(const SelfPlayOptions& options) {
     bot_.options = options;
+    bot_.interruptionsLeft = options.interruptions;
     bot_.NoteProgress();
     for (const Errand::Kind& kind : Errand::Kinds()) errands_.push_back({kind, kind.make()});
     // By name among equals, so that a seed repeats a run however the program was linked.
@@ -96,15 +112,20 @@ void SelfPlayer::Play() {
     if (isOver_) return;
     notes_.Look();
     bot_.hero = SteerableHero();
+    bot_.controls.PassTo(HandsInCharge(bot_));
     const double frame = frames_.End();
     if (std::exchange(wasPagePlayed_, notes_.IsPagePlayed()) && notes_.IsPagePlayed()) {
         frames_.Count(frame);
         if (page_) page_->longestFrame = std::max(page_->longestFrame, frame);
     }
+    if (bot_.IsFriendPlaying()) bot_.NoteProgress(); // his device notices when he is stuck
+    const std::string wrong = bot_.options.interruptions > 0 ? rules_.Check(bot_) : "";
     FollowRun();
+    if (!wrong.empty()) Fail(wrong);
     if (!isOver_) RunErrands();
     // Any held button keeps time at full speed, on which the pilot's leaps count.
     if (bot_.hero && IsTimeShift()) bot_.controls.Hold("MenuAdditionalAction2");
+    if (bot_.isPadAway && bot_.controls.Player() == 1) bot_.controls.Drop();
     bot_.controls.Send();
     if (!isOver_ && Time::Now() - bot_.lastProgress > (bot_.options.isOnline ? kOnlinePatience : kPatience))
         Fail("no progress for too long");
@@ -119,12 +140,17 @@ void SelfPlayer::FollowRun() {
         GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver) {
         hasDied_ = true;
         bot_.NoteProgress();
-        if (!bot_.options.isMortal && !isMeantToLose_) return Fail("the hero died although it was healed");
+        if (!bot_.options.isMortal && !isMeantToLose_ && bot_.interruptionsLeft == 0)
+            return Fail("the hero died although it was healed");
         EndPage("died");
     }
     if (page_ && (CommonElementsLoader::isMainMenu ||
                   (!bot_.options.staysInRoom && PageName(*World::FindInstance()) != page_->name)))
         EndPage("done");
+    if (bot_.interruptionsLeft > 0) {
+        pagesDone_.clear(); // whatever is broken off begins anew, and the page that is counted comes after it
+        hasDied_ = hasDied_ && !bot_.hero;
+    }
     // After a death the way to the next run leads through the menu, where skills are bought. Online it ends there: the
     // friend has won alone, and both are done.
     const bool mayGoOn = hasDied_ && !bot_.options.isOnline;
@@ -135,8 +161,9 @@ void SelfPlayer::FollowRun() {
         Time::Now() > notes_.LeftAt() + kFarewell; // the friend has to hear of the last change of rooms
     const bool hasEnough = hasSaidSo && bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
     const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
-    isOver_ = isAtTitle || beginsAnew || (hasEnough && !hasDied_) || (wasClient && !isClient_) || bot_.isDone;
     const SelfPlayOptions& options = bot_.options;
+    isOver_ = (hasEnough && !hasDied_) ||
+              (options.interruptions == 0 && (isAtTitle || beginsAnew || (wasClient && !isClient_) || bot_.isDone));
     const bool playsToTheEnd = !options.isMortal && !options.pages && !options.saveAfter && !options.isOnline;
     if (isOver_ && playsToTheEnd && !HasCompletedMode()) Fail("the run ended before the game did");
     if (bot_.hero && !isOver_) FollowPlay(*bot_.hero);
@@ -197,7 +224,7 @@ void SelfPlayer::RunErrands() {
     for (const Running& running : errands_) {
         const Errand::Urgency urgency = running.kind.urgency;
         const bool isAsked =
-            urgency == Errand::Urgency::Screen || (urgency == Errand::Urgency::AnyScreen) == !bot_.hero;
+            urgency <= Errand::Urgency::Screen || (urgency == Errand::Urgency::AnyScreen) == !bot_.hero;
         if (!isAsked || !running.errand->Play(bot_)) continue;
         doing_ = running.kind.name;
         idleFor_ = 0;
@@ -209,9 +236,15 @@ void SelfPlayer::RunErrands() {
 void SelfPlayer::Fail(const std::string& reason) {
     isOver_ = true;
     if (!failure_.empty()) return;
-    failure_ = Join(reason, "\n  in ", Scenes::Active().name, page_ ? ", " + page_->name : "", ", errand: ", doing_);
+    failure_ = Join(reason, "\n  in ", Scenes::Active().name, page_ ? ", " + page_->name : "", ", errand: ", doing_,
+                    EventSystem::Current() ? "" : ", no menu", Time::Scale() > 0 ? "" : ", paused");
     if (bot_.hero) failure_ += Join(", hero at ", bot_.hero->Position().x, " ", bot_.hero->Position().y);
     if (World::FindInstance() && CurrentRoom() && CurrentRoom()->hasBlockedEnterances) failure_ += ", shut in";
+    for (const Ref<PlatformerCharacter2D>& player : SessionData::FindInstance()->players)
+        if (player->comboSystem)
+            failure_ += Join("\n  ", player->Object().IsActive() ? "" : "hidden ", player->isDead ? "dead " : "",
+                             "hero ", player->playerIndex + 1, " with ", player->playerData.Health,
+                             " health and combo ", player->comboSystem->actualCombo);
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active(), Inactive::Include))
         failure_ += Join("\n  ", item->Object().IsActive() ? "" : "hidden ", item->Object().name, " at ",
                          item->Position().x, " ", item->Position().y);

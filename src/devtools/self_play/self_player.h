@@ -3,6 +3,7 @@
 #include "devtools/self_play/frame_times.h"
 #include "devtools/self_play/friend_watch.h"
 #include "devtools/self_play/room_notes.h"
+#include "devtools/self_play/rules.h"
 
 #include <set>
 #include <string>
@@ -52,6 +53,7 @@ private:
     std::set<std::string> pagesDone_;
     std::weak_ptr<Level> room_;
     RoomNotes notes_;
+    Rules rules_;
     bool isClient_ = false; // of another player's game
     int health_ = 0;
     bool hasDied_ = false;

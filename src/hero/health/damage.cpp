@@ -128,7 +128,8 @@ void HeroHealth::LoseHealth(int loss) {
     playerData.Health -= loss;
     showBar();
     if (session.GetHealthPercent(Hero()) < kNearlyDead)
-        GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = true;
+        GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive =
+            wasNearlyDead = true;
     if (session.GetHealthPercent(Hero()) >= kThirsty || (*inventory)[Modifier::HealthDropBottle] <= 0) return;
     int& bottle = session.heroStats[StatsNames::HealthDropBottleVolume];
     const int drunk = std::min(bottle, playerData.MaxHealth - playerData.Health);

@@ -209,6 +209,7 @@ void HeroHealth::DrainWhenIdle() {
 
 void HeroHealth::CheckBackFromDead() {
     auto& achievement = GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead));
-    if (!achievement.canReceive || achievement.conditionMet || SessionData::FindInstance()->IsCoOp()) return;
+    if (!achievement.canReceive || !wasNearlyDead || achievement.conditionMet || SessionData::FindInstance()->IsCoOp())
+        return;
     if (playerData.Health * 100LL > playerData.MaxHealth * kRecoveredAt) achievement.conditionMet = true;
 }

@@ -32,6 +32,7 @@ public:
     void DisableComboAura();
 
     // Death and resurrection.
+    bool wasNearlyDead = false; // since he was last reset
     float timeIsDead = 0;
     Ref<ParticleSystem> fxPlayerDead;
     void CheckIfIsDead(const DamageInfo& info);

@@ -2,11 +2,13 @@
 
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "core/start/common_elements_loader.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
 #include "engine/render/renderer.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/devices/device_popups.h"
 
 namespace {
 constexpr float kPushed = 0.9f;
@@ -15,7 +17,7 @@ constexpr float kPushed = 0.9f;
 bool ControllerManager::IsActivityFromJoystick(const Controller& joystick) {
     for (int axis : {2, 3, 0, 1, 6, 7})
         if (std::abs(joystick.Axis(axis)) > kPushed) return true;
-    for (int button : {0, 1, 2, 3, 12, 13, 11, 10})
+    for (int button : {0, 1, 2, 3, 4, 5, 7, 12, 13, 11, 10}) // all but the stick's own buttons and Back
         if (joystick.WasPressed(button)) return true;
     return false;
 }
@@ -49,6 +51,27 @@ void ControllerManager::UpdateAim(PlatformerCharacter2D& hero) const {
     const Ref<Controller> last = hero.controller->LastActive();
     if (last) hero.usesPad = last->type == ControllerType::Joystick || last->type == ControllerType::Custom;
     if (Input::LastKind() == InputKind::Touch && hero.controller->Has(ControllerType::Custom)) hero.usesPad = true;
+}
+
+void ControllerManager::FollowPads() {
+    const SessionData& session = *SessionData::FindInstance();
+    const bool isOneGone = std::ranges::any_of(pads_, [](const Ref<Controller>& pad) { return !pad; });
+    const std::vector<Ref<Controller>> former = std::exchange(pads_, Input::Controllers(ControllerType::Joystick));
+    for (const Ref<Controller>& pad : pads_) {
+        if (std::ranges::count(former, pad) || !session.isLocalCoOp()) continue;
+        const auto lacking = std::ranges::find_if(session.activePlayers, [](const Ref<PlatformerCharacter2D>& hero) {
+            return !GameMaster::HasDevice(*hero);
+        });
+        if (lacking != session.activePlayers.end()) (*lacking)->controller->Add(pad, true);
+    }
+    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
+        if (!hero->isLocalPlayer || !hero->controller) continue;
+        bool& isPlayedByPad = isPlayedByPad_.at(size_t(hero->playerIndex));
+        if (const Ref<Controller> last = hero->controller->LastActive())
+            isPlayedByPad = last->type == ControllerType::Joystick;
+        else if (isOneGone && std::exchange(isPlayedByPad, false) && !CommonElementsLoader::isMainMenu)
+            UIGamepadDisconnected::Show();
+    }
 }
 
 // In play the crosshair stands for it.

@@ -17,11 +17,17 @@ public:
     void CheckMainInputDevice();
 
     void Start() override;
-    void Update() override { CheckMainInputDevice(); }
+    void Update() override {
+        CheckMainInputDevice();
+        FollowPads();
+    }
 
 private:
     void UpdateAim(PlatformerCharacter2D& hero) const;
     void ShowCursor();
+    void FollowPads(); // a new one goes to who has no device; one that was played with is missed
 
     bool isCursorShown_ = true;
+    std::vector<Ref<Controller>> pads_;
+    std::array<bool, 2> isPlayedByPad_{}; // each hero
 };

@@ -62,9 +62,21 @@ void UIPlayerChanged::QuitToMenuAction() {
     Object().SetActive(false);
 }
 
+void UIGamepadDisconnected::Show() {
+    GameOptions::FindInstance()->PauseGame(false, false, false); // an open window has done that already
+    UIRoot::Get()->UIGamepadDisconnected()->Object().SetActive(true);
+}
+
 void UIGamepadDisconnected::Enabled() {
     Log("UIGamepadDisconnected enabled");
+    pads_ = Input::Controllers(ControllerType::Joystick).size();
     DevicePopup::Enabled();
+}
+
+void UIGamepadDisconnected::LateUpdate() {
+    const bool isAnyPressed =
+        Input::FindPressedElement() || Input::Player(0).WasAnyPressed() || Input::Player(1).WasAnyPressed();
+    if (isAnyPressed || Input::Controllers(ControllerType::Joystick).size() > pads_) Object().SetActive(false);
 }
 
 void UIInvitedUserDiffers::Show() {

@@ -28,7 +28,7 @@ public:
     void Update() override;
 };
 
-// Asks for a pad that was pulled out.
+// Asks for a pad that was pulled out, until it is back or something else is pressed.
 class UIGamepadDisconnected : public DevicePopup {
 public:
     std::map<int, std::string> disconnectedUsers; // nicknames by id
@@ -37,8 +37,13 @@ public:
     void RemoveDisconnectedUser(int id) { disconnectedUsers.erase(id); }
     bool ContainsDisconnectedUser(int id) const { return disconnectedUsers.contains(id); }
 
+    static void Show(); // pauses the game
+
     void Enabled() override;
-    void Disabled() override {} // whoever hides it gives the menus their input back
+    void LateUpdate() override; // after the menus behind it, which must not see the same press
+
+private:
+    size_t pads_ = 0; // that were there when it was shown
 };
 
 // An invitation was meant for another user than the current one.

@@ -1,6 +1,5 @@
 #include "presentation/devices/ui_button_android_layout.h"
 
-#include "coop/torvex_multiplayer.h"
 #include "engine/ui/selectable.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/ui_buttons.h"
@@ -17,7 +16,5 @@ void UIButtonAndroidLayout::Update() {
     // A prompt that cannot be clicked only names a button, which is of no use on a touch screen.
     const bool isForFingers = isTouch && GetComponent<Button>()->IsEnabled();
     for (const Ref<SceneObject>& object : androidSpecificObjects) object->SetActive(isForFingers);
-    if (!isTouch)
-        UIRoot::Get()->UIButtons()->RefreshButtonImage(Object(), imageIdx, actionId,
-                                                       TorvexMultiplayer::GetLocalPlayer());
+    if (!isTouch) UIRoot::Get()->UIButtons()->RefreshButtonImage(Object(), imageIdx, actionId, UIButtons::WhoSteers());
 }

@@ -142,6 +142,8 @@ void BossUI::ChallengeBoss(bool returnToGame) {
 }
 
 void BossUI::ReturnToGame() {
+    if (GameMaster::gm->turningPage == &Object())
+        GameMaster::gm->turningPage = nullptr; // not a page that has begun to turn
     GameMaster::gm->UnPause();
     GameplayTools::InGameUI(true);
     Object().SetActive(false);

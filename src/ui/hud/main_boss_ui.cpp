@@ -21,6 +21,7 @@ constexpr float kOpponentsSeenAt = 0.3f; // part of their picture's time; before
 }
 
 void MainBossUI::Enabled() {
+    GameMaster::gm->turningPage = Object();
     HoldGame();
     puppets = Cutscene::ShowHeroes(Object(), 0.8f);
     ShowStory();

@@ -1,4 +1,5 @@
 #include "common/button_glyphs.h"
+#include "common/parts/lifetimes.h"
 #include "core/game_master.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
@@ -7,7 +8,7 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
-#include "ui/panels/main_menu.h"
+#include "ui/panels/confirm_panel.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
 #include "ui/widgets/ui_buttons.h"
@@ -44,14 +45,21 @@ public:
         return found;
     }
 
-    void Refresh(bool onPad) {
+    // Marks a line whose buttons have just changed: another action may have given its button away.
+    void Refresh(bool onPad, bool marksChange) {
         Object().SetActive(onPad || !isOnlyForPads);
         const std::vector<Binding> bindings = Bindings(onPad);
-        keyText->text.clear();
+        std::string keys;
         for (size_t i = 0; i < std::min(bindings.size(), kMostShown); ++i)
-            keyText->text += (i > 0 ? "  /  " : "") +
-                             ElementGlyph(bindings[i].device, bindings[i].map, *GameMaster::GetMainController());
+            keys += (i > 0 ? "  /  " : "") +
+                    ElementGlyph(bindings[i].device, bindings[i].map, *GameMaster::GetMainController());
+        if (!mark_) mark_ = Object().FindChild("Changed", true);
+        SetShown(mark_, marksChange && keys != keyText->text);
+        keyText->text = std::move(keys);
     }
+
+private:
+    Ref<SceneObject> mark_;
 };
 COMPONENT(ControlsRow)
 }
@@ -69,44 +77,51 @@ public:
         for (const Ref<ControlsRow>& row : rows_) row->clicked.Add(*this, [this, row] { Listen(row); });
     }
 
-    void Enabled() override { Show(); }
+    void Enabled() override { Show(false); }
     void Opened() override { rows_.front()->Select(); }
     void Disabled() override { StopListening(); }
 
     void Update() override {
         if (changing_) return WaitForButton();
         if (std::exchange(isResting_, false)) return SetListLocked(false);
-        if (IsPadInUse() != showsPad_) Show();
+        if (IsPadInUse() != showsPad_) Show(false);
         UIRoot::ActivateDefaultButtonIfNeeded(rows_.front()->Object());
-        if (GameMaster::GetButtonDown("MenuAdditionalAction")) ResetDefaults();
+        if (GameMaster::GetButtonDown("MenuAdditionalAction")) AskForDefaults();
         if (MainMenu::WasCancelPressed()) Menu().Back(Object());
     }
 
 private:
     static bool IsPadInUse() { return UIButtons::DeviceInUse() == InputKind::Pad; }
 
-    void Show() {
+    void Show(bool marksChanges) {
         showsPad_ = IsPadInUse();
         title02->text =
             LocalizedText(showsPad_ ? "MainMenu.Controls.XboxController" : "MainMenu.Controls.Keyboardmouse");
         hint->text = LocalizedText("ControlMapper.HowToChange");
-        for (const Ref<ControlsRow>& row : rows_) row->Refresh(showsPad_);
+        for (const Ref<ControlsRow>& row : rows_) row->Refresh(showsPad_, marksChanges);
 
         UIButtons& prompts = *Menu().buttons;
         prompts.DeactivateAllButtons();
         Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
         prompts.SetSideButton(prompts.RightButtons.at(0), "ResetDefaults", 3, 13);
-        prompts.RightButtons.at(0)->GetComponent<Button>()->clicked.Add(*this, [this] { ResetDefaults(); });
+        prompts.RightButtons.at(0)->GetComponent<Button>()->clicked.Add(*this, [this] { AskForDefaults(); });
     }
 
-    void ResetDefaults() {
-        GameMaster::GetMainController()->ResetBindings();
-        Show();
+    void AskForDefaults() {
+        const auto reset = [] {
+            GameMaster::GetMainController()->ResetBindings();
+            UIRoot::Get()->ConfirmPanel()->Back();
+        };
+        UIRoot::Get()->ConfirmPanel()->Ask(MainMenu::Panel::Controls, Object(), reset, "ControlMapper.ResetAll");
     }
 
     void Listen(const Ref<ControlsRow>& row) {
         const std::vector<ControlsRow::Binding> bindings = row->Bindings(showsPad_);
-        if (changing_ || isResting_ || bindings.empty() || IsStick(bindings.front().map.element)) return;
+        if (changing_ || isResting_) return;
+        if (bindings.empty() || IsStick(bindings.front().map.element)) {
+            hint->text = LocalizedText("ControlMapper.CannotChange");
+            return;
+        }
         changing_ = row;
         listened_ = 0;
         row->keyText->text = "...";
@@ -131,7 +146,7 @@ private:
         if (!fits && !givesUp && listened_ < kListensFor) return;
         changing_ = nullptr;
         isResting_ = true; // the new button does nothing else in this frame
-        Show();
+        Show(fits);
     }
 
     static bool Serves(const char* action, const Input::PressedElement& pressed) {

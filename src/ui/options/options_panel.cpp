@@ -173,9 +173,7 @@ void OptionsPanel::ShowRowsOfDevice() {
 }
 
 void OptionsPanel::Ask(void (OptionsPanel::*action)()) {
-    mainMenu->GoToPanel(Panel::Confirm, Panel::Options, Object());
-    confirmPanel->yesButton->clicked.RemoveAll();
-    confirmPanel->yesButton->clicked.Add(*this, [this, action] { (this->*action)(); });
+    confirmPanel->Ask(Panel::Options, Object(), [this, action] { (this->*action)(); });
 }
 
 void OptionsPanel::OnButtonClickResetPlayer() {

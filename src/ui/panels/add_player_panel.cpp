@@ -5,10 +5,12 @@
 #include "core/run/session_data.h"
 #include "core/start/common_elements_loader.h"
 #include "engine/time.h"
+#include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/panels/main_panel.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 
 COMPONENT(AddPlayerPanel)
 
@@ -19,6 +21,9 @@ constexpr float kBlocked = 0.4f; // seconds
 void AddPlayerPanel::Opened() {
     inputBlockTime = 0;
     controllerUsedText->SetActive(false);
+    const bool areTwo = SessionData::FindInstance()->IsCoOp();
+    titleText->text = LocalizedText(areTwo ? "AddPlayerPanel.Change" : "AddPlayerPanel.Title");
+    taskText->text = LocalizedText(areTwo ? "AddPlayerPanel.Change.Text" : "AddPlayerPanel.Text");
     UIRoot::Get()->MainMenu()->ShowHowToGoBack(*this, [this] { Back(); });
     const Ref<Controller> last = Input::LastActive();
     previouslyActivePad = last && last->type == ControllerType::Joystick ? last : nullptr;

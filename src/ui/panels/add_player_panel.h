@@ -3,14 +3,16 @@
 
 class Controller;
 
-// Waits for a second local player, who joins by pressing a button on a device that the first player is not using.
+// Waits for a second local player, who joins by pressing a button on a device that the first player is not using. Who
+// has joined already changes to that device.
 class AddPlayerPanel : public Component, public MenuScreen {
 public:
     float inputBlockTime = 0;            // seconds since it opened, to ignore the press that opened it
     Ref<Controller> previouslyActivePad; // the first player's pad; none for keyboard, mouse and touch
     Ref<SceneObject> controllerUsedText; // says that the pad is already in use
-    bool isGoingToContinue = false;      // the saved run will be continued
-    FIELDS(controllerUsedText)
+    Ref<Text> titleText, taskText;
+    bool isGoingToContinue = false; // the saved run will be continued
+    FIELDS(controllerUsedText, titleText, taskText)
 
     void Back();
 

@@ -1,8 +1,8 @@
 #include "ui/panels/confirm_panel.h"
 
+#include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "ui/gameplay_tools.h"
-#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
 
@@ -12,10 +12,18 @@ namespace {
 using Panel = MainMenu::Panel;
 }
 
+void ConfirmPanel::Ask(Panel from, const Ref<SceneObject>& screen, std::function<void()> yes,
+                       std::string_view question) {
+    beforeThat_ = Menu().formerPanel;
+    Menu().GoToPanel(Panel::Confirm, from, screen);
+    questionText->text = LocalizedText(question);
+    yesButton->clicked.RemoveAll();
+    yesButton->clicked.Add(*this, std::move(yes));
+}
+
 void ConfirmPanel::Enabled() {
     if (logo) logo->SetActive(Menu().formerPanel == Panel::Pause);
     Menu().ShowHowToGoBack(*this, [this] { Back(); });
-    questionText->text = LocalizedText("MainMenu.ConfirmPanel.Text");
     GameplayTools::HighlightFirstButton(Object());
 }
 
@@ -25,6 +33,7 @@ void ConfirmPanel::Update() {
 
 void ConfirmPanel::Back() {
     Menu().Back(Object());
+    Menu().formerPanel = beforeThat_;
 }
 
 // An option that has done its work hides the question; the options come back then.

@@ -1,13 +1,10 @@
 #pragma once
-#include "engine/objects/component.h"
+#include "ui/panels/main_menu.h"
 
 class Button;
 class Text;
 
-// A yes-or-no question. The screen that opens it sets what Yes does:
-//     menu->GoToPanel(Panel::Confirm, Panel::Options, Object());
-//     confirm->yesButton->clicked.RemoveAll();
-//     confirm->yesButton->clicked.Add(*this, [this] { ResetPlayer(); });
+// A yes-or-no question.
 class ConfirmPanel : public Component {
 public:
     Ref<Text> questionText;
@@ -15,10 +12,17 @@ public:
     Ref<SceneObject> logo;
     FIELDS(questionText, yesButton, noButton, logo)
 
+    // Shows the question in place of `screen`, to which No leads back. Whoever asks also hides the panel after a Yes.
+    void Ask(MainMenu::Panel from, const Ref<SceneObject>& screen, std::function<void()> yes,
+             std::string_view question = "MainMenu.ConfirmPanel.Text");
+
     void Back();
     OPERATIONS(Back)
 
     void Enabled() override;
     void Update() override;
     void Disabled() override;
+
+private:
+    MainMenu::Panel beforeThat_ = MainMenu::Panel::Main; // where the screen that asks leads back to
 };

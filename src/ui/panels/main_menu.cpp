@@ -59,6 +59,7 @@ void MainMenu::GoToPanel(Panel panel) {
     if (isTitle) HideScore();
 
     currentPanelObject = screen;
+    shownInFrame = Time::Frame();
     screen->SetActive(true);
     for (const Ref<MenuScreen>& part : screen->GetComponents<MenuScreen>()) part->Opened();
     if (panel != Panel::Desk) currentPanel = panel; // the desk does it itself
@@ -133,7 +134,7 @@ void MainMenu::ShowHowToGoBack(Component& screen, std::function<void()> back) {
 
 bool MainMenu::WasCancelPressed() {
     Ref<GameOptions> options = GameOptions::FindInstance();
-    if (options && options->blockInput) return false;
+    if ((options && options->blockInput) || Menu().shownInFrame == Time::Frame()) return false;
     return GameMaster::GetButtonDown("Cancel") || Input::WasPressed(Key::Escape);
 }
 

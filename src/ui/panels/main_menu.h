@@ -59,6 +59,7 @@ public:
     void ShowHowToSelect();
     void ShowHowToGoBack(Component& screen, std::function<void()> back);
     // Returns true when Cancel was pressed on any device, except during a change of screens.
+    int shownInFrame = 0; // of the current panel, which doesn't answer the press that led to it
     static bool WasCancelPressed();
 
     // The buttons of a list. Those that lead to a screen nobody has made yet are switched off.

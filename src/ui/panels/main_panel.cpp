@@ -174,9 +174,11 @@ bool MainPanel::IsOnlineSessionStored() {
 
 void MainPanel::CoopContinueButtonText() {
     if (buttons.empty() || !buttons[0]->Object().IsActive()) return;
-    bool isForTwo = !GameData::FindInstance()->jsonSavedPlayer2.empty() || IsOnlineSessionStored();
+    bool isForTwo = !GameData::FindInstance()->jsonSavedPlayer2.empty();
     Ref<LocalizedTextLabel> label = buttons[0]->GetComponentInChildren<LocalizedTextLabel>(true);
-    std::string key = isForTwo ? "MainMenu.MainPanel.CoopContinue" : "MainMenu.MainPanel.Continue";
+    std::string key = IsOnlineSessionStored() ? "MainMenu.MainPanel.HostContinue"
+                      : isForTwo              ? "MainMenu.MainPanel.CoopContinue"
+                                              : "MainMenu.MainPanel.Continue";
     if (key == label->localizedKey) return;
     label->localizedKey = key;
     label->UpdateText();

@@ -1,5 +1,6 @@
 #include "ui/panels/pause_menu_panel.h"
 
+#include "common/current.h"
 #include "coop/messages/session_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -41,6 +42,8 @@ void PauseMenuPanel::Enabled() {
     const bool isEasy = mode == GameData::GameMode::Easy;
     const bool isForOne = mode == GameData::GameMode::TimeShift && !SessionData::FindInstance()->IsCoOp();
     coopButton->Object().SetActive(!isOnline && !isForOne); // it is about a second player on this device
+    const SessionData& session = *SessionData::FindInstance();
+    aloneButton->Object().SetActive(session.isLocalCoOp() && IsInPlay(session.player)); // somebody has to go on
     playersButton->Object().SetActive(isOnline && Menu().ScreenOf(MainMenu::Panel::Players));
     easyModeButton->Object().SetActive(isEasy && isHost && Menu().ScreenOf(MainMenu::Panel::EasyModeAdjustement));
     restartButton->interactable = isHost;
@@ -54,7 +57,8 @@ void PauseMenuPanel::Enabled() {
 void PauseMenuPanel::Opened() {
     Menu().ShowHowToSelect();
     HighlightFirstButton();
-    coopLabel->localizedKey = SessionData::FindInstance()->IsCoOp() ? "MainMenu.PlayAlone" : "MainMenu.MainPanel.Coop";
+    coopLabel->localizedKey =
+        SessionData::FindInstance()->IsCoOp() ? "AddPlayerPanel.Change" : "MainMenu.MainPanel.Coop";
     coopLabel->UpdateText();
 }
 
@@ -79,17 +83,17 @@ void PauseMenuPanel::Continue(bool unPause) {
     Menu().Object().SetActive(false);
 }
 
-void PauseMenuPanel::CoopButton() {
-    if (!SessionData::FindInstance()->IsCoOp()) return ReassignControllersButton();
-    GameMaster::SetCoopActive(false, {}, false);
-    Continue(true);
+void PauseMenuPanel::PlayAloneButton() {
+    const auto sendAway = [this] {
+        GameMaster::SetCoopActive(false, {}, false);
+        UIRoot::Get()->ConfirmPanel()->Object().SetActive(false);
+        Continue(true);
+    };
+    UIRoot::Get()->ConfirmPanel()->Ask(MainMenu::Panel::Pause, Object(), sendAway, "MainMenu.PlayAlone.Text");
 }
 
 void PauseMenuPanel::OnButtonClickResetSession() {
-    LeaveTo(MainMenu::Panel::Confirm);
-    Button& yes = *UIRoot::Get()->ConfirmPanel()->yesButton;
-    yes.clicked.RemoveAll();
-    yes.clicked.Add(*this, [this] { ResetSession(); });
+    UIRoot::Get()->ConfirmPanel()->Ask(MainMenu::Panel::Pause, Object(), [this] { ResetSession(); });
 }
 
 void PauseMenuPanel::ResetSession() {

@@ -14,11 +14,12 @@ public:
     bool shouldAnimateLogo = true; // when it is next shown
     Ref<Animator> logoAnimator;
     std::vector<Ref<Button>> buttons;
-    std::vector<MainMenu::Panel> screens;                                                    // where each button leads
-    Ref<Button> coopButton, playersButton, easyModeButton, restartButton, saveAndQuitButton; // not always offered
+    std::vector<MainMenu::Panel> screens; // where each button leads
+    Ref<Button> coopButton, aloneButton, playersButton, easyModeButton, restartButton,
+        saveAndQuitButton; // not always offered
     Ref<LocalizedTextLabel> coopLabel;
     std::string newsletterAddress, socialAddress, communityAddress; // of web pages; an empty one opens nothing
-    FIELDS(buttonsCanvasGroup, layoutGroup, versionName, logoAnimator, screens, coopButton, playersButton,
+    FIELDS(buttonsCanvasGroup, layoutGroup, versionName, logoAnimator, screens, coopButton, aloneButton, playersButton,
            easyModeButton, restartButton, saveAndQuitButton, coopLabel, newsletterAddress, socialAddress,
            communityAddress)
     NEEDS("logoAnimator parameters: t_show")
@@ -31,7 +32,7 @@ public:
     void EasyModeButton() { LeaveTo(MainMenu::Panel::EasyModeAdjustement); }
     void ReassignControllersButton() { LeaveTo(MainMenu::Panel::AddPlayer); }
     void AchievementsButton() { LeaveTo(MainMenu::Panel::Achievements); }
-    void CoopButton();                // adds or removes a second local player
+    void PlayAloneButton();           // sends the second local player away, and asks first
     void OnButtonClickResetSession(); // asks first
     void QuitButton();                // without saving
     void SaveAndQuitPanel();
@@ -39,7 +40,7 @@ public:
     void OpenTwitterButton();
     void DiscordButton();
     OPERATIONS(Continue, StatsButton, OptionsButton, ControlsButton, PlayersButton, EasyModeButton,
-               ReassignControllersButton, AchievementsButton, CoopButton, OnButtonClickResetSession, QuitButton,
+               ReassignControllersButton, AchievementsButton, PlayAloneButton, OnButtonClickResetSession, QuitButton,
                SaveAndQuitPanel, UINewsletterPanelButton, OpenTwitterButton, DiscordButton)
 
     void ResetSession(); // restarts the run, behind a black page

@@ -36,7 +36,17 @@ void SetClickable(const SceneObject& prompt, bool clickable) {
 }
 }
 
+Ref<PlatformerCharacter2D> UIButtons::WhoSteers() {
+    const SessionData& session = *SessionData::FindInstance();
+    const Ref<EventSystem> events = EventSystem::Current();
+    const bool isForOne = events && events->players.size() == 1 && session.isLocalCoOp();
+    return isForOne ? session.players.at(size_t(events->players[0])) : TorvexMultiplayer::GetLocalPlayer();
+}
+
 InputKind UIButtons::DeviceInUse() {
+    const Ref<EventSystem> events = EventSystem::Current();
+    if (events && events->players.size() == 1 && SessionData::FindInstance()->isLocalCoOp())
+        return WhoSteers()->usesPad ? InputKind::Pad : InputKind::KeyboardAndMouse;
     if (GameOptions::FindInstance()->isUsingPad) return InputKind::Pad;
     return Input::LastKind() == InputKind::Touch ? InputKind::Touch : InputKind::KeyboardAndMouse;
 }
@@ -56,7 +66,7 @@ void UIButtons::SetSideButton(const Ref<SceneObject>& button, std::string_view t
     // Both looks have it: the player may reach for another device at any time.
     CommonTools::GetComponentInChildrenOnly<Text>(button)->text = layout->touchButtonText->text = label;
     GameOptions::FindInstance()->CheckUsedController();
-    RefreshButtonImage(button, imageIndex, actionId, TorvexMultiplayer::GetLocalPlayer());
+    RefreshButtonImage(button, imageIndex, actionId, WhoSteers());
 }
 
 void UIButtons::RefreshButtonImage(const Ref<SceneObject>& button, int imageIndex, int actionId,

@@ -18,10 +18,11 @@ public:
     bool mobileView = false; // laid out for fingers
     FIELDS(LeftButtons, RightButtons, possibleImages, keyboardPossibleImages, ps4PossibleImages, isPsPad)
 
-    // Returns the kind of device whose buttons are shown.
-    static InputKind DeviceInUse();
+    // Returns the hero whose buttons are shown: the one whose window it is, if two play on one device.
+    static Ref<PlatformerCharacter2D> WhoSteers();
+    static InputKind DeviceInUse(); // the kind of his device
 
-    // Sets a prompt and removes its previous click listeners. The icon is always that of the local player's device.
+    // Sets a prompt and removes its previous click listeners.
     void SetSideButton(const Ref<SceneObject>& button, std::string_view text, int imageIndex, int actionId = kNoAction,
                        int displayedValue = 0, const Ref<PlatformerCharacter2D>& platformerCharacter2D = {});
     void RefreshButtonImage(const Ref<SceneObject>& button, int imageIndex, int actionId,

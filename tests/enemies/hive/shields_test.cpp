@@ -36,8 +36,7 @@ TEST_F(ShieldTest, ItHoldsUntilItsLastMiteIsDead) {
     Hit(mites[0]->GetComponent<CircularMovement>(), 1);
     shield->Object().SetActive(false); // as when the heroes leave the room
     shield->Object().SetActive(true);
-    game.Seconds(0.6f);
-    EXPECT_GT(movement->moveSpeed, 0);
+    EXPECT_TRUE(game.Until([&] { return movement->moveSpeed > 0; }, 0.6f));
     for (const auto& mite : mites) {
         game.Frames(2);
         EXPECT_TRUE(Damage(shield)->isInvulnerable && !Damage(shield)->canPlayerStomp);

@@ -1,5 +1,4 @@
 #include "common/current.h"
-#include "coop/torvex_multiplayer.h"
 #include "devtools/self_play/errand.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
@@ -20,8 +19,7 @@ class Explore : public Errand {
 
     bool Play(Bot& bot) override {
         const World& world = *World::FindInstance();
-        if (bot.options.staysInRoom || world.currentLevel->hasBlockedEnterances || !TorvexMultiplayer::IsHost())
-            return false;
+        if (bot.options.staysInRoom || world.currentLevel->hasBlockedEnterances || bot.IsLed()) return false;
         if (!entrance_) entrance_ = FindWay(world, [&](const Level* room) { return room && !seen_.contains(room); });
         if (!entrance_) entrance_ = FindWay(world, [](const Level* room) { return !room; });
         if (!entrance_ && world.worldIndex == kEpilogue && world.currentLevel != world.initialLvl)

@@ -1,4 +1,5 @@
 #include "common/current.h"
+#include "coop/lobby/lobbies_list_panel.h"
 #include "coop/lobby/multiplayer_lobby.h"
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
@@ -10,6 +11,7 @@
 #include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/panels/game_over_panel.h"
+#include "ui/panels/main_panel.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 #include "world/level.h"
@@ -22,14 +24,40 @@ class AwaitFriend : public Errand {
         if (!bot.options.awaitsFriend) return false;
         const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
         const bool wasHere = std::exchange(isHere_, TorvexMultiplayer::Lobby()->service.Members().size() > 1);
+        const bool isAlone = hub.multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local;
         const bool plays = hub.isOnlineMultiplayer && hub.remotePlayerGameState == GameMaster::GameState::Gameplay;
-        bot.options.awaitsFriend = !plays && (isHere_ || !wasHere);
+        bot.options.awaitsFriend = !isAlone && !plays && (isHere_ || !wasHere);
         return bot.options.awaitsFriend;
     }
 
     bool isHere_ = false;
 };
 ERRAND(AwaitFriend, Urgency::Danger)
+
+// Who comes back to the title goes on with the stored run, or begins a new one, and meets the friend there again.
+class MeetAgain : public Errand {
+    static constexpr double kLooksRound = 1; // seconds
+
+    bool Play(Bot& bot) override {
+        if (!bot.options.isOnline || bot.options.interruptions == 0) return false;
+        if (!std::exchange(isKnown_, true)) {
+            isHost_ = bot.options.awaitsFriend;
+            LobbiesListPanel::sessionHandle = ""; // the program began with it, and would give up the stored run
+        }
+        const bool isTitleReady = CommonElementsLoader::isMainMenu && UIRoot::Get() &&
+                                  UIRoot::Get()->MainPanel()->IsActiveAndEnabled() &&
+                                  UIRoot::Get()->MainPanel()->isOnTop;
+        if (!isTitleReady) cameAt_ = Time::Now();
+        if (Time::Now() < cameAt_ + kLooksRound) return isTitleReady;
+        bot.options.awaitsFriend = isHost_;
+        LobbiesListPanel::sessionHandle = GameData::canContinueLastGame ? "" : isHost_ ? "host" : "join";
+        return false;
+    }
+
+    bool isKnown_ = false, isHost_ = false;
+    double cameAt_ = 0;
+};
+ERRAND(MeetAgain, Urgency::Interruption)
 
 // The epilogue's first room is shut at first, and then nobody gets in: the friend has to come before the run begins.
 class AwaitFriendAtTitle : public Errand {
@@ -76,7 +104,7 @@ class LeaveWithHost : public Errand {
     void EnterRoom() override { opening_ = nullptr; }
 
     bool Play(Bot& bot) override {
-        if (TorvexMultiplayer::IsHost()) return false;
+        if (!bot.IsLed()) return false;
         const Ref<LevelEntrance> opening = OpeningAt(TorvexMultiplayer::GetRemotePlayer()->Position());
         if (std::exchange(opening_, opening) != opening) since_ = Time::GameNow();
         const float patience = CurrentRoom()->enemiesOnLevel.empty() ? kWaits : kWaitsForFighter;
@@ -108,7 +136,7 @@ class StayWithHost : public Errand {
     static constexpr float kNear = 5; // units
 
     bool Play(Bot& bot) override {
-        if (TorvexMultiplayer::IsHost()) return false;
+        if (!bot.IsLed()) return false;
         bot.pilot.GoTo(TorvexMultiplayer::GetRemotePlayer()->Position(), kNear);
         return true;
     }

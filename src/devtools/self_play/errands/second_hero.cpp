@@ -26,19 +26,32 @@ class PlaySecondHero : public Errand {
     void EnterRoom() override { way_ = nullptr, waitedFor_ = 0; }
 
     bool Play(Bot& bot) override {
-        if (!bot.options.isForTwo || !UIRoot::Get()) return false;
+        if (!UIRoot::Get() || bot.options.isOnline) return false;
+        if (bot.isPadAway)
+            pad_.reset();
+        else if (!pad_ && bot.options.isForTwo)
+            pad_.emplace("Second pad");
         if (!SessionData::FindInstance()->IsCoOp()) return Join(bot);
         if (pad_) pad_->Set("A", 0);
-        // Menus listen to whoever used a device last, and the first player is to lead through them.
-        if (Input::LastKind() == InputKind::Pad) Hands::MoveMouse({1 + float(Time::Frame() % 2), 1});
+        ShowWhoLeads(bot.controls.Player());
         const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(1);
-        if (bot.hero && !hero->isDead && hero->isInControl) {
+        if (bot.hero && bot.hero != hero && pad_ && !hero->isDead && hero->isInControl) {
             pilot_.Look(hero);
             Follow(*bot.hero);
             ShootNearest(*hero);
         }
         controls_.Send();
         return false;
+    }
+
+    // Menus listen to whoever used a device last, and a friend needs another one than that.
+    void ShowWhoLeads(int player) {
+        const Ref<Controller> last = Input::LastActive();
+        const bool isKnown =
+            last && Input::Player(player).Has(last) && (player == 1) == (Input::LastKind() == InputKind::Pad);
+        const bool moves = !isKnown && Time::Frame() % 2;
+        if (player == 0 && !isKnown) Hands::MoveMouse({1, 10.f * moves});
+        if (pad_) pad_->Set("Right Stick X", player == 1 && moves);
     }
 
     // Neither hero gets through an opening while the other one is far from it.
@@ -60,9 +73,13 @@ class PlaySecondHero : public Errand {
     bool Join(Bot& bot) {
         UIRoot& screens = *UIRoot::Get();
         if (screens.AddPlayerPanel()->IsActiveAndEnabled()) {
-            if (!pad_) pad_.emplace("Second pad");
-            pad_->Set("A", Time::Frame() / 10 % 2);
-        } else if (const Ref<PauseMenuPanel> menu = screens.PauseMenuPanel(); menu->IsActiveAndEnabled()) {
+            bot.options.isForTwo = true;
+            if (pad_) pad_->Set("A", Time::Frame() / 10 % 2);
+            return true;
+        }
+        ShowWhoLeads(0);
+        if (!bot.options.isForTwo) return false;
+        if (const Ref<PauseMenuPanel> menu = screens.PauseMenuPanel(); menu->IsActiveAndEnabled()) {
             EventSystem::Current()->Select(menu->coopButton->Object());
             bot.controls.Tap("Submit");
         } else if (bot.hero) {
@@ -96,5 +113,5 @@ class PlaySecondHero : public Errand {
     Controls controls_{1};
     Pilot pilot_{controls_};
 };
-ERRAND(PlaySecondHero, Urgency::Screen)
+ERRAND(PlaySecondHero, Urgency::Beside)
 }

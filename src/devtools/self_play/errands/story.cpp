@@ -1,5 +1,4 @@
 #include "common/current.h"
-#include "coop/torvex_multiplayer.h"
 #include "devtools/self_play/use_errand.h"
 #include "engine/scenes/scene.h"
 #include "npcs/epilogue/epilogue_main_boss_doors.h"
@@ -44,7 +43,7 @@ ERRAND(ReadOn, Urgency::Screen)
 class PassLastDoors : public UseErrand {
     Ref<InteractableItem> Find(const Bot& bot) override {
         const Ref<EpilogueMainBossDoors> doors = FindFirstIn<EpilogueMainBossDoors>(Scenes::Active());
-        if (!doors || !doors->opened || bot.options.staysInRoom || !TorvexMultiplayer::IsHost()) return {};
+        if (!doors || !doors->opened || bot.options.staysInRoom || bot.IsLed()) return {};
         const World& world = *World::FindInstance();
         const bool isShutIn = world.currentLevel->hasBlockedEnterances;
         return isShutIn || std::ranges::all_of(world.RoomsOfGrid(), &Level::wasVisited) ? doors : nullptr;

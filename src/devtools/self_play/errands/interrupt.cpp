@@ -1,0 +1,259 @@
+#include "common/current.h"
+#include "core/run/session_data.h"
+#include "core/start/common_elements_loader.h"
+#include "devtools/self_play/errand.h"
+#include "engine/engine.h"
+#include "engine/input/scripted_input.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/selectable.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item_ui.h"
+#include "ui/panels/pause_menu_panel.h"
+#include "ui/ui_root.h"
+#include "world/level_entrance.h"
+#include "world/world.h"
+#include "world/world_map.h"
+
+#include <csignal>
+
+namespace {
+// What is just being broken off.
+struct Moment {
+    Bot& bot;
+    const char* key = "";        // the action or the button of the pause menu that does it
+    double began = Time::Now();  // seconds of real time
+    float lasts = 0;             // seconds, chosen anew for each
+    std::weak_ptr<Level> room{}; // in which it began
+    bool hasBegun = false;       // whatever had to come first is there
+    std::unique_ptr<ScriptedPad> pad{};
+
+    bool IsOver() const { return Time::Now() > began + lasts; }
+};
+
+bool IsPauseMenuOpen() {
+    return UIRoot::Get() && UIRoot::Get()->PauseMenuPanel()->IsActiveAndEnabled();
+}
+
+void Click(const SceneObject& widget) {
+    Hands::MoveMouse(Vec2(widget.Position()));
+    Hands::SetMouse(0, Time::Frame() / 4 % 2);
+}
+
+// Each of these is asked in every frame, until it says that it is done. While it waits, the run goes on.
+enum class Step { Waits, Acts, Done };
+
+// A screen is opened at whatever moment it is, and closed again.
+Step OpenAndClose(Moment& moment) {
+    constexpr double kClosesFor = 2; // seconds
+    if (!std::exchange(moment.hasBegun, true))
+        moment.bot.controls.Hold(moment.key);
+    else if (moment.IsOver())
+        moment.bot.controls.Tap("Cancel");
+    return Time::Now() > moment.began + moment.lasts + kClosesFor ? Step::Done : Step::Acts;
+}
+
+Step ChooseInPauseMenu(Moment& moment) {
+    if (!IsPauseMenuOpen()) {
+        if (moment.hasBegun) return Step::Done;
+        if (moment.bot.hero) moment.bot.controls.Tap("Pause");
+        return Step::Waits;
+    }
+    const SceneObject& button = *UIRoot::Get()->PauseMenuPanel()->Object().FindChild(moment.key, true);
+    moment.hasBegun = button.IsActive() && button.GetComponent<Button>()->IsInteractable();
+    moment.hasBegun ? Click(button) : moment.bot.controls.Tap("Cancel");
+    return Step::Acts;
+}
+
+// A friend joins, or the one who is there leaves. When he is the only one alive, they change controllers.
+Step ChangePlayers(Moment& moment) {
+    const SessionData& session = *SessionData::FindInstance();
+    if (!moment.hasBegun) moment.key = session.IsCoOp() && IsInPlay(session.player) ? "Alone" : "Coop";
+    const Step step = ChooseInPauseMenu(moment);
+    if (step == Step::Done) moment.bot.options.isForTwo = moment.key == std::string_view("Coop");
+    return step;
+}
+
+// The next window of a box or a person is closed at once, if it has a way back.
+Step CloseWindow(Moment& moment) {
+    constexpr float kTries = 2; // seconds
+    const Ref<InteractableItemUI> window = EventSystem::Current() ? InteractableItemUI::Shown() : nullptr;
+    if (window && !std::exchange(moment.hasBegun, true)) moment.lasts = float(Time::Now() - moment.began) + kTries;
+    if (!moment.hasBegun) return Step::Waits;
+    moment.bot.controls.Tap("Cancel");
+    return window && !moment.IsOver() ? Step::Acts : Step::Done;
+}
+
+Ref<PlatformerCharacter2D> AnyLivingHero() {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
+        if (hero->isLocalPlayer && !hero->isDead && hero->Object().IsActive() && Random(0, 2) == 0) return hero;
+    return {};
+}
+
+bool IsPlayed() {
+    return World::FindInstance() && CurrentRoom() && !CommonElementsLoader::isMainMenu && Time::Delta() > 0;
+}
+
+// An armour or a shield may stop the first blow.
+Step Slay(Moment& moment) {
+    const Ref<PlatformerCharacter2D> hero = IsPlayed() ? AnyLivingHero() : nullptr;
+    if (!hero) return Step::Waits;
+    hero->invulnerabilityTime = 0;
+    DamageInfo blow;
+    blow.source = DamageSource::Spikes;
+    hero->DamagePlayer(100 * hero->playerData.MaxHealth, {}, blow);
+    return hero->isDead || moment.IsOver() ? Step::Done : Step::Waits;
+}
+
+// Some items cost their hero's last health, which no protection stops.
+Step Bleed(Moment&) {
+    const Ref<PlatformerCharacter2D> hero = IsPlayed() ? AnyLivingHero() : nullptr;
+    if (!hero) return Step::Waits;
+    SessionData::FindInstance()->ReduceHP(hero, hero->playerData.Health);
+    return Step::Done;
+}
+
+// Whoever plays with the pad has to wait for it. With keys it is somebody else's, who only tries it.
+Step PullOutPad(Moment& moment) {
+    moment.bot.isPadAway = !moment.IsOver();
+    if (!std::exchange(moment.hasBegun, true)) moment.pad = std::make_unique<ScriptedPad>("Third pad");
+    if (moment.pad && Time::Now() > moment.began + 0.5) moment.pad.reset();
+    return moment.bot.isPadAway ? Step::Waits : Step::Done;
+}
+
+// Through the nearest opening and back, however many enemies are left.
+Step TurnBack(Moment& moment) {
+    if (!moment.bot.hero) return Step::Waits;
+    const World::Room room = CurrentRoom(), from = moment.room.lock();
+    if (room != from) moment.hasBegun = true;
+    if (room->hasBlockedEnterances || (moment.hasBegun && room == from)) return Step::Done;
+    const auto distance = [&](const auto& entrance) {
+        return (entrance->Position() - moment.bot.hero->Position()).Length();
+    };
+    const std::vector<Ref<LevelEntrance>> entrances = FindAllIn<LevelEntrance>(Scenes::Active());
+    if (entrances.empty()) return Step::Done;
+    moment.bot.pilot.Leave(std::ranges::min(entrances, {}, distance));
+    return Step::Acts;
+}
+
+// With the mouse, on the first arrow that is offered.
+Step Travel(Moment& moment) {
+    const Ref<WorldMap> map = World::FindInstance() ? World::FindInstance()->worldMap : nullptr;
+    if (!map || !map->IsShown()) {
+        if (moment.hasBegun) return Step::Done;
+        if (moment.bot.hero) moment.bot.controls.Tap("ShowMap");
+        return Step::Waits;
+    }
+    moment.hasBegun = true;
+    if (moment.IsOver() || !map->fastTravel || map->fastTravelButtons.empty())
+        moment.bot.controls.Tap("Cancel");
+    else
+        Click(map->fastTravelButtons[0]->Object());
+    return Step::Acts;
+}
+
+Step CloseProgram(Moment&) {
+    Engine::Quit();
+    return Step::Acts;
+}
+
+Step KillProgram(Moment&) {
+    std::fflush(stdout);
+    std::raise(SIGKILL);
+    return Step::Acts;
+}
+
+struct Interruption {
+    const char* name;
+    Step (*play)(Moment&);
+    const char* key = "";
+    enum { OnlyOnOneDevice = 1, EndsProgram = 2 };
+    int traits = 0;
+};
+constexpr Interruption kInterruptions[] = {
+    {"the pause menu opens and closes", OpenAndClose, "Pause"},
+    {"the map opens and closes", OpenAndClose, "ShowMap"},
+    {"the hero's stats open and close", OpenAndClose, "Hero Stats"},
+    {"a window closes at once", CloseWindow},
+    {"a friend joins or leaves", ChangePlayers, "", Interruption::OnlyOnOneDevice},
+    {"a pad is pulled out", PullOutPad},
+    {"a hero is slain", Slay},
+    {"a hero bleeds to death", Bleed},
+    {"the heroes turn back", TurnBack},
+    {"the heroes travel by map", Travel},
+    {"restart", ChooseInPauseMenu, "Restart"},
+    {"save and quit", ChooseInPauseMenu, "SaveAndQuit"},
+    {"quit", ChooseInPauseMenu, "Quit"},
+    {"the window is closed", CloseProgram, "", Interruption::EndsProgram},
+    {"the program is killed", KillProgram, "", Interruption::EndsProgram},
+};
+
+// Breaks the run off at moments that the seed chooses, and proves after each that the pause menu still opens. The
+// last one never ends the program, so whoever starts it again knows by their number when the run is over.
+class Interrupt : public Errand {
+    static constexpr float kRarest = 40, kLongest = 30, kGivesUp = 40; // seconds
+
+    bool Play(Bot& bot) override {
+        if (bot.interruptionsLeft == 0 || !World::FindInstance()) return false;
+        if (moment_) return Break(bot);
+        if (isProving_) return Prove(bot);
+        if (!hasPlayed_ && !bot.hero) return false;
+        if (!std::exchange(hasPlayed_, true)) ChooseTime();
+        if (Time::Now() > next_) Begin(bot);
+        return false;
+    }
+
+    // Short waits are more frequent, for most things go wrong soon after each other.
+    void ChooseTime() { next_ = Time::Now() + Random(0.f, 1.f) * Random(0.f, kRarest); }
+
+    void Begin(Bot& bot) {
+        const auto suits = [&](const Interruption& one) {
+            return !((one.traits & Interruption::OnlyOnOneDevice) && bot.options.isOnline) &&
+                   !((one.traits & Interruption::EndsProgram) && bot.interruptionsLeft == 1);
+        };
+        do chosen_ = &kInterruptions[Random(0, int(std::size(kInterruptions)))];
+        while (!suits(*chosen_));
+        moment_.emplace(Moment{.bot = bot, .key = chosen_->key, .room = CurrentRoom()});
+        moment_->lasts = Random(0.f, 1.f) * Random(0.f, kLongest);
+        Log("Interruption: ", chosen_->name, ", ", bot.interruptionsLeft, " left, ", moment_->began, " s, ",
+            Scenes::Active().name);
+    }
+
+    bool Break(Bot& bot) {
+        const Step step = chosen_->play(*moment_);
+        if (step != Step::Done && Time::Now() < moment_->began + kGivesUp) return step == Step::Acts;
+        moment_.reset();
+        isProving_ = true;
+        bot.isPadAway = false;
+        Hands::SetMouse(0, false);
+        bot.NoteProgress();
+        return false;
+    }
+
+    bool Prove(Bot& bot) {
+        if (IsPauseMenuOpen()) {
+            hasProven_ = true;
+            bot.controls.Tap("Cancel");
+            return true;
+        }
+        if (!bot.hero) return false;
+        if (!hasProven_) {
+            bot.controls.Tap("Pause");
+            return false;
+        }
+        isProving_ = hasProven_ = false;
+        --bot.interruptionsLeft;
+        ChooseTime();
+        return false;
+    }
+
+    const Interruption* chosen_ = nullptr;
+    std::optional<Moment> moment_;
+    bool hasPlayed_ = false, isProving_ = false, hasProven_ = false;
+    double next_ = 0;
+};
+ERRAND(Interrupt, Urgency::Interruption)
+}

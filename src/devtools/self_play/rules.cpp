@@ -1,0 +1,220 @@
+#include "devtools/self_play/rules.h"
+
+#include "combat/combo_system.h"
+#include "combat/damageable_object_enemy.h"
+#include "common/current.h"
+#include "common/texts.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/run/session_data.h"
+#include "core/start/common_elements_loader.h"
+#include "devtools/describe_run.h"
+#include "engine/data/files.h"
+#include "engine/log.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "engine/ui/event_system.h"
+#include "hazards/blockade_wall.h"
+#include "hazards/sketch_level_trap.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+#include "ui/panels/pause_menu_panel.h"
+#include "ui/ui_root.h"
+#include "world/world.h"
+
+#include <chrono>
+
+namespace {
+constexpr double kFixedWithin = 20;       // seconds of play
+constexpr double kFixedWithinOnline = 30; // seconds by the clock, as a broken line is noticed
+
+double SecondsOf(const Bot& bot) {
+    using Clock = std::chrono::steady_clock;
+    return bot.options.isOnline ? std::chrono::duration<double>(Clock::now().time_since_epoch()).count() : Time::Now();
+}
+
+using Hero = Ref<PlatformerCharacter2D>;
+
+// Whatever is shown, down to the pages of a window.
+size_t StampOfScreen() {
+    size_t stamp = std::hash<std::string>()(Scenes::Active().name);
+    const auto add = [&](const void* thing) { stamp = stamp * 31 + size_t(thing); };
+    if (const Ref<EventSystem> events = EventSystem::Current()) add(events->Selected().Get());
+    if (const Ref<World> world = World::FindInstance()) add(world->currentlyLoadedLevel.get());
+    if (!UIRoot::Get()) return stamp;
+    for (const Ref<SceneObject>& part : UIRoot::Get()->Object().Children())
+        for (const Ref<SceneObject>& window : part->Children())
+            for (const Ref<SceneObject>& page : window->Children())
+                if (page->IsActive()) add(page.Get());
+    return stamp;
+}
+
+bool IsSomebodyToBeat() {
+    if (const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active()); trap && trap->IsEnabled())
+        return true;
+    return std::ranges::any_of(FindAllIn<DamageableObjectEnemy>(Scenes::Active()), [](const auto& enemy) {
+        return !enemy->isDead && !DamageInfo::IsPassiveObject(enemy->damageInfo.source);
+    });
+}
+
+// All the ink that the modes without a purse of their own have ever had and not lost. The General may take back what
+// has come during his challenge.
+int WorthOfProfile() {
+    const GameData& profile = *GameData::FindInstance();
+    const size_t slot = Index(GameData::GameMode::Easy);
+    const std::vector<int>& prices = profile.heroLevelCostList;
+    int worth =
+        *profile.inkByMode[slot] - SessionData::FindInstance()->heroStats[StatsNames::InkCollectedDuringChallenge];
+    for (int level = 0; level < *profile.playerHeroLevelByMode[slot]; ++level)
+        worth += prices[std::min(size_t(level), prices.size() - 1)];
+    return worth;
+}
+
+// What must be the same after continuing. The room isn't: it is stored as the heroes leave the one before.
+std::string DescribeStoredRun() {
+    const GameData& profile = *GameData::FindInstance();
+    return Join(World::FindInstance()->GetCurrentSessionProgress(), " ink ", profile.ink(), " level ",
+                profile.playerHeroLevel(), " story ", int(profile.GetCurrentStoryVariantIdx()), '\n', DescribeTeam());
+}
+
+// It outlives the program.
+std::string NotePath() {
+    return folders::Saves() + "/stored_run.txt";
+}
+}
+
+const Rules::Rule Rules::kRules[] = {
+    {"somebody can act, or a screen answers", &Rules::SomebodyCanAct},
+    {"the pause menu opens", &Rules::PauseMenuOpens},
+    {"a cleared room opens", &Rules::ClearedRoomOpens},
+    {"an opening lets the heroes through", &Rules::OpeningLetsThrough},
+    {"the page turns", &Rules::PageTurns},
+    {"boxes and persons can be used", &Rules::ThingsCanBeUsed},
+    {"combos run out", &Rules::CombosRunOut},
+    {"health, gold and ink are within their limits", &Rules::NumbersAreWithinLimits},
+    {"ink falls only for levels", &Rules::InkFallsOnlyForLevels},
+    {"a run goes on as it was stored", &Rules::RunGoesOnAsStored},
+};
+
+std::string Rules::Check(const Bot& bot) {
+    if (!SessionData::FindInstance() || !World::FindInstance()) return {};
+    FollowStoredRun(bot);
+    NoteWhatBothSee();
+    const double now = SecondsOf(bot);
+    heldAt_.resize(std::size(kRules), now);
+    for (size_t i = 0; i < heldAt_.size(); ++i) {
+        if ((this->*kRules[i].holds)(bot)) heldAt_[i] = now;
+        if (now - heldAt_[i] > (bot.options.isOnline ? kFixedWithinOnline : kFixedWithin))
+            return Join("this doesn't hold: ", kRules[i].name, change_);
+    }
+    wasAtTitle_ = CommonElementsLoader::isMainMenu || (wasAtTitle_ && !bot.hero);
+    return {};
+}
+
+bool Rules::SomebodyCanAct(const Bot& bot) {
+    const size_t before = bot.hero ? 0 : std::exchange(screen_, StampOfScreen());
+    const bool isPressing = bot.controls.IsTapping("Submit") || bot.controls.IsTapping("Cancel");
+    const bool awaitsHost = bot.options.isOnline && CommonElementsLoader::isMainMenu;
+    return bot.hero || before != screen_ || !isPressing || bot.isPadAway || awaitsHost || bot.IsFriendPlaying();
+}
+
+bool Rules::PauseMenuOpens(const Bot& bot) {
+    return !bot.hero || !bot.controls.IsTapping("Pause");
+}
+
+bool Rules::ClearedRoomOpens(const Bot& bot) {
+    return !bot.hero || !FindFirstIn<BlockadeWall>(Scenes::Active()) || IsSomebodyToBeat() ||
+           FindFirstIn<InteractableItem>(Scenes::Active());
+}
+
+bool Rules::OpeningLetsThrough(const Bot&) {
+    const World& world = *World::FindInstance();
+    return Time::Delta() == 0 || world.levelTimer < 1 ||
+           !std::ranges::all_of(SessionData::FindInstance()->alivePlayers, [](const Hero& hero) {
+               return hero->isDead || hero->wantsToLeaveLevel || hero->wantedToLeaveLevel;
+           });
+}
+
+bool Rules::PageTurns(const Bot& bot) {
+    return !bot.hero || !World::FindInstance()->waitingForRewardsCollection;
+}
+
+bool Rules::ThingsCanBeUsed(const Bot& bot) {
+    return !bot.hero || !bot.controls.IsTapping("Use2") ||
+           std::ranges::none_of(FindAllIn<InteractableItem>(Scenes::Active()), [&](const auto& item) {
+               return item->showGUI && !item->IsLocked() && std::ranges::count(item->playersInRange, bot.hero);
+           });
+}
+
+// Beside a box or a person they never do, nor at an opening where one hero waits for the other.
+bool Rules::CombosRunOut(const Bot& bot) {
+    std::vector<std::pair<int, float>> combos;
+    for (const Hero& hero : SessionData::FindInstance()->players) {
+        const Ref<ComboSystem>& combo = hero->comboSystem; // none before he first plays
+        const bool runs = combo && !combo->isPaused && combo->changeLevelTimer <= 0;
+        combos.emplace_back(runs ? combo->actualCombo : 0, combo ? combo->actualTime : 0);
+    }
+    const std::vector<std::pair<int, float>> before = std::exchange(combos_, combos);
+    if (!bot.hero || before.empty() || FindFirstIn<InteractableItem>(Scenes::Active())) return true;
+    return std::ranges::none_of(
+        combos, [&](const auto& combo) { return combo.first > 0 && std::ranges::count(before, combo); });
+}
+
+bool Rules::NumbersAreWithinLimits(const Bot&) {
+    const SessionData& run = *SessionData::FindInstance();
+    return run.goldenInk >= 0 &&
+           std::ranges::all_of(GameData::FindInstance()->inkByMode, [](const auto& ink) { return *ink >= 0; }) &&
+           std::ranges::all_of(run.activePlayers, [](const Hero& hero) {
+               const SessionData::PlayerStats& health = hero->playerData;
+               return hero->isDead || (health.Health > 0 && health.Health <= health.MaxHealth);
+           });
+}
+
+// A stored run brings its ink back, and Death takes some from whoever has lost his bargain.
+bool Rules::InkFallsOnlyForLevels(const Bot& bot) {
+    const int worth = WorthOfProfile();
+    const bool isBargain = std::ranges::any_of(SessionData::FindInstance()->activePlayers, [](const Hero& hero) {
+        return hero->killer.source == DamageSource::Death;
+    });
+    const bool isContinued = wasAtTitle_ && bot.hero;
+    worth_ = isBargain || isContinued ? worth : std::max(worth_, worth);
+    return worth >= worth_;
+}
+
+void Rules::FollowStoredRun(const Bot& bot) {
+    const GameData& profile = *GameData::FindInstance();
+    const bool isAtTitle = CommonElementsLoader::isMainMenu;
+    if (wasAtTitle_ && bot.hero && TorvexMultiplayer::IsHost() && World::FindInstance()->worldLoadedFromSave) {
+        const std::string now = DescribeStoredRun(), then = ReadFile(NotePath()).value_or("");
+        const bool isSame = bot.options.isOnline ? then.starts_with(now) : then == now; // the friend comes later
+        if (!isSame) change_ = Join("\nstored: ", then, "\ncontinued: ", now);
+    }
+    if (!isAtTitle && CurrentRoom() && !profile.jsonSavedSession.empty() && storedText_ != profile.jsonSavedSession)
+        WriteFile(NotePath(), DescribeStoredRun());
+    storedText_ = profile.jsonSavedSession;
+}
+
+// For .ci/interrupted: all that a client has seen for long, its host must have seen, too.
+void Rules::NoteWhatBothSee() {
+    constexpr double kSeenByHost = 2, kSeenByClient = 8; // seconds
+    const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    const bool plays = hub.isOnlineMultiplayer && CurrentRoom() && Time::Delta() > 0 &&
+                       hub.remotePlayerGameState == GameMaster::GameState::Gameplay;
+    std::string seen = plays ? CurrentRoom()->description.name : "";
+    if (plays) // health is never the same for long
+        for (const std::string& line : CommonTools::Split(DescribeTeam(), '\n'))
+            if (line.find("health") == line.npos) seen += ", " + line;
+    if (seen != seen_) {
+        seen_ = seen;
+        seenSince_ = Time::Now();
+        isNoted_ = false;
+    }
+    const double longEnough = TorvexMultiplayer::IsHost() ? kSeenByHost : kSeenByClient;
+    if (seen_.empty() || isNoted_ || Time::Now() < seenSince_ + longEnough) return;
+    isNoted_ = true;
+    Log("Both see ", seen);
+}
+
+bool Rules::RunGoesOnAsStored(const Bot&) {
+    return change_.empty();
+}
