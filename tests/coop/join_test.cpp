@@ -220,16 +220,21 @@ TEST_F(JoinTest, ABrokenRunIsRefusedAsAWhole) {
     GameData& data = *GameData::FindInstance();
     two->client.Use();
     data.jsonSavedPlayer2 = data.jsonSavedPlayer1;
+    const auto expectRefusal = [&](std::string WorldStateMessage::*text, const std::string& broken) {
+        WorldStateMessage message = whole;
+        message.*text = broken;
+        EXPECT_ANY_THROW(message.Process());
+        EXPECT_TRUE(data.jsonSavedPlayer2 == data.jsonSavedPlayer1);
+    };
     for (const auto text : {&WorldStateMessage::jsonSavedWorld, &WorldStateMessage::jsonSavedPlayer1,
                             &WorldStateMessage::jsonSavedPlayer2, &WorldStateMessage::jsonSavedSession,
                             &WorldStateMessage::jsonSavedGameData, &WorldStateMessage::jsonSavedChallengesList,
                             &WorldStateMessage::jsonSavedPackagesList})
-        for (const std::string& broken : {std::string("no zip"), StorageModule::Zip("*no record|;")}) {
-            WorldStateMessage message = whole;
-            message.*text = broken;
-            EXPECT_ANY_THROW(message.Process());
-            EXPECT_TRUE(data.jsonSavedPlayer2 == data.jsonSavedPlayer1);
-        }
+        for (const std::string& broken : {std::string("no zip"), StorageModule::Zip("*no record|;")})
+            expectRefusal(text, broken);
+    const std::string endless = StorageModule::Zip(std::string(200'000, '[') + std::string(200'000, ']'));
+    for (const auto text : {&WorldStateMessage::jsonSavedSession, &WorldStateMessage::jsonSavedGameData})
+        expectRefusal(text, endless);
 }
 
 TEST_F(JoinTest, AFriendsLookIsShownAndKeptNowhere) {
