@@ -90,10 +90,7 @@ void TorvexMultiplayer::SessionJoined() {
 // In the middle of a run the client has to wait for a moment in which the run can be sent.
 void RequestGameStateMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    const std::optional<RoomMember> member = FindMember(sender);
-    if (!member) return;
-    // Without an answer it would go on taking up the room's second place.
-    if (std::ranges::count(hub.bannedIDs, member->user)) return KickPlayerMessage::Send(sender);
+    if (HasLeft()) return;
     if (CommonElementsLoader::isMainMenu) {
         HandleGameStateRequest();
     } else {

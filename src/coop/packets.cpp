@@ -140,7 +140,7 @@ void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
                 LogError("PlayerPositionMessage received too short: ", size);
             MultiplayerMessage* message = size_t(code) < messages.size() ? messages[size_t(code)].get() : nullptr;
             if (!message) return SkipUnknown(type);
-            if (type == MessageType::GameState || type == MessageType::KickPlayer) gameStateReceived = true;
+            if (type == MessageType::GameState) gameStateReceived = true;
             message->Read(packet, sender);
             if (IsEarly(*message))
                 KeepForLater(earlyMessages,

@@ -21,7 +21,6 @@
 #include "world/world.h"
 #include "world/world_map.h"
 
-MESSAGE(KickPlayerMessage, 21, ActsOn::Client)
 MESSAGE(RestartGameMessage, 87, ActsOn::Client)
 
 namespace {
@@ -95,11 +94,10 @@ void TorvexMultiplayer::ConnectionLost() {
 void TorvexMultiplayer::LeaveSession() {
     const bool wasClient = HasJoined();
     const SessionData& session = *SessionData::FindInstance();
-    bannedIDs.clear();
     hpWhenLeft.clear();
     multiplayerMode = MultiplayerMode::Local;
     ClearSessionState();
-    isAwaitingForWorldData = hasNextWorldData = KickRequestReceived = KickRequestSent = false;
+    isAwaitingForWorldData = hasNextWorldData = KickRequestReceived = false;
     if (MultiplayerLobby* lobby = Lobby()) {
         lobby->LeaveLobby();
         lobby->isHost = true; // from here on controllers and ink are those of a game of its own
@@ -162,8 +160,7 @@ void TorvexMultiplayer::PlayOnAlone() {
 
 void TorvexMultiplayer::HandleKickRequests() {
     if (!IsHost() && KickRequestReceived) DisconnectPlayer(0, true);
-    if (IsHost() && KickRequestSent) DisconnectPlayer(1, true);
-    KickRequestReceived = KickRequestSent = false;
+    KickRequestReceived = false;
 }
 
 // Who stays behind dead has lost the run, unless the story is told or the next page is about to bring him back.
@@ -182,19 +179,6 @@ void TorvexMultiplayer::HandleRestartRequest() {
     if (IsHost() || !restartGameRequestReceived || isAwaitingForWorldData) return;
     restartGameRequestReceived = false;
     UIRoot::Get()->GameOverPanel()->PlayAgainAction();
-}
-
-void KickPlayerMessage::Send(int player) {
-    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    hub.clientNeedsInitialWorldData = false; // or the message would be held back
-    hub.KickRequestSent = SessionData::FindInstance()->players.at(1)->playerInfo.playerId == player;
-    SendValues(player);
-}
-// Only the host may send somebody away.
-void KickPlayerMessage::Process() {
-    const NetworkService& service = TorvexMultiplayer::Lobby()->service;
-    if (sender == service.HostNumber() && Player == service.LocalNumber())
-        TorvexMultiplayer::Get()->KickRequestReceived = true;
 }
 
 void RestartGameMessage::Process() {

@@ -2,13 +2,11 @@
 
 #include "core/profile/storage_module.h"
 #include "engine/data/files.h"
+#include "engine/data/preferences.h"
 #include "engine/log.h"
 
-#include <pwd.h>
-#include <unistd.h>
-
 #include <cstdio>
-#include <cstdlib>
+#include <random>
 
 namespace {
 constexpr size_t kLongestBoard = 300; // rows
@@ -24,9 +22,12 @@ void Rank(std::vector<LocalGamesService::Score>& scores) {
 }
 
 std::string LocalGamesService::UserName() {
-    if (const char* name = std::getenv("USER")) return name;
-    const passwd* user = getpwuid(getuid());
-    return user ? user->pw_name : "";
+    constexpr const char* kNumber = "PlayerNumber";
+    if (!Preferences::Has(kNumber)) {
+        Preferences::SetInt(kNumber, int(1000 + std::random_device()() % 9000));
+        Preferences::SaveInBackground();
+    }
+    return Join("Player ", Preferences::GetInt(kNumber));
 }
 
 std::string LocalGamesService::Path() {

@@ -15,7 +15,8 @@ public:
         FIELDS(username, score)
     };
 
-    static std::string UserName(); // of the device's user; other players see it online
+    // What other players see online. It says nothing about the person, and stays the same on this device.
+    static std::string UserName();
     static std::string Path();
     void Load();          // a damaged file is set aside, and the service begins anew
     void SaveIfChanged(); // returns at once; a thread writes the file

@@ -168,8 +168,10 @@ void Collectible::Announce() const {
 }
 
 void DropCollecitbleMessage::Process() {
+    constexpr int kMostWorth = 100'000; // the best boss leaves less than that
     const float timers = time + timeToEnableCollection + timeToAutoCollection;
-    if (bubbleValue < 0 || !std::isfinite(position.Length() + velocity.Length() + scale + timers))
+    if (bubbleValue < 0 || bubbleValue > kMostWorth ||
+        !std::isfinite(position.Length() + velocity.Length() + scale + timers))
         return LogWarning("The host's drop has impossible values");
     const PrefabReference& registry = *PrefabReference::GetInstance();
     const Kind type = Kind(bubbleTypeNumber);

@@ -16,6 +16,8 @@
 namespace {
 using Packets = std::vector<std::string>;
 
+const std::string kDeep = std::string(100'000, '[') + std::string(100'000, ']');
+
 // Puts a value there that no honest peer would send, or not at this time.
 class Bender {
 public:
@@ -63,7 +65,7 @@ private:
                           }) ||
             Replace<std::string>(value, type,
                                  [&] {
-                                     return Pick<std::string>({"", "0", "Skeleton", "{}", "[1,"});
+                                     return Pick<std::string>({"", "0", "Skeleton", "{}", "[1,", kDeep});
                                  }) ||
             Replace<std::vector<int>>(value, type,
                                       [&] { return std::vector<int>(size_t(noise_.Below(60)), Number()); }) ||
@@ -144,6 +146,7 @@ struct BadPeerTest : testing::TestWithParam<int> {
         std::vector<int> all;
         for (size_t mode = 0; mode < Index(GameData::GameMode::OnlineMultiplayerClient); ++mode) {
             all.push_back(*data.playerHeroLevelByMode[mode]);
+            all.push_back(*data.inkByMode[mode]);
             const auto& skills = data.playerParametersByMode(GameData::GameMode(mode));
             for (size_t i = 0; i < skills.size(); ++i)
                 if (!std::ranges::count(kGuns, Skill(i))) all.push_back(skills[i].value);
@@ -158,11 +161,13 @@ void BadPeerTest::ExpectNoHarm(Device& player, Device& peer) {
     std::vector<Packets> samples;
     Packets all;
     for (const auto& message : two->host.hub->messages) {
-        if (!message || message->kind->code == KickPlayerMessage::code) continue; // a host may do that at any time
+        if (!message) continue;
         samples.push_back(PacketsOf(two->host, *message));
         all.insert(all.end(), samples.back().begin(), samples.back().end());
     }
     const std::vector<int> earned = Earned();
+    const GameData& data = *GameData::FindInstance();
+    const int ink = GameData::FindInstance()->ink();
     Noise noise(all, unsigned(seed));
     for (int sent = 0; sent < kMessages && player.lobby.IsPlaying(); ++sent) {
         const Packets packets = NextFrom(peer, samples, noise);
@@ -171,7 +176,11 @@ void BadPeerTest::ExpectNoHarm(Device& player, Device& peer) {
         if (noise.Below(5) == 0) Frames(player, 1);
     }
     Frames(player, 60);
-    if (&player == &two->client) EXPECT_EQ(Earned(), earned);
+    if (&player == &two->client)
+        EXPECT_EQ(Earned(), earned);
+    else
+        EXPECT_GE(GameData::FindInstance()->ink(), ink);
+    EXPECT_GE(data.inkGainedWhileCoopClient, 0);
 }
 
 TEST_P(BadPeerTest, SendsNonsenseToTheHost) {
@@ -184,7 +193,8 @@ TEST_P(BadPeerTest, SendsNonsenseToAClient) {
 
 // Some numbers of a record are made up.
 std::string Bent(std::string text, Noise& noise) {
-    constexpr const char* kValues[] = {"-1", "0", "7", "99", "2147483647", "1e30", "null", "true", "\"\"", "[]"};
+    static const std::string kValues[] = {"-1",   "0",    "7",    "99", "2147483647", "1e30",
+                                          "null", "true", "\"\"", "[]", kDeep};
     for (int i = noise.Below(3); i >= 0 && !text.empty(); --i) {
         const size_t start = text.find_first_of("0123456789", size_t(noise.Below(int(text.size()))));
         if (start == text.npos) continue;

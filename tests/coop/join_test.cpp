@@ -94,15 +94,6 @@ TEST_F(JoinTest, WhoIsLeftBehindDeadHasLostTheRun) {
     EXPECT_TRUE(UIRoot::Get()->GameOverPanel()->Object().IsActive());
 }
 
-TEST_F(JoinTest, WhoIsBannedGetsNoHero) {
-    HostFrames(1);
-    Hub().bannedIDs = {two->host.service->Members().at(1).user};
-    AskToJoin();
-    EXPECT_FALSE(friendsHero->IsConnected());
-    EXPECT_FALSE(Hub().clientNeedsInitialWorldData);
-    EXPECT_EQ(two->host.The<KickPlayerMessage>().Player, 2); // or it would wait, and take up the place
-}
-
 // Here the running game is the client's.
 struct ClientTest : JoinTest {
     void SetUp() override {
@@ -116,13 +107,6 @@ struct ClientTest : JoinTest {
         friendsHero->isLocalPlayer = true;
         data.gameMode = GameData::GameMode::Normal; // the host's
         data.gameModeSetBeforeJoiningOnlineSession = GameData::GameMode::Hard;
-    }
-    void SendAway(Device& from, int player) {
-        from.Use();
-        KickPlayerMessage::instance().Player = player;
-        KickPlayerMessage::instance().Write();
-        from.hub->SendMessages(true);
-        two->client.Frame();
     }
     void ExpectOwnGameAfter(const char* notice) {
         const GameData& data = *GameData::FindInstance();
@@ -138,11 +122,9 @@ struct ClientTest : JoinTest {
     }
 };
 
-TEST_F(ClientTest, OnlyTheHostSendsSomebodyAwayAndOnlyWhomItNames) {
-    SendAway(two->host, 1);
-    SendAway(two->client, 2);
-    EXPECT_FALSE(TorvexMultiplayer::IsHost());
-    SendAway(two->host, 2);
+TEST_F(ClientTest, WhoIsSentAwayGetsItsOwnGameBack) {
+    two->host.lobby.SendFriendAway(false);
+    two->client.Frame();
     ExpectOwnGameAfter("OnlineSessionNotification.YouHaveBeenBanned");
 }
 
@@ -210,6 +192,18 @@ TEST_F(ClientTest, AChallengeThatTheHostStartsAgainStaysWonAtHome) {
     EXPECT_TRUE(won.isCompleted);
 }
 
+// A changed game may ignore it, and ask again.
+TEST_F(JoinTest, WhoIsSentAwayGetsNoMoreAnswers) {
+    AskToJoin();
+    EXPECT_EQ(Time::Scale(), 0);
+    two->host.lobby.SendFriendAway(false);
+    HostFrames(2);
+    EXPECT_FALSE(friendsHero->IsConnected());
+    AskToJoin();
+    EXPECT_FALSE(friendsHero->IsConnected() || Hub().clientNeedsInitialWorldData);
+    EXPECT_NE(Time::Scale(), 0);
+}
+
 TEST_F(JoinTest, WhoGivesUpWaitingHoldsNobodyUp) {
     GameMaster::gm->Pause();
     AskToJoin();
@@ -226,16 +220,21 @@ TEST_F(JoinTest, ABrokenRunIsRefusedAsAWhole) {
     GameData& data = *GameData::FindInstance();
     two->client.Use();
     data.jsonSavedPlayer2 = data.jsonSavedPlayer1;
+    const auto expectRefusal = [&](std::string WorldStateMessage::*text, const std::string& broken) {
+        WorldStateMessage message = whole;
+        message.*text = broken;
+        EXPECT_ANY_THROW(message.Process());
+        EXPECT_TRUE(data.jsonSavedPlayer2 == data.jsonSavedPlayer1);
+    };
     for (const auto text : {&WorldStateMessage::jsonSavedWorld, &WorldStateMessage::jsonSavedPlayer1,
                             &WorldStateMessage::jsonSavedPlayer2, &WorldStateMessage::jsonSavedSession,
                             &WorldStateMessage::jsonSavedGameData, &WorldStateMessage::jsonSavedChallengesList,
                             &WorldStateMessage::jsonSavedPackagesList})
-        for (const std::string& broken : {std::string("no zip"), StorageModule::Zip("*no record|;")}) {
-            WorldStateMessage message = whole;
-            message.*text = broken;
-            EXPECT_ANY_THROW(message.Process());
-            EXPECT_TRUE(data.jsonSavedPlayer2 == data.jsonSavedPlayer1);
-        }
+        for (const std::string& broken : {std::string("no zip"), StorageModule::Zip("*no record|;")})
+            expectRefusal(text, broken);
+    const std::string endless = StorageModule::Zip(std::string(200'000, '[') + std::string(200'000, ']'));
+    for (const auto text : {&WorldStateMessage::jsonSavedSession, &WorldStateMessage::jsonSavedGameData})
+        expectRefusal(text, endless);
 }
 
 TEST_F(JoinTest, AFriendsLookIsShownAndKeptNowhere) {

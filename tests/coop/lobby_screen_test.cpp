@@ -12,6 +12,7 @@
 #include "hero/platformer_character_2d.h"
 #include "menu_screens.h"
 #include "ui/panels/main_panel.h"
+#include "ui/panels/quit_panel.h"
 #include "ui/widgets/localized_text_label.h"
 #include "ui/widgets/ui_buttons.h"
 
@@ -66,7 +67,7 @@ struct LobbyScreenTest : testing::Test {
     void Open() {
         UIRoot::Get()->MainPanel()->GoToCoop(true);
         game.Frames(1);
-        EXPECT_TRUE(Until([] { return Menu().buttons->LeftButtons.at(0)->IsActive(); })); // has searched
+        EXPECT_TRUE(Until([] { return Caption() != LocalizedText("LobbiesList.Searching"); }));
         game.Frames(5);
     }
 
@@ -206,6 +207,20 @@ TEST_F(LobbyScreenTest, AHostIsToldThatNobodyCanJoin) {
     EXPECT_TRUE(GameBench::IsPagePlayed());
 }
 
+// The page that asks for the stored run fades into the list of games, which must not begin its own fade meanwhile.
+TEST_F(LobbyScreenTest, TheCommandLineHostsANewRunInPlaceOfTheStoredOne) {
+    game.Restart();
+    game.StartRun();
+    GameData::FindInstance()->Store(true, false);
+    game.Restart();
+    Begin(network.MakeService());
+    LobbiesListPanel::sessionHandle = "host";
+    EXPECT_TRUE(Until([] { return UIRoot::Get()->LoseProgressPanel()->Object().IsActive(); }));
+    UIRoot::Get()->LoseProgressPanel()->YesButton();
+    EXPECT_TRUE(Until([] { return UIRoot::Get()->DeskPanel()->Object().IsActive(); }));
+    EXPECT_TRUE(TorvexMultiplayer::Lobby()->IsPlaying());
+}
+
 // A server that isn't there.
 struct Silence final : NetworkService {
     bool isCalled = false;
@@ -224,6 +239,24 @@ TEST_F(LobbyScreenTest, ItNamesTheServerThatDoesntAnswer) {
     Open();
     game.Seconds(2);
     EXPECT_NE(Caption().find("example.org:27415"), std::string::npos) << Caption();
+    game.Press("Cancel");
+    game.Frames(5);
+    EXPECT_FALSE(Screen().Object().IsActive());
+}
+
+// A server that takes the call and then says nothing.
+struct Muteness final : NetworkService {
+    bool Open() override { return true; }
+    void Close() override {}
+    bool Send(std::string_view, bool) override { return true; }
+    bool Receive(Arrival&) override { return false; }
+};
+TEST_F(LobbyScreenTest, NobodyHasToWaitForTheListOfGames) {
+    game.Restart();
+    Begin(std::make_shared<Muteness>());
+    UIRoot::Get()->MainPanel()->GoToCoop(true);
+    game.Frames(5);
+    EXPECT_EQ(Caption(), LocalizedText("LobbiesList.Searching"));
     game.Press("Cancel");
     game.Frames(5);
     EXPECT_FALSE(Screen().Object().IsActive());

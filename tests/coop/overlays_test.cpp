@@ -48,6 +48,10 @@ protected:
 };
 
 TEST_F(OnlineScreensTest, AWaitSaysForWhomAndEndsWhenUseIsHeld) {
+    const auto isFriendHere = [&] {
+        devices->client.service->Deliver();
+        return devices->client.service->InRoom();
+    };
     for (Device* device : {&devices->host, &devices->client}) {
         SeenBy(*device);
         const bool isHost = TorvexMultiplayer::IsHost();
@@ -65,14 +69,11 @@ TEST_F(OnlineScreensTest, AWaitSaysForWhomAndEndsWhenUseIsHeld) {
         EXPECT_EQ(Wait().disconnectMessage->text, hint);
         game.Hold("Use2");
         game.Seconds(2.6f);
-        EXPECT_FALSE(device->hub->KickRequestSent) << "it must be held without a break";
-        EXPECT_TRUE(Wait().Object().IsActive());
+        EXPECT_TRUE(Wait().Object().IsActive() && (!isHost || isFriendHere())) << "it must be held without a break";
         game.Seconds(0.6f);
         game.Release("Use2");
         if (isHost) {
-            EXPECT_TRUE(std::exchange(device->hub->KickRequestSent, false));
-            EXPECT_EQ(device->The<KickPlayerMessage>().Player, 2);
-            device->Take();
+            EXPECT_FALSE(isFriendHere());
             Wait().Object().SetActive(false);
         } else {
             EXPECT_FALSE(Wait().Object().IsActive());
@@ -125,6 +126,7 @@ TEST_F(OnlineScreensTest, TheLatestNoticeIsSeenInFullAlsoWhileAPageLoads) {
 TEST_F(OnlineScreensTest, OnlyTheHostCanBanAndOnlyHisFriend) {
     const auto isBanOffered = [] { return Screens().UIButtons()->RightButtons.at(0)->IsActive(); };
     for (Device* device : {&devices->client, &devices->host}) {
+        if (device == &devices->host) Hero(1).playerInfo = {}; // he still waits for the run
         SeenBy(*device);
         game.Press("Pause");
         game.Seconds(0.5f);
@@ -132,7 +134,7 @@ TEST_F(OnlineScreensTest, OnlyTheHostCanBanAndOnlyHisFriend) {
         Screens().PauseMenuPanel()->PlayersButton();
         game.Seconds(0.5f);
         const Ref<SceneObject> screen = Menu().ScreenOf(MainMenu::Panel::Players), first = screen->FindChild("First");
-        ASSERT_TRUE(screen->IsActive());
+        ASSERT_TRUE(screen->IsActive() && screen->FindChild("Second")->IsActive());
         EXPECT_FALSE(isBanOffered());
         game.Press("MenuAdditionalAction2");
         game.Frames(2);
@@ -140,12 +142,11 @@ TEST_F(OnlineScreensTest, OnlyTheHostCanBanAndOnlyHisFriend) {
         EventSystem::Current()->Select(screen->FindChild("Second"));
         game.Frames(2);
         EXPECT_EQ(isBanOffered(), TorvexMultiplayer::IsHost());
-        EXPECT_TRUE(device->hub->bannedIDs.empty());
         game.Press("MenuAdditionalAction2");
         game.Frames(2);
+        device->Frame();
+        EXPECT_EQ(device->service->Members().size(), TorvexMultiplayer::IsHost() ? 1u : 2u);
         if (TorvexMultiplayer::IsHost()) {
-            EXPECT_EQ(device->hub->bannedIDs, std::vector{device->service->Members().at(1).user});
-            for (int i = 0; i < 2; ++i) device->Frame(); // sends him away, and notices that he is gone
             game.Frames(2);
             EXPECT_FALSE(screen->FindChild("Second")->IsActive() || isBanOffered());
             EXPECT_EQ(EventSystem::Current()->Selected(), first);

@@ -264,7 +264,7 @@ TEST_F(TwoGamesTest, AFriendJoinsInTheMiddleOfAPageAgainAndAgain) {
         ExpectSameRun();
         friendsHero().playerData.Health = 40;
         if (way == "quit") Tell("quit");
-        if (way == "kick") KickPlayerMessage::Send(friendsHero().playerInfo.playerId);
+        if (way == "kick") TorvexMultiplayer::Lobby()->SendFriendAway(false);
         if (way == "power cut") Kill();
         Until([] { return !Hub().isOnlineMultiplayer && GameBench::IsPagePlayed(); });
         if (process) UntilOther("menu MainMenu plays alone");
@@ -468,7 +468,7 @@ TEST_P(LosingAFriendTest, LeavesTheOtherOneAGameThatGoesOn) {
     if (moment == "defeat") LoseRun();
 
     if (way == "quits") Tell("quit");
-    if (way == "is sent away") KickPlayerMessage::Send(friendsHero().playerInfo.playerId);
+    if (way == "is sent away") TorvexMultiplayer::Lobby()->SendFriendAway(false);
     if (way == "loses power") Kill();
     if (way == "is left") GameMaster::gm->ForceQuitToMainMenu();
     if (way != "is left")

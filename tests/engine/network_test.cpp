@@ -204,6 +204,22 @@ TEST_P(NetworkTest, WhoLeavesIsGoneAtOnce) {
     ASSERT_TRUE(Hears(ann, "ready"));
 }
 
+TEST_P(NetworkTest, OnlyTheHostSendsAwayAndWhoIsBannedStaysAway) {
+    TwoIntoARoom();
+    ben.service->Remove(1, true);
+    ann.service->Remove(1, true);
+    ann.service->Remove(2, false);
+    ASSERT_TRUE(Hears(ben, "left"));
+    ASSERT_TRUE(Hears(ann, "-2"));
+    ASSERT_TRUE(Until([&] { return ben.service->JoinRoom("Jungle"); }));
+    ASSERT_TRUE(Hears(ann, "+3 Ben"));
+    ann.service->Remove(3, true);
+    ASSERT_TRUE(Hears(ben, "left"));
+    ben.service->JoinRoom("Jungle");
+    EXPECT_TRUE(Hears(ben, "not joined: Other"));
+    EXPECT_EQ(ann.service->Members().size(), 1u);
+}
+
 TEST_P(NetworkTest, AFailedRequestLeadsBackToTheLobby) {
     TwoIntoARoom();
     cem.service->JoinRoom("Nowhere");
@@ -273,36 +289,79 @@ std::vector<std::string> Requests() {
             Writer(Ask::Join).Text("Eve").Text("Jungle").bytes,
             Writer(Ask::Leave).bytes,
             Writer(Ask::SetProperties).Texts(level).bytes,
-            Writer(Ask::Raise).Number(uint32_t(1)).Number(uint8_t(0)).Number(uint8_t(1)).bytes + "bytes"};
+            Writer(Ask::Raise).Number(uint32_t(1)).Number(uint8_t(0)).Number(uint8_t(1)).bytes + "bytes",
+            Writer(Ask::Remove).Number(int32_t(1)).Number(uint8_t(1)).bytes};
 }
 
-TEST(RoomServer, NoiseDisturbsNobody) {
+// What a server tells its players, who come from any address.
+struct ServerTest : testing::Test {
     std::map<int, Texts> heard;
     std::set<int> dropped;
-    RoomServer server([&](int player, std::string_view bytes, bool) { heard[player].emplace_back(bytes); },
-                      [&](int player) { dropped.insert(player); });
+    RoomServer server{[this](int player, std::string_view bytes, bool) { heard[player].emplace_back(bytes); },
+                      [this](int player) { dropped.insert(player); }};
+
+    void Enter(int player, uint32_t address, const std::string& key) {
+        server.Connected(player, address);
+        server.Received(player, protocol::Writer(protocol::Ask::Greet).Number(protocol::kVersion).Text(key).bytes,
+                        true);
+    }
+    void Host(int player, uint32_t address, const std::string& room) {
+        Enter(player, address, Join("the key of player ", player));
+        protocol::Writer message(protocol::Ask::Create);
+        message.Text("Ann").Text(room).Texts({}).Number(uint8_t(2)).Number(uint32_t(0));
+        server.Received(player, message.bytes, true);
+    }
+};
+
+TEST_F(ServerTest, ManyGamesAreListedButFewOfOneAddress) {
+    constexpr int kGames = 500;
+    for (int i = 1; i <= 50; ++i) Host(i, 1, Join("0 ", i)); // before all others
+    for (int i = 1; i <= kGames; ++i) Host(1000 + i, uint32_t(1000 + i), Join("1 ", i));
+    Enter(2000, 7, "0123456789abcdef");
+    server.Received(2000, protocol::Writer(protocol::Ask::JoinLobby).bytes, true);
+    protocol::Reader list(std::string_view(heard[2000].back()).substr(1));
+    ASSERT_EQ(list.Number<uint16_t>(), kGames);
+    int ofOne = 0;
+    for (int i = 0; i < kGames; ++i) ofOne += list.Room().name[0] == '0';
+    EXPECT_TRUE(list.IsComplete());
+    EXPECT_LE(ofOne, 10);
+}
+
+TEST_F(ServerTest, ABanIsNotEscapedWithAnotherKeyOrFromAnotherAddress) {
+    using protocol::Ask;
+    using protocol::Writer;
+    const std::string join = Writer(Ask::Join).Text("Eve").Text("Jungle").bytes;
+    const std::string first = "the first key of Eve", second = "the second key of Eve";
+    Host(1, 1, "Jungle");
+    Enter(2, 2, first);
+    server.Received(2, join, true);
+    server.Received(1, Writer(Ask::Remove).Number(int32_t(2)).Number(uint8_t(1)).bytes, true);
+    Enter(3, 2, second);
+    Enter(4, 3, first);
+    Enter(5, 3, second);
+    for (const int player : {3, 4, 5}) {
+        server.Received(player, join, true);
+        EXPECT_EQ(protocol::Say(heard[player].back()[0]),
+                  player == 5 ? protocol::Say::Joined : protocol::Say::JoinFailed);
+    }
+}
+
+TEST_F(ServerTest, NoiseDisturbsNobody) {
     const std::vector<std::string> requests = Requests();
-    server.Connected(1);
-    server.Received(1, requests[0], true);
-    server.Received(1,
-                    protocol::Writer(protocol::Ask::Create).Text("Ann").Text("Jungle").Texts({}).bytes +
-                        std::string("\x02\x00\x00\x00\x00", 5),
-                    true);
+    Host(1, 1, "Jungle");
     ASSERT_EQ(server.RoomCount(), 1u);
-    server.Connected(2);
-    server.Received(2, protocol::Writer(protocol::Ask::Greet).Number(protocol::kVersion).Text("fedcba9876543210").bytes,
-                    true);
+    Enter(2, 2, "fedcba9876543210");
     server.Received(2, requests[4], true);
     Noise noise(requests);
     double now = 0;
     int player = 3;
-    server.Connected(player);
+    server.Connected(player, 3);
     for (int i = 0; i < 50000; ++i) {
         server.Received(player, noise.Next(), noise.Below(2) == 0);
         server.Advance(now += 0.002);
         if (noise.Below(100) != 0 && !dropped.contains(player)) continue;
         server.Disconnected(player, noise.Below(2) == 0);
-        server.Connected(++player);
+        server.Connected(++player, 3);
     }
     EXPECT_FALSE(dropped.contains(1));
     EXPECT_FALSE(dropped.contains(2));
@@ -311,10 +370,10 @@ TEST(RoomServer, NoiseDisturbsNobody) {
     ASSERT_EQ(heard[2].size(), 1u);
     EXPECT_TRUE(heard[2][0].ends_with("bytes"));
 
-    server.Connected(++player); // one who floods
+    server.Connected(++player, 3); // one who floods
     for (int i = 0; i < 5000; ++i) server.Received(player, requests[1], true);
     EXPECT_TRUE(dropped.contains(player));
-    server.Connected(++player); // and one who says nothing
+    server.Connected(++player, 3); // and one who says nothing
     server.Advance(now += 10);
     EXPECT_TRUE(dropped.contains(player));
 }
@@ -356,7 +415,7 @@ TEST(NetworkClient, BelievesNoServerBlindly) {
                              .bytes;
     std::string event = Writer(Say::Event).Number(uint32_t(9)).Number(int32_t(2)).Number(uint8_t(1)).bytes + "hello";
     Noise noise({joined, event, Writer(Say::Welcome).bytes, Writer(Say::LobbyJoined).bytes, Writer(Say::Left).bytes,
-                 Writer(Say::Rooms).Number(uint8_t(1)).Room(room).bytes, Writer(Say::Entered).Member(other).bytes,
+                 Writer(Say::Rooms).Number(uint16_t(1)).Room(room).bytes, Writer(Say::Entered).Member(other).bytes,
                  Writer(Say::Gone).Number(int32_t(2)).bytes, Writer(Say::Away).Number(int32_t(2)).bytes,
                  Writer(Say::Properties).Texts(room.properties).bytes,
                  Writer(Say::JoinFailed).Number(uint8_t(0)).bytes});
@@ -414,6 +473,17 @@ TEST_F(UdpNetworkTest, ConnectionsThatNeverAnswerLockNobodyOut) {
     enet_host_flush(silent.get());
     Step();
     TwoIntoARoom();
+}
+
+// Two rooms are enough for a list that is longer than anything a player may send.
+TEST_F(UdpNetworkTest, RoomsWithLongTextsAreListed) {
+    AllIntoLobby();
+    RoomProperties longest;
+    for (size_t i = 0; i < protocol::kMostProperties; ++i)
+        longest[std::string(protocol::kLongestText, char('a' + i))] = std::string(protocol::kLongestText, 'x');
+    ann.service->CreateRoom("Jungle", {.properties = longest});
+    ben.service->CreateRoom("Cellar", {.properties = longest});
+    EXPECT_TRUE(Hears(cem, "rooms Cellar(1/2 ) Jungle(1/2 )"));
 }
 
 TEST_F(UdpNetworkTest, ThePlayerIsToldWhatIsWrongWithAServer) {

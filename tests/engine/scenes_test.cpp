@@ -190,4 +190,11 @@ TEST_F(ScenesTest, ARecordIsReadIntoAComponentWithoutAnObject) {
     EXPECT_THROW(dweller.Object(), GameError);
     EXPECT_EQ(Take(), Steps{});
 }
+
+// A host could have ended his friends' games with it.
+TEST_F(ScenesTest, ARecordThatNestsWithoutEndIsRefused) {
+    const std::string deep = std::string(200'000, '[') + std::string(200'000, ']');
+    std::vector<int> numbers;
+    EXPECT_THROW(FromJson(numbers, std::string_view(deep)), GameError);
+}
 }

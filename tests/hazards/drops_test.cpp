@@ -284,6 +284,23 @@ TEST_F(OnlineDropsTest, TheFriendPicksUpItsCopies) {
     EXPECT_EQ(GameData::FindInstance()->inkGainedWhileCoopClient, 9);
 }
 
+// What a guest picks up goes into his own profile.
+TEST_F(OnlineDropsTest, NoHostCanRuinItsFriendsInk) {
+    constexpr int kMost = std::numeric_limits<int>::max();
+    const GameData& data = *GameData::FindInstance();
+    for (const int worth : {kMost, kMost, 9}) {
+        devices->host.Use();
+        DropCollecitbleMessage::Send(DropCollecitbleMessage::CollecitbleType::Ink, hero->Position(), {}, worth, 1, 9,
+                                     true, 0, 0);
+        devices->Frames(5);
+        devices->client.Use();
+        game.Seconds(2.5f);
+    }
+    EXPECT_EQ(data.inkGainedWhileCoopClient, 9);
+    for (int rewards = 0; rewards < 2; ++rewards) hero->ConsumeInk(kMost, false);
+    EXPECT_GT(data.inkGainedWhileCoopClient, 9);
+}
+
 TEST_F(OnlineDropsTest, OnlyTheHostIsBelievedAndOnlyAboutAPlaceThatThereIs) {
     const float nowhere = std::numeric_limits<float>::quiet_NaN();
     for (const auto& [from, x, copies] :

@@ -264,6 +264,14 @@ TEST_F(RecordScreensTest, ADamagedBoardFileIsSetAsideAndBegunAnew) {
     }
 }
 
+TEST_F(RecordScreensTest, StrangersSeeANameThatStaysAndSaysNothing) {
+    game.Start();
+    const std::string name = LocalGamesService::UserName();
+    EXPECT_TRUE(name.starts_with("Player ") && name.size() == std::size("Player 1234") - 1) << name;
+    game.Restart();
+    EXPECT_EQ(LocalGamesService::UserName(), name);
+}
+
 TEST_F(RecordScreensTest, AChangeOfUserEndsTheRunAndLeavesTheInterfaceWhole) {
     game.StartRun();
     std::vector<Ref<SceneObject>> parts = UIRoot::Get()->Object().Children();

@@ -433,6 +433,17 @@ TEST_F(MenuTest, AStoredRunIsOfferedAndAskedForBeforeItIsLost) {
     EXPECT_TRUE(game.Until([] { return IsOpen(Panel::Desk); }, 3));
 }
 
+// Its own page turn would be left out, and its screen gone.
+TEST_F(MenuTest, NoClickCountsWhileThePageTurns) {
+    OpenTitle();
+    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod([] {}, {}));
+    Choose(Mouse, ButtonIn(Panel::Main, "Options"));
+    game.Seconds(1);
+    EXPECT_TRUE(IsOpen(Panel::Main));
+    Choose(Mouse, ButtonIn(Panel::Main, "Options"));
+    EXPECT_TRUE(IsOpen(Panel::Options));
+}
+
 TEST_F(MenuTest, ScreensWorkWithoutAnEventSystem) {
     GameMaster::gm->inputEventSystem->SetActive(false);
     ASSERT_FALSE(EventSystem::Current());

@@ -4,6 +4,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/local_games_service.h"
 #include "core/profile/game_data.h"
+#include "core/settings/game_options.h"
 #include "core/start/build_version.h"
 #include "engine/log.h"
 #include "engine/time.h"
@@ -81,6 +82,7 @@ void LobbiesListPanel::Opened() {
         OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
     }
     updateLobbyList();
+    Menu().ShowHowToGoBack(*this, [this] { GoBack(); });
     hostPublicSessionButton->Select();
 }
 
@@ -113,7 +115,9 @@ void LobbiesListPanel::Update() {
     if (MainMenu::WasCancelPressed()) GoBack();
 }
 
+// It waits like a press until the last screen has faded.
 void LobbiesListPanel::FollowSessionHandle() {
+    if (GameOptions::FindInstance()->blockInput) return;
     if (sessionHandle == "host" && hostPublicSessionButton->interactable) OnClickHostPublic();
     if (sessionHandle != "join" || !lobbyListRequest) return;
     const std::string& version = GameData::FindInstance()->BuildVersion()->actualPCBuildVersion;
@@ -122,7 +126,7 @@ void LobbiesListPanel::FollowSessionHandle() {
 }
 
 void LobbiesListPanel::OnLobbyClick(const LobbyInfo& lobby) {
-    if (joinLobbyRequest || IsSearching()) return;
+    if (joinLobbyRequest) return;
     sessionHandle.clear();
     TorvexMultiplayer::Get()->gameStateReceived = false;
     joinLobbyRequest = std::make_shared<JoinLobbyRequest>(lobby.roomName, lobby.version);
@@ -154,7 +158,7 @@ void LobbiesListPanel::OnClickHostPublic() {
 }
 
 void LobbiesListPanel::GoBack() {
-    if (IsSearching() || goBackFrameDelay <= kSettling) return;
+    if (goBackFrameDelay <= kSettling) return;
     sessionHandle.clear();
     Menu().Back(Object());
 }
@@ -176,7 +180,7 @@ std::string LobbiesListPanel::Problem() const {
     }
     if (isGoingToContinue) return "";
     const char* key;
-    if (IsSearching())
+    if (!lobbyListRequest->HasAnswer())
         key = "Searching";
     else if (lobbyListRequest->lobbies.empty())
         key = "NoGamesFound";
@@ -232,8 +236,6 @@ Ref<LobbyRow> LobbiesListPanel::SelectedRow() const {
 
 void LobbiesListPanel::UpdatePrompts() {
     UIButtons& prompts = *Menu().buttons;
-    if (!IsSearching() && !prompts.LeftButtons.at(0)->IsActiveSelf())
-        Menu().ShowHowToGoBack(*this, [this] { GoBack(); });
     const Ref<SceneObject>& join = prompts.RightButtons.at(0);
     const bool canJoin = SelectedRow() && !joinLobbyRequest;
     if (canJoin == join->IsActiveSelf()) return;

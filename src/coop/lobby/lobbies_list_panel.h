@@ -48,7 +48,6 @@ private:
     std::string Problem() const; // why there are no rows, if so
     Ref<LobbyRow> SelectedRow() const;
 
-    bool IsSearching() const { return lobbyListRequest && !lobbyListRequest->HasAnswer(); }
     bool IsJoining() const { return joinLobbyRequest && !joinLobbyRequest->IsFinished; }
 
     std::vector<Ref<LobbyRow>> rows_;

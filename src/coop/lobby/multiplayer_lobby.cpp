@@ -30,6 +30,11 @@ void MultiplayerLobby::UpdateLobbyMembers() {
         TorvexMultiplayer::Get()->ConnectionLost();
 }
 
+void MultiplayerLobby::SendFriendAway(bool forGood) {
+    for (const RoomMember& member : service.Members())
+        if (member.number != service.LocalNumber()) service.Remove(member.number, forGood);
+}
+
 void MultiplayerLobby::LeaveLobby() {
     // What is still written on the way out goes nowhere. Without a connection no answer would end that.
     if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->isLeaving = service.IsConnected();
@@ -70,8 +75,10 @@ void MultiplayerLobby::RoomJoined() {
     if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->isLeaving = false;
     UpdateLobbyMembers();
 }
+// The game itself leaves a room by hanging up, so the host has sent this player away.
 void MultiplayerLobby::RoomLeft() {
     inRoom = false;
+    if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->KickRequestReceived = true;
     Reset();
 }
 void MultiplayerLobby::MemberEntered(const RoomMember& member) {

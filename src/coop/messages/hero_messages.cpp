@@ -30,7 +30,8 @@ MESSAGE(CheatItemsUsedMessage, 102)
 
 namespace {
 // Far beyond what a run reaches, and small enough to be calculated with.
-constexpr int kMostPoints = 10'000'000; // of health, damage or combo
+constexpr int kMostPoints = 10'000'000; // of health or damage
+constexpr int kMostCombo = 100'000;     // it becomes a record of the profile
 constexpr int kMostInk = 1'000'000'000;
 constexpr float kLongestAim = 1e6f; // units
 
@@ -129,7 +130,7 @@ void PlayerStateMessage::Process() {
     if (TorvexMultiplayer::IsHost() && hero.isLocalPlayer)
         return LogWarning("PlayerStateMessage: dropped, it is about the host's hero");
     CheckHealth(playerHealth);
-    for (const int count : {comboValue, comboShieldCounter}) CheckRange("combo", count, -kMostPoints, kMostPoints);
+    for (const int count : {comboValue, comboShieldCounter}) CheckRange("combo", count, -kMostCombo, kMostCombo);
     if (!std::isfinite(comboTime)) throw GameError("the combo's time is no number");
     hero.playerData.Health = playerHealth;
     if (!hero.comboSystem) return;

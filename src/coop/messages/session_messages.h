@@ -75,13 +75,6 @@ struct PlayerCustomizationMessage : Message<PlayerCustomizationMessage> {
     void Process() override;
 };
 
-struct KickPlayerMessage : Message<KickPlayerMessage> {
-    int Player = 0; // number of the member of the room
-    FIELDS(Player)
-    static void Send(int player); // from the host, whose game then goes on without that player
-    void Process() override;
-};
-
 struct PingMessage : Message<PingMessage> {
     int messageID = 0;
     bool needResponse = false;

@@ -1,5 +1,4 @@
 #include "coop/lobby/multiplayer_lobby.h"
-#include "coop/messages/session_messages.h"
 #include "coop/overlays/player_name.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -42,13 +41,8 @@ public:
 private:
     void OnClickBack() { Menu().Back(Object()); }
 
-    // The ban is kept by the person, not by the number in this room, which is a new one after each return.
     void OnClickBan() {
-        if (!CanBan()) return;
-        const int guest = SessionData::FindInstance()->players.at(1)->playerInfo.playerId;
-        for (const RoomMember& member : TorvexMultiplayer::Lobby()->service.Members())
-            if (member.number == guest) TorvexMultiplayer::Get()->bannedIDs.push_back(member.user);
-        KickPlayerMessage::Send(guest);
+        if (CanBan()) TorvexMultiplayer::Lobby()->SendFriendAway(true);
     }
 
     bool CanBan() const {
@@ -57,9 +51,11 @@ private:
     }
 
     void ShowPlayers() {
+        const std::vector<RoomMember> members = TorvexMultiplayer::Lobby()->service.Members();
+        const bool isFriendWaiting = members.size() > 1 && !SessionData::FindInstance()->players.at(1)->IsConnected();
         player1Name->text = PlayerName(0);
-        player2Name->text = PlayerName(1);
-        player2->Object().SetActive(TorvexMultiplayer::Get()->isOnlineMultiplayer);
+        player2Name->text = isFriendWaiting ? EscapeTags(members[1].name) : PlayerName(1);
+        player2->Object().SetActive(members.size() > 1);
     }
 
     void ShowBanPrompt() {

@@ -2,7 +2,7 @@
 
 #include "common/button_glyphs.h"
 #include "common/texts.h"
-#include "coop/messages/session_messages.h"
+#include "coop/lobby/multiplayer_lobby.h"
 #include "coop/overlays/player_name.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -22,7 +22,7 @@ constexpr float kDotEvery = 0.5f; // seconds; the dots show that the holding cou
 
 void GiveUpWaiting() {
     if (TorvexMultiplayer::IsHost())
-        KickPlayerMessage::Send(SessionData::FindInstance()->players.at(1)->playerInfo.playerId);
+        TorvexMultiplayer::Lobby()->SendFriendAway(false);
     else
         GameMaster::gm->ForceQuitToMainMenu();
 }

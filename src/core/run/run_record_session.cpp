@@ -73,7 +73,7 @@ struct StoredChallenge {
             kChallengeClasses, [&](auto known) { return text.substr(0, mark).find(known) != std::string_view::npos; });
         if (name != std::end(kChallengeClasses)) kind = ClassInfo::Find(*name);
         if (!kind || mark == std::string_view::npos) throw GameError("a stored challenge is of no known kind");
-        fields = Json::parse(text.substr(mark + 1));
+        fields = ParseRecord(text.substr(mark + 1));
         challenge = &ChallengeNamed(fields.at("chosenChallenge").at("name").get<std::string>());
     }
 
@@ -85,6 +85,13 @@ struct StoredChallenge {
                     ToJson(component).substr(1));
     }
 };
+
+// A guest has them from his host, and they become records of his own profile.
+void Cap(HeroStats& stats) {
+    constexpr int kMost = 10'000'000; // far more than one run reaches
+    for (auto* list : {&stats.statsValues, &stats.winCount, &stats.lossCount})
+        for (int& count : *list) count = std::clamp(count, -kMost, kMost);
+}
 
 // Weapons and Death pay at once; the others leave a box or a reward to choose, which the hero carries.
 void RestoreOutcome(SessionData& session, const StoredOutcome& stored) {
@@ -156,6 +163,7 @@ void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
     sessionRuntime = stored.sessionRuntime;
     hasStartedOneCombo = stored.hasStartedOneCombo;
     heroStats = stored.heroStats;
+    Cap(heroStats);
     generatedBosses = stored.generatedBosses;
     FillChallengeListFromJson(GameData::FindInstance()->jsonSavedChallengesList);
 }

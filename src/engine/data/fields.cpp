@@ -1,5 +1,6 @@
 #include "engine/data/fields.h"
 
+#include "engine/data/parse_record.h"
 #include "engine/log.h"
 
 #include <nlohmann/json.hpp>
@@ -100,6 +101,22 @@ void FieldTable::Read(void* owner, const Json& json, const ContentLinks* links) 
     }
 }
 
+Json ParseRecord(std::string_view text) {
+    constexpr int kDeepest = 100;
+    int depth = 0;
+    bool isInText = false;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        if (c == '\\') ++i; // it makes the next letter an ordinary one
+        if (c == '"') isInText = !isInText;
+        if (isInText) continue;
+        if (c == '[' || c == '{') ++depth;
+        if (c == ']' || c == '}') --depth;
+        if (depth > kDeepest) throw GameError("a record nests too deep");
+    }
+    return Json::parse(text);
+}
+
 namespace values {
 void WriteText(std::string_view text, std::string& json) {
     constexpr size_t kLongestEscape = 6;
@@ -177,7 +194,7 @@ bool IsNothing(const Json& json) {
 }
 
 void ReadFromText(const ValueType& type, void* value, std::string_view json) {
-    type.read(value, Json::parse(json), nullptr);
+    type.read(value, ParseRecord(json), nullptr);
 }
 
 int ReadEnum(const Json& json, const EnumNames& names) {

@@ -9,6 +9,7 @@ struct MemoryNetwork::Lines {
     std::map<int, std::deque<std::string>> inboxes; // of the players who are connected
     std::vector<int> dropped;
     int last = 0;
+    uint32_t lastAddress = 0;
     double now = 0;
     RoomServer server{[this](int player, std::string_view bytes, bool) {
                           if (auto inbox = inboxes.find(player); inbox != inboxes.end())
@@ -38,7 +39,7 @@ private:
         std::lock_guard lock(lines_->lock);
         player_ = ++lines_->last;
         lines_->inboxes[player_];
-        lines_->server.Connected(player_);
+        lines_->server.Connected(player_, address_);
         isNew_ = true;
         return true;
     }
@@ -77,6 +78,7 @@ private:
     }
 
     std::shared_ptr<MemoryNetwork::Lines> lines_;
+    const uint32_t address_ = ++lines_->lastAddress;
     int player_ = 0;
     bool isNew_ = false;
 };

@@ -97,6 +97,11 @@ bool NetworkService::SetProperties(const RoomProperties& properties) {
     return Ask(State::Room, State::Room, State::Room, Writer(protocol::Ask::SetProperties).Texts(properties).bytes);
 }
 
+bool NetworkService::Remove(int member, bool forGood) {
+    const Writer message = Writer(protocol::Ask::Remove).Number(int32_t(member)).Number(uint8_t(forGood));
+    return Ask(State::Room, State::Room, State::Room, message.bytes);
+}
+
 bool NetworkService::Raise(int code, std::string_view bytes, To to, bool reliable) {
     Lock lock(lock_);
     if (state_ != State::Room || bytes.size() > kLongestEvent) return false;
@@ -222,7 +227,7 @@ void NetworkService::Handle(std::string_view bytes) {
         if (!message.IsComplete() || state_ != State::Ready) return;
         return Tell([](NetworkListener& each) { each.LobbyLeft(); });
     case Say::Rooms: {
-        std::vector<RoomInfo> rooms(message.Number<uint8_t>());
+        std::vector<RoomInfo> rooms(std::min<size_t>(message.Number<uint16_t>(), protocol::kMostListed));
         for (RoomInfo& room : rooms)
             if (message.IsValid()) room = message.Room();
         if (!message.IsComplete() || state_ < State::Lobby || state_ > State::Joining) return;
@@ -245,12 +250,7 @@ void NetworkService::Handle(std::string_view bytes) {
     }
     case Say::Left:
         if (!message.IsComplete() || state_ != State::Leaving) return;
-        state_ = State::Ready;
-        members_.clear();
-        room_ = {};
-        local_ = 0;
-        Tell([](NetworkListener& each) { each.RoomLeft(); });
-        return Tell([](NetworkListener& each) { each.ReadyForLobby(); });
+        return ComeOutOfRoom();
     case Say::Entered: {
         const RoomMember member = message.Member();
         if (!message.IsComplete() || !inRoom || FindMember(member.number)) return;
@@ -263,8 +263,8 @@ void NetworkService::Handle(std::string_view bytes) {
     case Say::Gone: {
         const int number = message.Number<int32_t>();
         RoomMember* member = FindMember(number);
-        if (!message.IsComplete() || !inRoom || !member || number == local_) return;
-        if (kind == Say::Gone) return RemoveMember(number);
+        if (!message.IsComplete() || !inRoom || !member) return;
+        if (kind == Say::Gone) return number == local_ ? ComeOutOfRoom() : RemoveMember(number);
         member->isAway = true;
         return;
     }
@@ -304,6 +304,13 @@ void NetworkService::EnterRoom(std::string_view bytes, bool created) {
     members_ = std::move(members);
     if (created) Tell([](NetworkListener& each) { each.RoomCreated(); });
     Tell([](NetworkListener& each) { each.RoomJoined(); });
+}
+
+void NetworkService::ComeOutOfRoom() {
+    Forget();
+    state_ = State::Ready;
+    Tell([](NetworkListener& each) { each.RoomLeft(); });
+    Tell([](NetworkListener& each) { each.ReadyForLobby(); });
 }
 
 void NetworkService::RemoveMember(int number) {

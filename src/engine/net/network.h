@@ -44,7 +44,7 @@ public:
     virtual void RoomCreateFailed(Fault fault) { (void)fault; }
     virtual void RoomJoined() {}
     virtual void RoomJoinFailed(Fault fault) { (void)fault; }
-    virtual void RoomLeft() {}
+    virtual void RoomLeft() {} // also when the host has removed this player
     virtual void MemberEntered(const RoomMember& member) { (void)member; }
     virtual void MemberLeft(const RoomMember& member) { (void)member; }
     virtual void HostChanged(const RoomMember& host) { (void)host; }
@@ -78,6 +78,8 @@ public:
     bool JoinRoom(std::string name);
     bool LeaveRoom();
     bool SetProperties(const RoomProperties& properties); // host only; other keys keep their values
+    // Host only: frees the member's place at once. With `forGood` that player can't come back into this room.
+    bool Remove(int member, bool forGood);
     // Reliable events arrive once and in order; others may get lost, but none overtakes a later one.
     bool Raise(int code, std::string_view bytes, To to, bool reliable);
     void SendNow(); // sends raised events without waiting for the end of the frame
@@ -117,6 +119,7 @@ private:
     void Handle(std::string_view bytes);
     void EnterRoom(std::string_view message, bool created);
     void RemoveMember(int number);
+    void ComeOutOfRoom();
     void Forget(); // clears all state received from the server
     RoomMember* FindMember(int number);
 

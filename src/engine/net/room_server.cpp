@@ -9,18 +9,20 @@ using protocol::Say;
 using protocol::Writer;
 
 namespace {
-constexpr size_t kMostUsers = 20000; // remembered at a time
-constexpr size_t kMostListed = 100;  // rooms that players see
-constexpr double kGreetingTime = 5;  // seconds to say who one is
-constexpr double kListPause = 1;     // seconds between two lists
+constexpr size_t kMostUsers = 20000;  // remembered at a time
+constexpr int kMostOfOneAddress = 10; // listed rooms: nobody fills the list alone
+constexpr double kGreetingTime = 5;   // seconds to say who one is
+// Seconds between two lists: at least, and for each room, because a long list is long on its way.
+constexpr double kListPause = 1, kRoomPause = 0.01;
 // What one player may send in a second. Two packets a frame each way at 144 frames stay below half of it.
 constexpr double kMessagesPerSecond = 1000, kBytesPerSecond = 1'000'000;
 
 struct Room;
 
 struct Player {
+    uint32_t address = 0;
     bool isGreeted = false, isInLobby = false;
-    std::string name;
+    std::string name{};
     uint64_t user = 0;
     Room* room = nullptr;
     int number = 0; // in the room
@@ -30,6 +32,7 @@ struct Player {
 
 struct Seat {
     RoomMember member;
+    uint32_t address;
     int player; // 0 when cut off
     double cutOff = 0;
 };
@@ -40,6 +43,9 @@ struct Room {
     uint32_t serial; // so that what was meant for an earlier room isn't taken for this one
     int nextNumber = 1;
     std::vector<Seat> seats; // the first is the host
+    // Who was removed for good. A changed game may come back with another key, so the address counts, too.
+    std::set<uint64_t> bannedUsers{};
+    std::set<uint32_t> bannedAddresses{};
 };
 }
 
@@ -62,14 +68,16 @@ struct RoomServer::Rooms {
             if (!sender || seat.member.number != sender->number) Say(seat.player, message, reliable);
     }
 
-    void SayRooms(int player) {
+    Writer ListRooms() const {
         std::vector<const Room*> listed;
+        std::map<uint32_t, int> shares;
         for (const auto& [name, room] : rooms)
-            if (listed.size() < kMostListed) listed.push_back(&room);
+            if (listed.size() < protocol::kMostListed && ++shares[room.seats[0].address] <= kMostOfOneAddress)
+                listed.push_back(&room);
         Writer message(Say::Rooms);
-        message.Number(uint8_t(listed.size()));
+        message.Number(uint16_t(listed.size()));
         for (const Room* room : listed) message.Room(room->info);
-        Say(player, message);
+        return message;
     }
 
     void Greet(int id, Player& player, Reader& message) {
@@ -107,6 +115,8 @@ struct RoomServer::Rooms {
         using Fault = NetworkListener::Fault;
         if (found == rooms.end()) return Say(id, Writer(Say::JoinFailed).Number(uint8_t(Fault::NotThere)));
         Room& room = found->second;
+        if (room.bannedUsers.contains(player.user) || room.bannedAddresses.contains(player.address))
+            return Say(id, Writer(Say::JoinFailed).Number(uint8_t(Fault::Other)));
         // Who was cut off and comes back takes nobody's place but the own one.
         for (size_t i = 0; i < room.seats.size(); ++i)
             if (!room.seats[i].player && room.seats[i].member.user == player.user) {
@@ -122,7 +132,7 @@ struct RoomServer::Rooms {
         player.isInLobby = false;
         player.room = &room;
         player.number = room.nextNumber++;
-        room.seats.push_back({{player.number, player.user, player.name}, id});
+        room.seats.push_back({{player.number, player.user, player.name}, player.address, id});
         room.info.members = int(room.seats.size());
         listChanged = true;
         Writer message(how);
@@ -167,9 +177,31 @@ struct RoomServer::Rooms {
         rooms.erase(std::string(room.info.name));
     }
 
+    static bool IsHost(const Player& player) {
+        return player.room && player.room->seats[0].member.number == player.number;
+    }
+
+    void Remove(const Player& host, Reader& message) {
+        const int number = message.Number<int32_t>();
+        const bool forGood = message.Number<uint8_t>() != 0;
+        if (!message.IsComplete() || !IsHost(host) || number == host.number) return;
+        Room& room = *host.room;
+        for (size_t i = 0; i < room.seats.size(); ++i) {
+            const Seat seat = room.seats[i];
+            if (seat.member.number != number) continue;
+            if (forGood) {
+                room.bannedUsers.insert(seat.member.user);
+                room.bannedAddresses.insert(seat.address);
+            }
+            if (seat.player) players.at(seat.player).room = nullptr;
+            Say(seat.player, Writer(Say::Gone).Number(int32_t(number)));
+            return RemoveSeat(room, i);
+        }
+    }
+
     void SetProperties(Player& player, Reader& message) {
         RoomProperties properties = message.Texts();
-        if (!message.IsComplete() || !player.room || player.room->seats[0].member.number != player.number) return;
+        if (!message.IsComplete() || !IsHost(player)) return;
         RoomProperties& all = player.room->info.properties;
         for (auto& [key, value] : properties)
             if (all.contains(key) || all.size() < protocol::kMostProperties) all[key] = value;
@@ -211,10 +243,14 @@ struct RoomServer::Rooms {
         case Ask::Join: return Join(id, player, message);
         case Ask::SetProperties: return SetProperties(player, message);
         case Ask::Raise: return Raise(player, message, reliable);
-        case Ask::JoinLobby:
+        case Ask::Remove: return Remove(player, message);
+        case Ask::JoinLobby: {
             if (!message.IsComplete() || player.room || std::exchange(player.isInLobby, true)) return;
             Say(id, Writer(Say::LobbyJoined));
-            return SayRooms(id);
+            const Writer list = ListRooms();
+            player.bytes -= double(list.bytes.size()); // or who comes and goes would have it sent without end
+            return Say(id, list);
+        }
         case Ask::LeaveLobby:
             if (!message.IsComplete() || !std::exchange(player.isInLobby, false)) return;
             return Say(id, Writer(Say::LobbyLeft));
@@ -239,11 +275,12 @@ struct RoomServer::Rooms {
         for (auto& [name, room] : rooms)
             for (size_t i = room.seats.size(); i-- > 0;)
                 if (!room.seats[i].player && now - room.seats[i].cutOff >= room.patience) RemoveSeat(room, i);
-        if (!listChanged || now - listedAt < kListPause) return;
+        if (!listChanged || now - listedAt < std::max(kListPause, kRoomPause * double(rooms.size()))) return;
         listChanged = false;
         listedAt = now;
+        const Writer list = ListRooms();
         for (auto& [id, player] : players)
-            if (player.isInLobby) SayRooms(id);
+            if (player.isInLobby) Say(id, list);
     }
 };
 
@@ -254,8 +291,8 @@ RoomServer::RoomServer(std::function<void(int, std::string_view, bool)> send, st
 }
 RoomServer::~RoomServer() = default;
 
-void RoomServer::Connected(int player) {
-    rooms_->players[player].since = rooms_->now;
+void RoomServer::Connected(int player, uint32_t address) {
+    rooms_->players[player] = {.address = address, .since = rooms_->now};
 }
 void RoomServer::Disconnected(int player, bool onPurpose) {
     auto found = rooms_->players.find(player);

@@ -10,7 +10,7 @@ public:
                std::function<void(int player)> drop);
     ~RoomServer();
 
-    void Connected(int player);
+    void Connected(int player, uint32_t address); // any number that the same household always has
     void Disconnected(int player, bool onPurpose);
     void Received(int player, std::string_view bytes, bool reliable);
     void Advance(double now); // call regularly, with the time in seconds

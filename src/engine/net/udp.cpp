@@ -46,9 +46,12 @@ Host MakeHost(const ENetAddress* address, size_t peers, size_t longestMessage) {
 bool SendTo(ENetPeer* peer, std::string_view bytes, bool reliable) {
     ENetPacket* packet = enet_packet_create(bytes.data(), bytes.size(), reliable ? ENET_PACKET_FLAG_RELIABLE : 0);
     if (!packet) return false;
-    if (enet_peer_send(peer, reliable ? kReliable : kUnreliable, packet) == 0) return true;
-    enet_packet_destroy(packet);
-    return false;
+    // A host's limit is meant for what comes in, but ENet applies it to what is sent, too.
+    const size_t limit = std::exchange(peer->host->maximumPacketSize, bytes.size());
+    const bool isSent = enet_peer_send(peer, reliable ? kReliable : kUnreliable, packet) == 0;
+    peer->host->maximumPacketSize = limit;
+    if (!isSent) enet_packet_destroy(packet);
+    return isSent;
 }
 
 std::string Take(ENetPacket* packet) {
@@ -203,7 +206,7 @@ struct udp::Server::Host {
             enet_peer_throttle_configure(event.peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
                                          ENET_PEER_PACKET_THROTTLE_ACCELERATION, 0);
             peers[player] = event.peer;
-            rooms.Connected(player);
+            rooms.Connected(player, event.peer->address.host);
         } else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
             rooms.Disconnected(player, event.data == kOnPurpose);
             peers.erase(player);

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/data/parse_record.h"
 #include "engine/objects/component.h"
 
 #include <nlohmann/json.hpp>
@@ -13,5 +14,5 @@ template <std::derived_from<Component> T> void FromJson(T& component, const Json
     component.Class().Fields().Read(&component, json, nullptr);
 }
 template <std::derived_from<Component> T> void FromJson(T& component, std::string_view text) {
-    FromJson(component, Json::parse(text));
+    FromJson(component, ParseRecord(text));
 }

@@ -12,6 +12,7 @@
 
 namespace {
 constexpr float kInkShown = 3.5f, kInkStays = 8; // seconds
+constexpr int kMostOfHost = 1'000'000;           // ink from one host's run: far more than anybody earns in it
 }
 
 // Gold belongs to the run, which the host keeps.
@@ -21,12 +22,14 @@ void HeroLoadout::ConsumeInk(int inkAmount, bool isGolden) {
     const bool isHost = TorvexMultiplayer::IsHost();
     if (!isGolden) {
         data.ink() = CappedSum(data.ink(), inkAmount);
-        if (!isHost) data.inkGainedWhileCoopClient += inkAmount;
+        if (!isHost)
+            data.inkGainedWhileCoopClient =
+                std::clamp(CappedSum(data.inkGainedWhileCoopClient, inkAmount), 0, kMostOfHost);
         HeroStats::IncrementStat(StatsNames::InkCollected, inkAmount);
         if (comboSystem && comboSystem->comboChallengeActive)
             HeroStats::IncrementStat(StatsNames::InkCollectedDuringChallenge, inkAmount);
     } else if (isHost) {
-        session.goldenInk += inkAmount;
+        session.goldenInk = CappedSum(session.goldenInk, inkAmount);
     }
     if (isHost) ResourcesStateMessage::Send(session.goldenInk, data.ink());
 }

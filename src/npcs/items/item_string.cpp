@@ -141,7 +141,7 @@ ItemInfo::ParsedItem::ParsedItem(std::string_view savedString) {
 
     std::string list = ValueOfTag(savedString, "Prop");
     CommonTools::ReplaceAll(list, "}-{", "},{"); // a minus inside a value is no separator
-    for (const Json& record : Json::parse('[' + list + ']')) {
+    for (const Json& record : ParseRecord('[' + list + ']')) {
         FromJson(properties.emplace_back(), record);
         if (Index(properties.back().modifier) >= kModifierRules.size()) throw GameError("an item has no known effect");
     }

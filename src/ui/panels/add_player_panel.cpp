@@ -3,6 +3,7 @@
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
+#include "core/settings/game_options.h"
 #include "core/start/common_elements_loader.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"
@@ -33,7 +34,7 @@ void AddPlayerPanel::Opened() {
 
 void AddPlayerPanel::Update() {
     inputBlockTime += Time::UnscaledDelta();
-    if (inputBlockTime <= kBlocked) return;
+    if (inputBlockTime <= kBlocked || GameOptions::FindInstance()->blockInput) return;
     const auto pressed = Input::FindPressedElement();
     const auto isOn = [&](ControllerType type) { return pressed && pressed->controller->type == type; };
     const bool isCancel = MainMenu::WasCancelPressed();
