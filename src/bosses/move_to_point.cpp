@@ -144,7 +144,8 @@ Ref<SceneObject> MoveToPoint::ChooseRandomPoint() {
 }
 
 void MoveToPoint::TellClient(const Ref<SceneObject>& point) {
-    if (!TorvexMultiplayer::IsHost() || std::exchange(toldPoint_, point) == point) return;
+    if (!TorvexMultiplayer::IsHost() || moveType == MoveType::CustomPosition) return; // its states say where it goes
+    if (std::exchange(toldPoint_, point) == point) return;
     if (const Ref<SyncedObject> flyer = GetComponentInChildren<SyncedObject>())
         ChosenPathPointMessage::Send(*flyer, point->Position());
 }
@@ -230,7 +231,6 @@ void MoveToPoint::Arrive() {
         speedInterpolator = kEndOfFlight; // until the host names another point
         return;
     }
-    if (moveType == MoveType::CustomPosition && !hasFlown) return;
     lastChosenPoint = ChoosePoint();
     if (hasFlown && movementTurnSoundEmitter) movementTurnSoundEmitter->Play();
 }

@@ -104,7 +104,7 @@ TEST_P(BossClientTest, ItAttacksWhenALateHostSaysSoAndNeverByItself) {
         BreakShield(host);
         sent.push_back(TakeWritten());
         // It ends in an attack: in a pause the next one may be called already, and only the client would begin it.
-        for (int frame = 0; frame < kFrames || IsPausing(*host.boss); ++frame) {
+        for (int frame = 0; frame < kFrames || (IsPausing(*host.boss) && frame < 2 * kFrames); ++frame) {
             log.Frame();
             sent.push_back(TakeWritten());
         }

@@ -4,6 +4,7 @@
 #include "core/run/older_record.h"
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
+#include "engine/data/parse_record.h"
 #include "engine/log.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/gameplay_tools.h"
@@ -132,7 +133,7 @@ void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
 }
 
 Json ReadRecord(std::string_view text, std::string_view initial) {
-    Json record = Json::parse(text);
+    Json record = ParseRecord(text);
     FillUp(record, Json::parse(initial));
     return record;
 }
