@@ -9,6 +9,7 @@
 #include "engine/physics/body.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/hud/health_bar.h"
 #include "world/level.h"
 
 MESSAGE(ObjectPositionMessage, 1)
@@ -20,6 +21,8 @@ constexpr float kFastest = 25;   // units a second, on each axis
 constexpr float kCoordinateSteps = 65535, kSpeedSteps = 127;
 constexpr float kFrame = 0.017f; // seconds
 constexpr int kEnemiesPerStep = 8, kMostSteps = 8;
+constexpr float kTravel = 4, kNear = 0.01f; // units: a longer way is a journey, a shorter one nobody sees
+constexpr float kCatchUp = 0.1f;            // seconds in which a figure makes up for two thirds of its way
 
 uint16_t CompressCoordinate(double coordinate) {
     return uint16_t((coordinate + double(kFarthest)) / double(2 * kFarthest) * double(kCoordinateSteps));
@@ -39,6 +42,43 @@ float ExpandSpeed(uint8_t compressed) {
 int FramesLeftOut(const Level& room, int updateFrequency) {
     return std::min(int(room.enemiesOnLevel.size()) / kEnemiesPerStep, kMostSteps) * updateFrequency / 2;
 }
+
+// Between two positions an enemy moves by itself, and is then put back a little. Its figure glides after it, or it
+// would be seen to tremble.
+class GlidingFigure : public Component {
+public:
+    static Ref<GlidingFigure> Of(const SyncedObject& enemy) {
+        const Ref<SceneObject> figure = enemy.Object().FindChild("Figure");
+        if (!figure) return {};
+        const Ref<GlidingFigure> known = figure->GetComponent<GlidingFigure>();
+        return known ? known : figure->AddComponent<GlidingFigure>();
+    }
+
+    void StayBehind(Vec2 way) {
+        if (!std::exchange(isAway_, true)) place_ = Object().LocalPosition();
+        away_ = away_ - way;
+        if (away_.Length() > kTravel) away_ = {};
+    }
+
+    void LateUpdate() override {
+        if (!isAway_) return;
+        away_ = away_ * std::exp(-Time::Delta() / kCatchUp);
+        isAway_ = away_.Length() > kNear;
+        if (!isAway_) away_ = {};
+        const SceneObject& above = *Object().Parent();
+        Object().SetLocalPosition(place_ + above.World().ToLocal(above.Position() + away_));
+        const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>();
+        if (!enemy || !enemy->healthBar || enemy->isBoss) return;
+        enemy->UpdateHealthBarPosition();
+        enemy->healthBar->SetPosition(enemy->healthBar->Position() + away_);
+    }
+
+private:
+    Vec3 place_; // in its parent, when it isn't away from there
+    Vec2 away_;  // in the world
+    bool isAway_ = false;
+};
+COMPONENT(GlidingFigure)
 
 void SendHeroes(const SessionData& session) {
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
@@ -91,7 +131,8 @@ void ObjectPositionMessage::WriteStateOf(const SyncedObject& syncedObject) {
     Write();
 }
 
-// An enemy is put in its place at once. The other device's hero follows in its own update, and the own hero stays.
+// An enemy's body is put in its place at once. The other device's hero follows in its own update, and the own hero
+// stays.
 void ObjectPositionMessage::Process() {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     if (!object || frameIndex < object->lastReceivedObjectPositionMessageFrame) return;
@@ -101,10 +142,13 @@ void ObjectPositionMessage::Process() {
     const Ref<PlatformerCharacter2D> hero = object->GetComponent<PlatformerCharacter2D>();
     if (!hero || !hero->isLocalPlayer)
         object->remoteMovementVector = {ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
-    if (!hero)
+    if (!hero) {
+        if (const Ref<GlidingFigure> figure = GlidingFigure::Of(*object))
+            figure->StayBehind(object->remotePosition - Vec2(object->Position()));
         object->SetPosition(Vec3(object->remotePosition, object->Position().z));
-    else if (!hero->isLocalPlayer)
+    } else if (!hero->isLocalPlayer) {
         hero->hasReceivedRemotePositionInCurrentLevelYet = true;
+    }
     if (const Ref<FlippableObject> facing = object->GetComponent<FlippableObject>())
         facing->SetFacingRight(facingRight);
 }

@@ -1,8 +1,12 @@
 // The hero that is played on another device, and the marker by which friends find each other.
 #include "hero/hero_online.h"
+
+#include "common/current.h"
 #include "engine/physics/body.h"
+#include "engine/physics/collider.h"
 #include "engine/render/camera.h"
 #include "engine/time.h"
+#include "world/level.h"
 
 namespace {
 constexpr float kSnap = 2.5f, kClose = 0.1f; // units away from where it should be: too far to drift, near enough
@@ -10,6 +14,7 @@ constexpr float kDrift = 1;                  // units a second
 constexpr float kTravel = 8;                 // units: a longer way is a journey, which nobody sees
 constexpr float kCatchUp = 0.08f;            // seconds in which the figure makes up for two thirds of a jump
 constexpr Vec2 kEdge{0.01f, 0.02f};          // of the screen, as parts of it
+constexpr Vec2 kMarkerSize{2, 2};            // units
 }
 
 void HeroOnline::FindCoOpMarker() {
@@ -41,16 +46,21 @@ void HeroOnline::ProcessRemotePosition() {
     }
 }
 
-// Off the screen it stays at the edge.
+// It stays inside the room's panel and, for a friend on another device, on the screen.
 void HeroOnline::UpdateCoOpMarkerPosition() {
     if (!coopMarkerP) return;
-    SceneObject& marker = *coopMarkerP;
-    const Ref<Camera> camera = Camera::Main();
-    if (!isLocalPlayer && camera) {
-        const Vec2 at = camera->WorldToViewport(marker.Parent()->Position());
-        const Vec2 seen{std::clamp(at.x, kEdge.x, 1 - kEdge.x), std::clamp(at.y, kEdge.y, 1 - kEdge.y)};
-        if (seen != at) return marker.SetPosition(camera->ViewportToWorld(seen));
+    Vec2 place = coopMarker->Position();
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (const Ref<Collider> panel =
+            room && room->comicBorderTransform ? room->comicBorderTransform->GetComponent<Collider>() : nullptr) {
+        const Vec2 low = panel->Bounds().Min() + kMarkerSize / 2, high = panel->Bounds().Max() - kMarkerSize / 2;
+        place = {std::clamp(place.x, low.x, high.x), std::clamp(place.y, low.y, high.y)};
     }
-    marker.SetLocalPosition({});
+    if (const Ref<Camera> camera = Camera::Main(); camera && !isLocalPlayer) {
+        const Vec2 at = camera->WorldToViewport(place);
+        const Vec2 seen{std::clamp(at.x, kEdge.x, 1 - kEdge.x), std::clamp(at.y, kEdge.y, 1 - kEdge.y)};
+        if (seen != at) place = camera->ViewportToWorld(seen);
+    }
+    coopMarkerP->SetPosition(place);
 }
 COMPONENT(HeroOnline)

@@ -43,6 +43,7 @@ public:
     static Vec2 DirectionToVector(Direction side); // out of the room; throws for what is no side
     static Rotation DirectionToRotation(Direction localDirection);
     float DepthOf(Vec2 point) const; // how far inside the room it is; below 0 behind the opening
+    bool IsBehind(Vec2 point) const; // it is in this opening, and not only beyond the wall
     void KeepHeroesInside() const;   // whoever is behind an open one is put back into the room
 
     void CheckIfDisabled(); // open or walled up, as the current room has it

@@ -93,6 +93,32 @@ TEST_F(IdsAndPositionsTest, WhatIsSaidOfAnEnemyBeforeTheClientHasFoundItIsDoneTh
     }
 }
 
+TEST_F(IdsAndPositionsTest, AnEnemyIsNotSeenToTrembleWhileTheHostPutsItBack) {
+    constexpr float kStep = 0.1f, kHostsStep = 0.07f; // units a frame
+    const auto enemy = PutListed(8);
+    const Ref<SceneObject> figure = enemy->Object().FindChild("Figure");
+    const Vec3 start = enemy->Position();
+    const auto walk = [&](float way) { enemy->SetPosition(start + Vec3(way, 0)); };
+    int backwards = 0;
+    for (int i = 0; i < 60; ++i) {
+        const float seen = figure->Position().x, told = kHostsStep * float(i - i % 3);
+        if (i % 3 == 0) {
+            walk(told);
+            const std::string place = FromHost([&] { ObjectPositionMessage::Send(*enemy); });
+            walk(told - 3 * kHostsStep + 3 * kStep);
+            ToClient(place);
+            EXPECT_NEAR(enemy->Position().x, start.x + told, 0.01f);
+        } else {
+            walk(told + kStep * float(i % 3));
+        }
+        game.Frames(1);
+        backwards += figure->Position().x < seen;
+    }
+    EXPECT_LE(backwards, 1);
+    game.Seconds(1);
+    EXPECT_NEAR(figure->Position().x, enemy->Position().x, 0.01f);
+}
+
 TEST_F(IdsAndPositionsTest, ASpiderStaysWhereItHasLandedUntilTheClientHearsHowItWalksOn) {
     two->client.Use();
     const auto enemy = PutAhead("W01_Spider_02", 8);

@@ -1,3 +1,4 @@
+#include "common/current.h"
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/ui_online_session_notification.h"
 #include "coop/overlays/ui_online_session_status.h"
@@ -96,15 +97,28 @@ TEST_F(OnlineScreensTest, AFriendsPauseLastsAsLongAsHisMenuIsOpen) {
     }
 }
 
-TEST_F(OnlineScreensTest, AGuestNeedNotWaitForWhatTheHostChoosesAfterTheEnd) {
+TEST_F(OnlineScreensTest, AfterTheEndAGuestLeavesTheHostOnlyIfHeMeansTo) {
     SeenBy(devices->client);
     GameOverPanel& end = *Screens().GameOverPanel();
     for (const size_t i : {0u, 1u}) GameMaster::gm->KillPlayer(Hero(i));
     ASSERT_TRUE(game.Until([&] { return end.Object().IsActive(); }, 10));
-    game.Seconds(1);
     EXPECT_FALSE(end.playButton->interactable);
-    EXPECT_EQ(EventSystem::Current()->Selected(), &end.quitButton->Object());
-    game.Press("Submit");
+    const auto press = [&](const char* button) {
+        game.Press(button);
+        game.Seconds(0.5f);
+    };
+    for (int i = 0; i < 3; ++i) press("Submit"); // he still jumps
+    EXPECT_FALSE(EventSystem::Current()->Selected());
+    for (const bool leaves : {false, true}) {
+        press("HorizontalMenu");
+        EXPECT_EQ(EventSystem::Current()->Selected(), &end.quitButton->Object());
+        press("Submit");
+        ASSERT_TRUE(end.quitQuestion->IsActive());
+        EXPECT_EQ(EventSystem::Current()->Selected(), end.quitQuestion->FindChild("No"));
+        if (leaves) press("VerticalMenu");
+        press("Submit");
+        EXPECT_FALSE(!leaves && end.quitQuestion->IsActive());
+    }
     EXPECT_TRUE(game.Until([] { return Menu().currentPanel == MainMenu::Panel::Main; }, 5));
     EXPECT_TRUE(game.Until(TorvexMultiplayer::IsHost, 5)) << "he is still in the session";
 }

@@ -190,16 +190,26 @@ void GameOverPanel::SetUpButtons() {
     GameData& data = *GameData::FindInstance();
     const bool isHost = TorvexMultiplayer::IsHost();
     SetShown(reduceDifficultyTutorial, false);
-    Object().FindChild("Tutorial")->SetActive(!canPlayAgain());
+    hint->localizedKey = isHost ? "GameOver.UpgradeFirst" : "GameOver.HostDecides";
+    hint->UpdateText();
+    hint->Object().Parent()->SetActive(!isHost || !canPlayAgain());
+    AskWhetherToQuit(false);
     upgradeButton->Object().SetActive(data.IsPersistentUpgradesMode());
     upgradeButton->interactable = isHost;
     playButton->interactable = isHost && canPlayAgain();
     quitButton->interactable = !isHost || canPlayAgain(); // who isn't the host can at least leave
     playButtonText->SetFade(canPlayAgain() ? 1 : kLockedLabelAlpha);
     quitButtonText->SetFade(quitButton->interactable ? 1 : kLockedLabelAlpha);
+    if (!isHost) return; // he may still press jump, and must not leave by that
     const bool canSpendPoints =
         data.IsPersistentUpgradesMode() && (data.actualSkillPointCounter() > 0 || willGetSkillPoint());
-    StartRoutine(GameplayTools::HighlightButtonNextFrame(canSpendPoints || !isHost ? Object() : playButton->Object()));
+    StartRoutine(GameplayTools::HighlightButtonNextFrame(canSpendPoints ? Object() : playButton->Object()));
+}
+
+void GameOverPanel::AskWhetherToQuit(bool isAsked) {
+    quitQuestion->SetActive(isAsked);
+    answers->SetActive(!isAsked);
+    if (isAsked) GameplayTools::HighlightFirstButton(quitQuestion->FindChild("No"));
 }
 
 // Modes without skills have no skill points, and those of a single comic no hero level either.
@@ -234,10 +244,13 @@ void GameOverPanel::Update() {
         PuppetView::Place(Object(), areTwo ? 600 : 400, {areTwo ? -10.f : 0.f, 250});
         if (areTwo) PuppetView::Shift(puppets[1], 1.7f);
     }
-    // A click beside the buttons, often the last shot of the fight, leaves none of them selected for the keys.
-    if (const Ref<EventSystem> events = EventSystem::Current();
-        !isEndGamePanel && events && !events->Selected() && GameMaster::GetAxis("HorizontalMenu") != 0)
+    // A click beside the buttons, often the last shot of the fight, leaves none of them selected for the keys. Who
+    // still runs when the page comes has to push anew.
+    if (const Ref<EventSystem> events = EventSystem::Current(); !isEndGamePanel && events && !events->Selected() &&
+                                                                GameMaster::GetAxis("HorizontalMenu") != 0 &&
+                                                                GameMaster::GetAxisPrev("HorizontalMenu") == 0)
         GameplayTools::HighlightFirstButton(Object());
+    if (!isEndGamePanel && quitQuestion->IsActive() && GameMaster::GetButtonDown("Cancel")) StayButton();
     timeIsEnabled += Time::UnscaledDelta();
     if (GameData::FindInstance()->gameMode <= RunMode::Normal) UpdateLevelUpProgress(timeIsEnabled > kSilentTime);
     if (isEndGamePanel && GameMaster::GetButtonDown("Submit")) {
@@ -250,6 +263,10 @@ void GameOverPanel::Update() {
         PlayAgain();
 }
 
+void GameOverPanel::QuitButton() {
+    TorvexMultiplayer::IsHost() ? QuitToMenu() : AskWhetherToQuit(true);
+}
+
 // The fade runs on the root of the interface, because the panel hides itself meanwhile.
 void GameOverPanel::Choose(Action action, void (GameOverPanel::*carryOut)()) {
     UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(
@@ -260,6 +277,7 @@ void GameOverPanel::Choose(Action action, void (GameOverPanel::*carryOut)()) {
 void GameOverPanel::RemoteActionTaken(int actionIndex) {
     if (actionIndex == kQuitToMenu) return QuitToMenu();
     if (actionIndex != kUpgradeHero && actionIndex != kPlayAgain) return;
+    AskWhetherToQuit(false);
     quitButton->interactable = false; // an impatient press would leave the host; the notice has a way out of its own
     TorvexMultiplayer::Get()->isAwaitingForWorldData = startPlayAgainCoroutineWhenWorldDataAvailable = true;
     UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(actionIndex == kUpgradeHero

@@ -7,6 +7,7 @@
 class Button;
 class FigureImage;
 class Image;
+class LocalizedTextLabel;
 class PlatformerCharacter2D;
 class Text;
 
@@ -37,6 +38,8 @@ public:
     std::vector<Asset<Sprite>> possiblePlayerImages, noBloodPossiblePlayerImages; // male, female, then by head
     Ref<FigureImage> enemyPic;
     DamageInfo playerKiller;
+    Ref<SceneObject> answers, quitQuestion;    // the buttons, and what takes their place when a guest wants to quit
+    Ref<LocalizedTextLabel> hint;              // why a button is locked
     Ref<SceneObject> reduceDifficultyTutorial; // a hint that has to be read before the page can be left
     float reduceDifficultyTutorialTimer = 0;   // seconds
 
@@ -57,7 +60,8 @@ public:
 
     FIELDS(statRows, titleText, titleTextShadow, page, summary, heroLevel, skillPoints, hiddenInSingleComic,
            upgradeButton, playButton, quitButton, playButtonText, quitButtonText, deathComment, playerDeathComment,
-           enemyName, playerPic, possiblePlayerImages, noBloodPossiblePlayerImages, enemyPic, reduceDifficultyTutorial)
+           enemyName, playerPic, possiblePlayerImages, noBloodPossiblePlayerImages, enemyPic, answers, quitQuestion,
+           hint, reduceDifficultyTutorial)
     AUTHORED(isEndGamePanel, statsHeader, gameModesUnlocked, stats1, stats2, stats3, heroLevelText, skillPointsText,
              heroLevelValue, skillPointsValue, inkValueText, heroLevelProgressBar)
     NEEDS("heroLevel parameters: Action", "skillPoints parameters: Action", "children if isEndGamePanel: PlayerRender")
@@ -66,7 +70,9 @@ public:
     void UpgradeHero() { Choose(kUpgradeHero, &GameOverPanel::UpgradeHeroAction); }
     void PlayAgain() { Choose(kPlayAgain, &GameOverPanel::PlayAgainAction); }
     void QuitToMenu() { Choose(kQuitToMenu, &GameOverPanel::QuitToMenuAction); }
-    OPERATIONS(UpgradeHero, PlayAgain, QuitToMenu)
+    void QuitButton(); // asks a guest, who would leave his friend's run
+    void StayButton() { AskWhetherToQuit(false); }
+    OPERATIONS(UpgradeHero, PlayAgain, QuitToMenu, QuitButton, StayButton)
 
     void UpgradeHeroAction();
     void PlayAgainAction();
@@ -87,6 +93,7 @@ public:
 
 private:
     void Choose(Action action, void (GameOverPanel::*carryOut)());
+    void AskWhetherToQuit(bool isAsked);
     bool IsHintUnread() const;
     void EndRun();
     void DisplaySessionStats();

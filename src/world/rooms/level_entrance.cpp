@@ -25,8 +25,8 @@ namespace {
 constexpr float kHeldBelowCeiling = 1.5f, kHeldRising = 10;
 constexpr float kThroughWallReach = 12; // another opening of the same wall is further away
 constexpr float kLeavingReach = 15;
-constexpr float kTogether = 1; // two heroes so near each other leave as one
-constexpr float kPutBack = 2;  // inside the opening
+constexpr float kTogether = 1.1f; // two heroes so near each other leave as one
+constexpr float kPutBack = 2;     // inside the opening
 
 // A jump at an opening in the ceiling, from so near and so fast, is made to reach it.
 constexpr Vec2 kJumpHelpReach{4, 7};
@@ -85,6 +85,10 @@ Rotation LevelEntrance::DirectionToRotation(Direction localDirection) {
 
 float LevelEntrance::DepthOf(Vec2 point) const {
     return (Vec2(Position()) - point).Dot(DirectionToVector(direction));
+}
+
+bool LevelEntrance::IsBehind(Vec2 point) const {
+    return DepthOf(point) < 0 && (point - Vec2(Position())).Length() < kThroughWallReach;
 }
 
 void LevelEntrance::PutAtDepth(PlatformerCharacter2D& hero, float depth) const {
@@ -209,8 +213,10 @@ void LevelEntrance::Update() {
         if (wantsToLeaveLevelFromThisEntrance) {
             hero->wantsToLeaveLevel = true;
             hero->comboSystem->ExtendedTimer();
+            someoneLeaves = true;
+        } else if (!IsBehind(hero->Position())) { // who only stands in the opening goes along
+            someoneStays = true;
         }
-        (wantsToLeaveLevelFromThisEntrance ? someoneLeaves : someoneStays) = true;
         if (direction == Direction::Up) HelpJump(*hero);
         if (hero->placePlayer && hero->savedPlayerPosition != Vec3()) {
             hero->SetPosition(hero->savedPlayerPosition);

@@ -68,6 +68,29 @@ TEST_F(EntranceTest, TheFirstHeroWaitsInTheOpeningUntilTheOtherComesOrIsDead) {
     EXPECT_NE(world->currentLevel, here);
 }
 
+TEST_F(EntranceTest, WhoOnlyStandsInTheOpeningGoesAlong) {
+    GameMaster::SetCoopActive(true, nullptr, false);
+    const Ref<LevelEntrance> way = FindWay(Direction::Right);
+    const World::Room here = world->currentLevel;
+    const Ref<PlatformerCharacter2D> other = SessionData::FindInstance()->players[1];
+    PushThrough(*way);
+    EXPECT_TRUE(
+        game.Until([&] { return other->SetPosition(way->Position() + Vec3(1, 0)), world->currentLevel != here; }, 2));
+}
+
+TEST_F(EntranceTest, TheNumberOfAHeroWhoWaitsInAnOpeningIsSeenInsideThePanel) {
+    GameMaster::SetCoopActive(true, nullptr, false);
+    for (const Direction side : {Direction::Right, Direction::Up}) {
+        const Ref<LevelEntrance> way = FindWay(side);
+        const Vec2 out = LevelEntrance::DirectionToVector(side);
+        hero->SetPosition(way->Position() + out * LevelEntrance::extraXOffset);
+        game.Frames(1);
+        const Vec2 number = hero->coopMarker->FindChild("P__")->Position();
+        EXPECT_TRUE(Room().comicBorderTransform->GetComponent<Collider>()->Bounds().Contains(number + out * 0.9f))
+            << NameOf(side);
+    }
+}
+
 TEST_F(EntranceTest, HeroesWhoTurnBackAtTheLastMomentWaitForEachOtherNextTime) {
     GameMaster::SetCoopActive(true, nullptr, false);
     const Ref<LevelEntrance> way = FindWay(Direction::Right);
