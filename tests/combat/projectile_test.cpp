@@ -192,7 +192,7 @@ TEST_F(ProjectileTest, ItemsLetBulletsPierceAndNeverMakeARocketHarmless) {
 TEST_F(ProjectileTest, TheBulletsOfEveryPlainGunBounceOnlyWithTheItem) {
     Wall({0, -2}, {30, 1});
     for (const float walls : {0.f, 2.f})
-        for (const char* gun : {"Ricochet", "SMG", "AssaultRifle", "Shotgun", "SniperRifle", "Minigun", "ChargeGun"}) {
+        for (const char* gun : {"Revolver", "SMG", "AssaultRifle", "Shotgun", "SniperRifle", "Minigun", "ChargeGun"}) {
             Item(Modifier::RichochetBullets) = walls;
             EXPECT_EQ(Ends(Launch(Join(gun, "Bullet"), {}, {30, -30}), 0.1f), walls == 0) << gun;
             ClearAllShots();
