@@ -4,6 +4,7 @@
 #include "combat/projectiles/destroyable_boss_ammo.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "combat/projectiles/spawn_object_on_collision.h"
+#include "common/search.h"
 #include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
@@ -138,6 +139,21 @@ TEST_F(ProjectileTest, WhatGoesThroughARowOfEnemiesLeavesInThem) {
             Destroy(row[i]->Object());
         }
         ClearAllShots();
+    }
+}
+
+TEST_F(ProjectileTest, TheDrumAtATanksBackTakesDoubleDamage) {
+    const Ref<SceneObject> tank = game.Put("W02_Tank_01", origin);
+    game.Frames(2);
+    const auto model = tank->GetComponentInChildren<DamageableObjectEnemy>();
+    const Vec2 drum = Vec2(CommonTools::FindInHierarchy(tank, "TankBackCollider")->Position()) - origin;
+    for (const bool isFromBehind : {true, false}) {
+        const int before = model->Health;
+        const float side = std::copysign(5.f, isFromBehind ? drum.x : -drum.x);
+        const Ref<Ammo> shot = Launch("RevolverBullet", {side, drum.y}, {-12 * side, 0});
+        shot->hitDamage = 20;
+        ASSERT_TRUE(Ends(shot));
+        EXPECT_EQ(before - model->Health, isFromBehind ? 40 : 20);
     }
 }
 
