@@ -136,8 +136,8 @@ void PlayerWeaponController::Disabled() {
 // Online, a local hero's trigger is written to its input record, and a remote hero's is read from it.
 bool PlayerWeaponController::WantsToFire() const {
     if (!hero_->isLocalPlayer) return hero_->userControl && hero_->userControl->playerInput.shoot;
-    const bool firesByItself =
-        hero_->usesPad && crosshair && crosshair->autoFireFire && GameOptions::FindInstance()->autoFireEnabled;
+    const bool mayFireByItself = Input::LastKind() == InputKind::Touch || GameOptions::FindInstance()->autoFireEnabled;
+    const bool firesByItself = hero_->usesPad && crosshair && crosshair->autoFireFire && mayFireByItself;
     const bool wantsTo = hero_->controller->IsHeld("Fire1") || firesByItself;
     if (wantsTo && hero_->userControl) hero_->userControl->playerInput.shoot = true;
     return wantsTo;

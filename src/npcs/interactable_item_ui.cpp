@@ -335,7 +335,10 @@ void InteractableItemUI::EndWorldCutScene(const Package& package) {
 }
 
 void InteractableItemUI::GoBackToEpilogue() {
-    GameplayTools::RestartGameCutScene(kEpilogue, false);
+    Object().SetActive(false);
+    displayedInteractableItem->RestoreUIControl();
+    World::FindInstance()->StartRoutine(
+        GameplayTools::FadeOutAndInvokeMethod([] { GameplayTools::RestartGameCutScene(kEpilogue, false); }, Color()));
 }
 
 int InteractableItemUI::GetVotingIntResultFromString(std::string_view result) {

@@ -211,7 +211,7 @@ void ChallengeReward::DropInk() {
 Routine ChallengeReward::PackageReward() {
     const Ref<Package> box =
         CreateRewardPackage(player, legandaryReward, challenge ? challenge->npcType : NPCType::None);
-    while (ui->Object().IsActiveSelf() || !box->wasStartCalled) co_await NextFrame();
+    while (UIRoot::Get()->challengeRewardUi->Object().IsActiveSelf() || !box->wasStartCalled) co_await NextFrame();
     if (TorvexMultiplayer::IsHost()) box->OpenPackage(); // a client's box opens by the host's message
     Hud()->ForceHideChallangeCompleteGui();
     co_await EndOfFrame();

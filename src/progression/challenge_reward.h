@@ -58,7 +58,7 @@ public:
     Ref<LocalizedTextLabel> titleText;
     Ref<Button> healthButton;
     Ref<SceneObject> mixedRewardBox, inkRewardBox;
-    Ref<SceneObject> packageChoice; // a secret room does not offer it
+    Ref<SceneObject> packageChoice; // online, a secret room does not offer it
     FIELDS(npcHeaders, goldValueText, healthValueText, inkValueText, challengeDescription, chooseRewardText, titleText,
            healthButton, mixedRewardBox, inkRewardBox, packageChoice)
     OPERATIONS(DropGold, DropHealth, DropInk, PackageReward)

@@ -40,7 +40,7 @@ void ChallengeRewardUI::Enabled() {
 void ChallengeRewardUI::ShowAmounts() const {
     mixedRewardBox->SetActive(reward == Reward::Mixed);
     inkRewardBox->SetActive(reward == Reward::Ink);
-    packageChoice->SetActive(!challengeReward->secretReward);
+    packageChoice->SetActive(!challengeReward->secretReward || !IsOnline()); // the friend isn't in the secret room
     goldValueText->text = Join('+', challengeReward->goldReward);
     healthValueText->text = Join('+', challengeReward->healthReward);
     inkValueText->text = Join('+', challengeReward->inkReward);
@@ -86,7 +86,7 @@ void ChallengeRewardUI::Choose(ChallengeReward::SecretRewardToDropType type, int
 }
 
 void ChallengeRewardUI::PackageReward() {
-    if (IsClosing() || challengeReward->secretReward || !Take(kPackageAction)) return;
+    if (!Take(kPackageAction)) return;
     leadsToPackage_ = true;
     challengeReward->StartLastingRoutine(challengeReward->PackageReward());
 }

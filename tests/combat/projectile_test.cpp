@@ -4,6 +4,7 @@
 #include "combat/projectiles/destroyable_boss_ammo.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "combat/projectiles/spawn_object_on_collision.h"
+#include "common/search.h"
 #include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
@@ -141,6 +142,21 @@ TEST_F(ProjectileTest, WhatGoesThroughARowOfEnemiesLeavesInThem) {
     }
 }
 
+TEST_F(ProjectileTest, TheDrumAtATanksBackTakesDoubleDamage) {
+    const Ref<SceneObject> tank = game.Put("W02_Tank_01", origin);
+    game.Frames(2);
+    const auto model = tank->GetComponentInChildren<DamageableObjectEnemy>();
+    const Vec2 drum = Vec2(CommonTools::FindInHierarchy(tank, "TankBackCollider")->Position()) - origin;
+    for (const bool isFromBehind : {true, false}) {
+        const int before = model->Health;
+        const float side = std::copysign(5.f, isFromBehind ? drum.x : -drum.x);
+        const Ref<Ammo> shot = Launch("RevolverBullet", {side, drum.y}, {-12 * side, 0});
+        shot->hitDamage = 20;
+        ASSERT_TRUE(Ends(shot));
+        EXPECT_EQ(before - model->Health, isFromBehind ? 40 : 20);
+    }
+}
+
 TEST_F(ProjectileTest, WhatOneHitDoes) {
     struct {
         const char* what;
@@ -192,7 +208,7 @@ TEST_F(ProjectileTest, ItemsLetBulletsPierceAndNeverMakeARocketHarmless) {
 TEST_F(ProjectileTest, TheBulletsOfEveryPlainGunBounceOnlyWithTheItem) {
     Wall({0, -2}, {30, 1});
     for (const float walls : {0.f, 2.f})
-        for (const char* gun : {"Ricochet", "SMG", "AssaultRifle", "Shotgun", "SniperRifle", "Minigun", "ChargeGun"}) {
+        for (const char* gun : {"Revolver", "SMG", "AssaultRifle", "Shotgun", "SniperRifle", "Minigun", "ChargeGun"}) {
             Item(Modifier::RichochetBullets) = walls;
             EXPECT_EQ(Ends(Launch(Join(gun, "Bullet"), {}, {30, -30}), 0.1f), walls == 0) << gun;
             ClearAllShots();

@@ -1,6 +1,7 @@
 #include "common/prefab_reference.h"
 #include "devtools/developer_tools.h"
 #include "engine/time.h"
+#include "engine/ui/selectable.h"
 #include "npc_windows.h"
 #include "npcs/blueprints/package_blueprint_unlock.h"
 #include "npcs/blueprints/sketch_blueprint_collector_ui.h"
@@ -50,6 +51,8 @@ TEST_F(BlueprintsTest, TheTrapOffersUpToThreeOfThisBookAndOneIsCarriedAway) {
             package->chosenBlueprintsList.clear();
             package->OverrideContentFromJson(text);
             EXPECT_EQ(package->chosenBlueprintsList.back().itemGroup, offers.back().itemGroup);
+            for (const auto& button : InteractableItemUI::Shown()->GetComponentsInChildren<Button>()) button->Click();
+            EXPECT_EQ(StatusOf(offers[0].itemGroup), Status::isLocked) << "a click only selects";
             Submit();
             EXPECT_EQ(StatusOf(offers[0].itemGroup), Status::hasBlueprint);
         }

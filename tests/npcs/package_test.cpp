@@ -15,6 +15,7 @@
 #include "npc_windows.h"
 #include "npcs/inventory.h"
 #include "npcs/packages/golden_package_ui.h"
+#include "progression/challenge_reward.h"
 #include "run_tools.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
@@ -45,6 +46,15 @@ protected:
         return item;
     }
     Ref<Package> PutBox(size_t kind = 0) { return PutBesideHero(game, kNpcWindows[kind])->GetComponent<Package>(); }
+    void OpenSecretReward() {
+        World& world = RunTools::TheWorld();
+        if (!world.secretLevel) RunTools::TurnPage(game);
+        ASSERT_TRUE(world.secretLevel);
+        world.ToggleSecretLevel();
+        game.Seconds(0.5f);
+        FindFirstIn<Package>(Scenes::Active())->OpenPackage();
+        game.Frames(3);
+    }
     Ref<OfferUI> Open() { return PressUse(game)->GetComponent<OfferUI>(); }
 
     GameBench game;
@@ -164,20 +174,51 @@ TEST_F(PackageTest, TrapsShutTheRoomUntilTheirEnemiesAreDead) {
 }
 
 TEST_F(PackageTest, TheRewardOfASecretRoomLeadsOutAndDropsThere) {
-    World& world = RunTools::TheWorld();
-    if (!world.secretLevel) {
-        RunTools::TurnPage(game);
-        ASSERT_TRUE(world.secretLevel);
-    }
-    world.ToggleSecretLevel();
-    game.Seconds(0.5f);
-    const Ref<Package> box = FindFirstIn<Package>(Scenes::Active());
-    ASSERT_TRUE(box);
-    box->OpenPackage();
-    game.Frames(3);
+    OpenSecretReward();
     game.Press("Submit");
     EXPECT_TRUE(game.Until([] { return SessionData::FindInstance()->goldenInk >= 100; }));
     EXPECT_FALSE(CurrentRoom()->isSecretLevel);
+}
+
+TEST_F(PackageTest, ASecretRoomsBoxIsOpenedThereAndLeadsOut) {
+    OpenSecretReward();
+    UIRoot::Get()->challengeRewardUi->PackageReward();
+    const auto box = [] {
+        const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
+        return window ? window->GetComponent<OfferUI>() : nullptr;
+    };
+    ASSERT_TRUE(game.Until([&] { return bool(box()); }, 2));
+    EXPECT_TRUE(CurrentRoom()->isSecretLevel);
+    const Item offer = box()->Offer();
+    box()->doAccept();
+    EXPECT_TRUE(game.Until([] { return !CurrentRoom()->isSecretLevel; }, 3));
+    EXPECT_TRUE(offer->IsBelow(Hero()->Object()));
+}
+
+TEST_F(PackageTest, ALastWillHandsTheItemsToTheNextRunOnce) {
+    const size_t usual = Hero()->inventory->inventoryItems.size();
+    for (const char* item : {"Apple", "LastWill"}) Give(item);
+    for (const size_t left : {1, 0}) {
+        GameplayTools::EndRun(GameplayTools::RunEnd::Over);
+        GameplayTools::RestartGameCutScene(0, true);
+        game.Frames(3);
+        EXPECT_EQ(Hero()->inventory->inventoryItems.size(), usual + left);
+        EXPECT_EQ(Hero()->playerData.Health, 100 + 10 * int(left));
+    }
+}
+
+TEST_F(PackageTest, WhoCameThroughAPortalCanGoBackAndLosesNothing) {
+    PutBox();
+    Profile().gameMode = GameData::GameMode::Hard;
+    Profile().ink() = 70;
+    EXPECT_FALSE(Open()->Object().FindChild("WayBack")->IsActive());
+    SessionData::FindInstance()->heroStats[StatsNames::EpilogueWorldTeleportUsed] = 1;
+    const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
+    window->SwapPlayer(); // shows the offer anew
+    EXPECT_TRUE(window->Object().FindChild("WayBack")->IsActive());
+    window->GoBackToEpilogue();
+    EXPECT_TRUE(game.Until([] { return RunTools::TheWorld().worldIndex == kEpilogue; }, 3));
+    EXPECT_EQ(Profile().ink(), 70);
 }
 
 TEST_F(PackageTest, AChallengesRewardLeavesTheRoomsOwnPersonAlone) {

@@ -309,10 +309,12 @@ private:
         static_assert(std::size(kQualityKeys) == GameOptions::kGraphicElements);
         options_->graphicQualities.resize(GameOptions::kGraphicElements);
         options_->autoAdjustmentStatuses.resize(GameOptions::kGraphicElements);
-        for (size_t i = 0; i < GameOptions::kGraphicElements; ++i)
-            Key(kQualityKeys[i], options_->graphicQualities[i], 1, kShare);
-        for (size_t i = 0; i < GameOptions::kGraphicElements; ++i)
+        for (size_t i = 0; i < GameOptions::kGraphicElements; ++i) {
             Key("AutoAdjustmentStatus" + std::to_string(i), options_->autoAdjustmentStatuses[i], 1, kShare);
+            // What is left to the game begins anew at each start, so a slow moment costs nothing for good.
+            if (options_->autoAdjustmentStatuses[i] != 1)
+                Key(kQualityKeys[i], options_->graphicQualities[i], 1, kShare);
+        }
         Key("TargetFrameRate", options_->targetFrameRateValue, 2, {1, 5});
     }
 

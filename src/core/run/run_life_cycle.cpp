@@ -72,6 +72,15 @@ void GiveSavedItems(PlatformerCharacter2D& hero) {
     hero.RestoreGrenades();
 }
 
+// What kept a hero's items from the last run does so once.
+void UseUpLastWill(PlatformerCharacter2D& hero) {
+    for (const Modifier safety : {Modifier::SafeItems, Modifier::SafeInventory})
+        for (const Ref<SceneObject>& item : hero.inventory->GetItemsByProperty(safety)) {
+            hero.inventory->Remove(item);
+            hero.playerData.Health = hero.playerData.MaxHealth; // the other items may give more of it
+        }
+}
+
 void CleanHero(PlatformerCharacter2D& hero) {
     if (hero.upperBodyAnimator) hero.upperBodyAnimator->SetFloat("ReloadSpeedModifier", 1);
     if (hero.anim) hero.anim->SetBool("Fall", false);
@@ -88,15 +97,15 @@ void CleanHero(PlatformerCharacter2D& hero) {
     if (hero.bloodOnFace) hero.bloodOnFace->SetActive(false);
     hero.DisableComboAura();
 }
-}
 
-void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
+// A portal leads into another book, or back, in the same run: it takes no skills.
+void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
     SessionData& session = *SessionData::FindInstance();
     GameData& data = *GameData::FindInstance();
     GameMaster& master = *GameMaster::gm;
     World& world = *World::FindInstance();
     session.BeginTogether();
-    if (TorvexMultiplayer::IsHost()) SetLocalPlayerID();
+    if (TorvexMultiplayer::IsHost()) GameplayTools::SetLocalPlayerID();
     world.isDoneLoading = false;
     master.inGameUi = UIRoot::Get()->InGameUI();
     master.timeManager->ResetTime();
@@ -108,10 +117,11 @@ void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
     session.sessionTime = 0.01f;
     session.sessionRuntime = 0;
     master.musicManager->delaySoundtrackChange = master.musicManager->isMrScrivo = false;
-    SetGlobalValues();
+    GameplayTools::SetGlobalValues();
     if (cleanSession) session.newSession();
     if (master.guiCamera) master.guiCamera->ResetCameraEffects();
-    if ((data.gameMode == Mode::Hard || data.gameMode == Mode::Harder) && !data.continuingLastGame) LoseSkills(data);
+    const bool isHard = data.gameMode == Mode::Hard || data.gameMode == Mode::Harder;
+    if (isHard && !data.continuingLastGame && !isThroughPortal) LoseSkills(data);
     world.worldIndex = worldIndex;
     world.initialWorldIndex = 0; // a tutorial that was left may have been on the way into another book
     session.wasDevilInWorld = false;
@@ -122,16 +132,22 @@ void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
         for (const Hero& hero : session.activePlayers) {
             const bool keepsItems = std::exchange(hero->saveItem, false);
             hero->ResetPlayer(false);
+            UseUpLastWill(*hero);
             if (keepsItems) GiveSavedItems(*hero);
         }
     world.CheckIsSketchbook();
     GameOptions::UpdateDynamicLightsQualityValue();
 }
+}
+
+void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
+    BeginRun(worldIndex, cleanSession, false);
+}
 
 void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
     World& world = *World::FindInstance();
     if (worldIndex != kEpilogue && cleanSession) worldIndex = world.startingWorldIndex;
-    RestartGame(worldIndex, cleanSession || world.worldIndex == kEpilogue);
+    BeginRun(worldIndex, cleanSession || world.worldIndex == kEpilogue, !cleanSession);
     const Ref<::InGameUI> hud = GameMaster::gm->inGameUi;
     const Ref<SceneObject>& page = hud->openNextPageCutscene;
     page->GetComponent<NextPageCutscene>()->skipPrevPage = true;

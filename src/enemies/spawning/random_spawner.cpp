@@ -12,6 +12,7 @@
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/in_pencil.h"
 #include "presentation/sound/sound_trigger.h"
 #include "world/level.h"
 
@@ -71,7 +72,7 @@ public:
     void ReceiveEvent(const std::string& eventName) override {
         if (eventName != "Spawn") return;
         const Vec3 place = spawnsList.at(size_t(chosenSpawnPointIdx))->Position();
-        Instantiate(templates.at(size_t(chosenTemplateIdx)), place);
+        Breed(templates.at(size_t(chosenTemplateIdx)), place);
         if (spawnParticle) Instantiate(spawnParticle, place);
         if (soundOnSpawn) soundOnSpawn->Play(Object());
         if (limitedObjects) --objectsInside;
@@ -84,11 +85,16 @@ public:
         for (int i = 0; i < std::min(brood, maxNumberOfObjectsToSpawnOnDestroy); ++i) {
             const Ref<SceneObject>& point =
                 i < ssize(onDestroySpawnPoints) ? onDestroySpawnPoints[size_t(i)] : RandomOf(onDestroySpawnPoints);
-            Instantiate(RandomOf(templates), point->Position());
+            Breed(RandomOf(templates), point->Position());
         }
     }
 
 private:
+    static void Breed(const Ref<SceneObject>& kind, Vec3 place) {
+        const Ref<SceneObject> young = Instantiate(kind, place);
+        if (IsSketchRoom()) DrawInPencil(*young);
+    }
+
     // The bound is drawn anew before each enemy, which makes small broods the more likely.
     int DrawLastBrood() const {
         int brood = 0;

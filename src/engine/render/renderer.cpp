@@ -5,6 +5,7 @@
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
 #include "engine/render/particle_system.h"
+#include "engine/render/work_time.h"
 
 #include <SDL.h>
 #include <png.h>
@@ -22,6 +23,8 @@ int screenWidth = 1280, screenHeight = 720;
 std::chrono::steady_clock::duration shortestFrame{}, shortestVsyncFrame{};
 bool isVsync = false;
 int frameLimit = 0; // a second; 0: none
+float workTime = 0;
+std::chrono::steady_clock::time_point frameBegan;
 std::chrono::steady_clock::time_point lastFrame;
 
 Painter framePainter;
@@ -190,8 +193,10 @@ void Renderer::Draw() {
         ReadSize();
         Atlases::Upload();
         DrawAll(nullptr);
+        workTime = std::chrono::duration<float>(std::chrono::steady_clock::now() - frameBegan).count();
         SDL_GL_SwapWindow(window);
         WaitForFrameLimit();
+        frameBegan = std::chrono::steady_clock::now();
     }
     TellCameras();
 }
@@ -272,6 +277,10 @@ void Renderer::SetVsync(bool vsync) {
 
 bool Renderer::HasVsync() {
     return hasWindow && context && SDL_GL_GetSwapInterval() != 0;
+}
+
+float Renderer::WorkTime() {
+    return workTime;
 }
 
 void Renderer::SetFrameLimit(int framesPerSecond) {

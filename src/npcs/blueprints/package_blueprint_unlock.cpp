@@ -211,5 +211,5 @@ void BlueprintShopItem::OnSelectObject() {
 }
 
 void BlueprintShopItem::OnClick() {
-    parentBlueprintUi->BuyItem(*this);
+    parentBlueprintUi->DoDefaultTestAction();
 }

@@ -7,6 +7,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/packages/package.h"
 #include "ui/widgets/localized_text_label.h"
+#include "world/world.h"
 
 void OfferUI::SetDisplayedPackage(const Ref<InteractableItem>& item, int playerIndex) {
     InteractableItemUI::SetDisplayedPackage(item, playerIndex);
@@ -20,6 +21,9 @@ OfferUI::Item OfferUI::Offer() const {
 void OfferUI::ShowOffer() {
     acceptButton->GetComponentInChildren<Label>(true)->text = LocalizedText("Package.Button.Equip");
     RefreshButtons();
+    const bool cameByPortal = SessionData::FindInstance()->heroStats[StatsNames::EpilogueWorldTeleportUsed] > 0;
+    Object().FindChild("WayBack")->SetActive(cameByPortal && !IsOnline() &&
+                                             World::FindInstance()->worldIndex < kEpilogue);
     RefreshUI();
     ShowComparison(Offer(), DisplayedHero());
 }

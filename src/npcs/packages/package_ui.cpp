@@ -37,8 +37,8 @@ public:
 
     void SetDisplayedPackage(const Ref<InteractableItem>& item, int playerIndex) override {
         OfferUI::SetDisplayedPackage(item, playerIndex);
-        foundText->SetActive(!package->challengeRewardPackage);
-        ShowHeaderOf(npcHeaderIcons, package->challengeRewardPackage ? package->rewardNpcType : NPCType::None);
+        foundText->SetActive(package->rewardNpcType == NPCType::None);
+        ShowHeaderOf(npcHeaderIcons, package->rewardNpcType);
         ShowOffer();
     }
 

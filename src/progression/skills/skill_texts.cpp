@@ -37,7 +37,7 @@ std::string EffectAt(const GameData::PlayerParameter& skill, Skill type, int lev
     switch (skill.typeOfSkillUpgrade) {
         using enum GameData::TypeOfSkillUpgrade;
     case Percent: return Join(amount, " %");
-    case Numerical: return Join(amount, " ", Word("charges"));
+    case Numerical: return Join(Word("charges"), ": ", amount);
     case Enable: return Word(level > 0 ? "On" : "Off");
     case Level: return level > 0 ? Join(Word("ParameterLevel"), " ", level) : Word("Off");
     case JustNumber: return Join(level + (type == Skill::GrenadesCapacity ? kGrenadesOfNewHero : 0));

@@ -161,10 +161,12 @@ void OptionsPanel::GamepadArrows() {
 void OptionsPanel::ShowRowsOfDevice() {
     const bool byTouch = UIButtons::DeviceInUse() == InputKind::Touch;
     const bool byPad = UIButtons::DeviceInUse() == InputKind::Pad && SessionData::FindInstance()->player->usesPad;
-    const std::pair<Ref<SceneObject>, bool> rows[] = {{leftStickMapObject, byPad},
-                                                      {remapControlsButtonObject, !byTouch},
-                                                      {mobileControlsCustomizationButtonObject, byTouch},
-                                                      {uiScalingObject, byTouch}};
+    const std::pair<Ref<SceneObject>, bool> rows[] = {
+        {leftStickMapObject, byPad},
+        {Object().FindChild("AutoFireConsole"), !byTouch}, // there it is the only trigger
+        {remapControlsButtonObject, !byTouch},
+        {mobileControlsCustomizationButtonObject, byTouch},
+        {uiScalingObject, byTouch}};
     for (const auto& [row, isShown] : rows) {
         if (!row || row->IsActiveSelf() == isShown) continue;
         row->SetActive(isShown);

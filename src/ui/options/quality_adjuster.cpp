@@ -4,6 +4,7 @@
 #include "core/start/build_version.h"
 #include "core/start/common_elements_loader.h"
 #include "engine/log.h"
+#include "engine/render/work_time.h"
 #include "engine/time.h"
 #include "presentation/sketch_switches.h"
 #include "world/world.h"
@@ -13,12 +14,15 @@ using Element = GameOptions::GraphicQualityElementsNames;
 
 constexpr Element kDisablingOrder[] = {Element::DynamicLights, Element::Distortion, Element::Background,
                                        Element::Foregrounds, Element::EnviroParticles};
-constexpr float kSlowBelow = 50, kFastFrom = 60;    // frames a second
-constexpr float kFullSpeedSurplus = 20;             // so many frames too many count as much as being slow
-constexpr float kAdjustsAfter = 2, kSettlesFor = 3; // seconds
+constexpr float kSlowBelow = 50, kSmoothFrom = 59; // frames a second
+constexpr float kRoomForMore = 0.5f;               // of a frame's time that its work takes at most
+constexpr float kSettlesFor = 3, kSlowFor = 2;     // seconds
+constexpr float kLongestPatience = 300;            // seconds
 
 std::array<float, 60> lastFrames; // seconds, the newest last
-float autoAdjustmentTimer = 0, disableAutoadjustmentTime = kSettlesFor;
+float disableAutoadjustmentTime = kSettlesFor;
+float slowTime = 0, easyTime = 0; // seconds, less those in which it was otherwise
+float patience = 2;               // seconds of ease until an element returns; longer with each that was too much
 
 bool IsMeasurementFair() {
     const Ref<World> world = World::FindInstance();
@@ -60,13 +64,21 @@ void QualityAdjuster::CountFPS() {
 void QualityAdjuster::CheckAutoAdjustment(bool withBackgrounds) {
     if (BuildVersion::runsInEditor) return;
     const float frame = Time::UnscaledDelta(), speed = Speed();
-    const bool isSlow = speed < kSlowBelow, isFast = speed >= kFastFrom;
-    autoAdjustmentTimer += frame * (isSlow ? 1 : isFast ? (speed - kFastFrom) / kFullSpeedSurplus : -1);
     if (!IsMeasurementFair()) disableAutoadjustmentTime = kSettlesFor;
-    if (autoAdjustmentTimer < 0 || disableAutoadjustmentTime > 0) autoAdjustmentTimer = 0;
-    disableAutoadjustmentTime -= std::min(0.1f, frame);
-    if (autoAdjustmentTimer > kAdjustsAfter && (isSlow || isFast) && SwitchOneElement(isFast, withBackgrounds))
-        autoAdjustmentTimer = 0;
+    if (disableAutoadjustmentTime > 0) {
+        disableAutoadjustmentTime -= std::min(0.1f, frame);
+        slowTime = easyTime = 0;
+        return;
+    }
+    const auto count = [frame](float& time, bool isSo) { time = std::max(0.f, time + (isSo ? frame : -frame)); };
+    count(slowTime, speed < kSlowBelow);
+    count(easyTime, speed >= kSmoothFrom && Renderer::WorkTime() < kRoomForMore * frame);
+    if (slowTime > kSlowFor && SwitchOneElement(false, withBackgrounds)) {
+        slowTime = easyTime = 0;
+        patience = std::min(2 * patience, kLongestPatience);
+    } else if (easyTime > patience && SwitchOneElement(true, withBackgrounds)) {
+        easyTime = 0;
+    }
 }
 
 void QualityAdjuster::RefreshBackground() {

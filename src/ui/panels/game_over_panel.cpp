@@ -27,6 +27,7 @@
 #include "ui/panels/desk_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/main_panel.h"
+#include "ui/title/thank_you_for_playing_panel.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/figure_image.h"
 #include "ui/widgets/localized_text_label.h"
@@ -323,12 +324,15 @@ void GameOverPanel::PlayAgainAction() {
 
 void GameOverPanel::QuitToMenuAction() {
     if (IsHintUnread()) return;
+    const int mode = int(GameData::FindInstance()->gameMode);
     EndRun();
     GameData::FindInstance()->Store(false, false);
     Menu().Object().SetActive(true);
     Menu().GoToMainMenu(true);
     Object().SetActive(false);
     Scenes::Load("MainMenu");
-    if (isEndGamePanel && GameData::FindInstance()->gameMode <= RunMode::Harder)
-        UIRoot::Get()->FindPanel("ThankYouForPlayingPanel")->Object().SetActive(true);
+    if (!isEndGamePanel) return;
+    const auto thanks = UIRoot::Get()->GetComponentInChildren<ThankYouForPlayingPanel>(true);
+    thanks->completedMode = mode;
+    thanks->Object().SetActive(true);
 }
