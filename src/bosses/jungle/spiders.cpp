@@ -51,6 +51,7 @@ COMPONENT(CrawlingSpiderBoss)
 // Chases its target and bites. Each device plays it by itself.
 class BossSpider01StateMachine : public CrawlingSpiderBoss {
     static constexpr float kBiteHurtsUntil = 0.25f, kBiteLasts = 0.5f; // seconds
+    static constexpr float kFaceWaits = 0.4f; // seconds: his face doesn't hurt before the announced bite
 
 public:
     float attackDistance = 5.5f;
@@ -104,6 +105,8 @@ private:
         using StateOf::StateOf;
         void OnEnter(State*) override {
             machine.damageCollider->damageCooldown = 0; // the cooldown only runs while a bite hurts
+            float& cooldownOfFace = machine.headDamageCollider->damageCooldown;
+            cooldownOfFace = std::max(cooldownOfFace, kFaceWaits);
             machine.animator->SetTrigger("AttackClose");
             machine.attackSoundTrigger->Play(machine.Object());
         }
