@@ -12,6 +12,7 @@
 #include "core/game_master.h"
 #include "core/start/build_version.h"
 #include "enemies/shooters/aiming.h"
+#include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/packages/package.h"
@@ -27,7 +28,8 @@ constexpr float kUnhurtAbove = 0.9f; // of its health: until then it feels no ra
 constexpr float kUnhurtLifeTime = 2; // and its clock stops at so many seconds
 constexpr float kAngerInTrailer = 1.8f, kAngerInFirstBook = 0.8f;
 constexpr float kHealthInRhythmMode = 0.65f;
-constexpr float kSecondStageBelow = 0.4f; // of its health
+constexpr float kSecondStageBelow = 0.4f;              // of its health
+constexpr int kBeforeFigures = 20, kBehindHeroes = 40; // orders of pictures
 
 // A damage model tells only its own object and those below it of its death.
 class KillRelay : public Component, public IOnKill {
@@ -65,6 +67,7 @@ void BossStateMachine::Start() {
 
     cameraDistance = std::max(cameraDistance, CameraController::baseCameraDistance);
     PlacePlayer();
+    StandBehindHeroes();
     ScaleHealth();
     if (!HasTrait(damageableObject->damageInfo.source, Trait::FinalBoss)) StartRoutine(ShowGuiNextFrame());
     CloseRoom();
@@ -112,6 +115,13 @@ void BossStateMachine::ScaleHealth() const {
 
 void BossStateMachine::PlacePlayer() const {
     if (!playerPositionSet) World::FindInstance()->PlacePlayerAtSpawnPoint();
+}
+
+// The parts of all figures count from 0 up, and would be drawn into one another. What glows before a boss keeps its
+// place.
+void BossStateMachine::StandBehindHeroes() const {
+    for (const Ref<SpriteRenderer>& part : GetComponentsInChildren<SpriteRenderer>(true))
+        if (part->order < kBeforeFigures) part->order -= kBehindHeroes;
 }
 
 // A main boss's page is open already: it has hidden the loading of this room.

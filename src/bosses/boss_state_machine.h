@@ -106,6 +106,7 @@ private:
     void ListenToDamageModel();
     void ScaleHealth() const;
     void PlacePlayer() const;
+    void StandBehindHeroes() const;
     Routine ShowGuiNextFrame();
     void CloseRoom();
 

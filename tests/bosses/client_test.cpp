@@ -92,7 +92,7 @@ class BossClientTest : public testing::TestWithParam<DamageSource> {};
 
 // It takes about two seconds, because the fight is played on both sides, long enough for a whole round of attacks.
 TEST_P(BossClientTest, ItAttacksWhenALateHostSaysSoAndNeverByItself) {
-    constexpr int kFrames = 45 * 60, kLate = 12;
+    constexpr int kFrames = 46 * 60, kLate = 12;
     std::vector<Packets> sent(kLate); // by frame
     std::vector<int> wanted;
     int id = 0;

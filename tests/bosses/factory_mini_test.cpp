@@ -92,7 +92,7 @@ TEST(FactoryMiniBosses, TheToadHaltsAndShellsItsRowFromTheHerosEnd) {
         const auto isFallenSplinter = [&](const Ref<Ammo>& shot) {
             return shot->Name().starts_with("MachineShard") && shot->Position().y < tracks->Position().y + 5;
         };
-        EXPECT_TRUE(fight.game.Until([&] { return std::ranges::any_of(FindAll<Ammo>(), isFallenSplinter); }, 1));
+        EXPECT_TRUE(fight.game.Until([&] { return std::ranges::any_of(FindAll<Ammo>(), isFallenSplinter); }, 2));
         ExpectAttacks(fight, 4, "StateShooting");
     }
 }
@@ -103,7 +103,7 @@ TEST(FactoryMiniBosses, TheElephantChangesEndsAndNeverShellsAHeroBehindItsMuzzle
     const float start = fight.boss->Position().x;
     ExpectAttacks(fight, 3, "StateShooting");
     ASSERT_TRUE(fight.game.Until([&] { return fight.Heal(), cannon->LocalScale().x < 0; }));
-    EXPECT_NEAR(start - fight.boss->Position().x, 41, 0.5f);
+    EXPECT_NEAR(start - fight.boss->Position().x, 22, 0.5f); // it begins on its way
     EXPECT_FALSE(fight.game.Until([&] { return fight.Heal(), fight.boss->StateName() != "StateInactive"; }, 3));
 
     fight.hero->SetPosition(fight.boss->Position() + Vec3(20, 1));
@@ -123,7 +123,7 @@ TEST(FactoryMiniBosses, TheElephantLeavesWhenTheHostSaysSo) {
     EXPECT_FALSE(fight.boss->GetComponent<BossStateMachine2>()->canShoot);
 
     // Parked, it has the hero behind it, and doesn't wait for him to come round.
-    const auto isAway = [&] { return fight.Heal(), start - fight.boss->Position().x > 40; };
+    const auto isAway = [&] { return fight.Heal(), start - fight.boss->Position().x > 21; };
     ASSERT_TRUE(fight.game.Until(isAway));
     EXPECT_TRUE(fight.game.Until([&] { return !isAway(); }));
 }

@@ -6,6 +6,7 @@
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/flying_agent.h"
+#include "engine/render/sprite_renderer.h"
 #include "hazards/check_player_trigger.h"
 #include "presentation/sound/sound_trigger.h"
 
@@ -23,6 +24,7 @@ public:
         agent->closestIfUnreachable = true;
         initialMaxSpeed = agent->maxSpeed;
         BossStateMachine::Start();
+        CrawlOverBackWall();
         Object().SetWorldRotation(Rotation((TargetCenter() - Vec2(Position())).Angle()));
     }
 
@@ -35,6 +37,12 @@ public:
 protected:
     float Pause() const { return 0.3f + 0.7f * Calm(); } // seconds
     float DistanceToGoal() const { return (agent->Goal() - Vec2(Position())).Length(); }
+
+    // So the rock hides a leg that reaches beyond the room. What glows before the spider stays in front.
+    void CrawlOverBackWall() const {
+        for (const Ref<SpriteRenderer>& part : GetComponentsInChildren<SpriteRenderer>(true))
+            if (part->order < 0) part->sortingLayer = Asset<SortingLayer>("Neutrals");
+    }
 
     void ShowCrawling(bool crawls) const {
         animator->SetBool("Move", crawls);
@@ -51,6 +59,7 @@ COMPONENT(CrawlingSpiderBoss)
 // Chases its target and bites. Each device plays it by itself.
 class BossSpider01StateMachine : public CrawlingSpiderBoss {
     static constexpr float kBiteHurtsUntil = 0.25f, kBiteLasts = 0.5f; // seconds
+    static constexpr float kFaceWaits = 0.4f; // seconds: his face doesn't hurt before the announced bite
 
 public:
     float attackDistance = 5.5f;
@@ -104,6 +113,8 @@ private:
         using StateOf::StateOf;
         void OnEnter(State*) override {
             machine.damageCollider->damageCooldown = 0; // the cooldown only runs while a bite hurts
+            float& cooldownOfFace = machine.headDamageCollider->damageCooldown;
+            cooldownOfFace = std::max(cooldownOfFace, kFaceWaits);
             machine.animator->SetTrigger("AttackClose");
             machine.attackSoundTrigger->Play(machine.Object());
         }
