@@ -43,6 +43,7 @@ TEST_F(GranadesTest, TheSlotTellsWhenTheLastOneHasGrownBack) {
 }
 
 TEST_F(GranadesTest, EachKindGoesOffAtAnEnemyOnEitherSide) {
+    hero->isInvulnerable = true; // a blast would throw him back before the next throw
     for (const std::string kind : {"", "Fire", "Ice", "Cluster", "Shrapnel"})
         for (const float side : {-1.f, 1.f}) {
             SCOPED_TRACE(kind + std::to_string(side));
