@@ -112,6 +112,7 @@ void Crosshair::Start() {
 }
 
 void Crosshair::Update() {
+    isUnderPointer_ = false;
     if (!player) return;
     ShowCoopGlow();
     if (!player->IsActiveAndEnabled()) return SetPosition(kAway);
@@ -119,7 +120,8 @@ void Crosshair::Update() {
     if (!player->isInControl || !world || !world->currentLevel) return;
     if (DeveloperTools::automateLoading) player->usesPad = true;
     ShowParts();
-    if (!player->usesPad) SetPosition(GetWorldPositionOnPlane(Input::Pointer(), 0));
+    isUnderPointer_ = !player->usesPad;
+    FollowPointer();
     if (!firePoint || !firePoint->IsActive()) FindFirePoint();
     ReadStick();
     UpdateAim();
@@ -127,6 +129,15 @@ void Crosshair::Update() {
     if (player->usesPad) UpdatePosition(lastPadInput);
     for (size_t i = 0; i < comboShieldDots.size(); ++i)
         comboShieldDots[i]->SetActive(int(i) < player->comboShieldCounter);
+}
+
+// Once more, because the camera has moved and shaken since.
+void Crosshair::LateUpdate() {
+    FollowPointer();
+}
+
+void Crosshair::FollowPointer() {
+    if (isUnderPointer_) SetPosition(GetWorldPositionOnPlane(Input::Pointer(), 0));
 }
 
 void Crosshair::ShowCoopGlow() {

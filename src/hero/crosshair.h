@@ -65,11 +65,13 @@ public:
     void Created() override;
     void Start() override;
     void Update() override;
+    void LateUpdate() override;
 
 private:
     struct Search; // the state of one search for a target
 
     // The steps of a frame.
+    void FollowPointer();
     void ShowCoopGlow();
     void ShowParts();
     void ReadStick();
@@ -87,6 +89,6 @@ private:
 
     std::vector<Ref<SceneObject>> mouseParts_; // shown only when aiming with the mouse
     Ref<Light2D> light_;
-    bool isReloading_ = false;
+    bool isReloading_ = false, isUnderPointer_ = false;
     bool isLockBreakable_ = false; // cached, because the target may be destroyed by then
 };

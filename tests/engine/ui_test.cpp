@@ -326,6 +326,31 @@ TEST_F(UiTest, APadWalksFromButtonToButton) {
     EXPECT_EQ(Selected(), "c");
 }
 
+TEST_F(UiTest, AClickBesideTheButtonsLeavesThemToTheKeys) {
+    Ref<Button> a = Make<Button>("a", {100, 300}, {80, 40});
+    Make<Button>("b", {100, 200}, {80, 40});
+    a->clicked.Add(*a, [] { heard.push_back("clicked"); });
+    ScriptedPad pad;
+    Frame();
+    const auto press = [&](const char* element, float amount) {
+        pad.Set(element, amount);
+        Frame(2);
+        pad.Set(element, 0);
+        Frame();
+    };
+    for (const auto& [element, amount] : {std::pair("A", 1.f), {"Left Stick Y", -1.f}}) {
+        a->Select();
+        Click({500, 400});
+        EXPECT_EQ(Selected(), "");
+        press(element, amount);
+        EXPECT_EQ(Selected(), "a") << element;
+        EXPECT_EQ(Take(), Heard{});
+    }
+    events->Select(nullptr); // on purpose
+    press("A", 1);
+    EXPECT_EQ(Selected(), "");
+}
+
 TEST_F(UiTest, APressActsInOneScreenOnly) {
     Ref<Button> open = Make<Button>("open", {100, 100}, {80, 40}), buy = Make<Button>("buy", {100, 100}, {80, 40});
     buy->Object().SetActive(false);

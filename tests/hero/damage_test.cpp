@@ -168,6 +168,11 @@ TEST_F(DamageTest, AHitIsFelt) {
     game.Frames(2);
     EXPECT_LT(Time::Scale(), 0.1f); // the blow itself
     game.Seconds(0.1f);
+    Hit(7);
+    game.Frames(2);
+    EXPECT_GT(Time::Scale(), 0.1f); // a burst doesn't stop the game
+    EXPECT_EQ(FindFirst<HitNumber>()->txt, "17");
+    game.Seconds(0.1f);
     EXPECT_GT(Time::Scale(), 0.4f);
     EXPECT_LT(Time::Scale(), 1);
     game.Seconds(1.5f);

@@ -4,8 +4,17 @@
 #include "engine/data/preferences.h"
 
 namespace {
-// A window may have these on any screen that is large enough. The game begins with the first.
+// A window may have these on any screen that is large enough.
 constexpr ScreenSize kUsualSizes[] = {{1280, 720, 0}, {1600, 900, 0}, {1920, 1080, 0}, {2560, 1440, 0}};
+
+// The largest that leaves room for its frame and the system's bars.
+ScreenSize FirstWindow() {
+    const ScreenSize screen = Renderer::ScreenSizes().front();
+    ScreenSize fitting = kUsualSizes[0];
+    for (const ScreenSize& usual : kUsualSizes)
+        if (usual.width < screen.width && usual.height < screen.height) fitting = usual;
+    return fitting;
+}
 }
 
 std::vector<ScreenSize> ScreenSettings::GetSystemResolution() {
@@ -30,7 +39,7 @@ void ScreenSettings::AcceptResolution() {
     const GameOptions& options = *GameOptions::FindInstance();
     const ScreenSize size = options.resolutionWidth > 0 ? ChosenSize()
                             : options.fullScreenState   ? Renderer::ScreenSizes().front()
-                                                        : kUsualSizes[0];
+                                                        : FirstWindow();
     Renderer::SetScreen(size.width, size.height, options.fullScreenState);
     resolutionWasChanged = false;
 }
@@ -45,5 +54,5 @@ void ScreenSettings::Restore() {
     options.fullScreenState = Preferences::GetInt("FullScreenState") != 0;
     wantsVsync = Preferences::GetInt("VSync", 1) != 0;
     resolutionWasChanged = false;
-    if (Renderer::Window() && (options.resolutionWidth > 0 || options.fullScreenState)) AcceptResolution();
+    if (Renderer::Window()) AcceptResolution();
 }

@@ -262,7 +262,10 @@ void Renderer::SetScreen(int newWidth, int newHeight, bool fullScreen) {
     if (fullScreen && SDL_GetClosestDisplayMode(SDL_GetWindowDisplayIndex(window), &wanted, &nearest))
         SDL_SetWindowDisplayMode(window, &nearest);
     SDL_SetWindowFullscreen(window, fullScreen ? SDL_WINDOW_FULLSCREEN : 0);
-    if (!fullScreen) SDL_SetWindowSize(window, newWidth, newHeight);
+    if (!fullScreen) {
+        SDL_SetWindowSize(window, newWidth, newHeight);
+        SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+    }
     ReadSize();
 }
 

@@ -60,7 +60,9 @@ Ref<SceneObject> EventSystem::Selected() const {
 }
 
 void EventSystem::Select(const Ref<SceneObject>& object) {
-    if (isSelecting_ || object == selected_) return;
+    if (isSelecting_) return;
+    clickedAway_ = nullptr;
+    if (object == selected_) return;
     isSelecting_ = true;
     Ref<SceneObject> before = std::exchange(selected_, object);
     Tell<SelectHandler>(before, "Deselected", [](SelectHandler& handler) { handler.Deselected(); });
@@ -82,7 +84,7 @@ void EventSystem::Enabled() {
 }
 
 void EventSystem::Update() {
-    if (!Selected()) Select(nullptr);
+    if (selected_ && !Selected()) Select(nullptr);
     ReadPointers();
     if (sendsNavigation) Navigate();
 }
@@ -163,8 +165,11 @@ void EventSystem::PressDown(Track& track) {
     track.dragged = nullptr;
     track.clickable = FindHandler<ClickHandler>(track.pointer.over);
     track.pointer.pressed = FindHandler<PressHandler, ClickHandler>(track.pointer.over);
-    if (Ref<SceneObject> selectable = FindHandler<SelectHandler>(track.pointer.over); selectable != selected_)
+    if (Ref<SceneObject> selectable = FindHandler<SelectHandler>(track.pointer.over); selectable != selected_) {
+        const Ref<SceneObject> before = selected_ ? selected_ : clickedAway_;
         Select(nullptr);
+        clickedAway_ = before;
+    }
     const Pointer pointer = track.pointer;
     Tell<PressHandler>(pointer.pressed, "PointerDown", [&](PressHandler& handler) { handler.PointerDown(pointer); });
 }
@@ -201,9 +206,16 @@ void EventSystem::Navigate() {
         if (own.LengthSquared() > push.LengthSquared()) push = own;
         submitted = submitted || player.WasPressed(submit);
     }
+    const bool isPushed = std::max(std::abs(push.x), std::abs(push.y)) >= kStick;
+    if ((submitted || isPushed) && clickedAway_ && clickedAway_->IsActive()) {
+        Select(std::exchange(clickedAway_, {}));
+        held_ = kAnyDirection; // the press that brings the selection back does nothing else
+        nextStep_ = Time::Now() + kFirstRepeat;
+        return;
+    }
     if (submitted) Tell<SubmitHandler>(Selected(), "Submitted", [](SubmitHandler& handler) { handler.Submitted(); });
 
-    if (std::max(std::abs(push.x), std::abs(push.y)) < kStick) {
+    if (!isPushed) {
         held_ = kNoDirection;
         return;
     }

@@ -48,6 +48,7 @@ private:
 
     std::vector<Track> tracks_;
     Ref<SceneObject> selected_;
+    Ref<SceneObject> clickedAway_; // lost its selection to a click beside it; the next key or push brings it back
     bool isSelecting_ = false;
     int held_ = -1; // a Direction4, none or any
     double nextStep_ = 0;

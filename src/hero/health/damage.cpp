@@ -33,6 +33,7 @@ constexpr float kSafePerLevel = 0.2f;                     // seconds without har
 constexpr float kShake = 0.5f, kShakeTime = 0.32f;        // of the strength that the attacker asks for; seconds
 constexpr float kSlowness = 0.5f, kSlowTime = 0.15f;      // of the game when a hero is hit
 constexpr float kStandstill = 0.02f, kStandTime = 0.045f; // of the game before that, and for how many real seconds
+constexpr float kBurst = 0.5f;                            // seconds: a hit so soon after another brings no standstill
 constexpr float kUpward = 0.2f;                           // of the push
 constexpr float kThrownOut = 0.2f;                        // of a secret room
 constexpr float kNearlyDead = 10, kThirsty = 50;          // percent of health
@@ -154,11 +155,11 @@ void HeroHealth::ShowHit(Vec2 push) {
     externalHitVelocity = isStomping ? Vec2() : Vec2(push.x, kUpward * push.y);
     thisRigidbody->velocity = {externalHitVelocity.x, thisRigidbody->velocity.y + externalHitVelocity.y};
     if (externalHitVelocity.y > 0) blockVerticalVelocityModification = true; // no jump, so nothing cuts it short
-    timeSinceWasHit = 0;
+    const bool isFirst = std::exchange(timeSinceWasHit, 0.f) > kBurst;
     StartRoutine(HitFlash(kFlashColor));
     if (IsOnline() || IsForRecording()) return; // two devices must keep the same time
     timeManager->SetDamageTime(kSlowness, kSlowTime);
-    timeManager->MiniPause(kStandstill, kStandTime);
+    if (isFirst) timeManager->MiniPause(kStandstill, kStandTime);
 }
 
 Routine HeroHealth::HitFlash(Color flashColor) {

@@ -13,6 +13,10 @@ constexpr float kNumberSize = 0.6f;
 constexpr int kHitNumbers = 15, kArmorNumbers = 5;              // that are seen at the same time
 constexpr float kNumberAside = 0.75f, kArmorNumberAside = 1.5f; // the two numbers of one hit stand beside each other
 constexpr std::string_view kNumberGround = "Player_HitNumber_Bgr";
+
+Ref<HitNumber> NumberOn(const Ref<SceneObject>& object) {
+    return object ? object->GetComponent<HitNumber>() : nullptr;
+}
 }
 
 void HeroHealth::PrepareHitNumbers() {
@@ -24,19 +28,23 @@ void HeroHealth::PrepareHitNumbers() {
 
 void HeroHealth::ShowDamageNumber(int loss) {
     if (!GameOptions::FindInstance()->toogleHitNumber) return;
+    if (const Ref<HitNumber> last = NumberOn(lastHitNumberInstance); last && last->IsFresh()) return last->Raise(loss);
     lastHitNumberInstance = ShowNumber(hitNumber, hitNumberPoolIdx, Join(loss), kYellow, kNumberSize, true);
 }
 
 void HeroHealth::ShowArmorNumber(int worn) {
     if (!GameOptions::FindInstance()->toogleHitNumber) return;
+    const Ref<HitNumber> last = NumberOn(lastHitNumberInstance);
+    if (last && last->beside) return last->beside->Raise(worn);
     const Ref<SceneObject> number =
         ShowNumber(armorHitNumber, armorHitNumberPoolIdx, Join("-", worn), kYellow, kNumberSize, true);
     if (!number) return LogError("!armorHitNumberInstance");
-    if (!lastHitNumberInstance) return;
+    if (!last) return;
+    last->beside = NumberOn(number);
     // Side by side, and up together.
     lastHitNumberInstance->SetPosition(lastHitNumberInstance->Position() + Vec3(kNumberAside, 0));
     number->SetPosition(lastHitNumberInstance->Position() - Vec3(kArmorNumberAside, 0));
-    number->GetComponent<HitNumber>()->randSpeed = lastHitNumberInstance->GetComponent<HitNumber>()->randSpeed;
+    last->beside->randSpeed = last->randSpeed;
 }
 
 Ref<SceneObject> HeroHealth::ShowNumber(const Ref<SceneObject>& kind, int& poolIdx, const std::string& text,

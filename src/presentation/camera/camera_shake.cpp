@@ -35,4 +35,4 @@ void CameraShake::LateUpdate() {
     }
     timeSinceShakeApplied += Time::UnscaledDelta();
 }
-COMPONENT(CameraShake)
+COMPONENT(CameraShake, Order{-1}) // before a mouse's crosshair is placed

@@ -5,7 +5,8 @@
 #include "engine/ui/text.h"
 
 namespace {
-constexpr float kFade = 0.4f; // seconds before the end
+constexpr float kFade = 0.4f;  // seconds before the end
+constexpr float kFresh = 0.3f; // seconds
 constexpr int kMostSteps = 10000;
 constexpr float kWidth = 0.4f / 0.6f, kHeight = 0.7f; // room that a number takes, the first for each unit of its size
 constexpr float kGap = 0.55f;                         // between two texts, or 11 and 11 are read as one number
@@ -35,9 +36,19 @@ void HitNumber::Enabled() {
     Show();
     width = 0;
     actualTime = lifeTime;
+    beside = nullptr;
     randX = Random(-0.5f, 0.5f);
     randSpeed = Random(3.f, 5.f);
     if (Object().Parent()) FindRoom();
+}
+
+bool HitNumber::IsFresh() const {
+    return Object().IsActive() && lifeTime - actualTime < kFresh;
+}
+
+void HitNumber::Raise(int more) {
+    const int shown = std::stoi(txt);
+    text->text = txt = Join(shown < 0 ? shown - more : shown + more);
 }
 
 // Sideways with growing steps, and upwards too when it is crowded.

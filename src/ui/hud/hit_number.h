@@ -13,9 +13,14 @@ public:
     float lifeTime = 0.8f; // seconds
     Ref<Label> text;
     FIELDS(color, txt, size, lifeTime, text)
-    float randSpeed = 0; // the upward speed, rolled for each use
+    float randSpeed = 0;   // the upward speed, rolled for each use
+    Ref<HitNumber> beside; // of the same hit, if it has two numbers
 
     void UpdateTxt(); // shows the fields above, and steps aside if it takes more room now
+
+    // Hits in quick succession share a number: as long as it is fresh, it can be raised.
+    bool IsFresh() const;
+    void Raise(int more);
 
     void Enabled() override;
     void Update() override;

@@ -1,5 +1,6 @@
 #include "ui/modes/change_difficulty_panel.h"
 
+#include "common/common_tools.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "engine/log.h"
@@ -92,7 +93,7 @@ void ChangeDifficultyPanel::ShowMarks() const {
 
 void ChangeDifficultyPanel::Update() {
     if (MainMenu::WasCancelPressed()) return Close();
-    UIRoot::ActivateDefaultButtonIfNeeded(difficultyButtons.at(size_t(selectedDifficulty))->Object());
+    CommonTools::ActivateDefaultButtonIfNeeded(difficultyButtons.at(size_t(selectedDifficulty))->Object(), false);
     const Ref<EventSystem> events = EventSystem::Current();
     for (int i = 0; events && i < ssize(difficultyButtons); ++i)
         if (const Button& button = *difficultyButtons[size_t(i)];
