@@ -2,18 +2,26 @@
 #include "engine/objects/component.h"
 #include "world/level.h"
 
-// Slides the layers below it sideways, so that each room of a page looks at another part of the same backdrop.
+// Gives each room of a page a view of its own: another part of the layers below it, and one of the landmarks. The
+// room's cell takes the place of chance, so that a stored run and a friend's device show the same.
 class BackdropView : public Component {
 public:
+    Ref<SceneObject> landmarks; // a room shows one of its children, and its neighbours show others
+    FIELDS(landmarks)
+
     void Start() override {
         const std::shared_ptr<Level> room = CurrentRoom();
         if (!room) return;
-        // The room's cell takes the place of chance, so that a stored run and a friend's device show the same.
-        const float side = std::sin(2.4f * room->gridPosition.x + 4.1f * room->gridPosition.y);
+        const Vec2 cell = room->gridPosition;
+        const float side = std::sin(2.4f * cell.x + 4.1f * cell.y);
         for (const Ref<SceneObject>& layer : Object().Children()) {
             const Vec3 place = layer->LocalPosition();
             layer->SetLocalPosition(place + Vec3(side * kSlide * place.z, 0, 0));
         }
+        if (!landmarks) return;
+        const std::vector<Ref<SceneObject>> choices = landmarks->Children();
+        const size_t chosen = size_t(cell.x + 2 * cell.y) % choices.size();
+        for (size_t i = 0; i < choices.size(); ++i) choices[i]->SetActive(i == chosen);
     }
 
 private:
