@@ -181,10 +181,17 @@ TEST_F(MenuTest, OnlyAMovedMouseTakesTheSelection) {
 
         GoBack(Keys);
         game.Seconds(0.3f);
-        EXPECT_NE(Selected(), button);
-        Hands::MoveMouse(place);
-        game.Frames(2);
-        EXPECT_EQ(Selected(), button);
+        EXPECT_EQ(Selected(), button); // the row that led away
+    }
+}
+
+TEST_F(MenuTest, BackSelectsTheRowThatLedAway) {
+    OpenTitle();
+    for (const char* row : {"Options", "Controls"}) {
+        Choose(Keys, ButtonIn(Panel::Main, row));
+        game.Seconds(0.3f);
+        GoBack(Keys);
+        EXPECT_EQ(Selected(), ButtonIn(Panel::Main, row)) << row;
     }
 }
 

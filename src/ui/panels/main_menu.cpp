@@ -12,6 +12,7 @@
 #include "engine/log.h"
 #include "engine/render/renderer.h"
 #include "engine/scenes/scene.h"
+#include "engine/ui/event_system.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
@@ -68,12 +69,16 @@ void MainMenu::GoToPanel(Panel panel) {
 void MainMenu::GoToPanel(Panel where, Panel from, const Ref<SceneObject>& fromObject) {
     if (!ScreenOf(where)) return LogWarning("There is no screen ", NameOf(where), " yet.");
     formerPanel = from;
+    if (const Ref<EventSystem> events = EventSystem::Current()) leftFrom_[from] = events->Selected();
     SetShown(fromObject, false);
     GoToPanel(where);
 }
 
 void MainMenu::Back() {
+    const Ref<SceneObject> button = std::exchange(leftFrom_[formerPanel], {});
     GoToPanel(formerPanel);
+    const Ref<EventSystem> events = EventSystem::Current();
+    if (events && button && button->IsActive()) events->Select(button);
     PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
 }
 

@@ -76,6 +76,8 @@ public:
 
 private:
     void Greet();
+
+    std::map<Panel, Ref<SceneObject>> leftFrom_; // the button that led away from a screen; Back selects it again
 };
 
 // The menu of the running game, for its panels.
