@@ -58,7 +58,7 @@ inline const NpcWindow kNpcWindows[] = {
     {"Package", "Package"},
     {"GoldenPackage", "Package",
      [](InteractableItem& box) { box.isGolden = box.GetComponent<Package>()->flawlessVictory = true; }},
-    {"SecretReward", "Package", [](InteractableItem&) { CurrentRoom()->isSecretLevel = true; }, 1, 0},
+    {"SecretReward", "Package", [](InteractableItem&) { CurrentRoom()->isSecretLevel = true; }},
     {"RewardPackage", "Package", MakeNinjasReward},
     {"General", "General", GiveEmptyArena, 0, 0},
     {"GeneralOfPage", "GeneralOfPage", nullptr, 0, 0},

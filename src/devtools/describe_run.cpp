@@ -11,6 +11,7 @@
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "npcs/shops/package_epilogue_shop.h"
+#include "world/variants/replaceable_enemy.h"
 #include "world/world.h"
 
 #include <set>
@@ -56,7 +57,10 @@ std::string DescribeRoom(const Level& room) {
     std::multiset<std::string> things;
     for (const auto& [chooser, variant] : room.chosenVariants) things.insert(Join(chooser, '=', variant));
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
-        if (IsToBeBeaten(enemy)) things.insert(Join(NameOf(enemy->damageInfo.source), ':', enemy->Health));
+        if (IsToBeBeaten(enemy)) {
+            const bool isWhole = bool(enemy->GetComponentInParent<IrreplaceableEnemy>(true)); // stands there as drawn
+            things.insert(Join(NameOf(enemy->damageInfo.source), ':', isWhole ? "" : std::to_string(enemy->Health)));
+        }
     if (const Ref<PackageShop> shop = ShopOf(room))
         things.insert(Join("shop", ToJson(shop->itemsPrices), ToJson(shop->isItemAvaiable)));
     for (const std::string& thing : things) text += ' ' + thing;

@@ -28,7 +28,12 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
     GameBench game;
     game.StartRun(GetParam(), 1);
     World& world = RunTools::TheWorld();
-    const World::Room room = *std::ranges::find_if(world.levelsGrid.array2DAsList, &Level::isSketchTrapLevel);
+    World::Room room;
+    const auto findRoom = [&] { // without a door, whose enemy comes out only when a hero is near
+        room = *std::ranges::find_if(world.levelsGrid.array2DAsList, &Level::isSketchTrapLevel);
+        return room->doorsOnLevel.empty();
+    };
+    for (int pages = 0; !findRoom() && pages < 20; ++pages) game.StartRun(GetParam(), 1);
     room->sketchTrapInstantStart = false;
     const bool hasBlueprint = GetParam() == 2, wasLeft = GetParam() == 1;
     room->hasNPC = hasBlueprint ? NPCType::FateSketchTrap : NPCType::None;

@@ -12,6 +12,7 @@
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/hud/health_bar.h"
+#include "world/variants/replaceable_enemy.h"
 #include "world/world.h"
 
 namespace {
@@ -52,7 +53,9 @@ void DamageableObjectBase::DecideElite() {
     if (!world || !world->currentLevel || !TorvexMultiplayer::IsHost()) return;
     if (!overwrittenValues) {
         const bool isOpen = !isElite && !isIsEliteDefined && eliteHealthModifier != 1 && !isBoss && !isSpawn &&
-                            !isNinjaContractTarget && MayRollElite(*world);
+                            !isNinjaContractTarget &&
+                            !GetComponentInParent<IrreplaceableEnemy>(true) && // it isn't stored
+                            MayRollElite(*world);
         if (isOpen) isElite = IsAudienceAskingForElites() || Rolls(EliteChance(damageInfo.source));
         const Level& room = *world->currentLevel;
         if (room.threatLevel + kThreat > room.maxThreatLevel || room.isSketchTrapLevel || IsComboChallengeRunning())
