@@ -3,6 +3,7 @@
 #include "common/texts.h"
 #include "core/game_master.h"
 #include "core/run/end_world_panel.h"
+#include "devtools/developer_tools.h"
 #include "engine/engine.h"
 #include "engine/log.h"
 #include "engine/ui/selectable.h"

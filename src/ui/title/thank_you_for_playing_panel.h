@@ -1,5 +1,4 @@
 #pragma once
-#include "devtools/developer_tools.h"
 #include "engine/objects/component.h"
 
 class Text;
