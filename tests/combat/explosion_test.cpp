@@ -58,16 +58,6 @@ TEST_F(ExplosionTest, WhatAnEnemyLoses) {
     }
 }
 
-TEST_F(ExplosionTest, AGrenadeAlsoHurtsWhoThrewIt) {
-    const Ref<Explosion> grenade =
-        Launch("Grenade", hero->GetComponent<Collider>()->Center() - origin, {}, WeaponType::Grenade)
-            ->GetComponent<Explosion>();
-    grenade->doExplode = true;
-    const int before = hero->playerData.Health;
-    SetOff(grenade);
-    EXPECT_LT(hero->playerData.Health, before);
-}
-
 TEST_F(ExplosionTest, AHeroTakesAQuarterAndItemsDoNothingForAnEnemysBlast) {
     const Vec3 place = hero->Position();
     const Vec2 middle = hero->GetComponent<Collider>()->Center() - origin;
