@@ -12,6 +12,7 @@
 #include "engine/log.h"
 #include "engine/render/renderer.h"
 #include "engine/scenes/scene.h"
+#include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/selectable.h"
@@ -60,7 +61,7 @@ void MainMenu::GoToPanel(Panel panel) {
     if (isTitle) HideScore();
 
     currentPanelObject = screen;
-    shownInFrame = Time::Frame();
+    shownInFrame_ = Time::Frame();
     screen->SetActive(true);
     for (const Ref<MenuScreen>& part : screen->GetComponents<MenuScreen>()) part->Opened();
     if (panel != Panel::Desk) currentPanel = panel; // the desk does it itself
@@ -139,7 +140,7 @@ void MainMenu::ShowHowToGoBack(Component& screen, std::function<void()> back) {
 
 bool MainMenu::WasCancelPressed() {
     Ref<GameOptions> options = GameOptions::FindInstance();
-    if ((options && options->blockInput) || Menu().shownInFrame == Time::Frame()) return false;
+    if ((options && options->blockInput) || Menu().shownInFrame_ == Time::Frame()) return false;
     return GameMaster::GetButtonDown("Cancel") || Input::WasPressed(Key::Escape);
 }
 

@@ -59,7 +59,6 @@ public:
     void ShowHowToSelect();
     void ShowHowToGoBack(Component& screen, std::function<void()> back);
     // Returns true when Cancel was pressed on any device, except during a change of screens.
-    int shownInFrame = 0; // of the current panel, which doesn't answer the press that led to it
     static bool WasCancelPressed();
 
     // The buttons of a list. Those that lead to a screen nobody has made yet are switched off.
@@ -77,6 +76,7 @@ public:
 private:
     void Greet();
 
+    int shownInFrame_ = 0;                       // of the current panel, which doesn't answer the press that led to it
     std::map<Panel, Ref<SceneObject>> leftFrom_; // the button that led away from a screen; Back selects it again
 };
 
