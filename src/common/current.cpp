@@ -3,6 +3,7 @@
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
+#include "hero/platformer_character_2d.h"
 #include "world/world.h"
 
 Ref<InGameUI> Hud() {

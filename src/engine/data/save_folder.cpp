@@ -1,6 +1,7 @@
 #include "engine/data/save_folder.h"
 
 #include "engine/log.h"
+#include "engine/objects/ref.h"
 
 #include <fcntl.h>
 #include <pwd.h>
