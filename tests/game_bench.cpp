@@ -47,7 +47,7 @@ void GameBench::StartEngine() {
 GameBench::~GameBench() {
     Engine::Stop();
     hasWholeGame = false;
-    // These outlive the engine, and would reach the next test.
+    // Globals outlive the engine, and would reach the next test.
     GameMaster::EnemiesGlobalDangerFactor = kUsualDanger;
     GameOptions::noBloodMode = GameOptions::noBloodModeUserSetting = false;
     std::filesystem::remove_all(SaveFolder());

@@ -99,7 +99,7 @@ void BuildCatalogue(Step& step) {
 void BuildBundle(Step& step) {
     for (const std::string& part : step.inputs) step.output.AddAll(part);
 }
-// The same for small machines: pictures have half the width and height.
+// Builds the bundle for small machines, whose pictures have half the width and height.
 void BuildLowBundle(Step& step) {
     for (const std::string& part : step.inputs) step.output.AddAll(part, "atlas full");
 }

@@ -23,7 +23,7 @@ template <class T> using Owned = std::unique_ptr<T, Free>;
 
 // A drawing, or a window of its sheet: the library's work grows with the size of the sheet, not of the part.
 Owned<RsvgHandle> Load(const std::string& contentFolder, const std::string& svg, const Place& place) {
-    // It reads other files only from below the folder of the drawing: let that be the content folder.
+    // The library reads other files only from below the folder of the drawing: let that be the content folder.
     Owned<GFile> base(g_file_new_for_path((contentFolder + "/drawing.svg").c_str()));
     Owned<GInputStream> stream(g_memory_input_stream_new_from_data(svg.data(), gssize(svg.size()), nullptr));
     GError* error = nullptr;

@@ -87,7 +87,7 @@ void GrowHealthByCombo(const Ref<PlatformerCharacter2D>& hero, int combo) {
         SessionData::FindInstance()->ExtendMaxHp(hero, 1);
 }
 
-// It rises with each of the first ten kills, and then with every tenth.
+// The multiplier rises with each of the first ten kills, and then with every tenth.
 float ComboSystem::InkMultiplierOf(int combo) {
     if (combo < 10) return std::max(1.f, 1 + float(combo - 1) / 9 * 0.25f);
     return std::max(1.25f, 1.2f + float((combo - 10) / 10) * 0.1f);
@@ -136,7 +136,7 @@ float ComboSystem::TimeSpeed() const {
     return (isLocked ? kEmptyRoom : 1) * (World::FindInstance()->isTutorial ? kInTutorial : 1);
 }
 
-// This runs in every frame without a combo, too, so that nothing that a combo gives is there without one.
+// Called in every frame without a combo, too, so that nothing that a combo gives is there without one.
 void ComboSystem::RunOut() {
     const int level = SkillLevel(Skill::ComboShieldTime);
     if (level < 1 || player->comboShieldCounter < 1) {

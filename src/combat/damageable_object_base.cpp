@@ -175,7 +175,7 @@ void DamageableObjectBase::Disabled() {
     HideStars();
 }
 
-// It may be taken out of its room alive.
+// Gives the health bar back here, because an object may be taken out of its room alive.
 void DamageableObjectBase::Destroyed() {
     if (!isBoss) ReleaseBar();
 }

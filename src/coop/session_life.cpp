@@ -38,7 +38,7 @@ void TakeBackOwnMode() {
     GameplayTools::SetGlobalValues(); // the host may have slowed the game down
 }
 
-// It wore what its player on the other device had chosen.
+// Dresses the hero as this device's player likes him: he wore what his player on the other device had chosen.
 void TakeBackOwnLook(PlatformerCharacter2D& hero) {
     hero.ReinitializeAfterGenderChange();
     hero.remoteChosenGender = hero.chosenGender;

@@ -1,5 +1,5 @@
-// Whose hands hold which device. Keyboard and mouse are the first hero's. As long as he is alone he may also use every
-// pad, whichever he takes up; a friend who joins gets the pad that he joined with.
+// This file decides whose hands hold which device. Keyboard and mouse are the first hero's. As long as he is alone he
+// may also use every pad, whichever he takes up; a friend who joins gets the pad that he joined with.
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
@@ -104,7 +104,7 @@ Ref<InputPlayer> GameMaster::HandsFor(const PlatformerCharacter2D& hero) {
 }
 
 void GameMaster::RefreshKnownJoysticks() {
-    // Also when there are as many as before: one pad may have taken the place of another.
+    // Reads the list also when there are as many pads as before: one may have taken the place of another.
     knownJoysticks = Input::Controllers(ControllerType::Joystick);
 }
 

@@ -17,7 +17,7 @@ Vec2 BlockadeWall::StepInside(Direction side) {
     return kSteps[Index(side)];
 }
 
-// Its animator has begun anew while the room slept.
+// Breaks the wall again, because its animator has begun anew while the room slept.
 void BlockadeWall::Enabled() {
     if (isGoingToBeDestroyed) DestroyBlockade();
 }

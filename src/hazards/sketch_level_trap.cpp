@@ -86,7 +86,7 @@ void SketchLevelTrap::EndTrap() {
     if (TorvexMultiplayer::IsHost()) SketchTrapEndMessage::Send();
 }
 
-// It borrows the bar of the bosses.
+// The trap borrows the bar of the bosses.
 void SketchLevelTrap::ShowBar() {
     if (const Ref<InGameUI> hud = Hud()) {
         hud->bossHealthBar->SetActive(true);

@@ -46,7 +46,7 @@ void HeroOnline::ProcessRemotePosition() {
     }
 }
 
-// It stays inside the room's panel and, for a friend on another device, on the screen.
+// The marker stays inside the room's panel and, for a friend on another device, on the screen.
 void HeroOnline::UpdateCoOpMarkerPosition() {
     if (!coopMarkerP) return;
     Vec2 place = coopMarker->Position();

@@ -18,7 +18,7 @@ struct StoredCounters {
            onSaveCharges, additionalReducedMaxHP, additionalStackedMaxHP)
 };
 
-// The same fields of the hero or of its record, to be assigned at once.
+// Returns the same fields of the hero or of his record, to be assigned at once.
 auto CountersOf(auto& it) {
     return std::tie(it.teleportUsagesCounter, it.isInControl, it.isOnGround, it.comboShieldCounter, it.onSaveGrenades,
                     it.onSaveAvailableUsages, it.onSaveCharges, it.additionalReducedMaxHP, it.additionalStackedMaxHP);

@@ -69,7 +69,7 @@ void InteractableItem::Enabled() {
     FadePopUp(0, 0);
     SetShown(canvasPopUp, false);
     playersInRange.clear();
-    // It is drawn unlit, so that a dark room does not hide it.
+    // The figure is drawn unlit, so that a dark room does not hide it.
     const Ref<PrefabReference> registry = PrefabReference::GetInstance();
     if (const Ref<Animator> figure = GetComponentInChildren<Animator>(); figure && registry)
         figure->Object().VisitBelow<SpriteRenderer>(

@@ -79,7 +79,7 @@ bool SecretEntrance::IsOpen() const {
     return couldPlayerEnter || player->comboSystem->actualCombo >= requiredCombo;
 }
 
-// It is made in the middle of the wall. The first look back from outside the rock finds the wall's face.
+// The entrance is made in the middle of the wall. The first look back from outside the rock finds the wall's face.
 void SecretEntrance::SettleOnWall() {
     const bool isLeft = entrance->direction == Direction::Left;
     const Vec2 inward{isLeft ? 1.f : -1.f, 0};

@@ -81,7 +81,7 @@ bool IsUnopened(const Outcome& outcome) {
     return outcome.challengeReward && !outcome.worldHasOpenedReward;
 }
 
-// Its reward comes with the component's next update.
+// Tells whether a challenge was just won: its reward comes with the component's next update.
 bool HasJustWon(const Hero& hero) {
     return std::ranges::any_of(hero->challengeComponents, [](const Ref<ChallengeComponent>& running) {
         return running && running->chosenChallenge->isCompleted;

@@ -16,7 +16,7 @@ using Story = GameData::StoryVariant;
 
 class LastBossTest : public testing::Test {
 protected:
-    // He looks at the story in each frame, so it can still be chosen while he says his first words.
+    // The author looks at the story in each frame, so it can still be chosen while he says his first words.
     void Meet(Story story, GameData::GameMode mode = GameData::GameMode::Normal) {
         fight.emplace(DamageSource::W04FinalBoss);
         Profile().lastStoryVariantIdx = story;
@@ -109,7 +109,7 @@ TEST_F(LastBossTest, NearlyBeatenHeCantBeHurtUntilHisLastDroneIsGone) {
     EXPECT_FALSE(boss->Body()->isInvulnerable);
 }
 
-// It plays the whole fight.
+// This test plays the whole fight.
 TEST_F(LastBossTest, TwoHeroesAreBothMarkedAndOneOfThemCanWinAlone) {
     Meet(Story::EpilogueEntered);
     const int healthAgainstOne = boss->Body()->initialHealth;

@@ -48,7 +48,7 @@ protected:
         float time; // in the state
     };
 
-    // Its damage model is on a child, which is the harder case.
+    // The boss's damage model is on a child, which is the harder case.
     void PutBoss(Volleys volleys, int guns) {
         GameMaster::EnemiesGlobalDangerFactor = 1;
         const Ref<SceneObject> top = SceneObject::Make("Boss");

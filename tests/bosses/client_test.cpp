@@ -90,7 +90,8 @@ std::vector<DamageSource> BossesThatFollowTheirHost() {
 
 class BossClientTest : public testing::TestWithParam<DamageSource> {};
 
-// It takes about two seconds, because the fight is played on both sides, long enough for a whole round of attacks.
+// This test takes about two seconds, because the fight is played on both sides, long enough for a whole round of
+// attacks.
 TEST_P(BossClientTest, ItAttacksWhenALateHostSaysSoAndNeverByItself) {
     constexpr int kFrames = 46 * 60, kLate = 12;
     std::vector<Packets> sent(kLate); // by frame
@@ -103,7 +104,8 @@ TEST_P(BossClientTest, ItAttacksWhenALateHostSaysSoAndNeverByItself) {
         BossFightStartedMessage::Send(false); // with the ids of its parts
         BreakShield(host);
         sent.push_back(TakeWritten());
-        // It ends in an attack: in a pause the next one may be called already, and only the client would begin it.
+        // The recording ends in an attack: in a pause the next one may be called already, and only the client would
+        // begin it.
         for (int frame = 0; frame < kFrames || (IsPausing(*host.boss) && frame < 2 * kFrames); ++frame) {
             log.Frame();
             sent.push_back(TakeWritten());

@@ -211,7 +211,7 @@ struct TwoGamesTest : testing::Test {
         UntilOther("room ");
         PressOn();
     }
-    // But for where the heroes stand, and for the ink.
+    // Compares the two runs but for where the heroes stand, and for the ink.
     void ExpectSameRun() {
         const auto rooms = [](const std::string& run) { return run.substr(std::min(run.size(), run.find("\nW0"))); };
         const auto kills = [](const std::string& run) {
@@ -343,7 +343,7 @@ TEST_F(TwoGamesTest, AFriendJoinsWhileThePageIsTurned) {
     }
 }
 
-// Its first room is shut as soon as it is played, and then nobody gets in.
+// The epilogue's first room is shut as soon as it is played, and then nobody gets in.
 TEST_F(TwoGamesTest, AFriendJoinsAsTheEpilogueBegins) {
     game->StartRun(2, 3);
     Host();

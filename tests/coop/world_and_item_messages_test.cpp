@@ -258,7 +258,7 @@ TEST_F(WorldAndItemMessagesTest, AWindowThatIsStillClosingMakesWayForWhatTheHost
     EXPECT_EQ(Time::Scale(), 0);
 }
 
-// Or the host would wait behind the friend's window for ever.
+// The host must not wait behind the friend's window for ever.
 TEST_F(WorldAndItemMessagesTest, AFriendClosesWhatTheHostOpensForHimAndHeDoesNotHave) {
     const ExpectedErrors errors{"InteractableItem not found"};
     HostTells([&] {
@@ -269,7 +269,7 @@ TEST_F(WorldAndItemMessagesTest, AFriendClosesWhatTheHostOpensForHimAndHeDoesNot
     EXPECT_EQ(devices->host.The<InteractableItemUIActionMessage>().actionIndex, InteractableItemUI::kCloseAction);
 }
 
-// His hero's press opens them on the host, and then comes his request. The second answer would find him gone.
+// The friend's press opens the doors on the host, and then comes his request. The second answer would find him gone.
 TEST_F(WorldAndItemMessagesTest, AFriendGoesThroughTheLastDoorsOnce) {
     const Ref<InteractableItem> doors = Put("EpilogueDoors", 0);
     game.Frames(2);

@@ -129,7 +129,7 @@ TEST_F(CheatPanelsTest, EveryItemHasACardAndTwoHeroesGetItemsInTurn) {
     EXPECT_FALSE(FindObject("Package(Clone)"));
 }
 
-// It loads two pages for each boss, which takes a few seconds.
+// This test loads two pages for each boss, which takes a few seconds.
 TEST_F(CheatPanelsTest, AClickLeadsToABossOfThisBook) {
     using enum DamageSource;
     for (const auto& [boss, book, page] :

@@ -85,7 +85,7 @@ TEST_F(DeveloperActionsTest, OldMemoryRowsThinOutAndTheNewestStays) {
     EXPECT_EQ(removed, (std::vector{25, 12, 6, 3, 1, 0, 0, 25}));
 }
 
-// It loads five pages, and so takes a few seconds.
+// This test loads five pages, and so takes a few seconds.
 TEST_F(DeveloperActionsTest, TheSoakRunGoesThroughABookAndBeginsTheNext) {
     game.StartRun();
     const Ref<World> world = World::FindInstance();

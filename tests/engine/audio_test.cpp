@@ -16,7 +16,7 @@
 namespace fs = std::filesystem;
 
 namespace {
-// So faint that the limiter leaves them alone.
+// Sounds so faint that the limiter leaves them alone.
 constexpr const char* kSounds = R"(
 sound: event:/UserInterface/Tone
 volume: 0.3

@@ -116,7 +116,7 @@ protected:
     Person &ann = people[0], &ben = people[1], &cem = people[2];
 };
 
-// The same rules in memory and over UDP.
+// Checks the same rules in memory and over UDP.
 class NetworkTest : public ThreePeople, public testing::WithParamInterface<bool> {
     void SetUp() override { Begin(GetParam()); }
 };

@@ -83,7 +83,7 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
 }
 INSTANTIATE_TEST_SUITE_P(Books, SketchTrapTest, testing::Values(0, 1, 2));
 
-// Else the page's summary would have more enemies killed than met, and pay for all of them.
+// Without this, the page's summary would have more enemies killed than met, and pay for all of them.
 TEST(SketchTrapRoomTest, WhomItSendsAwayWasNeverMet) {
     GameBench game;
     game.StartRun(1, 1);

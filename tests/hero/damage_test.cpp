@@ -82,7 +82,8 @@ TEST_F(DamageTest, TheFlashOfAHitLeavesAllTintsAsTheyWere) {
     EXPECT_EQ(shown->color, tint);
 }
 
-// Who is safe from what, and how much is left of a hit of 10. Chaos passes all that only protects for a while.
+// The table says who is safe from what, and how much is left of a hit of 10. Chaos passes all that only protects for a
+// while.
 TEST_F(DamageTest, TheBottleGivesWhatWasPutIntoItOnce) {
     Item(Modifier::HealthDropBottle) = 20;
     session->heroStats[StatsNames::HealthDropBottleVolume] = 15;

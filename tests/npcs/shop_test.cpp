@@ -211,7 +211,7 @@ TEST_F(ShopTest, ThePeerBuysOnlyRealSlotsAndCannotStockTheHostsShop) {
     Hero()->isLocalPlayer = true;
 }
 
-// It is stored twice, the second time before the hero has been back.
+// The run is stored twice, the second time before the hero has been back.
 TEST_F(ShopTest, AContinuedRunKeepsWaresAndSoldSlots) {
     const World::Room room = BeginWithOneOf({NPCType::Inkmaster, NPCType::GunlordShop});
     ASSERT_TRUE(room);

@@ -171,7 +171,7 @@ struct AchievementBench : FightTest {
             RunTools::TurnPage(game);
         }
     }
-    // That each fight counts as a win is shown by the bosses' own tests.
+    // Marks all mini-bosses as beaten; the bosses' own tests show that a fight counts.
     void BeatAllMiniBosses() {
         for (const DamageSource boss : AllBosses())
             if (DamageInfo::IsMiniBossSource(boss)) HeroStats::IncrementWinStat(boss, hero);

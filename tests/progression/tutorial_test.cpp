@@ -34,7 +34,7 @@ protected:
     GameBench game;
 };
 
-// It takes some seconds, because it is the whole way of a new player.
+// This test takes some seconds, because it plays the whole way of a new player.
 TEST_F(TutorialTest, ANewPlayerGetsFromTheLogoThroughEveryLessonIntoTheBook) {
     Tutorial::isLeftOut = false;
     game.Start();

@@ -440,7 +440,7 @@ TEST_F(MenuTest, AStoredRunIsOfferedAndAskedForBeforeItIsLost) {
     EXPECT_TRUE(game.Until([] { return IsOpen(Panel::Desk); }, 3));
 }
 
-// Its own page turn would be left out, and its screen gone.
+// The click's own page turn would be left out, and its screen gone.
 TEST_F(MenuTest, NoClickCountsWhileThePageTurns) {
     OpenTitle();
     UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod([] {}, {}));

@@ -157,7 +157,7 @@ protected:
     }
 };
 
-// It takes some seconds, for it presses every direction on every button.
+// This test takes some seconds, for it presses every direction on every button.
 TEST_P(MenuWalkTest, EveryButtonIsReachedAndBackLeadsBack) {
     const MainMenu::Panel place = std::get<1>(GetParam());
     Network::Use(MemoryNetwork().MakeService());
@@ -186,7 +186,7 @@ TEST_P(MenuWalkTest, EveryButtonIsReachedAndBackLeadsBack) {
             EXPECT_TRUE(Selected());
         }
     }
-    // These have no way back, so they come last.
+    // These questions have no way back, so they come last.
     if (place == MainMenu::Panel::Desk) WalkFirstStartQuestions();
     if (place == MainMenu::Panel::Pause) WalkGameOver();
 }

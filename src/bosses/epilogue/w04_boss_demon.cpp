@@ -111,7 +111,7 @@ private:
         }
     }
 
-    // His death switches the machine off, which doesn't end a routine.
+    // Asks IsEnabled, because the demon's death switches the machine off but doesn't end a routine.
     Routine SingleHandShootingCoroutine(Ref<Firearm> firearm) {
         for (int burst = 0; burst < kBurstsOfOneHand && IsEnabled(); ++burst) {
             firearm->InitShoot();

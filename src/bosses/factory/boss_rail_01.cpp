@@ -46,7 +46,7 @@ public:
             StartRoutine(DelayShootWhileBehindScene());
     }
 
-    // It must not roll into the rock while it dies, and spill its ink there.
+    // The dying boss must not roll into the rock and spill its ink there.
     void OnKill() override {
         BossStateMachine2::OnKill();
         moveToPoint->SetEnabled(false);

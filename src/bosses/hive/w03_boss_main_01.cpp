@@ -133,7 +133,7 @@ private:
         }
     };
 
-    // It is usually over at once. The brood comes later, with the animation's event.
+    // This state is usually over at once. The brood comes later, with the animation's event.
     struct StateSpawning : StateOf<W03BossMain01> {
         using StateOf::StateOf;
         void OnEnter(State*) override {

@@ -211,7 +211,7 @@ private:
         }
     };
 
-    // He hovers under the shield while the drones circle him. Only now can they be hurt.
+    // The boss hovers under his shield while the drones circle him. Only now can they be hurt.
     struct StateLowHealth : StateOf<W03BossMain02> {
         using StateOf::StateOf;
         static constexpr float kRise = 8, kRadius = 10;         // units
@@ -298,7 +298,7 @@ private:
         }
     };
 
-    // He is alone, and pauses between the shots from his chest.
+    // The boss is alone, and pauses between the shots from his chest.
     struct StateFinal : StateOf<W03BossMain02> {
         using StateOf::StateOf;
         static constexpr float kPause = 2; // seconds

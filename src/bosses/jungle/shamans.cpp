@@ -102,7 +102,7 @@ public:
     }
 
 private:
-    // It holds the boss's clock at 0, so it runs only once in each activation delay and he gathers no rage.
+    // This state holds the boss's clock at 0, so it runs only once in each activation delay and he gathers no rage.
     struct StateShielded : StateOf<BossShamanGreenStateMachine> {
         using StateOf::StateOf;
         void OnEnter(State*) override { machine.delayStateChanges = true; }

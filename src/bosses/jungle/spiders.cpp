@@ -38,7 +38,7 @@ protected:
     float Pause() const { return 0.3f + 0.7f * Calm(); } // seconds
     float DistanceToGoal() const { return (agent->Goal() - Vec2(Position())).Length(); }
 
-    // So the rock hides a leg that reaches beyond the room. What glows before the spider stays in front.
+    // Draws the spider so that the rock hides a leg that reaches beyond the room. What glows before it stays in front.
     void CrawlOverBackWall() const {
         for (const Ref<SpriteRenderer>& part : GetComponentsInChildren<SpriteRenderer>(true))
             if (part->order < 0) part->sortingLayer = Asset<SortingLayer>("Neutrals");

@@ -91,7 +91,7 @@ private:
         }
     };
 
-    // She can't be hit while a crystal stands.
+    // The boss can't be hit while a crystal stands.
     struct StateRegenerating : StateOf<W01BossMain02> {
         using StateOf::StateOf;
         void OnEnter(State*) override {
@@ -150,7 +150,7 @@ private:
         return pendantGameObject->GetComponent<AutoShootingCoroutine>();
     }
 
-    // She may die during the wait.
+    // Shoots from the pendant after a wait, in which the boss may die.
     Routine DelayedPendantShooting() {
         co_await Seconds(kPendantBreaksAfter);
         pendantAnimator->SetTrigger("Destroy");

@@ -56,7 +56,7 @@ void DamageNearbyEnemies::Update() {
     if (wallLine && ssize(linesToWalls) < wallLinesMaxCount) AddWallLines();
 }
 
-// This cannot run in Enabled, because a gun sets its projectile's fields after activating it.
+// Begin cannot run in Enabled, because a gun sets its projectile's fields after activating it.
 void DamageNearbyEnemies::Begin() {
     if (const Ref<Ammo> carrier = GetComponent<Ammo>()) {
         sourcePlayer = carrier->sourcePlayer;

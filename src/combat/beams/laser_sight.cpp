@@ -55,7 +55,7 @@ void LaserSight::LateUpdate() {
     if (alpha <= 0) return;
     WearHerosColor(); // a friend may have come or gone
 
-    // It lies along the barrel, which is the x axis of the gun however that is turned and mirrored.
+    // The sight's line lies along the barrel, which is the x axis of the gun however that is turned and mirrored.
     const Vec2 barrel = Object().Parent()->World().xAxis;
     SetPosition(firearm->firePoint->Position());
     const float length = Measure(barrel.Unit());

@@ -199,7 +199,7 @@ void Ammo::Update() {
     DestroyMe();
 }
 
-// It neither moves nor grows older, and then flies on as before.
+// Returns true while a paused projectile hangs still; its lifetime is stopped, too.
 bool Ammo::HangsInTheAir() {
     if (!pausedVelocity) return false;
     if (!std::exchange(velocityPauseActive, true)) pausedVelocityValue = body_->velocity;

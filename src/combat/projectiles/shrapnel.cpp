@@ -55,7 +55,7 @@ void SpawnMultipleShrapnelsInTime::Update() {
     if (invokedSeries >= numberOfShrapnelSeries) Destroy(Object());
 }
 
-// It doesn't go on when the heroes come back into the room.
+// The series doesn't go on when the heroes come back into the room.
 void SpawnMultipleShrapnelsInTime::Disabled() {
     numberOfShrapnelSeries = 0;
 }

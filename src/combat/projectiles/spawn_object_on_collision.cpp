@@ -40,7 +40,7 @@ void SpawnObjectOnCollision::OnAmmoContact(const Ref<Collider>& other, Vec2 velo
     EndProjectile();
 }
 
-// It is dazed for a moment and then goes for the heroes. Killing it earns nothing, and it dies with its boss.
+// The wasp is dazed for a moment and then goes for the heroes. Killing it earns nothing, and it dies with its boss.
 void SpawnObjectOnCollision::ReleaseWasp() const {
     const Ref<FlyingObject> flyer = spawnedGameObject->GetComponent<FlyingObject>();
     const Ref<DamageableObjectEnemy> wasp = spawnedGameObject->GetComponent<DamageableObjectEnemy>();

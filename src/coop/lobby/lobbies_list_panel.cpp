@@ -115,7 +115,7 @@ void LobbiesListPanel::Update() {
     if (MainMenu::WasCancelPressed()) GoBack();
 }
 
-// It waits like a press until the last screen has faded.
+// Following a friend's invitation waits like a press until the last screen has faded.
 void LobbiesListPanel::FollowSessionHandle() {
     if (GameOptions::FindInstance()->blockInput) return;
     if (sessionHandle == "host" && hostPublicSessionButton->interactable) OnClickHostPublic();

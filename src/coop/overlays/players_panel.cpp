@@ -14,7 +14,7 @@
 namespace {
 constexpr const char* kBanAction = "MenuAdditionalAction2";
 
-// Who plays this online run. The host can send the other player away for good.
+// Lists who plays this online run. The host can send the other player away for good.
 class PlayersPanel : public Component, public MenuScreen {
 public:
     Ref<Button> player1, player2;

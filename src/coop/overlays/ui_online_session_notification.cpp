@@ -30,7 +30,7 @@ void UIOnlineSessionNotification::Update() {
     if (currentNotificationProgress > 1) Object().SetActive(false);
 }
 
-// It comes from the right and leaves upwards.
+// The notice comes from the right and leaves upwards.
 void UIOnlineSessionNotification::Place() const {
     const float toCome = std::max(0.f, 1 - currentNotificationProgress / kMoving);
     const float gone = std::max(0.f, 1 - (1 - currentNotificationProgress) / kMoving);

@@ -24,7 +24,7 @@ void ProfileChallenges::EndChallengesOfRun() {
     for (Challenge& challenge : challenges) {
         challenge.hadBeenCompletedThisSession = false;
         if (challenge.isSessionBased) challenge.isUnlocked = false;
-        // Also when the client has left the host by now.
+        // A challenge that was met counts also when the client has left the host by now.
         if (std::exchange(challenge.isCompletedLocally, false)) challenge.isCompleted = true;
     }
 }

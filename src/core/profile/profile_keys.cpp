@@ -298,7 +298,7 @@ private:
             Key(name + "X", touch.customPositions[i].x, touch.defaultPositions[i].x);
             Key(name + "Y", touch.customPositions[i].y, touch.defaultPositions[i].y);
         }
-        // They were chosen on a screen or in a window that may have had another size.
+        // The buttons' places were chosen on a screen or in a window that may have had another size.
         Vec2 screen = touch.screenSize;
         Key("TouchScreenWidth", screen.x, screen.x);
         Key("TouchScreenHeight", screen.y, screen.y);

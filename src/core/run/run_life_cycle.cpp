@@ -47,7 +47,7 @@ constexpr StatsNames kOfPage[] = {StatsNames::OnPageEnemiesKilled, StatsNames::O
 using Mode = GameData::GameMode;
 using Hero = Ref<PlatformerCharacter2D>;
 
-// These modes start every run from nothing.
+// Takes away what a hero has learnt, for the modes that start every run from nothing.
 void LoseSkills(GameData& data) {
     data.actualSkillPointCounter() = data.playerHeroLevel() = data.ink() = 0;
     using Skill = GameData::PlayerParameterType;

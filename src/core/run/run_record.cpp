@@ -23,7 +23,7 @@ constexpr std::pair<const char*, std::string GameData::*> kRunTexts[] = {
     {"PlayerString2", &GameData::jsonSavedPlayer2},
 };
 
-// They close their room only until somebody has talked to them.
+// These persons close their room only until somebody has talked to them.
 constexpr NPCType kWaitingNpcs[] = {NPCType::InkmasterUnlocker, NPCType::GeneralStartPage, NPCType::NinjaStartPage,
                                     NPCType::StreamPageChallenge};
 constexpr NPCType kUnstorableNpcs[] = {NPCType::MrScrivo, NPCType::ChaosPackageMonster, NPCType::FateSketchTrap};

@@ -302,7 +302,7 @@ void CommonElementsLoader::Restart() {
     if (world->worldIndex == kEpilogue) CloseEpilogueRoom(*world);
 }
 
-// Its rooms open when all enemies are dead, but for the one in the middle, the author's and those of bosses.
+// The epilogue's rooms open when all enemies are dead, but for the one in the middle, the author's and those of bosses.
 void CommonElementsLoader::CloseEpilogueRoom(const World& world) {
     const Vec2 center{float(world.worldWidth / 2), float(world.worldHeight / 2)};
     const Level* room = world.currentLevel.get();

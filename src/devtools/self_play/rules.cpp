@@ -77,7 +77,7 @@ std::string DescribeStoredRun() {
                 profile.playerHeroLevel(), " story ", int(profile.GetCurrentStoryVariantIdx()), '\n', DescribeTeam());
 }
 
-// It outlives the program.
+// The note of the stored run outlives the program.
 std::string NotePath() {
     return folders::Saves() + "/stored_run.txt";
 }

@@ -36,7 +36,7 @@ void W02SpiderDoor::Start() {
     if (alreadyOut) animator->Play("Idle");
 }
 
-// It looks down from where the bot appears, since the hatch itself may lie in the rock.
+// Looks down from where the bot appears, since the hatch itself may lie in the rock.
 void W02SpiderDoor::ClearDropZone() const {
     const Vec2 drop = spawnTransform->Position();
     for (const float side : {0.f, -kHatchHalfWidth, kHatchHalfWidth}) {

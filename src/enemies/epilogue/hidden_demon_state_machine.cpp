@@ -20,7 +20,7 @@ public:
     FIELDS(bigColider, smallColider, headAnimator, headCollider2D)
     NEEDS("animator parameters: Visible", "headAnimator parameters: Visible")
 
-    // Its own states come first, so that it begins hidden.
+    // The demon's own states come first, so that it begins hidden.
     void Start() override {
         AddTwice<StateHidden>(*this);
         AddTwice<StateActive>(*this);

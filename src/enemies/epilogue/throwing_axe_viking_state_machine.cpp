@@ -123,7 +123,7 @@ private:
         flipsToPlayer = true;
     }
 
-    // Its head can't follow a hero who has got behind it, and slowly straightens.
+    // The viking's head can't follow a hero who has got behind it, and slowly straightens.
     void FollowWithHead() {
         const bool facesHero = flippableObject->isFlippedToPlayer();
         isLookingAtPlayer = isAlwaysLookingAtPlayer = flipsToPlayer || facesHero;

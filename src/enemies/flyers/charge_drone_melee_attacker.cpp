@@ -163,7 +163,7 @@ private:
         soundFlyLoop->Play();
     }
 
-    // It looks ahead along its step, so that no speed or frame rate carries it into the rock.
+    // Looks ahead along the drone's step, so that no speed or frame rate carries it into the rock.
     void Charge() {
         flyingObject->SetSteering(false);
         shield->SetActive(true);

@@ -55,7 +55,7 @@ private:
     static constexpr Vec2 kBackingPace{0.12f, 0.02f};
 
     bool IsWithin(int range) const { return GameplayTools::CheckPlayerInRange(Object(), range, player); }
-    // He looks and aims from his shoulder: near a hero the nozzle may be past him, or in the ground.
+    // The jetpacker looks and aims from his shoulder: near a hero the nozzle may be past him, or in the ground.
     bool IsLineClear() const {
         return !CommonTools::RaycastFromTo(arm->Position(), player->playerCenter->Position(), kWalls);
     }

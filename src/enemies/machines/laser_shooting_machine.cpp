@@ -50,7 +50,7 @@ public:
     }
 
 private:
-    // It watches a hero whom only its head sees, but doesn't shoot.
+    // The machine watches a hero whom only its head sees, but doesn't shoot.
     bool SearchPlayer() override {
         canShoot = true;
         const bool isSeen = ShootingStateMachine::SearchPlayer(true, true);

@@ -213,7 +213,7 @@ Rotation ShootingStateMachine::FirearmTurn() const {
 
 bool ShootingStateMachine::IsAimed() const {
     if (!firearm || !isFirearmRotatable) return true;
-    // It has just turned round, and its gun still points to where the hero was.
+    // The machine has just turned round, and its gun still points to where the hero was.
     if (flippedThisFrame) return false;
     return std::abs(Rotation(targetRotation.Degrees() - FirearmTurn().Degrees()).Signed()) < kAimed;
 }

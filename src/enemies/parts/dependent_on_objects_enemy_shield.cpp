@@ -187,7 +187,7 @@ public:
             Instantiate(Level::GetReplacementForIndex(damageableObjectEnemy->damageInfo.source), Position());
         const Ref<DamageableObjectEnemy> real = enemy->GetComponentInChildren<DamageableObjectEnemy>();
         real->eliteHealthModifier = 1;
-        // It is the same enemy to the room, which is not cleared yet, and to the page's statistics.
+        // The real enemy is the same one to the room, which is not cleared yet, and to the page's statistics.
         real->counted = damageableObjectEnemy->counted;
         if (const auto room = CurrentRoom()) std::ranges::replace(room->enemiesOnLevel, damageableObjectEnemy, real);
         const Ref<FlippableObject> facing = enemy->GetComponentInChildren<FlippableObject>();

@@ -97,7 +97,7 @@ void ShootingObject::Disabled() {
     hasBeenStarted = false;
 }
 
-// This cannot run in Start, because the damage model rolls for an elite in its own Start.
+// BecomeEliteOnce cannot run in Start, because the damage model rolls for an elite in its own Start.
 void ShootingObject::BecomeEliteOnce() {
     if (std::exchange(isEliteInitialized, true) || !damageableObjectEnemy || !damageableObjectEnemy->isElite) return;
     firearm->isElite = true;
@@ -206,7 +206,7 @@ void ShootingObject::HeadRotation(const Ref<SceneObject>& head, const Ref<SceneO
                                   int rightAngleGap) {
     const Vec2 way = Delayed(target) - Vec2(head->Parent()->Position().x, head->Position().y);
     if (way.x == 0) return;
-    // It looks up at a hero above, also at one behind its back.
+    // The head looks up at a hero above, also at one behind its back.
     const Ref<FlippableObject> body = head->GetComponentInParent<FlippableObject>(true);
     const float rise = Aiming::HalfRise(way, float(-leftAngleGap), float(rightAngleGap));
     Aiming::SetTurn(*head, body ? body->Object() : *head, Rotation(-rise));

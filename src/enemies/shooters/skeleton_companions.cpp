@@ -116,7 +116,7 @@ private:
 };
 COMPONENT(SkeletonShield)
 
-// Its explosion is armed only while it sees a hero, or once it has begun to swell.
+// This skeleton's explosion is armed only while it sees a hero, or once it has begun to swell.
 class PukingSkeleton : public Component, public IDisableOnFreeze, public IDisableOnStun {
 public:
     NEEDS("states: Warning")

@@ -73,7 +73,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
     Vec2 Vertex(int index) const { return Path().vertices.at(size_t(index)); }
     float Time() const { return machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor; }
 
-    // So the air is always above its back.
+    // Tells which way along the path keeps the air above the spider's back.
     bool IsWalkingTowardsIncrementingPathNumbers() const {
         return machine.flippableObject->facingRight != Path().isInside;
     }
@@ -173,7 +173,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
                                                           machine.initialGravity, kWalls, toPlayer);
     }
 
-    // It leaps when no rock stops it short of the hero.
+    // The spider leaps when no rock stops it short of the hero.
     void TryAttackLeap() {
         const Vec2 place = machine.Position(), way = machine.Target() - place;
         const Vec2 velocity = way.Unit() * kLeapSpeed + kLeapLift;
@@ -182,7 +182,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
             Leap(velocity * GameMaster::EnemiesGlobalDangerFactor);
     }
 
-    // It leaps when it would meet a surface head-on.
+    // The spider leaps when it would meet a surface head-on.
     void TryRandomLeap() {
         const Rotation turn(float(Random(30, 150)) * machine.flippableObject->GetDirectionSign());
         const Vec2 velocity = turn * machine.moveDirection * kLeapSpeed + kLeapLift;

@@ -135,7 +135,7 @@ void Animator::Run::Restore(size_t index) {
     part.wasOn = false;
     part.shown = -1;
     if (!part.object) return;
-    // Who switched itself off stays off.
+    // An object that switched itself off stays off.
     if (property.kind == PropertyKind::Show && part.object == &owner.Object()) return;
     if (property.kind != PropertyKind::Value) return Write(index, owner.placed[index]);
     if (part.component)

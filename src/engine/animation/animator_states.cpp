@@ -88,7 +88,7 @@ void Animator::Run::Step(LayerRun& layer, const Controller::Layer& plan, float s
         Move(layer.now, layer.now.time + double(Rate(layer.now) * seconds));
         Move(layer.next, layer.next.time + double(Rate(layer.next) * seconds));
         layer.fade.passed += seconds;
-        // Who lands in the middle of a fade must not wait for its end.
+        // A hero who lands in the middle of a fade must not wait for its end.
         if (layer.fade.passed >= layer.fade.length || FindWay(layer.next, layer.next.time, plan)) Arrive(layer);
         return;
     }

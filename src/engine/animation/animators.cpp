@@ -39,7 +39,7 @@ void Animators::ShowNew() {
         if (all_[i] && all_[i]->run_->isNew) all_[i]->Advance(0);
 }
 
-// Its object was switched off while the component was.
+// Lets an animator go on whose object was switched off while the component was.
 void Animators::Thaw(Animator& animator) {
     animator.run_->frozen = false;
     Leave(animator);

@@ -28,7 +28,7 @@ Curve::Curve(std::vector<Key> keys, bool loop) {
         found.part += float(round);
         return found;
     };
-    // It flows through a key on the way, and comes to rest where it turns back.
+    // The curve flows through a key on the way, and comes to rest where it turns back.
     auto slope = [&](int i) {
         if (count < 2 || (!loop && (i <= 0 || i >= count - 1))) return 0.f;
         Key before = key(i - 1), here = key(i), after = key(i + 1);

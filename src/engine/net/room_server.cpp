@@ -43,7 +43,7 @@ struct Room {
     uint32_t serial; // so that what was meant for an earlier room isn't taken for this one
     int nextNumber = 1;
     std::vector<Seat> seats; // the first is the host
-    // Who was removed for good. A changed game may come back with another key, so the address counts, too.
+    // Players who were removed for good. A changed game may come back with another key, so the address counts, too.
     std::set<uint64_t> bannedUsers{};
     std::set<uint32_t> bannedAddresses{};
 };
@@ -117,7 +117,7 @@ struct RoomServer::Rooms {
         Room& room = found->second;
         if (room.bannedUsers.contains(player.user) || room.bannedAddresses.contains(player.address))
             return Say(id, Writer(Say::JoinFailed).Number(uint8_t(Fault::Other)));
-        // Who was cut off and comes back takes nobody's place but the own one.
+        // A player who was cut off and comes back takes nobody's place but the own one.
         for (size_t i = 0; i < room.seats.size(); ++i)
             if (!room.seats[i].player && room.seats[i].member.user == player.user) {
                 RemoveSeat(room, i);

@@ -202,7 +202,8 @@ struct udp::Server::Host {
             player = ++lastPlayer;
             event.peer->data = reinterpret_cast<void*>(intptr_t(player));
             enet_peer_timeout(event.peer, 0, kLeastSilence, kMostSilence);
-            // Else ENet holds back what may get lost, for seconds, when a line gets slower. This goes for both ends.
+            // Without this, ENet holds back what may get lost, for seconds, when a line gets slower. This goes for both
+            // ends.
             enet_peer_throttle_configure(event.peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
                                          ENET_PEER_PACKET_THROTTLE_ACCELERATION, 0);
             peers[player] = event.peer;

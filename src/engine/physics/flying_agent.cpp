@@ -93,13 +93,13 @@ void FlyingAgent::LateUpdate() {
     Vec2 push = (slowsDown ? Arrive(next) : Seek(next)) / weight;
     velocity_ = Truncate(velocity_ + push * (60 * delta), maxSpeed * acceleration); // masses are meant for 60 frames
     if (map && map->IsClear(position, position) && !map->IsClear(position, position + velocity_ * delta)) {
-        // Too heavy for the bend: it would end up in the wall, so it turns at once.
+        // The flyer is too heavy for the bend and would end up in the wall, so it turns at once.
         FindWay();
         velocity_ = (way_.back() - position).Unit() * velocity_.Length();
         if (!map->IsClear(position, position + velocity_ * delta)) velocity_ = {};
     }
     if (map && !map->IsClear(position, position)) {
-        // It was pushed against a wall. The straight way from there may cut a corner, so it backs off first.
+        // The flyer was pushed against a wall. The straight way from there may cut a corner, so it backs off first.
         const Vec2 out = map->NearestReachable(position, position) - position;
         if (out != Vec2()) velocity_ = out.Unit() * std::min(maxSpeed * acceleration, out.Length() / delta);
     }

@@ -94,7 +94,7 @@ void PhysicsWorld::Add(Body& body) {
     state.isSimulated = body.isSimulated;
     state.hasTarget = false;
     WatchMoves(body.Object());
-    // Those that are live already have taken another body, or none.
+    // Colliders that are live already have taken another body, or none.
     body.Object().VisitBelow<Collider>([&](Collider& collider) {
         if (!collider.state_ || !collider.state_->isLive) return;
         collider.state_->bodyKnown = false;

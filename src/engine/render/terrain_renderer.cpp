@@ -211,7 +211,7 @@ const TerrainMaterial* TerrainMaterial::Find(std::string_view name) {
         Thing* Find(const Json&, std::string_view) const override { return nullptr; }
     };
     static const NoLinks links;
-    // They stay for good, because whoever holds an Asset of one keeps its address.
+    // Materials stay for good, because whoever holds an Asset of one keeps its address.
     static std::vector<std::unique_ptr<TerrainMaterial>> known;
     for (const auto& material : known)
         if (material->name == name) return material.get();

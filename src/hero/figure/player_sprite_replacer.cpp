@@ -29,7 +29,7 @@ void PlayerSpriteReplacer::ReplaceSprites(bool highResolution, bool reapplyHighR
     if (!highResolution) Use(false);
 }
 
-// They are in memory as long as one of the heroes uses them.
+// The fine pictures are in memory as long as one of the heroes uses them.
 void PlayerSpriteReplacer::Use(bool fine) {
     if (fine == std::exchange(isFine_, fine)) return;
     users_ += fine ? 1 : -1;

@@ -88,7 +88,7 @@ void HeroLoadout::ResetGrenade() {
     ChangeGrenades(grenade);
 }
 
-// It waits below the hero, switched off, as the pattern of those that are thrown.
+// The new grenade waits below the hero, switched off, as the pattern of those that are thrown.
 void HeroLoadout::ChangeGrenades(const Ref<SceneObject>& grenades) {
     Granades& holder = *GetComponent<Granades>();
     if (holder.usedGranade && holder.usedGranade != grenades) Destroy(holder.usedGranade);

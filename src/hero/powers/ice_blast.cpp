@@ -10,7 +10,7 @@ constexpr int kStep = 3;         // units
 constexpr float kLaterWaves = 1; // seconds that each takes after the first one
 }
 
-// It is never active: the hero's death doesn't end it, and the guns get nothing of it.
+// The ice blast is never active: the hero's death doesn't end it, and the guns get nothing of it.
 void IceBlast::ApplyPower() {
     actualDuration = Duration() + invokeTime;
     FlashFrame();

@@ -114,7 +114,7 @@ Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo() const {
     return {};
 }
 
-// It stays with one enemy as long as it can, but shots that can be shot down come first.
+// The power stays with one enemy as long as it can, but shots that can be shot down come first.
 void TargetEnemies::ChooseTarget(const Enemies& enemies) {
     if (target && !std::ranges::count(enemies, target->GetComponentInParent<DamageableObjectEnemy>())) target = nullptr;
     if (enemies.empty()) return;

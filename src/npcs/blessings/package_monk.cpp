@@ -121,7 +121,7 @@ public:
         return true;
     }
 
-    // He stays for a hero who leaves without a donation.
+    // The monk stays for a hero who leaves without a donation.
     void ExitUI() override { HasDonated() ? OnClickExitButton() : InteractableItemUI::ExitUI(); }
 
     void OnClickExitButton() {

@@ -72,7 +72,7 @@ class InkmasterChest : public PackageChest {
 };
 COMPONENT(InkmasterChest)
 
-// It always holds a med kit.
+// The doctor's chest always holds a med kit.
 class DoctorChest : public PackageChest {
     void ChooseUI() override { UseWindow(ChestWindows().doctorChestUI); }
 
@@ -84,7 +84,7 @@ class DoctorChest : public PackageChest {
 };
 COMPONENT(DoctorChest)
 
-// Its window charges health.
+// The vampire's chest charges health in its window.
 class VampireChest : public PackageChest {
     void Start() override {
         PackageChest::Start();

@@ -59,7 +59,7 @@ void BloodDebris::SetTint(Color tint) {
     if (picture_) picture_->materialColor = tint;
 }
 
-// It flies with its thick end first.
+// The drop flies with its thick end first.
 void BloodDebris::LateUpdate() {
     if (picture_) picture_->Object().SetWorldRotation(Rotation(body_->velocity.Angle()));
 }
@@ -70,7 +70,7 @@ void BloodDebris::Collided(const Collision& collision) {
     // A closed door opens again, and would leave its stains in the air.
     if (collision.other->GetComponentInParent<BlockadeWall>()) numBounces = kSpent;
     if (++numBounces <= kStainingBounces && body_->velocity.Length() > kStainingSpeed) {
-        // It has bounced by now, so only the normal still tells that it came from below.
+        // The drop has bounced by now, so only the normal still tells that it came from below.
         if (contact.normal.y < 0 && collision.other->Object().layer == kOneWayLayer) return;
         Leave(MakeStain(contact.point, contact.normal));
     }

@@ -76,7 +76,7 @@ void SetTrackVolume(const SoundEventEmitter& emitter, float volume) {
     if (emitter.IsPlaying()) emitter.EventInstance()->volume = volume;
 }
 
-// Those who record a trailer lay its music below it themselves.
+// Tells whether a trailer is being recorded: whoever does that lays the music below it himself.
 bool IsRecorded() {
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
     return build && build->IsForTrailers();

@@ -116,7 +116,7 @@ void InGameUI::PunchComboGui(int playerIndex) const {
 void InGameUI::HideComboGui(int playerIndex) {
     const size_t hero = size_t(playerIndex);
     if (hero >= comboBreakCount.size()) return;
-    // This is also called in every frame without a combo; only the end of a combo counts.
+    // Called in every frame without a combo; only the end of a combo counts.
     const bool hasEnded = !comboBreakActive[hero] || ComboOf(hero).actualCombo > 0;
     if (hasEnded && std::exchange(comboRecordActive[hero], false))
         comboBest[hero]->GetComponent<Animator>()->SetTrigger("Hide");

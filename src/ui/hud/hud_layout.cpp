@@ -74,7 +74,7 @@ void HandOverSlots(const std::vector<Ref<Text>>& counts, const Objects& icons) {
     for (size_t i = 0; i < counts.size() && i < icons.size(); ++i) HandOver(counts[i]->Object().Parent(), icons[i]);
 }
 
-// These stand beside the slot.
+// Marks stand beside the slot of their icon.
 void RebindMarks(Objects& marks, const Objects& icons) {
     for (size_t i = 0; i < marks.size() && i < icons.size(); ++i) {
         if (!icons[i]) continue;

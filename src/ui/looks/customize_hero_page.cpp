@@ -26,7 +26,7 @@ constexpr int kRandomLipstick = 3;
 constexpr float kFadedRow = 0.35f; // alpha of a row that does nothing for the worn head
 constexpr int kPromptImage = 3, kRandomizeAction = 12, kStepBackAction = 13;
 
-// These developer keys dress the hero up for a trailer, each with guns that are held in another way.
+// Developer keys that dress the hero up for a trailer, each with guns that are held in another way.
 constexpr std::pair<Key, Firearm::Holding> kTrailerKeys[] = {
     {Key::Digit5, Firearm::kPair}, {Key::Digit6, Firearm::kTwoHands}, {Key::Digit7, Firearm::kOneHand}};
 constexpr int kTrailerGuns = 2, kTrailerArmorAndBlades = 10;

@@ -49,7 +49,8 @@ template <auto kField> constexpr Option LevelOf(std::string_view name, int most)
             [](int value) { return LocalizedText("OptionsPanel.AimAssistMode." + std::string(NameOf(Level(value)))); }};
 }
 
-// They stand out from the ground and from each other in every world. The first is what a new hero has.
+// The crosshair's colours stand out from the ground and from each other in every world. The first is what a new hero
+// has.
 constexpr std::string_view kCrosshairColors[] = {"ffffff", "ffc62e", "f2322b", "5ff2e6", "8fd14f", "f02b74"};
 
 Color CrosshairColor(int index) {

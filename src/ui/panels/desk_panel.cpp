@@ -200,7 +200,7 @@ void DeskPanel::ChangeDifficultyMenu() {
     isOnTop = false;
 }
 
-// It waits, so that the press that closed the question doesn't count here too.
+// Waits a frame, so that the press that closed the question doesn't count here too.
 Routine DeskPanel::ComeBackFromModes() {
     co_await EndOfFrame();
     UnlockComics();

@@ -97,7 +97,7 @@ void UIButtons::RefreshButtonImage(const Ref<SceneObject>& button, int imageInde
 
 void UIButtons::DisableButtonComponent(const Ref<SceneObject>& button) {
     SetClickable(*button, false);
-    // Whoever clicked it before has it selected still, and the keys would do nothing.
+    // A prompt that was clicked before is still selected, and the keys would do nothing.
     if (const Ref<EventSystem> events = EventSystem::Current(); events && events->Selected() == button)
         events->Select({});
 }

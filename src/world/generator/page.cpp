@@ -11,7 +11,7 @@ namespace {
 constexpr int kMostAttempts = 100;
 constexpr size_t kScenesOfSmallBuild = 30; // a build with no more than these has no special rooms
 
-// They follow kTutorialStart. Each is as wide as the gap to the next.
+// The tutorial's rooms follow kTutorialStart. Each is as wide as the gap to the next.
 constexpr std::pair<const char*, int> kTutorialRoomsByColumn[] = {
     {"W00_Room_01_02_02", 3},  {"W00_Room_01_02_05", 4},  {"W00_Room_01_02_07", 7}, {"W00_Room_01_02_10", 10},
     {"W00_Room_01_02_09", 11}, {"W00_Room_01_02_08", 12}, {"W00_Room_01_02_06", 13}};

@@ -43,7 +43,7 @@ void SwitchVariant(LevelSettings& settings, bool active, const std::vector<Ref<S
     settings.SetDisableGameplays();
 }
 
-// They were counted when the heroes came in, and a sketch trap waits for that count to reach 0.
+// The enemies were counted when the heroes came in, and a sketch trap waits for that count to reach 0.
 void RemoveEnemies(Level& room, std::vector<Ref<DamageableObjectEnemy>> enemies) {
     for (const Ref<DamageableObjectEnemy>& enemy : enemies) {
         if (!enemy) continue;

@@ -6,7 +6,7 @@
 namespace enemy_swaps {
 using enum DamageSource;
 
-// Who may stand where a room has the comic book's plainest enemy.
+// Enemies that may stand where a room has the comic book's plainest enemy.
 constexpr struct {
     int worldIndex;
     DamageSource kind;

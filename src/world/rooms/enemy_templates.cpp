@@ -7,7 +7,7 @@ namespace enemy_templates {
 using enum DamageSource;
 using NamedKind = std::pair<DamageSource, std::string_view>;
 
-// These have a twin in pencil, with "_SKETCH" behind its name.
+// Enemies that have a twin in pencil, with "_SKETCH" behind its name.
 constexpr NamedKind kSketchedKinds[] = {
     {Skeleton01, "W01_Skeleton_01"},
     {Skeleton03, "W01_Skeleton_03"},

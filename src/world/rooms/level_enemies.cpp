@@ -1,4 +1,4 @@
-// The same room has other enemies from run to run, and harder ones on later pages.
+// This file gives a room other enemies from run to run, and harder ones on later pages.
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "common/object_pool.h"

@@ -112,7 +112,7 @@ Ref<SceneObject> RoomClosing::Block(LevelEntrance& entrance) {
         if (owner != this || epilogueBlockade) owner->TakeBlockade(wall);
     if (!sketchBlockade || entrance.direction == Direction::Up || entrance.direction == Direction::Down)
         blockade->SetPosition(MouthOfCorridor(entrance));
-    // It is off until now, because the rays would meet it.
+    // The wall's collider is off until now, because the rays would meet it.
     if (const Ref<Collider> solid = blockade->GetComponentInChildren<Collider>()) solid->SetEnabled(true);
     return blockade;
 }

@@ -18,7 +18,7 @@ using MovingEnemies = std::vector<Level::MovingEnemyPosition>;
 
 constexpr float kSameMovingEnemy = 4, kAtItsDoor = 2.6f; // units
 
-// These are put back by where their path or their wall is, not by where they have got to.
+// Moving enemies are put back by where their path or their wall is, not by where they have got to.
 bool IsMovingEnemy(DamageSource kind) {
     using enum DamageSource;
     constexpr DamageSource kOthers[] = {W02Tank, W03ShieldDrone, Sundew01, Sundew03, Sundew04, Sundew05, SundewGreen};
@@ -30,7 +30,7 @@ bool IsInPencil(const DamageableObjectEnemy& enemy) {
     return enemy.disableW03Teleport && enemy.GetComponentInParent<IrreplaceableEnemy>(true);
 }
 
-// Those that wait behind a door as the room is drawn. One that came out and died must not be there again.
+// Removes enemies that wait behind a door as the room is drawn: one that came out and died must not be there again.
 void EmptyDoors(const Level& room) {
     for (const Ref<W02Door>& door : FindAllIn<W02Door>(*room.loadedScene))
         if (const auto guard = door->GetComponentInChildren<DamageableObjectEnemy>(true)) DestroyNow(guard->Object());

@@ -78,7 +78,7 @@ TEST_F(LightningTest, ASingleStrikeSparesWhereItBeganAndGrowsWithTheGunsWorld) {
     EXPECT_EQ(Lost(second), 18);
 }
 
-// Also when all links in the pool have been used.
+// The bolt does so also when all links in the pool have been used.
 TEST_F(LightningTest, TheTeslaBoltJumpsToEachEnemyOnceAndWeakerEveryTime) {
     const std::vector enemies{PutEnemy(5), PutEnemy(8), PutEnemy(12), PutEnemy(17)};
     for (int shots = 1; shots <= 5; ++shots) {

@@ -105,7 +105,7 @@ TEST_F(ElitesTest, AnEliteDoesntFlinch) {
     }
 }
 
-// Its throw comes of its animation.
+// The skeleton's throw comes from its animation.
 TEST_F(ElitesTest, AnEliteThrowsOnInTheIce) {
     const Ref<Enemy> enemy = PutAhead("W01_Skeleton_01", 10);
     enemy->isElite = true;

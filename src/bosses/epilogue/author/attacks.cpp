@@ -207,7 +207,7 @@ void Author::StateSpikes::OnLeave(State*) {
     machine.delayStateChanges = false;
 }
 
-// Those near a hero rise, and some of the others.
+// Raises the spikes near a hero, and some of the others.
 void Author::StateVerticalSpikes::OnEnter(State*) {
     chosenSpikeAnimator = nullptr;
     for (const Ref<SceneObject>& spike : machine.verticalSpikesGameObjects) {
@@ -235,7 +235,7 @@ void Author::StateVerticalSpikes::OnLeave(State*) {
     for (const Ref<SceneObject>& spike : machine.verticalSpikesGameObjects) spike->SetActive(false);
 }
 
-// He steps back and taunts the heroes while waves of his creatures come.
+// The author steps back and taunts the heroes while waves of his creatures come.
 void Author::StateSpawning::OnEnter(State* previousState) {
     machine.ShowFigure(false);
     machine.damageableObject->isInvulnerable = started = false;

@@ -5,7 +5,7 @@
 #include "npcs/windows/npc_action_horizontal_button.h"
 
 namespace {
-// It makes the smallest donation and takes the Devil's first offer. It leaves when that is too dear.
+// The self-playing hero makes the smallest donation and takes the Devil's first offer. He leaves when that is too dear.
 class WeighBlessing : public Errand {
     static constexpr int kMostHealth = 20; // percent
 

@@ -13,7 +13,7 @@ class OpenBox : public UseErrand {
 };
 ERRAND(OpenBox, Urgency::Fetch)
 
-// It takes what is better than its own, and turns the rest into ink.
+// The self-playing hero takes what is better than his own, and turns the rest into ink.
 class JudgeOffer : public Errand {
     bool Play(Bot& bot) override {
         const Ref<EventSystem> events = EventSystem::Current();

@@ -158,7 +158,7 @@ class Fight : public Errand {
             return;
         if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased)
             return bot.controls.Hold("Fire1", GameMaster::gm->rhythmBasedTime->beatProximity > 0.5f);
-        // It takes no care of its own rockets, and who isn't healed can't afford them.
+        // The self-playing hero takes no care of his own rockets, and who isn't healed can't afford them.
         if (bot.options.isMortal && GunInHand(*bot.hero)->hasExplodingAmmo) bot.controls.Tap("Swap Weapons", 1);
         bot.controls.Hold("Fire1");
         bot.controls.Tap("Fire1", 0.3f, 0); // some guns want a press for each shot

@@ -10,7 +10,7 @@
 #include "npcs/shops/shop_ui.h"
 
 namespace {
-// It looks once at what each seller has to offer.
+// The self-playing hero looks once at what each seller has to offer.
 class VisitSeller : public UseErrand {
     static constexpr std::string_view kSellers[] = {"PackageShop",         "BasicNpcPackage", "PackageChest",
                                                     "PackageMonk",         "PackageDevil",    "PackageChallenge",
@@ -29,7 +29,8 @@ class VisitSeller : public UseErrand {
 };
 ERRAND(VisitSeller, Urgency::Fetch)
 
-// It buys what is better than its own and the largest kit that is of use, and pays with health only when it has plenty.
+// The self-playing hero buys what is better than his own and the largest kit that is of use, and pays with health only
+// when he has plenty.
 class GoShopping : public Errand {
     static constexpr int kSpareHealth = 50;
 

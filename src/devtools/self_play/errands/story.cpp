@@ -9,7 +9,8 @@
 #include "world/world.h"
 
 namespace {
-// It hears the author, takes and unlocks blueprints, and rings for a friend. Their windows go on with Submit.
+// The self-playing hero hears the author, takes and unlocks blueprints, and rings for a friend. Their windows go on
+// with Submit.
 class MeetPeople : public UseErrand {
     static constexpr std::string_view kPeople[] = {"PackageMrScrivo", "PackageBlueprintUnlock", "SketchBlueprint",
                                                    "PackageChooseNPC"};
@@ -22,7 +23,7 @@ class MeetPeople : public UseErrand {
 };
 ERRAND(MeetPeople, Urgency::Fetch)
 
-// It goes to read a boss's letter, and leaves a story room again.
+// The self-playing hero goes to read a boss's letter, and leaves a story room again.
 class PassStoryExit : public UseErrand {
     Ref<InteractableItem> Find(const Bot&) override {
         const Ref<StoryExit> exit = FindFirstIn<StoryExit>(Scenes::Active());
@@ -42,7 +43,7 @@ class ReadOn : public Errand {
 };
 ERRAND(ReadOn, Urgency::Screen)
 
-// It goes through the last boss's doors when they are open and it has seen every room that it can get to.
+// The self-playing hero goes through the last boss's doors when they are open and he has seen every room in reach.
 class PassLastDoors : public UseErrand {
     Ref<InteractableItem> Find(const Bot& bot) override {
         const Ref<EpilogueMainBossDoors> doors = FindFirstIn<EpilogueMainBossDoors>(Scenes::Active());
