@@ -34,9 +34,9 @@ private:
     std::vector<std::pair<int, float>> combos_;
     int worth_ = 0; // the most ink that there has been, with what the levels have cost
     bool wasAtTitle_ = true;
-    std::string storedText_, stored_; // the run's record, and what it was like then
-    std::string change_;              // between storing and continuing
-    std::string seen_;                // online
+    std::string storedText_; // the run's record
+    std::string change_;     // between storing and continuing
+    std::string seen_;       // online
     double seenSince_ = 0;
     bool isNoted_ = false;
 };
