@@ -20,6 +20,7 @@
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"
 #include "npcs/inventory.h"
+#include "progression/tutorial_ui.h"
 #include "ui/items/items_compare_ui.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
@@ -139,8 +140,7 @@ void Platformer2DUserControl::SwapWeapon(bool isPressed) {
     if (!screens || !screens->itemCompare || !screens->itemCompare->IsActive()) {
         weapons.SwapWeapon();
         if (!weapons.firearmsInBackpack.empty() && std::exchange(hasEverChangedWeapon, true)) {
-            constexpr size_t kWeaponChanged = 15; // the hint that this can be done
-            GameData::FindInstance()->contextualTutorialsStatus.at(kWeaponChanged) = true;
+            TutorialUI::WasFollowed(TutorialUI::Hint::WeaponChanged) = true;
         }
         weapons.chosenSlot = weapons.firearms.empty() ? 1 : weapons.firearms[0]->slot;
         return;

@@ -24,6 +24,7 @@
 #include "npcs/secret_entrance.h"
 #include "presentation/devices/android_input.h"
 #include "presentation/sound/sound_trigger.h"
+#include "progression/tutorial_ui.h"
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
@@ -315,7 +316,7 @@ Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, b
     for (const Hero& hero : std::exchange(playersInRange, {})) hero->isNearPackage = false;
     OfferUseButton(false);
     if (const Ref<PersistentObject> record = GetComponent<PersistentObject>()) record->isDestroyed = true;
-    if (As<Package>(this)) GameData::FindInstance()->contextualTutorialsStatus[0] = true;
+    if (As<Package>(this)) TutorialUI::WasFollowed(TutorialUI::Hint::Package) = true;
     if (const Ref<Collider> area = GetComponent<Collider>()) area->SetEnabled(false);
     StrikeFromRoom(*this, isShop);
 

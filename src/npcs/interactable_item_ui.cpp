@@ -105,8 +105,7 @@ void InteractableItemUI::Update() {
     if (IsOurs()) InteractableItem::AssignUIControl(DisplayedHero()); // his pad may have gone
     UpdateSwapButton(hasBackButton ? 1 : 0);
     UpdateCoopPlayerMarker();
-    if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected())
-        GameplayTools::HighlightFirstButton(Object());
+    if (EventSystem::IsNothingSelected()) GameplayTools::HighlightFirstButton(Object());
     if (hasBackButton) RefreshBackButton();
     DoDefaultTestActionIfNeeded();
 }

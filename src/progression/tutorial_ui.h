@@ -17,6 +17,7 @@ public:
     CLASS_ENUM(ContextualTutorialStep, Package, Shop, HandbookTab1, HandbookTab2, HandbookTab3, HandbookTab4,
                HandbookTab5, HandbookTab6, HandbookTab7, HandbookTab8, FastTravel, OpenHandbook, ComicPlayGame,
                ChangeDifficultyPopup, ChangeDifficultyVisited, WeaponChanged, BluePrintUnlock)
+    using Hint = ContextualTutorialStep;
 
     Ref<SceneObject> canvas;
     Ref<Text> title;
@@ -34,6 +35,7 @@ public:
 
     static LinearTutorialStep Progress(); // of the profile
     static void SetProgress(LinearTutorialStep step);
+    static bool& WasFollowed(Hint hint); // by this profile's player
 
     // The window leaves, and comes back with these texts; the second may be empty. Where the device in the player's
     // hands has a text of its own, under the key with ".Pad" or ".Touch", that one is shown.

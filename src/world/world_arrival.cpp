@@ -21,7 +21,7 @@ constexpr float kBelowFloor = 5;                    // units: where that throw b
 constexpr float kFloorReach = 100;                  // units: how far up a floor to land on is looked for
 constexpr float kHalfWidth = 0.95f, kHeight = 3.1f; // units, of a hero
 constexpr float kSafe = 15;                         // units around the way in
-constexpr int kMercies = 3; // uses of an opening: who goes to and fro more often gets no more help
+constexpr int kMercies = 3;                         // times that an opening is cleared of danger
 constexpr Vec3 kWithoutSpawnPoint{10, -5};
 constexpr Vec3 kThirdMiniBossSpawn{-11.25f, -11.49f};
 

@@ -75,7 +75,7 @@ void DamageableObjectBase::MakeElite() {
     if (const auto enemy = GetComponent<DamageableObjectEnemy>()) enemy->canPlayerStomp = false;
 }
 
-// An invisible one isn't given away by either.
+// Neither aura nor health bar gives an invisible enemy away.
 void DamageableObjectEnemy::MakeEliteEnemy() {
     const bool isSeen = !GetComponent<InvisibleObject>();
     const Ref<SceneObject> aura = alternativeEliteEnemyBackground

@@ -78,7 +78,7 @@ public:
     }
 };
 
-// Is there only for things of a kind: the rail below an enemy that moves on one.
+// Shows a part only if its owner has another component: the rail is there only below an enemy that moves on it.
 class EnableIfHasComponent : public Component {
 public:
     CLASS_ENUM(ComponentType, FollowPath)

@@ -72,7 +72,7 @@ public:
     void Disabled() override { Destroy(Object()); }
 };
 
-// For what can't be switched on again.
+// Destroys its object as soon as that is switched off, for things that can't be switched on again.
 class OnDisableObjectDestroy : public Component {
 public:
     void Disabled() override { Destroy(Object()); }

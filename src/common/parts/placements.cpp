@@ -5,7 +5,7 @@
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 
-// Small helps for whoever places things in a room or a screen.
+// Small components that place, turn or move things in a room or on a screen.
 
 // Hangs itself on an object of that name, wherever that is.
 class AttachToObject : public Component {

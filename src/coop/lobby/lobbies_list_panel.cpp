@@ -104,8 +104,7 @@ void LobbiesListPanel::Update() {
     goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1;
     updateLobbyList();
     UpdatePrompts();
-    if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected())
-        hostPublicSessionButton->Select();
+    if (EventSystem::IsNothingSelected()) hostPublicSessionButton->Select();
     FollowSessionHandle();
 
     if (joinLobbyRequest && joinLobbyRequest->IsFinished) {

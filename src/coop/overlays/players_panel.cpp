@@ -30,7 +30,7 @@ public:
 
     void Update() override {
         ShowPlayers();
-        if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected()) player1->Select();
+        if (EventSystem::IsNothingSelected()) player1->Select();
         ShowBanPrompt();
         if (MainMenu::WasCancelPressed())
             OnClickBack();

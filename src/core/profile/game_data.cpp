@@ -15,6 +15,7 @@
 #include "npcs/interactable_item.h"
 #include "npcs/item_info.h"
 #include "presentation/sound/music_manager.h"
+#include "progression/tutorial_ui.h"
 #include "ui/looks/customize_hero_ui.h"
 #include "ui/options/quality_adjuster.h"
 #include "ui/ui_root.h"
@@ -131,7 +132,7 @@ void GameData::CheckInitializeGameCompleted() {
     for (DamageSource boss : {DamageSource::W02BossMain01, DamageSource::W02BossMain02, DamageSource::W02BossMain03})
         if (heroStats.winCount.at(Index(boss)) > 0) {
             highestDifficultyCompleted = int(gameMode);
-            contextualTutorialsStatus[14] = false; // the hint about harder modes
+            contextualTutorialsStatus[Index(TutorialUI::Hint::ChangeDifficultyVisited)] = false;
             return;
         }
 }

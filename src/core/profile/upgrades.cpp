@@ -3,6 +3,7 @@
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "npcs/inventory.h"
+#include "progression/skills/skillbox_button.h"
 
 namespace {
 // A figure that the statistics pages show, noted in the profile's table and in the run's.
@@ -15,14 +16,9 @@ void Note(StatsNames stat, int value) {
 
 void GameData::ReturnPointsFromRemovedSkill(PlayerParameterType playerParameter) {
     PlayerParameter& removed = defaultPlayerParameters.at(Index(playerParameter));
-    Ref<SessionData> session = SessionData::FindInstance();
     while (removed.value >= 1) {
         --removed.value;
-        int points = removed.GetCurrentUpgradeCost(); // what the level just taken away had cost
-        actualSkillPointCounter() = CappedSum(actualSkillPointCounter(), points);
-        heroStats[StatsNames::UsedSkillPoints] -= points;
-        if (session && !session->heroStats.statsValues.empty())
-            session->heroStats[StatsNames::UsedSkillPoints] -= points;
+        SpendSkillPoints(-removed.GetCurrentUpgradeCost()); // gives back what the level just taken away had cost
     }
 }
 

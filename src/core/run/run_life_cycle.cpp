@@ -111,8 +111,12 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
     master.timeManager->ResetTime();
     // Heroes who go back to the epilogue take their run along, so it must stay stored until it is stored anew.
     const bool goesOn = data.continuingLastGame || !cleanSession;
-    if (!goesOn) GameData::CleanJsons();
-    goesOn ? data.StoreKeepingRun() : data.Store(false, false);
+    if (goesOn) {
+        data.StoreKeepingRun();
+    } else {
+        GameData::CleanJsons();
+        data.Store(false, false);
+    }
     World::additiveElementsLoaded = false;
     session.sessionTime = 0.01f;
     session.sessionRuntime = 0;

@@ -131,10 +131,20 @@ std::string SessionData::ToJson(SessionData& run) {
     for (const CompletedChallenge& one : run.activeChallengeRewards)
         outcomes.push_back({*one.challenge, one.challengeFailed, one.worldHasOpenedReward, one.gold, one.ink,
                             one.legendary, one.challengedPlayerIdx});
-    return ::ToJson(StoredSession{
-        run.heroStats, run.generatedBosses, run.sessionTime, run.sessionRuntime, run.pageStartTime, run.sessionStartInk,
-        run.goldenInk, run.hasStartedOneCombo, run.isOnlineSession, std::move(outcomes), run.collectedItemTypes,
-        run.lastItemsSeenInPackagesNames, run.ItemTypeGenerationChances, run.ItemRarityGenerationChances});
+    return ::ToJson(StoredSession{.heroStats = run.heroStats,
+                                  .generatedBosses = run.generatedBosses,
+                                  .sessionTime = run.sessionTime,
+                                  .sessionRuntime = run.sessionRuntime,
+                                  .pageStartTime = run.pageStartTime,
+                                  .sessionStartInk = run.sessionStartInk,
+                                  .goldenInk = run.goldenInk,
+                                  .hasStartedOneCombo = run.hasStartedOneCombo,
+                                  .isOnlineSession = run.isOnlineSession,
+                                  .activeChallengeRewards = std::move(outcomes),
+                                  .collectedItemTypes = run.collectedItemTypes,
+                                  .lastItemsSeenInPackagesNames = run.lastItemsSeenInPackagesNames,
+                                  .ItemTypeGenerationChances = run.ItemTypeGenerationChances,
+                                  .ItemRarityGenerationChances = run.ItemRarityGenerationChances});
 }
 
 std::string SessionData::ChallengeComponentsToJson() {

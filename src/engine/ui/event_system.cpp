@@ -55,6 +55,11 @@ Ref<EventSystem> EventSystem::Current() {
     return liveSystems.empty() ? nullptr : liveSystems.front();
 }
 
+bool EventSystem::IsNothingSelected() {
+    const Ref<EventSystem> events = Current();
+    return events && !events->Selected();
+}
+
 Ref<SceneObject> EventSystem::Selected() const {
     return selected_ && selected_->IsActive() ? selected_ : nullptr;
 }

@@ -13,6 +13,7 @@ public:
     FIELDS(players, sendsNavigation, firstSelected, horizontal, vertical, submit)
 
     static Ref<EventSystem> Current();
+    static bool IsNothingSelected(); // false without an event system, too
 
     Ref<SceneObject> Selected() const;                // an inactive one counts as none
     void Select(const Ref<SceneObject>& object);      // an empty object clears the selection

@@ -10,7 +10,6 @@
 #include "ui/widgets/localized_text_label.h"
 
 namespace {
-constexpr size_t kBlueprintHint = Index(TutorialUI::ContextualTutorialStep::BluePrintUnlock);
 
 const std::vector<GameData::BlueprintCollectionStatus>& AllBlueprints() {
     return GameData::FindInstance()->blueprintsStatusList;
@@ -39,14 +38,13 @@ std::string BlueprintUI::GroupName(ItemGroup group) {
 
 void BlueprintUI::Enabled() {
     InteractableItemUI::Enabled();
-    tutorial->SetActive(!GameData::FindInstance()->contextualTutorialsStatus[kBlueprintHint]);
+    tutorial->SetActive(!TutorialUI::WasFollowed(TutorialUI::Hint::BluePrintUnlock));
     animationFinished = false;
 }
 
 void BlueprintUI::Disabled() {
     InteractableItemUI::Disabled();
-    if (const Ref<GameData> profile = GameData::FindInstance())
-        profile->contextualTutorialsStatus[kBlueprintHint] = true;
+    if (GameData::FindInstance()) TutorialUI::WasFollowed(TutorialUI::Hint::BluePrintUnlock) = true;
 }
 
 void BlueprintUI::Select(Selection selection) {

@@ -11,6 +11,7 @@
 #include "npcs/packages/offer_ui.h"
 #include "npcs/packages/package.h"
 #include "npcs/windows/npc_header.h"
+#include "progression/tutorial_ui.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
 #include "ui/widgets/localized_text_label.h"
@@ -32,7 +33,7 @@ public:
     void Enabled() override {
         OfferUI::Enabled();
         hasBeenChanged = awaitsNewOffer_ = false;
-        tutorial->SetActive(!GameData::FindInstance()->contextualTutorialsStatus[0]);
+        tutorial->SetActive(!TutorialUI::WasFollowed(TutorialUI::Hint::Package));
     }
 
     void SetDisplayedPackage(const Ref<InteractableItem>& item, int playerIndex) override {

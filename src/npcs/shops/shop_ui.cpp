@@ -19,6 +19,7 @@
 #include "npcs/shops/package_shop.h"
 #include "npcs/windows/confirm_prompt.h"
 #include "presentation/sound/sound_trigger.h"
+#include "progression/tutorial_ui.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
 #include "ui/widgets/localized_text_label.h"
@@ -27,7 +28,6 @@
 
 namespace {
 constexpr int kRerollImage = 3, kRerollActionId = 12; // of the prompt
-constexpr size_t kShopTutorial = 1;
 constexpr float kSoldPriceAlpha = 0.5f;
 constexpr float kTillVolume = 1;
 }
@@ -35,7 +35,7 @@ constexpr float kTillVolume = 1;
 void ShopUI::Enabled() {
     SessionData::FindInstance()->player->ResetRecentlyConsumedInk();
     PayingUI::Enabled();
-    SetShown(tutorial, ExplainsGold() && !GameData::FindInstance()->contextualTutorialsStatus[kShopTutorial]);
+    SetShown(tutorial, ExplainsGold() && !TutorialUI::WasFollowed(TutorialUI::Hint::Shop));
     selectedItem = -1;
 }
 
@@ -179,8 +179,7 @@ void ShopUI::Update() {
     const Ref<InputPlayer> controller = CurrentController();
     const bool wasOurs = IsOurs();
     // A click beside the slots clears the selection, but the player still looks at the same ware.
-    const Ref<EventSystem> events = EventSystem::Current();
-    if (events && !events->Selected() && wasOurs && package->IsForSale(selectedItem))
+    if (EventSystem::IsNothingSelected() && wasOurs && package->IsForSale(selectedItem))
         slots.at(size_t(selectedItem)).button->Select();
     PayingUI::Update();
     if (!Object().IsActive()) return;
@@ -195,7 +194,7 @@ void ShopUI::ExitShop() {
     TellPeer(kLeaveAction);
     Object().SetActive(false);
     GameMaster::gm->UnPause();
-    if (ExplainsGold()) GameData::FindInstance()->contextualTutorialsStatus[kShopTutorial] = true;
+    if (ExplainsGold()) TutorialUI::WasFollowed(TutorialUI::Hint::Shop) = true;
     package->RestoreUIControl();
     ReturnToPlay();
 }

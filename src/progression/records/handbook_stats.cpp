@@ -104,8 +104,7 @@ public:
     }
 
     void Update() override {
-        if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected())
-            tabs[size_t(chosenTab)]->Select();
+        if (EventSystem::IsNothingSelected()) tabs[size_t(chosenTab)]->Select();
     }
 
 private:

@@ -100,8 +100,8 @@ public:
         Menu().buttons->LeftButtons.at(0)->SetActive(!IsFetching());
         // An empty board has no row to select.
         const bool hasRows = entries.front()->Object().IsActive();
-        if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected() && !IsFetching())
-            events->Select(hasRows ? entries.front()->Object() : nextTabButton);
+        if (EventSystem::IsNothingSelected() && !IsFetching())
+            EventSystem::Current()->Select(hasRows ? entries.front()->Object() : nextTabButton);
     }
 
 private:

@@ -98,7 +98,7 @@ public:
         if (DeveloperTools::disableUI)
             for (const Slot& slot : Slots()) DeactivateItemUI(*slot.view);
         GamepadArrows();
-        if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected()) SelectOnPage();
+        if (EventSystem::IsNothingSelected()) SelectOnPage();
     }
 
     void Disabled() override { PuppetView::DestroyAll(puppet); }

@@ -87,8 +87,7 @@ void SkillSelection::GenerateSkillButtons() {
 }
 
 void SkillSelection::OfferToBuy() {
-    if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected())
-        (card->described ? card->described : createdSkillButtons.front())->Select();
+    if (EventSystem::IsNothingSelected()) (card->described ? card->described : createdSkillButtons.front())->Select();
     UIButtons& prompts = *Menu().buttons;
     const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
     if (prompt->IsActive()) return;

@@ -69,8 +69,7 @@ void UpgradeHeroUI::Enabled() {
 void UpgradeHeroUI::Update() {
     Menu().DisplayScore();
     if (!SellsSkills()) return;
-    const Ref<EventSystem> events = EventSystem::Current();
-    if (events && !events->Selected()) (card->described ? card->described : firstSkillButton)->Select();
+    if (EventSystem::IsNothingSelected()) (card->described ? card->described : firstSkillButton)->Select();
     ShowPrompts();
 }
 

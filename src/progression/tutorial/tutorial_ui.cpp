@@ -60,6 +60,10 @@ void TutorialUI::SetProgress(LinearTutorialStep step) {
     GameData::FindInstance()->currentTutorialStep = int(step);
 }
 
+bool& TutorialUI::WasFollowed(Hint hint) {
+    return GameData::FindInstance()->contextualTutorialsStatus.at(Index(hint));
+}
+
 void TutorialUI::Created() {
     Texts::WhenLanguageChanged().Add(*this, [this] { UpdateTexts(); });
 }

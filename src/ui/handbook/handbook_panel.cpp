@@ -22,8 +22,7 @@
 
 namespace {
 bool& WasTabVisited(size_t tab) {
-    return GameData::FindInstance()->contextualTutorialsStatus.at(
-        Index(TutorialUI::ContextualTutorialStep::HandbookTab1) + tab);
+    return TutorialUI::WasFollowed(TutorialUI::Hint(Index(TutorialUI::Hint::HandbookTab1) + tab));
 }
 }
 

@@ -87,8 +87,7 @@ bool IsCreatingLobby() {
 }
 
 bool& WasDifficultyHintFollowed() {
-    constexpr auto kHint = TutorialUI::ContextualTutorialStep::ChangeDifficultyVisited;
-    return GameData::FindInstance()->contextualTutorialsStatus[Index(kHint)];
+    return TutorialUI::WasFollowed(TutorialUI::Hint::ChangeDifficultyVisited);
 }
 
 // The press that turned the page to the desk must not open a comic.
@@ -377,7 +376,7 @@ void DeskPanel::ExplainLock() {
 }
 
 void DeskPanel::OpenHandbook() {
-    GameData::FindInstance()->contextualTutorialsStatus[Index(TutorialUI::ContextualTutorialStep::OpenHandbook)] = true;
+    TutorialUI::WasFollowed(TutorialUI::Hint::OpenHandbook) = true;
     ShowArrows(ActivePage::Hidden);
     handbookPanel->Object().SetActive(true);
     isOnTop = false;

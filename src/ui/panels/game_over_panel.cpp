@@ -58,7 +58,7 @@ void RecordCompletion(GameData& data) {
         GameMaster::ReportSession("GameCompleted");
         DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gamecompleted);
         if (data.highestDifficultyCompleted < int(mode)) {
-            data.contextualTutorialsStatus[Index(TutorialUI::ContextualTutorialStep::ChangeDifficultyVisited)] = false;
+            TutorialUI::WasFollowed(TutorialUI::Hint::ChangeDifficultyVisited) = false;
             data.highestDifficultyCompleted = int(mode);
         }
         meetIf(Name::GameCompleted, true);
@@ -247,9 +247,8 @@ void GameOverPanel::Update() {
     }
     // A click beside the buttons, often the last shot of the fight, leaves none of them selected for the keys. Who
     // still runs when the page comes has to push anew.
-    if (const Ref<EventSystem> events = EventSystem::Current(); !isEndGamePanel && events && !events->Selected() &&
-                                                                GameMaster::GetAxis("HorizontalMenu") != 0 &&
-                                                                GameMaster::GetAxisPrev("HorizontalMenu") == 0)
+    if (!isEndGamePanel && EventSystem::IsNothingSelected() && GameMaster::GetAxis("HorizontalMenu") != 0 &&
+        GameMaster::GetAxisPrev("HorizontalMenu") == 0)
         GameplayTools::HighlightFirstButton(Object());
     if (!isEndGamePanel && quitQuestion->IsActive() && GameMaster::GetButtonDown("Cancel")) StayButton();
     timeIsEnabled += Time::UnscaledDelta();

@@ -131,10 +131,9 @@ void PlayerActionPopup::LookForEnemies() {
 
 bool PlayerActionPopup::IsSwapDue() {
     const World& world = *World::FindInstance();
-    const auto& known = GameData::FindInstance()->contextualTutorialsStatus;
     if (!world.worldMap || !world.worldMap->canShowMap || world.currentLevel->HasBoss() ||
         player->playerWeaponController->firearmsInBackpack.empty() ||
-        known.at(Index(TutorialUI::ContextualTutorialStep::WeaponChanged)) || showingChangeWeaponTipTimer >= kSwapShown)
+        TutorialUI::WasFollowed(TutorialUI::Hint::WeaponChanged) || showingChangeWeaponTipTimer >= kSwapShown)
         return false;
     showingChangeWeaponTipTimer += Time::UnscaledDelta();
     return true;

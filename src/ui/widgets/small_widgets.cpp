@@ -5,6 +5,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
+#include "progression/tutorial_ui.h"
 #include "ui/widgets/localized_text_label.h"
 
 // Shows the picture of the chosen game mode, or nothing for a mode without one.
@@ -50,7 +51,7 @@ public:
     void Clicked(const Pointer&) override { Submitted(); }
 
 private:
-    bool& WasUsed() const { return GameData::FindInstance()->contextualTutorialsStatus.at(size_t(tutorialStep)); }
+    bool& WasUsed() const { return TutorialUI::WasFollowed(TutorialUI::Hint(tutorialStep)); }
 };
 COMPONENT(ChangeAnimatorAfterUsage)
 

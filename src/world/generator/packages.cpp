@@ -1,6 +1,7 @@
 #include "common/current.h"
 #include "common/odds.h"
 #include "core/run/session_data.h"
+#include "progression/tutorial_ui.h"
 #include "world/world.h"
 #include "world/world_generator.h"
 
@@ -8,7 +9,6 @@ namespace {
 constexpr int kMostPackageDraws = 10000;
 constexpr int kStartRoomNpcChance = 20;                         // percent
 constexpr int kCertain = 5'000'000, kMoreCertain = 100'000'000; // weights that leave the others no real chance
-constexpr size_t kShopHint = 1;                                 // in GameData::contextualTutorialsStatus
 
 struct NpcOffer {
     NPCType type;
@@ -81,7 +81,7 @@ private:
         const bool isRhythm = profile.gameMode == GameData::GameMode::RhythmBased;
         std::vector<NpcOffer> offers{
             {Inkmaster, GameData::HasBlueprint() ? kCertain : 10, maySellInk},
-            {Vlad, 5, maySellInk && !isTimeShift && profile.contextualTutorialsStatus[kShopHint]},
+            {Vlad, 5, maySellInk && !isTimeShift && TutorialUI::WasFollowed(TutorialUI::Hint::Shop)},
             {Armorer, 2, !isTimeShift && (isLaterPage || world.worldIndex > world.startingWorldIndex)},
             {GunlordShop, 5, isLaterPage && !isRhythm && !profile.AreWeaponChallengeActive()},
             {Doc, 2, !isTimeShift},

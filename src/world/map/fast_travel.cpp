@@ -33,8 +33,7 @@ constexpr float kHoldFire = 0.7f;       // seconds: the click that travels must 
 constexpr Color kNoChargesColor{1, 0, 0, 1};
 
 bool& WasFastTravelTaught() {
-    return GameData::FindInstance()->contextualTutorialsStatus.at(
-        Index(TutorialUI::ContextualTutorialStep::FastTravel));
+    return TutorialUI::WasFollowed(TutorialUI::Hint::FastTravel);
 }
 
 bool ArePromptsHiddenForDevelopers() {

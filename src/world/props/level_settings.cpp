@@ -87,7 +87,10 @@ void LevelSettings::ChangeGp() {
     // A room with a challenge shows it to whoever starts the game there. Other rooms keep their saws.
     const bool isOpen = !GameData::FindInstance()->challenges[Index(challenge)].isCompleted;
     const bool isTriedOut = room.isEditorStartingLevel && challenge != GameData::ChallengeType::None;
-    if (isTriedOut) room.hasNPC = NPCType::General, room.hasPackage = true;
+    if (isTriedOut) {
+        room.hasNPC = NPCType::General;
+        room.hasPackage = true;
+    }
     const bool hasChallenge = (room.hasNPC == NPCType::General && isOpen) || isTriedOut;
     Decide(hasChallenge ? Setting::Challenge : Setting::NoChallenge);
     SetGeneralGameplayVariant(hasChallenge);

@@ -143,7 +143,8 @@ void DrawGroundInPencil(const Scene& scene) {
 void Level::UpdateLevelColor() {
     if (!loadedScene) return;
     const Ref<LevelColorReplacements> looks = World::FindInstance()->levelColorReplacements;
-    const bool isSparing = GameOptions::FindInstance()->graphicQualities.at(0) == 0;
+    const bool isSparing =
+        GameOptions::FindInstance()->graphicQualities.at(Index(GameOptions::GraphicQualityElementsNames::Background)) == 0;
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         if (looks && !ColorTerrain(*path, *looks)) continue;
         const Ref<SceneObject> group = path->Object().Parent();
