@@ -56,7 +56,7 @@ std::string Report() {
     const Ref<UIOnlineSessionStatus> wait = UIRoot::Get()->onlineSessionStatusUi;
     return Join(CommonElementsLoader::isMainMenu ? "menu " : "room ", NameOf(GameMaster::gm->gameState),
                 Time::Scale() == 0 ? " paused" : " plays", Hub().isOnlineMultiplayer ? " together" : " alone",
-                session.alivePlayers.empty() ? " dead" : "",
+                session.IsNobodyLeft() ? " dead" : "",
                 World::FindInstance()->worldMap && World::FindInstance()->worldMap->IsShown() ? " map" : "",
                 wait->Object().IsActive() ? " waits:" + wait->lastTagSet : "");
 }
@@ -386,10 +386,10 @@ TEST_F(TwoGamesTest, AFriendLosesWithTheHostAndPlaysAgain) {
     LetFriendJoin();
     Tell("die");
     Die();
-    UntilOther("GameOver");
-    Until([] { return UIRoot::Get()->GameOverPanel()->Object().IsActive(); });
+    UntilOther(" dead");
+    while (!UIRoot::Get()->GameOverPanel()->Object().IsActive()) game->Frames(1); // the friend's device is behind
     UIRoot::Get()->GameOverPanel()->PlayAgain();
-    UntilOther("waits:OnlineSessionStatus.AwaitingForHostToLoadLevels");
+    UntilOther("room AwaitingForContinue");
     PressOn();
     ExpectSameRun();
 }

@@ -228,10 +228,14 @@ void EventUISubmitMessage::Process() {
         window->GetComponent<UIEvent>()->OnClickSubmit();
 }
 
-// Only the host chooses how a run goes on.
+// Only the host chooses how a run goes on. It may do so while the last hero still falls on this device.
 void UIActionMessage::Process() {
     if (TorvexMultiplayer::IsHost() || sender != TorvexMultiplayer::Lobby()->service.HostNumber())
         return LogWarning("A client chooses how the run goes on");
-    if (const auto screen = UIRoot::Get()->GetComponentInChildren<ActionableUI>())
-        screen->RemoteActionTaken(actionIndex);
+    const auto follow = [choice = actionIndex] {
+        const auto screen = UIRoot::Get()->GetComponentInChildren<ActionableUI>();
+        if (screen) screen->RemoteActionTaken(choice);
+        return bool(screen);
+    };
+    if (!follow() && SessionData::FindInstance()->IsNobodyLeft()) TorvexMultiplayer::Get()->ReadOnWhen(follow);
 }
