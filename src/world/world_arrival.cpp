@@ -2,6 +2,7 @@
 #include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/projectiles/ammo.h"
+#include "common/layers.h"
 #include "common/object_pool.h"
 #include "coop/torvex_multiplayer.h"
 #include "enemies/flying_object.h"
@@ -68,11 +69,24 @@ void ComeThrough(const LevelEntrance& entrance, PlatformerCharacter2D& hero) {
     hero.alignWithGround = true;
 }
 
+// Whether a hero who is in the air here falls out of the room.
+bool FallsThrough(const LevelEntrance& entrance, Vec2 place) {
+    const float height = entrance.DepthOf(place);
+    return entrance.direction == Direction::Down &&
+           !Physics::Ray(place - Vec2(kHalfWidth, 0), {0, -1}, height, kGround) &&
+           !Physics::Ray(place + Vec2(kHalfWidth, 0), {0, -1}, height, kGround);
+}
+
 void PlaceAsStored(Level& room) {
     for (const Hero& hero : Heroes()) {
         if (hero->savedPlayerPosition == Vec3()) continue;
         const bool isGuest = !TorvexMultiplayer::IsHost() && hero->playerIndex == 1;
         hero->SetPosition(isGuest ? Heroes()[0]->Position() + Vec3(0.5f, 0) : hero->savedPlayerPosition);
+        const Ref<LevelEntrance> entrance = ClosestOpenEntrance(room, room.position + Vec2(hero->Position()));
+        if (entrance && FallsThrough(*entrance, hero->Position())) { // he was on his way up, and begins it again
+            ComeThrough(*entrance, *hero);
+            hero->placePlayer = false;
+        }
         BringAlong(*hero);
     }
     room.disablePlacePlayerUntilLeft = true;

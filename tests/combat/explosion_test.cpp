@@ -75,7 +75,7 @@ TEST_F(ExplosionTest, AHeroTakesAQuarterAndItemsDoNothingForAnEnemysBlast) {
     };
     const int byHalfWay = lostBy(23), byMiddle = lostBy(25);
     ASSERT_LT(byHalfWay, byMiddle);
-    SetOff(Charge(middle + Vec2{2, 0}));
+    SetOff(Charge(middle + Vec2{2, 0}, WeaponType::Bazooka));
     EXPECT_EQ(lost(), byHalfWay);
 
     Item(Modifier::GranadesDamage) = 100;
@@ -88,6 +88,23 @@ TEST_F(ExplosionTest, AHeroTakesAQuarterAndItemsDoNothingForAnEnemysBlast) {
     rocket->TriggerEntered(hero->Object().FindChild("PlayerTrigger")->GetComponent<Collider>());
     EXPECT_EQ(lost(), byMiddle); // struck, and so in its middle
     EXPECT_FALSE(hero->hasBeenDirectlyHitWithExplosive);
+}
+
+TEST_F(ExplosionTest, AHeroPaysForHisOwnGrenadeButNoMoreInLaterBooks) {
+    const Vec3 place = hero->Position();
+    const float share = GameMaster::gm->enemiesGlobalDamage;
+    for (auto [damage, lost] : {std::pair{40, 10}, {60, 15}, {194, 15}}) {
+        const Ref<Explosion> grenade =
+            Launch("Grenade", hero->GetComponent<Collider>()->Center() - origin, {}, WeaponType::Grenade)
+                ->GetComponent<Explosion>();
+        grenade->doExplode = true;
+        grenade->SetDamage(damage);
+        const int before = hero->playerData.Health;
+        SetOff(grenade);
+        EXPECT_EQ(before - hero->playerData.Health, Round(share * float(lost))) << damage;
+        game.Seconds(1.5f);
+        Stand(place);
+    }
 }
 
 TEST_F(ExplosionTest, WhichElementItGives) {

@@ -2,6 +2,7 @@
 
 #include "combat/firearm.h"
 #include "combat/projectiles/ammo.h"
+#include "enemies/flying_object.h"
 #include "enemies/parts/flippable_object.h"
 #include "engine/physics/terrain_path.h"
 #include "engine/time.h"
@@ -90,6 +91,26 @@ TEST_F(ShootingObjectTest, WhoHidesGetsTheShotThatWasOwedAndNoOther) {
     EXPECT_TRUE(shooter->SeePlayer());
     wall->SetActive(true);
     EXPECT_EQ(Watch(shooter, 8).size(), 1u);
+}
+
+TEST_F(ShootingObjectTest, ABoneIsBowledUnderWhatHangsLow) {
+    PutWall(5, 1.5f, 10);
+    const Ref<ShootingObject> shooter = PutShooter("W01_Skeleton_01", 9);
+    const Ref<Animator> body = shooter->anim;
+    EXPECT_TRUE(game.Until([&] { return body->IsIn("ShootLow"); }, 5));
+    EXPECT_TRUE(game.Until([&] { return hero->playerData.Health < hero->playerData.MaxHealth; }, 3));
+}
+
+TEST_F(ShootingObjectTest, ABileBellKeepsItsBeatAlsoWhenItSeesNobody) {
+    hero->invulnerabilityTime = 1000;
+    PutWall(5, 0, 20);
+    const Ref<ShootingObject> bell = PutShooter("W03_Drone_02", 8);
+    bell->GetComponent<FlyingObject>()->SetEnabled(false);
+    std::vector<float> beats;
+    for (const Shot& shot : Watch(bell, 10))
+        if (beats.empty() || shot.time > beats.back()) beats.push_back(shot.time);
+    ASSERT_GE(beats.size(), 3u);
+    for (size_t i = 1; i < beats.size(); ++i) EXPECT_NEAR(beats[i] - beats[i - 1], bell->timeToFire, 0.1f);
 }
 
 TEST_F(ShootingObjectTest, ASlitTooNarrowForAShotHidesAndSoDoesCamouflage) {

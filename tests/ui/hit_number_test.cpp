@@ -39,24 +39,6 @@ TEST(HitNumberTest, NumbersAtOnePlaceStandBesideEachOther) {
     EXPECT_LT(numbers.back()->Position().Length(), 20);
 }
 
-TEST(HitNumberTest, SeveralDigitsLeaveAGapToTheNextNumber) {
-    GameBench game;
-    const Ref<SceneObject> container = SceneObject::Make("Container");
-    std::vector<Ref<HitNumber>> numbers;
-    auto half = [](const HitNumber& number) { return number.text->TextSize().x * number.size / 2; };
-    for (const char* digits : {"11", "11", "1250", "7", "11", "380", "11", "11"}) {
-        const Ref<HitNumber> number = Instantiate(Templates::Find("HitNumber"), container)->GetComponent<HitNumber>();
-        number->txt = digits;
-        number->UpdateTxt();
-        for (const Ref<HitNumber>& other : numbers) {
-            const Vec3 way = other->Position() - number->Position();
-            EXPECT_TRUE(std::abs(way.x) > half(*number) + half(*other) + 0.3f || std::abs(way.y) >= 0.7f)
-                << digits << " runs into " << other->txt;
-        }
-        numbers.push_back(number);
-    }
-}
-
 TEST(HitNumberTest, ALayeredNumberStandsStillAndIsGoneForGood) {
     GameBench game;
     Ref<SceneObject> object = SceneObject::Make("Gain"), canvas = SceneObject::Make("Canvas", object);

@@ -175,6 +175,23 @@ TEST_F(StoredRunTest, TheHeroReturnsThroughTheOpeningAlsoToATank) {
     EXPECT_LT((TheHero().Position() - EntranceTo(next)->Position()).Length(), 12);
 }
 
+TEST_F(StoredRunTest, WhoWasStoredOnHisWayUpIntoARoomStaysInIt) {
+    game.StartRun();
+    Vec2 above;
+    for (const World::Room& room : TheWorld().RoomsOfGrid())
+        for (const World::Room& next : RoomsNextTo(*room))
+            if (!next->HasBoss() && next->gridPosition == room->gridPosition + Vec2(0, 1) && above == Vec2()) {
+                GoTo(game, room);
+                GoTo(game, next);
+                above = next->gridPosition;
+            }
+    ASSERT_NE(above, Vec2());
+    Profile().Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    game.Seconds(1.5f);
+    EXPECT_EQ(CurrentRoom()->gridPosition, above);
+}
+
 TEST_F(StoredRunTest, AProgramThatIsKilledGoesOnFromTheLastChangeOfRooms) {
     game.StartRun();
     Roam(2);

@@ -15,6 +15,7 @@
 
 namespace {
 constexpr float kHeroesShare = 0.25f; // of what an enemy would take in their place
+constexpr float kMostByGrenade = 15;  // for a hero: as much as an ordinary enemy's hit, however strong it has grown
 constexpr float kShareAtEdge = 0.2f;  // of the damage in the middle
 constexpr float kPush = 100;          // units a second in the middle
 constexpr float kLeastEnemyPush = 50, kMostHeroPush = 30;
@@ -142,7 +143,9 @@ void Explosion::Hurt(PlatformerCharacter2D& hero) const {
     const bool isDirect = std::exchange(hero.hasBeenDirectlyHitWithExplosive, false);
     const float closeness = isDirect ? 1 : BlastCloseness((MiddleOf(hero) - Vec2(Position())).Length(), radius);
     const Vec2 push = Vec2(hero.Position() - Position()).Unit() * std::min(closeness * kPush, kMostHeroPush);
-    hero.DamagePlayer(int(DamageAt(closeness) * kHeroesShare), push, damageInfo);
+    float harm = DamageAt(closeness) * kHeroesShare;
+    if (damageInfo.weaponType == WeaponType::Grenade) harm = std::min(harm, kMostByGrenade * BlastShare(closeness));
+    hero.DamagePlayer(int(harm), push, damageInfo);
 }
 
 void Explosion::CountKills() {

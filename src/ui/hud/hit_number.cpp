@@ -9,8 +9,6 @@ constexpr float kFade = 0.4f;  // seconds before the end
 constexpr float kFresh = 0.3f; // seconds
 constexpr int kMostSteps = 10000;
 constexpr float kWidth = 0.4f / 0.6f, kHeight = 0.7f; // room that a number takes, the first for each unit of its size
-constexpr float kGap = 0.55f;                         // between two texts, or 11 and 11 are read as one number
-constexpr float kDigit = 0.6f;                        // wide, as a part of the font size
 
 void Fade(Label& label) {
     label.color.a = std::max(0.f, label.color.a - Time::Delta());
@@ -21,20 +19,13 @@ void SetSize(Label& label, float size) {
 }
 
 void HitNumber::UpdateTxt() {
-    Show();
-    width = float(txt.size()) * kDigit * text->fontSize * size; // measuring would lay the text out, at every hit
-    if (Object().Parent() && IsCovering()) FindRoom();
-}
-
-void HitNumber::Show() {
     text->text = txt;
     text->color = color;
     SetSize(*text, size);
 }
 
 void HitNumber::Enabled() {
-    Show();
-    width = 0;
+    UpdateTxt();
     actualTime = lifeTime;
     beside = nullptr;
     randX = Random(-0.5f, 0.5f);
@@ -65,9 +56,7 @@ bool HitNumber::IsCovering() const {
     Object().Parent()->EachChild([&](const SceneObject& other) {
         if (&other == &Object() || !other.IsActive()) return;
         const Vec3 way = other.Position() - Position();
-        if (isCovering || std::abs(way.y) >= kHeight) return;
-        const Ref<HitNumber> number = width > 0 ? other.GetComponent<HitNumber>() : nullptr;
-        isCovering = std::abs(way.x) < (number ? (width + number->width) / 2 + kGap : size * kWidth);
+        isCovering |= std::abs(way.x) < size * kWidth && std::abs(way.y) < kHeight;
     });
     return isCovering;
 }

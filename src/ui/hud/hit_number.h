@@ -16,7 +16,7 @@ public:
     float randSpeed = 0;   // the upward speed, rolled for each use
     Ref<HitNumber> beside; // of the same hit, if it has two numbers
 
-    void UpdateTxt(); // shows the fields above, and steps aside if it takes more room now
+    void UpdateTxt(); // shows the fields above
 
     // Hits in quick succession share a number: as long as it is fresh, it can be raised.
     bool IsFresh() const;
@@ -26,10 +26,8 @@ public:
     void Update() override;
 
 private:
-    void Show();
     void FindRoom();
     bool IsCovering() const;
 
     float actualTime = 0, randX = 0;
-    float width = 0; // of its text in the world; 0 until the caller has given one
 };
