@@ -25,16 +25,15 @@ bool LeadsToEpilogue(GameData::StoryVariant story) {
 int RemainingBook(int world) {
     return world == 1 ? 0 : world == 2 ? 1 : 2;
 }
+}
 
-// Neighbouring rooms take turns with a look and its others. The cell takes the place of chance, so that a stored run
-// and a friend's device show the same.
+// The cell takes the place of chance, so that a stored run and a friend's device show the same.
 Asset<TerrainMaterial> LookOfRoom(const Asset<TerrainMaterial>& look) {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room || look->others.empty()) return look;
     const int cell = int(std::abs(room->gridPosition.x + 2 * room->gridPosition.y));
     const size_t turn = size_t(cell) % (look->others.size() + 1);
     return turn == 0 ? look : Asset<TerrainMaterial>(look->others[turn - 1]);
-}
 }
 
 int PageOfLook() {

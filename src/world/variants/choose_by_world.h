@@ -10,6 +10,9 @@ struct TerrainMaterial;
 int PageOfLook(); // 0 to 2: the boss's page looks like the one before
 int NextBook();   // the worldIndex that follows when this book is won
 
+// Neighbouring rooms take turns with a look and its others.
+Asset<TerrainMaterial> LookOfRoom(const Asset<TerrainMaterial>& look);
+
 // One of the pictures of a comic book, at random.
 class ChooseUIImageByWorld : public Component {
 public:

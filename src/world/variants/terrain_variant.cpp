@@ -1,4 +1,5 @@
 #include "presentation/sketch_switches.h"
+#include "world/variants/choose_by_world.h"
 
 // Gives the ground above it a look when it is shown, so that a chooser can change the ground without a second outline.
 class TerrainVariant : public Component {
@@ -10,9 +11,9 @@ public:
     void Enabled() override {
         const Ref<TerrainRenderer> ground = GetComponentInParent<TerrainRenderer>(true);
         if (const auto pencil = ground->GetComponent<TerrainSketchMaterialReplacement>())
-            pencil->materials.at(0) = terrainMaterial;
+            pencil->materials.at(0) = LookOfRoom(terrainMaterial);
         else
-            ground->terrainMaterial = terrainMaterial;
+            ground->terrainMaterial = LookOfRoom(terrainMaterial);
     }
 };
 COMPONENT(TerrainVariant)

@@ -105,7 +105,8 @@ void MrScrivo_MainBossStateMachine::Update() {
     DrainHeroes();
     ChooseEncounter();
     const Ref<Animator> cutscene = secondFightCutscene->GetComponent<Animator>();
-    bgrTxtGameObject->SetActive(!isSecondFight || (cutscene->IsLive() && cutscene->IsIn("Idle")));
+    const bool isTabletRead = dynamic_cast<StateTablet*>(CurrentState()); // the balloon would be half in the picture
+    bgrTxtGameObject->SetActive(!isTabletRead && (!isSecondFight || (cutscene->IsLive() && cutscene->IsIn("Idle"))));
 }
 
 // On a narrow screen the borders give way to a hero, who would otherwise leave the picture.

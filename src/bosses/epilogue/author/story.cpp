@@ -163,6 +163,7 @@ void Author::StateTablet::OnEnter(State*) {
     GameMaster::mainCamera->otherTarget = machine.tablet;
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, kTabletZoomTime);
     HoldHeroes(true);
+    GameplayTools::InGameUI(false); // it would lie over the tablet's text
     machine.tabletContinuePopup->SetActive(true);
 }
 
@@ -181,6 +182,7 @@ void Author::StateTablet::OnLeave(State*) {
     GameMaster::mainCamera->otherTarget = machine.player->playerWeaponController->cameraPoint;
     GameMaster::mainCamera->SetCameraDistance(float(machine.cameraDistance), 0, kTabletZoomTime);
     SessionData::CutsceneTakeoverControl(true);
+    GameplayTools::InGameUI(true);
     machine.tabletContinuePopup->SetActive(false);
 }
 
