@@ -153,7 +153,7 @@ TEST(Leftover, ItStrikesAHeroWhoIsCloseAndCannotBeHitWhileItTeleports) {
 TEST(Leftover, ItsSpikesWarnAndThenHurtAlsoWhenTheyAreUsedAgain) {
     WatchedFight fight(DamageSource::W03MutantAlienBoss);
     fight.boss->SetEnabled(false);
-    fight.hero->SetPosition(fight.boss->Position() + Vec3(11, 0.2f));
+    fight.hero->SetPosition(fight.boss->Position() + Vec3(22, 0.2f));
     for (int use = 0; use < 3; ++use) {
         fight.hero->playerHitOnBossLevel = false;
         fight.boss->GetComponent<IAnimationEventListener>()->ReceiveEvent("Spawn");

@@ -221,9 +221,9 @@ void Pilot::SteerLeap() {
     if (time > leap.steerFrom) SteerTo(targetX);
 }
 
+// Another platform of the same path is elsewhere on it, and may lead away from the goal.
 bool Pilot::HasArrived() const {
-    const ReachGraph::Spot& goal = Graph()[leap_->to];
-    return spot_ != kNowhere && (ridden_ ? Graph()[spot_].lift == goal.lift : Graph()[spot_].ledge == goal.ledge);
+    return spot_ != kNowhere && (ridden_ ? ridden_ == aimedAt_ : Graph()[spot_].ledge == Graph()[leap_->to].ledge);
 }
 
 // A hero who only grazes an edge flies on.
