@@ -50,7 +50,7 @@ void ListsAreLongEnough(const Found& found) {
     }
 }
 
-// 0 stands for one shot a request; less stands for nothing.
+// A fire rate of 0 stands for one shot a request; less stands for nothing.
 void FireRatesAreNotNegative(const Found& found) {
     if (!found.Is("Firearm")) return;
     for (const char* field : {"fireRate", "startFireRate", "finalFireRate"})

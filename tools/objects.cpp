@@ -265,7 +265,7 @@ void ObjectBuilder::ApplyComponents(Object& object, const Yaml& source, const Ob
                     part.enabled = fields.items[i].Flag();
                     continue;
                 }
-                // "list+" appends to the list; a plain key takes the place of all that was written for the field.
+                // A key "list+" appends to the list; a plain one takes the place of all that was written for the field.
                 if (!key.ends_with('+'))
                     std::erase_if(part.fields,
                                   [&](const auto& old) { return old.first == key || old.first == key + '+'; });

@@ -117,7 +117,7 @@ private:
             if (classes.IsA(part.type, type)) return &part;
         return nullptr;
     }
-    // The object and those below it that have such a component.
+    // Returns the object and those below it that have such a component.
     std::vector<Object*> Carriers(Object& object, const std::string& type) const {
         std::vector<Object*> found;
         if (Find(object, type)) found.push_back(&object);

@@ -89,14 +89,14 @@ void Filter(Samples& samples, float hertz, bool isDeepKept) {
     }
 }
 
-// What the ear takes in: little of the deepest part, and less of the highest. (This is the usual A-weighting.)
+// Returns what the ear takes in: little of the deepest part, and less of the highest. (This is the usual A-weighting.)
 Samples Heard(Samples samples) {
     for (float hertz : {20.6f, 20.6f, 107.7f, 737.9f}) Filter(samples, hertz, false);
     for (float hertz : {12194.f, 12194.f}) Filter(samples, hertz, true);
     return samples;
 }
 
-// The loudness of the loudest 50 ms.
+// Returns the loudness of the loudest 50 ms.
 float LoudestMoment(const Samples& samples) {
     constexpr size_t kMoment = kRate / 20;
     double sum = 0, most = 0;
@@ -108,7 +108,7 @@ float LoudestMoment(const Samples& samples) {
     return float(std::sqrt(most / kMoment));
 }
 
-// Brings it to the wanted loudness. Peaks bend instead of breaking, which gives effects their punch.
+// Brings the samples to the wanted loudness. Peaks bend instead of breaking, which gives effects their punch.
 void Level(Samples& samples, float loudness, float wanted) {
     if (loudness <= 0) return;
     for (float& sample : samples) {
@@ -129,7 +129,7 @@ Samples CutLoop(const Samples& samples) {
     return loop;
 }
 
-// One variant of an effect: all its layers at once, each a line of words for sox.
+// Makes one variant of an effect: all its layers at once, each a line of words for sox.
 Samples MakeEffect(const Yaml& layers, bool isLoop, const Workshop& shop) {
     Samples mixed;
     auto add = [&](const Yaml& line) {

@@ -20,7 +20,7 @@ void SaveIfChanged(const BundleWriter& bundle, const std::string& path) {
         fs::rename(fresh, path);
 }
 
-// The path from the folder on, if it leads there.
+// Returns the path from the folder on, if it leads there.
 std::string Below(const std::string& folder, const std::string& path) {
     return path.starts_with(folder) ? path.substr(folder.size()) : path;
 }

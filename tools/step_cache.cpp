@@ -11,7 +11,7 @@
 namespace fs = std::filesystem;
 
 namespace {
-// A name for the text and for what is in the files. A missing file counts, too.
+// Returns a name for the text and for what is in the files. A missing file counts, too.
 std::string NameFor(std::string text, const std::set<std::string>& files) {
     const std::hash<std::string> sum;
     for (const std::string& file : files) text += Join("\n", file, " ", sum(ReadFile(file).value_or("missing")));

@@ -144,7 +144,7 @@ const Yaml& Yaml::Expect(Kind wanted) const {
     return *this;
 }
 
-// As JSON writes them: no sign or point in front, no leading zeros.
+// Returns true for numbers as JSON writes them: no plus or point in front, no leading zeros.
 bool Yaml::IsNumber() const {
     if (kind != Kind::Text || isQuoted || text.empty()) return false;
     const char *from = text.data(), *end = from + text.size(), *digits = from + (*from == '-');

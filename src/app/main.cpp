@@ -192,7 +192,7 @@ struct RunningEngine {
     ~RunningEngine() { Engine::Stop(); }
 };
 
-// What is measured and a fight with --boss begin with a new profile, and leave the player's own alone.
+// Measured runs and fights with --boss begin with a new profile here, and leave the player's own alone.
 struct ScratchFolder {
     std::string path = std::filesystem::temp_directory_path() / "torvex-XXXXXX";
     ScratchFolder() {
@@ -226,7 +226,7 @@ void KeepPace(const Settings& settings) {
     std::this_thread::sleep_until(next);
 }
 
-// A script may go with it, to take pictures.
+// Lets the game play itself. A script may go with it, to take pictures.
 void PlayItself(const Settings& settings, PlayScript& script, float frameTime, const FirstError& error) {
     SelfPlayer player(
         {.pages = settings.pages,
@@ -295,7 +295,7 @@ void Play(const Settings& settings, bool window) {
     const auto goesOn = [&] {
         KeepPace(settings);
         ExpectCoreContent();
-        // Asked first, so that there is a frame in which the last line takes effect.
+        // The script is asked first, so that there is a frame in which its last line takes effect.
         bool isOver = frames ? Time::Frame() >= frames : settings.IsMeasured() && script.IsOver() && !window;
         script.Play(Time::Now());
         return !isOver;

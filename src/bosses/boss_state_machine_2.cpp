@@ -174,7 +174,7 @@ void Shooting::FireVolley() {
     if (additionalShootAnimator) additionalShootAnimator->SetTrigger("Shoot");
 }
 
-// The index may be the other device's.
+// Returns false for a gun that isn't there: the index may have come from the other device.
 bool Shooting::Fire(int index) const {
     if (index < 0 || index >= ssize(firearms) || !firearms[size_t(index)]) return false;
     firearms[size_t(index)]->InitShoot();

@@ -35,7 +35,7 @@ using Challenge = GameData::ChallengeType;
 
 constexpr Feat kComboFeats[] = {Feat::AwesomeCombo,  Feat::AwesomeCombo2, Feat::AwesomeCombo3,
                                 Feat::AwesomeCombo4, Feat::AwesomeCombo5, Feat::AwesomeCombo6};
-// Items that give health for so many kills of anybody, and where these are counted.
+// Items that give health for every so many kills of either hero, and the statistics that count them.
 constexpr std::pair<Modifier, StatsNames> kHealthForKills[] = {
     {Modifier::MaxHpAfterKills, StatsNames::EnemiesKilledWithHpModifier},
     {Modifier::DevilMaxHpAfterKills, StatsNames::DevilEnemiesKilledWithHpModifier}};
@@ -55,7 +55,7 @@ bool IsRoomEmpty() {
 
 void FailChallenge(const PlatformerCharacter2D& hero, Challenge type) {
     const GameData::Challenge* record = &GameData::FindInstance()->challenges[Index(type)];
-    // A copy, because a failed one takes itself off the list.
+    // Walks a copy of the list, because a failed challenge takes itself off it.
     for (const Ref<ChallengeComponent>& running : std::vector(hero.challengeComponents))
         if (running && running->chosenChallenge == record) running->ChallengeFailed();
 }

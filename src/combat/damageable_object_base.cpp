@@ -99,7 +99,7 @@ void DamageableObjectBase::FindRenderers() {
             flashing_.push_back({renderer, renderer->material});
 }
 
-// Just enough to be seen by. Crates and gold have to be found.
+// Gives the object just enough light to be seen by. Crates and gold have to be found.
 void DamageableObjectBase::CreateLightSource() {
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isDark = room && room->isDarkLevel;

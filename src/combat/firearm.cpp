@@ -165,7 +165,7 @@ void Firearm::Fire() {
     }
 }
 
-// False when an enemy's gun has to wait.
+// Returns false when an enemy's gun has to wait.
 bool Firearm::ContinueSeries() {
     if (!isPlayerWeapon && timeToFire > 0) return false;
     if (isPlayerWeapon) player->playerWeaponController->FollowAim(*this);

@@ -38,7 +38,7 @@ void Tint(const Ref<SceneObject>& part, Color color) {
         picture->color = color;
 }
 
-// Which of four poses goes with an aim, in degrees above the level.
+// Returns which of four poses goes with an aim, in degrees above the level.
 int ReloadHeight(float aim) {
     return aim < -67.5f ? 2 : aim < -22.5f ? 1 : aim > 22.5f ? -1 : 0;
 }
@@ -110,7 +110,7 @@ void Firearm::ApplyShake() const {
     if (const Ref<InGameUI> hud = Hud(); hud && guiShake > 0) hud->GuiShake(guiShake);
 }
 
-// The rarer its shots, the stronger.
+// Makes the pad rumble: the rarer a gun's shots, the harder.
 void Firearm::Rumble() const {
     if (!player->isLocalPlayer || !player->vibrationsManager) return;
     if (GameOptions::FindInstance()->vibrationsLevel != GameOptions::VibrationsLevel::High) return;

@@ -103,7 +103,7 @@ Body& Firearm::CreateBulletInstance(Rotation rotation, Vec2 velocity, Vec2 posit
     return *body;
 }
 
-// On the copy that flies, never on its template: another gun may shoot the same.
+// Writes the damage on the copy that flies, never on its template: another gun may shoot the same.
 void Firearm::SetProjectilesDamageInfo() {
     for (const Ref<Body>& projectile : projectilesList) {
         const Ref<Ammo> shot = projectile->GetComponent<Ammo>();

@@ -16,7 +16,7 @@
 #include "ui/hud/in_game_ui.h"
 
 namespace {
-// What is thrown floats in a wide arc, so that a hero can see where it comes down.
+// Thrown pieces float in a wide arc, so that a hero can see where they come down.
 constexpr int kToss = 15, kTossScatter = 10; // units a second: upward, and by chance more of that and to the side
 constexpr float kThrownSpeed = 0.66f, kThrownGravity = 0.33f; // of what a straight shot has
 

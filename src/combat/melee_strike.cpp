@@ -71,7 +71,7 @@ void PlayerWeaponController::MeleeAttack() {
     hero_->upperBodyAnimator->SetInt("HandHoldingWeapon", firearms.empty() ? 1 : std::min(firearms[0]->handHolding, 2));
     for (const Ref<Animator>& part : {hero_->anim, hero_->upperBodyAnimator, hero_->doubleWeaponRightHandAnimator}) {
         if (!part) continue;
-        // Each time, because a figure forgets it whenever its hero is switched off.
+        // The speed is set for each strike, because a figure forgets it whenever its hero is switched off.
         part->SetFloat("MeleeSpeedModifier", hero_->meleeWeapon ? hero_->meleeWeapon->animationSpeedModifier : 1);
         part->SetInt("MeleeAnim", swing);
         part->SetTrigger("Melee");
@@ -121,7 +121,7 @@ void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
         if (const Enemy enemy = near->GetComponent<DamageableObjectEnemy>(); enemy && !enemy->isDead)
             candidates.push_back(enemy);
 
-    // Enemies before things; and what is behind only for a player who leaves both sticks alone.
+    // Enemies count before things, and whatever is behind the hero only for a player who leaves both sticks alone.
     const bool isIdle = hero_->usesPad && crosshair && crosshair->rawAimInput == Vec2() && hero_->movementInput == 0 &&
                         !hero_->isDashing && !isShooting;
     std::vector<Enemy> targets;

@@ -157,7 +157,7 @@ bool PlayerWeaponController::MayFire(const Firearm& gun) const {
     return !blockshooting && teleportBlockshooting <= 0 && !tutorialBlockShooting;
 }
 
-// The first shot waits a frame for this.
+// Turns the arms to where the hero aims; the first shot waits a frame for this.
 void PlayerWeaponController::RaiseArms() {
     timeSinceWasInCombat = 0;
     hero_->FlipIfNeeded();
@@ -238,8 +238,7 @@ void PlayerWeaponController::Shoot() {
         for (size_t i = 0; i < firearms.size(); ++i) Aim(i);
 }
 
-// While the trigger is held the other one waits half a turn; else they would be just a frame apart, however short that
-// is.
+// While the trigger is held, the second gun of a pair waits half a turn; else both would fire within a frame.
 void PlayerWeaponController::ShootInTurn() {
     const size_t next = 1 - lastFirearmShoot_;
     Firearm &gun = *firearms.at(next), &other = *firearms.at(lastFirearmShoot_);

@@ -46,7 +46,7 @@ constexpr PadName kPadNames[] = {{"DualShock", kPlayStation},
                                  {"Nintendo", kNintendo},
                                  {"Pro Controller", kNintendo}};
 
-// In this order, because some begin alike.
+// Longer tags come first, because some begin alike.
 struct Tag {
     std::string_view text;
     const Sheet& sheet;
@@ -75,7 +75,7 @@ const Sheet& SheetOf(const InputPlayer& player) {
     return kXbox;
 }
 
-// The picture of one button, or nothing.
+// Returns the picture of one button, or nothing.
 std::string Picture(ControllerType device, std::string_view element, const InputPlayer& player) {
     const Sheet& sheet = device == ControllerType::Joystick ? SheetOf(player)
                          : device == ControllerType::Custom ? kTouch
@@ -137,7 +137,7 @@ private:
         return {};
     }
 
-    // Whether a button does what the name says: one that pushes the axis the other way doesn't.
+    // Returns whether a button does what the name says: one that pushes the axis the other way doesn't.
     bool Serves(const ElementMap& map, const InputAction& action, std::string_view name) const {
         if (name == kCrouch) return map.pole == Pole::Negative;
         if (device != InputKind::KeyboardAndMouse) return name != kRun || map.axisKind == AxisKind::Normal;

@@ -11,8 +11,8 @@
 namespace {
 constexpr int kDestroyedInAFrame = 100; // takes less than a millisecond
 
-// The next free instance after the one handed out last. One that was destroyed from outside ends the search: it makes
-// room for a new one.
+// Returns the next free instance after the one handed out last. One that was destroyed from outside ends the search: it
+// makes room for a new one.
 Ref<SceneObject> TakeFree(ObjectPool::PoolObject& pool) {
     int count = int(pool.objects.size());
     if (pool.lastIdx >= count) pool.lastIdx = 0;
@@ -63,7 +63,7 @@ int ObjectPool::GetObjectsListIdx(const Ref<SceneObject>& prefab) const {
     return -1;
 }
 
-// Put together where nothing is active, so that its first use begins like any other: at its place.
+// Makes the instance where nothing is active, so that its first use begins like any other: at its place.
 Ref<SceneObject> ObjectPool::MakeInstance(PoolObject& pool, const Ref<SceneObject>& prefab) {
     Ref<SceneObject> instance = Instantiate(prefab, workshop);
     instance->SetActive(false);
@@ -187,7 +187,7 @@ void OnDisableReturnToPoolContainer::ChangeParentAndDisable() {
     Object().SetActive(false);
 }
 
-// Switched off by itself: with its object it stays where it is.
+// Acts only when this component alone was switched off: with its object it stays where it is.
 void OnDisableReturnToPoolContainer::Disabled() {
     if (Object().IsActive() && ObjectPool::Get()) GoBack();
 }

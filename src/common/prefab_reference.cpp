@@ -10,7 +10,7 @@
 #include "hazards/spawn_consumables_on_destroy.h"
 
 namespace {
-// With what is seen when it is taken, while it flies to the hero, and when nobody came.
+// Fills the pools of a drop, and of the effects that it shows when taken, in flight, and when nobody came.
 void PoolDrop(PrefabReference::PrefabPoolIndexPair& pair, int drops, int takings, int fadings) {
     if (!pair.prefab) return;
     if (const Ref<ObjectPool> pool = ObjectPool::Get())
@@ -90,7 +90,7 @@ void WorldPrefabReference::Destroyed() {
     if (worldInstance == this) worldInstance = nullptr;
 }
 
-// Puts a template where it stands itself.
+// Puts a copy of a template where this object stands.
 class PrefabInstantiator : public Component {
 public:
     Ref<SceneObject> prefab;

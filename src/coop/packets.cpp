@@ -107,7 +107,7 @@ void TorvexMultiplayer::ForceSendFastTravelInASeparatePacket(const Level& target
     SendMessages(true);
 }
 
-// At most one packet of each queue, so that a long message leaves over many frames and doesn't clog the line.
+// Sends at most one packet of each queue, so that a long message leaves over many frames and doesn't clog the line.
 void TorvexMultiplayer::realSendMessages(NetworkService& service) {
     for (auto* queue : {&customToSendBytesListReliable, &customToSendBytesListUnreliable}) {
         if (queue->empty()) continue;

@@ -51,7 +51,7 @@ void GuardRumble(const std::function<void()>& step) {
 
 void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
-    // First, because on a client the hero in the second slot is played by the first pair of hands.
+    // Heroes get their controllers first, because on a client the first pair of hands plays the second hero.
     for (const Hero& hero : heroes) hero->AssignController();
     InputPlayer* target = HandsOf(heroes.at(size_t(targetPlayerIndex)));
     InputPlayer* other = HandsOf(heroes.at(size_t(1 - targetPlayerIndex)));

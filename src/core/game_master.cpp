@@ -41,7 +41,7 @@
 namespace {
 constexpr float kSmooth = 59.5f; // frames a second: waiting for the screen costs nothing then
 
-// Parts of the interface that are no windows. Nobody would switch them on again.
+// Parts of the interface that stay on when all windows are closed: nobody would switch them on again.
 constexpr std::string_view kLasting[] = {"Events",  "MainMenu",          "InGameUI",
                                          "Prompts", "SaveNotice",        "Fade",
                                          "Npcs",    "AchievementNotice", "UIOnlineSessionNotification"};

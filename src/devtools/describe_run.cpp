@@ -43,7 +43,7 @@ bool IsToBeBeaten(const Ref<DamageableObjectEnemy>& enemy) {
     return !DamageInfo::IsPassiveObject(kind) && kind != DamageSource::W03SmallShieldDrone;
 }
 
-// None where there is nothing left. The epilogue's shops draw their gifts anew until one is taken.
+// Returns no shop where there is nothing left. The epilogue's shops draw their gifts anew until one is taken.
 Ref<PackageShop> ShopOf(const Level& room) {
     const Ref<PackageShop> shop = room.visitedPackage ? room.visitedPackage->GetComponent<PackageShop>() : nullptr;
     const Ref<PackageEpilogueShop> giver = shop ? shop->GetComponent<PackageEpilogueShop>() : nullptr;

@@ -41,7 +41,8 @@ void DeveloperTools::GenerateMemoryUsageStatistics() {
     keepHighest(poolNodes, highestpoolObjectsCount, highestpoolObjectsIndex);
     keepHighest(allNodes, highestTotalSceneNodesCount, highestTotalSceneNodesIndex);
 
-    // Bytes. The three zeros are for the graphics driver, which doesn't tell, and for a managed heap and its used part.
+    // All numbers are bytes. The three zeros stand for the graphics driver, which doesn't tell, and for a managed heap
+    // and its used part.
     const struct mallinfo2 heap = mallinfo2();
     const auto used = int64_t(heap.uordblks + heap.hblkhd), reserved = int64_t(heap.arena + heap.hblkhd);
     row = {usageIndex, levelsCheckedThisWorld, poolNodes, allNodes, used, 0, 0, 0, used, reserved, reserved - used};
@@ -50,7 +51,7 @@ void DeveloperTools::GenerateMemoryUsageStatistics() {
     keepHighest(reserved, highestMemoryUsed, highestMemoryIndex);
 }
 
-// Every second row goes, of fewer rows each time.
+// Thins out a stretch at the end of the list by every second row. The stretch is half as long each time.
 void DeveloperTools::CompactMemoryUsage() {
     for (int index = kMemoryRows; index > kMemoryRows - compactingOffset; --index) {
         if (index % 2 == 0) continue;

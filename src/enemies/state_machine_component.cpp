@@ -36,7 +36,7 @@ std::string StateMachineComponent::StateName() const {
 
 void StateMachineComponent::ProcessStateChanges() {
     if (targetStateIndex_ != -1) {
-        // The other device may have named it.
+        // The index may have come from the other device.
         if (size_t(targetStateIndex_) >= states_.size())
             throw GameError(Join(Class().name, " has no state ", std::exchange(targetStateIndex_, -1)));
         State* previous = CurrentState();
@@ -44,7 +44,7 @@ void StateMachineComponent::ProcessStateChanges() {
             if (DebugStateChanges) LogChange("leaving", *previous);
             previous->OnLeave(states_[size_t(targetStateIndex_)]);
         }
-        // Leaving may have asked for another one.
+        // Leaving the old state may have asked for yet another one.
         activeStateIndex_ = targetStateIndex_;
         timeInActiveState_ = 0;
         State* next = CurrentState();

@@ -90,7 +90,7 @@ void Engine::Frame(float seconds) {
     Animators::Advance();
     LifeCycle::RunStarts();
     LifeCycle::RunPass(ClassInfo::kLateUpdate);
-    // Twice: what a destroyed thing leaves behind starts before it is seen, and may want to go again.
+    // This runs twice: what a destroyed thing leaves behind starts before it is seen, and may want to go again.
     for (int i = 0; i < 2; ++i) {
         LifeCycle::RunStarts();
         LifeCycle::RunDestructions();

@@ -63,7 +63,7 @@ void CheckPlayerTrigger::TriggerLeft(const Ref<Collider>& other) {
 }
 
 void CheckPlayerTrigger::Disabled() {
-    // One whose room sleeps isn't told that the hero leaves, and would hurt that hero anywhere after the return.
+    // A trigger whose room sleeps isn't told that the hero leaves, and would hurt him anywhere after the return.
     if (!rememberPlayerState || !Object().IsActive()) Forget();
     hasAlreadyDamaged = false;
 }

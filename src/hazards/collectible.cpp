@@ -52,7 +52,7 @@ bool IsUnhurt(const Hero& hero) {
     return hero->playerData.Health >= hero->playerData.MaxHealth;
 }
 
-// Mostly near the middle.
+// Returns a random number, mostly near the middle of its range.
 float RandomOffset() {
     const float far = Random(0.f, 1.f);
     return far * far * (Random(0, 2) ? 0.5f : -0.5f);
@@ -199,7 +199,7 @@ void Collectible::LookForHeroes() {
         if (isHealer && distance < items[Modifier::HealthDropCollectionRange]) MarkCollected();
         if (!autoCollect && distance >= PickupRange(*hero) && !(hero->isDead && items[Modifier::PlayerExplode] > 0))
             continue;
-        // Two take turns: who got the last one that came by itself sits this one out.
+        // Two heroes take turns: whoever got the last drop that came by itself sits this one out.
         if (areTwo && (std::exchange(hero->hasBeenTargetOfCollecitbleAutoCollection, false) || IsLeftToOther(hero)))
             continue;
         const Hero& meant = overwrittenAutoCollectingPlayer;

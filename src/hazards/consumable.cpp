@@ -234,7 +234,7 @@ void Consumable::TakeHudSlot() {
     }
 }
 
-// Slowly at first, then into the hero.
+// Flies slowly at first, then into the hero.
 void Consumable::FlyToPlayer(const Hero& player) {
     GetComponent<Body>()->isSimulated = false;
     flyingSpeedInterpolator = std::min(flyingSpeedInterpolator + consumable::kFlightRate * Time::Delta(), 1.f);
@@ -261,7 +261,7 @@ void Consumable::Disabled() {
     if (isActive) LeaveNoTrace();
 }
 
-// However it ends, it gives back its place on the HUD and in the statistics, and does so once.
+// Gives back the potion's place on the HUD and in the statistics, once, however it ends.
 void Consumable::LeaveNoTrace() {
     if (interfaceImage) std::exchange(interfaceImage, nullptr)->GetComponent<Animator>()->SetBool("Visible", false);
     if (playerBubbles) Destroy(playerBubbles);

@@ -40,7 +40,7 @@ constexpr float kBossDropsWaitLeast = 1.8f, kBossDropsWaitMost = 2.3f; // second
 constexpr int kInkKept = 20, kHealthKept = 4;                          // in their pools
 constexpr int kHealingCombo = 3;                                       // below it only a stomp drops health
 
-// Equal shares, of which each then takes something from the one before.
+// Splits the ink into equal shares, of which each then takes something from the one before.
 std::vector<int> Split(int ink, int bubbles) {
     std::vector<int> amounts;
     for (int i = 0; i < bubbles; ++i) amounts.push_back(ink / bubbles + (i < ink % bubbles));
@@ -61,7 +61,7 @@ float InkSize(int amount, int baseInk, int worldIndex, bool isBoss) {
 }
 }
 
-// How it died, and by whose hand.
+// How the owner of the drops died, and by whose hand.
 struct SpawnCollectiblesOnDestroy::Kill {
     const Inventory& items;
     float healthPercent; // of the killer

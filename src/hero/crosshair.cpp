@@ -41,7 +41,7 @@ constexpr float kTooNear = 4;        // units: an enemy this near is shot at str
 constexpr float kBossMemory = 0.5f;  // seconds over which a boss's speed is measured
 
 constexpr float kFireAgain = 0.15f, kKeepFiring = 1.2f; // seconds
-// How far the aim may still be from what is wanted (of a circle's radius) when it fires.
+// How far the aim may still be from what is wanted when the gun fires, as a part of a circle's radius.
 constexpr float kSettled = 0.04f, kStillSettled = 0.4f, kCharges = 10;
 constexpr float kTurnSpeed = 2.5f * kPi, kIdleTurnSpeed = 0.85f * kPi, kRunTurnSpeed = 0.3f * kPi; // radians a second
 
@@ -131,7 +131,7 @@ void Crosshair::Update() {
         comboShieldDots[i]->SetActive(int(i) < player->comboShieldCounter);
 }
 
-// Once more, because the camera has moved and shaken since.
+// Places the crosshair once more, because the camera has moved and shaken since.
 void Crosshair::LateUpdate() {
     FollowPointer();
 }

@@ -94,7 +94,7 @@ void PlatformerCharacter2D::LevelStart() {
     isInvulnerable = false;
 }
 
-// Weightless, still, facing left, and out of sight: the title has a picture of its own.
+// The hero waits weightless, still, facing left and out of sight: the title has a picture of its own.
 void PlatformerCharacter2D::RestInMenu() {
     thisRigidbody->gravityScale = 0;
     thisRigidbody->velocity = {};

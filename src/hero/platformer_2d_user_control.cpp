@@ -33,7 +33,8 @@ constexpr float kStickJump = 0.78f;       // how far up the stick is a jump, for
 constexpr float kDropPatience = 0.17f;    // seconds crouched on a floor until it lets go by itself
 constexpr float kStompAfterDrop = -0.15f; // a quarter of a second after dropping through a floor, a crouch is a stomp
 constexpr float kStompTime = 2;           // seconds: the longest fall
-// How far down is a crouch: easier to keep than to begin, and not by a thumb that runs a little low.
+// How far down a push means a crouch: easier to keep than to begin, and out of reach for a thumb that runs a little
+// low.
 constexpr float kKeepCrouch = -0.5f, kPadCrouch = -0.95f, kKeyCrouch = -0.6f;
 constexpr float kThumbRoom = 0.3f, kDeadZone = 0.1f; // of the horizontal axis
 constexpr float kRunsFrom = 0.15f;                   // less is standing still
@@ -54,7 +55,7 @@ bool IsPauseMenuOpen() {
     return menu && menu->IsActiveAndEnabled();
 }
 
-// How fast this hero makes time run in the time-shift mode.
+// Returns how fast this hero makes time run in the time-shift mode.
 float PaceOf(const PlatformerCharacter2D& hero) {
     const bool acts = hero.controller->IsAnyHeld() || hero.movementInput != 0 || hero.isDashing ||
                       hero.playerWeaponController->isShooting ||
@@ -300,7 +301,8 @@ bool Platformer2DUserControl::ReadDash() {
     return isHeld && !GameOptions::FindInstance()->blockInput && !character->tutorialBlockDashing;
 }
 
-// Held on the ground it goes on; in the air each needs a press of its own, and there are only so many.
+// A held button keeps a dash going on the ground. In the air each dash needs a press of its own, and there are only so
+// many.
 void Platformer2DUserControl::StartOrStopDash(bool isDashInput) {
     PlatformerCharacter2D& hero = *character;
     if (isDashInput) {

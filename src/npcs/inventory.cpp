@@ -129,7 +129,7 @@ void Inventory::RepairArmor() {
     RecalculateModifiers();
 }
 
-// Piece by piece: the ones taken first are whole again before the others get anything.
+// Repairs piece by piece: the ones taken first are whole again before the others get anything.
 void Inventory::RepairArmor(int repairValue) {
     for (const Ref<SceneObject>& item : GetItemsByProperty(Modifier::ArmorDamage)) {
         if (repairValue <= 0) break;

@@ -42,7 +42,8 @@ void InventoryItem::Assign(const Ref<PlatformerCharacter2D>& player, bool startI
         player->inventory->inventoryItems.push_back(Instantiate(Ref<InventoryItem>(*this), bag));
 }
 
-// In the order of the figure's parts, not of the item's: the female "arm_Female" comes after the "arm" of both.
+// Dresses the figure in the order of its own parts, not of the item's: the female "arm_Female" comes after the "arm" of
+// both.
 void InventoryItem::AssignItemByType(PlatformerCharacter2D& player, Type itemType) const {
     for (const HeroLooks::SpritesToSwapByType& type : player.spritesToSwapByTypeList) {
         if (type.itemType != itemType) continue;
@@ -55,7 +56,7 @@ void InventoryItem::AssignItemByType(PlatformerCharacter2D& player, Type itemTyp
     }
 }
 
-// Nothing of the last helmet stays behind the head, and the hair only where there is room for it.
+// Removes what the last helmet had behind the head, and shows the hair only where there is room for it.
 void InventoryItem::FitHelmet(PlatformerCharacter2D& player) const {
     constexpr std::string_view kBack = "Hat_Back";
     if (std::ranges::find(toSwapSprites, kBack, &ToSwapSprite::name) == toSwapSprites.end())
@@ -65,7 +66,7 @@ void InventoryItem::FitHelmet(PlatformerCharacter2D& player) const {
     if (const Ref<SceneObject> hair = player.genderRootTransform->FindChild("Hair")) hair->SetActive(!isOff);
 }
 
-// Heavier with what it is made of, which its name tells, and with its worth.
+// Plays a sound that is heavier with what the item is made of, which its name tells, and with its worth.
 void InventoryItem::PlayEquipSound(const ItemInfo& itemInfo, const PlatformerCharacter2D& player) const {
     using Rarity = ItemInfo::ItemRarity;
     const Inventory& sounds = *player.inventory;

@@ -84,7 +84,7 @@ void Inventory::AddWornItems() {
     }
 }
 
-// Only the gun in hand counts, but its twin shoots the same.
+// Adds the gun in hand. Its twin counts, too, because it shoots the same.
 void Inventory::AddCarriedGun() {
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons || weapons->firearms.empty() || !weapons->firearms[0]) return;
@@ -134,7 +134,7 @@ void Inventory::ColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponCon
     }
 }
 
-// After the ammunition was chosen: no potion changes that.
+// Runs after the ammunition was chosen, which no potion changes.
 void Inventory::ColorGunsAndDrinkPotions() {
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     auto eachGun = [&](auto&& act) {

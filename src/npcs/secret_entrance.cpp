@@ -27,7 +27,7 @@ constexpr float kAddonShift = -0.04f, kLeftAddonShift = -0.02f; // units
 constexpr float kOneLineSpacing = 14, kComboLinesSpacing = -12; // hundredths of the font size
 constexpr Vec3 kMirrored{-1, 1, 1};
 
-// The other room has started by then, and the screen is still white.
+// Lets the heroes arrive when the other room has started, while the screen is still white.
 Routine ArriveThroughSecret() {
     co_await EndOfFrame();
     co_await EndOfFrame();

@@ -63,7 +63,7 @@ private:
     float lifeTime = 0;
 };
 
-// Once in its life, when the animator comes into the state.
+// Makes a copy of its template once, when the animator comes into the state.
 class InstantiateOnAnimatorState : public Component {
 public:
     Ref<SceneObject> prefabToInstantiate, positionToSpawn;

@@ -36,7 +36,7 @@ bool MayBeTarget(const DamageableObjectEnemy& enemy) {
            !DamageInfo::IsPassiveObject(kind) && !std::ranges::count(kNeverTargets, kind);
 }
 
-// On the whole page. They are all of one contract, because no two run at a time.
+// Returns the marked enemies of the whole page. They are all of one contract, because no two run at a time.
 std::vector<Ref<DamageableObjectEnemy>> MarkedEnemies() {
     std::vector<Ref<DamageableObjectEnemy>> marked;
     if (const Ref<World> world = World::FindInstance()) // none as the program ends

@@ -54,7 +54,7 @@ void SwitchForegroundTerrain(const Scene& scene, bool state) {
             terrain->Object().SetActive(state);
 }
 
-// What the challenge adds to a boss's drops.
+// Adds the challenge's pay to a boss's drops.
 void PayChallenge(const Ref<SceneObject>& killedBoss, SpawnCollectiblesOnDestroy& drops) {
     const Ref<BossStateMachine> boss = killedBoss->GetComponentInParent<BossStateMachine>(true);
     const Ref<BossUI> terms = boss && boss->bossUI ? boss->bossUI->GetComponent<BossUI>() : nullptr;

@@ -42,7 +42,7 @@ Ref<LevelEntrance> ClosestOpenEntrance(const Level& room, Vec2 placeOnPage) {
     return closest;
 }
 
-// Whether a hero who comes up through the floor here has room for his head.
+// Returns whether a hero who comes up through the floor here has room for his head.
 bool CanComeUpAt(Vec2 place) {
     const auto floor = Physics::Ray(place, {0, 1}, kFloorReach, LayerMask{"CollisionOneWay"});
     const float way = (floor ? floor.point.y - place.y : 0) + kHeight;
@@ -69,7 +69,7 @@ void ComeThrough(const LevelEntrance& entrance, PlatformerCharacter2D& hero) {
     hero.alignWithGround = true;
 }
 
-// Whether a hero who is in the air here falls out of the room.
+// Returns whether a hero who is in the air here falls out of the room.
 bool FallsThrough(const LevelEntrance& entrance, Vec2 place) {
     const float height = entrance.DepthOf(place);
     return entrance.direction == Direction::Down &&

@@ -59,7 +59,7 @@ Room FirstMissingRoom(const World& world) {
     return benchmark == world.benchmarkLevel.end() ? nullptr : *benchmark;
 }
 
-// For a room whose walls were already cut: a block of its own rock shuts the opening.
+// Shuts an opening with a block of the room's own rock, when its walls were already cut.
 void Plug(const Level& room, int index) {
     const Vec2 opening = room.description.entrancesPositions[size_t(index)];
     const Ref<SceneObject> walls = room.loadedScene->Root("__LevelGeometry")->FindChild("F2d_Blockades");
@@ -133,7 +133,7 @@ void World::BeginInActiveScene() {
     currentLevel->isEditorStartingLevel = true;
 }
 
-// A page of one room, with all its openings walled up.
+// Makes a page of one room, with all its openings walled up.
 void World::PlayAlone(const Scene& scene) {
     LevelDescription description{.name = scene.name, .size = LevelDescription::LevelSegmentSize};
     for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(scene, Inactive::Include)) {

@@ -119,7 +119,7 @@ void BeginCounting(const GameData& data, SessionData& session) {
     session.heroStats[StatsNames::TeleportsUsed] = ofHost.heroStats[StatsNames::TeleportsUsed];
 }
 
-// What items and skills give with each page.
+// Gives the hero what items and skills give with each page.
 void Refresh(const Hero& hero) {
     const Inventory& items = *hero->inventory;
     hero->SetTeleportUsagesCounter();

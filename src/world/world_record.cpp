@@ -64,7 +64,7 @@ std::vector<Enemy> EnemiesAndProps(const Level& room) {
     return found;
 }
 
-// The others come back with what they belong to.
+// Returns false for enemies that come back with what they belong to.
 bool IsWorthStoring(const Enemy& enemy) {
     if (!enemy || enemy->isDead || enemy->isPlatfromEnemy) return false;
     const DamageSource kind = enemy->damageInfo.source;
@@ -72,7 +72,7 @@ bool IsWorthStoring(const Enemy& enemy) {
            enemy->Name().find("Bat") == std::string::npos;
 }
 
-// kind*fields*(place)*(angles)
+// Text of an enemy: kind*fields*(place)*(angles)
 std::string TextOf(const DamageableObjectEnemy& enemy) {
     const Vec3 place = enemy.GetComponent<PrefabInfo>() ? enemy.Position() : enemy.initialPosition;
     const Vec3 angles{0, 0, enemy.Object().WorldRotation().Degrees()};
@@ -260,7 +260,7 @@ std::string World::ToJson() {
     return text;
 }
 
-// x$y$class$fields; for each cell
+// Writes x$y$class$fields; for each cell
 std::string World::PackagesOnLevelsToJson() const {
     std::string text;
     for (int x = 0; x < levelsGrid.sizeX; ++x)
@@ -320,7 +320,7 @@ void World::GetOverridePackagesFromJson(float x, float y, const Ref<Interactable
         const std::vector<std::string> fields = Split(entry, '$');
         if (fields.size() < 4 || fields[0] != std::to_string(int(x)) || fields[1] != std::to_string(int(y))) continue;
         Restore(*interactableItem, fields[2], fields[3]);
-        // The next record keeps it too, even if the heroes don't come by before that.
+        // The room keeps the text, so that the next record has it, too, even if the heroes don't come by before that.
         if (const Room room = GetLevelFromGridPosition({x, y})) room->visitedPackage = interactableItem;
     }
 }

@@ -57,7 +57,7 @@ private:
         }
     };
 
-    // The right hand, then both, then the left one, and so on.
+    // Slams with the right hand, then with both, then with the left one, and so on.
     struct StateHandAttackDown : StateOf<W04BossDemon> {
         using StateOf::StateOf;
         void OnEnter(State*) override {

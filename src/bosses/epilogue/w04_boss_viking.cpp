@@ -102,7 +102,7 @@ private:
         }
     }
 
-    // One bolt at the hero and one to each side, each a moment late.
+    // Sends one bolt at the hero and one to each side, each a moment late.
     void CreateLightingBoltOnRandomPostion() {
         const Vec2 middle{player->Position().x + Random(-1.f, 1.f), boltStartPosition->Position().y};
         for (const int side : {-1, 0, 1}) {

@@ -46,7 +46,8 @@ public:
 
     void Update() override {
         BossStateMachine2::Update();
-        // The speed is multiplied in every frame, so it is the least below a rage of 0.1 and the most above it.
+        // The factor acts anew in every frame, so the speed soon is the least one at a rage below 0.1, and the greatest
+        // one above.
         float& speed = moveToPoint->cosinusSpeedModifier;
         speed = std::clamp(speed * rageFactor * 10, minMovementSpeed, maxMovementSpeed);
         if (isRotatingToPlayer)

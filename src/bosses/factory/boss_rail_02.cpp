@@ -68,7 +68,7 @@ private:
         void OnShot() override { recoil->SetTrigger("Shoot"); }
     };
 
-    // One rocket from each launcher, along its barrel.
+    // Fires one rocket from each launcher, along its barrel.
     struct StateShooting2 : StateOf<BossRail02StateMachine> {
         using StateOf::StateOf;
         float shootingSpeed = 0; // seconds that it takes
@@ -88,7 +88,7 @@ private:
         }
     };
 
-    // The beams, which sweep slowly after the hero.
+    // Fires the beams, which sweep slowly after the hero.
     struct StateShooting3 : StateOf<BossRail02StateMachine> {
         using StateOf::StateOf;
 

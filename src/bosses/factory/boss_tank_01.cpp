@@ -39,7 +39,8 @@ public:
         const bool drives = !followPath->isStopped;
         if (drives) FirearmRotation(TargetCenter(), mainCannnonFirearm->Object(), cannonRotationSpeed);
         if (drives != loopEventEmitter->IsPlaying()) drives ? loopEventEmitter->Play() : loopEventEmitter->Stop();
-        // The speed is multiplied in every frame, so it is the least below a danger factor of 1 and the most above it.
+        // The factor acts anew in every frame, so the speed soon is the least one at a danger below 1, and the greatest
+        // one above.
         followPath->Speed =
             std::clamp(followPath->Speed * GetDangerFactor(), followPath->minimumSpeed, followPath->maximumSpeed);
     }

@@ -95,7 +95,7 @@ private:
             TankPathSyncMessage::Send();
         }
 
-        // Runs in every frame from the arrival until the cannon lies level.
+        // Parks the tank; called in every frame from its arrival until the cannon lies level.
         void Park() {
             if (machine.loopEventEmitter->IsPlaying()) {
                 machine.loopEventEmitter->Stop();

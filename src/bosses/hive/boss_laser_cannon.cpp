@@ -107,7 +107,7 @@ private:
         }
     };
 
-    // An aimed beam or a sweep. The animation shows the beam, and turns it in a sweep.
+    // Fires an aimed beam or a sweep. The animation shows the beam, and turns it in a sweep.
     struct StateLaserBasic : StateOf<BossLaserCannonStateMachine> {
         using StateOf::StateOf;
         bool waitingForAttackAnimation = false;
@@ -131,7 +131,7 @@ private:
         }
     };
 
-    // The great shot. The cannon holds its pose for as long as the shot flies.
+    // Fires the great shot. The cannon holds its pose for as long as the shot flies.
     struct StateLaserMegaAttack : StateOf<BossLaserCannonStateMachine> {
         using StateOf::StateOf;
         bool waitingForAttackAnimation = false, hadShot = false;

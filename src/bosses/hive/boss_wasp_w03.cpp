@@ -127,7 +127,8 @@ private:
         }
     };
 
-    // Straight through where the hero stood, up to the rock behind. It sets off when its animation has wound up.
+    // The wasp charges through where the hero stood, up to the rock behind. It sets off when its animation has wound
+    // up.
     struct StateCharging : StateOf<BossWaspW03StateMachine> {
         using StateOf::StateOf;
         Vec2 targetPosition;

@@ -155,7 +155,8 @@ private:
             }
             machine.ShareValues(std::move(sequence));
         }
-        // Takes an unused one from `first` to below `end`. If there is none, it takes the oldest and forgets them all.
+        // Takes an unused laser from `first` to below `end`. If there is none, it takes the oldest and forgets all that
+        // were used.
         static int ChooseLaser(int first, int end, std::vector<int>& used) {
             if (const int drawn = Random(first, end); !std::ranges::count(used, drawn)) return drawn;
             for (int laser = first; laser < end; ++laser)
@@ -278,7 +279,7 @@ private:
         }
     };
 
-    // One shot from each drone, outward from their circle.
+    // Fires one shot from each drone, outward from their circle.
     struct StateDroneShooting : StateOf<W03BossMain02> {
         using StateOf::StateOf;
         static constexpr int kSpeed = 10; // units a second

@@ -64,7 +64,7 @@ public:
     }
 
 private:
-    // One fan from each hand.
+    // Fires one fan from each hand.
     struct StateShooting : StateOf<W01BossMain01> {
         using StateOf::StateOf;
         static constexpr float kGap = 10; // degrees between two bullets

@@ -75,7 +75,7 @@ private:
         }
     };
 
-    // One shot, which an event of the animation fires.
+    // Waits for the animation, whose event fires one shot.
     struct StateShooting : StateOf<W01BossMain02> {
         using StateOf::StateOf;
         void OnEnter(State*) override {

@@ -55,7 +55,7 @@ private:
         }
     };
 
-    // One fan of stings. The gun's own delay leaves time for the animation to announce it.
+    // Fires one fan of stings. The gun's own delay leaves time for the animation to announce it.
     struct StateShooting : MiniBoss::Burst<WaspNest> {
         using Burst::Burst;
         void OnEnter(State*) override {

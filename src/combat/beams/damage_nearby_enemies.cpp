@@ -31,7 +31,7 @@ void DamageNearbyEnemies::PassOn(DamageableObjectEnemy& struck) const {
     if (nextLink_) StartChain(nextLink_, struck, sourcePlayer, damageInfo);
 }
 
-// Nothing of its last use is left.
+// Forgets all of its last use.
 void DamageNearbyEnemies::Enabled() {
     sourcePlayer = nullptr;
     damageInfo = {};

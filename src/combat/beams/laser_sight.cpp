@@ -47,7 +47,7 @@ void LaserSight::LateUpdate() {
     }
     if (IsTrailerBuild()) return Show(false);
     const PlayerWeaponController& hand = *player->playerWeaponController;
-    // While it is reloaded the barrel points anywhere.
+    // The line fades out during a reload, in which the barrel points anywhere.
     const float alpha =
         firearm->isReloading ? 0 : std::clamp(1 - kFadeSpeed * hand.timeSinceWasShootingRecently(), 0.f, 1.f);
     laserSprite->color = laserSightEndSprite->color = Color().WithAlpha(alpha);

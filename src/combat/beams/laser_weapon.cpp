@@ -46,7 +46,7 @@ RayHit LaserWeapon::CalculateAndScaleBeamLength(const Ref<SceneObject>& beam, co
     return hit;
 }
 
-// Not the firearm's Start and Update: a beam has no projectiles and no cadence.
+// Replaces the firearm's Start and Update, because a beam has no projectiles and no cadence.
 void LaserWeapon::Start() {
     if (!firearmAnimator) firearmAnimator = GetComponent<Animator>();
     FindHolder();

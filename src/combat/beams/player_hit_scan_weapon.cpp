@@ -29,7 +29,7 @@ bool IsWall(const RayHit& hit) {
 
 }
 
-// On a shot's line: the pictures below it that are repeated along it instead of being stretched.
+// Repeats the pictures below a shot's line along it, instead of stretching them.
 class AdditionalAmmoLineScaling : public Component {
 public:
     Ref<SceneObject> resizeableSpritesParent;
@@ -133,7 +133,7 @@ void PlayerHitScanWeapon::HurtTargets() {
     DamageInfo hit{.source = damageSource, .weaponType = weaponType};
     if (chainLightning)
         for (const auto& enemy : hitEnemies) DamageNearbyEnemies::StartChain(chainLightning, *enemy, player, hit);
-    // From the hand, or an enemy who stands in the barrel would be pushed toward the hero.
+    // Blows push from the hand, or an enemy who stands in the barrel would be pushed toward the hero.
     GameplayTools::DamageEnemies(player, hit, Object(), *this, hitEnemies, hitPointPosition);
     ComboSystem::RefreshCombos();
 }

@@ -46,7 +46,7 @@ void PlayerLaserWeapon::SetDamage(int tDamage) {
     for (const Beam& beam : beams_) beam.zone->SetDamage(damage);
 }
 
-// Put away in the middle of a shot.
+// Ends a shot in the middle of which the gun was put away.
 void PlayerLaserWeapon::Disabled() {
     EndShot();
 }

@@ -32,7 +32,7 @@ void ShowDying(const DamageableObjectBase& it) {
     it.animator->SetTrigger("Dead");
 }
 
-// The pieces that are made for that kind of death, and how often they are taken.
+// Returns the pieces that are made for that kind of death, and how often they are taken.
 std::pair<bool CreateGibsOnDestroy::*, int> SpecialGibs(const DamageInfo& hit, const Ref<DamageEnemyOnContact>& blade) {
     if (hit.weaponType == WeaponType::Sawgun) return {&CreateGibsOnDestroy::isMeleeGib, kSawn};
     if (IsStrike(hit) && blade && blade->meleeGibsPossible) return {&CreateGibsOnDestroy::isMeleeGib, kCut};
@@ -74,7 +74,7 @@ void DamageableObjectBase::Reward(const Ref<PlatformerCharacter2D>& killer) {
             power->AddCharge(lastDamageInfo);
 }
 
-// Potions fall now; the ink comes with its end.
+// Drops potions now; the ink comes when the object is destroyed.
 void DamageableObjectBase::Drop(const Ref<PlatformerCharacter2D>& killer) {
     const Ref<SpawnCollectiblesOnDestroy> ink = GetComponent<SpawnCollectiblesOnDestroy>();
     if (ink) ink->killerPlatformerCharacter2D = killer;
@@ -102,7 +102,7 @@ void DamageableObjectBase::ShowDeath() const {
                   onDeathParticlePoint ? EffectPoint() : Position() + Vec3(0, 1), Object().WorldRotation());
 }
 
-// All are told of its end, but of the ways to fall apart only one.
+// Tells all listeners of the end, but only one of those that make it fall apart.
 void DamageableObjectBase::FallApart() {
     const Ref<PlatformerCharacter2D> hero = OrFirstHero(comboSystem ? comboSystem->player : nullptr);
     const auto [isSpecial, chance] = SpecialGibs(lastDamageInfo, BladeOf(*hero));

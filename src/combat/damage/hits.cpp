@@ -53,7 +53,7 @@ void DamageableObjectBase::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 
     lastDamageInfo = info;
     if (Health < 1) Kill(velocity, source);
 
-    // All the rest is done for the hit that kills, too.
+    // What follows is done for the hit that kills, too.
     ShowHealth();
     PlayHitAnimation(info);
     if (const Ref<CreateDebrisOnDestroy> debris = GetComponent<CreateDebrisOnDestroy>()) debris->lastHitDamage = damage;
@@ -152,7 +152,7 @@ void DamageableObjectBase::FlashChangeShaderAndColorSprite(Asset<Material> mater
     }
 }
 
-// Over the colours that its template and its animations give it, so that these are kept.
+// Lays the colour over those of template and animations, so that these are kept.
 void DamageableObjectBase::SetColor(Color color) {
     for (const Flashing& part : flashing_)
         if (part.renderer) part.renderer->materialColor = color;

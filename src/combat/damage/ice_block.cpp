@@ -22,7 +22,7 @@ public:
         LateUpdate();
     }
 
-    // Again and again, because a turret turns in it, and grows as it comes out of its wall.
+    // Fits the block in every frame, because a turret turns in it, and grows as it comes out of its wall.
     void LateUpdate() override {
         const Vec3 above = Object().Parent()->WorldScale();
         if (!enemy_->thisCollider || above.x * above.y == 0) return;

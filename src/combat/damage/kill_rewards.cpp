@@ -43,7 +43,7 @@ constexpr GameData::AchievementName kMeleeAchievements[] = {GameData::Achievemen
                                                             GameData::AchievementName::MeleeKiller02,
                                                             GameData::AchievementName::MeleeKiller03};
 
-// A bullet or a rocket, and not the fire, poison or lightning that came of one.
+// Returns true for a bullet or a rocket, and not for the fire, poison or lightning that came of one.
 bool IsShot(const DamageInfo& hit) {
     return hit.weaponType != WeaponType::Melee &&
            (hit.type == DamageType::Normal ||

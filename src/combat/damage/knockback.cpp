@@ -10,7 +10,7 @@ constexpr float kPush = 0.5f;       // units
 constexpr float kLowestStep = 0.5f; // nobody is pushed over a deeper edge
 constexpr float kFlyerPush = 50;    // units a second, for a hit that takes all its health
 
-// How far a hit of ordinary force pushes a walker of ordinary weight: less from above or below than level.
+// Returns how far a hit of ordinary force pushes a walker of ordinary weight: less from above or below than level.
 float PushDistance(Vec2 velocity) {
     const float speed = velocity.Length();
     return speed > 0 ? (std::abs(velocity.x) - std::abs(velocity.y / 10)) / speed * kPush : 0;
@@ -32,8 +32,8 @@ Vec3 DamageableObjectEnemy::BodyCenter() const {
     return body ? Vec3(body->Center(), Position().z) : EffectPoint();
 }
 
-// Neither into a wall nor off its ledge. Walls are looked for at the height of its middle: at its feet every rise of
-// the ground would be one.
+// Pushes a walker neither into a wall nor off its ledge. Walls are looked for at the height of its middle: at its feet
+// every rise of the ground would be one.
 void DamageableObjectEnemy::PushWalker(Vec2 velocity, float force) {
     float distance = PushDistance(velocity) * force / massKnockbackModifier;
     if (distance == 0 || !std::isfinite(distance)) return;

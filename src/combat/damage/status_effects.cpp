@@ -26,8 +26,8 @@ int ScaledByWorld(int damage) {
     return int(GameMaster::gm->worldScaledDamage() * float(damage));
 }
 
-// Counts down both, and says whether a bite is due. What a frame overshoots is taken off the next wait, and a bite
-// that falls on the very end doesn't come: so there are as many at every frame rate.
+// Counts both times down, and returns whether fire or poison bites now. What a frame overshoots is taken off the next
+// wait, and a bite that falls on the very end doesn't come: so there are as many at every frame rate.
 bool Bites(float& untilBite, float& untilEnd) {
     constexpr float kRounding = 0.002f; // seconds
     untilBite -= Time::Delta();
@@ -234,7 +234,7 @@ void DamageableObjectBase::UpdateStun() {
     stunStars = Effects::Show(PrefabReference::GetPrefab(IsSketchRoom() ? "StunStars_SKETCH" : "StunStars"), place);
 }
 
-// Switched off they are the pool's again, and may soon circle another head.
+// Gives the stars back to their pool by switching them off; they may soon circle another head.
 void DamageableObjectBase::HideStars() {
     if (stunStars) stunStars->SetActive(false);
     stunStars = nullptr;

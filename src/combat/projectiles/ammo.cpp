@@ -150,7 +150,7 @@ void Ammo::SetPiercing(bool state) {
     isPiercing = state || HasPiercingItem();
 }
 
-// The weapon has written on it by now.
+// Begins the flight, now that the gun has written damage and owner on the projectile.
 void Ammo::TakeOff() {
     hasTakenOff_ = true;
     acceleratedSpeedMagnitude = initialVelocityMagnitude = Velocity().Length();

@@ -132,7 +132,7 @@ void Ammo::Stop() {
     if (wave_) wave_->Steer({});
 }
 
-// Grenades and other solid ones bounce off walls and floors until they have done so often enough.
+// Grenades and other solid projectiles bounce off walls and floors until they have done so often enough.
 void Ammo::Collided(const Collision& collision) {
     if (isBeingDestroyed) return;
     const std::string& tag = collision.other->Object().tag;

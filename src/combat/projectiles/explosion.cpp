@@ -32,7 +32,7 @@ constexpr float kFragmentFan = 65;                  // degrees to each side
 constexpr float kFragmentLift = 1.2f;               // units, so that they don't begin in the surface
 constexpr float kFragmentSpin = 540;
 
-// Which of eight ways leads away from the nearest surface; in the open, up.
+// Returns which of eight ways leads away from the nearest surface; in the open that is up.
 Vec2 AwayFromSurface(Vec2 place) {
     Vec2 best{0, 1};
     float nearest = std::numeric_limits<float>::max();
@@ -48,7 +48,7 @@ Vec2 AwayFromSurface(Vec2 place) {
 }
 }
 
-// On an effect that shows how far a blast hurts: it is made as large as that.
+// Makes the effect of a blast as large as the circle in which it hurts.
 class BlastDrawing : public Component {
 public:
     float radius = 1; // as it is drawn
@@ -59,7 +59,7 @@ void Explosion::Created() {
     authored_ = {damage, radius, doExplode, incendiary, freezing, poisoning, damageInfo};
 }
 
-// Nothing is left of the blast before. What was never thrown, such as a grenade in a pocket, stays as it was made.
+// Forgets the blast before. What was never thrown, such as a grenade in a pocket, stays as it was made.
 void Explosion::Enabled() {
     const Ref<Ammo> carrier = GetComponent<Ammo>();
     if (!std::exchange(wasEnabled_, true) || (carrier && carrier->isLockedOnLevel)) return;

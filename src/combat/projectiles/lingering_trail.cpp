@@ -2,8 +2,8 @@
 #include "common/types/damage_callbacks.h"
 #include "engine/render/particle_system.h"
 
-// Beside the particles of a projectile's trail. These would vanish with the projectile; they are left to another
-// effect, and fade there as they would have here.
+// Leaves the particles of a projectile's trail to another effect, where they fade in their own time. With the
+// projectile they would vanish at once.
 class LingeringTrail : public Component, public IDetachOnDestroy {
 public:
     Ref<ParticleSystem> heir; // a template that gives off nothing of its own

@@ -34,7 +34,7 @@ void EnableObjectAfterTime::Disabled() {
     timeToEnable = 0.7f;
 }
 
-// One group after the other, once.
+// Switches on one group after the other, once.
 class ObjectSequenceActivator : public Component {
 public:
     struct SequenceList {
@@ -58,7 +58,7 @@ public:
     }
 };
 
-// Keeps others off for as long as it is on itself.
+// Keeps other objects off for as long as its own is on.
 class DisableOthersWhileActive : public Component {
 public:
     std::vector<Ref<SceneObject>> disabledObjects, actuallyDisabledObjects;

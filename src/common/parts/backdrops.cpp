@@ -34,7 +34,7 @@ public:
     void Disabled() override { Show(false); }
 
 private:
-    // None until there is such a picture.
+    // Returns none until there is such a picture.
     Ref<SceneObject> Shared() const {
         Ref<PrefabReference> registry = PrefabReference::GetInstance();
         if (!registry || !registry->tiledSRContainer) return {};
@@ -51,7 +51,7 @@ private:
     }
 };
 
-// For a turning part with several pictures: shows those below it between two angles, or elsewhere.
+// Shows the pictures below a turning part between two angles, or everywhere else.
 class EnableChildSpritesDependingOnAngle : public Component {
 public:
     bool disableChilds = false; // hides them between the two

@@ -68,7 +68,7 @@ private:
     std::vector<Ref<IAnimationEventListener>> listenersList;
 };
 
-// For the few things that the second mouse button does in menus.
+// Answers the second mouse button, for the few things that it does in menus.
 class OnRightMouseButtonClick : public Component, public HoverHandler {
 public:
     std::vector<Binding> OnRMBClick;

@@ -133,7 +133,7 @@ void LobbiesListPanel::OnLobbyClick(const LobbyInfo& lobby) {
 }
 
 void LobbiesListPanel::OnlineSessionJoined() {
-    // Not before: a join that fails must not end like a session.
+    // The mode changes only now, because a join that fails must not end like a session.
     TorvexMultiplayer::Get()->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
     Object().SetActive(false);
     TorvexMultiplayer::Get()->SessionJoined();
@@ -218,7 +218,7 @@ void LobbiesListPanel::updateLobbyList() {
         const LobbyInfo& lobby = lobbies[size_t(lobbyOffset + i)];
         rows_[size_t(i)]->Show(lobby, joinLobbyRequest && joinLobbyRequest->roomName == lobby.roomName);
     }
-    // Games come and go, and what is selected must not become another one.
+    // Games come and go, but the selected row must go on showing the same one.
     const auto showsRoom = [&](const Ref<LobbyRow>& row) {
         return row->Object().IsActive() && row->lobby.roomName == room;
     };

@@ -59,7 +59,7 @@ void PlayerInputMessage::Send(Platformer2DUserControl& control, int playerIndex)
                input.useHold, input.aimDirection.x, input.aimDirection.y);
     input.Clear();
 }
-// Several may arrive in one frame, so a press is kept until the hero has acted on it.
+// Several records may arrive in one frame, so a press is kept until the hero has acted on it.
 void PlayerInputMessage::Process() {
     CheckRange("movement", horizontalMovement, -1.f, 1.f);
     for (const float aim : {aimDirectionX, aimDirectionY}) CheckRange("aim", aim, -kLongestAim, kLongestAim);

@@ -47,7 +47,7 @@ namespace {
 constexpr float kItemWithin = 5; // units from the place that a message names
 constexpr int kMostSkulls = 8;
 
-// Two may stand closer together than that. Of two in one place, the last one has just taken the other's.
+// Returns the item nearest to that place. Of two in the very same place, the last one has just replaced the other.
 template <class Item> Ref<InteractableItem> Nearest(const std::vector<Ref<Item>>& items, Vec2 place, float within) {
     Ref<InteractableItem> nearest;
     float least = within;

@@ -25,7 +25,7 @@ namespace {
 constexpr size_t kLargestHead = 100'000;                          // bytes: about a second on the way
 constexpr float kSmallestHeadScale = 0.5f, kLargestHeadScale = 2; // beyond what the slider allows
 
-// A number from the other device, which may have been made up.
+// Turns a number from the other device, which may have been made up, into a member of an enum.
 template <NamedEnum E> E Checked(int value) {
     if (NameOf(E(value)).empty()) throw GameError(Join(NamesOf(E()).name, " has no ", value));
     return E(value);

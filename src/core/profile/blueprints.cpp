@@ -83,7 +83,7 @@ bool ProfileBlueprints::CheckIfAllWeaponsHadBeenSeen() const {
                                  [](const std::string& item) { return std::ranges::count(item, '-') >= 2; }) > 3;
 }
 
-// How many items of each group can be found in the worlds.
+// Counts how many items of each group can be found in the worlds.
 void ProfileBlueprints::CountItemGroups() {
     for (const TemplateListWrapper& group : InteractableItem::Catalogue())
         for (const Ref<SceneObject>& item : group.list) {

@@ -13,7 +13,7 @@
 namespace {
 using Challenge = GameData::Challenge;
 
-// Nothing until the first run of a program start: then only the profile counts.
+// Returns the run's statistics; none before the first run since the program's start, when only the profile counts.
 HeroStats* RunStats() {
     Ref<SessionData> session = SessionData::FindInstance();
     return session && !session->heroStats.statsValues.empty() ? &session->heroStats : nullptr;
@@ -24,7 +24,7 @@ void ChangeBoth(const auto& change) {
     if (HeroStats* run = RunStats()) change(*run);
 }
 
-// Whether a goal is met, in this run or in all of them.
+// Returns whether a goal is met, in this run or in all of them.
 bool HasReached(int goal, bool inThisRun, const auto& count) {
     const HeroStats* stats = inThisRun ? RunStats() : &GameData::FindInstance()->heroStats;
     return stats && count(*stats) >= goal;
@@ -36,7 +36,7 @@ void CompleteChallenges(const Ref<PlatformerCharacter2D>& player, const auto& is
         if (challenges[i].CanBeCompleted() && isMet(challenges[i])) HeroStats::CompleteChallenge(int(i), player);
 }
 
-// How many of these enemies there are, and how many of them were ever beaten.
+// Returns how many of these enemies there are, and how many of them were ever beaten.
 std::pair<int, int> CountBeaten(bool (*isOne)(DamageSource)) {
     const std::vector<int>& wins = GameData::FindInstance()->heroStats.winCount;
     int all = 0, beaten = 0;

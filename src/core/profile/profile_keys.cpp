@@ -81,7 +81,7 @@ private:
     void Key(std::string_view name, T& value, const std::type_identity_t<T>& otherwise, Range range = {}) {
         Key(name, value, value, otherwise, range);
     }
-    // For a value that is saved in another form than it has in memory.
+    // Writes and reads a value that is saved in another form than it has in memory.
     template <class T, class Written>
     void Key(std::string_view name, const Written& written, T& value, const std::type_identity_t<T>& otherwise,
              Range range) {
@@ -92,11 +92,11 @@ private:
         else
             file_.StoreValue(name, written);
     }
-    // For a value that is saved but never loaded.
+    // Writes a value that is saved but never loaded.
     template <class T> void Note(std::string_view name, const T& written) {
         if (!isLoading_) file_.StoreValue(name, written);
     }
-    // One key for each entry, with the name of its place in the list.
+    // Writes and reads one key for each entry, with the name of its place in the list.
     template <class Names, class List> void KeysByName(const std::string& prefix, List& values) {
         for (size_t i = 0; i < values.size(); ++i) Key(prefix + NameOf(Names(i)), values[i], {});
     }
@@ -322,7 +322,7 @@ private:
         using Status = GameData::BlueprintStatus;
         for (GameData::BlueprintCollectionStatus& blueprint : data_.blueprintsStatusList) {
             std::string group = std::to_string(Index(blueprint.itemGroup));
-            // One that is still carried is lost with the run.
+            // A blueprint that is still carried is lost with the run.
             Status kept =
                 blueprint.blueprintStatus == Status::hasBlueprint ? Status::isLocked : blueprint.blueprintStatus;
             Key("BP.Status." + group, kept, blueprint.blueprintStatus, Status::isLocked, {});

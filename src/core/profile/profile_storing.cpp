@@ -23,7 +23,7 @@ using Look = GameData::PlayerCustomizableType;
 using Parameter = GameData::PlayerParameterType;
 using Mode = GameData::GameMode;
 
-// None, and one that is no longer given.
+// Locks the challenge "None", and one that is no longer given.
 void LockUnusedChallenges(GameData& data) {
     for (size_t i = 0; i < 2; ++i) data.challenges[i].isUnlocked = data.challenges[i].isCompleted = false;
 }
@@ -63,7 +63,7 @@ void GameData::StoreProfile(StorageData file, bool keepsChallenges) {
     StoreToPlayerPrefs();
 }
 
-// What follows from the loaded values.
+// Steps that follow from the loaded values.
 namespace {
 void ApplySkills(GameData& data) {
     constexpr Parameter kWeapons[] = {Parameter::UnlockSniperRifle, Parameter::UnlockShotgun, Parameter::UnlockBazooka};

@@ -156,7 +156,7 @@ bool HasLostItsProfile(const StorageData& data) {
     return !data.entries.empty() && !data.HasKey("Ink");
 }
 
-// The newest file that is whole. A damaged one is set aside, in case somebody can mend it.
+// Returns the newest file that is whole. A damaged one is set aside, in case somebody can mend it.
 StorageData Read(const std::string& path) {
     bool isDamaged = false;
     for (const std::string& file : {path, BackupOf(path)}) {

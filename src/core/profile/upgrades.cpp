@@ -6,7 +6,7 @@
 #include "progression/skills/skillbox_button.h"
 
 namespace {
-// A figure that the statistics pages show, noted in the profile's table and in the run's.
+// Notes a figure for the statistics pages, in the profile's table and in the run's.
 void Note(StatsNames stat, int value) {
     GameData::FindInstance()->heroStats[stat] = value;
     Ref<SessionData> session = SessionData::FindInstance();

@@ -46,7 +46,7 @@ std::string FromBase64(std::string_view text) {
     return bytes;
 }
 
-// What zlib reads from and writes to, byte by byte.
+// Turns a text into the bytes that zlib reads from and writes to.
 Bytef* Bytes(const char* text) {
     return reinterpret_cast<Bytef*>(const_cast<char*>(text));
 }

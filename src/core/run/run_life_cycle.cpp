@@ -58,7 +58,7 @@ void LoseSkills(GameData& data) {
             skills[i].value = 0;
 }
 
-// What some items carry over from the run before, in place of what the hero would start with.
+// Gives the hero what some items carry over from the run before, in place of what he would start with.
 void GiveSavedItems(PlatformerCharacter2D& hero) {
     for (const Ref<InventoryItem>& item : std::exchange(hero.savedInventoryItems, {})) {
         if (!item) continue;
@@ -182,7 +182,7 @@ void GameplayTools::CleanGame() {
 }
 
 namespace {
-// What a way of ending does beside what they all do.
+// Says what one way of ending does beside what they all do.
 struct Ending {
     bool keepsStoredRun, buysLevels, countsInEpilogue; // a death is counted there as the hero falls
 };

@@ -72,7 +72,8 @@ struct ProfileOfRun {
         return part;
     }
 
-    // Over a copy of the profile, which brings along what no record has: pictures, and the sizes of item groups.
+    // Reads the text over a copy of the profile, which brings along what no record has: pictures, and the sizes of
+    // groups.
     static ProfileOfRun Read(GameData& data, std::string_view text) {
         ProfileOfRun part = Of(data);
         FromJson(part, ReadRecord(text, ::ToJson(part)));

@@ -11,7 +11,7 @@
 #include "ui/gameplay_tools.h"
 
 namespace {
-// The most special first: the names contain each other.
+// The longest names come first, because some contain others.
 constexpr std::string_view kChallengeClasses[] = {
     "PageTimedChallengeComponent", "ContractManyEnemiesChallengeComponent", "ContractKillChallengeComponent",
     "TimedChallengeComponent", "ChallengeComponent"};
@@ -31,7 +31,7 @@ struct StoredOutcome {
     FIELDS(challenge, challengeFailed, worldHasOpenedReward, gold, ink, legendary, challengedPlayerIdx)
 };
 
-// Some of it is only written: a continued run rolls its items as a new one does.
+// Some of these values are only written: a continued run rolls its items as a new one does.
 struct StoredSession {
     HeroStats heroStats;
     std::vector<DamageSource> generatedBosses;
@@ -61,7 +61,7 @@ struct StoredSession {
     }
 };
 
-// Class |{the challenge and the component's fields}
+// Text of a running challenge: Class |{the challenge and the component's fields}
 struct StoredChallenge {
     const ClassInfo* kind = nullptr;
     GameData::Challenge* challenge = nullptr;
@@ -86,7 +86,7 @@ struct StoredChallenge {
     }
 };
 
-// A guest has them from his host, and they become records of his own profile.
+// Caps the statistics: a guest has them from his host, and they become records of his own profile.
 void Cap(HeroStats& stats) {
     constexpr int kMost = 10'000'000; // far more than one run reaches
     for (auto* list : {&stats.statsValues, &stats.winCount, &stats.lossCount})

@@ -29,7 +29,7 @@ bool IsOnline() {
     return hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
 }
 
-// What a screen would still do when it is left: turn ink into levels, dress the hero.
+// Does now what screens would do when they are left: turns ink into levels, dresses the hero.
 void FinishScreens(const UIRoot& screens) {
     GameData::CheckCanContinueLastGame(); // a stored run brings its ink back, so that ink must not become levels too
     if (Ref<GameOverPanel> panel = screens.GetComponentInChildren<GameOverPanel>(true);

@@ -4,10 +4,10 @@
 #include "engine/data/preferences.h"
 
 namespace {
-// A window may have these on any screen that is large enough.
+// Sizes that a window may have on any screen that is large enough.
 constexpr ScreenSize kUsualSizes[] = {{1280, 720, 0}, {1600, 900, 0}, {1920, 1080, 0}, {2560, 1440, 0}};
 
-// The largest that leaves room for its frame and the system's bars.
+// Returns the largest window that leaves room for its frame and the system's bars.
 ScreenSize FirstWindow() {
     const ScreenSize screen = Renderer::ScreenSizes().front();
     ScreenSize fitting = kUsualSizes[0];

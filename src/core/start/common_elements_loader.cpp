@@ -41,7 +41,7 @@ constexpr float kBarShown = 5;     // seconds until the bar begins to appear: mo
 constexpr std::string_view kFarTerrain = "Bgr_FarTerrain"; // hidden where the first book's main boss waits
 constexpr float kReady = 0.9f;                             // the progress of a scene that only waits for its activation
 
-// In the language of the system: the player's own choice isn't known yet.
+// A text in the language of the system, since the player's own choice isn't known yet.
 struct Caption {
     std::string_view language, text;
 };
@@ -64,7 +64,7 @@ bool IsInMenu() {
     return Scenes::Active().name == "MainMenu";
 }
 
-// False when the active scene was opened by its name, and not as a room of the page.
+// Returns false when the active scene was opened by its name, and not as a room of the page.
 bool IsExpected(const Level* room) {
     return room && !room->wasSetup && room->description.name == Scenes::Active().name;
 }
@@ -86,7 +86,7 @@ void HideScreenOf(const Ref<Image>& bar) {
     if (bar) bar->Object().Root()->SetActive(false);
 }
 
-// The next filling of the bar on its way to `target`. It never goes back, and the last tenth comes slowly.
+// Returns the next filling of the bar on its way to `target`. It never goes back, and the last tenth comes slowly.
 float NextFill(float fill, float target, float seconds) {
     float way = target - fill;
     if (way > 0 && way < 0.1f) way = 0.1f;

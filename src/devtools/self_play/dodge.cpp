@@ -34,7 +34,7 @@ bool Touches(const Collider& threat, Vec2 feet) {
     });
 }
 
-// Not into spikes, nor out of the room.
+// Returns false for a step into spikes or out of the room.
 bool IsSafe(const Bot& bot, float aside) {
     const ReachGraph& graph = bot.pilot.Graph();
     const int spot = graph.SpotBelow(Vec2(bot.hero->Position()) + Vec2(aside, 0.5f));
@@ -84,7 +84,7 @@ void Dodge::FindThreats(const PlatformerCharacter2D& hero) {
     centers_ = std::move(centers);
 }
 
-// How much of the next moment the hero would spend inside of what hurts. What comes sooner counts more.
+// Returns how much of the next moment the hero would spend inside of what hurts. What comes sooner counts more.
 float Dodge::Harm(const PlatformerCharacter2D& hero, Vec2 velocity, float ahead) const {
     const Vec2 feet = hero.Position();
     float harm = 0;

@@ -16,7 +16,7 @@ namespace {
 constexpr int kNowhere = ReachGraph::kNone;
 constexpr double kSurveyEvery = 0.5; // seconds between two looks for rock that came or went
 
-// What a move costs beyond its time, in seconds.
+// Seconds that a move costs beyond its time.
 constexpr float kLeapCost = 0.25f, kDashCost = 0.3f, kClimbCost = 2, kSpikesCost = 8, kFailureCost = 1.5f;
 constexpr float kDraughtCost = 3;
 constexpr Vec2 kDraughtReach{4, 13}; // units from an opening in the ceiling to the ground below a leap
@@ -39,7 +39,7 @@ bool PassesBelowOpening(const RoomShape& room, Vec2 from, Vec2 to) {
     });
 }
 
-// Where a platform will be. It goes from point to point at one speed.
+// Returns where a platform will be. It goes from point to point at one speed.
 Vec2 Predict(const FollowPath& platform, float seconds) {
     Vec2 place = platform.Position();
     if (!platform._currentPoint || Time::Delta() == 0) return place;
@@ -255,13 +255,13 @@ void Pilot::SteerFall() {
     if (best != Leap::kNever) SteerTo(feet.x + best);
 }
 
-// Out of an opening in the floor.
+// Jumps out of an opening in the floor.
 void Pilot::JumpOut() {
     controls_.Hold("Jump");
     controls_.Tap("Jump", 1, 0); // a key that is down already starts no jump
 }
 
-// Keys act a frame later, when the hero has gone on at the speed that it has now.
+// Returns where the hero will be when keys act, a frame later.
 float Pilot::NextX() const {
     return hero_->Position().x + hero_->thisRigidbody->velocity.x * Time::Delta();
 }

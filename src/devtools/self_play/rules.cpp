@@ -35,7 +35,7 @@ double SecondsOf(const Bot& bot) {
 
 using Hero = Ref<PlatformerCharacter2D>;
 
-// Whatever is shown, down to the pages of a window.
+// Returns a number that changes with whatever is shown, down to the pages of a window.
 size_t StampOfScreen() {
     size_t stamp = std::hash<std::string>()(Scenes::Active().name);
     const auto add = [&](const void* thing) { stamp = stamp * 31 + size_t(thing); };
@@ -57,8 +57,8 @@ bool IsSomebodyToBeat() {
     });
 }
 
-// All the ink that the modes without a purse of their own have ever had and not lost. The General may take back what
-// has come during his challenge.
+// Returns all the ink that the modes without a purse of their own have ever had and not lost. The General may take back
+// what has come during his challenge.
 int WorthOfProfile() {
     const GameData& profile = *GameData::FindInstance();
     const size_t slot = Index(GameData::GameMode::Easy);
@@ -70,7 +70,7 @@ int WorthOfProfile() {
     return worth;
 }
 
-// What must be the same after continuing. The room isn't: it is stored as the heroes leave the one before.
+// Describes what must be the same after continuing. The room isn't: it is stored as the heroes leave the one before.
 std::string DescribeStoredRun() {
     const GameData& profile = *GameData::FindInstance();
     return Join(World::FindInstance()->GetCurrentSessionProgress(), " ink ", profile.ink(), " level ",
@@ -146,7 +146,7 @@ bool Rules::ThingsCanBeUsed(const Bot& bot) {
            });
 }
 
-// Beside a box or a person they never do, nor at an opening where one hero waits for the other.
+// Combos never run out beside a box or a person, nor at an opening where one hero waits for the other.
 bool Rules::CombosRunOut(const Bot& bot) {
     std::vector<std::pair<int, float>> combos;
     for (const Hero& hero : SessionData::FindInstance()->players) {

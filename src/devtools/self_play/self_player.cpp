@@ -17,7 +17,8 @@
 #include "world/world.h"
 
 namespace {
-// Waves, or a boss's reward. A main boss's room has no way out to shut, and only ends with its reward.
+// Returns true while waves or a boss's reward are still to come. A main boss's room has no way out to shut, and only
+// ends with its reward.
 bool IsMoreToCome() {
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active());
     const Level& room = *CurrentRoom();
@@ -56,7 +57,7 @@ void Protect(PlatformerCharacter2D& hero) {
         SessionData::FindInstance()->AddHP(hero, health.MaxHealth);
 }
 
-// The second one leads while the first is dead, or waits outside.
+// Returns the hero that leads: the second one while the first is dead, or waits outside.
 Ref<PlatformerCharacter2D> SteerableHero() {
     const Ref<SessionData> session = SessionData::FindInstance();
     const Ref<World> world = World::FindInstance();
@@ -102,7 +103,7 @@ SelfPlayer::SelfPlayer(const SelfPlayOptions& options) {
     bot_.interruptionsLeft = options.interruptions;
     bot_.NoteProgress();
     for (const Errand::Kind& kind : Errand::Kinds()) errands_.push_back({kind, kind.make()});
-    // By name among equals, so that a seed repeats a run however the program was linked.
+    // Equally urgent errands stand by name, so that a seed repeats a run however the program was linked.
     std::ranges::sort(errands_, {}, [](const Running& running) {
         return std::pair(running.kind.urgency, std::string_view(running.kind.name));
     });

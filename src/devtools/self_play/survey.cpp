@@ -13,7 +13,7 @@ bool IsRock(const Collider& collider) {
     return collider.Object().layer == 0 && !collider.isTrigger && collider.IsEnabled();
 }
 
-// One that has vanished for a moment counts, too: the pilot waits for it.
+// A floor that has vanished for a moment counts, too: the pilot waits for it.
 bool IsFixedFloor(const Collider& collider) {
     return collider.Object().layer == kOneWayLayer && !collider.isTrigger &&
            !collider.GetComponentInParent<MovingPlatform>();

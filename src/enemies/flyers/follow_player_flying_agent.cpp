@@ -23,7 +23,7 @@ void FollowPlayerFlyingAgent::Enabled() {
     GameMaster::gm->flyingAgentsOnLevel.push_back(*this);
 }
 
-// One that has no target yet stays where it was put.
+// A flyer without a target stays where it was put.
 void FollowPlayerFlyingAgent::Start() {
     if (targetPosition == Vec2()) targetPosition = Position();
 }

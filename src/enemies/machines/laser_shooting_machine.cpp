@@ -66,7 +66,7 @@ private:
         if (isAlwaysLookingAtPlayer) HeadRotation(hero);
     }
 
-    // After a hero in front of it; over its head or under its feet to one who is behind.
+    // Turns the beam after a hero in front of the machine; to one behind it, over its head or under its feet.
     void Steer(Vec2& aim, int speed) {
         const Vec2 hero = player->playerCenter->Position();
         if (flippableObject->isFlippedToPlayer()) {

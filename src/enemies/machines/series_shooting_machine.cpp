@@ -69,7 +69,7 @@ void SeriesShootingMachine::StateShooting::FollowHero() {
 
     machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
     if (!machine.flippableObject->isFlippedToPlayer()) return;
-    // Twice as fast while he is in front of it.
+    // The gun turns twice as fast while the hero is in front of it.
     if (machine.isFirearmRotatable && !machine.flippedThisFrame)
         machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
     if (machine.isLookingAtPlayer) machine.HeadRotation(actualSeeingPosition);

@@ -124,7 +124,7 @@ bool ShootingStateMachine::SearchPlayer(bool checkCanShoot, bool overridePlayer)
     return false;
 }
 
-// From the gun or the head to the very point that it saw.
+// Looks from the gun or the head to the very point that the machine saw.
 bool ShootingStateMachine::HasClearLine() const {
     return std::ranges::any_of(std::array{secondFirePoint, enemyHead}, [&](const Ref<SceneObject>& eye) {
         if (!eye) return false;

@@ -23,7 +23,7 @@ public:
     }
 
 private:
-    // 1 is up and -1 down, for a hero who is in front and steeper than 45 degrees.
+    // Returns 1 for a hero in front who is steeply above, -1 for one steeply below, and else 0.
     int PoseToward(Vec2 way) const {
         const float ahead = way.x * flippableObject->GetDirectionSign();
         if (ahead <= 0 || std::abs(way.y) <= ahead) return 0;

@@ -82,7 +82,7 @@ void WallTurretShootingMachine::SetSpeeds(int calm, int alarmed, float onRail) {
         GetComponentInParent<FollowPath>(true)->Speed = onRail;
 }
 
-// One that sprays also sees along both edges of its fan.
+// A turret that sprays also sees along both edges of its fan.
 bool WallTurretShootingMachine::SearchPlayer() {
     if (!HasTarget()) return false;
     const int edges = Sprays(enemy->damageInfo.source) ? 1 : 0;

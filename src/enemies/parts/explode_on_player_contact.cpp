@@ -30,7 +30,7 @@ void ExplodeOnPlayerContact::Explode() {
     exploded = true;
     const Ref<DamageableObjectBase> bomb = GetComponent<DamageableObjectBase>();
     const Ref<Body> body = GetComponent<Body>();
-    // A copy of the list: whom it kills leaves it.
+    // The list is a copy, because a hero who dies leaves the list of the living.
     for (const Ref<PlatformerCharacter2D>& hero : std::vector(SessionData::FindInstance()->alivePlayers))
         if (damage != 0 && Reaches(*hero)) hero->DamagePlayer(damage, body ? body->velocity : Vec2(), bomb->damageInfo);
     if (bomb->isDead) return;

@@ -46,7 +46,7 @@ void FollowPath::Update() {
     if (isOnTarget && Path->Points.size() == 1 && Position() == CurrentPoint()->Position()) return; // at home
     const float time = EnemyDelta();
     float step = time * Speed;
-    // A fast one passes several points in a frame. Once round is enough: they may all lie in one place.
+    // A fast object passes several points in a frame. One round is enough: all points may lie in one place.
     for (size_t passed = 0; step > 0 && passed <= Path->Points.size() && CurrentPoint(); ++passed) {
         step = Move(step);
         const float distance = (CurrentPoint()->Position() - Position()).Length();

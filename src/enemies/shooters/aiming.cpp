@@ -19,7 +19,7 @@ bool IsMirrored(const SceneObject& object) {
     return object.WorldScale().x * object.WorldScale().y < 0;
 }
 
-// -1 for a part of a figure that stands mirrored in its enemy.
+// Returns -1 for a part of a figure that stands mirrored in its enemy, else 1.
 float SenseOf(const SceneObject& part, const SceneObject& enemy) {
     return &part != &enemy && IsMirrored(*part.Parent()) != IsMirrored(enemy) ? -1 : 1;
 }

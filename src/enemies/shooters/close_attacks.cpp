@@ -72,11 +72,11 @@ public:
     void Start() override { shootingObject->canShoot = false; }
 
     void Update() override {
-        // One that is frozen or stunned still believes that it sees.
+        // A frozen or stunned shooter still believes that it sees.
         const bool sees = shootingObject->SeePlayer() && shootingObject->IsEnabled();
         const bool isNear = sees && (shootingObject->Target()->playerCenter->Position() - Position()).Length() <=
                                         float(closeAttackDistance);
-        // Not only in the pause: an attack that the hero has fled from goes on as soon as he is back.
+        // This is set in every state, so that an attack that the hero has fled from goes on as soon as he is back.
         if (animator) animator->SetBool(kLoaded, sees && isNear != canCloseAttack);
         if (!sees) return CloseAttack(false);
         shootingObject->canShoot = !isNear;

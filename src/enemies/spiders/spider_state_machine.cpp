@@ -246,7 +246,7 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
         }
     }
 
-    // Puts it on the nearest point of that loop which lies in the air, if there is one.
+    // Puts the spider on the nearest point of that loop which lies in the air, if there is one.
     bool StepOnto(int pathIndex) {
         const std::vector<Vec2>& vertices = machine.spiderPaths->pathsList.at(size_t(pathIndex)).vertices;
         const Vec2 place = machine.Position();

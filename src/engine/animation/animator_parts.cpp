@@ -4,7 +4,7 @@
 #include "engine/render/camera.h"
 
 namespace {
-// References are not among what a clip can set.
+// Stands for the links of content, since a clip can't set references.
 class NoLinks : public ContentLinks {
     Thing* Find(const Json&, std::string_view) const override { return nullptr; }
 } const noLinks;
@@ -162,7 +162,7 @@ void Animator::Run::Pose() {
         for (auto [playing, weight] : parts)
             if (playing->state) Settle(*playing, layer.weight);
     }
-    // What is switched on or off here may switch this animator off in turn.
+    // A part that is switched on or off here may switch this animator off in turn.
     for (size_t i = 0; i < moved.size() && live; ++i) {
         Moved& part = moved[i];
         bool on = std::exchange(part.on, false);
@@ -215,7 +215,7 @@ void Animator::Run::Settle(const Playing& playing, float layerWeight) {
     }
 }
 
-// Within twice the picture's width and height, so that large figures don't enter it stiff.
+// Returns whether the figure is within twice the picture's width and height: large ones must not enter it stiff.
 bool Animator::Run::IsNearPicture() const {
     Ref<Camera> camera = Camera::Main();
     if (!camera) return true;
@@ -224,7 +224,8 @@ bool Animator::Run::IsNearPicture() const {
     return std::abs(away.x) <= half.x && std::abs(away.y) <= half.y;
 }
 
-// What only the eye misses. Switches and fields of components matter to the game wherever they are.
+// Returns true for what only the eye would miss. Switches and fields of components matter to the game wherever they
+// are.
 bool Animator::Run::IsLook(const Property& property) {
     return property.kind < PropertyKind::Show || (property.kind > PropertyKind::Enabled && property.component.empty());
 }

@@ -69,7 +69,7 @@ const Controller::State* Animator::Run::Expect(AnimatorName name, int layer) con
     return nullptr;
 }
 
-// How much of the state's length a second is.
+// Returns how much of the state's length passes in a second.
 float Animator::Run::Rate(const Playing& playing) const {
     const Controller::State& state = *playing.state;
     float stateSpeed = state.speedParameter < 0 ? state.speed : parameters[size_t(state.speedParameter)].value;
@@ -97,7 +97,7 @@ void Animator::Run::Step(LayerRun& layer, const Controller::Layer& plan, float s
     if (!way) return Move(layer.now, end);
     for (const Controller::Condition& condition : way->conditions)
         parameters[size_t(condition.parameter)].fired = false;
-    // What is left of the step belongs to the next state. Only one is entered in a step, so that code sees each.
+    // The rest of the step belongs to the next state. Only one is entered in a step, so that code sees each.
     float rest = seconds;
     if (double(way->after) > layer.now.time) {
         rest = float((end - double(way->after)) / (end - layer.now.time)) * seconds;

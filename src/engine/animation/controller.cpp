@@ -99,7 +99,7 @@ const Json& MapOf(const Json& json) {
     if (!json.is_object()) Fail("expected names with values, found ", json.dump().substr(0, 60));
     return json;
 }
-// One entry may stand without the list around it.
+// Returns a list; a single entry may stand without the list around it.
 std::vector<Json> ListOf(const Json& json) {
     return json.is_null() ? std::vector<Json>() : json.is_array() ? json.get<std::vector<Json>>() : std::vector{json};
 }
@@ -130,7 +130,7 @@ std::optional<Ease> TakeEase(Json& value) {
     return {};
 }
 
-// "#ff8800" as numbers from 0 to 1.
+// Reads "#ff8800" as numbers from 0 to 1.
 std::vector<float> ParseColor(const Json& value) {
     std::string text = value.is_string() ? value.get<std::string>() : "";
     std::vector<float> numbers;
@@ -177,7 +177,7 @@ public:
     }
 
 private:
-    // What is missing counts as empty.
+    // Returns an empty record for a part that is missing.
     static const Json& Part(const Json& json, const char* key) {
         static const Json empty = Json::object();
         auto found = json.find(key);
@@ -327,7 +327,7 @@ private:
         }
     }
 
-    // A pose as {part: {property: value}}.
+    // Returns a pose as {part: {property: value}}.
     Json FindPose(std::string name) const {
         bool swapped = name.ends_with(" swapped");
         if (swapped) name.resize(name.size() - 8);

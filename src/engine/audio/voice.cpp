@@ -14,7 +14,7 @@ std::string ReadVariant(const SoundEvent& event, int variant) {
     return Bundles::Read(SoundEvent::kKind, Join(event.name, "#", variant)).value_or("");
 }
 
-// How far a parameter is through its range, 0 to 1.
+// Returns how far a parameter is through its range, 0 to 1.
 float Share(const SoundParameter& parameter, float value) {
     float width = parameter.range.y - parameter.range.x;
     return width == 0 ? 0 : std::clamp((value - parameter.range.x) / width, 0.f, 1.f);
@@ -77,7 +77,7 @@ void Voice::Silence() {
     source_ = 0;
 }
 
-// Any of them but the last one that was heard, so that steps and shots don't drum.
+// Chooses any variant but the last one that was heard, so that steps and shots don't drum.
 void Voice::ChooseVariant() {
     int first = 0, count = int(event_.lengths.size());
     for (size_t i = 0; i < values_.size(); ++i) {
@@ -126,7 +126,7 @@ bool Voice::OpenSource() {
     return buffer != 0;
 }
 
-// Sets how loud, how high and from which side it is heard.
+// Sets how loud, how high and from which side the voice is heard.
 void Voice::Shape(float seconds) {
     float gain = volume * event_.volume, side = 0;
     heardPitch_ = pitch * ownPitch_;

@@ -28,7 +28,7 @@ EnumNames::EnumNames(const char* name_, const char* text) : name(name_) {
             std::string value(member.substr(equals + 1));
             char* end;
             next = static_cast<int>(std::strtol(value.c_str(), &end, 0));
-            // An earlier member may stand in for a number.
+            // An earlier member of the enum may stand in for a number.
             if (*end && !Find(std::string_view(value).substr(value.find_first_not_of(' ')), next))
                 throw GameError(Join("enum ", name, ": the value of '", member, "' must be a number or a member"));
             member = member.substr(0, member.find_last_not_of(" =", equals) + 1);

@@ -51,7 +51,7 @@ void Preferences::Remove(std::string_view key) {
 }
 
 namespace {
-// From any thread. An older save that comes late must not undo a newer one.
+// Writes the file, from any thread. An older save that comes late must not undo a newer one.
 bool Write(const std::string& path, const Json& newValues, int save) {
     static std::mutex mutex;
     static int newest = 0;
@@ -83,7 +83,7 @@ void Preferences::Load() {
         stored = std::move(read);
         return;
     }
-    // Kept beside, in case somebody can mend it by hand.
+    // The damaged file is kept beside, in case somebody can mend it by hand.
     std::error_code ignored;
     std::filesystem::rename(Path(), Path() + ".damaged", ignored);
     LogWarning("The settings in ", Path(), " are damaged. The game starts with its own.");

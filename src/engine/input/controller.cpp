@@ -96,7 +96,7 @@ bool Controller::WasPressed(int button) const {
 void Controller::Rumble(float left, float right) {
     if (type != ControllerType::Joystick) return;
     auto strength = [](float level) { return Uint16(level > 0 ? std::min(level, 1.f) * 0xffff : 0); };
-    // The longest time there is: a pad keeps its level until it gets another one.
+    // The rumble gets the longest time there is: a pad keeps its level until it gets another one.
     if (SDL_GameController* pad = SDL_GameControllerFromInstanceID(device))
         SDL_GameControllerRumble(pad, strength(left), strength(right), 0xffff);
 }

@@ -265,7 +265,7 @@ std::string InputPlayer::PreferenceKey(ControllerType type) const {
     return Join("Controls.", name, ".", DeviceName(type));
 }
 
-// Only what differs from the table is kept, so that actions added later come with their own keys.
+// Stores only what differs from the table, so that actions added later come with their own keys.
 void InputPlayer::StoreBindings(ControllerType type) {
     ++timesRebound;
     auto list = [](const ControlMap& map, size_t action) {

@@ -12,7 +12,7 @@ namespace {
 constexpr size_t kMostUsers = 20000;  // remembered at a time
 constexpr int kMostOfOneAddress = 10; // listed rooms: nobody fills the list alone
 constexpr double kGreetingTime = 5;   // seconds to say who one is
-// Seconds between two lists: at least, and for each room, because a long list is long on its way.
+// Seconds between two lists of games: at least so many, and more for each room, because a long list is long on its way.
 constexpr double kListPause = 1, kRoomPause = 0.01;
 // What one player may send in a second. Two packets a frame each way at 144 frames stay below half of it.
 constexpr double kMessagesPerSecond = 1000, kBytesPerSecond = 1'000'000;

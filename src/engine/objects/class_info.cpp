@@ -21,7 +21,7 @@ Registry& TheRegistry() {
     return registry;
 }
 
-// The first base class of a class: the compiler keeps it beside the class's name.
+// Returns the first base class of a class: the compiler keeps it beside the class's name.
 const std::type_info* FirstBase(const std::type_info& type) {
     if (auto* single = dynamic_cast<const abi::__si_class_type_info*>(&type)) return single->__base_type;
     if (auto* several = dynamic_cast<const abi::__vmi_class_type_info*>(&type))

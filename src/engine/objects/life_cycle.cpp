@@ -63,7 +63,7 @@ public:
         entries_.resize(kept);
     }
 
-    // Before memory is given back.
+    // Drops what the lists still hold of destroyed things, before their memory is given back.
     void Purge() {
         auto gone = [this](Component* component) {
             if (Exists(*component)) return false;
@@ -128,7 +128,7 @@ std::vector<Later> later;
 std::vector<Ref<SceneObject>> doomedObjects;
 std::vector<Ref<Component>> doomedComponents;
 
-// Destroyed, but a step of theirs may still be running.
+// Destroyed objects, of which a step may still be running.
 std::vector<std::unique_ptr<SceneObject>> objectGraves;
 std::vector<std::unique_ptr<Component>> componentGraves;
 }
@@ -166,7 +166,7 @@ void LifeCycle::Activate(std::span<SceneObject* const> roots) {
     auto hasLowerNumber = [](Component* a, Component* b) { return a->Class().order < b->Class().order; };
     if (!std::is_sorted(components.begin(), components.end(), hasLowerNumber))
         std::sort(components.begin(), components.end(), StepList::Before);
-    // An earlier one may have switched off or destroyed a later one.
+    // An earlier component may have switched off or destroyed a later one.
     for (size_t i = 0; i < components.size(); ++i)
         if (Exists(*components[i]) && components[i]->object_->active_) SwitchOn(*components[i]);
 }
@@ -274,7 +274,7 @@ void LifeCycle::Finish(Component& component) {
 void LifeCycle::TakeApart(SceneObject& object) {
     if (!Exists(object)) return;
     object.doomed_ = true;
-    // All of it: a pass that is just switching it off may not have come to everybody yet.
+    // Everything below goes dark here, because a pass that is just switching it off may not have come to everybody yet.
     if (!object.scene_->isTemplates) Deactivate(object, true);
     if (!Exists(object)) return; // a Disabled step of it did the same
 
@@ -340,7 +340,8 @@ void LifeCycle::RunStarts() {
         for (size_t i = 0; i < batch.size(); ++i) {
             Component& component = *batch[i];
             component.awaitsStart_ = false;
-            // Off again, or taken along by an earlier one: a later activation asks anew.
+            // Skips a component that an earlier one has switched off again or started already: a later activation asks
+            // anew.
             if (!component.on_ || component.started_ || !Exists(component)) continue;
             component.started_ = true;
             Guard(&component, "Start", [&] { component.Start(); });

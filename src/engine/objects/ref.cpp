@@ -29,7 +29,7 @@ Thing::Thing() {
         if (firstUnused == things::kMost) throw GameError("too many objects and components exist");
         slot_ = firstUnused++;
     }
-    // Odd while somebody lives in the slot.
+    // The generation is odd while somebody lives in the slot.
     generation_ = ++things::generations[slot_];
     things::all[slot_] = this;
 }

@@ -27,7 +27,7 @@ std::pmr::unsynchronized_pool_resource blocks;
 std::pmr::deque<Run> runs(&blocks);
 uint64_t lastNumber = 0, pass = 0;
 
-// Frames that wait to be used again: a chain for each size, in steps of 64 bytes.
+// Memory of ended routines that waits to be used again: a chain for each size, in steps of 64 bytes.
 struct FreeFrame {
     FreeFrame* next;
 };

@@ -57,7 +57,7 @@ struct SceneOrder {
         object.scene_ = &scene;
         for (const auto& child : object.children_) SetScene(*child, scene);
     }
-    // To be called when the object stands in its new place.
+    // Numbers an object; to be called when it stands in its new place.
     static void Place(SceneObject& object) {
         size_t index = IndexOf(object);
         uint64_t before = index > 0        ? Last(*Siblings(object)[index - 1])

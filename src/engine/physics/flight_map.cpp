@@ -32,7 +32,8 @@ void FlightMap::Generate() {
 
     constexpr int kFree = -1;
     regions_.assign(size_t(width_) * size_t(height_), kFree);
-    // Cells near an edge: walked along the edges, which is far cheaper than asking every cell for its nearest one.
+    // Marks cells near an edge by walking along the edges, which is far cheaper than asking every cell for its nearest
+    // one.
     const float margin = std::max(clearance, kCell); // at least a cell, so that the band has no gap
     int reach = int(margin / kCell) + 1;
     for (const Shape& wall : walls)
@@ -93,7 +94,7 @@ int FlightMap::NearestFree(Vec2 point, int region) const {
     int middleY = std::clamp(int((point.y - corner_.y) / kCell), 0, std::max(height_ - 1, 0));
     int nearest = -1;
     float least = std::numeric_limits<float>::max();
-    // Ring by ring around the point, until no farther ring can hold a nearer cell.
+    // Searches ring by ring around the point, until no farther ring can hold a nearer cell.
     for (int ring = 0; ring < std::max(width_, height_) && float(ring - 1) * kCell < least; ++ring)
         for (int y = std::max(middleY - ring, 0); y <= std::min(middleY + ring, height_ - 1); ++y) {
             bool isFullRow = std::abs(y - middleY) == ring;
@@ -177,7 +178,7 @@ bool FlightMap::FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) cons
             }
     }
 
-    // Pulled tight: from each corner straight to the farthest cell that can be seen.
+    // Pulls the way tight: from each corner it leads straight to the farthest cell that can be seen.
     Vec2 corner = start == CellAt(from) ? from : CenterOf(start);
     for (int cell = next[size_t(start)]; cell >= 0 && cell != end; cell = next[size_t(cell)]) {
         int behind = next[size_t(cell)];

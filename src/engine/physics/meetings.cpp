@@ -31,7 +31,7 @@ template <class Call> void TellObject(SceneObject& object, const char* event, co
     receivers.resize(from);
 }
 
-// The object with the collider, then the one with its body. A collider that has just been hung on the body of the
+// Tells the object with the collider, then the one with its body. A collider that has just been hung on the body of the
 // other one is no news to that body.
 template <class Call> void Tell(Collider& collider, const Ref<Collider>& other, const char* event, const Call& call) {
     Ref<Body> body = collider.GetBody();
@@ -52,7 +52,7 @@ bool Has(const std::vector<Collider*>& list, const Collider& collider) {
     return std::find(list.begin(), list.end(), &collider) != list.end();
 }
 
-// The circle that leads a flying shape.
+// Returns the circle that leads a flying shape.
 Sweep LeadOf(const Shape& shape, Vec2 way) {
     Sweep sweep{shape.center, way, std::max(shape.radius, kThinnestRay)};
     if (shape.kind == Shape::Circle) return sweep;
@@ -211,7 +211,7 @@ void PhysicsWorld::Fly(Body& body, float seconds) {
         if (!hit.other) return;
         left *= 1 - hit.part;
         Refresh();
-        // Back at a wall that it has left within this step.
+        // The shape is back at a wall that it has left within this step.
         if (Has(StateOf(*hit.own).touching, *hit.other)) End(*hit.own, *hit.other);
         if (flies() && IsThere(hit.own) && IsThere(hit.other)) Begin(*hit.own, *hit.other);
     }
@@ -282,7 +282,8 @@ void PhysicsWorld::FirstHit(Collider& own, Vec2 way, Hit& first) {
         }
     });
 
-    // What it touches at its start is met now, or was before: then it must turn away to meet another side of it.
+    // A wall that the shape touches at its start is met now, or was before: then the shape must turn away to meet
+    // another side of it.
     for (const Face& face : faces_) {
         Collider::State& its = StateOf(*face.collider);
         Vec2 off = NearestOnEdge(sweep.from, face.a, face.b) - sweep.from;

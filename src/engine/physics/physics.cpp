@@ -63,7 +63,7 @@ private:
     LayerMask layers_;
 };
 
-// Empty when there is nothing to look along.
+// Returns an empty way when there is nothing to look along.
 Vec2 WayOf(Vec2 direction, float length) {
     return std::isfinite(length) && length > 0 ? direction.Unit() * length : Vec2();
 }

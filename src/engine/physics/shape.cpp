@@ -10,7 +10,7 @@ bool Cross(Vec2 a, Vec2 b, Vec2 c, Vec2 d) {
     return sideC * sideD <= 0 && sideA * sideB <= 0 && (sideC != 0 || sideD != 0 || Box::Of(a, b).Meets(Box::Of(c, d)));
 }
 
-// A level line from the point to the right crosses the edge.
+// Returns whether a level line from the point to the right crosses the edge.
 bool IsLeftOf(Vec2 point, Vec2 a, Vec2 b) {
     return (a.y > point.y) != (b.y > point.y) && point.x < (b.x - a.x) * (point.y - a.y) / (b.y - a.y) + a.x;
 }

@@ -18,7 +18,7 @@ void TerrainPath::Rebuild() {
     Apply();
 }
 
-// Into a list that keeps its memory: terrain that moves is traced in every frame.
+// Traces the outline into a list that keeps its memory: terrain that moves is traced in every frame.
 static void Trace(const TerrainPath& terrain, std::vector<Vec2>& outline) {
     outline.clear();
     const Placement& world = terrain.Object().World();

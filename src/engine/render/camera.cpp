@@ -9,7 +9,7 @@ std::vector<Camera*> liveCameras;
 COMPONENT(Camera)
 
 std::vector<Camera*>& Camera::Live() {
-    // Pictures that others show come first.
+    // Cameras whose pictures others show come first.
     auto before = [](const Camera* a, const Camera* b) {
         return bool(a->target) != bool(b->target) ? bool(a->target) : a->order < b->order;
     };

@@ -16,7 +16,7 @@ float Between(Vec2 range) {
     return range.x + (range.y - range.x) * float(particleChance >> 40) / float((1 << 24) - 1);
 }
 
-// The place of `age` in a list of values that are spread evenly over a life.
+// Returns the value at `age` from a list of values that are spread evenly over a life.
 template <class T> T OverLife(const std::vector<T>& values, float age, T none) {
     if (values.empty()) return none;
     float at = std::clamp(age, 0.f, 1.f) * float(values.size() - 1);

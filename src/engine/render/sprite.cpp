@@ -18,8 +18,8 @@ struct Atlas {
     AtlasFile::Pixels pixels; // until they are on the graphics card
     int level = 0, row = 0;
     size_t sent = 0;
-    // Among all that were asked for, and below zero once something on it should be seen. 0 when it was called off: its
-    // pixels must not come back late.
+    // Place among all atlases that were asked for; below zero, and so first, once something on it should be seen. 0
+    // when it was called off: its pixels must not come back late.
     int order = 0;
 };
 
@@ -72,7 +72,7 @@ void Place(const AtlasFile::Entry& entry, Atlas& atlas) {
     sprite.texture = nullptr;
 }
 
-// Of atlases in bundles that were opened since the last time.
+// Reads the lists of atlases in bundles that were opened since the last time.
 void ReadNewAtlases() {
     const int opened = Bundles::TimesOpened();
     if (std::exchange(bundlesSeen, opened) == opened) return;
@@ -123,7 +123,7 @@ void StartReading(Atlas& atlas) {
                  });
 }
 
-// An empty text that is assigned would leave it its memory.
+// Swaps with an empty text, because assigning one would keep the memory.
 void FreePixels(Atlas& atlas) {
     std::string().swap(atlas.pixels.bytes);
 }
@@ -172,7 +172,7 @@ Atlas* NextIn(Atlas::State state) {
     return next;
 }
 
-// For a picture that is wanted at once.
+// Sends all that is left of an atlas whose picture is wanted at once.
 void Finish(Atlas& atlas) {
     if (atlas.state <= Atlas::Reading) {
         atlas.order = 0;
@@ -230,7 +230,7 @@ Texture* Sprite::GetTexture() const {
         return atlas->state == Atlas::Ready ? atlas->texture.Get() : atlas->former.Get();
     }
     if (texture) return texture.Get();
-    // Told only now, because a sprite may be asked for before its bundle is open.
+    // A missing sprite is reported only now, because it may be asked for before its bundle is open.
     if (FirstTime(Join("sprite ", name)))
         LogError("There is no sprite '", name, "'; a checkered square stands in for it.");
     return Checkers();

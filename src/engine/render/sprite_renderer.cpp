@@ -9,7 +9,7 @@ int TileCount(float length, float step) {
     return std::clamp(int(std::ceil(length / std::max(step, 1e-3f) - 1e-3f)), 1, kMostTiles);
 }
 
-// The whole repeated area, with the pivot where the single picture has it.
+// Returns the whole repeated area, with the pivot where the single picture has it.
 Rect TiledArea(const Sprite& sprite, Vec2 size) {
     const Rect& picture = sprite.picture;
     return {picture.x / picture.width * size.x, picture.y / picture.height * size.y, size.x, size.y};
@@ -21,7 +21,7 @@ void DrawTiles(Painter& painter, const Sprite& sprite, const Placement& placemen
     Vec2 step{sprite.picture.width, sprite.picture.height};
     for (int row = 0; row < TileCount(size.y, step.y); ++row)
         for (int column = 0; column < TileCount(size.x, step.x); ++column) {
-            // What of this tile's drawn part lies in the area; the last ones are cut off.
+            // Draws what of this tile's drawn part lies in the area; the last ones are cut off.
             Vec2 shift = whole.Min() - sprite.picture.Min() + step * Vec2(float(column), float(row));
             Vec2 from = sprite.area.Min() + shift, to = sprite.area.Max() + shift;
             Vec2 end{std::min(to.x, whole.Max().x), std::min(to.y, whole.Max().y)};

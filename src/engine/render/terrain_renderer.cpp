@@ -33,7 +33,7 @@ float Fraction(float value) {
     return value - std::floor(value);
 }
 
-// What of a convex shape lies above a height, or below it.
+// Returns what of a convex shape lies above a height, or below it.
 std::vector<Vec2> Cut(const std::vector<Vec2>& shape, float height, bool above) {
     std::vector<Vec2> kept;
     for (size_t i = 0; i < shape.size(); ++i) {
@@ -271,7 +271,7 @@ void TerrainRenderer::Build(const TerrainLook& look) {
         put(look.rightEnd, outline.back());
     }
 
-    // Always the same plants at the same places: chance comes from the place itself.
+    // The same plants always grow at the same places: chance comes from the place itself.
     for (size_t kind = 0; kind < look.growths.size(); ++kind)
         for (const Stretch& stretch : stretches) {
             const TerrainGrowth& growth = look.growths[kind];

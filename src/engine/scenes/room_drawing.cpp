@@ -76,7 +76,7 @@ Grid Read(std::string_view text) {
     return grid;
 }
 
-// A character by its place along an edge and its depth from there.
+// Returns a character by its place along an edge and its depth from there.
 Point FromEdge(const Grid& grid, Side side, int along, int depth) {
     if (side == Side::Left) return {depth, along};
     if (side == Side::Right) return {grid.width - 1 - depth, along};
@@ -181,7 +181,7 @@ std::vector<Loop> Trace(const Grid& grid) {
     return loops;
 }
 
-// Leaves out corners on straight lines, and puts in those of the openings.
+// Returns the loop's corners without those on straight lines, but with those of the openings.
 std::vector<Corner> Corners(const Grid& grid, const Loop& loop, const std::vector<Gap>& gaps) {
     std::vector<Corner> corners;
     const size_t count = loop.corners.size();
@@ -217,14 +217,14 @@ std::vector<Corner> Corners(const Grid& grid, const Loop& loop, const std::vecto
     return corners;
 }
 
-// Always the same number from 0 to 1 for the same place.
+// Returns a number from 0 to 1, always the same for the same place.
 float Chance(Vec2 at) {
     float value = std::sin(at.x * 12.9898f + at.y * 78.233f) * 43758.547f;
     return value - std::floor(value);
 }
 
-// Makes a line drawn by hand of it: corners are cut, ceilings uneven, steps of hillsides melt. Floors and walls stay
-// level and upright, because heroes run and slide on them.
+// Turns the corners into a line drawn by hand: corners are cut, ceilings uneven, steps of hillsides melt. Floors and
+// walls stay level and upright, because heroes run and slide on them.
 std::vector<Corner> Ink(const std::vector<Corner>& corners) {
     std::vector<Corner> line;
     const size_t count = corners.size();

@@ -260,7 +260,7 @@ Ref<SceneObject> Templates::Find(std::string_view name) {
         if (FirstTime(Join("template ", name))) LogError("There is no template '", name, "'.");
         return {};
     }
-    // Known before its fields are read, because templates may refer to each other.
+    // The template is known before its fields are read, because templates may refer to each other.
     std::vector<SceneObject*> roots = GraphBuilder::Build(
         *graph, *state.templates, [&](SceneObject& root) { state.templatesByName[std::string(name)] = root; });
     LifeCycle::Refresh(*roots.at(0));

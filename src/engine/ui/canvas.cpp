@@ -30,13 +30,13 @@ Rect Overlap(const Rect& a, const Rect& b) {
     return {low.x, low.y, std::max(0.f, high.x - low.x), std::max(0.f, high.y - low.y)};
 }
 
-// What the groups and masks above a widget make of it.
+// How the groups and masks above a widget change it.
 struct Inherited {
     float alpha = 1;
     bool stopsPointer = true;
     std::optional<Rect> clip;
 
-    // Walking down: what this object adds for itself and everything below it.
+    // Adds what this object changes for itself and everything below it.
     void Enter(const SceneObject& object) {
         if (const CanvasGroup* group = object.GetComponent<CanvasGroup>().Get(); group && group->IsEnabled()) {
             alpha *= group->alpha;
@@ -55,7 +55,7 @@ struct Inherited {
     }
 };
 
-// Every graphic of one canvas, from the back to the front.
+// Visits every graphic of one canvas, from the back to the front.
 template <class Visit> void Walk(const SceneObject& object, Inherited inherited, const Visit& visit) {
     inherited.Enter(object);
     if (Graphic* graphic = object.GetComponent<Graphic>().Get(); graphic && graphic->IsEnabled())

@@ -32,7 +32,7 @@ template <class H> bool HasHandler(const SceneObject& object) {
     return false;
 }
 
-// The nearest object from here upward that answers to one of the interfaces.
+// Returns the nearest object from here upward that answers to one of the interfaces.
 template <class... H> Ref<SceneObject> FindHandler(Ref<SceneObject> object) {
     for (; object; object = object->Parent())
         if ((HasHandler<H>(*object) || ...)) return object;

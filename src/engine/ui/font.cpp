@@ -53,7 +53,7 @@ FT_Library Library() {
     return library;
 }
 
-// What FreeType drew, given back at the end.
+// Holds what FreeType drew, and gives it back at the end.
 struct Drawing {
     FT_Glyph glyph = nullptr;
     ~Drawing() {

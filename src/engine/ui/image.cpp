@@ -37,7 +37,7 @@ public:
             color_, {from.x, to.y, to.x - from.x, from.y - to.y});
     }
 
-    // A piece of pie, seen from the middle of the picture. Angles in degrees, at most 180 between them.
+    // Draws a piece of pie around the middle of the picture. Angles in degrees, at most 180 between them.
     void PutWedge(const Rect& onto, float fromAngle, float toAngle) const {
         std::array<Vec2, 8> corners{drawn_.Min(), Vec2{drawn_.x, drawn_.Max().y}, drawn_.Max(),
                                     Vec2{drawn_.Max().x, drawn_.y}};

@@ -17,7 +17,7 @@ float On(const Vec2& v, int axis) {
     return axis == 0 ? v.x : v.y;
 }
 
-// The children that take part, without making a list of them.
+// Visits the children that take part, without making a list of them.
 template <class Call> void EachMember(const LayoutGroup& group, const Call& call) {
     group.Object().EachChild([&](SceneObject& child) {
         if (!child.IsActiveSelf() || child.GetComponent<IgnoreLayout>()) return;
@@ -35,7 +35,7 @@ void SetSizeOf(UiRect& rect, Vec2 size) {
 }
 }
 
-// The group's inside, from its lower left corner, in its own units.
+// Returns the group's inside, from its lower left corner, in its own units.
 Rect LayoutGroup::Inside() const {
     Vec2 size = RectOf(*this).Size();
     return {padding.x, padding.y, size.x - padding.x - padding.width, size.y - padding.y - padding.height};
@@ -83,7 +83,7 @@ void LineLayout::Arrange() {
     });
 }
 
-// The size that a child should have.
+// Returns the size that a child should have.
 Vec2 LineLayout::WishOf(const UiRect& child) const {
     const int across = 1 - Axis();
     Vec2 size = child.Size();

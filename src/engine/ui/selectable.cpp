@@ -46,7 +46,7 @@ void Selectable::Select() {
     if (Ref<EventSystem> events = EventSystem::Current()) events->Select(Object());
 }
 
-// The nearest one on that side, preferring what lies straight ahead.
+// Returns the nearest widget on that side, preferring what lies straight ahead.
 Ref<Selectable> Selectable::Neighbour(Direction4 direction) const {
     if (navigation == Navigation::None) return {};
     if (navigation == Navigation::Explicit) {

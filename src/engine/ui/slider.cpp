@@ -9,7 +9,7 @@ COMPONENT(ScrollView)
 namespace {
 constexpr int kSteps = 10; // by pad or key, through the whole range
 
-// How far along a track the pointer is, 0 to 1.
+// Returns how far along a track the pointer is, 0 to 1.
 float PartAlong(const UiRect& track, Vec2 point, bool isVertical) {
     Rect rect = track.Local();
     Vec2 local = track.Object().World().ToLocal(point);
@@ -121,7 +121,7 @@ void Scrollbar::Dragged(const Pointer& pointer) {
     if (IsInteractable() && size < 1) SetValue((at - grip_) / (1 - size));
 }
 
-// How far the content can move on each axis.
+// Returns how far the content can move on each axis.
 Vec2 ScrollView::Room() const {
     Vec2 scale = content->Object().LocalScale();
     Vec2 more = content->Size() * scale - RectOf(*this).Size();
@@ -135,7 +135,7 @@ Vec2 ScrollView::Part() const {
             room.y > 0 ? std::clamp((view.y - inside.y) / room.y, 0.f, 1.f) : 1};
 }
 
-// The content in the units of this widget.
+// Returns the content's area in the units of this widget.
 Rect ScrollView::ContentArea() const {
     const Placement& place = Object().World();
     std::array<Vec2, 4> corners = content->Corners();
@@ -146,7 +146,7 @@ Rect ScrollView::ContentArea() const {
 void ScrollView::MoveTo(Vec2 lowerLeft) {
     Rect view = RectOf(*this).Local(), inside = ContentArea();
     Vec2 room = Room();
-    // What is smaller than the view stays at its upper left corner.
+    // Content that is smaller than the view stays at its upper left corner.
     Vec2 target{std::clamp(lowerLeft.x, view.x - room.x, view.x),
                 room.y > 0 ? std::clamp(lowerLeft.y, view.y - room.y, view.y) : view.Max().y - inside.height};
     Vec2 way = target - inside.Min();

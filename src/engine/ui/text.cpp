@@ -225,7 +225,7 @@ struct TextLayout {
 
     float SizeOf(const Mark& mark) const { return styles[mark.style].SizeAt(fontSize); }
 
-    // False when a word had to be cut in two.
+    // Breaks the text into lines. Returns false when a word had to be cut in two.
     bool Break(const Font& font, float width) {
         lines.clear();
         bool whole = true;

@@ -18,7 +18,8 @@ constexpr float kNearX = 10, kNearY = 2; // units: heroes farther away can't sta
 
 void MovingPlatform::Start() {
     lastFramePosition = Position();
-    // The record of a room leaves them out, for a stored run and for the other device.
+    // A restored room has no gunners on its lifts: its record leaves them out, for a stored run and for the other
+    // device.
     if (!enemyType.empty() && !CurrentRoom()->restoredEnemies) TakeEnemyAboard();
     if (isDangerous) {
         const size_t page = size_t(World::FindInstance()->worldSubIndex);

@@ -13,7 +13,7 @@ constexpr float kNearlyOver = 0.8f; // of an animator's state
 constexpr float kFanLingers = 0.3f; // seconds
 }
 
-// A fan from the pool begins anew.
+// Begins anew, because the fan comes from a pool.
 void W03LaserExplosion::Enabled() {
     hasBurst_ = isGoingToBeDestroyed = false;
     activeRemovalParticles = nullptr;

@@ -27,7 +27,7 @@ Rotation HeadRotation::Turn(float aim, bool facingRight, bool isInvertGravity) {
     return Rotation(aim >= 0 ? aim / 3 - 60 : (aim * 0.5f + 90) * 0.55f);
 }
 
-// After the animators, which move the neck.
+// Runs after the animators, which move the neck.
 void HeadRotation::LateUpdate() {
     if (!character || !character->IsEnabled()) return Object().SetLocalRotation(Rotation(0));
     if (!character->isInControl) return;

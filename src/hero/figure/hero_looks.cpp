@@ -76,7 +76,7 @@ bool BelongsToBody(const SpriteRenderer& renderer) {
     return true;
 }
 
-// Always in the same order, so that the defaults need no more than that.
+// Visits the parts always in the same order, so that the defaults need no names.
 template <class Call> void EachChangeablePart(const HeroLooks& looks, const Call& call) {
     size_t i = 0;
     for (const HeroLooks::SpritesToSwapByType& type : looks.spritesToSwapByTypeList)
@@ -303,7 +303,7 @@ std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_v
     return found;
 }
 
-// A hat or gloves that it wears at that moment are no part of how it looks without items.
+// Notes how the hero looks without items: a hat or gloves that he wears at that moment are no part of it.
 void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
     GetDefaultPlayerItems();
     const size_t look = SessionData::FindInstance()->IsCoOp() ? size_t(playerIndex) + 1 : 0;
@@ -321,7 +321,7 @@ void HeroLooks::SetNeckleceActive(bool enabled) {
     for (const char* part : {"Wisor01", "Wisor02", "Wisor03"}) SetShown(figure->FindChild(part), enabled);
 }
 
-// The one of the chosen gender is shown.
+// Finds the figure of the chosen gender, which is the one that is shown.
 void HeroLooks::FindFigure() {
     using enum GameData::PlayerCustomizableType;
     if (genderRootTransform) genderRootTransform->SetActive(false);

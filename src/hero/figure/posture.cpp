@@ -5,14 +5,14 @@
 #include "hero/figure/hero_looks.h"
 
 namespace {
-// How far the body leans into the run: degrees, and how fast it gets there and back.
+// How far the body leans into a run, in degrees, and how fast it gets there and back.
 constexpr float kLeanForward = 12, kLean = 8, kLeanOfHer = 0.8f;
 constexpr float kLeanSpeed = 360, kStraightenSpeed = 1080;
 
 constexpr float kAnkle = 0.3f, kSink = 0.9f, kSinkSpeed = 14; // units, units, units a second
 }
 
-// After the animators, which pose what is below the pivot.
+// Runs after the animators, which pose what is below the pivot.
 void HeroLooks::LateUpdate() {
     if (isDead || !animParent || !hasBeenInitialized) return;
     PutFeetOnGround();

@@ -40,7 +40,7 @@ constexpr float kNearlyDead = 10, kThirsty = 50;          // percent of health
 constexpr float kFlash = 0.08f;                           // seconds
 constexpr Color kFlashColor{1, 0.35f, 0.4f, 1};
 
-// A hit ends these for whoever is hit, the last one also for the friend.
+// Challenges that a hit ends for whoever is hit, the last one also for the friend.
 constexpr std::string_view kWithoutHit[] = {"PageClearWithoutHit", "DeathChallengeWithoutHit", "GeneralCombo"};
 
 bool IsOnline() {
@@ -68,7 +68,7 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info)
 void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info, float cameraShakeValue,
                               bool isChaosDamage, bool isRemoteCall) {
     if (isDead || !Object().IsActive()) return;
-    // Somebody still asks whether this was the end; a second hit of the same blow must not answer.
+    // An open question whether this was the hero's end must not be answered by a second hit of the same blow.
     if (isLocalPlayer && TorvexMultiplayer::IsHost() && playerData.Health <= 0) return;
     if (isLocalPlayer) {
         if (!isInvulnerable && !DeveloperTools::isPlayerImmortal)

@@ -41,7 +41,7 @@ void HeroHealth::ShowArmorNumber(int worn) {
     if (!number) return LogError("!armorHitNumberInstance");
     if (!last) return;
     last->beside = NumberOn(number);
-    // Side by side, and up together.
+    // Both numbers stand side by side and rise together.
     lastHitNumberInstance->SetPosition(lastHitNumberInstance->Position() + Vec3(kNumberAside, 0));
     number->SetPosition(lastHitNumberInstance->Position() - Vec3(kArmorNumberAside, 0));
     last->beside->randSpeed = last->randSpeed;

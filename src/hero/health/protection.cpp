@@ -52,7 +52,7 @@ void HeroHealth::UseComboShield() {
     comboSystem->SpendShield();
 }
 
-// What is left after armour is at least 1; dodging in the right moment may make it 0.
+// Returns what is left of a hit: at least 1 after armour, but dodging in the right moment may make it 0.
 int HeroHealth::ReduceDamage(int damage, bool isChaosDamage) const {
     const Inventory& items = *inventory;
     int loss = std::max(1, damage - (isChaosDamage ? 0 : items.GetArmor()));

@@ -9,7 +9,7 @@
 #include "npcs/interactable_item.h"
 
 namespace {
-// Up a wall whose top is nearly in reach.
+// Help up a wall whose top is nearly in reach.
 constexpr float kWallBeside = 2;                     // units: no longer a wall when it is farther away
 constexpr float kZoneBeside = 6;                     // where a door or a trap ahead keeps its distance
 constexpr float kBlocked = 0.02f;                    // seconds of running against it
@@ -20,12 +20,12 @@ constexpr float kSpeedFromGround = 29;               // units a second
 constexpr float kFreshJump = 0.15f;                  // seconds in which a jump still goes on by itself
 constexpr float kJumpFromAbove = 1.5f;               // units below the top; a jump from higher up needs no stopping
 
-// Onto an edge that a fall would just miss.
+// Help onto an edge that a fall would just miss.
 constexpr float kLookAhead[] = {0.15f, 0.35f, 0.55f}; // seconds
 constexpr float kLookEvery = 0.0025f;                 // seconds
 constexpr float kShares[] = {0.25f, 0.5f, 0.75f};     // of the help, if that is enough
 
-// Past the edge of an opening above the head.
+// Help past the edge of an opening above the head.
 constexpr float kHalfWidth = 0.92f, kHeight = 3.08f;
 constexpr float kFastestSlide = 15;                        // units a second: more would be seen
 constexpr float kSoonest = 0.05f;                          // seconds until the head is there
@@ -43,7 +43,7 @@ constexpr float kStepLift = 30, kStepEnd = 2, kStepIgnored = 0.2f;
 int Sign(float value) {
     return value > 0 ? 1 : value < 0 ? -1 : 0;
 }
-// Doors, exits and traps. A hero may be lifted to things that it can use.
+// Returns true for doors, exits and traps. Things that a hero can use are none, so he may be lifted to them.
 bool IsZone(const Ref<Collider>& thing) {
     return thing && !thing->GetComponent<InteractableItem>();
 }
@@ -83,7 +83,7 @@ void HeroMovement::ContinueWallAssist() {
         timeSinceWallAssistUsed = 0;
         return;
     }
-    // Over the top.
+    // The hero is over the top.
     wasWallAssistUsed = false;
     timeSinceWallAssistUsed = isBlockedByWallTime = 0;
     const LayerMask zones{"Player_Triggers"};
@@ -138,7 +138,8 @@ void HeroMovement::UpdateEdgeAssist() {
     }
     if (!falls || wasEdgeAssistUsed) return; // a help that runs would be counted twice
 
-    // All of them, and for the whole of the step that follows: else it would meet other ledges at other frame rates.
+    // All lengths are tried, and for the whole of the step that follows: else the hero would meet other ledges at other
+    // frame rates.
     for (float seconds : kLookAhead)
         for (float later = 0; later < Time::FixedDelta() - 1e-4f; later += kLookEvery)
             if (TryEdgeAssist(seconds + later)) return;
@@ -148,7 +149,7 @@ bool HeroMovement::TryEdgeAssist(float seconds) {
     auto lands = [&](Vec2 point) { return Physics::Ray(point, {0, -1}, 1, oneWayMask | kWalls); };
     const Vec2 without = predictFallPosition(false, seconds), with = predictFallPosition(true, seconds);
     const RayHit helped = lands(with);
-    // Just below a floor it has landed there already.
+    // A hero just below a floor has landed there already.
     if (!helped || helped.distance == 0 || lands(without) || lands(without + Vec2(0, kShin))) return false;
     wasEdgeAssistUsed = true;
     edgeAssistVelocity = movementInput * edgeAssistMaxVelocity;
@@ -208,7 +209,7 @@ void HeroMovement::UpdateJumpDownAssist() {
     if (isLeftSolid != isRightSolid) jumpDownAssistVelocity = isLeftSolid ? kSlideOff : -kSlideOff;
 }
 
-// Up through the floor of a room, until there is something to stand on.
+// Carries the hero up through the floor of a room, until there is something to stand on.
 void HeroMovement::CheckStopAtOneWayPlatform() {
     if (!stopAtOneWayPlatform) return;
     stopAtOneWayPlatformTime += Time::Delta();

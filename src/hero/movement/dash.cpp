@@ -56,7 +56,7 @@ void HeroMovement::DashPlayer() {
         // The last step is as long as the time that is left: so the way is the same at any frame rate.
         const float spent = kPace * Time::FixedDelta(), part = std::min(1.f, dashTimeLeft / spent);
         dashTimeLeft -= spent;
-        // On the ground it goes up and down with the hills.
+        // On the ground a dash goes up and down with the hills.
         const bool isLevel = !movingUpBlockedOnSmallPlatform && (!isOnGround || IsTakingOff());
         velocity = {dashSpeed * kPace * bulletTimeModifier * float(dashDirectionNow) * part, isLevel ? 0 : velocity.y};
     }
@@ -67,7 +67,7 @@ void HeroMovement::DashPlayer() {
     if (dashTimeLeft <= 0) StopDash();
 }
 
-// Ground a little ahead, and none under the foot that leads.
+// Returns true with ground a little ahead, and none under the foot that leads.
 bool HeroMovement::IsOverGap() const {
     const Vec2 center = playerCenter->Position(), way{float(dashDirectionNow), 0};
     const LayerMask ground = oneWayMask | kWalls;
@@ -131,7 +131,7 @@ void HeroMovement::ShowDash(bool isMoving) {
         if (!figure->IsIn("AirDash_Front") && !figure->IsIn("AirDash_Back")) figure->SetTrigger("AirDash");
 }
 
-// Forward or backward, as the hero looks.
+// Shows the dash as forward or backward, seen from where the hero looks.
 void HeroMovement::ShowDashPose(AnimatorName front, AnimatorName back, bool isShown) {
     const bool isForward = (dashDirectionNow > 0) == facingRight;
     SetUnlessStriking(front, isShown && isForward);

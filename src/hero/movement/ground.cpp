@@ -76,8 +76,8 @@ HeroMovement::Footing HeroMovement::FindFooting() const {
     return best;
 }
 
-// A low step is run over as if a ramp led up to it. How high the hero will be on that ramp after this step; far below 0
-// there is none.
+// A low step is run over as if a ramp led up to it. Returns how high the hero will be on that ramp after this step; a
+// number far below 0 means that there is none.
 float HeroMovement::FindStepAhead() const {
     constexpr float kEvery = 0.2f; // units between two looks
     const float running = thisRigidbody->velocity.x, side = std::copysign(1.f, running);

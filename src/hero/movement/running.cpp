@@ -62,7 +62,7 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     const bool isAssisted = wasWallAssistUsed || timeSinceWallAssistUsed <= kAssistPause;
     if (jump && !isOnGround && velocity.y <= 0 && !movingUpBlockedOnSmallPlatform && !isAssisted)
         userControl->queuedJumpTime = kJumpWaits;
-    // Rounded to the nearest frame, so that it waits as long at any frame rate.
+    // The wait is rounded to the nearest frame, so that it is as long at any frame rate.
     const bool hasWaited = isOnGround && userControl->queuedJumpTime > -Time::UnscaledDelta() / 2;
     if (jump || hasWaited) {
         const bool hasJump = float(jumpCountNow) < float(jumpCount) + (*inventory)[Modifier::MultiplyJump];
@@ -79,7 +79,7 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     if (fallFromOneWayPlatform && isOnOneWayCollision && jumpDownAssistVelocity == 0) DropThroughFloor();
 }
 
-// Whether the hero is crouched: also for as long as there is no room to get up.
+// Returns whether the hero is crouched, which also lasts as long as there is no room to get up.
 bool HeroMovement::UpdateCrouch(bool crouch) {
     if (!crouch && anim->GetBool("Crouch")) {
         Ref<Collider> above[4];
@@ -121,7 +121,8 @@ void HeroMovement::Run(float move, bool isCrouched, bool isDashInput) {
     if (move == 0 && isDashInput) move = float(dashDirectionNow);
     const float speed = SlowInMelee(bulletTimeModifier * airSpeed * move * maxSpeed * kRunBonus);
     if (speed == 0 && isUsingRope && !(isOnGround && velocity.y <= 0)) return;
-    // This frame is not counted yet, and the speed is for the next one: as the blow will be in the middle of that.
+    // The speed is for the next frame, so the blow counts as it will be in the middle of that one: a frame and a half
+    // later than was counted.
     const float sinceHit = timeSinceWasHit + 1.5f * Time::Delta();
     const float blow = (1 - std::min(1.f, sinceHit / kHitFade)) * externalHitVelocity.x;
     velocity.x = jumpDownAssistVelocity + upAssistVelocity + edgeAssistVelocity + speed + blow;
@@ -230,8 +231,8 @@ void HeroMovement::UpdateMovements() {
     StartRoutine(MakeStep());
 }
 
-// What comes right before and right after the physics, so that it doesn't matter how long a step is, nor how many of
-// them a frame has.
+// Does what comes right before and right after the physics, so that it doesn't matter how long a step is, nor how many
+// of them a frame has.
 Routine HeroMovement::MakeStep() {
     Vec2& velocity = thisRigidbody->velocity;
     const bool isOnFoot = FollowGround();
@@ -261,8 +262,8 @@ Routine HeroMovement::MakeStep() {
     UpdateGravity();
 }
 
-// How fast a hero rises who wanted to go one way and was turned by rock. An overhang would turn its run into a fall,
-// and the edge of a ledge into a throw, anew in each step: the more frames, the more.
+// Returns how fast a hero rises who wanted to go one way and was turned by rock. An overhang would turn its run into a
+// fall, and the edge of a ledge into a throw, anew in each step: the more frames, the more.
 float HeroMovement::RiseAlongWall(Vec2 turned, Vec2 wanted) {
     const Vec2 lost = wanted - turned;
     if (lost.x * wanted.x <= kStill) return turned.y;

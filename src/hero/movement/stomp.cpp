@@ -29,7 +29,7 @@ bool HurtsOnTouch(const SceneObject& object) {
     return object.GetComponent<CheckPlayerTrigger>() || object.GetComponent<DealDamageOnContact>();
 }
 
-// What a ray down would land the hero on; the last one before the ground.
+// Returns the thing on which a straight fall would land the hero: the last one before the ground.
 Ref<SceneObject> FindTargetBelow(Vec2 from) {
     const int enemy = Layers::Find("Enemy"), trigger = Layers::Find("EnemyTrigger");
     Ref<SceneObject> found;
@@ -62,7 +62,7 @@ void HeroMovement::MovePlayerToCloseEnemyWhileStomping() {
     velocity.x = (way.x - std::copysign(kBeside, way.x)) / seconds;
 }
 
-// At the start and in every frame of the fall.
+// Called at the start and in every frame of the fall.
 void HeroMovement::StompPlayer() {
     ShowSpeedLines(stompAdd, true);
     thisRigidbody->velocity.y = -stompSpeed;

@@ -10,7 +10,7 @@
 #include "ui/hud/in_game_ui.h"
 
 namespace {
-// No item gives those without a kind: their templates carry the power itself.
+// Copies a power that no item gives: its template carries the power itself.
 void CopyPower(PlatformerCharacter2D& hero, const SuperPower& original) {
     Ref<SuperPower>& slot = hero.superPowers.at(0);
     DestroyNow(Ref<Component>(slot));

@@ -7,7 +7,7 @@ namespace {
 constexpr float kLoudest = 25; // units a second
 }
 
-// For what is thrown: it flies flat to where it was aimed, and is heavy from its first bounce on.
+// Lets a thrown thing fly flat to where it was aimed, and makes it heavy from its first bounce on.
 class SetGravityOnCollision : public Component {
 public:
     float gravityScale = 7;

@@ -109,7 +109,7 @@ void SuperPower::UsePower() {
     GrantBonuses();
 }
 
-// Only now, because the frame may have been the other hero's until now.
+// Takes the sounds only now, because the frame on the HUD may have been the other hero's until now.
 void SuperPower::TakeSounds() {
     const Ref<SuperPowerUI> frame = Frame();
     if (!frame || kind == Powers::Granades) return;

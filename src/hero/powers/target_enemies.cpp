@@ -25,7 +25,7 @@ bool IsInSight(Vec2 from, const Collider& thing) {
     return length <= 0 || !Physics::Ray(from + way.Unit() * kMargin, way.Unit(), length, kWalls);
 }
 
-// Degrees above the level, whichever side it is on.
+// Returns how many degrees the way points above the level, whichever side it leads to.
 float Elevation(Vec2 way) {
     return Vec2{std::abs(way.x), way.y}.Angle();
 }

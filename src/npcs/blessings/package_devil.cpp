@@ -15,7 +15,7 @@
 namespace {
 constexpr int kGoldBubbles = 20;
 constexpr float kGoldLies = 0.5f, kGoldFlies = 0.7f; // seconds until it can be taken, and until it comes by itself
-// Percent. The fewer kills a run has left, the less it is worth that they give health.
+// Prices, in percent: the fewer kills a run has left, the less it is worth that they give health.
 constexpr int kHealthForKillsInBook2 = 70, kHealthForKillsInBook3 = 50;
 constexpr Color kLostHealth{1, 95 / 255.f, 7 / 255.f, 1};
 

@@ -31,7 +31,7 @@ constexpr Vec3 kOffStage{1000, 1000, 0};
 constexpr int kDevilHealth = 10;
 constexpr float kDevilHealthSize = 0.8f, kDevilHealthWait = 0.2f;
 
-// Within a tenth of `value`.
+// Returns a random number within a tenth of `value`.
 template <class Number> Number Around(Number value) {
     return Random(Number(std::floor(float(value) * 0.9f)), Number(std::floor(float(value) * 1.1f)));
 }

@@ -29,7 +29,7 @@ ItemInfo& InfoOfItem(const Item& item) {
     return *item->GetComponent<ItemInfo>();
 }
 
-// By name, because some of these classes have no header.
+// Asks by name, because some of these classes have no header.
 bool IsOfClass(const Component& component, std::string_view className) {
     const ClassInfo* wanted = ClassInfo::Find(className);
     return wanted && component.Class().IsA(*wanted);
@@ -117,7 +117,7 @@ private:
         return index >= 0;
     }
 
-    // Both end the attempt as a failure.
+    // Each ends the attempt as a failure: one strikes the candidate off the list, the other replaces the whole list.
     bool Reject() {
         std::erase(candidates_, picked_);
         return false;

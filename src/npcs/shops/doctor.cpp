@@ -23,7 +23,7 @@ class DoctorUI : public BasicGoldenInkNpcUI {
 };
 COMPONENT(DoctorUI)
 
-// The free heal. Every way out of this window takes it.
+// Offers the free heal. Every way out of this window takes it.
 class DoctorEpilogueUI : public InteractableItemUI {
 public:
     Ref<Label> playerValueText, newValueText;

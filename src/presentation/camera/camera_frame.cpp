@@ -7,7 +7,7 @@ constexpr float kLookSpeed = 20, kLongestLook = 0.15f; // units a second, second
 constexpr float kDashLook = 4;                         // times as fast
 constexpr float kHigh = 4;                             // units above the middle
 
-// 0 on a screen of 4:3, 1 on one of 16:9.
+// Returns 0 for a screen of 4:3 and 1 for one of 16:9.
 float Wideness(float aspect) {
     return (aspect - 1.333f) / 0.444f;
 }

@@ -7,7 +7,7 @@
 void CameraShake::DoShake(float intensity, float decayTime) {
     if (ShakeIntensity <= 0) OriginalPos = Object().LocalPosition();
     if (intensity > currentShakeIntensity) {
-        // Counts from now on, so that of two in one frame the stronger one wins.
+        // The shake counts from now on, so that of two in one frame the stronger one wins.
         ShakeIntensity = currentShakeIntensity = intensity;
         ShakeDecayTime = decayTime;
         timeSinceShakeApplied = 0;

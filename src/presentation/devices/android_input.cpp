@@ -27,7 +27,7 @@ int ShownHero() {
     return hub && hub->isOnlineMultiplayer ? TorvexMultiplayer::GetLocalPlayerIndex() : 0;
 }
 
-// A friend with a pad doesn't take them from under the thumbs.
+// Returns whether anybody plays on the screen: a friend with a pad must not take its buttons from under the thumbs.
 bool IsScreenInUse() {
     for (const int player : {0, 1})
         if (const Ref<Controller> last = Input::Player(player).LastActive();

@@ -74,7 +74,7 @@ void ControllerManager::FollowPads() {
     }
 }
 
-// In play the crosshair stands for it.
+// Shows the cursor outside of play, where the crosshair stands for it.
 void ControllerManager::ShowCursor() {
     const bool isShown = Input::LastKind() == InputKind::KeyboardAndMouse && !GameMaster::gm->isGamePlay();
     if (std::exchange(isCursorShown_, isShown) != isShown) Renderer::SetCursorVisible(isShown);

@@ -252,7 +252,7 @@ void MusicManager::SetGeneralVolume(int combo) {
     SetTrackVolume(*general_, Volume() * gain);
 }
 
-// A place beyond the end of a shorter track counts from its beginning again.
+// Starts a track at that moment. A moment beyond the end of a shorter track counts from its beginning again.
 void MusicManager::Begin(SoundEventEmitter& emitter, ClipInfo& clip, int milliseconds) {
     StopTrack(emitter);
     emitter.SetEventDescription(clip.eventDescription);

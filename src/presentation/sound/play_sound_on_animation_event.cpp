@@ -1,7 +1,7 @@
 #include "common/parts/forwarders.h"
 #include "presentation/sound/sound_trigger.h"
 
-// A sound at a certain moment of an animation.
+// Plays a sound at a certain moment of an animation.
 class PlaySoundOnAnimationEvent : public Component, public IAnimationEventListener {
 public:
     std::string nameOfEvent;

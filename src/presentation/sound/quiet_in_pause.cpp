@@ -1,7 +1,7 @@
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/time.h"
 
-// Beside the emitter of a loop in the world: a beam or a saw must not drone on behind a menu.
+// Silences a loop of the world in a pause: a beam or a saw must not drone on behind a menu.
 class QuietInPause : public Component {
 public:
     void Update() override {

@@ -15,7 +15,7 @@
 COMPONENT(RhythmBasedTime)
 
 namespace {
-// Of the tunes in content/rhythm/, by page: milliseconds, and beats a minute.
+// Milliseconds and beats a minute of the tunes in content/rhythm/, by page.
 constexpr std::pair<int, int> kLengthsAndTempos[] = {{159000, 120}, {119500, 133}, {171600, 151}, {171600, 151}};
 
 constexpr float kEffectsBelowMusic = 0.35f; // on the volume sliders, so that the beat is heard through a fight

@@ -23,7 +23,7 @@ Ref<SceneObject> MakeEmitter() {
     return emitter;
 }
 
-// A free emitter, a new one while there may be more, else the one whose turn it is, though it is busy.
+// Returns a free emitter, a new one while there may be more, else the one whose turn it is, though it is busy.
 Ref<SceneObject> TakeEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
     std::erase(pool.list, nullptr);
     auto free =

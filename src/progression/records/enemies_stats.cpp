@@ -8,7 +8,7 @@
 #include "ui/widgets/portrait.h"
 
 namespace {
-// The first of each group stands for the whole group.
+// Kinds that count as one enemy; the first of each group stands for the whole.
 constexpr DamageSource kEnemyGroups[][4] = {
     {DamageSource::Sundew01, DamageSource::Sundew02, DamageSource::Sundew03, DamageSource::Sundew04},
     {DamageSource::W02WallTurret, DamageSource::W02WallTurretLeft, DamageSource::W02WallTurretRight,

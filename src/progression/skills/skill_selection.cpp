@@ -49,7 +49,7 @@ void SkillSelection::Update() {
     if (!createdSkillButtons.empty()) return OfferToBuy();
     if (!Conversion().notEnoughInkForLevelUp) return;
 
-    // The points are spent, or no skill is left to buy.
+    // Fades away when the points are spent, or no skill is left to buy.
     float& opacity = GetComponent<CanvasGroup>()->alpha;
     opacity -= kFadeSpeed * Time::UnscaledDelta();
     if (opacity <= 0) Object().SetActive(false);

@@ -13,7 +13,7 @@ std::string Word(std::string_view key) {
     return LocalizedText(Join("PlayerParameter.", key));
 }
 
-// The number in the skill's own sentence.
+// Returns the number in the skill's own sentence.
 float Figure(const GameData::PlayerParameter& skill, Skill type, int level) {
     switch (type) {
     case Skill::HealthPoints: return kHealthOfNewHero + skill.percentIncreasePerUpgrade * float(level);

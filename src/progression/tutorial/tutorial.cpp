@@ -316,7 +316,8 @@ void Tutorial::TaskDone() {
     for (const Ref<Hero>& hero : SessionData::FindInstance()->alivePlayers) ShowHint(*hero, "");
 }
 
-// The room is left. It also sleeps before the heroes have come, and goes when the run or the program ends.
+// Ends the lesson when its room is left. The room also sleeps before the heroes have come, and goes with the run or the
+// program.
 void Tutorial::Disabled() {
     if (!tutorialUI || !UIRoot::Get() || !World::FindInstance() || !SessionData::FindInstance()) return;
     if (std::ranges::count(Pupils(), nullptr)) return;

@@ -42,7 +42,7 @@ void HitNumber::Raise(int more) {
     text->text = txt = Join(shown < 0 ? shown - more : shown + more);
 }
 
-// Sideways with growing steps, and upwards too when it is crowded.
+// Looks for free room sideways in growing steps, and upwards too when it is crowded.
 void HitNumber::FindRoom() {
     for (int i = 0; i <= kMostSteps; ++i) {
         const float across = randX * float(std::min(i / 5, 2) + 1), up = Random(0.f, 1.f) * float(i / 10);
@@ -68,7 +68,7 @@ void HitNumber::Update() {
     if (actualTime <= 0) Object().SetActive(false);
 }
 
-// Stands still, in three layers, and is gone for good after its time.
+// A number in three layers that stands still, and is gone for good after its time.
 class ExpNumber : public Component {
 public:
     Color color;

@@ -46,7 +46,7 @@ bool HasEffects() {
                Index(GameOptions::GraphicQualityElementsNames::EnviroParticles)) == 1;
 }
 
-// A loss shows at once, a gain counts up.
+// Brings a shown number closer to the real one: a loss shows at once, a gain counts up.
 void Follow(float& shown, int real, float speed) {
     const float target = float(real);
     shown = shown > target || !HasEffects() ? target : Lerp(shown, target, std::min(1.f, speed * Time::Delta()));

@@ -83,7 +83,7 @@ public:
 };
 COMPONENT(CustomHeadsPreviewUI)
 
-// Pages of which one is shown. The triggers leaf through them, one page for each press.
+// Shows one of several pages. The triggers leaf through them, one page for each press.
 class HeroLookPanel : public Component {
 public:
     std::vector<Ref<SceneObject>> pages;

@@ -24,7 +24,7 @@ constexpr int kAllThreeBooks = 0b111;
 constexpr float kVolume = 0.15f;
 constexpr Color kBookOpen{0.08f, 0.05f, 0.12f}, kBookShut{0.6f, 0.58f, 0.6f};
 
-// Whether the mode's button shows its name. During the epilogue a single-comic mode does, but can't be chosen.
+// Returns whether the mode's button shows its name. During the epilogue a single-comic mode does, but can't be chosen.
 bool IsKnown(const GameData& data, Mode mode) {
     if (!GameData::IsSingleComicMode(mode)) return data.IsModeUnlocked(mode);
     return data.lastStoryVariantIdx > GameData::StoryVariant::W01ThirdPageEndStory &&

@@ -29,14 +29,14 @@ public:
 };
 COMPONENT(StoredFont)
 
-// For texts that are made while the game runs.
+// Gives the language's typeface to texts that are made while the game runs.
 class ChangeFontByLanguageOnEnable : public Component {
 public:
     void Created() override { OptionsPanel::ChangeFontsByLanguage(Object()); }
 };
 COMPONENT(ChangeFontByLanguageOnEnable)
 
-// Japanese and Chinese need other sizes than the text was laid out with.
+// Sets the size that Japanese and Chinese need instead of the one the text was laid out with.
 class FontSizeOverrideCHS : public Component {
 public:
     float fontSize = 0, minSize = 0, maxSize = 0, lineSpacing = 1;

@@ -37,7 +37,7 @@ template <auto kField> constexpr Option SwitchOf(std::string_view name) {
             [](int value) { Settings().*kField = value != 0; }};
 }
 
-// High, low and so on are called the same everywhere.
+// Makes a row of levels: high, low and so on are called the same everywhere.
 template <auto kField> constexpr Option LevelOf(std::string_view name, int most) {
     using Level = std::remove_reference_t<decltype(std::declval<GameOptions&>().*kField)>;
     return {name,
@@ -58,7 +58,7 @@ Color CrosshairColor(int index) {
     return {float(rgb >> 16) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255, 1};
 }
 
-// The nearest one: the save file rounds.
+// Returns the nearest colour of the list, because the save file rounds.
 int ChosenCrosshairColor() {
     const Color chosen = Settings().chosenCrosshairColor;
     return std::ranges::min(std::views::iota(0, int(std::size(kCrosshairColors))), {}, [&](int index) {

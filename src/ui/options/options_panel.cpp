@@ -27,7 +27,7 @@ using Panel = MainMenu::Panel;
 
 constexpr float kTallestRow = 82; // a short page needn't be stretched
 
-// The button that turns the pages this way, on the device in use. Fingers touch the page's title.
+// Returns the button that turns the pages this way, on the device in use. Fingers touch the page's title.
 std::string PageTurner(Pole way) {
     const InputKind device = UIButtons::DeviceInUse();
     Ref<InputPlayer> player = GameMaster::GetMainController();

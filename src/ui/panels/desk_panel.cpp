@@ -56,7 +56,7 @@ int WinsOver(DamageSource enemy) {
     return Index(enemy) < wins.size() ? wins[Index(enemy)] : 0;
 }
 
-// Books count from 1 here.
+// Returns how many main bosses of a book were beaten; books count from 1 here.
 int MainBossesBeaten(int book) {
     int beaten = 0;
     for (size_t i = 0; i < Index(DamageSource::NumElements); ++i)

@@ -31,7 +31,7 @@ constexpr float kReach = 6.5f;
 constexpr float kSwapShown = 10; // seconds for each new gun
 constexpr int kTravelled = 4;    // times after which the map is known
 
-// Writes only what is new.
+// Shows the hint, and writes its text only when it is new.
 void Show(const Ref<SceneObject>& bubble, const Ref<RichText>& label, const std::string& text, std::string& written,
           const Ref<PlatformerCharacter2D>& hero) {
     bubble->SetActive(!text.empty());
@@ -94,7 +94,7 @@ void PlayerActionPopup::Update() {
     player->isDead ? SetPopupText("") : SetPopupText(hintText_);
 }
 
-// The first that has something to say.
+// Returns the first hint that has something to say.
 PlayerActionPopup::Hint PlayerActionPopup::ChooseHint() {
     if (GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
         return MapHint("Tutorial.MapTitle", " ");

@@ -9,11 +9,11 @@
 namespace {
 constexpr int kTipOrder[] = {10, 12, 11, 4, 9, 7, 1, 16, 2, 3, 5, 13, 14, 8, 17, 15, 6};
 
-// By book: the story is told up to here when the player sees the book end for the first time.
+// How far the story is told when the player sees a book end for the first time, by book.
 constexpr int kStoryAtFirstEnd[] = {2, 4, 7};
 }
 
-// A numbered tip on a screen that loads. It leaves a page alone whose story the player has not read yet.
+// Shows a numbered tip on a screen that loads. It leaves a page alone whose story the player has not read yet.
 class UILoadingTipPanel : public Component {
 public:
     Ref<SceneObject> graphicsRoot;

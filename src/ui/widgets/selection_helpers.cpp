@@ -82,7 +82,7 @@ public:
 };
 COMPONENT(SelectedByDefault)
 
-// For a widget that is changed to the left and right while it is selected.
+// Tells left from right for a widget that is changed to both sides while it is selected.
 class LeftRightButtonInput : public Component {
 public:
     std::vector<Binding> onPressLeft, onPressRight;

@@ -24,7 +24,7 @@ std::optional<NPCType> ChooseOffer(const std::vector<NpcOffer>& offers) {
     return chosen < 0 ? std::nullopt : std::optional(offers[size_t(chosen)].type);
 }
 
-// 0 to 3, mostly 1.
+// Returns 0 to 3, mostly 1.
 int FewMore() {
     return Random(0, 2) + Random(0, 2) + Random(0, Random(1, 3));
 }
@@ -104,7 +104,7 @@ private:
         return chosen;
     }
 
-    // None is a plain package. The first one of a page is always plain.
+    // Returns who is in the package; nobody in a plain one, as the first of a page always is.
     NPCType ChooseChest(bool isEarly) {
         using enum NPCType;
         const bool mayBeChest = placed.contains(None) && !isEarly;

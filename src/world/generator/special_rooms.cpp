@@ -13,7 +13,7 @@
 #include "world/world_generator.h"
 
 namespace {
-// Percent of the pages that have such a room.
+// Percentages of pages that have such a room.
 constexpr int kSecretChance = 66, kGoldChance = 8, kGeneralChance = 80, kChaosChance = 12;
 constexpr int kTriesForARoom = 1000;
 constexpr int kPageBeforeMainBoss = kMainBossPage - 1;

@@ -33,7 +33,7 @@ Ref<SceneObject> MarkRoom(const Level& room, bool isWanted, bool& isPlaced, std:
     return PutOnMap(PrefabReference::GetPrefab(icon), layer, (room.gridPosition + room.gridSize / 2) * kTileSize);
 }
 
-// 0 for the first of a row of cells, 2 for the last, 1 between.
+// Returns 0 for the first of a row of cells, 2 for the last, and 1 between.
 int PlaceInRow(float cell, float length) {
     return cell == 0 ? 0 : cell == length - 1 ? 2 : 1;
 }

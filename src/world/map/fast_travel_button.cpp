@@ -59,5 +59,5 @@ void FastTravelButton::FollowPointer() {
         (direction == Direction::Left && toPointer.x > 0) || (direction == Direction::Right && toPointer.x < 0);
     if (isBehind) ChangeDirection();
 }
-// Before the map, so that one tap turns a button and travels.
+// Runs before the map, so that one tap turns a button and travels.
 COMPONENT(FastTravelButton, Order{-1})

@@ -35,7 +35,7 @@ void Link(SceneObject& piece, const std::vector<Ref<LevelEntrance>>& entrances) 
     for (const Ref<LevelEntrance>& entrance : entrances)
         if (CheckAngleMatchEntranceDirection(*entrance, angle) && (!nearest || distance(entrance) < distance(nearest)))
             nearest = entrance;
-    // The nearest one belongs to another piece if this cell has no opening.
+    // The nearest opening belongs to another piece if this cell has none.
     if (!nearest || distance(nearest) > LevelDescription::LevelSegmentSize.y / 2) return;
     nearest->entranceAdd = piece;
     const bool isInWall = nearest->direction == Direction::Left || nearest->direction == Direction::Right;

@@ -18,7 +18,7 @@
 #include "world/world.h"
 
 namespace {
-// Things to smash, beside basic enemies.
+// Chances of things to smash, beside basic enemies.
 constexpr int kLayoutChance = 25, kEnemyChance = 40; // percent; both must come up
 constexpr int kJunglePairChance = 25, kPairChance = 5;
 constexpr float kApart = 1.9f; // units

@@ -24,7 +24,7 @@ void Tell(Setting setting) {
     ChangeLevelSettingMessage::Send(setting, Round(cell.x), Round(cell.y));
 }
 
-// The room remembers it, for a client who comes later.
+// Applies a setting, which the room remembers for a client who comes later.
 void Decide(Setting setting) {
     Tell(setting);
     CurrentRoom()->toForceGameplaySettingType.push_back(int(setting));

@@ -14,7 +14,7 @@ constexpr float kThroughFloor = 0.1f; // units below the floor at which a drop b
 constexpr float kPullWidth = 3;       // units to each side of an opening in the ceiling
 constexpr float kSetDownBelow = 11;   // units a second: who comes up through a floor slower than this is set down on it
 
-// Of a helped flight.
+// Limits of a flight that the assists help.
 constexpr float kHelpedClimb = 4.3f; // units
 constexpr float kHelpedBump = 4;     // units a second at which it comes off a ceiling, and so lands sooner
 constexpr int kHelpedBeside = 2, kHelpedAhead = 6; // columns from which an edge catches it

@@ -8,7 +8,7 @@
 namespace {
 using Start = Leap::Start;
 
-// The simplest come first, because the first that works is kept.
+// Leaps to try. The simplest come first, because the first that works is kept.
 constexpr Leap kLeaps[] = {
     {Start::RunOff},
     {Start::Drop},

@@ -15,7 +15,8 @@ constexpr float kStopEvery = 5;                                    // units alon
 constexpr float kRideSpeed = 3;                                    // units a second, with the wait for the platform
 constexpr float kHand = 1.8f;                                      // units above the feet
 
-// How far a point lies outside of an opening in a wall; far below 0 for other openings and other heights.
+// Returns how far a point lies outside of an opening in a wall; a number far below 0 for other openings and other
+// heights.
 float Beyond(const RoomShape::Opening& opening, Vec2 point) {
     constexpr float kCorridorHeight = 12;
     const Vec2 way = point - opening.position;

@@ -30,7 +30,7 @@ constexpr struct {
 };
 constexpr int kMostRerolls = 100;
 
-// By how they are mounted.
+// Turrets that may replace each other, by how they are mounted.
 constexpr struct {
     DamageSource plain, acid, rocket;
 } kTurrets[] = {

@@ -57,7 +57,7 @@ void TakePageColor(Color& color, const PageColors& colors, Color ofEpilogue) {
         color = colors[world.worldIndex][world.worldSubIndex];
 }
 
-// The edges of one look around the inside of another. What the page has no look for stays as it was drawn.
+// Puts the edges of one look around the inside of another. What the page has no look for stays as it was drawn.
 void Dress(TerrainPath& path, const Asset<TerrainMaterial>& inside, const Asset<TerrainMaterial>& edges) {
     const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();
     if (!picture || (!inside && !edges)) return;
@@ -82,7 +82,8 @@ bool ColorTerrain(TerrainPath& path, const LevelColorReplacements& looks) {
     return true;
 }
 
-// In pencil they stay white. A room that is only a sketch for a while keeps its leaves in ink.
+// Returns the colour of leaves, which stay white in pencil. A room that is only a sketch for a while keeps its leaves
+// in ink.
 Color LeavesColor(const SpriteRenderer& leaves, const Level& room) {
     const int page = World::FindInstance()->worldSubIndex;
     if (room.isSecretLevel || room.isStoryLevel || page > kMainBossPage) return {};
@@ -143,8 +144,8 @@ void DrawGroundInPencil(const Scene& scene) {
 void Level::UpdateLevelColor() {
     if (!loadedScene) return;
     const Ref<LevelColorReplacements> looks = World::FindInstance()->levelColorReplacements;
-    const bool isSparing =
-        GameOptions::FindInstance()->graphicQualities.at(Index(GameOptions::GraphicQualityElementsNames::Background)) == 0;
+    const bool isSparing = GameOptions::FindInstance()->graphicQualities.at(
+                               Index(GameOptions::GraphicQualityElementsNames::Background)) == 0;
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         if (looks && !ColorTerrain(*path, *looks)) continue;
         const Ref<SceneObject> group = path->Object().Parent();

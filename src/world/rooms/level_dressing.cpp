@@ -49,7 +49,7 @@ bool IsSpotOf(DamageSource boss, const Component& spot) {
            original->GetComponentInChildren<BossStateMachine>(true);
 }
 
-// The template that the comic book's registry has for that boss.
+// Returns the template that the comic book's registry has for that boss.
 Ref<SceneObject> RegisteredBoss(DamageSource boss) {
     const Ref<WorldPrefabReference> registry = WorldPrefabReference::GetInstance();
     if (!registry) return nullptr;

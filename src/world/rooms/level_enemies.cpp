@@ -34,7 +34,7 @@ struct SwapCandidate {
           isInDoor(found.GetComponentInParent<W02Door>(true)) {}
 
     DamageSource Kind() const { return enemy ? enemy->damageInfo.source : DamageSource::NotSet; }
-    // A place that has none of its own has that of its template.
+    // Returns a component of the place itself or, if it has none, of its template.
     template <class T> Ref<T> Find() const {
         const Ref<T> own = object->GetComponent<T>();
         return own || !place ? own : place->replacedEnemyPrefab->GetComponentInChildren<T>(true);

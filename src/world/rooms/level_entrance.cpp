@@ -21,7 +21,7 @@
 #include "world/world_map.h"
 
 namespace {
-// Leaving, in units and units a second.
+// Limits of a hero who waits to leave, in units and units a second.
 constexpr float kHeldBelowCeiling = 1.5f, kHeldRising = 10;
 constexpr float kThroughWallReach = 12; // another opening of the same wall is further away
 constexpr float kLeavingReach = 15;
@@ -243,7 +243,8 @@ bool LevelEntrance::Hold(PlatformerCharacter2D& hero) const {
     } else if (direction == Direction::Down) {
         if (depth > 0 || rising >= 0) return false;
         PutAtDepth(hero, 0);
-        // As if he stood there: who only fell in can jump out again, however long the other one stays away.
+        // The hero rises as if he stood there: whoever only fell in can jump out again, however long the other one
+        // stays away.
         rising = std::max(rising, -kHeldRising);
         hero.jumpCountNow = 0;
     } else {

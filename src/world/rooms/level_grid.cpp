@@ -22,7 +22,7 @@ Vec2 OutOf(Direction side) {
     return LevelEntrance::OppositeDirection(side) == Direction::None ? Vec2() : LevelEntrance::DirectionToVector(side);
 }
 
-// To the nearest half cell along an edge of the room, but never onto one of its corners.
+// Returns the nearest half cell along an edge of the room, but never one of its corners.
 float CastAlongEdge(float cells, float from, float length) {
     float cast = float(Round(2 * cells)) / 2;
     if (std::abs(cast - from) < kOnCornerLine) cast += 0.5f;

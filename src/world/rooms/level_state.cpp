@@ -204,7 +204,8 @@ void Level::RestoreSceneState() {
         levelStatus.emplace();
         for (const Ref<PersistentObject>& kept : FindAllIn<PersistentObject>(*loadedScene))
             levelStatus->push_back(kept->GetStatus());
-        // From all layouts, so before the others go. A friend's device has a page without them, and gets the host's.
+        // The trap's places come from all layouts, so they are gathered before the others go. A friend's device has a
+        // page without them, and gets the host's.
         if (isSketchTrapLevel && sketchTrapSpawnPointsPositions.empty()) GenerateSketchTrapSpawnPoints();
         layout.DestroyUnchosen();
     }

@@ -23,7 +23,7 @@ void ChooseAppearance::ApplyStatus(PersistentObject::Status status) {
     SetAppearance(odds.empty() ? Random(0, int(sprites.size())) : GameplayTools::ChooseFromOddsTable(odds));
 }
 
-// One of several animations: sets the animator's first parameter to a number from 1 on.
+// Chooses one of several animations: sets the animator's first parameter to a number from 1 on.
 class ChooseAnimation : public Component, public PersistentObject::IPersistentStatus {
 public:
     Ref<Animator> animator; // its own
@@ -44,7 +44,7 @@ public:
     void GetStatus(PersistentObject::Status& status) override { status.chosenAppearance = animatorVariable; }
 };
 
-// An object that is only there by chance.
+// Shows an object only by chance.
 class ChooseEnabled : public Component, public PersistentObject::IPersistentStatus {
 public:
     int enabledOdds = 1, disabledOdds = 1;
@@ -76,7 +76,7 @@ public:
     }
 };
 
-// The guards of a gold room. Once one group is there, all later ones are.
+// Removes some guards of a gold room. Once one group is there, all later ones are.
 class RandomDisableObject : public Component {
 public:
     int disableIfMoreThen = 50; // the chance to be missing, in percent

@@ -21,7 +21,7 @@ bool LeadsToEpilogue(GameData::StoryVariant story) {
            mode != GameData::GameMode::Harder;
 }
 
-// The book that is neither played nor next.
+// Returns the book that is neither played nor next.
 int RemainingBook(int world) {
     return world == 1 ? 0 : world == 2 ? 1 : 2;
 }
@@ -87,7 +87,7 @@ void ChooseTerrainWorldAppearance::RefreshMaterial() {
     UpdateLighting(terrain);
 }
 
-// A picture for each page.
+// Chooses a picture for each page.
 class ChooseWorldAppearance : public Component {
 public:
     std::vector<Asset<Sprite>> sprites;

@@ -67,7 +67,7 @@ void ChooseTerrainColor::SetColor(const std::string& key) {
     UpdateLighting(terrain);
 }
 
-// The colour in which particles start.
+// Chooses the colour in which particles start.
 class ChooseParticleColor : public ChooseColor {
 public:
     using ChooseColor::SetColor;

@@ -28,7 +28,7 @@ void ReplacePrefab::Update() {
         ReplaceWithOriginal();
 }
 
-// One without a template for the look stays as it is. A dark room never turns bright, so the dark one needs no way
+// A thing without a template for the look stays as it is. A dark room never turns bright, so the dark one needs no way
 // back.
 void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, bool isSketch, bool isDark) {
     if (!replacedObject && !prefab) return;
@@ -131,7 +131,7 @@ void ReplaceDirectionSaw::Start() {
     replaced = true;
 }
 
-// The rock may be rebuilt after the start, so it looks once more.
+// Looks for the rock once more, because that may be rebuilt after the start.
 void ReplaceDirectionSaw::Update() {
     if (!std::exchange(replaced, true)) Start();
 }

@@ -45,7 +45,7 @@ void MoveToward(SceneObject& object, Vec2 target, float speed) {
     object.SetPosition(object.Position() + Vec3(way.Unit() * std::min(way.Length(), speed * Time::Delta())));
 }
 
-// Sideways, from where the nearest hero was a moment ago.
+// Returns the sideways distance to where the nearest hero was a moment ago.
 float DistanceToHero(const Ref<SceneObject>& spike) {
     const auto hero = OrFirstHero(SessionData::FindInstance()->GetClosestPlayer(spike));
     return std::abs(spike->Position().x - hero->GetComponent<PositionHistory>()->GetPosition(0.1f).x);
@@ -163,7 +163,7 @@ void Author::StateTeleporting::Update() {
     std::exchange(gotoCenter, false) ? machine.Choose<StateShielded>() : machine.Shift(*machine.stateInactive);
 }
 
-// The point nearest to his target, except the one on which he stands.
+// Returns the point nearest to his target, except the one on which he stands.
 Vec3 Author::StateTeleporting::Destination() const {
     if (gotoCenter) return machine.teleportPoints.at(kCentre)->Position();
     const auto distance = [this](const Ref<SceneObject>& point) {

@@ -42,7 +42,7 @@ void MrScrivo_MainBossStateMachine::Start() {
     mrScrivoBgrAnimator = mrScrivoBgr->GetComponentInChildren<Animator>(true);
     animator = mrScrivoEnemy->GetComponentInChildren<Animator>();
     AddStates();
-    // Twice on purpose: the factors of co-op and of the rhythm mode count twice for his health.
+    // The base starts twice on purpose: the factors of co-op and of the rhythm mode count twice for his health.
     BossStateMachine2::Start();
     BossStateMachine2::Start();
     stateInactive = &typeid(StateActive1);
@@ -196,7 +196,7 @@ void MrScrivo_MainBossStateMachine::ShowBar(bool isShown) const {
     isShown ? damageableObject->ShowHealth() : look.CrossFade("Hidden", 0);
 }
 
-// A hero who dies of it leaves the list of the living.
+// Hurts every hero. The list is a copy, because a hero who dies leaves the list of the living.
 void MrScrivo_MainBossStateMachine::HurtHeroes(int damage) const {
     for (const Ref<PlatformerCharacter2D>& hero : std::vector(SessionData::FindInstance()->alivePlayers))
         hero->DamagePlayer(damage, {}, damageableObject->damageInfo, 0, true, false);

@@ -27,7 +27,8 @@ class Explore : public Errand {
         return entrance_ && bot.pilot.Leave(entrance_) != Pilot::Trip::NoWay;
     }
 
-    // The opening of the hero's room through which the fewest rooms lead to a goal. Beyond the exit there is no room.
+    // Returns the opening of the hero's room through which the fewest rooms lead to a goal. Beyond the exit there is no
+    // room.
     static Ref<LevelEntrance> FindWay(const World& world, const std::function<bool(const Level*)>& isGoal) {
         struct Step {
             const Level* room;

@@ -65,11 +65,11 @@ class Fight : public Errand {
         return true;
     }
 
-    // One that dies with its parts doesn't count: they are the targets. A part counts only while it can be hurt.
+    // An enemy that dies with its parts doesn't count: they are the targets. A part counts only while it can be hurt.
     static bool IsAlive(const Ref<DamageableObjectEnemy>& enemy) {
         if (!enemy || enemy->isDead || !enemy->Object().IsActive() || enemy->waitForAllChildsToDie) return false;
         if (enemy->isInvulnerable && enemy->parentDamageableObjectEnemy) return false;
-        // One that talks, or lets waves fight for it, is out of reach meanwhile.
+        // A boss that talks, or lets waves fight for it, is out of reach meanwhile.
         return !HasTrait(enemy->damageInfo.source, Trait::FinalBoss) || enemy->GetComponent<Collider>()->IsEnabled();
     }
 
@@ -88,7 +88,7 @@ class Fight : public Errand {
                 if (IsAlive(enemy) && !DamageInfo::IsPassiveObject(enemy->damageInfo.source) &&
                     !std::ranges::count(spared_, enemy) && (!target_ || distance(enemy) < distance(target_)))
                     target_ = enemy;
-        // What has come out of a box is not in the room's list.
+        // Enemies that have come out of a box are not in the room's list.
         if (!target_ && room.isHalfSketchActive)
             for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
                 if (IsAlive(enemy) && enemy->damageInfo.source == DamageSource::W00PackageMonster) target_ = enemy;
@@ -142,7 +142,7 @@ class Fight : public Errand {
         return front == 0 ? way.y < 0 && std::abs(way.x) <= kBelow : way.x * front > std::abs(way.y) * kInFront;
     }
 
-    // Of any enemy's claws and blades.
+    // Returns whether any enemy's claws or blades reach that place.
     static bool IsInReach(Vec2 feet) {
         return std::ranges::any_of(CurrentRoom()->enemiesOnLevel, [&](const Ref<DamageableObjectEnemy>& enemy) {
             return IsAlive(enemy) && (Vec2(enemy->BodyCenter()) - feet).Length() < kReach;
@@ -199,7 +199,8 @@ class Fight : public Errand {
     std::map<const void*, int> lowestHealth_;
     size_t tactic_ = 0;
     float patience_ = 1; // what is left of it for this tactic
-    // Seconds in each room. Who is drawn out of a room in every fight finds its enemies healed again.
+    // Seconds of fighting in each room: a hero who is drawn out of a room in every fight finds its enemies healed
+    // again.
     std::map<std::weak_ptr<Level>, float, std::owner_less<>> fought_;
 };
 ERRAND(Fight, Urgency::Fight)

@@ -34,7 +34,8 @@ class AwaitFriend : public Errand {
 };
 ERRAND(AwaitFriend, Urgency::Danger)
 
-// Who comes back to the title goes on with the stored run, or begins a new one, and meets the friend there again.
+// A player who comes back to the title goes on with the stored run, or begins a new one, and meets the friend there
+// again.
 class MeetAgain : public Errand {
     static constexpr double kLooksRound = 1; // seconds
 

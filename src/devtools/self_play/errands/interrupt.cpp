@@ -21,7 +21,7 @@
 #include <csignal>
 
 namespace {
-// What is just being broken off.
+// An interruption that is under way.
 struct Moment {
     Bot& bot;
     const char* key = "";        // the action or the button of the pause menu that does it
@@ -43,7 +43,7 @@ void Click(const SceneObject& widget) {
     Hands::SetMouse(0, Time::Frame() / 4 % 2);
 }
 
-// Each of these is asked in every frame, until it says that it is done. While it waits, the run goes on.
+// Each interruption is asked in every frame, until it says that it is done. While it waits, the run goes on.
 enum class Step { Waits, Acts, Done };
 
 // A screen is opened at whatever moment it is, and closed again.
@@ -125,7 +125,7 @@ Step PullOutPad(Moment& moment) {
     return moment.bot.isPadAway ? Step::Waits : Step::Done;
 }
 
-// Through the nearest opening and back, however many enemies are left.
+// Leads the heroes through the nearest opening and back, however many enemies are left.
 Step TurnBack(Moment& moment) {
     if (!moment.bot.hero) return Step::Waits;
     const World::Room room = CurrentRoom(), from = moment.room.lock();
@@ -140,7 +140,7 @@ Step TurnBack(Moment& moment) {
     return Step::Acts;
 }
 
-// With the mouse, on the first arrow that is offered.
+// Opens the map and clicks on the first arrow that is offered.
 Step Travel(Moment& moment) {
     const Ref<WorldMap> map = World::FindInstance() ? World::FindInstance()->worldMap : nullptr;
     if (!map || !map->IsShown()) {

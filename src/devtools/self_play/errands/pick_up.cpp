@@ -20,7 +20,7 @@ bool Heals(const Component& drop) {
     return bubble ? bubble->isHealer : drop.GetComponent<Consumable>()->healingAmount > 0;
 }
 
-// None if no drop that is wanted lies about.
+// Returns none if no drop that is wanted lies about.
 Ref<Component> FindNearestDrop(Vec3 hero, const std::function<bool(const Component&)>& isWanted) {
     Ref<Component> nearest;
     const auto consider = [&](const Ref<Component>& drop) {
@@ -35,7 +35,7 @@ Ref<Component> FindNearestDrop(Vec3 hero, const std::function<bool(const Compone
 
 constexpr float kCloseEnough = 4; // units: drops fly to a hero from farther than this
 
-// Between fights it fetches what has dropped, the nearest first, but spends only a few seconds of each room on that.
+// Fetches what has dropped between fights, the nearest first, but spends only a few seconds of each room on that.
 class PickUp : public Errand {
     static constexpr float kPatience = 6; // seconds
 

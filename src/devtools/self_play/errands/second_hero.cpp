@@ -69,7 +69,7 @@ class PlaySecondHero : public Errand {
             pilot_.GoTo(first.Position(), kKeepsWithin);
     }
 
-    // In the pause menu, or on the way into a stored run of two.
+    // Brings the friend in, through the pause menu or on the way into a stored run of two.
     bool Join(Bot& bot) {
         UIRoot& screens = *UIRoot::Get();
         if (screens.AddPlayerPanel()->IsActiveAndEnabled()) {

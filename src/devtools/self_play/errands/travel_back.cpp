@@ -7,7 +7,7 @@
 #include "world/world_map.h"
 
 namespace {
-// In a dead end it opens the map and travels by the passage that is offered first, as long as it has charges.
+// Opens the map in a dead end and travels by the passage that is offered first, as long as it has charges.
 class TravelBack : public Errand {
     void EnterRoom() override { step_ = Step::Arrived; }
 
@@ -20,7 +20,7 @@ class TravelBack : public Errand {
             bot.controls.Tap("ShowMap");
             return true;
         }
-        // Whatever comes of it, it tries only once in each room, and never stays on the map.
+        // Whatever comes of it, this is tried only once in each room, and never ends on the map.
         step_ = Step::Tried;
         const bool canGo = WorldMap::IsSteeredByPad(SessionData::FindInstance()->player) && IsWorthIt(*world);
         if (!map.fastTravel)
