@@ -38,6 +38,7 @@ protected:
     }
     void Come() {
         GameMaster::SetCoopActive(true, {}, false);
+        second->ToJson(); // a host sends the run to his friend at once
         game.Seconds(0.5f);
     }
     void Go() {
