@@ -53,10 +53,11 @@ struct StoredHero {
 }
 
 std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
-    for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
-        (each->kind == Powers::Granades ? onSaveGrenades : onSaveAvailableUsages) = each->availableUsages;
-        if (each->kind != Powers::Granades) onSaveCharges = each->chargingCounter;
-    }
+    if (!isBeingRestored) // else the powers have yet to take up these counts
+        for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
+            (each->kind == Powers::Granades ? onSaveGrenades : onSaveAvailableUsages) = each->availableUsages;
+            if (each->kind != Powers::Granades) onSaveCharges = each->chargingCounter;
+        }
     StoredCounters counters;
     CountersOf(counters) = CountersOf(*this);
     return {::ToJson(counters),

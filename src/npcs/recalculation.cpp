@@ -159,12 +159,10 @@ void Inventory::ShowArmor() const {
     if (!hud) return;
     const size_t index = size_t(player->playerIndex);
     const bool isArmored = GetTotalArmor() >= 1;
-    if (index < hud->armorShield.size() && hud->armorShield[index]) {
-        const SceneObject& icon = *hud->armorShield[index];
-        if (const Ref<Animator> animator = icon.GetComponent<Animator>();
-            icon.IsActive() && animator && animator->IsLive())
-            animator->SetBool("Visible", isArmored);
-    }
+    // Also while that half of the HUD is off: a friend who joins is dressed before it appears.
+    if (index < hud->armorShield.size() && hud->armorShield[index])
+        if (const Ref<Animator> shield = hud->armorShield[index]->GetComponent<Animator>())
+            shield->SetBool("Visible", isArmored);
     if (index >= hud->armorCountText.size() || !hud->armorCountText[index]) return;
     Text& text = *hud->armorCountText[index];
     text.text = std::to_string(GetArmor());

@@ -123,6 +123,13 @@ TEST_F(HeroMessagesTest, AFriendsComboGivesItsHeroHealthOnceWhateverThisDeviceCo
     EXPECT_EQ(other->playerData.MaxHealth, before + 1);
 }
 
+TEST_F(HeroMessagesTest, HealthThatTheHostLearnsInAHardRunIsTheFriendsToo) {
+    const int before = hero->playerData.MaxHealth;
+    ToClient([] { IncredibleUpgradeParameterMessage::Send(int(GameData::PlayerParameterType::HealthPoints)); });
+    EXPECT_GT(hero->playerData.MaxHealth, before);
+    EXPECT_EQ(other->playerData.MaxHealth, hero->playerData.MaxHealth);
+}
+
 TEST_F(HeroMessagesTest, NumbersOutOfRangeAreDroppedAndLogged) {
     const float noNumber = std::numeric_limits<float>::quiet_NaN();
     const int huge = std::numeric_limits<int>::max();

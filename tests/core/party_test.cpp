@@ -1,8 +1,10 @@
 #include "combat/combo_system.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "common/current.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
 #include "game_bench.h"
 #include "hero/crosshair.h"
@@ -12,6 +14,7 @@
 #include "progression/challenge_component.h"
 #include "run_tools.h"
 #include "ui/gameplay_tools.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
@@ -35,6 +38,7 @@ protected:
     }
     void Come() {
         GameMaster::SetCoopActive(true, {}, false);
+        second->ToJson(); // a host sends the run to his friend at once
         game.Seconds(0.5f);
     }
     void Go() {
@@ -110,7 +114,8 @@ TEST_F(PartyTest, WhoComesBackIsAsHeLeft) {
     InteractableItem::PickUpItem(game.Put("SMG", second->Position()), second, -1, true);
     session->ExtendMaxHp(second, 30);
     session->ReduceHP(second, 20);
-    InteractableItem::PickUpItem(game.Put("Sidekick", second->Position()), second, -1, false);
+    for (const char* item : {"Sidekick", "Body_Flak_01"})
+        InteractableItem::PickUpItem(game.Put(item, second->Position()), second, -1, false);
     game.Seconds(0.2f);
     second->superPowers.at(0)->availableUsages = 0;
     const std::string inHand = GunInHand(*second)->Name();
@@ -122,6 +127,7 @@ TEST_F(PartyTest, WhoComesBackIsAsHeLeft) {
         EXPECT_EQ(second->superPowers.at(0)->availableUsages, 0);
         EXPECT_EQ(second->playerData.MaxHealth, 130);
         EXPECT_EQ(second->playerData.Health, 80);
+        EXPECT_TRUE(Hud()->armorShield.at(1)->GetComponent<Animator>()->GetBool("Visible"));
     }
 }
 
@@ -131,12 +137,15 @@ TEST_F(PartyTest, WhoLeftDeadIsDeadUntilTheNextPage) {
     Come();
     EXPECT_TRUE(second->isDead && !second->Object().IsActive());
     EXPECT_EQ(session->alivePlayers, std::vector{first});
-    Go();
-    session->ReduceHP(first, 10);
-    World::FindInstance()->ResurrectCoOpDeadPlayerIfNeeded();
-    Come();
-    EXPECT_TRUE(AreBothInPlay());
-    EXPECT_EQ(second->playerData.Health, first->playerData.Health);
+    for (const int health : {90, 130}) { // he lives again with as much as the first has, as far as he can
+        Go();
+        first->playerData.Health = health;
+        World::FindInstance()->ResurrectCoOpDeadPlayerIfNeeded();
+        Come();
+        EXPECT_TRUE(AreBothInPlay());
+        EXPECT_EQ(second->playerData.Health, std::min(health, second->playerData.MaxHealth));
+        Kill(*second);
+    }
 }
 
 TEST_F(PartyTest, ANewRunHasNothingOfTheFriendOfTheLast) {

@@ -188,19 +188,23 @@ TEST_F(MapTest, APadChoosesTurnsAndTravelsUntilItsChargesAreGone) {
 }
 
 TEST_F(MapTest, WhoLosesThePadWhileChoosingLeavesAMapThatTheFriendCanClose) {
-    auto pad = std::make_unique<ScriptedPad>();
-    game.Frames(2);
-    GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
-    game.Frames(5);
-    GoNextDoor();
-    Press(*pad, "Back");
-    Press(*pad, "Y");
-    ASSERT_TRUE(map->fastTravel);
-    pad.reset();
-    game.Frames(3);
-    EXPECT_TRUE(map->IsShown() && !map->fastTravel);
-    PressKey(Key::Tab);
-    EXPECT_FALSE(map->IsShown());
+    for (const bool isFriends : {true, false}) { // else the friend has the keys
+        auto pad = std::make_unique<ScriptedPad>();
+        game.Frames(2);
+        const Ref<Controller> device = Input::Controllers(ControllerType::Joystick).at(0);
+        GameMaster::SetCoopActive(true, isFriends ? device : Ref<Controller>(), false);
+        game.Frames(5);
+        GoNextDoor();
+        Press(*pad, "Back");
+        Press(*pad, "Y");
+        ASSERT_TRUE(map->fastTravel);
+        pad.reset();
+        game.Frames(3);
+        EXPECT_FALSE(map->fastTravel);
+        if (map->IsShown()) PressKey(Key::Tab);
+        EXPECT_FALSE(map->IsShown());
+        GameMaster::SetCoopActive(false, {}, false);
+    }
 }
 
 TEST_F(MapTest, ATravelMessageToNowhereIsDropped) {

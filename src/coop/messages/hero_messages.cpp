@@ -168,6 +168,8 @@ void ResourcesStateMessage::Process() {
 void IncredibleUpgradeParameterMessage::Process() {
     GameData::PlayerParameter& skill = GameData::FindInstance()->playerParameters().at(size_t(intParameterType));
     skill.value = std::max(skill.value, std::min(skill.value + 1, skill.maxValue));
+    SessionData& session = *SessionData::FindInstance();
+    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) session.ModifyHP(hero, 0); // it may be health
 }
 
 void DeveloperToolsMessage::Process() {

@@ -182,7 +182,8 @@ void SessionData::Revive(const Hero& hero) {
     hero->thisCollider->SetEnabled(true);
     hero->Object().SetActive(true);
     ListPlayers();
-    hero->ResurrectPlayer(players.at(size_t(1 - hero->playerIndex))->playerData.Health, false, false);
+    const int health = players.at(size_t(1 - hero->playerIndex))->playerData.Health;
+    hero->ResurrectPlayer(std::min(health, hero->playerData.MaxHealth), false, false);
     hero->movingUpBlockedOnSmallPlatform = hero->stopAtOneWayPlatform = false;
     hero->isInControl = true;
     hero->SetPosition({});

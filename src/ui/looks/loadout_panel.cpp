@@ -118,7 +118,6 @@ private:
 
     void Edit(const Ref<PlatformerCharacter2D>& hero) {
         chosenPlatformerCharacter2D = hero;
-        hero->unlockedGranades.resize(1); // the skill may have been sold since
         hero->UnlockWeapons();
         for (const Group& group : groups)
             for (const Ref<LoadoutButton>& button : group.buttons) {

@@ -5,6 +5,7 @@
 #include "common/prefab_reference.h"
 #include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
@@ -189,7 +190,7 @@ void WorldMap::UpdateFastTravel() {
         wasShowMapInput = ReadMapKeys(); // this choice came with the map, so the map's key closes both
     }
     const bool isMapClosing = !showMap || !IsShown() || remotePlayerWantsHideMap;
-    const bool hasLostPad = IsSteeredByPad(hero) && keys.Controllers().empty(); // a friend can close the plain map
+    const bool hasLostPad = !GameMaster::HasDevice(*hero); // a friend can close the plain map
     if (keys.WasPressed("Cancel") || loadedLevel || isMapClosing || hasLostPad) CancelFastTravel();
 }
 

@@ -45,6 +45,15 @@ TEST_F(LoadoutTest, TheFriendOfTheNextRunHasTheChosenGrenade) {
     EXPECT_EQ(Join()->GetComponent<Granades>()->usedGranade->name, "FireGrenade(Clone)");
 }
 
+TEST_F(LoadoutTest, AHeroHasTheChosenGrenadeAsLongAsItsSkillIsBought) {
+    hero->GetPlayerCustomizable(GameData::PlayerCustomizableType::Grenade).value = 1;
+    for (const auto& [level, grenade] : {std::pair{1, "FireGrenade(Clone)"}, {0, "Grenade(Clone)"}}) {
+        LevelOf(Skill::UnlockIncendiaryGranade) = level; // a hard run begins without it
+        hero->ResetPlayer(false);
+        EXPECT_EQ(hero->GetComponent<Granades>()->usedGranade->name, grenade);
+    }
+}
+
 TEST_F(LoadoutTest, Teleports) {
     using Mode = GameData::GameMode;
     struct {
