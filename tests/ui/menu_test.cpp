@@ -13,6 +13,7 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/ui_rect.h"
 #include "game_bench.h"
+#include "progression/tutorial.h"
 #include "run_tools.h"
 #include "ui/gameplay_tools.h"
 #include "ui/panels/desk_panel.h"
@@ -354,6 +355,21 @@ TEST_F(MenuTest, NoBossIsNamedToTwoWhoseModeIsForOne) {
     game.Frames(3);
     EXPECT_FALSE(UIRoot::Get()->uiComicUnlocked->Object().IsActive());
     EXPECT_TRUE(desk.isOnTop);
+}
+
+TEST_F(MenuTest, WhoOnlyClicksGetsIntoTheTutorial) {
+    Tutorial::isLeftOut = false;
+    OpenTitle();
+    ASSERT_NO_FATAL_FAILURE(OpenDesk(Mouse));
+    Accept(Mouse, ButtonIn(Panel::Desk, "Comics"));
+    const Ref<SceneObject> prompt = Menu().buttons->RightButtons.at(0), opening = UIRoot::Get()->introPanelTutorial;
+    for (const bool isOpening : {false, true}) {
+        ASSERT_TRUE(game.Until([&] { return prompt->IsActive() && opening->IsActive() == isOpening; }, 30));
+        game.Frames(5);
+        EXPECT_EQ(Time::Scale(), 0);
+        Accept(Mouse, prompt);
+    }
+    EXPECT_TRUE(game.Until([&] { return !opening->IsActive() && Time::Scale() == 1; }, 2));
 }
 
 TEST_F(MenuTest, ThePauseSaysWhyTheRunCannotBeSaved) {
