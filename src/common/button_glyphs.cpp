@@ -88,6 +88,12 @@ std::string Picture(ControllerType device, std::string_view element, const Input
                : InlineSprite(sheet, size_t(found - sheet.pictures.begin()));
 }
 
+// Shows what is printed on the key, wherever it lies. Keyboards for other scripts have the usual letters as well.
+std::string Picture(ControllerType device, const ElementMap& map, const InputPlayer& player) {
+    const bool hasLatinLetter = device == ControllerType::Keyboard && !(map.keyName.front() & 0x80);
+    return Picture(device, hasLatinLetter ? map.keyName : map.element, player);
+}
+
 Ref<PlatformerCharacter2D> LocalHero(const Ref<PlatformerCharacter2D>& hero) {
     return hero && hero->isLocalPlayer ? hero : TorvexMultiplayer::GetLocalPlayer();
 }
@@ -189,14 +195,14 @@ COMPONENT(ActionGlyphs)
 }
 
 std::string ElementGlyph(ControllerType device, const ElementMap& map, const InputPlayer& player) {
-    std::string picture = Picture(device, map.element, player);
+    std::string picture = Picture(device, map, player);
     return !picture.empty() ? picture : device == ControllerType::Keyboard ? map.keyName : map.element;
 }
 
 std::string ButtonGlyph(ActionKey action, const InputPlayer& player, ControllerType device) {
     const std::vector<ElementMap> maps = player.ElementMaps(action, device);
     for (const ElementMap& map : maps)
-        if (std::string picture = Picture(device, map.element, player); !picture.empty()) return picture;
+        if (std::string picture = Picture(device, map, player); !picture.empty()) return picture;
     return maps.empty() ? "" : ElementGlyph(device, maps[0], player);
 }
 

@@ -58,6 +58,16 @@ protected:
     Ref<PlatformerCharacter2D> hero;
 };
 
+TEST_F(ButtonGlyphsTest, PicturesShowWhatIsPrintedOnTheKey) {
+    struct {
+        const char *place, *printed, *shown;
+    } cases[] = {{"A", "Q", "PC3"}, {"W", "Z", "Z"}, {"A", "Ф", "PC0"}, {";", "Ö", "Ö"}, {"Space", "Space", "PC6"}};
+    for (const auto& [place, printed, shown] : cases)
+        EXPECT_EQ(
+            Short(ElementGlyph(ControllerType::Keyboard, {.element = place, .keyName = printed}, *hero->controller)),
+            shown);
+}
+
 TEST_F(ButtonGlyphsTest, ActionsShowTheButtonOfTheDeviceInUse) {
     ScriptedPad xbox("Xbox Controller"), playStation("DualSense Wireless Controller"), nintendo("Pro Controller");
     struct {

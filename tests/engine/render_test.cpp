@@ -411,7 +411,10 @@ TEST(WindowTest, KeepsDrawingWhileItChanges) {
     // Large pictures come in the background, over several frames.
     std::string path = WriteAtlas(2048, 1024);
     ASSERT_TRUE(Bundles::Open(path));
+    const Asset<Sprite> tip("test/leaf/tip");
     Atlases::Load("te");
+    EXPECT_FALSE(tip->GetTexture());
+    EXPECT_TRUE(Atlases::WasAnyMissed());
     Engine::Frame(0.02f); // begins to read it
     Workers::Finish();
     std::vector<float> progress;
@@ -420,6 +423,8 @@ TEST(WindowTest, KeepsDrawingWhileItChanges) {
         progress.push_back(Atlases::Progress("test"));
     }
     EXPECT_EQ(progress.back(), 1);
+    EXPECT_TRUE(tip->GetTexture());
+    EXPECT_FALSE(Atlases::WasAnyMissed());
     EXPECT_GT(progress.size(), 2u);
     EXPECT_TRUE(std::is_sorted(progress.begin(), progress.end()));
     std::filesystem::remove(path);

@@ -20,6 +20,7 @@ GALLERY(windows) {
         game.StartRun();
         Texts::SetLanguage("de");
         game.Seconds(1);
+        SessionData::FindInstance()->heroStats[StatsNames::EpilogueWorldTeleportUsed] = 1; // so boxes show the way back
         const Ref<InteractableItem> owner = PutBesideHero(game, window);
         owner->SetPosition(owner->Position() + Vec3(2.4f, 0));
         game.Seconds(1);

@@ -216,7 +216,7 @@ TEST_F(PackageTest, WhoCameThroughAPortalCanGoBackAndLosesNothing) {
     const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
     window->SwapPlayer(); // shows the offer anew
     EXPECT_TRUE(window->Object().FindChild("WayBack")->IsActive());
-    window->GoBackToEpilogue();
+    window->Object().FindChild("WayBack")->GetComponent<Button>()->Click();
     EXPECT_TRUE(game.Until([] { return RunTools::TheWorld().worldIndex == kEpilogue; }, 3));
     EXPECT_EQ(Profile().ink(), 70);
 }

@@ -2,9 +2,11 @@
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
+#include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
 #include "engine/objects/component_records.h"
 #include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
 #include "npc_windows.h"
 #include "npcs/shops/basic_golden_ink_npc_ui.h"
 #include "npcs/shops/chest_ui.h"
@@ -12,6 +14,7 @@
 #include "npcs/shops/package_epilogue_shop.h"
 #include "npcs/shops/shop_ui.h"
 #include "run_tools.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/widgets/ui_buttons.h"
 
 #include <gtest/gtest.h>
@@ -62,6 +65,7 @@ protected:
         game.Press(action);
         game.Frames(3);
     }
+    static bool DoesPriceShake(const Label& price) { return price.GetComponentInParent<Animator>()->IsIn("TooDear"); }
     static void ChargeHealth(InteractableItem& shop) {
         shop.GetComponent<PackageShop>()->shopType = InteractableItemUI::Currency::Health;
     }
@@ -87,15 +91,22 @@ TEST_F(ShopTest, AllGoldBuysButTheLastHealthDoesNot) {
     for (const bool isBlood : {false, true}) {
         const Ref<PackageShop> shop = Put<PackageShop>("PackageShop", isBlood ? ChargeHealth : nullptr);
         const int price = shop->itemsPrices[0], least = isBlood ? price + 1 : price;
-        Open<ShopUI>();
+        const Ref<ShopUI> window = Open<ShopUI>();
         for (const int purse : {least - 1, least}) {
             isBlood ? Health() = purse : Gold() = purse;
             Press("Submit");
             EXPECT_EQ(shop->IsForSale(0), purse < least);
+            EXPECT_EQ(DoesPriceShake(*window->slots[0].price), purse < least);
+            game.Seconds(0.4f);
         }
         EXPECT_TRUE(shop->IsForSale(1));
         EXPECT_EQ(Gold(), 0);
+        const Ref<SceneObject> goldOnHud = Hud()->goldenInkText->Object().Parent();
+        game.Until([&] { return Hud()->setGoldenInkAmountIntValue == 0; }, 5);
+        EXPECT_TRUE(goldOnHud->IsActive()); // as long as there are prices
         Press("Cancel");
+        game.Seconds(0.5f);
+        EXPECT_FALSE(goldOnHud->IsActive());
         DestroyNow(Item(shop->Object()));
     }
     EXPECT_GE(Health(), 1);
@@ -302,6 +313,8 @@ TEST_F(ShopTest, AChestChargesBeforeItShowsAndOnThePeerToo) {
         const auto pay = [&] { isPeers ? window->ReceiveAction(ChestUI::kRevealAction, sent) : window->OpenChest(); };
         Gold() = 49;
         pay();
+        game.Frames(2);
+        EXPECT_EQ(DoesPriceShake(*window->openPriceText), !isPeers);
         EXPECT_FALSE(window->IsOpen() || chest->isGoingToBeDestroyed);
         Gold() = 300;
         pay();

@@ -1,3 +1,4 @@
+#include "common/current.h"
 #include "common/types/damage_info.h"
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
@@ -12,14 +13,18 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/ui_rect.h"
 #include "game_bench.h"
+#include "progression/tutorial.h"
 #include "run_tools.h"
 #include "ui/gameplay_tools.h"
 #include "ui/panels/desk_panel.h"
 #include "ui/panels/main_panel.h"
+#include "ui/panels/pause_menu_panel.h"
 #include "ui/panels/quit_panel.h"
 #include "ui/popups/ui_killed_bosses_comic_unlocked.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 #include "ui/widgets/ui_buttons.h"
+#include "world/level.h"
 
 #include <gtest/gtest.h>
 
@@ -352,6 +357,35 @@ TEST_F(MenuTest, NoBossIsNamedToTwoWhoseModeIsForOne) {
     EXPECT_TRUE(desk.isOnTop);
 }
 
+TEST_F(MenuTest, WhoOnlyClicksGetsIntoTheTutorial) {
+    Tutorial::isLeftOut = false;
+    OpenTitle();
+    ASSERT_NO_FATAL_FAILURE(OpenDesk(Mouse));
+    Accept(Mouse, ButtonIn(Panel::Desk, "Comics"));
+    const Ref<SceneObject> prompt = Menu().buttons->RightButtons.at(0), opening = UIRoot::Get()->introPanelTutorial;
+    for (const bool isOpening : {false, true}) {
+        ASSERT_TRUE(game.Until([&] { return prompt->IsActive() && opening->IsActive() == isOpening; }, 30));
+        game.Frames(5);
+        EXPECT_EQ(Time::Scale(), 0);
+        Accept(Mouse, prompt);
+    }
+    EXPECT_TRUE(game.Until([&] { return !opening->IsActive() && Time::Scale() == 1; }, 2));
+}
+
+TEST_F(MenuTest, ThePauseSaysWhyTheRunCannotBeSaved) {
+    OpenTitle();
+    ASSERT_NO_FATAL_FAILURE(StartRun(Keys));
+    const PauseMenuPanel& menu = *UIRoot::Get()->PauseMenuPanel();
+    for (const bool isShut : {false, true}) {
+        CurrentRoom()->hasBlockedEnterances = isShut;
+        Pause();
+        EXPECT_EQ(menu.saveAndQuitButton->interactable, !isShut);
+        EXPECT_EQ(menu.whyNotSaved->Object().IsActive(), isShut);
+        game.Press("Pause");
+        game.Frames(3);
+    }
+}
+
 TEST_F(MenuTest, ARunSurvivesTheOptionsAndIsContinuedAfterSaveAndQuit) {
     OpenTitle();
     ASSERT_NO_FATAL_FAILURE(StartRun(Keys));
@@ -419,7 +453,9 @@ TEST_F(MenuTest, AStoredRunIsOfferedAndAskedForBeforeItIsLost) {
     OpenTitle();
     Ref<MainPanel> title = UIRoot::Get()->MainPanel();
     Ref<GameData> profile = GameData::FindInstance();
-    EXPECT_FALSE(title->buttons[0]->Object().IsActive());
+    title->buttons[0]->Object().SetActive(true); // as it stands in the content
+    title->Opened();
+    EXPECT_FALSE(title->buttons[0]->Object().IsActive()); // in the first picture already
     profile->jsonSavedWorld = profile->jsonSavedPlayer1 = profile->jsonSavedSession = profile->jsonSavedGameData = "{}";
     game.Frames(2);
     EXPECT_TRUE(title->buttons[0]->Object().IsActive());

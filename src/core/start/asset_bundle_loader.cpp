@@ -93,6 +93,7 @@ Routine AssetBundleLoader::LoadInitialAssets(bool async) {
         if (async) co_await Until([&bundle] { return bundle.Progress() == 1; });
         initialLoadingProgress = ++done / steps;
     }
+    Atlases::Load("core/"); // the menus' own, while the player looks at the title
     // The title shows none of what all worlds share, so its 30 MB of pictures come with the first world.
     Bundles::Open(Folder() + atlasBundles.at(0).name);
     initialLoadingProgress = 1;

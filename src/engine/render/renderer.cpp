@@ -24,6 +24,7 @@ std::chrono::steady_clock::duration shortestFrame{}, shortestVsyncFrame{};
 bool isVsync = false;
 int frameLimit = 0; // a second; 0: none
 float workTime = 0;
+bool isHeldBack = false; // the last frame wasn't shown
 std::chrono::steady_clock::time_point frameBegan;
 std::chrono::steady_clock::time_point lastFrame;
 
@@ -72,6 +73,9 @@ bool MakeContext() {
     if (context) return true;
     if (isUnable) return false;
     if (!hasWindow) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+    // The other way to OpenGL on X11 ends the program where no driver works.
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
+    setenv("EGL_LOG_LEVEL", "fatal", 0); // a player is told in our words
     Uint32 flags = SDL_WINDOW_OPENGL | (hasWindow ? SDL_WINDOW_RESIZABLE : SDL_WINDOW_HIDDEN);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) {
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES); // before the start it is forgotten
@@ -85,7 +89,7 @@ bool MakeContext() {
             return true;
         }
     }
-    LogError("This machine can't draw: ", SDL_GetError());
+    if (!hasWindow) LogError("This machine can't draw: ", SDL_GetError());
     isUnable = true;
     return false;
 }
@@ -151,6 +155,17 @@ void WaitForFrameLimit() {
     lastFrame = std::max(due, std::chrono::steady_clock::now() - shortest);
 }
 
+// Nothing appears piece by piece: while a picture is still being read, the frame before stays on the screen.
+void ShowWhenWhole() {
+    constexpr std::chrono::seconds kLongest{1};
+    const auto now = std::chrono::steady_clock::now();
+    static auto lastShown = now;
+    isHeldBack = Atlases::WasAnyMissed() && now - lastShown < kLongest;
+    if (isHeldBack) return;
+    SDL_GL_SwapWindow(window);
+    lastShown = now;
+}
+
 // Draws by itself what `draw` collects and reads it back.
 template <class Call> std::vector<uint8_t> DrawAside(int pictureWidth, int pictureHeight, Call draw) {
     if (!MakeContext()) return {};
@@ -172,7 +187,7 @@ void Renderer::Start(int newWidth, int newHeight, bool withWindow) {
     ForgetMaterials();
     SeedParticles(Engine::Options().seed);
     if (!hasWindow) return;
-    if (!MakeContext()) throw GameError("The game needs OpenGL ES 3 to show its pictures.");
+    if (!MakeContext()) throw GameError("Torvex needs a graphics driver with OpenGL ES 3, and none works here.");
     SetVsync(true);
 }
 
@@ -191,10 +206,10 @@ void Renderer::Stop() {
 void Renderer::Draw() {
     if (hasWindow && context) {
         ReadSize();
-        Atlases::Upload();
+        Atlases::Upload(isHeldBack);
         DrawAll(nullptr);
         workTime = std::chrono::duration<float>(std::chrono::steady_clock::now() - frameBegan).count();
-        SDL_GL_SwapWindow(window);
+        ShowWhenWhole();
         WaitForFrameLimit();
         frameBegan = std::chrono::steady_clock::now();
     }

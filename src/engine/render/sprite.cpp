@@ -36,10 +36,11 @@ template <class T> using ByName = std::unordered_map<std::string, std::unique_pt
 // Entries stay for good, because whoever holds an Asset of one keeps its address.
 ByName<Sprite> sprites;
 ByName<Atlas> atlases;
-int bundlesSeen = -1; // Bundles::TimesOpened() when the atlases were last read
-int quarters = 4;     // of the drawn width and height
-int patience = 0;     // a picture may be taken while the game is patient anyway
-int asked = 0;        // atlases so far
+int bundlesSeen = -1;  // Bundles::TimesOpened() when the atlases were last read
+int quarters = 4;      // of the drawn width and height
+int patience = 0;      // a picture may be taken while the game is patient anyway
+int asked = 0;         // atlases so far
+bool isMissed = false; // a sprite was drawn without its picture
 Ref<Texture> checkers;
 
 bool IsKnown(const Sprite& sprite) {
@@ -227,7 +228,9 @@ Texture* Sprite::GetTexture() const {
         if (atlas->state != Atlas::Ready) patience > 0 ? Finish(*atlas) : Begin(*atlas);
         if (atlas->state == Atlas::Waiting) atlas->order = -std::abs(atlas->order);
         if (atlas->state == Atlas::Damaged) return Checkers(); // the damage was told when it was read
-        return atlas->state == Atlas::Ready ? atlas->texture.Get() : atlas->former.Get();
+        Texture* ready = atlas->state == Atlas::Ready ? atlas->texture.Get() : atlas->former.Get();
+        isMissed |= !ready;
+        return ready;
     }
     if (texture) return texture.Get();
     // A missing sprite is reported only now, because it may be asked for before its bundle is open.
@@ -269,8 +272,9 @@ void Atlases::SetSize(int newQuarters) {
     }
 }
 
-void Atlases::Upload() {
-    auto left = size_t(float(kStripe) * std::clamp(Time::UnscaledDelta() * 60, 1.f, 6.f)); // a slow machine catches up
+void Atlases::Upload(bool isWaitedFor) {
+    // A slow machine catches up.
+    auto left = isWaitedFor ? SIZE_MAX : size_t(float(kStripe) * std::clamp(Time::UnscaledDelta() * 60, 1.f, 6.f));
     while (left > 0) {
         Atlas* next = NextIn(Atlas::Uploading);
         if (!next) break;
@@ -281,6 +285,10 @@ void Atlases::Upload() {
     });
     for (; inMemory < kReadTogether; ++inMemory)
         if (Atlas* next = NextIn(Atlas::Waiting)) StartReading(*next);
+}
+
+bool Atlases::WasAnyMissed() {
+    return std::exchange(isMissed, false);
 }
 
 void Atlases::SetPatient(bool patient) {

@@ -40,7 +40,8 @@ public:
     static void SetSize(int quarters);
 
     // For the renderer.
-    static void Upload();                 // uploads one stripe in each frame
+    static void Upload(bool isWaitedFor); // in each frame one stripe, or all that has been read
+    static bool WasAnyMissed();           // since the last call: a sprite was drawn while its atlas was being read
     static void SetPatient(bool patient); // true loads atlases synchronously, for screenshots
     static void Clear();
 };

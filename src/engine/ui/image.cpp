@@ -116,9 +116,10 @@ const Sprite* Image::Shown() const {
 void Image::Paint(Painter& painter, const Placement& place, float alpha) {
     Color shade = FinalColor();
     shade.a *= alpha;
+    if (shade.a <= 0) return;
     const Sprite* shown = Shown();
     Texture* texture = shown ? shown->GetTexture() : nullptr;
-    if (shade.a <= 0 || (shown && !texture)) return;
+    if (shown && !texture) return;
     painter.Use(texture, material.Get());
 
     Rect onto = GetRect().Local();

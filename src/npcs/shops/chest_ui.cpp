@@ -70,7 +70,8 @@ void ChestUI::OnClickAccept() {
 }
 
 void ChestUI::OpenChest() {
-    if (IsClosing() || IsOpen() || !CanPay(packageChest->openPrice)) return;
+    if (IsClosing() || IsOpen()) return;
+    if (!CanPay(packageChest->openPrice)) return Refuse(*openPriceText);
     packageChest->ChooseItem();
     if (!packageChest->chosenItem) return ExitUI(); // an empty chest costs nothing
     Pay(packageChest->openPrice);

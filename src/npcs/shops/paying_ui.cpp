@@ -2,11 +2,13 @@
 
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "engine/animation/animator.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "presentation/sound/sound_trigger.h"
 
 namespace {
 constexpr Color kAffordablePrice{0, 0, 0, 1}, kBloodRed{1, 0, 0, 1};
@@ -59,6 +61,11 @@ void PayingUI::Pay(int price) {
     hero->playerData.Health = std::max(1, hero->playerData.Health - price);
     GameMaster::gm->UpdatePlayerHealthBarValue(hero);
     hero->StartRoutine(hero->ShowPickupAmount(price, false, false, kBloodRed, false, false));
+}
+
+void PayingUI::Refuse(const Label& price) {
+    SoundTrigger::PlayUISound("event:/UserInterface/Shop/Refuse", kTillVolume);
+    price.GetComponentInParent<Animator>()->SetTrigger("TooDear");
 }
 
 void PayingUI::ShowPrice(Label& label, Image& icon, int price, bool isTooDear) const {

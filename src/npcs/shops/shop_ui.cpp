@@ -29,7 +29,6 @@
 namespace {
 constexpr int kRerollImage = 3, kRerollActionId = 12; // of the prompt
 constexpr float kSoldPriceAlpha = 0.5f;
-constexpr float kTillVolume = 1;
 }
 
 void ShopUI::Enabled() {
@@ -126,13 +125,15 @@ void ShopUI::doAccept(int itemIndex) {
     if (!Object().IsActive() || size_t(itemIndex) >= package->itemsInShop.size()) return;
     const int price = GetPrice(package->itemsInShop[size_t(itemIndex)]);
     const bool buys = package->IsForSale(itemIndex) && CanPay(price), usesCoin = hasFreeItem && price > 0;
-    if (buys) TellPeer(kBuyAction, std::to_string(itemIndex));
-    SoundTrigger::PlayUISound(buys ? "event:/UserInterface/Shop/Buy" : "event:/UserInterface/Shop/Refuse", kTillVolume);
     if (buys) {
+        TellPeer(kBuyAction, std::to_string(itemIndex));
+        SoundTrigger::PlayUISound("event:/UserInterface/Shop/Buy", kTillVolume);
         if (currency == Currency::GoldenInk && !usesCoin) CountGoldSpent(price);
         Pay(price);
         BuyItem(itemIndex);
         if (usesCoin) return;
+    } else {
+        Refuse(*slots.at(size_t(itemIndex)).price);
     }
     ReportSale(price);
     DisplayedHero()->userControl->uiBlockJump = true;

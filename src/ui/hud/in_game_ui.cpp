@@ -142,7 +142,7 @@ void InGameUI::CountInk() {
     Follow(setGoldenInkAmount, SessionData::FindInstance()->goldenInk, kGoldSpeed);
     Write(scoreText, setInkAmount, setInkAmountIntValue);
     Write(goldenInkText, setGoldenInkAmount, setGoldenInkAmountIntValue);
-    if (goldenInkText) goldenInkText->Object().Parent()->SetActive(setGoldenInkAmountIntValue > 0);
+    if (goldenInkText) goldenInkText->Object().Parent()->SetActive(setGoldenInkAmountIntValue > 0 || pricesShown > 0);
     Write(chaosEssenceText, setChaosEssenceAmount, setChaosEssenceAmountIntValue);
     chaosEssenceTimeVisible -= Time::Delta();
     if (chaosEssence) chaosEssence->GetComponent<CanvasGroup>()->alpha = chaosEssenceTimeVisible > 0;

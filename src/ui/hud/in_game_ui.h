@@ -51,6 +51,7 @@ public:
     Ref<Text> goldenInkText;
     float setGoldenInkAmount = 0;
     int setGoldenInkAmountIntValue = -1;
+    int pricesShown = 0; // in open windows
     Ref<SceneObject> chaosEssence;
     Ref<Text> chaosEssenceText;
     float setChaosEssenceAmount = 0, chaosEssenceTimeVisible = 0; // seconds left

@@ -1,6 +1,7 @@
 // What a new profile is asked, once.
 #include "core/profile/game_data.h"
 #include "core/settings/game_options.h"
+#include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "hero/bonuses.h"
 #include "ui/panels/desk_panel.h"
@@ -22,7 +23,10 @@ public:
         prompts.DisableButtonComponent(prompts.RightButtons.at(0));
         usualAnswer->Select();
     }
-    void Update() override { UIRoot::ActivateDefaultButtonIfNeeded(usualAnswer->Object()); }
+    void Update() override {
+        if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected())
+            usualAnswer->Select();
+    }
 };
 COMPONENT(FirstStartQuestion)
 

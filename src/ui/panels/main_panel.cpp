@@ -58,6 +58,7 @@ void MainPanel::Enabled() {
 void MainPanel::Opened() {
     isOnTop = true;
     if (Ref<CanvasGroup> group = GetComponent<CanvasGroup>()) group->interactable = true;
+    ShowButtons();
     Menu().ShowHowToSelect();
 }
 

@@ -47,7 +47,10 @@ void PauseMenuPanel::Enabled() {
     playersButton->Object().SetActive(isOnline && Menu().ScreenOf(MainMenu::Panel::Players));
     easyModeButton->Object().SetActive(isEasy && isHost && Menu().ScreenOf(MainMenu::Panel::EasyModeAdjustement));
     restartButton->interactable = isHost;
-    saveAndQuitButton->interactable = isHost && GameData::CanSaveAndQuit();
+    saveAndQuitButton->interactable = GameData::CanSaveAndQuit(); // only on the host
+    whyNotSaved->Object().SetActive(!saveAndQuitButton->interactable);
+    whyNotSaved->localizedKey = isHost ? "MainMenu.PauseMenu.NotSavedHere" : "MainMenu.PauseMenu.SavedByHost";
+    whyNotSaved->UpdateText();
     MainMenu::FixButtonsNavigation(buttons);
     MainMenu::FixLayoutGroupHeight(buttons, *layoutGroup);
     layoutGroup->cellSize.y = std::min(layoutGroup->cellSize.y, kHighestPauseRow);

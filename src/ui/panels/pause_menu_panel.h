@@ -17,10 +17,10 @@ public:
     std::vector<MainMenu::Panel> screens; // where each button leads
     Ref<Button> coopButton, aloneButton, playersButton, easyModeButton, restartButton,
         saveAndQuitButton; // not always offered
-    Ref<LocalizedTextLabel> coopLabel;
+    Ref<LocalizedTextLabel> coopLabel, whyNotSaved;
     std::string newsletterAddress, socialAddress, communityAddress; // of web pages; an empty one opens nothing
     FIELDS(buttonsCanvasGroup, layoutGroup, versionName, logoAnimator, screens, coopButton, aloneButton, playersButton,
-           easyModeButton, restartButton, saveAndQuitButton, coopLabel, newsletterAddress, socialAddress,
+           easyModeButton, restartButton, saveAndQuitButton, coopLabel, whyNotSaved, newsletterAddress, socialAddress,
            communityAddress)
     NEEDS("logoAnimator parameters: t_show")
 

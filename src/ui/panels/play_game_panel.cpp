@@ -163,10 +163,6 @@ void PlayGamePanel::OfferToContinue() {
 
 void PlayGamePanel::FinishStartGame() {
     Menu().buttons->DeactivateAllButtons();
-    if (WorldGenerator::initialLevel == WorldGenerator::kTutorialStart) {
-        UIRoot::Get()->introPanelTutorial->SetActive(true);
-        goingToMrScrivo = true;
-    }
     const SessionData& session = *SessionData::FindInstance();
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
         if (const auto sprites = hero->GetComponentInChildren<PlayerSpriteReplacer>(true))
@@ -174,6 +170,9 @@ void PlayGamePanel::FinishStartGame() {
         hero->placePlayer = false;
     }
     GameMaster::gm->UnPause();
+    if (WorldGenerator::initialLevel != WorldGenerator::kTutorialStart) return;
+    UIRoot::Get()->introPanelTutorial->SetActive(true); // pauses again, or no click would reach it
+    goingToMrScrivo = true;
 }
 
 void PlayGamePanel::EnterComic() {

@@ -6,7 +6,6 @@
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
-#include "engine/render/sprite.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
@@ -64,7 +63,6 @@ void UIPressStart::OnFinishLoadingProfile(bool success) {
     loadingProfileObject->SetActive(false);
     if (!success) return pressStartObject->SetActive(true);
     if (backgroundImage) backgroundImage->SetEnabled(false);
-    Atlases::Load("core/"); // else the other menus would show their words before their plates
     UIRoot::Get()->MainMenu()->GoToMainMenu(true);
     UIRoot::Get()->MainPanel()->HighlightFirstButton();
     Object().SetActive(false);
