@@ -93,12 +93,23 @@ TEST_F(ShootingObjectTest, WhoHidesGetsTheShotThatWasOwedAndNoOther) {
     EXPECT_EQ(Watch(shooter, 8).size(), 1u);
 }
 
-TEST_F(ShootingObjectTest, ABoneIsBowledUnderWhatHangsLow) {
+TEST_F(ShootingObjectTest, ADiscIsBowledUnderWhatHangsLow) {
     PutWall(5, 1.5f, 10);
-    const Ref<ShootingObject> shooter = PutShooter("W01_Skeleton_01", 9);
-    const Ref<Animator> body = shooter->anim;
-    EXPECT_TRUE(game.Until([&] { return body->IsIn("ShootLow"); }, 5));
+    const Ref<ShootingObject> shooter = PutShooter("W01_Skeleton_Elite_02", 9);
+    EXPECT_TRUE(game.Until([&] { return shooter->anim->IsIn("ShootLow"); }, 6));
     EXPECT_TRUE(game.Until([&] { return hero->playerData.Health < hero->playerData.MaxHealth; }, 3));
+}
+
+TEST_F(ShootingObjectTest, WhoLeapsOverAShieldBearerHasASecondAtItsBack) {
+    hero->invulnerabilityTime = 1000;
+    const Ref<ShootingObject> bearer = PutShooter("W01_Skeleton_Elite_01", 8);
+    const Ref<FlippableObject> body = bearer->GetComponent<FlippableObject>();
+    Watch(bearer, 4);
+    ASSERT_TRUE(game.Until([&] { return bearer->anim->IsIn("Idle"); }, 3));
+    Stand(hero->Position() + Vec3(14, 0));
+    EXPECT_TRUE(Watch(bearer, 0.6f).empty());
+    EXPECT_FALSE(body->facingRight);
+    EXPECT_TRUE(game.Until([&] { return body->facingRight; }, 1));
 }
 
 TEST_F(ShootingObjectTest, ABileBellKeepsItsBeatAlsoWhenItSeesNobody) {

@@ -74,9 +74,10 @@ public:
             StartRoutine(DealDamageAfter(kRamLands));
             hasStartedAttack = true;
         }
-        if (shieldedTime > kGuardTime && shootingObject->SeePlayer() && shootingObject->IsAnyPlayerInDistance()) {
+        // It is slow to turn, and throws nothing over its back.
+        if (shieldedTime > kGuardTime && shootingObject->SeePlayer() && shootingObject->IsAnyPlayerInDistance() &&
+            shootingObject->GetComponent<FlippableObject>()->isFlippedToPlayer()) {
             shootingObject->canShoot = true;
-            shootingObject->GetComponent<FlippableObject>()->FlipToPlayer(shootingObject->Target());
             shootingObject->firearm->timeToFire = 0;
         }
     }
