@@ -568,7 +568,6 @@ std::vector<Built> BuildObjects(Library& library, const std::string& path, Fault
                 if (kind == "texts") return; // texts and sounds have steps of their own
                 const std::string& name = document.items[0].Text();
                 if (kind == "addTo") return CheckAddition(library, document);
-                library.Find(kind, name); // notices another one of that name
                 if (kind == "sound") return;
                 if (const Yaml* wish = document.Find("sketch"); wish && wish->Flag() && kind == "template") {
                     const Yaml* twin = library.Find(kind, name + kSketchSuffix);

@@ -300,9 +300,8 @@ components: {Part: {numbers: [1]}}
 }
 
 TEST_F(ContentTest, DocumentsThatClashOrLeadNowhereAreRefused) {
-    Write("good.yaml", "sound: event:/Ring\n--- {template: Lamp_SKETCH}\n");
+    Write("good.yaml", "{template: Lamp_SKETCH}\n");
     const std::pair<const char*, const char*> cases[] = {
-        {"sound: event:/Ring", "there is another sound 'event:/Ring'"},
         {"addTo: Shlef", "there is no template or scene 'Shlef'"},
         {"{template: Lamp, sketch: true}", "Lamp_SKETCH has a document of its own"},
         {"{template: Bad, components: {PrefabInfo: {projectUniquePrefabID: 3}}}", "the builder picks the id"},
@@ -316,6 +315,18 @@ TEST_F(ContentTest, DocumentsThatClashOrLeadNowhereAreRefused) {
         ASSERT_EQ(faults.list.size(), 1u) << text;
         EXPECT_NE(faults.list[0].find(message), std::string::npos) << faults.list[0];
     }
+}
+
+TEST_F(ContentTest, AllNamesThatAreGivenTwiceAreToldAtOnce) {
+    const std::string first = folder / "first.yaml", second = folder / "second.yaml";
+    Write("first.yaml", "sound: event:/Ring\n--- {template: Lamp}\n--- {addTo: Hud}\n--- {texts: {}}\n");
+    Write("second.yaml",
+          "template: Lamp\n--- {scene: Lamp}\n--- {addTo: Hud}\n--- {texts: {}}\n---\nsound: event:/Ring\n");
+    EXPECT_EQ(ReadAdditions({first, second}, faults), Json::array({{first, "Hud"}, {second, "Hud"}}));
+    EXPECT_EQ(
+        faults.list,
+        (std::vector{second + ":1: there is another template 'Lamp' in " + first + ":2: rename one of them",
+                     second + ":6: there is another sound 'event:/Ring' in " + first + ":1: rename one of them"}));
 }
 
 // A cell of a page with an opening on three sides, a platform, spikes and two marks.
