@@ -503,6 +503,37 @@ TEST_F(ContentTest, WhatCodeAssumesIsChecked) {
     }
 }
 
+TEST_F(ContentTest, AnEnemyThatAContinuedRunWouldLoseOrChangeIsRefused) {
+    const auto enemy = [](const char* name, const char* kind) {
+        return Join("template: ", name,
+                    "\ncomponents:\n  PrefabInfo: {}\n  DamageableObjectEnemy:\n    damageInfo: {source: ", kind,
+                    "}\n---\n");
+    };
+    Write("enemies.yaml", enemy("W02_HeavyGunner_01", "W02HeavyGunner") + enemy("Copy", "W02HeavyGunner") +
+                              enemy("Newcomer", "W03SpiderSolo") + enemy("JungleUrn", "DestroyableItem"));
+    const std::string remedy = " would be lost or changed by Save and Continue: give it a DamageSource of its own, and "
+                               "that a row in src/common/types/enemy_templates.h";
+    const std::tuple<const char*, const char*, std::string> cases[] = {
+        {"template: W02_HeavyGunner_01", "", ""},
+        {"template: JungleUrn", "", ""},
+        {"template: Copy", "enemies.yaml:11: ", "'Copy'" + remedy},
+        {"template: Newcomer", "enemies.yaml:17: ", "'Newcomer'" + remedy},
+        {"{template: W02_HeavyGunner_01, name: Battery}",
+         "room.yaml:4: ", "an enemy with \"Bat\" in its name is never saved: rename 'Battery'"},
+        {"components: {ReplaceableEnemy: {replacedEnemyPrefab: $Copy}}", "room.yaml:4: ", "'Copy'" + remedy},
+        {"components: {ReplacementInfo: {possibleReplacementList: [{source: W03SpiderSolo}]}}",
+         "room.yaml:4: ", "'W03SpiderSolo'" + remedy},
+    };
+    for (const auto& [object, place, message] : cases) {
+        faults.list.clear();
+        Write("room.yaml", Join("scene: Cave\nobjects:\n  Thing:\n    ", object, "\n"));
+        Build("room.yaml");
+        std::vector<std::string> expected;
+        if (!message.empty()) expected.push_back(Join(folder.string(), "/", place, message));
+        EXPECT_EQ(faults.list, expected) << object;
+    }
+}
+
 TEST_F(ContentTest, TextsComeFromAllFilesAndEnglishHasEveryOne) {
     Write("languages.yaml", "[en, de]");
     Write("menu.yaml", "template: Menu\n---\ntexts:\n  Menu: {en: Menu, Back: {en: Don't go, de: Zurück}}\n");
