@@ -1,10 +1,11 @@
 #pragma once
-#include "common/types/damage_source.h"
+#include "common/types/enemy_templates.h"
 #include "engine/scenes/scene.h"
 
-#include <span>
+#include <tuple>
+#include <vector>
 
-// Every kind of enemy that a room can have, for the tests and the gallery.
+// Every kind of enemy that a room can have, for the tests and the gallery. A new one enters by itself.
 struct CastMember {
     enum Place { Floor, Air, Ceiling, LeftWall, RightWall, Overhead };
 
@@ -22,32 +23,55 @@ struct CastMember {
     }
 };
 
-inline std::span<const CastMember> WholeCast() {
+inline const std::vector<CastMember>& WholeCast() {
     using enum DamageSource;
     using enum CastMember::Place;
-    // clang-format off
-    static constexpr CastMember kCast[] = {
-        {1, Skeleton01}, {1, Skeleton01_B}, {1, Skeleton03}, {1, Skeleton03_B}, {1, SkeletonElite}, {1, SkeletonElite02},
-        {1, SkeletonElite03}, {1, Spider}, {1, W01Spider02}, {1, Sundew01}, {1, Sundew02},
-        {1, Sundew03, Ceiling}, {1, Sundew04, RightWall}, {1, Sundew05, LeftWall}, {1, SundewGreen},
-        {1, Wasp01, Air}, {1, Wasp04, Air}, {1, WaspElite, Air},
-        {1, SkeletonFlyingMelee}, {1, SkeletonFlyingShooter},
-
-        {2, W02Soldier01}, {2, W02SoldierGrenadier}, {2, W02GrenadeBox, Floor, false}, {2, W02Officer01},
-        {2, W02AcidSolider}, {2, W02HeavyGunner}, {2, W02RocketSoldier}, {2, W02Sniper}, {2, W02Tank}, {2, W02SpiderBot},
-        {2, W02SoldierJetpacker01, Air}, {2, W02SoldierJetpacker02, Air},
-        {2, W02WallTurret, Ceiling}, {2, W02WallTurretLeft, LeftWall}, {2, W02WallTurretRight, RightWall},
-        {2, W02WallTurretMoving, Ceiling}, {2, W02AcidWallTurret, Ceiling}, {2, W02AcidWallTurretLeft, LeftWall},
-        {2, W02AcidWallTurretRight, RightWall}, {2, W02AcidWallTurretMoving, Ceiling}, {2, W02RocketWallTurret, Ceiling},
-        {2, W02RocketWallTurretLeft, LeftWall}, {2, W02RocketWallTurretRight, RightWall},
-        {2, W02RocketWallTurretMoving, Ceiling},
-
-        {3, W03Alien01}, {3, W03Alien02}, {3, W03AlienElder}, {3, W03AlienLaser}, {3, W03AlienHeavy, Floor, false}, {3, W03AlienPsionic},
-        {3, W03Spawner}, {3, W03ChargeDrone, Air}, {3, W03ShieldDrone, Air, false}, {3, W03SpawnerSmall, Air},
-        {3, W03Drone02, Air}, {3, W03TopMutant01, Overhead}, {3, W03TopMutant02, Overhead},
-
-        {4, W04Demon01}, {4, W04DemonFlyingSkull, Air}, {4, W04Demon02}, {4, W04Vampire01}, {4, W04Vampire02},
-        {4, W04VikingArcher}, {4, W04VikingThrowingAxe}};
-    // clang-format on
-    return kCast;
+    struct Exception {
+        DamageSource kind;
+        CastMember::Place place;
+        bool attacks = true;
+    };
+    // Those who don't stand on the floor, or don't attack.
+    static constexpr Exception kExceptions[] = {{Sundew03, Ceiling},
+                                                {Sundew04, RightWall},
+                                                {Sundew05, LeftWall},
+                                                {Wasp01, Air},
+                                                {Wasp04, Air},
+                                                {WaspElite, Air},
+                                                {W02GrenadeBox, Floor, false},
+                                                {W02SoldierJetpacker01, Air},
+                                                {W02SoldierJetpacker02, Air},
+                                                {W02WallTurret, Ceiling},
+                                                {W02WallTurretLeft, LeftWall},
+                                                {W02WallTurretRight, RightWall},
+                                                {W02WallTurretMoving, Ceiling},
+                                                {W02AcidWallTurret, Ceiling},
+                                                {W02AcidWallTurretLeft, LeftWall},
+                                                {W02AcidWallTurretRight, RightWall},
+                                                {W02AcidWallTurretMoving, Ceiling},
+                                                {W02RocketWallTurret, Ceiling},
+                                                {W02RocketWallTurretLeft, LeftWall},
+                                                {W02RocketWallTurretRight, RightWall},
+                                                {W02RocketWallTurretMoving, Ceiling},
+                                                {W03AlienHeavy, Floor, false},
+                                                {W03ChargeDrone, Air},
+                                                {W03ShieldDrone, Air, false},
+                                                {W03SpawnerSmall, Air},
+                                                {W03Drone02, Air},
+                                                {W03TopMutant01, Overhead},
+                                                {W03TopMutant02, Overhead},
+                                                {W04DemonFlyingSkull, Air}};
+    static const std::vector<CastMember> cast = [] {
+        std::vector<CastMember> all;
+        for (const EnemyTemplate& enemy : kEnemyTemplates) {
+            if (enemy.kind == W02ExplosiveBarrelAcid) continue;
+            const std::string name = NameOf(enemy.kind);
+            CastMember& member = all.emplace_back(name.starts_with("W0") ? name[2] - '0' : 1, enemy.kind);
+            for (const Exception& exception : kExceptions)
+                if (exception.kind == enemy.kind)
+                    std::tie(member.place, member.attacks) = std::tie(exception.place, exception.attacks);
+        }
+        return all;
+    }();
+    return cast;
 }

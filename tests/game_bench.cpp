@@ -15,6 +15,7 @@
 
 #include <SDL.h>
 
+#include <cstdlib>
 #include <filesystem>
 
 namespace {
@@ -27,12 +28,18 @@ std::string ContentFolder() {
     return folder;
 }
 
+// Other pages, and other luck: TORVEX_SEED=7 .ci/tests
+uint64_t OtherSeed() {
+    const char* seed = std::getenv("TORVEX_SEED");
+    return seed ? std::strtoull(seed, nullptr, 10) : 0;
+}
+
 std::string SaveFolder() {
     return std::filesystem::temp_directory_path() / Join("torvex-bench-", getpid());
 }
 }
 
-GameBench::GameBench(Content content, uint64_t seed) : content_(content), seed_(seed) {
+GameBench::GameBench(Content content, uint64_t seed) : content_(content), seed_(seed + OtherSeed()) {
     hasWholeGame = content == Everything;
     Tutorial::isLeftOut = true;    // a test that wants it says so
     StorageModule::notice.clear(); // that of an earlier test would raise a popup

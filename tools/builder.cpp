@@ -24,11 +24,7 @@ void BuildObjects(Step& step) {
 // additions OUTPUT FILES...: lists which files add to which templates and scenes. When the list changes, objects are
 // built again; else they would miss an addition in a file that they have never read.
 void ListAdditions(Step& step) {
-    Json list = Json::array();
-    for (const std::string& path : step.inputs)
-        for (const Heading& heading : ReadHeadings(path))
-            if (heading.kind == "addTo") list.push_back({path, heading.name});
-    step.output.Add("list", "additions", list);
+    step.output.Add("list", "additions", ReadAdditions(step.inputs, step.faults));
 }
 
 // A table goes to the game as it stands.

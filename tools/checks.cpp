@@ -1,5 +1,6 @@
 #include "checks.h"
 
+#include "common/types/enemy_templates.h"
 #include "common/types/item_types.h"
 
 #include <limits>
@@ -10,6 +11,7 @@ struct Found {
     const Object& object;
     const Object::Part& part;
     const Classes& classes;
+    const std::string& scene; // empty in a template
 
     bool Is(const std::string& type) const { return classes.Has(type) && classes.IsA(part.type, type); }
 };
@@ -90,6 +92,55 @@ void ThreePeopleCanBeSummoned(const Found& found) {
              "possibleNpcTypes must begin with three different ones of Doc, Armorer, Gunlord, Monk and Ninja");
 }
 
+// A continued run makes each enemy anew, as the template of his kind. Without one of his own he is gone or changed.
+[[noreturn]] void RefuseEnemy(const Place& place, std::string_view name) {
+    Fail(place, "'", name, "' would be lost or changed by Save and Continue: give it a DamageSource of its own, and ",
+         "that a row in src/common/types/enemy_templates.h");
+}
+
+bool IsEnemyTemplate(std::string_view name) {
+    if (name.ends_with(kSketchSuffix)) name.remove_suffix(kSketchSuffix.size());
+    return std::ranges::count(kEnemyTemplates, name, &EnemyTemplate::name) > 0;
+}
+
+void EnemiesSurviveSaving(const Found& found) {
+    using enum DamageSource;
+    constexpr DamageSource kComeWithTheirRoom[] = {
+        NotSet,         DestroyableItem,     DestroyableGold, W02ExplosiveBarrel,
+        PassiveBarrier, W03SmallShieldDrone, W00ChaosMonster};
+    const Json& fields = found.part.written;
+    if (!found.Is("DamageableObjectEnemy") || fields.value("isPlatfromEnemy", false)) return;
+    const auto kind = DamageSource(fields.value("damageInfo", Json::object()).value("source", 0));
+    if (std::ranges::count(kComeWithTheirRoom, kind)) return;
+    const Object* top = &found.object;
+    while (top && !top->FindComponent("PrefabInfo")) top = top->parent;
+    const std::string name = top ? top->origin->At("template").text : found.object.name;
+    const bool isPlaced = !found.scene.empty() && !found.scene.starts_with("W00_"); // tutorials aren't continued
+    if (!isPlaced && !IsEnemyTemplate(name)) return;
+    const std::string_view known = EnemyTemplateOf(kind);
+    if (name != known && name != Join(known, kSketchSuffix)) RefuseEnemy(found.part.PlaceOf("damageInfo"), name);
+    if (found.object.name.find("Bat") != std::string::npos)
+        Fail(found.object.place, "an enemy with \"Bat\" in its name is never saved: rename '", found.object.name, "'");
+}
+
+// Bosses come back with their room. Their templates are called like their kinds.
+void PlacesNameEnemiesThatSurviveSaving(const Found& found) {
+    const Json& fields = found.part.written;
+    const auto check = [&](const char* field, const Json& link) {
+        const std::string name = link.is_null() ? "" : link.at("template");
+        if (!name.empty() && !IsEnemyTemplate(name) && !found.classes.Enum("DamageSource").contains(name))
+            RefuseEnemy(found.part.PlaceOf(field), name);
+    };
+    if (found.Is("ReplaceableEnemy")) check("replacedEnemyPrefab", fields.value("replacedEnemyPrefab", Json()));
+    if (found.Is("RandomSpawner"))
+        for (const Json& link : fields.value("templates", Json::array())) check("templates", link);
+    for (const char* list : {"possibleReplacementList", "possibleEnemiesList"})
+        for (const Json& entry : fields.value(list, Json::array()))
+            if (const int kind = entry.value("source", 0); EnemyTemplateOf(DamageSource(kind)).empty())
+                for (const auto& [name, number] : found.classes.Enum("DamageSource").items())
+                    if (number == kind) RefuseEnemy(found.part.PlaceOf(list), name);
+}
+
 // Returns the fields of that class on a template's top object; an empty record without it.
 Json FieldsOf(const Json& graph, std::string_view type) {
     for (const Json& component : graph["objects"].at(0).value("components", Json::array()))
@@ -143,18 +194,20 @@ void RoomNumbersAreApart(const std::vector<Found>& all) {
     }
 }
 
-constexpr void (*kForEach[])(const Found&) = {OnlyWallsAreOnLayerZero, ListsAreLongEnough,  FireRatesAreNotNegative,
-                                              ShotsHaveASpeed,         IntroductionIsWhole, ThreePeopleCanBeSummoned};
+constexpr void (*kForEach[])(const Found&) = {
+    OnlyWallsAreOnLayerZero, ListsAreLongEnough,       FireRatesAreNotNegative, ShotsHaveASpeed,
+    IntroductionIsWhole,     ThreePeopleCanBeSummoned, EnemiesSurviveSaving,    PlacesNameEnemiesThatSurviveSaving};
 constexpr void (*kForScenes[])(const std::vector<Found>&) = {RoomNumbersAreApart};
 }
 
-void CheckObjects(const std::vector<const Object*>& objects, bool isScene, const Classes& classes, Faults& faults) {
+void CheckObjects(const std::vector<const Object*>& objects, const std::string& scene, const Classes& classes,
+                  Faults& faults) {
     std::vector<Found> all;
     for (const Object* object : objects)
-        for (const Object::Part& part : object->components) all.push_back({*object, part, classes});
+        for (const Object::Part& part : object->components) all.push_back({*object, part, classes, scene});
     for (auto check : kForEach)
         for (const Found& found : all) faults.Try([&] { check(found); });
-    if (isScene)
+    if (!scene.empty())
         for (auto check : kForScenes) faults.Try([&] { check(all); });
 }
 

@@ -78,10 +78,10 @@ Library::Library(std::string folder_, Json description) : folder(std::move(folde
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
         const std::string extension = entry.path().extension();
         if (extension == ".ttf" || extension == ".otf")
-            definitions_["font"][entry.path().stem()].push_back({entry.path(), 0});
+            definitions_["font"][entry.path().stem()].push_back(entry.path());
         if (extension != ".yaml") continue;
         for (const Heading& heading : ReadHeadings(entry.path()))
-            definitions_[heading.kind][heading.name].push_back({entry.path(), heading.line});
+            definitions_[heading.kind][heading.name].push_back(entry.path());
     }
     if (std::string path = folder + "/layers.yaml"; fs::exists(path)) {
         const Yaml& table = Read(path).at(0);
@@ -96,7 +96,7 @@ Library::Library(std::string folder_, Json description) : folder(std::move(folde
 }
 
 void Library::Define(const std::string& kind, const Yaml& name) {
-    definitions_[kind][name.Text()].push_back({*name.place.file, name.place.line});
+    definitions_[kind][name.Text()].push_back(*name.place.file);
 }
 
 const std::vector<Yaml>& Library::Read(const std::string& path) {
@@ -109,11 +109,7 @@ const std::vector<Yaml>& Library::Read(const std::string& path) {
 const Yaml* Library::Find(const std::string& kind, const std::string& name) {
     auto found = definitions_[kind].find(name);
     if (found == definitions_[kind].end()) return kind == "template" ? FindSketchTwin(name) : nullptr;
-    const std::vector<Definition>& places = found->second;
-    if (places.size() > 1)
-        Fail({std::make_shared<const std::string>(places[1].path), places[1].line}, "there is another ", kind, " '",
-             name, "' in ", places[0].path, ":", places[0].line, ": rename one of them");
-    for (const Yaml& document : Read(places[0].path))
+    for (const Yaml& document : Read(found->second.front()))
         if (const Yaml* own = document.Find(kind); own && own->text == name) return &document;
     return nullptr;
 }
@@ -137,7 +133,7 @@ const Yaml* Library::FindSketchTwin(const std::string& name) {
 std::vector<const Yaml*> Library::AdditionsTo(const std::string& name) {
     std::set<std::string> paths;
     if (auto found = definitions_["addTo"].find(name); found != definitions_["addTo"].end())
-        for (const Definition& definition : found->second) paths.insert(definition.path);
+        paths.insert(found->second.begin(), found->second.end());
     std::vector<const Yaml*> additions;
     for (const std::string& path : paths)
         for (const Yaml& document : Read(path))
@@ -178,7 +174,7 @@ void Library::ExpectAsset(const std::string& kind, const std::string& name, cons
     if (kind == "material" && name.starts_with("Sprites-Default")) return; // always there
     const auto& known = definitions_[kind];
     if (auto found = known.find(name); found != known.end())
-        used.insert(found->second[0].path); // look again when it may have gone
+        used.insert(found->second[0]); // look again when it may have gone
     else
         Fail(place, "there is no ", kind, " '", name, "'", Suggest(name, Names(kind)));
 }

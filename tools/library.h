@@ -59,14 +59,10 @@ public:
     void ExpectAsset(const std::string& kind, const std::string& name, const Place& place);
 
 private:
-    struct Definition {
-        std::string path;
-        int line;
-    };
     const Yaml* FindSketchTwin(const std::string& name);
     void ExpectSprite(std::string name, const Place& place);
     void Define(const std::string& kind, const Yaml& name);
-    std::map<std::string, std::map<std::string, std::vector<Definition>>> definitions_; // by kind and name
+    std::map<std::string, std::map<std::string, std::vector<std::string>>> definitions_; // files, by kind and name
     std::map<std::string, std::vector<Yaml>> files_;
     std::map<std::string, Yaml> sketchTwins_;
     std::map<std::string, Figure> figures_;

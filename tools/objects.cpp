@@ -144,8 +144,7 @@ static void LinkTrapToTwin(Object& top, std::string name, Library& library) {
 Json ObjectBuilder::Build(const Yaml& document) {
     std::unique_ptr<Object> top = Merge(document);
     LinkEnemyToTwin(*top, document, library.classes);
-    const Yaml* isAbstract = document.Find("abstract");
-    Json graph = Write(*top, document.Find("template") != nullptr, isAbstract && isAbstract->Flag());
+    Json graph = Write(*top, document);
     if (document.Find("room")) graph["catalogue"] = CatalogueLine();
     return graph;
 }
@@ -214,8 +213,7 @@ void ObjectBuilder::ApplyDocument(Object& object, const Yaml& document) {
     ApplyAdditions(object, name);
     LinkTrapToTwin(object, name, library);
     extending_.pop_back();
-    const Yaml* formerly = document.Find("formerly");
-    object.origin = formerly ? formerly->Text() : name;
+    object.origin = &document;
 }
 
 void ObjectBuilder::ApplyAdditions(Object& object, const std::string& name) {
@@ -309,23 +307,25 @@ void NumberObjects(const std::vector<Object*>& objects, const Classes& classes) 
     for (Object::Part* part : without) part->written[kNumber] = last += 20;
 }
 
-Json ObjectBuilder::Write(Object& top, bool withTop, bool isAbstract) {
+Json ObjectBuilder::Write(Object& top, const Yaml& document) {
+    const bool isTemplate = document.Find("template");
     std::vector<Object*> order;
     std::function<void(Object&)> number = [&](Object& object) {
         object.index = int(order.size());
         order.push_back(&object);
         for (const auto& child : object.children) number(*child);
     };
-    if (withTop)
+    if (isTemplate)
         number(top);
     else
         for (const auto& child : top.children) number(*child);
 
     for (Object* object : order)
         for (Object::Part& part : object->components) part.written = WriteFields(*object, part);
-    if (!withTop) NumberObjects(order, library.classes);
-    CheckObjects({order.begin(), order.end()}, !withTop, library.classes, faults);
-    if (!isAbstract) needs_->Run({order.begin(), order.end()});
+    if (!isTemplate) NumberObjects(order, library.classes);
+    CheckObjects({order.begin(), order.end()}, isTemplate ? "" : document.items[0].text, library.classes, faults);
+    if (const Yaml* isAbstract = document.Find("abstract"); !isAbstract || !isAbstract->Flag())
+        needs_->Run({order.begin(), order.end()});
 
     Json objects = Json::array();
     for (const Object* object : order) {
@@ -364,8 +364,9 @@ Json ObjectBuilder::WriteFields(const Object& object, const Object::Part& part) 
         });
     if (part.type == "PrefabInfo") {
         if (!part.fields.empty()) Fail(part.place, "the builder picks the id: write PrefabInfo: {}");
-        if (object.origin.empty()) Fail(part.place, "PrefabInfo belongs on the top object of a template");
-        fields["projectUniquePrefabID"] = PrefabId(object.origin);
+        if (!object.origin) Fail(part.place, "PrefabInfo belongs on the top object of a template");
+        const Yaml* formerly = object.origin->Find("formerly");
+        fields["projectUniquePrefabID"] = PrefabId((formerly ? *formerly : object.origin->At("template")).Text());
     }
     return fields;
 }
@@ -568,7 +569,6 @@ std::vector<Built> BuildObjects(Library& library, const std::string& path, Fault
                 if (kind == "texts") return; // texts and sounds have steps of their own
                 const std::string& name = document.items[0].Text();
                 if (kind == "addTo") return CheckAddition(library, document);
-                library.Find(kind, name); // notices another one of that name
                 if (kind == "sound") return;
                 if (const Yaml* wish = document.Find("sketch"); wish && wish->Flag() && kind == "template") {
                     const Yaml* twin = library.Find(kind, name + kSketchSuffix);

@@ -25,7 +25,7 @@ struct Object {
     };
 
     std::string name;
-    std::string origin; // the template that the object is the top of, by the name that gives its id
+    const Yaml* origin = nullptr; // the document of the template that the object is the top of
     Place place;
     const Object* parent = nullptr;
     std::string tag;
@@ -72,7 +72,7 @@ private:
     void ApplyComponents(Object& object, const Yaml& source, const Object& home);
     void ApplyChildren(Object& object, const Yaml& source, const Object& home);
 
-    Json Write(Object& top, bool withTop, bool isAbstract);
+    Json Write(Object& top, const Yaml& document);
     Json WriteFields(const Object& object, const Object::Part& part);
     Json Convert(const Json& type, const Yaml& value, const Object& home, const Object& owner);
     Json ConvertBinding(const Yaml& value, const Object& home, const Object& owner);

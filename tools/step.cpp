@@ -27,8 +27,8 @@ std::string Below(const std::string& folder, const std::string& path) {
 }
 
 int RunStep(const Steps& steps, int count, char** words, bool isCached) {
-    if (count < 4 || !steps.contains(words[2])) {
-        std::fprintf(stderr, "%s FOLDER STEP OUTPUT INPUT...\n", words[0]);
+    if (count != 4 || !steps.contains(words[2])) {
+        std::fprintf(stderr, "%s FOLDER STEP OUTPUT, with the inputs in OUTPUT.inputs\n", words[0]);
         return 2;
     }
     // The SVG library would start a thread for every core in every step, and the steps already run side by side.
@@ -36,8 +36,9 @@ int RunStep(const Steps& steps, int count, char** words, bool isCached) {
     const std::string here = fs::current_path().string() + "/", folder = Join(words[1], "/"),
                       output = folder + words[3];
     Step step;
-    for (int i = 4; i < count; ++i) {
-        step.inputs.push_back(Below(here, words[i]));
+    std::istringstream inputs(ReadFile(output + ".inputs").value_or(""));
+    for (std::string input; std::getline(inputs, input);) {
+        step.inputs.push_back(Below(here, input));
         if (fs::exists(step.inputs.back())) step.used.insert(step.inputs.back());
     }
     try {

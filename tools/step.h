@@ -6,7 +6,8 @@
 #include <set>
 
 // One step of building the content, as the build system asks for it in the folder above content/:
-//     PROGRAM FOLDER STEP OUTPUT INPUT...
+//     PROGRAM FOLDER STEP OUTPUT
+// with the inputs in OUTPUT.inputs, one a line.
 struct Step {
     std::vector<std::string> inputs;
     Faults faults;

@@ -58,3 +58,21 @@ Json ReadTexts(const std::string& languagesPath, const std::vector<std::string>&
     }
     return texts.tables;
 }
+
+Json ReadAdditions(const std::vector<std::string>& paths, Faults& faults) {
+    Json additions = Json::array();
+    std::map<std::pair<std::string, std::string>, Place> places; // by kind and name
+    for (const std::string& path : paths)
+        for (const Heading& heading : ReadHeadings(path)) {
+            const Place place{std::make_shared<const std::string>(path), heading.line};
+            if (heading.kind == "addTo")
+                additions.push_back({path, heading.name});
+            else if (auto [first, isNew] = places.try_emplace({heading.kind, heading.name}, place);
+                     !isNew && heading.kind != "texts")
+                faults.Try([&] {
+                    Fail(place, "there is another ", heading.kind, " '", heading.name, "' in ", *first->second.file,
+                         ":", first->second.line, ": rename one of them");
+                });
+        }
+    return additions;
+}

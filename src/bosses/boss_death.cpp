@@ -147,7 +147,7 @@ void BossStateMachine::CountVictory() {
 }
 
 void BossStateMachine::ReleasePackage() {
-    if (GameData::FindInstance()->BuildVersion()->IsForTrailers()) {
+    if (IsForTrailers()) {
         package->OpenRoom();
         return package->Object().SetActive(false);
     }

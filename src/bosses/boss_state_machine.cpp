@@ -181,8 +181,8 @@ void BossStateMachine::GrowAngrier() {
     const Anger anger = AngerOf(lifeTime, HealthShare(), maxRageTimer, build.isExpoBuild);
     if (HealthShare() > kUnhurtAbove) lifeTime = std::min(lifeTime, kUnhurtLifeTime);
 
-    const float factor =
-        (build.isTrailerBuild ? kAngerInTrailer : 1) * (World::FindInstance()->worldIndex == 0 ? kAngerInFirstBook : 1);
+    const float factor = (build.isTrailerBuild ? kAngerInTrailer : 1) *
+                         (World::FindInstance()->worldIndex == kJungle ? kAngerInFirstBook : 1);
     rageFactor = anger.rage * factor;
     healthFactor = anger.health * factor;
     if (!hasBeenChallenged || !bossUI) return;

@@ -77,7 +77,7 @@ private:
     void Fly(Vec3 target);
 
     Ref<BossStateMachine> boss;
-    Ref<SceneObject> toldPoint_;
+    Ref<SceneObject> toldPoint;
     std::vector<Ref<PathBossPoint>> pathBossPoints;
     float actualOnPostionTime = 0;
     bool playedStart = false;

@@ -45,16 +45,16 @@ void Point(SceneObject& part, float rise, float side, Vec2 size) {
 }
 
 void PlayerWeaponController::ReadMelee() {
-    if (!meleeWeaponCollider || !hero_->userControl) return; // before the first room
-    const InputPlayer& keys = *hero_->controller;
+    if (!meleeWeaponCollider || !owner->userControl) return; // before the first room
+    const InputPlayer& keys = *owner->controller;
     if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased) {
         if (!keys.IsHeld("Melee") || !IsOnFreshBeat()) return;
         if (!isAttackingMelee) rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
     } else {
-        bool& shared = hero_->userControl->playerInput.melee;
-        const bool isPressed = hero_->isLocalPlayer ? keys.WasPressed("Melee") : shared;
-        if (hero_->isLocalPlayer && isPressed) shared = true;
-        if (!(isPressed || queuedMeleeAttack) || hero_->tutorialBlockMelee) return;
+        bool& shared = owner->userControl->playerInput.melee;
+        const bool isPressed = owner->isLocalPlayer ? keys.WasPressed("Melee") : shared;
+        if (owner->isLocalPlayer && isPressed) shared = true;
+        if (!(isPressed || queuedMeleeAttack) || owner->tutorialBlockMelee) return;
         queuedMeleeAttack = isAttackingMelee;
     }
     timeSinceWasInCombat = 0;
@@ -67,12 +67,12 @@ void PlayerWeaponController::MeleeAttack() {
     if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(true))
         hints->timeSinceLastMeleeAttack = 0;
     const int swing =
-        timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim && hero_->anim->GetInt("MeleeAnim") == 1 ? 2 : 1;
-    hero_->upperBodyAnimator->SetInt("HandHoldingWeapon", firearms.empty() ? 1 : std::min(firearms[0]->handHolding, 2));
-    for (const Ref<Animator>& part : {hero_->anim, hero_->upperBodyAnimator, hero_->doubleWeaponRightHandAnimator}) {
+        timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim && owner->anim->GetInt("MeleeAnim") == 1 ? 2 : 1;
+    owner->upperBodyAnimator->SetInt("HandHoldingWeapon", firearms.empty() ? 1 : std::min(firearms[0]->handHolding, 2));
+    for (const Ref<Animator>& part : {owner->anim, owner->upperBodyAnimator, owner->doubleWeaponRightHandAnimator}) {
         if (!part) continue;
         // The speed is set for each strike, because a figure forgets it whenever its hero is switched off.
-        part->SetFloat("MeleeSpeedModifier", hero_->meleeWeapon ? hero_->meleeWeapon->animationSpeedModifier : 1);
+        part->SetFloat("MeleeSpeedModifier", owner->meleeWeapon ? owner->meleeWeapon->animationSpeedModifier : 1);
         part->SetInt("MeleeAnim", swing);
         part->SetTrigger("Melee");
     }
@@ -80,22 +80,22 @@ void PlayerWeaponController::MeleeAttack() {
         firearms[1]->Object().SetActive(false);
         blockWhenDoubleHandedWeapon = true;
     }
-    if (hero_->headAnimator) hero_->headAnimator->SetBool("Shooting", true);
+    if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true);
 
     FindClosestEnemyForMeleeAttack();
-    isAttackingMelee = isWindingUp_ = true;
+    isAttackingMelee = isWindingUp = true;
     timeSinceLastMeleeAttack = 0;
     MeleeTraceAndColliderRotation();
-    if (hero_->meleeWeapon) ((*hero_).*kSwings[Index(hero_->meleeWeapon->meleeWeaponType)])->Play();
+    if (owner->meleeWeapon) ((*owner).*kSwings[Index(owner->meleeWeapon->meleeWeaponType)])->Play();
 }
 
 // Asked in every frame, so that a strike also ends soundly when somebody else breaks it off.
 void PlayerWeaponController::FinishMeleeAttack() {
     if (!meleeWeaponCollider) return;
     const float time = timeSinceLastMeleeAttack;
-    if (isAttackingMelee && isWindingUp_) { // however long a frame is, the hit box gets one
-        isWindingUp_ = time < kHitsFrom;
-        meleeWeaponCollider->SetEnabled(!isWindingUp_);
+    if (isAttackingMelee && isWindingUp) { // however long a frame is, the hit box gets one
+        isWindingUp = time < kHitsFrom;
+        meleeWeaponCollider->SetEnabled(!isWindingUp);
         return;
     }
     if (time >= kIsOver) isAttackingMelee = false;
@@ -107,23 +107,23 @@ void PlayerWeaponController::FinishMeleeAttack() {
 
 Routine PlayerWeaponController::MiniPause(float time) {
     co_await Seconds(kSinksIn);
-    Vec2& velocity = hero_->thisRigidbody->velocity;
+    Vec2& velocity = owner->thisRigidbody->velocity;
     velocity.y = std::max(0.f, velocity.y);
-    hero_->timeManager->MiniPause(kStandstill, time);
+    owner->timeManager->MiniPause(kStandstill, time);
 }
 
 void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
     closestEnemyForMeleeAttack = nullptr;
     positionOfLastMeleeTarget = kNoMeleeTarget;
-    if (hero_->usesPad && hero_->isDashing) return;
+    if (owner->usesPad && owner->isDashing) return;
     std::vector<Enemy> candidates;
-    for (const Ref<Collider>& near : Physics::InCircle(hero_->playerCenter->Position(), kSight, LayerMask{"Enemy"}))
+    for (const Ref<Collider>& near : Physics::InCircle(owner->playerCenter->Position(), kSight, LayerMask{"Enemy"}))
         if (const Enemy enemy = near->GetComponent<DamageableObjectEnemy>(); enemy && !enemy->isDead)
             candidates.push_back(enemy);
 
     // Enemies count before things, and whatever is behind the hero only for a player who leaves both sticks alone.
-    const bool isIdle = hero_->usesPad && crosshair && crosshair->rawAimInput == Vec2() && hero_->movementInput == 0 &&
-                        !hero_->isDashing && !isShooting;
+    const bool isIdle = owner->usesPad && crosshair && crosshair->rawAimInput == Vec2() && owner->movementInput == 0 &&
+                        !owner->isDashing && !isShooting;
     std::vector<Enemy> targets;
     for (const auto& [things, behindToo] : {std::pair{false, false}, {false, isIdle}, {true, isIdle}}) {
         for (const Enemy& enemy : candidates)
@@ -135,7 +135,7 @@ void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
 
     closestEnemyForMeleeAttack = ChooseClosestEnemyInFront(candidates, targets);
     if (isIdle && !IsEnemyInFrontOfPlayer(closestEnemyForMeleeAttack)) {
-        hero_->Flip();
+        owner->Flip();
         crosshair->lastPadInput = {Facing(), 0};
         crosshair->UpdatePosition(crosshair->lastPadInput);
     }
@@ -145,40 +145,40 @@ void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
 }
 
 bool PlayerWeaponController::IsEnemyInFrontOfPlayer(const Enemy& damageableObjectEnemy) const {
-    return (damageableObjectEnemy->Position().x - hero_->playerCenter->Position().x) * Facing() > -kAbove;
+    return (damageableObjectEnemy->Position().x - owner->playerCenter->Position().x) * Facing() > -kAbove;
 }
 
 Enemy PlayerWeaponController::ChooseClosestEnemyInFront(const std::vector<Enemy>& enemiesInFront,
                                                         std::vector<Enemy> actualEnemiesInFrontList) const {
     std::erase_if(actualEnemiesInFrontList, [&](const Enemy& enemy) {
-        return bool(CommonTools::RaycastFromTo(hero_->playerCenter->Position(), enemy->BodyCenter(), kWalls));
+        return bool(CommonTools::RaycastFromTo(owner->playerCenter->Position(), enemy->BodyCenter(), kWalls));
     });
     return GetClosestEnemy(actualEnemiesInFrontList.empty() ? enemiesInFront : actualEnemiesInFrontList);
 }
 
 Enemy PlayerWeaponController::GetClosestEnemy(const std::vector<Enemy>& enemiesInFront) const {
     return std::ranges::min(enemiesInFront, {}, [&](const Enemy& enemy) {
-        return (enemy->Position() - hero_->playerCenter->Position()).Length();
+        return (enemy->Position() - owner->playerCenter->Position()).Length();
     });
 }
 
 float PlayerWeaponController::Facing() const {
-    return hero_->facingRight ? 1.f : -1.f;
+    return owner->facingRight ? 1.f : -1.f;
 }
 
 void PlayerWeaponController::AimStrike(Vec2 way) {
     initialMeleeScale = Facing();
-    strikeRise_ = Vec2(way.x * initialMeleeScale, way.y).Angle();
-    for (const Ref<Animator>& part : {hero_->anim, hero_->upperBodyAnimator})
-        part->SetInt("MeleeType", strikeRise_ > kUpward);
+    strikeRise = Vec2(way.x * initialMeleeScale, way.y).Angle();
+    for (const Ref<Animator>& part : {owner->anim, owner->upperBodyAnimator})
+        part->SetInt("MeleeType", strikeRise > kUpward);
 }
 
 // Without a target a strike follows the mouse, and with a pad stays level.
 void PlayerWeaponController::MeleeTraceAndColliderRotation() {
     if (positionOfLastMeleeTarget == kNoMeleeTarget) {
-        const Vec2 aim = hero_->usesPad ? Vec2(1, 0) : hero_->userControl->playerInput.aimDirection;
+        const Vec2 aim = owner->usesPad ? Vec2(1, 0) : owner->userControl->playerInput.aimDirection;
         AimStrike({std::abs(aim.x) * Facing(), aim.y});
     }
-    Point(*meleeTrace, strikeRise_, initialMeleeScale, meleeTraceScale);
-    Point(meleeWeaponCollider->Object(), strikeRise_, initialMeleeScale, {1, 1});
+    Point(*meleeTrace, strikeRise, initialMeleeScale, meleeTraceScale);
+    Point(meleeWeaponCollider->Object(), strikeRise, initialMeleeScale, {1, 1});
 }

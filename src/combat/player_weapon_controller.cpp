@@ -52,21 +52,21 @@ void PlayerWeaponController::fullAmmo() {
 }
 
 void PlayerWeaponController::ShowClip() {
-    if (!crosshair || !hero_ || firearms.empty()) return;
+    if (!crosshair || !owner || firearms.empty()) return;
     const Firearm& gun = *firearms[0];
-    const int size = gun.GetFinalClipSize(hero_);
+    const int size = gun.GetFinalClipSize(owner);
     crosshair->UpdateAmmoBar(size > 0 ? gun.actualClipSize : 1, std::max(1, size), gun.isReloading);
 }
 
 void PlayerWeaponController::Update() {
-    if (!hero_) Initialize();
-    crosshair = hero_->crosshair;
+    if (!owner) Initialize();
+    crosshair = owner->crosshair;
     LookAhead();
     timeSinceLastMeleeAttack += Time::Delta();
     FinishMeleeAttack();
-    if (hero_->isInControl) ReadMelee();
-    const bool wantsToFire = hero_->isInControl && WantsToFire();
-    if (firearms.empty() || !hero_->isInControl) {
+    if (owner->isInControl) ReadMelee();
+    const bool wantsToFire = owner->isInControl && WantsToFire();
+    if (firearms.empty() || !owner->isInControl) {
         isShooting = false; // first: what was charged is not shot off
         if (!firearms.empty()) LetGo(*firearms[0]);
         ShowClip();
@@ -77,7 +77,7 @@ void PlayerWeaponController::Update() {
     Firearm& gun = *firearms[0];
     if (crosshair) crosshair->reloadingGraphic(gun.isReloading);
     ContinueReload(gun);
-    if (hero_->headAnimator && !isAttackingMelee) hero_->headAnimator->SetBool("Shooting", false);
+    if (owner->headAnimator && !isAttackingMelee) owner->headAnimator->SetBool("Shooting", false);
     if (teleportBlockshooting > 0) teleportBlockshooting -= Time::Delta();
     rhythmMissedBeatPenalty -= Time::Delta();
 
@@ -92,16 +92,16 @@ void PlayerWeaponController::Update() {
         SpinUpAndShoot(gun);
 
     const Vec2 stick = crosshair ? crosshair->rawAimInput : Vec2();
-    if (stick.Length() < kStickAtRest) blockAutoFireUntilReleased_ = false;
+    if (stick.Length() < kStickAtRest) blockAutoFireUntilReleased = false;
     if (!wantsToFire) {
         blockshooting = false;
         teleportBlockshooting = -1;
     }
     ReadReload(gun);
     UpdateSpread();
-    CountPeace(isShooting || comesOutOfPeace || gun.isReloading || (hero_->usesPad && !(stick == Vec2())));
-    wasShootInput_ = wantsToFire && !comesOutOfPeace;
-    wasJustFireInput_ = IsFreshPress();
+    CountPeace(isShooting || comesOutOfPeace || gun.isReloading || (owner->usesPad && !(stick == Vec2())));
+    wasShootInput = wantsToFire && !comesOutOfPeace;
+    wasJustFireInput = IsFreshPress();
 }
 
 void PlayerWeaponController::CountPeace(bool isFighting) {
@@ -111,14 +111,14 @@ void PlayerWeaponController::CountPeace(bool isFighting) {
 
 void PlayerWeaponController::LookAhead() {
     if (!crosshair || !cameraPoint) return;
-    const Vec2 way = crosshair->Position() - hero_->playerCenter->Position();
+    const Vec2 way = crosshair->Position() - owner->playerCenter->Position();
     cameraPoint->SetLocalPosition(way.Unit() * kCameraAhead);
 }
 
 // The crosshair shows how far it is. Who aims with a stick has none, and gets a bar over the head.
 void PlayerWeaponController::ContinueReload(Firearm& gun) {
     const float progress = gun.isReloading ? gun.Reload(true) : 1;
-    ShowReloadBars(gun.isReloading && hero_->usesPad && hero_->isLocalPlayer);
+    ShowReloadBars(gun.isReloading && owner->usesPad && owner->isLocalPlayer);
     if (!gun.isReloading) return ShowClip();
     if (reloadBar_02) reloadBar_02->SetLocalScale({(1 - progress) * kBarScale, kBarScale, kBarScale});
     if (crosshair) crosshair->updateReloading(progress);
@@ -135,23 +135,23 @@ void PlayerWeaponController::Disabled() {
 
 // Online, a local hero's trigger is written to its input record, and a remote hero's is read from it.
 bool PlayerWeaponController::WantsToFire() const {
-    if (!hero_->isLocalPlayer) return hero_->userControl && hero_->userControl->playerInput.shoot;
+    if (!owner->isLocalPlayer) return owner->userControl && owner->userControl->playerInput.shoot;
     const bool mayFireByItself = Input::LastKind() == InputKind::Touch || GameOptions::FindInstance()->autoFireEnabled;
-    const bool firesByItself = hero_->usesPad && crosshair && crosshair->autoFireFire && mayFireByItself;
-    const bool wantsTo = hero_->controller->IsHeld("Fire1") || firesByItself;
-    if (wantsTo && hero_->userControl) hero_->userControl->playerInput.shoot = true;
+    const bool firesByItself = owner->usesPad && crosshair && crosshair->autoFireFire && mayFireByItself;
+    const bool wantsTo = owner->controller->IsHeld("Fire1") || firesByItself;
+    if (wantsTo && owner->userControl) owner->userControl->playerInput.shoot = true;
     return wantsTo;
 }
 
 // A touch screen has no trigger: there a thumb on the stick is the press.
 bool PlayerWeaponController::IsFreshPress() const {
-    if (!hero_->isLocalPlayer) return false;
-    if (hero_->controller->IsHeld("Fire1")) return true;
+    if (!owner->isLocalPlayer) return false;
+    if (owner->controller->IsHeld("Fire1")) return true;
     return Input::LastKind() == InputKind::Touch && crosshair && !(crosshair->rawAimInput == Vec2());
 }
 
 bool PlayerWeaponController::MayFire(const Firearm& gun) const {
-    const Ref<Animator> hands = hero_->upperBodyAnimator;
+    const Ref<Animator> hands = owner->upperBodyAnimator;
     if (hands && (hands->IsIn("Reload_01", kReloadLayer) || hands->IsIn("Reload_02", kReloadLayer))) return false;
     if (gun.handHolding == Firearm::kPair && blockWhenDoubleHandedWeapon) return false;
     return !blockshooting && teleportBlockshooting <= 0 && !tutorialBlockShooting;
@@ -160,7 +160,7 @@ bool PlayerWeaponController::MayFire(const Firearm& gun) const {
 // Turns the arms to where the hero aims; the first shot waits a frame for this.
 void PlayerWeaponController::RaiseArms() {
     timeSinceWasInCombat = 0;
-    hero_->FlipIfNeeded();
+    owner->FlipIfNeeded();
     for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>())
         if (arm->IsEnabled()) arm->LateUpdate();
 }
@@ -172,11 +172,11 @@ bool PlayerWeaponController::IsOnFreshBeat() const {
 }
 
 void PlayerWeaponController::ShootOnBeat(Firearm& gun) {
-    const bool isPressed = (!wasShootInput_ && !blockAutoFireUntilReleased_) || (IsFreshPress() && !wasJustFireInput_);
+    const bool isPressed = (!wasShootInput && !blockAutoFireUntilReleased) || (IsFreshPress() && !wasJustFireInput);
     if (!isPressed || !IsOnFreshBeat()) return;
     for (const Ref<Firearm>& one : firearms) one->timeToFire = 0; // only the beat holds a gun back
     Shoot();
-    isShooting = blockAutoFireUntilReleased_ = true;
+    isShooting = blockAutoFireUntilReleased = true;
     gun.actualClipSize = kRhythmClip;
     rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
 }
@@ -223,7 +223,7 @@ void PlayerWeaponController::SlowDown(Firearm& gun) {
 void PlayerWeaponController::Shoot() {
     const Ref<Firearm> gun = firearms.at(0);
     if (gun->isReloading) {
-        lastFirearmShoot_ = 1;
+        lastFirearmShoot = 1;
         return;
     }
     if (gun->actualClipSize < 1 && gun->gunClipSize > 0) {
@@ -231,7 +231,7 @@ void PlayerWeaponController::Shoot() {
         if (soundEmptyClip) soundEmptyClip->Play(Object(), true);
         return;
     }
-    if (hero_->headAnimator) hero_->headAnimator->SetBool("Shooting", true);
+    if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true);
     if (gun->handHolding == Firearm::kPair)
         ShootInTurn();
     else
@@ -240,11 +240,11 @@ void PlayerWeaponController::Shoot() {
 
 // While the trigger is held, the second gun of a pair waits half a turn; else both would fire within a frame.
 void PlayerWeaponController::ShootInTurn() {
-    const size_t next = 1 - lastFirearmShoot_;
-    Firearm &gun = *firearms.at(next), &other = *firearms.at(lastFirearmShoot_);
+    const size_t next = 1 - lastFirearmShoot;
+    Firearm &gun = *firearms.at(next), &other = *firearms.at(lastFirearmShoot);
     if (gun.shoot || gun.timeToFire > 0) return;
     Aim(next);
-    lastFirearmShoot_ = next;
+    lastFirearmShoot = next;
     if (gun.weaponType == WeaponType::Revolver) {
         if (next == 0) other.timeToFire = kRevolverLag;
     } else if (gun.rapidfire && gun.fireRate > 0) {
@@ -266,7 +266,7 @@ void PlayerWeaponController::FollowAim(Firearm& gun) const {
 }
 
 void PlayerWeaponController::EndReloadPose() const {
-    for (const Ref<Animator>& figure : {hero_->anim, hero_->upperBodyAnimator, hero_->doubleWeaponRightHandAnimator}) {
+    for (const Ref<Animator>& figure : {owner->anim, owner->upperBodyAnimator, owner->doubleWeaponRightHandAnimator}) {
         if (!figure) continue;
         figure->ResetTrigger("Reload");
         figure->SetBool("Reloading", false);
@@ -278,10 +278,10 @@ void PlayerWeaponController::PlayReloadSound() const {
 }
 
 void PlayerWeaponController::ReadReload(Firearm& gun) {
-    bool& shared = hero_->userControl->playerInput.reload;
-    if (hero_->isLocalPlayer && hero_->controller->IsHeld("Reload")) shared = true;
-    const bool wantsTo = hero_->isLocalPlayer ? hero_->controller->IsHeld("Reload") : shared;
-    if (wantsTo && gun.actualClipSize != gun.GetFinalClipSize(hero_)) gun.StartReloading();
+    bool& shared = owner->userControl->playerInput.reload;
+    if (owner->isLocalPlayer && owner->controller->IsHeld("Reload")) shared = true;
+    const bool wantsTo = owner->isLocalPlayer ? owner->controller->IsHeld("Reload") : shared;
+    if (wantsTo && gun.actualClipSize != gun.GetFinalClipSize(owner)) gun.StartReloading();
 }
 
 void PlayerWeaponController::UpdateSpread() {
@@ -296,7 +296,7 @@ void PlayerWeaponController::UpdateSpread() {
 // The push lasts a fixed time instead of one frame, so that it is the same at any frame rate.
 void PlayerWeaponController::PushHeroBack() const {
     for (const Ref<Firearm>& gun : firearms)
-        if (gun->timeSinceShot < kPushTime + Time::Delta() / 2) hero_->doWeaponKnockback = true;
+        if (gun->timeSinceShot < kPushTime + Time::Delta() / 2) owner->doWeaponKnockback = true;
 }
 
 void PlayerWeaponController::LateUpdate() {

@@ -124,13 +124,13 @@ private:
     void FinishMeleeAttack();
 
     Vec2 meleeTraceScale{1, 1};
-    float initialMeleeScale = 1, strikeRise_ = 0; // the attack's side, and its angle upward in degrees
-    bool isWindingUp_ = false;
+    float initialMeleeScale = 1, strikeRise = 0; // the attack's side, and its angle upward in degrees
+    bool isWindingUp = false;
 
-    Ref<PlatformerCharacter2D> hero_;
-    Asset<Sprite> startGrenadeSprite_;
-    size_t lastFirearmShoot_ = 0; // which gun of a pair fired last
-    bool wasShootInput_ = false, wasJustFireInput_ = false, blockAutoFireUntilReleased_ = false;
+    Ref<PlatformerCharacter2D> owner;
+    Asset<Sprite> startGrenadeSprite;
+    size_t lastFirearmShoot = 0; // which gun of a pair fired last
+    bool wasShootInput = false, wasJustFireInput = false, blockAutoFireUntilReleased = false;
 };
 
 // Both return an empty reference when the hero has none.

@@ -49,17 +49,17 @@ Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero) {
 }
 
 void PlayerWeaponController::Initialize() {
-    hero_ = GetComponent<PlatformerCharacter2D>();
-    crosshair = hero_->crosshair;
-    if (hero_->genderRootTransform) grenadeThrowPoint = hero_->genderRootTransform->FindChild("Grenade_ThrowPoint");
-    if (!startGrenadeSprite_ && changeableGrenades.size() > 2) startGrenadeSprite_ = changeableGrenades[2]->sprite;
+    owner = GetComponent<PlatformerCharacter2D>();
+    crosshair = owner->crosshair;
+    if (owner->genderRootTransform) grenadeThrowPoint = owner->genderRootTransform->FindChild("Grenade_ThrowPoint");
+    if (!startGrenadeSprite && changeableGrenades.size() > 2) startGrenadeSprite = changeableGrenades[2]->sprite;
     for (const Ref<Firearm>& gun : std::exchange(firearmsInBackpack, {}))
         if (gun) DestroyNow(Ref<SceneObject>(gun->Object()));
     teleportBlockshooting = -1;
 }
 
 void PlayerWeaponController::LevelStart() {
-    if (!hero_) Initialize();
+    if (!owner) Initialize();
     SetEnabled(World::IsInRoom());
     queuedMeleeAttack = false;
     for (const Ref<Firearm>& gun : GetFirearms()) gun->InstantReloadStart();
@@ -67,7 +67,7 @@ void PlayerWeaponController::LevelStart() {
 
 void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
     if (!newWeapon) return LogError("newWeapon is null");
-    if (!hero_) Initialize();
+    if (!owner) Initialize();
     if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(true))
         hints->showingChangeWeaponTipTimer = 0; // each gun may be mentioned anew
     newWeapon->slot = chosenSlot = slot;
@@ -77,7 +77,7 @@ void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
 
     DestroyTwins(std::exchange(firearms, {}));
     for (auto* points : {&firePoints, &firePoints_02, &spreadPoints}) points->clear();
-    lastFirearmShoot_ = 0;
+    lastFirearmShoot = 0;
     TakePose(newWeapon->handHolding);
     GiveSounds(*newWeapon);
     Mount(newWeapon);
@@ -89,13 +89,13 @@ void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
 }
 
 void PlayerWeaponController::TakePose(int handHolding) const {
-    SetShown(hero_->arm1UpperBodyGroup, handHolding == Firearm::kOneHand);
-    SetShown(hero_->doubleHandWeaponUpperBodyGroup, handHolding == Firearm::kTwoHands);
-    const Ref<SceneObject> secondHand = hero_->doubleWeaponUpperBodyGroup;
+    SetShown(owner->arm1UpperBodyGroup, handHolding == Firearm::kOneHand);
+    SetShown(owner->doubleHandWeaponUpperBodyGroup, handHolding == Firearm::kTwoHands);
+    const Ref<SceneObject> secondHand = owner->doubleWeaponUpperBodyGroup;
     SetShown(secondHand, handHolding == Firearm::kPair);
-    hero_->doubleWeaponRightHandAnimator =
+    owner->doubleWeaponRightHandAnimator =
         secondHand && secondHand->IsActiveSelf() ? secondHand->GetComponent<Animator>() : nullptr;
-    for (const Ref<SceneObject>& weapon : hero_->meleeWeaponsOnBack) SetShown(weapon, handHolding != Firearm::kOneHand);
+    for (const Ref<SceneObject>& weapon : owner->meleeWeaponsOnBack) SetShown(weapon, handHolding != Firearm::kOneHand);
     EndReloadPose();
     for (const Ref<AnimatedRotation>& arms : GetComponentsInChildren<AnimatedRotation>(true))
         arms->rotationStateName = kGrips[std::clamp(handHolding, 1, 3) - 1].pose;
@@ -104,15 +104,15 @@ void PlayerWeaponController::TakePose(int handHolding) const {
 void PlayerWeaponController::Mount(const Ref<Firearm>& gun) {
     const size_t grip = size_t(gun->handHolding - 1);
     SceneObject& object = gun->Object();
-    gun->player = hero_;
-    hero_->chosenFirearmParentTransform =
-        hero_->firearmParentTransforms.at(size_t(hero_->GetMPAdjustedChosenGender())).list.at(grip);
-    object.SetParent(hero_->chosenFirearmParentTransform, false);
-    object.SetLocalPosition(hero_->defaultFirearmLocalPositions.at(grip));
+    gun->player = owner;
+    owner->chosenFirearmParentTransform =
+        owner->firearmParentTransforms.at(size_t(owner->GetMPAdjustedChosenGender())).list.at(grip);
+    object.SetParent(owner->chosenFirearmParentTransform, false);
+    object.SetLocalPosition(owner->defaultFirearmLocalPositions.at(grip));
     object.SetLocalScale({1, 1, 1});
     SetWeaponRotation(object, gun->handHolding);
     GameplayTools::SetChildrenLayers(object, object.layer);
-    hero_->lightingValueSet = 0; // the room's light falls on the gun, too, from the next frame on
+    owner->lightingValueSet = 0; // the room's light falls on the gun, too, from the next frame on
 
     firearms.push_back(gun);
     firePoints.push_back(object.FindChild("FirePoint"));
@@ -142,7 +142,7 @@ void PlayerWeaponController::GiveSounds(Firearm& gun) const {
 void PlayerWeaponController::MountSight(const Ref<Firearm>& gun) const {
     const Ref<LaserSight> sight = gun->GetComponentInChildren<LaserSight>(true);
     if (laserSightEnd) laserSightEnd->SetActive(bool(sight));
-    if (sight) sight->AssignPlayer(hero_, gun);
+    if (sight) sight->AssignPlayer(owner, gun);
 }
 
 void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
@@ -192,6 +192,6 @@ void PlayerWeaponController::AssignNewGrenade(const Ref<Explosion>& newGrenade) 
 }
 
 void PlayerWeaponController::ResetGrenade() {
-    if (!startGrenadeSprite_) return;
-    for (const Ref<SpriteRenderer>& grenade : changeableGrenades) grenade->sprite = startGrenadeSprite_;
+    if (!startGrenadeSprite) return;
+    for (const Ref<SpriteRenderer>& grenade : changeableGrenades) grenade->sprite = startGrenadeSprite;
 }

@@ -1,5 +1,6 @@
 #include "common/current.h"
 
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
@@ -20,10 +21,29 @@ bool IsSketchRoom() {
     return world && world->isSketchbook;
 }
 
-bool IsTrailerBuild() {
+bool IsHardOrHarder() {
+    const GameData::GameMode mode = GameData::FindInstance()->gameMode;
+    return mode == GameData::GameMode::Hard || mode == GameData::GameMode::Harder;
+}
+
+static Ref<BuildVersion> Build() {
     const Ref<GameData> data = GameData::FindInstance();
-    const Ref<BuildVersion> build = data ? data->BuildVersion() : nullptr;
+    return data ? data->BuildVersion() : nullptr;
+}
+
+bool IsForTrailers() {
+    const Ref<BuildVersion> build = Build();
+    return build && build->IsForTrailers();
+}
+
+bool IsTrailerBuild() {
+    const Ref<BuildVersion> build = Build();
     return build && build->isTrailerBuild;
+}
+
+bool IsPlayedOnline() {
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    return hub && hub->TemporarilyBlockInOnlineCoOp();
 }
 
 bool IsInPlay(const Ref<PlatformerCharacter2D>& hero) {

@@ -8,14 +8,17 @@ class InGameUI;
 class PlatformerCharacter2D;
 struct Level;
 
-constexpr int kEpilogue = 3;     // the worldIndex after the three comic books
-constexpr int kMainBossPage = 3; // the worldSubIndex of the last page of a book
+constexpr int kJungle = 0, kFactory = 1, kHive = 2, kEpilogue = 3; // the books by their worldIndex
+constexpr int kMainBossPage = 3;                                   // the worldSubIndex of the last page of a book
 
 // Shortcuts to the current state of the game. They are safe to call in a menu, where they may return none or false.
 Ref<InGameUI> Hud();
 std::shared_ptr<Level> CurrentRoom();
 bool IsSketchRoom();   // true when the room is drawn in pencil
-bool IsTrailerBuild(); // true in the build for recording trailers without the HUD
+bool IsHardOrHarder(); // the mode of the run
+bool IsForTrailers();  // true in both builds for recording trailers: with the HUD, and without it
+bool IsTrailerBuild(); // true in the one without it
+bool IsPlayedOnline(); // true from hosting or joining on, even while no friend is here
 
 // A hero is in play while he is alive and neither set aside nor gone.
 bool IsInPlay(const Ref<PlatformerCharacter2D>& hero);

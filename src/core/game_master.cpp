@@ -3,6 +3,7 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
+#include "common/current.h"
 #include "coop/lobby/online_requests.h"
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/ui_online_session_status.h"
@@ -112,8 +113,7 @@ bool GameMaster::isGamePlay() const {
 
 void GameMaster::SetGameState(GameState targetGameState) {
     if (std::exchange(gameState, targetGameState) == targetGameState) return;
-    Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    if (hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local) GameStateMessage::Send();
+    if (IsPlayedOnline()) GameStateMessage::Send();
 }
 
 void GameMaster::Pause(const Ref<SceneObject>&) {

@@ -20,8 +20,14 @@ public:
         AddState(added);
         return added;
     }
-    // Appends a state to the list, even if it is there already. Devices identify states by their index, so the number
-    // and order of entries must not change. A repeated state is always entered by its first index.
+    // Lists a state twice. Bosses tell the other device the index of their next state, and those numbers count both
+    // entries; all other machines count alike. Only the first entry is ever entered.
+    template <class S, class... Arguments> S& AddTwice(Arguments&&... arguments) {
+        S& added = Add<S>(std::forward<Arguments>(arguments)...);
+        AddState(added);
+        return added;
+    }
+    // Appends a state to the list, even if it is there already. Order and number of the entries must not change.
     void AddState(State& state) { states_.push_back(&state); }
 
     template <class S> void Shift() { Shift(typeid(S)); }

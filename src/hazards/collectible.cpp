@@ -2,6 +2,7 @@
 
 #include "combat/combo_system.h"
 #include "combat/damage_enemy_on_contact.h"
+#include "common/current.h"
 #include "common/parts/effects.h"
 #include "common/prefab_reference.h"
 #include "coop/messages/world_messages.h"
@@ -83,7 +84,7 @@ void Collectible::SetHealthAmmount(int health, float size) {
 void Collectible::Created() {
     rigidbody2D = GetComponent<Body>();
     animator = GetComponentInChildren<Animator>();
-    light_ = Object().FindChild("LightPrefab");
+    light = Object().FindChild("LightPrefab");
     startLifeTime = maxLifeTime;
     startExtraLifeTime = extraLifeTime;
     startCollectionDelay = timeToEnableCollection;
@@ -98,11 +99,11 @@ void Collectible::Enabled() {
     extraLifeTime = startExtraLifeTime;
     timeToEnableCollection = startCollectionDelay;
     lifeTime = timeSinceCollected = timeToAutoCollection = 0;
-    isCollected = landPlayed = multiplayerMsgSent = hasBurst_ = false;
+    isCollected = landPlayed = multiplayerMsgSent = hasBurst = false;
     collector = overwrittenAutoCollectingPlayer = nullptr;
     rigidbody2D->isSimulated = true;
     animator->Object().SetActive(true);
-    if (light_) light_->SetActive(true);
+    if (light) light->SetActive(true);
     if (TorvexMultiplayer::IsHost()) Launch();
     if (isHealer && !collector && !Living().empty()) collector = Living()[0];
     ArmAcid();
@@ -116,7 +117,7 @@ void Collectible::Disabled() {
 void Collectible::Launch() {
     if (isHealer && !hasBeenHealthAmountSet) RollHealth();
     const World& world = *World::FindInstance();
-    maxLifeTime += Random(0.f, 0.5f) + (world.worldIndex == 0 && world.worldSubIndex == 0 ? kFirstPageLasts : 0);
+    maxLifeTime += Random(0.f, 0.5f) + (world.worldIndex == kJungle && world.worldSubIndex == 0 ? kFirstPageLasts : 0);
     if (GameData::FindInstance()->gameMode == GameData::GameMode::Easy) maxLifeTime *= 2;
     rigidbody2D->velocity = {Random(-velocityXRange, velocityXRange), Random(0.f, velocityYRange)};
 }
@@ -154,7 +155,7 @@ void Collectible::Update() {
     }
     if (!isCollected) LookForHeroes();
     if (!isCollected) return Age();
-    if (!std::exchange(hasBurst_, true)) Burst();
+    if (!std::exchange(hasBurst, true)) Burst();
     timeSinceCollected += Time::Delta();
     StreamIntoCollector();
     if (timeSinceCollected > kAbsorbTime) Object().SetActive(false);
@@ -278,6 +279,6 @@ void Collectible::Heal() const {
     if (gained < health && bottle > float(session.heroStats[StatsNames::HealthDropBottleVolume]))
         HeroStats::IncrementStat(StatsNames::HealthDropBottleVolume, health - gained);
     HeroStats::IncrementStat(StatsNames::HealthOrbsRegen, gained);
-    if (light_) light_->SetActive(false);
+    if (light) light->SetActive(false);
 }
 COMPONENT(Collectible)

@@ -61,8 +61,8 @@ private:
     void SetSize(float size);
 
     float startLifeTime = 0, startExtraLifeTime = 0, startCollectionDelay = 0; // the template's
-    Ref<SceneObject> light_;
-    bool hasBurst_ = false;
+    Ref<SceneObject> light;
+    bool hasBurst = false;
     Ref<ParticleSystem> ps; // the droplets that fly to the collector
     std::vector<Vec2> particleTargetOffsetsArray;
 };

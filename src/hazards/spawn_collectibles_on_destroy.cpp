@@ -172,7 +172,7 @@ bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
     const World& world = *World::FindInstance();
     const Inventory& items = kill.items;
     const bool isBeginner =
-        world.worldIndex == 0 && world.worldSubIndex == 0 &&
+        world.worldIndex == kJungle && world.worldSubIndex == 0 &&
         GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
 
     const int level = SkillLevel(Skill::HealthDropChance) + (isBeginner ? kBeginnersHealthChance : kHealthChance);

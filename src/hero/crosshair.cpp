@@ -7,6 +7,7 @@
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
 #include "common/colors.h"
+#include "common/current.h"
 #include "common/parts/lifetimes.h"
 #include "common/position_history.h"
 #include "core/game_master.h"
@@ -63,10 +64,6 @@ float SideOf(float value) {
     return value < 0 ? -1.f : 1.f;
 }
 
-bool IsTrailer() {
-    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    return build && build->IsForTrailers();
-}
 Vec2 MiddleOf(const DamageableObjectEnemy& enemy) {
     return enemy.thisCollider ? enemy.thisCollider->Center() : Vec2(enemy.Position());
 }
@@ -82,7 +79,7 @@ bool Crosshair::UsesPad() const {
 }
 
 bool Crosshair::IsForMouse() const {
-    return !UsesPad() && !IsTrailer();
+    return !UsesPad() && !IsForTrailers();
 }
 
 bool Crosshair::IsLockFresh() const {
@@ -151,7 +148,7 @@ void Crosshair::ShowCoopGlow() {
 }
 
 void Crosshair::ShowParts() {
-    const bool isTrailer = IsTrailer(), isShown = !player->usesPad && !isTrailer;
+    const bool isTrailer = IsForTrailers(), isShown = !player->usesPad && !isTrailer;
     for (const Ref<SceneObject>& part : mouseParts_) SetShown(part, isShown);
     for (const Ref<SceneObject>& part : {partA, partB, partC, partD}) SetShown(part, isShown && !isReloading_);
     if (crosshairBase && isReloading_) crosshairBase->SetActive(false);

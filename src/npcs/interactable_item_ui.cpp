@@ -37,13 +37,10 @@
 #include <charconv>
 
 namespace {
-constexpr int kBackImage = 1, kBackActionId = 5, kSwapImage = 0, kSwapActionId = 12; // of the prompts
-constexpr float kHiddenAt = 0.8f;                                                    // of the closing animation
-constexpr float kAutoAcceptAfter = 1.2f;                                             // seconds
+constexpr int kSwapImage = 0, kSwapActionId = 12; // of the prompts
+constexpr float kHiddenAt = 0.8f;                 // of the closing animation
+constexpr float kAutoAcceptAfter = 1.2f;          // seconds
 constexpr int kVoteOptions = 3;
-// The host may send these actions for either hero's window: they say what the window holds.
-constexpr int kHostActions[] = {2, 6, 8, 15, 16, 25, 26, 27, 30, InteractableItemUI::kBonusAction};
-constexpr int kAnybodysAction = 24; // either player may go on from the author's window
 
 bool AreTwoAlive() {
     return SessionData::FindInstance()->alivePlayers.size() > 1;
@@ -67,7 +64,7 @@ bool InteractableItemUI::IsOurs() const {
     return DisplayedHero()->isLocalPlayer;
 }
 
-bool InteractableItemUI::IsOnline() {
+bool InteractableItemUI::IsFriendOnline() {
     return TorvexMultiplayer::Get()->isOnlineMultiplayer;
 }
 
@@ -85,7 +82,7 @@ void InteractableItemUI::Enabled() {
     Hud()->HideGuiElementsInScreenCenter();
     StartRoutine(highlightButtonNextFrame());
     AssignSoundsOnButtonAction();
-    wasControlPassedOn = wasAutoAccepted = isClosing_ = false;
+    wasControlPassedOn = wasAutoAccepted = isClosing = false;
     timeIsVisible = 0;
 }
 
@@ -99,7 +96,7 @@ void InteractableItemUI::Disabled() {
 }
 
 void InteractableItemUI::Update() {
-    if (isClosing_) return;
+    if (isClosing) return;
     if (DevicePopup::IsMenuCovered()) return;
     EnsureDiplayedPlayerIsConnected();
     if (IsOurs()) InteractableItem::AssignUIControl(DisplayedHero()); // his pad may have gone
@@ -139,7 +136,7 @@ void InteractableItemUI::RefreshBackButton() {
     const Ref<SceneObject> prompt = buttons->LeftButtons.at(0);
     if (!IsOurs()) return buttons->DeactivateButton(prompt);
     if (!prompt->IsActiveSelf()) {
-        buttons->SetSideButton(prompt, "Back", kBackImage, kBackActionId, 0, DisplayedHero());
+        buttons->SetSideButton(prompt, Prompt::Back);
         prompt->GetComponent<Button>()->clicked.Add(*this, [this] { ExitUI(); });
     }
     // On a pad the button that has opened the window is the one that goes back.
@@ -166,14 +163,13 @@ void InteractableItemUI::UpdateCoopPlayerMarker() {
 
 void InteractableItemUI::EnsureDiplayedPlayerIsConnected() {
     const SessionData& session = *SessionData::FindInstance();
-    const bool isHosted = TorvexMultiplayer::Get()->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
-    if (displayedPlayerIndex == 1 && (!session.IsCoOp() || (isHosted && !session.players.at(1)->IsConnected())))
+    if (displayedPlayerIndex == 1 && (!session.IsCoOp() || (IsPlayedOnline() && !session.players.at(1)->IsConnected())))
         SwapPlayer();
 }
 
 void InteractableItemUI::OnClickSwapPlayer() {
     SwapPlayer();
-    if (IsOnline()) UIControlPassedOnMessage::Send();
+    if (IsFriendOnline()) UIControlPassedOnMessage::Send();
 }
 
 void InteractableItemUI::SwapPlayer() {
@@ -184,25 +180,25 @@ void InteractableItemUI::SwapPlayer() {
 }
 
 bool InteractableItemUI::RepeatsHost() const {
-    return isReplaying_ && !TorvexMultiplayer::IsHost();
+    return isReplaying && !TorvexMultiplayer::IsHost();
 }
 
 void InteractableItemUI::TellPeer(int actionIndex, const std::string& json) const {
-    if (IsOnline() && IsOurs() && !isReplaying_) InteractableItemUIActionMessage::Send(actionIndex, json);
+    if (IsFriendOnline() && IsOurs() && !isReplaying) InteractableItemUIActionMessage::Send(actionIndex, json);
 }
 
 void InteractableItemUI::ReceiveAction(int actionIndex, const std::string& json) {
     const bool isBonus = actionIndex == kBonusAction;
     const bool isHostsWord = !TorvexMultiplayer::IsHost() && std::ranges::count(kHostActions, actionIndex);
-    if ((IsOurs() || isBonus) && !isHostsWord && actionIndex != kAnybodysAction)
+    if ((IsOurs() || isBonus) && !isHostsWord && actionIndex != kStoryRoomAction)
         return LogWarning("Dropped action ", actionIndex, ": the window is not the sender's");
-    isReplaying_ = true;
+    isReplaying = true;
     Guard(this, "the other player's action", [&] {
         const Package* box =
             isBonus && displayedInteractableItem ? As<Package>(displayedInteractableItem.Get()) : nullptr;
         box ? box->GrantBonus(ParseIndex(json, 100).value_or(0)) : RemoteActionTaken(actionIndex, json);
     });
-    isReplaying_ = false;
+    isReplaying = false;
 }
 
 void InteractableItemUI::RemoteActionTaken(int actionIndex, const std::string&) {
@@ -217,7 +213,7 @@ std::optional<int> InteractableItemUI::ParseIndex(std::string_view text, int cou
 }
 
 void InteractableItemUI::ExitUI() {
-    if (std::exchange(isClosing_, true)) return;
+    if (std::exchange(isClosing, true)) return;
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
     TellPeer(kCloseAction);
     StartRoutine(ExitUIAction());
@@ -242,7 +238,7 @@ void InteractableItemUI::Leave() {
 
 void InteractableItemUI::FinishClosing() {
     for (const Ref<InteractableItemUI>& window : UIRoot::Get()->GetComponentsInChildren<InteractableItemUI>())
-        if (window->isClosing_) window->Leave();
+        if (window->isClosing) window->Leave();
 }
 
 void InteractableItemUI::ReturnToPlay() {

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/objects/component.h"
+#include "npcs/window_actions.h"
 #include "ui/items/items_compare_ui.h"
 
 #include <optional>
@@ -17,8 +18,6 @@ class InteractableItemUI : public Component, public IRefreshableUI {
 public:
     using Item = Ref<SceneObject>;
     CLASS_ENUM(Currency, GoldenInk, Health, MaxHealth, GoldenCoin)
-    static constexpr int kCloseAction = 3, kFirstOfferAction = 10;
-    static constexpr int kBonusAction = 35; // what the host has rolled for a hero who finds more in boxes
 
     Currency currency = Currency::GoldenInk;
     bool hasBackButton = true; // false: only a choice closes it
@@ -55,7 +54,7 @@ public:
     Ref<PlatformerCharacter2D> DisplayedHero() const;
     Ref<InputPlayer> CurrentController() const;
     bool IsOurs() const; // the displayed hero is played on this device
-    bool IsClosing() const { return isClosing_; }
+    bool IsClosing() const { return isClosing; }
     void TellPeer(int actionIndex, const std::string& json = "") const; // says nothing for the peer's own actions
     void ReceiveAction(int actionIndex, const std::string& json);       // drops what the peer has no right to do
     // What the host could pay is bought on the client too, though its count of gold or health may lag behind.
@@ -78,7 +77,7 @@ public:
     void Disabled() override;
 
 protected:
-    static bool IsOnline();
+    static bool IsFriendOnline();
     static void ReturnToPlay(); // HUD, combos and clips as after every window; the pause is not its business
     virtual bool UnpausesOnExit() const { return true; }
     virtual bool HidesHud() const { return true; } // all of it but health, gold and ink
@@ -92,6 +91,6 @@ private:
     Routine ExitUIAction();
     void Leave();
 
-    bool wasAutoAccepted = false, isClosing_ = false, isReplaying_ = false;
+    bool wasAutoAccepted = false, isClosing = false, isReplaying = false;
     float timeIsVisible = 0; // real seconds
 };

@@ -50,7 +50,6 @@ private:
 // Offers gold, health or a box; or it hands over ink.
 class ChallengeRewardUI : public InteractableItemUI {
 public:
-    static constexpr int kInkAction = 18, kGoldAction = 19, kHealthAction = 20, kPackageAction = 21;
     CLASS_ENUM(Reward, Mixed, Ink, Secret)
 
     std::vector<NpcHeader> npcHeaders;

@@ -40,7 +40,8 @@ void ChallengeRewardUI::Enabled() {
 void ChallengeRewardUI::ShowAmounts() const {
     mixedRewardBox->SetActive(reward == Reward::Mixed);
     inkRewardBox->SetActive(reward == Reward::Ink);
-    packageChoice->SetActive(!challengeReward->secretReward || !IsOnline()); // the friend isn't in the secret room
+    packageChoice->SetActive(!challengeReward->secretReward ||
+                             !IsFriendOnline()); // the friend isn't in the secret room
     goldValueText->text = Join('+', challengeReward->goldReward);
     healthValueText->text = Join('+', challengeReward->healthReward);
     inkValueText->text = Join('+', challengeReward->inkReward);

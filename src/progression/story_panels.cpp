@@ -126,7 +126,7 @@ public:
         UIButtons& prompts = *UIRoot::Get()->UIButtons();
         prompts.DeactivateAllButtons();
         UIRoot::Get()->MainMenu()->ShowHowToGoBack(*this, [this] { Close(); });
-        prompts.SetSideButton(prompts.RightButtons.at(0), "Confirm", 0, 4);
+        prompts.SetSideButton(prompts.RightButtons.at(0), Prompt::Confirm);
         prompts.DisableButtonComponent(prompts.RightButtons.at(0));
         StartRoutine(GameplayTools::HighlightButtonNextFrame(yesNoButtons.at(0)->Object()));
     }

@@ -61,11 +61,11 @@ private:
     void TaskDone();
     void FinishSingleRoom() const;
 
-    Ref<TutorialUI> tutorialUI;        // none until the heroes have come into the room
-    std::vector<Ref<Tutorial>> zones_; // of the room
-    float resetTimer = 0;              // seconds
-    int initialInkValue = -1;          // -1 until the ink is watched
-    float timer = 0;                   // seconds that the ink has been lying
-    int heroesWithPad_ = 0;            // when the hints were written
-    size_t pupils_ = 0;                // who have got this lesson's abilities
+    Ref<TutorialUI> tutorialUI;       // none until the heroes have come into the room
+    std::vector<Ref<Tutorial>> zones; // of the room
+    float resetTimer = 0;             // seconds
+    int initialInkValue = -1;         // -1 until the ink is watched
+    float timer = 0;                  // seconds that the ink has been lying
+    int heroesWithPad = 0;            // when the hints were written
+    size_t taughtPupils = 0;          // who have got this lesson's abilities
 };

@@ -62,7 +62,7 @@ private:
     void ProccedTutorialAndOpenRoom();
     void DeactivateStep();
 
-    Page queued_, displayed_;
-    InputKind device_{};                  // for which the texts were chosen
+    Page queued, displayed;
+    InputKind textsDevice{};              // for which the texts were chosen
     float timeSinceTutorialWasActive = 0; // seconds
 };

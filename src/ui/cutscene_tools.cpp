@@ -20,7 +20,7 @@ void Cutscene::OfferToContinue(Component& screen, std::function<void()> whenClic
     screenThatOffers = screen;
     prompts.Object().SetActive(true);
     prompts.DeactivateAllButtons();
-    prompts.SetSideButton(prompt, "Continue", 0, 4);
+    prompts.SetSideButton(prompt, Prompt::Continue);
     prompt->GetComponent<Button>()->clicked.Add(screen, std::move(whenClicked));
 }
 

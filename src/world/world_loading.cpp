@@ -317,14 +317,14 @@ void World::ReplaceSpritesDefaultInCurrentLevel() {
             world->BackgroundsRoot = backdrop;
             ChooseMaterials(*backdrop, true);
         }
-    const bool isFirstBossPage = world->worldIndex == 0 && world->worldSubIndex == kMainBossPage;
+    const bool isFirstBossPage = world->worldIndex == kJungle && world->worldSubIndex == kMainBossPage;
     if (world->BackgroundsRoot) world->BackgroundsRoot->SetActive(!room.isDarkLevel && !isFirstBossPage);
 
     const Scene& scene = Scenes::Active();
     for (const Ref<SceneObject>& root : scene.Roots()) ChooseMaterials(*root, false);
     if (GameMaster::mainCamera) GameMaster::mainCamera->LightTerrain();
     // A boss, and a friend's device, rely on parts that nobody here sees.
-    if (!room.HasBoss() && TorvexMultiplayer::Get()->multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local)
+    if (!room.HasBoss() && !IsPlayedOnline())
         for (const Ref<Animator>& animator : FindAllIn<Animator>(scene))
             if (!animator->GetComponent<DisableCulling>()) animator->posesUnseen = false;
     for (const char* name : {"Ink_Artstyle_01", "Ink_Artstyle_02"})

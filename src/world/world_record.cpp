@@ -58,7 +58,7 @@ std::vector<Enemy> EnemiesAndProps(const Level& room) {
             DamageInfo::IsPassiveObject(kind))
             add(thing);
     }
-    if (World::FindInstance()->worldIndex == 2)
+    if (World::FindInstance()->worldIndex == kHive)
         for (const Ref<W02Door>& door : room.doorsOnLevel)
             if (door && door->enemyInside) add(door->enemyInside->GetComponent<DamageableObjectEnemy>());
     return found;
@@ -206,7 +206,7 @@ std::string RecordOf(Level& room) {
 // Nothing changes in a sleeping scene, so its lists are brought up to date only once. A room that isn't set up yet has
 // nothing newer than its lists.
 std::string Level::CreateJson() {
-    const bool isOnline = TorvexMultiplayer::Get()->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
+    const bool isOnline = IsPlayedOnline();
     const bool isStale = CurrentRoom().get() == this || numVisitedEntrances.empty() || (isOnline && !restoredEnemies);
     if (!loadedScene || !wasSetup || !isStale) return RecordOf(*this);
     numVisitedEntrances.clear();

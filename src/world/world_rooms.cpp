@@ -54,7 +54,7 @@ void NoteEnemies(Level& room, int worldIndex) {
             if (!std::ranges::count(room.enemiesOnLevel, enemy)) room.enemiesOnLevel.push_back(enemy);
     };
     note(FindAllIn<DamageableObjectEnemy>(*room.loadedScene));
-    if (worldIndex != 1 && worldIndex != 2) return;
+    if (worldIndex != kFactory && worldIndex != kHive) return;
     for (const Ref<W02Door>& door : room.doorsOnLevel) {
         if (!door) continue;
         if (door->enemyInside) note(door->enemyInside->GetComponents<DamageableObjectEnemy>());

@@ -210,7 +210,7 @@ TEST_F(WorldAndItemMessagesTest, WhatAHeroFindsBesideABoxIsTheHostsWord) {
     box->OpenPackage();
     int& grenades = box->player->GetComponent<Granades>()->availableUsages;
     grenades = 1;
-    const auto send = [] { InteractableItemUIActionMessage::Send(InteractableItemUI::kBonusAction, "30"); };
+    const auto send = [] { InteractableItemUIActionMessage::Send(kBonusAction, "30"); };
     ClientTells(send);
     EXPECT_EQ(grenades, 1);
     HostTells(send);
@@ -266,7 +266,7 @@ TEST_F(WorldAndItemMessagesTest, AFriendClosesWhatTheHostOpensForHimAndHeDoesNot
         InteractableItemUsedMessage::Send(0, *box);
         DestroyNow(box->Object());
     });
-    EXPECT_EQ(devices->host.The<InteractableItemUIActionMessage>().actionIndex, InteractableItemUI::kCloseAction);
+    EXPECT_EQ(devices->host.The<InteractableItemUIActionMessage>().actionIndex, kCloseAction);
 }
 
 // The friend's press opens the doors on the host, and then comes his request. The second answer would find him gone.
@@ -310,7 +310,6 @@ TEST_F(WorldAndItemMessagesTest, AnEnemyWhomTheClientKillsAsTheHeroesLeaveIsGone
 }
 
 TEST_F(WorldAndItemMessagesTest, TheClientMayGoOnFromTheAuthorsWindowThatTheHostOpened) {
-    constexpr int kStoryRoomAction = 24;
     PutBesideHero(game, *std::ranges::find(kNpcWindows, std::string_view("Author"), &NpcWindow::name));
     ASSERT_TRUE(PressUse(game));
     devices->host.Take();

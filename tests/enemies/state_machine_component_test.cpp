@@ -32,8 +32,8 @@ public:
     };
 
     void Start() override {
-        AddState(Add<StateA>(*this));
-        AddState(Add<StateB>(*this));
+        AddTwice<StateA>(*this);
+        AddTwice<StateB>(*this);
         Add<StateLateC>(*this);
         StateMachineComponent::Start();
     }

@@ -108,9 +108,9 @@ TEST_F(BlessingTest, ThePeersDonationGivesItsDrawIfTheMonkHasIt) {
     Hero()->isLocalPlayer = false;
     const auto fireRate = [](float value) { return ToJson(ItemInfo::Property{Modifier::FireRate, value}); };
     for (const std::string& text : {"0|" + fireRate(999), "3|" + fireRate(8), std::string("0"), std::string("0|{")})
-        window->ReceiveAction(5, text);
+        window->ReceiveAction(kDonateAction, text);
     EXPECT_EQ(Gold(), 500);
-    for (int twice = 0; twice < 2; ++twice) window->ReceiveAction(5, "0|" + fireRate(8));
+    for (int twice = 0; twice < 2; ++twice) window->ReceiveAction(kDonateAction, "0|" + fireRate(8));
     EXPECT_EQ(Gold(), 450);
     EXPECT_EQ(Value(Modifier::FireRate), 8);
     Hero()->isLocalPlayer = true;
@@ -157,8 +157,8 @@ TEST_F(BlessingTest, ThePeersOffersReplaceOursIfTheDevilHasThem) {
     const std::string forged = devil->GetBlessingContentJson();
     const Ref<InteractableItemUI> window = PressUse(game);
     Hero()->isLocalPlayer = false;
-    for (const std::string& text : {theirs, forged}) window->ReceiveAction(PackageBlessingChoice::kOffersAction, text);
-    for (const int action : {11, 13, 10, 10}) window->ReceiveAction(action, "");
+    for (const std::string& text : {theirs, forged}) window->ReceiveAction(kBlessingsAction, text);
+    for (const int button : {1, 3, 0, 0}) window->ReceiveAction(kFirstButtonAction + button, "");
     EXPECT_EQ(Value(Modifier::DevilBonusGold), 30);
     Hero()->isLocalPlayer = true;
 }

@@ -316,11 +316,11 @@ TEST_F(ChallengeTest, ThePeerCannotNameAChallengeThatTheGiverLacks) {
     const auto giver = PutPageGiver("NinjaOfPage", Type::ContractKill)->GetComponent<PackageChallenge>();
     const Ref<InteractableItemUI> window = PressUse(game);
     for (const char* text : {"", "99|1", "9|1", "18|-1", "18|2|3", "x|y"}) {
-        window->RemoteActionTaken(2, text);
-        window->RemoteActionTaken(32, text);
+        window->RemoteActionTaken(kOfferAction, text);
+        window->RemoteActionTaken(kTargetRoomAction, text);
         EXPECT_EQ(giver->chosenChallengeType, Type::ContractKill) << text;
     }
-    window->RemoteActionTaken(2, "18|4");
+    window->RemoteActionTaken(kOfferAction, "18|4");
     EXPECT_EQ(giver->chosenChallenge, &Record(Type::PageMeleeKills));
     EXPECT_EQ(giver->chosenChallenge->requiredValue, 4);
 }

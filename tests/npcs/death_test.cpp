@@ -87,7 +87,7 @@ TEST_F(BargainTest, ThePeersChoiceMayComeBeforeTheWindow) {
     EXPECT_EQ(window->chosenIdx, 1);
     window->StartChallenge(); // not ours to accept
     EXPECT_EQ(Hero(1)->playerData.Health, 0);
-    for (const int action : {0, 0, 3}) window->ReceiveAction(action, "");
+    for (const int action : {kAcceptAction, kAcceptAction, kCloseAction}) window->ReceiveAction(action, "");
     game.Seconds(0.5f);
     EXPECT_FALSE(Hero(1)->isDead);
     EXPECT_EQ(Hero(1)->GetComponents<ChallengeComponent>().size(), 1u);

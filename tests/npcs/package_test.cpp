@@ -126,11 +126,11 @@ TEST_F(PackageTest, AGoldenBoxWithOneKindOfItemOffersItOnce) {
 TEST_F(PackageTest, ThePeerActsOnlyInItsOwnWindowAndWithinRange) {
     const Ref<Package> box = PutBox(1);
     const Ref<OfferUI> window = Open();
-    window->ReceiveAction(OfferUI::kTakeAction, "0");
+    window->ReceiveAction(kAcceptAction, "0");
     Hero()->isLocalPlayer = false;
-    for (const char* index : {"2", "-1", "", "0x", "99999999999"}) window->ReceiveAction(OfferUI::kTakeAction, index);
+    for (const char* index : {"2", "-1", "", "0x", "99999999999"}) window->ReceiveAction(kAcceptAction, index);
     EXPECT_FALSE(box->isGoingToBeDestroyed);
-    window->ReceiveAction(OfferUI::kTakeAction, "1");
+    window->ReceiveAction(kAcceptAction, "1");
     EXPECT_TRUE(box->isGoingToBeDestroyed);
     Hero()->isLocalPlayer = true;
 }

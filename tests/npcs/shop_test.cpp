@@ -210,14 +210,14 @@ TEST_F(ShopTest, ThePeerBuysOnlyRealSlotsAndCannotStockTheHostsShop) {
     const std::vector<Item> wares = shop->itemsInShop;
     Gold() = 1000;
     Hero()->isLocalPlayer = false;
-    for (const char* slot : {"4", "-1", "", "x"}) window->ReceiveAction(ShopUI::kBuyAction, slot);
-    window->ReceiveAction(PackageShop::kWaresAction, shop->ActualItemsToJson({wares[0]}));
+    for (const char* slot : {"4", "-1", "", "x"}) window->ReceiveAction(kAcceptAction, slot);
+    window->ReceiveAction(kWaresAction, shop->ActualItemsToJson({wares[0]}));
     EXPECT_EQ(shop->itemsInShop, wares);
     EXPECT_EQ(Gold(), 1000);
     const int price = shop->itemsPrices[2];
-    for (int twice = 0; twice < 2; ++twice) window->ReceiveAction(ShopUI::kBuyAction, "2");
+    for (int twice = 0; twice < 2; ++twice) window->ReceiveAction(kAcceptAction, "2");
     EXPECT_EQ(Gold(), 1000 - price);
-    window->ReceiveAction(ShopUI::kLeaveAction, "");
+    window->ReceiveAction(kLeaveShopAction, "");
     EXPECT_FALSE(InteractableItemUI::Shown());
     Hero()->isLocalPlayer = true;
 }
@@ -308,9 +308,9 @@ TEST_F(ShopTest, AChestChargesBeforeItShowsAndOnThePeerToo) {
         const std::string sent = chest->ActualItemsToJson({chest->CreateShopItem({})});
         const Ref<ChestUI> window = Open<ChestUI>();
         Hero()->isLocalPlayer = !isPeers;
-        window->ReceiveAction(PackageChest::kPriceAction, "1");
-        window->ReceiveAction(ChestUI::kTakeAction, "");
-        const auto pay = [&] { isPeers ? window->ReceiveAction(ChestUI::kRevealAction, sent) : window->OpenChest(); };
+        window->ReceiveAction(kPriceAction, "1");
+        window->ReceiveAction(kAcceptAction, "");
+        const auto pay = [&] { isPeers ? window->ReceiveAction(kRevealAction, sent) : window->OpenChest(); };
         Gold() = 49;
         pay();
         game.Frames(2);

@@ -300,9 +300,8 @@ components: {Part: {numbers: [1]}}
 }
 
 TEST_F(ContentTest, DocumentsThatClashOrLeadNowhereAreRefused) {
-    Write("good.yaml", "sound: event:/Ring\n--- {template: Lamp_SKETCH}\n");
+    Write("good.yaml", "{template: Lamp_SKETCH}\n");
     const std::pair<const char*, const char*> cases[] = {
-        {"sound: event:/Ring", "there is another sound 'event:/Ring'"},
         {"addTo: Shlef", "there is no template or scene 'Shlef'"},
         {"{template: Lamp, sketch: true}", "Lamp_SKETCH has a document of its own"},
         {"{template: Bad, components: {PrefabInfo: {projectUniquePrefabID: 3}}}", "the builder picks the id"},
@@ -316,6 +315,18 @@ TEST_F(ContentTest, DocumentsThatClashOrLeadNowhereAreRefused) {
         ASSERT_EQ(faults.list.size(), 1u) << text;
         EXPECT_NE(faults.list[0].find(message), std::string::npos) << faults.list[0];
     }
+}
+
+TEST_F(ContentTest, AllNamesThatAreGivenTwiceAreToldAtOnce) {
+    const std::string first = folder / "first.yaml", second = folder / "second.yaml";
+    Write("first.yaml", "sound: event:/Ring\n--- {template: Lamp}\n--- {addTo: Hud}\n--- {texts: {}}\n");
+    Write("second.yaml",
+          "template: Lamp\n--- {scene: Lamp}\n--- {addTo: Hud}\n--- {texts: {}}\n---\nsound: event:/Ring\n");
+    EXPECT_EQ(ReadAdditions({first, second}, faults), Json::array({{first, "Hud"}, {second, "Hud"}}));
+    EXPECT_EQ(
+        faults.list,
+        (std::vector{second + ":1: there is another template 'Lamp' in " + first + ":2: rename one of them",
+                     second + ":6: there is another sound 'event:/Ring' in " + first + ":1: rename one of them"}));
 }
 
 // A cell of a page with an opening on three sides, a platform, spikes and two marks.
@@ -489,6 +500,37 @@ TEST_F(ContentTest, WhatCodeAssumesIsChecked) {
         std::vector<std::string> expected;
         if (*message) expected.push_back(Join(folder.string(), "/bad.yaml:2: ", message));
         EXPECT_EQ(faults.list, expected);
+    }
+}
+
+TEST_F(ContentTest, AnEnemyThatAContinuedRunWouldLoseOrChangeIsRefused) {
+    const auto enemy = [](const char* name, const char* kind) {
+        return Join("template: ", name,
+                    "\ncomponents:\n  PrefabInfo: {}\n  DamageableObjectEnemy:\n    damageInfo: {source: ", kind,
+                    "}\n---\n");
+    };
+    Write("enemies.yaml", enemy("W02_HeavyGunner_01", "W02HeavyGunner") + enemy("Copy", "W02HeavyGunner") +
+                              enemy("Newcomer", "W03SpiderSolo") + enemy("JungleUrn", "DestroyableItem"));
+    const std::string remedy = " would be lost or changed by Save and Continue: give it a DamageSource of its own, and "
+                               "that a row in src/common/types/enemy_templates.h";
+    const std::tuple<const char*, const char*, std::string> cases[] = {
+        {"template: W02_HeavyGunner_01", "", ""},
+        {"template: JungleUrn", "", ""},
+        {"template: Copy", "enemies.yaml:11: ", "'Copy'" + remedy},
+        {"template: Newcomer", "enemies.yaml:17: ", "'Newcomer'" + remedy},
+        {"{template: W02_HeavyGunner_01, name: Battery}",
+         "room.yaml:4: ", "an enemy with \"Bat\" in its name is never saved: rename 'Battery'"},
+        {"components: {ReplaceableEnemy: {replacedEnemyPrefab: $Copy}}", "room.yaml:4: ", "'Copy'" + remedy},
+        {"components: {ReplacementInfo: {possibleReplacementList: [{source: W03SpiderSolo}]}}",
+         "room.yaml:4: ", "'W03SpiderSolo'" + remedy},
+    };
+    for (const auto& [object, place, message] : cases) {
+        faults.list.clear();
+        Write("room.yaml", Join("scene: Cave\nobjects:\n  Thing:\n    ", object, "\n"));
+        Build("room.yaml");
+        std::vector<std::string> expected;
+        if (!message.empty()) expected.push_back(Join(folder.string(), "/", place, message));
+        EXPECT_EQ(faults.list, expected) << object;
     }
 }
 

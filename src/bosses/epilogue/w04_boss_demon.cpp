@@ -26,9 +26,9 @@ public:
 
     void Start() override {
         GameplayTools::EpilogueForceSetting(Level::EpilogueSetting::Demon);
-        AddState(Add<StateInactive>(*this));
-        AddState(Add<StateHandAttackDown>(*this));
-        AddState(Add<StateShootingUP>(*this));
+        AddTwice<StateInactive>(*this);
+        AddTwice<StateHandAttackDown>(*this);
+        AddTwice<StateShootingUP>(*this);
         BossStateMachine2::Start();
         stateInactive = &typeid(StateInactive);
     }

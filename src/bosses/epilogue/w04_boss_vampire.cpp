@@ -22,8 +22,8 @@ public:
 
     void Start() override {
         GameplayTools::EpilogueForceSetting(Level::EpilogueSetting::Vampire);
-        AddState(Add<StateInactive>(*this));
-        AddState(Add<StateAttack>(*this));
+        AddTwice<StateInactive>(*this);
+        AddTwice<StateAttack>(*this);
         Add<StateShooting>(*this, Volleys{.firearms = {handFirearm},
                                           .aimType = Volleys::AimType::InFrontOfSelf,
                                           .secondFirePoints = {secondFirepoint},

@@ -35,8 +35,8 @@ public:
     void Start() override {
         actualStrikeTime = strikeTime;
         GameplayTools::EpilogueForceSetting(Level::EpilogueSetting::Viking);
-        AddState(Add<StateInactive>(*this));
-        AddState(Add<StateStaffShooting>(*this));
+        AddTwice<StateInactive>(*this);
+        AddTwice<StateStaffShooting>(*this);
         BossStateMachine2::Start();
         stateInactive = &typeid(StateInactive);
         for (int i = 0; i < kShields; ++i) CreateShield(float(i) * 360 / kShields);

@@ -17,9 +17,9 @@ public:
     bool isShooting = false;
 
     void Start() override {
-        AddState(Add<StateInactive>(*this));
-        AddState(Add<StateShooting>(*this));
-        AddState(Add<StateShooting2>(*this));
+        AddTwice<StateInactive>(*this);
+        AddTwice<StateShooting>(*this);
+        AddTwice<StateShooting2>(*this);
         BossStateMachine::Start();
     }
 

@@ -13,7 +13,7 @@ public:
     float timeToMainBombNow = 0;
 
     void Start() override {
-        AddState(Add<StateInactive>(*this));
+        AddTwice<StateInactive>(*this);
         Add<StateShooting>(*this, Volleys::Scattered(wingsBombsFirearmsOutside));
         Add<StateShooting2>(*this, Volleys::Scattered(wingsBombsFirearmsInside));
         timeToMainBombNow = timeToMainBomb;

@@ -26,7 +26,7 @@ public:
 
     void Start() override {
         using enum Volleys::AimType;
-        AddState(Add<StateInactive>(*this));
+        AddTwice<StateInactive>(*this);
         Add<StateShooting2>(*this, Volleys{.firearms = {bombFirearm},
                                            .aimType = InFrontOfSelf,
                                            .secondFirePoints = {secondBombFirepoint},

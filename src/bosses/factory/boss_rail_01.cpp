@@ -20,7 +20,7 @@ public:
            cannonShotEventEmitter, rocketsEventEmitter)
 
     void Start() override {
-        AddState(Add<StateInactive>(*this));
+        AddTwice<StateInactive>(*this);
         Add<StateShooting>(*this, Volleys{.firearms = mainCannonFirearms,
                                           .aimType = Volleys::AimType::InFrontOfSelf,
                                           .secondFirePoints = mainCannonSecondFirePoints,

@@ -31,10 +31,10 @@ public:
     void Start() override {
         minigunFirearm = minigunTurret->GetComponentInChildren<Firearm>();
         rocketsFirearm = mainTurret->GetComponentsInChildren<Firearm>();
-        AddState(Add<StateInactive>(*this));
-        AddState(Add<StateShooting>(*this));
-        AddState(Add<StateShooting2>(*this));
-        AddState(Add<StateShooting3>(*this));
+        AddTwice<StateInactive>(*this);
+        AddTwice<StateShooting>(*this);
+        AddTwice<StateShooting2>(*this);
+        AddTwice<StateShooting3>(*this);
         BossStateMachine::Start();
     }
 

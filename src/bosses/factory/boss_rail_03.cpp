@@ -44,7 +44,7 @@ public:
         star.numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber;
         star.minNumBulletsInRow = 1;
 
-        AddState(Add<StateInactive>(*this));
+        AddTwice<StateInactive>(*this);
         Add<StateShooting2>(*this, spiral);
         Add<StateShooting>(*this, star);
         stateInactive = &typeid(StateInactive);

@@ -19,7 +19,7 @@ public:
     Rotation targetRotation; // of the cannon
 
     void Start() override {
-        AddState(Add<StateInactive>(*this));
+        AddTwice<StateInactive>(*this);
         Add<StateShooting2>(*this, Volleys::Steady({pointShootingFirearm}, 1, 0.2f, 30)).aimType =
             Volleys::AimType::CustomDirection;
         Add<StateShooting>(*this, Volleys{.firearms = {mainCannnonFirearm},

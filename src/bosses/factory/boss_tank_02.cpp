@@ -37,7 +37,7 @@ public:
     Rotation targetRotation; // of the gun that was aimed last
 
     void Start() override {
-        AddState(Add<StateInactive>(*this));
+        AddTwice<StateInactive>(*this);
         Volleys& shells = Add<StateShooting>(*this, Volleys::Fan({mainCannnonFirearm}, 3, 30));
         shells.aimType = Volleys::AimType::InFrontOfSelf;
         shells.secondFirePoints = {secondFirepoint};

@@ -31,8 +31,8 @@ public:
           "minigunsFirearms parameters: Spin")
 
     void Start() override {
-        AddState(Add<StateInactive>(*this));
-        AddState(Add<StateShootingRailguns>(*this));
+        AddTwice<StateInactive>(*this);
+        AddTwice<StateShootingRailguns>(*this);
         Add<StateShooting>(*this, Volleys::Steady(minigunsFirearms, 6, 0.08f, 30));
         Add<StateShooting2>(*this, Volleys::Scattered(sideRocketsFirearmsOutside));
         Add<StateShooting3>(*this, Volleys::Scattered(sideRocketsFirearmsInside));

@@ -37,7 +37,7 @@ public:
 
     void Start() override {
         rotatingCannonDoorAnimator = rotationTransformPivot->Parent()->GetComponent<Animator>();
-        AddState(Add<StateInactive>(*this));
+        AddTwice<StateInactive>(*this);
         stateShooting = &Add<StateShooting>(*this, Volleys::Steady(cannonsFirearms, 2, kCannonInterval, 24));
         stateShooting->shootingType = Volleys::ShootingType::SingleFirearmSequence;
         stateShooting->shotSoundEventEmitter = shotCannonEventEmitter;

@@ -45,7 +45,7 @@ public:
 
     void Start() override {
         actualtimeBetweenRockets = timeBetweenRockets;
-        AddState(Add<StateInactive>(*this));
+        AddTwice<StateInactive>(*this);
         Add<StateShooting>(*this, Fan(leftHandFirearm));
         Add<StateShooting2>(*this, Fan(rightHandFirearm));
         Add<StateShooting3>(*this, Volleys{.firearms = rocketsFirearms,
@@ -62,7 +62,7 @@ public:
         SetPosition(PlaceOf(RocketSpot));
         moveToPoint->customPosition = PlaceOf(HighSpot);
         MainBossStateMachine::Start();
-        AddState(Add<StateFlamethrowers>(*this));
+        AddTwice<StateFlamethrowers>(*this);
         stateInactive = &typeid(StateInactive);
     }
 

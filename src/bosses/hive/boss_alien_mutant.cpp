@@ -32,11 +32,11 @@ public:
     int lastTeleportPointIndex = 0, lastSpawnPointIndex = 0;
 
     void Start() override {
-        AddState(Add<StateInactive>(*this));
-        AddState(Add<StateShooting>(*this, "Shoot"));
-        AddState(Add<StateTeleporting>(*this));
-        AddState(Add<StateAttackClose>(*this));
-        AddState(Add<StateSpawning>(*this, "Spawn"));
+        AddTwice<StateInactive>(*this);
+        AddTwice<StateShooting>(*this, "Shoot");
+        AddTwice<StateTeleporting>(*this);
+        AddTwice<StateAttackClose>(*this);
+        AddTwice<StateSpawning>(*this, "Spawn");
         stateInactive = &typeid(StateInactive);
         BossStateMachine2::Start();
         for (const Ref<SceneObject>& sibling : Object().Parent()->Children())

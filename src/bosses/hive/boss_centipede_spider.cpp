@@ -27,7 +27,7 @@ public:
 
     void Start() override {
         Body()->waitForAllChildsToDie = true;
-        AddState(Add<StateInactive>(*this));
+        AddTwice<StateInactive>(*this);
         stateShooting =
             &Add<StateShooting>(*this, Volleys{.firearms = bubblesFirearms,
                                                .shootingType = Volleys::ShootingType::SingleFirearmSequence,

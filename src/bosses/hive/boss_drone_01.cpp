@@ -37,7 +37,7 @@ public:
         actualRadius = float(closeRadius);
         actualSpeed = closeRadiusSpeed;
 
-        AddState(Add<StateInactive>(*this));
+        AddTwice<StateInactive>(*this);
         AddAttacks();
         stateInactive = &typeid(StateInactive);
         BossStateMachine2::Start();

@@ -22,7 +22,7 @@ public:
 
     void Start() override {
         Body()->syncedRandomValues = {0}; // 1 asks for the ring of shots
-        AddState(Add<StateInactive>(*this));
+        AddTwice<StateInactive>(*this);
         Add<StateShooting>(*this, EyeShot(Volleys::AimType::ToPlayer, 3, 23));
         Add<StateShooting2>(*this, EyeShot(Volleys::AimType::RandomDirection, 12, 18));
         Volleys arms = Volleys::Steady(armsFirearms, 4, 0.11f, 20);

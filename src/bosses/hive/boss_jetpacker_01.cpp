@@ -16,7 +16,7 @@ public:
     NEEDS("alienAnimator parameters: Direction", "wingsAnimator parameters: Direction")
 
     void Start() override {
-        AddState(Add<StateInactive>(*this));
+        AddTwice<StateInactive>(*this);
         Add<StateShooting>(*this, Volleys::Steady(mainFirearms, 1, 0.4f, 20));
         Add<StateShooting2>(*this, Volleys::Steady(sideFirearms, 1, 0.4f, 20));
         stateInactive = &typeid(StateInactive);

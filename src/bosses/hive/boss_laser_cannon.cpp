@@ -38,9 +38,9 @@ public:
 
     void Start() override {
         Body()->syncedRandomValues.assign(kSharedValues, 0);
-        AddState(Add<StateInactive>(*this));
-        AddState(Add<StateLaserBasic>(*this));
-        AddState(Add<StateLaserMegaAttack>(*this));
+        AddTwice<StateInactive>(*this);
+        AddTwice<StateLaserBasic>(*this);
+        AddTwice<StateLaserMegaAttack>(*this);
         stateInactive = &typeid(StateInactive);
         BossStateMachine2::Start();
         animator = mainObjAnimator;

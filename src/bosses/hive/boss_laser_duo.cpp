@@ -22,7 +22,7 @@ public:
         inTurn.shootingType = Volleys::ShootingType::SingleFirearmSequence;
         inTurn.randomFirstInSequence = true;
 
-        AddState(Add<StateInactive>(*this));
+        AddTwice<StateInactive>(*this);
         Add<StateShooting>(*this, inTurn);
         Add<StateShooting2>(*this, Volleys{.firearms = dronesFirearms,
                                            .minNumBulletsInRow = 1,

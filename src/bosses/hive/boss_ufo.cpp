@@ -40,9 +40,9 @@ public:
         spread.numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber;
         spread.startNumberOfBullets = 10;
 
-        AddState(Add<StateInactive>(*this));
-        AddState(Add<StateLaserBasic>(*this));
-        AddState(Add<StateFallLandAttack>(*this));
+        AddTwice<StateInactive>(*this);
+        AddTwice<StateLaserBasic>(*this);
+        AddTwice<StateFallLandAttack>(*this);
         Add<StateShooting>(*this, ShotAlongItsLine(bigBulletFirearm, 20));
         Add<StateShooting2>(*this, spread);
         stateInactive = &typeid(StateInactive);

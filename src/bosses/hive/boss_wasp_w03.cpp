@@ -45,9 +45,9 @@ public:
         spits.maxSpeed = spits.minSpeed;
         spits.additionalShootAnimator = GetComponentInChildren<Animator>();
 
-        AddState(Add<StateInactive>(*this));
-        AddState(Add<StateCharging>(*this));
-        AddState(Add<StateSpawning>(*this));
+        AddTwice<StateInactive>(*this);
+        AddTwice<StateCharging>(*this);
+        AddTwice<StateSpawning>(*this);
         Add<StateShooting>(*this, spits);
         stateInactive = &typeid(StateInactive);
         BossStateMachine2::Start();

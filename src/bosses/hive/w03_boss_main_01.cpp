@@ -37,11 +37,11 @@ public:
           "animator events: Shoot Spawn")
 
     void Start() override {
-        AddState(Add<StateInactive>(*this));
-        AddState(Add<StateVomiting>(*this));
-        AddState(Add<StateShooting>(*this));
-        AddState(Add<StateSpawning>(*this));
-        AddState(Add<StateAttackClose>(*this));
+        AddTwice<StateInactive>(*this);
+        AddTwice<StateVomiting>(*this);
+        AddTwice<StateShooting>(*this);
+        AddTwice<StateSpawning>(*this);
+        AddTwice<StateAttackClose>(*this);
         MainBossStateMachine::Start();
         stateInactive = &typeid(StateInactive);
         Effects::Prepare(spawnParticle);

@@ -42,12 +42,12 @@ public:
             dronesBlueSecondFirepoints.push_back(CommonTools::FindInHierarchy(drone, "SecondFirepoint"));
             dronesLasers.push_back(drone->GetComponentInChildren<LaserWeapon>(true));
         }
-        AddState(Add<StateInactive>(*this));
-        AddState(Add<StateLaserAttack>(*this));
-        AddState(Add<StateLaserInitial>(*this));
-        AddState(Add<StateLowHealth>(*this));
-        AddState(Add<StateDroneShooting>(*this));
-        AddState(Add<StateFinal>(*this));
+        AddTwice<StateInactive>(*this);
+        AddTwice<StateLaserAttack>(*this);
+        AddTwice<StateLaserInitial>(*this);
+        AddTwice<StateLowHealth>(*this);
+        AddTwice<StateDroneShooting>(*this);
+        AddTwice<StateFinal>(*this);
         AddVolleys();
         MainBossStateMachine::Start();
         stateInactive = &typeid(StateInactive);

@@ -40,9 +40,9 @@ public:
     void Start() override {
         Body()->syncedRandomValues.assign(kSharedValues, 0);
         animator = GetComponentInChildren<Animator>();
-        AddState(Add<StateInactive>(*this));
-        AddState(Add<StateArmLaserAttack>(*this));
-        AddState(Add<StateLaserRotationAttack>(*this));
+        AddTwice<StateInactive>(*this);
+        AddTwice<StateArmLaserAttack>(*this);
+        AddTwice<StateLaserRotationAttack>(*this);
         Add<StateShooting>(*this, Volleys::Fan(armsCannonsFirearms, 10, 5));
         MainBossStateMachine::Start();
         stateInactive = &typeid(StateInactive);

@@ -60,11 +60,11 @@ void DamageEnemyOverTime::Tick() {
     std::erase_if(targetDamageableObjects, [](const DamageableObjectInRange& known) {
         return !known.damageableObjectEnemy || !known.damageableObjectEnemy->Object().IsActive();
     });
-    targets_.clear();
+    targets.clear();
     for (const DamageableObjectInRange& known : targetDamageableObjects)
-        if (known.isInRange) targets_.push_back(known.damageableObjectEnemy);
-    if (targets_.empty()) return;
+        if (known.isInRange) targets.push_back(known.damageableObjectEnemy);
+    if (targets.empty()) return;
     DamageInfo hit = damageInfo;
-    GameplayTools::DamageEnemies(firearm->player, hit, Object(), firearm, targets_);
+    GameplayTools::DamageEnemies(firearm->player, hit, Object(), firearm, targets);
 }
 COMPONENT(DamageEnemyOverTime)

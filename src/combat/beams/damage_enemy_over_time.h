@@ -30,7 +30,7 @@ private:
     void Tick();
 
     std::vector<DamageableObjectInRange> targetDamageableObjects; // every enemy that has entered the beam
-    std::vector<Ref<DamageableObjectEnemy>> targets_;             // the enemies damaged in this tick
+    std::vector<Ref<DamageableObjectEnemy>> targets;              // the enemies damaged in this tick
     Ref<Firearm> firearm;
     float actualDamageCooldown = 0;
     bool shield = false; // the beam ends on a shield

@@ -24,11 +24,11 @@ void DamageNearbyEnemies::StartChain(const Ref<SceneObject>& link, DamageableObj
                                      const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
     const auto emitter = Effects::Show(link, enemy.BodyCenter())->GetComponent<DamageNearbyEnemies>();
     enemy.SetDamageNearbyEnemies(*emitter, hero, info);
-    emitter->nextLink_ = link;
+    emitter->nextLink = link;
 }
 
 void DamageNearbyEnemies::PassOn(DamageableObjectEnemy& struck) const {
-    if (nextLink_) StartChain(nextLink_, struck, sourcePlayer, damageInfo);
+    if (nextLink) StartChain(nextLink, struck, sourcePlayer, damageInfo);
 }
 
 // Forgets all of its last use.
@@ -36,9 +36,9 @@ void DamageNearbyEnemies::Enabled() {
     sourcePlayer = nullptr;
     damageInfo = {};
     originalTargetEnemy = nullptr;
-    nextLink_ = nullptr;
-    nextJumpProbablity = authoredProbability_;
-    hasBegun_ = generated = false;
+    nextLink = nullptr;
+    nextJumpProbablity = authoredProbability;
+    hasBegun = generated = false;
 }
 
 void DamageNearbyEnemies::Start() {
@@ -47,11 +47,11 @@ void DamageNearbyEnemies::Start() {
 }
 
 void DamageNearbyEnemies::Update() {
-    if (!std::exchange(hasBegun_, true)) Begin();
+    if (!std::exchange(hasBegun, true)) Begin();
     if (!generated) {
         FindCandidates();
         if (singleLighting) ChooseJump();
-        for (const Ref<DamageableObjectEnemy>& enemy : candidates_) AddLine(enemy);
+        for (const Ref<DamageableObjectEnemy>& enemy : candidates) AddLine(enemy);
     }
     if (wallLine && ssize(linesToWalls) < wallLinesMaxCount) AddWallLines();
 }
@@ -68,26 +68,26 @@ void DamageNearbyEnemies::Begin() {
 }
 
 void DamageNearbyEnemies::FindCandidates() {
-    candidates_.clear();
+    candidates.clear();
     const int count = Physics::InCircle(Position(), float(range), CommonTools::EnemyAndBarrelLayerMask(), colliders);
     for (const Ref<Collider>& body : std::span(colliders).first(size_t(count))) {
         const Ref<DamageableObjectEnemy> enemy = body->GetComponent<DamageableObjectEnemy>();
         if (!enemy || enemy->isInvulnerable || (!damageOriginalTarget && enemy == originalTargetEnemy)) continue;
         if (!DamageLineToNearbyEnemy::Reaches(Position(), *enemy, float(range))) continue;
-        if (!CommonTools::RaycastFromTo(Position(), body->Center(), kWalls)) candidates_.push_back(enemy);
+        if (!CommonTools::RaycastFromTo(Position(), body->Center(), kWalls)) candidates.push_back(enemy);
     }
 }
 
 void DamageNearbyEnemies::ChooseJump() {
     generated = true;
     const auto& reached = damageInfo.enemiesHitByThisAlready;
-    if (!Rolls(nextJumpProbablity) || !reached) candidates_.clear();
-    std::erase_if(candidates_, [&](const Ref<DamageableObjectEnemy>& enemy) {
+    if (!Rolls(nextJumpProbablity) || !reached) candidates.clear();
+    std::erase_if(candidates, [&](const Ref<DamageableObjectEnemy>& enemy) {
         return std::count(reached->begin(), reached->end(), enemy) || CheckCollisionShieldRaycast(*enemy);
     });
-    if (candidates_.empty()) return;
-    candidates_ = {
-        std::ranges::min(candidates_, {}, [&](const auto& enemy) { return CalculateDistanceToEnemy(*enemy); })};
+    if (candidates.empty()) return;
+    candidates = {
+        std::ranges::min(candidates, {}, [&](const auto& enemy) { return CalculateDistanceToEnemy(*enemy); })};
 }
 
 bool DamageNearbyEnemies::CheckCollisionShieldRaycast(const DamageableObjectEnemy& enemy) const {

@@ -38,7 +38,7 @@ public:
     bool CheckCollisionShieldRaycast(const DamageableObjectEnemy& enemy) const; // true when armour is in the way
     float CalculateDistanceToEnemy(const DamageableObjectEnemy& enemy) const;
 
-    void Created() override { authoredProbability_ = nextJumpProbablity; }
+    void Created() override { authoredProbability = nextJumpProbablity; }
     void Enabled() override;
     void Start() override;
     void Update() override;
@@ -56,11 +56,11 @@ private:
     template <class Line> Ref<Line> TakeLine(const Ref<SceneObject>& original, int reach);
 
     std::array<Ref<Collider>, 20> colliders;
-    std::vector<Ref<DamageableObjectEnemy>> candidates_;
+    std::vector<Ref<DamageableObjectEnemy>> candidates;
     Ref<Firearm> originFirearm; // the bolts take this gun's colours
-    Ref<SceneObject> nextLink_;
-    int authoredProbability_ = 0;
-    bool hasBegun_ = false, generated = false; // the single jump has been rolled
+    Ref<SceneObject> nextLink;
+    int authoredProbability = 0;
+    bool hasBegun = false, generated = false; // the single jump has been rolled
 };
 
 // Returns the damage of a strike in a chain that has already reached `reached` enemies.

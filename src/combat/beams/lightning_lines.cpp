@@ -44,14 +44,14 @@ void LightningLine::ReturnToPool() {
 
 void DamageLineToNearbyEnemy::Created() {
     LightningLine::Created();
-    firstWait_ = damageTime;
+    firstWait = damageTime;
 }
 
 void DamageLineToNearbyEnemy::Enabled() {
     LightningLine::Enabled();
-    damageTime = firstWait_;
+    damageTime = firstWait;
     alreadyDamaged = false;
-    strikes_ = 0;
+    strikes = 0;
 }
 
 bool DamageLineToNearbyEnemy::Reaches(Vec2 from, const DamageableObjectEnemy& target, float range) {
@@ -83,9 +83,9 @@ void DamageLineToNearbyEnemy::Strike() {
     if (const auto emitter = GetComponentInParent<DamageNearbyEnemies>()) emitter->PassOn(*enemy);
     damageInfo.type = DamageType::Electric;
     DamageInfo hit = damageInfo;
-    target_.assign(1, enemy);
-    GameplayTools::DamageEnemies(sourcePlayer, hit, Object(), GunInHand(*sourcePlayer), target_, {}, damage);
-    if (strikes_++ % kStrikesPerFlash != 0 && enemy) enemy->FlashChangeShaderAndColorSprite({}, {}, 0);
+    struckEnemy.assign(1, enemy);
+    GameplayTools::DamageEnemies(sourcePlayer, hit, Object(), GunInHand(*sourcePlayer), struckEnemy, {}, damage);
+    if (strikes++ % kStrikesPerFlash != 0 && enemy) enemy->FlashChangeShaderAndColorSprite({}, {}, 0);
     if (damageOnce) Effects::Show(additionalStartParticles, middle);
 }
 

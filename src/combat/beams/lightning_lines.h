@@ -52,9 +52,9 @@ public:
 private:
     void Strike();
 
-    std::vector<Ref<DamageableObjectEnemy>> target_;
-    float firstWait_ = 0;
-    int strikes_ = 0;
+    std::vector<Ref<DamageableObjectEnemy>> struckEnemy;
+    float firstWait = 0;
+    int strikes = 0;
     bool alreadyDamaged = false;
 };
 

@@ -23,13 +23,13 @@ void PlayerLaserWeapon::Start() {
     gunClipSize = actualClipSize;
     AddElementalToColorableList();
     HideGunFireLight();
-    sight_ = GetComponentInChildren<LaserSight>(true);
+    sight = GetComponentInChildren<LaserSight>(true);
 
-    beams_ = {{beamCollider, beamCollider->GetComponent<DamageEnemyOverTime>(), beamAnimator}};
+    beams = {{beamCollider, beamCollider->GetComponent<DamageEnemyOverTime>(), beamAnimator}};
     for (size_t i = 0; i < additionalBeamCollider.size(); ++i)
-        beams_.push_back({additionalBeamCollider[i], additionalBeamCollider[i]->GetComponent<DamageEnemyOverTime>(),
-                          additionalBeamAnimator.at(i)});
-    for (const Beam& beam : beams_) {
+        beams.push_back({additionalBeamCollider[i], additionalBeamCollider[i]->GetComponent<DamageEnemyOverTime>(),
+                         additionalBeamAnimator.at(i)});
+    for (const Beam& beam : beams) {
         beam.zone->damageCooldown = fireRate > 0 ? 1 / fireRate : shootTime;
         beam.zone->damageInfo.weaponType = weaponType;
         for (const Ref<ParticleSystem>& sparks : beam.collider->GetComponentsInChildren<ParticleSystem>(true))
@@ -43,7 +43,7 @@ void PlayerLaserWeapon::Start() {
 
 void PlayerLaserWeapon::SetDamage(int tDamage) {
     damage = tDamage;
-    for (const Beam& beam : beams_) beam.zone->SetDamage(damage);
+    for (const Beam& beam : beams) beam.zone->SetDamage(damage);
 }
 
 // Ends a shot in the middle of which the gun was put away.
@@ -64,7 +64,7 @@ void PlayerLaserWeapon::Update() {
     else
         Cool();
     // A tap may be over before the beam was ever hot.
-    if (isFiring_ && IsBeamOff() && (beamCollider->IsEnabled() || !shoot)) EndShot();
+    if (isFiring && IsBeamOff() && (beamCollider->IsEnabled() || !shoot)) EndShot();
 
     if (actualShootTime <= 0) actualClipSize = 0;
     if (actualClipSize <= 0) {
@@ -84,7 +84,7 @@ void PlayerLaserWeapon::MeasureBeams() {
     scalingTime = std::min(scalingTime + kOpening * Time::Delta(), 1.f);
     const LayerMask stoppers = isPiercing ? LayerMask() : LayerMask{"Enemy"};
     const float lengthBefore = lastBeamLength;
-    for (const Beam& one : beams_) {
+    for (const Beam& one : beams) {
         const Ref<SceneObject> beam = one.collider->Object();
         const bool isMain = one.collider == beamCollider;
         const float turn = isMain ? 0 : beam->Parent()->LocalRotation().Degrees() - 90;
@@ -105,11 +105,11 @@ void PlayerLaserWeapon::MeasureBeams() {
 }
 
 void PlayerLaserWeapon::ShowBeams(bool isVisible) const {
-    for (const Beam& beam : beams_) {
+    for (const Beam& beam : beams) {
         beam.animator->SetBool("Visible", isVisible);
         beam.animator->ResetTrigger("Start");
     }
-    if (sight_ && handHolding != kSecondOfPair) sight_->Show(!isVisible);
+    if (sight && handHolding != kSecondOfPair) sight->Show(!isVisible);
 }
 
 // The beam is seen, thin and harmless, until the gun is charged.
@@ -120,9 +120,9 @@ void PlayerLaserWeapon::WarmUp() {
 }
 
 void PlayerLaserWeapon::BeginShot() {
-    isFiring_ = true;
+    isFiring = true;
     ShowShooting(true);
-    for (const Beam& beam : beams_) {
+    for (const Beam& beam : beams) {
         beam.zone->SetEnabled(true);
         beam.animator->SetTrigger("Start");
     }
@@ -131,12 +131,12 @@ void PlayerLaserWeapon::BeginShot() {
 }
 
 void PlayerLaserWeapon::Burn() {
-    if (!isFiring_) BeginShot();
+    if (!isFiring) BeginShot();
     timeSinceShot = 0;
     GunFireLightActive();
     if (beamAnimator->IsIn("Hidden")) WarmUp();
     if (!beamAnimator->IsIn("Idle")) return;
-    for (const Beam& beam : beams_) beam.collider->SetEnabled(true);
+    for (const Beam& beam : beams) beam.collider->SetEnabled(true);
     actualShootTime -= Time::Delta();
     CountClip();
     if (Time::Delta() > 0) ApplyShake();
@@ -154,17 +154,17 @@ void PlayerLaserWeapon::Cool() {
 
 void PlayerLaserWeapon::EndShot() {
     lastBeamLength = scalingTime = 0;
-    for (const Beam& beam : beams_) {
+    for (const Beam& beam : beams) {
         if (!beam.collider) continue; // it goes with the gun
         beam.collider->SetEnabled(false);
         beam.zone->SetEnabled(false);
     }
-    shoot = isFiring_ = false;
+    shoot = isFiring = false;
     ShowShooting(false);
 }
 
 void PlayerLaserWeapon::Flicker() {
-    FadeGlow(Time::Delta() > 0 && isFiring_ ? Random(kDimmest, 1.f) : 1);
+    FadeGlow(Time::Delta() > 0 && isFiring ? Random(kDimmest, 1.f) : 1);
     timeSinceShot += Time::Delta();
     shootSoundTimer -= Time::Delta();
 }

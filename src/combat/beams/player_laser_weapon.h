@@ -49,9 +49,9 @@ private:
     void Flicker();
     void CountClip() { actualClipSize = Round(actualShootTime * 10); }
 
-    std::vector<Beam> beams_; // the main beam comes first
+    std::vector<Beam> beams; // the main beam comes first
     std::vector<Ref<ParticleSystem>> colorableParticleSystems;
-    Ref<LaserSight> sight_;
+    Ref<LaserSight> sight;
     float lastBeamLength = 0, scalingTime = 0; // used by `timeScalingLaser`
-    bool isFiring_ = false;
+    bool isFiring = false;
 };

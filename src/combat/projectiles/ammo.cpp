@@ -34,40 +34,40 @@ constexpr int kDebrisKept = 7;
 
 void Ammo::Created() {
     hitEnemies.reserve(4); // so that a hit allocates nothing
-    body_ = GetComponent<Body>();
-    picture_ = GetComponentInChildren<SpriteRenderer>();
-    animator_ = GetComponentInChildren<Animator>();
-    sawBloodAdd_ = Object().FindChild("Blood");
-    explosion_ = GetComponent<Explosion>();
-    chain_ = GetComponent<ExplodeReactionChain>();
-    wave_ = GetComponent<SinusoidVelocityModifier>();
-    whim_ = GetComponent<RandomRigidbodySpeedModification>();
-    colliders_ = GetComponentsInChildren<Collider>();
-    addOns_ = GetComponents<IOnAmmoContact>();
-    trails_ = GetComponentsInChildren<IDetachOnDestroy>(true);
-    listeners_ = GetComponents<IOnDestroy>();
-    for (const Ref<Collider>& collider : colliders_)
-        (collider->isTrigger || (body_ && body_->isSwept) ? hasTrigger_ : isSolid_) = true;
+    ownBody = GetComponent<Body>();
+    picture = GetComponentInChildren<SpriteRenderer>();
+    animator = GetComponentInChildren<Animator>();
+    sawBloodAdd = Object().FindChild("Blood");
+    explosion = GetComponent<Explosion>();
+    chain = GetComponent<ExplodeReactionChain>();
+    wave = GetComponent<SinusoidVelocityModifier>();
+    whim = GetComponent<RandomRigidbodySpeedModification>();
+    colliders = GetComponentsInChildren<Collider>();
+    addOns = GetComponents<IOnAmmoContact>();
+    trails = GetComponentsInChildren<IDetachOnDestroy>(true);
+    listeners = GetComponents<IOnDestroy>();
+    for (const Ref<Collider>& collider : colliders)
+        (collider->isTrigger || (ownBody && ownBody->isSwept) ? hasTrigger : isSolid) = true;
     maxLifeTime = std::max(minLifeTime, maxLifeTime);
-    authored_ = {.hitDamage = hitDamage,
-                 .maxNumCollisions = maxNumCollisions,
-                 .isPiercing = isPiercing,
-                 .isRicocheting = isRicocheting,
-                 .isDestroyable = isDestroyable,
-                 .canCritical = canCritical,
-                 .gravityScale = body_ ? body_->gravityScale : 0,
-                 .pushForceModifier = pushForceModifier,
-                 .scale = Object().LocalScale(),
-                 .color = picture_ ? picture_->color : Color(),
-                 .damageInfo = damageInfo};
+    authored = {.hitDamage = hitDamage,
+                .maxNumCollisions = maxNumCollisions,
+                .isPiercing = isPiercing,
+                .isRicocheting = isRicocheting,
+                .isDestroyable = isDestroyable,
+                .canCritical = canCritical,
+                .gravityScale = ownBody ? ownBody->gravityScale : 0,
+                .pushForceModifier = pushForceModifier,
+                .scale = Object().LocalScale(),
+                .color = picture ? picture->color : Color(),
+                .damageInfo = damageInfo};
     GameplayTools::SetChildrenLayers(Object(), Object().layer);
-    if (animator_) animator_->Object().AddComponent<DisableOnLowGraphicQuality>()->onlyDisableAnimator = true;
+    if (animator) animator->Object().AddComponent<DisableOnLowGraphicQuality>()->onlyDisableAnimator = true;
 }
 
 // Nothing is left of the flight before, unless this is the same one.
 void Ammo::Enabled() {
     if (isLockedOnLevel) {
-        if (body_) body_->velocity = storedVelocity;
+        if (ownBody) ownBody->velocity = storedVelocity;
         if (storedVelocity.Length() < 0.01f) Object().SetActive(false);
         return;
     }
@@ -76,39 +76,39 @@ void Ammo::Enabled() {
     lifetime = Random(minLifeTime, maxLifeTime);
     sourcePlayer = nullptr;
     afterEffectCriticalChance = killedEnemies = numCollisions = 0;
-    isBeingDestroyed = hasTakenOff_ = pausedVelocity = velocityPauseActive = false;
+    isBeingDestroyed = hasTakenOff = pausedVelocity = velocityPauseActive = false;
     hitEnemies.clear();
     startPosition = Position();
     storedVelocity = {};
     flyingDistance = collisionCooldown = 0;
-    surface_ = Surface::Unknown;
+    surfaceAhead = Surface::Unknown;
     minimumSlowedVelocity =
         randomMaxSlowedVelocity == -1 ? minSlowedVelocity : Random(minSlowedVelocity, randomMaxSlowedVelocity);
     RollCritical();
 }
 
 void Ammo::RestoreAuthored() {
-    hitDamage = authored_.hitDamage;
-    maxNumCollisions = authored_.maxNumCollisions;
-    isPiercing = authored_.isPiercing;
-    isRicocheting = authored_.isRicocheting;
-    isDestroyable = authored_.isDestroyable;
-    canCritical = authored_.canCritical;
-    pushForceModifier = authored_.pushForceModifier;
-    damageInfo = authored_.damageInfo;
-    Object().SetLocalScale(authored_.scale);
-    if (body_) body_->gravityScale = authored_.gravityScale;
-    if (picture_) picture_->color = authored_.color;
+    hitDamage = authored.hitDamage;
+    maxNumCollisions = authored.maxNumCollisions;
+    isPiercing = authored.isPiercing;
+    isRicocheting = authored.isRicocheting;
+    isDestroyable = authored.isDestroyable;
+    canCritical = authored.canCritical;
+    pushForceModifier = authored.pushForceModifier;
+    damageInfo = authored.damageInfo;
+    Object().SetLocalScale(authored.scale);
+    if (ownBody) ownBody->gravityScale = authored.gravityScale;
+    if (picture) picture->color = authored.color;
 }
 
 void Ammo::RestoreParts() {
     if (eliteAmmoParticle) eliteAmmoParticle->SetActive(false);
-    if (sawBloodAdd_) sawBloodAdd_->SetActive(false);
-    if (chain_) chain_->Disarm();
+    if (sawBloodAdd) sawBloodAdd->SetActive(false);
+    if (chain) chain->Disarm();
     // The animator froze with the enemy in whom the projectile stuck.
-    if (animator_) animator_->GetComponent<DisableOnLowGraphicQuality>()->CheckShouldBeActive();
+    if (animator) animator->GetComponent<DisableOnLowGraphicQuality>()->CheckShouldBeActive();
     DestroyableBossAmmo::Mark(Object(), false);
-    for (const Ref<Collider>& collider : colliders_) {
+    for (const Ref<Collider>& collider : colliders) {
         collider->SetEnabled(true);
         if (!IsOnHeroesLayer()) continue;
         for (const Ref<Collider>& ignored : SessionData::FindInstance()->ammoToIgnoreCollisionColliders)
@@ -129,7 +129,7 @@ float Ammo::Item(Modifier modifier) const {
 }
 
 Vec2 Ammo::Velocity() const {
-    return body_ ? body_->velocity : Vec2();
+    return ownBody ? ownBody->velocity : Vec2();
 }
 
 bool Ammo::IsOnHeroesLayer() const {
@@ -143,7 +143,7 @@ bool Ammo::IsHeros() const {
 
 // Items never make explosive projectiles pierce, because those must stop at the enemy to damage it.
 bool Ammo::HasPiercingItem() const {
-    return !explosion_ && !IsHelper(damageInfo.weaponType) && !IsGrenade() && Item(Modifier::PiercingBullets) > 0;
+    return !explosion && !IsHelper(damageInfo.weaponType) && !IsGrenade() && Item(Modifier::PiercingBullets) > 0;
 }
 
 void Ammo::SetPiercing(bool state) {
@@ -152,10 +152,10 @@ void Ammo::SetPiercing(bool state) {
 
 // Begins the flight, now that the gun has written damage and owner on the projectile.
 void Ammo::TakeOff() {
-    hasTakenOff_ = true;
+    hasTakenOff = true;
     acceleratedSpeedMagnitude = initialVelocityMagnitude = Velocity().Length();
     if (DamageInfo::IsBossSource(damageInfo.source)) DestroyableBossAmmo::Mark(Object(), true);
-    if (wave_) wave_->Initialize();
+    if (wave) wave->Initialize();
     LaunchStreak();
     if (IsOnHeroesLayer()) {
         const bool bounces = Item(Modifier::RichochetBullets) > 0;
@@ -174,23 +174,23 @@ void Ammo::LaunchStreak() {
     if (!bulletDistortionObject) return;
     const Ref<BulletDistortion> streak =
         Effects::Show(bulletDistortionObject, Position())->GetComponent<BulletDistortion>();
-    if (streak->lightSpriteRenderer && picture_)
-        streak->lightSpriteRenderer->color = Lerp(picture_->color, Color(), 0.75f).WithAlpha(0.6f);
+    if (streak->lightSpriteRenderer && picture)
+        streak->lightSpriteRenderer->color = Lerp(picture->color, Color(), 0.75f).WithAlpha(0.6f);
     streak->Launch(Object());
 }
 
 void Ammo::FixedUpdate() {
-    if (!hasTakenOff_) TakeOff();
-    if (hasTrigger_ && body_ && !body_->isSwept) FeelAhead();
+    if (!hasTakenOff) TakeOff();
+    if (hasTrigger && ownBody && !ownBody->isSwept) FeelAhead();
 }
 
 void Ammo::Update() {
-    if (!hasTakenOff_) TakeOff(); // while it still has its speed: it may be held at once
+    if (!hasTakenOff) TakeOff(); // while it still has its speed: it may be held at once
     flyingDistance = Vec2(Position() - startPosition).Length();
-    if (!body_ || HangsInTheAir()) return;
+    if (!ownBody || HangsInTheAir()) return;
     ChangeSpeed();
-    storedVelocity = body_->velocity;
-    if (whim_) whim_->UpdateVelocity();
+    storedVelocity = ownBody->velocity;
+    if (whim) whim->UpdateVelocity();
     if (!IsHeros() && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom)) DestroyMe();
     collisionCooldown -= Time::Delta();
     lifetime -= Time::Delta();
@@ -202,20 +202,20 @@ void Ammo::Update() {
 // Returns true while a paused projectile hangs still; its lifetime is stopped, too.
 bool Ammo::HangsInTheAir() {
     if (!pausedVelocity) return false;
-    if (!std::exchange(velocityPauseActive, true)) pausedVelocityValue = body_->velocity;
+    if (!std::exchange(velocityPauseActive, true)) pausedVelocityValue = ownBody->velocity;
     if (pausedVelocityTime > 0) {
-        body_->velocity = {};
+        ownBody->velocity = {};
         pausedVelocityTime -= Time::Delta();
         return true;
     }
     pausedVelocity = velocityPauseActive = false;
-    body_->velocity = pausedVelocityValue;
+    ownBody->velocity = pausedVelocityValue;
     return false;
 }
 
 void Ammo::ChangeSpeed() {
-    const Vec2 way = body_->velocity.Unit();
-    float speed = body_->velocity.Length();
+    const Vec2 way = ownBody->velocity.Unit();
+    float speed = ownBody->velocity.Length();
     if (isSlowingDown && flyingDistance > kSteadyStart)
         speed = std::max(minimumSlowedVelocity, speed - slowFactor * Time::Delta());
     if (isAccelerating && flyingDistance > accelerationStartDistance) {
@@ -224,21 +224,21 @@ void Ammo::ChangeSpeed() {
         speed = std::min(acceleratedSpeedMagnitude, maxAcceleratedVelocity * danger);
     }
     if (maxSpeed > 0) speed = std::min(speed, maxSpeed);
-    body_->velocity = way * speed;
-    if (wave_ && maxSpeed > 0 && wave_->initialVelocity.Length() > maxSpeed)
-        wave_->initialVelocity = wave_->initialVelocity.Unit() * maxSpeed;
+    ownBody->velocity = way * speed;
+    if (wave && maxSpeed > 0 && wave->initialVelocity.Length() > maxSpeed)
+        wave->initialVelocity = wave->initialVelocity.Unit() * maxSpeed;
 }
 
 void Ammo::DestroyMe() {
     if (std::exchange(isBeingDestroyed, true)) return;
     SettleHealth();
-    if (explosion_) {
-        if (IsHeros() && sourcePlayer) explosion_->sourcePlatformerCharacter2D = sourcePlayer;
-        if (explosion_->damageInfo.source == DamageSource::NotSet) explosion_->damageInfo = damageInfo;
+    if (explosion) {
+        if (IsHeros() && sourcePlayer) explosion->sourcePlatformerCharacter2D = sourcePlayer;
+        if (explosion->damageInfo.source == DamageSource::NotSet) explosion->damageInfo = damageInfo;
     }
-    for (const Ref<IDetachOnDestroy>& trail : trails_)
+    for (const Ref<IDetachOnDestroy>& trail : trails)
         if (trail) trail->OnDestroyCustom();
-    for (const Ref<IOnDestroy>& listener : listeners_)
+    for (const Ref<IOnDestroy>& listener : listeners)
         if (listener) listener->OnDestroyCustom();
     PlayImpact(soundOnHit);
     if (!disableInsteadOfDestroy)
@@ -262,14 +262,14 @@ void Ammo::SettleHealth() const {
 void Ammo::PlayImpact(const Ref<SoundTrigger>& sound) const {
     const Ref<SceneObject> played = sound ? sound->Play(Object()) : nullptr;
     const Ref<SoundEventEmitter> emitter = played ? played->GetComponent<SoundEventEmitter>() : nullptr;
-    if (!emitter || !onHitSoundVelocityParameter || !body_) return;
-    const float speed = body_->velocity.Length() / kLoudest;
+    if (!emitter || !onHitSoundVelocityParameter || !ownBody) return;
+    const float speed = ownBody->velocity.Length() / kLoudest;
     emitter->SetParameter("Grenade_Bounce_ImpactForce_Mod", std::min(1.f, speed * speed));
 }
 
 Routine Ammo::EnableColliderAfter(float seconds) {
     co_await Seconds(seconds);
-    if (!colliders_.empty()) colliders_[0]->SetEnabled(true);
+    if (!colliders.empty()) colliders[0]->SetEnabled(true);
 }
 
 void Ammo::ShowEffect(const Ref<ParticleSystem>& effect, bool mayTakeColor, Vec3 offset) const {
@@ -281,7 +281,7 @@ void Ammo::ShowEffect(const Ref<ParticleSystem>& effect, bool mayTakeColor, Vec3
     auto paint = [&](const Ref<SceneObject>& part, const Ref<SceneObject>& original) {
         if (const Ref<ParticleSystem> particles = part ? part->GetComponent<ParticleSystem>() : nullptr)
             particles->startColor =
-                colorableParticles && picture_ ? picture_->color : original->GetComponent<ParticleSystem>()->startColor;
+                colorableParticles && picture ? picture->color : original->GetComponent<ParticleSystem>()->startColor;
     };
     paint(shown, effect->Object());
     paint(shown->FindChild("Sparks"), effect->Object().FindChild("Sparks"));

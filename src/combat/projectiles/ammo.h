@@ -173,23 +173,23 @@ private:
     void Stop();
 
     // Components of the projectile; any of them may be missing.
-    Ref<Body> body_;
-    Ref<SpriteRenderer> picture_;
-    Ref<Animator> animator_;
-    Ref<SceneObject> sawBloodAdd_;
-    Ref<Explosion> explosion_;
-    Ref<ExplodeReactionChain> chain_;
-    Ref<SinusoidVelocityModifier> wave_;
-    Ref<RandomRigidbodySpeedModification> whim_;
-    std::vector<Ref<Collider>> colliders_;
-    std::vector<Ref<IOnAmmoContact>> addOns_;
-    std::vector<Ref<IDetachOnDestroy>> trails_;
-    std::vector<Ref<IOnDestroy>> listeners_;
-    bool isSolid_ = false, hasTrigger_ = false; // a grenade is solid and may have a trigger too
+    Ref<Body> ownBody;
+    Ref<SpriteRenderer> picture;
+    Ref<Animator> animator;
+    Ref<SceneObject> sawBloodAdd;
+    Ref<Explosion> explosion;
+    Ref<ExplodeReactionChain> chain;
+    Ref<SinusoidVelocityModifier> wave;
+    Ref<RandomRigidbodySpeedModification> whim;
+    std::vector<Ref<Collider>> colliders;
+    std::vector<Ref<IOnAmmoContact>> addOns;
+    std::vector<Ref<IDetachOnDestroy>> trails;
+    std::vector<Ref<IOnDestroy>> listeners;
+    bool isSolid = false, hasTrigger = false; // a grenade is solid and may have a trigger too
 
-    Authored authored_{};
-    bool hasTakenOff_ = false, velocityPauseActive = false;
+    Authored authored{};
+    bool hasTakenOff = false, velocityPauseActive = false;
     Vec2 pausedVelocityValue;
     float minimumSlowedVelocity = 2, acceleratedSpeedMagnitude = 0;
-    Surface surface_ = Surface::Unknown; // the surface of the wall ahead
+    Surface surfaceAhead = Surface::Unknown; // the surface of the wall ahead
 };

@@ -38,12 +38,12 @@ constexpr int kMostSoulDamage = 1 << 20; // doubling has to end somewhere
 
 void Ammo::TriggerEntered(const Ref<Collider>& other) {
     if (isBeingDestroyed) return;
-    if (!hasTakenOff_) TakeOff();
+    if (!hasTakenOff) TakeOff();
     flyingDistance = Vec2(Position() - startPosition).Length();
     if (IsHeros()) sourcePlayer = OrFirstHero(sourcePlayer);
     const Vec2 velocity = Velocity();
     Meet(other);
-    for (const Ref<IOnAmmoContact>& addOn : addOns_)
+    for (const Ref<IOnAmmoContact>& addOn : addOns)
         if (addOn && other) addOn->OnAmmoContact(other, velocity);
 }
 
@@ -53,7 +53,7 @@ void Ammo::FeelAhead() {
     const LayerMask layers = Layers::TouchedBy(Object().layer) & LayerMask{"Default", "Enemy", "Barrel"};
     const RayHit ahead = Physics::Ray(Position(), velocity, velocity.Length() * Time::FixedDelta(), layers);
     if (!ahead || ahead.distance == 0 || ahead.collider->Object().tag != "Enemy") return;
-    if (colliders_[0]->Ignores(*ahead.collider)) return;
+    if (colliders[0]->Ignores(*ahead.collider)) return;
     const Vec3 before = Position();
     SetPosition({ahead.point, before.z});
     TriggerEntered(ahead.collider);
@@ -63,9 +63,10 @@ void Ammo::FeelAhead() {
 void Ammo::Meet(const Ref<Collider>& other) {
     SceneObject& thing = other->Object();
     const std::string& tag = thing.tag;
-    if (tag == "Grass") surface_ = Surface::Grass;
-    if (tag == "Rock") surface_ = Surface::Rock;
-    if (tag == "Collision" && thing.GetComponentInParent<BlockadeWall>()) surface_ = Surface::Bare; // not rock's dust
+    if (tag == "Grass") surfaceAhead = Surface::Grass;
+    if (tag == "Rock") surfaceAhead = Surface::Rock;
+    if (tag == "Collision" && thing.GetComponentInParent<BlockadeWall>())
+        surfaceAhead = Surface::Bare; // not rock's dust
     if (tag == "Armor") {
         ShowSpark();
         DestroyMe();
@@ -97,15 +98,15 @@ void Ammo::HitEnemy(const Ref<Collider>& other) {
     isCritical = IsCriticalHit(target.Get());
     const bool isNew = !target || !std::ranges::count(hitEnemies, target);
     const bool isDouble = IsWeakSpot(other->Object());
-    if (isNew && explosion_ && DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType)) {
-        explosion_->directlyHitEnemy = target ? target->GetComponent<DamageableObjectEnemy>() : nullptr;
-        explosion_->doubleDamage = isDouble;
-        explosion_->isCritical = isCritical;
+    if (isNew && explosion && DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType)) {
+        explosion->directlyHitEnemy = target ? target->GetComponent<DamageableObjectEnemy>() : nullptr;
+        explosion->doubleDamage = isDouble;
+        explosion->isCritical = isCritical;
     }
     if (isNew && target && !target->isDead) Wound(*target, *other, isDouble);
     ShowSpark();
     if (isNew) hitEnemies.push_back(target);
-    const bool sticks = attachAmmoOnCollision && chain_ && target;
+    const bool sticks = attachAmmoOnCollision && chain && target;
     if (!Pierces(target.Get()) && !sticks) DestroyMe();
     if (isBeingDestroyed) return; // or by the blast of whom it killed
     if (sticks) StickTo(target);
@@ -171,7 +172,7 @@ void Ammo::ApplyElements(DamageableObjectBase& target) const {
         isPoisonous = isRolled(Modifier::PoisonBullet, Modifier::PoisionAutoHelperBullets);
     }
     burns = burns || isCertain(Modifier::IgnitePotion, ElementalType::Fire);
-    const bool shrugsOffSplinter = isGrenade && !explosion_ && target.isBoss && health >= kBossFreezes;
+    const bool shrugsOffSplinter = isGrenade && !explosion && target.isBoss && health >= kBossFreezes;
     freezes = freezes || (isCertain(Modifier::FreezingPotion, ElementalType::Ice) && !shrugsOffSplinter);
     if (burns) target.Ignite(damageInfo);
     if (freezes) target.SetIsFrozen(true);
@@ -201,8 +202,8 @@ bool Ammo::Pierces(const DamageableObjectBase* target) {
 void Ammo::GoThrough() {
     if (damageInfo.weaponType == WeaponType::SoulGun) {
         hitDamage = std::min(hitDamage * 2, kMostSoulDamage);
-        body_->velocity *= 2;
-        if (wave_) wave_->Steer(wave_->initialVelocity * 2);
+        ownBody->velocity *= 2;
+        if (wave) wave->Steer(wave->initialVelocity * 2);
         if (const Ref<PowerParticle> glow = GetComponent<PowerParticle>()) glow->EnableParticle();
     } else if (damageInfo.weaponType != WeaponType::Sawgun && sourcePlayer &&
                Item(Modifier::SuperPiercingBullets) <= 0) {
@@ -212,20 +213,20 @@ void Ammo::GoThrough() {
 
 void Ammo::GetBloody(const DamageableObjectBase& target) const {
     const bool isBlade = damageInfo.weaponType == WeaponType::Sawgun || damageInfo.weaponType == WeaponType::Crossbow;
-    if (!isBlade || !sawBloodAdd_ || GameOptions::noBloodMode) return;
+    if (!isBlade || !sawBloodAdd || GameOptions::noBloodMode) return;
     if (IsLifeless(target.damageInfo.source)) return;
-    sawBloodAdd_->SetActive(true);
+    sawBloodAdd->SetActive(true);
     if (const Ref<DamageableObjectEnemy> enemy = target.GetComponent<DamageableObjectEnemy>())
-        sawBloodAdd_->VisitBelow<ChooseColor>([&](ChooseColor& stain) { stain.SetColor(enemy->bloodColor); });
+        sawBloodAdd->VisitBelow<ChooseColor>([&](ChooseColor& stain) { stain.SetColor(enemy->bloodColor); });
 }
 
 void Ammo::StickTo(const Ref<DamageableObjectBase>& target) {
     ComboSystem::RefreshCombos();
     Stop();
-    for (const Ref<Collider>& collider : colliders_) collider->SetEnabled(false);
+    for (const Ref<Collider>& collider : colliders) collider->SetEnabled(false);
     if (const auto enemy = target->GetComponent<DamageableObjectEnemy>(); enemy && enemy->thisCollider)
         SetPosition(Lerp(Vec2(Position()), enemy->thisCollider->Center(), kSinksIn));
-    chain_->StickTo(target);
+    chain->StickTo(target);
 }
 
 void Ammo::HitHero(const Ref<Collider>& other) {
@@ -237,7 +238,7 @@ void Ammo::HitHero(const Ref<Collider>& other) {
         if (!GameOptions::noBloodMode && !isProtected) ShowEffect(fxAmmoHitEnemy);
         ShowSpark();
     }
-    hero->hasBeenDirectlyHitWithExplosive = bool(explosion_);
+    hero->hasBeenDirectlyHitWithExplosive = bool(explosion);
     DestroyMe();
     hero->hasBeenDirectlyHitWithExplosive = false; // also when the blast was not for heroes
     if (dontDealDamageOnHit) return;

@@ -47,9 +47,9 @@ Ammo::Surface Ammo::SurfaceOf(const Collider& wall, Vec2 normal) {
 void Ammo::HitWall(const Collider& wall) {
     // What bounces by its solid body is told of each wall a second time, unless it began inside.
     const bool isInside = (wall.NearestPoint(Position()) - Vec2(Position())).Length() < kTouching;
-    if (isSolid_ && !isInside) return;
+    if (isSolid && !isInside) return;
     const Vec2 normal = NormalOf(wall, Position(), Velocity().Unit());
-    Surface surface = std::exchange(surface_, Surface::Unknown);
+    Surface surface = std::exchange(surfaceAhead, Surface::Unknown);
     if (surface == Surface::Unknown) surface = SurfaceOf(wall, normal);
 
     if (createdProjectiles) Burst(normal, Velocity().Unit());
@@ -57,11 +57,11 @@ void Ammo::HitWall(const Collider& wall) {
     ShowSpark();
     ShowSurface(surface);
     const bool bounces = isRicocheting || (Item(Modifier::RichochetBullets) > 0 && !IsGrenade());
-    if (++numCollisions < maxNumCollisions && (bounces || isSolid_)) Ricochet(normal);
+    if (++numCollisions < maxNumCollisions && (bounces || isSolid)) Ricochet(normal);
     if (Item(Modifier::SuperRichochet) > 0) isCritical = true;
     if (attachAmmoOnCollision) {
         Stop();
-        if (chain_) chain_->LieInWait();
+        if (chain) chain->LieInWait();
     } else if (numCollisions >= maxNumCollisions) {
         DestroyMe();
     }
@@ -120,16 +120,16 @@ void Ammo::Ricochet(Vec2 normal) {
         return;
     }
     SetPosition(Position() + Vec3(normal * kStepBack));
-    if (velocity.Dot(normal) < 0) body_->velocity = Reflected(velocity, normal);
-    Object().SetWorldRotation(Rotation(body_->velocity.Angle()));
-    if (wave_ && wave_->initialVelocity.Dot(normal) < 0) wave_->Steer(Reflected(wave_->initialVelocity, normal));
-    if (animator_) animator_->Rebind();
+    if (velocity.Dot(normal) < 0) ownBody->velocity = Reflected(velocity, normal);
+    Object().SetWorldRotation(Rotation(ownBody->velocity.Angle()));
+    if (wave && wave->initialVelocity.Dot(normal) < 0) wave->Steer(Reflected(wave->initialVelocity, normal));
+    if (animator) animator->Rebind();
 }
 
 void Ammo::Stop() {
-    body_->velocity = {};
-    body_->angularVelocity = body_->gravityScale = 0;
-    if (wave_) wave_->Steer({});
+    ownBody->velocity = {};
+    ownBody->angularVelocity = ownBody->gravityScale = 0;
+    if (wave) wave->Steer({});
 }
 
 // Grenades and other solid projectiles bounce off walls and floors until they have done so often enough.
@@ -141,12 +141,12 @@ void Ammo::Collided(const Collision& collision) {
         return;
     }
     // A fast one is thrown back by an enemy before its trigger has felt that enemy.
-    if (tag == "Enemy" && hasTrigger_) TriggerEntered(collision.other);
-    if (tag == "Shield" && explosion_ && damageInfo.weaponType == WeaponType::GrenadeLauncher) DestroyMe();
+    if (tag == "Enemy" && hasTrigger) TriggerEntered(collision.other);
+    if (tag == "Shield" && explosion && damageInfo.weaponType == WeaponType::GrenadeLauncher) DestroyMe();
     if (isBeingDestroyed || collisionCooldown > 0) return;
-    const bool feelsWall = hasTrigger_ && tag == "Collision";
+    const bool feelsWall = hasTrigger && tag == "Collision";
     if (feelsWall && createdProjectiles) Burst(collision.contacts[0].normal, storedVelocity.Unit());
-    if (feelsWall && attachAmmoOnCollision && chain_) chain_->LieInWait();
+    if (feelsWall && attachAmmoOnCollision && chain) chain->LieInWait();
     ShowSpark();
     LeaveTrap();
     if (++numCollisions >= maxNumCollisions && !attachAmmoOnCollision)

@@ -1,5 +1,6 @@
 #include "common/types/damage_info.h"
 
+#include "common/types/enemy_templates.h"
 #include "engine/log.h"
 
 namespace {
@@ -81,23 +82,8 @@ bool DamageInfo::IsW01Wasp(DamageSource source) {
     return IsIn(source, {{Wasp01, WaspElite}});
 }
 bool DamageInfo::IsNormalEnemy(DamageSource source) {
-    return IsWallTurret(source) || IsIn(source, {{Skeleton01, WaspElite},
-                                                 {SkeletonElite02, SkeletonFlyingShooter},
-                                                 W02Soldier01,
-                                                 W02SoldierGrenadier,
-                                                 W02SoldierJetpacker01,
-                                                 W02Officer01,
-                                                 {W02AcidSolider, W02RocketSoldier},
-                                                 {W02Sniper, W02Tank},
-                                                 W02SpiderBot,
-                                                 W02SoldierJetpacker02,
-                                                 {W03Alien01, W03TopMutant02},
-                                                 W03Drone02,
-                                                 {W04Demon01, W04Vampire02},
-                                                 {W04VikingArcher, W04VikingThrowingAxe},
-                                                 {W00PackageMonster, Skeleton01_B},
-                                                 W01Spider02,
-                                                 W00ChaosMonster});
+    return (!EnemyTemplateOf(source).empty() && !IsPassiveObject(source)) ||
+           IsIn(source, {{W03SpiderAll, W03SpiderSolo}, W00PackageMonster, W00ChaosMonster});
 }
 
 bool DamageInfo::IsPlayerFirearm(WeaponType weapon) {

@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/data/fields.h"
 
-// The source of damage, and also the kind of every enemy, boss, trap and destructible object. The names are used in
-// save files and text keys: do not rename them.
+// The source of damage, and also the kind of every enemy, boss, trap and destructible object. Profiles and text keys
+// hold the names, stored runs and messages the numbers: rename none, and put a new kind right before NumElements.
 ENUM(DamageSource, NotSet, Player, FireTrap, Saw, Spikes, Skeleton01, Skeleton03, SkeletonElite, Spider, Sundew01,
      Sundew02, Sundew03, Sundew04, Sundew05, SundewGreen, Wasp01, Wasp04, WaspElite, BossSpider01, BossSpider02,
      BossSpider03, BossSundew01, BossSundew02, BossShamanBlue, BossShamanGreen, BossShamanRed, W01BossMain01,

@@ -1,5 +1,6 @@
 #include "coop/lobby/lobbies_list_panel.h"
 
+#include "common/current.h"
 #include "common/texts.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/local_games_service.h"
@@ -59,20 +60,20 @@ bool IsNewer(const LobbyInfo& lobby) {
 
 void LobbiesListPanel::Created() {
     for (int i = 0; i < kRows; ++i) {
-        const Ref<LobbyRow> row = rows_.emplace_back(Instantiate(rowPrefab, rows));
+        const Ref<LobbyRow> row = lobbyRows.emplace_back(Instantiate(rowPrefab, rows));
         row->button->clicked.Add(*this, [this, row] { OnLobbyClick(row->lobby); });
     }
 }
 
 void LobbiesListPanel::Opened() {
-    lobbyOffset = goBackFrameDelay = calls_ = 0;
-    untilCall_ = 0;
+    lobbyOffset = goBackFrameDelay = calls = 0;
+    untilCall = 0;
     const std::string name = LocalGamesService::UserName();
     Service().SetName(name);
     TorvexMultiplayer::GetLocalPlayer()->playerInfo.userName = name;
-    if (bringsRoomServer && !ownServer_) {
+    if (bringsRoomServer && !ownServer) {
         try {
-            ownServer_ = std::make_unique<RoomServerThread>();
+            ownServer = std::make_unique<RoomServerThread>();
         } catch (const std::exception& error) {
             Log(error.what(), " If another game on this machine has brought one, that will do.");
         }
@@ -92,14 +93,14 @@ void LobbiesListPanel::Disabled() {
     joinLobbyRequest = nullptr;
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     if (!hub || !TorvexMultiplayer::Lobby()) return; // the game ends
-    if (hub->multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local) Service().Disconnect();
+    if (!IsPlayedOnline()) Service().Disconnect();
 }
 
 void LobbiesListPanel::Update() {
-    untilCall_ -= Time::UnscaledDelta();
-    if (untilCall_ <= 0 && Service().Connect()) { // again and again, because the friend may start later
-        ++calls_;
-        untilCall_ = kBetweenCalls;
+    untilCall -= Time::UnscaledDelta();
+    if (untilCall <= 0 && Service().Connect()) { // again and again, because the friend may start later
+        ++calls;
+        untilCall = kBetweenCalls;
     }
     goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1;
     updateLobbyList();
@@ -172,7 +173,7 @@ void LobbiesListPanel::OnPointerClick(const Ref<SceneObject>& arrow, const Point
 }
 
 std::string LobbiesListPanel::Problem() const {
-    if (calls_ > 1 && !Service().IsConnected()) {
+    if (calls > 1 && !Service().IsConnected()) {
         std::string text = LocalizedText("LobbiesList.NoServer");
         CommonTools::ReplaceAll(text, "[#V]", EscapeTags(Service().Server()));
         return text;
@@ -212,19 +213,19 @@ void LobbiesListPanel::updateLobbyList() {
     const std::string room = selected ? selected->lobby.roomName : "";
     for (int i = 0; i < kRows; ++i) {
         if (lobbyOffset + i >= count) {
-            rows_[size_t(i)]->Object().SetActive(false);
+            lobbyRows[size_t(i)]->Object().SetActive(false);
             continue;
         }
         const LobbyInfo& lobby = lobbies[size_t(lobbyOffset + i)];
-        rows_[size_t(i)]->Show(lobby, joinLobbyRequest && joinLobbyRequest->roomName == lobby.roomName);
+        lobbyRows[size_t(i)]->Show(lobby, joinLobbyRequest && joinLobbyRequest->roomName == lobby.roomName);
     }
     // Games come and go, but the selected row must go on showing the same one.
     const auto showsRoom = [&](const Ref<LobbyRow>& row) {
         return row->Object().IsActive() && row->lobby.roomName == room;
     };
     if (!selected || showsRoom(selected)) return;
-    const auto moved = std::ranges::find_if(rows_, showsRoom);
-    (moved == rows_.end() ? hostPublicSessionButton : (*moved)->button)->Select();
+    const auto moved = std::ranges::find_if(lobbyRows, showsRoom);
+    (moved == lobbyRows.end() ? hostPublicSessionButton : (*moved)->button)->Select();
 }
 
 Ref<LobbyRow> LobbiesListPanel::SelectedRow() const {
@@ -239,6 +240,6 @@ void LobbiesListPanel::UpdatePrompts() {
     const bool canJoin = SelectedRow() && !joinLobbyRequest;
     if (canJoin == join->IsActiveSelf()) return;
     if (!canJoin) return prompts.DeactivateButton(join);
-    prompts.SetSideButton(join, "Join", 0, 4);
+    prompts.SetSideButton(join, Prompt::Confirm.Saying("Join"));
     prompts.DisableButtonComponent(join);
 }

@@ -50,12 +50,12 @@ private:
 
     bool IsJoining() const { return joinLobbyRequest && !joinLobbyRequest->IsFinished; }
 
-    std::vector<Ref<LobbyRow>> rows_;
+    std::vector<Ref<LobbyRow>> lobbyRows;
     std::shared_ptr<LobbyListRequest> lobbyListRequest; // none when a run is continued
     std::shared_ptr<JoinLobbyRequest> joinLobbyRequest;
     int lobbyOffset = 0;      // of the first row shown
     int goBackFrameDelay = 0; // frames since the last join ended
-    int calls_ = 0;           // to the server
-    float untilCall_ = 0;     // seconds
-    std::unique_ptr<RoomServerThread> ownServer_;
+    int calls = 0;            // to the server
+    float untilCall = 0;      // seconds
+    std::unique_ptr<RoomServerThread> ownServer;
 };

@@ -117,7 +117,7 @@ void InteractableItemUsedMessage::Process() {
         });
     if (!item) {                            // a host may have used it up, or left the room, while the client asked
         if (!isHost && hero->isLocalPlayer) // the host waits behind a window that only this device can close
-            InteractableItemUIActionMessage::Send(InteractableItemUI::kCloseAction, "");
+            InteractableItemUIActionMessage::Send(kCloseAction, "");
         return WriteLog(isHost ? LogLevel::Warning : LogLevel::Error,
                         Join("InteractableItem not found near position ",
                              CommonTools::ToStringCultureInvariant(interactableItemPosition)));
@@ -143,7 +143,7 @@ void UIControlPassedOnMessage::Process() {
 
 void InteractableItemUIActionMessage::Process() {
     const std::string text(json); // what the window sends overwrites this message
-    if (actionIndex == DeathUI::kChoiceAction)
+    if (actionIndex == kChoiceAction)
         UIRoot::Get()->GetComponentInChildren<DeathUI>(true)->ReceiveChoice(text);
     else if (const Ref<InteractableItemUI> window = InteractableItemUI::Shown())
         window->ReceiveAction(actionIndex, text);

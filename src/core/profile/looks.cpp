@@ -1,5 +1,6 @@
 #include "core/profile/looks.h"
 
+#include "common/current.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/profile/game_data.h"
 #include "hero/platformer_character_2d.h"
@@ -30,7 +31,5 @@ void ProfileLooks::FillYourOwnHeads() {
 
 // A client's own hero is the second one, which wears a copy of the first one's choices.
 bool ProfileLooks::Choice::IsOwn(int playerIndex) {
-    Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    return !hub || hub->multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local ||
-           (TorvexMultiplayer::IsHost() && playerIndex == 0);
+    return !IsPlayedOnline() || (TorvexMultiplayer::IsHost() && playerIndex == 0);
 }

@@ -181,5 +181,5 @@ void GameData::AfterSaveLoaded() {
     Ref<UIRoot> screens = UIRoot::Get();
     Ref<MainMenu> menu = screens ? screens->MainMenu() : nullptr;
     if (menu && menu->Object().IsActive())
-        menu->buttons->SetSideButton(menu->buttons->RightButtons.at(0), "Select", 0, 4);
+        menu->buttons->SetSideButton(menu->buttons->RightButtons.at(0), Prompt::Select);
 }

@@ -3,6 +3,7 @@
 // that the rest of the game reads answer from this record, and nobody else writes them.
 #include "combat/combo_system.h"
 #include "combat/player_weapon_controller.h"
+#include "common/current.h"
 #include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -200,9 +201,7 @@ void SessionData::PassRewards(const Hero& from, const Hero& to) {
 }
 
 void SessionData::SetMultiplayerClientCoopPlayerTemporarilyActive(int playerIdx, bool active) {
-    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    if (hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local)
-        ClientCoopPlayerTemporarilyActiveMessage::Send(playerIdx, active);
+    if (IsPlayedOnline()) ClientCoopPlayerTemporarilyActiveMessage::Send(playerIdx, active);
 }
 
 void SessionData::OverrideDefaultBodyLookWithCoopColored() {

@@ -225,8 +225,7 @@ void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave)
     if (!shouldSave)
         for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
     GameMaster::ReportSession("PlayerQuit");
-    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    if (hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local) hub->EndCurrentSession();
+    if (IsPlayedOnline()) TorvexMultiplayer::Get()->EndCurrentSession();
     EndRun(shouldSave ? RunEnd::GivenUp : RunEnd::SavedForLater);
     TorvexMultiplayer::GetLocalPlayer()->ResetPlayer(false);
     const Ref<MainMenu> menu = UIRoot::Get()->MainMenu();
@@ -302,7 +301,8 @@ std::string GameMaster::ChooseInitialLevel() {
     constexpr size_t kSmallBuild = 100; // scenes
     const World& world = *World::FindInstance();
     if (world.worldIndex >= kEpilogue) return "W04_Room_12_00_01";
-    if (world.isTutorial) return Join("W0", world.worldIndex + 1, "_Room_11_00_0", world.worldIndex == 1 ? 4 : 2);
+    if (world.isTutorial)
+        return Join("W0", world.worldIndex + 1, "_Room_11_00_0", world.worldIndex == kFactory ? 4 : 2);
     const bool hasAll = world.worldIndex > 0 || Scenes::BuildList().size() > kSmallBuild;
     return Join("W0", world.worldIndex + 1, "_Room_11_00_0", hasAll ? Random(1, 6) : 1);
 }

@@ -1,4 +1,5 @@
 // A run that is kept for later: seven texts, one for each of its owners. Here are the whole and the profile's part.
+#include "common/current.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/profile/storage_module.h"
 #include "core/run/older_record.h"
@@ -27,11 +28,6 @@ constexpr std::pair<const char*, std::string GameData::*> kRunTexts[] = {
 constexpr NPCType kWaitingNpcs[] = {NPCType::InkmasterUnlocker, NPCType::GeneralStartPage, NPCType::NinjaStartPage,
                                     NPCType::StreamPageChallenge};
 constexpr NPCType kUnstorableNpcs[] = {NPCType::MrScrivo, NPCType::ChaosPackageMonster, NPCType::FateSketchTrap};
-
-bool IsPlayedOnline() {
-    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    return hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
-}
 
 void FillUp(Json& stored, const Json& whole) {
     if (stored.is_array() && whole.is_array())

@@ -24,11 +24,6 @@
 #include "world/world.h"
 
 namespace {
-bool IsOnline() {
-    Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    return hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
-}
-
 // Does now what screens would do when they are left: turns ink into levels, dresses the hero.
 void FinishScreens(const UIRoot& screens) {
     GameData::CheckCanContinueLastGame(); // a stored run brings its ink back, so that ink must not become levels too
@@ -89,7 +84,7 @@ void SessionData::newSession() {
     hasStartedOneCombo = false;
     friendsRecord.clear();
     if (data->continuingLastGame && data->AcceptStoredRun()) TakeUpStoredRun();
-    isOnlineSession = IsOnline();
+    isOnlineSession = IsPlayedOnline();
 }
 
 void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
@@ -134,7 +129,7 @@ void SessionData::TakeUpStoredRun() {
 }
 
 bool SessionData::isLocalCoOp() const {
-    return IsCoOp() && !IsOnline();
+    return IsCoOp() && !IsPlayedOnline();
 }
 
 bool SessionData::IsRemotePlayerConnected() const {

@@ -297,7 +297,7 @@ void CommonElementsLoader::Restart() {
         master.musicManager->menuStatus = MusicManager::MenuStatus::None;
     }
     if (GameMaster::mainCamera) GameMaster::mainCamera->LevelStart();
-    if (world->worldIndex == 0 && world->worldSubIndex == kMainBossPage)
+    if (world->worldIndex == kJungle && world->worldSubIndex == kMainBossPage)
         if (Ref<SceneObject> terrain = FindObject(kFarTerrain)) terrain->SetActive(false);
     if (world->worldIndex == kEpilogue) CloseEpilogueRoom(*world);
 }

@@ -35,7 +35,7 @@ constexpr float kRestAfterFight = 2;    // seconds, for the last drops and effec
 // The author must win when the two first meet. Only then is there more of the epilogue than his doors.
 bool IsMeantToLose() {
     const World& world = *World::FindInstance();
-    return world.currentLevel == world.mrScrivoLevel && !IsHardMode() &&
+    return world.currentLevel == world.mrScrivoLevel && !IsHardOrHarder() &&
            GameData::FindInstance()->GetCurrentStoryVariantIdx() == GameData::StoryVariant::EpilogueEntered;
 }
 

@@ -75,7 +75,7 @@ public:
 
     void Start() override {
         ShootingStateMachine::Start();
-        shootingState = AddTwice<StateShooting>(*this);
+        shootingState = &AddTwice<StateShooting>(*this);
         ObjectPool::Get()->CreatePrefabsPoolIfNeeded(axePrefab, 1);
     }
 

@@ -27,7 +27,7 @@ public:
     NEEDS("animator parameters: Show")
 
     void Start() override {
-        AddState(Add<StateHidden>(*this));
+        AddTwice<StateHidden>(*this);
         player = OrFirstHero({});
         damageableObjectEnemy = GetComponent<DamageableObjectEnemy>();
         flyingObject = GetComponent<FlyingObject>();
@@ -46,7 +46,7 @@ public:
 
 protected:
     template <class Flying> void AddFlyingState(auto& machine) {
-        AddState(Add<Flying>(machine));
+        AddTwice<Flying>(machine);
         nextState = &typeid(Flying);
         LifeFunctions(false);
     }

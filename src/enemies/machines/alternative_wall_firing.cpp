@@ -13,9 +13,9 @@ public:
     OPERATIONS(RotateAwayFromWall)
 
     void Start() override {
-        const std::type_info* const searching = AddTwice<StateIdleNotSeeing>(*this);
+        State* const searching = &AddTwice<StateIdleNotSeeing>(*this);
         ShootingStateMachine::Start();
-        wallShootingState = AddTwice<StateWallShooting>(*this);
+        wallShootingState = &AddTwice<StateWallShooting>(*this);
         notSeeingState = searching;
     }
 
@@ -91,7 +91,7 @@ private:
         }
     };
 
-    const std::type_info* wallShootingState = nullptr;
+    State* wallShootingState = nullptr;
     Vec2 wallShootingDirection; // from the middle of its body
 };
 COMPONENT(AlternativeWallFiring)

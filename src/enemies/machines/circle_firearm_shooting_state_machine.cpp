@@ -12,7 +12,7 @@ class CircleFirearmShootingStateMachine : public ShootingStateMachine {
 public:
     void Start() override {
         ShootingStateMachine::Start();
-        shootingState = AddTwice<StateShooting>(*this);
+        shootingState = &AddTwice<StateShooting>(*this);
         ring = firearm->GetComponent<MovingCircleFirearm>();
     }
 

@@ -11,7 +11,7 @@
 
 void ElderAlienStateMachine::Start() {
     ShootingStateMachine::Start();
-    shootingState = AddTwice<StateShooting>(*this);
+    shootingState = &AddTwice<StateShooting>(*this);
     trapPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(trapPrefab, 1);
     animator->speed = GameMaster::EnemiesGlobalDangerFactor;
 }

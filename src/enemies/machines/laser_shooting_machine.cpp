@@ -22,7 +22,7 @@ public:
 
     void Start() override {
         ShootingStateMachine::Start();
-        shootingState = AddTwice<StateShooting>(*this);
+        shootingState = &AddTwice<StateShooting>(*this);
         laser = firearm->GetComponent<LaserWeapon>();
         if (enemy->isElite) laserRotationSpeedWhenShooting = kEliteSpeed;
         const float danger = GameMaster::EnemiesGlobalDangerFactor;

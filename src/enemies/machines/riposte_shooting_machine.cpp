@@ -12,7 +12,7 @@ public:
 
     void Start() override {
         ShootingStateMachine::Start();
-        shootingState = AddTwice<StateShooting>(*this);
+        shootingState = &AddTwice<StateShooting>(*this);
     }
 
     void Update() override {

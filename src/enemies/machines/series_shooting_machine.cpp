@@ -13,7 +13,7 @@ constexpr int kReturningSpeed = 100; // of a gun that is beyond its limits
 
 void SeriesShootingMachine::Start() {
     ShootingStateMachine::Start();
-    shootingState = AddTwice<StateShooting>(*this);
+    shootingState = &AddTwice<StateShooting>(*this);
 }
 
 void SeriesShootingMachine::Update() {

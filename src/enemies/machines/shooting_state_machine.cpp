@@ -33,10 +33,10 @@ void ShootingStateMachine::Start() {
     playerSeenTransform = player->playerCenter;
 
     AddTwice<StateInitial>(*this);
-    seeingState = AddTwice<StateIdleSeeing>(*this);
-    notSeeingState = AddTwice<StateIdleNotSeeing>(*this);
-    shootingState = AddTwice<StateShooting>(*this);
-    closeAttackState = AddTwice<StateCloseAttack>(*this);
+    seeingState = &AddTwice<StateIdleSeeing>(*this);
+    notSeeingState = &AddTwice<StateIdleNotSeeing>(*this);
+    shootingState = &AddTwice<StateShooting>(*this);
+    closeAttackState = &AddTwice<StateCloseAttack>(*this);
     StateMachineComponent::Start();
 
     isLookingAtPlayer |= isAlwaysLookingAtPlayer;
@@ -67,8 +67,7 @@ bool ShootingStateMachine::IsAboutToShoot() const {
     const State& state = *CurrentState();
     if (const auto* first = dynamic_cast<const StateInitial*>(&state))
         return seePlayer && canShoot && reactionTimeFirst - first->seeingPlayerTime < kWarningTime;
-    return typeid(state) == *shootingState ||
-           (typeid(state) == *seeingState && canShoot && timeToFireNow < kWarningTime);
+    return &state == shootingState || (&state == seeingState && canShoot && timeToFireNow < kWarningTime);
 }
 
 void ShootingStateMachine::ShowGlint(bool isShown) {

@@ -117,15 +117,8 @@ public:
     };
 
 protected:
-    // Adds a state twice, because the state indices that devices exchange count each of these states twice. Returns the
-    // type to shift to.
-    template <class S, class Machine> static const std::type_info* AddTwice(Machine& machine) {
-        machine.AddState(machine.template Add<S>(machine));
-        return &typeid(S);
-    }
     // The states to shift to. A subclass replaces them with its own after calling this class's Start.
-    const std::type_info *shootingState = nullptr, *seeingState = nullptr, *notSeeingState = nullptr,
-                         *closeAttackState = nullptr;
+    State *shootingState = nullptr, *seeingState = nullptr, *notSeeingState = nullptr, *closeAttackState = nullptr;
     void Watch(float wait); // shifts to `seeingState`, which shoots after `wait` seconds
     void EndAttack();       // waits the full time again, or goes idle when the hero is out of sight
 

@@ -65,9 +65,9 @@ public:
         GetComponent<AlignWithGround>()->Update();
         AddTwice<StateInitial>(*this);
         ShootingStateMachine::Start();
-        seeingState = AddTwice<StateIdleSeeing>(*this);
-        notSeeingState = AddTwice<StateIdleNotSeeing>(*this);
-        shootingState = AddTwice<StateShooting>(*this);
+        seeingState = &AddTwice<StateIdleSeeing>(*this);
+        notSeeingState = &AddTwice<StateIdleNotSeeing>(*this);
+        shootingState = &AddTwice<StateShooting>(*this);
         laserSight->GraphicVisibility(false);
         spawnerOnStart = GetComponent<DependentObjectSpawnerOnStart>();
         spawnerOnStart->SetEnabled(true);

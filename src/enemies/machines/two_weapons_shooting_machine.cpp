@@ -22,7 +22,7 @@ public:
         ShootingStateMachine::Start();
         firearms = {Hand{firearm, secondFirePoint, animatedFirearmRotation},
                     Hand{secondFirearm, secondFirearmFirepoint, secondFirearmRotation}};
-        shootingState = AddTwice<StateShooting>(*this);
+        shootingState = &AddTwice<StateShooting>(*this);
     }
 
     void OnDamage() override {

@@ -13,7 +13,7 @@ public:
 
     void Start() override {
         ShootingStateMachine::Start();
-        shootingState = AddTwice<StateShooting>(*this);
+        shootingState = &AddTwice<StateShooting>(*this);
     }
 
     void ReceiveEvent(const std::string& eventName) override {

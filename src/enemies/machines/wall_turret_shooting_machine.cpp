@@ -28,7 +28,7 @@ bool Sprays(DamageSource kind) {
 void WallTurretShootingMachine::Start() {
     AddTwice<StateInitial>(*this);
     SeriesShootingMachine::Start();
-    notSeeingState = AddTwice<StateIdleNotSeeing>(*this);
+    notSeeingState = &AddTwice<StateIdleNotSeeing>(*this);
     flipsToPlayer = alwaysFlipsToPlayer = false;
     actualDemandedAngle = angleLimits[0];
     toRotationDirection = wallSideDirection;

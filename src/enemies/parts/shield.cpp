@@ -4,6 +4,7 @@
 #include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/projectiles/ammo.h"
+#include "common/current.h"
 #include "engine/physics/collider.h"
 #include "engine/random.h"
 #include "engine/scenes/scene.h"
@@ -39,7 +40,7 @@ void Shield::Block(Ammo& shot) {
     const Vec3 bearer = Object().Parent() ? Object().Parent()->Position() : Position();
     shot.ShowSpark((bearer - shot.Position()).Unit());
     ComboSystem::RefreshCombos();
-    if (shot.IsHeros() && World::FindInstance()->worldIndex == 0) HurtBearer(shot);
+    if (shot.IsHeros() && World::FindInstance()->worldIndex == kJungle) HurtBearer(shot);
     shot.DestroyMe();
 }
 

@@ -272,9 +272,9 @@ void SpiderStateMachine::Start() {
     flippableObject = GetComponent<FlippableObject>();
     rigidbody = GetComponent<Body>();
     if (!airCollider) airCollider = GetComponent<BoxCollider>();
-    AddState(*(landing = &Add<StateLanding>(*this)));
-    AddState(Add<StateJumping>(*this));
-    AddState(*(wandering = &Add<StateWandering>(*this)));
+    landing = &AddTwice<StateLanding>(*this);
+    AddTwice<StateJumping>(*this);
+    wandering = &AddTwice<StateWandering>(*this);
     damageableObject = GetComponent<DamageableObjectEnemy>();
     initialGravity = rigidbody->gravityScale;
     spiderPaths = SpiderPaths::OfActiveScene();

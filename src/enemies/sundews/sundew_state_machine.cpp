@@ -47,7 +47,7 @@ void SundewStateMachine::StateHidden::OnLeave(State*) {
 }
 
 void SundewStateMachine::Start() {
-    AddState(Add<StateHidden>(*this));
+    AddTwice<StateHidden>(*this);
     Aiming::ChooseTarget(player);
     player = OrFirstHero(player);
     hitCollider = GetComponent<Collider>();

@@ -58,10 +58,7 @@ protected:
     static constexpr float kRisen = 0.3f; // seconds after it shows itself until it can be hit
 
     // For a kind's Start, after this class's.
-    template <class Active, class Machine> void AddActiveState(Machine& self) {
-        nextState = &Add<Active>(self);
-        AddState(*nextState);
-    }
+    template <class Active, class Machine> void AddActiveState(Machine& self) { nextState = &AddTwice<Active>(self); }
     bool IsWithinItsArc();               // a plant on a wall can't reach along that wall
     void FacePlayer();                   // unless it grows on a wall
     float TurnHeadToward(float radians); // by one frame's step; returns the degrees at which the head stood before

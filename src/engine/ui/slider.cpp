@@ -113,12 +113,12 @@ bool Scrollbar::Moved(Direction4 direction) {
 void Scrollbar::PointerDown(const Pointer& pointer) {
     Selectable::PointerDown(pointer);
     float at = PartAlong(RectOf(*this), pointer.position, isVertical), from = value * (1 - size);
-    grip_ = at >= from && at <= from + size ? at - from : size / 2; // beside the handle: it jumps to the pointer
+    grip = at >= from && at <= from + size ? at - from : size / 2; // beside the handle: it jumps to the pointer
     Dragged(pointer);
 }
 void Scrollbar::Dragged(const Pointer& pointer) {
     float at = PartAlong(RectOf(*this), pointer.position, isVertical);
-    if (IsInteractable() && size < 1) SetValue((at - grip_) / (1 - size));
+    if (IsInteractable() && size < 1) SetValue((at - grip) / (1 - size));
 }
 
 // Returns how far the content can move on each axis.

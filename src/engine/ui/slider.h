@@ -54,7 +54,7 @@ public:
 
 private:
     void ShowValue();
-    float value = 1, grip_ = 0;
+    float value = 1, grip = 0;
 };
 
 // Shows a part of a larger content; put a RectMask on the same object. Wheel, dragging and scrollbars move it, and a

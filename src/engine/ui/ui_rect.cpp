@@ -78,5 +78,5 @@ void UiRect::SetAnchoredPosition(Vec2 position) {
 
 void UiRect::Apply() {
     std::array<Vec2, 4> now{AnchorMin(), AnchorMax(), size, Pivot()};
-    if (std::exchange(applied_, now) != now) Object().PlaceAnew();
+    if (std::exchange(applied, now) != now) Object().PlaceAnew();
 }

@@ -37,7 +37,7 @@ public:
 private:
     static bool IsSet(Vec2 v) { return v.x == v.x; }
     Vec2 anchor{0.5f, 0.5f}, anchorMax{NAN, NAN}, size{100, 100}, pivot{NAN, NAN};
-    std::array<Vec2, 4> applied_{Vec2{NAN, NAN}};
+    std::array<Vec2, 4> applied{Vec2{NAN, NAN}};
 };
 
 // The rectangle of a widget; one is added to an object that has none.

@@ -55,7 +55,7 @@ void FireCannon_01::TuneRhythm() {
     delayPercentage = delayTime / pauseTime;
     if (const auto chooser = CommonTools::GetComponentInParentsOrTheirChildren<ChooseVariant>(Object())) {
         const World& world = *World::FindInstance();
-        const float mercy = world.worldIndex == 0 && world.worldSubIndex == 0 ? kFirstPageMercy : 1;
+        const float mercy = world.worldIndex == kJungle && world.worldSubIndex == 0 ? kFirstPageMercy : 1;
         pauseTime = Lerp(minimumPauseTime, maximumPauseTime * mercy, 1 - chooser->chosenDifficulty);
     }
     pauseTime /= GameMaster::EnemiesGlobalDangerFactor;

@@ -113,5 +113,5 @@ private:
     std::vector<Ref<ChooseColor>> skinColoredObjects, skinColoredObjectsMale, hairColoredObjects,
         hairColoredObjectsMale;
     std::vector<Ref<SceneObject>> customHeadGraphicTransforms; // male, female
-    float sunk_ = 0;                                           // how far the figure is below the box
+    float sunk = 0;                                            // how far the figure is below the box
 };

@@ -29,8 +29,8 @@ void HeroLooks::PutFeetOnGround() {
     const RayHit ground =
         isOnGround ? Physics::Ray(Position() + Vec3(0, kAnkle), {0, -1}, kAnkle + kSink, whatIsGround) : RayHit();
     const float gap = ground ? std::max(0.f, ground.distance - kAnkle) : 0;
-    sunk_ = Toward(sunk_, gap, kSinkSpeed * Time::Delta());
-    feet->SetLocalPosition(-centerPointPosition - Vec3(0, sunk_));
+    sunk = Toward(sunk, gap, kSinkSpeed * Time::Delta());
+    feet->SetLocalPosition(-centerPointPosition - Vec3(0, sunk));
 }
 
 void HeroLooks::RaycastShadow() {

@@ -43,16 +43,6 @@ constexpr Color kFlashColor{1, 0.35f, 0.4f, 1};
 // Challenges that a hit ends for whoever is hit, the last one also for the friend.
 constexpr std::string_view kWithoutHit[] = {"PageClearWithoutHit", "DeathChallengeWithoutHit", "GeneralCombo"};
 
-bool IsOnline() {
-    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    return hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
-}
-
-bool IsForRecording() {
-    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    return build && build->IsForTrailers();
-}
-
 void FailChallenges(const PlatformerCharacter2D& hero, std::span<const std::string_view> names) {
     for (const Ref<ChallengeComponent>& running : hero.GetComponents<ChallengeComponent>())
         if (running->chosenChallenge && std::ranges::count(names, running->chosenChallenge->name))
@@ -140,7 +130,7 @@ void HeroHealth::LoseHealth(int loss) {
 }
 
 void HeroHealth::ShakeScreen(float strength) {
-    if (SessionData::FindInstance()->alivePlayers.size() > 1 || IsForRecording()) return;
+    if (SessionData::FindInstance()->alivePlayers.size() > 1 || IsForTrailers()) return;
     if (isLocalPlayer && !cameraShake && GameMaster::mainCamera)
         cameraShake = GameMaster::mainCamera->GetComponent<CameraShake>();
     Shake(strength * kShake, kShakeTime);
@@ -148,7 +138,7 @@ void HeroHealth::ShakeScreen(float strength) {
 }
 
 void HeroHealth::ShowHit(Vec2 push) {
-    if (isLocalPlayer && guiCamera && !IsForRecording()) guiCamera->BloodOnCamera(Hero());
+    if (isLocalPlayer && guiCamera && !IsForTrailers()) guiCamera->BloodOnCamera(Hero());
     if (headAnimator) headAnimator->SetTrigger("Hit");
     anim->SetInt("HitType", Random(1, 3));
     anim->SetTrigger("Hit");
@@ -157,7 +147,7 @@ void HeroHealth::ShowHit(Vec2 push) {
     if (externalHitVelocity.y > 0) blockVerticalVelocityModification = true; // no jump, so nothing cuts it short
     const bool isFirst = std::exchange(timeSinceWasHit, 0.f) > kBurst;
     StartRoutine(HitFlash(kFlashColor));
-    if (IsOnline() || IsForRecording()) return; // two devices must keep the same time
+    if (IsPlayedOnline() || IsForTrailers()) return; // two devices must keep the same time
     timeManager->SetDamageTime(kSlowness, kSlowTime);
     if (isFirst) timeManager->MiniPause(kStandstill, kStandTime);
 }
@@ -165,12 +155,12 @@ void HeroHealth::ShowHit(Vec2 push) {
 Routine HeroHealth::HitFlash(Color flashColor) {
     EndHitFlash();
     if (!genderRootTransform) co_return;
-    flashColor_ = flashColor;
+    shownFlashColor = flashColor;
     Scratch<Ref<SpriteRenderer>> parts;
     genderRootTransform->CollectBelow(parts, false);
     for (const Ref<SpriteRenderer>& part : parts) {
         if (part->Object().layer == kLightLayer || std::ranges::count(nonColorableSpritesList, part)) continue;
-        flashedParts_.emplace_back(part, part->color);
+        flashedParts.emplace_back(part, part->color);
         part->color = flashColor.WithAlpha(part->color.a);
     }
     co_await Seconds(kFlash);
@@ -179,8 +169,9 @@ Routine HeroHealth::HitFlash(Color flashColor) {
 
 // A part that something else has coloured meanwhile keeps that colour, and every part keeps the alpha that it has now.
 void HeroHealth::EndHitFlash() {
-    for (const auto& [part, before] : flashedParts_)
-        if (part && part->color == flashColor_.WithAlpha(part->color.a)) part->color = before.WithAlpha(part->color.a);
-    flashedParts_.clear();
+    for (const auto& [part, before] : flashedParts)
+        if (part && part->color == shownFlashColor.WithAlpha(part->color.a))
+            part->color = before.WithAlpha(part->color.a);
+    flashedParts.clear();
 }
 COMPONENT(HeroHealth)

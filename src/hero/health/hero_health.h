@@ -94,6 +94,6 @@ private:
     Ref<SoundTrigger> soundHit, soundFemaleHit, soundHitBoth, soundDie, soundFemaleDie;
     Ref<SceneObject> hitNumber, armorHitNumber, lastHitNumberInstance;
     int hitNumberPoolIdx = -1, armorHitNumberPoolIdx = -1;
-    std::vector<std::pair<Ref<SpriteRenderer>, Color>> flashedParts_; // each with its colour before the flash
-    Color flashColor_;
+    std::vector<std::pair<Ref<SpriteRenderer>, Color>> flashedParts; // each with its colour before the flash
+    Color shownFlashColor;
 };

@@ -17,9 +17,9 @@ constexpr float kLevel = 0.05f;       // width of a normal: less is no slope
 }
 
 void HeroMovement::FindGround() {
-    footing_ = FindFooting();
+    footing = FindFooting();
     // Whoever stood on the ground also follows it where it falls away.
-    const bool isThere = IsGroundBelow() || (isOnGround && footing_.isFound && !IsTakingOff());
+    const bool isThere = IsGroundBelow() || (isOnGround && footing.isFound && !IsTakingOff());
     if (!isThere) {
         isOnGround = false;
     } else if (!IsTakingOff()) {
@@ -36,7 +36,7 @@ void HeroMovement::FindGround() {
 // Whoever runs up a slope and over its top rises without leaving the ground.
 bool HeroMovement::IsTakingOff() const {
     const Vec2 velocity = thisRigidbody->velocity;
-    return velocity.Dot(footing_.normal) > kTakesOff && velocity.y > climbSpeed_ + kTakesOff;
+    return velocity.Dot(footing.normal) > kTakesOff && velocity.y > climbSpeed + kTakesOff;
 }
 
 // A floor that lets the hero through is none.
@@ -98,16 +98,16 @@ float HeroMovement::FindStepAhead() const {
 bool HeroMovement::FollowGround() {
     const bool isFree = isStomping || wasWallAssistUsed || movingUpBlockedOnSmallPlatform ||
                         oneWayPlatformFallingTime > 0 || IsTakingOff();
-    climbSpeed_ = 0;
+    climbSpeed = 0;
     Vec2& velocity = thisRigidbody->velocity;
     if (isStomping) { // it ends where it comes down, and doesn't glance off a slope
         if (isOnGround) velocity = {};
-        if (footing_.isFound) velocity.y = std::max(velocity.y, -std::max(0.f, footing_.gap) / Time::FixedDelta());
+        if (footing.isFound) velocity.y = std::max(velocity.y, -std::max(0.f, footing.gap) / Time::FixedDelta());
     }
-    if (!isOnGround || !footing_.isFound || isFree) return false;
-    const float hovers = std::abs(footing_.normal.x) < kLevel ? kStandsLevel : kStands;
-    const float away = footing_.gap > hovers || footing_.gap < -kStands ? footing_.gap / Time::FixedDelta() : 0;
-    climbSpeed_ = -footing_.normal.x / footing_.normal.y * velocity.x - std::clamp(away, -kStepSpeed, kStepSpeed);
-    velocity.y = climbSpeed_ + Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
+    if (!isOnGround || !footing.isFound || isFree) return false;
+    const float hovers = std::abs(footing.normal.x) < kLevel ? kStandsLevel : kStands;
+    const float away = footing.gap > hovers || footing.gap < -kStands ? footing.gap / Time::FixedDelta() : 0;
+    climbSpeed = -footing.normal.x / footing.normal.y * velocity.x - std::clamp(away, -kStepSpeed, kStepSpeed);
+    velocity.y = climbSpeed + Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
     return true;
 }

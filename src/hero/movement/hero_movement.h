@@ -138,9 +138,9 @@ private:
         float gap = 0; // from the feet down to it
     };
     float groundedRadius = 0.2f;
-    Footing footing_;
-    float fallSpeed_ = 0;  // downward, before the ground stopped it
-    float climbSpeed_ = 0; // upward along the slope it runs on
+    Footing footing;
+    float fallSpeed = 0;  // downward, before the ground stopped it
+    float climbSpeed = 0; // upward along the slope it runs on
     void FindGround();
     bool IsTakingOff() const;
     bool IsGroundBelow() const;

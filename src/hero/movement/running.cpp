@@ -236,7 +236,7 @@ void HeroMovement::UpdateMovements() {
 Routine HeroMovement::MakeStep() {
     Vec2& velocity = thisRigidbody->velocity;
     const bool isOnFoot = FollowGround();
-    fallSpeed_ = -velocity.y;
+    fallSpeed = -velocity.y;
     // The physics falls all the way as fast as at the step's end. With half of the pull put off, a flight is one curve.
     const float pull = Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
     if (!isOnFoot) velocity.y += pull / 2;
@@ -249,9 +249,9 @@ Routine HeroMovement::MakeStep() {
             velocity.y = RiseAlongWall(velocity, wanted);
         velocity.x = wanted.x; // the frame's command holds for all of its steps
     }
-    if (std::abs(velocity.y - wanted.y) < kStill) {                                    // nothing stopped it
-        if (isOnFoot) climbSpeed_ = -footing_.normal.x / footing_.normal.y * wanted.x; // it has been set down
-        velocity.y = isOnFoot ? climbSpeed_ : wanted.y - pull / 2;
+    if (std::abs(velocity.y - wanted.y) < kStill) {                                 // nothing stopped it
+        if (isOnFoot) climbSpeed = -footing.normal.x / footing.normal.y * wanted.x; // it has been set down
+        velocity.y = isOnFoot ? climbSpeed : wanted.y - pull / 2;
     }
     if (isDead) co_return;
 
@@ -277,7 +277,7 @@ bool HeroMovement::HasMoved() const {
 }
 
 void HeroMovement::Land() {
-    const bool isHard = std::min(thisRigidbody->velocity.y, -fallSpeed_) < kHardLanding;
+    const bool isHard = std::min(thisRigidbody->velocity.y, -fallSpeed) < kHardLanding;
     if (timeWasNotOnGround <= 0 || !isOnGround || !isHard || isStomping || movingUpBlockedOnSmallPlatform) return;
     if (timeSinceAlignedWithGround <= 0.1f || alignWithGround) return;
     ShowEffect(fxPlayerLand, Position() + Vec3(0, -0.3f), fxLandPoolIdx);

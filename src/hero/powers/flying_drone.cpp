@@ -16,7 +16,7 @@ constexpr float kBetweenWhirs = 0.8f;             // seconds
 
 void FlyingDrone::ResetTimer() {
     lifeTime = 0;
-    lastTarget_ = targetTransform->Position();
+    lastTarget = targetTransform->Position();
     positionHistory->ClearHistory();
 }
 
@@ -30,7 +30,7 @@ void FlyingDrone::Update() {
     }
     if (!targetTransform) return;
     const Vec2 target = targetTransform->Position();
-    if ((target - std::exchange(lastTarget_, target)).Length() > kLeap) SetPosition(target);
+    if ((target - std::exchange(lastTarget, target)).Length() > kLeap) SetPosition(target);
     agent->SetDestination(target);
     Whir();
 }
@@ -40,7 +40,7 @@ void FlyingDrone::Whir() {
     const Vec2 move = Position() - positionHistory->GetPosition(kLookBack);
     if ((move.Unit() - previousMoveDirection).Length() <= kNewCourse || move.Length() <= kMove) return;
     previousMoveDirection = move.Unit();
-    if (moveSoundTimer <= kBetweenWhirs || Vec2(Position()) == lastTarget_) return;
+    if (moveSoundTimer <= kBetweenWhirs || Vec2(Position()) == lastTarget) return;
     moveSoundTimer = 0;
     if (moveEventEmitter) moveEventEmitter->Play();
 }

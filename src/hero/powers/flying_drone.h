@@ -22,5 +22,5 @@ private:
     void Whir();
 
     float lifeTime = 0, moveSoundTimer = 0; // seconds since the throw, and since it last whirred
-    Vec2 previousMoveDirection, lastTarget_;
+    Vec2 previousMoveDirection, lastTarget;
 };

@@ -16,12 +16,12 @@ void IceBlast::ApplyPower() {
     FlashFrame();
     startPosition = Position();
     if (const Ref<SceneObject> wave = PrefabReference::GetPrefab("Player_IceBlast")) Instantiate(wave, Position());
-    StopRoutine(wave_);
-    wave_ = StartRoutine(Spread(std::exchange(invokeTime, kLaterWaves)));
+    StopRoutine(spreading);
+    spreading = StartRoutine(Spread(std::exchange(invokeTime, kLaterWaves)));
 }
 
 void IceBlast::StopWave() {
-    StopRoutine(wave_);
+    StopRoutine(spreading);
     actualRadius = 0;
 }
 

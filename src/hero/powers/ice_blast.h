@@ -22,5 +22,5 @@ private:
     float invokeTime = 1 / 6.f; // seconds that the next wave takes
     Vec2 startPosition;
     std::array<Ref<Collider>, 256> collidersInRadius;
-    RoutineId wave_;
+    RoutineId spreading;
 };

@@ -153,8 +153,8 @@ void SuperPower::EndPower() {
     }
     if (kind == Powers::Granades) return;
     HideFrame();
-    StopRoutine(afterEffect_);
-    afterEffect_ = StartRoutine(AfterEffect());
+    StopRoutine(afterEffect);
+    afterEffect = StartRoutine(AfterEffect());
 }
 
 void SuperPower::Disabled() {

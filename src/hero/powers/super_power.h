@@ -98,5 +98,5 @@ private:
     bool dealtDamage = false;
     Ref<Animator> guiAnimator;
     Ref<SceneObject> playedSuperpowerStart;
-    RoutineId afterEffect_;
+    RoutineId afterEffect;
 };

@@ -77,20 +77,20 @@ void TargetEnemies::Update() {
 }
 
 void TargetEnemies::LookAround() {
-    near_ = std::span(found_).first(size_t(Physics::InCircle(Position(), sight, whatToHit, found_)));
+    near = std::span(found).first(size_t(Physics::InCircle(Position(), sight, whatToHit, found)));
 }
 
 const TargetEnemies::Enemies& TargetEnemies::EnemiesInRange() {
-    enemies_.clear();
-    for (const Ref<Collider>& thing : near_) {
+    seenEnemies.clear();
+    for (const Ref<Collider>& thing : near) {
         const Ref<DamageableObjectEnemy> enemy = thing->GetComponentInParent<DamageableObjectEnemy>();
         if (!enemy || enemy->isDead || enemy->isInvulnerable || DamageInfo::IsPassiveObject(enemy->damageInfo.source) ||
-            std::ranges::count(enemies_, enemy))
+            std::ranges::count(seenEnemies, enemy))
             continue;
         if (IsInSight(firearm->Position(), *thing) || IsInSight(firearm->firePoint->Position(), *thing))
-            enemies_.push_back(enemy);
+            seenEnemies.push_back(enemy);
     }
-    return enemies_;
+    return seenEnemies;
 }
 
 Ref<Collider> TargetEnemies::closestEnemy(const Enemies& enemies) const {
@@ -107,7 +107,7 @@ Ref<Collider> TargetEnemies::closestEnemy(const Enemies& enemies) const {
 }
 
 Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo() const {
-    for (const Ref<Collider>& thing : near_)
+    for (const Ref<Collider>& thing : near)
         if (const Ref<Ammo> shot = thing->GetComponent<Ammo>();
             shot && shot->isDestroyable && IsInSight(firearm->firePoint->Position(), *thing))
             return thing;
@@ -139,7 +139,7 @@ bool TargetEnemies::TurnToTarget() {
     if (isFlipable) {
         FlipToTarget(center);
         RotateToTarget(std::clamp(Elevation(center - Position()), kBodyDown, kBodyUp), most);
-        targetRotation = Rotation(std::clamp(Elevation(center - gun.Position()) - tilt_, kGunDown, kGunUp));
+        targetRotation = Rotation(std::clamp(Elevation(center - gun.Position()) - tilt, kGunDown, kGunUp));
     }
     gun.SetLocalRotation(gun.LocalRotation().Toward(targetRotation, most));
     return gun.LocalRotation() == targetRotation;
@@ -151,8 +151,8 @@ void TargetEnemies::FlipToTarget(Vec2 place) {
 }
 
 void TargetEnemies::RotateToTarget(float degrees, float most) {
-    tilt_ = Toward(tilt_, degrees, most);
-    Object().SetLocalRotation(Rotation(Object().LocalScale().x > 0 ? tilt_ : -tilt_));
+    tilt = Toward(tilt, degrees, most);
+    Object().SetLocalRotation(Rotation(Object().LocalScale().x > 0 ? tilt : -tilt));
 }
 
 void TargetEnemies::Shoot() {
@@ -168,7 +168,7 @@ void TargetEnemies::DestroyAutoShooter(bool doDestroy, bool withEffects) {
         if (destroyParticleSystem) Instantiate(destroyParticleSystem, Position());
         if (soundDestroy) soundDestroy->Play(Object());
     }
-    lifeTime = tilt_ = 0;
+    lifeTime = tilt = 0;
     target = nullptr;
     Object().SetActive(false);
     if (doDestroy) Destroy(Object());

@@ -53,8 +53,8 @@ private:
     void Shoot();
 
     float timeToFireNow = 0;
-    float tilt_ = 0; // degrees of the body, nose up
-    std::array<Ref<Collider>, 256> found_;
-    std::span<const Ref<Collider>> near_; // the part of `found_` that was filled in this frame
-    Enemies enemies_;
+    float tilt = 0; // degrees of the body, nose up
+    std::array<Ref<Collider>, 256> found;
+    std::span<const Ref<Collider>> near; // the part of `found` that was filled in this frame
+    Enemies seenEnemies;
 };

@@ -70,7 +70,7 @@ std::vector<PackageBlessing::BlessingProperty> PackageBlessingChoice::ChooseProp
 
 void PackageBlessingChoice::OpenPackage() {
     InteractableItem::OpenPackage();
-    if (ui) ui->TellPeer(kOffersAction, GetBlessingContentJson());
+    if (ui) ui->TellPeer(kBlessingsAction, GetBlessingContentJson());
 }
 
 std::string PackageBlessingChoice::GetBlessingContentJson() {

@@ -44,7 +44,6 @@ private:
 // opens it count.
 class PackageBlessingChoice : public PackageBlessing {
 public:
-    static constexpr int kOffersAction = 15;
     static constexpr size_t kOffers = 3;
 
     std::vector<BlessingProperty> chosenPropertiesList; // each has its price in `blessingPriceList`

@@ -79,8 +79,6 @@ COMPONENT(DevilNpcButton)
 
 class DevilUI : public InteractableItemUI, public OfferListener {
 public:
-    static constexpr int kLeaveAction = 4;
-
     std::vector<Ref<DevilNpcButton>> npcActionHorizontalButtons;
     FIELDS(npcActionHorizontalButtons)
 
@@ -116,7 +114,7 @@ public:
     bool TakeOffer(int buttonIndex) override {
         DevilNpcButton& button = *npcActionHorizontalButtons.at(size_t(buttonIndex));
         if (IsClosing() || !button.active || !button.IsAffordable()) return true;
-        TellPeer(kFirstOfferAction + buttonIndex);
+        TellPeer(kFirstButtonAction + buttonIndex);
         packageDevil->Accept(buttonIndex);
         button.signObject->SetActive(true);
 
@@ -133,11 +131,11 @@ public:
         if (IsClosing()) return;
         if (actionIndex == kLeaveAction)
             OnClickExitButton();
-        else if (actionIndex == PackageDevil::kOffersAction)
+        else if (actionIndex == kBlessingsAction)
             ChangePackageContent(json);
-        else if (actionIndex >= kFirstOfferAction &&
-                 actionIndex < kFirstOfferAction + ssize(npcActionHorizontalButtons))
-            TakeOffer(actionIndex - kFirstOfferAction);
+        else if (actionIndex >= kFirstButtonAction &&
+                 actionIndex < kFirstButtonAction + ssize(npcActionHorizontalButtons))
+            TakeOffer(actionIndex - kFirstButtonAction);
     }
 
     void DoDefaultTestAction() override {

@@ -87,8 +87,6 @@ COMPONENT(PackageMonk)
 // Three donations to choose from, and then what came of it.
 class MonkUI : public InteractableItemUI, public OfferListener {
 public:
-    static constexpr int kLeaveAction = 4, kDonateAction = 5;
-
     std::vector<Ref<NpcActionHorizontalButton>> npcActionHorizontalButtons;
     Ref<SceneObject> buttonsPanel, rewardPanel;
     Ref<Label> rewardDescriptionText, rewardText;

@@ -11,7 +11,6 @@ class Label;
 class BlueprintUI : public InteractableItemUI {
 public:
     using Selection = std::optional<int>; // a place in the profile's list of blueprints
-    static constexpr int kSelectionAction = 30;
 
     std::vector<Ref<Image>> blueprintInterfaceIcon;
     Ref<Label> blueprintNameText;

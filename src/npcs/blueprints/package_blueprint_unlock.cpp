@@ -25,7 +25,6 @@
 
 namespace {
 constexpr float kUntilInked = 0.3f; // seconds from the pick until the room is drawn in ink again
-constexpr int kPickAction = 28;
 
 // An offer as the host writes it. The client takes picture and progress from its own profile.
 struct BlueprintOffer {
@@ -56,7 +55,8 @@ void PackageBlueprintUnlock::ChooseUI() {
 
 void PackageBlueprintUnlock::OpenPackage() {
     InteractableItem::OpenPackage();
-    if (TorvexMultiplayer::IsHost()) InteractableItemUIActionMessage::Send(kOffersAction, GetBlueprintContentJson());
+    if (TorvexMultiplayer::IsHost())
+        InteractableItemUIActionMessage::Send(kBlueprintsAction, GetBlueprintContentJson());
 }
 
 void PackageBlueprintUnlock::ChooseBlueprints() {
@@ -178,7 +178,7 @@ public:
         InteractableItemUI::RemoteActionTaken(actionIndex, json);
         if (const auto place = ParseIndex(json, int(onGridShopItems.size())); place && actionIndex == kPickAction)
             BuyItem(onGridShopItems[size_t(*place)]);
-        if (actionIndex != PackageBlueprintUnlock::kOffersAction || TorvexMultiplayer::IsHost()) return;
+        if (actionIndex != kBlueprintsAction || TorvexMultiplayer::IsHost()) return;
         packageBlueprintUnlock->chosenBlueprintsList.clear();
         packageBlueprintUnlock->OverrideContentFromJson(json);
         RefreshContent();

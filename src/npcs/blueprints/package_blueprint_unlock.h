@@ -5,7 +5,6 @@
 // The blueprints that a sketch trap leaves behind, of which a hero takes one. The room stays shut until then.
 class PackageBlueprintUnlock : public InteractableItem {
 public:
-    static constexpr int kOffersAction = 27;
     static constexpr size_t kMostOffers = 3;
 
     std::vector<GameData::BlueprintCollectionStatus> chosenBlueprintsList; // copies of the profile's records

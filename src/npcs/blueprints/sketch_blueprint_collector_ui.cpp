@@ -7,7 +7,6 @@
 #include "presentation/sound/sound_trigger.h"
 
 namespace {
-constexpr int kHandOverAction = 29;
 constexpr int kPostedAnimation = 2;
 }
 
@@ -33,7 +32,7 @@ void SketchBlueprintCollectorUI::DoAccept(bool fromMessage) {
     TellPeer(kHandOverAction); // before the next selection, or the peer would hand over that one
     GameData::DeliverBlueprint(SelectedGroup());
     SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Stamp", 1);
-    hasAll_ = IsOnline() || !GameData::HasBlueprint(); // online, the host's shop opens it anew for the next one
+    hasAll_ = IsFriendOnline() || !GameData::HasBlueprint(); // online, the host's shop opens it anew for the next one
     hasAll_ ? PlayUnlock(kPostedAnimation) : ChooseBlueprintDelivered();
 }
 

@@ -18,7 +18,6 @@
 #include "ui/widgets/localized_text_label.h"
 
 namespace {
-constexpr int kBuildAction = 0, kRejectAction = 1;
 constexpr int kRevealAnimation = 1;
 
 void Caption(const Button& button, const std::string& text) {
@@ -107,7 +106,7 @@ void SketchBlueprintUI::DoAccept(bool fromMessage, Selection hostsNext) {
     const bool awaitsHost = !selectedBlueprint && !fromMessage && !TorvexMultiplayer::IsHost();
     if (awaitsHost || (showItem && !animationFinished && !fromMessage)) return;
     if (selectedBlueprint && !showItem) return Unlock(fromMessage, hostsNext);
-    TellPeer(kBuildAction);
+    TellPeer(kAcceptAction);
     if (selectedBlueprint) sketchBlueprint->Accept(std::exchange(item, nullptr));
     Finish();
 }
@@ -119,7 +118,7 @@ void SketchBlueprintUI::Unlock(bool fromMessage, Selection next) {
     SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Build", 1);
     if (!fromMessage && TorvexMultiplayer::IsHost())
         next = DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered);
-    TellPeer(kBuildAction, next ? std::to_string(*next) : "");
+    TellPeer(kAcceptAction, next ? std::to_string(*next) : "");
     if (next) {
         sketchBlueprint->selectedBlueprint = next;
         return ShowBlueprint();
@@ -179,7 +178,7 @@ void SketchBlueprintUI::Finish() {
 
 void SketchBlueprintUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     BlueprintUI::RemoteActionTaken(actionIndex, json);
-    if (actionIndex == kBuildAction) DoAccept(true, TorvexMultiplayer::IsHost() ? std::nullopt : ParseSelection(json));
+    if (actionIndex == kAcceptAction) DoAccept(true, TorvexMultiplayer::IsHost() ? std::nullopt : ParseSelection(json));
     if (actionIndex == kRejectAction) Reject(true);
     if (actionIndex == kSelectionAction && !TorvexMultiplayer::IsHost() && ParseSelection(json)) {
         sketchBlueprint->selectedBlueprint = ParseSelection(json);

@@ -76,8 +76,6 @@ public:
     }
 
 private:
-    static constexpr int kStartAction = 22;
-
     ChallengeChest& Chest() const { return *displayedInteractableItem->GetComponent<ChallengeChest>(); }
 };
 COMPONENT(ChallengeChestUI)

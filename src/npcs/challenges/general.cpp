@@ -170,8 +170,5 @@ public:
         ChallengeUI::RemoteActionTaken(actionIndex, json);
         if (actionIndex == kPrepareRoomAction) packageGeneral->StartChallengePrepareRoom();
     }
-
-private:
-    static constexpr int kPrepareRoomAction = 17;
 };
 COMPONENT(GeneralChallengeUI)

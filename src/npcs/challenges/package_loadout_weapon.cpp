@@ -17,7 +17,6 @@
 #include "ui/widgets/localized_text_label.h"
 
 namespace {
-constexpr int kBorrowAction = 0, kWeaponOfferAction = 2;
 
 GameData::Challenge* RecordOf(GameData::ChallengeType type) {
     return &GameData::FindInstance()->challenges.at(Index(type));
@@ -47,7 +46,7 @@ void PackageLoadoutWeapon::OpenPackage() {
                             : CreateShopItemFromString(jsonContent.substr(0, jsonContent.find('|')), player);
     InteractableItem::OpenPackage();
     if (isHost)
-        InteractableItemUIActionMessage::Send(kWeaponOfferAction, std::to_string(IndexOfWeapon(Weapons(), chosenItem)));
+        InteractableItemUIActionMessage::Send(kOfferAction, std::to_string(IndexOfWeapon(Weapons(), chosenItem)));
 }
 
 std::string PackageLoadoutWeapon::ToJson() {
@@ -120,7 +119,7 @@ public:
             challenge->isUnlocked = true;
             Hud()->StartChallengeUI(*challenge);
         }
-        TellPeer(kBorrowAction);
+        TellPeer(kAcceptAction);
         ExitUI();
     }
     void Deny() { ExitUI(); }
@@ -157,8 +156,8 @@ public:
 
     void RemoteActionTaken(int actionIndex, const std::string& json) override {
         InteractableItemUI::RemoteActionTaken(actionIndex, json);
-        if (actionIndex == kBorrowAction) Borrow();
-        if (actionIndex != kWeaponOfferAction || TorvexMultiplayer::IsHost()) return;
+        if (actionIndex == kAcceptAction) Borrow();
+        if (actionIndex != kOfferAction || TorvexMultiplayer::IsHost()) return;
         const int index = ParseIndex(json, int(Lender().Weapons().size())).value_or(0);
         if (index == 0) return;
         Lender().chosenItem = Lender().Weapons()[size_t(index)];

@@ -16,7 +16,6 @@
 #include "world/world_map.h"
 
 namespace {
-constexpr int kPageAcceptAction = 0, kPageOfferAction = 2, kPageDeclineAction = 31, kTargetRoomAction = 32;
 constexpr int kGoldOfGeneral = 300, kGoldOfNinja = 350;
 constexpr int kFirstTargetColumn = 2;
 constexpr int kLargestGoal = 1000; // the highest required value that is taken from the other device
@@ -78,7 +77,7 @@ public:
 
     void OpenPackage() override {
         PackageChallenge::OpenPackage();
-        SendPair(kPageOfferAction, *player, {int(chosenChallengeType), chosenChallenge->requiredValue});
+        SendPair(kOfferAction, *player, {int(chosenChallengeType), chosenChallenge->requiredValue});
     }
 
     void StartChallenge() override {
@@ -183,23 +182,23 @@ public:
     using ChallengeUI::DoAccept;
     void DoAccept() override {
         if (IsClosing()) return;
-        TellPeer(kPageAcceptAction); // first, so that the peer has the contract when its room is named
+        TellPeer(kAcceptAction); // first, so that the peer has the contract when its room is named
         Giver().StartChallenge();
         ChallengeUI::DoAccept();
     }
 
     void Decline() override {
         if (IsClosing()) return;
-        TellPeer(kPageDeclineAction);
+        TellPeer(kDeclineAction);
         Giver().ConsumePackage();
         ChallengeUI::Decline();
     }
 
     void RemoteActionTaken(int actionIndex, const std::string& json) override {
         ChallengeUI::RemoteActionTaken(actionIndex, json);
-        if (actionIndex == kPageAcceptAction) DoAccept();
-        if (actionIndex == kPageDeclineAction) Decline();
-        if (actionIndex == kPageOfferAction && !Giver().started) AdoptOffer(json);
+        if (actionIndex == kAcceptAction) DoAccept();
+        if (actionIndex == kDeclineAction) Decline();
+        if (actionIndex == kOfferAction && !Giver().started) AdoptOffer(json);
     }
 
 private:

@@ -26,7 +26,7 @@ void DeathUI::ChooseChallenge(int relatedChallengeIndex) {
         chosenChallenge->requiredValue = chosenRelatedChallenge.customChallengeValue;
         chosenChallenge->isCompleted = false;
     }
-    if (!IsOnline() || !IsOurs()) return;
+    if (!IsFriendOnline() || !IsOurs()) return;
     Log("Send   value   : ", chosenIdx);
     TellPeer(kChoiceAction, std::to_string(chosenIdx));
 }

@@ -8,8 +8,6 @@ class Label;
 // Death's bargain: a hero who accepts a challenge comes back, and lives on by winning it. One who refuses dies now.
 class DeathUI : public DeathWindow {
 public:
-    static constexpr int kChoiceAction = 33;
-
     struct RelatedChallenge {
         GameData::ChallengeType challenge{};
         int customChallengeValue = 0; // 0 keeps the challenge's own

@@ -7,8 +7,6 @@ class Button;
 // handed to the other hero.
 class DeathWindow : public InteractableItemUI {
 public:
-    static constexpr int kAcceptAction = 0;
-
     Ref<Button> acceptButton;
     FIELDS(acceptButton)
 

@@ -14,11 +14,6 @@ bool EpilogueArch::HasDiedEnough() const {
 }
 COMPONENT(EpilogueArch)
 
-bool IsHardMode() {
-    const GameData::GameMode mode = GameData::FindInstance()->gameMode;
-    return mode == GameData::GameMode::Hard || mode == GameData::GameMode::Harder;
-}
-
 void TintKeepingAlpha(const std::vector<Ref<Image>>& images, Color color) {
     for (const Ref<Image>& image : images) image->color = {color.r, color.g, color.b, image->color.a};
 }

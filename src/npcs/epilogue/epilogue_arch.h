@@ -17,5 +17,4 @@ protected:
     bool HasDiedEnough() const;
 };
 
-bool IsHardMode(); // Hard or Harder
 void TintKeepingAlpha(const std::vector<Ref<Image>>& images, Color color);

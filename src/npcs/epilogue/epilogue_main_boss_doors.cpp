@@ -1,5 +1,6 @@
 #include "npcs/epilogue/epilogue_main_boss_doors.h"
 
+#include "common/current.h"
 #include "common/parts/lifetimes.h"
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
@@ -36,7 +37,7 @@ void EpilogueMainBossDoors::Update() {
     showLamp(DamageSource::W04DemonBoss, demonKilledLights, demonDoorLights);
     showLamp(DamageSource::W04VikingBoss, vikingKilledLights, vikingDoorLights);
 
-    if (areAllBeaten || (isEarly && !IsHardMode()) || DeveloperTools::unlockContent) Open(isEarly);
+    if (areAllBeaten || (isEarly && !IsHardOrHarder()) || DeveloperTools::unlockContent) Open(isEarly);
     if (!opened) return SetShown(canvasPopUp, false);
     if (showGUI && !wasVisited && CanOpenInteractableItem()) Use();
 }

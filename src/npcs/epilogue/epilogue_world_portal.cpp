@@ -47,7 +47,7 @@ private:
     bool IsBarredByRoom() const {
         const std::shared_ptr<Level> room = CurrentRoom();
         if (!room || room->loadedScene.Get() != &Object().GetScene()) return false;
-        return room->numTimesWasLeft > 0 || (room == World::FindInstance()->initialLvl && IsHardMode());
+        return room->numTimesWasLeft > 0 || (room == World::FindInstance()->initialLvl && IsHardOrHarder());
     }
 };
 COMPONENT(EpilogueWorldPortal)
@@ -94,8 +94,8 @@ public:
 
     void RemoteActionTaken(int actionIndex, const std::string& json) override {
         InteractableItemUI::RemoteActionTaken(actionIndex, json);
-        if (actionIndex >= kFirstOfferAction && actionIndex < kFirstOfferAction + ssize(comicButtons))
-            Choose(actionIndex - kFirstOfferAction);
+        if (actionIndex >= kFirstButtonAction && actionIndex < kFirstButtonAction + ssize(comicButtons))
+            Choose(actionIndex - kFirstButtonAction);
     }
 
     void DoDefaultTestAction() override {}
@@ -103,7 +103,7 @@ public:
 private:
     void Choose(int comic) {
         if (fadeOutWhenDataAvailable || IsClosing() || !Object().IsActive()) return;
-        TellPeer(kFirstOfferAction + comic);
+        TellPeer(kFirstButtonAction + comic);
         SelectButton(comic);
         if (TorvexMultiplayer::IsHost()) return FadeAndGotoWorld();
         if (const Ref<UIOnlineSessionStatus> notice = UIRoot::Get()->onlineSessionStatusUi)

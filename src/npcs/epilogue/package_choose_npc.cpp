@@ -129,8 +129,6 @@ public:
     void DoDefaultTestAction() override { CreateAndOpenPackage(chosenNpcTypes.at(0)); }
 
 private:
-    static constexpr int kSummonAction = 23;
-
     Routine ChangeUINextFrame() {
         co_await EndOfFrame();
         Object().SetActive(false);

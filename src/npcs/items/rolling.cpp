@@ -87,8 +87,7 @@ private:
             Reject();
             if (!IsAtArmorer() || !Is(Consumable::ConsumableType::RepairKit)) return false;
         }
-        if (GameData::FindInstance()->BuildVersion()->IsForTrailers() &&
-            (info.isStackable || info.itemType == ItemType::Other)) {
+        if (IsForTrailers() && (info.isStackable || info.itemType == ItemType::Other)) {
             session_.ItemTypeGenerationChances.at(Index(ItemType::Other)) = 0;
             return TryAnotherType();
         }

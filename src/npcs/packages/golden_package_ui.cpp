@@ -82,8 +82,8 @@ void GoldenPackageUI::Update() {
 
 void GoldenPackageUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     if (actionIndex == kAbsorbAction) doChooseInk();
-    if (actionIndex == kOffersAction && !TorvexMultiplayer::IsHost()) ChangeContent(json);
-    if (actionIndex != kTakeAction) return;
+    if (actionIndex == kTwoItemsAction && !TorvexMultiplayer::IsHost()) ChangeContent(json);
+    if (actionIndex != kAcceptAction) return;
     const std::optional<int> taken = ParseIndex(json, int(itemsInPackage.size()));
     if (!taken) return LogWarning("The other player took an offer that does not exist");
     selectedItem = *taken;

@@ -8,8 +8,6 @@ class ItemUI;
 // The window of the golden box after a flawless fight: one of two items, or ink.
 class GoldenPackageUI : public OfferUI {
 public:
-    static constexpr int kOffersAction = 16; // the host's two items
-
     std::vector<Ref<Animator>> itemsButtons;
     std::vector<Ref<ItemIcon>> itemsInterfacePictures;
     Ref<ItemUI> var1Description;

@@ -22,7 +22,7 @@ void OfferUI::ShowOffer() {
     acceptButton->GetComponentInChildren<Label>(true)->text = LocalizedText("Package.Button.Equip");
     RefreshButtons();
     const bool cameByPortal = SessionData::FindInstance()->heroStats[StatsNames::EpilogueWorldTeleportUsed] > 0;
-    Object().FindChild("WayBack")->SetActive(cameByPortal && !IsOnline() &&
+    Object().FindChild("WayBack")->SetActive(cameByPortal && !IsFriendOnline() &&
                                              World::FindInstance()->worldIndex < kEpilogue);
     RefreshUI();
     ShowComparison(Offer(), DisplayedHero());
@@ -50,7 +50,7 @@ bool OfferUI::HidesHud() const {
 }
 
 bool OfferUI::MustPassOn() const {
-    return IsOnline() && IsOurs() && !wasControlPassedOn && SessionData::FindInstance()->alivePlayers.size() > 1;
+    return IsFriendOnline() && IsOurs() && !wasControlPassedOn && SessionData::FindInstance()->alivePlayers.size() > 1;
 }
 
 std::string OfferUI::AbsorbCaption() const {
@@ -60,7 +60,7 @@ std::string OfferUI::AbsorbCaption() const {
 
 void OfferUI::doAccept() {
     if (package->isGoingToBeDestroyed) return; // a click and a key came in one frame
-    TellPeer(kTakeAction, TakeArgument());
+    TellPeer(kAcceptAction, TakeArgument());
     GameMaster::gm->UnPause();
     package->Accept(Offer());
     Close();

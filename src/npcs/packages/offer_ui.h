@@ -7,8 +7,6 @@ class Button;
 // button first passes the window on, so that nothing is absorbed that the friend wanted.
 class OfferUI : public InteractableItemUI {
 public:
-    static constexpr int kTakeAction = 0, kAbsorbAction = 1;
-
     Ref<Button> acceptButton, absorbButton;
     FIELDS(acceptButton, absorbButton)
     OPERATIONS(doAccept, doChooseInk)

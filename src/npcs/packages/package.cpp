@@ -117,7 +117,7 @@ bool Package::CheckItemSequence() const {
 Package::Item Package::NextOfIntroduction() const {
     int& queue = GameData::FindInstance()->introductionItemsQueue;
     const bool repeats =
-        queue > 0 && World::FindInstance()->worldIndex == 0 && CurrentRoom()->gridPosition == kFirstRoomCell;
+        queue > 0 && World::FindInstance()->worldIndex == kJungle && CurrentRoom()->gridPosition == kFirstRoomCell;
     return RandomOf(storedItemsExpoSequence.at(repeats ? RandomOf(kFirstRoomSteps) : size_t(queue++)).list);
 }
 
@@ -185,12 +185,11 @@ void Package::OpenPackage() {
     InteractableItem::OpenPackage();
     if (!TorvexMultiplayer::IsHost() || isGoingToBeDestroyed) return;
     if (const GoldenPackageUI* window = ui ? As<GoldenPackageUI>(ui.Get()) : nullptr)
-        InteractableItemUIActionMessage::Send(GoldenPackageUI::kOffersAction,
-                                              ActualItemsToJson(window->itemsInPackage));
+        InteractableItemUIActionMessage::Send(kTwoItemsAction, ActualItemsToJson(window->itemsInPackage));
     if (ItemValue(player, Modifier::OnPackageOpenRandomBonus) <= 0) return;
     const int percent = Random(0, 100);
     GrantBonus(percent);
-    InteractableItemUIActionMessage::Send(InteractableItemUI::kBonusAction, std::to_string(percent));
+    InteractableItemUIActionMessage::Send(kBonusAction, std::to_string(percent));
 }
 
 void Package::IncrementPortalStats() {

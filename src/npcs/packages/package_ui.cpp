@@ -1,3 +1,4 @@
+#include "common/current.h"
 #include "common/parts/lifetimes.h"
 #include "core/profile/game_data.h"
 #include "core/start/build_version.h"
@@ -32,7 +33,7 @@ public:
 
     void Enabled() override {
         OfferUI::Enabled();
-        hasBeenChanged = awaitsNewOffer_ = false;
+        hasBeenChanged = awaitsNewOffer = false;
         tutorial->SetActive(!TutorialUI::WasFollowed(TutorialUI::Hint::Package));
     }
 
@@ -58,13 +59,13 @@ public:
     void doChooseInk() override { CanChange() ? ChangeContent() : OfferUI::doChooseInk(); }
 
     void RemoteActionTaken(int actionIndex, const std::string& json) override {
-        if (actionIndex == kTakeAction) doAccept();
+        if (actionIndex == kAcceptAction) doAccept();
         if (actionIndex == kAbsorbAction) OfferUI::doChooseInk();
         if (actionIndex == kChangeAction && CanChange()) {
             ChangeContent(); // its offer only stands in until the peer's arrives
-            awaitsNewOffer_ = true;
+            awaitsNewOffer = true;
         }
-        if (actionIndex == kNewOfferAction && (std::exchange(awaitsNewOffer_, false) || HasDeveloperKeys()))
+        if (actionIndex == kOfferAction && (std::exchange(awaitsNewOffer, false) || HasDeveloperKeys()))
             ChangeContentAction(json);
     }
 
@@ -80,16 +81,15 @@ public:
     }
 
 private:
-    static constexpr int kNewOfferAction = 2, kChangeAction = 34;
-
     std::vector<Item> RerollItems() const {
         return package->player->inventory->GetItemsByProperty(Modifier::RerollPackage);
     }
 
     // A window that was passed on online is only taken or absorbed.
     bool CanChange() const {
-        if (IsOnline() && wasControlPassedOn && SessionData::FindInstance()->alivePlayers.size() > 1) return false;
-        return GameData::FindInstance()->BuildVersion()->IsForTrailers() || (!hasBeenChanged && !RerollItems().empty());
+        if (IsFriendOnline() && wasControlPassedOn && SessionData::FindInstance()->alivePlayers.size() > 1)
+            return false;
+        return IsForTrailers() || (!hasBeenChanged && !RerollItems().empty());
     }
 
     std::string AbsorbCaption() const override {
@@ -114,7 +114,7 @@ private:
         else
             package->instantiated = old;
         ShowOffer();
-        TellPeer(kNewOfferAction, package->ToJson());
+        TellPeer(kOfferAction, package->ToJson());
     }
 
     void GetRandomBodyPart(ItemType type) {
@@ -124,6 +124,6 @@ private:
         ShowOffer();
     }
 
-    bool hasBeenChanged = false, awaitsNewOffer_ = false;
+    bool hasBeenChanged = false, awaitsNewOffer = false;
 };
 COMPONENT(PackageUI)

@@ -69,7 +69,8 @@ void BasicGoldenInkNpcUI::DoAccept(const Item& chosenItem) {
 void BasicGoldenInkNpcUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     InteractableItemUI::RemoteActionTaken(actionIndex, json);
     for (const Ref<NpcActionHorizontalButton>& button : npcActionHorizontalButtons)
-        if (button->Object().IsActive() && actionIndex == kFirstOfferAction + button->buttonIndex) button->AcceptItem();
+        if (button->Object().IsActive() && actionIndex == kFirstButtonAction + button->buttonIndex)
+            button->AcceptItem();
 }
 
 void BasicGoldenInkNpcUI::DoDefaultTestAction() {

@@ -114,7 +114,7 @@ void ChestUI::SwapPlayer() {
 
 void ChestUI::DoAccept(const Item& chosenItem) {
     if (IsClosing() || !IsOpen()) return;
-    TellPeer(kTakeAction);
+    TellPeer(kAcceptAction);
     packageChest->Accept(chosenItem);
     ExitUI();
 }
@@ -129,10 +129,10 @@ void ChestUI::DoChooseInk() {
 void ChestUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     PayingUI::RemoteActionTaken(actionIndex, json);
     if (IsClosing()) return;
-    if (actionIndex == kTakeAction) DoAccept(packageChest->chosenItem);
+    if (actionIndex == kAcceptAction) DoAccept(packageChest->chosenItem);
     if (actionIndex == kAbsorbAction) DoChooseInk();
     if (actionIndex == kRevealAction) RepeatOpening(json);
-    if (actionIndex == PackageChest::kPriceAction && !IsOpen()) {
+    if (actionIndex == kPriceAction && !IsOpen()) {
         const int price = ParseIndex(json, INT_MAX).value_or(0);
         if (!packageChest->IsPossiblePrice(price)) return LogWarning("Dropped a price that no such chest has");
         packageChest->openPrice = price;

@@ -10,8 +10,6 @@ class PackageChest;
 // taken or turned into ink.
 class ChestUI : public PayingUI {
 public:
-    static constexpr int kTakeAction = 0, kAbsorbAction = 1, kRevealAction = 9;
-
     Ref<SceneObject> chestBox, itemsInfoBox; // the two stages
     Ref<SceneObject> card;
     float besideComparison = 0; // where the card stands when the hero's own item is shown too; else in the middle

@@ -39,7 +39,7 @@ public:
 
     void Enabled() override {
         InteractableItemUI::Enabled();
-        isFirstFrame_ = true;
+        isFirstFrame = true;
         ShowConfirmPrompt(*this, "Continue", [this] { healButton->Click(); });
     }
 
@@ -51,7 +51,7 @@ public:
         playerValueText->text = health.TextAfter(0);
         newValueText->text = health.TextAfter(packageDoctor->actionValues.at(0));
         // On a pad the button that has opened the window is also Cancel.
-        if (std::exchange(isFirstFrame_, false) || !IsOurs()) return;
+        if (std::exchange(isFirstFrame, false) || !IsOurs()) return;
         if (CurrentController()->WasPressed("Cancel") || CurrentController()->WasPressed("Submit"))
             OnClickCollectHealth();
     }
@@ -65,21 +65,21 @@ public:
     }
 
     void DoAccept(const Item& chosenItem) override {
-        TellPeer(kHealAction);
+        TellPeer(kAcceptAction);
         packageDoctor->Accept(packageDoctor->CreateItem(chosenItem));
     }
 
     void RemoteActionTaken(int actionIndex, const std::string& json) override {
-        actionIndex == kHealAction ? OnClickCollectHealth() : InteractableItemUI::RemoteActionTaken(actionIndex, json);
+        actionIndex == kAcceptAction ? OnClickCollectHealth()
+                                     : InteractableItemUI::RemoteActionTaken(actionIndex, json);
     }
     void DoDefaultTestAction() override { OnClickCollectHealth(); }
 
 private:
-    static constexpr int kHealAction = 0;
     static constexpr float kLeavingTime = 10; // seconds
 
     Ref<BasicNpcPackage> packageDoctor;
-    bool isFirstFrame_ = false;
+    bool isFirstFrame = false;
 };
 COMPONENT(DoctorEpilogueUI)
 

@@ -58,7 +58,7 @@ public:
 
     void TakeVariant(int index) {
         if (IsClosing()) return;
-        TellPeer(kTakeAction, std::to_string(index));
+        TellPeer(kAcceptAction, std::to_string(index));
         Smith().Accept(Smith().AssignShopItem(Smith().itemsInShop.at(size_t(index))));
         ExitUI();
     }
@@ -90,13 +90,11 @@ public:
     void RemoteActionTaken(int actionIndex, const std::string& json) override {
         InteractableItemUI::RemoteActionTaken(actionIndex, json);
         const std::optional<int> index = ParseIndex(json, int(Smith().itemsInShop.size()));
-        if (actionIndex == kTakeAction && index) TakeVariant(*index);
+        if (actionIndex == kAcceptAction && index) TakeVariant(*index);
     }
     void DoDefaultTestAction() override { TakeVariant(0); }
 
 private:
-    static constexpr int kTakeAction = 0;
-
     Gunsmith& Smith() const { return *displayedInteractableItem->GetComponent<Gunsmith>(); }
 
     size_t selected_ = 0;

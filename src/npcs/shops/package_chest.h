@@ -4,8 +4,6 @@
 // A chest that a hero pays to open, before he knows what is in it. The chests that hold a challenge extend it too.
 class PackageChest : public InteractableItem {
 public:
-    static constexpr int kPriceAction = 8;
-
     int openPrice = 50;
     FIELDS(openPrice)
 

@@ -6,8 +6,6 @@
 class PackageShop : public InteractableItem {
 public:
     static constexpr size_t kSlots = 4;
-    static constexpr int kWaresAction = 6;
-
     InteractableItemUI::Currency shopType = InteractableItemUI::Currency::GoldenInk; // said by its room
     std::vector<bool> isItemAvaiable;
     std::vector<int> itemsPrices;

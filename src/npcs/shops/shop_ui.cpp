@@ -126,7 +126,7 @@ void ShopUI::doAccept(int itemIndex) {
     const int price = GetPrice(package->itemsInShop[size_t(itemIndex)]);
     const bool buys = package->IsForSale(itemIndex) && CanPay(price), usesCoin = hasFreeItem && price > 0;
     if (buys) {
-        TellPeer(kBuyAction, std::to_string(itemIndex));
+        TellPeer(kAcceptAction, std::to_string(itemIndex));
         SoundTrigger::PlayUISound("event:/UserInterface/Shop/Buy", kTillVolume);
         if (currency == Currency::GoldenInk && !usesCoin) CountGoldSpent(price);
         Pay(price);
@@ -149,8 +149,7 @@ void ShopUI::BuyItem(int itemIndex) {
 
 bool ShopUI::CanReroll() const {
     if (!IsGeneralStore() || SessionData::FindInstance()->IsCoOp() || package->isGoingToBeDestroyed) return false;
-    return GameData::FindInstance()->BuildVersion()->IsForTrailers() ||
-           (!package->rerolled && ItemValue(DisplayedHero(), Modifier::RerollShop) > 0);
+    return IsForTrailers() || (!package->rerolled && ItemValue(DisplayedHero(), Modifier::RerollShop) > 0);
 }
 
 void ShopUI::RerollShop() {
@@ -192,7 +191,7 @@ void ShopUI::Update() {
 
 void ShopUI::ExitShop() {
     if (!Object().IsActive()) return;
-    TellPeer(kLeaveAction);
+    TellPeer(kLeaveShopAction);
     Object().SetActive(false);
     GameMaster::gm->UnPause();
     if (ExplainsGold()) TutorialUI::WasFollowed(TutorialUI::Hint::Shop) = true;
@@ -202,9 +201,9 @@ void ShopUI::ExitShop() {
 
 void ShopUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     PayingUI::RemoteActionTaken(actionIndex, json);
-    if (actionIndex == kLeaveAction) ExitShop();
-    if (actionIndex == kBuyAction) doAccept(ParseIndex(json, int(slots.size())).value_or(-1));
-    if (actionIndex == PackageShop::kWaresAction) {
+    if (actionIndex == kLeaveShopAction) ExitShop();
+    if (actionIndex == kAcceptAction) doAccept(ParseIndex(json, int(slots.size())).value_or(-1));
+    if (actionIndex == kWaresAction) {
         if (TorvexMultiplayer::IsHost() || json.empty()) return LogWarning("Dropped wares that are not the host's");
         package->jsonItemsString = json;
         package->overwrittenValues = true;

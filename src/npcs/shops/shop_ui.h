@@ -10,7 +10,6 @@ class PackageShop;
 // selects it; Submit or the prompt "Buy" buys.
 class ShopUI : public PayingUI {
 public:
-    static constexpr int kBuyAction = 0, kLeaveAction = 7;
     struct Slot {
         Ref<Button> button;
         Ref<ItemIcon> icon;

@@ -15,7 +15,6 @@
 
 namespace {
 constexpr float kUntilPencil = 0.3f; // seconds
-constexpr int kStoryRoomAction = 24;
 }
 
 // The author of the books. He turns his room into a sketch and keeps it shut until the heroes have heard him.

@@ -97,9 +97,9 @@ public:
 
     void RemoteActionTaken(int actionIndex, const std::string& json) override {
         VoteUI::RemoteActionTaken(actionIndex, json);
-        if (actionIndex >= kFirstOfferAction && actionIndex < kFirstOfferAction + kOptions)
-            DoAccept(actionIndex - kFirstOfferAction);
-        if (actionIndex == PackageChallengeStream::kOffersAction && !json.empty()) {
+        if (actionIndex >= kFirstButtonAction && actionIndex < kFirstButtonAction + kOptions)
+            DoAccept(actionIndex - kFirstButtonAction);
+        if (actionIndex == kBlessingsAction && !json.empty()) {
             packageChallengeStream->OverridePropertiesFromJson(json);
             RefreshBlessings();
         }
@@ -134,7 +134,7 @@ private:
 
     void OnClickSubmit() {
         if (IsClosing()) return;
-        TellPeer(kFirstOfferAction + intResult); // before the window closes on the other device
+        TellPeer(kFirstButtonAction + intResult); // before the window closes on the other device
         DoAccept(intResult);
     }
 

@@ -19,7 +19,6 @@
 #include <set>
 
 namespace {
-constexpr int kBallotAction = 6;
 constexpr int kMostBallotRolls = 1000;
 constexpr Vec3 kBehindTheScenes{1000, 1000, 0};
 }
@@ -53,7 +52,7 @@ public:
     void OpenPackage() override {
         InteractableItem::OpenPackage();
         if (TorvexMultiplayer::IsHost())
-            InteractableItemUIActionMessage::Send(kBallotAction, ActualItemsToJson(itemsToVote));
+            InteractableItemUIActionMessage::Send(kWaresAction, ActualItemsToJson(itemsToVote));
     }
 
     void ConsumePackage() override { Vanish(true); }
@@ -115,7 +114,7 @@ public:
 
     void RemoteActionTaken(int actionIndex, const std::string& json) override {
         VoteUI::RemoteActionTaken(actionIndex, json);
-        if (actionIndex != kBallotAction || TorvexMultiplayer::IsHost() || gotResult) return;
+        if (actionIndex != kWaresAction || TorvexMultiplayer::IsHost() || gotResult) return;
         package->jsonItemsString = json;
         package->overwrittenValues = true;
         package->GenerateNewItems();

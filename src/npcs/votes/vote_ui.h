@@ -8,8 +8,6 @@ class Label;
 class VoteUI : public InteractableItemUI {
 public:
     static constexpr int kOptions = 3;
-    static constexpr int kVoteStartAction = 25, kVoteResultAction = 26;
-
     Ref<Label> votingTimerText, instructionsText;
     Ref<SceneObject> votingTimer, tutorial; // shown during the vote, the second on the host only
     FIELDS(votingTimerText, instructionsText, votingTimer, tutorial)

@@ -5,8 +5,7 @@
 
 // Shows the prompt at the lower right of a window that is open. `text` is a key under "MainMenu.SideButton.".
 inline void ShowConfirmPrompt(InteractableItemUI& window, std::string_view text, std::function<void()> whenClicked) {
-    constexpr int kConfirmImage = 0, kConfirmActionId = 4;
     const Ref<SceneObject> prompt = window.buttons->RightButtons.at(0);
-    window.buttons->SetSideButton(prompt, text, kConfirmImage, kConfirmActionId, 0, window.DisplayedHero());
+    window.buttons->SetSideButton(prompt, Prompt::Confirm.Saying(text));
     prompt->GetComponent<Button>()->clicked.Add(window, std::move(whenClicked));
 }

@@ -50,7 +50,7 @@ void NpcActionHorizontalButton::AcceptItem() {
         return;
     if (currency != InteractableItemUI::Currency::GoldenInk || !connectedItem) return;
     if (SessionData::FindInstance()->goldenInk < window.GetPrice(connectedItem) && !window.RepeatsHost()) return;
-    window.TellPeer(InteractableItemUI::kFirstOfferAction + buttonIndex);
+    window.TellPeer(kFirstButtonAction + buttonIndex);
     window.DoAccept(connectedItem);
 }
 

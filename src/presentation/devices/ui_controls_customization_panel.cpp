@@ -52,12 +52,12 @@ public:
 
     // Two buttons have no picture in play: they show slots of the HUD, which the menu hides.
     void ShowPicture() {
-        hadPicture_ = GetComponent<Graphic>()->IsEnabled();
+        hadPicture = GetComponent<Graphic>()->IsEnabled();
         GetComponent<Graphic>()->SetEnabled(true);
     }
     void Remove() {
         SetSelected(false);
-        GetComponent<Graphic>()->SetEnabled(hadPicture_);
+        GetComponent<Graphic>()->SetEnabled(hadPicture);
         DestroyNow(Ref<Component>(*this));
     }
 
@@ -70,7 +70,7 @@ public:
 
 private:
     bool isSelected = false; // it is being dragged
-    bool hadPicture_ = true;
+    bool hadPicture = true;
 };
 COMPONENT(CustomizableMobileButton)
 
@@ -118,7 +118,7 @@ void UIControlsCustomizationPanel::SetCustomValuesToDefault() {
 void UIControlsCustomizationPanel::Enabled() {
     UIButtons& prompts = *Menu().buttons;
     Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
-    prompts.SetSideButton(prompts.RightButtons.at(0), "ResetDefaults", 3, 13);
+    prompts.SetSideButton(prompts.RightButtons.at(0), Prompt::ResetDefaults);
     prompts.RightButtons.at(0)->GetComponent<Button>()->clicked.Add(*this, ResetDefaultPosition);
     Menu().DeactivateBackground();
     SetEditing(true);

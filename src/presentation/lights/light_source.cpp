@@ -33,7 +33,7 @@ void LightSource::Enabled() {
 
 void LightSource::CreateLight() {
     if (OwnsLight() || !ObjectPool::Get() || !PrefabReference::GetInstance()) return;
-    isLit_ = true;
+    isLit = true;
     int slot = -1;
     lightObject = CommonTools::CreateLightSource(Object(), size, additive, slot);
     lightObject->GetComponent<OnDisableReturnToPoolContainer>()->poolIdx = slot;
@@ -55,7 +55,7 @@ void LightSource::CreateLight() {
 void LightSource::DetachLightObject() {
     if (OwnsLight()) lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>()->owner = nullptr;
     lightObject = nullptr;
-    isLit_ = false;
+    isLit = false;
 }
 
 // A light stays behind in a room that its owner leaves, and may have been given to another since.
@@ -65,7 +65,7 @@ bool LightSource::OwnsLight() const {
 }
 
 void LightSource::Update() {
-    if (isLit_) CreateLight();
+    if (isLit) CreateLight();
     const float swelling = Swelling();
     if (!lightObject) return;
     // Only the picture is switched: the pool would take an inactive light for a free one.

@@ -31,5 +31,5 @@ private:
 
     Vec3 initialScale;
     float time = 0, thisLightCycleDuration = 0;
-    bool initialized = false, isLit_ = false;
+    bool initialized = false, isLit = false;
 };

@@ -1,5 +1,6 @@
 #include "presentation/sound/ambient_player.h"
 
+#include "common/current.h"
 #include "core/game_master.h"
 #include "core/start/build_version.h"
 #include "core/start/common_elements_loader.h"
@@ -9,9 +10,7 @@
 
 Ref<SoundEventEmitter> AmbientPlayer::Wanted() const {
     const Ref<World> world = World::FindInstance();
-    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    const bool isRecorded = build && build->IsForTrailers();
-    if (CommonElementsLoader::isMainMenu || isRecorded || !world) return {};
+    if (CommonElementsLoader::isMainMenu || IsForTrailers() || !world) return {};
     if (size_t(world->worldIndex) >= ambientEmitters.size()) return {};
     const auto& list = ambientEmitters[size_t(world->worldIndex)].list;
     return list.at(size_t(ambientIndex) % list.size());

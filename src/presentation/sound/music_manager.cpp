@@ -76,12 +76,6 @@ void SetTrackVolume(const SoundEventEmitter& emitter, float volume) {
     if (emitter.IsPlaying()) emitter.EventInstance()->volume = volume;
 }
 
-// Tells whether a trailer is being recorded: whoever does that lays the music below it himself.
-bool IsRecorded() {
-    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    return build && build->IsForTrailers();
-}
-
 bool IsRhythmGame() {
     return GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
 }
@@ -110,9 +104,9 @@ int MusicManager::IntensityOf(int combo, int bestCombo) {
 
 void MusicManager::Created() {
     const std::vector<Ref<SoundEventEmitter>> emitters = GetComponents<SoundEventEmitter>();
-    general_ = emitters.at(0);
-    boss_ = emitters.at(1);
-    fadingOut_ = emitters.at(2);
+    general = emitters.at(0);
+    boss = emitters.at(1);
+    fadingOut = emitters.at(2);
 }
 
 void MusicManager::Start() {
@@ -128,23 +122,23 @@ void MusicManager::Start() {
 }
 
 void MusicManager::Update() {
-    if (IsRecorded() && !IsRhythmGame()) userMusicVolume = 0;
+    if (IsForTrailers() && !IsRhythmGame()) userMusicVolume = 0; // a trailer gets its music later
     if (menuStatus == MenuStatus::Active)
         PlayMenuMusic();
     else if (bossFightStatus != BossFightStatus::None && !IsRhythmGame())
         PlayBossMusic();
     else
         PlayGeneralMusic();
-    if (bossFightStatus == BossFightStatus::None) StopTrack(*boss_);
+    if (bossFightStatus == BossFightStatus::None) StopTrack(*boss);
 }
 
 void MusicManager::Reset() {
     bossFightStatus = BossFightStatus::None;
-    StopTrack(*boss_);
+    StopTrack(*boss);
 }
 
 Ref<SoundEventEmitter> MusicManager::GetActiveMusicEmitter() const {
-    return !general_->IsPlaying() && boss_->IsPlaying() ? boss_ : general_;
+    return !general->IsPlaying() && boss->IsPlaying() ? boss : general;
 }
 
 bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, ClipInfo* clip) {
@@ -161,37 +155,37 @@ void MusicManager::PlayMenuMusic() {
     const Ref<Component> demo = UIRoot::Get()->FindPanel("AttractMode");
     if (demo && demo->Object().IsActive()) {
         wasAttractModeActive = true;
-        return StopTrack(*general_);
+        return StopTrack(*general);
     }
     const SoundEvent* track = menuClips.at(0).eventDescription;
-    if (std::exchange(wasAttractModeActive, false) || general_->EventDescription() != track) {
-        StopTrack(*general_);
-        general_->SetEventDescription(track);
-        general_->Play();
+    if (std::exchange(wasAttractModeActive, false) || general->EventDescription() != track) {
+        StopTrack(*general);
+        general->SetEventDescription(track);
+        general->Play();
     }
-    SetTrackVolume(*general_, Volume() * kMenuMusicGain);
-    StopTrack(*fadingOut_);
+    SetTrackVolume(*general, Volume() * kMenuMusicGain);
+    StopTrack(*fadingOut);
     PlayClip = 0;
 }
 
 void MusicManager::PlayBossMusic() {
-    if (ScheduleStop(*general_, fadingOut_.Get(), currentlyPlayedClipInfo)) return;
-    StopTrack(*general_);
-    StopTrack(*fadingOut_);
+    if (ScheduleStop(*general, fadingOut.Get(), currentlyPlayedClipInfo)) return;
+    StopTrack(*general);
+    StopTrack(*fadingOut);
     const World& world = *World::FindInstance();
     if (world.worldIndex < ssize(bossFightClips)) {
         const bool isFinal = world.currentLevel && world.currentLevel->chosenBoss == DamageSource::W04FinalBoss;
         const bool isMain = world.worldSubIndex >= kMainBossPage || isFinal;
         ClipInfo& clip = (isMain ? mainBossFightClips : bossFightClips).at(size_t(world.worldIndex));
-        if (!IsPlayingTrack(*boss_, clip)) Begin(*boss_, clip, EntryPointOf(clip));
+        if (!IsPlayingTrack(*boss, clip)) Begin(*boss, clip, EntryPointOf(clip));
     }
     if (bossFightStatus == BossFightStatus::Stage3) bossFightStatus = BossFightStatus::None;
-    SetTrackVolume(*boss_, Volume());
+    SetTrackVolume(*boss, Volume());
 }
 
 void MusicManager::PlayGeneralMusic() {
     const World& world = *World::FindInstance();
-    if (ScheduleStop(*boss_, nullptr, currentlyPlayedClipInfo) || !world.currentLevel) return;
+    if (ScheduleStop(*boss, nullptr, currentlyPlayedClipInfo) || !world.currentLevel) return;
     const Level& room = *world.currentLevel;
     const bool isSketch = room.isSecretLevel || room.isStoryLevel || isMrScrivo || room.isSketchActive;
     std::vector<ListClipInfo>& sets =
@@ -202,8 +196,8 @@ void MusicManager::PlayGeneralMusic() {
 
     if (PlayClip != -1 && PlayClip < ssize(clips)) {
         playedClip = std::exchange(PlayClip, -1);
-        Begin(*general_, clips[size_t(playedClip)], EntryPointOf(clips[size_t(playedClip)]));
-        StopTrack(*fadingOut_);
+        Begin(*general, clips[size_t(playedClip)], EntryPointOf(clips[size_t(playedClip)]));
+        StopTrack(*fadingOut);
     }
     fadeOutTimer -= Time::UnscaledDelta();
 
@@ -212,21 +206,21 @@ void MusicManager::PlayGeneralMusic() {
     // The page number is past the last track while the heroes leave a book's last page.
     const int index = std::min(isByPage ? world.worldSubIndex : intensity, int(clips.size()) - 1);
     ClipInfo& wanted = clips.at(size_t(index));
-    if (!IsPlayingTrack(*general_, wanted) && fadeOutTimer < 0 && !delaySoundtrackChange) ChangeTrack(wanted, index);
+    if (!IsPlayingTrack(*general, wanted) && fadeOutTimer < 0 && !delaySoundtrackChange) ChangeTrack(wanted, index);
     RememberCombo(combo);
     SetGeneralVolume(combo);
 }
 
 void MusicManager::ChangeTrack(ClipInfo& clip, int index) {
-    const int position = general_->IsPlaying() ? general_->EventInstance()->Position() : 0;
+    const int position = general->IsPlaying() ? general->EventInstance()->Position() : 0;
     if (!CurrentRoom()->isSecretLevel && ForbidsCrossFade(clip, position / 1000.0)) return;
-    if (general_->IsPlaying()) {
-        StopTrack(*fadingOut_);
-        std::swap(general_, fadingOut_);
-        fadeOutInitialVolume = fadingOut_->EventInstance()->volume;
+    if (general->IsPlaying()) {
+        StopTrack(*fadingOut);
+        std::swap(general, fadingOut);
+        fadeOutInitialVolume = fadingOut->EventInstance()->volume;
         fadeOutTimer = fadeOutTime;
     }
-    Begin(*general_, clip, IsRhythmGame() ? 0 : position);
+    Begin(*general, clip, IsRhythmGame() ? 0 : position);
     playedClip = index;
 }
 
@@ -242,14 +236,14 @@ void MusicManager::RememberCombo(int combo) {
 void MusicManager::SetGeneralVolume(int combo) {
     if (fadeOutTimer > 0) {
         const float left = fadeOutTimer / fadeOutTime;
-        SetTrackVolume(*fadingOut_, left * fadeOutInitialVolume);
-        return SetTrackVolume(*general_, (1 - left) * Volume());
+        SetTrackVolume(*fadingOut, left * fadeOutInitialVolume);
+        return SetTrackVolume(*general, (1 - left) * Volume());
     }
-    StopTrack(*fadingOut_);
+    StopTrack(*fadingOut);
     const float swell = std::max(float(combo) / kComboOfFullSwell,
                                  float(recentCombo) / kComboOfFullSwell - recentComboTime / kSwellMemory);
     const float gain = IsRhythmGame() ? 1 : playedClip != 0 ? kComboMusicGain : 1 + 2 * std::clamp(swell, 0.f, 1.f);
-    SetTrackVolume(*general_, Volume() * gain);
+    SetTrackVolume(*general, Volume() * gain);
 }
 
 // Starts a track at that moment. A moment beyond the end of a shorter track counts from its beginning again.

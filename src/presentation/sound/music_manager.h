@@ -68,7 +68,7 @@ private:
     void Begin(SoundEventEmitter& emitter, ClipInfo& clip, int milliseconds);
     float Volume() const;
 
-    Ref<SoundEventEmitter> general_, boss_, fadingOut_; // the first and the last change places at each cross-fade
+    Ref<SoundEventEmitter> general, boss, fadingOut; // the first and the last change places at each cross-fade
     ClipInfo* currentlyPlayedClipInfo = nullptr;
     bool wasAttractModeActive = false;
     int PlayClip = -1; // asks for this track from one of its entry points

@@ -30,7 +30,7 @@ GameData& Profile() {
     return *GameData::FindInstance();
 }
 
-bool IsHardMode() {
+bool IsHard() {
     return Profile().gameMode == GameData::GameMode::Hard;
 }
 
@@ -100,7 +100,7 @@ bool SkillboxButton::IsGateOpen() const {
 }
 
 bool SkillboxButton::IsAvailable() const {
-    return IsHardMode() ? isInstantiated : CheckRequirement(false);
+    return IsHard() ? isInstantiated : CheckRequirement(false);
 }
 
 bool SkillboxButton::MayBeUpgraded() const {
@@ -108,7 +108,7 @@ bool SkillboxButton::MayBeUpgraded() const {
 }
 
 bool SkillboxButton::MayBeSold() const {
-    return specificParameter().value > 0 && !IsHardMode();
+    return specificParameter().value > 0 && !IsHard();
 }
 
 void SkillboxButton::UpgradeParameterAction() {
@@ -152,7 +152,7 @@ void SkillboxButton::DowngradeParameter() {
 void SkillboxButton::RefreshButton() {
     const GameData::PlayerParameter& skill = specificParameter();
     const bool isAvailable = IsAvailable(), isMastered = isAvailable && skill.CheckMaxValue();
-    const bool isForSale = MayBeUpgraded() && !IsHardMode();
+    const bool isForSale = MayBeUpgraded() && !IsHard();
     const bool isAffordable = Profile().actualSkillPointCounter() >= skill.GetCurrentUpgradeCost();
 
     icon->color = isAvailable ? Color() : kGreyIcon;
@@ -223,20 +223,20 @@ void SkillboxButton::Update() {
         hadBeenSeenLockedLastTime = false;
         animator->SetTrigger("Unlock");
     }
-    const bool isLocked = (!isOpen || *hadBeenSeenLockedLastTime) && !IsHardMode();
+    const bool isLocked = (!isOpen || *hadBeenSeenLockedLastTime) && !IsHard();
     lockedImage->SetActive(isLocked);
     interactable = isInstantiated || (UpgradeHeroUI::SellsSkills() && (!isLocked || MayBeSold()));
     Selectable::Update();
 
     const bool isChosen = card && card->described == this;
-    if (IsInteractable() && ((isUnderPointer_ && Input::WasMousePressed(1)) ||
+    if (IsInteractable() && ((isUnderPointer && Input::WasMousePressed(1)) ||
                              (isChosen && GameMaster::GetButtonDown("MenuAdditionalAction"))))
         DowngradeParameter();
 }
 
 void SkillboxButton::Disabled() {
     if (GameData::FindInstance()) hadBeenSeenLockedLastTime = !IsGateOpen();
-    wasClicked_ = isUnderPointer_ = false;
+    wasClicked = isUnderPointer = false;
 }
 
 void SkillboxButton::Selected() {
@@ -248,20 +248,20 @@ void SkillboxButton::Selected() {
 
 void SkillboxButton::Deselected() {
     Selectable::Deselected();
-    wasClicked_ = false;
+    wasClicked = false;
 }
 
 void SkillboxButton::PointerEntered(const Pointer& pointer) {
     Selectable::PointerEntered(pointer);
-    isUnderPointer_ = true;
+    isUnderPointer = true;
 }
 
 void SkillboxButton::PointerLeft(const Pointer& pointer) {
     Selectable::PointerLeft(pointer);
-    isUnderPointer_ = false;
+    isUnderPointer = false;
 }
 
 void SkillboxButton::Clicked(const Pointer&) {
-    if (std::exchange(wasClicked_, true)) UpgradeParameterAction();
+    if (std::exchange(wasClicked, true)) UpgradeParameterAction();
 }
 COMPONENT(SkillboxButton)

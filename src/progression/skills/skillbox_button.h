@@ -75,7 +75,7 @@ private:
     bool wasRequirementLockedLastFrame = false;
     std::optional<bool> hadBeenSeenLockedLastTime; // by the hero's level; unset until it is first shown
     float timeActive = 0;                          // seconds
-    bool wasClicked_ = false, isUnderPointer_ = false;
+    bool wasClicked = false, isUnderPointer = false;
 };
 
 // Changes the skill points, and the statistic of those that are spent. A refund is negative.

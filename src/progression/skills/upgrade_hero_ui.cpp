@@ -60,7 +60,7 @@ void UpgradeHeroUI::Enabled() {
     SetSkillTreeEffects();
     lockedOverlay->SetActive(!SellsSkills());
     card->Object().SetActive(SellsSkills());
-    shownPrompts_.reset();
+    shownPrompts.reset();
     // A button of the desk may still be selected, and would take the keys from the boxes.
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select(nullptr);
 }
@@ -77,7 +77,7 @@ void UpgradeHeroUI::ShowPrompts() {
     const InputKind device = UIButtons::DeviceInUse();
     const bool buys = card->described && (device == InputKind::Pad || card->described->MayBeUpgraded());
     const bool sells = card->described && card->described->MayBeSold();
-    if (std::exchange(shownPrompts_, {{buys, sells, device}}) == std::tuple(buys, sells, device)) return;
+    if (std::exchange(shownPrompts, {{buys, sells, device}}) == std::tuple(buys, sells, device)) return;
 
     UIButtons& prompts = *Menu().buttons;
     const auto offer = [&](size_t slot, const char* text, int image, int action, void (SkillboxButton::*deal)()) {

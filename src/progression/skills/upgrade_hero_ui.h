@@ -36,5 +36,5 @@ private:
     void ShowPrompts();
 
     std::vector<Ref<SkillboxButton>> buttons;
-    std::optional<std::tuple<bool, bool, InputKind>> shownPrompts_; // buying, selling, and for which device
+    std::optional<std::tuple<bool, bool, InputKind>> shownPrompts; // buying, selling, and for which device
 };

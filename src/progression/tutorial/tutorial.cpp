@@ -163,7 +163,7 @@ void Tutorial::Start() {
     if (enemies.empty()) // urns and gold can be broken too, but no task waits for that
         std::ranges::copy_if(inRoom, std::back_inserter(enemies),
                              [](const auto& enemy) { return !DamageInfo::IsPassiveObject(enemy->damageInfo.source); });
-    zones_ = FindAllIn<Tutorial>(Scenes::Active());
+    zones = FindAllIn<Tutorial>(Scenes::Active());
     tutorialUI = UIRoot::Get()->TutorialUI();
     tutorialUI->Object().SetActive(true);
     resetTimer = timeToReset;
@@ -201,7 +201,7 @@ void Tutorial::GiveAbilities() const {
 
 void Tutorial::Update() {
     const size_t pupils = Pupils().size(); // a friend may join in the middle of a lesson
-    if (std::exchange(pupils_, pupils) < pupils && !taskDone) GiveAbilities();
+    if (std::exchange(taughtPupils, pupils) < pupils && !taskDone) GiveAbilities();
     if (isDoneIndicator && IsCrossed()) {
         tutorialUI->doneAnimator->SetBool("Visible", true);
         return Object().SetActive(false);
@@ -209,7 +209,7 @@ void Tutorial::Update() {
     if (!isActive && IsCrossed()) TryToActivate();
     if (isActive) HealWhenHurt();
     const int withPad = int(std::ranges::count_if(Pupils(), [](const Ref<Hero>& hero) { return hero->usesPad; }));
-    if (std::exchange(heroesWithPad_, withPad) != withPad && isActive && !taskDone) UpdatePlayerActionPopupText();
+    if (std::exchange(heroesWithPad, withPad) != withPad && isActive && !taskDone) UpdatePlayerActionPopupText();
     WatchTask();
 }
 
@@ -225,7 +225,7 @@ bool Tutorial::IsCrossed() const {
 // A zone stays silent once the heroes have got to one further on.
 void Tutorial::TryToActivate() {
     bool isPassed = false;
-    for (const Ref<Tutorial>& zone : zones_) {
+    for (const Ref<Tutorial>& zone : zones) {
         if (zone->Position().x >= Position().x)
             isPassed |= zone->isActive;
         else if (isCheckpoint)

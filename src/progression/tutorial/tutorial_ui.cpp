@@ -74,14 +74,14 @@ void TutorialUI::Enabled() {
     thisAnimator->Rebind();
     doneAnimator->Rebind();
     previousTextSet.clear();
-    queued_ = {};
+    queued = {};
     isShowingTutorial = false;
     timeSinceTutorialWasActive = 0;
 }
 
 void TutorialUI::FillInTextBoxAnim(const std::string& languageKey, const std::string& languageKey2,
                                    const std::string& titleKey, const Asset<Sprite>& videoStaticImage) {
-    queued_ = {languageKey, languageKey2, titleKey, videoStaticImage};
+    queued = {languageKey, languageKey2, titleKey, videoStaticImage};
     doneAnimator->SetBool("Visible", false);
     if (thisAnimator->GetBool("Visible")) thisAnimator->SetTrigger("Update");
 }
@@ -100,8 +100,8 @@ void TutorialUI::DisableTutorial() const {
 
 void TutorialUI::Update() {
     if (CommonElementsLoader::isMainMenu) return Object().SetActive(false); // the run was given up
-    if (!queued_.languageKey.empty() && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
-    if (device_ != Input::LastKind()) UpdateTexts();
+    if (!queued.languageKey.empty() && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
+    if (textsDevice != Input::LastKind()) UpdateTexts();
     if (World::FindInstance()->isTutorial)
         isShowingTutorial = false; // the run may have been restarted during the map lesson
     else
@@ -109,26 +109,26 @@ void TutorialUI::Update() {
 }
 
 void TutorialUI::FillInTextBox() {
-    displayed_ = std::exchange(queued_, {});
-    textPanel01->SetActive(displayed_.languageKey2.empty());
-    textPanel02->SetActive(!displayed_.languageKey2.empty());
-    picture->sprite = displayed_.image;
+    displayed = std::exchange(queued, {});
+    textPanel01->SetActive(displayed.languageKey2.empty());
+    textPanel02->SetActive(!displayed.languageKey2.empty());
+    picture->sprite = displayed.image;
     UpdateTexts();
     thisAnimator->ResetTrigger("Update");
     thisAnimator->SetBool("Visible", true);
 }
 
 void TutorialUI::UpdateTexts() {
-    device_ = Input::LastKind();
-    if (displayed_.languageKey.empty()) return;
+    textsDevice = Input::LastKind();
+    if (displayed.languageKey.empty()) return;
     const auto show = [this](const Ref<RichText>& label, const std::string& key) {
-        CommonTools::ShowActionGlyphs(label, LocalizedText(KeyForDevice(key, device_)),
+        CommonTools::ShowActionGlyphs(label, LocalizedText(KeyForDevice(key, textsDevice)),
                                       TorvexMultiplayer::GetLocalPlayer());
     };
-    const bool hasTwoColumns = !displayed_.languageKey2.empty();
-    show(hasTwoColumns ? tutorialTextPart1 : tutorialText, displayed_.languageKey);
-    if (hasTwoColumns) show(tutorialTextPart2, displayed_.languageKey2);
-    title->text = LocalizedText(displayed_.titleKey);
+    const bool hasTwoColumns = !displayed.languageKey2.empty();
+    show(hasTwoColumns ? tutorialTextPart1 : tutorialText, displayed.languageKey);
+    if (hasTwoColumns) show(tutorialTextPart2, displayed.languageKey2);
+    title->text = LocalizedText(displayed.titleKey);
 }
 
 void TutorialUI::UpdateMapLesson() {

@@ -125,7 +125,7 @@ void CustomizeHeroUI::RefreshCustomizables() const {
                                             : Join(number, "/", CountOf(option)));
         row->SetActive(option == Option::Beard ? !isFemale : CountOf(option) > 0);
         const bool fitsAnyHead = option == Option::Gender || option == Option::Head;
-        SetRowUsable(*row, !IsLocked() && (fitsAnyHead ? !triedOn_ : Chosen(Option::Head).value == 0));
+        SetRowUsable(*row, !IsLocked() && (fitsAnyHead ? !triedOn : Chosen(Option::Head).value == 0));
     }
 }
 
@@ -170,7 +170,7 @@ void CustomizeHeroUI::Created() {
 void CustomizeHeroUI::Enabled() {
     lockedGameObject->SetActive(IsLocked());
     GetComponent<CanvasGroup>()->interactable = !IsLocked();
-    shownPrompts_.reset();
+    shownPrompts.reset();
     Log("OnEnterCustomization - ", actualySelectedHead, " pid=", actualActivePlayerIndex);
     RememberWornLook();
     ShowChoices();
@@ -199,7 +199,7 @@ void CustomizeHeroUI::ShowPrompts() {
     const InputKind device = UIButtons::DeviceInUse();
     const bool stepsBack = StepBackButton() && device != InputKind::Touch;
     const std::tuple wanted(MayRandomize(), stepsBack, device);
-    if (std::exchange(shownPrompts_, wanted) == wanted) return;
+    if (std::exchange(shownPrompts, wanted) == wanted) return;
 
     UIButtons& prompts = *Menu().buttons;
     const auto offer = [&](size_t slot, const char* text, int action, std::function<void()> click) {
@@ -227,7 +227,7 @@ void CustomizeHeroUI::HandleDeveloperKeys() {
 void CustomizeHeroUI::Disabled() {
     if (!playerRender || !GameData::FindInstance() || !SessionData::FindInstance()) return; // the program ends
     Menu().buttons->DeactivateRightButtons();
-    if (triedOn_) WearRememberedLook();
+    if (triedOn) WearRememberedLook();
     if (GetComponentInParent<HandbookPanel>(true)->currentTabToggleNr != HandbookPanel::Page::Heads)
         OnExitFromCustomization();
 }

@@ -78,13 +78,13 @@ bool CustomizeHeroUI::CheckForNewLooks() {
 }
 
 void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female) {
-    triedOn_ = nullptr;
+    triedOn = nullptr;
     for (const Ref<CustomHeadBtn>& preset : headButtons)
-        if (preset->headNumber == bodyNumber) triedOn_ = female || preset->IsEarned() ? nullptr : preset;
+        if (preset->headNumber == bodyNumber) triedOn = female || preset->IsEarned() ? nullptr : preset;
     Log("CustomHeadBtnOnClickChangeHead: headNr=", headNumber, " pId=", actualActivePlayerIndex, std::boolalpha,
-        " isunlocked=", !triedOn_, " female=", female,
+        " isunlocked=", !triedOn, " female=", female,
         " workshop=", headNumber >= GameData::FindInstance()->standardHeadCount);
-    if (!triedOn_) {
+    if (!triedOn) {
         actualySelectedHead = headNumber;
         actualySelectedBody = bodyNumber;
         actualySelectedGender = female;
@@ -111,7 +111,7 @@ void CustomizeHeroUI::DressForGameMode() {
 }
 
 bool CustomizeHeroUI::WearsBorrowedLook(PlatformerCharacter2D& hero) const {
-    return &hero == EditedHero().Get() && (triedOn_ || WearsLookOfMode(hero));
+    return &hero == EditedHero().Get() && (triedOn || WearsLookOfMode(hero));
 }
 
 void CustomizeHeroUI::TakeOffBorrowedLook() {
@@ -128,7 +128,7 @@ int CustomizeHeroUI::RememberedValue(Option option) const {
 }
 
 void CustomizeHeroUI::WearRememberedLook() {
-    triedOn_ = nullptr;
+    triedOn = nullptr;
     Wear(actualySelectedHead, actualySelectedBody, actualySelectedGender);
 }
 
@@ -171,10 +171,10 @@ void CustomizeHeroUI::ShowChoices() {
     RefreshCustomizables();
     RefreshColors();
     playerRender->Show(EditedHero());
-    playerRender->ShowAsSilhouette(bool(triedOn_));
+    playerRender->ShowAsSilhouette(bool(triedOn));
     UIRoot::Get()->WorkshopPanel()->playerRender->Show(EditedHero());
-    unlockConditionsGameObject->SetActive(bool(triedOn_));
-    if (triedOn_) unlockConditionsGameObject->GetComponentInChildren<Text>(true)->text = triedOn_->UnlockCondition();
+    unlockConditionsGameObject->SetActive(bool(triedOn));
+    if (triedOn) unlockConditionsGameObject->GetComponentInChildren<Text>(true)->text = triedOn->UnlockCondition();
 }
 
 void CustomizeHeroUI::ShowMarks() const {

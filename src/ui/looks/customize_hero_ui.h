@@ -108,7 +108,7 @@ private:
     void StepSelectedRowBack() const;
     void HandleDeveloperKeys();
 
-    Ref<CustomHeadBtn> triedOn_; // the locked preset that the edited hero wears
+    Ref<CustomHeadBtn> triedOn; // the locked preset that the edited hero wears
     Ref<SceneObject> lastSelectedGameObject;
-    std::optional<std::tuple<bool, bool, InputKind>> shownPrompts_;
+    std::optional<std::tuple<bool, bool, InputKind>> shownPrompts;
 };

@@ -1,6 +1,7 @@
 #include "ui/modes/change_difficulty_panel.h"
 
 #include "common/common_tools.h"
+#include "common/current.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "engine/log.h"
@@ -27,8 +28,7 @@ constexpr Color kBookOpen{0.08f, 0.05f, 0.12f}, kBookShut{0.6f, 0.58f, 0.6f};
 // Returns whether the mode's button shows its name. During the epilogue a single-comic mode does, but can't be chosen.
 bool IsKnown(const GameData& data, Mode mode) {
     if (!GameData::IsSingleComicMode(mode)) return data.IsModeUnlocked(mode);
-    return data.lastStoryVariantIdx > GameData::StoryVariant::W01ThirdPageEndStory &&
-           TorvexMultiplayer::Get()->multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local;
+    return data.lastStoryVariantIdx > GameData::StoryVariant::W01ThirdPageEndStory && !IsPlayedOnline();
 }
 
 bool IsCompleted(const GameData& data, Mode mode) {

@@ -19,7 +19,7 @@ public:
     void Enabled() override {
         UIButtons& prompts = *Menu().buttons;
         prompts.DeactivateAllButtons();
-        prompts.SetSideButton(prompts.RightButtons.at(0), "Confirm", 0, 4);
+        prompts.SetSideButton(prompts.RightButtons.at(0), Prompt::Confirm);
         prompts.DisableButtonComponent(prompts.RightButtons.at(0));
         usualAnswer->Select();
     }

@@ -103,7 +103,7 @@ private:
         UIButtons& prompts = *Menu().buttons;
         prompts.DeactivateAllButtons();
         Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
-        prompts.SetSideButton(prompts.RightButtons.at(0), "ResetDefaults", 3, 13);
+        prompts.SetSideButton(prompts.RightButtons.at(0), Prompt::ResetDefaults);
         prompts.RightButtons.at(0)->GetComponent<Button>()->clicked.Add(*this, [this] { AskForDefaults(); });
     }
 

@@ -141,7 +141,7 @@ void OptionsPanel::SetDefaultTexts() {
 
 void OptionsPanel::SetSideButtons() {
     UIButtons& prompts = *mainMenu->buttons;
-    prompts.SetSideButton(prompts.LeftButtons.at(0), "Back", 1, 5);
+    prompts.SetSideButton(prompts.LeftButtons.at(0), Prompt::Back);
     BindBack(streamSubmenu->IsActive() ? &OptionsPanel::BackToGameplayPageAction : &OptionsPanel::ClosePanel);
     mainMenu->ShowHowToSelect();
 }

@@ -231,7 +231,7 @@ void GameOverPanel::Celebrate() {
     movedPuppet = false;
     RecordCompletion(*GameData::FindInstance());
     UIButtons& prompts = *UIRoot::Get()->UIButtons();
-    prompts.SetSideButton(prompts.RightButtons.at(0), "Continue", 0, 4);
+    prompts.SetSideButton(prompts.RightButtons.at(0), Prompt::Continue);
     prompts.RightButtons[0]->GetComponent<Button>()->clicked.Add(*this, [this] { QuitToMenu(); });
 }
 
@@ -254,8 +254,7 @@ void GameOverPanel::Update() {
     timeIsEnabled += Time::UnscaledDelta();
     if (GameData::FindInstance()->gameMode <= RunMode::Normal) UpdateLevelUpProgress(timeIsEnabled > kSilentTime);
     if (isEndGamePanel && GameMaster::GetButtonDown("Submit")) {
-        if (hub->multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local)
-            UIRoot::Get()->MainPanel()->instantlyGoToDeskAfterGameCompleted = true;
+        if (!IsPlayedOnline()) UIRoot::Get()->MainPanel()->instantlyGoToDeskAfterGameCompleted = true;
         QuitToMenu();
     }
     if (!TorvexMultiplayer::IsHost() && !hub->isAwaitingForWorldData &&

@@ -128,13 +128,13 @@ Routine MainMenu::GuiFadeGotoPanelAnimation(Panel gotoPanel, Panel from, Ref<Sce
 
 void MainMenu::ShowHowToSelect() {
     const Ref<SceneObject>& prompt = buttons->RightButtons.at(0);
-    buttons->SetSideButton(prompt, "Select", 0, 4);
+    buttons->SetSideButton(prompt, Prompt::Select);
     buttons->DisableButtonComponent(prompt);
 }
 
 void MainMenu::ShowHowToGoBack(Component& screen, std::function<void()> back) {
     const Ref<SceneObject>& prompt = buttons->LeftButtons.at(0);
-    buttons->SetSideButton(prompt, "Back", 1, 5);
+    buttons->SetSideButton(prompt, Prompt::Back);
     prompt->GetComponent<Button>()->clicked.Add(screen, std::move(back));
 }
 

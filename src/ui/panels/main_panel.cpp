@@ -1,5 +1,6 @@
 #include "ui/panels/main_panel.h"
 
+#include "common/current.h"
 #include "coop/lobby/lobbies_list_panel.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -32,8 +33,7 @@ constexpr float kHighestRow = 92; // a short list stays together
 
 // Returning to the main menu ends an online session.
 void EndOnlineSession() {
-    Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    if (hub && hub->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local) hub->EndCurrentSession();
+    if (IsPlayedOnline()) TorvexMultiplayer::Get()->EndCurrentSession();
 }
 }
 

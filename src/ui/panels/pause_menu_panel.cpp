@@ -37,7 +37,7 @@ void PauseMenuPanel::Created() {
 
 void PauseMenuPanel::Enabled() {
     const bool isHost = TorvexMultiplayer::IsHost();
-    const bool isOnline = TorvexMultiplayer::Get()->multiplayerMode != TorvexMultiplayer::MultiplayerMode::Local;
+    const bool isOnline = IsPlayedOnline();
     const GameData::GameMode mode = GameData::FindInstance()->gameMode;
     const bool isEasy = mode == GameData::GameMode::Easy;
     const bool isForOne = mode == GameData::GameMode::TimeShift && !SessionData::FindInstance()->IsCoOp();

@@ -147,7 +147,7 @@ void PlayGamePanel::OfferToContinue() {
     const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
     if (!prompt->IsActive() && !DeveloperTools::hidePlatformDependantUI) {
         prompts.Object().SetActive(true);
-        prompts.SetSideButton(prompt, "Continue", 0, 4);
+        prompts.SetSideButton(prompt, Prompt::Continue);
         prompt->GetComponent<Button>()->clicked.Add(*this, [this] { ClickContinue(); });
         gfx_->SetEnabled(true);
     } else if (continueClicked && !TorvexMultiplayer::Get()->isAwaitingForClientLoading) {

@@ -86,12 +86,12 @@ void PlayerActionPopup::Update() {
     if (!player->isLocalPlayer || world.currentLevel->isSecretLevel) return SetPopupText("");
     // A hint stays for seconds, so its text is not made anew in each frame.
     const Hint hint = ChooseHint();
-    if (hint != hint_ || hintLanguage_ != Texts::Language()) {
-        hint_ = hint;
-        hintLanguage_ = Texts::Language();
-        hintText_ = hint == Hint() ? "" : Join(hint.action, hint.between, LocalizedText(hint.key));
+    if (hint != shownHint || hintLanguage != Texts::Language()) {
+        shownHint = hint;
+        hintLanguage = Texts::Language();
+        hintText = hint == Hint() ? "" : Join(hint.action, hint.between, LocalizedText(hint.key));
     }
-    player->isDead ? SetPopupText("") : SetPopupText(hintText_);
+    player->isDead ? SetPopupText("") : SetPopupText(hintText);
 }
 
 // Returns the first hint that has something to say.

@@ -54,6 +54,6 @@ private:
     void LookForEnemies();
 
     std::array<Ref<Collider>, 100> overlapResults;
-    Hint hint_; // the one that `hintText_` is of
-    std::string hintText_, hintLanguage_;
+    Hint shownHint; // the one that `hintText` is of
+    std::string hintText, hintLanguage;
 };

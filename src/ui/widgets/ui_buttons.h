@@ -5,6 +5,18 @@
 
 class PlatformerCharacter2D;
 
+// What a prompt says, which fixed picture it has and which action presses it.
+struct Prompt {
+    std::string_view text; // a key below "MainMenu.SideButton."
+    int image, action;
+
+    static const Prompt Confirm, Continue, Select, Back, ResetDefaults;
+    constexpr Prompt Saying(std::string_view other) const { return {other, image, action}; }
+};
+inline constexpr Prompt Prompt::Confirm{"Confirm", 0, 4},
+    Prompt::Continue = Confirm.Saying("Continue"), Prompt::Select = Confirm.Saying("Select"),
+    Prompt::Back{"Back", 1, 5}, Prompt::ResetDefaults{"ResetDefaults", 3, 13};
+
 // The prompts along the lower edge: what can be done now, and with which button. A screen sets its prompts when it
 // opens and then adds what a click does, as MainMenu::ShowHowToGoBack does for the usual one.
 class UIButtons : public Component {
@@ -25,6 +37,9 @@ public:
     // Sets a prompt and removes its previous click listeners.
     void SetSideButton(const Ref<SceneObject>& button, std::string_view text, int imageIndex, int actionId = kNoAction,
                        int displayedValue = 0, const Ref<PlatformerCharacter2D>& platformerCharacter2D = {});
+    void SetSideButton(const Ref<SceneObject>& button, const Prompt& prompt) {
+        SetSideButton(button, prompt.text, prompt.image, prompt.action);
+    }
     void RefreshButtonImage(const Ref<SceneObject>& button, int imageIndex, int actionId,
                             const Ref<PlatformerCharacter2D>& platformerCharacter2D);
     void DisableButtonComponent(const Ref<SceneObject>& button); // keeps the prompt visible but not clickable

@@ -70,10 +70,10 @@ void GiveBoss(Level& room, DamageSource boss) {
 
 std::vector<DamageSource> MiniBossesOfBook(int worldIndex) {
     using enum DamageSource;
-    if (worldIndex == 1)
+    if (worldIndex == kFactory)
         return {W02BossHeli01, W02BossHeli02, W02BossHeli03A, W02BossHeli03B, W02RailBoss01,
                 W02RailBoss02, W02RailBoss03, W02TankBoss01,  W02TankBoss02};
-    if (worldIndex == 2)
+    if (worldIndex == kHive)
         return {W03DroneBoss01,   W03DroneBoss02,     W03LaserCannonBoss,     W03UFO,         W03WaspBoss,
                 W03JetpackerBoss, W03MutantAlienBoss, W03CentipedeSpiderBoss, W03DuoLaserBoss};
     return {BossShamanBlue,  BossSundew01, BossSpider01, W01BossNest, BossShamanRed,
@@ -93,7 +93,7 @@ std::vector<DamageSource> AllBosses() {
 }
 
 void WorldGenerator::GenerateMainBossWorld() {
-    const bool isLow = world.worldIndex == 0;
+    const bool isLow = world.worldIndex == kJungle;
     world.isTutorial = false;
     CreateGrid(2, isLow ? 1 : 2);
 
@@ -114,7 +114,7 @@ void WorldGenerator::GenerateMainBossWorld() {
 void WorldGenerator::GenerateBosses() {
     if (!IsComicBook()) return GenerateEpilogueBosses();
     std::vector<DamageSource> bosses = MiniBossesOfBook(world.worldIndex);
-    if (world.worldIndex == 0 && GameData::FindInstance()->BuildVersion()->isExpoBuild)
+    if (world.worldIndex == kJungle && GameData::FindInstance()->BuildVersion()->isExpoBuild)
         bosses.resize(kMiniBossesOfExpo);
     while (neededBosses > 0 && !bosses.empty()) {
         const DamageSource boss = ChooseMiniBoss(bosses);

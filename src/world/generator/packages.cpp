@@ -76,8 +76,8 @@ private:
         using enum NPCType;
         const bool isLaterPage = world.worldSubIndex >= 1;
         const bool maySellInk = isLaterPage && !WasPlaced(Inkmaster, Vlad);
-        const bool mayChallenge =
-            !isLaterPage && world.worldIndex == 0 && !WasPlaced(Gunlord, Ninja) && profile.IsPersistentUpgradesMode();
+        const bool mayChallenge = !isLaterPage && world.worldIndex == kJungle && !WasPlaced(Gunlord, Ninja) &&
+                                  profile.IsPersistentUpgradesMode();
         const bool isRhythm = profile.gameMode == GameData::GameMode::RhythmBased;
         std::vector<NpcOffer> offers{
             {Inkmaster, GameData::HasBlueprint() ? kCertain : 10, maySellInk},

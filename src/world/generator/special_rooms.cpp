@@ -81,7 +81,7 @@ void WorldGenerator::PlaceSpecialRooms() {
 
     const std::vector<GameData::ChallengeType> challenges = OpenChallengesOfGeneral();
     world.hasGeneral = false;
-    if (isPageOfBook && world.worldIndex == 0 && !challenges.empty() && Rolls(kGeneralChance) &&
+    if (isPageOfBook && world.worldIndex == kJungle && !challenges.empty() && Rolls(kGeneralChance) &&
         profile.IsPersistentUpgradesMode())
         GenerateGeneralLevel(RandomOf(challenges));
 
@@ -224,7 +224,7 @@ WorldGenerator::Room WorldGenerator::CreateOffGrid(std::string_view name) const 
 
 void WorldGenerator::GenerateBenchmarkLevel() {
     if (!GameData::FindInstance()->BuildVersion()->isDevBuild) return;
-    if (world.worldIndex != 0) return; // they are rooms of the first book, whose bundle is closed in the others
+    if (world.worldIndex != kJungle) return; // they are rooms of the first book, whose bundle is closed in the others
     world.benchmarkLevel = {CreateOffGrid(kBenchmarkRooms[0]), CreateOffGrid(kBenchmarkRooms[1])};
     for (const Room& room : world.benchmarkLevel) room->isBenchmarkLevel = true;
     world.benchmarkLevel.resize(kBenchmarkSlots);

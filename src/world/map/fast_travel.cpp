@@ -116,8 +116,8 @@ void WorldMap::ShowFastTravelPrompts(const Hero& hero) {
     const Ref<SceneObject> back = prompts.LeftButtons.at(0), confirm = prompts.RightButtons.at(0),
                            turn = prompts.RightButtons.at(1);
     prompts.DeactivateAllButtons();
-    prompts.SetSideButton(back, "Back", 1, Input::Find("Cancel")->id, 0, hero);
-    prompts.SetSideButton(confirm, "Confirm", 0, Input::Find("Submit")->id, 0, hero);
+    prompts.SetSideButton(back, Prompt::Back);
+    prompts.SetSideButton(confirm, Prompt::Confirm);
     if (IsSteeredByPad(hero)) {
         prompts.SetSideButton(turn, "Direction", 3, Input::Find("MenuAdditionalAction")->id, 0, hero);
         for (const Ref<SceneObject>& prompt : {back, confirm, turn}) prompts.DisableButtonComponent(prompt);

@@ -142,7 +142,7 @@ void WorldMap::OfferFastTravel() {
         return;
     }
     if (const Ref<SceneObject>& back = Prompts().LeftButtons.at(0); !back->IsActiveSelf()) {
-        Prompts().SetSideButton(back, "Back", 1, Input::Find("Cancel")->id);
+        Prompts().SetSideButton(back, Prompt::Back);
         back->GetComponent<Button>()->clicked.Add(*this, [this] { OnClickHideMap(); });
     }
     if (isPossible)

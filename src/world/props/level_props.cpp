@@ -1,6 +1,7 @@
 // What a room adds to its layout, and what it clears away.
 #include "combat/damageable_object_enemy.h"
 #include "combat/projectiles/ammo.h"
+#include "common/current.h"
 #include "common/object_pool.h"
 #include "common/odds.h"
 #include "common/parts/effects.h"
@@ -78,7 +79,7 @@ void Level::CreateDestructibles() {
         if (!MayHaveDestructibles(*chooser)) continue;
         const std::vector<Vec3> places = PlacesOf(chooser->Object(), DamageInfo::IsBasicEnemy);
         if (places.empty() || !Rolls(kEnemyChance)) continue;
-        const bool isPair = Rolls(World::FindInstance()->worldIndex == 0 ? kJunglePairChance : kPairChance);
+        const bool isPair = Rolls(World::FindInstance()->worldIndex == kJungle ? kJunglePairChance : kPairChance);
         for (int i = 0; i < (isPair ? 2 : 1); ++i) {
             Vec3 place = RandomOf(places);
             place.x += float(isPair ? 2 * i - 1 : Random(-1, 1));

@@ -8,7 +8,6 @@
 
 namespace {
 constexpr Vec2 kOffRock{0.9f, -0.9f}, kOffFloor{0.9f, -2.4f}, kOffHiveFloor{0.9f, -1.2f};
-constexpr int kHive = 2;
 constexpr float kShortestEnd = 2.05f; // units: a shorter piece at the end of a shadow would look broken off
 constexpr float kShadowDepth = 0.025f;
 }

@@ -139,7 +139,7 @@ void LevelEntrance::CloseEntrance() {
         room.CreateSecretEntrance(*this);
         hasSecretEntranceEnabled = true;
     }
-    if (direction == Direction::Up && World::FindInstance()->worldIndex == 0)
+    if (direction == Direction::Up && World::FindInstance()->worldIndex == kJungle)
         if (const Ref<SceneObject> swarm = GetBatSwarmPrefab()) Instantiate(swarm, Vec3(Position(), kBatsDepth));
     Object().SetActive(false);
 }

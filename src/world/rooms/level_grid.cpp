@@ -1,4 +1,5 @@
 // A room's place on the page, and how its openings meet those of its neighbours.
+#include "common/current.h"
 #include "common/odds.h"
 #include "coop/torvex_multiplayer.h"
 #include "world/level_entrance.h"
@@ -44,8 +45,7 @@ int FamilyOf(std::string_view name) {
 int RollTrapRemoval() {
     using enum GameData::TrapRemovalMode;
     const Ref<GameData> data = GameData::FindInstance();
-    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    const bool isLocal = !hub || hub->multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local;
+    const bool isLocal = !IsPlayedOnline();
     const auto allOrNone = [](int percent) { return Rolls(percent) ? 100 : 0; };
     switch (data ? data->trapRemovalMode : Unknown) {
     case Legacy:

@@ -185,7 +185,7 @@ void Level::StartLoading() {
 void Level::RestoreSceneState() {
     const World& world = *World::FindInstance();
     const bool isCrowded = Random(0, 100) >= 50 && world.worldSubIndex != 0;
-    const bool isForTrailer = GameData::FindInstance()->BuildVersion()->IsForTrailers();
+    const bool isForTrailer = IsForTrailers();
     std::optional<EnemyBudget> budget(std::in_place, Round(gridSize.x * gridSize.y), isCrowded, isForTrailer);
     sizeThreatModifier = budget->sizeThreatModifier;
     if (!HasEnemyBudget(*this, world)) {

@@ -89,8 +89,13 @@ bool IsStillDrawn(const DamageableObjectEnemy& stored, EnemyList& inPencil) {
 void RestoreEnemy(Level& room, const std::string& record, const MovingEnemies& moving, EnemyList& inPencil,
                   bool withAlienGear) {
     const std::vector<std::string> fields = CommonTools::Split(record, '*');
-    const Ref<SceneObject> original = Level::GetReplacementForIndex(DamageSource(std::stoi(fields.at(0))));
-    if (!original) return;
+    const auto kind = DamageSource(std::stoi(fields.at(0)));
+    const Ref<SceneObject> original = Level::GetReplacementForIndex(kind);
+    if (!original) {
+        if (!DamageInfo::IsBossSource(kind)) // a boss comes back with his room
+            LogWarning("A ", NameOf(kind), " of ", room.description.name, " is lost: his kind has no template");
+        return;
+    }
     DamageableObjectEnemy stored;
     FromJson(stored, std::string_view(fields.at(1)));
     if (IsStillDrawn(stored, inPencil)) return;

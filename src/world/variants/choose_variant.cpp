@@ -23,7 +23,6 @@ public:
 
 namespace {
 constexpr int kNoTier = -1, kNever = int(DamageableObjectEnemy::Tier::Disabled);
-constexpr int kJungle = 0, kFactory = 1;
 constexpr int kWeightByTier[] = {1, 3, 50}; // outside the jungle, the hardest layout that a page admits usually wins
 constexpr int kFactoryWeight = 3;           // the factory's layouts are equally likely
 

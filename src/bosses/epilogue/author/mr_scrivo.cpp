@@ -124,7 +124,7 @@ void MrScrivo_MainBossStateMachine::CloseInCamera() const {
 
 void MrScrivo_MainBossStateMachine::DrainHeroes() {
     storyDamageDeltaTime -= Time::Delta();
-    if (!storyDamageActive || storyDamageDeltaTime >= 0 || AreHeroesProtected() || IsHardMode()) return;
+    if (!storyDamageActive || storyDamageDeltaTime >= 0 || AreHeroesProtected() || IsHardOrHarder()) return;
     storyDamageDeltaTime = kBetweenDrains;
     HurtHeroes(HealthShare() < 0.5f ? kDrainBelowHalf : kDrain);
 }
@@ -132,11 +132,11 @@ void MrScrivo_MainBossStateMachine::DrainHeroes() {
 // The story is looked at in each frame, because a client may hear of the host's story only after the fight has begun.
 void MrScrivo_MainBossStateMachine::ChooseEncounter() {
     constexpr auto kAllLetters = GameData::StoryVariant::EpilogueAllLetterCollected;
-    if (CurrentStory() == kAllLetters && !IsHardMode() && !isSecondFight) {
+    if (CurrentStory() == kAllLetters && !IsHardOrHarder() && !isSecondFight) {
         isSecondFight = true;
         StartRoutine(TakeoverControlNextFrame());
         actualStoryPart = kSecondFight;
-    } else if ((CurrentStory() > kAllLetters || IsHardMode()) && !secondFightCutscene->IsActiveSelf()) {
+    } else if ((CurrentStory() > kAllLetters || IsHardOrHarder()) && !secondFightCutscene->IsActiveSelf()) {
         secondFightCutscene->SetActive(true);
         Animator& cutscene = *secondFightCutscene->GetComponent<Animator>();
         cutscene.SetBool("Visible", true);

@@ -147,7 +147,7 @@ void Author::StateStory::ProcessStoryProgress() {
     machine.mrScrivoBgrTextAnimator->SetTrigger("NewTxt");
     if (machine.CurrentState() != this) return; // the host can't start the story again
     const GameData::StoryVariant story = GameData::FindInstance()->GetCurrentStoryVariantIdx();
-    const bool isReplay = story > EpilogueAllLetterCollected || IsHardMode();
+    const bool isReplay = story > EpilogueAllLetterCollected || IsHardOrHarder();
     if (displayedStoryFragmentIndex < (isReplay ? 1 : kTextsInPart)) return;
     if (!isReplay && story == EpilogueAllLetterCollected) RecordStory(EpilogueBossSecondTime);
     const bool showsTablet = !isReplay && story < EpilogueAllLetterCollected && !isAfterTablet;

@@ -24,7 +24,7 @@ class AwaitFriend : public Errand {
         if (!bot.options.awaitsFriend) return false;
         const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
         const bool wasHere = std::exchange(isHere_, TorvexMultiplayer::Lobby()->service.Members().size() > 1);
-        const bool isAlone = hub.multiplayerMode == TorvexMultiplayer::MultiplayerMode::Local;
+        const bool isAlone = !IsPlayedOnline();
         const bool plays = hub.isOnlineMultiplayer && hub.remotePlayerGameState == GameMaster::GameState::Gameplay;
         bot.options.awaitsFriend = !isAlone && !plays && (isHere_ || !wasHere);
         return bot.options.awaitsFriend;
