@@ -258,8 +258,11 @@ void World::GoToNextWorld() {
     if (worldIndex == kEpilogue && TorvexMultiplayer::IsHost())
         data.lastStoryVariantIdx = std::max(data.lastStoryVariantIdx, GameData::StoryVariant::EpilogueEntered);
 
-    if (worldSubIndex > 0 || Tutorial::isLeftOut) data.currentTutorialStep = int(Lesson::NumSteps);
-    data.wasTutorialCompleted = data.currentTutorialStep != int(Lesson::Initial);
+    // Who has asked for the lessons meanwhile finishes his run first.
+    const bool isForNextRun = data.currentTutorialStep == int(Lesson::Initial) && TorvexMultiplayer::IsHost() &&
+                              SessionData::FindInstance()->sessionRuntime > 0;
+    if ((worldSubIndex > 0 && !isForNextRun) || Tutorial::isLeftOut) data.currentTutorialStep = int(Lesson::NumSteps);
+    data.wasTutorialCompleted = isForNextRun || data.currentTutorialStep != int(Lesson::Initial);
     if (!data.wasTutorialCompleted) initialWorldIndex = std::exchange(worldIndex, 0);
     WorldGenerator::initialLevel =
         data.wasTutorialCompleted ? GameMaster::gm->ChooseInitialLevel() : std::string(WorldGenerator::kTutorialStart);
