@@ -258,9 +258,10 @@ void World::GoToNextWorld() {
     if (worldIndex == kEpilogue && TorvexMultiplayer::IsHost())
         data.lastStoryVariantIdx = std::max(data.lastStoryVariantIdx, GameData::StoryVariant::EpilogueEntered);
 
-    // Who has asked for the lessons meanwhile finishes his run first.
-    const bool isForNextRun = data.currentTutorialStep == int(Lesson::Initial) && TorvexMultiplayer::IsHost() &&
-                              SessionData::FindInstance()->sessionRuntime > 0;
+    // Who asks for the lessons in the middle of a run gets them with the next one. On its second page they are over also
+    // for who has closed the game before he looked at the map.
+    const bool isForNextRun = data.currentTutorialStep == int(Lesson::Initial) && worldSubIndex != 1 &&
+                              SessionData::FindInstance()->sessionRuntime > 0 && TorvexMultiplayer::IsHost();
     if ((worldSubIndex > 0 && !isForNextRun) || Tutorial::isLeftOut) data.currentTutorialStep = int(Lesson::NumSteps);
     data.wasTutorialCompleted = isForNextRun || data.currentTutorialStep != int(Lesson::Initial);
     if (!data.wasTutorialCompleted) initialWorldIndex = std::exchange(worldIndex, 0);
