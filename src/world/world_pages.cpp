@@ -258,8 +258,12 @@ void World::GoToNextWorld() {
     if (worldIndex == kEpilogue && TorvexMultiplayer::IsHost())
         data.lastStoryVariantIdx = std::max(data.lastStoryVariantIdx, GameData::StoryVariant::EpilogueEntered);
 
-    if (worldSubIndex > 0 || Tutorial::isLeftOut) data.currentTutorialStep = int(Lesson::NumSteps);
-    data.wasTutorialCompleted = data.currentTutorialStep != int(Lesson::Initial);
+    // Who asks for the lessons in the middle of a run gets them with the next one. On its second page they are over
+    // also for who has closed the game before he looked at the map.
+    const bool isForNextRun = data.currentTutorialStep == int(Lesson::Initial) && worldSubIndex != 1 &&
+                              SessionData::FindInstance()->sessionRuntime > 0 && TorvexMultiplayer::IsHost();
+    if ((worldSubIndex > 0 && !isForNextRun) || Tutorial::isLeftOut) data.currentTutorialStep = int(Lesson::NumSteps);
+    data.wasTutorialCompleted = isForNextRun || data.currentTutorialStep != int(Lesson::Initial);
     if (!data.wasTutorialCompleted) initialWorldIndex = std::exchange(worldIndex, 0);
     WorldGenerator::initialLevel =
         data.wasTutorialCompleted ? GameMaster::gm->ChooseInitialLevel() : std::string(WorldGenerator::kTutorialStart);

@@ -213,12 +213,14 @@ TEST_F(PackageTest, WhoCameThroughAPortalCanGoBackAndLosesNothing) {
     Profile().ink() = 70;
     EXPECT_FALSE(Open()->Object().FindChild("WayBack")->IsActive());
     SessionData::FindInstance()->heroStats[StatsNames::EpilogueWorldTeleportUsed] = 1;
+    SessionData::FindInstance()->sessionTime = 400;
     const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
     window->SwapPlayer(); // shows the offer anew
     EXPECT_TRUE(window->Object().FindChild("WayBack")->IsActive());
     window->Object().FindChild("WayBack")->GetComponent<Button>()->Click();
     EXPECT_TRUE(game.Until([] { return RunTools::TheWorld().worldIndex == kEpilogue; }, 3));
     EXPECT_EQ(Profile().ink(), 70);
+    EXPECT_GE(SessionData::FindInstance()->sessionTime, 400) << "else the damage a second is a false record";
 }
 
 TEST_F(PackageTest, AChallengesRewardLeavesTheRoomsOwnPersonAlone) {

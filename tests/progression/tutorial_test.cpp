@@ -201,4 +201,20 @@ TEST_F(TutorialTest, LeavingItHalfwayBeginsItAnew) {
     EXPECT_EQ(TutorialUI::Progress(), Progress::Initial);
     EXPECT_EQ(Window().title->text, Texts::Get("Tutorial.RunTitle"));
 }
+
+TEST_F(TutorialTest, WhoAsksForItInARunFinishesThatRunFirst) {
+    game.StartRun(0, 1);
+    Tutorial::isLeftOut = false;
+    game.Press("Jump"); // the run's clock starts with the first press
+    game.Seconds(0.5f);
+    TutorialUI::SetProgress(Progress::Initial); // as the options do
+    GameData::FindInstance()->Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    game.Seconds(0.5f);
+    RunTools::TurnPage(game);
+    EXPECT_FALSE(RunTools::TheWorld().isTutorial);
+    EXPECT_EQ(RunTools::TheWorld().worldSubIndex, 2);
+    TutorialTools::Begin(game);
+    EXPECT_TRUE(RunTools::TheWorld().isTutorial);
+}
 }

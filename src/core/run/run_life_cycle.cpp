@@ -118,8 +118,6 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
         data.Store(false, false);
     }
     World::additiveElementsLoaded = false;
-    session.sessionTime = 0.01f;
-    session.sessionRuntime = 0;
     master.musicManager->delaySoundtrackChange = master.musicManager->isMrScrivo = false;
     GameplayTools::SetGlobalValues();
     if (cleanSession) session.newSession();

@@ -160,14 +160,17 @@ bool Rules::CombosRunOut(const Bot& bot) {
         combos, [&](const auto& combo) { return combo.first > 0 && std::ranges::count(before, combo); });
 }
 
+// Who takes off what gave health keeps that health, so the greatest maximum that a hero has had counts.
 bool Rules::NumbersAreWithinLimits(const Bot&) {
     const SessionData& run = *SessionData::FindInstance();
-    return run.goldenInk >= 0 &&
-           std::ranges::all_of(GameData::FindInstance()->inkByMode, [](const auto& ink) { return *ink >= 0; }) &&
-           std::ranges::all_of(run.activePlayers, [](const Hero& hero) {
-               const SessionData::PlayerStats& health = hero->playerData;
-               return hero->isDead || (health.Health > 0 && health.Health <= health.MaxHealth);
-           });
+    const auto isHealthy = [this](const Hero& hero) {
+        const SessionData::PlayerStats& health = hero->playerData;
+        int& most = mostHealth_.at(size_t(hero->playerIndex));
+        most = std::max(most == 0 ? health.Health : most, health.MaxHealth); // a stored run may begin with more
+        return hero->isDead || (health.Health > 0 && health.Health <= most);
+    };
+    return run.goldenInk >= 0 && std::ranges::all_of(run.activePlayers, isHealthy) &&
+           std::ranges::all_of(GameData::FindInstance()->inkByMode, [](const auto& ink) { return *ink >= 0; });
 }
 
 // A stored run brings its ink back, and Death takes some from whoever has lost his bargain.

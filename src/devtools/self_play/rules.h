@@ -32,6 +32,7 @@ private:
     std::vector<double> heldAt_; // for each rule, in seconds
     size_t screen_ = 0;          // tells one from the next
     std::vector<std::pair<int, float>> combos_;
+    std::array<int, 2> mostHealth_{};
     int worth_ = 0; // the most ink that there has been, with what the levels have cost
     bool wasAtTitle_ = true;
     std::string storedText_; // the run's record
