@@ -83,7 +83,8 @@ void InteractableItemUI::Enabled() {
     buttons->DeactivateAllButtons();
     if (HidesHud()) GameplayTools::InGameUI(false, true, true);
     Hud()->HideGuiElementsInScreenCenter();
-    StartRoutine(highlightButtonNextFrame());
+    // A window that the friend steers locks its buttons in its first update, and none of them may be pressed before.
+    if (IsOurs()) StartRoutine(highlightButtonNextFrame());
     AssignSoundsOnButtonAction();
     wasControlPassedOn = wasAutoAccepted = isClosing_ = false;
     timeIsVisible = 0;

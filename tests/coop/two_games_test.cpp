@@ -394,6 +394,32 @@ TEST_F(TwoGamesTest, AFriendLosesWithTheHostAndPlaysAgain) {
     ExpectSameRun();
 }
 
+TEST_F(TwoGamesTest, AFriendKnowsThatTheHostFellWhileHeJoined) {
+    game->StartRun();
+    Host();
+    Tell("join");
+    Until([] { return Hub().isAwaitingForClientLoading; });
+    Die();
+    PressOn();
+    Tell("die");
+    UntilOther(" dead");
+}
+
+TEST_F(TwoGamesTest, AFriendJoinsWhileTheHostGoesToTheStoryRoom) {
+    game->StartRun();
+    Host();
+    Tell("join");
+    Until([] { return Hub().clientNeedsInitialWorldData; });
+    World& world = *World::FindInstance();
+    world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
+    Until([&] { return world.currentLevel == world.storyLevel; });
+    EXPECT_TRUE(Hub().clientNeedsInitialWorldData); // he comes when they are back
+    world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
+    PressOn();
+    const auto place = [](const std::string& run) { return run.substr(0, run.find(" gold")); };
+    EXPECT_EQ(place(DescribeRun()), place(Tell("describe")));
+}
+
 TEST_F(TwoGamesTest, AFriendSeesEveryBlueprintOnItsWay) {
     using Status = GameData::BlueprintStatus;
     constexpr const char *kPost = "SketchBlueprintCollectorUI", *kWorkshop = "SketchBlueprintUI";

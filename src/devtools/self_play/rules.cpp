@@ -129,7 +129,8 @@ bool Rules::ClearedRoomOpens(const Bot& bot) {
 
 bool Rules::OpeningLetsThrough(const Bot&) {
     const World& world = *World::FindInstance();
-    return Time::Delta() == 0 || world.levelTimer < 1 ||
+    const bool isOpen = !CommonElementsLoader::isMainMenu && CurrentRoom() && !CurrentRoom()->hasBlockedEnterances;
+    return !isOpen || Time::Delta() == 0 || world.levelTimer < 1 ||
            !std::ranges::all_of(SessionData::FindInstance()->alivePlayers, [](const Hero& hero) {
                return hero->isDead || hero->wantsToLeaveLevel || hero->wantedToLeaveLevel;
            });
