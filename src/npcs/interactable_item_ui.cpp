@@ -84,7 +84,10 @@ void InteractableItemUI::Enabled() {
     if (HidesHud()) GameplayTools::InGameUI(false, true, true);
     Hud()->HideGuiElementsInScreenCenter();
     // A window that the friend steers locks its buttons in its first update, and none of them may be pressed before.
-    if (IsOurs()) StartRoutine(highlightButtonNextFrame());
+    if (IsOurs())
+        StartRoutine(highlightButtonNextFrame());
+    else if (const Ref<EventSystem> events = EventSystem::Current())
+        events->Select({});
     AssignSoundsOnButtonAction();
     wasControlPassedOn = wasAutoAccepted = isClosing_ = false;
     timeIsVisible = 0;

@@ -399,6 +399,8 @@ TEST_F(TwoGamesTest, AFriendKnowsThatTheHostFellWhileHeJoined) {
     Host();
     Tell("join");
     Until([] { return Hub().isAwaitingForClientLoading; });
+    GameMaster::gm->UnPause(); // as by a window that closes
+    EXPECT_EQ(Time::Scale(), 0);
     Die();
     PressOn();
     Tell("die");
@@ -444,6 +446,24 @@ TEST_F(TwoGamesTest, AFriendSeesEveryBlueprintOnItsWay) {
         Wait();
         EXPECT_TRUE(Time::Scale() > 0 && report.find("plays") != report.npos) << report;
     }
+}
+
+TEST_F(TwoGamesTest, AFriendTakesWhatTheHostPassesOn) {
+    game->StartRun();
+    Host();
+    LetFriendJoin();
+    Tell("press Pause"); // which leaves a button of the menu selected on his device
+    Wait(60);
+    Tell("press Cancel");
+    PressOn();
+    Meet("Package");
+    game->Press("Use2");
+    ExpectSameWindow("PackageUI");
+    game->Press("MenuAdditionalAction2");
+    Wait();
+    Tell("press Submit");
+    ExpectSameWindow("none");
+    EXPECT_EQ(DescribeTeam(), Tell("team"));
 }
 
 struct Loss {
