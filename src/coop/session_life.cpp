@@ -150,12 +150,11 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedN
 
 void TorvexMultiplayer::PlayOnAlone() {
     GameMaster::SetCoopActive(false, {}, true);
-    const Ref<UIOnlineSessionStatus> wait = UIRoot::Get() ? UIRoot::Get()->onlineSessionStatusUi : nullptr;
-    if (wait && wait->Object().IsActive()) {
-        wait->Object().SetActive(false);
-        if (!IsPageScreenShown()) GameMaster::gm->UnPause(); // such a screen ends its pause itself
-    }
     ClearSessionState();
+    const Ref<UIOnlineSessionStatus> wait = UIRoot::Get() ? UIRoot::Get()->onlineSessionStatusUi : nullptr;
+    if (!wait || !wait->Object().IsActive()) return;
+    wait->Object().SetActive(false);
+    if (!IsPageScreenShown()) GameMaster::gm->UnPause(); // such a screen ends its pause itself
 }
 
 void TorvexMultiplayer::HandleKickRequests() {

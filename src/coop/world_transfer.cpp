@@ -86,7 +86,9 @@ void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
     const bool isShareable = clientNeedsNextPageWorldData || world.isTutorial ||
                              (isPageTurning ? world.currentLevel && !world.currentLevel->isMainBossLevel
                                             : GameData::CanSaveAndQuit() && !world.waitingForRewardsCollection);
-    if (isPlaying && !isPaused && isShareable) return SendClientWorldData();
+    // Behind the fade the heroes go to another room, of which he would hear before he has loaded the page.
+    const bool isFading = !isNewPage && UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf();
+    if (isPlaying && !isPaused && isShareable && !isFading) return SendClientWorldData();
 
     const PlatformerCharacter2D& client = *SessionData::FindInstance()->players.at(1);
     if (!needToShowClientJoinedNotification || IsPlayerNameInvalid(client) ||
@@ -129,6 +131,8 @@ void TorvexMultiplayer::CheckIfClientIsDoneLoading() {
         GameMaster::gm->UnPause();
     GameOptions::FindInstance()->OnlinePauseIfNeeded();
     if (const Ref<WorldMap> map = World::FindInstance()->worldMap) map->GeneratePlayerIcons();
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        if (hero->isDead) PlayerDiedMessage::Send(*hero); // he may have fallen after the run was sent
     TellWhatIsInTheRoom();
 }
 

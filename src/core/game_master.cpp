@@ -132,6 +132,9 @@ void GameMaster::Pause(const Ref<SceneObject>&) {
 
 void GameMaster::UnPause() {
     if (turningPage && turningPage->IsActive()) return;
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    if (hub && hub->isAwaitingForClientInitialLoading && gameState != GameState::AwaitingForContinue)
+        return; // a window closes while a friend still loads the run, who ends this pause
     Ref<SessionData> session = SessionData::FindInstance();
     if (!session || !session->player) return; // nobody plays
     for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers) {

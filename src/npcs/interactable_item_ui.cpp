@@ -80,7 +80,11 @@ void InteractableItemUI::Enabled() {
     buttons->DeactivateAllButtons();
     if (HidesHud()) GameplayTools::InGameUI(false, true, true);
     Hud()->HideGuiElementsInScreenCenter();
-    StartRoutine(highlightButtonNextFrame());
+    // A window that the friend steers locks its buttons in its first update, and none of them may be pressed before.
+    if (IsOurs())
+        StartRoutine(highlightButtonNextFrame());
+    else if (const Ref<EventSystem> events = EventSystem::Current())
+        events->Select({});
     AssignSoundsOnButtonAction();
     wasControlPassedOn = wasAutoAccepted = isClosing = false;
     timeIsVisible = 0;

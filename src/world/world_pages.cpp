@@ -404,7 +404,7 @@ void World::DestroyEnviroParticles() {
 
 void World::ResurrectCoOpDeadPlayerIfNeeded() {
     SessionData& session = *SessionData::FindInstance();
-    session.hasPageTurnedSinceFriendLeft = true;
+    session.hasPageTurnedSinceFriendLeft = !GameData::FindInstance()->continuingLastGame; // a stored page goes on
     TorvexMultiplayer::Get()->hpWhenLeft.clear();
     for (const Hero& hero : session.activePlayers) {
         if (hero->isDead) session.Revive(hero);

@@ -394,6 +394,34 @@ TEST_F(TwoGamesTest, AFriendLosesWithTheHostAndPlaysAgain) {
     ExpectSameRun();
 }
 
+TEST_F(TwoGamesTest, AFriendKnowsThatTheHostFellWhileHeJoined) {
+    game->StartRun();
+    Host();
+    Tell("join");
+    Until([] { return Hub().isAwaitingForClientLoading; });
+    GameMaster::gm->UnPause(); // as by a window that closes
+    EXPECT_EQ(Time::Scale(), 0);
+    Die();
+    PressOn();
+    Tell("die");
+    UntilOther(" dead");
+}
+
+TEST_F(TwoGamesTest, AFriendJoinsWhileTheHostGoesToTheStoryRoom) {
+    game->StartRun();
+    Host();
+    Tell("join");
+    Until([] { return Hub().clientNeedsInitialWorldData; });
+    World& world = *World::FindInstance();
+    world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
+    Until([&] { return world.currentLevel == world.storyLevel; });
+    EXPECT_TRUE(Hub().clientNeedsInitialWorldData); // he comes when they are back
+    world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
+    PressOn();
+    const auto place = [](const std::string& run) { return run.substr(0, run.find(" gold")); };
+    EXPECT_EQ(place(DescribeRun()), place(Tell("describe")));
+}
+
 TEST_F(TwoGamesTest, AFriendSeesEveryBlueprintOnItsWay) {
     using Status = GameData::BlueprintStatus;
     constexpr const char *kPost = "SketchBlueprintCollectorUI", *kWorkshop = "SketchBlueprintUI";
@@ -418,6 +446,24 @@ TEST_F(TwoGamesTest, AFriendSeesEveryBlueprintOnItsWay) {
         Wait();
         EXPECT_TRUE(Time::Scale() > 0 && report.find("plays") != report.npos) << report;
     }
+}
+
+TEST_F(TwoGamesTest, AFriendTakesWhatTheHostPassesOn) {
+    game->StartRun();
+    Host();
+    LetFriendJoin();
+    Tell("press Pause"); // which leaves a button of the menu selected on his device
+    Wait(60);
+    Tell("press Cancel");
+    PressOn();
+    Meet("Package");
+    game->Press("Use2");
+    ExpectSameWindow("PackageUI");
+    game->Press("MenuAdditionalAction2");
+    Wait();
+    Tell("press Submit");
+    ExpectSameWindow("none");
+    EXPECT_EQ(DescribeTeam(), Tell("team"));
 }
 
 struct Loss {

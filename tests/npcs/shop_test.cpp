@@ -332,6 +332,20 @@ TEST_F(ShopTest, AChestChargesBeforeItShowsAndOnThePeerToo) {
     }
 }
 
+TEST_F(ShopTest, AChestThatAFriendOpensOnlineIsHisFromTheFirstFrame) {
+    Begin();
+    Gold() = 300;
+    const Ref<PackageChest> chest = Put<PackageChest>("InkmasterChest");
+    chest->player = Hero();
+    Hero()->isLocalPlayer = false;
+    chest->CallLater(0, [=] { chest->OpenPackage(); }); // in the middle of a frame, as a message does
+    game.Frames(1);
+    EXPECT_TRUE(InteractableItemUI::Shown());
+    Press("Submit");
+    EXPECT_EQ(Gold(), 300);
+    Hero()->isLocalPlayer = true;
+}
+
 TEST_F(ShopTest, ACoinOpensAChestOfGoldButNotTheVampires) {
     Begin();
     Wear("Joker", {{Modifier::FreeItemInShop, 1}});

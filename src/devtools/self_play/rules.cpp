@@ -129,7 +129,8 @@ bool Rules::ClearedRoomOpens(const Bot& bot) {
 
 bool Rules::OpeningLetsThrough(const Bot&) {
     const World& world = *World::FindInstance();
-    return Time::Delta() == 0 || world.levelTimer < 1 ||
+    const bool isOpen = !CommonElementsLoader::isMainMenu && CurrentRoom() && !CurrentRoom()->hasBlockedEnterances;
+    return !isOpen || Time::Delta() == 0 || world.levelTimer < 1 ||
            !std::ranges::all_of(SessionData::FindInstance()->alivePlayers, [](const Hero& hero) {
                return hero->isDead || hero->wantsToLeaveLevel || hero->wantedToLeaveLevel;
            });
@@ -189,7 +190,8 @@ void Rules::FollowStoredRun(const Bot& bot) {
     const bool isAtTitle = CommonElementsLoader::isMainMenu;
     if (wasAtTitle_ && bot.hero && TorvexMultiplayer::IsHost() && World::FindInstance()->worldLoadedFromSave) {
         const std::string now = DescribeStoredRun(), then = ReadFile(NotePath()).value_or("");
-        const bool isSame = bot.options.isOnline ? then.starts_with(now) : then == now; // the friend comes later
+        // Online the friend comes at his own time.
+        const bool isSame = bot.options.isOnline ? then.starts_with(now.substr(0, now.find("\nhero 2"))) : then == now;
         if (!isSame) change_ = Join("\nstored: ", then, "\ncontinued: ", now);
     }
     if (!isAtTitle && CurrentRoom() && !profile.jsonSavedSession.empty() && storedText_ != profile.jsonSavedSession)
@@ -200,9 +202,11 @@ void Rules::FollowStoredRun(const Bot& bot) {
 // For .ci/interrupted: all that a client has seen for long, its host must have seen, too.
 void Rules::NoteWhatBothSee() {
     constexpr double kSeenByHost = 2, kSeenByClient = 8; // seconds
+    constexpr float kSilence = 2;                        // seconds without a word: the other device is gone
     const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     const bool plays = hub.isOnlineMultiplayer && CurrentRoom() && Time::Delta() > 0 &&
-                       hub.remotePlayerGameState == GameMaster::GameState::Gameplay;
+                       hub.remotePlayerGameState == GameMaster::GameState::Gameplay &&
+                       TorvexMultiplayer::GetRemotePlayer()->lastTimeReceivedMessage < kSilence;
     std::string seen = plays ? CurrentRoom()->description.name : "";
     if (plays) // health is never the same for long
         for (const std::string& line : CommonTools::Split(DescribeTeam(), '\n'))
