@@ -19,6 +19,7 @@
 #include "engine/log.h"
 #include "engine/memory.h"
 #include "engine/render/camera.h"
+#include "engine/render/sprite.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
@@ -120,9 +121,10 @@ void CommonElementsLoader::Created() {
         disableLoadingCanvas = 1;
         HideScreenOf(loadingProgressImage); // at once, or the logo would flash on the way back to the title
     }
-    if (loadingGraphics)
-        if (Ref<Canvas> canvas = loadingGraphics->GetComponentInParent<Canvas>())
-            GameOptions::UpdateCanvasScaler(*canvas);
+    if (!loadingGraphics) return;
+    // The logo is read at once, or an empty page would stand there for the first half second.
+    if (!wasPersistentElementsLoadingFinished) Atlases::SetPatient(true);
+    if (Ref<Canvas> canvas = loadingGraphics->GetComponentInParent<Canvas>()) GameOptions::UpdateCanvasScaler(*canvas);
 }
 
 void CommonElementsLoader::Start() {
@@ -234,6 +236,7 @@ void CommonElementsLoader::ShowLogo() {
     }
     if (!logoEnabled) {
         if (loadingTime <= kLogoStart) return;
+        Atlases::SetPatient(false);
         loadingGraphics->SetTrigger("Start");
         logoEnabled = true;
         return;

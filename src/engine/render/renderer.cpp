@@ -157,7 +157,7 @@ void WaitForFrameLimit() {
 
 // Nothing appears piece by piece: while a picture is still being read, the frame before stays on the screen.
 void ShowWhenWhole() {
-    constexpr std::chrono::seconds kLongest{1};
+    constexpr std::chrono::seconds kLongest{2};
     const auto now = std::chrono::steady_clock::now();
     static auto lastShown = now;
     isHeldBack = Atlases::WasAnyMissed() && now - lastShown < kLongest;

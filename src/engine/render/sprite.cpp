@@ -304,4 +304,5 @@ void Atlases::Clear() {
     atlases.clear();
     bundlesSeen = -1;
     quarters = 4;
+    patience = 0;
 }

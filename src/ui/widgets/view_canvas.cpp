@@ -14,7 +14,7 @@ protected:
         if (!camera) return;
         const Vec3 place = camera->Position() + Vec3(0, 0, kBeforeCamera);
         const Vec2 view = camera->HalfView(place.z) * 2;
-        const float scale = view.x / referenceSize.x;
+        const float scale = std::min(view.x / referenceSize.x, view.y / referenceSize.y);
         RectOf(*this).SetSize(view / scale);
         Object().SetLocalScale({scale, scale, 1});
         Object().SetPosition(place);
