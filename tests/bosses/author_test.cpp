@@ -6,6 +6,7 @@
 #include "core/game_master.h"
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "engine/render/particle_system.h"
+#include "engine/ui/canvas.h"
 #include "ui/hud/health_bar.h"
 #include "ui/hud/in_game_ui.h"
 
@@ -153,6 +154,26 @@ TEST_F(LastBossTest, AShotThatHeHasAnnouncedDiesWithHim) {
     ASSERT_TRUE(fight->game.Until([&] { return boss->centerFirearm->shoot; }));
     boss->Body()->Kill({}, fight->hero);
     EXPECT_FALSE(fight->game.Until([&] { return boss->centerFirearm->didFireLastFrame; }, 1.5f));
+}
+
+TEST_F(LastBossTest, NothingLiesOverHisTabletWhileItIsRead) {
+    Meet(Story::EpilogueEntered);
+    const auto areBalloonAndHudSeen = [&] {
+        return std::pair(boss->bgrTxtGameObject->IsActiveSelf(), Hud()->GetComponent<CanvasGroup>()->alpha > 0);
+    };
+    EXPECT_EQ(areBalloonAndHudSeen(), std::pair(true, true));
+    for (int presses = 0; presses < 10 && boss->StateName() != "StateTablet"; ++presses) {
+        fight->game.Seconds(0.5f);
+        fight->game.Press("Use2");
+        fight->game.Frames(2);
+    }
+    ASSERT_EQ(boss->StateName(), "StateTablet");
+    EXPECT_EQ(areBalloonAndHudSeen(), std::pair(false, false));
+    fight->game.Seconds(3.1f);
+    fight->game.Press("Use2");
+    ASSERT_TRUE(Reaches("StateStory"));
+    fight->game.Frames(2);
+    EXPECT_EQ(areBalloonAndHudSeen(), std::pair(true, true));
 }
 
 TEST_F(LastBossTest, HeFollowsTheHostsTextsButNoneThatHeDoesntHave) {
