@@ -143,7 +143,7 @@ bool Cross(PilotBench& bench, const Ref<LevelEntrance>& from, const Ref<LevelEnt
 // The environment variable ROOMS names other rooms, or says "all"; SEEDS says how often, each time with other variants.
 TEST(PilotTest, ItCrossesRoomsFromEveryOpeningToEveryOther) {
     const char* seeds = std::getenv("SEEDS");
-    for (const std::string& room : RoomsToPlay("W01_Room_11_21_01"))
+    for (const std::string& room : RoomsToPlay("W01_Room_11_21_01 W01_Room_13_21_01"))
         for (int seed = 1; seed <= (seeds ? std::atoi(seeds) : 1); ++seed) {
             PilotBench bench(room, uint64_t(seed));
             const std::vector<Ref<LevelEntrance>> entrances = FindAllIn<LevelEntrance>(Scenes::Active());
