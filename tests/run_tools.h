@@ -24,12 +24,14 @@ inline Ref<LevelEntrance> EntranceTo(const World::Room& room) {
     throw GameError(Join(here.description.name, " has no way there"));
 }
 
+// Those with a boss, whose card would stop the game, come last.
 inline std::vector<World::Room> RoomsNextTo(const Level& room) {
     std::vector<World::Room> rooms;
     for (int i = 0; i < ssize(room.description.entrancesPositions); ++i)
         if (const World::Room behind = TheWorld().GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(i));
             behind && !room.areEntrancesDisabled[size_t(i)])
             rooms.push_back(behind);
+    std::ranges::stable_partition(rooms, [](const World::Room& next) { return !next->HasBoss(); });
     return rooms;
 }
 

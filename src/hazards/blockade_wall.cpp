@@ -57,6 +57,8 @@ bool BlockadeWall::IsInCorridor(Vec2 feet) const {
     constexpr float kBehind = 0.7f; // units
     if (levelEntrance->DepthOf(feet) > levelEntrance->DepthOf(Position()) - kBehind) return false;
     const Vec2 knees = feet + Vec2(0, 0.5f), way = Vec2(levelEntrance->Position()) - knees;
-    return !Physics::Ray(knees, way.Unit(), way.Length(), kWalls);
+    const RayHit rock = Physics::Ray(knees, way.Unit(), way.Length(), kWalls);
+    return !rock ||
+           rock.collider->GetComponentInParent<BlockadeWall>(); // a short corridor is full of the blockade itself
 }
 COMPONENT(BlockadeWall, Order{-1}) // before its entrance, which would let a hero go who has slipped through

@@ -1,3 +1,4 @@
+#include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/projectiles/ammo.h"
 #include "common/current.h"
@@ -6,6 +7,7 @@
 #include "core/profile/storage_module.h"
 #include "devtools/developer_tools.h"
 #include "devtools/quick_start.h"
+#include "enemies/flying_object.h"
 #include "engine/physics/body.h"
 #include "engine/physics/terrain_path.h"
 #include "engine/render/particle_system.h"
@@ -77,8 +79,13 @@ TEST_F(WorldTest, TheHeroArrivesAtTheOpeningThatMeetsTheOneThatWasLeft) {
 
 TEST_F(WorldTest, WhoStaysBehindRecoversAndOnlyDistantShotsWait) {
     game.StartRun();
-    const World::Room room = GoToRoomWhere([](const Level& each) { return !each.enemiesOnLevel.empty(); });
-    const Ref<DamageableObjectEnemy> enemy = room->enemiesOnLevel[0];
+    const auto keepsItsPlace = [](const Ref<DamageableObjectEnemy>& enemy) { // others are made anew beside an opening
+        return enemy && !enemy->GetComponent<FlyingObject>() && !HasTrait(enemy->damageInfo.source, Trait::Crawler);
+    };
+    const World::Room room = GoToRoomWhere([&](const Level& each) {
+        return !each.isSketchTrapLevel && std::ranges::any_of(each.enemiesOnLevel, keepsItsPlace);
+    });
+    const Ref<DamageableObjectEnemy> enemy = *std::ranges::find_if(room->enemiesOnLevel, keepsItsPlace);
     const World::Room nextDoor = RoomsNextTo(*room)[0];
     const Vec2 door = EntranceTo(nextDoor)->Position();
     const Ref<SceneObject> kind = Templates::Keep(Instantiate(Templates::Find("HeroBullet")));

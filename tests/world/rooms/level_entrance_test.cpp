@@ -195,7 +195,7 @@ TEST_F(EntranceTest, AFightShutsEveryOpeningAtItsMouthUntilItsOwnerOpensThem) {
                 enemy->SetPosition(way.Position());
                 game.Frames(1);
                 EXPECT_GT(way.DepthOf(enemy->Position()), way.DepthOf(wall->Position()) - 1)
-                    << room->description.name << ' ' << way.Name();
+                    << room->description.name << ' ' << way.Name() << ' ' << enemy->Name();
                 break;
             }
         }
