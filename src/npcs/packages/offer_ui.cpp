@@ -1,5 +1,6 @@
 #include "npcs/packages/offer_ui.h"
 
+#include "common/current.h"
 #include "core/game_master.h"
 #include "core/start/build_version.h"
 #include "engine/ui/selectable.h"
