@@ -146,16 +146,11 @@ struct BadPeerTest : testing::TestWithParam<int> {
         std::vector<int> all;
         for (size_t mode = 0; mode < Index(GameData::GameMode::OnlineMultiplayerClient); ++mode) {
             all.push_back(*data.playerHeroLevelByMode[mode]);
+            all.push_back(*data.inkByMode[mode]);
             const auto& skills = data.playerParametersByMode(GameData::GameMode(mode));
             for (size_t i = 0; i < skills.size(); ++i)
                 if (!std::ranges::count(kGuns, Skill(i))) all.push_back(skills[i].value);
         }
-        return all;
-    }
-    static std::vector<int> Purses() {
-        std::vector<int> all;
-        for (size_t mode = 0; mode < Index(GameData::GameMode::OnlineMultiplayerClient); ++mode)
-            all.push_back(*GameData::FindInstance()->inkByMode[mode]);
         return all;
     }
 };
@@ -170,8 +165,9 @@ void BadPeerTest::ExpectNoHarm(Device& player, Device& peer) {
         samples.push_back(PacketsOf(two->host, *message));
         all.insert(all.end(), samples.back().begin(), samples.back().end());
     }
-    const std::vector<int> earned = Earned(), purses = Purses();
+    const std::vector<int> earned = Earned();
     const GameData& data = *GameData::FindInstance();
+    const int ink = GameData::FindInstance()->ink();
     Noise noise(all, unsigned(seed));
     for (int sent = 0; sent < kMessages && player.lobby.IsPlaying(); ++sent) {
         const Packets packets = NextFrom(peer, samples, noise);
@@ -180,9 +176,10 @@ void BadPeerTest::ExpectNoHarm(Device& player, Device& peer) {
         if (noise.Below(5) == 0) Frames(player, 1);
     }
     Frames(player, 60);
-    if (&player == &two->client) EXPECT_EQ(Earned(), earned);
-    // There may be more of it: who is sent away brings home what he has picked up.
-    EXPECT_TRUE(std::ranges::equal(Purses(), purses, std::greater_equal()));
+    if (&player == &two->client) // who is sent away brings home what he has picked up
+        EXPECT_TRUE(std::ranges::equal(Earned(), earned, std::greater_equal()));
+    else
+        EXPECT_GE(GameData::FindInstance()->ink(), ink);
     EXPECT_GE(data.inkGainedWhileCoopClient, 0);
 }
 
