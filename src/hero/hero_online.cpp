@@ -62,5 +62,8 @@ void HeroOnline::UpdateCoOpMarkerPosition() {
         if (seen != at) place = camera->ViewportToWorld(seen);
     }
     coopMarkerP->SetPosition(place);
+    // The arrow only makes sense right above the hero.
+    for (const Ref<SceneObject>& part : coopMarker->Children())
+        if (part != coopMarkerP) part->SetActive(place == Vec2(coopMarker->Position()));
 }
 COMPONENT(HeroOnline)

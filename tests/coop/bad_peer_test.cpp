@@ -176,8 +176,8 @@ void BadPeerTest::ExpectNoHarm(Device& player, Device& peer) {
         if (noise.Below(5) == 0) Frames(player, 1);
     }
     Frames(player, 60);
-    if (&player == &two->client)
-        EXPECT_EQ(Earned(), earned);
+    if (&player == &two->client) // who is sent away brings home what he has picked up
+        EXPECT_TRUE(std::ranges::equal(Earned(), earned, std::greater_equal()));
     else
         EXPECT_GE(GameData::FindInstance()->ink(), ink);
     EXPECT_GE(data.inkGainedWhileCoopClient, 0);

@@ -3,6 +3,7 @@
 #include "common/current.h"
 #include "common/texts.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/run/session_data.h"
 #include "devtools/describe_run.h"
 #include "engine/log.h"
 #include "engine/time.h"
@@ -27,13 +28,15 @@ void RoomNotes::Look() {
     const bool isPagePlayed = world->isDoneLoading && !isEnding;
     const bool leavesPage = std::exchange(wasPagePlayed_, isPagePlayed) && !isPagePlayed;
     const bool leavesRoom = room != left;
+    isLost_ |= SessionData::FindInstance()->IsNobodyLeft();
     while (!behind_.empty() && (leavesPage || Time::Now() > behind_.front().second + kLastKill)) {
         const Level& empty = *behind_.front().first;
         if (empty.loadedScene) Note("Behind", empty, DescribeRoomLeft(empty));
         behind_.pop_front();
     }
     if (!leavesRoom && !leavesPage) return;
-    if (left && left->wasSetup && !isPageTurning_ && TorvexMultiplayer::Get()->isOnlineMultiplayer) {
+    const bool wasLost = std::exchange(isLost_, false); // and the host alone begins anew
+    if (left && left->wasSetup && !isPageTurning_ && !wasLost && TorvexMultiplayer::Get()->isOnlineMultiplayer) {
         Note("Left", *left, DescribeTeam());
         at_ = Time::Now();
         if (leavesRoom) behind_.emplace_back(left, at_);

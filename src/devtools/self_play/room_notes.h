@@ -17,5 +17,6 @@ private:
     std::weak_ptr<Level> room_;
     std::deque<std::pair<std::shared_ptr<Level>, double>> behind_; // rooms that the heroes have just left, and when
     bool wasPagePlayed_ = false, isPageTurning_ = false;
+    bool isLost_ = false; // the run, since the heroes came into this room
     double at_ = -INFINITY;
 };

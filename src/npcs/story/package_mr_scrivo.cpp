@@ -2,6 +2,7 @@
 #include "common/current.h"
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
+#include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/input/input.h"
 #include "hazards/blockade_wall.h"
@@ -15,6 +16,12 @@
 
 namespace {
 constexpr float kUntilPencil = 0.3f; // seconds
+
+// The room may be in pencil already, when the heroes come back or a client has heard of it before.
+Routine DrawRoomInPencil() {
+    co_await Seconds(kUntilPencil);
+    DeveloperTools::EnableSketchSetting(false, true);
+}
 }
 
 // The author of the books. He turns his room into a sketch and keeps it shut until the heroes have heard him.
@@ -23,7 +30,7 @@ public:
     void Enabled() override {
         InteractableItem::Enabled();
         if (!GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
-        StartRoutine(GameplayTools::EnableSketchAfter(kUntilPencil));
+        StartRoutine(DrawRoomInPencil());
     }
 
     void Update() override {
