@@ -141,7 +141,7 @@ void Platformer2DUserControl::SwapWeapon(bool isPressed) {
     if (!screens || !screens->itemCompare || !screens->itemCompare->IsActive()) {
         weapons.SwapWeapon();
         if (!weapons.firearmsInBackpack.empty() && std::exchange(hasEverChangedWeapon, true)) {
-            TutorialUI::WasFollowed(TutorialUI::Hint::WeaponChanged) = true;
+            TutorialUI::SetFollowed(TutorialUI::Hint::WeaponChanged);
         }
         weapons.chosenSlot = weapons.firearms.empty() ? 1 : weapons.firearms[0]->slot;
         return;

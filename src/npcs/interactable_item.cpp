@@ -316,7 +316,7 @@ Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, b
     for (const Hero& hero : std::exchange(playersInRange, {})) hero->isNearPackage = false;
     OfferUseButton(false);
     if (const Ref<PersistentObject> record = GetComponent<PersistentObject>()) record->isDestroyed = true;
-    if (As<Package>(this)) TutorialUI::WasFollowed(TutorialUI::Hint::Package) = true;
+    if (As<Package>(this)) TutorialUI::SetFollowed(TutorialUI::Hint::Package);
     if (const Ref<Collider> area = GetComponent<Collider>()) area->SetEnabled(false);
     StrikeFromRoom(*this, isShop);
 

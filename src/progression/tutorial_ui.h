@@ -35,7 +35,8 @@ public:
 
     static LinearTutorialStep Progress(); // of the profile
     static void SetProgress(LinearTutorialStep step);
-    static bool& WasFollowed(Hint hint); // by this profile's player
+    static bool WasFollowed(Hint hint); // by this profile's player
+    static void SetFollowed(Hint hint, bool wasFollowed = true);
 
     // The window leaves, and comes back with these texts; the second may be empty. Where the device in the player's
     // hands has a text of its own, under the key with ".Pad" or ".Touch", that one is shown.

@@ -44,7 +44,7 @@ void BlueprintUI::Enabled() {
 
 void BlueprintUI::Disabled() {
     InteractableItemUI::Disabled();
-    if (GameData::FindInstance()) TutorialUI::WasFollowed(TutorialUI::Hint::BluePrintUnlock) = true;
+    if (GameData::FindInstance()) TutorialUI::SetFollowed(TutorialUI::Hint::BluePrintUnlock);
 }
 
 void BlueprintUI::Select(Selection selection) {

@@ -194,7 +194,7 @@ void ShopUI::ExitShop() {
     TellPeer(kLeaveShopAction);
     Object().SetActive(false);
     GameMaster::gm->UnPause();
-    if (ExplainsGold()) TutorialUI::WasFollowed(TutorialUI::Hint::Shop) = true;
+    if (ExplainsGold()) TutorialUI::SetFollowed(TutorialUI::Hint::Shop);
     package->RestoreUIControl();
     ReturnToPlay();
 }

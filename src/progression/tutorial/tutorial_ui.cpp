@@ -60,8 +60,12 @@ void TutorialUI::SetProgress(LinearTutorialStep step) {
     GameData::FindInstance()->currentTutorialStep = int(step);
 }
 
-bool& TutorialUI::WasFollowed(Hint hint) {
+bool TutorialUI::WasFollowed(Hint hint) {
     return GameData::FindInstance()->contextualTutorialsStatus.at(Index(hint));
+}
+
+void TutorialUI::SetFollowed(Hint hint, bool wasFollowed) {
+    GameData::FindInstance()->contextualTutorialsStatus.at(Index(hint)) = wasFollowed;
 }
 
 void TutorialUI::Created() {

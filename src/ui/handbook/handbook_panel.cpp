@@ -21,8 +21,9 @@
 #include "ui/widgets/ui_buttons.h"
 
 namespace {
-bool& WasTabVisited(size_t tab) {
-    return TutorialUI::WasFollowed(TutorialUI::Hint(Index(TutorialUI::Hint::HandbookTab1) + tab));
+// Says that a tab has something new.
+TutorialUI::Hint HintOfTab(size_t tab) {
+    return TutorialUI::Hint(Index(TutorialUI::Hint::HandbookTab1) + tab);
 }
 }
 
@@ -57,7 +58,7 @@ void HandbookPanel::SetUpTabs() {
     for (size_t i = 0; i < tabs.size(); ++i) {
         SceneObject& tab = tabs[i]->Object();
         tab.FindChild("Name")->GetComponent<Text>()->text = LocalizedText("MainMenu.Handbook.Tab." + NameOf(Page(i)));
-        tab.FindChild("HighLight")->SetActive(!WasTabVisited(i));
+        tab.FindChild("HighLight")->SetActive(!TutorialUI::WasFollowed(HintOfTab(i)));
         tab.FindChild("Txt_NewSkin")->SetActive(false);
     }
     tabs.at(0)->SetOn(true);
@@ -66,7 +67,7 @@ void HandbookPanel::SetUpTabs() {
 
 void HandbookPanel::MarkAsNew(Page page, bool isNewLook) const {
     const SceneObject& tab = tabs.at(Index(page))->Object();
-    WasTabVisited(Index(page)) = false;
+    TutorialUI::SetFollowed(HintOfTab(Index(page)), false);
     tab.FindChild("HighLight")->SetActive(true);
     tab.FindChild("Txt_NewSkin")->SetActive(isNewLook);
 }
@@ -77,7 +78,7 @@ void HandbookPanel::tabToggleFunction(int iToggle) {
     const Ref<SceneObject> page = PageObject(Page(iToggle));
     if (isTab && !tabs[size_t(iToggle)]->IsOn()) return;
     if (isTab) {
-        WasTabVisited(size_t(iToggle)) = true;
+        TutorialUI::SetFollowed(HintOfTab(size_t(iToggle)));
         tabs[size_t(iToggle)]->Object().FindChild("HighLight")->SetActive(false);
     }
     currentTabToggleNr = Page(iToggle);

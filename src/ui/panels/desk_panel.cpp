@@ -86,10 +86,6 @@ bool IsCreatingLobby() {
     return requests && requests->createLobbyRequest && !requests->createLobbyRequest->IsFinished;
 }
 
-bool& WasDifficultyHintFollowed() {
-    return TutorialUI::WasFollowed(TutorialUI::Hint::ChangeDifficultyVisited);
-}
-
 // The press that turned the page to the desk must not open a comic.
 bool WasPressedOnDesk(const char* action) {
     return !GameOptions::FindInstance()->blockInput && GameMaster::GetButtonDown(action);
@@ -194,7 +190,7 @@ void DeskPanel::CheckDifficultyPopup() {
 }
 
 void DeskPanel::ChangeDifficultyMenu() {
-    WasDifficultyHintFollowed() = true;
+    TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited);
     chooseDifficultyGameObject->Object().SetActive(true);
     isOnTop = false;
 }
@@ -376,7 +372,7 @@ void DeskPanel::ExplainLock() {
 }
 
 void DeskPanel::OpenHandbook() {
-    TutorialUI::WasFollowed(TutorialUI::Hint::OpenHandbook) = true;
+    TutorialUI::SetFollowed(TutorialUI::Hint::OpenHandbook);
     ShowArrows(ActivePage::Hidden);
     handbookPanel->Object().SetActive(true);
     isOnTop = false;
@@ -435,7 +431,8 @@ void DeskPanel::ShowPrompts() {
     prompts.SetSideButton(difficulty, "Difficulty", 2, 12);
     difficulty->GetComponent<Button>()->clicked.Add(*this, [this] { ChangeDifficultyMenu(); });
     SetShown(difficulty->FindChild("HighLight"),
-             withPad && !WasDifficultyHintFollowed() && !data.BuildVersion()->isExpoBuild);
+             withPad && !TutorialUI::WasFollowed(TutorialUI::Hint::ChangeDifficultyVisited) &&
+                 !data.BuildVersion()->isExpoBuild);
 }
 
 void DeskPanel::ReloadPuppet() {

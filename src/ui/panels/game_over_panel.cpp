@@ -58,7 +58,7 @@ void RecordCompletion(GameData& data) {
         GameMaster::ReportSession("GameCompleted");
         DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gamecompleted);
         if (data.highestDifficultyCompleted < int(mode)) {
-            TutorialUI::WasFollowed(TutorialUI::Hint::ChangeDifficultyVisited) = false;
+            TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, false);
             data.highestDifficultyCompleted = int(mode);
         }
         meetIf(Name::GameCompleted, true);

@@ -46,12 +46,15 @@ public:
     FIELDS(tutorialStep)
     NEEDS("parameters: Used")
 
-    void Enabled() override { GetComponent<Animator>()->SetBool("Used", WasUsed()); }
-    void Submitted() override { GetComponent<Animator>()->SetBool("Used", WasUsed() = true); }
+    void Enabled() override { Show(); }
+    void Submitted() override {
+        TutorialUI::SetFollowed(TutorialUI::Hint(tutorialStep));
+        Show();
+    }
     void Clicked(const Pointer&) override { Submitted(); }
 
 private:
-    bool& WasUsed() const { return TutorialUI::WasFollowed(TutorialUI::Hint(tutorialStep)); }
+    void Show() { GetComponent<Animator>()->SetBool("Used", TutorialUI::WasFollowed(TutorialUI::Hint(tutorialStep))); }
 };
 COMPONENT(ChangeAnimatorAfterUsage)
 

@@ -33,10 +33,6 @@ constexpr float kPixelsForADegree = 10; // what distance weighs against directio
 constexpr float kHoldFire = 0.7f;       // seconds: the click that travels must not shoot
 constexpr Color kNoChargesColor{1, 0, 0, 1};
 
-bool& WasFastTravelTaught() {
-    return TutorialUI::WasFollowed(TutorialUI::Hint::FastTravel);
-}
-
 bool ArePromptsHiddenForDevelopers() {
     return DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild();
 }
@@ -106,7 +102,7 @@ void WorldMap::OpenFastTravel(const Hero& hero) {
     soundTriggerTeleportSelect->Play(Object());
 
     SceneObject& hint = *Object().Parent()->FindChild("Tutorial_FastTravel");
-    hint.SetActive(!WasFastTravelTaught() && !ArePromptsHiddenForDevelopers());
+    hint.SetActive(!TutorialUI::WasFollowed(TutorialUI::Hint::FastTravel) && !ArePromptsHiddenForDevelopers());
     hint.GetComponentInChildren<RichText>(true)->text = CommonTools::ReplaceActionIdWithSpriteKey(
         LocalizedText(IsSteeredByPad(hero) ? "Tutorial.FastTravel.Pad" : "Tutorial.FastTravel"), hero);
 }
@@ -275,7 +271,7 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
     Instantiate(hero.teleportParticleSystem, hero.Object())->SetLocalPosition({});
     // The end of the pause must not bring back the speed from before it: heroes who come through a floor need theirs.
     for (const Hero& each : run.activePlayers) each->velocityWhenPaused = each->thisRigidbody->velocity;
-    WasFastTravelTaught() = true;
+    TutorialUI::SetFollowed(TutorialUI::Hint::FastTravel);
 }
 
 void WorldMap::CancelFastTravel() {
