@@ -165,8 +165,7 @@ void BossStateMachine::ReleasePackage() {
 // A portal to the boss's letter takes the place of the box, and opens the room as the box would.
 Ref<SceneObject> BossStateMachine::PlaceEpilogueReward() const {
     if (World::FindInstance()->isSketchbook) {
-        for (const Ref<AdditionalScrivoBackground>& backdrop : GameMaster::gm->additionalScrivoBackground)
-            if (backdrop) backdrop->SetColorLight();
+        AdditionalScrivoBackground::SetAllDark(false);
         FlashWhite(GameMaster::mainCamera->Position());
     }
     if (packageChooseNpc && packageChooseNpc->GetComponent<PackageChooseNPC>()->IsEarned())

@@ -71,9 +71,7 @@ void BossStateMachine::Start() {
     ScaleHealth();
     if (!HasTrait(damageableObject->damageInfo.source, Trait::FinalBoss)) StartRoutine(ShowGuiNextFrame());
     CloseRoom();
-    if (World::FindInstance()->isSketchbook)
-        for (const Ref<AdditionalScrivoBackground>& backdrop : GameMaster::gm->additionalScrivoBackground)
-            if (backdrop) backdrop->SetColorDark();
+    if (World::FindInstance()->isSketchbook) AdditionalScrivoBackground::SetAllDark(true);
     FindPackage();
     if (package) package->Object().SetActive(false);
 

@@ -13,6 +13,15 @@ void AdditionalScrivoBackground::SetColorDark() {
 void AdditionalScrivoBackground::SetColorLight() {
     GetComponent<SpriteRenderer>()->color = lightColor;
 }
+void AdditionalScrivoBackground::SetAllDark(bool areDark) {
+    for (const Ref<AdditionalScrivoBackground>& backdrop : GameMaster::gm->additionalScrivoBackground) {
+        if (!backdrop) continue;
+        if (areDark)
+            backdrop->SetColorDark();
+        else
+            backdrop->SetColorLight();
+    }
+}
 
 class TiledSpriteRendererProxy : public Component {
 public:

@@ -17,6 +17,7 @@ public:
 
     void SetColorDark();
     void SetColorLight();
+    static void SetAllDark(bool areDark);
 
     void Created() override;
 };

@@ -32,6 +32,7 @@
 #include "presentation/sound/ambient_player.h"
 #include "presentation/sound/music_manager.h"
 #include "world/room_closing.h"
+#include "world/rooms/level_colors.h"
 #include "world/world.h"
 #include "world/world_map.h"
 
@@ -39,8 +40,7 @@ namespace {
 constexpr AnimatorName kLogoEnd = "Torvex_Logo_Splash_04";
 constexpr float kLogoStart = 0.5f; // seconds: the first frames of a program stutter
 constexpr float kBarShown = 5;     // seconds until the bar begins to appear: most players never see it
-constexpr std::string_view kFarTerrain = "Bgr_FarTerrain"; // hidden where the first book's main boss waits
-constexpr float kReady = 0.9f;                             // the progress of a scene that only waits for its activation
+constexpr float kReady = 0.9f;     // the progress of a scene that only waits for its activation
 
 // A text in the language of the system, since the player's own choice isn't known yet.
 struct Caption {
@@ -301,7 +301,7 @@ void CommonElementsLoader::Restart() {
     }
     if (GameMaster::mainCamera) GameMaster::mainCamera->LevelStart();
     if (world->worldIndex == kJungle && world->worldSubIndex == kMainBossPage)
-        if (Ref<SceneObject> terrain = FindObject(kFarTerrain)) terrain->SetActive(false);
+        if (Ref<SceneObject> terrain = FindObject(kFarTerrainGroup)) terrain->SetActive(false);
     if (world->worldIndex == kEpilogue) CloseEpilogueRoom(*world);
 }
 
@@ -313,8 +313,7 @@ void CommonElementsLoader::CloseEpilogueRoom(const World& world) {
         return;
     Ref<RoomClosing> closing = Object().AddComponent<RoomClosing>();
     closing->sketchBlockade = closing->epilogueBlockade = true;
-    for (const Ref<AdditionalScrivoBackground>& backdrop : GameMaster::gm->additionalScrivoBackground)
-        if (backdrop) backdrop->SetColorDark();
+    AdditionalScrivoBackground::SetAllDark(true);
 }
 
 void CommonElementsLoader::ResetToInitialValues() {

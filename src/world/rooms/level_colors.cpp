@@ -41,7 +41,6 @@ constexpr Color kNearLeaves[] = {Rgb(1, 32, 45), Rgb(36, 31, 1), Rgb(0, 45, 39),
 
 constexpr std::string_view kLitLayers[] = {"Neutrals_Back", "Neutrals", "Blockades", "Background_01",
                                            "Foreground",    "Machines", "Debris"};
-constexpr const char* kFarTerrainGroup = "Bgr_FarTerrain"; // what small machines do without
 constexpr float kDarkWoodDepth = 0.02f;
 
 bool HasLook(const TerrainRenderer& picture, const char* part) {

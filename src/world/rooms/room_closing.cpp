@@ -142,8 +142,7 @@ void RoomClosing::OpenWhenClear() {
     room.hasBlockedEnterances = HasEnemies(room);
     if (room.hasBlockedEnterances) return;
     OpenBlockades();
-    for (const Ref<AdditionalScrivoBackground>& backdrop : GameMaster::gm->additionalScrivoBackground)
-        if (backdrop) backdrop->SetColorLight();
+    AdditionalScrivoBackground::SetAllDark(false);
     FlashWhite(GameMaster::mainCamera->Position());
     SetEnabled(false);
     hasBlockedEntrance = false;
