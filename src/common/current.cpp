@@ -46,6 +46,11 @@ bool IsPlayedOnline() {
     return hub && hub->TemporarilyBlockInOnlineCoOp();
 }
 
+bool IsContinuing() {
+    const Ref<GameData> data = GameData::FindInstance();
+    return data && data->continuingLastGame;
+}
+
 bool IsInPlay(const Ref<PlatformerCharacter2D>& hero) {
     const Ref<SessionData> session = SessionData::FindInstance();
     return hero && !hero->isDead && session && std::ranges::count(session->alivePlayers, hero);

@@ -19,6 +19,7 @@ bool IsHardOrHarder(); // the mode of the run
 bool IsForTrailers();  // true in both builds for recording trailers: with the HUD, and without it
 bool IsTrailerBuild(); // true in the one without it
 bool IsPlayedOnline(); // true from hosting or joining on, even while no friend is here
+bool IsContinuing();   // true while a stored run is loaded, until the heroes stand in their room
 
 // A hero is in play while he is alive and neither set aside nor gone.
 bool IsInPlay(const Ref<PlatformerCharacter2D>& hero);

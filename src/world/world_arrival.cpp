@@ -2,6 +2,7 @@
 #include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/projectiles/ammo.h"
+#include "common/current.h"
 #include "common/layers.h"
 #include "common/object_pool.h"
 #include "coop/torvex_multiplayer.h"
@@ -109,11 +110,10 @@ void Heal(DamageableObjectEnemy& enemy) {
 void World::PlacePlayer() {
     if (isTutorial) return;
     for (const Hero& hero : Heroes()) hero->ResetMovement();
-    const bool isContinuing = GameData::FindInstance()->continuingLastGame;
     if (!std::exchange(placeAtClosestEntrance, true)) {
         for (const Hero& hero : Heroes()) hero->SetPosition(kWithoutSpawnPoint + Vec3(2 * float(hero->playerIndex), 0));
         PlacePlayerAtSpawnPoint();
-    } else if (!isContinuing || Heroes()[0]->savedPlayerPosition == Vec3()) { // who was stored here never left
+    } else if (!IsContinuing() || Heroes()[0]->savedPlayerPosition == Vec3()) { // who was stored here never left
         const Ref<LevelEntrance> entrance = ClosestOpenEntrance(*currentLevel, enteredEntranceWorldPosition);
         for (const Hero& hero : Heroes()) {
             if (entrance && hero->thisRigidbody) ComeThrough(*entrance, *hero);
@@ -125,7 +125,7 @@ void World::PlacePlayer() {
             ++entrance->numWasUsed;
         }
     }
-    if (isContinuing) PlaceAsStored(*currentLevel);
+    if (IsContinuing()) PlaceAsStored(*currentLevel);
 }
 
 void World::PlacePlayerAtSpawnPoint() {

@@ -215,7 +215,7 @@ void World::WallOff(const Room& lost) {
 }
 
 void World::FinishLoading() {
-    if (GameData::FindInstance()->continuingLastGame && currentLevel && currentLevel->wasSetup) OnLoadChangeScene();
+    if (IsContinuing() && currentLevel && currentLevel->wasSetup) OnLoadChangeScene();
     GameMaster& master = *GameMaster::gm;
     if (master.GetGameState() == GameState::LoadingWorld) {
         master.SetGameState(Time::Delta() != 0 ? GameState::Gameplay : GameState::AwaitingForContinue);
@@ -251,7 +251,7 @@ void World::FirstSetupLevel(const Room& level) {
     level->ProcessEntrances();
     level->RestoreSceneState();
     level->ProcessBlockades();
-    level->GenerateEnemiesList(true);
+    level->GenerateEnemiesList();
     level->ApplyStatus();
     level->SetComicBorderTransform();
     level->PlaceComicBorderDecorations();

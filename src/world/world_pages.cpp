@@ -133,6 +133,29 @@ void Refresh(const Hero& hero) {
         SessionData::FindInstance()->AddHP(hero, health);
     if (const int repair = SkillLevel(Skill::ArmorRepairOnNewPage); repair > 0) hero->inventory->RepairArmor(repair);
 }
+
+// What lies in the rooms left behind must not be counted off when it goes, but what a hero carries must.
+void CountCarriedPotions(const SessionData& session) {
+    for (const Ref<Consumable>& potion : FindAll<Consumable>(Inactive::Include)) potion->countsAsDropped = false;
+    int potions = 0;
+    for (const Hero& hero : session.activePlayers)
+        for (const Ref<Consumable>& potion : hero->GetComponentsInChildren<Consumable>()) {
+            potion->countsAsDropped = true;
+            ++potions;
+        }
+    for (const StatsNames count : {StatsNames::ActivePotions, StatsNames::ActualPotionsActiveOnPlayers})
+        HeroStats::IncrementStat(count, potions, true); // a stored run leaves its potions behind
+}
+
+// Says whether the run that begins, or goes on, has lessons.
+void DecideOnLessons(GameData& data, int page) {
+    // Who asks for the lessons in the middle of a run gets them with the next one. On its second page they are over
+    // also for who has closed the game before he looked at the map.
+    const bool isForNextRun = data.currentTutorialStep == int(Lesson::Initial) && page != 1 &&
+                              SessionData::FindInstance()->sessionRuntime > 0 && TorvexMultiplayer::IsHost();
+    if ((page > 0 && !isForNextRun) || Tutorial::isLeftOut) data.currentTutorialStep = int(Lesson::NumSteps);
+    data.wasTutorialCompleted = isForNextRun || data.currentTutorialStep != int(Lesson::Initial);
+}
 }
 
 void World::LeavePage(const LevelEntrance& exit) {
@@ -192,7 +215,10 @@ void World::InitGoToNextWorld() {
     const Ref<SceneObject> pageTurn = PageTurn();
     const bool leavesTutorial = worldSubIndex == 0;
     NextPageCutscene& pictures = *pageTurn->GetComponent<NextPageCutscene>();
-    leavesTutorial ? pictures.SetTutorialTexture() : pictures.SetMapRenderTexture();
+    if (leavesTutorial)
+        pictures.SetTutorialTexture();
+    else
+        pictures.SetMapRenderTexture();
     const int nextPage = std::exchange(worldSubIndex, std::max(0, worldSubIndex - 1)); // the picture is of the old one
     DrawMapPicture(*this, false);
     worldSubIndex = nextPage;
@@ -258,12 +284,7 @@ void World::GoToNextWorld() {
     if (worldIndex == kEpilogue && TorvexMultiplayer::IsHost())
         data.lastStoryVariantIdx = std::max(data.lastStoryVariantIdx, GameData::StoryVariant::EpilogueEntered);
 
-    // Who asks for the lessons in the middle of a run gets them with the next one. On its second page they are over
-    // also for who has closed the game before he looked at the map.
-    const bool isForNextRun = data.currentTutorialStep == int(Lesson::Initial) && worldSubIndex != 1 &&
-                              SessionData::FindInstance()->sessionRuntime > 0 && TorvexMultiplayer::IsHost();
-    if ((worldSubIndex > 0 && !isForNextRun) || Tutorial::isLeftOut) data.currentTutorialStep = int(Lesson::NumSteps);
-    data.wasTutorialCompleted = isForNextRun || data.currentTutorialStep != int(Lesson::Initial);
+    DecideOnLessons(data, worldSubIndex);
     if (!data.wasTutorialCompleted) initialWorldIndex = std::exchange(worldIndex, 0);
     WorldGenerator::initialLevel =
         data.wasTutorialCompleted ? GameMaster::gm->ChooseInitialLevel() : std::string(WorldGenerator::kTutorialStart);
@@ -317,18 +338,8 @@ void World::OnGoToNextWorld() {
         DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::pagecompleted);
     }
 
-    // What lies in the rooms left behind must not be counted off when it goes, but what a hero carries must.
-    for (const Ref<Consumable>& potion : FindAll<Consumable>(Inactive::Include)) potion->countsAsDropped = false;
-    int potions = 0;
-    for (const Hero& hero : session.activePlayers) {
-        Refresh(hero);
-        for (const Ref<Consumable>& potion : hero->GetComponentsInChildren<Consumable>()) {
-            potion->countsAsDropped = true;
-            ++potions;
-        }
-    }
-    for (const StatsNames count : {StatsNames::ActivePotions, StatsNames::ActualPotionsActiveOnPlayers})
-        HeroStats::IncrementStat(count, potions, true); // a stored run leaves its potions behind
+    for (const Hero& hero : session.activePlayers) Refresh(hero);
+    CountCarriedPotions(session);
     if (page != 0) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);
     data.cheatedComboOnPage = false;
     if (!data.continuingLastGame || !TorvexMultiplayer::IsHost()) BeginCounting(data, session);
@@ -404,7 +415,7 @@ void World::DestroyEnviroParticles() {
 
 void World::ResurrectCoOpDeadPlayerIfNeeded() {
     SessionData& session = *SessionData::FindInstance();
-    session.hasPageTurnedSinceFriendLeft = !GameData::FindInstance()->continuingLastGame; // a stored page goes on
+    session.hasPageTurnedSinceFriendLeft = !IsContinuing(); // a stored page goes on
     TorvexMultiplayer::Get()->hpWhenLeft.clear();
     for (const Hero& hero : session.activePlayers) {
         if (hero->isDead) session.Revive(hero);

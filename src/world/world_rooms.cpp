@@ -179,7 +179,7 @@ void World::OnEnterLevel() {
     ObjectPool::Get()->DisableOnLevelExit();
 
     if (currentLevel && currentLevel->wasSetup) { // the first room of a new page comes at the end of the frame
-        currentLevel->GenerateEnemiesList(false);
+        currentLevel->GenerateEnemiesList();
         ReturnObjectsDisabledOnExitToPool(true, currentLevel);
         currentLevel->CreateBloodStains();
         if (worldIndex == kEpilogue) ApplyEpilogueSetting();

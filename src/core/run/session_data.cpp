@@ -92,8 +92,7 @@ void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
     hero.speedChallengeActive = hero.isNearPackage = false;
     const Inventory& items = *hero.inventory;
     const bool areSafe = items[Modifier::SafeItems] > 0 || items[Modifier::SafeInventory] > 0;
-    if (!areSafe || GameData::FindInstance()->continuingLastGame)
-        hero.inventory->Clear(false); // a stored run has its own
+    if (!areSafe || IsContinuing()) hero.inventory->Clear(false); // a stored run has its own
     for (const Ref<ChallengeComponent>& challenge : hero.GetComponents<ChallengeComponent>()) challenge->Remove();
     for (const Ref<ChallengeReward>& reward : hero.GetComponentsInChildren<ChallengeReward>(true)) {
         Destroy(reward->Object());

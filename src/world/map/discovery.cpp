@@ -203,7 +203,7 @@ void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& slot) {
     slot.SetActive(plain->IsActiveSelf());
     Destroy(plain);
     slot.visited = room.swapedToNpcOnMap = true;
-    if (!GameData::FindInstance()->continuingLastGame) room.packageSeenInGame = false;
+    if (!IsContinuing()) room.packageSeenInGame = false;
 }
 
 void WorldMap::UpdateSecretMarker(const Level& room, int x, int y) {

@@ -30,17 +30,13 @@ constexpr int kLayoutAttempts = 51;
 constexpr int kChooserPasses = 5; // a layout may hold further choosers, and so on
 constexpr int kTrimmings = 49;
 
-bool IsContinuing() {
-    return GameData::FindInstance()->continuingLastGame;
-}
-
 // Tries layouts until the enemies in them suit the room, and finds the room's package on the way.
 class LayoutSearch {
 public:
     explicit LayoutSearch(Level& room)
         : room_(room), choosers_(FindAllIn<ChooseVariant>(*room.loadedScene, Inactive::Include)) {}
 
-    Ref<Package> Run(const std::optional<EnemyBudget>& budget) {
+    Ref<Package> Run(const EnemyBudget* budget) {
         for (int attempt = 1;; ++attempt) {
             const Ref<Package> package = ChooseLayout();
             room_.threatLevel = 0;
@@ -165,6 +161,13 @@ bool HasEnemyBudget(const Level& room, const World& world) {
     return !room.forceNoEnemies && !room.levelStatus && !room.HasBoss() && !isWherePageBegins && !room.isSecretLevel;
 }
 
+// The logo stands in the room in which a book begins, beside the border of the panel.
+void AlignLogoWithBorder(const Level& room, const World& world) {
+    const std::string name = "StartPage_Logo_" + WorldPrefix(world.worldIndex);
+    if (const Ref<SceneObject> logo = CommonTools::FindObjectInScene(*room.loadedScene, name))
+        logo->SetPosition(logo->Position() - Vec3(room.entranceAddOffset, 0));
+}
+
 bool IsLeftover(const SceneObject& root) {
     const bool waitsForOptions = NameHasAny(root.name, {"Foreground", "ControlMapper"});
     return (!root.IsActiveSelf() && !waitsForOptions) || root.GetComponent<ParticleSystem>();
@@ -185,19 +188,14 @@ void Level::StartLoading() {
 void Level::RestoreSceneState() {
     const World& world = *World::FindInstance();
     const bool isCrowded = Random(0, 100) >= 50 && world.worldSubIndex != 0;
-    const bool isForTrailer = IsForTrailers();
-    std::optional<EnemyBudget> budget(std::in_place, Round(gridSize.x * gridSize.y), isCrowded, isForTrailer);
-    sizeThreatModifier = budget->sizeThreatModifier;
-    if (!HasEnemyBudget(*this, world)) {
-        budget.reset();
-        if (!isEditorStartingLevel) maxThreatLevel = 0; // no elites, and no swap for somebody worse
-        const std::string logoName = "StartPage_Logo_" + WorldPrefix(world.worldIndex);
-        if (const Ref<SceneObject> logo = CommonTools::FindObjectInScene(*loadedScene, logoName))
-            logo->SetPosition(logo->Position() - Vec3(entranceAddOffset, 0));
-    }
+    const EnemyBudget budget(Round(gridSize.x * gridSize.y), isCrowded, IsForTrailers());
+    const bool hasBudget = HasEnemyBudget(*this, world);
+    sizeThreatModifier = budget.sizeThreatModifier;
+    if (!hasBudget && !isEditorStartingLevel) maxThreatLevel = 0; // no elites, and no swap for somebody worse
+    if (!hasBudget) AlignLogoWithBorder(*this, world);
 
     LayoutSearch layout(*this);
-    CreatePerson(*this, layout.Run(budget));
+    CreatePerson(*this, layout.Run(hasBudget ? &budget : nullptr));
     if (hasNPC != NPCType::ChaosPackageMonster) CreateDestructibles();
 
     if (!levelStatus) {

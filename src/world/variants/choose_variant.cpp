@@ -63,10 +63,6 @@ int WeightOf(const Ref<SceneObject>& variant, const World& world) {
     const bool isFavoured = world.worldIndex != kJungle && size_t(tier) < std::size(kWeightByTier);
     return rating.bonus + (isFavoured ? kWeightByTier[tier] : 1);
 }
-
-bool IsContinuing() {
-    return GameData::FindInstance()->continuingLastGame;
-}
 }
 
 // The room stores choices by the chooser's name, which its number makes unique.
