@@ -191,6 +191,17 @@ private:
     int characters_ = 0;
 };
 
+constexpr float kEndless = 1e9f; // the width of a text that isn't broken
+constexpr float kSlack = 0.01f;  // units by which a text may be too large, for rounding's sake
+
+// 0 to 2, from the left and from the top.
+int ColumnOf(TextAlign align) {
+    return int(align) % 3;
+}
+int RowOf(TextAlign align) {
+    return int(align) / 3;
+}
+
 void Mix(uint64_t& print, uint64_t value) {
     print = (print ^ value) * 0x9e3779b97f4a7c15u;
     print ^= print >> 29;
@@ -202,6 +213,7 @@ void Mix(uint64_t& print, float value) {
 
 struct TextLayout {
     uint64_t print = 0; // of everything that it was made from
+    const Font* face = nullptr;
 
     std::vector<Mark> marks;
     std::vector<Style> styles;
@@ -226,7 +238,7 @@ struct TextLayout {
     float SizeOf(const Mark& mark) const { return styles[mark.style].SizeAt(fontSize); }
 
     // Breaks the text into lines. Returns false when a word had to be cut in two.
-    bool Break(const Font& font, float width) {
+    bool Break(float width) {
         lines.clear();
         bool whole = true;
         size_t first = 0, lastBreak = 0;
@@ -239,7 +251,7 @@ struct TextLayout {
         for (size_t i = 0; i < marks.size(); ++i) {
             const Mark& mark = marks[i];
             used += mark.advance * SizeOf(mark);
-            if (used > width + 0.01f && mark.character != ' ' && mark.character != '\n' && i > first) {
+            if (used > width + kSlack && mark.character != ' ' && mark.character != '\n' && i > first) {
                 size_t at = lastBreak > first ? lastBreak : i;
                 whole = whole && at == lastBreak;
                 end(at);
@@ -252,8 +264,14 @@ struct TextLayout {
             }
         }
         if (first < marks.size() || (!marks.empty() && marks.back().character == '\n')) end(marks.size());
-        for (Line& line : lines) Measure(line, font);
+        for (Line& line : lines) Measure(line);
         return whole;
+    }
+
+    float WidestLine() const {
+        float widest = 0;
+        for (const Line& line : lines) widest = std::max(widest, line.width);
+        return widest;
     }
 
     void Draw(float width) {
@@ -274,7 +292,7 @@ struct TextLayout {
         }
     }
 
-    void Measure(Line& line, const Font& font) const {
+    void Measure(Line& line) const {
         float space = 0; // at the end of a line it counts for nothing
         line.size = line.first == line.end ? fontSize : 0;
         for (size_t i = line.first; i < line.end; ++i) {
@@ -286,8 +304,8 @@ struct TextLayout {
             else
                 line.width += std::exchange(space, 0) + width;
         }
-        line.ascent = font.ascent * line.size;
-        line.descent = font.descent * line.size;
+        line.ascent = face->ascent * line.size;
+        line.descent = face->descent * line.size;
     }
 };
 
@@ -307,87 +325,99 @@ void WorldText::GoLive() {
 }
 
 const TextLayout& Label::Layout() const {
-    Vec2 room = GetRect().Size();
-    uint64_t print = std::hash<std::string>()(text);
-    Mix(print, std::hash<std::string>()(spriteSheet));
-    Mix(print, uint64_t(reinterpret_cast<uintptr_t>(font.Get())));
-    Mix(print, uint64_t(align) << 3 | uint64_t(wrap) << 2 | uint64_t(truncate) << 1 | uint64_t(bestFit));
-    for (float value : {fontSize, lineSpacing, minSize, maxSize, room.x, room.y}) Mix(print, value);
+    const uint64_t print = Fingerprint();
     if (layout_ && layout_->print == print) return *layout_;
-
     if (!layout_) layout_ = std::make_unique<TextLayout>();
     TextLayout& made = *layout_;
     made.print = print;
     made.generation = -1;
     made.marks.clear();
     made.styles.clear();
-    const Font& face = font ? *font : *Font::Find("text");
-    made.characters = Reader(face, spriteSheet, made.marks, made.styles).Run(text);
+    made.face = font ? font.Get() : Font::Find("text");
+    made.characters = Reader(*made.face, spriteSheet, made.marks, made.styles).Run(text);
 
-    auto height = [&] {
-        float total = 0;
-        for (const Line& line : made.lines) {
-            float own = line.ascent + line.descent;
-            total += &line == &made.lines.back() ? own : LineStep(own, line.size);
-        }
-        return total;
-    };
-    constexpr float kEndless = 1e9f;
-    auto breakAt = [&](float width) {
-        const bool whole = made.Break(face, width);
-        float widest = 0;
-        for (const Line& line : made.lines) widest = std::max(widest, line.width);
-        made.size = {widest, height()};
-        return whole;
-    };
-    auto tryAt = [&](float size) {
-        made.fontSize = size;
-        const bool whole = breakAt(wrap ? room.x : kEndless);
-        return whole && made.size.x <= room.x + 0.01f && made.size.y <= room.y + 0.01f;
-    };
-    made.fontSize = fontSize;
-    made.Break(face, kEndless);
-    made.naturalWidth = 0;
-    for (const Line& line : made.lines) made.naturalWidth = std::max(made.naturalWidth, line.width);
-    if (!bestFit) {
-        tryAt(fontSize);
-    } else if (!tryAt(maxSize)) {
-        float fits = minSize, tooLarge = maxSize;
-        while (tooLarge - fits > 1) {
-            float middle = std::floor((fits + tooLarge) / 2);
-            (tryAt(middle) ? fits : tooLarge) = middle;
-            if (middle <= minSize) break;
-        }
-        tryAt(fits);
-    }
-    // Centred lines become as even as they can, so that no single word is left for the last one.
-    const int column = int(align) % 3, row = int(align) / 3;
-    if (const size_t lines = made.lines.size(); wrap && column == 1 && lines > 1) {
-        float tooNarrow = 0, fits = room.x;
-        while (fits - tooNarrow > room.x / 100) {
-            const float middle = (fits + tooNarrow) / 2;
-            (made.Break(face, middle) && made.lines.size() == lines ? fits : tooNarrow) = middle;
-        }
-        breakAt(fits);
-    }
-    while (truncate && made.lines.size() > 1 && made.size.y > room.y + 0.01f) {
+    FitsAt(fontSize, kEndless, made);
+    made.naturalWidth = made.size.x;
+    ChooseSize(made);
+    if (wrap && ColumnOf(align) == 1) EvenOut(made);
+    while (truncate && made.lines.size() > 1 && made.size.y > GetRect().Size().y + kSlack) {
         made.lines.pop_back();
-        made.size.y = height();
+        made.size.y = HeightOf(made);
     }
+    PlaceMarks(made);
+    return made;
+}
 
+uint64_t Label::Fingerprint() const {
+    const Vec2 room = GetRect().Size();
+    uint64_t print = std::hash<std::string>()(text);
+    Mix(print, std::hash<std::string>()(spriteSheet));
+    Mix(print, uint64_t(reinterpret_cast<uintptr_t>(font.Get())));
+    Mix(print, uint64_t(align) << 3 | uint64_t(wrap) << 2 | uint64_t(truncate) << 1 | uint64_t(bestFit));
+    for (float value : {fontSize, lineSpacing, minSize, maxSize, room.x, room.y}) Mix(print, value);
+    return print;
+}
+
+float Label::HeightOf(const TextLayout& made) const {
+    float total = 0;
+    for (const Line& line : made.lines) {
+        const float own = line.ascent + line.descent;
+        total += &line == &made.lines.back() ? own : LineStep(own, line.size);
+    }
+    return total;
+}
+
+// Breaks the text at that font size. Returns false when it is too large for the rectangle, or a word had to be cut.
+bool Label::FitsAt(float size, float width, TextLayout& made) const {
+    const Vec2 room = GetRect().Size();
+    made.fontSize = size;
+    const bool isWhole = made.Break(width);
+    made.size = {made.WidestLine(), HeightOf(made)};
+    return isWhole && made.size.x <= room.x + kSlack && made.size.y <= room.y + kSlack;
+}
+
+void Label::ChooseSize(TextLayout& made) const {
+    const float width = wrap ? GetRect().Size().x : kEndless;
+    if (!bestFit) {
+        FitsAt(fontSize, width, made);
+        return;
+    }
+    if (FitsAt(maxSize, width, made)) return;
+    float fits = minSize, tooLarge = maxSize;
+    while (tooLarge - fits > 1) {
+        const float middle = std::floor((fits + tooLarge) / 2);
+        (FitsAt(middle, width, made) ? fits : tooLarge) = middle;
+        if (middle <= minSize) break;
+    }
+    FitsAt(fits, width, made);
+}
+
+// Makes the lines as even as they can be, so that no single word is left for the last one.
+void Label::EvenOut(TextLayout& made) const {
+    const size_t lines = made.lines.size();
+    if (lines < 2) return;
+    const float room = GetRect().Size().x;
+    float tooNarrow = 0, fits = room;
+    while (fits - tooNarrow > room / 100) {
+        const float middle = (fits + tooNarrow) / 2;
+        (made.Break(middle) && made.lines.size() == lines ? fits : tooNarrow) = middle;
+    }
+    FitsAt(made.fontSize, fits, made);
+}
+
+void Label::PlaceMarks(TextLayout& made) const {
     made.places.resize(made.marks.size());
     made.shown = made.lines.empty() ? 0 : made.lines.back().end;
-    Rect own = GetRect().Local();
-    float top = own.Max().y - (own.height - made.size.y) * float(row) / 2;
+    const Rect own = GetRect().Local();
+    float top = own.Max().y - (own.height - made.size.y) * float(RowOf(align)) / 2;
     for (const Line& line : made.lines) {
-        Vec2 pen{own.x + (own.width - line.width) * float(column) / 2, top - line.ascent};
+        Vec2 pen{own.x + (own.width - line.width) * float(ColumnOf(align)) / 2, top - line.ascent};
         for (size_t i = line.first; i < line.end; ++i) {
             made.places[i] = pen;
             pen.x += made.marks[i].advance * made.SizeOf(made.marks[i]);
         }
         top -= LineStep(line.ascent + line.descent, line.size);
     }
-    return made;
 }
 
 int Label::LineCount() const {

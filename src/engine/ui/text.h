@@ -41,7 +41,14 @@ protected:
     virtual float LineStep(float lineHeight, float size) const = 0;
 
 private:
-    const TextLayout& Layout() const;
+    const TextLayout& Layout() const; // made anew when something changed
+    // Its steps, in their order.
+    uint64_t Fingerprint() const; // changes with everything that the layout is made from
+    void ChooseSize(TextLayout& made) const;
+    void EvenOut(TextLayout& made) const;
+    void PlaceMarks(TextLayout& made) const;
+    float HeightOf(const TextLayout& made) const;
+    bool FitsAt(float size, float width, TextLayout& made) const;
     mutable std::unique_ptr<TextLayout> layout_;
 };
 
