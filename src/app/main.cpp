@@ -107,6 +107,36 @@ std::optional<GameData::GameMode> ModeNamed(const std::string& name) {
     return GameData::GameMode(mode);
 }
 
+// Throws when options don't go together.
+void Check(const Settings& settings) {
+    const bool isAboutSelfPlay = settings.pages || settings.book || settings.page || settings.mortal ||
+                                 settings.saveAfter || settings.interruptions || settings.isForTwo ||
+                                 !settings.mode.empty();
+    if (isAboutSelfPlay && !settings.selfPlay)
+        throw GameError("--pages, --book, --page, --mode, --for-two, --mortal, --save-after and --interrupt go with "
+                        "--self-play.");
+    ModeNamed(settings.mode);
+    if (settings.speed && !settings.PlaysTogether()) throw GameError("--speed goes with --self-play online.");
+    if (settings.kickAfter && !(settings.selfPlay && settings.host))
+        throw GameError("--kick-after goes with --self-play --host.");
+    if (settings.host && settings.join) throw GameError("A game can be hosted or joined, but not both.");
+    if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
+}
+
+// Fills in what follows from the options that were given.
+void Complete(Settings& settings) {
+    if (!settings.boss.empty()) {
+        const DamageSource boss = BossNamed(settings.boss);
+        if (settings.PlaysTogether())
+            settings.book = DamageInfo::BookOfBoss(boss) + 1; // two begin a run, and go to him
+        else
+            settings.room = QuickStart::kQuickestRoom;
+    }
+    if (settings.interruptions) settings.pages = std::max(1, settings.pages);
+    // A failure must say how it is repeated.
+    if (settings.selfPlay && !settings.seed) settings.seed = int(std::random_device()() % 1000000) + 1;
+}
+
 Settings Read(const std::vector<std::string>& words) {
     Settings settings;
     for (size_t i = 0; i < words.size(); ++i) {
@@ -124,27 +154,8 @@ Settings Read(const std::vector<std::string>& words) {
         if (error != std::errc() || end != value.data() + value.size() || settings.*option->number <= 0)
             throw GameError(Join(option->name, " needs a whole number above 0, not ", value));
     }
-    if (!settings.selfPlay &&
-        (settings.pages || settings.book || settings.page || settings.mortal || settings.saveAfter ||
-         settings.interruptions || settings.isForTwo || !settings.mode.empty()))
-        throw GameError("--pages, --book, --page, --mode, --for-two, --mortal, --save-after and --interrupt go with "
-                        "--self-play.");
-    ModeNamed(settings.mode);
-    if (settings.speed && !settings.PlaysTogether()) throw GameError("--speed goes with --self-play online.");
-    if (settings.kickAfter && !(settings.selfPlay && settings.host))
-        throw GameError("--kick-after goes with --self-play --host.");
-    if (settings.host && settings.join) throw GameError("A game can be hosted or joined, but not both.");
-    if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
-    if (!settings.boss.empty()) {
-        const DamageSource boss = BossNamed(settings.boss);
-        if (settings.PlaysTogether())
-            settings.book = DamageInfo::BookOfBoss(boss) + 1; // two begin a run, and go to him
-        else
-            settings.room = QuickStart::kQuickestRoom;
-    }
-    if (settings.interruptions) settings.pages = std::max(1, settings.pages);
-    // A failure must say how it is repeated.
-    if (settings.selfPlay && !settings.seed) settings.seed = int(std::random_device()() % 1000000) + 1;
+    Check(settings);
+    Complete(settings);
     return settings;
 }
 
@@ -260,6 +271,16 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
                          ": ", player.Failure(), "\n  picture: ", picture));
 }
 
+void BeginIn(const std::string& room) {
+    // The game opens the bundles of its worlds on the way there, which is left out here.
+    if (!Bundles::Has("scene", room)) Bundles::OpenFolder(folders::Content() + "/AssetBundles");
+    Scenes::Load(room);
+    // No title was there to read the pictures behind. Whatever is seen before they are ready is read at once, or the
+    // room and the HUD would come in piece by piece.
+    for (const char* shared : {"core/", "playeratlas/", "spriteatlasbundle/"}) Atlases::Load(shared);
+    Atlases::SetPatient(true);
+}
+
 void Play(const Settings& settings, bool window) {
     ExpectCoreContent();
     std::optional<FirstError> error;
@@ -271,26 +292,20 @@ void Play(const Settings& settings, bool window) {
         script = PlayScript(*text, settings.script);
     }
     Tutorial::isLeftOut = settings.book || !settings.boss.empty() || !settings.room.empty();
-    if (!settings.room.empty()) {
-        // The game opens the bundles of its worlds on the way there, which is left out here.
-        if (!Bundles::Has("scene", settings.room)) Bundles::OpenFolder(folders::Content() + "/AssetBundles");
-        Scenes::Load(settings.room);
-        // No title was there to read the pictures behind. Whatever is seen before they are ready is read at once, or
-        // the room and the HUD would come in piece by piece.
-        for (const char* shared : {"core/", "playeratlas/", "spriteatlasbundle/"}) Atlases::Load(shared);
-        Atlases::SetPatient(true);
-    } else if (!Scenes::BuildList().empty()) {
+    if (!settings.room.empty())
+        BeginIn(settings.room);
+    else if (!Scenes::BuildList().empty())
         Scenes::Load(0);
-    }
 
     if (!settings.boss.empty() && !settings.PlaysTogether()) {
         for (int frame = 0; frame < 2; ++frame) Engine::Frame(0); // the managers come with the first room
         QuickStart::BossFight(BossNamed(settings.boss));
     }
 
-    // A picture alone shows the game after its first second.
-    int frames = settings.frames ? settings.frames : !settings.picture.empty() && settings.script.empty() ? 60 : 0;
-    int fps = settings.framesPerSecond ? settings.framesPerSecond : window ? 0 : 60;
+    int frames = settings.frames, fps = settings.framesPerSecond;
+    const bool wantsOnlyPicture = !settings.picture.empty() && settings.script.empty();
+    if (!frames && wantsOnlyPicture) frames = 60; // it shows the game after its first second
+    if (!fps && !window) fps = 60;
     const float frameTime = fps ? 1 / float(fps) : 0;
     const auto goesOn = [&] {
         KeepPace(settings);

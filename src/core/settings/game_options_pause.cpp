@@ -4,20 +4,27 @@
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
+#include "core/run/end_world_panel.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "core/start/build_version.h"
+#include "devtools/cheat_items_panel.h"
 #include "devtools/cheats_panel.h"
 #include "devtools/developer_tools.h"
 #include "engine/input/input.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/death/death_resurrection_ui.h"
+#include "npcs/interactable_item_ui.h"
+#include "ui/hud/boss_ui.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/options/quality_adjuster.h"
+#include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/main_panel.h"
 #include "ui/panels/pause_menu_panel.h"
+#include "ui/panels/play_game_panel.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 #include "world/world_map.h"
@@ -26,15 +33,8 @@ namespace {
 using GameState = GameMaster::GameState;
 using Panel = MainMenu::Panel;
 
-// While one of these is open, the pause menu stays shut.
-constexpr const char* kScreensInTheWay[] = {"GameOverPanel", "InteractableItemUI",  "BossUI",       "CheatItemsPanel",
-                                            "EndWorldPanel", "DeathResurrectionUI", "PlayGamePanel"};
-
-bool IsInTheWay(const Component& component) {
-    return std::ranges::any_of(kScreensInTheWay, [&](const char* name) {
-        const ClassInfo* screen = ClassInfo::Find(name);
-        return screen && component.Class().IsA(*screen);
-    });
+template <class... Screens> bool IsAnyOpen(const UIRoot& screens) {
+    return (screens.GetComponentInChildren<Screens>() || ...);
 }
 
 bool IsShown(const Ref<SceneObject>& object) {
@@ -76,8 +76,8 @@ bool GameOptions::canOpenPauseMenu() const {
     if (world->needToLoadLevels && world->canStartLoading && !world->isDoneLoading) return false;
     Ref<InGameUI> hud = GameMaster::gm->inGameUi;
     if (IsShown(screens->guiEvent) || (hud && IsShown(hud->openNextPageCutscene))) return false;
-    return std::ranges::none_of(screens->GetComponentsInChildren<Component>(),
-                                [](const Ref<Component>& component) { return IsInTheWay(*component); });
+    return !IsAnyOpen<GameOverPanel, InteractableItemUI, BossUI, CheatItemsPanel, EndWorldPanel, DeathResurrectionUI,
+                      PlayGamePanel>(*screens);
 }
 
 void GameOptions::PauseGame(bool isRemotePause_, bool isLoadingPause_, bool isAwaitingForContinuePause_) {
