@@ -11,8 +11,8 @@ namespace CommonTools {
 // Takes a light from the pool and places it at the object. The light does not follow the object.
 Ref<SceneObject> CreateLightSource(const Ref<SceneObject>& followedObject, float size, bool additive, int& poolIdx);
 
-// Selects `button` if nothing is selected, so that pads and keys can navigate. With `refreshHighlight` it is always
-// selected and highlighted.
+// Selects `button` if nothing is selected and a pad or the menus' keys are in use; UIRoot's function of this name waits
+// for a pad. With `refreshHighlight` the button is always selected and highlighted.
 void ActivateDefaultButtonIfNeeded(const Ref<SceneObject>& button, bool refreshHighlight);
 
 Ref<InputPlayer> GetJoiningPlayer(); // the player who pressed to join in this frame, if any

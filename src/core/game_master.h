@@ -73,7 +73,7 @@ public:
     Ref<AndroidInput> androidInput; // the controls on a touch screen
     std::shared_ptr<OnlineRequestsModule> onlineRequests;
     std::map<int, float> joystickVibrationValues; // how strongly a joystick rumbles now, by its id
-    // Platform flags. Keyboard, mouse and pads work regardless of them.
+    // Platform flags. Nothing asks for them: keyboard, mouse, pads and touch work wherever they are there.
     static constexpr bool IsXboxOne = false, IsWindows = false, IsLinux = false, IsOSX = false, IsStandalone = false,
                           IsDRMFree = false, IsGOG = false, IsPS4 = false, IsSwitch = false,
                           IsTouchScreenPlatform = true;
@@ -123,6 +123,7 @@ public:
     static void ReportSession(std::string_view) {}
     static void ReportEvent(std::string_view, const std::vector<std::string>&, const std::vector<std::string>&) {}
 
+    // The frame limit by GameOptions::FPSLimitSetting. No screen offers it: players choose the targetFrameRateValue.
     static int FPSMultiplierFromSetting(int setting);
     void ApplyTargetFPS();
 

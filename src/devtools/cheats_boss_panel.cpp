@@ -45,12 +45,8 @@ void BeginFight(const CheatsBossPanel::BossElement& boss) {
 }
 
 bool CheatsBossPanel::IsCurrentWorldDamageSource(DamageSource damageSource) {
-    const int book = DamageInfo::IsW04Boss(damageSource)   ? 3
-                     : DamageInfo::IsW03Boss(damageSource) ? 2
-                     : DamageInfo::IsW02Boss(damageSource) ? 1
-                                                           : 0;
     const int current = World::FindInstance()->worldIndex;
-    return book == current || current < 0 || current > kEpilogue;
+    return DamageInfo::BookOfBoss(damageSource) == current || current < 0 || current > kEpilogue;
 }
 
 void CheatsBossPanel::Enabled() {

@@ -76,7 +76,10 @@ void Engine::Frame(float seconds) {
     Input::BeginFrame();
     Network::Deliver();
     // Without a window a run must repeat exactly, however busy the machine is.
-    options.window ? Workers::Deliver() : Workers::Finish();
+    if (options.window)
+        Workers::Deliver();
+    else
+        Workers::Finish();
     for (int i = 0; i < steps; ++i) {
         LifeCycle::RunStarts();
         LifeCycle::RunPass(ClassInfo::kFixedUpdate);

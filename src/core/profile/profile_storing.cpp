@@ -96,11 +96,12 @@ void ApplyLooks(GameData& data, StorageData& file) {
     PlatformerCharacter2D &first = *data.sessionData->players.at(0), &second = *data.sessionData->players.at(1);
     if (first.playerCustomizables[Index(Look::Gender)].value != 0)
         data.sessionData->player->ReinitializeAfterGenderChange();
-    if (UIRoot::Get()) // its buttons know what has to be earned
-        for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->players)
-            if (!GameData::CheckChosenHeadAvailability(hero))
-                hero->playerCustomizables[Index(Look::Head)].value = data.playerCustomizables[Index(Look::Head)].value =
-                    0;
+    const bool isKnownWhatIsEarned = bool(UIRoot::Get()); // by its buttons
+    for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->players) {
+        if (!isKnownWhatIsEarned || GameData::CheckChosenHeadAvailability(hero)) continue;
+        hero->playerCustomizables[Index(Look::Head)].value = 0;
+        data.playerCustomizables[Index(Look::Head)].value = 0;
+    }
     first.ApplyCustomization();
     if (file.GetIntValue("HC2.Gender", 1) != 0) second.ReinitializeAfterGenderChange();
     second.ApplyCustomization();

@@ -58,7 +58,8 @@ void LoseSkills(GameData& data) {
             skills[i].value = 0;
 }
 
-// Gives the hero what some items carry over from the run before, in place of what he would start with.
+// Gives the hero what `saveItem` has kept from the run before, in place of what he would start with. No item sets that
+// at present: the last will keeps his things without it.
 void GiveSavedItems(PlatformerCharacter2D& hero) {
     for (const Ref<InventoryItem>& item : std::exchange(hero.savedInventoryItems, {})) {
         if (!item) continue;

@@ -221,5 +221,8 @@ std::string GameData::ToJson(GameData& gameData) {
 
 void GameData::OverrideValuesFromSave(const std::string& jsonGameData) {
     const ProfileOfRun stored = ProfileOfRun::Read(*this, jsonGameData);
-    TorvexMultiplayer::IsHost() ? TakeAsHost(*this, stored) : TakeAsGuest(*this, stored);
+    if (TorvexMultiplayer::IsHost())
+        TakeAsHost(*this, stored);
+    else
+        TakeAsGuest(*this, stored);
 }

@@ -158,13 +158,14 @@ void SelfPlayer::FollowRun() {
     const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu && !mayGoOn;
     // A client comes back there when its host leaves.
     const bool wasClient = std::exchange(isClient_, !TorvexMultiplayer::IsHost());
-    const bool hasSaidSo =
-        Time::Now() > notes_.LeftAt() + kFarewell; // the friend has to hear of the last change of rooms
-    const bool hasEnough = hasSaidSo && bot_.options.pages > 0 && std::ssize(pagesDone_) >= bot_.options.pages;
+    const bool wasLeftByHost = wasClient && !isClient_;
     const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
+    const bool hasEnded = isAtTitle || beginsAnew || wasLeftByHost || bot_.isDone;
     const SelfPlayOptions& options = bot_.options;
-    isOver_ = (hasEnough && !hasDied_) ||
-              (options.interruptions == 0 && (isAtTitle || beginsAnew || (wasClient && !isClient_) || bot_.isDone));
+    const bool hasEnough = options.pages > 0 && std::ssize(pagesDone_) >= options.pages && !hasDied_;
+    // The friend has to hear of the last change of rooms.
+    const bool hasSaidSo = Time::Now() > notes_.LeftAt() + kFarewell;
+    isOver_ = (hasEnough && hasSaidSo) || (hasEnded && options.interruptions == 0);
     const bool playsToTheEnd = !options.isMortal && !options.pages && !options.saveAfter && !options.isOnline;
     if (isOver_ && playsToTheEnd && !HasCompletedMode()) Fail("the run ended before the game did");
     if (bot_.hero && !isOver_) FollowPlay(*bot_.hero);

@@ -92,7 +92,8 @@ void AndroidInput::Update() {
 
 void AndroidInput::SetMobileView(bool isOn) {
     mobileView = isOn;
-    ShowAll(childs, true); // counters pass their state on only while both places are switched on
+    // A counter takes the state of its animator along to its other place. Animators run only on what is switched on.
+    ShowAll(childs, true);
     SetDisplayedPlayer();
     ShowAll(childs, isOn);
 }

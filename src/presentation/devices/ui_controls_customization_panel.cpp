@@ -96,8 +96,12 @@ void SetEditing(bool isEditing) {
     touch.editMode = isEditing;
     for (const Ref<TouchRegion>& region : touch.GetComponentsInChildren<TouchRegion>(true))
         region->SetEnabled(!isEditing);
-    for (const Ref<SceneObject>& button : touch.movableButtons)
-        isEditing ? MakeButtonSelectable(*button) : MakeButtonPlayable(*button);
+    for (const Ref<SceneObject>& button : touch.movableButtons) {
+        if (isEditing)
+            MakeButtonSelectable(*button);
+        else
+            MakeButtonPlayable(*button);
+    }
     if (!isEditing && !touch.mobileView)
         for (const Ref<SceneObject>& control : touch.childs) control->SetActive(false);
 }

@@ -54,9 +54,7 @@ void FastTravelButton::Update() {
 void FastTravelButton::FollowPointer() {
     const Vec2 toPointer = Input::Pointer() - entranceRect->Bounds().Center();
     if (toPointer.Length() >= kPointerReach * float(Renderer::Height())) return;
-    const bool isBehind =
-        (direction == Direction::Down && toPointer.y > 0) || (direction == Direction::Up && toPointer.y < 0) ||
-        (direction == Direction::Left && toPointer.x > 0) || (direction == Direction::Right && toPointer.x < 0);
+    const bool isBehind = toPointer.Dot(LevelEntrance::DirectionToVector(direction)) < 0;
     if (isBehind) ChangeDirection();
 }
 // Runs before the map, so that one tap turns a button and travels.

@@ -121,12 +121,10 @@ void ReplaceDirectionSaw::Start() {
     const bool left = touches({-1, 0}), right = touches({1, 0}), up = touches({0, 1}), down = touches({0, -1});
     const int sides = left + right + up + down;
     if (sides == 0) return;
-    Ref<SceneObject> saw; // none for one that is buried
-    if (sides <= 2)
-        saw = left || right ? sideSaw : up ? topSaw : downSaw;
-    else if (sides == 3)
-        saw = !left || !right ? sideSaw : up ? topSaw : downSaw;
-    if (saw) LightAll(*Instantiate(saw, Position()));
+    const bool isBuried = sides == 4, isInNotch = sides == 3; // a notch is open to one side
+    const bool isOnWall = isInNotch ? left != right : left || right;
+    const Ref<SceneObject>& saw = isOnWall ? sideSaw : up ? topSaw : downSaw;
+    if (saw && !isBuried) LightAll(*Instantiate(saw, Position()));
     Destroy(Object());
     replaced = true;
 }

@@ -64,7 +64,10 @@ Step ChooseInPauseMenu(Moment& moment) {
     }
     const SceneObject& button = *UIRoot::Get()->PauseMenuPanel()->Object().FindChild(moment.key, true);
     moment.hasBegun = button.IsActive() && button.GetComponent<Button>()->IsInteractable();
-    moment.hasBegun ? Click(button) : moment.bot.controls.Tap("Cancel");
+    if (moment.hasBegun)
+        Click(button);
+    else
+        moment.bot.controls.Tap("Cancel");
     return Step::Acts;
 }
 
