@@ -16,6 +16,7 @@
 #include "progression/challenge_component.h"
 #include "world/generator/room_names.h"
 #include "world/level_entrance.h"
+#include "world/rooms/enemy_count.h"
 #include "world/world.h"
 #include "world/world_generator.h"
 #include "world/world_map.h"
@@ -48,9 +49,7 @@ Ref<Component> ComponentNamed(const SceneObject& object, std::string_view classN
 
 std::vector<Enemy> EnemiesAndProps(const Level& room) {
     std::vector<Enemy> found = room.enemiesOnLevel;
-    const auto add = [&](const Enemy& enemy) {
-        if (!std::ranges::count(found, enemy)) found.push_back(enemy);
-    };
+    const auto add = [&](const Enemy& enemy) { AddOnce(found, enemy); };
     std::ranges::for_each(FindAllIn<DamageableObjectEnemy>(*room.loadedScene), add);
     for (const Enemy& thing : FindAllIn<DamageableObjectEnemy>(*room.loadedScene, Inactive::Include)) {
         const DamageSource kind = thing->damageInfo.source;
@@ -175,19 +174,23 @@ void PrepareForPlay(const Room& room) {
             contract->chosenTargetLevel = room;
 }
 
+// Returns nothing for items that have no class of their own to be read into.
+std::string_view KindOfPackage(std::string_view className) {
+    for (const std::string_view kind : kPackageKinds)
+        if (NameHas(className, kind)) return kind;
+    return std::ranges::count(kPackagesByWholeName, className) ? className : "";
+}
+
 void Restore(InteractableItem& item, std::string_view className, std::string_view fields) {
-    const SceneObject& object = item.Object();
-    const auto* kind = std::ranges::find_if(
-        kPackageKinds, [&](std::string_view name) { return className.find(name) != std::string_view::npos; });
-    if (kind == std::end(kPackageKinds) && !std::ranges::count(kPackagesByWholeName, className)) {
-        if (std::ranges::none_of(kNeverRestored, [&](auto name) { return bool(ComponentNamed(object, name)); }))
-            FromJson(item, fields);
+    const auto has = [&](std::string_view name) { return bool(ComponentNamed(item.Object(), name)); };
+    const std::string_view kind = KindOfPackage(className);
+    if (kind.empty()) {
+        if (std::ranges::none_of(kNeverRestored, has)) FromJson(item, fields);
         return;
     }
-    const std::string_view name = kind == std::end(kPackageKinds) ? className : *kind;
-    const Ref<Component> package = ComponentNamed(object, name);
-    if (!package || (name == "PackageChest" && ComponentNamed(object, "PackageChestTwitch"))) return;
-    FromJson(*package, fields);
+    const bool isForVotes = kind == "PackageChest" && has("PackageChestTwitch"); // its offers come from the audience
+    if (!has(kind) || isForVotes) return;
+    FromJson(*ComponentNamed(item.Object(), kind), fields);
     item.overwrittenValues = true;
 }
 

@@ -29,6 +29,7 @@
 #include "world/level_entrance.h"
 #include "world/props/level_settings.h"
 #include "world/props/move_according_to_level_height.h"
+#include "world/rooms/enemy_count.h"
 #include "world/variants/choose_epilogue_setting_variant.h"
 #include "world/world.h"
 #include "world/world_map.h"
@@ -50,8 +51,7 @@ void ForgetWhatWasNear(PlatformerCharacter2D& hero) {
 // A room that sleeps can't be searched for who is in it, and the stored run has to know.
 void NoteEnemies(Level& room, int worldIndex) {
     const auto note = [&](const std::vector<Ref<DamageableObjectEnemy>>& enemies) {
-        for (const Ref<DamageableObjectEnemy>& enemy : enemies)
-            if (!std::ranges::count(room.enemiesOnLevel, enemy)) room.enemiesOnLevel.push_back(enemy);
+        for (const Ref<DamageableObjectEnemy>& enemy : enemies) AddOnce(room.enemiesOnLevel, enemy);
     };
     note(FindAllIn<DamageableObjectEnemy>(*room.loadedScene));
     if (worldIndex != kFactory && worldIndex != kHive) return;

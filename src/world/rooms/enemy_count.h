@@ -1,4 +1,7 @@
 #pragma once
+#include "engine/objects/ref.h"
+
+#include <vector>
 
 class DamageableObjectEnemy;
 
@@ -6,3 +9,5 @@ class DamageableObjectEnemy;
 void ShowEnemiesInRoom();
 // Call this before taking away an enemy that nobody could kill: the page then counts as cleared without it.
 void ForgetMeeting(const DamageableObjectEnemy& enemy);
+// Lists an enemy, unless it is listed or there is none.
+void AddOnce(std::vector<Ref<DamageableObjectEnemy>>& enemies, const Ref<DamageableObjectEnemy>& enemy);

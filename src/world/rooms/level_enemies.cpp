@@ -57,10 +57,6 @@ void KeepOneShieldDrone(const Scene& scene) {
     for (const Ref<SceneObject>& drone : drones) drone->SetActive(drone == kept);
 }
 
-void AddOnce(EnemyList& enemies, const Ref<DamageableObjectEnemy>& enemy) {
-    if (enemy && !std::ranges::count(enemies, enemy)) enemies.push_back(enemy);
-}
-
 std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int worldIndex) {
     EnemyList enemies = FindAllIn<DamageableObjectEnemy>(scene);
     if (worldIndex == kFactoryBook)
@@ -261,6 +257,10 @@ void Level::GenerateEnemiesList(bool) {
     if (stats.statsValues.empty()) return; // no run has begun
     stats[StatsNames::EnemiesInRoom] += int(enemiesOnLevel.size());
     ShowEnemiesInRoom();
+}
+
+void AddOnce(EnemyList& enemies, const Ref<DamageableObjectEnemy>& enemy) {
+    if (enemy && !std::ranges::count(enemies, enemy)) enemies.push_back(enemy);
 }
 
 void ShowEnemiesInRoom() {
