@@ -274,6 +274,21 @@ struct TextLayout {
         return widest;
     }
 
+    // Letters are drawn at the size they have on the screen. While that changes from frame to frame, as in a button
+    // that swells, they are stretched instead, within limits: a camera may glide for many seconds.
+    void DrawAt(float screenScale, float outline) {
+        const bool atRest = std::exchange(askedScale, screenScale) == screenScale || scale == 0;
+        const bool isDue = atRest ? scale != screenScale : screenScale > scale * kMostStretched;
+        if (generation == Font::Generation() && ink == outline && !isDue) return;
+        if (isDue) scale = screenScale;
+        ink = outline;
+        generation = Font::Generation();
+        patches.clear();
+        if (outline > 0) Draw(outline); // all of the ink lies below all of the letters
+        inked = patches.size();
+        Draw(0);
+    }
+
     void Draw(float width) {
         for (size_t i = 0; i < shown; ++i) {
             const Mark& mark = marks[i];
@@ -443,21 +458,9 @@ void Label::Paint(Painter& painter, const Placement& place, float alpha) {
     Layout();
     TextLayout& made = *layout_;
 
-    // Letters are drawn at the size they have on the screen. While that changes from frame to frame, as in a button
-    // that swells, they are stretched instead, within limits: a camera may glide for many seconds.
     float scale = place.yAxis.Length();
     if (!painter.IsScreen()) scale *= float(Renderer::Height()) / painter.Visible(place.position.z).height;
-    bool atRest = std::exchange(made.askedScale, scale) == scale || made.scale == 0;
-    const bool isDue = atRest ? made.scale != scale : scale > made.scale * kMostStretched;
-    if (made.generation != Font::Generation() || made.ink != outline || isDue) {
-        if (isDue) made.scale = scale;
-        made.ink = outline;
-        made.generation = Font::Generation();
-        made.patches.clear();
-        if (outline > 0) made.Draw(outline); // all of the ink lies below all of the letters
-        made.inked = made.patches.size();
-        made.Draw(0);
-    }
+    made.DrawAt(scale, outline);
 
     const Color ink = outlineColor.WithAlpha(outlineColor.a * shade.a);
     auto colorOf = [&](size_t patch) {
