@@ -1,10 +1,10 @@
 #include "allocations.h"
+#include "core/run/run_life_cycle.h"
 #include "core/start/common_elements_loader.h"
 #include "devtools/self_play/self_player.h"
 #include "engine/log.h"
 #include "game_bench.h"
 #include "memory_in_use.h"
-#include "ui/gameplay_tools.h"
 
 #include <benchmark/benchmark.h>
 

@@ -133,6 +133,7 @@ private:
     bool wasShootInput = false, wasJustFireInput = false, blockAutoFireUntilReleased = false;
 };
 
-// Both return an empty reference when the hero has none.
+// These return an empty reference when the hero has none.
 Ref<Firearm> GunInHand(const PlatformerCharacter2D& hero);
+Ref<Firearm> GunInChosenSlot(const PlatformerCharacter2D& hero);      // the one that an offered gun would replace
 Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero); // the hit box of the hero's melee attack

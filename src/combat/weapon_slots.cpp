@@ -44,6 +44,13 @@ Ref<Firearm> GunInHand(const PlatformerCharacter2D& hero) {
     return hands && !hands->firearms.empty() ? hands->firearms[0] : nullptr;
 }
 
+Ref<Firearm> GunInChosenSlot(const PlatformerCharacter2D& hero) {
+    const PlayerWeaponController& hands = *hero.playerWeaponController;
+    const std::vector<Ref<Firearm>> guns = hands.GetFirearms();
+    const auto chosen = std::ranges::find(guns, hands.chosenSlot, &Firearm::slot);
+    return chosen == guns.end() ? GunInHand(hero) : *chosen;
+}
+
 Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero) {
     return hero.playerWeaponController ? hero.playerWeaponController->meleeWeaponCollider : nullptr;
 }

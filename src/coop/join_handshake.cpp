@@ -5,19 +5,16 @@
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "core/start/common_elements_loader.h"
 #include "engine/log.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "ui/gameplay_tools.h"
 #include "ui/looks/customize_hero_ui.h"
 #include "ui/ui_root.h"
 #include "world/level.h"
-
-MESSAGE(RequestGameStateMessage, 2, ActsOn::Host)
-MESSAGE(GameJoinedMessage, 33)
 
 namespace {
 constexpr Vec3 kBesideFriend{0.5f, 0};

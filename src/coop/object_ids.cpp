@@ -7,8 +7,6 @@
 #include "world/level_entrance.h"
 #include "world/world.h"
 
-MESSAGE(AssignObjectIDMessage, 57, ActsOn::Client)
-
 namespace {
 constexpr size_t kMostUnboundIDs = 1000; // far more than a room has objects
 
@@ -34,29 +32,29 @@ void AssignObjectIDMessage::Process() {
     if (objectID < SyncedObject::kFirstHostID || !std::isfinite(objectPosition.LengthSquared()))
         return LogWarning("AssignObjectIDMessage: dropped, its id or place is out of range");
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (waiting.size() + (room ? room->objectIDsPendingAssignment.size() : 0) >= kMostUnboundIDs)
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    if (hub.receivedIDs.size() + (room ? room->objectIDsPendingAssignment.size() : 0) >= kMostUnboundIDs)
         return LogWarning("AssignObjectIDMessage: dropped, too many ids have no object");
-    waiting.push_back({objectID, objectPosition, prefabID});
-    HandToRoom();
+    hub.receivedIDs.push_back({objectID, objectPosition, prefabID});
+    hub.HandReceivedIDsToRoom();
 }
 
 // All ids come again when the client has loaded a page, and must not bind a second object.
-void AssignObjectIDMessage::HandToRoom() {
-    if (waiting.empty() || IsOnTheWay()) return;
+void TorvexMultiplayer::HandReceivedIDsToRoom() {
+    if (receivedIDs.empty() || IsOnTheWay()) return;
     Level& room = *CurrentRoom();
-    for (const Received& id : waiting)
+    for (const ReceivedID& id : receivedIDs)
         if (!KnowsID(room, id.objectID))
-            room.objectIDsPendingAssignment.push_back({id.objectID, id.objectPosition, id.prefabID});
-    waiting.clear();
+            room.objectIDsPendingAssignment.push_back({id.objectID, id.position, id.prefabID});
+    receivedIDs.clear();
     room.TryToAssignPendingObjectIDs();
 }
 
 // Whatever the host has numbered in its room is announced: enemies, crates, barrels. That changes only when a number is
 // given or the heroes change rooms.
 void TorvexMultiplayer::ShareObjectIDs() {
-    AssignObjectIDMessage& message = AssignObjectIDMessage::instance();
-    if (!IsHost()) return message.HandToRoom();
-    message.waiting.clear();
+    if (!IsHost()) return HandReceivedIDsToRoom();
+    receivedIDs.clear();
     if (!isOnlineMultiplayer || clientNeedsInitialWorldData || clientNeedsNextPageWorldData ||
         isAwaitingForClientLoading) { // it has no room yet
         lastShared_ = {};

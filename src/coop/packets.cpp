@@ -138,7 +138,8 @@ void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
             const MessageType type{code};
             if (type == MessageType::PlayerPositionMessage && size < kPositionSize)
                 LogError("PlayerPositionMessage received too short: ", size);
-            MultiplayerMessage* message = size_t(code) < messages.size() ? messages[size_t(code)].get() : nullptr;
+            MultiplayerMessage* message =
+                size_t(code) < messagesByCode.size() ? messagesByCode[size_t(code)].get() : nullptr;
             if (!message) return SkipUnknown(type);
             if (type == MessageType::GameState) gameStateReceived = true;
             message->Read(packet, sender);

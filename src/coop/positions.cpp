@@ -12,9 +12,6 @@
 #include "ui/hud/health_bar.h"
 #include "world/level.h"
 
-MESSAGE(ObjectPositionMessage, 1)
-MESSAGE(PlayerPositionMessage, 42)
-
 namespace {
 constexpr float kFarthest = 100; // units from the origin, on each axis
 constexpr float kFastest = 25;   // units a second, on each axis

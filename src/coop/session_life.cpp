@@ -6,6 +6,7 @@
 #include "coop/overlays/ui_online_session_notification.h"
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "core/start/common_elements_loader.h"
 #include "devtools/on_screen_log.h"
@@ -13,15 +14,12 @@
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "ui/gameplay_tools.h"
 #include "ui/modes/change_difficulty_panel.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 #include "world/world_map.h"
-
-MESSAGE(RestartGameMessage, 87, ActsOn::Client)
 
 namespace {
 using Mode = GameData::GameMode;

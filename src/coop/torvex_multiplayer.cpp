@@ -84,7 +84,7 @@ bool TorvexMultiplayer::IsPlayerNameInvalid(const PlatformerCharacter2D& player)
 void TorvexMultiplayer::Created() {
     KeepAcrossScenes(Object());
     instance = this;
-    messages = MessageKind::MakeAll();
+    messagesByCode = MessageKind::MakeAll();
 }
 void TorvexMultiplayer::Destroyed() {
     if (instance == this) instance = nullptr;

@@ -91,8 +91,14 @@ public:
         int objectID, sender;
         std::string bytes;
     };
-    std::vector<EarlyMessage> earlyMessages;                   // about objects that this client hasn't found yet
-    std::vector<std::unique_ptr<MultiplayerMessage>> messages; // by code
+    std::vector<EarlyMessage> earlyMessages; // about objects that this client hasn't found yet
+    struct ReceivedID {
+        int objectID;
+        Vec2 position;
+        int prefabID;
+    };
+    std::vector<ReceivedID> receivedIDs; // of objects in the host's room, which this client has yet to reach
+    std::vector<std::unique_ptr<MultiplayerMessage>> messagesByCode;
     MessageType lastProcessedMessage = MessageType::GameState;
 
     static inline Ref<TorvexMultiplayer> instance;
@@ -138,6 +144,7 @@ public:
     // isThere() says so.
     void ReadOnWhen(std::function<bool()> isThere);
     void ReadOnInNextRoom();
+    void HandReceivedIDsToRoom(); // does nothing while the client is on its way there
     void processPacket(std::string_view packet, int sender);
 
     void Created() override;
@@ -155,6 +162,7 @@ private:
 
     // The steps of a frame.
     void SendClientWorldDataIfNeeded();
+    bool MayShareRun() const; // the client can get the run just now
     void SendClientWorldData();
     void CheckIfClientIsDoneLoading();
     void processFrequencyTimer();

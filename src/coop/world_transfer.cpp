@@ -14,6 +14,7 @@
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
+#include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "hazards/consumable.h"
@@ -26,9 +27,6 @@
 #include "ui/ui_root.h"
 #include "world/world.h"
 #include "world/world_map.h"
-
-MESSAGE(PlayerInitialStateMessage, 3, ActsOn::Client)
-MESSAGE(WorldStateMessage, 34, ActsOn::Client)
 
 namespace {
 // How the message calls the texts of a run.
@@ -69,30 +67,37 @@ bool TorvexMultiplayer::IsPageScreenShown() {
            std::ranges::any_of(pages, [](const auto& page) { return page && page->Object().IsActive(); });
 }
 
+bool TorvexMultiplayer::MayShareRun() const {
+    using enum GameMaster::GameState;
+    const GameMaster::GameState state = GameMaster::gm->GetGameState();
+    const bool isPageTurning = state == AwaitingForContinue;
+    if (state != Gameplay && !isPageTurning) return false;
+
+    // An open window must be closed first, but not the screens between two pages, nor the wait for the client itself.
+    const bool isNewPage = clientNeedsNextPageWorldData || isPageTurning;
+    const bool isWaitShown = UIRoot::Get()->onlineSessionStatusUi->Object().IsActive();
+    if (Time::Scale() == 0 && !isWaitShown && !(isNewPage && IsPageScreenShown())) return false;
+
+    // Behind the fade the heroes go to another room. The client would hear of it before it has loaded the page.
+    if (!isNewPage && UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf()) return false;
+
+    const World& world = *World::FindInstance();
+    if (clientNeedsNextPageWorldData || world.isTutorial) return true;
+    // A friend who joins between two pages gets the next one at once: with the old one he would never learn of the new,
+    // and its first room may be shut as soon as it is played. But a main boss already has the strength for one hero.
+    if (isPageTurning) return world.currentLevel && !world.currentLevel->isMainBossLevel;
+    return GameData::CanSaveAndQuit() && !world.waitingForRewardsCollection;
+}
+
 void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
     if (!clientNeedsInitialWorldData && !clientNeedsNextPageWorldData) return;
     if (clientIsAwaitingToBeAddedToSession && RequestGameStateMessage::instance().HasLeft()) return ClearSessionState();
 
-    const GameMaster::GameState state = GameMaster::gm->GetGameState();
-    const bool isPlaying =
-        state == GameMaster::GameState::Gameplay || state == GameMaster::GameState::AwaitingForContinue;
-    const World& world = *World::FindInstance();
-    // Who joins between two pages gets the next one. Of the old one he would never find out, and the first room of the
-    // next may be shut as soon as it is played. But a main boss has his strength by then, for one hero.
-    const bool isPageTurning = state == GameMaster::GameState::AwaitingForContinue;
-    const bool isNewPage = clientNeedsNextPageWorldData || isPageTurning;
-    const bool isPaused = Time::Scale() == 0 && !(isNewPage && IsPageScreenShown()) &&
-                          !UIRoot::Get()->onlineSessionStatusUi->Object().IsActive();
-    const bool isShareable = clientNeedsNextPageWorldData || world.isTutorial ||
-                             (isPageTurning ? world.currentLevel && !world.currentLevel->isMainBossLevel
-                                            : GameData::CanSaveAndQuit() && !world.waitingForRewardsCollection);
-    // Behind the fade the heroes go to another room, of which he would hear before he has loaded the page.
-    const bool isFading = !isNewPage && UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf();
-    if (isPlaying && !isPaused && isShareable && !isFading) return SendClientWorldData();
+    if (MayShareRun()) return SendClientWorldData();
 
     const PlatformerCharacter2D& client = *SessionData::FindInstance()->players.at(1);
     if (!needToShowClientJoinedNotification || IsPlayerNameInvalid(client) ||
-        state == GameMaster::GameState::LoadingWorld)
+        GameMaster::gm->GetGameState() == GameMaster::GameState::LoadingWorld)
         return;
     needToShowClientJoinedNotification = false;
     UIRoot::Get()->UIOnlineSessionNotification()->EnableAndSetMessage("OnlineSessionNotification.PlayerJoined",

@@ -11,6 +11,7 @@
 #include "npcs/item_info.h"
 #include "npcs/packages/package.h"
 #include "ui/items/item_ui.h"
+#include "ui/ui_root.h"
 
 namespace {
 constexpr int kLastWorld = 3;
@@ -36,6 +37,11 @@ void TintByBlueprint(Image& tint, ItemGroup group) {
     if (blueprint->blueprintStatus == hasBlueprint) tint.color = {0.41f, 0.68f, 1, kTintAlpha};
     if (blueprint->blueprintStatus == isUnlocked) tint.color = {1, 1, 1, 0};
 }
+}
+
+bool CheatItemsPanel::IsOpen() {
+    const Ref<CheatItemsPanel> panel = UIRoot::Get() ? UIRoot::Get()->CheatItemsPanel() : nullptr;
+    return panel && panel->Object().IsActive();
 }
 
 void CheatItemsPanel::Enabled() {

@@ -23,6 +23,8 @@ public:
 
     std::vector<ItemOnList> itemsOnScrolledList; // in the order shown
 
+    static bool IsOpen(); // guns are then made and described without chance and without bonuses
+
     void Enabled() override;
     void Update() override;
     void Disabled() override;

@@ -83,8 +83,7 @@ public:
             sound->Play(Object());
         }
         const bool isNews = std::exchange(visitor, near) != near;
-        if (const Ref<AndroidInput> touch = GameMaster::gm->androidInput; touch && (near || isNews))
-            touch->useButtonActive = bool(near);
+        if (near || isNews) AndroidInput::OfferUseButton(bool(near));
         if (!isNews) return;
         animator->SetBool("Near", bool(near));
         const std::string name = LocalizedText("Item." + item->GetComponent<ItemInfo>()->nameOfItem);

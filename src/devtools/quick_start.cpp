@@ -4,6 +4,7 @@
 #include "common/current.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
+#include "core/run/run_life_cycle.h"
 #include "engine/log.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"

@@ -121,15 +121,11 @@ void InteractableItem::TriggerLeft(const Ref<Collider>& other) {
     hero->isNearPackage = false;
     if (!playersInRange.empty()) return;
     showGUI = false;
-    OfferUseButton(false);
+    AndroidInput::OfferUseButton(false);
     FadePopUp(0, kBubbleFade);
     CallLater(kBubbleFade, [this] {
         if (!showGUI) SetShown(canvasPopUp, false);
     });
-}
-
-void InteractableItem::OfferUseButton(bool isOffered) {
-    if (const Ref<AndroidInput> touch = GameMaster::gm->androidInput) touch->useButtonActive = isOffered;
 }
 
 void InteractableItem::FadePopUp(float alpha, float seconds) const {
@@ -178,7 +174,7 @@ void InteractableItem::UpdateShowGUI() {
     }
     if (showGUI && !wasShowGUI)
         SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_UpgradeBox_InfoAppear", kCallVolume);
-    if (!showGUI && wasShowGUI) OfferUseButton(false);
+    if (!showGUI && wasShowGUI) AndroidInput::OfferUseButton(false);
     wasShowGUI = showGUI;
 }
 
@@ -236,7 +232,7 @@ bool InteractableItem::CheckPlayerInput() {
     if (Time::Delta() == 0) return false;
     for (const Hero& hero : playersInRange) {
         const bool mayUse = !hero->isDead && (!hero->blockUseInput || challengeRewardPackage);
-        OfferUseButton(mayUse);
+        AndroidInput::OfferUseButton(mayUse);
         if (!mayUse || !PressesUse(*hero)) continue;
         if (InteractableItemUI::Shown()) return false; // the other hero was faster, in this very frame
         player = hero;
@@ -314,7 +310,7 @@ Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, b
     player->comboSystem->isPaused = false;
     showGUI = false;
     for (const Hero& hero : std::exchange(playersInRange, {})) hero->isNearPackage = false;
-    OfferUseButton(false);
+    AndroidInput::OfferUseButton(false);
     if (const Ref<PersistentObject> record = GetComponent<PersistentObject>()) record->isDestroyed = true;
     if (As<Package>(this)) TutorialUI::SetFollowed(TutorialUI::Hint::Package);
     if (const Ref<Collider> area = GetComponent<Collider>()) area->SetEnabled(false);

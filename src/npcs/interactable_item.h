@@ -71,11 +71,12 @@ public:
     virtual void OpenUi();
     virtual void Accept(const Item& item); // gives it to `player` and uses the package up
     virtual Items GetFinalPossibleItemsList();
-    virtual Item GetChosenItem(ItemType type);       // a template, or none
-    virtual void SetProperGraphics() {}              // shows the look that suits its room
-    virtual std::string ToJson() { return {}; }      // its contents, for the other device
-    virtual void NoteItemsForRecord() {}             // a shop writes its wares into a field before the run is stored
-    virtual Item BlessingItem() const { return {}; } // the template, for those who give blessings
+    virtual Item GetChosenItem(ItemType type);        // a template, or none
+    virtual void SetProperGraphics() {}               // shows the look that suits its room
+    virtual std::string ToJson() { return {}; }       // its contents, for the other device
+    virtual void GrantBonus(int /*percent*/) const {} // what a hero with that talent finds in a box besides
+    virtual void NoteItemsForRecord() {}              // a shop writes its wares into a field before the run is stored
+    virtual Item BlessingItem() const { return {}; }  // the template, for those who give blessings
 
     // Being used.
     void UpdateText(); // shows the bubble
@@ -134,7 +135,6 @@ protected:
     void PlayWindowSound() const;
     void DropHealth() const; // on the host
     static bool IsUnlocked(ItemGroup group);
-    static void OfferUseButton(bool isOffered);
 
 private:
     void RollTraps();

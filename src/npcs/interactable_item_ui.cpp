@@ -11,6 +11,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/end_world_panel.h"
+#include "core/run/run_life_cycle.h"
 #include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
@@ -198,9 +199,8 @@ void InteractableItemUI::ReceiveAction(int actionIndex, const std::string& json)
         return LogWarning("Dropped action ", actionIndex, ": the window is not the sender's");
     isReplaying = true;
     Guard(this, "the other player's action", [&] {
-        const Package* box =
-            isBonus && displayedInteractableItem ? As<Package>(displayedInteractableItem.Get()) : nullptr;
-        box ? box->GrantBonus(ParseIndex(json, 100).value_or(0)) : RemoteActionTaken(actionIndex, json);
+        if (!isBonus) return RemoteActionTaken(actionIndex, json);
+        if (displayedInteractableItem) displayedInteractableItem->GrantBonus(ParseIndex(json, 100).value_or(0));
     });
     isReplaying = false;
 }

@@ -13,7 +13,6 @@
 #include "npcs/inventory_item.h"
 #include "npcs/modifier_rule.h"
 #include "progression/challenge_reward.h"
-#include "ui/gameplay_tools.h"
 
 namespace {
 

@@ -14,7 +14,7 @@
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/packages/package.h"
-#include "ui/gameplay_tools.h"
+#include "presentation/devices/android_input.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
 #include "world/level.h"
@@ -114,7 +114,7 @@ void ChallengeReward::Update() {
         if (const int index = GetActiveRewardIdx(); index >= 0) Outcomes().erase(Outcomes().begin() + index);
         Destroy(Object());
         player->blockUseInput = false;
-        OfferUseButton(false);
+        AndroidInput::OfferUseButton(false);
         CloseSecretPackage();
     } else if (secretReward && secretEnd) {
         CloseSecretPackage();
@@ -124,7 +124,7 @@ void ChallengeReward::Update() {
 
 void ChallengeReward::ListenForUse() {
     player->blockUseInput = true;
-    OfferUseButton(true);
+    AndroidInput::OfferUseButton(true);
     const bool isNewest = !Outcomes().empty() && Outcomes().back().challengeReward == this;
     if (!isNewest || spawnCollectibles || alreadyDropped || Time::Scale() == 0) return;
     if (!DeveloperTools::automateLoading && !(player->isLocalPlayer && player->controller->WasPressed("Use2"))) return;

@@ -88,8 +88,11 @@ private:
     bool leadsToPackage_ = false;
 };
 
-// How challenges end. GenerateChallengeReward stands in ui/gameplay_tools.h.
+// How challenges end.
 namespace GameplayTools {
+// Gives the hero the reward of `chosenChallenge`, or of the stream challenge when that is null.
+Ref<ChallengeReward> GenerateChallengeReward(const Ref<PlatformerCharacter2D>& player, bool legandaryReward,
+                                             int goldRewardCount, GameData::Challenge* chosenChallenge);
 // Gives the hero a box for `chosenChallenge`, or for the stream challenge when that is null.
 void GenerateChallengeRewardPackage(const Ref<PlatformerCharacter2D>& player, bool legandaryReward,
                                     GameData::Challenge* chosenChallenge);

@@ -50,7 +50,10 @@ void ComboChallengeWaveSystem::Update() {
     if (hasEnded && startingPackageGeneral->player->isLocalPlayer) {
         const bool isWon = startingPackageGeneral->chosenChallenge->isCompleted;
         ComboChallengeMessage::Send(isWon);
-        isWon ? OnChallengeCompleted() : OnChallengeFailed();
+        if (isWon)
+            OnChallengeCompleted();
+        else
+            OnChallengeFailed();
     } else if (startingPackageGeneral->HasChallengerLeft()) {
         OnChallengeFailed();
     } else if (TorvexMultiplayer::IsHost() && numberOfEnemies > 0 && CheckEnabledWavePoints()) {
@@ -127,5 +130,8 @@ COMPONENT(ComboChallengeWaveSystem)
 void ComboChallengeMessage::Process() {
     const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active());
     if (!arena || arena->startingPackageGeneral->player->isLocalPlayer) return;
-    success ? arena->OnChallengeCompleted() : arena->OnChallengeFailed();
+    if (success)
+        arena->OnChallengeCompleted();
+    else
+        arena->OnChallengeFailed();
 }

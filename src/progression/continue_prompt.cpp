@@ -1,7 +1,6 @@
 #include "progression/continue_prompt.h"
 
 #include "coop/torvex_multiplayer.h"
-#include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "engine/input/input_player.h"
 #include "engine/time.h"
@@ -15,7 +14,10 @@ int ContinuePrompt::Presses() {
     }));
 }
 
-void ContinuePrompt::OfferUseButton(bool isOffered) {
-    if (GameMaster::gm && GameMaster::gm->androidInput) GameMaster::gm->androidInput->useButtonActive = isOffered;
+void ContinuePrompt::Enabled() {
+    AndroidInput::OfferUseButton(true);
+}
+void ContinuePrompt::Disabled() {
+    AndroidInput::OfferUseButton(false);
 }
 COMPONENT(ContinuePrompt)

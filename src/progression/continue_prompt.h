@@ -7,9 +7,6 @@ class ContinuePrompt : public Component {
 public:
     static int Presses(); // by the host's own heroes in this frame, even while input is blocked; none on a client
 
-    void Enabled() override { OfferUseButton(true); }
-    void Disabled() override { OfferUseButton(false); }
-
-private:
-    static void OfferUseButton(bool isOffered);
+    void Enabled() override;
+    void Disabled() override;
 };

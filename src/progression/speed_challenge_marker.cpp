@@ -33,7 +33,10 @@ void SpeedChallengeMarker::TriggerEntered(const Ref<Collider>& other) {
     if (other->Object().tag != "PlayerTrigger" || !Object().IsActive()) return;
     Effects::Show(endParticle, Position());
     HeroStats::IncrementStat(Stat(), 1);
-    if (IsChallengerLocal()) isLastMarker ? ChallengeComplete() : NextMarker();
+    if (IsChallengerLocal() && isLastMarker)
+        ChallengeComplete();
+    else if (IsChallengerLocal())
+        NextMarker();
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_PointScored", 1);
 }
 
@@ -178,5 +181,8 @@ void SpeedChallengeEndMessage::Process() {
     }
     deciding->startingPackage = general;
     deciding->challenge = general->chosenChallengeType;
-    success ? deciding->ChallengeComplete() : deciding->ChallengeFailed();
+    if (success)
+        deciding->ChallengeComplete();
+    else
+        deciding->ChallengeFailed();
 }

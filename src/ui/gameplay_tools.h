@@ -1,11 +1,7 @@
 #pragma once
-#include "core/profile/game_data.h"
-#include "world/level.h"
+#include "engine/objects/component.h"
 
-class ChallengeReward;
-class PlatformerCharacter2D;
-
-// Helpers for screens and for starting and ending runs. The combat helpers are in combat/gameplay_tools.h.
+// Helpers for screens. Those for combat are in combat/gameplay_tools.h, those for runs in core/run/run_life_cycle.h.
 namespace GameplayTools {
 // Shows or hides parts of the HUD without deactivating them. `general` is everything except the health bars and the
 // ink.
@@ -41,27 +37,6 @@ inline void DisplayBossVictoryUI(bool flawless, bool hasBeenChallenged) {
 void DisableForegrounds(const Ref<Scene>& activeScene, bool state);
 int GetCustomHeadCustomizableIdx();    // the index of the player-made head, after the standard ones
 Routine EnableSketchAfter(float time); // switches the room between ink and pencil, after seconds of game time
-
-// Starts a run in a comic book. `cleanSession` keeps nothing of the previous run.
-void RestartGame(int worldIndex, bool cleanSession);
-void RestartGameCutScene(int worldIndex, bool cleanSession); // plays the page-turning cutscene first
-// Resets the world and the heroes to the start of a run.
-void CleanGame();
-// How a run ends for good, or until it is continued. Every way passes EndRun, which has a table of what differs.
-enum class RunEnd { Over, Restarted, GivenUp, SavedForLater };
-void EndRun(RunEnd how);
-int FindBookToBegin(); // when the player plays again
-// Ends the run. Pass false for `shouldSave` when the run has already been saved to be continued.
-void QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave);
-// Gives the hero the reward of `chosenChallenge`, or of the stream challenge when that is null.
-Ref<ChallengeReward> GenerateChallengeReward(const Ref<PlatformerCharacter2D>& player, bool legandaryReward,
-                                             int goldRewardCount, GameData::Challenge* chosenChallenge);
-// Sets the difficulty values for the chosen mode.
-void SetGlobalValues();
-void SetLocalPlayerID();
-void CheckEpilogueDeaths(); // counts a death, where deaths are part of the story
-void EpilogueForceSetting(Level::EpilogueSetting setting);
-void SetupMPClientCustomization(); // gives the local player's looks to the second hero, on a client
 
 void HighlightFirstButton(const Ref<SceneObject>& parent);
 Routine HighlightButtonNextFrame(Ref<SceneObject> buttonToHighlightParent);

@@ -32,7 +32,6 @@
 #include "progression/tutorial.h"
 #include "progression/tutorial_ui.h"
 #include "ui/cutscene_tools.h"
-#include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/hud/main_boss_ui.h"
 #include "ui/panels/page_stats_box.h"

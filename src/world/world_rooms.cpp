@@ -45,7 +45,7 @@ const std::vector<Hero>& ActiveHeroes() {
 
 void ForgetWhatWasNear(PlatformerCharacter2D& hero) {
     hero.isNearPackage = false;
-    if (const Ref<AndroidInput> touch = GameMaster::gm->androidInput) touch->useButtonActive = false;
+    AndroidInput::OfferUseButton(false);
 }
 
 // A room that sleeps can't be searched for who is in it, and the stored run has to know.

@@ -18,7 +18,6 @@
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
 #include "world/world.h"
 

@@ -5,13 +5,13 @@
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "combat/projectiles/spawn_object_on_collision.h"
 #include "common/search.h"
+#include "core/run/run_life_cycle.h"
 #include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
 #include "hazards/traps/poisontrap.h"
 #include "hazards/traps/w03_laser_explosion.h"
 #include "projectile_bench.h"
-#include "ui/gameplay_tools.h"
 
 namespace {
 class ProjectileTest : public ProjectileBench {};

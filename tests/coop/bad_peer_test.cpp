@@ -129,7 +129,7 @@ struct BadPeerTest : testing::TestWithParam<int> {
         if (noise.Below(4) == 0) return {noise.Next()};
         if (packets.size() > 1) return packets;
         std::string_view packet = packets[0];
-        MultiplayerMessage& message = *peer.hub->messages[size_t(MultiplayerMessage::ReadCode(packet))];
+        MultiplayerMessage& message = *peer.hub->messagesByCode[size_t(MultiplayerMessage::ReadCode(packet))];
         message.Read(packet, 0);
         Bender(noise).Bend(message);
         return PacketsOf(peer, message);
@@ -160,7 +160,7 @@ void BadPeerTest::ExpectNoHarm(Device& player, Device& peer) {
     ExpectedErrors errors{""};
     std::vector<Packets> samples;
     Packets all;
-    for (const auto& message : two->host.hub->messages) {
+    for (const auto& message : two->host.hub->messagesByCode) {
         if (!message) continue;
         samples.push_back(PacketsOf(two->host, *message));
         all.insert(all.end(), samples.back().begin(), samples.back().end());

@@ -60,7 +60,7 @@ void Echo(Device& host) {
     for (const MultiplayerLobby::Message& packet : std::exchange(host.lobby.messages, {}))
         host.hub->processPacket(packet.messageData, packet.sender);
     if (host.hub->lastProcessedMessage != Type::Invalid)
-        host.hub->messages[Index(host.hub->lastProcessedMessage)]->Write();
+        host.hub->messagesByCode[Index(host.hub->lastProcessedMessage)]->Write();
 }
 
 // Each message goes to the host and back again.
@@ -69,7 +69,7 @@ void ExchangeAll(Device& device, const std::function<void()>& meanwhile) {
     for (const MessageKind* kind : AllKinds()) {
         if (kind->name == "BufferedMessage") continue; // belongs to the packets
         device.Use();
-        MultiplayerMessage& message = *device.hub->messages[size_t(kind->code)];
+        MultiplayerMessage& message = *device.hub->messagesByCode[size_t(kind->code)];
         Fill(message, random);
         if (kind->code == 0) static_cast<GameStateMessage&>(message).GameMasterGameState = 6;
         const std::string sent = TextOf(message);

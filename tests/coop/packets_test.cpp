@@ -143,7 +143,7 @@ TEST_F(PacketsTest, NoiseDisturbsNothing) {
     TwoDevices two;
     two.host.Use();
     std::vector<std::string> samples;
-    for (const auto& message : two.host.hub->messages) {
+    for (const auto& message : two.host.hub->messagesByCode) {
         if (!message || message->kind->code == 17 || message->kind->code == 18) continue; // passed on without end
         message->Write();
         samples.push_back(two.host.Take());

@@ -46,7 +46,7 @@ struct Device {
     }
 
     // As it was sent or came in last.
-    template <class T> T& The() { return static_cast<T&>(*hub->messages[size_t(T::code)]); }
+    template <class T> T& The() { return static_cast<T&>(*hub->messagesByCode[size_t(T::code)]); }
     // What is waiting to be sent, which then isn't.
     std::string Take() { return std::exchange(hub->messagesToSend, {""}).back(); }
 };

@@ -3,6 +3,7 @@
 #include "coop/overlays/ui_online_session_notification.h"
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "core/start/common_elements_loader.h"
 #include "devtools/describe_run.h"

@@ -1,11 +1,11 @@
 // From page to page: the turn, the page before a main boss, and the end of a book.
 #include "common/current.h"
+#include "core/run/run_life_cycle.h"
 #include "engine/data/texts.h"
 #include "engine/render/renderer.h"
 #include "engine/time.h"
 #include "gallery.h"
 #include "run_tools.h"
-#include "ui/gameplay_tools.h"
 #include "world/map_render_camera.h"
 #include "world/world_map.h"
 

@@ -2,13 +2,13 @@
 #include "combat/combo_system.h"
 #include "coop/messages/world_messages.h"
 #include "coop/two_devices.h"
+#include "core/run/run_life_cycle.h"
 #include "engine/render/particle_system.h"
 #include "fight_test.h"
 #include "hazards/collectible.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/powers/super_power.h"
 #include "pooled.h"
-#include "ui/gameplay_tools.h"
 #include "world/world.h"
 
 namespace {

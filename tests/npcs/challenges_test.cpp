@@ -16,7 +16,6 @@
 #include "progression/challenge_reward.h"
 #include "progression/speed_challenge_marker.h"
 #include "run_tools.h"
-#include "ui/gameplay_tools.h"
 #include "ui/hud/challenge_views.h"
 #include "world/generator/room_names.h"
 #include "world/variants/replace_prefab.h"

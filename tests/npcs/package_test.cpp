@@ -4,6 +4,7 @@
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
+#include "core/run/run_life_cycle.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"

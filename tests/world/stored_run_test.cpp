@@ -7,6 +7,7 @@
 #include "common/texts.h"
 #include "core/game_master.h"
 #include "core/profile/storage_module.h"
+#include "core/run/run_life_cycle.h"
 #include "devtools/describe_run.h"
 #include "devtools/developer_tools.h"
 #include "devtools/quick_start.h"
@@ -22,7 +23,6 @@
 #include "progression/challenge_component.h"
 #include "progression/challenge_reward.h"
 #include "run_test.h"
-#include "ui/gameplay_tools.h"
 #include "ui/ui_root.h"
 
 #include <gtest/gtest.h>

@@ -17,7 +17,6 @@
 #include "hero/platformer_character_2d.h"
 #include "progression/challenge_reward.h"
 #include "run_test.h"
-#include "ui/gameplay_tools.h"
 
 #include <gtest/gtest.h>
 

@@ -141,12 +141,3 @@ void RandomValuesMessage::Process() {
     if (const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID))
         object->syncedRandomValues = randomValues;
 }
-
-MESSAGE(BossFightStartedMessage, 51, ActsOn::Client)
-MESSAGE(BossStateChangedMessage, 52, ActsOn::Client)
-MESSAGE(EnemyTargetChangedMessage, 53, ActsOn::Client)
-MESSAGE(HeadAnimationSyncMessage, 55, ActsOn::Client)
-MESSAGE(RandomValuesMessage, 56, ActsOn::Client)
-MESSAGE(ChosenBossFirearmMessage, 90, ActsOn::Client)
-MESSAGE(ChosenPathPointMessage, 92, ActsOn::Client)
-MESSAGE(BossFightClientClickedMessage, 96, ActsOn::Host)

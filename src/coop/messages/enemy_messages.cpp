@@ -12,6 +12,29 @@
 #include "world/variants/replaceable_enemy.h"
 #include "world/world.h"
 
+MESSAGE(ObjectPositionMessage, 1)
+MESSAGE(EnemyKilledMessage, 5)
+MESSAGE(SpiderJumpMessage, 36, ActsOn::Client)
+MESSAGE(SpiderLandMessage, 37, ActsOn::Client)
+MESSAGE(SpiderWalkingMessage, 39, ActsOn::Client)
+MESSAGE(PlayerPositionMessage, 42)
+MESSAGE(MachineSyncMessage, 44, ActsOn::Client)
+MESSAGE(BossFightStartedMessage, 51, ActsOn::Client)
+MESSAGE(BossStateChangedMessage, 52, ActsOn::Client)
+MESSAGE(EnemyTargetChangedMessage, 53, ActsOn::Client)
+MESSAGE(CircularMovementSyncMessage, 54, ActsOn::Client)
+MESSAGE(HeadAnimationSyncMessage, 55, ActsOn::Client)
+MESSAGE(RandomValuesMessage, 56, ActsOn::Client)
+MESSAGE(AssignObjectIDMessage, 57, ActsOn::Client)
+MESSAGE(MakeEliteMessage, 64, ActsOn::Client)
+MESSAGE(FinalBossFightProgressMessage, 66, ActsOn::Client)
+MESSAGE(DoorsEnemyExitMessage, 89)
+MESSAGE(ChosenBossFirearmMessage, 90, ActsOn::Client)
+MESSAGE(ChosenPathPointMessage, 92, ActsOn::Client)
+MESSAGE(BossFightClientClickedMessage, 96, ActsOn::Host)
+MESSAGE(RandomSpawnMessage, 97, ActsOn::Client)
+MESSAGE(TankPathSyncMessage, 101, ActsOn::Client)
+
 namespace {
 Ref<DamageableObjectEnemy> FindEnemy(int objectID) {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
@@ -129,15 +152,3 @@ void MachineSyncMessage::Process() {
         cannon->currentTime = 0;
     machine->SetPosition(position);
 }
-
-MESSAGE(EnemyKilledMessage, 5)
-MESSAGE(SpiderJumpMessage, 36, ActsOn::Client)
-MESSAGE(SpiderLandMessage, 37, ActsOn::Client)
-MESSAGE(SpiderWalkingMessage, 39, ActsOn::Client)
-MESSAGE(MachineSyncMessage, 44, ActsOn::Client)
-MESSAGE(CircularMovementSyncMessage, 54, ActsOn::Client)
-MESSAGE(MakeEliteMessage, 64, ActsOn::Client)
-MESSAGE(FinalBossFightProgressMessage, 66, ActsOn::Client)
-MESSAGE(DoorsEnemyExitMessage, 89)
-MESSAGE(RandomSpawnMessage, 97, ActsOn::Client)
-MESSAGE(TankPathSyncMessage, 101, ActsOn::Client)

@@ -21,14 +21,6 @@ struct AssignObjectIDMessage : Message<AssignObjectIDMessage> {
     FIELDS(objectID, objectPosition, prefabID)
     static void Send(const SyncedObject& syncedObject); // for an object that the host has just created
     void Process() override;
-    void HandToRoom(); // passes the waiting ids on, unless the client is still on its way into the host's room
-
-    struct Received {
-        int objectID;
-        Vec2 objectPosition;
-        int prefabID;
-    };
-    std::vector<Received> waiting;
 };
 
 struct ObjectPositionMessage : Message<ObjectPositionMessage> {

@@ -128,7 +128,7 @@ std::vector<std::unique_ptr<MultiplayerMessage>> MessageKind::MakeAll() {
 MultiplayerMessage& MultiplayerMessage::Current(int code) {
     static const auto nobodys = MessageKind::MakeAll(); // filled and forgotten while there is no hub
     const Ref<TorvexMultiplayer>& hub = TorvexMultiplayer::instance;
-    return *(hub ? hub->messages : nobodys).at(size_t(code));
+    return *(hub ? hub->messagesByCode : nobodys).at(size_t(code));
 }
 
 void MultiplayerMessage::Write() {

@@ -91,4 +91,5 @@ template <class T> int RegisterMessage(std::string_view name, int code, ActsOn w
     ListWireFields<T>(kind.fields, sample);
     return MessageKind::Register(std::move(kind));
 }
+// Registers a message under its code, at the top of the source file that belongs to the message's header.
 #define MESSAGE(Class, ...) static const int codeOf##Class = Class::code = RegisterMessage<Class>(#Class, __VA_ARGS__);

@@ -4,22 +4,27 @@
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
+#include "core/run/run_life_cycle.h"
 #include "core/start/common_elements_loader.h"
 #include "devtools/developer_tools.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/gameplay_tools.h"
 #include "ui/looks/player_made_heads.h"
 #include "ui/ui_root.h"
 
 MESSAGE(GameStateMessage, 0)
+MESSAGE(RequestGameStateMessage, 2, ActsOn::Host)
+MESSAGE(PlayerInitialStateMessage, 3, ActsOn::Client)
 MESSAGE(ChatMessage, 17, ActsOn::Host)
 MESSAGE(PingMessage, 28)
 MESSAGE(CashSharingModeMessage, 31, ActsOn::Client)
+MESSAGE(GameJoinedMessage, 33)
+MESSAGE(WorldStateMessage, 34, ActsOn::Client)
 MESSAGE(GamePauseMessage, 63)
 MESSAGE(EasyModeSettingsMessage, 73, ActsOn::Client)
 MESSAGE(PlayerCustomizationMessage, 76)
+MESSAGE(RestartGameMessage, 87, ActsOn::Client)
 
 namespace {
 constexpr size_t kLargestHead = 100'000;                          // bytes: about a second on the way

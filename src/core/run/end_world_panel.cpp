@@ -3,6 +3,7 @@
 #include "common/current.h"
 #include "common/parts/lifetimes.h"
 #include "core/game_master.h"
+#include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"

@@ -1,4 +1,5 @@
-// How a run begins, begins anew and ends for everybody concerned.
+#include "core/run/run_life_cycle.h"
+
 #include "combat/combo_system.h"
 #include "common/current.h"
 #include "common/object_pool.h"
@@ -26,13 +27,11 @@
 #include "progression/text_cloud.h"
 #include "progression/tutorial.h"
 #include "progression/tutorial_ui.h"
-#include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
-#include "world/variants/choose_epilogue_setting_variant.h"
 #include "world/world.h"
 #include "world/world_generator.h"
 
@@ -267,17 +266,6 @@ void GameplayTools::CheckEpilogueDeaths() {
     if (world && world->worldIndex == kEpilogue &&
         GameData::FindInstance()->GetCurrentStoryVariantIdx() > GameData::StoryVariant::EpilogueEntered)
         HeroStats::IncrementStat(StatsNames::DeathsInEpilogue, 1);
-}
-
-void GameplayTools::EpilogueForceSetting(Level::EpilogueSetting setting) {
-    for (const Ref<Scene>& scene : {Scenes::Find("AdditionalW04S01"), Ref<Scene>(Scenes::Active())}) {
-        if (!scene) continue;
-        for (const auto& chooser : FindAllIn<ChooseEpilogueSettingVariant>(*scene, Inactive::Include)) {
-            chooser->forceSetting = true;
-            chooser->forcedSetting = setting;
-        }
-    }
-    if (const auto& room = World::FindInstance()->currentLevel) room->chosenEpilogueSetting = setting;
 }
 
 void GameplayTools::SetupMPClientCustomization() {

@@ -3,12 +3,12 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/profile/storage_module.h"
 #include "core/run/older_record.h"
+#include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
 #include "engine/data/parse_record.h"
 #include "engine/log.h"
 #include "hero/platformer_character_2d.h"
-#include "ui/gameplay_tools.h"
 #include "world/world.h"
 
 namespace {

@@ -131,7 +131,7 @@ void ExplosiveBarrel::OnKill() {
 // A barrel far away says nothing, or it would take the button from one nearby.
 void ExplosiveBarrel::OfferUseButton(bool isOffered) {
     if (!std::exchange(offersUseButton_, isOffered) && !isOffered) return;
-    if (const Ref<AndroidInput> touch = GameMaster::gm->androidInput) touch->useButtonActive = isOffered;
+    AndroidInput::OfferUseButton(isOffered);
 }
 
 void ExplosiveBarrel::StartAiming(const Ref<PlatformerCharacter2D>& hero) {

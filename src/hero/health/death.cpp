@@ -6,6 +6,7 @@
 #include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
+#include "core/run/run_life_cycle.h"
 #include "core/time_manager.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"

@@ -33,7 +33,10 @@ void SketchBlueprintCollectorUI::DoAccept(bool fromMessage) {
     GameData::DeliverBlueprint(SelectedGroup());
     SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Stamp", 1);
     hasAll_ = IsFriendOnline() || !GameData::HasBlueprint(); // online, the host's shop opens it anew for the next one
-    hasAll_ ? PlayUnlock(kPostedAnimation) : ChooseBlueprintDelivered();
+    if (hasAll_)
+        PlayUnlock(kPostedAnimation);
+    else
+        ChooseBlueprintDelivered();
 }
 
 void SketchBlueprintCollectorUI::RemoteActionTaken(int actionIndex, const std::string& json) {

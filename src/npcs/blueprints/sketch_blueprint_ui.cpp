@@ -101,10 +101,16 @@ void SketchBlueprintUI::Update() {
     if (isRevealed) ShowCompare();
 }
 
+bool SketchBlueprintUI::MayAccept() const {
+    if (!IsOurs()) return false;
+    if (showItem) return animationFinished;
+    return selectedBlueprint || TorvexMultiplayer::IsHost(); // a client without a blueprint waits for the host's word
+}
+
+// The first press unlocks the blueprint and the second takes the item. Without a blueprint the first one only says
+// goodbye.
 void SketchBlueprintUI::DoAccept(bool fromMessage, Selection hostsNext) {
-    if (IsClosing() || (!fromMessage && !IsOurs())) return;
-    const bool awaitsHost = !selectedBlueprint && !fromMessage && !TorvexMultiplayer::IsHost();
-    if (awaitsHost || (showItem && !animationFinished && !fromMessage)) return;
+    if (IsClosing() || (!fromMessage && !MayAccept())) return;
     if (selectedBlueprint && !showItem) return Unlock(fromMessage, hostsNext);
     TellPeer(kAcceptAction);
     if (selectedBlueprint) sketchBlueprint->Accept(std::exchange(item, nullptr));

@@ -39,6 +39,7 @@ public:
     void Disabled() override;
 
 private:
+    bool MayAccept() const; // a press on this device counts
     void ShowBlueprint();
     void Unlock(bool fromMessage, Selection next);
     void CreateItem();

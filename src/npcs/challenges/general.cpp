@@ -18,6 +18,7 @@
 #include "ui/hud/challenge_views.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
+#include "world/level.h"
 
 namespace {
 constexpr float kStepsAsideFor = 0.8f; // seconds

@@ -9,6 +9,7 @@
 #include "engine/animation/animator.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/epilogue/epilogue_arch.h"
+#include "presentation/devices/android_input.h"
 #include "ui/gameplay_tools.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
@@ -47,7 +48,7 @@ void EpilogueMainBossDoors::OpenPackage() {
     // A client may ask too early, and again while the heroes leave: its hero's press has reached the host on its own.
     const bool areLeaving = UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf();
     if (isHost && (!opened || areLeaving)) return;
-    OfferUseButton(false);
+    AndroidInput::OfferUseButton(false);
     World::FindInstance()->StartRoutine(
         GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleMrScrivoLevel(); }));
     if (isHost) InteractableItemUsedMessage::Send(player->playerIndex, *this);

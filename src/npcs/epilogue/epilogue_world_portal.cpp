@@ -1,6 +1,7 @@
 #include "common/current.h"
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "engine/ui/image.h"
 #include "engine/ui/selectable.h"

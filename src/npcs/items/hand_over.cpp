@@ -8,6 +8,7 @@
 #include "common/texts.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
+#include "devtools/cheat_items_panel.h"
 #include "devtools/developer_tools.h"
 #include "engine/render/sprite_renderer.h"
 #include "hazards/collectible.h"
@@ -20,7 +21,6 @@
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "npcs/modifier_rule.h"
-#include "ui/items/item_ui.h"
 
 namespace {
 using Item = InteractableItem::Item;
@@ -53,7 +53,7 @@ Item CopyGunToHand(const Item& original, PlatformerCharacter2D& hero) {
 Item MakeGun(const Item& original, PlatformerCharacter2D& hero, bool isExact) {
     const Item item = CopyGunToHand(original, hero);
     Firearm& gun = *item->GetComponent<Firearm>();
-    const bool varies = !isExact && !IsCheatItemsPanelOpen();
+    const bool varies = !isExact && !CheatItemsPanel::IsOpen();
     const int damage = Random(gun.GetDamage(), Round(float(gun.GetDamage()) * (varies ? kBestGun : 1)));
     const float fastest = gun.handHolding == Firearm::kPair ? kFastestPair : kFastestGun;
     const float slowed = gun.fireRate > fastest ? fastest / gun.fireRate : 1;

@@ -32,7 +32,8 @@ ItemInfo& InfoOfItem(const Item& item) {
 // Asks by name, because some of these classes have no header.
 bool IsOfClass(const Component& component, std::string_view className) {
     const ClassInfo* wanted = ClassInfo::Find(className);
-    return wanted && component.Class().IsA(*wanted);
+    if (!wanted) throw GameError("no class is called " + std::string(className));
+    return component.Class().IsA(*wanted);
 }
 
 template <class T> bool IsAmong(T value, std::initializer_list<T> list) {
@@ -85,7 +86,8 @@ private:
         if (info.editorOnly || IsUseless(info) || IsExcluded() || IsUnwantedConsumable()) return Reject();
         if (WasSeenLately()) {
             Reject();
-            if (!IsAtArmorer() || !Is(Consumable::ConsumableType::RepairKit)) return false;
+            const bool isAlwaysOffered = IsAtArmorer() && Is(Consumable::ConsumableType::RepairKit);
+            if (!isAlwaysOffered) return false;
         }
         if (IsForTrailers() && (info.isStackable || info.itemType == ItemType::Other)) {
             session_.ItemTypeGenerationChances.at(Index(ItemType::Other)) = 0;

@@ -24,7 +24,6 @@ public:
     void ChooseInk(int overridePackageValue);
     bool CheckItemSequence() const;
     std::vector<TemplateListWrapper> ChoosePossibleItemsList(std::vector<TemplateListWrapper> storedItemsList);
-    void GrantBonus(int percent) const; // what a hero with that talent finds besides
     static void IncrementPortalStats();
     Ref<ChallengeReward> GenerateChallengeReward();
     int EnhanceWeapon(bool isLegendary, int& clipSize, float& reloadTime, float& damage, float& fireRate) const;
@@ -37,6 +36,7 @@ public:
     Items GetFinalPossibleItemsList() override;
     void SetProperGraphics() override;
     std::string ToJson() override;
+    void GrantBonus(int percent) const override;
 
     void Start() override;
     void Update() override;

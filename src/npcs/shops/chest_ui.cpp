@@ -66,7 +66,10 @@ void ChestUI::RefreshLayout(bool itemGoldCoin) {
 }
 
 void ChestUI::OnClickAccept() {
-    IsOpen() ? DoAccept(packageChest->chosenItem) : OpenChest();
+    if (IsOpen())
+        DoAccept(packageChest->chosenItem);
+    else
+        OpenChest();
 }
 
 void ChestUI::OpenChest() {

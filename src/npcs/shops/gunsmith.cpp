@@ -84,7 +84,10 @@ public:
     void SwapPlayer() override {
         InteractableItemUI::SwapPlayer();
         Smith().ChooseItems();
-        Smith().itemsInShop.empty() ? ExitUI() : ShowVariant(0);
+        if (Smith().itemsInShop.empty())
+            ExitUI();
+        else
+            ShowVariant(0);
     }
 
     void RemoteActionTaken(int actionIndex, const std::string& json) override {

@@ -53,6 +53,10 @@ AndroidInput::Objects ParentsOf(const std::vector<Ref<Text>>& counters) {
 }
 }
 
+void AndroidInput::OfferUseButton(bool isOffered) {
+    if (GameMaster::gm && GameMaster::gm->androidInput) GameMaster::gm->androidInput->useButtonActive = isOffered;
+}
+
 float AndroidInput::DeviceDiagonalSizeInInches() {
     return Vec2{float(Renderer::Width()), float(Renderer::Height())}.Length() / Renderer::Dpi();
 }

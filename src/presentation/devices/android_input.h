@@ -33,6 +33,8 @@ public:
     // Adapts places that were chosen on a screen of that size. Each button stays as far from its corner.
     void BringFromScreen(Vec2 size);
 
+    static void OfferUseButton(bool isOffered); // does nothing without a touch screen; the last word counts
+
     static float DeviceDiagonalSizeInInches();
     static Device_Type GetDeviceType();
     static Device_Type DeviceTypeOf(Vec2 pixels, float inches);

@@ -3,6 +3,7 @@
 #include "common/button_glyphs.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
+#include "core/run/run_life_cycle.h"
 #include "core/settings/game_options.h"
 #include "engine/input/input.h"
 #include "engine/log.h"

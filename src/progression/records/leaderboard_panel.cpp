@@ -188,7 +188,10 @@ private:
         hasFinishedAllFlag = false;
         offlineObject->SetActive(!requestAllResult);
         emptyObject->SetActive(requestAllResult && leaderboardsData.empty());
-        requestAllResult ? fillEntries() : HideNavigation();
+        if (requestAllResult)
+            fillEntries();
+        else
+            HideNavigation();
         if (const auto& own = userLeaderboardData; own && requestPlayerResult)
             playerEntry->SetEntry(own->rank, own->username, own->score);
     }

@@ -1,6 +1,7 @@
 #include "progression/tutorial.h"
 
 #include "combat/combo_system.h"
+#include "combat/damage/kinds.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
@@ -162,7 +163,7 @@ void Tutorial::Start() {
     const auto inRoom = FindAllIn<DamageableObjectEnemy>(Scenes::Active());
     if (enemies.empty()) // urns and gold can be broken too, but no task waits for that
         std::ranges::copy_if(inRoom, std::back_inserter(enemies),
-                             [](const auto& enemy) { return !DamageInfo::IsPassiveObject(enemy->damageInfo.source); });
+                             [](const auto& enemy) { return !IsLifeless(enemy->damageInfo.source); });
     zones = FindAllIn<Tutorial>(Scenes::Active());
     tutorialUI = UIRoot::Get()->TutorialUI();
     tutorialUI->Object().SetActive(true);

@@ -150,7 +150,10 @@ void TutorialUI::UpdateMapLesson() {
     // The room's openings are known, and the player sees the gates shut, only when the page has been turned.
     const World& world = *World::FindInstance();
     if (!isDue || !world.isDoneLoading || Time::Delta() == 0) return;
-    world.worldIndex == kEpilogue ? ProccedTutorialAndOpenRoom() : BeginMapLesson();
+    if (world.worldIndex == kEpilogue)
+        ProccedTutorialAndOpenRoom();
+    else
+        BeginMapLesson();
 }
 
 void TutorialUI::BeginMapLesson() {

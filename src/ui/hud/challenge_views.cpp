@@ -7,6 +7,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "progression/challenge_component.h"
+#include "progression/challenge_reward.h"
 #include "progression/skills/skillbox_button.h"
 #include "ui/widgets/localized_text_label.h"
 
@@ -56,7 +57,7 @@ void ChallengeProgresUi::Update() {
     locked->SetActive(!ChallengeComponent::CheckIfChallengeActiveAndUnlocked());
     if (!externalProgressSource) ShowCount(challenge);
     // The first two records are never shown.
-    if (&challenge <= &GameData::FindInstance()->challenges[Index(GameData::ChallengeType::KillSundews)])
+    if (GameplayTools::GetChallengeType(&challenge) <= int(GameData::ChallengeType::KillSundews))
         challenge.isUnlocked = challenge.isCompleted = false;
     isActive = challenge.CanBeCompleted();
     animator->SetBool("Visible", isActive);

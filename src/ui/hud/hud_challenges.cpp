@@ -87,7 +87,10 @@ void InGameUI::AnnounceChallenges() {
         const SessionData::CompletedChallenge& newest = outcomes.back();
         if (!newest.challengeFailed && newest.challenge->npcType == NPCType::StreamPageChallenge) return;
         shown = newest;
-        newest.challengeFailed ? ChallengeFailed(*newest.challenge) : ChallengeComplete(*newest.challenge);
+        if (newest.challengeFailed)
+            ChallengeFailed(*newest.challenge);
+        else
+            ChallengeComplete(*newest.challenge);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "combat/firearm.h"
 #include "combat/melee_weapon.h"
+#include "combat/player_weapon_controller.h"
 #include "combat/projectiles/explosion.h"
 #include "common/colors.h"
 #include "common/prefab_reference.h"

@@ -6,6 +6,7 @@
 #include "combat/projectiles/explosion.h"
 #include "common/colors.h"
 #include "common/texts.h"
+#include "devtools/cheat_items_panel.h"
 #include "engine/log.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
@@ -69,18 +70,6 @@ int PlainDPS(const Firearm& gun, const ItemUI::Hero& hero, float reloadSpeed) {
     table = owned;
     return dps;
 }
-}
-
-bool IsCheatItemsPanelOpen() {
-    const Ref<Component> panel = UIRoot::Get() ? UIRoot::Get()->FindPanel("CheatItemsPanel") : nullptr;
-    return panel && panel->Object().IsActive();
-}
-
-Ref<Firearm> GunInChosenSlot(const PlatformerCharacter2D& hero) {
-    Ref<Firearm> chosen = GunInHand(hero);
-    for (const Ref<Firearm>& gun : hero.playerWeaponController->GetFirearms())
-        if (gun->slot == hero.playerWeaponController->chosenSlot) chosen = gun;
-    return chosen;
 }
 
 void ItemUI::SetDisplayedObject(const Item& item, const Hero& player, const Item& toCompare) {
@@ -191,7 +180,7 @@ void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const It
     else if (!reference || isCarried(gun))
         reference = gun; // the hero's guns are not judged against each other
 
-    const bool isPreview = IsCheatItemsPanelOpen();
+    const bool isPreview = CheatItemsPanel::IsOpen();
     const auto dps = [&](const Ref<Firearm>& one) {
         return isPreview ? PlainDPS(*one, player, 0) : one->GetDPS(player);
     };

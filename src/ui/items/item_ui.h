@@ -57,8 +57,3 @@ private:
     void AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& newMeleeWeaponToCompare);
     void AddItemProperties(ItemInfo& itemInfo);
 };
-
-bool IsCheatItemsPanelOpen(); // guns are then made and described without chance and without bonuses
-
-// Returns the gun that an offered one would replace: that in the chosen slot, or else that in the hand.
-Ref<Firearm> GunInChosenSlot(const PlatformerCharacter2D& hero);

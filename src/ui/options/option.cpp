@@ -144,7 +144,8 @@ const Option kOptions[] = {
      [](int value) { Settings().cameraShakeModifier = float(value) / 10; }, Tenths},
     {"Language", Option::Choice, 0, 0, ShownLanguage,
      [](int value) { Options().SetLanguage(Options().supportedLanguages.at(size_t(value))); },
-     [](int) { return LocalizedText("OptionsPanel.Language.CurrentLanguageName"); }},
+     [](int) { return LocalizedText("OptionsPanel.Language.CurrentLanguageName"); },
+     [] { return int(Options().supportedLanguages.size()); }},
     {"ShareInformation", Option::Choice, int(Sharing::SharingAnonymous), int(Sharing::NotSharing),
      [] { return int(GameData::FindInstance()->statsSharingFlag); },
      [](int value) { GameData::FindInstance()->statsSharingFlag = Sharing(value); },
@@ -158,7 +159,8 @@ const Option kOptions[] = {
      [](int value) { GameOptions::keepMusicWhileMinimized = value != 0; }},
 
     {"Resolution", Option::Choice, 0, 0, ShownResolution, ChooseResolution,
-     [](int) { return Join(ScreenSettings::ChosenSize().width, 'x', ScreenSettings::ChosenSize().height); }},
+     [](int) { return Join(ScreenSettings::ChosenSize().width, 'x', ScreenSettings::ChosenSize().height); },
+     [] { return int(ScreenSettings::GetSystemResolution().size()); }},
     {"Fullscreen", Option::Switch, 0, 1, [] { return int(Settings().fullScreenState); },
      [](int value) {
          Settings().fullScreenState = value != 0;
@@ -231,8 +233,7 @@ const Option* Option::Find(std::string_view name) {
 }
 
 int Option::Most() const {
-    if (name == "Resolution") return int(ScreenSettings::GetSystemResolution().size()) - 1;
-    return name == "Language" ? int(Options().supportedLanguages.size()) - 1 : most;
+    return count ? count() - 1 : most;
 }
 
 int Option::After(int steps) const {

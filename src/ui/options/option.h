@@ -13,9 +13,10 @@ struct Option {
     int (*get)();
     void (*set)(int value); // takes effect at once
     std::string (*text)(int value) = nullptr;
+    int (*count)() = nullptr; // of choices that are only known while the game runs; `most` is not used then
 
     static const Option* Find(std::string_view name);
-    int Most() const;             // `most`, or for languages and resolutions the last of those that exist
+    int Most() const;
     int After(int steps) const;   // the value after that many steps
     void Change(int value) const; // does nothing when the value is unchanged
 };

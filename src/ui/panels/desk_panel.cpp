@@ -171,7 +171,7 @@ void DeskPanel::SwapComic() {
 // A new player is asked how hard it should be; others are told of modes that they have unlocked.
 void DeskPanel::OfferDifficulty() {
     GameData& data = *GameData::FindInstance();
-    if ((data.heroStats.GetDeaths() >= 1 && data.totalGameTime >= 1) || data.difficultyPanelShown) {
+    if (!MainPanel::IsPlayerNew()) {
         CheckDifficultyPopup();
     } else if (data.BuildVersion()->isExpoBuild) {
         data.gameMode = DeskMode::Normal;
@@ -239,6 +239,8 @@ void DeskPanel::Update() {
     if (isOnTop && MainMenu::WasCancelPressed()) BackButton();
     // The player may have turned to the comics while the handbook was closing.
     if (isOnTop && IsHandbookShut()) HideHandbook();
+    anim->SetBool("Comics", activePage == ActivePage::Comics);
+    anim->SetBool("Handbook", activePage == ActivePage::Handbook);
     switch (activePage) {
     case ActivePage::Handbook: UpdateHandbookPage(); break;
     case ActivePage::Comics: UpdateComicsPage(); break;
@@ -260,8 +262,6 @@ void DeskPanel::Update() {
 }
 
 void DeskPanel::UpdateHandbookPage() {
-    anim->SetBool("Comics", false);
-    anim->SetBool("Handbook", true);
     if (!isOnTop) return;
     ShowArrows(ActivePage::Handbook);
     if (!handbookPanel->Object().IsActive() && WasPressedOnDesk("Submit")) OpenHandbook();
@@ -277,8 +277,6 @@ void DeskPanel::UpdateComicsPage() {
     if (isOnTop && WasPressedOnDesk("MenuAdditionalAction2") &&
         (data.IsModeUnlocked(DeskMode::Easy) || data.IsModeUnlocked(DeskMode::Hard) || isForDevelopers))
         ChangeDifficultyMenu();
-    anim->SetBool("Comics", true);
-    anim->SetBool("Handbook", false);
     ShowArrows(ActivePage::Comics);
     if (lockedInEpilogue) {
         if (!comicsList[kEpilogueLockComic].comicGraphicGameObject->IsActive()) SetComicLockedInEpilogue();
@@ -299,8 +297,6 @@ void DeskPanel::UpdateComicsPage() {
 }
 
 void DeskPanel::UpdateHiddenPage() {
-    anim->SetBool("Comics", false);
-    anim->SetBool("Handbook", false);
     ShowArrows(ActivePage::Hidden);
     if (!goingToStartGame) {
         anim->SetTrigger("Hide");

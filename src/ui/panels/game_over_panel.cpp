@@ -7,6 +7,7 @@
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
+#include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "core/run/story_progress.h"
 #include "core/settings/game_options.h"
@@ -263,7 +264,10 @@ void GameOverPanel::Update() {
 }
 
 void GameOverPanel::QuitButton() {
-    TorvexMultiplayer::IsHost() ? QuitToMenu() : AskWhetherToQuit(true);
+    if (TorvexMultiplayer::IsHost())
+        QuitToMenu();
+    else
+        AskWhetherToQuit(true);
 }
 
 // The fade runs on the root of the interface, because the panel hides itself meanwhile.

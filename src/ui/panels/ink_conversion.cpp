@@ -148,5 +148,8 @@ void GameOverPanel::ShowBar(int ink, int cost) {
 void GameOverPanel::PlayLevelUpSound(int inkChange) {
     const Ref<SoundEventEmitter> pouring = GetComponent<SoundEventEmitter>();
     if (!pouring || pouring->IsPlaying() == (inkChange >= 1)) return;
-    inkChange >= 1 ? pouring->Play() : pouring->Stop(true);
+    if (inkChange >= 1)
+        pouring->Play();
+    else
+        pouring->Stop(true);
 }

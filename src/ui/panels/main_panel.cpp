@@ -120,10 +120,14 @@ void MainPanel::PlayButton() {
     StartRun();
 }
 
-void MainPanel::StartRun() {
+bool MainPanel::IsPlayerNew() {
     const GameData& data = *GameData::FindInstance();
-    const bool isNew = !data.difficultyPanelShown && (data.heroStats.GetDeaths() < 1 || data.totalGameTime < 1);
-    Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(isNew ? Panel::Intro : Panel::Desk, Panel::Main, Object()));
+    return !data.difficultyPanelShown && (data.heroStats.GetDeaths() < 1 || data.totalGameTime < 1);
+}
+
+void MainPanel::StartRun() {
+    Menu().StartRoutine(
+        Menu().GuiFadeGotoPanelAnimation(IsPlayerNew() ? Panel::Intro : Panel::Desk, Panel::Main, Object()));
 }
 
 void MainPanel::ContinueButton() {

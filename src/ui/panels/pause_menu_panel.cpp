@@ -4,6 +4,7 @@
 #include "coop/messages/session_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
+#include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
 #include "devtools/developer_tools.h"

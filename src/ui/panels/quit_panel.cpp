@@ -3,6 +3,7 @@
 #include "coop/lobby/lobbies_list_panel.h"
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
+#include "core/run/run_life_cycle.h"
 #include "engine/animation/animator.h"
 #include "engine/engine.h"
 #include "engine/ui/event_system.h"
@@ -34,13 +35,15 @@ void QuitPanel::Enabled() {
     Menu().ShowHowToGoBack(*this, [this] { NoButton(); });
 
     const bool isFromTitle = Menu().formerPanel == Panel::Main;
-    if (&Class() == &ClassInfo::Of(typeid(QuitPanel))) {
-        titleText->text = LocalizedText("LoseProgressPanel.Title");
-        questionText->text = LocalizedText(isFromTitle ? "MainMenu.Quit.Text" : "MainMenu.Quit.ToMenu");
-    }
+    ShowQuestion(isFromTitle);
     HighlightFirstButton();
     mainLogo->SetActive(isFromTitle);
     pauseLogo->SetActive(!isFromTitle);
+}
+
+void QuitPanel::ShowQuestion(bool isFromTitle) const {
+    titleText->text = LocalizedText("LoseProgressPanel.Title");
+    questionText->text = LocalizedText(isFromTitle ? "MainMenu.Quit.Text" : "MainMenu.Quit.ToMenu");
 }
 
 void QuitPanel::Update() {

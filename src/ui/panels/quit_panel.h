@@ -23,6 +23,9 @@ public:
     void Update() override;
     void Disabled() override { saveBeforeQuit = false; }
     void Opened() override { HighlightFirstButton(); }
+
+protected:
+    virtual void ShowQuestion(bool isFromTitle) const;
 };
 
 // Asks before a new run takes the place of a stored one, or a run is left without storing it.
@@ -30,4 +33,7 @@ class LoseProgressPanel : public QuitPanel {
 public:
     void YesButton() override;
     void NoButton() override;
+
+protected:
+    void ShowQuestion(bool) const override {} // content has its texts
 };

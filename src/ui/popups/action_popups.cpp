@@ -91,7 +91,7 @@ void PlayerActionPopup::Update() {
         hintLanguage = Texts::Language();
         hintText = hint == Hint() ? "" : Join(hint.action, hint.between, LocalizedText(hint.key));
     }
-    player->isDead ? SetPopupText("") : SetPopupText(hintText);
+    SetPopupText(player->isDead ? "" : hintText);
 }
 
 // Returns the first hint that has something to say.

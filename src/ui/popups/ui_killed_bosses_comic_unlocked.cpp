@@ -3,6 +3,7 @@
 #include "common/current.h"
 #include "common/types/damage_info.h"
 #include "core/game_master.h"
+#include "core/run/run_life_cycle.h"
 #include "core/start/common_elements_loader.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"

@@ -19,3 +19,7 @@ public:
 private:
     void FindVariants();
 };
+
+namespace GameplayTools {
+void EpilogueForceSetting(Level::EpilogueSetting setting); // on this room and the one that is added to it
+}

@@ -1,11 +1,11 @@
 #include "combat/melee_weapon.h"
 #include "combat/projectiles/explosion.h"
+#include "core/run/run_life_cycle.h"
 #include "core/time_manager.h"
 #include "hero/powers/granades.h"
 #include "hero/powers/powers_test.h"
 #include "hero/powers/super_power_parameters.h"
 #include "hero/powers/target_enemies.h"
-#include "ui/gameplay_tools.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/ui_root.h"
 

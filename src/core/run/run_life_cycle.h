@@ -1,0 +1,21 @@
+#pragma once
+
+// How a run begins, begins anew and ends for everybody concerned.
+namespace GameplayTools {
+// Starts a run in a comic book. `cleanSession` keeps nothing of the previous run.
+void RestartGame(int worldIndex, bool cleanSession);
+void RestartGameCutScene(int worldIndex, bool cleanSession); // plays the page-turning cutscene first
+// Resets the world and the heroes to the start of a run.
+void CleanGame();
+// How a run ends for good, or until it is continued. Every way passes EndRun, which has a table of what differs.
+enum class RunEnd { Over, Restarted, GivenUp, SavedForLater };
+void EndRun(RunEnd how);
+int FindBookToBegin(); // when the player plays again
+// Ends the run. Pass false for `shouldSave` when the run has already been saved to be continued.
+void QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave);
+// Sets the difficulty values for the chosen mode.
+void SetGlobalValues();
+void SetLocalPlayerID();
+void CheckEpilogueDeaths();        // counts a death, where deaths are part of the story
+void SetupMPClientCustomization(); // gives the local player's looks to the second hero, on a client
+}
