@@ -13,6 +13,7 @@
 #include "progression/story_exit.h"
 #include "run_tools.h"
 #include "two_devices.h"
+#include "ui/panels/main_menu.h"
 #include "world/world_map.h"
 
 namespace {
@@ -255,6 +256,21 @@ TEST_F(WorldAndItemMessagesTest, AWindowThatIsStillClosingMakesWayForWhatTheHost
     EXPECT_FALSE(doctor->ui->Object().IsActive());
     game.Seconds(1);
     EXPECT_EQ(InteractableItemUI::Shown(), shop->ui);
+    EXPECT_EQ(Time::Scale(), 0);
+}
+
+// A friend may look at his hero's stats while the host plays on.
+TEST_F(WorldAndItemMessagesTest, WhatTheHostOpensTakesThePlaceOfAnyScreenOfTheMenu) {
+    const Ref<InteractableItem> box = Put("Package", 0);
+    game.Frames(2);
+    game.Press("Hero Stats");
+    game.Frames(2);
+    const Ref<SceneObject> stats = Menu().ScreenOf(MainMenu::Panel::Stats);
+    ASSERT_TRUE(stats->IsActive());
+    HostTells([&] { InteractableItemUsedMessage::Send(0, *box); });
+    game.Seconds(1);
+    EXPECT_FALSE(stats->IsActive() || Menu().Object().IsActive());
+    EXPECT_EQ(InteractableItemUI::Shown(), box->ui);
     EXPECT_EQ(Time::Scale(), 0);
 }
 
