@@ -6,6 +6,7 @@
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "expected_errors.h"
 #include "hazards/dependent_object_spawner_on_start.h"
+#include "hazards/sketch_level_trap.h"
 #include "hero/powers/granades.h"
 #include "npc_windows.h"
 #include "progression/challenge_reward.h"
@@ -154,6 +155,19 @@ TEST_F(WorldAndItemMessagesTest, AnArenaThatIsNotOnYetGetsTheHostsEnemiesUnlessT
         });
         EXPECT_EQ(point->queuedEnemies.size(), queued);
     }
+}
+
+// A moving platform or saw may stand in the way on one of the devices.
+TEST_F(WorldAndItemMessagesTest, AClientsTrapHasEveryEnemyOfTheHostsAlsoWhereItFindsNoRoom) {
+    const Vec3 place = SessionData::FindInstance()->player->Position(), inRock = place - Vec3(0, 100);
+    CurrentRoom()->sketchTrapSpawnPointsPositions = {place + Vec3(0, 2), inRock};
+    ASSERT_EQ(SketchLevelTrap::FindPlacesNear(CurrentRoom()->sketchTrapSpawnPointsPositions).size(), 1u);
+    devices->client.Use();
+    const auto trap = game.Put<SketchLevelTrap>("W01_SketchLevelTrap", Vec2(place));
+    game.Frames(2);
+    HostTells([] { PreInstantiateEnemiesWavePointMessage::Send({int(DamageSource::Spider)}, {1}); });
+    ASSERT_EQ(trap->waveSystemSpawnPoints.size(), 2u);
+    EXPECT_EQ(trap->waveSystemSpawnPoints[1]->queuedEnemies.size(), 1u);
 }
 
 TEST_F(WorldAndItemMessagesTest, OnlyABoxCanBeATrapAndOnlyOfAFewSkulls) {
