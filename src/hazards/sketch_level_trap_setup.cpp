@@ -119,7 +119,12 @@ std::vector<Vec2> SketchLevelTrap::FindPlacesNear(const std::vector<Vec3>& marks
 }
 
 void SketchLevelTrap::CreatePoints() {
-    for (const Vec2 place : FindPlacesNear(CurrentRoom()->sketchTrapSpawnPointsPositions)) {
+    const std::vector<Vec3>& marks = CurrentRoom()->sketchTrapSpawnPointsPositions;
+    std::vector<Vec2> places = FindPlacesNear(marks);
+    // Moving things may have left the host more places, and his waves come to each of them. An enemy who appears at a
+    // mere mark is moved to where the host has him.
+    if (!TorvexMultiplayer::IsHost()) places.insert(places.end(), marks.begin() + ssize(places), marks.end());
+    for (const Vec2 place : places) {
         const auto point = Instantiate(sketchTrapSpawnPointPrefab, Vec3(place))->GetComponent<WaveSystemSpawnPoint>();
         point->SetEnabled(false);
         point->sketchLevelTrap = *this;

@@ -93,6 +93,24 @@ TEST_F(HeroMessagesTest, TheOtherHeroDiesOfWhatItsOwnDeviceFelt) {
     }
 }
 
+TEST_F(HeroMessagesTest, AFriendWhoStillLoadsTheNewPageHurtsNobodyThere) {
+    const int full = other->playerData.Health;
+    for (bool TorvexMultiplayer::*const isLoading :
+         {&TorvexMultiplayer::clientNeedsNextPageWorldData, &TorvexMultiplayer::isAwaitingForClientLoading}) {
+        (*two->host.hub).*isLoading = true;
+        ToHost([&] {
+            other->playerData.Health = 0;
+            PlayerStateMessage::Send(other);
+            PlayerHealthMessage::Send(*other);
+            PlayerHitMessage::Send(*other, 7, DamageSource::NotSet, false);
+            other->playerData.Health = full;
+        });
+        EXPECT_EQ(other->playerData.Health, full);
+        EXPECT_FALSE(other->isDead);
+        (*two->host.hub).*isLoading = false;
+    }
+}
+
 TEST_F(HeroMessagesTest, OnlyTheHostDecidesOverTheReceiversOwnHero) {
     const int full = hero->playerData.Health;
     const auto sendWounded = [&] {

@@ -6,6 +6,7 @@
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "expected_errors.h"
 #include "hazards/dependent_object_spawner_on_start.h"
+#include "hazards/sketch_level_trap.h"
 #include "hero/powers/granades.h"
 #include "npc_windows.h"
 #include "progression/challenge_reward.h"
@@ -13,6 +14,7 @@
 #include "progression/story_exit.h"
 #include "run_tools.h"
 #include "two_devices.h"
+#include "ui/panels/main_menu.h"
 #include "world/world_map.h"
 
 namespace {
@@ -155,6 +157,19 @@ TEST_F(WorldAndItemMessagesTest, AnArenaThatIsNotOnYetGetsTheHostsEnemiesUnlessT
     }
 }
 
+// A moving platform or saw may stand in the way on one of the devices.
+TEST_F(WorldAndItemMessagesTest, AClientsTrapHasEveryEnemyOfTheHostsAlsoWhereItFindsNoRoom) {
+    const Vec3 place = SessionData::FindInstance()->player->Position(), inRock = place - Vec3(0, 100);
+    CurrentRoom()->sketchTrapSpawnPointsPositions = {place + Vec3(0, 2), inRock};
+    ASSERT_EQ(SketchLevelTrap::FindPlacesNear(CurrentRoom()->sketchTrapSpawnPointsPositions).size(), 1u);
+    devices->client.Use();
+    const auto trap = game.Put<SketchLevelTrap>("W01_SketchLevelTrap", Vec2(place));
+    game.Frames(2);
+    HostTells([] { PreInstantiateEnemiesWavePointMessage::Send({int(DamageSource::Spider)}, {1}); });
+    ASSERT_EQ(trap->waveSystemSpawnPoints.size(), 2u);
+    EXPECT_EQ(trap->waveSystemSpawnPoints[1]->queuedEnemies.size(), 1u);
+}
+
 TEST_F(WorldAndItemMessagesTest, OnlyABoxCanBeATrapAndOnlyOfAFewSkulls) {
     const Ref<InteractableItem> box = Put("Package", 0), shop = Put("PackageShop", 12);
     box->isSkullTrap = false;
@@ -255,6 +270,21 @@ TEST_F(WorldAndItemMessagesTest, AWindowThatIsStillClosingMakesWayForWhatTheHost
     EXPECT_FALSE(doctor->ui->Object().IsActive());
     game.Seconds(1);
     EXPECT_EQ(InteractableItemUI::Shown(), shop->ui);
+    EXPECT_EQ(Time::Scale(), 0);
+}
+
+// A friend may look at his hero's stats while the host plays on.
+TEST_F(WorldAndItemMessagesTest, WhatTheHostOpensTakesThePlaceOfAnyScreenOfTheMenu) {
+    const Ref<InteractableItem> box = Put("Package", 0);
+    game.Frames(2);
+    game.Press("Hero Stats");
+    game.Frames(2);
+    const Ref<SceneObject> stats = Menu().ScreenOf(MainMenu::Panel::Stats);
+    ASSERT_TRUE(stats->IsActive());
+    HostTells([&] { InteractableItemUsedMessage::Send(0, *box); });
+    game.Seconds(1);
+    EXPECT_FALSE(stats->IsActive() || Menu().Object().IsActive());
+    EXPECT_EQ(InteractableItemUI::Shown(), box->ui);
     EXPECT_EQ(Time::Scale(), 0);
 }
 

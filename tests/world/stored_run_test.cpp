@@ -14,6 +14,7 @@
 #include "devtools/self_play/self_player.h"
 #include "enemies/doors/w02_door.h"
 #include "engine/data/files.h"
+#include "engine/objects/component_records.h"
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
 #include "expected_errors.h"
@@ -79,6 +80,22 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
         ASSERT_TRUE(game.ContinueRun());
         EXPECT_EQ(DescribeRun(), before);
     }
+}
+
+// The friend's device gets the record of rooms that sleep as it is, and tells whom he has killed by that id.
+TEST_F(StoredRunTest, AFriendWhoJoinsAContinuedRunKnowsItsEnemiesByTheHostsIds) {
+    game.StartRun();
+    GoToEnemies();
+    Profile().Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    int compared = 0;
+    for (const World::Room& room : TheWorld().RoomsOfGrid())
+        for (const std::string& record : room->enemiesStringsList) {
+            DamageableObjectEnemy stored;
+            FromJson(stored, std::string_view(CommonTools::Split(record, '*').at(1)));
+            compared += std::ranges::count(room->enemiesOnLevel, stored.objectID, &SyncedObject::objectID);
+        }
+    EXPECT_GT(compared, 0);
 }
 
 TEST_F(StoredRunTest, AComboStillWaitsForTheHeroesToLeaveTheFirstRoom) {

@@ -47,6 +47,12 @@ void CheckCheatsAreAllowed() {
     if (!build || !build->GetIsNotPublicBuild()) throw GameError("a cheat in a public build");
 }
 
+// A friend who has yet to load the host's new page may still tell of a hero who fell on the one before.
+bool IsAboutPageBefore() {
+    const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    return hub.clientNeedsNextPageWorldData || hub.isAwaitingForClientLoading;
+}
+
 PlatformerCharacter2D& Hero(int playerIndex) {
     return *SessionData::FindInstance()->players.at(size_t(playerIndex));
 }
@@ -92,6 +98,7 @@ void PlayerHitMessage::Send(const PlatformerCharacter2D& player, int damage, Dam
 }
 // The host tells it back, so that both know what they agreed on; who was hit leaves that alone.
 void PlayerHitMessage::Process() {
+    if (IsAboutPageBefore()) return;
     PlatformerCharacter2D& hero = Hero(playerIndex);
     CheckRange("damage", damage, -kMostPoints, kMostPoints);
     CheckHealth(beforeHitHealth);
@@ -112,7 +119,7 @@ void PlayerHealthMessage::Send(const PlatformerCharacter2D& player) {
 }
 void PlayerHealthMessage::Process() {
     PlatformerCharacter2D& hero = Hero(playerIndex);
-    if (hero.isLocalPlayer) return;
+    if (hero.isLocalPlayer || IsAboutPageBefore()) return;
     CheckHealth(health);
     hero.playerData.Health = health;
     GameMaster::gm->UpdatePlayerHealthBarValue(hero);
@@ -126,6 +133,7 @@ void PlayerStateMessage::Send(const Ref<PlatformerCharacter2D>& player) {
 }
 // The host tells of both heroes, a client only of its own.
 void PlayerStateMessage::Process() {
+    if (IsAboutPageBefore()) return;
     PlatformerCharacter2D& hero = Hero(playerIndex);
     if (TorvexMultiplayer::IsHost() && hero.isLocalPlayer)
         return LogWarning("PlayerStateMessage: dropped, it is about the host's hero");

@@ -103,8 +103,7 @@ void InteractableItemUsedMessage::Process() {
     if (isHost && Time::Scale() == 0) return;
     if (isHost && (hero->isLocalPlayer || hero->isDead || InteractableItemUI::Shown()))
         return LogWarning("The client can't open anything for hero ", userPlayerIndex, " now");
-    if (const Ref<PauseMenuPanel> menu = UIRoot::Get()->PauseMenuPanel(); !isHost && menu && menu->Object().IsActive())
-        menu->Continue(true);
+    if (!isHost && Menu().Object().IsActive()) UIRoot::Get()->PauseMenuPanel()->Continue(true);
 
     const Ref<InteractableItem> item =
         isPackageChallengeReward ? RewardPackage(interactableItemPosition) : ItemNear(interactableItemPosition);

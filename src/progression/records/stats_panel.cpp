@@ -129,10 +129,8 @@ private:
     }
 
     void BackToGame() {
-        Menu().currentPanel = MainMenu::Panel::None;
         GameMaster::gm->UnPause();
-        Object().SetActive(false);
-        Menu().Object().SetActive(false);
+        Menu().Close();
     }
 
     void GamepadArrows() const {

@@ -95,6 +95,12 @@ void MainMenu::GoToMainMenu(bool disableCoop) {
     GoToPanel(Panel::Main);
 }
 
+void MainMenu::Close() {
+    currentPanel = Panel::None;
+    SetShown(currentPanelObject, false);
+    Object().SetActive(false);
+}
+
 void MainMenu::DisplayScore() {
     Ref<GameData> profile = GameData::FindInstance();
     skillPointsDisplay->SetActive(profile->IsPersistentUpgradesMode());

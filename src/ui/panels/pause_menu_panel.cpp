@@ -81,10 +81,8 @@ void PauseMenuPanel::Update() {
 }
 
 void PauseMenuPanel::Continue(bool unPause) {
-    Menu().currentPanel = MainMenu::Panel::None;
     if (unPause) GameMaster::gm->UnPause();
-    Object().SetActive(false);
-    Menu().Object().SetActive(false);
+    Menu().Close();
 }
 
 void PauseMenuPanel::PlayAloneButton() {

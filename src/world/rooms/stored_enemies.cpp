@@ -86,7 +86,7 @@ bool IsStillDrawn(const DamageableObjectEnemy& stored, EnemyList& inPencil) {
 }
 
 // A record is kind*values*position*rotation, the last of which may be missing.
-void RestoreEnemy(Level& room, const std::string& record, const MovingEnemies& moving, EnemyList& inPencil,
+void RestoreEnemy(Level& room, std::string& record, const MovingEnemies& moving, EnemyList& inPencil,
                   bool withAlienGear) {
     const std::vector<std::string> fields = CommonTools::Split(record, '*');
     const auto kind = DamageSource(std::stoi(fields.at(0)));
@@ -105,7 +105,10 @@ void RestoreEnemy(Level& room, const std::string& record, const MovingEnemies& m
     const Ref<SceneObject> made = Instantiate(original, place, turn);
     PutOnItsWay(*made, stored, moving);
     const Ref<DamageableObjectEnemy> enemy = made->GetComponentInChildren<DamageableObjectEnemy>(true);
-    if (TorvexMultiplayer::IsHost()) stored.objectID = enemy->objectID; // the stored one is taken again by now
+    if (TorvexMultiplayer::IsHost()) { // the stored id is taken again by now, and a friend goes by the record
+        stored.objectID = enemy->objectID;
+        record.replace(record.find('*') + 1, fields[1].size(), ToJson(stored));
+    }
     enemy->CopyValues(stored);
     if (withAlienGear && enemy->isInsideTeleport) room.CreateTeleport(enemy, true);
     if (withAlienGear && enemy->numberOfShieldDrone > 0) room.CreateShieldOnEnemy(enemy, enemy->numberOfShieldDrone);
@@ -119,7 +122,7 @@ void RestoreStoredEnemies(Level& room, bool withAlienGear) {
     EnemyList inPencil = FindAllIn<DamageableObjectEnemy>(*room.loadedScene);
     std::erase_if(inPencil, [](const auto& enemy) { return !IsInPencil(*enemy); });
     if (!room.allEnemiesOnLvlDead) Log("lvl replace enemies  ", room.description.name);
-    for (const std::string& record : room.enemiesStringsList) {
+    for (std::string& record : room.enemiesStringsList) {
         try {
             RestoreEnemy(room, record, moving, inPencil, withAlienGear);
         } catch (const std::exception& error) {
