@@ -92,6 +92,13 @@ void BossStateMachine::EndAttacks(bool sparesBeamTraps) const {
     DisableDamageColliders();
 }
 
+void BossStateMachine::EndHelper(DamageableObjectEnemy& helper) const {
+    if (player && player->isDead)
+        Destroy(helper.Object());
+    else
+        helper.Kill({}, damageableObject->lastDamageSourcePlatformerCharacter2D);
+}
+
 // Inactive parts count too: an attack that was being announced may still show them.
 void BossStateMachine::DisableDamageColliders() const {
     for (const auto& zone : GetComponentsInChildren<CheckPlayerTrigger>(true)) zone->dealDamage = false;
@@ -120,7 +127,10 @@ void BossStateMachine::OnDestroyCustom() {
     GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::Stage3;
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kCameraWaits, kCameraReturnsIn);
     CountVictory();
-    package ? ReleasePackage() : OpenBlockades();
+    if (package)
+        ReleasePackage();
+    else
+        OpenBlockades();
     if (CurrentRoom()->isMainBossLevel)
         Hud()->StartRoutine(Hud()->DelayedVictoryUI(kMainVictoryAfter, damageableObject->Object()));
     else

@@ -152,7 +152,10 @@ void BossStateMachine::FindPackage() {
 
 // The room opens when the reward is taken.
 void BossStateMachine::TakeBlockade(const Ref<BlockadeWall>& blockade) {
-    package ? package->TakeBlockade(blockade) : BlockadeOwner::TakeBlockade(blockade);
+    if (package)
+        package->TakeBlockade(blockade);
+    else
+        BlockadeOwner::TakeBlockade(blockade);
 }
 
 void BossStateMachine::Update() {

@@ -56,7 +56,7 @@ public:
     float HealthShare() const;                                                                    // 1 is unhurt
     bool IsFrozen() const;
     float Chilled(float seconds) const; // twice as long while it is frozen
-    static float Pace();                // the run's difficulty, as a factor on the speed of all enemies
+    static float Pace();                // of all enemies' clocks: below 1, and the same at each difficulty
 
     // Decisions are the host's. A client enters the same states, one a frame, while `delayStateChanges` is off.
     bool delayStateChanges = false;
@@ -99,7 +99,8 @@ public:
 protected:
     virtual bool WantsBossMusic() const { return true; }
     void FindPackage();
-    void EndAttacks(bool sparesBeamTraps) const; // slows the game, and takes away whatever could still hurt
+    void EndAttacks(bool sparesBeamTraps) const;         // slows the game, and takes away whatever could still hurt
+    void EndHelper(DamageableObjectEnemy& helper) const; // it dies with its boss, as the hero's kill while he lives
 
 private:
     // The steps of Start.

@@ -65,7 +65,10 @@ void BossStateMachine2::StateInactive::OnEnter(State* previousState) {
 
 void BossStateMachine2::StateInactive::Update() {
     if (!machine.HasPaused()) return;
-    shootingTimer < 1 ? machine.Choose<StateShooting2>() : machine.Choose<StateShooting>();
+    if (shootingTimer < 1)
+        machine.Choose<StateShooting2>();
+    else
+        machine.Choose<StateShooting>();
 }
 
 void Shooting::OnEnter(State*) {

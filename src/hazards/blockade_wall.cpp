@@ -13,7 +13,7 @@
 #include "world/level_entrance.h"
 
 Vec2 BlockadeWall::StepInside(Direction side) {
-    constexpr Vec2 kSteps[] = {{0, -3}, {-2, 0}, {0, 2}, {2, 0}};
+    constexpr Vec2 kSteps[] = {{0, -3}, {-2, 0}, {0, 2}, {2, 0}}; // below a wall there must be room for the head, too
     return kSteps[Index(side)];
 }
 

@@ -90,20 +90,26 @@ void Consumable::Update() {
     if (canBeDestroyedByUse) OfferToSmash();
     if (isActive) {
         canBeCollected = false;
-        if (typeOfConsumable == ConsumableType::RepairKit) {
-            repairedArmorAmount == -1 ? character->inventory->RepairArmor()
-                                      : character->inventory->RepairArmor(repairedArmorAmount);
-            return Destroy(Object());
-        }
-        if (typeOfConsumable == ConsumableType::MedKit) {
-            SessionData::FindInstance()->AddHP(character, healingAmount);
-            character->StartRoutine(
-                character->ShowPickupAmount(healingAmount, true, false, consumable::kHealedColor, true, false));
-            return Destroy(Object());
-        }
+        if (typeOfConsumable == ConsumableType::RepairKit) return RepairArmor();
+        if (typeOfConsumable == ConsumableType::MedKit) return Heal();
         RunPotion();
     }
     if (isFlyingToPlayer) FlyToPlayer(character);
+}
+
+void Consumable::RepairArmor() {
+    if (repairedArmorAmount == -1)
+        character->inventory->RepairArmor();
+    else
+        character->inventory->RepairArmor(repairedArmorAmount);
+    Destroy(Object());
+}
+
+void Consumable::Heal() {
+    SessionData::FindInstance()->AddHP(character, healingAmount);
+    character->StartRoutine(
+        character->ShowPickupAmount(healingAmount, true, false, consumable::kHealedColor, true, false));
+    Destroy(Object());
 }
 
 void Consumable::Consume(const Hero& player, bool ignoreRange) {

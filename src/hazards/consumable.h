@@ -61,6 +61,8 @@ private:
     void JoinRunningPotions(const Hero& player);
     void OfferToSmash();
     void Smash();
+    void RepairArmor();
+    void Heal();
     void RunPotion();
     void TakeHudSlot();
     void FlyToPlayer(const Hero& player);

@@ -21,8 +21,8 @@
 #include "progression/combo_challenge_wave_system.h"
 #include "ui/hud/in_game_ui.h"
 #include "world/level_entrance.h"
+#include "world/pencil_enemies.h"
 #include "world/rooms/enemy_count.h"
-#include "world/world.h"
 
 namespace {
 constexpr int kSpareEnemies = 2; // times as many as are needed are made: a busy point keeps its queue
@@ -55,17 +55,10 @@ std::optional<Vec2> FindPlaceNear(Vec2 mark) {
     return {};
 }
 
-// While one of these lives, the templates of enemies are their twins in pencil.
-struct PencilEnemies {
-    explicit PencilEnemies(bool isChallenge) {
-        const Level& room = *CurrentRoom();
-        if (isChallenge || room.isSketchTrapLevel || room.hasNPC == NPCType::FateSketchTrap) world.isSketchbook = true;
-    }
-    ~PencilEnemies() { world.isSketchbook = wasSketchbook; }
-
-    World& world = *World::FindInstance();
-    const bool wasSketchbook = world.isSketchbook;
-};
+bool IsRoomOfPencilWaves() {
+    const Level& room = *CurrentRoom();
+    return room.isSketchTrapLevel || room.hasNPC == NPCType::FateSketchTrap;
+}
 }
 
 void SketchLevelTrap::Start() {
@@ -149,7 +142,7 @@ void SketchLevelTrap::PreInstantiateEnemies() {
 
     Level& room = *CurrentRoom();
     const int threatOfRoom = std::exchange(room.threatLevel, 0);
-    const PencilEnemies pencil(challengeRoom);
+    const PencilEnemies pencil(challengeRoom || IsRoomOfPencilWaves());
     numberOfEnemies = trapEnemies;
     WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kSpareEnemies * trapEnemies);
     room.threatLevel = threatOfRoom;
@@ -158,7 +151,7 @@ void SketchLevelTrap::PreInstantiateEnemies() {
 
 void SketchLevelTrap::PreInstantiateEnemies(const std::vector<int>& enemies,
                                             const std::vector<int>& wavepointsIdxList) {
-    const PencilEnemies pencil(challengeRoom);
+    const PencilEnemies pencil(challengeRoom || IsRoomOfPencilWaves());
     WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, enemies, wavepointsIdxList);
     areEnemiesInstantiated = true;
 }

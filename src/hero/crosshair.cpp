@@ -260,7 +260,7 @@ void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy
         if ((cloak && cloak->isHidden) || enemy->isInvulnerable) return;
     }
     const bool isCovered = isDeadLock || !isClear;
-    if (isCovered && !isDeadLock && !(isLock && IsLockFresh())) return;
+    if (!isDeadLock && !isClear && !(isLock && IsLockFresh())) return;
 
     const float score =
         aim_assist::Score(search.mode, {way.Length(), angle, isCovered, isLock, isDeadLock, isBreakable});

@@ -63,7 +63,9 @@ void HeroOnline::UpdateCoOpMarkerPosition() {
     }
     coopMarkerP->SetPosition(place);
     // The arrow only makes sense right above the hero.
-    for (const Ref<SceneObject>& part : coopMarker->Children())
-        if (part != coopMarkerP) part->SetActive(place == Vec2(coopMarker->Position()));
+    const bool isAbove = place == Vec2(coopMarker->Position());
+    coopMarker->EachChild([&](SceneObject& part) {
+        if (coopMarkerP != &part) part.SetActive(isAbove);
+    });
 }
 COMPONENT(HeroOnline)

@@ -30,6 +30,7 @@
 #include "ui/gameplay_tools.h"
 #include "world/level_entrance.h"
 #include "world/map_render_camera.h"
+#include "world/pencil_enemies.h"
 #include "world/world.h"
 #include "world/world_generator.h"
 #include "world/world_map.h"
@@ -103,9 +104,8 @@ void WorkAhead(World& world, const Level& room) {
     const auto trap =
         Templates::Find(Join("W0", world.worldIndex + 1, "_SketchLevelTrap"))->GetComponent<SketchLevelTrap>();
     const auto point = trap->sketchTrapSpawnPointPrefab->GetComponent<WaveSystemSpawnPoint>();
-    const bool wasSketchbook = std::exchange(world.isSketchbook, true); // its waves are drawn in pencil
+    const PencilEnemies waves;
     for (const auto& enemy : point->possibleEnemiesList) Level::GetReplacementForIndex(enemy.source);
-    world.isSketchbook = wasSketchbook;
 }
 
 void ChooseMaterials(const SceneObject& top, bool inactiveToo) {

@@ -1,5 +1,5 @@
 #include "bosses/factory/minigun_burst.h"
-#include "bosses/pauses.h"
+#include "bosses/mini_boss.h"
 #include "combat/firearm.h"
 #include "engine/animation/animator.h"
 #include "engine/time.h"
@@ -59,23 +59,20 @@ private:
     };
 
     // All bombs drop at once.
-    struct StateShooting2 : StateOf<BossHeli01StateMachine> {
-        using StateOf::StateOf;
-        float shootingSpeed = 0; // seconds that it takes
+    struct StateShooting2 : MiniBoss::Throw<BossHeli01StateMachine> {
+        using Throw::Throw;
 
         void OnEnter(State*) override {
             shootingSpeed = machine.Chilled(machine.Slowness());
             for (const Ref<Firearm>& rack : machine.rocketsFirearm) {
-                rack->minSpeed = 1;
-                rack->maxSpeed = 3;
+                MiniBoss::SetSpeed(*rack, 1, 2);
                 rack->shootingDirection = {0, -1};
             }
         }
         void Update() override {
-            if (AfterOnce(shootingSpeed / 2 / Pace())) machine.animator->SetTrigger("Shoot");
-            if (AfterOnce((shootingSpeed / 2 + 0.1f) / Pace()))
+            if (IsThrowDue("Shoot"))
                 for (const Ref<Firearm>& rack : machine.rocketsFirearm) rack->InitShoot();
-            if (After((shootingSpeed + 0.1f) / Pace())) Shift<StateInactive>();
+            if (HasRested()) Shift<StateInactive>();
         }
     };
 

@@ -83,7 +83,10 @@ private:
         void Update() override {
             if (!machine.canShoot || !machine.HasWaited(0.6f * machine.Calm() + 0.1f + (HasBombed() ? 0.6f : 0)))
                 return;
-            shootingTimer < 1 ? machine.Choose<StateShooting2>() : machine.Choose<StateShooting>();
+            if (shootingTimer < 1)
+                machine.Choose<StateShooting2>();
+            else
+                machine.Choose<StateShooting>();
         }
     };
 };

@@ -1,5 +1,5 @@
 #include "bosses/factory/minigun_burst.h"
-#include "bosses/pauses.h"
+#include "bosses/mini_boss.h"
 #include "combat/firearm.h"
 #include "common/position_history.h"
 #include "enemies/shooters/railgun.h"
@@ -69,22 +69,18 @@ private:
     };
 
     // Fires one rocket from each launcher, along its barrel.
-    struct StateShooting2 : StateOf<BossRail02StateMachine> {
-        using StateOf::StateOf;
-        float shootingSpeed = 0; // seconds that it takes
+    struct StateShooting2 : MiniBoss::Throw<BossRail02StateMachine> {
+        using Throw::Throw;
 
         void OnEnter(State*) override {
             shootingSpeed = machine.Chilled(machine.Slowness());
-            for (const Ref<Firearm>& launcher : machine.rocketsFirearm) {
-                launcher->minSpeed = 25;
-                launcher->maxSpeed = 30;
-            }
+            for (const Ref<Firearm>& launcher : machine.rocketsFirearm) MiniBoss::SetSpeed(*launcher, 25, 5);
         }
         void Update() override {
             for (const Ref<Firearm>& launcher : machine.rocketsFirearm)
                 launcher->shootingDirection = Vec2(launcher->firePoint->Position() - launcher->Position()).Unit();
-            if (AfterOnce((shootingSpeed / 2 + 0.1f) / Pace())) machine.FireRockets();
-            if (After((shootingSpeed + 0.1f) / Pace())) Shift<StateInactive>();
+            if (IsThrowDue()) machine.FireRockets();
+            if (HasRested()) Shift<StateInactive>();
         }
     };
 

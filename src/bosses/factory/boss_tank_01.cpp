@@ -38,7 +38,10 @@ public:
         BossStateMachine2::Update();
         const bool drives = !followPath->isStopped;
         if (drives) FirearmRotation(TargetCenter(), mainCannnonFirearm->Object(), cannonRotationSpeed);
-        if (drives != loopEventEmitter->IsPlaying()) drives ? loopEventEmitter->Play() : loopEventEmitter->Stop();
+        if (!drives)
+            loopEventEmitter->Stop();
+        else if (!loopEventEmitter->IsPlaying())
+            loopEventEmitter->Play();
         // The factor acts anew in every frame, so the speed soon is the least one at a danger below 1, and the greatest
         // one above.
         followPath->Speed =
@@ -62,7 +65,10 @@ private:
         void Update() override {
             const float pause = 0.45f + 0.3f * (1 - machine.healthFactor) + 0.3f * (1 - machine.rageFactor);
             if (machine.TimeInActiveState() * Pace() <= pause) return;
-            shootingTimer >= 1 && pointToShoot <= 0 ? Shift<StateShooting>() : StrikeWhenAimed();
+            if (shootingTimer < 1 || pointToShoot > 0)
+                StrikeWhenAimed();
+            else
+                Shift<StateShooting>();
         }
 
         void StrikeWhenAimed() {

@@ -81,7 +81,10 @@ private:
         void Update() override {
             if (machine.pushingDrones || machine.pullingDrones) return;
             if (!machine.HasWaited(float(machine.additionalTimeBetweenAttacks) + 0.4f + 0.3f * machine.Calm())) return;
-            machine.dronesAwayFromBase ? ChooseWithWideRing() : ChooseWithCloseRing();
+            if (machine.dronesAwayFromBase)
+                ChooseWithWideRing();
+            else
+                ChooseWithCloseRing();
         }
         void OnLeave(State* nextState) override {
             if (dynamic_cast<StateShooting*>(nextState))

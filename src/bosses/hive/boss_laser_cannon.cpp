@@ -147,7 +147,11 @@ private:
         void Update() override {
             machine.MeasureBeam();
             if (!waitingForAttackAnimation) {
-                std::exchange(hadShot, true) ? WatchShot() : Shoot();
+                if (hadShot)
+                    WatchShot();
+                else
+                    Shoot();
+                hadShot = true;
                 if (machine.animator->IsIn("Idle")) Shift<StateInactive>();
             }
             if (machine.animator->IsIn("Shoot_02")) waitingForAttackAnimation = false;

@@ -76,7 +76,10 @@ private:
         void Update() override {
             const float additional = float(machine.additionalTimeBetweenAttacks) * (Follows<StateShooting2>() ? 2 : 1);
             if (!machine.isInControl || !machine.canShoot || !machine.HasWaited(additional + machine.Calm())) return;
-            machine.isDoubleBoss ? machine.Choose<StateShooting>() : machine.Choose<StateShooting2>();
+            if (machine.isDoubleBoss)
+                machine.Choose<StateShooting>();
+            else
+                machine.Choose<StateShooting2>();
         }
     };
 

@@ -85,13 +85,8 @@ public:
 
     void OnKill() override {
         spawnedWasps.clear();
-        for (const Ref<DamageableObjectEnemy>& enemy : FindAll<DamageableObjectEnemy>()) {
-            if (!enemy || enemy->isDead) continue;
-            if (player->isDead)
-                Destroy(enemy->Object());
-            else
-                enemy->Kill({}, damageableObject->lastDamageSourcePlatformerCharacter2D);
-        }
+        for (const Ref<DamageableObjectEnemy>& enemy : FindAll<DamageableObjectEnemy>())
+            if (enemy && !enemy->isDead) EndHelper(*enemy);
         BossStateMachine2::OnKill();
     }
 
@@ -123,7 +118,10 @@ private:
                 shootingCount = 0;
             }
             ++(charging ? chargingCount : shootingCount);
-            charging ? machine.Choose<StateCharging>() : machine.Choose<StateShooting>();
+            if (charging)
+                machine.Choose<StateCharging>();
+            else
+                machine.Choose<StateShooting>();
         }
     };
 

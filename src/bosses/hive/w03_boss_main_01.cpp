@@ -57,10 +57,7 @@ public:
             if (!enemy || enemy->isDead) continue;
             // A killed enemy lasts for a moment, in which its animation could still fire.
             for (const Ref<Firearm>& gun : enemy->GetComponentsInChildren<Firearm>()) gun->SetEnabled(false);
-            if (player->isDead)
-                Destroy(enemy->Object());
-            else
-                enemy->Kill({}, damageableObject->lastDamageSourcePlatformerCharacter2D);
+            EndHelper(*enemy);
         }
         vomitEventEmitter->Stop();
         MainBossStateMachine::OnKill();

@@ -1,6 +1,6 @@
 // The three great shamans. The totems and the points to travel to stand beside a shaman in the same template.
 #include "bosses/boss_state_machine_2.h"
-#include "bosses/jungle/mini_boss.h"
+#include "bosses/mini_boss.h"
 #include "bosses/move_to_point.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
@@ -255,7 +255,10 @@ private:
         }
         void Cast(bool isCircle) {
             shootingCircleInRow = isCircle ? shootingCircleInRow + 1 : 0;
-            isCircle ? machine.Choose<StateShooting>() : machine.Choose<StateShooting2>();
+            if (isCircle)
+                machine.Choose<StateShooting>();
+            else
+                machine.Choose<StateShooting2>();
         }
     };
 

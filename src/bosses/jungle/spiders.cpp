@@ -1,5 +1,5 @@
 // The three spiders: two that crawl over the back wall, and one that hangs still.
-#include "bosses/jungle/mini_boss.h"
+#include "bosses/mini_boss.h"
 #include "combat/firearm.h"
 #include "common/parts/forwarders.h"
 #include "engine/animation/animator.h"
@@ -48,7 +48,10 @@ protected:
         animator->SetBool("Move", crawls);
         headAnimator->SetBool("Move", crawls);
         animator->speed = 1;
-        crawls ? soundFootSteps->Play() : soundFootSteps->Stop();
+        if (crawls)
+            soundFootSteps->Play();
+        else
+            soundFootSteps->Stop();
     }
 
     Ref<FlyingAgent> agent;
@@ -238,7 +241,10 @@ public:
 
     void Update() override {
         BossStateMachine::Update();
-        rotatedToNewTarget ? HeadRotation() : TurnToNewTarget();
+        if (rotatedToNewTarget)
+            HeadRotation();
+        else
+            TurnToNewTarget();
         MiniBoss::LashOutIfClose(*this);
     }
 

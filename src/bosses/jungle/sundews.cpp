@@ -1,5 +1,5 @@
 // The two great sundews.
-#include "bosses/jungle/mini_boss.h"
+#include "bosses/mini_boss.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "combat/projectiles/spawn_object_on_collision.h"
@@ -29,11 +29,7 @@ public:
 
     // The helpers die first: the base disables this component, which would take them away without a reward.
     void OnKill() override {
-        for (const Ref<DamageableObjectEnemy>& helper : Helpers())
-            if (player && player->isDead)
-                Destroy(helper->Object());
-            else
-                helper->Kill({}, damageableObject->lastDamageSourcePlatformerCharacter2D);
+        for (const Ref<DamageableObjectEnemy>& helper : Helpers()) EndHelper(*helper);
         BossStateMachine::OnKill();
     }
 

@@ -163,8 +163,12 @@ private:
 
     void ToggleParticles(bool value) const {
         for (const Ref<ParticleSystem>& hand : {handLeftParticles, handRightParticles}) {
-            if (value) hand->Object().SetActive(true);
-            value ? hand->Play() : hand->Stop();
+            if (value) {
+                hand->Object().SetActive(true);
+                hand->Play();
+            } else {
+                hand->Stop();
+            }
         }
     }
 

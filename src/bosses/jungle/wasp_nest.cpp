@@ -1,4 +1,4 @@
-#include "bosses/jungle/mini_boss.h"
+#include "bosses/mini_boss.h"
 #include "combat/firearm.h"
 #include "combat/projectiles/ammo.h"
 #include "enemies/spawning/spawn_counted_on_scene.h"

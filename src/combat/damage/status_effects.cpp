@@ -249,7 +249,8 @@ void DamageableObjectBase::HoldStill() {
     for (const Ref<Component>& part : parts) {
         if (!part) continue;
         const bool feelsFrost = As<IDisableOnFreeze>(part.Get()), feelsStun = As<IDisableOnStun>(part.Get());
-        if (feelsFrost || feelsStun) part->SetEnabled(!(feelsFrost && isNumb) && !(feelsStun && isStunned));
+        const bool isHeld = (feelsFrost && isNumb) || (feelsStun && isStunned);
+        if (feelsFrost || feelsStun) part->SetEnabled(!isHeld);
     }
     Scratch<Ref<Animator>> animators;
     Object().CollectBelow(animators, false);

@@ -172,8 +172,9 @@ void Ammo::ApplyElements(DamageableObjectBase& target) const {
         isPoisonous = isRolled(Modifier::PoisonBullet, Modifier::PoisionAutoHelperBullets);
     }
     burns = burns || isCertain(Modifier::IgnitePotion, ElementalType::Fire);
-    const bool shrugsOffSplinter = isGrenade && !explosion && target.isBoss && health >= kBossFreezes;
-    freezes = freezes || (isCertain(Modifier::FreezingPotion, ElementalType::Ice) && !shrugsOffSplinter);
+    const bool isSplinter = isGrenade && !explosion;
+    const bool withstandsIce = isSplinter && target.isBoss && health >= kBossFreezes;
+    freezes = freezes || (isCertain(Modifier::FreezingPotion, ElementalType::Ice) && !withstandsIce);
     if (burns) target.Ignite(damageInfo);
     if (freezes) target.SetIsFrozen(true);
     if (isPoisonous || isCertain(Modifier::PoisonPotion, ElementalType::Poison)) target.Poison(damageInfo);

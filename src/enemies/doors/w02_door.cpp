@@ -66,8 +66,9 @@ void W02Door::Update() {
     WatchForHeroes();
     const bool isEnding = waitForEndAnimation && animator->IsIn("End");
     if (isEnding) EndWaiting();
-    // An enemy in the other look doesn't belong on the page any more.
-    if (std::exchange(isSketchbook, IsSketchbookNow()) != IsSketchbookNow() && enemyInside) DestroyEnemyInside();
+    const bool hasOtherLook = IsSketchbookNow() != isSketchbook;
+    isSketchbook = IsSketchbookNow();
+    if (hasOtherLook && enemyInside) DestroyEnemyInside(); // it doesn't belong on the page any more
     if (isEnding && animator->StateTime() > kDoorIsGone) Destroy(Object());
 }
 

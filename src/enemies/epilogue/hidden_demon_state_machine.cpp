@@ -40,7 +40,7 @@ public:
 private:
     static constexpr float kSight = 50; // units
     static constexpr int kAimingSpeed = 400;
-    static constexpr float kRises = 0.4f, kRests = 2; // seconds, shorter at a higher difficulty
+    static constexpr float kRises = 0.4f, kRests = 2; // seconds of the enemies' clock
     static constexpr float kGathers = 0.3f;           // seconds from forming the ring to taking aim
 
     // Unlike the sight of other shooters, this one isn't bound to the view box.

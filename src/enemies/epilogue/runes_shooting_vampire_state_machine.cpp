@@ -18,7 +18,7 @@
 #include "world/world.h"
 
 namespace {
-// Seconds, shorter at a higher difficulty.
+// Seconds of the enemies' clock.
 constexpr float kRuneCooldown = 3;
 constexpr float kSettlesFor = 0.6f;   // in a state, before it may teleport
 constexpr float kLongestTeleport = 4; // for an animation that was cut short
@@ -96,11 +96,8 @@ bool RunesShootingVampireStateMachine::PlayerInCloseRange() {
 void RunesShootingVampireStateMachine::ReceiveEvent(const std::string& eventName) {
     if (eventName != "Shoot" || !player) return;
     isShooting = false;
-    const Vec3 ahead = player->playerCenter->Position() + player->thisRigidbody->velocity.Unit();
     // Beams point up from their origin, so after this turn their angles count from the right.
-    const Ref<SceneObject> rune =
-        ObjectPool::Get()->GetFromPoolRepositioned(trapPrefab, ahead, Rotation(-90), trapPoolIdx);
-    rune->GetComponent<DestroyOnAnimationEnd>()->disableInstead = true;
+    const Ref<SceneObject> rune = PlaceTrap(Rotation(-90));
     rune->GetComponentInChildren<W03LaserExplosion>(true)->Object().SetActive(true);
     World::FindInstance()->vampireRuneSpawnTimer = 0;
 }

@@ -5,7 +5,7 @@
 // Its `trapPrefab` has an inactive W03LaserExplosion below it.
 class RunesShootingVampireStateMachine : public ElderAlienStateMachine {
 public:
-    float timeBetweenTeleports = 3;                 // seconds at least, shorter at a higher difficulty
+    float timeBetweenTeleports = 3;                 // seconds of the enemies' clock, at least
     Ref<ParticleSystem> teleportHideParticleSystem; // a template; optional
     FIELDS(timeBetweenTeleports, teleportHideParticleSystem)
     NEEDS("animator parameters: Teleport", "animator states: Teleport_In Teleport_Out")

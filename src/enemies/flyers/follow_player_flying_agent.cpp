@@ -30,10 +30,10 @@ void FollowPlayerFlyingAgent::Start() {
 
 bool FollowPlayerFlyingAgent::IsTaken(Vec2 point) const {
     return std::ranges::any_of(GameMaster::gm->flyingAgentsOnLevel, [&](const Ref<FlyingAgent>& entry) {
-        if (!entry || entry.Get() == this) return false;
-        const auto& other = static_cast<const FollowPlayerFlyingAgent&>(*entry);
-        return (Vec2(other.Position()) - point).Length() < kOwnSpace ||
-               (other.targetPosition - point).Length() < kOwnSpace;
+        const auto other = entry ? As<FollowPlayerFlyingAgent>(entry.Get()) : nullptr;
+        return other && other != this &&
+               ((Vec2(other->Position()) - point).Length() < kOwnSpace ||
+                (other->targetPosition - point).Length() < kOwnSpace);
     });
 }
 

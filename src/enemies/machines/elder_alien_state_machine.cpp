@@ -16,12 +16,16 @@ void ElderAlienStateMachine::Start() {
     animator->speed = GameMaster::EnemiesGlobalDangerFactor;
 }
 
+Ref<SceneObject> ElderAlienStateMachine::PlaceTrap(Rotation turn) {
+    const Vec3 ahead = player->playerCenter->Position() + player->thisRigidbody->velocity.Unit();
+    const Ref<SceneObject> trap = ObjectPool::Get()->GetFromPoolRepositioned(trapPrefab, ahead, turn, trapPoolIdx);
+    trap->GetComponent<DestroyOnAnimationEnd>()->disableInstead = true;
+    return trap;
+}
+
 void ElderAlienStateMachine::ReceiveEvent(const std::string& eventName) {
     if (eventName != "Shoot" || !player) return;
-    const Vec3 ahead = player->playerCenter->Position() + player->GetComponent<Body>()->velocity.Unit();
-    const Ref<SceneObject> trap =
-        ObjectPool::Get()->GetFromPoolRepositioned(trapPrefab, ahead, Rotation(0), trapPoolIdx);
-    trap->GetComponent<DestroyOnAnimationEnd>()->disableInstead = true;
+    const Ref<SceneObject> trap = PlaceTrap(Rotation(0));
     trap->GetComponent<CheckPlayerTrigger>()->hasAlreadyDamaged = false;
     trap->GetComponentInChildren<Animator>()->speed = GameMaster::EnemiesGlobalDangerFactor;
 }

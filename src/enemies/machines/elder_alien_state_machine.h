@@ -21,6 +21,8 @@ public:
     };
 
 protected:
+    Ref<SceneObject> PlaceTrap(Rotation turn); // ahead of the hero
+
     bool isShooting = false; // an attack has begun
     int trapPoolIdx = -1;
 };

@@ -15,11 +15,10 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kWarningTime = 0.5f;        // seconds before a shot
-constexpr float kTurnRate = 100 * kDegrees; // degrees a second at a rotation speed of 1
-constexpr float kAimed = 1;                 // degrees that the gun may be off
-constexpr int kLoweringSpeed = 360;         // of the gun, for a blow
-constexpr float kBlowEnds = 0.9f;           // of its animation
+constexpr float kWarningTime = 0.5f; // seconds before a shot
+constexpr float kAimed = 1;          // degrees that the gun may be off
+constexpr int kLoweringSpeed = 360;  // of the gun, for a blow
+constexpr float kBlowEnds = 0.9f;    // of its animation
 constexpr AnimatorName kAttackClose = "AttackClose";
 }
 
@@ -199,11 +198,15 @@ void ShootingStateMachine::FirearmRotation(float directionAngle, int rotationSpe
 
 void ShootingStateMachine::FirearmRotation(Rotation rotationQuaternion, int rotationSpeed, bool inverse) {
     const Rotation target = inverse ? Rotation(-rotationQuaternion.Degrees()) : rotationQuaternion;
-    const Rotation turn = FirearmTurn().Toward(target, float(rotationSpeed) * kTurnRate * Time::Delta());
-    if (animatedFirearmRotation)
-        animatedFirearmRotation->targetAngle = turn;
+    TurnGun(firearm, animatedFirearmRotation, target, float(rotationSpeed) * kTurnRate * Time::Delta());
+}
+
+void ShootingStateMachine::TurnGun(const Ref<Firearm>& gun, const Ref<AnimatedRotation>& hand, Rotation target,
+                                   float step) const {
+    if (hand)
+        hand->targetAngle = hand->targetAngle.Toward(target, step);
     else
-        Aiming::SetTurn(firearm->Object(), Object(), turn);
+        Aiming::SetTurn(gun->Object(), Object(), Aiming::TurnOf(gun->Object(), Object()).Toward(target, step));
 }
 
 Rotation ShootingStateMachine::FirearmTurn() const {

@@ -117,6 +117,8 @@ public:
     };
 
 protected:
+    static constexpr float kTurnRate = 100 * kDegrees; // degrees a second at a rotation speed of 1
+
     // The states to shift to. A subclass replaces them with its own after calling this class's Start.
     State *shootingState = nullptr, *seeingState = nullptr, *notSeeingState = nullptr, *closeAttackState = nullptr;
     void Watch(float wait); // shifts to `seeingState`, which shoots after `wait` seconds
@@ -140,6 +142,8 @@ protected:
     void FirearmRotation(Vec2 position, int rotationSpeed, int upLimit, int downLimit);
     void FirearmRotation(float directionAngle, int rotationSpeed); // also sets `targetRotation`
     virtual void FirearmRotation(Rotation rotationQuaternion, int rotationSpeed, bool inverse);
+    // Turns a gun by `step` degrees at most. Where its hand is animated, that one turns it.
+    void TurnGun(const Ref<Firearm>& gun, const Ref<AnimatedRotation>& hand, Rotation target, float step) const;
     Rotation FirearmTurn() const;
     bool IsAimed() const;
 

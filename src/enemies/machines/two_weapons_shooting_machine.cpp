@@ -67,16 +67,11 @@ private:
         if (turnsHead) HeadRotation(target);
     }
 
-    // Unlike a single gun, these turn faster at a higher difficulty.
+    // Unlike a single gun, these turn by the enemies' clock.
     void Aim(const Hand& hand, Vec2 target) {
         targetRotation = Aiming::TurnAlong(target - hand.pivot->Position(), flippableObject->facingRight,
                                            float(upFirearmLimit), float(downFirearmLimit));
-        const float step = float(firearmRotationSpeed) * 100 * kDegrees * EnemyDelta();
-        SceneObject& gun = hand.gun->Object();
-        if (hand.animated)
-            hand.animated->targetAngle = hand.animated->targetAngle.Toward(targetRotation, step);
-        else
-            Aiming::SetTurn(gun, Object(), Aiming::TurnOf(gun, Object()).Toward(targetRotation, step));
+        TurnGun(hand.gun, hand.animated, targetRotation, float(firearmRotationSpeed) * kTurnRate * EnemyDelta());
     }
 
     void SetShootingDirection() const {

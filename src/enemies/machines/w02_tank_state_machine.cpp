@@ -1,13 +1,11 @@
 #include "enemies/machines/w02_tank_state_machine.h"
 
-#include "common/layers.h"
 #include "common/search.h"
 #include "core/run/session_data.h"
 #include "enemies/enemy_time.h"
 #include "enemies/paths/path_definition.h"
 #include "enemies/shooters/railgun.h"
 #include "engine/animation/animator.h"
-#include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
 #include "hero/platformer_character_2d.h"
@@ -128,31 +126,3 @@ void W02TankStateMachine::OnChangeIsPoison(bool isPoisoned) {
     actualRotationSpeed = isPoisoned ? Round(float(rotationSpeed) / kPoisonSlowsTank) : rotationSpeed;
 }
 COMPONENT(W02TankStateMachine)
-
-// Pulls the ends of a level path in to where the floor ends or a wall begins, so that a vehicle fits wherever a room
-// puts it.
-class FitPathToFloor : public Component {
-public:
-    float halfWidth = 2; // of the vehicle, in units
-    FIELDS(halfWidth)
-
-    void Start() override {
-        const Vec2 middle = Position();
-        for (const Ref<SceneObject>& end : GetComponent<PathDefinition>()->Points) {
-            const float wanted = end->Position().x - middle.x, side = std::copysign(1.f, wanted);
-            float free = 0;
-            while (free < std::abs(wanted) + halfWidth && IsLevelFloor(middle + Vec2{side * (free + kProbe), 0}))
-                free += kProbe;
-            end->SetPosition(middle + Vec2{side * std::max(0.f, free - halfWidth), 0});
-        }
-    }
-
-private:
-    static constexpr float kProbe = 0.5f; // units between two probes, and above and below the floor
-
-    static bool IsLevelFloor(Vec2 place) {
-        const RayHit floor = Physics::Ray(place + Vec2{0, kProbe}, {0, -1}, 2 * kProbe, kGround);
-        return floor && floor.distance > 0;
-    }
-};
-COMPONENT(FitPathToFloor)

@@ -99,7 +99,8 @@ bool WallTurretShootingMachine::SearchPlayer() {
 }
 
 const std::vector<Ref<SceneObject>>& WallTurretShootingMachine::Rail() const {
-    return Object().Parent()->Parent()->Parent()->GetComponentInChildren<PathDefinition>(true)->Points;
+    const SceneObject &mount = *Object().Parent(), &carriage = *mount.Parent(), &rail = *carriage.Parent();
+    return rail.GetComponentInChildren<PathDefinition>(true)->Points;
 }
 
 std::vector<float> WallTurretShootingMachine::GetReplacementParameters(DamageSource source) const {

@@ -12,10 +12,10 @@
 #include "world/variants/choose_variant.h"
 
 namespace {
-constexpr float kEasiest = 0.7f;  // of the speed
-constexpr float kTurnsWithin = 4; // units from a point
-constexpr float kTurnsBy = 300;   // degrees a second
-constexpr int kOneWay = 1;        // as moveType
+constexpr float kEasiest = 0.7f;                                         // of the speed
+constexpr float kTurnsWithin = 4;                                        // units from a point
+constexpr float kTurnsBy = 300;                                          // degrees a second
+constexpr int kOneWay = int(PathDefinition::MoveType::OneDirection) + 1; // as GetMoveType counts
 }
 
 void FollowPath::Start() {

@@ -14,7 +14,7 @@ public:
     class Enumerator {
     public:
         Enumerator() = default;
-        explicit Enumerator(const PathDefinition& path) : path_(const_cast<PathDefinition&>(path)) {}
+        explicit Enumerator(PathDefinition& path) : path_(path) {}
         bool MoveNext(); // false only for a path without points
         const Ref<SceneObject>& Current() const { return current_; }
 
@@ -23,6 +23,6 @@ public:
         Ref<SceneObject> current_;
         int direction_ = 1, index_ = -1;
     };
-    Enumerator GetPathEnumerator() const { return Enumerator(*this); }
+    Enumerator GetPathEnumerator() { return Enumerator(*this); }
     int GetMoveType() const { return int(moveType) + 1; } // from 1, because followers use 0 for no path
 };

@@ -280,7 +280,7 @@ void SpiderStateMachine::Start() {
     spiderPaths = SpiderPaths::OfActiveScene();
     SnapToNearestSurface();
     ProcessStateChanges();
-    if (toldBeforeStart) toldBeforeStart();
+    if (earlyLanding) earlyLanding();
 }
 
 void SpiderStateMachine::SnapToNearestSurface() {
@@ -301,7 +301,7 @@ void SpiderStateMachine::SnapToNearestSurface() {
 void SpiderStateMachine::Update() {
     const std::optional<Touch> touch = std::exchange(awaitingCollision, {});
     if (touch && CurrentState() == landing) landing->OnContact(*touch);
-    ProcessStateChanges();
+    ProcessStateChanges(); // now, so that a leap that has just begun feels ahead, too
     if (CurrentState() == landing) landing->FeelAhead();
     StateMachineComponent::Update();
 }
@@ -355,7 +355,7 @@ void SpiderStateMachine::Leap(Vec2 velocity, bool facingRight) {
 
 void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bool facingRight, Vec2 place) {
     if (!wandering) {
-        toldBeforeStart = [=, this] { ShiftStateWandering(pathIndex, targetVertex, facingRight, place); };
+        earlyLanding = [=, this] { ShiftStateWandering(pathIndex, targetVertex, facingRight, place); };
         return;
     }
     if (size_t(pathIndex) >= spiderPaths->pathsList.size() ||

@@ -65,7 +65,7 @@ private:
     StateLanding* landing = nullptr;
     StateWandering* wandering = nullptr;
     std::optional<Touch> awaitingCollision; // came while it wasn't landing, and is tried once more
-    std::function<void()> toldBeforeStart;  // the host's spider was out of its hatch or marker a little earlier
+    std::function<void()> earlyLanding;     // the host's spider landed before this one's Start
     float initialGravity = 0;
     Vec2 moveDirection, jumpVelocity;
 };

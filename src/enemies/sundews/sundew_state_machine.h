@@ -62,7 +62,7 @@ protected:
     bool IsWithinItsArc();               // a plant on a wall can't reach along that wall
     void FacePlayer();                   // unless it grows on a wall
     float TurnHeadToward(float radians); // by one frame's step; returns the degrees at which the head stood before
-    float DangerTime() const;            // the time in this state, which passes faster at a higher difficulty
+    float DangerTime() const;            // the time in this state, by the enemies' clock
 
     Aiming::Hero player;
     Ref<Collider> hitCollider;

@@ -82,8 +82,8 @@ COMPONENT(PlatformDisapear)
 // Crumbles a moment after a hero or a barrel has touched its trigger, and sooner under a stomp.
 class PlatformDisapear_01 : public Component {
 public:
-    float waitTime = 0,
-          warningTime = 0; // seconds from the touch to the fall, and the last of these, in which it shakes
+    float waitTime = 0;    // seconds from the touch to the fall
+    float warningTime = 0; // the last of them, in which it shakes
     float hideTime = 0;    // seconds
     Ref<Collider> oneWayCollider2D;
     FIELDS(waitTime, warningTime, hideTime, oneWayCollider2D)

@@ -221,14 +221,12 @@ void HeroLooks::SwapAllGraphicsSprite(int, int bodyCustommizationValue) {
     int& skin = isOwn ? skinChoice.value : skinChoice.remoteValue;
     const bool isOrdinary = size_t(bodyCustommizationValue) >= std::size(kBodies) || bodyCustommizationValue == 0;
     const auto special = isOrdinary ? nullptr : kBodies[bodyCustommizationValue];
-    if (special) {
-        customBody = true;
-    } else {
+    if (!special) {
         skin = GetPlayerCustomColor(Paint::SavedSkin).GetMPAdjustedValue(playerIndex);
         if (isOwn) profile->playerCustomColors.at(Index(Paint::Skin)).value = skin;
     }
     if (!isOrdinary && !special) return;
-    if (isOrdinary) customBody = false;
+    customBody = !isOrdinary;
     if (customBody && yourOwnIdx == -1) skin = CustomizeHeroUI::initialSkinColorsCount - 1;
 
     if (templates) {

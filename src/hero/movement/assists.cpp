@@ -47,6 +47,22 @@ int Sign(float value) {
 bool IsZone(const Ref<Collider>& thing) {
     return thing && !thing->GetComponent<InteractableItem>();
 }
+
+struct Slide {
+    float velocity = 0, target = 0; // across; 0 when there is none
+};
+
+// Returns how a jump slides past a corner above it, toward the opening on that `side`.
+Slide FindSlide(Vec2 feet, float rising, float early, Vec2 corner, float side) {
+    const float room = corner.y - feet.y - kHeight - 0.02f, seconds = room / rising - kReaction - early;
+    if (room <= 1 || seconds <= kSoonest) return {};
+    const RayHit edge = Physics::Ray(corner + Vec2(2 * side, 1), {-side, 0}, 3, kWalls);
+    if (!edge || edge.point.x == corner.x) return {};
+    float way = edge.point.x - corner.x;
+    way += 0.02f * float(Sign(way));
+    if (std::abs(room / way) <= 1 || std::abs(way / seconds) >= kFastestSlide) return {};
+    return {way / (room / rising - std::min(Time::Delta(), kLongestFrame)), edge.point.x + 0.94f * float(Sign(way))};
+}
 }
 
 void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {
@@ -179,19 +195,11 @@ void HeroMovement::UpdateEntranceUpAssist() {
     const RayHit right = Physics::Ray(feet + Vec2(kHalfWidth, kHeight), velocity, rise, kWalls);
     const RayHit left = Physics::Ray(feet + Vec2(-kHalfWidth, kHeight), velocity, rise, kWalls);
     if (bool(left) != bool(right)) {
-        const Vec2 corner = left ? left.point : right.point;
-        const float room = corner.y - feet.y - kHeight - 0.02f;
-        const float seconds = room / velocity.y - kReaction - early;
-        const float side = left ? 1.f : -1.f; // where the opening is
-        if (room > 1 && seconds > kSoonest) {
-            const RayHit edge = Physics::Ray(corner + Vec2(2 * side, 1), {-side, 0}, 3, kWalls);
-            float way = edge ? edge.point.x - corner.x : 0;
-            way += 0.02f * float(Sign(way));
-            if (way != 0 && std::abs(room / way) > 1 && std::abs(way / seconds) < kFastestSlide) {
-                upAssistVelocity = way / (room / velocity.y - std::min(Time::Delta(), kLongestFrame));
-                wasUpAssistVelocityUsed = true;
-                upAssistTargetPosition = edge.point.x + 0.94f * float(Sign(way));
-            }
+        const Slide slide = FindSlide(feet, velocity.y, early, left ? left.point : right.point, left ? 1 : -1);
+        if (slide.velocity != 0) {
+            upAssistVelocity = slide.velocity;
+            upAssistTargetPosition = slide.target;
+            wasUpAssistVelocityUsed = true;
         }
     }
     if (!wasUpAssistVelocityUsed) return;

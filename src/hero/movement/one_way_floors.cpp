@@ -18,6 +18,12 @@ constexpr float kOwnJump = 1.5f;   // below the floor: a jump from higher up rea
 constexpr float kPassPause = 0.2f; // seconds in which the hero is held down onto the floor it has passed
 constexpr float kPress = 800;      // units a second, each second
 constexpr float kBelow = 2.5f;     // units: solid ground so near below a floor means no dropping
+
+// Returns true when no rock hangs between a probe and the floor above it.
+bool IsFree(Vec2 probe, float floorHeight) {
+    const RayHit rock = Physics::Ray(probe, {0, 1}, kFarAbove, kWalls);
+    return !rock || rock.point.y >= floorHeight - 0.01f;
+}
 }
 
 void HeroMovement::CheckGround() {
@@ -52,27 +58,25 @@ void HeroMovement::PassFloorsAbove() {
 
 // A jump that nearly reaches a floor is helped, once.
 void HeroMovement::LiftOntoFloor() {
+    if (wasOneWayAssistUsed) return;
     Vec2& velocity = thisRigidbody->velocity;
+    const bool mayLift =
+        velocity.y > 1 && timeWasNotOnGround > kLiftAfter / bulletTimeModifier && !stopAtOneWayPlatform;
     int found = 0;
     for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
         const Vec2 point = groundCheckPoints[i]->Position();
         const Vec2 from = point + Vec2(kSides[i], -kProbe);
         RayHit hits[10];
         const int count = Physics::RayAll(from, {0, 1}, kFarAbove, oneWayMask, hits);
-        if (count > 0) ++found;
+        if (count == 0 || ++found < 2) continue; // a floor that only one probe finds is beside the hero
         for (const RayHit& hit : std::span(hits, size_t(count))) {
-            if (found < 2 || wasOneWayAssistUsed) continue;
-            const float height = std::max(0.f, hit.point.y - point.y + kMargin);
-            const float needed = SpeedToRise(height);
-            if (height > 0 && needed > velocity.y && needed < velocity.y + kMostLift && velocity.y > 1 &&
-                timeWasNotOnGround > kLiftAfter / bulletTimeModifier && !stopAtOneWayPlatform) {
-                const RayHit ceiling = Physics::Ray(from, {0, 1}, kFarAbove, kWalls);
-                if (!ceiling || ceiling.point.y >= hits[0].point.y - 0.01f) {
-                    velocity.y = needed + 0.2f;
-                    wasOneWayAssistUsed = true;
-                }
+            const float needed = SpeedToRise(hit.point.y - point.y + kMargin);
+            if (mayLift && needed > velocity.y && needed < velocity.y + kMostLift && IsFree(from, hits[0].point.y)) {
+                velocity.y = needed + 0.2f;
+                wasOneWayAssistUsed = true;
             }
             if (velocity.y >= 0) oneWayPassingHeight = hit.point.y;
+            if (wasOneWayAssistUsed) return;
         }
     }
 }

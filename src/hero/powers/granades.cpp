@@ -22,11 +22,16 @@
 #include "ui/hud/in_game_ui.h"
 
 namespace {
+constexpr int kGrenades = 3;           // without upgrades
 constexpr int kKillsAGrenade = 10;     // with the item that lets them grow back
 constexpr float kBoostAShield = 0.05f; // for each level of the upgrade
 constexpr int kLeastSpin = 360;        // degrees a second
 constexpr int kCheated = 100;
 constexpr int kThrowLayer = 1;
+}
+
+int Granades::MaxUsages() const {
+    return kGrenades + SkillLevel(Skill::GrenadesCapacity);
 }
 
 int Granades::GetMaxCarriedGrenades() const {
@@ -38,7 +43,8 @@ int Granades::BoostDamage(int damage, int upgradeLevel, int comboShields) {
 }
 
 void Granades::Start() {
-    SuperPower::Start();
+    player = GetComponent<PlatformerCharacter2D>();
+    playerIndex = player->playerIndex;
     numRequiredCharges = actualRequiredCharges = kKillsAGrenade;
     soundNewCharge = player->soundNewGrenade;
     soundSuperPowerStart = player->soundGrenadeThrow;
@@ -51,8 +57,14 @@ void Granades::StartPower() {
     if (!player) return;
     if (availableUsages < 1 || cooldown >= 0) return Refuse();
     UsePower();
-    Throw();
     cooldown = fullCooldown;
+}
+
+void Granades::UsePower() {
+    if (soundSuperPowerStart) soundSuperPowerStart->Play(Object(), true);
+    --availableUsages;
+    ApplyPower();
+    Throw();
 }
 
 void Granades::Throw() {

@@ -28,9 +28,14 @@ public:
     void CancelSimulation() { isActive = false; }
     static int BoostDamage(int damage, int upgradeLevel, int comboShields);
 
+    int MaxUsages() const override; // without items
     void StartPower() override;
+    void UsePower() override;
+    void EndPower() override { CancelSimulation(); }
+
     void Start() override;
     void Update() override;
+    void Disabled() override {} // there is nothing to undo
 
 private:
     void Throw();

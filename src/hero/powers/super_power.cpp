@@ -19,7 +19,6 @@
 namespace {
 using Lamps = PeripheralAnimationsHandler;
 
-constexpr int kGrenades = 3;               // without upgrades
 constexpr float kReadinessALevel = 0.05f;  // of the upgrade
 constexpr float kNoticeableChange = 0.05f; // of the items' readiness
 constexpr float kAfterEffect = 10;         // seconds in which the guns hit harder
@@ -27,8 +26,7 @@ constexpr float kBurstPush = 10;           // for each unit between hero and ene
 }
 
 int SuperPower::MaxUsages() const {
-    return kind == Powers::Granades ? kGrenades + SkillLevel(Skill::GrenadesCapacity)
-                                    : 1 + SkillLevel(Skill::SuperPowerUsages);
+    return 1 + SkillLevel(Skill::SuperPowerUsages);
 }
 
 float SuperPower::Duration() const {
@@ -56,7 +54,6 @@ bool SuperPower::IsContinuingRun() const {
 void SuperPower::Start() {
     player = GetComponent<PlatformerCharacter2D>();
     playerIndex = player->playerIndex;
-    if (kind == Powers::Granades) return;
     soundNewCharge = player->soundNewCharge;
     availableUsages = IsTutorial() ? 0 : MaxUsages();
     if (IsContinuingRun()) {
@@ -101,7 +98,6 @@ void SuperPower::UsePower() {
     --availableUsages;
     dealtDamage = false;
     ApplyPower();
-    if (kind == Powers::Granades) return;
     HeroStats::IncrementStat(StatsNames::SuperpowerUsed, 1);
     Tell(Own(&InGameUI::superPowerAdd), "Idle");
     ShowUsages();
@@ -112,7 +108,7 @@ void SuperPower::UsePower() {
 // Takes the sounds only now, because the frame on the HUD may have been the other hero's until now.
 void SuperPower::TakeSounds() {
     const Ref<SuperPowerUI> frame = Frame();
-    if (!frame || kind == Powers::Granades) return;
+    if (!frame) return;
     frame->SetActualSuperPower(kind);
     if (soundSuperPowerStart) return;
     soundSuperPowerStart = frame->GetActualSound();
@@ -148,17 +144,16 @@ void SuperPower::EndPower() {
     if (std::exchange(isActive, false)) Undo();
     const Ref<SceneObject> played = std::exchange(playedSuperpowerStart, nullptr);
     if (const Ref<SoundEventEmitter> sound = played ? played->GetComponent<SoundEventEmitter>() : nullptr) {
-        if (kind != Powers::AutoTurret && kind != Powers::Granades) sound->Stop();
+        if (kind != Powers::AutoTurret) sound->Stop();
         if (soundSuperPowerEnd) soundSuperPowerEnd->Play(Object());
     }
-    if (kind == Powers::Granades) return;
     HideFrame();
     StopRoutine(afterEffect);
     afterEffect = StartRoutine(AfterEffect());
 }
 
 void SuperPower::Disabled() {
-    if (!player || kind == Powers::Granades) return;
+    if (!player) return;
     StopRoutines();
     SetAfterEffect(false);
     if (!std::exchange(isActive, false)) return;

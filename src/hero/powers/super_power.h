@@ -34,7 +34,7 @@ public:
 
     explicit SuperPower(Powers itsKind = Powers::None, float seconds = 1.5f) : kind(itsKind), duration(seconds) {}
 
-    int MaxUsages() const;
+    virtual int MaxUsages() const;
     float Duration() const;                                // with items
     static int ScaleCharges(int charges, float readiness); // 1 changes nothing; 1.1 takes a tenth off
 

@@ -160,7 +160,10 @@ void Author::StateTeleporting::Update() {
         machine.mrScrivoEnemy->SetPosition(Destination());
     }
     if (!hasHidden || !figure.IsIn("Idle")) return;
-    std::exchange(gotoCenter, false) ? machine.Choose<StateShielded>() : machine.Shift(*machine.stateInactive);
+    if (std::exchange(gotoCenter, false))
+        machine.Choose<StateShielded>();
+    else
+        machine.Shift(*machine.stateInactive);
 }
 
 // Returns the point nearest to his target, except the one on which he stands.

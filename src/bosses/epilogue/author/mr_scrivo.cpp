@@ -193,7 +193,10 @@ void MrScrivo_MainBossStateMachine::ShowBar(bool isShown) const {
     Hud()->bossHealthBar->SetActive(true);
     Animator& look = *bar->GetComponentInParent<Animator>(true);
     look.SetBool("Visible", isShown);
-    isShown ? damageableObject->ShowHealth() : look.CrossFade("Hidden", 0);
+    if (isShown)
+        damageableObject->ShowHealth();
+    else
+        look.CrossFade("Hidden", 0);
 }
 
 // Hurts every hero. The list is a copy, because a hero who dies leaves the list of the living.

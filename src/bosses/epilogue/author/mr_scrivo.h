@@ -130,6 +130,7 @@ public:
         bool IsIdle(float part = -1) const; // the figure, for more than that part of its animation
         template <class S> void Repeat();
         template <class S> void Begin();
+        void TeleportOrShoot(); // by lot
         void DrawSeriesOf(const State* attack);
     };
     struct StateActive1 : Hub {

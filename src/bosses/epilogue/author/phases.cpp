@@ -82,16 +82,26 @@ void Author::StateActive1::OnLeave(State* nextState) {
     for (const Ref<Animator>& figure : machine.neturalsAnimators) figure->SetTrigger("ShootSmall");
 }
 
+void Author::Hub::TeleportOrShoot() {
+    if (Random(0, 2))
+        Begin<StateTeleporting>();
+    else
+        Begin<StateShooting2>();
+}
+
 // The second phase adds long series from the ring.
 void Author::StateActive2::Update() {
     if (!Decides()) return;
     if (double(machine.HealthShare()) < kPhase2Until) return machine.Choose<StateSpawning>();
     if (CameFrom<StateSpawning, StateTeleporting, StateStory>() && IsIdle(0.8f)) return machine.Choose<StateSpikes>();
     if (CameFrom<StateShooting2>()) return IsSeriesOver() ? Begin<StateTeleporting>() : Repeat<StateShooting2>();
-    if (CameFrom<StateSpikes>() && std::exchange(firstEnter, false)) return Begin<StateShooting2>();
+    if (firstEnter && CameFrom<StateSpikes>()) {
+        firstEnter = false;
+        return Begin<StateShooting2>();
+    }
     if (!CameFrom<StateSpikes, StateShooting>()) return;
     if (actualShootingCount < shootingCount) return Repeat<StateShooting>();
-    if (machine.HasWaited(kTimeAfterShooting)) Random(0, 2) ? Begin<StateTeleporting>() : Begin<StateShooting2>();
+    if (machine.HasWaited(kTimeAfterShooting)) TeleportOrShoot();
 }
 
 // The third phase has the same attacks in short series, without a pause.
@@ -111,7 +121,7 @@ void Author::StateActive3::Update() {
     if (CameFrom<StateSpawning, StateTeleporting>() && IsIdle(0.2f)) return machine.Choose<StateSpikes>();
     if (!CameFrom<StateSpikes, StateShooting>()) return;
     if (!IsSeriesOver()) return Repeat<StateShooting>();
-    Random(0, 2) ? Begin<StateTeleporting>() : Begin<StateShooting2>();
+    TeleportOrShoot();
 }
 
 void Author::StateActive3::OnLeave(State* nextState) {

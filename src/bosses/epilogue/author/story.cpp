@@ -151,7 +151,10 @@ void Author::StateStory::ProcessStoryProgress() {
     if (displayedStoryFragmentIndex < (isReplay ? 1 : kTextsInPart)) return;
     if (!isReplay && story == EpilogueAllLetterCollected) RecordStory(EpilogueBossSecondTime);
     const bool showsTablet = !isReplay && story < EpilogueAllLetterCollected && !isAfterTablet;
-    showsTablet ? Shift<StateTablet>() : Shift<StateChaosAttack>();
+    if (showsTablet)
+        Shift<StateTablet>();
+    else
+        Shift<StateChaosAttack>();
 }
 
 void Author::StateStory::OnLeave(State* nextState) {
@@ -261,7 +264,8 @@ void Author::StateEnd::FadeAway(Animator& picture) {
     machine.Sound(std::exchange(machine.damageableObject->soundDeath, nullptr));
     if (picture.IsIn("End")) machine.swirlAnimatorOnScene->SetBool("Visible", false);
     if (picture.IsIn("Hidden")) timeIsHidden += Time::Delta();
-    if (timeIsHidden <= kUntilOutro || std::exchange(wasOutroActivated, true)) return;
+    if (wasOutroActivated || timeIsHidden <= kUntilOutro) return;
+    wasOutroActivated = true;
     UIRoot::Get()->outroCutscene->SetActive(true);
     HoldHeroes(true);
     GameplayTools::InGameUI(false);

@@ -1,4 +1,4 @@
-#include "bosses/jungle/mini_boss.h"
+#include "bosses/mini_boss.h"
 
 #include "combat/firearm.h"
 #include "engine/animation/animator.h"

@@ -2,7 +2,7 @@
 #include "bosses/pauses.h"
 #include "engine/animation/animator.h"
 
-// What the jungle's mini-bosses have in common.
+// What mini-bosses have in common.
 namespace MiniBoss {
 constexpr float kFirstShot = 0.1f; // seconds by which every timed attack is delayed
 
@@ -31,10 +31,11 @@ template <class Boss> struct Throw : StateOf<Boss> {
     using StateOf<Boss>::StateOf;
     float shootingSpeed = 0; // seconds
 
+    bool IsThrowDue() { return this->AfterOnce((shootingSpeed / 2 + kFirstShot) / Boss::Pace()); }
     // Call it in every frame: it also triggers the animation, shortly before the throw.
     bool IsThrowDue(AnimatorName trigger) {
         if (this->AfterOnce(shootingSpeed / 2 / Boss::Pace())) this->machine.animator->SetTrigger(trigger);
-        return this->AfterOnce((shootingSpeed / 2 + kFirstShot) / Boss::Pace());
+        return IsThrowDue();
     }
     bool HasRested(float seconds = kFirstShot) const { return this->After((shootingSpeed + seconds) / Boss::Pace()); }
 };
