@@ -362,6 +362,7 @@ TEST_F(ChallengeTest, AHitOrTheClockEndsTheRaceAtItsStart) {
 TEST_F(ChallengeTest, ThePartnerSitsTheGeneralsChallengeOut) {
     const Ref<PackageGeneral> general = MeetGeneral(kComboArena);
     const Ref<PlatformerCharacter2D> partner = Session().players.at(1);
+    Hero()->SetPosition(general->Position()); // or the partner might come into an opening, and fall out of the room
     GameMaster::SetCoopActive(true, {}, false);
     game.Seconds(1);
     AcceptFrom(*general);

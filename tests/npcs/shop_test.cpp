@@ -37,11 +37,10 @@ protected:
     }
     // Deals pages until one has such a person, and returns that room.
     World::Room BeginWithOneOf(std::initializer_list<NPCType> people) {
-        for (int page = 1; page < 7; ++page) {
-            Begin(page / 3, 1 + page % 2);
+        for (int page = 0; page < 18; ++page) {
+            Begin(page % 3, 1 + page % 2);
             for (const World::Room& room : RunTools::TheWorld().RoomsOfGrid())
                 if (std::ranges::count(people, room->hasNPC)) return room;
-            game.Restart();
         }
         return {};
     }
