@@ -1,5 +1,6 @@
 #include "common/current.h"
 #include "coop/lobby/lobbies_list_panel.h"
+#include "core/settings/screen_settings.h"
 #include "core/start/build_version.h"
 #include "devtools/quick_start.h"
 #include "devtools/self_play/self_player.h"
@@ -352,6 +353,7 @@ int main(int count, char** words) {
                               .saveFolder = saves,
                               .window = window,
                               .seed = uint64_t(settings.seed)});
+        ScreenSettings::SizeFirstWindow();
         Play(settings, window);
         return 0;
     } catch (const std::exception& error) {

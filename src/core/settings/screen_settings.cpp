@@ -15,6 +15,26 @@ ScreenSize FirstWindow() {
         if (usual.width < screen.width && usual.height < screen.height) fitting = usual;
     return fitting;
 }
+
+// A width of 0 stands for the size that suits the screen.
+void SetScreen(const ScreenSize& chosen, bool fullScreen) {
+    const ScreenSize size = chosen.width > 0 ? chosen : fullScreen ? Renderer::ScreenSizes().front() : FirstWindow();
+    Renderer::SetScreen(size.width, size.height, fullScreen);
+}
+
+// A size that this screen doesn't have is forgotten.
+ScreenSize StoredSize() {
+    const ScreenSize stored{Preferences::GetInt("ResolutionWidth"), Preferences::GetInt("ResolutionHeight"), 0};
+    return std::ranges::count(ScreenSettings::GetSystemResolution(), stored) ? stored : ScreenSize{};
+}
+
+bool WasFullScreen() {
+    return Preferences::GetInt("FullScreenState") != 0;
+}
+}
+
+void ScreenSettings::SizeFirstWindow() {
+    if (Renderer::Window()) SetScreen(StoredSize(), WasFullScreen());
 }
 
 std::vector<ScreenSize> ScreenSettings::GetSystemResolution() {
@@ -37,22 +57,16 @@ ScreenSize ScreenSettings::ChosenSize() {
 
 void ScreenSettings::AcceptResolution() {
     const GameOptions& options = *GameOptions::FindInstance();
-    const ScreenSize size = options.resolutionWidth > 0 ? ChosenSize()
-                            : options.fullScreenState   ? Renderer::ScreenSizes().front()
-                                                        : FirstWindow();
-    Renderer::SetScreen(size.width, size.height, options.fullScreenState);
+    SetScreen({options.resolutionWidth, options.resolutionHeight, 0}, options.fullScreenState);
     resolutionWasChanged = false;
 }
 
 void ScreenSettings::Restore() {
     GameOptions& options = *GameOptions::FindInstance();
-    const ScreenSize stored{Preferences::GetInt("ResolutionWidth"), Preferences::GetInt("ResolutionHeight"), 0};
-    if (std::ranges::count(GetSystemResolution(), stored)) {
-        options.resolutionWidth = stored.width;
-        options.resolutionHeight = stored.height;
-    }
-    options.fullScreenState = Preferences::GetInt("FullScreenState") != 0;
+    const ScreenSize stored = StoredSize();
+    options.resolutionWidth = stored.width;
+    options.resolutionHeight = stored.height;
+    options.fullScreenState = WasFullScreen();
     wantsVsync = Preferences::GetInt("VSync", 1) != 0;
     resolutionWasChanged = false;
-    if (Renderer::Window()) AcceptResolution();
 }

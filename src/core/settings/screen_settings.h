@@ -11,5 +11,6 @@ inline bool resolutionWasChanged = false; // and isn't applied yet
 std::vector<ScreenSize> GetSystemResolution(); // what can be chosen, the smallest first
 ScreenSize ChosenSize();
 void AcceptResolution();
-void Restore(); // a size that this screen doesn't have is forgotten
+void SizeFirstWindow(); // before the first picture, so that the window doesn't jump
+void Restore();         // reads them into GameOptions
 }
