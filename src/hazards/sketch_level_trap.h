@@ -55,6 +55,7 @@ private:
     Routine SetUpChallenge();
     bool CreatePointsAndEnemies();
     void CreatePoints();
+    void CreatePoint(Vec2 place);
     void HideBlueprintPackage();
     void PreInstantiateEnemies();
     void StartChallenge();

@@ -112,17 +112,14 @@ std::vector<Vec2> SketchLevelTrap::FindPlacesNear(const std::vector<Vec3>& marks
 }
 
 void SketchLevelTrap::CreatePoints() {
-    const std::vector<Vec3>& marks = CurrentRoom()->sketchTrapSpawnPointsPositions;
-    std::vector<Vec2> places = FindPlacesNear(marks);
-    // Moving things may have left the host more places, and his waves come to each of them. An enemy who appears at a
-    // mere mark is moved to where the host has him.
-    if (!TorvexMultiplayer::IsHost()) places.insert(places.end(), marks.begin() + ssize(places), marks.end());
-    for (const Vec2 place : places) {
-        const auto point = Instantiate(sketchTrapSpawnPointPrefab, Vec3(place))->GetComponent<WaveSystemSpawnPoint>();
-        point->SetEnabled(false);
-        point->sketchLevelTrap = *this;
-        waveSystemSpawnPoints.push_back(point);
-    }
+    for (const Vec2 place : FindPlacesNear(CurrentRoom()->sketchTrapSpawnPointsPositions)) CreatePoint(place);
+}
+
+void SketchLevelTrap::CreatePoint(Vec2 place) {
+    const auto point = Instantiate(sketchTrapSpawnPointPrefab, Vec3(place))->GetComponent<WaveSystemSpawnPoint>();
+    point->SetEnabled(false);
+    point->sketchLevelTrap = *this;
+    waveSystemSpawnPoints.push_back(point);
 }
 
 void SketchLevelTrap::HideBlueprintPackage() {
@@ -152,6 +149,12 @@ void SketchLevelTrap::PreInstantiateEnemies() {
 void SketchLevelTrap::PreInstantiateEnemies(const std::vector<int>& enemies,
                                             const std::vector<int>& wavepointsIdxList) {
     const PencilEnemies pencil(challengeRoom || IsRoomOfPencilWaves());
+    // Moving things may have left the host more places. An enemy who appears at a mere mark is moved to where the host
+    // has him.
+    const std::vector<Vec3>& marks = CurrentRoom()->sketchTrapSpawnPointsPositions;
+    const int most = wavepointsIdxList.empty() ? -1 : std::ranges::max(wavepointsIdxList);
+    while (ssize(waveSystemSpawnPoints) <= most && waveSystemSpawnPoints.size() < marks.size())
+        CreatePoint(marks[waveSystemSpawnPoints.size()]);
     WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, enemies, wavepointsIdxList);
     areEnemiesInstantiated = true;
 }
