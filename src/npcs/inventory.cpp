@@ -65,14 +65,8 @@ void Inventory::Remove(const Ref<SceneObject>& item) {
 
 void Inventory::RemoveDouble(const Ref<InventoryItem>& newItem) {
     const ItemType type = InfoOf(newItem)->itemType;
-    if (type == ItemType::Other) return;
-    for (size_t i = inventoryItems.size(); i-- > 0;) {
-        const Ref<ItemInfo> info = InfoOf(inventoryItems[i]);
-        if (!info || info->itemType != type) continue;
-        Destroy(info->Object());
-        inventoryItems.erase(inventoryItems.begin() + ptrdiff_t(i));
-        return;
-    }
+    const Ref<InventoryItem> worn = type == ItemType::Other ? nullptr : GetInventoryItemByType(type);
+    if (worn) Remove(worn->Object()); // with the health it gave, or the new one would add its own to that
 }
 
 Ref<InventoryItem> Inventory::GetInventoryItemByType(ItemType type) const {
