@@ -69,6 +69,7 @@ void Pilot::Look(const Ref<PlatformerCharacter2D>& hero) {
     const bool hasMoved = std::abs(hero->Position().x - std::exchange(before_, hero->Position()).x) > Time::Delta();
     blockedFor_ = hasMoved || hero->movementInput == 0 ? 0 : blockedFor_ + Time::Delta();
     spot_ = hero->isOnGround ? Locate() : kNowhere;
+    CheckWalk();
     if (leap_) SteerLeap();
     if (leap_ || spot_ != kNowhere) return;
     if (hero->isOnGround)
@@ -90,8 +91,15 @@ void Pilot::SurveyIfChanged() {
     survey_ = Survey(*room);
     graph_.emplace(survey_.shape);
     blame_.clear();
-    leap_ = nullptr;
+    leap_ = walk_ = nullptr;
     routesFrom_ = kNowhere;
+}
+
+// A walk down a slope may end on a floor that begins there, and from that floor the same way would be chosen again.
+void Pilot::CheckWalk() {
+    if (!walk_ || spot_ == kNowhere || spot_ == walk_->from) return;
+    const Move& walk = *std::exchange(walk_, nullptr);
+    if (spot_ != walk.to) Blame(walk);
 }
 
 // A hero on a platform is at the stop that is nearest to the platform.
@@ -174,6 +182,7 @@ void Pilot::Play(const Move& move) {
 }
 
 void Pilot::Walk(const Move& move) {
+    walk_ = &move;
     controls_.Hold("Horizontal", Graph()[move.to].feet.x > Graph()[move.from].feet.x ? 1 : -1);
     if (blockedFor_ < kBlockedAfter) return;
     Blame(move); // something is in the way that the survey doesn't know

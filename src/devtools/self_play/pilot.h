@@ -39,6 +39,7 @@ private:
 
     void SurveyIfChanged();
     int Locate();
+    void CheckWalk();
     void SteerLeap();
     bool HasArrived() const;
     bool IsOnToes() const;
@@ -74,6 +75,8 @@ private:
     float liningUpFor_ = 0; // seconds of making for the place of a take-off
     float waitedFor_ = 0;   // seconds of waiting for a platform
     bool isCourseKept_ = false;
+
+    const Move* walk_ = nullptr; // under way to the next spot
 
     // The leap that is being played.
     const Move* leap_ = nullptr;
