@@ -99,7 +99,8 @@ void Pilot::SurveyIfChanged() {
 void Pilot::CheckWalk() {
     if (!walk_ || spot_ == kNowhere || spot_ == walk_->from) return;
     const Move& walk = *std::exchange(walk_, nullptr);
-    if (spot_ != walk.to) Blame(walk);
+    const bool isBesideGoal = std::abs(Graph()[spot_].feet.x - Graph()[walk.to].feet.x) < hero_measures::kWidth / 4;
+    if (spot_ != walk.to && isBesideGoal) Blame(walk);
 }
 
 // A hero on a platform is at the stop that is nearest to the platform.
