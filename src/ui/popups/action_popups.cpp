@@ -91,7 +91,8 @@ void PlayerActionPopup::Update() {
         hintLanguage = Texts::Language();
         hintText = hint == Hint() ? "" : Join(hint.action, hint.between, LocalizedText(hint.key));
     }
-    SetPopupText(player->isDead ? "" : hintText);
+    if (player->isDead) return SetPopupText("");
+    SetPopupText(hintText);
 }
 
 // Returns the first hint that has something to say.
