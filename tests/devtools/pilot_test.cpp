@@ -156,6 +156,12 @@ TEST(PilotTest, ItCrossesRoomsFromEveryOpeningToEveryOther) {
         }
 }
 
+TEST(PilotTest, ItGetsOutOfAPitThatIsAsNarrowAsTheHero) {
+    PilotBench bench("W03_Room_11_23_05");
+    bench.Stand({10.5f, -9.8f});
+    EXPECT_TRUE(bench.Until([&] { return bench.hero->Position().x < 9; }, 10));
+}
+
 TEST(PilotTest, ItComesOutOfAFloorOpeningThatTheFriendDoesntTake) {
     PilotBench bench("W01_Room_11_26_04");
     GameMaster::SetCoopActive(true, {}, false);

@@ -284,10 +284,11 @@ bool Pilot::SteerTo(float x) {
     return false;
 }
 
-// The hero stands on something that the graph doesn't know, and gets off it to either side.
+// The hero stands on something that the graph doesn't know, and gets off it to either side: also out of a pit that is
+// as narrow as he is, which takes a full jump.
 void Pilot::Wriggle() {
     controls_.Hold("Horizontal", int(Time::GameNow()) % 2 ? 1 : -1);
-    controls_.Tap("Jump", 1.3f);
+    if (std::fmod(Time::GameNow(), 1.3) > 0.3) controls_.Hold("Jump");
 }
 
 float Pilot::Cost(const Move& move) const {

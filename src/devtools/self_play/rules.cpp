@@ -152,7 +152,7 @@ bool Rules::CombosRunOut(const Bot& bot) {
     std::vector<std::pair<int, float>> combos;
     for (const Hero& hero : SessionData::FindInstance()->players) {
         const Ref<ComboSystem>& combo = hero->comboSystem; // none before he first plays
-        const bool runs = combo && !combo->isPaused && combo->changeLevelTimer <= 0;
+        const bool runs = combo && IsInPlay(hero) && !combo->isPaused && combo->changeLevelTimer <= 0;
         combos.emplace_back(runs ? combo->actualCombo : 0, combo ? combo->actualTime : 0);
     }
     const std::vector<std::pair<int, float>> before = std::exchange(combos_, combos);
