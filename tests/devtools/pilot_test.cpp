@@ -159,7 +159,7 @@ TEST(PilotTest, ItCrossesRoomsFromEveryOpeningToEveryOther) {
 TEST(PilotTest, ItGetsOutOfAPitThatIsAsNarrowAsTheHero) {
     PilotBench bench("W03_Room_11_23_05");
     bench.Stand({10.5f, -9.8f});
-    EXPECT_TRUE(bench.Until([&] { return bench.hero->Position().x < 9; }, 10));
+    EXPECT_TRUE(bench.Until([&] { return bench.hero->Position().y > -5; }, 5));
 }
 
 TEST(PilotTest, ItComesOutOfAFloorOpeningThatTheFriendDoesntTake) {
