@@ -6,6 +6,8 @@
 #include "npcs/interactable_item_ui.h"
 #include "progression/continue_prompt.h"
 #include "progression/story_exit.h"
+#include "ui/panels/main_menu.h"
+#include "ui/ui_root.h"
 #include "world/world.h"
 
 namespace {
@@ -34,7 +36,8 @@ ERRAND(PassStoryExit, Urgency::Fetch)
 
 class ReadOn : public Errand {
     bool Play(Bot& bot) override {
-        if (!FindFirstIn<ContinuePrompt>(Scenes::Active()) ||
+        const bool isMenuOpen = UIRoot::Get() && UIRoot::Get()->MainMenu()->Object().IsActive();
+        if (isMenuOpen || !FindFirstIn<ContinuePrompt>(Scenes::Active()) ||
             GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver)
             return false;
         bot.controls.Tap("Use2");
