@@ -43,8 +43,8 @@ public:
     float tempTimeScale = 0; // what UnPause goes back to
     std::string playerName = "Player";
 
+    static inline float EnemiesGlobalDangerFactor = 0.75f; // how lively enemies are: the same in every mode
     // The difficulty of the run. Easy mode replaces these with the "easy" values.
-    static inline float EnemiesGlobalDangerFactor = 0.75f;
     float enemiesGlobalHealth = 1, enemiesGlobalDamage = 1, enemiesHealingValue = 1;
     float globalTimeSpeedValue = 0; // how much slower the game runs: 0 is full speed
     float easyEnemiesGlobalHealth = 0.7f, easyDamageReduction = 0.7f, easyHealingValue = 2,
