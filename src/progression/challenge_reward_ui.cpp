@@ -40,8 +40,8 @@ void ChallengeRewardUI::Enabled() {
 void ChallengeRewardUI::ShowAmounts() const {
     mixedRewardBox->SetActive(reward == Reward::Mixed);
     inkRewardBox->SetActive(reward == Reward::Ink);
-    packageChoice->SetActive(!challengeReward->secretReward ||
-                             !IsFriendOnline()); // the friend isn't in the secret room
+    const bool isFriendElsewhere = challengeReward->secretReward && IsFriendOnline(); // not in the secret room
+    packageChoice->SetActive(!isFriendElsewhere);
     goldValueText->text = Join('+', challengeReward->goldReward);
     healthValueText->text = Join('+', challengeReward->healthReward);
     inkValueText->text = Join('+', challengeReward->inkReward);

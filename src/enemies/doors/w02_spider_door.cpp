@@ -1,6 +1,7 @@
 #include "enemies/doors/w02_spider_door.h"
 
 #include "combat/damageable_object_enemy.h"
+#include "common/current.h"
 #include "common/prefab_reference.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
@@ -23,7 +24,7 @@ constexpr float kHatchSight = 100, kHatchHalfWidth = 1.5f; // units
 void W02SpiderDoor::Enabled() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room) return;
-    if (room->wasVisited && GameData::FindInstance()->continuingLastGame) MarkOut();
+    if (room->wasVisited && IsContinuing()) MarkOut();
     if (!alreadyOut && World::FindInstance()->isDoneLoading) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
 }
 

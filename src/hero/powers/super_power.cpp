@@ -4,6 +4,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "common/current.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
@@ -48,7 +49,7 @@ bool SuperPower::IsTutorial() {
 }
 
 bool SuperPower::IsContinuingRun() const {
-    return GameData::FindInstance()->continuingLastGame || GetComponent<PlatformerCharacter2D>()->isBeingRestored;
+    return IsContinuing() || GetComponent<PlatformerCharacter2D>()->isBeingRestored;
 }
 
 void SuperPower::Start() {

@@ -24,8 +24,7 @@ public:
         usualAnswer->Select();
     }
     void Update() override {
-        if (const Ref<EventSystem> events = EventSystem::Current(); events && !events->Selected())
-            usualAnswer->Select();
+        if (EventSystem::IsNothingSelected()) usualAnswer->Select();
     }
 };
 COMPONENT(FirstStartQuestion)
