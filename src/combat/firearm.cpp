@@ -33,7 +33,6 @@ namespace {
 constexpr float kBetweenSeriesShots = 0.1f;              // seconds
 constexpr float kNarrowing = 10;                         // a resting fan loses the widening of so many shots a second
 constexpr int kBullets = 20, kShells = 30, kSparks = 10; // made ahead
-
 }
 
 void Firearm::Created() {

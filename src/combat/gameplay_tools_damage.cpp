@@ -14,7 +14,6 @@
 #include "npcs/inventory.h"
 
 namespace {
-
 constexpr float kThroughShield = 0.4f; // of the damage
 
 bool AreNeutralsLively() {

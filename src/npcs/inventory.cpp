@@ -15,7 +15,6 @@
 #include "progression/challenge_reward.h"
 
 namespace {
-
 constexpr int kStreamReward = 100; // gold
 
 Ref<ItemInfo> InfoOf(const Ref<InventoryItem>& item) {

@@ -14,7 +14,6 @@ constexpr float kReach = 400;
 constexpr float kHalfWidth = 0.18f; // of a shot: what it would graze ends the line too
 constexpr float kFadeSpeed = 3;     // a second
 constexpr Vec3 kOutOfSight{-1000, -1000};
-
 }
 
 void LaserSight::AssignPlayer(const Ref<PlatformerCharacter2D>& character, const Ref<Firearm>& newfirearm) {

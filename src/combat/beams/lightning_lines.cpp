@@ -19,7 +19,6 @@
 namespace {
 constexpr float kBetweenStrikes = 0.08f; // seconds
 constexpr int kStrikesPerFlash = 5;      // with a flash for each, its enemy would be white more often than not
-
 }
 
 void LightningLine::Created() {

@@ -26,7 +26,6 @@ constexpr float kFlat = 0.01f; // of a normal: less than this counts as nothing
 bool IsWall(const RayHit& hit) {
     return kWalls.Has(hit.collider->Object().layer);
 }
-
 }
 
 // Repeats the pictures below a shot's line along it, instead of stretching them.

@@ -33,7 +33,6 @@ namespace {
 constexpr float kBossFreezes = 0.25f;    // below this part of its health
 constexpr float kSinksIn = 0.2f;         // of the way to the middle of whom it sticks to
 constexpr int kMostSoulDamage = 1 << 20; // doubling has to end somewhere
-
 }
 
 void Ammo::TriggerEntered(const Ref<Collider>& other) {

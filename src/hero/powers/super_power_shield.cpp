@@ -9,7 +9,6 @@
 
 namespace {
 constexpr float kWholeRoom = 10; // times the usual size, from the second level of the upgrade on
-
 }
 
 void SuperPowerShield::Raise(bool bySuperPower) {

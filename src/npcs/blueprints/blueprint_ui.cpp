@@ -10,7 +10,6 @@
 #include "ui/widgets/localized_text_label.h"
 
 namespace {
-
 const std::vector<GameData::BlueprintCollectionStatus>& AllBlueprints() {
     return GameData::FindInstance()->blueprintsStatusList;
 }

@@ -27,7 +27,6 @@ Routine FadeWhenFree(std::function<void()> action) {
     while (UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf()) co_await NextFrame();
     SessionData::FindInstance()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(action, {0, 0, 0, 1}));
 }
-
 }
 
 void PackageGeneral::Start() {

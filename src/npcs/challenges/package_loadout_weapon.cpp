@@ -17,7 +17,6 @@
 #include "ui/widgets/localized_text_label.h"
 
 namespace {
-
 GameData::Challenge* RecordOf(GameData::ChallengeType type) {
     return &GameData::FindInstance()->challenges.at(Index(type));
 }
