@@ -128,7 +128,7 @@ public:
     static void OnGoToNextWorld();         // counts the finished page and clears it away
     void CreateNewWorld();                 // generates the page and its map; throws if there can be none
     void FinishGoingToNextWorld();         // loads the first room
-    Routine EnableDisableAfterAnimation(); // by turning the old one
+    Routine EnableDisableAfterAnimation(); // shows the new page
     void Clean();                          // drops the grid
     static void DestroyEnviroParticles();
     static void ResurrectCoOpDeadPlayerIfNeeded();
@@ -145,6 +145,7 @@ public:
     static void ReplaceSpritesDefaultInTiledSRContainer();
 
     // From room to room. Each LoadLevel is followed by an OnEnterLevel.
+    static void HaltHeroes();                                      // no dash or stomp goes on in the next room
     void LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance); // stores the run; off the page's edge, turns it
     void LoadLevel(Room nextLevel);                                // its scene must be loaded
     void OnEnterLevel();

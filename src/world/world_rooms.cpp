@@ -103,6 +103,20 @@ void RememberSecret(const Level& secret, int worldIndex) {
 }
 }
 
+void World::HaltHeroes() {
+    for (const Hero& hero : SessionData::FindInstance()->alivePlayers) {
+        hero->thisRigidbody->velocity = {};
+        if (hero->isDashing) {
+            hero->StopDash();
+            hero->dashAnimator->CrossFade("Hidden", 0);
+        }
+        if (hero->isStomping) {
+            hero->StopStompPlayer(false, false);
+            hero->stompAnimator->CrossFade("Hidden", 0);
+        }
+    }
+}
+
 void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
     if (waitingForRewardsCollection) return; // the heroes are still pushing at the page's exit
     LevelEntrance& entrance = *enteredEntrance;

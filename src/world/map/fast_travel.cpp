@@ -253,14 +253,12 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
     SessionData& run = *SessionData::FindInstance();
     PlatformerCharacter2D& hero = *run.player;
     page.worldMap->soundTriggerTeleport->Play(hero.Object());
-    hero.StopDash();
-    hero.StopStompPlayer(false, false);
+    World::HaltHeroes();
     for (const Hero& each : run.activePlayers) {
-        each->thisRigidbody->velocity = {};
         each->stopAtOneWayPlatform = false;
+        each->jumpCountNow = 0;
+        each->playerWeaponController->teleportBlockshooting = kHoldFire;
     }
-    hero.jumpCountNow = 0;
-    hero.playerWeaponController->teleportBlockshooting = kHoldFire;
     ComboSystem::RefreshCombos();
     --hero.teleportUsagesCounter;
     HeroStats::IncrementStat(StatsNames::TeleportsUsed, 1);
