@@ -145,7 +145,6 @@ public:
     static void ReplaceSpritesDefaultInTiledSRContainer();
 
     // From room to room. Each LoadLevel is followed by an OnEnterLevel.
-    static void HaltHeroes();                                      // no dash or stomp goes on in the next room
     void LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance); // stores the run; off the page's edge, turns it
     void LoadLevel(Room nextLevel);                                // its scene must be loaded
     void OnEnterLevel();

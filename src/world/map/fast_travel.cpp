@@ -253,7 +253,6 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
     SessionData& run = *SessionData::FindInstance();
     PlatformerCharacter2D& hero = *run.player;
     page.worldMap->soundTriggerTeleport->Play(hero.Object());
-    World::HaltHeroes();
     for (const Hero& each : run.activePlayers) {
         each->stopAtOneWayPlatform = false;
         each->jumpCountNow = 0;
@@ -286,7 +285,7 @@ void WorldMap::CancelFastTravel() {
 }
 
 void WorldMap::LetGo(const Hero& hero) {
-    if (!(ControllingHero() == hero)) return;
+    if (ControllingHero() != hero) return;
     if (fastTravel) CancelFastTravel();
     activePlayerIdx = 0;
 }

@@ -285,7 +285,6 @@ void LevelEntrance::DecideToLeave(bool someoneStays) {
 }
 
 void LevelEntrance::EnterEntrance() {
-    World::HaltHeroes();
     World::FindInstance()->LoadNextLevel(*this);
 }
 
