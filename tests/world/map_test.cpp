@@ -223,6 +223,17 @@ TEST_F(MapTest, AFriendWhoStompsAsTheJourneyBeginsDoesNotArriveStomping) {
     EXPECT_GT(other.playerWeaponController->teleportBlockshooting, 0);
 }
 
+TEST_F(MapTest, WhoIsLeftAloneIsSeenToArrive) {
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(5);
+    GoNextDoor();
+    GameMaster::gm->KillPlayer(hero);
+    game.Seconds(3);
+    WorldMap::TravelTo(world->currentLevel->position, world->initialLvl);
+    const std::string puff = Join(hero->teleportParticleSystem->name, "(Clone)");
+    EXPECT_TRUE(SessionData::FindInstance()->players.at(1)->Object().FindChild(puff));
+}
+
 TEST_F(MapTest, ATravelMessageToNowhereIsDropped) {
     FastTravelMessage& message = FastTravelMessage::instance();
     for (const auto& [x, place] : {std::pair{99, 0.f}, {-1, 0.f}, {1, NAN}}) {

@@ -251,7 +251,7 @@ void WorldMap::TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target) {
 void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel) {
     World& page = *World::FindInstance();
     SessionData& run = *SessionData::FindInstance();
-    PlatformerCharacter2D& hero = *run.player;
+    PlatformerCharacter2D& hero = *OrFirstHero({});
     page.worldMap->soundTriggerTeleport->Play(hero.Object());
     for (const Hero& each : run.activePlayers) {
         each->stopAtOneWayPlatform = false;
@@ -259,7 +259,7 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
         each->playerWeaponController->teleportBlockshooting = kHoldFire;
     }
     ComboSystem::RefreshCombos();
-    --hero.teleportUsagesCounter;
+    --run.player->teleportUsagesCounter; // the heroes share these charges, whoever lives
     HeroStats::IncrementStat(StatsNames::TeleportsUsed, 1);
 
     page.enteredEntranceWorldPosition = entranceWorldPosition;
