@@ -112,6 +112,7 @@ void SessionData::Join() {
     if (hero->isDead && hasPageTurnedSinceFriendLeft) Revive(hero);
     hero->comboSystem->isPaused = partner->comboSystem->isPaused;
     hero->stopAtOneWayPlatform = false;
+    hero->speedChallengeActive = partner->speedChallengeActive; // a race is lost when one of them isn't in it
 
     hero->LevelStart();
     if (hero->userControl) hero->userControl->LevelStart();
