@@ -140,10 +140,7 @@ void InteractableItemUI::DoDefaultTestActionIfNeeded() {
 void InteractableItemUI::RefreshBackButton() {
     const Ref<SceneObject> prompt = buttons->LeftButtons.at(0);
     if (!IsOurs()) return buttons->DeactivateButton(prompt);
-    if (!prompt->IsActiveSelf()) {
-        buttons->SetSideButton(prompt, Prompt::Back);
-        prompt->GetComponent<Button>()->clicked.Add(*this, [this] { ExitUI(); });
-    }
+    if (!prompt->IsActiveSelf()) buttons->Offer(prompt, Prompt::Back, *this, [this] { ExitUI(); });
     // On a pad the button that has opened the window is the one that goes back.
     if (timeIsVisible > 0 && CurrentController()->WasPressed("Cancel")) ExitUI();
 }
@@ -152,10 +149,8 @@ void InteractableItemUI::UpdateSwapButton(int swapButtonNumber) {
     const Ref<SceneObject> prompt = buttons->LeftButtons.at(size_t(swapButtonNumber));
     if (!AreTwoAlive() || !IsOurs() || TorvexMultiplayer::Get()->clientNeedsInitialWorldData)
         return buttons->DeactivateButton(prompt);
-    if (!prompt->IsActiveSelf()) {
-        buttons->SetSideButton(prompt, "SwapPlayer", kSwapImage, kSwapActionId, 0, DisplayedHero());
-        prompt->GetComponent<Button>()->clicked.Add(*this, [this] { OnClickSwapPlayer(); });
-    }
+    if (!prompt->IsActiveSelf())
+        buttons->Offer(prompt, {"SwapPlayer", kSwapImage, kSwapActionId}, *this, [this] { OnClickSwapPlayer(); });
     if (CurrentController()->WasPressed("MenuAdditionalAction2")) OnClickSwapPlayer();
 }
 

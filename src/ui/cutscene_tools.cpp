@@ -3,7 +3,6 @@
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
-#include "engine/ui/selectable.h"
 #include "ui/gameplay_tools.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/puppet_view.h"
@@ -20,8 +19,7 @@ void Cutscene::OfferToContinue(Component& screen, std::function<void()> whenClic
     screenThatOffers = screen;
     prompts.Object().SetActive(true);
     prompts.DeactivateAllButtons();
-    prompts.SetSideButton(prompt, Prompt::Continue);
-    prompt->GetComponent<Button>()->clicked.Add(screen, std::move(whenClicked));
+    prompts.Offer(prompt, Prompt::Continue, screen, std::move(whenClicked));
 }
 
 void Cutscene::HidePrompts() {

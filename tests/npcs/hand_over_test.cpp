@@ -29,16 +29,19 @@ protected:
     }
 };
 
-TEST_F(HandOverTest, WhoChangesArmourForStrongerHasNoMoreHealthThanThatAllows) {
+TEST_F(HandOverTest, WhoChangesArmourKeepsHisShareOfHealth) {
     const Ref<Package> box = game.Put<Package>("Package", Vec2(hero->Position()));
     const Ref<SceneObject> original = InteractableItem::Catalogue().at(Index(ItemType::Body)).list[0];
     box->player = hero;
-    for (const float health : {20.f, 30.f}) {
-        const Ref<SceneObject> armour = box->CreateItem(original);
-        armour->GetComponent<ItemInfo>()->properties = {{Modifier::BonusHealth, health}};
-        box->Accept(armour);
-        EXPECT_EQ(hero->playerData.MaxHealth, 100 + health);
-        EXPECT_LE(hero->playerData.Health, hero->playerData.MaxHealth);
+    for (const int share : {1, 2}) {
+        hero->playerData.Health = hero->playerData.MaxHealth / share;
+        for (const int health : {20, 30, 30}) {
+            const Ref<SceneObject> armour = box->CreateItem(original);
+            armour->GetComponent<ItemInfo>()->properties = {{Modifier::BonusHealth, float(health)}};
+            box->Accept(armour);
+            EXPECT_EQ(hero->playerData.MaxHealth, 100 + health);
+            EXPECT_EQ(hero->playerData.Health, hero->playerData.MaxHealth / share);
+        }
     }
 }
 

@@ -63,8 +63,7 @@ private:
         if (std::exchange(offersBan_, canBan) == canBan) return;
         const Ref<SceneObject>& prompt = Menu().buttons->RightButtons.at(0);
         if (!canBan) return Menu().buttons->DeactivateButton(prompt);
-        Menu().buttons->SetSideButton(prompt, "Ban", 2, Input::Find(kBanAction)->id);
-        prompt->GetComponent<Button>()->clicked.Add(*this, [this] { OnClickBan(); });
+        Menu().buttons->Offer(prompt, {"Ban", 2, Input::Find(kBanAction)->id}, *this, [this] { OnClickBan(); });
     }
 
     bool offersBan_ = false;

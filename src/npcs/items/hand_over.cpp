@@ -199,14 +199,17 @@ void InteractableItem::AssignFirearm(const Item& item, int chosenSlot, PlayerWea
 
 void InteractableItem::Accept(const Item& item) {
     const std::vector<ItemInfo::Property> properties = item->GetComponent<ItemInfo>()->properties;
+    SessionData& session = *SessionData::FindInstance();
+    const float healthPercent = session.GetHealthPercent(player); // with what the item may replace
     PickUpItem(item, player, -1, false);
     ConsumePackage();
     RestoreUIControl();
-    SessionData& session = *SessionData::FindInstance();
     for (const ItemInfo::Property& property : properties) {
         const int value = int(property.modifierValue);
         if (property.modifier == Modifier::Teleport) session.player->teleportUsagesCounter += value;
-        if (property.modifier == Modifier::BonusHealth) session.ModifyHP(player, value);
+        if (property.modifier != Modifier::BonusHealth) continue;
+        player->playerData.Health = Round(healthPercent * float(player->playerData.MaxHealth) / 100);
+        session.ModifyHP(player, value);
     }
     player->inventory->RecalculateModifiers();
     ComboSystem::RefreshCombos();

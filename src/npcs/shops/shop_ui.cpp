@@ -171,8 +171,7 @@ void ShopUI::RefreshSideUIButtons() {
 
     if (!CanReroll()) return buttons->DeactivateButton(reroll);
     if (reroll->IsActiveSelf()) return;
-    buttons->SetSideButton(reroll, "Reroll", kRerollImage, kRerollActionId, 0, DisplayedHero());
-    reroll->GetComponent<Button>()->clicked.Add(*this, [this] { RerollShop(); });
+    buttons->Offer(reroll, {"Reroll", kRerollImage, kRerollActionId}, *this, [this] { RerollShop(); });
 }
 
 void ShopUI::Update() {

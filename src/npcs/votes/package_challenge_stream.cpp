@@ -2,6 +2,7 @@
 #include "core/run/session_data.h"
 #include "engine/input/input.h"
 #include "engine/ui/image.h"
+#include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/blessings/package_blessing.h"

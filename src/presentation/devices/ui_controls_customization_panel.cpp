@@ -7,7 +7,6 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/graphic.h"
-#include "engine/ui/selectable.h"
 #include "presentation/devices/android_input.h"
 #include "ui/panels/main_menu.h"
 #include "ui/widgets/ui_buttons.h"
@@ -122,8 +121,7 @@ void UIControlsCustomizationPanel::SetCustomValuesToDefault() {
 void UIControlsCustomizationPanel::Enabled() {
     UIButtons& prompts = *Menu().buttons;
     Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
-    prompts.SetSideButton(prompts.RightButtons.at(0), Prompt::ResetDefaults);
-    prompts.RightButtons.at(0)->GetComponent<Button>()->clicked.Add(*this, ResetDefaultPosition);
+    prompts.Offer(prompts.RightButtons.at(0), Prompt::ResetDefaults, *this, ResetDefaultPosition);
     SetEditing(true);
 }
 

@@ -142,8 +142,7 @@ private:
         const Ref<SceneObject>& prompt = prompts.LeftButtons.at(1);
         if (!SessionData::FindInstance()->IsCoOp()) return prompts.DeactivateButton(prompt);
         if (prompt->IsActiveSelf()) return;
-        prompts.SetSideButton(prompt, "SwapPlayer", 0, kSwapAction, 0, displayedPlayer);
-        prompt->GetComponent<Button>()->clicked.Add(*this, [this] { SwapPlayer(); });
+        prompts.Offer(prompt, {"SwapPlayer", 0, kSwapAction}, *this, [this] { SwapPlayer(); });
     }
 
     void SwapPlayer() {

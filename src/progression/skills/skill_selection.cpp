@@ -92,8 +92,7 @@ void SkillSelection::OfferToBuy() {
     const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
     if (prompt->IsActive()) return;
     prompts.Object().SetActive(true);
-    prompts.SetSideButton(prompt, Prompt::Confirm.Saying("Upgrade"));
-    prompt->GetComponent<Button>()->clicked.Add(*this, [this] {
+    prompts.Offer(prompt, Prompt::Confirm.Saying("Upgrade"), *this, [this] {
         if (card->described) card->described->UpgradeParameterAction();
     });
 }

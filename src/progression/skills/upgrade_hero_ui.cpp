@@ -81,8 +81,7 @@ void UpgradeHeroUI::ShowPrompts() {
 
     UIButtons& prompts = *Menu().buttons;
     const auto offer = [&](size_t slot, const char* text, int image, int action, void (SkillboxButton::*deal)()) {
-        prompts.SetSideButton(prompts.RightButtons.at(slot), text, image, action);
-        prompts.RightButtons.at(slot)->GetComponent<Button>()->clicked.Add(*this, [this, deal] {
+        prompts.Offer(prompts.RightButtons.at(slot), {text, image, action}, *this, [this, deal] {
             if (card->described) (*card->described.*deal)();
         });
     };

@@ -14,7 +14,6 @@
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "engine/ui/image.h"
-#include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
@@ -78,8 +77,7 @@ void BossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, c
     if (!canChallengeBoss) return;
     UIButtons& prompts = *UIRoot::Get()->UIButtons();
     const Ref<SceneObject>& taunt = prompts.RightButtons.at(1);
-    prompts.SetSideButton(taunt, "Taunt", kTauntImage, Input::Find(kTauntAction)->id);
-    taunt->GetComponent<Button>()->clicked.Add(*this, [this] { ChallengeBoss(true); });
+    prompts.Offer(taunt, {"Taunt", kTauntImage, Input::Find(kTauntAction)->id}, *this, [this] { ChallengeBoss(true); });
 }
 
 void BossUI::Introduce(const DamageInfo& boss, Asset<Sprite> interfaceImage, int distance) {

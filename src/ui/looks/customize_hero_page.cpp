@@ -203,8 +203,7 @@ void CustomizeHeroUI::ShowPrompts() {
 
     UIButtons& prompts = *Menu().buttons;
     const auto offer = [&](size_t slot, const char* text, int action, std::function<void()> click) {
-        prompts.SetSideButton(prompts.RightButtons.at(slot), text, kPromptImage, action);
-        prompts.RightButtons.at(slot)->GetComponent<Button>()->clicked.Add(*this, std::move(click));
+        prompts.Offer(prompts.RightButtons.at(slot), {text, kPromptImage, action}, *this, std::move(click));
     };
     prompts.DeactivateRightButtons();
     if (MayRandomize()) offer(0, "Randomize", kRandomizeAction, [this] { Randomize(); });

@@ -103,8 +103,7 @@ private:
         UIButtons& prompts = *Menu().buttons;
         prompts.DeactivateAllButtons();
         Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
-        prompts.SetSideButton(prompts.RightButtons.at(0), Prompt::ResetDefaults);
-        prompts.RightButtons.at(0)->GetComponent<Button>()->clicked.Add(*this, [this] { AskForDefaults(); });
+        prompts.Offer(prompts.RightButtons.at(0), Prompt::ResetDefaults, *this, [this] { AskForDefaults(); });
     }
 
     void AskForDefaults() {

@@ -416,16 +416,12 @@ void DeskPanel::ShowPrompts() {
     if (withPad) mainMenu->ShowHowToSelect();
     if (activePage != ActivePage::Comics) return;
 
-    if (!lockedInEpilogue) {
-        const Ref<SceneObject>& swap = prompts.RightButtons.at(size_t(withPad));
-        prompts.SetSideButton(swap, "Swap", 3, 13);
-        swap->GetComponent<Button>()->clicked.Add(*this, [this] { SwapComic(); });
-    }
+    if (!lockedInEpilogue)
+        prompts.Offer(prompts.RightButtons.at(size_t(withPad)), {"Swap", 3, 13}, *this, [this] { SwapComic(); });
     GameData& data = *GameData::FindInstance();
     if (!data.IsModeUnlocked(DeskMode::Easy)) return;
     const Ref<SceneObject>& difficulty = DifficultyPrompt(withPad);
-    prompts.SetSideButton(difficulty, "Difficulty", 2, 12);
-    difficulty->GetComponent<Button>()->clicked.Add(*this, [this] { ChangeDifficultyMenu(); });
+    prompts.Offer(difficulty, {"Difficulty", 2, 12}, *this, [this] { ChangeDifficultyMenu(); });
     SetShown(difficulty->FindChild("HighLight"),
              withPad && !TutorialUI::WasFollowed(TutorialUI::Hint::ChangeDifficultyVisited) &&
                  !data.BuildVersion()->isExpoBuild);

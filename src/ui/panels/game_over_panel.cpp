@@ -230,8 +230,7 @@ void GameOverPanel::Celebrate() {
     movedPuppet = false;
     RecordCompletion(*GameData::FindInstance());
     UIButtons& prompts = *UIRoot::Get()->UIButtons();
-    prompts.SetSideButton(prompts.RightButtons.at(0), Prompt::Continue);
-    prompts.RightButtons[0]->GetComponent<Button>()->clicked.Add(*this, [this] { QuitToMenu(); });
+    prompts.Offer(prompts.RightButtons.at(0), Prompt::Continue, *this, [this] { QuitToMenu(); });
 }
 
 void GameOverPanel::Update() {

@@ -139,9 +139,7 @@ void MainMenu::ShowHowToSelect() {
 }
 
 void MainMenu::ShowHowToGoBack(Component& screen, std::function<void()> back) {
-    const Ref<SceneObject>& prompt = buttons->LeftButtons.at(0);
-    buttons->SetSideButton(prompt, Prompt::Back);
-    prompt->GetComponent<Button>()->clicked.Add(screen, std::move(back));
+    buttons->Offer(buttons->LeftButtons.at(0), Prompt::Back, screen, std::move(back));
 }
 
 bool MainMenu::WasCancelPressed() {

@@ -13,7 +13,6 @@
 #include "engine/log.h"
 #include "engine/time.h"
 #include "engine/ui/image.h"
-#include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/figure/player_sprite_replacer.h"
 #include "hero/platformer_2d_user_control.h"
@@ -148,8 +147,7 @@ void PlayGamePanel::OfferToContinue() {
     const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
     if (!prompt->IsActive() && !DeveloperTools::hidePlatformDependantUI) {
         prompts.Object().SetActive(true);
-        prompts.SetSideButton(prompt, Prompt::Continue);
-        prompt->GetComponent<Button>()->clicked.Add(*this, [this] { ClickContinue(); });
+        prompts.Offer(prompt, Prompt::Continue, *this, [this] { ClickContinue(); });
         gfx_->SetEnabled(true);
     } else if (continueClicked && !TorvexMultiplayer::Get()->isAwaitingForClientLoading) {
         anim->SetEnabled(true);

@@ -51,8 +51,7 @@ void ThankYouForPlayingPanel::Enabled() {
 
     UIButtons& prompts = *screens.UIButtons();
     prompts.DeactivateAllButtons();
-    prompts.SetSideButton(prompts.RightButtons.at(0), "Confirm", 1, 4);
-    prompts.RightButtons[0]->GetComponent<Button>()->clicked.Add(*this, [this] { GoBackToMenu(); });
+    prompts.Offer(prompts.RightButtons.at(0), {"Confirm", 1, 4}, *this, [this] { GoBackToMenu(); });
 }
 
 void ThankYouForPlayingPanel::Update() {

@@ -52,7 +52,7 @@ InputKind UIButtons::DeviceInUse() {
 }
 
 void UIButtons::SetSideButton(const Ref<SceneObject>& button, std::string_view text, int imageIndex, int actionId,
-                              int displayedValue, const Ref<PlatformerCharacter2D>&) {
+                              int displayedValue) {
     if (!GameMaster::HasSetMainController() || IsHiddenForDevelopers()) return;
     Ref<UIButtonAndroidLayout> layout = button->GetComponent<UIButtonAndroidLayout>();
     layout->imageIdx = imageIndex;
@@ -67,6 +67,12 @@ void UIButtons::SetSideButton(const Ref<SceneObject>& button, std::string_view t
     CommonTools::GetComponentInChildrenOnly<Text>(button)->text = layout->touchButtonText->text = label;
     GameOptions::FindInstance()->CheckUsedController();
     RefreshButtonImage(button, imageIndex, actionId, WhoSteers());
+}
+
+void UIButtons::Offer(const Ref<SceneObject>& button, const Prompt& prompt, Component& screen,
+                      std::function<void()> whenClicked) {
+    SetSideButton(button, prompt);
+    button->GetComponent<Button>()->clicked.Add(screen, std::move(whenClicked));
 }
 
 void UIButtons::RefreshButtonImage(const Ref<SceneObject>& button, int imageIndex, int actionId,

@@ -17,8 +17,8 @@ inline constexpr Prompt Prompt::Confirm{"Confirm", 0, 4},
     Prompt::Continue = Confirm.Saying("Continue"), Prompt::Select = Confirm.Saying("Select"),
     Prompt::Back{"Back", 1, 5}, Prompt::ResetDefaults{"ResetDefaults", 3, 13};
 
-// The prompts along the lower edge: what can be done now, and with which button. A screen sets its prompts when it
-// opens and then adds what a click does, as MainMenu::ShowHowToGoBack does for the usual one.
+// The prompts along the lower edge: what can be done now, and with which button. A screen offers its prompts when it
+// opens, as MainMenu::ShowHowToGoBack does for the usual one.
 class UIButtons : public Component {
 public:
     static constexpr int kNoAction = 1000; // the prompt shows a fixed picture
@@ -36,10 +36,13 @@ public:
 
     // Sets a prompt and removes its previous click listeners.
     void SetSideButton(const Ref<SceneObject>& button, std::string_view text, int imageIndex, int actionId = kNoAction,
-                       int displayedValue = 0, const Ref<PlatformerCharacter2D>& platformerCharacter2D = {});
+                       int displayedValue = 0);
     void SetSideButton(const Ref<SceneObject>& button, const Prompt& prompt) {
         SetSideButton(button, prompt.text, prompt.image, prompt.action);
     }
+    // Sets a prompt of a screen, and what a click on it does.
+    void Offer(const Ref<SceneObject>& button, const Prompt& prompt, Component& screen,
+               std::function<void()> whenClicked);
     void RefreshButtonImage(const Ref<SceneObject>& button, int imageIndex, int actionId,
                             const Ref<PlatformerCharacter2D>& platformerCharacter2D);
     void DisableButtonComponent(const Ref<SceneObject>& button); // keeps the prompt visible but not clickable

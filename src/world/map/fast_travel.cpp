@@ -115,7 +115,7 @@ void WorldMap::ShowFastTravelPrompts(const Hero& hero) {
     prompts.SetSideButton(back, Prompt::Back);
     prompts.SetSideButton(confirm, Prompt::Confirm);
     if (IsSteeredByPad(hero)) {
-        prompts.SetSideButton(turn, "Direction", 3, Input::Find("MenuAdditionalAction")->id, 0, hero);
+        prompts.SetSideButton(turn, "Direction", 3, Input::Find("MenuAdditionalAction")->id);
         for (const Ref<SceneObject>& prompt : {back, confirm, turn}) prompts.DisableButtonComponent(prompt);
         return;
     }

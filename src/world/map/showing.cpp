@@ -9,7 +9,6 @@
 #include "engine/animation/animator.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/sound_trigger.h"
@@ -141,10 +140,8 @@ void WorldMap::OfferFastTravel() {
         if (isPossible && hero->controller->WasPressed("MenuAdditionalAction")) OpenFastTravel(hero);
         return;
     }
-    if (const Ref<SceneObject>& back = Prompts().LeftButtons.at(0); !back->IsActiveSelf()) {
-        Prompts().SetSideButton(back, Prompt::Back);
-        back->GetComponent<Button>()->clicked.Add(*this, [this] { OnClickHideMap(); });
-    }
+    if (const Ref<SceneObject>& back = Prompts().LeftButtons.at(0); !back->IsActiveSelf())
+        Prompts().Offer(back, Prompt::Back, *this, [this] { OnClickHideMap(); });
     if (isPossible)
         OpenFastTravel(hero);
     else
