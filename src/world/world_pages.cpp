@@ -148,8 +148,8 @@ void CountCarriedPotions(const SessionData& session) {
 
 // Says whether the run that begins, or goes on, has lessons.
 void DecideOnLessons(GameData& data, int page) {
-    // Who asks for the lessons in the middle of a run gets them with the next one. On its second page they are over
-    // also for who has closed the game before he looked at the map.
+    // A player who asks for the lessons in the middle of a run gets them with the next one. On a run's second page they
+    // are over, even if the game was closed before the lesson about the map.
     const bool isForNextRun = data.currentTutorialStep == int(Lesson::Initial) && page != 1 &&
                               SessionData::FindInstance()->sessionRuntime > 0 && TorvexMultiplayer::IsHost();
     if ((page > 0 && !isForNextRun) || Tutorial::isLeftOut) data.currentTutorialStep = int(Lesson::NumSteps);
