@@ -136,8 +136,8 @@ void PlayerWeaponController::Disabled() {
 // Online, a local hero's trigger is written to its input record, and a remote hero's is read from it.
 bool PlayerWeaponController::WantsToFire() const {
     if (!owner->isLocalPlayer) return owner->userControl && owner->userControl->playerInput.shoot;
-    const bool mayFireByItself = Input::LastKind() == InputKind::Touch || GameOptions::FindInstance()->autoFireEnabled;
-    const bool firesByItself = owner->usesPad && crosshair && crosshair->autoFireFire && mayFireByItself;
+    const bool firesByItself = owner->usesPad && crosshair && crosshair->autoFireFire &&
+                               (crosshair->UsesTouch() || GameOptions::FindInstance()->autoFireEnabled);
     const bool wantsTo = owner->controller->IsHeld("Fire1") || firesByItself;
     if (wantsTo && owner->userControl) owner->userControl->playerInput.shoot = true;
     return wantsTo;
@@ -147,7 +147,7 @@ bool PlayerWeaponController::WantsToFire() const {
 bool PlayerWeaponController::IsFreshPress() const {
     if (!owner->isLocalPlayer) return false;
     if (owner->controller->IsHeld("Fire1")) return true;
-    return Input::LastKind() == InputKind::Touch && crosshair && !(crosshair->rawAimInput == Vec2());
+    return crosshair && crosshair->UsesTouch() && crosshair->rawAimInput != Vec2();
 }
 
 bool PlayerWeaponController::MayFire(const Firearm& gun) const {

@@ -77,6 +77,11 @@ bool Crosshair::UsesPad() const {
     return player && player->usesPad;
 }
 
+bool Crosshair::UsesTouch() const {
+    const Ref<Controller> last = player ? player->controller->LastActive() : nullptr;
+    return last && last->type == ControllerType::Custom;
+}
+
 bool Crosshair::IsForMouse() const {
     return !UsesPad() && !IsForTrailers();
 }
@@ -284,7 +289,7 @@ void Crosshair::RequestFire(bool isIdleAssist) {
     auto isNear = [&](Vec2 aim) { return (wanted - aim.Unit()).Length() < near; };
     const bool hasSettled = !isIdleAssist && isNear(lastPadInput) && isNear(prevLastPadInput);
     const bool isFull = GameOptions::FindInstance()->aimAssistMode == Mode::Full;
-    if (hasSettled || (isFull && rightTouchRegion && isRightTouchRegionPressed)) {
+    if (hasSettled || (isFull && isRightTouchRegionPressed && UsesTouch())) {
         autoFireCooldown = kFireAgain;
         autoFireFire = true;
         previouslyFiredUponEnemy = previouslyTargetedEnemy;

@@ -46,7 +46,8 @@ public:
     FIELDS(crosshairBase, reloadGraphic, ammoBar, crosshairColor, recoilAlpha, ammoBarColor, crosshairType,
            warningAnimator, coopGlow, comboShieldDots)
 
-    bool UsesPad() const;
+    bool UsesPad() const;   // also true for touch, whose sticks aim as a pad's do
+    bool UsesTouch() const; // which has no trigger: a thumb on the right stick shoots
     Vec2 LastPadInput() const { return lastPadInput; }
     void FindFirePoint();
     void UpdatePosition(Vec2 direction);

@@ -72,6 +72,16 @@ TEST_F(CameraTest, TwoHeroesShareThePicture) {
     EXPECT_TRUE(Seen().Contains(hero->playerCenter->Position()));
     EXPECT_TRUE(Seen().Contains(second->playerCenter->Position()));
     EXPECT_NEAR(camera->Position().x, (hero->Position().x + second->Position().x) / 2, 4);
+
+    // The one who is left aims with his pad, and the other one's mouse means nothing any more.
+    GameMaster::gm->KillPlayer(hero);
+    float seenFrom[2];
+    for (const bool isRight : {false, true}) {
+        Hands::MoveMouse({isRight ? 700.f : 580.f, 300});
+        game.Seconds(3);
+        seenFrom[isRight] = camera->Position().x;
+    }
+    EXPECT_NEAR(seenFrom[0], seenFrom[1], 0.5f);
 }
 
 TEST_F(CameraTest, ACellFillsTheScreenAndAFightIsSeenFromFartherAway) {

@@ -1,6 +1,7 @@
 #include "../hero/hero_test.h"
 #include "combat/player_weapon_controller.h"
 #include "core/game_master.h"
+#include "core/settings/game_options.h"
 #include "engine/input/scripted_input.h"
 #include "engine/render/renderer.h"
 #include "engine/ui/text.h"
@@ -128,8 +129,24 @@ TEST_F(TouchControlsTest, AFriendsPadLeavesThemToTheThumbs) {
     GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
     pad.Set("Left Stick X", 1);
     game.Seconds(0.2f);
-    EXPECT_EQ(SessionData::FindInstance()->players[1]->movementInput, 1);
+    const PlatformerCharacter2D& second = *SessionData::FindInstance()->players[1];
+    EXPECT_EQ(second.movementInput, 1);
     EXPECT_TRUE(Control("Jump")->IsActive());
+
+    // The friend's gun doesn't follow the thumb either, whatever helps with aiming.
+    GameOptions& options = *GameOptions::FindInstance();
+    for (const bool isFull : {false, true}) {
+        options.aimAssistMode = isFull ? GameOptions::AimAssistMode::Full : GameOptions::AimAssistMode::High;
+        options.autoFireEnabled = isFull;
+        pad.Set("Right Stick X", isFull ? 0.f : 1.f);
+        game.Seconds(2); // a gun that fires by itself goes on for a moment
+        Put(Right, {900, 150});
+        Slide(Right, {150, 0});
+        game.Frames(20);
+        EXPECT_TRUE(hero->playerWeaponController->isShooting) << isFull;
+        EXPECT_FALSE(second.playerWeaponController->isShooting) << isFull;
+        Lift(Right);
+    }
 }
 
 // Who plays online on another's machine has the second hero, who comes after the controls.

@@ -191,5 +191,5 @@ private:
     bool hasTakenOff = false, velocityPauseActive = false;
     Vec2 pausedVelocityValue;
     float minimumSlowedVelocity = 2, acceleratedSpeedMagnitude = 0;
-    Surface surfaceAhead = Surface::Unknown; // the surface of the wall ahead
+    Surface surfaceAhead = Surface::Unknown; // what the next wall is covered with
 };

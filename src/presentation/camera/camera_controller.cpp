@@ -59,7 +59,6 @@ void CameraController::Start() {
     GameMaster::SetCursorVisible(false, false);
     if (cameraVinete) initialVineteLocalScale = cameraVinete->LocalScale();
     CalculateBounds();
-    crosshair = player->crosshair;
 }
 
 void CameraController::Destroyed() {
@@ -166,9 +165,9 @@ void CameraController::ChooseHero() {
 }
 
 void CameraController::UpdateIdleTime() {
-    const bool isSomethingMoving =
-        Input::Pointer() != previousMousePosition || player->Position() != player->previousPosition ||
-        (crosshair && crosshair->UsesPad()) || otherTarget || SessionData::FindInstance()->isLocalCoOp();
+    const bool isSomethingMoving = Input::Pointer() != previousMousePosition ||
+                                   player->Position() != player->previousPosition || player->usesPad || otherTarget ||
+                                   SessionData::FindInstance()->isLocalCoOp();
     timeNotMoving = isSomethingMoving ? 0 : timeNotMoving + Time::Delta();
     const Ref<ControllerManager> devices = GameMaster::gm->controllerManager;
     isMouseResting_ = !player->usesPad && devices && devices->lastMouseMovementTime > kMouseLeft &&
@@ -202,8 +201,8 @@ Vec2 CameraController::FindFollowPoint() {
 
 // Near the hero the picture follows the cursor itself, which is faster.
 Vec2 CameraController::Follow(Vec2 at, Vec2 goal) const {
-    const bool isFollowingTarget = distanceToCursor >= distanceToCameraPoint || (crosshair && crosshair->UsesPad()) ||
-                                   otherTarget || isMouseResting_;
+    const bool isFollowingTarget =
+        distanceToCursor >= distanceToCameraPoint || player->usesPad || otherTarget || isMouseResting_;
     if (!isFollowingTarget) goal = mousePosition;
     const float time = goToTargetPosition ? 1 : Time::Delta() * lerpBoost;
     const float rate = (1 - camera_frame::IdleBlend(timeNotMoving)) * time * (isFollowingTarget ? 0.5f : 1);

@@ -3,7 +3,6 @@
 
 class BoxCollider;
 class Camera;
-class Crosshair;
 class PlatformerCharacter2D;
 class PlayerWeaponController;
 
@@ -23,8 +22,7 @@ public:
     float distanceToCameraPoint = 0;   // from the hero, in units
     Vec2 mousePosition;                // in the room
     float distanceToCursor = 0;
-    Ref<Crosshair> crosshair; // the first hero's
-    bool isStatic = false;    // held at staticPosition
+    bool isStatic = false; // held at staticPosition
     Vec3 staticPosition;
     Ref<SceneObject> cameraVinete; // darkens the corners
     Vec3 initialVineteLocalScale;

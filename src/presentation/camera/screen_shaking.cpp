@@ -12,7 +12,7 @@ constexpr float kFelt = 30; // units: farther away nothing shakes
 constexpr float kShake = 3, kHudShake = 8, kShakeTime = 0.32f;
 }
 
-// Shakes the picture once, some time after it appears: the nearer the hero, the harder. Explosions have one.
+// Shakes the picture once, some time after it appears: the nearer a hero, the harder.
 class ScreenShaking : public Component {
 public:
     float delay = 0.6f;
