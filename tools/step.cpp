@@ -24,6 +24,12 @@ void SaveIfChanged(const BundleWriter& bundle, const std::string& path) {
 std::string Below(const std::string& folder, const std::string& path) {
     return path.starts_with(folder) ? path.substr(folder.size()) : path;
 }
+
+// Returns the path as it stands in a list of dependencies, where a bare space ends it.
+std::string Escaped(std::string path) {
+    for (size_t at = 0; (at = path.find(' ', at)) != std::string::npos; at += 2) path.insert(at, 1, '\\');
+    return path;
+}
 }
 
 int RunStep(const Steps& steps, int count, char** words, bool isCached) {
@@ -55,6 +61,6 @@ int RunStep(const Steps& steps, int count, char** words, bool isCached) {
     for (const std::string& fault : step.faults.list) std::fprintf(stderr, "%s\n", fault.c_str());
     if (!step.faults.list.empty()) return 1;
     std::string list = Join(words[3], ":");
-    for (const std::string& path : step.used) list += " " + Below(folder, fs::absolute(path));
+    for (const std::string& path : step.used) list += " " + Escaped(Below(folder, fs::absolute(path)));
     return WriteFile(output + ".d", list + "\n") ? 0 : 1;
 }

@@ -225,7 +225,6 @@ void World::GoBack(const Room& room, Vec2 place) {
     for (const Hero& hero : ActiveHeroes()) {
         hero->ResetMovement(); // the opening in a floor would throw them up
         hero->SetPosition(place + Vec2(float(hero->playerIndex), 0));
-        hero->stopAtOneWayPlatform = false;
     }
 }
 

@@ -118,6 +118,16 @@ TEST_F(AssistsTest, WhoComesInFromBelowStopsOnTheFloor) {
     EXPECT_NEAR(Feet(), floor.y, 0.1f);
 }
 
+// Else whoever restarts on his way up through a floor flies to the ceiling of the next run's first room.
+TEST_F(AssistsTest, WhoIsPlacedElsewhereIsNotLiftedAnyFurther) {
+    Enter("Slopes");
+    const float ground = Feet();
+    hero->stopAtOneWayPlatform = true;
+    Stand(hero->Position());
+    game.Seconds(0.3f);
+    EXPECT_NEAR(Feet(), ground, 0.1f);
+}
+
 TEST_F(AssistsTest, APlacedHeroStandsOnTheGroundBelowWithoutLanding) {
     Enter("Slopes");
     const float ground = Feet();

@@ -2,6 +2,7 @@
 
 #include "engine/data/files.h"
 #include "engine/log.h"
+#include "step.h"
 
 #include <gtest/gtest.h>
 
@@ -62,5 +63,15 @@ TEST_F(StepCacheTest, AFileThatWasEditedMeanwhileSpoilsTheResult) {
     Write("colours", "blue", 5);
     cache.Store("picture", {"drawing", "colours"});
     EXPECT_FALSE(IsKept());
+}
+
+// Without this, all content is made again at each start of a game whose folder has a blank in its name.
+TEST_F(StepCacheTest, ABlankInAPathDoesntEndItInTheListForTheBuildSystem) {
+    Write("my colours", "red");
+    std::string words[] = {"program", folder, "draw", "picture"};
+    char* pointers[] = {words[0].data(), words[1].data(), words[2].data(), words[3].data()};
+    const Steps steps = {{"draw", [](Step& step) { step.used.insert("my colours"); }}};
+    ASSERT_EQ(RunStep(steps, 4, pointers, false), 0);
+    EXPECT_EQ(ReadFile("picture.d"), "picture: my\\ colours\n");
 }
 }

@@ -388,7 +388,7 @@ void HeroMovement::ResetMovement() {
     if (thisRigidbody) thisRigidbody->velocity = {};
     wasWallAssistUsed = false;
     timeSinceWallAssistUsed = 0;
-    wasOneWayAssistUsed = false;
+    wasOneWayAssistUsed = stopAtOneWayPlatform = false;
     oneWayPassingHeight = lastOneWayPassingHeight = kNowhere;
     Object().SetLocalRotation(Rotation(0));
     if (animParent) animParent->SetLocalRotation(Rotation(0));
