@@ -20,6 +20,7 @@ constexpr int kLargestPage = 2048; // larger ones would take several frames to s
 struct Picture {
     AtlasFile::Entry entry;
     std::string pixels;
+    bool isPlaced = false; // on the page that is being packed
 };
 
 std::vector<Picture> ReadPictures(const std::vector<std::string>& parts) {
@@ -41,73 +42,70 @@ std::vector<Picture> ReadPictures(const std::vector<std::string>& parts) {
     return pictures;
 }
 
-// Places as many as fit on a page of this size, and says which.
-std::vector<bool> PackPage(std::vector<Picture>& pictures, int width, int height) {
+// Places as many pictures as fit on a page of this size. Returns false when some are left.
+bool PlaceAll(std::vector<Picture>& pictures, int width, int height) {
     std::vector<stbrp_node> nodes(static_cast<size_t>(width));
     std::vector<stbrp_rect> rects;
     for (const Picture& picture : pictures)
         rects.push_back({int(rects.size()), picture.entry.width + kGap, picture.entry.height + kGap, 0, 0, 0});
     stbrp_context context;
     stbrp_init_target(&context, width - kGap, height - kGap, nodes.data(), int(nodes.size()));
-    stbrp_pack_rects(&context, rects.data(), int(rects.size()));
-    std::vector<bool> placed;
-    for (const stbrp_rect& rect : rects) { // given back in the order in which they came
-        placed.push_back(rect.was_packed);
-        pictures[size_t(rect.id)].entry.x = rect.x + kGap;
-        pictures[size_t(rect.id)].entry.y = rect.y + kGap;
+    const bool fits = stbrp_pack_rects(&context, rects.data(), int(rects.size()));
+    for (const stbrp_rect& rect : rects) {
+        Picture& picture = pictures[size_t(rect.id)];
+        picture.isPlaced = rect.was_packed;
+        picture.entry.x = rect.x + kGap;
+        picture.entry.y = rect.y + kGap;
     }
-    return placed;
+    return fits;
 }
 
-bool All(const std::vector<bool>& placed) {
-    return std::find(placed.begin(), placed.end(), false) == placed.end();
+// Places pictures on the smallest page that holds them all, or else on the largest one, and returns the page still
+// without a picture.
+AtlasFile LayOut(std::vector<Picture>& pictures) {
+    int width = 64, height = 64, largest = kLargestPage;
+    for (const Picture& picture : pictures)
+        while (std::max(picture.entry.width, picture.entry.height) + 2 * kGap > largest) largest *= 2;
+    while (!PlaceAll(pictures, width, height) && (width < largest || height < largest))
+        (height < width ? height : width) *= 2;
+
+    int used = 0;
+    for (const Picture& picture : pictures)
+        if (picture.isPlaced) used = std::max(used, picture.entry.y + picture.entry.height + kGap);
+    constexpr int kStep = 1 << (AtlasFile::kSizes - 1); // so that each smaller size has whole pixels
+    AtlasFile page;
+    page.width = width;
+    page.height = (used + kStep - 1) / kStep * kStep;
+    page.pixels.resize(size_t(page.width) * size_t(page.height) * 4);
+    return page;
+}
+
+// What reaches the edge of its sheet may be laid side by side: there the edge goes on a little, so that no gap shines
+// through.
+void Draw(const Picture& picture, AtlasFile& page) {
+    const AtlasFile::Entry& entry = picture.entry;
+    const Rect& sheet = entry.picture;
+    const int more = kGap / 4;
+    const int left = sheet.x == 0 ? -more : 0, top = sheet.y == 0 ? -more : 0;
+    const int right = entry.width + (sheet.x + sheet.width <= float(entry.width) ? more : 0);
+    const int bottom = entry.height + (sheet.y + sheet.height <= float(entry.height) ? more : 0);
+    for (int y = top; y < bottom; ++y)
+        for (int x = left; x < right; ++x) {
+            const int fromX = std::clamp(x, 0, entry.width - 1), fromY = std::clamp(y, 0, entry.height - 1);
+            std::memcpy(&page.pixels[size_t((entry.y + y) * page.width + entry.x + x) * 4],
+                        &picture.pixels[size_t(fromY * entry.width + fromX) * 4], 4);
+        }
+    page.sprites.push_back(entry);
 }
 }
 
 void PackAtlases(const std::string& name, const std::vector<std::string>& parts, BundleWriter& to) {
     std::vector<Picture> waiting = ReadPictures(parts);
-    for (int page = 1; !waiting.empty(); ++page) {
-        int width = 64, height = 64, largest = kLargestPage;
+    for (int number = 1; !waiting.empty(); ++number) {
+        AtlasFile page = LayOut(waiting);
         for (const Picture& picture : waiting)
-            while (std::max(picture.entry.width, picture.entry.height) + 2 * kGap > largest) largest *= 2;
-        std::vector<bool> placed = PackPage(waiting, width, height);
-        while (!All(placed) && (width < largest || height < largest)) {
-            (height < width ? height : width) *= 2;
-            placed = PackPage(waiting, width, height);
-        }
-        int used = 0;
-        for (size_t i = 0; i < waiting.size(); ++i)
-            if (placed[i]) used = std::max(used, waiting[i].entry.y + waiting[i].entry.height + kGap);
-        constexpr int kStep = 1 << (AtlasFile::kSizes - 1); // so that each smaller size has whole pixels
-        height = (used + kStep - 1) / kStep * kStep;
-
-        AtlasFile atlas;
-        atlas.width = width;
-        atlas.height = height;
-        atlas.pixels.resize(size_t(width) * size_t(height) * 4);
-        std::vector<Picture> rest;
-        for (size_t i = 0; i < waiting.size(); ++i) {
-            if (!placed[i]) {
-                rest.push_back(std::move(waiting[i]));
-                continue;
-            }
-            const AtlasFile::Entry& entry = waiting[i].entry;
-            // What reaches the edge of its sheet may be laid side by side: there the edge goes on a little, so that no
-            // gap shines through.
-            const Rect& sheet = entry.picture;
-            const int more = kGap / 4;
-            const int left = sheet.x == 0 ? -more : 0, top = sheet.y == 0 ? -more : 0;
-            const int right = entry.width + (sheet.x + sheet.width <= float(entry.width) ? more : 0);
-            const int bottom = entry.height + (sheet.y + sheet.height <= float(entry.height) ? more : 0);
-            for (int y = top; y < bottom; ++y)
-                for (int x = left; x < right; ++x) {
-                    const int fromX = std::clamp(x, 0, entry.width - 1), fromY = std::clamp(y, 0, entry.height - 1);
-                    std::memcpy(&atlas.pixels[size_t((entry.y + y) * width + entry.x + x) * 4],
-                                &waiting[i].pixels[size_t(fromY * entry.width + fromX) * 4], 4);
-                }
-            atlas.sprites.push_back(entry);
-        }
-        atlas.Write(to, Join(name, "/", page));
-        waiting = std::move(rest);
+            if (picture.isPlaced) Draw(picture, page);
+        page.Write(to, Join(name, "/", number));
+        std::erase_if(waiting, [](const Picture& picture) { return picture.isPlaced; });
     }
 }

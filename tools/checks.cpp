@@ -123,6 +123,12 @@ void EnemiesSurviveSaving(const Found& found) {
         Fail(found.object.place, "an enemy with \"Bat\" in its name is never saved: rename '", found.object.name, "'");
 }
 
+std::string KindName(const Classes& classes, int kind) {
+    for (const auto& [name, number] : classes.Enum("DamageSource").items())
+        if (number == kind) return name;
+    return std::to_string(kind);
+}
+
 // Bosses come back with their room. Their templates are called like their kinds.
 void PlacesNameEnemiesThatSurviveSaving(const Found& found) {
     const Json& fields = found.part.written;
@@ -137,8 +143,7 @@ void PlacesNameEnemiesThatSurviveSaving(const Found& found) {
     for (const char* list : {"possibleReplacementList", "possibleEnemiesList"})
         for (const Json& entry : fields.value(list, Json::array()))
             if (const int kind = entry.value("source", 0); EnemyTemplateOf(DamageSource(kind)).empty())
-                for (const auto& [name, number] : found.classes.Enum("DamageSource").items())
-                    if (number == kind) RefuseEnemy(found.part.PlaceOf(list), name);
+                RefuseEnemy(found.part.PlaceOf(list), KindName(found.classes, kind));
 }
 
 // Returns the fields of that class on a template's top object; an empty record without it.

@@ -554,39 +554,50 @@ static void CheckAddition(Library& library, const Yaml& document) {
              Suggest(target.text, library.Names("template")));
 }
 
+// Returns the word that a document begins with.
+static const std::string& KindOf(const Yaml& document) {
+    static const std::vector<std::string> kinds = {"template", "scene", "room", "animator", "addTo", "sound", "texts"};
+    document.Expect(Yaml::Kind::Map);
+    const std::string kind = document.keys.empty() ? "" : document.keys[0];
+    const auto known = std::ranges::find(kinds, kind);
+    if (known == kinds.end()) Fail(document.place, "'", kind, "' begins no document here", Suggest(kind, kinds));
+    return *known;
+}
+
+// Returns the pencil version that a template asks for with `sketch: true`, or null.
+static const Yaml* FindTwin(Library& library, const Yaml& document) {
+    const Yaml* wish = document.Find("sketch");
+    if (!wish || !wish->Flag()) return nullptr;
+    const std::string name = document.items[0].Text() + kSketchSuffix;
+    const Yaml* twin = library.Find("template", name);
+    if (twin->place.line != wish->place.line || *twin->place.file != *wish->place.file)
+        Fail(wish->place, name, " has a document of its own: remove one of them");
+    return twin;
+}
+
+static void BuildDocument(Library& library, ObjectBuilder& builder, const Yaml& document, Faults& faults,
+                          std::vector<Built>& built) {
+    const std::string& kind = KindOf(document);
+    if (kind == "texts" || kind == "sound") return; // they have steps of their own
+    const std::string& name = document.items[0].Text();
+    if (kind == "addTo") return CheckAddition(library, document);
+    if (kind == "animator") return void(built.push_back({kind, name, BuildAnimator(library, document, faults)}));
+    if (const Yaml* twin = kind == "template" ? FindTwin(library, document) : nullptr)
+        built.push_back({kind, name + kSketchSuffix, builder.Build(*twin)});
+    Json graph = builder.Build(document);
+    if (auto line = graph.find("catalogue"); line != graph.end()) {
+        built.push_back({"room", name, *line});
+        graph.erase(line);
+    }
+    built.push_back({kind == "template" ? kind : "scene", name, std::move(graph)});
+}
+
 std::vector<Built> BuildObjects(Library& library, const std::string& path, Faults& faults) {
     std::vector<Built> built;
     ObjectBuilder builder(library, faults);
     faults.Try([&] {
         for (const Yaml& document : library.Read(path))
-            faults.Try([&] {
-                document.Expect(Yaml::Kind::Map);
-                const std::string kind = document.keys.empty() ? "" : document.keys[0];
-                const std::vector<std::string> kinds = {"template", "scene", "room", "animator",
-                                                        "addTo",    "sound", "texts"};
-                if (std::find(kinds.begin(), kinds.end(), kind) == kinds.end())
-                    Fail(document.place, "'", kind, "' begins no document here", Suggest(kind, kinds));
-                if (kind == "texts") return; // texts and sounds have steps of their own
-                const std::string& name = document.items[0].Text();
-                if (kind == "addTo") return CheckAddition(library, document);
-                if (kind == "sound") return;
-                if (const Yaml* wish = document.Find("sketch"); wish && wish->Flag() && kind == "template") {
-                    const Yaml* twin = library.Find(kind, name + kSketchSuffix);
-                    if (twin->place.line != wish->place.line || *twin->place.file != path)
-                        Fail(wish->place, name, kSketchSuffix, " has a document of its own: remove one of them");
-                    built.push_back({kind, name + kSketchSuffix, builder.Build(*twin)});
-                }
-                if (kind == "animator") {
-                    built.push_back({kind, name, BuildAnimator(library, document, faults)});
-                    return;
-                }
-                Json graph = builder.Build(document);
-                if (auto line = graph.find("catalogue"); line != graph.end()) {
-                    built.push_back({"room", name, *line});
-                    graph.erase(line);
-                }
-                built.push_back({kind == "template" ? kind : "scene", name, std::move(graph)});
-            });
+            faults.Try([&] { BuildDocument(library, builder, document, faults, built); });
     });
     return built;
 }

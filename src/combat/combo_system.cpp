@@ -1,8 +1,6 @@
 #include "combat/combo_system.h"
 
-#include "combat/combo_rewards.h"
 #include "combat/damageable_object_enemy.h"
-#include "combat/projectiles/multi_kill.h"
 #include "common/current.h"
 #include "coop/messages/hero_messages.h"
 #include "core/game_master.h"
@@ -83,11 +81,6 @@ void CountForMeleeChallenges(const Ref<PlatformerCharacter2D>& hero, const Damag
     const std::shared_ptr<Level> room = CurrentRoom();
     if (isHerosDoing && !(room && room->HasBoss())) FailChallenge(*hero, Challenge::GeneralMeleeKills);
 }
-}
-
-void GrowHealthByCombo(const Ref<PlatformerCharacter2D>& hero, int combo) {
-    if (IsEvery(combo, int(ItemValue(hero, Modifier::MaxHpAfterKillsWithoutHit))))
-        SessionData::FindInstance()->ExtendMaxHp(hero, 1);
 }
 
 // The multiplier rises with each of the first ten kills, and then with every tenth.
@@ -228,10 +221,15 @@ void ComboSystem::PayRewards() {
     if (healing > 0 && actualCombo >= kHealsFrom &&
         IsEvery(actualCombo - kHealsFrom, std::max(1, kHealsEvery - healing)))
         session.AddHP(player, 1, true);
-    if (player->isLocalPlayer) GrowHealthByCombo(player, actualCombo); // a friend's device tells of its hero's steps
-    for (const Feat feat : kComboFeats) GameplayTools::MeetAchievement(feat, actualCombo);
+    if (player->isLocalPlayer) GrowHealth(actualCombo); // a friend's device tells of its hero's steps
+    for (const Feat feat : kComboFeats) GameData::FindInstance()->MeetAchievement(feat, actualCombo);
     if (items[Modifier::ComboArmorRepair] > 0 && IsEvery(actualCombo, kRepairEvery))
         items.RepairArmor(int(items[Modifier::ComboArmorRepair]));
+}
+
+void ComboSystem::GrowHealth(int combo) const {
+    if (IsEvery(combo, int(ItemValue(player, Modifier::MaxHpAfterKillsWithoutHit))))
+        SessionData::FindInstance()->ExtendMaxHp(player, 1);
 }
 
 void ComboSystem::OpenWindow(const DamageInfo& damageInfo) {

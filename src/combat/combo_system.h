@@ -35,6 +35,8 @@ public:
     void ResetCombo();        // breaks the combo and removes its shields
     void SpendShield() const; // uses up one shield, to absorb a hit or to gain time
     void Addtime(float time);
+    // To be called for each step of the combo. An item may turn every so many kills without a hit into health.
+    void GrowHealth(int combo) const;
     void ExtendedTimer() { changeLevelTimer = changeLevelTimerStart; }
     // Makes the combo window `time` longer for the next five seconds. This is no routine: Update counts the seconds.
     void MultikillExtendedComboTime(float time);

@@ -8,7 +8,6 @@
 #include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
-#include "combat/projectiles/multi_kill.h"
 #include "common/prefab_reference.h"
 #include "core/settings/game_options.h"
 #include "engine/audio/sound_event_emitter.h"

@@ -8,7 +8,7 @@ class Firearm;
 class PlatformerCharacter2D;
 class SpawnCollectiblesOnDestroy;
 
-// Helpers shared by weapons, enemies and bosses. The rest of GameplayTools is in ui/gameplay_tools.h.
+// Helpers shared by weapons, enemies and bosses.
 namespace GameplayTools {
 // Shoots a fan of pooled projectiles and returns their bodies. The arc is in degrees, counter-clockwise from the right.
 // The first and last projectile fly along its ends; over a full circle all are evenly spaced. Projectiles with gravity
@@ -24,6 +24,8 @@ std::vector<Ref<Body>> CreateProjectiles(const Ref<SceneObject>& createdProjecti
 Ref<SceneObject> InstantiateOrRestoreAmmoObject(const Ref<SceneObject>& ammoPrefab, Vec3 position, Rotation rotation,
                                                 int& listIdx);
 
+// Records that one shot, blast or melee attack killed two or more enemies. This may extend the hero's combo time.
+void CountMultiKill(int killedEnemies, const Ref<PlatformerCharacter2D>& hero);
 // Drops, at `spawnCollectibles`, what the hero's items grant for a multi-kill.
 void MultiKillSpawnCollectibles(const Ref<SpawnCollectiblesOnDestroy>& spawnCollectibles, int killedEnemies,
                                 const DamageInfo& damageInfo, const Ref<PlatformerCharacter2D>& player);
@@ -53,8 +55,6 @@ bool CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance);
 // given.
 void RotateAndScaleToTarget(const Ref<SceneObject>& transform, Vec2 targetPosition, float range, LayerMask layer,
                             const Ref<SceneObject>& transformForCollisionCheck = {});
-// Sets the layer of all children, except those with a collider, foregrounds and lights.
-void SetChildrenLayers(const Ref<SceneObject>& gameObject, int layer);
 
 // Hits all given enemies, with one critical roll for all. A `customDamage` below 1 means the firearm's damage.
 // `hitPointPositions` is optional.

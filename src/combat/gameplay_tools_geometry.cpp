@@ -2,7 +2,6 @@
 
 #include "combat/beams/laser_weapon.h"
 #include "common/current.h"
-#include "common/layers.h"
 #include "enemies/parts/flippable_object.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
@@ -13,7 +12,6 @@ constexpr float kLongestFlight = 10;                  // seconds
 constexpr float kJumpStep = 0.1f, kBulletStep = 0.3f; // seconds of a flight that count as straight
 constexpr float kNearHero = 3;
 constexpr float kBoltLength = 4; // units, as lightning is drawn
-constexpr int kKeptLayers[] = {kForegroundLayer, kLightLayer, kDistortionLayer};
 
 RayHit FollowPathOf(Vec2 place, Vec2 velocity, float gravityScale, LayerMask layers, float step, bool avoidsHero) {
     for (float time = 0; time < kLongestFlight; time += step) {
@@ -92,10 +90,4 @@ void GameplayTools::RotateAndScaleToTarget(const Ref<SceneObject>& transform, Ve
         LaserWeapon::CalculateAndScaleBeamLength(transform, transform, way, beamRange, layer);
     Vec3 scale = transform->LocalScale();
     transform->SetLocalScale({scale.x, scale.y / kBoltLength, scale.z});
-}
-
-void GameplayTools::SetChildrenLayers(const Ref<SceneObject>& gameObject, int layer) {
-    if (!gameObject->GetComponent<Collider>() && !std::ranges::count(kKeptLayers, gameObject->layer))
-        gameObject->layer = layer;
-    gameObject->EachChild([&](SceneObject& child) { SetChildrenLayers(child, layer); });
 }

@@ -1,5 +1,6 @@
 #include "combat/gameplay_tools.h"
 
+#include "combat/combo_system.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "common/current.h"
@@ -11,6 +12,7 @@
 #include "engine/random.h"
 #include "hazards/collectible.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "ui/hud/in_game_ui.h"
@@ -20,7 +22,8 @@ namespace {
 constexpr int kToss = 15, kTossScatter = 10; // units a second: upward, and by chance more of that and to the side
 constexpr float kThrownSpeed = 0.66f, kThrownGravity = 0.33f; // of what a straight shot has
 
-// The drops for each enemy of a multi kill.
+// What each enemy of a multi kill brings.
+constexpr float kBonusComboTime = 0.2f; // seconds
 constexpr int kBonusHealth = 5;
 constexpr float kBonusInkSize = 1.5f, kBonusHealthSize = 1.4f;
 
@@ -93,6 +96,12 @@ Ref<SceneObject> GameplayTools::InstantiateOrRestoreAmmoObject(const Ref<SceneOb
     ammo->disableInsteadOfDestroy = true;
     ammo->thisAmmoPoolIdx = listIdx;
     return projectile;
+}
+
+void GameplayTools::CountMultiKill(int killedEnemies, const Ref<PlatformerCharacter2D>& hero) {
+    HeroStats::IncrementStat(StatsNames::MultiKills, 1);
+    if (SkillLevel(Skill::MultiKillComboTime) > 0 && hero && hero->comboSystem)
+        hero->comboSystem->MultikillExtendedComboTime(float(killedEnemies) * kBonusComboTime);
 }
 
 void GameplayTools::MultiKillSpawnCollectibles(const Ref<SpawnCollectiblesOnDestroy>& spawner, int killedEnemies,

@@ -1,9 +1,9 @@
 // A hero's weapon slots, and how guns are put into the hands.
 #include "combat/beams/laser_sight.h"
 #include "combat/firearm.h"
-#include "combat/gameplay_tools.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/explosion.h"
+#include "common/layers.h"
 #include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "engine/animation/animator.h"

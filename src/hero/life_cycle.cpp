@@ -15,6 +15,7 @@
 #include "engine/render/particle_system.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
+#include "hero/bonuses.h"
 #include "hero/crosshair.h"
 #include "hero/figure/arm_rotation.h"
 #include "hero/figure/head_rotation.h"
@@ -151,63 +152,74 @@ void PlatformerCharacter2D::FindParts() {
 }
 
 void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
-    const Ref<GameData> data = GameData::FindInstance();
-    const bool goesOn = data->continuingLastGame || isRestoringExistingPlayer;
+    const bool goesOn = GameData::FindInstance()->continuingLastGame || isRestoringExistingPlayer;
     wasReset_ = true;
+    ResetFigure();
+    if (!goesOn) ResetHealth();
+    ResetCondition();
+    ResetWeapons();
+    if (goesOn) {
+        ReadStoredItems();
+        CheckIfIsDead({}); // a stored hero may have had no health left
+    } else {
+        isDead = false;
+        if (comboSystem) comboSystem->isPaused = false;
+        SetTeleportUsagesCounter();
+    }
+    if (fxPlayerDead) fxPlayerDead->Stop();
+    DisableComboAura();
+    if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
+}
+
+void PlatformerCharacter2D::ResetFigure() {
     if (crosshair) crosshair->Object().SetActive(true);
     for (const Ref<Animator>& figure : {headAnimator, upperBodyAnimator})
         if (figure) figure->Rebind();
-    if (!goesOn) {
-        additionalStackedMaxHP = additionalReducedMaxHP = 0;
-        if (comboSystem) comboSystem->isPaused = false;
-    }
     Object().SetLocalScale({1, 1, 1});
     if (GameMaster::mainCamera)
         GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0.0001f);
-    if (!goesOn) {
-        const float factor = data->GetPlayerParameter(GameData::PlayerParameterType::HealthPoints).GetModifier(0);
-        playerData.MaxHealth = data->gameMode == GameData::GameMode::TimeShift ? 1 : Round(factor * 100);
-        playerData.Health = playerData.MaxHealth;
-    }
-    if (!data->achievements.empty())
-        data->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = false;
+}
 
-    wasNearlyDead = false;
+void PlatformerCharacter2D::ResetHealth() {
+    additionalStackedMaxHP = additionalReducedMaxHP = 0;
+    const bool diesAtOnce = GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift;
+    playerData.MaxHealth = diesAtOnce ? 1 : Round(SkillFactor(Skill::HealthPoints) * 100);
+    playerData.Health = playerData.MaxHealth;
+}
+
+void PlatformerCharacter2D::ResetCondition() {
+    auto& achievements = GameData::FindInstance()->achievements;
+    achievements[Index(GameData::AchievementName::BackFromDead)].canReceive = false;
+    wasNearlyDead = hasCompletedGame = false;
+    timeIsDead = 0;
+    armorDamageCounter = 0;
+    lastReceivedObjectPositionMessageFrame = 0;
+    if (comicCloud) Destroy(comicCloud);
     StopMoving();
     if (Time::Scale() != 0) isInControl = true;
     if (thisCollider) thisCollider->SetEnabled(true);
     if (inventory && inventory->modifiers.empty()) inventory->RecalculateModifiers();
+}
 
-    playerWeaponController->zeroSpread();
-    playerWeaponController->fullAmmo();
-    hasCompletedGame = false;
-    lastReceivedObjectPositionMessageFrame = 0;
-    if (comicCloud) Destroy(comicCloud);
-
+void PlatformerCharacter2D::ResetWeapons() {
+    PlayerWeaponController& weapons = *playerWeaponController;
+    weapons.zeroSpread();
+    weapons.fullAmmo();
     if (saveItem && !saveInventoryOnly) KeepWeapons();
-    for (const Ref<Firearm>& gun : playerWeaponController->firearmsInBackpack)
+    for (const Ref<Firearm>& gun : std::exchange(weapons.firearmsInBackpack, {}))
         if (gun) Destroy(gun->Object());
-    playerWeaponController->firearmsInBackpack.clear();
-    playerWeaponController->isAttackingMelee = false;
+    weapons.isAttackingMelee = false;
     ResetDefaultWeapon();
     ResetSuperPower();
     SetDefaultMeleeWeapon();
     ResetGrenade();
-    playerWeaponController->ResetGrenade();
-    if (goesOn && !inventory->readInventoryJson.empty()) // on something that can't be switched off meanwhile
-        GameMaster::gm->StartRoutine(
-            Inventory::GetParsedInventoryNextFrame(std::exchange(inventory->readInventoryJson, ""), *this));
+    weapons.ResetGrenade();
+}
 
-    timeIsDead = 0;
-    if (goesOn)
-        CheckIfIsDead({});
-    else
-        isDead = false;
-    armorDamageCounter = 0;
-    if (fxPlayerDead) fxPlayerDead->Stop();
-    if (!goesOn) SetTeleportUsagesCounter();
-    DisableComboAura();
-    if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
+void PlatformerCharacter2D::ReadStoredItems() {
+    if (inventory->readInventoryJson.empty()) return;
+    GameMaster::gm->StartRoutine( // on something that can't be switched off meanwhile
+        Inventory::GetParsedInventoryNextFrame(std::exchange(inventory->readInventoryJson, ""), *this));
 }
 
 void PlatformerCharacter2D::ReinitializeAfterGenderChange() {

@@ -53,6 +53,13 @@ private:
     void FindParts(); // and its links to others
     void RestInMenu();
 
+    // Steps of ResetPlayer.
+    void ResetFigure();
+    void ResetHealth();
+    void ResetCondition();
+    void ResetWeapons();
+    void ReadStoredItems(); // in the next frame
+
     // Steps of Update.
     void UpdateLocks();
     void ReturnWhoFellOut();

@@ -13,6 +13,7 @@
 #include "npcs/inventory_item.h"
 #include "npcs/modifier_rule.h"
 #include "progression/challenge_reward.h"
+#include "progression/gameplay_tools.h"
 
 namespace {
 constexpr int kStreamReward = 100; // gold

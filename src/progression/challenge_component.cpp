@@ -9,6 +9,7 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/challenge_reward.h"
+#include "progression/gameplay_tools.h"
 #include "ui/hud/challenge_views.h"
 #include "ui/hud/in_game_ui.h"
 #include "world/world.h"

@@ -1,7 +1,6 @@
 #include "progression/challenge_reward.h"
 
 #include "common/current.h"
-#include "common/prefab_reference.h"
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -15,6 +14,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/packages/package.h"
 #include "presentation/devices/android_input.h"
+#include "progression/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
 #include "world/level.h"
@@ -24,15 +24,9 @@ constexpr int kRewardCoins = 10, kHealthBesideInk = 5;
 constexpr float kRewardHeartSize = 1.4f;
 constexpr float kCoinsFreeAfter = 0.5f, kCoinsFlyAfter = 0.7f, kSecretBoxGoesAfter = 0.2f; // seconds
 constexpr float kInstantFreeAfter = 0.005f, kInstantFlyAfter = 0.01f;
-constexpr Vec3 kOutOfSight{0, 500, 0}; // from the hero
 
 std::vector<SessionData::CompletedChallenge>& Outcomes() {
     return SessionData::FindInstance()->activeChallengeRewards;
-}
-
-GameData::Challenge* OrStreamChallenge(GameData::Challenge* challenge) {
-    return challenge ? challenge
-                     : &GameData::FindInstance()->challenges[Index(GameData::ChallengeType::StreamChallenge)];
 }
 
 // An outcome without a reward leaves the list at its own time on each device, so the devices count without them.
@@ -48,63 +42,6 @@ void TellOfOpening(const ChallengeReward& reward) {
     const auto place = std::ranges::find(rewards, &reward, [](const auto& each) { return each.Get(); });
     RewardOpenMessage::Send(reward.player->playerIndex, place == rewards.end() ? -1 : int(place - rewards.begin()));
 }
-
-int PlayerIndexOf(const Ref<PlatformerCharacter2D>& hero) {
-    const auto& alive = SessionData::FindInstance()->alivePlayers;
-    return hero ? hero->playerIndex : alive.empty() ? 0 : alive[0]->playerIndex;
-}
-
-// The box is never seen, and counts as within the hero's reach wherever he goes.
-Ref<Package> CreateRewardPackage(const Ref<PlatformerCharacter2D>& hero, bool isGolden, NPCType giver) {
-    const Ref<Package> box = Instantiate(PrefabReference::GetInstance()->package, hero->Position() + kOutOfSight,
-                                         Rotation(0), SessionData::FindInstance()->Object())
-                                 ->GetComponent<Package>();
-    box->isGolden = isGolden;
-    box->challengeRewardPackage = true;
-    box->rewardNpcType = giver;
-    box->player = hero;
-    box->playersInRange.push_back(hero);
-    return box;
-}
-}
-
-Ref<ChallengeReward> GameplayTools::GenerateChallengeReward(const Ref<PlatformerCharacter2D>& player,
-                                                            bool legandaryReward, int goldRewardCount,
-                                                            GameData::Challenge* chosenChallenge) {
-    Ref<ChallengeReward> reward =
-        Instantiate(PrefabReference::GetInstance()->challengeReward, Ref<SceneObject>(player->Object()));
-    reward->player = player;
-    reward->unlocked = reward->gold = reward->gotUi = true;
-    reward->legandaryReward = legandaryReward;
-    reward->goldReward = goldRewardCount;
-    reward->challenge = OrStreamChallenge(chosenChallenge);
-    Outcomes().emplace_back(reward->challenge, reward, player->playerIndex, false);
-    return reward;
-}
-
-void GameplayTools::GenerateChallengeRewardPackage(const Ref<PlatformerCharacter2D>& player, bool legandaryReward,
-                                                   GameData::Challenge* chosenChallenge) {
-    const Ref<Package> box = CreateRewardPackage(player, legandaryReward,
-                                                 chosenChallenge ? chosenChallenge->npcType : NPCType::StreamPackage);
-    Outcomes().emplace_back(OrStreamChallenge(chosenChallenge), box, player->playerIndex, false);
-}
-
-void GameplayTools::RecordFailure(GameData::Challenge& challenge, const Ref<PlatformerCharacter2D>& player) {
-    challenge.isUnlocked = false;
-    if (!TorvexMultiplayer::IsHost() && challenge.isCompletedLocally) challenge.isCompleted = true;
-    Outcomes().emplace_back(&challenge, nullptr, PlayerIndexOf(player), true);
-}
-
-GameData::Challenge* GameplayTools::GetChallengeByName(std::string_view name) {
-    auto& all = GameData::FindInstance()->challenges;
-    const auto found = std::ranges::find(all, name, &GameData::Challenge::name);
-    return found == all.end() ? nullptr : &*found;
-}
-
-int GameplayTools::GetChallengeType(const GameData::Challenge* challenge) {
-    const auto& all = GameData::FindInstance()->challenges;
-    const auto found = std::ranges::find_if(all, [&](const GameData::Challenge& each) { return &each == challenge; });
-    return found == all.end() ? 0 : int(found - all.begin());
 }
 
 void ChallengeReward::Update() {
@@ -210,7 +147,7 @@ void ChallengeReward::DropInk() {
 
 Routine ChallengeReward::PackageReward() {
     const Ref<Package> box =
-        CreateRewardPackage(player, legandaryReward, challenge ? challenge->npcType : NPCType::None);
+        GameplayTools::CreateRewardPackage(player, legandaryReward, challenge ? challenge->npcType : NPCType::None);
     while (UIRoot::Get()->challengeRewardUi->Object().IsActiveSelf() || !box->wasStartCalled) co_await NextFrame();
     if (TorvexMultiplayer::IsHost()) box->OpenPackage(); // a client's box opens by the host's message
     Hud()->ForceHideChallangeCompleteGui();

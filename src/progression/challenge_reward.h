@@ -87,17 +87,3 @@ private:
 
     bool leadsToPackage_ = false;
 };
-
-// How challenges end.
-namespace GameplayTools {
-// Gives the hero the reward of `chosenChallenge`, or of the stream challenge when that is null.
-Ref<ChallengeReward> GenerateChallengeReward(const Ref<PlatformerCharacter2D>& player, bool legandaryReward,
-                                             int goldRewardCount, GameData::Challenge* chosenChallenge);
-// Gives the hero a box for `chosenChallenge`, or for the stream challenge when that is null.
-void GenerateChallengeRewardPackage(const Ref<PlatformerCharacter2D>& player, bool legandaryReward,
-                                    GameData::Challenge* chosenChallenge);
-// Locks the record and adds the failure to the run's outcomes.
-void RecordFailure(GameData::Challenge& challenge, const Ref<PlatformerCharacter2D>& player);
-GameData::Challenge* GetChallengeByName(std::string_view name); // may be null
-int GetChallengeType(const GameData::Challenge* challenge);     // its index in the profile, or 0
-}

@@ -11,6 +11,8 @@
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/challenges/package_challenge.h"
+#include "progression/gameplay_tools.h"
+#include "ui/gameplay_tools.h"
 #include "world/level.h"
 #include "world/variants/replaceable_enemy.h"
 

@@ -11,6 +11,8 @@
 #include "hero/powers/auto_helpers.h"
 #include "npcs/challenges/package_challenge.h"
 #include "presentation/sound/sound_trigger.h"
+#include "progression/gameplay_tools.h"
+#include "ui/gameplay_tools.h"
 #include "ui/hud/challenge_views.h"
 
 void SpeedChallengeMarker::Start() {

@@ -8,6 +8,7 @@
 #include "hero/platformer_character_2d.h"
 #include "ui/gameplay_tools.h"
 #include "ui/widgets/localized_text_label.h"
+#include "world/gameplay_tools.h"
 #include "world/world.h"
 
 std::string StoryExit::GetPopupText() {

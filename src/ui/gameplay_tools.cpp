@@ -3,15 +3,12 @@
 #include "bosses/boss_state_machine.h"
 #include "common/current.h"
 #include "common/prefab_reference.h"
-#include "common/search.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
-#include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/render/camera.h"
-#include "engine/render/terrain_renderer.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
@@ -35,24 +32,6 @@ namespace {
 constexpr float kLongestFade = 5;    // seconds, after which the player has control again whatever the fade does
 constexpr float kPuppetView = 2.74f; // half a height that shows one hero
 constexpr Vec3 kBeside{-0.9f, 1};    // the cloud, from the mouth
-
-// Terrain that hangs before the heroes, by comic book. The epilogue has none.
-const std::vector<std::string_view> kForegroundTerrain[] = {
-    {"W01_Foreground_Leaf_F2D_01", "W01_Foreground_Liana_F2D_01", "W01_Foreground_Liana_F2D_02",
-     "W01_Foreground_Liana_F2D_03", "W01_Foreground_Liana_F2D_04", "W01_Foreground_Liana_F2D_05",
-     "W01_Foreground_Liana_F2D_06", "W01_Sketch_Foreground_Liana_F2D_01"},
-    {"W02_Fore_Chain_01", "W02_Sketch_Chain", "W02_Sketch_Pipe", "W02_Pipes_01", "W02_Pipes_02", "W02_Pipes_03",
-     "W02_Pipes_04"},
-    {"W03_Foreground_Cable_01", "W03_Foreground_Cable_02", "W03_Foreground_Cable_03", "W03_Foreground_Cable_04",
-     "W03_Sketch_Foreground_Cable_01", "W03_Sketch_Foreground_Cable_02", "W03_Sketch_Foreground_Cable_03"}};
-
-void SwitchForegroundTerrain(const Scene& scene, bool state) {
-    const int world = World::FindInstance()->worldIndex;
-    if (world < 0 || world >= int(std::size(kForegroundTerrain))) return;
-    for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(scene))
-        if (terrain->terrainMaterial && std::ranges::count(kForegroundTerrain[world], terrain->terrainMaterial->name))
-            terrain->Object().SetActive(state);
-}
 
 // Adds the challenge's pay to a boss's drops.
 void PayChallenge(const Ref<SceneObject>& killedBoss, SpawnCollectiblesOnDestroy& drops) {
@@ -83,6 +62,11 @@ private:
     Ref<SceneObject> overlay_;
     Ref<EventSystem> events_;
 };
+
+Routine FadeWhenFree(std::function<void()> action) {
+    while (UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf()) co_await NextFrame();
+    SessionData::FindInstance()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(action, {0, 0, 0, 1}));
+}
 }
 
 void GameplayTools::InGameUI(bool general, bool health, bool ink) {
@@ -117,6 +101,10 @@ Routine GameplayTools::FadeIntoOtherRoom(std::function<void()> changeRooms) {
     while (overlay->IsActiveSelf()) co_await NextFrame();
     if (CurrentRoom() == room)
         World::FindInstance()->StartRoutine(FadeOutAndInvokeMethod(std::move(changeRooms), Color()));
+}
+
+void GameplayTools::FadeOutSoonAndInvoke(std::function<void()> action) {
+    SessionData::FindInstance()->StartRoutine(FadeWhenFree(std::move(action)));
 }
 
 void GameplayTools::HighlightFirstButton(const Ref<SceneObject>& parent) {
@@ -184,27 +172,6 @@ void GameplayTools::DisplayBossVictoryUI(const Ref<SceneObject>& killedBoss, boo
     PeripheralAnimationsHandler::PlayAnimation("ChromaVictory", 1, PeripheralAnimationsHandler::AnimType::Blinking);
 }
 
-void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool state) {
-    constexpr std::string_view kForeground = "Foreground";
-    if (activeScene) {
-        for (const Ref<SceneObject>& root : activeScene->Roots()) {
-            if (root->name.find(kForeground) != std::string::npos) {
-                root->SetActive(state);
-                continue;
-            }
-            for (const Ref<SceneObject>& part : CommonTools::FindAllInHierarchy(root, kForeground, true))
-                part->SetActive(state);
-        }
-        SwitchForegroundTerrain(*activeScene, state);
-    }
-    if (const auto& room = World::FindInstance()->currentLevel) room->UpdateLevelColor();
-}
-
 int GameplayTools::GetCustomHeadCustomizableIdx() {
     return GameData::FindInstance()->standardHeadCount;
-}
-
-Routine GameplayTools::EnableSketchAfter(float time) {
-    co_await Seconds(time);
-    DeveloperTools::EnableSketchSetting(false, false);
 }

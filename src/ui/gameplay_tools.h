@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/objects/component.h"
 
-// Helpers for screens. Those for combat are in combat/gameplay_tools.h, those for runs in core/run/run_life_cycle.h.
+// Helpers for screens.
 namespace GameplayTools {
 // Shows or hides parts of the HUD without deactivating them. `general` is everything except the health bars and the
 // ink.
@@ -16,6 +16,8 @@ Routine FadeOutAndInvokeMethod(std::function<void()> action, Color fadeColor);
 // The same in white, for a change of rooms, which must not be lost: it waits for the end of another fade, and only
 // gives up when that one has changed the room. Start it on the world.
 Routine FadeIntoOtherRoom(std::function<void()> changeRooms);
+// The same in black, after any fade that is running now. This is no routine: it starts one on the run's session.
+void FadeOutSoonAndInvoke(std::function<void()> action);
 
 // Returns a puppet of each active hero, in the heroes' order; the caller destroys them. Both face the same way unless
 // `flipSecondPlayer` is set.
@@ -33,10 +35,7 @@ inline void DisplayBossVictoryUI(bool flawless, bool hasBeenChallenged) {
     DisplayBossVictoryUI({}, flawless, hasBeenChallenged);
 }
 
-// Activates (`state` true) or deactivates a room's foreground decorations, which a low quality setting hides.
-void DisableForegrounds(const Ref<Scene>& activeScene, bool state);
-int GetCustomHeadCustomizableIdx();    // the index of the player-made head, after the standard ones
-Routine EnableSketchAfter(float time); // switches the room between ink and pencil, after seconds of game time
+int GetCustomHeadCustomizableIdx(); // the index of the player-made head, after the standard ones
 
 void HighlightFirstButton(const Ref<SceneObject>& parent);
 Routine HighlightButtonNextFrame(Ref<SceneObject> buttonToHighlightParent);

@@ -1,4 +1,3 @@
-#include "combat/gameplay_tools.h"
 #include "common/current.h"
 #include "common/layers.h"
 #include "common/search.h"

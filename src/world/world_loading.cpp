@@ -27,7 +27,7 @@
 #include "presentation/gore/create_gibs_on_destroy.h"
 #include "progression/challenge_component.h"
 #include "progression/tutorial.h"
-#include "ui/gameplay_tools.h"
+#include "world/gameplay_tools.h"
 #include "world/level_entrance.h"
 #include "world/map_render_camera.h"
 #include "world/pencil_enemies.h"

@@ -5,6 +5,7 @@
 #include "combat/firearm.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
+#include "common/layers.h"
 #include "common/object_pool.h"
 #include "core/game_master.h"
 #include "core/settings/game_options.h"

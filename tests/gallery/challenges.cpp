@@ -2,7 +2,7 @@
 #include "gallery.h"
 #include "npc_windows.h"
 #include "progression/challenge_component.h"
-#include "progression/challenge_reward.h"
+#include "progression/gameplay_tools.h"
 #include "world/generator/room_names.h"
 
 // The General's two rooms during a challenge, and what challenges show on the HUD and in their rewards.

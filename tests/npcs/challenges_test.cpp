@@ -14,6 +14,7 @@
 #include "npcs/death/death_ui.h"
 #include "progression/challenge_component.h"
 #include "progression/challenge_reward.h"
+#include "progression/gameplay_tools.h"
 #include "progression/speed_challenge_marker.h"
 #include "run_tools.h"
 #include "ui/hud/challenge_views.h"

@@ -17,6 +17,7 @@
 #include "npcs/inventory.h"
 #include "npcs/packages/golden_package_ui.h"
 #include "progression/challenge_reward.h"
+#include "progression/gameplay_tools.h"
 #include "run_tools.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"

@@ -23,6 +23,7 @@
 #include "npcs/packages/package.h"
 #include "progression/challenge_component.h"
 #include "progression/challenge_reward.h"
+#include "progression/gameplay_tools.h"
 #include "run_test.h"
 #include "ui/ui_root.h"
 

@@ -15,7 +15,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "expected_errors.h"
 #include "hero/platformer_character_2d.h"
-#include "progression/challenge_reward.h"
+#include "progression/gameplay_tools.h"
 #include "run_test.h"
 
 #include <gtest/gtest.h>

@@ -3,7 +3,7 @@
 #include "common/parts/forwarders.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"
-#include "world/variants/choose_epilogue_setting_variant.h"
+#include "world/gameplay_tools.h"
 
 // Stays in place, and either slams his hands on the ground, from where shots spray, or fires from them at the hero.
 class W04BossDemon : public BossStateMachine2, public IAnimationEventListener {

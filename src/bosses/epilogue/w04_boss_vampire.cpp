@@ -5,7 +5,7 @@
 #include "enemies/orbits/moving_circle_firearm.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"
-#include "world/variants/choose_epilogue_setting_variant.h"
+#include "world/gameplay_tools.h"
 
 // Flies from point to point. In turn he sends a ring of shots at the hero, and fires a single one from his hand.
 class W04BossVampire : public BossStateMachine2 {

@@ -12,7 +12,7 @@
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
 #include "hero/platformer_character_2d.h"
-#include "world/variants/choose_epilogue_setting_variant.h"
+#include "world/gameplay_tools.h"
 
 // Stands behind four circling shields and throws spears. Whatever else she does, lightning strikes by the clock.
 class W04BossViking : public BossStateMachine2, public IAnimationEventListener {

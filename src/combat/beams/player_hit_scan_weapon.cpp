@@ -9,6 +9,7 @@
 #include "combat/not_damageable_object.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
+#include "common/layers.h"
 #include "common/parts/effects.h"
 #include "common/parts/lifetimes.h"
 #include "common/search.h"

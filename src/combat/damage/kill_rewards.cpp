@@ -10,7 +10,6 @@
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/explosion.h"
-#include "combat/projectiles/multi_kill.h"
 #include "common/current.h"
 #include "common/odds.h"
 #include "common/parts/effects.h"
@@ -107,7 +106,7 @@ void CountMeleeKill(const DamageableObjectEnemy& enemy, Hero& killer) {
     HeroStats::IncrementStat(StatsNames::MeleeChallengeKills, killer, 1);
     if (!room.isSecretLevel) HeroStats::IncrementStat(StatsNames::OnPageChallengeMeleeKills, killer, 1);
     for (const GameData::AchievementName name : kMeleeAchievements)
-        GameplayTools::MeetAchievement(name, SessionData::FindInstance()->heroStats[StatsNames::MeleeKills]);
+        GameData::FindInstance()->MeetAchievement(name, SessionData::FindInstance()->heroStats[StatsNames::MeleeKills]);
     if (!enemy.isNinjaContractTarget) return;
     HeroStats::IncrementStat(StatsNames::ContractKills, killer, 1);
     room.hasNinjaTarget = false;

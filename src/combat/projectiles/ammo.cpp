@@ -8,6 +8,7 @@
 #include "combat/projectiles/random_rigidbody_speed_modification.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "common/current.h"
+#include "common/layers.h"
 #include "common/object_pool.h"
 #include "common/parts/effects.h"
 #include "core/game_master.h"

@@ -11,13 +11,13 @@
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/explode_reaction_chain.h"
 #include "combat/projectiles/explosion.h"
-#include "combat/projectiles/multi_kill.h"
 #include "combat/projectiles/power_particle.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "common/current.h"
 #include "common/layers.h"
 #include "common/odds.h"
 #include "common/parts/markers.h"
+#include "core/profile/game_data.h"
 #include "core/settings/game_options.h"
 #include "core/start/build_version.h"
 #include "engine/log.h"
@@ -183,7 +183,7 @@ void Ammo::ApplyElements(DamageableObjectBase& target) const {
 void Ammo::CountKill(const Collider& other) {
     if (++killedEnemies < 2) return;
     GameplayTools::CountMultiKill(killedEnemies, sourcePlayer);
-    GameplayTools::MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
+    GameData::FindInstance()->MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
     DamageInfo info = damageInfo;
     info.isCritical = isCritical;
     GameplayTools::MultiKillSpawnCollectibles(other.GetComponentInParent<SpawnCollectiblesOnDestroy>(true),

@@ -5,6 +5,7 @@
 #include "combat/projectiles/explosion.h"
 #include "combat/projectiles/sinusoid_velocity_modifier.h"
 #include "common/current.h"
+#include "common/layers.h"
 #include "common/parts/effects.h"
 #include "common/parts/lifetimes.h"
 #include "common/world_prefab_reference.h"

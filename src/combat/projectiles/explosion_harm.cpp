@@ -4,10 +4,10 @@
 #include "combat/elements.h"
 #include "combat/gameplay_tools.h"
 #include "combat/projectiles/explosion.h"
-#include "combat/projectiles/multi_kill.h"
 #include "common/current.h"
 #include "common/odds.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/profile/game_data.h"
 #include "engine/log.h"
 #include "hazards/collectible.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
@@ -180,9 +180,9 @@ void Explosion::RewardMultiKill() const {
     Log("Multi kill = ", killedEnemies);
     GameplayTools::CountMultiKill(killedEnemies, hero);
     if (DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType))
-        GameplayTools::MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
+        GameData::FindInstance()->MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
     if (HasTrait(damageInfo.source, Trait::Barrel))
-        GameplayTools::MeetAchievement(GameData::AchievementName::BarrelMultiKill, killedEnemies);
+        GameData::FindInstance()->MeetAchievement(GameData::AchievementName::BarrelMultiKill, killedEnemies);
     if (!hero) return;
     const int health =
         damageInfo.weaponType == WeaponType::Grenade ? int(Item(Modifier::GranadeMultiKillInstantHealth)) : 0;

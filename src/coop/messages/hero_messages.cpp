@@ -1,6 +1,5 @@
 #include "coop/messages/hero_messages.h"
 
-#include "combat/combo_rewards.h"
 #include "combat/combo_system.h"
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
@@ -144,7 +143,7 @@ void PlayerStateMessage::Process() {
     if (!hero.comboSystem) return;
     // The kills on this device may run ahead of the friend's, so its hero's own steps count.
     const bool isStep = comboValue == std::exchange(lastCombos.at(size_t(playerIndex)), comboValue) + 1;
-    if (isStep && !hero.isLocalPlayer) GrowHealthByCombo(hero, comboValue);
+    if (isStep && !hero.isLocalPlayer) hero.comboSystem->GrowHealth(comboValue);
     hero.comboSystem->actualCombo = comboValue;
     hero.comboSystem->actualTime = comboTime;
     hero.comboShieldCounter = comboShieldCounter;

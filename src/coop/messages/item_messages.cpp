@@ -17,7 +17,7 @@
 #include "npcs/packages/package.h"
 #include "npcs/secret_entrance.h"
 #include "npcs/shops/package_shop.h"
-#include "progression/challenge_reward.h"
+#include "progression/gameplay_tools.h"
 #include "ui/actionable_ui.h"
 #include "ui/panels/page_stats_box.h"
 #include "ui/panels/pause_menu_panel.h"

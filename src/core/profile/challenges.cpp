@@ -58,3 +58,8 @@ ProfileChallenges::Achievement* ProfileChallenges::GetAchievementWithXBOId(int i
     auto found = std::ranges::find(achievements, id, &Achievement::idForXBO);
     return found == achievements.end() ? nullptr : &*found;
 }
+
+void ProfileChallenges::MeetAchievement(AchievementName name, int count) {
+    Achievement& achievement = achievements[Index(name)];
+    if (count >= achievement.requiredValue) achievement.conditionMet = true;
+}

@@ -69,4 +69,5 @@ struct ProfileChallenges {
     bool AreMeleeChallengeActive() const;
     bool AreAllMeleeChallengeComplete() const;
     Achievement* GetAchievementWithXBOId(int id);
+    void MeetAchievement(AchievementName name, int count); // does nothing while `count` is below its required value
 };

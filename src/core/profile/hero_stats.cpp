@@ -154,12 +154,11 @@ void HeroStats::IncrementWinStat(DamageSource enemy, const Ref<PlatformerCharact
     });
     if (!DamageInfo::IsMiniBossSource(enemy)) return;
 
-    int beaten = CountBeaten(DamageInfo::IsMiniBossSource).second;
-    auto& achievements = GameData::FindInstance()->achievements;
-    auto& some = achievements[Index(GameData::AchievementName::KillNumberOfMiniBosses)];
-    if (beaten >= some.requiredValue) some.conditionMet = true;
+    const int beaten = CountBeaten(DamageInfo::IsMiniBossSource).second;
+    GameData& profile = *GameData::FindInstance();
+    profile.MeetAchievement(GameData::AchievementName::KillNumberOfMiniBosses, beaten);
     if (beaten >= DamageInfo::numberOfMiniBosses)
-        achievements[Index(GameData::AchievementName::KillAllMiniBosses)].conditionMet = true;
+        profile.achievements[Index(GameData::AchievementName::KillAllMiniBosses)].conditionMet = true;
 }
 
 void HeroStats::IncrementLossStat(DamageSource enemy) {

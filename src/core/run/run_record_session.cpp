@@ -8,6 +8,7 @@
 #include "npcs/item_info.h"
 #include "progression/challenge_component.h"
 #include "progression/challenge_reward.h"
+#include "progression/gameplay_tools.h"
 
 namespace {
 // The longest names come first, because some contain others.

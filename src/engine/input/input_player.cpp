@@ -109,14 +109,15 @@ void InputPlayer::BeginFrame() {
     static std::vector<Sums> sums; // kept, so that a frame allocates nothing
     sums.assign(states_.size(), {});
     for (const ControlMap& map : maps_)
-        for (const Ref<Controller>& controller : controllers_)
-            if (map.enabled && controller->type == map.type)
-                for (const ElementMap& binding : map.elements) {
-                    const InputElement& element = controller->elements[size_t(binding.elementId)];
-                    if (element.raw == 0) continue;
-                    sums[size_t(binding.action)].raw.Add(Contribution(binding, element.raw));
-                    sums[size_t(binding.action)].value.Add(Contribution(binding, element.value));
-                }
+        for (const Ref<Controller>& controller : controllers_) {
+            if (!map.enabled || controller->type != map.type) continue;
+            for (const ElementMap& binding : map.elements) {
+                const InputElement& element = controller->elements[size_t(binding.elementId)];
+                if (element.raw == 0) continue;
+                sums[size_t(binding.action)].raw.Add(Contribution(binding, element.raw));
+                sums[size_t(binding.action)].value.Add(Contribution(binding, element.value));
+            }
+        }
     for (size_t i = 0; i < states_.size(); ++i) {
         State& state = states_[i];
         float pushed = state.pushed.pushed != 0 ? state.pushed.pushed : state.pushed.tapped;
@@ -275,11 +276,13 @@ void InputPlayer::StoreBindings(ControllerType type) {
         return elements;
     };
     Json changes = Json::object();
-    for (const ControlMap& standard : Input::StandardMaps())
-        for (const ControlMap& map : maps_)
-            if (map.type == type && standard.type == type && map.id == standard.id)
-                for (size_t i = 0; i < Input::Actions().size(); ++i)
-                    if (Json own = list(map, i); own != list(standard, i)) changes[Input::Actions()[i].name] = own;
+    for (const ControlMap& map : maps_) {
+        const auto standard = std::ranges::find_if(
+            Input::StandardMaps(), [&](const ControlMap& each) { return each.type == type && each.id == map.id; });
+        if (map.type != type || standard == Input::StandardMaps().end()) continue;
+        for (size_t i = 0; i < Input::Actions().size(); ++i)
+            if (Json own = list(map, i); own != list(*standard, i)) changes[Input::Actions()[i].name] = own;
+    }
     Preferences::SetText(PreferenceKey(type), changes.dump());
     Preferences::Save();
 }

@@ -206,12 +206,10 @@ RoomMember* NetworkService::FindMember(int number) {
     return nullptr;
 }
 
-// The server's word counts only where it makes sense: it may be another than ours.
 void NetworkService::Handle(std::string_view bytes) {
     if (bytes.empty()) return;
     Reader message(bytes.substr(1));
     const Say kind = Say(bytes[0]);
-    const bool inRoom = state_ == State::Room;
     switch (kind) {
     case Say::Welcome:
         if (!message.IsComplete() || state_ != State::Greeting) return;
@@ -226,69 +224,39 @@ void NetworkService::Handle(std::string_view bytes) {
     case Say::LobbyLeft:
         if (!message.IsComplete() || state_ != State::Ready) return;
         return Tell([](NetworkListener& each) { each.LobbyLeft(); });
-    case Say::Rooms: {
-        std::vector<RoomInfo> rooms(std::min<size_t>(message.Number<uint16_t>(), protocol::kMostListed));
-        for (RoomInfo& room : rooms)
-            if (message.IsValid()) room = message.Room();
-        if (!message.IsComplete() || state_ < State::Lobby || state_ > State::Joining) return;
-        rooms_ = std::move(rooms);
-        roomsKnown_ = true;
-        if (state_ == State::Lobby) Tell([&](NetworkListener& each) { each.RoomsListed(rooms_); });
-        return;
-    }
+    case Say::Rooms: return ListRooms(message);
     case Say::Created:
-    case Say::Joined: return EnterRoom(bytes.substr(1), kind == Say::Created);
+    case Say::Joined: return EnterRoom(message, kind == Say::Created);
     case Say::CreateFailed:
-    case Say::JoinFailed: {
-        using Fault = NetworkListener::Fault;
-        const Fault fault = Fault(std::min(int(message.Number<uint8_t>()), int(Fault::Other)));
-        const bool creating = kind == Say::CreateFailed;
-        if (!message.IsComplete() || state_ != (creating ? State::Creating : State::Joining)) return;
-        state_ = wasInLobby_ ? State::Lobby : State::Ready;
-        return Tell(
-            [=](NetworkListener& each) { creating ? each.RoomCreateFailed(fault) : each.RoomJoinFailed(fault); });
-    }
+    case Say::JoinFailed: return FailToEnter(message, kind == Say::CreateFailed);
     case Say::Left:
         if (!message.IsComplete() || state_ != State::Leaving) return;
         return ComeOutOfRoom();
-    case Say::Entered: {
-        const RoomMember member = message.Member();
-        if (!message.IsComplete() || !inRoom || FindMember(member.number)) return;
-        if (members_.size() >= protocol::kMostMembers) return;
-        members_.push_back(member);
-        room_.members = int(members_.size());
-        return Tell([&](NetworkListener& each) { each.MemberEntered(member); });
-    }
+    case Say::Entered: return AddMember(message);
     case Say::Away:
-    case Say::Gone: {
-        const int number = message.Number<int32_t>();
-        RoomMember* member = FindMember(number);
-        if (!message.IsComplete() || !inRoom || !member) return;
-        if (kind == Say::Gone) return number == local_ ? ComeOutOfRoom() : RemoveMember(number);
-        member->isAway = true;
-        return;
-    }
+    case Say::Gone: return LoseMember(message, kind == Say::Gone);
     case Say::Properties: {
         RoomProperties properties = message.Texts();
-        if (!message.IsComplete() || !inRoom) return;
+        if (!message.IsComplete() || state_ != State::Room) return;
         room_.properties = std::move(properties);
         return Tell([](NetworkListener& each) { each.PropertiesChanged(); });
     }
-    case Say::Event: {
-        const uint32_t serial = message.Number<uint32_t>();
-        const int sender = message.Number<int32_t>();
-        const int code = message.Number<uint8_t>();
-        const std::string event(message.Rest());
-        if (!message.IsValid() || !inRoom || serial != roomSerial_ || event.size() > kLongestEvent) return;
-        if (sender == local_ || !FindMember(sender)) return;
-        return Tell([&](NetworkListener& each) { each.EventReceived(sender, code, event); });
-    }
+    case Say::Event: return ReceiveEvent(message);
     case Say::Count: return;
     }
 }
 
-void NetworkService::EnterRoom(std::string_view bytes, bool created) {
-    Reader message(bytes);
+void NetworkService::ListRooms(Reader& message) {
+    std::vector<RoomInfo> rooms(std::min<size_t>(message.Number<uint16_t>(), protocol::kMostListed));
+    for (RoomInfo& room : rooms)
+        if (message.IsValid()) room = message.Room();
+    if (!message.IsComplete() || state_ < State::Lobby || state_ > State::Joining) return;
+    rooms_ = std::move(rooms);
+    roomsKnown_ = true;
+    if (state_ == State::Lobby) Tell([&](NetworkListener& each) { each.RoomsListed(rooms_); });
+}
+
+void NetworkService::EnterRoom(Reader& message, bool created) {
     const uint32_t serial = message.Number<uint32_t>();
     const int local = message.Number<int32_t>();
     RoomInfo room = message.Room();
@@ -304,6 +272,45 @@ void NetworkService::EnterRoom(std::string_view bytes, bool created) {
     members_ = std::move(members);
     if (created) Tell([](NetworkListener& each) { each.RoomCreated(); });
     Tell([](NetworkListener& each) { each.RoomJoined(); });
+}
+
+void NetworkService::FailToEnter(Reader& message, bool creating) {
+    using Fault = NetworkListener::Fault;
+    const Fault fault = Fault(std::min(int(message.Number<uint8_t>()), int(Fault::Other)));
+    if (!message.IsComplete() || state_ != (creating ? State::Creating : State::Joining)) return;
+    state_ = wasInLobby_ ? State::Lobby : State::Ready;
+    Tell([=](NetworkListener& each) { creating ? each.RoomCreateFailed(fault) : each.RoomJoinFailed(fault); });
+}
+
+void NetworkService::AddMember(Reader& message) {
+    const RoomMember member = message.Member();
+    if (!message.IsComplete() || state_ != State::Room || FindMember(member.number)) return;
+    if (members_.size() >= protocol::kMostMembers) return;
+    members_.push_back(member);
+    room_.members = int(members_.size());
+    Tell([&](NetworkListener& each) { each.MemberEntered(member); });
+}
+
+void NetworkService::LoseMember(Reader& message, bool forGood) {
+    const int number = message.Number<int32_t>();
+    RoomMember* member = FindMember(number);
+    if (!message.IsComplete() || state_ != State::Room || !member) return;
+    if (!forGood)
+        member->isAway = true;
+    else if (number == local_)
+        ComeOutOfRoom();
+    else
+        RemoveMember(number);
+}
+
+void NetworkService::ReceiveEvent(Reader& message) {
+    const uint32_t serial = message.Number<uint32_t>();
+    const int sender = message.Number<int32_t>();
+    const int code = message.Number<uint8_t>();
+    const std::string event(message.Rest());
+    if (!message.IsValid() || state_ != State::Room || serial != roomSerial_ || event.size() > kLongestEvent) return;
+    if (sender == local_ || !FindMember(sender)) return;
+    Tell([&](NetworkListener& each) { each.EventReceived(sender, code, event); });
 }
 
 void NetworkService::ComeOutOfRoom() {

@@ -5,6 +5,10 @@
 #include <memory>
 #include <mutex>
 
+namespace protocol {
+class Reader;
+}
+
 using RoomProperties = std::map<std::string, std::string>;
 
 struct RoomMember {
@@ -116,10 +120,18 @@ private:
     bool Ask(State from, State orFrom, State to, std::string_view message);
     bool AskForRoom(State how, std::string_view message);
     void Tell(const Call& call);
-    void Handle(std::string_view bytes);
-    void EnterRoom(std::string_view message, bool created);
     void RemoveMember(int number);
     void ComeOutOfRoom();
+
+    // What the server says. Its word counts only where it makes sense: it may be another than ours.
+    void Handle(std::string_view bytes);
+    void ListRooms(protocol::Reader& message);
+    void EnterRoom(protocol::Reader& message, bool created);
+    void FailToEnter(protocol::Reader& message, bool creating);
+    void AddMember(protocol::Reader& message);
+    void LoseMember(protocol::Reader& message, bool forGood);
+    void ReceiveEvent(protocol::Reader& message);
+
     void Forget(); // clears all state received from the server
     RoomMember* FindMember(int number);
 

@@ -6,6 +6,7 @@
 namespace {
 constexpr float kCell = 0.5f; // finer than any gap that a flyer fits through
 constexpr float kStraight = 10, kDiagonal = 14;
+constexpr int kFree = -1; // a cell that has no region yet
 
 Ref<FlightMap> current;
 
@@ -29,45 +30,45 @@ void FlightMap::Generate() {
     corner_ = box.min;
     width_ = int((box.max.x - box.min.x) / kCell) + 1;
     height_ = int((box.max.y - box.min.y) / kCell) + 1;
-
-    constexpr int kFree = -1;
     regions_.assign(size_t(width_) * size_t(height_), kFree);
-    // Marks cells near an edge by walking along the edges, which is far cheaper than asking every cell for its nearest
-    // one.
-    const float margin = std::max(clearance, kCell); // at least a cell, so that the band has no gap
-    int reach = int(margin / kCell) + 1;
     for (const Shape& wall : walls)
-        for (size_t edge = 0; edge < wall.EdgeCount(); ++edge) {
-            Vec2 a = wall.EdgeStart(edge), b = wall.EdgeEnd(edge);
-            Vec2 from = (Box::Of(a, b).min - corner_) / kCell, to = (Box::Of(a, b).max - corner_) / kCell;
-            for (int y = std::max(int(from.y) - reach, 0); y <= std::min(int(to.y) + reach, height_ - 1); ++y)
-                for (int x = std::max(int(from.x) - reach, 0); x <= std::min(int(to.x) + reach, width_ - 1); ++x) {
-                    Vec2 center = CenterOf(y * width_ + x);
-                    if ((NearestOnEdge(center, a, b) - center).Length() < margin) regions_[size_t(y * width_ + x)] = 0;
-                }
-        }
+        for (size_t edge = 0; edge < wall.EdgeCount(); ++edge) BlockNear(wall.EdgeStart(edge), wall.EdgeEnd(edge));
 
     int regions = 0;
-    std::vector<int> open;
     for (size_t start = 0; start < regions_.size(); ++start) {
         if (regions_[start] != kFree) continue;
         // No region reaches across an edge, so one cell tells whether all of it lies in the rock.
         const Vec2 center = CenterOf(int(start));
         const bool isRock = std::ranges::any_of(walls, [&](const Shape& wall) { return wall.Contains(center); });
-        const int region = isRock ? 0 : ++regions;
-        regions_[start] = region;
-        open.push_back(int(start));
-        while (!open.empty()) {
-            int cell = open.back();
-            open.pop_back();
-            int x = cell % width_, y = cell / width_;
-            for (auto [nextX, nextY] : {std::pair(x - 1, y), {x + 1, y}, {x, y - 1}, {x, y + 1}}) {
-                if (nextX < 0 || nextY < 0 || nextX >= width_ || nextY >= height_) continue;
-                int next = nextY * width_ + nextX;
-                if (regions_[size_t(next)] != kFree) continue;
-                regions_[size_t(next)] = region;
-                open.push_back(next);
-            }
+        regions_[start] = isRock ? 0 : ++regions;
+        Spread(int(start));
+    }
+}
+
+// Walking along the edges is far cheaper than asking every cell for its nearest one.
+void FlightMap::BlockNear(Vec2 a, Vec2 b) {
+    const float margin = std::max(clearance, kCell); // at least a cell, so that the band has no gap
+    const int reach = int(margin / kCell) + 1;
+    const Vec2 from = (Box::Of(a, b).min - corner_) / kCell, to = (Box::Of(a, b).max - corner_) / kCell;
+    for (int y = std::max(int(from.y) - reach, 0); y <= std::min(int(to.y) + reach, height_ - 1); ++y)
+        for (int x = std::max(int(from.x) - reach, 0); x <= std::min(int(to.x) + reach, width_ - 1); ++x) {
+            const Vec2 center = CenterOf(y * width_ + x);
+            if ((NearestOnEdge(center, a, b) - center).Length() < margin) regions_[size_t(y * width_ + x)] = 0;
+        }
+}
+
+// Gives the region of a cell to all free ones that hang together with it.
+void FlightMap::Spread(int start) {
+    std::vector<int> open{start};
+    while (!open.empty()) {
+        const int cell = open.back(), x = cell % width_, y = cell / width_;
+        open.pop_back();
+        for (auto [nextX, nextY] : {std::pair(x - 1, y), {x + 1, y}, {x, y - 1}, {x, y + 1}}) {
+            if (nextX < 0 || nextY < 0 || nextX >= width_ || nextY >= height_) continue;
+            int& region = regions_[size_t(nextY * width_ + nextX)];
+            if (region != kFree) continue;
+            region = regions_[size_t(start)];
+            open.push_back(nextY * width_ + nextX);
         }
     }
 }
@@ -138,7 +139,22 @@ bool FlightMap::FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) cons
     if (start < 0 || regions_[size_t(start)] == 0) start = NearestFree(from, 0);
     if (start < 0 || end < 0 || regions_[size_t(end)] != regions_[size_t(start)]) return false;
 
-    // The usual search with an estimate, from the target back, so that the way comes out in flying order.
+    const std::vector<int>& next = Search(start, end);
+    // Pulls the way tight: from each corner it leads straight to the farthest cell that can be seen.
+    Vec2 corner = start == CellAt(from) ? from : CenterOf(start);
+    for (int cell = next[size_t(start)]; cell >= 0 && cell != end; cell = next[size_t(cell)]) {
+        int behind = next[size_t(cell)];
+        if (IsClear(corner, behind == end ? target : CenterOf(behind))) continue;
+        corner = CenterOf(cell);
+        corners.push_back(corner);
+    }
+    corners.push_back(target);
+    return true;
+}
+
+// The usual search with an estimate, from the end back, so that the way comes out in flying order: the result has for
+// each cell on it the one that follows, and -1 for cells that lead nowhere.
+const std::vector<int>& FlightMap::Search(int start, int end) const {
     struct Node {
         float guess;
         int cell;
@@ -177,17 +193,7 @@ bool FlightMap::FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) cons
                 std::push_heap(open.begin(), open.end());
             }
     }
-
-    // Pulls the way tight: from each corner it leads straight to the farthest cell that can be seen.
-    Vec2 corner = start == CellAt(from) ? from : CenterOf(start);
-    for (int cell = next[size_t(start)]; cell >= 0 && cell != end; cell = next[size_t(cell)]) {
-        int behind = next[size_t(cell)];
-        if (IsClear(corner, behind == end ? target : CenterOf(behind))) continue;
-        corner = CenterOf(cell);
-        corners.push_back(corner);
-    }
-    corners.push_back(target);
-    return true;
+    return next;
 }
 
 COMPONENT(FlightMap)

@@ -23,6 +23,9 @@ private:
     int CellAt(Vec2 point) const;
     Vec2 CenterOf(int cell) const;
     int NearestFree(Vec2 point, int region) const;
+    void BlockNear(Vec2 a, Vec2 b);
+    void Spread(int start);
+    const std::vector<int>& Search(int start, int end) const;
     std::vector<int> regions_; // by cell: the number of its connected region; 0 is blocked
     Vec2 corner_;
     int width_ = 0, height_ = 0;

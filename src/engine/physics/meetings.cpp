@@ -229,72 +229,86 @@ PhysicsWorld::Hit PhysicsWorld::FirstHit(Body& body, Vec2 way) {
 
 void PhysicsWorld::FirstHit(Collider& own, Vec2 way, Hit& first) {
     const Collider::State& state = StateOf(own);
-    Sweep sweep = LeadOf(state.shape, way);
-    float moment = kSameMoment / std::max(way.Length(), kSameMoment);
-    // At the same moment markers come before the wall that they lie on.
-    auto offer = [&](Collider& other, float part) {
-        if (first.other && part > first.part - moment &&
-            !(part < first.part + moment && IsTrigger(other) && !IsTrigger(*first.other)))
-            return;
-        if (!other.Object().IsDoomed()) first = {&own, &other, part};
-    };
-
+    const Flight flight{own, LeadOf(state.shape, way), kSameMoment / std::max(way.Length(), kSameMoment), first};
+    const Box box = Box::Of(flight.sweep.from, flight.sweep.from + way).Grown(flight.sweep.radius);
     ++look;
     faces_.clear();
-    // Says whether the edges of the other one have to be looked at.
-    auto consider = [&](Collider& other) {
-        Collider::State& its = StateOf(other);
-        if (its.seen == look) return !its.isPassed;
-        its.seen = look;
-        its.isPassed = true;
-        if (!MayTouch(own, other)) return false;
-        its.isTouched = Has(state.touching, other);
-        if (its.shape.Contains(sweep.from)) {
-            if (!its.isTouched) offer(other, 0);
-            return false;
-        }
-        its.isPassed = false;
-        return true;
-    };
-    Box box = Box::Of(sweep.from, sweep.from + way).Grown(sweep.radius);
     for (Collider* other : longOnes)
-        if (StateOf(*other).shape.kind == Shape::Outside || StateOf(*other).shape.Bounds().Meets(box)) consider(*other);
+        if (StateOf(*other).shape.kind == Shape::Outside || StateOf(*other).shape.Bounds().Meets(box))
+            IsAhead(flight, *other); // which also meets it when the shape starts inside
     Near(box, Layers::TouchedBy(state.layer), [&](const Proxy& proxy) {
-        if (!consider(*proxy.collider)) return;
-        const Collider::State& its = StateOf(*proxy.collider);
-        if (its.shape.kind == Shape::Circle) {
-            float reach = sweep.radius + its.shape.radius;
-            Sweep ahead = sweep;
-            if ((sweep.from - its.shape.center).LengthSquared() <= reach * reach) {
-                if (!its.isTouched) offer(*proxy.collider, 0);
-            } else if (!its.isTouched && ahead.HitCircle(its.shape.center, its.shape.radius)) {
-                offer(*proxy.collider, ahead.part);
-            }
-            return;
-        }
-        size_t from = proxy.edge == Proxy::kWhole ? 0 : proxy.edge;
-        size_t to = proxy.edge == Proxy::kWhole ? its.shape.EdgeCount() : proxy.edge + 1;
-        for (size_t i = from; i < to; ++i) {
-            if (!Box::Of(its.shape.EdgeStart(i), its.shape.EdgeEnd(i)).Meets(box)) continue;
-            faces_.push_back({proxy.collider, its.shape.EdgeStart(i), its.shape.EdgeEnd(i)});
-            if (its.shape.kind == Shape::Line)
-                faces_.push_back({proxy.collider, its.shape.EdgeEnd(i), its.shape.EdgeStart(i)});
-        }
+        if (!IsAhead(flight, *proxy.collider)) return;
+        if (StateOf(*proxy.collider).shape.kind == Shape::Circle)
+            MeetCircle(flight, *proxy.collider);
+        else
+            AddFaces(proxy, box);
     });
+    MeetFaces(flight);
+}
 
+// At the same moment markers come before the wall that they lie on.
+void PhysicsWorld::Offer(const Flight& flight, Collider& other, float part) {
+    Hit& first = flight.first;
+    if (first.other && part > first.part - flight.moment &&
+        !(part < first.part + flight.moment && IsTrigger(other) && !IsTrigger(*first.other)))
+        return;
+    if (!other.Object().IsDoomed()) first = {&flight.own, &other, part};
+}
+
+// Returns true when the other one may still be met on the way. What the shape starts inside of is met at once.
+bool PhysicsWorld::IsAhead(const Flight& flight, Collider& other) const {
+    Collider::State& its = StateOf(other);
+    if (its.seen == look) return !its.isPassed;
+    its.seen = look;
+    its.isPassed = true;
+    if (!MayTouch(flight.own, other)) return false;
+    its.isTouched = Has(StateOf(flight.own).touching, other);
+    if (its.shape.Contains(flight.sweep.from)) {
+        if (!its.isTouched) Offer(flight, other, 0);
+        return false;
+    }
+    its.isPassed = false;
+    return true;
+}
+
+void PhysicsWorld::MeetCircle(const Flight& flight, Collider& other) {
+    const Collider::State& its = StateOf(other);
+    if (its.isTouched) return;
+    const float reach = flight.sweep.radius + its.shape.radius;
+    Sweep ahead = flight.sweep;
+    if ((ahead.from - its.shape.center).LengthSquared() <= reach * reach)
+        Offer(flight, other, 0);
+    else if (ahead.HitCircle(its.shape.center, its.shape.radius))
+        Offer(flight, other, ahead.part);
+}
+
+void PhysicsWorld::AddFaces(const Proxy& proxy, const Box& box) {
+    const Shape& shape = StateOf(*proxy.collider).shape;
+    const size_t from = proxy.edge == Proxy::kWhole ? 0 : proxy.edge;
+    const size_t to = proxy.edge == Proxy::kWhole ? shape.EdgeCount() : proxy.edge + 1;
+    for (size_t i = from; i < to; ++i) {
+        const Vec2 a = shape.EdgeStart(i), b = shape.EdgeEnd(i);
+        if (!Box::Of(a, b).Meets(box)) continue;
+        faces_.push_back({proxy.collider, a, b});
+        if (shape.kind == Shape::Line) faces_.push_back({proxy.collider, b, a});
+    }
+}
+
+void PhysicsWorld::MeetFaces(const Flight& flight) const {
+    const Sweep& sweep = flight.sweep;
     // A wall that the shape touches at its start is met now, or was before: then the shape must turn away to meet
     // another side of it.
     for (const Face& face : faces_) {
         Collider::State& its = StateOf(*face.collider);
-        Vec2 off = NearestOnEdge(sweep.from, face.a, face.b) - sweep.from;
+        const Vec2 off = NearestOnEdge(sweep.from, face.a, face.b) - sweep.from, edge = face.b - face.a;
         if (its.isPassed || off.LengthSquared() > sweep.radius * sweep.radius) continue;
-        Vec2 edge = face.b - face.a;
-        if (!its.isTouched) offer(*face.collider, 0);
-        if (!its.isTouched || way.Dot({edge.y, -edge.x}) <= 0.02f * way.Length() * edge.Length()) its.isPassed = true;
+        if (!its.isTouched) Offer(flight, *face.collider, 0);
+        if (!its.isTouched || sweep.way.Dot({edge.y, -edge.x}) <= 0.02f * sweep.way.Length() * edge.Length())
+            its.isPassed = true;
     }
     for (const Face& face : faces_) {
         if (StateOf(*face.collider).isPassed) continue;
         Sweep ahead = sweep;
-        if (ahead.HitEdge(face.a, face.b)) offer(*face.collider, ahead.part);
+        if (ahead.HitEdge(face.a, face.b)) Offer(flight, *face.collider, ahead.part);
     }
 }

@@ -52,30 +52,34 @@ void PhysicsWorld::NoticeWrittenFields() {
     }
 }
 
-void PhysicsWorld::Prepare(Body& body, float seconds) {
+// Gives a body its counterpart in the solver, or takes it away while the body is swept or not simulated.
+void PhysicsWorld::ChooseSolver(Body& body) {
     Body::State& state = StateOf(body);
-    bool isSolved = body.isSimulated && !body.isSwept && IsNumber(body.Object().World());
-    if (state.isSwept != body.isSwept || state.isSimulated != body.isSimulated || isSolved != (state.body != nullptr)) {
-        state.isSwept = body.isSwept;
-        state.isSimulated = body.isSimulated;
-        for (Collider* collider : state.colliders) {
-            DropFixtures(*collider);
-            Changed(*collider);
-        }
-        if (state.body) world_.DestroyBody(std::exchange(state.body, nullptr));
-        if (isSolved) {
-            b2BodyDef definition;
-            definition.type = b2_dynamicBody;
-            definition.position = ToBox2D(state.position);
-            definition.angle = state.rotation * kDegrees;
-            state.body = world_.CreateBody(&definition);
-            state.velocity = {};
-            state.angularVelocity = 0;
-            state.massKnown = false;
-        }
+    const bool isSolved = body.isSimulated && !body.isSwept && IsNumber(body.Object().World());
+    if (state.isSwept == body.isSwept && state.isSimulated == body.isSimulated && isSolved == (state.body != nullptr))
+        return;
+    state.isSwept = body.isSwept;
+    state.isSimulated = body.isSimulated;
+    for (Collider* collider : state.colliders) {
+        DropFixtures(*collider);
+        Changed(*collider);
     }
-    if (!state.body) return;
+    if (state.body) world_.DestroyBody(std::exchange(state.body, nullptr));
+    if (!isSolved) return;
+    b2BodyDef definition;
+    definition.type = b2_dynamicBody;
+    definition.position = ToBox2D(state.position);
+    definition.angle = state.rotation * kDegrees;
+    state.body = world_.CreateBody(&definition);
+    state.velocity = {};
+    state.angularVelocity = 0;
+    state.massKnown = false;
+}
 
+void PhysicsWorld::Prepare(Body& body, float seconds) {
+    ChooseSolver(body);
+    Body::State& state = StateOf(body);
+    if (!state.body) return;
     b2Body& solved = *state.body;
     b2BodyType type = body.isKinematic ? b2_kinematicBody : b2_dynamicBody;
     if (solved.GetType() != type) {

@@ -259,16 +259,6 @@ void PhysicsWorld::MakeSolid(Collider& collider) {
 
 void PhysicsWorld::MakeFixtures(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners) {
     Collider::State& state = StateOf(collider);
-    auto add = [&](const b2Shape& shape) {
-        b2FixtureDef definition;
-        definition.shape = &shape;
-        definition.density = 1;
-        definition.friction = state.body ? state.body->friction : kGroundFriction;
-        definition.restitution = state.body ? state.body->bounce : 0;
-        definition.restitutionThreshold = kScale;
-        definition.userData.pointer = reinterpret_cast<uintptr_t>(&collider);
-        state.fixtures.push_back(holder.CreateFixture(&definition));
-    };
     // A new size for the old shape keeps the contacts.
     auto fit = [&](const auto& shape) {
         using Kind = std::decay_t<decltype(shape)>;
@@ -278,7 +268,7 @@ void PhysicsWorld::MakeFixtures(Collider& collider, b2Body& holder, const std::v
             Wake(holder, state.shape.Bounds());
         } else {
             DropFixtures(collider);
-            add(shape);
+            AddFixture(collider, holder, shape);
         }
     };
 
@@ -296,28 +286,43 @@ void PhysicsWorld::MakeFixtures(Collider& collider, b2Body& holder, const std::v
             return DropFixtures(collider);
         if (state.body || dynamic_cast<BoxCollider*>(&collider)) return fit(PolygonAround(corners));
     }
-
-    // Ground is a chain: on anything else figures stumble over the joints.
     DropFixtures(collider);
+    MakeGround(collider, holder, corners);
+}
+
+// Ground is a chain: on anything else figures stumble over the joints.
+void PhysicsWorld::MakeGround(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners) {
     std::vector<b2Vec2> chain;
     for (Vec2 corner : corners)
         if (chain.empty() || (ToBox2D(corner) - chain.back()).Length() > kCrowded * kScale)
             chain.push_back(ToBox2D(corner));
-    if (shape.kind != Shape::Line) {
+    if (StateOf(collider).shape.kind != Shape::Line) {
         while (chain.size() > 1 && (chain.front() - chain.back()).Length() <= kCrowded * kScale) chain.pop_back();
         if (chain.size() < 3) return;
         b2ChainShape loop;
         loop.CreateLoop(chain.data(), int(chain.size()));
-        return add(loop);
+        return AddFixture(collider, holder, loop);
     }
     if (chain.size() < 2) return;
     for (int side = 0; side < 2; ++side) { // each is solid from one side
         b2ChainShape line;
         size_t last = chain.size() - 1;
         line.CreateChain(chain.data(), int(chain.size()), 2 * chain[0] - chain[1], 2 * chain[last] - chain[last - 1]);
-        add(line);
+        AddFixture(collider, holder, line);
         std::reverse(chain.begin(), chain.end());
     }
+}
+
+void PhysicsWorld::AddFixture(Collider& collider, b2Body& holder, const b2Shape& shape) {
+    Collider::State& state = StateOf(collider);
+    b2FixtureDef definition;
+    definition.shape = &shape;
+    definition.density = 1;
+    definition.friction = state.body ? state.body->friction : kGroundFriction;
+    definition.restitution = state.body ? state.body->bounce : 0;
+    definition.restitutionThreshold = kScale;
+    definition.userData.pointer = reinterpret_cast<uintptr_t>(&collider);
+    state.fixtures.push_back(holder.CreateFixture(&definition));
 }
 
 void PhysicsWorld::DropFixtures(Collider& collider) {

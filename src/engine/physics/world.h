@@ -145,6 +145,12 @@ private:
         Collider *own = nullptr, *other = nullptr;
         float part = 1;
     };
+    struct Flight { // of one shape, as far as it gets in this step
+        Collider& own;
+        Sweep sweep;
+        float moment; // the part of the way in which hits count as one
+        Hit& first;
+    };
 
     // Upkeep, in world.cpp
     bool ShouldCollide(b2Fixture* a, b2Fixture* b) override;
@@ -155,11 +161,14 @@ private:
     void MakeSolid(Collider& collider);
     void DropFixtures(Collider& collider);
     void MakeFixtures(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners);
+    void MakeGround(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners);
+    static void AddFixture(Collider& collider, b2Body& holder, const b2Shape& shape);
     void Wake(b2Body& holder, const Box& near);
     void MoveByHand(Body& body);
 
     // One step, in step.cpp and meetings.cpp
     void NoticeWrittenFields();
+    void ChooseSolver(Body& body);
     void Prepare(Body& body, float seconds);
     void SetMass(Body& body);
     void ReadBack(Body& body);
@@ -168,6 +177,11 @@ private:
     void Fly(Body& body, float seconds);
     Hit FirstHit(Body& body, Vec2 way);
     void FirstHit(Collider& own, Vec2 way, Hit& first);
+    static void Offer(const Flight& flight, Collider& other, float part);
+    bool IsAhead(const Flight& flight, Collider& other) const;
+    static void MeetCircle(const Flight& flight, Collider& other);
+    void AddFaces(const Proxy& proxy, const Box& box);
+    void MeetFaces(const Flight& flight) const;
 
     // Trigger pairs, in meetings.cpp
     static bool IsThere(const Ref<Collider>& collider);

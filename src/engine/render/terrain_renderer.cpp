@@ -45,9 +45,41 @@ std::vector<Vec2> Cut(const std::vector<Vec2>& shape, float height, bool above) 
     return kept;
 }
 
-// The rock is cut into upright slices, from corner to corner and from tile to tile; each piece then lies in one tile.
-void Fill(const std::vector<Vec2>& outline, bool isOutside, float margin, const Sprite& tile, Mesh& mesh) {
+// The heights at both ends of an upright slice.
+struct Side {
+    float left, right;
+};
+
+// Finds where the outline crosses a slice.
+void AddSides(const std::vector<Vec2>& outline, float left, float right, std::vector<Side>& sides) {
+    const float middle = (left + right) / 2;
+    for (size_t corner = 0; corner < outline.size(); ++corner) {
+        const Vec2 a = outline[corner], b = outline[(corner + 1) % outline.size()];
+        if ((a.x < middle) == (b.x < middle)) continue;
+        const float slope = (b.y - a.y) / (b.x - a.x);
+        sides.push_back({a.y + slope * (left - a.x), a.y + slope * (right - a.x)});
+    }
+}
+
+// Adds the rock between two sides of a slice, one piece for each tile.
+void AddSlice(float left, float right, Side low, Side high, const Sprite& tile, Mesh& mesh) {
     const Vec2 size{tile.picture.width, tile.picture.height};
+    const std::vector<Vec2> slice = {{left, low.left}, {left, high.left}, {right, high.right}, {right, low.right}};
+    const float column = std::floor((left + right) / 2 / size.x) * size.x;
+    const float top = std::max(high.left, high.right);
+    std::vector<Corner> piece;
+    for (float y = std::floor(std::min(low.left, low.right) / size.y) * size.y; y < top; y += size.y) {
+        piece.clear();
+        for (Vec2 at : Cut(Cut(slice, y, true), y + size.y, false)) {
+            const Vec2 part = (at - Vec2{column, y}) * Vec2(1 / size.x, 1 / size.y);
+            piece.push_back({at, {tile.uv.x + tile.uv.width * part.x, tile.uv.y + tile.uv.height * (1 - part.y)}});
+        }
+        mesh.AddFan(piece);
+    }
+}
+
+// The rock is cut into upright slices, from corner to corner and from tile to tile.
+void Fill(const std::vector<Vec2>& outline, bool isOutside, float margin, const Sprite& tile, Mesh& mesh) {
     Vec2 min = outline[0], max = outline[0];
     std::vector<float> cuts;
     for (Vec2 corner : outline) {
@@ -60,43 +92,20 @@ void Fill(const std::vector<Vec2>& outline, bool isOutside, float margin, const 
         max += {margin, margin};
         cuts.insert(cuts.end(), {min.x, max.x});
     }
-    for (float x = std::ceil(min.x / size.x) * size.x; x < max.x; x += size.x) cuts.push_back(x);
+    const float width = tile.picture.width;
+    for (float x = std::ceil(min.x / width) * width; x < max.x; x += width) cuts.push_back(x);
     std::sort(cuts.begin(), cuts.end());
 
-    auto place = [&](Vec2 at, Vec2 tileCorner) {
-        const Vec2 part = (at - tileCorner) * Vec2(1 / size.x, 1 / size.y);
-        return Corner{at, {tile.uv.x + tile.uv.width * part.x, tile.uv.y + tile.uv.height * (1 - part.y)}};
-    };
-    struct Side {
-        float left, right; // heights at both ends of a slice
-    };
     std::vector<Side> sides;
-    std::vector<Corner> piece;
     for (size_t i = 1; i < cuts.size(); ++i) {
-        const float left = cuts[i - 1], right = cuts[i], middle = (left + right) / 2;
+        const float left = cuts[i - 1], right = cuts[i];
         if (right - left < 1e-3f) continue;
         sides.clear();
         if (isOutside) sides = {{min.y, min.y}, {max.y, max.y}};
-        for (size_t corner = 0; corner < outline.size(); ++corner) {
-            const Vec2 a = outline[corner], b = outline[(corner + 1) % outline.size()];
-            if ((a.x < middle) == (b.x < middle)) continue;
-            const float slope = (b.y - a.y) / (b.x - a.x);
-            sides.push_back({a.y + slope * (left - a.x), a.y + slope * (right - a.x)});
-        }
-        std::sort(sides.begin(), sides.end(),
-                  [](const Side& a, const Side& b) { return a.left + a.right < b.left + b.right; });
-        for (size_t pair = 0; pair + 1 < sides.size(); pair += 2) {
-            const Side low = sides[pair], high = sides[pair + 1];
-            const std::vector<Vec2> slice = {
-                {left, low.left}, {left, high.left}, {right, high.right}, {right, low.right}};
-            const float top = std::max(high.left, high.right);
-            for (float y = std::floor(std::min(low.left, low.right) / size.y) * size.y; y < top; y += size.y) {
-                const Vec2 tileCorner{std::floor(middle / size.x) * size.x, y};
-                piece.clear();
-                for (Vec2 at : Cut(Cut(slice, y, true), y + size.y, false)) piece.push_back(place(at, tileCorner));
-                mesh.AddFan(piece);
-            }
-        }
+        AddSides(outline, left, right, sides);
+        std::ranges::sort(sides, {}, [](const Side& side) { return side.left + side.right; });
+        for (size_t pair = 0; pair + 1 < sides.size(); pair += 2)
+            AddSlice(left, right, sides[pair], sides[pair + 1], tile, mesh);
     }
 }
 
@@ -204,6 +213,29 @@ struct TerrainRenderer::Picture {
     const TerrainLook* look = nullptr;
     int builds = 0;
     Vec3 position;
+
+    Mesh& AddLayer(const Sprite* sprite) { return layers.emplace_back(Layer{sprite, {}}).mesh; }
+    void Put(const Sprite* sprite, Vec2 at, Vec2 size = {1, 1}) {
+        if (!sprite) return;
+        Placement placement;
+        placement.position = Vec3(at, position.z);
+        placement.xAxis = {size.x, 0};
+        placement.yAxis = {0, size.y};
+        growths.push_back({sprite, placement});
+    }
+    // The same plants always grow at the same places: chance comes from the place itself, and from the kind of plant.
+    void Scatter(const TerrainGrowth& growth, size_t kind, const std::vector<Vec2>& points) {
+        for (size_t i = 1; i < points.size(); ++i) {
+            const Vec2 from = points[i - 1], way = points[i] - from;
+            const float length = way.Length();
+            for (float along = 0; along < length; along += growth.every / 4) {
+                const Vec2 at = from + way * (along / length);
+                const float chance = Fraction(std::sin(at.x * 12.9f + at.y * 78.2f + float(kind) * 37.7f) * 43758);
+                const float size = 0.8f + 1.6f * chance;
+                if (chance <= 0.25f) Put(growth.sprite.Get(), at, {chance > 0.125f ? size : -size, size});
+            }
+        }
+    }
 };
 
 const TerrainMaterial* TerrainMaterial::Find(std::string_view name) {
@@ -242,56 +274,25 @@ void TerrainRenderer::Build(const TerrainLook& look) {
     if (outline.size() < 2) return;
     const bool isOutside = path->fill == TerrainFill::InvertedClosed, isClosed = path->fill != TerrainFill::None;
 
-    if (look.fill && isClosed) {
-        picture_->layers.push_back({look.fill.Get(), {}});
-        Fill(outline, isOutside, margin, *look.fill, picture_->layers.back().mesh);
-    }
+    if (look.fill && isClosed) Fill(outline, isOutside, margin, *look.fill, picture_->AddLayer(look.fill.Get()));
     if (isClosed && IsClockwise(outline) == isOutside) std::reverse(outline.begin(), outline.end()); // air on the left
-    if (isClosed && look.inkWidth > 0) {
-        picture_->layers.push_back({});
-        Ink(outline, look.inkWidth, picture_->layers.back().mesh);
-    }
+    if (isClosed && look.inkWidth > 0) Ink(outline, look.inkWidth, picture_->AddLayer(nullptr));
+
     const std::vector<Stretch> stretches = FindStretches(outline, isClosed);
     for (auto [edge, strip] :
          {std::pair(Edge::Wall, &look.wall), {Edge::Ceiling, &look.ceiling}, {Edge::Floor, &look.floor}}) {
         if (!*strip) continue;
-        picture_->layers.push_back({strip->Get(), {}});
+        Mesh& mesh = picture_->AddLayer(strip->Get());
         for (const Stretch& stretch : stretches)
-            if (stretch.edge == edge) Follow(stretch, **strip, !isClosed, picture_->layers.back().mesh);
+            if (stretch.edge == edge) Follow(stretch, **strip, !isClosed, mesh);
     }
-
     if (!isClosed) {
-        const auto put = [&](const Asset<Sprite>& end, Vec2 at) {
-            if (!end) return;
-            Placement placement;
-            placement.position = Vec3(at, Position().z);
-            picture_->growths.push_back({end.Get(), placement});
-        };
-        put(look.leftEnd, outline.front());
-        put(look.rightEnd, outline.back());
+        picture_->Put(look.leftEnd.Get(), outline.front());
+        picture_->Put(look.rightEnd.Get(), outline.back());
     }
-
-    // The same plants always grow at the same places: chance comes from the place itself.
     for (size_t kind = 0; kind < look.growths.size(); ++kind)
-        for (const Stretch& stretch : stretches) {
-            const TerrainGrowth& growth = look.growths[kind];
-            if (stretch.edge != growth.edge || !growth.sprite) continue;
-            for (size_t i = 1; i < stretch.points.size(); ++i) {
-                const Vec2 from = stretch.points[i - 1], way = stretch.points[i] - from;
-                const float length = way.Length();
-                for (float along = 0; along < length; along += growth.every / 4) {
-                    const Vec2 at = from + way * (along / length);
-                    const float chance = Fraction(std::sin(at.x * 12.9f + at.y * 78.2f + float(kind) * 37.7f) * 43758);
-                    if (chance > 0.25f) continue;
-                    Placement placement;
-                    placement.position = Vec3(at, Position().z);
-                    const float size = 0.8f + 1.6f * chance;
-                    placement.xAxis = {chance > 0.125f ? size : -size, 0};
-                    placement.yAxis = {0, size};
-                    picture_->growths.push_back({growth.sprite.Get(), placement});
-                }
-            }
-        }
+        for (const Stretch& stretch : stretches)
+            if (stretch.edge == look.growths[kind].edge) picture_->Scatter(look.growths[kind], kind, stretch.points);
 }
 
 void TerrainRenderer::Draw(Painter& painter) {

@@ -31,10 +31,6 @@ private:
         throw GameError(Join(object.Path(), " has no ", type));
     }
 };
-
-void Report(const SceneObject& object, const std::string& what, const std::exception& error) {
-    LogError(object.Path(), ": ", what, ": ", error.what());
-}
 }
 
 std::vector<SceneObject*> GraphBuilder::Build(const Json& graph, Scene& scene,
@@ -43,58 +39,67 @@ std::vector<SceneObject*> GraphBuilder::Build(const Json& graph, Scene& scene,
     std::vector<SceneObject*> roots;
     const Json& list = graph.at("objects");
     for (const Json& entry : list) {
-        auto owned = std::make_unique<SceneObject>(entry.value("name", "Object"));
+        std::unique_ptr<SceneObject> owned = MakeObject(entry);
         SceneObject& object = *owned;
-        object.tag = entry.value("tag", "");
-        object.layer = entry.value("layer", 0);
-        object.activeSelf_ = entry.value("active", true);
         object.scene_ = &scene;
-        if (auto at = entry.find("position"); at != entry.end()) values::ReadNumbers(*at, &object.localPosition_.x, 3);
-        if (auto scale = entry.find("scale"); scale != entry.end())
-            values::ReadNumbers(*scale, &object.localScale_.x, 3);
-        object.localRotation_ = Rotation(entry.value("rotation", 0.f));
-        int parent = entry.value("parent", -1);
-        if (parent >= 0) {
-            object.parent_ = links.objects.at(static_cast<size_t>(parent));
+        if (const int parent = entry.value("parent", -1); parent >= 0) {
+            object.parent_ = links.objects.at(size_t(parent));
             object.parent_->children_.push_back(std::move(owned));
         } else {
             scene.roots_.push_back(std::move(owned));
             roots.push_back(&object);
         }
         links.objects.push_back(&object);
-        if (auto components = entry.find("components"); components != entry.end())
-            for (const Json& part : *components) {
-                std::string name = part.at("class");
-                const ClassInfo* info = ClassInfo::Find(name);
-                if (info && info->make)
-                    object.Attach(info->make()).enabled_ = part.value("enabled", true);
-                else
-                    LogError(object.Path(), ": there is no component class '", name, "'");
-            }
+        AttachComponents(entry, object);
     }
     LifeCycle::NumberObjects(scene);
     if (beforeFields)
         for (SceneObject* root : roots) beforeFields(*root);
-    for (size_t i = 0; i < list.size(); ++i) {
-        auto components = list[i].find("components");
-        if (components == list[i].end()) continue;
-        SceneObject& object = *links.objects[i];
-        auto next = object.components_.begin();
-        for (const Json& part : *components) {
-            auto fields = part.find("fields");
-            if (next == object.components_.end() || (*next)->Class().name != part.at("class").get<std::string>())
-                continue;
-            Component& component = **next++;
-            if (fields == part.end()) continue;
-            const FieldTable& table = component.Class().Fields();
-            for (const auto& [key, value] : fields->items()) try {
-                    const Field* field = table.Find(key);
-                    if (!field) throw GameError("there is no such field");
-                    field->type->read(field->In(&component), value, &links);
-                } catch (const std::exception& error) {
-                    Report(object, component.Class().name + "." + key, error);
-                }
-        }
-    }
+    for (size_t i = 0; i < list.size(); ++i) ReadFields(list[i], *links.objects[i], links);
     return roots;
+}
+
+std::unique_ptr<SceneObject> GraphBuilder::MakeObject(const Json& entry) {
+    auto object = std::make_unique<SceneObject>(entry.value("name", "Object"));
+    object->tag = entry.value("tag", "");
+    object->layer = entry.value("layer", 0);
+    object->activeSelf_ = entry.value("active", true);
+    if (auto at = entry.find("position"); at != entry.end()) values::ReadNumbers(*at, &object->localPosition_.x, 3);
+    if (auto scale = entry.find("scale"); scale != entry.end()) values::ReadNumbers(*scale, &object->localScale_.x, 3);
+    object->localRotation_ = Rotation(entry.value("rotation", 0.f));
+    return object;
+}
+
+void GraphBuilder::AttachComponents(const Json& entry, SceneObject& object) {
+    const auto components = entry.find("components");
+    if (components == entry.end()) return;
+    for (const Json& part : *components) {
+        const std::string name = part.at("class");
+        const ClassInfo* info = ClassInfo::Find(name);
+        if (info && info->make)
+            object.Attach(info->make()).enabled_ = part.value("enabled", true);
+        else
+            LogError(object.Path(), ": there is no component class '", name, "'");
+    }
+}
+
+void GraphBuilder::ReadFields(const Json& entry, SceneObject& object, const ContentLinks& links) {
+    const auto components = entry.find("components");
+    if (components == entry.end()) return;
+    auto next = object.components_.begin();
+    for (const Json& part : *components) {
+        // A class that does not exist has left no component.
+        if (next == object.components_.end() || (*next)->Class().name != part.at("class").get<std::string>()) continue;
+        Component& component = **next++;
+        const auto fields = part.find("fields");
+        if (fields == part.end()) continue;
+        const FieldTable& table = component.Class().Fields();
+        for (const auto& [key, value] : fields->items()) try {
+                const Field* field = table.Find(key);
+                if (!field) throw GameError("there is no such field");
+                field->type->read(field->In(&component), value, &links);
+            } catch (const std::exception& error) {
+                LogError(object.Path(), ": ", component.Class().name, ".", key, ": ", error.what());
+            }
+    }
 }

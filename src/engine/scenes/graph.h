@@ -19,4 +19,9 @@ public:
     // `beforeFields` gets each root as soon as all objects exist.
     static std::vector<SceneObject*> Build(const Json& graph, Scene& scene,
                                            const std::function<void(SceneObject&)>& beforeFields = nullptr);
+
+private:
+    static std::unique_ptr<SceneObject> MakeObject(const Json& entry);
+    static void AttachComponents(const Json& entry, SceneObject& object);
+    static void ReadFields(const Json& entry, SceneObject& object, const ContentLinks& links);
 };

@@ -16,8 +16,10 @@ constexpr float kCorner = 0.3f, kUneven = 0.35f;
 using Side = RoomDrawing::Side;
 
 struct Point {
-    int x, y; // corners of characters, y down
+    int x, y; // characters or their corners, y down
     auto operator<=>(const Point&) const = default;
+    Point operator+(Point other) const { return {x + other.x, y + other.y}; }
+    Point operator-(Point other) const { return {x - other.x, y - other.y}; }
 };
 
 struct Grid {
@@ -27,10 +29,13 @@ struct Grid {
     char At(int x, int y) const {
         return x < 0 || y < 0 || x >= width || y >= height ? '#' : rows[size_t(y)][size_t(x)];
     }
+    char At(Point at) const { return At(at.x, at.y); }
     bool Rock(int x, int y) const { return At(x, y) == '#' || At(x, y) == '~'; }
+    bool Rock(Point at) const { return Rock(at.x, at.y); }
     Vec2 Place(float x, float y) const {
         return {(x - float(width) / 2) * RoomDrawing::kColumn, (float(height) / 2 - y) * RoomDrawing::kRow};
     }
+    Vec2 Place(Point corner) const { return Place(float(corner.x), float(corner.y)); }
 };
 
 // A gap in the edge, with the wall that fills it when it is closed.
@@ -85,9 +90,18 @@ Point FromEdge(const Grid& grid, Side side, int along, int depth) {
 
 int Thickness(const Grid& grid, Side side, int along) {
     int depth = 0;
-    for (Point at = FromEdge(grid, side, along, 0); depth < kThickest && grid.Rock(at.x, at.y);)
+    for (Point at = FromEdge(grid, side, along, 0); depth < kThickest && grid.Rock(at);)
         at = FromEdge(grid, side, along, ++depth);
     return depth;
+}
+
+void ExpectWayThrough(const Grid& grid, const Gap& gap) {
+    const bool isWall = gap.side == Side::Left || gap.side == Side::Right;
+    for (int along = gap.from; along < gap.to; ++along)
+        for (int depth = 1; depth < std::max(gap.depth, 2); ++depth)
+            if (const Point at = FromEdge(grid, gap.side, along, depth); grid.Rock(at))
+                throw RoomDrawing::Fault(at.y, Join("the edge has a hole that leads nowhere",
+                                                    isWall ? ": is this line as long as the first one?" : ""));
 }
 
 std::vector<Gap> FindGaps(const Grid& grid) {
@@ -97,22 +111,14 @@ std::vector<Gap> FindGaps(const Grid& grid) {
         if (!grid.Rock(x, y)) throw RoomDrawing::Fault(y, "the corners of a room must be rock: put a '#' there");
     for (Side side : {Side::Left, Side::Right, Side::Up, Side::Down}) {
         const bool isWall = side == Side::Left || side == Side::Right;
-        auto open = [&](int i) {
-            const Point at = FromEdge(grid, side, i, 0);
-            return !grid.Rock(at.x, at.y);
-        };
+        auto open = [&](int i) { return Thickness(grid, side, i) == 0; };
         for (int i = 0, end = isWall ? h : w; i < end; ++i) {
             if (!open(i)) continue;
             int from = i;
             while (open(i)) ++i;
-            int depth = std::min(Thickness(grid, side, from - 1), Thickness(grid, side, i));
-            for (int along = from; along < i; ++along)
-                for (int d = 1; d < std::max(depth, 2); ++d)
-                    if (const Point at = FromEdge(grid, side, along, d); grid.Rock(at.x, at.y))
-                        throw RoomDrawing::Fault(at.y, isWall ? "the edge has a hole that leads nowhere: is this line "
-                                                                "as long as the first one?"
-                                                              : "the edge has a hole that leads nowhere");
+            const int depth = std::min(Thickness(grid, side, from - 1), Thickness(grid, side, i));
             Gap gap{side, from, i, depth, {}, {}};
+            ExpectWayThrough(grid, gap);
             if (side == Side::Left) gap.first = {depth, i}, gap.second = {depth, from};
             if (side == Side::Right) gap.first = {w - depth, from}, gap.second = {w - depth, i};
             if (side == Side::Up) gap.first = {from, depth}, gap.second = {i, depth};
@@ -165,7 +171,7 @@ std::vector<Loop> Trace(const Grid& grid) {
             // Where two rocks touch at a corner they hold together: turn right, around the same piece of air.
             size_t way = 0;
             for (size_t i = 0; i < ways.size(); ++i) {
-                Point in{at.x - before.x, at.y - before.y}, out{ways[i].to.x - at.x, ways[i].to.y - at.y};
+                const Point in = at - before, out = ways[i].to - at;
                 if (in.x * out.y - in.y * out.x > 0) way = i;
             }
             Edge edge = ways[way];
@@ -185,7 +191,6 @@ std::vector<Loop> Trace(const Grid& grid) {
 std::vector<Corner> Corners(const Grid& grid, const Loop& loop, const std::vector<Gap>& gaps) {
     std::vector<Corner> corners;
     const size_t count = loop.corners.size();
-    auto place = [&](Point p) { return grid.Place(float(p.x), float(p.y)); };
     for (size_t i = 0; i < count; ++i) {
         const Point a = loop.corners[(i + count - 1) % count], b = loop.corners[i], c = loop.corners[(i + 1) % count];
         const bool isStraight = (a.x == b.x && b.x == c.x) || (a.y == b.y && b.y == c.y);
@@ -193,19 +198,19 @@ std::vector<Corner> Corners(const Grid& grid, const Loop& loop, const std::vecto
         for (size_t g = 0; g < gaps.size(); ++g) {
             if (gaps[g].second != b) continue;
             // The outline comes from outside. On a corner of the room that corner stays, for when the opening closes.
-            if (isStraight) corners.push_back({place(b), int(g), true, isSoft});
+            if (isStraight) corners.push_back({grid.Place(b), int(g), true, isSoft});
         }
         const bool meetsGap =
             std::any_of(gaps.begin(), gaps.end(), [&](const Gap& gap) { return gap.first == b || gap.second == b; });
-        if (!isStraight || (changes && !meetsGap)) corners.push_back({place(b), -1, meetsGap, isSoft});
+        if (!isStraight || (changes && !meetsGap)) corners.push_back({grid.Place(b), -1, meetsGap, isSoft});
         for (size_t g = 0; g < gaps.size(); ++g) {
             const Gap& gap = gaps[g];
             if (gap.first != b) continue;
-            if (isStraight) corners.push_back({place(b), int(g), true, false});
+            if (isStraight) corners.push_back({grid.Place(b), int(g), true, false});
             constexpr Vec2 kOut[] = {{0, kCorridor}, {kCorridor, 0}, {0, -kCorridor}, {-kCorridor, 0}};
             const Vec2 half(float(grid.width) / 2 * RoomDrawing::kColumn, float(grid.height) / 2 * RoomDrawing::kRow);
             for (Point p : {gap.first, gap.second}) {
-                Vec2 outside = place(p);
+                Vec2 outside = grid.Place(p);
                 if (gap.side == Side::Left || gap.side == Side::Right)
                     outside.x = std::copysign(half.x, kOut[int(gap.side)].x) + kOut[int(gap.side)].x;
                 else
@@ -289,32 +294,38 @@ Grid Thicker(const Grid& grid) {
     return thicker;
 }
 
+// Floors and spikes: signs of a kind that stand in a line make one strip.
+struct StripKind {
+    char mark;
+    Point along;   // to the next character
+    Point rock;    // to the rock that spikes stand on
+    Point edge;    // from a character's top left corner to the line on which the strip lies
+    bool isTurned; // it runs against `along`, so that its free side is on the left
+};
+constexpr StripKind kStrips[] = {{'=', {1, 0}, {0, 0}, {0, 0}, false},
+                                 {'^', {1, 0}, {0, 1}, {0, 1}, false},
+                                 {'v', {1, 0}, {0, -1}, {0, 0}, true},
+                                 {'<', {0, 1}, {1, 0}, {1, 0}, true},
+                                 {'>', {0, 1}, {-1, 0}, {0, 0}, false}};
+
+// Returns the first character behind the strip.
+Point FindEnd(const Grid& grid, const StripKind& kind, Point at) {
+    for (; grid.At(at) == kind.mark; at = at + kind.along)
+        if (kind.mark != '=' && !grid.Rock(at + kind.rock))
+            throw RoomDrawing::Fault(at.y, Join("the spikes '", kind.mark, "' need rock behind them"));
+    return at;
+}
+
 template <class Ground> void ReadStrips(const Grid& grid, Ground& room) {
-    struct Kind {
-        char mark;
-        int alongX, alongY; // where the next character of the strip is
-        int rockX, rockY;   // where the rock is that spikes stand on
-    };
-    constexpr Kind kKinds[] = {
-        {'=', 1, 0, 0, 0}, {'^', 1, 0, 0, 1}, {'v', 1, 0, 0, -1}, {'<', 0, 1, 1, 0}, {'>', 0, 1, -1, 0}};
-    for (const Kind& kind : kKinds)
+    for (const StripKind& kind : kStrips)
         for (int y = 0; y < grid.height; ++y)
             for (int x = 0; x < grid.width; ++x) {
-                if (grid.At(x, y) != kind.mark || grid.At(x - kind.alongX, y - kind.alongY) == kind.mark) continue;
-                int length = 0;
-                for (; grid.At(x + length * kind.alongX, y + length * kind.alongY) == kind.mark; ++length)
-                    if (kind.mark != '=' &&
-                        !grid.Rock(x + length * kind.alongX + kind.rockX, y + length * kind.alongY + kind.rockY))
-                        throw RoomDrawing::Fault(y + length * kind.alongY,
-                                                 Join("the spikes '", kind.mark, "' need rock behind them"));
-                const float l = float(length), left = float(x), top = float(y);
-                switch (kind.mark) {
-                case '=': room.floors.push_back({grid.Place(left, top), grid.Place(left + l, top)}); break;
-                case '^': room.spikes.push_back({grid.Place(left, top + 1), grid.Place(left + l, top + 1)}); break;
-                case 'v': room.spikes.push_back({grid.Place(left + l, top), grid.Place(left, top)}); break;
-                case '<': room.spikes.push_back({grid.Place(left + 1, top + l), grid.Place(left + 1, top)}); break;
-                case '>': room.spikes.push_back({grid.Place(left, top), grid.Place(left, top + l)}); break;
-                }
+                const Point start{x, y};
+                if (grid.At(start) != kind.mark || grid.At(start - kind.along) == kind.mark) continue;
+                RoomDrawing::Strip strip{grid.Place(start + kind.edge),
+                                         grid.Place(FindEnd(grid, kind, start) + kind.edge)};
+                if (kind.isTurned) std::swap(strip.from, strip.to);
+                (kind.mark == '=' ? room.floors : room.spikes).push_back(strip);
             }
 }
 
@@ -371,8 +382,7 @@ RoomDrawing::Piece ReadPiece(const Grid& grid, char letter, char sign, const std
 }
 
 bool LiesIn(const RoomDrawing::Strip& floor, const Gap& gap, const Grid& grid) {
-    const Vec2 right = grid.Place(float(gap.first.x), float(gap.first.y));
-    const Vec2 left = grid.Place(float(gap.second.x), float(gap.second.y));
+    const Vec2 right = grid.Place(gap.first), left = grid.Place(gap.second);
     return gap.side == Side::Down && floor.from.x >= left.x && floor.to.x <= right.x && floor.from.y <= left.y;
 }
 
@@ -386,6 +396,66 @@ void LiftOntoSlope(Vec2& place, const std::vector<Vec2>& outline, float floorsRu
         if (along >= 0 && along <= 1 && ground > place.y && ground < place.y + RoomDrawing::kRow) place.y = ground;
     }
 }
+
+// Letters and other signs stand for objects, unless they are ground.
+std::vector<RoomDrawing::Mark> ReadMarks(const Grid& grid, const std::map<char, char>& ground) {
+    std::vector<RoomDrawing::Mark> marks;
+    for (int y = 0; y < grid.height; ++y)
+        for (int x = 0; x < grid.width; ++x)
+            if (!std::strchr("#~=^v<> .", grid.At(x, y)) && !ground.contains(grid.At(x, y)))
+                marks.push_back({grid.At(x, y), grid.Place(float(x) + 0.5f, float(y) + 1), y});
+    return marks;
+}
+
+void AddOpening(const Grid& grid, const Gap& gap, RoomDrawing& room) {
+    for (RoomDrawing::Strip& floor : room.floors)
+        if (LiesIn(floor, gap, grid)) floor.opening = int(room.openings.size());
+    const float middle = float(gap.from + gap.to) / 2;
+    const Vec2 place = gap.side == Side::Left    ? grid.Place(0, middle)
+                       : gap.side == Side::Right ? grid.Place(float(grid.width), middle)
+                       : gap.side == Side::Up    ? grid.Place(middle, 0)
+                                                 : grid.Place(middle, float(grid.height));
+    room.openings.push_back({gap.side, place, {}, {}});
+}
+
+void DrawFront(const Grid& grid, const std::vector<Gap>& gaps, RoomDrawing& room) {
+    for (const Loop& loop : Trace(grid)) {
+        if (loop.area > 0 && !room.walls.empty())
+            throw RoomDrawing::Fault(loop.corners.front().y,
+                                     "nobody gets into this hollow: open a way or fill it with '#'");
+        if (loop.area > 0)
+            room.walls = Take(Ink(Corners(grid, loop, gaps)), room.openings, &RoomDrawing::Opening::vertices);
+        else
+            room.islands.push_back(Island(grid, loop));
+    }
+    if (room.walls.empty()) throw RoomDrawing::Fault(0, "the drawing has no room in it: leave some air");
+}
+
+// Moves a gap's corners to where the rock behind the front has them. There a wide opening is narrower.
+void MoveBehind(Gap& gap) {
+    const int narrower = gap.to - gap.from > 2 ? 1 : 0;
+    const std::pair<Point, Point> moves[] = {{{narrower, 1}, {-narrower, 1}}, // Up, and the others as in Side
+                                             {{-1, narrower}, {-1, 0}},
+                                             {{-narrower, 0}, {narrower, 0}},
+                                             {{1, 0}, {1, narrower}}};
+    const auto& [first, second] = moves[int(gap.side)];
+    gap.first = gap.first + first;
+    gap.second = gap.second + second;
+}
+
+// Narrow places may fall apart behind the front: the widest piece counts.
+void DrawBack(const Grid& front, std::vector<Gap> gaps, RoomDrawing& room) {
+    const Grid grid = Thicker(front);
+    const std::vector<Loop> loops = Trace(grid);
+    const auto widest = std::ranges::max_element(loops, {}, &Loop::area);
+    if (widest == loops.end() || widest->area <= 0) return;
+    const auto has = [&](Point corner) { return std::ranges::count(widest->corners, corner) > 0; };
+    for (Gap& gap : gaps) {
+        MoveBehind(gap);
+        if (!has(gap.first) || !has(gap.second)) gap.first = gap.second = {-1, -1};
+    }
+    room.back = Take(Ink(Corners(grid, *widest, gaps)), room.openings, &RoomDrawing::Opening::backVertices);
+}
 }
 
 RoomDrawing::RoomDrawing(std::string_view text, const std::map<char, char>& ground, bool isMirrored) {
@@ -395,62 +465,15 @@ RoomDrawing::RoomDrawing(std::string_view text, const std::map<char, char>& grou
     ReadStrips(grid, *this);
     for (const auto& [letter, sign] : ground)
         pieces[letter] = ReadPiece(grid, letter, isMirrored ? Mirrored(sign) : sign, ground);
-    for (int y = 0; y < grid.height; ++y)
-        for (int x = 0; x < grid.width; ++x)
-            if (!std::strchr("#~=^v<> .", grid.At(x, y)) && !ground.contains(grid.At(x, y)))
-                marks.push_back({grid.At(x, y), grid.Place(float(x) + 0.5f, float(y) + 1), y});
+    marks = ReadMarks(grid, ground);
 
     const std::vector<Gap> gaps = FindGaps(grid);
-    for (const Gap& gap : gaps) {
-        const float middle = float(gap.from + gap.to) / 2;
-        const bool isWall = gap.side == Side::Left || gap.side == Side::Right;
-        const float edge =
-            gap.side == Side::Left || gap.side == Side::Up ? 0 : float(isWall ? grid.width : grid.height);
-        for (Strip& floor : floors)
-            if (LiesIn(floor, gap, grid)) floor.opening = int(openings.size());
-        openings.push_back({gap.side, isWall ? grid.Place(edge, middle) : grid.Place(middle, edge), {}, {}});
-        Close(grid, gap);
-    }
-
-    for (const Loop& loop : Trace(grid)) {
-        if (loop.area > 0 && !walls.empty())
-            throw Fault(loop.corners.front().y, "nobody gets into this hollow: open a way or fill it with '#'");
-        if (loop.area > 0)
-            walls = Take(Ink(Corners(grid, loop, gaps)), openings, &Opening::vertices);
-        else
-            islands.push_back(Island(grid, loop));
-    }
-    if (walls.empty()) throw Fault(0, "the drawing has no room in it: leave some air");
+    for (const Gap& gap : gaps) AddOpening(grid, gap, *this);
+    for (const Gap& gap : gaps) Close(grid, gap);
+    DrawFront(grid, gaps, *this);
+    DrawBack(grid, gaps, *this);
     for (Mark& mark : marks) {
         LiftOntoSlope(mark.position, walls, -1);
         for (const std::vector<Vec2>& island : islands) LiftOntoSlope(mark.position, island, 1);
     }
-
-    // Narrow places may fall apart behind the front: the widest piece counts.
-    const Grid behind = Thicker(grid);
-    std::vector<Loop> loops = Trace(behind);
-    auto widest =
-        std::max_element(loops.begin(), loops.end(), [](const Loop& a, const Loop& b) { return a.area < b.area; });
-    if (widest == loops.end() || widest->area <= 0) return;
-    std::vector<Gap> passages = gaps;
-    for (Gap& gap : passages) {
-        const int narrower = gap.to - gap.from > 2 ? 1 : 0;
-        for (Point* corner : {&gap.first, &gap.second}) switch (gap.side) {
-            case Side::Left: corner->x += 1; break;
-            case Side::Right: corner->x -= 1; break;
-            case Side::Up: corner->y += 1; break;
-            case Side::Down: break;
-            }
-        switch (gap.side) {
-        case Side::Left: gap.second.y += narrower; break;
-        case Side::Right: gap.first.y += narrower; break;
-        case Side::Up: gap.first.x += narrower, gap.second.x -= narrower; break;
-        case Side::Down: gap.first.x -= narrower, gap.second.x += narrower; break;
-        }
-        auto has = [&](Point p) {
-            return std::find(widest->corners.begin(), widest->corners.end(), p) != widest->corners.end();
-        };
-        if (!has(gap.first) || !has(gap.second)) gap.first = gap.second = {-1, -1};
-    }
-    back = Take(Ink(Corners(behind, *widest, passages)), openings, &Opening::backVertices);
 }

@@ -7,6 +7,18 @@ COMPONENT(Image)
 COMPONENT(RawImage)
 
 namespace {
+// Three stretches of one axis: two edges that keep their size and the middle.
+struct Cuts {
+    float part[4], place[4];
+    Cuts(float lowEdge, float highEdge, float native, float from, float length) {
+        float shrink = lowEdge + highEdge > length ? length / (lowEdge + highEdge) : 1;
+        part[0] = 0, part[3] = 1;
+        part[1] = native > 0 ? lowEdge / native : 0, part[2] = native > 0 ? 1 - highEdge / native : 1;
+        place[0] = from, place[3] = from + length;
+        place[1] = from + lowEdge * shrink, place[2] = from + length - highEdge * shrink;
+    }
+};
+
 // Puts parts of one picture onto the screen. Parts count from 0 to 1 in the picture as it was drawn, from its lower
 // left corner; what was cut off around it is left empty.
 class PictureParts {
@@ -37,6 +49,45 @@ public:
             color_, {from.x, to.y, to.x - from.x, from.y - to.y});
     }
 
+    // The border's fields are its left, bottom, right and top edge.
+    void PutSliced(const Rect& border, Vec2 native, const Rect& onto) const {
+        const Cuts x(border.x, border.width, native.x, onto.x, onto.width);
+        const Cuts y(border.y, border.height, native.y, onto.y, onto.height);
+        for (int i = 0; i < 3; ++i)
+            for (int j = 0; j < 3; ++j)
+                Put({x.part[i], y.part[j], x.part[i + 1] - x.part[i], y.part[j + 1] - y.part[j]},
+                    {x.place[i], y.place[j], x.place[i + 1] - x.place[i], y.place[j + 1] - y.place[j]});
+    }
+
+    void PutTiles(Vec2 native, const Rect& onto) const {
+        if (native.x < 1 || native.y < 1) return;
+        for (float x = 0; x < onto.width; x += native.x)
+            for (float y = 0; y < onto.height; y += native.y) {
+                const Vec2 piece{std::min(native.x, onto.width - x), std::min(native.y, onto.height - y)};
+                Put({0, 0, piece.x / native.x, piece.y / native.y}, {onto.x + x, onto.y + y, piece.x, piece.y});
+            }
+    }
+
+    // Puts as much of the picture as `amount` says, from 0 to 1, beginning at the side that `fill` names.
+    void PutFilled(Image::Fill fill, float amount, const Rect& onto) const {
+        using Fill = Image::Fill;
+        if (fill == Fill::Clockwise || fill == Fill::CounterClockwise) {
+            const float way = fill == Fill::Clockwise ? -1 : 1; // from the top
+            for (float from = 0; from < amount; from += 0.5f) {
+                const float a = 90 + way * 360 * from, b = 90 + way * 360 * std::min(from + 0.5f, amount);
+                PutWedge(onto, std::min(a, b), std::max(a, b));
+            }
+            return;
+        }
+        const bool isLevel = fill == Fill::LeftToRight || fill == Fill::RightToLeft;
+        Rect part{0, 0, isLevel ? amount : 1, isLevel ? 1 : amount};
+        if (fill == Fill::RightToLeft) part.x = 1 - amount;
+        if (fill == Fill::TopToBottom) part.y = 1 - amount;
+        Put(part, {onto.x + part.x * onto.width, onto.y + part.y * onto.height, part.width * onto.width,
+                   part.height * onto.height});
+    }
+
+private:
     // Draws a piece of pie around the middle of the picture. Angles in degrees, at most 180 between them.
     void PutWedge(const Rect& onto, float fromAngle, float toAngle) const {
         std::array<Vec2, 8> corners{drawn_.Min(), Vec2{drawn_.x, drawn_.Max().y}, drawn_.Max(),
@@ -68,7 +119,6 @@ public:
         }
     }
 
-private:
     static float Side(Vec2 way, Vec2 corner, const Rect& onto) {
         return way.Cross((corner - Vec2{0.5f, 0.5f}) * Vec2{onto.width, onto.height});
     }
@@ -81,18 +131,6 @@ private:
     const Placement& place_;
     Color color_;
     Rect uv_{0, 0, 1, 1}, drawn_{0, 0, 1, 1};
-};
-
-// Three stretches of one axis: two edges that keep their size and the middle.
-struct Cuts {
-    float part[4], place[4];
-    Cuts(float lowEdge, float highEdge, float native, float from, float length) {
-        float shrink = lowEdge + highEdge > length ? length / (lowEdge + highEdge) : 1;
-        part[0] = 0, part[3] = 1;
-        part[1] = native > 0 ? lowEdge / native : 0, part[2] = native > 0 ? 1 - highEdge / native : 1;
-        place[0] = from, place[3] = from + length;
-        place[1] = from + lowEdge * shrink, place[2] = from + length - highEdge * shrink;
-    }
 };
 }
 
@@ -129,49 +167,13 @@ void Image::Paint(Painter& painter, const Placement& place, float alpha) {
         Vec2 left = Vec2{onto.width, onto.height} - native * fit;
         onto = {onto.x + left.x / 2, onto.y + left.y / 2, native.x * fit, native.y * fit};
     }
-    PictureParts parts(painter, place, shade, shown);
+    const PictureParts parts(painter, place, shade, shown);
     switch (kind) {
     case Kind::Simple: return parts.Put({0, 0, 1, 1}, onto);
-    case Kind::Sliced: {
-        // The border's fields are its left, bottom, right and top edge.
-        Cuts x(border.x, border.width, native.x, onto.x, onto.width);
-        Cuts y(border.y, border.height, native.y, onto.y, onto.height);
-        for (int i = 0; i < 3; ++i)
-            for (int j = 0; j < 3; ++j)
-                parts.Put({x.part[i], y.part[j], x.part[i + 1] - x.part[i], y.part[j + 1] - y.part[j]},
-                          {x.place[i], y.place[j], x.place[i + 1] - x.place[i], y.place[j + 1] - y.place[j]});
-        return;
+    case Kind::Sliced: return parts.PutSliced(border, native, onto);
+    case Kind::Tiled: return parts.PutTiles(native, onto);
+    case Kind::Filled: return parts.PutFilled(fill, std::clamp(fillAmount, 0.f, 1.f), onto);
     }
-    case Kind::Tiled:
-        if (native.x < 1 || native.y < 1) return;
-        for (float x = 0; x < onto.width; x += native.x)
-            for (float y = 0; y < onto.height; y += native.y) {
-                Vec2 piece{std::min(native.x, onto.width - x), std::min(native.y, onto.height - y)};
-                parts.Put({0, 0, piece.x / native.x, piece.y / native.y}, {onto.x + x, onto.y + y, piece.x, piece.y});
-            }
-        return;
-    case Kind::Filled: break;
-    }
-    float amount = std::clamp(fillAmount, 0.f, 1.f);
-    if (amount <= 0) return;
-    if (fill == Fill::Clockwise || fill == Fill::CounterClockwise) {
-        float way = fill == Fill::Clockwise ? -1 : 1; // from the top
-        for (float from = 0; from < amount; from += 0.5f) {
-            float a = 90 + way * 360 * from, b = 90 + way * 360 * std::min(from + 0.5f, amount);
-            parts.PutWedge(onto, std::min(a, b), std::max(a, b));
-        }
-        return;
-    }
-    Rect part{0, 0, 1, 1};
-    if (fill == Fill::LeftToRight || fill == Fill::RightToLeft) {
-        part.width = amount;
-        if (fill == Fill::RightToLeft) part.x = 1 - amount;
-    } else {
-        part.height = amount;
-        if (fill == Fill::TopToBottom) part.y = 1 - amount;
-    }
-    parts.Put(part, {onto.x + part.x * onto.width, onto.y + part.y * onto.height, part.width * onto.width,
-                     part.height * onto.height});
 }
 
 void RawImage::Paint(Painter& painter, const Placement& place, float alpha) {

@@ -456,8 +456,12 @@ void Label::Paint(Painter& painter, const Placement& place, float alpha) {
     shade.a *= alpha;
     if (shade.a <= 0 || text.empty()) return;
     Layout();
-    TextLayout& made = *layout_;
+    PaintLetters(painter, place, shade);
+    PaintSprites(painter, place, shade.a);
+}
 
+void Label::PaintLetters(Painter& painter, const Placement& place, Color shade) const {
+    TextLayout& made = *layout_;
     float scale = place.yAxis.Length();
     if (!painter.IsScreen()) scale *= float(Renderer::Height()) / painter.Visible(place.position.z).height;
     made.DrawAt(scale, outline);
@@ -491,6 +495,10 @@ void Label::Paint(Painter& painter, const Placement& place, float alpha) {
             for (size_t j = 0; j < 6; ++j) mesh.indices[k * 6 + j] = mesh.first + uint32_t(k) * 4 + kOrder[j];
         }
     }
+}
+
+void Label::PaintSprites(Painter& painter, const Placement& place, float alpha) const {
+    const TextLayout& made = *layout_;
     for (size_t i = 0; i < made.shown; ++i) {
         const Mark& mark = made.marks[i];
         if (!mark.sprite || mark.sprite->area.height <= 0) continue;
@@ -499,7 +507,7 @@ void Label::Paint(Painter& painter, const Placement& place, float alpha) {
         at.position = place.ToWorld(made.places[i] + Vec2{-mark.sprite->picture.x * unit,
                                                           kSpriteBottom * size - mark.sprite->picture.y * unit});
         at.xAxis = place.xAxis * unit, at.yAxis = place.yAxis * unit;
-        painter.Draw(*mark.sprite, at, {1, 1, 1, shade.a}, material.Get());
+        painter.Draw(*mark.sprite, at, {1, 1, 1, alpha}, material.Get());
     }
 }
 

@@ -49,6 +49,9 @@ private:
     void PlaceMarks(TextLayout& made) const;
     float HeightOf(const TextLayout& made) const;
     bool FitsAt(float size, float width, TextLayout& made) const;
+
+    void PaintLetters(Painter& painter, const Placement& place, Color shade) const;
+    void PaintSprites(Painter& painter, const Placement& place, float alpha) const;
     mutable std::unique_ptr<TextLayout> layout_;
 };
 

@@ -2,7 +2,6 @@
 #include "hero/figure/hero_looks.h"
 
 #include "combat/firearm.h"
-#include "combat/gameplay_tools.h"
 #include "common/layers.h"
 #include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"

@@ -18,8 +18,8 @@
 #include "npcs/blueprints/blueprint_ui.h"
 #include "npcs/windows/confirm_prompt.h"
 #include "presentation/sound/sound_trigger.h"
-#include "ui/gameplay_tools.h"
 #include "ui/widgets/localized_text_label.h"
+#include "world/gameplay_tools.h"
 #include "world/props/level_settings.h"
 #include "world/world.h"
 

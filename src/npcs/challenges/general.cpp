@@ -1,8 +1,7 @@
-// The General in his own room, his window, and the two ways in which his challenge ends.
+// The General in his own room, and his window.
 #include "combat/combo_system.h"
 #include "common/button_glyphs.h"
 #include "common/current.h"
-#include "common/parts/lifetimes.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
@@ -10,11 +9,8 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/challenges/package_challenge.h"
-#include "presentation/sound/sound_trigger.h"
-#include "progression/challenge_reward.h"
 #include "progression/combo_challenge_wave_system.h"
 #include "progression/speed_challenge_marker.h"
-#include "ui/gameplay_tools.h"
 #include "ui/hud/challenge_views.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
@@ -22,11 +18,6 @@
 
 namespace {
 constexpr float kStepsAsideFor = 0.8f; // seconds
-
-Routine FadeWhenFree(std::function<void()> action) {
-    while (UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf()) co_await NextFrame();
-    SessionData::FindInstance()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(action, {0, 0, 0, 1}));
-}
 }
 
 void PackageGeneral::Start() {
@@ -89,49 +80,6 @@ bool PackageGeneral::HasChallengerLeft() const {
     return !IsInPlay(player) && !SessionData::FindInstance()->IsNobodyLeft();
 }
 COMPONENT(PackageGeneral)
-
-void GameplayTools::ChallengeComplete(PackageGeneral& startingPackage, const Ref<SceneObject>& challengeObject,
-                                      int inkReward) {
-    if (inkReward > 0 && challengeObject) {
-        ChallengeReward& reward =
-            *GenerateChallengeReward(startingPackage.player, false, 0, startingPackage.chosenChallenge);
-        reward.gold = false;
-        reward.ink = true;
-        reward.inkReward = inkReward;
-    }
-    Level& room = *CurrentRoom();
-    room.hasPackage = false;
-    room.hasNPC = NPCType::None;
-    EndChallenge(startingPackage);
-    Destroy(startingPackage.Object());
-    SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_Success", 1);
-}
-
-void GameplayTools::ChallengeFailed(PackageGeneral& startingPackage, GameData::ChallengeType challengeType) {
-    RecordFailure(GameData::FindInstance()->challenges.at(Index(challengeType)), startingPackage.player);
-    if (startingPackage.numAttempts < PackageGeneral::kAttempts) {
-        startingPackage.Object().SetActive(true);
-        startingPackage.activeAnimator->ResetTrigger("Hide");
-        startingPackage.activeAnimator->CrossFade("OpenIdle", 0);
-        startingPackage.started = false;
-    } else {
-        CurrentRoom()->hasPackage = false;
-    }
-    EndChallenge(startingPackage);
-    SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_Fail", 1);
-}
-
-void GameplayTools::EndChallenge(PackageGeneral& startingPackage) {
-    startingPackage.GetComponent<Collider>()->SetEnabled(true);
-    SetShown(startingPackage.onLevelTipTextObject, false);
-    ComboSystem::PauseCombos(false);
-    startingPackage.OpenRoom();
-    SessionData::FindInstance()->BringBackWhoIsSetAside();
-}
-
-void GameplayTools::FadeOutSoonAndInvoke(std::function<void()> action) {
-    SessionData::FindInstance()->StartRoutine(FadeWhenFree(std::move(action)));
-}
 
 class GeneralChallengeUI : public ChallengeUI {
 public:

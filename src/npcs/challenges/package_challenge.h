@@ -80,13 +80,3 @@ private:
     void StartChallengeObject();
     Routine DisableAfterDelay(float delay);
 };
-
-// How the General's room challenges end.
-namespace GameplayTools {
-// Pays `inkReward` when there is a `challengeObject`, opens the room and removes the General.
-void ChallengeComplete(PackageGeneral& startingPackage, const Ref<SceneObject>& challengeObject, int inkReward);
-void ChallengeFailed(PackageGeneral& startingPackage, GameData::ChallengeType challengeType);
-void EndChallenge(PackageGeneral& startingPackage);
-// Calls `action` behind a black screen, after any fade that is running now.
-void FadeOutSoonAndInvoke(std::function<void()> action);
-}

@@ -1,7 +1,7 @@
 #include "presentation/gore/create_gibs_on_destroy.h"
 
 #include "combat/damageable_object_base.h"
-#include "combat/gameplay_tools.h"
+#include "common/layers.h"
 #include "common/parts/effects.h"
 #include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"

@@ -7,7 +7,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "progression/challenge_component.h"
-#include "progression/challenge_reward.h"
+#include "progression/gameplay_tools.h"
 #include "progression/skills/skillbox_button.h"
 #include "ui/widgets/localized_text_label.h"
 

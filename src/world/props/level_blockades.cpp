@@ -1,5 +1,4 @@
 // A room's rock gets its final shape, and what depends on that shape is made.
-#include "combat/gameplay_tools.h"
 #include "common/current.h"
 #include "common/layers.h"
 #include "common/search.h"

@@ -1,5 +1,4 @@
 // The pieces on a room's panel border: one for each opening, shown once it has been used, and the corner of the page.
-#include "combat/gameplay_tools.h"
 #include "common/current.h"
 #include "common/layers.h"
 #include "engine/animation/animator.h"

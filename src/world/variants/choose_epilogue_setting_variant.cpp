@@ -1,9 +1,7 @@
 #include "world/variants/choose_epilogue_setting_variant.h"
 
 #include "common/current.h"
-#include "engine/scenes/scene.h"
 #include "world/variants/choose_variant.h"
-#include "world/world.h"
 
 void ChooseEpilogueSettingVariant::Start() {
     FindVariants();
@@ -28,14 +26,3 @@ void ChooseEpilogueSettingVariant::ChangeSettingVariant(Level::EpilogueSetting s
     ShowOnly(variantsTransforms, int(setting));
 }
 COMPONENT(ChooseEpilogueSettingVariant)
-
-void GameplayTools::EpilogueForceSetting(Level::EpilogueSetting setting) {
-    for (const Ref<Scene>& scene : {Scenes::Find("AdditionalW04S01"), Ref<Scene>(Scenes::Active())}) {
-        if (!scene) continue;
-        for (const auto& chooser : FindAllIn<ChooseEpilogueSettingVariant>(*scene, Inactive::Include)) {
-            chooser->forceSetting = true;
-            chooser->forcedSetting = setting;
-        }
-    }
-    if (const auto& room = World::FindInstance()->currentLevel) room->chosenEpilogueSetting = setting;
-}

@@ -19,7 +19,3 @@ public:
 private:
     void FindVariants();
 };
-
-namespace GameplayTools {
-void EpilogueForceSetting(Level::EpilogueSetting setting); // on this room and the one that is added to it
-}

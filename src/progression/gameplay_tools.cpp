@@ -1,0 +1,124 @@
+#include "progression/gameplay_tools.h"
+
+#include "combat/combo_system.h"
+#include "common/current.h"
+#include "common/parts/lifetimes.h"
+#include "common/prefab_reference.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/run/session_data.h"
+#include "engine/animation/animator.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/challenges/package_challenge.h"
+#include "npcs/packages/package.h"
+#include "presentation/sound/sound_trigger.h"
+#include "progression/challenge_reward.h"
+#include "world/level.h"
+
+namespace {
+constexpr Vec3 kOutOfSight{0, 500, 0}; // from the hero
+
+GameData::Challenge* OrStreamChallenge(GameData::Challenge* challenge) {
+    return challenge ? challenge
+                     : &GameData::FindInstance()->challenges[Index(GameData::ChallengeType::StreamChallenge)];
+}
+
+int PlayerIndexOf(const Ref<PlatformerCharacter2D>& hero) {
+    const auto& alive = SessionData::FindInstance()->alivePlayers;
+    return hero ? hero->playerIndex : alive.empty() ? 0 : alive[0]->playerIndex;
+}
+
+void AddOutcome(GameData::Challenge* challenge, const Ref<InteractableItem>& reward, int playerIndex) {
+    const bool hasFailed = !reward;
+    SessionData::FindInstance()->activeChallengeRewards.emplace_back(challenge, reward, playerIndex, hasFailed);
+}
+}
+
+Ref<ChallengeReward> GameplayTools::GenerateChallengeReward(const Ref<PlatformerCharacter2D>& player,
+                                                            bool legandaryReward, int goldRewardCount,
+                                                            GameData::Challenge* chosenChallenge) {
+    Ref<ChallengeReward> reward =
+        Instantiate(PrefabReference::GetInstance()->challengeReward, Ref<SceneObject>(player->Object()));
+    reward->player = player;
+    reward->unlocked = reward->gold = reward->gotUi = true;
+    reward->legandaryReward = legandaryReward;
+    reward->goldReward = goldRewardCount;
+    reward->challenge = OrStreamChallenge(chosenChallenge);
+    AddOutcome(reward->challenge, reward, player->playerIndex);
+    return reward;
+}
+
+Ref<Package> GameplayTools::CreateRewardPackage(const Ref<PlatformerCharacter2D>& hero, bool isGolden, NPCType giver) {
+    const Ref<Package> box = Instantiate(PrefabReference::GetInstance()->package, hero->Position() + kOutOfSight,
+                                         Rotation(0), SessionData::FindInstance()->Object())
+                                 ->GetComponent<Package>();
+    box->isGolden = isGolden;
+    box->challengeRewardPackage = true;
+    box->rewardNpcType = giver;
+    box->player = hero;
+    box->playersInRange.push_back(hero);
+    return box;
+}
+
+void GameplayTools::GenerateChallengeRewardPackage(const Ref<PlatformerCharacter2D>& player, bool legandaryReward,
+                                                   GameData::Challenge* chosenChallenge) {
+    const Ref<Package> box = CreateRewardPackage(player, legandaryReward,
+                                                 chosenChallenge ? chosenChallenge->npcType : NPCType::StreamPackage);
+    AddOutcome(OrStreamChallenge(chosenChallenge), box, player->playerIndex);
+}
+
+void GameplayTools::RecordFailure(GameData::Challenge& challenge, const Ref<PlatformerCharacter2D>& player) {
+    challenge.isUnlocked = false;
+    if (!TorvexMultiplayer::IsHost() && challenge.isCompletedLocally) challenge.isCompleted = true;
+    AddOutcome(&challenge, nullptr, PlayerIndexOf(player));
+}
+
+GameData::Challenge* GameplayTools::GetChallengeByName(std::string_view name) {
+    auto& all = GameData::FindInstance()->challenges;
+    const auto found = std::ranges::find(all, name, &GameData::Challenge::name);
+    return found == all.end() ? nullptr : &*found;
+}
+
+int GameplayTools::GetChallengeType(const GameData::Challenge* challenge) {
+    const auto& all = GameData::FindInstance()->challenges;
+    const auto found = std::ranges::find_if(all, [&](const GameData::Challenge& each) { return &each == challenge; });
+    return found == all.end() ? 0 : int(found - all.begin());
+}
+
+void GameplayTools::ChallengeComplete(PackageGeneral& startingPackage, const Ref<SceneObject>& challengeObject,
+                                      int inkReward) {
+    if (inkReward > 0 && challengeObject) {
+        ChallengeReward& reward =
+            *GenerateChallengeReward(startingPackage.player, false, 0, startingPackage.chosenChallenge);
+        reward.gold = false;
+        reward.ink = true;
+        reward.inkReward = inkReward;
+    }
+    Level& room = *CurrentRoom();
+    room.hasPackage = false;
+    room.hasNPC = NPCType::None;
+    EndChallenge(startingPackage);
+    Destroy(startingPackage.Object());
+    SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_Success", 1);
+}
+
+void GameplayTools::ChallengeFailed(PackageGeneral& startingPackage, GameData::ChallengeType challengeType) {
+    RecordFailure(GameData::FindInstance()->challenges.at(Index(challengeType)), startingPackage.player);
+    if (startingPackage.numAttempts < PackageGeneral::kAttempts) {
+        startingPackage.Object().SetActive(true);
+        startingPackage.activeAnimator->ResetTrigger("Hide");
+        startingPackage.activeAnimator->CrossFade("OpenIdle", 0);
+        startingPackage.started = false;
+    } else {
+        CurrentRoom()->hasPackage = false;
+    }
+    EndChallenge(startingPackage);
+    SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_Fail", 1);
+}
+
+void GameplayTools::EndChallenge(PackageGeneral& startingPackage) {
+    startingPackage.GetComponent<Collider>()->SetEnabled(true);
+    SetShown(startingPackage.onLevelTipTextObject, false);
+    ComboSystem::PauseCombos(false);
+    startingPackage.OpenRoom();
+    SessionData::FindInstance()->BringBackWhoIsSetAside();
+}
