@@ -86,7 +86,9 @@ bool TorvexMultiplayer::MayShareRun() const {
     // A friend who joins between two pages gets the next one at once: with the old one he would never learn of the new,
     // and its first room may be shut as soon as it is played. But a main boss already has the strength for one hero.
     if (isPageTurning) return world.currentLevel && !world.currentLevel->isMainBossLevel;
-    return GameData::CanSaveAndQuit() && !world.waitingForRewardsCollection;
+    // A friend appears beside the host's hero, and falls at once where that one is on his way up through a floor.
+    const bool isHostStanding = SessionData::FindInstance()->players.at(0)->isGroundedNow();
+    return isHostStanding && GameData::CanSaveAndQuit() && !world.waitingForRewardsCollection;
 }
 
 void TorvexMultiplayer::SendClientWorldDataIfNeeded() {

@@ -423,6 +423,28 @@ TEST_F(TwoGamesTest, AFriendJoinsWhileTheHostGoesToTheStoryRoom) {
     EXPECT_EQ(place(DescribeRun()), place(Tell("describe")));
 }
 
+TEST_F(TwoGamesTest, AFriendWhoJoinsAsTheHostComesUpThroughAFloorStandsThereWithHim) {
+    game->StartRun();
+    Host();
+    Ref<LevelEntrance> wayUp;
+    for (const World::Room& room : RunTools::TheWorld().RoomsOfGrid()) {
+        if (wayUp || room->HasBoss()) continue;
+        RunTools::GoTo(*game, room);
+        for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active()))
+            if (entrance->direction == Direction::Up) wayUp = entrance;
+    }
+    const World::Room below = CurrentRoom();
+    GameMaster::gm->Pause();
+    Tell("join");
+    Until([] { return Hub().clientNeedsInitialWorldData; });
+    GameMaster::gm->UnPause();
+    wayUp->EnterEntrance();
+    PressOn();
+    Wait(5);
+    EXPECT_NE(CurrentRoom(), below);
+    EXPECT_NEAR(friendsHero().Position().y, SessionData::FindInstance()->player->Position().y, 0.1f);
+}
+
 TEST_F(TwoGamesTest, AFriendSeesEveryBlueprintOnItsWay) {
     using Status = GameData::BlueprintStatus;
     constexpr const char *kPost = "SketchBlueprintCollectorUI", *kWorkshop = "SketchBlueprintUI";
