@@ -22,6 +22,7 @@ constexpr float kThrownUp = 35;                     // units a second, of who co
 constexpr float kBelowFloor = 5;                    // units: where that throw begins
 constexpr float kFloorReach = 100;                  // units: how far up a floor to land on is looked for
 constexpr float kHalfWidth = 0.95f, kHeight = 3.1f; // units, of a hero
+constexpr float kStep = 0.2f;                       // units above the feet, so that the floor under them is seen
 constexpr float kSafe = 15;                         // units around the way in
 constexpr int kMercies = 3;                         // times that an opening is cleared of danger
 constexpr Vec3 kWithoutSpawnPoint{10, -5};
@@ -72,10 +73,10 @@ void ComeThrough(const LevelEntrance& entrance, PlatformerCharacter2D& hero) {
 
 // Returns whether a hero who is in the air here falls out of the room.
 bool FallsThrough(const LevelEntrance& entrance, Vec2 place) {
-    const float height = entrance.DepthOf(place);
+    const float height = entrance.DepthOf(place) + kStep;
     return entrance.direction == Direction::Down &&
-           !Physics::Ray(place - Vec2(kHalfWidth, 0), {0, -1}, height, kGround) &&
-           !Physics::Ray(place + Vec2(kHalfWidth, 0), {0, -1}, height, kGround);
+           !Physics::Ray(place + Vec2(-kHalfWidth, kStep), {0, -1}, height, kGround) &&
+           !Physics::Ray(place + Vec2(kHalfWidth, kStep), {0, -1}, height, kGround);
 }
 
 void PlaceAsStored(Level& room) {

@@ -133,6 +133,7 @@ public:
     void WorldMapScaling();
 
     // Fast travel.
+    static bool MayLead(); // the player of this device
     static bool CanFastTravel();
     void OpenFastTravel(const Hero& hero);
     void CancelFastTravel();

@@ -155,6 +155,23 @@ TEST_F(ClientTest, WhoComesLaterTakesPartInTheChallengesUnderWay) {
     EXPECT_EQ(running.requiredValue, 7);
 }
 
+// The same enemy may fall to the bazooka on one device, and to the friend's rifle on the other.
+TEST_F(ClientTest, OnlyTheHostCountsWhatAContractAsksFor) {
+    GameData::Challenge& contract = GameData::FindInstance()->challenges[Index(GameData::ChallengeType::BazookaKills)];
+    contract.isUnlocked = true;
+    int& count = SessionData::FindInstance()->heroStats[contract.relatedStat];
+    HeroStats::IncrementStat(contract.relatedStat, contract.requiredValue);
+    EXPECT_EQ(count, 0);
+    EXPECT_FALSE(contract.isCompleted);
+
+    two->host.Use();
+    HeroStats::IncrementStat(contract.relatedStat, 2);
+    Hub().SendMessages(true);
+    count = 0;
+    two->client.Frame();
+    EXPECT_EQ(count, 2);
+}
+
 TEST_F(ClientTest, TheHostsInkIsOnlyBorrowedAndItsSkillsAreWorthTheSame) {
     using Skill = GameData::PlayerParameterType;
     GameData& data = *GameData::FindInstance();

@@ -9,6 +9,7 @@
 #include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
 #include "run_tools.h"
+#include "ui/widgets/ui_buttons.h"
 #include "world/map/fast_travel_button.h"
 #include "world/world_map.h"
 
@@ -199,6 +200,7 @@ TEST_F(MapTest, WhoLosesThePadWhileChoosingLeavesAMapThatTheFriendCanClose) {
         Press(*pad, "Back");
         Press(*pad, "Y");
         ASSERT_TRUE(map->fastTravel);
+        EXPECT_EQ(UIButtons::DeviceInUse(), InputKind::Pad) << "the prompts show the friend's keys";
         pad.reset();
         game.Frames(3);
         EXPECT_FALSE(map->fastTravel);

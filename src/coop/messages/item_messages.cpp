@@ -24,6 +24,7 @@
 #include "ui/popups/ui_event.h"
 #include "ui/ui_root.h"
 
+MESSAGE(PlayerStatsMessage, 25, ActsOn::Client)
 MESSAGE(InteractableItemUsedMessage, 46)
 MESSAGE(InteractableItemContentsMessage, 47)
 MESSAGE(UIControlPassedOnMessage, 48)
@@ -215,6 +216,10 @@ void PageStatsBoxMessage::Process() {
     show(2, value3, color3);
     show(3, value4, color4);
     box->bestCombo->SetActive(bestCombo);
+}
+
+void PlayerStatsMessage::Process() {
+    SessionData::FindInstance()->heroStats.statsValues.at(size_t(stat)) = value;
 }
 
 void HeroStatsChallengeMessage::Send(bool wasMet, const GameData::Challenge& challenge) {

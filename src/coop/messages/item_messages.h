@@ -79,6 +79,12 @@ struct PageStatsBoxMessage : Message<PageStatsBoxMessage> {
     void Process() override;
 };
 
+struct PlayerStatsMessage : Message<PlayerStatsMessage> { // how far the run's heroes are with a challenge
+    int stat = 0, value = 0;
+    FIELDS(stat, value)
+    static void Send(StatsNames name, int count) { SendValues(name, count); }
+    void Process() override;
+};
 struct HeroStatsChallengeMessage : Message<HeroStatsChallengeMessage> {
     bool success = false;
     int challengeIdx = 0;

@@ -1,5 +1,6 @@
 #include "core/profile/hero_stats.h"
 
+#include "common/current.h"
 #include "common/types/damage_info.h"
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
@@ -30,7 +31,16 @@ bool HasReached(int goal, bool inThisRun, const auto& count) {
     return stats && count(*stats) >= goal;
 }
 
+// An enemy may fall to another weapon on each device, so online the host counts for both what a running challenge asks.
+bool IsCountedByHost(StatsNames stat) {
+    return IsPlayedOnline() &&
+           std::ranges::any_of(GameData::FindInstance()->challenges, [&](const Challenge& challenge) {
+               return challenge.relatedStat == stat && challenge.CanBeCompleted();
+           });
+}
+
 void CompleteChallenges(const Ref<PlatformerCharacter2D>& player, const auto& isMet) {
+    if (!TorvexMultiplayer::IsHost()) return; // the host tells of it
     auto& challenges = GameData::FindInstance()->challenges;
     for (size_t i = 0; i < challenges.size(); ++i)
         if (challenges[i].CanBeCompleted() && isMet(challenges[i])) HeroStats::CompleteChallenge(int(i), player);
@@ -105,7 +115,14 @@ int HeroStats::GetTotalArmor(const Ref<PlatformerCharacter2D>& hero) const {
 
 void HeroStats::IncrementStat(StatsNames stat, int value, bool overrideStatValue,
                               const Ref<PlatformerCharacter2D>& player) {
-    ChangeBoth([&](HeroStats& stats) { stats[stat] = overrideStatValue ? value : CappedSum(stats[stat], value); });
+    const auto change = [&](HeroStats& stats) {
+        stats[stat] = overrideStatValue ? value : CappedSum(stats[stat], value);
+    };
+    HeroStats* const run = RunStats();
+    const bool isHost = TorvexMultiplayer::IsHost(), isShared = IsCountedByHost(stat);
+    change(GameData::FindInstance()->heroStats);
+    if (run && (isHost || !isShared)) change(*run);
+    if (run && isHost && isShared) PlayerStatsMessage::Send(stat, (*run)[stat]);
     CheckChallengesAchievements(stat, player);
 }
 

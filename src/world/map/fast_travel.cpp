@@ -15,6 +15,7 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
 #include "presentation/sound/sound_trigger.h"
 #include "progression/tutorial_ui.h"
 #include "ui/ui_root.h"
@@ -62,6 +63,12 @@ bool WorldMap::IsSteeredByPad(const Hero& hero) {
     return hero->usesPad && Input::LastKind() != InputKind::Touch;
 }
 
+// Online the host leads the way, and a friend only after the host has fallen.
+bool WorldMap::MayLead() {
+    return TorvexMultiplayer::IsHost() || World::FindInstance()->worldMap->isDevModeMapRevealed ||
+           SessionData::FindInstance()->players.at(0)->isDead;
+}
+
 bool WorldMap::CanFastTravel() {
     const World& page = *World::FindInstance();
     const Level& room = *page.currentLevel;
@@ -69,9 +76,7 @@ bool WorldMap::CanFastTravel() {
                              room.hasNPC == NPCType::MrScrivo || room.hasNPC == NPCType::ChaosPackageMonster ||
                              (room.isSketchTrapLevel && page.isSketchbook);
     const bool hasJustBegun = page.currentLevel == page.initialLvl && room.numTimesWasLeft < 1;
-    if (holdsHeroes || (hasJustBegun && !GameData::FindInstance()->BuildVersion()->isDevBuild)) return false;
-    return TorvexMultiplayer::IsHost() || page.worldMap->isDevModeMapRevealed ||
-           SessionData::FindInstance()->players.at(0)->isDead;
+    return MayLead() && !holdsHeroes && (!hasJustBegun || GameData::FindInstance()->BuildVersion()->isDevBuild);
 }
 
 void WorldMap::RefreshFastTravel(const Hero& hero) {
@@ -80,6 +85,9 @@ void WorldMap::RefreshFastTravel(const Hero& hero) {
     RefreshFastTravelCounter();
     const bool isPossible = CanFastTravel();
     lockedGroup->SetActive(!isPossible);
+    LocalizedTextLabel& whyLocked = *lockedGroup->GetComponentInChildren<LocalizedTextLabel>(true);
+    whyLocked.localizedKey = MayLead() ? "WorldMap.Locked" : "WorldMap.LedByHost";
+    whyLocked.UpdateText();
     fastTravelPadPrompt->Object().Parent()->SetActive(isPossible && IsSteeredByPad(hero));
     fastTravelPadPrompt->Object().SetActive(!ArePromptsHiddenForDevelopers());
     fastTravelPadPrompt->text = CommonTools::ReplaceActionIdWithSpriteKey("#Menu Other Action#", hero);
@@ -96,6 +104,7 @@ void WorldMap::OpenFastTravel(const Hero& hero) {
     fastTravel = true;
     RefreshFastTravel(hero);
     fastTravelPadPrompt->Object().Parent()->SetActive(false);
+    InteractableItem::AssignUIControl(hero); // only his buttons choose, and they are what the prompts show
     ShowFastTravelPrompts(hero);
     CreateFastTravelButtons(hero);
     DeactivateArrows();
@@ -273,6 +282,7 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
 
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
+    if (const Ref<EventSystem> ui = EventSystem::Current()) ui->players = {0, 1};
     ClearFastTravelButtons();
     Object().Parent()->FindChild("Tutorial_FastTravel")->SetActive(false);
     RefreshFastTravel(hero);

@@ -155,6 +155,7 @@ void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
     if (actualPlayerControllingMap->isLocalPlayer) activePlayerIdx = actualPlayerControllingMap->playerIndex;
     if (!IsShown()) {
         OnShow();
+        UpdatePlayerIcons();
         soundTriggerMapOn->Play(Object());
     }
     tutorialEndPageMarker->SetActive(profile.heroStats.GetPagesCompleted() < kPagesWithExitHint &&
