@@ -169,6 +169,7 @@ void Pilot::Play(const Move& move) {
     if (!isLinedUp && std::max(blockedFor_, liningUpFor_) < kBlockedAfter) return;
     if (!IsTimeFor(move)) {
         waitedFor_ += Time::Delta();
+        blame_[&move] += Time::Delta(); // the platform may carry him off before the time comes, again and again
         if (waitedFor_ > kLongestWait) Blame(move);
         return;
     }
@@ -302,7 +303,7 @@ float Pilot::Cost(const Move& move) const {
 }
 
 void Pilot::Blame(const Move& move) {
-    blame_[&move] += kFailureCost + std::exchange(waitedFor_, 0);
-    blockedFor_ = 0;
+    blame_[&move] += kFailureCost;
+    waitedFor_ = blockedFor_ = 0;
     routesFrom_ = kNowhere;
 }
