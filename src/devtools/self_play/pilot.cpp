@@ -169,7 +169,7 @@ void Pilot::Play(const Move& move) {
     if (!isLinedUp && std::max(blockedFor_, liningUpFor_) < kBlockedAfter) return;
     if (!IsTimeFor(move)) {
         waitedFor_ += Time::Delta();
-        blame_[&move] += Time::Delta(); // the platform may carry him off before the time comes, again and again
+        blame_[&move] += Time::Delta(); // or a platform could carry the hero back again and again
         if (waitedFor_ > kLongestWait) Blame(move);
         return;
     }
