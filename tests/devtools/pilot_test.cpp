@@ -194,4 +194,16 @@ TEST(PilotTest, ItGetsUpByEveryKindOfPlatform) {
         EXPECT_TRUE(bench.Until([&] { return bench.pilot.GoTo(top, 2) == Trip::Arrived; }, 20)) << kind;
     }
 }
+
+TEST(PilotTest, ItLeavesAPlatformThatAlwaysCarriesItBack) {
+    PilotBench bench("W03_Room_11_24_06", 5);
+    bool& isLeaving = World::FindInstance()->worldMap->willGoToNextLevel;
+    const std::vector<Ref<LevelEntrance>> entrances = FindAllIn<LevelEntrance>(Scenes::Active());
+    const Ref<LevelEntrance> below = *std::ranges::find(entrances, Direction::Left, &LevelEntrance::direction);
+    for (const float x : {-8.3f, -10.f, -12.f}) { // the platforms have gone on each time
+        bench.Stand({x, 5.4f});
+        isLeaving = false;
+        EXPECT_TRUE(bench.Until([&] { return bench.pilot.Leave(below), std::exchange(isLeaving, false); }, 30)) << x;
+    }
+}
 }

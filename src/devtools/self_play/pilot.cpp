@@ -169,6 +169,7 @@ void Pilot::Play(const Move& move) {
     if (!isLinedUp && std::max(blockedFor_, liningUpFor_) < kBlockedAfter) return;
     if (!IsTimeFor(move)) {
         waitedFor_ += Time::Delta();
+        blame_[&move] += Time::Delta(); // or a platform could carry the hero back again and again
         if (waitedFor_ > kLongestWait) Blame(move);
         return;
     }
@@ -303,7 +304,7 @@ float Pilot::Cost(const Move& move) const {
 }
 
 void Pilot::Blame(const Move& move) {
-    blame_[&move] += kFailureCost + std::exchange(waitedFor_, 0);
-    blockedFor_ = 0;
+    blame_[&move] += kFailureCost;
+    waitedFor_ = blockedFor_ = 0;
     routesFrom_ = kNowhere;
 }

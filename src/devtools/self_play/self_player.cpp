@@ -179,6 +179,8 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
         page_ = Page{.name = bot_.options.staysInRoom ? Scenes::Active().name : PageName(world), .killsBefore = kills};
         health_ = hero.playerData.Health;
     }
+    // Before the first kill a fight may still be ahead: the way to the last boss leads through another room.
+    if (bot_.options.staysInRoom && page_->kills == 0) page_->name = Scenes::Active().name;
     if (room_.lock() != world.currentLevel) EnterRoom(world.currentLevel);
     page_->seconds += Time::Delta();
     page_->friendsHero.Look();
