@@ -150,6 +150,15 @@ TEST_F(PartyTest, WhoLeftDeadIsDeadUntilTheNextPage) {
     }
 }
 
+TEST_F(PartyTest, WhoIsDeadLivesAgainWhenTheOtherGoesBackToTheEpilogue) {
+    Kill(*second);
+    GameplayTools::RestartGameCutScene(kEpilogue, false);
+    RunTools::PressOnToNextPage(game);
+    EXPECT_TRUE(AreBothInPlay());
+    EXPECT_TRUE(second->thisCollider->IsEnabled() && second->isInControl);
+    EXPECT_EQ(second->playerData.Health, first->playerData.Health);
+}
+
 TEST_F(PartyTest, ANewRunHasNothingOfTheFriendOfTheLast) {
     session->ExtendMaxHp(second, 30);
     Go();
