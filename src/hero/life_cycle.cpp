@@ -75,7 +75,6 @@ void PlatformerCharacter2D::Start() {
 
 void PlatformerCharacter2D::LevelStart() {
     if (!hasBeenInitialized) Initialize();
-    EndHitFlash(); // its routine ends early when the hero is switched off
     const auto& playing = SessionData::FindInstance()->activePlayers;
     const bool takesPart = std::find(playing.begin(), playing.end(), this) != playing.end();
     if (World::IsInRoom() && takesPart && std::exchange(restsInMenu_, false)) Object().SetActive(true);

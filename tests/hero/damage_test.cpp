@@ -80,10 +80,14 @@ TEST_F(DamageTest, TheFlashOfAHitLeavesAllTintsAsTheyWere) {
     EXPECT_EQ(spared->color, tint);
     game.Seconds(1);
     EXPECT_EQ(shown->color, tint);
+    MakeWhole();
+    Hit(10);
+    hero->Object().SetActive(false); // set aside
+    hero->Object().SetActive(true);
+    game.Seconds(1);
+    EXPECT_EQ(shown->color, tint);
 }
 
-// The table says who is safe from what, and how much is left of a hit of 10. Chaos passes all that only protects for a
-// while.
 TEST_F(DamageTest, TheBottleGivesWhatWasPutIntoItOnce) {
     Item(Modifier::HealthDropBottle) = 20;
     session->heroStats[StatsNames::HealthDropBottleVolume] = 15;
@@ -92,6 +96,8 @@ TEST_F(DamageTest, TheBottleGivesWhatWasPutIntoItOnce) {
     EXPECT_EQ(Hit(20), 20);
 }
 
+// The table says who is safe from what, and how much is left of a hit of 10. Chaos passes all that only protects for a
+// while.
 TEST_F(DamageTest, HitsPassDodgesShieldsAndArmorInTheirOrder) {
     struct Case {
         const char* what;

@@ -53,13 +53,14 @@ public:
            soundHitBoth, soundDie, soundFemaleDie, resurrectionParticleSystem, nextShieldChargeParticles, hitNumber,
            armorHitNumber, hitNumberPoint, cloudTextTransform, nonColorableSpritesList)
 
+    void Disabled() override { EndHitFlash(); } // its routine ends with the hero's object
+
 protected:
     void PrepareHitNumbers();
     void UpdateProtection();
     void UpdateComboAura();
     void DrainWhenIdle();
     void CheckBackFromDead();
-    void EndHitFlash();
     Ref<SoundEventEmitter> soundAura;
 
 private:
@@ -71,6 +72,7 @@ private:
     void ShakeScreen(float strength);
     void ShowHit(Vec2 push);
     Routine HitFlash(Color flashColor);
+    void EndHitFlash();
     void PlayAudioHit();
 
     // The steps of a death.
