@@ -84,12 +84,8 @@ bool TorvexMultiplayer::MayShareRun() const {
     const bool isWaitShown = UIRoot::Get()->onlineSessionStatusUi->Object().IsActive();
     if (Time::Scale() == 0 && !isWaitShown && !(isNewPage && IsPageScreenShown())) return false;
 
-    // Behind the fade the heroes go to another room. The client would hear of it before it has loaded the page. Whoever
-    // still comes up through a room's floor would fall back after the wait.
-    const bool isFadeShown = UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf();
-    const auto& heroes = SessionData::FindInstance()->alivePlayers;
-    if (!isNewPage && (isFadeShown || std::ranges::any_of(heroes, &PlatformerCharacter2D::stopAtOneWayPlatform)))
-        return false;
+    // Behind the fade the heroes go to another room. The client would hear of it before it has loaded the page.
+    if (!isNewPage && UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf()) return false;
 
     const World& world = *World::FindInstance();
     if (clientNeedsNextPageWorldData || world.isTutorial) return true;

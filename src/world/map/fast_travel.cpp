@@ -263,7 +263,6 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
     PlatformerCharacter2D& hero = *OrFirstHero({});
     page.worldMap->soundTriggerTeleport->Play(hero.Object());
     for (const Hero& each : run.activePlayers) {
-        each->stopAtOneWayPlatform = false;
         each->jumpCountNow = 0;
         each->playerWeaponController->teleportBlockshooting = kHoldFire;
     }
