@@ -423,6 +423,30 @@ TEST_F(TwoGamesTest, AFriendJoinsWhileTheHostGoesToTheStoryRoom) {
     EXPECT_EQ(place(DescribeRun()), place(Tell("describe")));
 }
 
+TEST_F(TwoGamesTest, AFriendJoinsWhileTheHostComesUpThroughTheFloor) {
+    game->StartRun(0, 1);
+    Host();
+    const Ref<SceneObject> fade = UIRoot::Get()->GUIFade->Object().Parent();
+    fade->SetActive(true); // the friend has to wait until the host is on his way up
+    Tell("join");
+    Until([] { return Hub().clientNeedsInitialWorldData; });
+    const auto isQuiet = [](const World::Room& room) { return !room->HasBoss() && !room->isSketchTrapLevel; };
+    World::Room above;
+    for (const World::Room& room : RunTools::TheWorld().RoomsOfGrid())
+        for (const World::Room& next : RunTools::RoomsNextTo(*room))
+            if (!above && next->gridPosition.y > room->gridPosition.y && isQuiet(room) && isQuiet(next)) {
+                above = next;
+                RunTools::GoTo(*game, room);
+            }
+    ASSERT_TRUE(above);
+    RunTools::EntranceTo(above)->EnterEntrance();
+    Until([&] { return CurrentRoom() == above; });
+    fade->SetActive(false);
+    PressOn();
+    Wait();
+    EXPECT_EQ(CurrentRoom(), above) << "he fell back";
+}
+
 TEST_F(TwoGamesTest, AFriendSeesEveryBlueprintOnItsWay) {
     using Status = GameData::BlueprintStatus;
     constexpr const char *kPost = "SketchBlueprintCollectorUI", *kWorkshop = "SketchBlueprintUI";
