@@ -36,7 +36,6 @@ inline const Screen kAll[] = {
     {Panel::Main, "CoopLoadSave", "", FromTitle(Panel::CoopLoadSave)},
     {Panel::Main, "OnlineCoopBeta", "", FromTitle(Panel::OnlineCoopBeta)},
     {Panel::Main, "Newsletter", "", FromTitle(Panel::Newsletter)},
-    {Panel::Main, "ControlCustomization", "", FromTitle(Panel::ControlCustomization)},
     {Panel::Desk, "Modes", "", [] { UIRoot::Get()->DeskPanel()->ChangeDifficultyMenu(); }},
     {Panel::Desk, "BeatenBosses", "",
      [] {

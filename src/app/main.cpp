@@ -122,6 +122,8 @@ void Check(const Settings& settings) {
         throw GameError("--kick-after goes with --self-play --host.");
     if (settings.host && settings.join) throw GameError("A game can be hosted or joined, but not both.");
     if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
+    const int pages = settings.book == kEpilogue + 1 ? 1 : kMainBossPage + 1;
+    if (settings.page > pages) throw GameError(Join("That book ends with page ", pages, "."));
 }
 
 // Fills in what follows from the options that were given.

@@ -204,8 +204,8 @@ void BossStateMachine::ChooseMusic() {
 
 void BossStateMachine::TakeTurnsOnHeroes() {
     if (!Decides()) return;
-    const bool isOthersTurn = SessionData::FindInstance()->IsCoOp() && (actualOnePlayerAttacking -= Time::Delta()) <= 0;
-    if (IsInPlay(player) && !isOthersTurn) return;
+    if (SessionData::FindInstance()->IsCoOp()) actualOnePlayerAttacking -= Time::Delta();
+    if (IsInPlay(player) && actualOnePlayerAttacking > 0) return;
     actualOnePlayerAttacking = onePlayerAttackingTime;
     ChangeTargetPlayer();
     rotatedToNewTarget = false;

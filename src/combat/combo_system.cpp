@@ -62,9 +62,12 @@ void FailChallenge(const PlatformerCharacter2D& hero, Challenge type) {
 
 void GrowHealthOfAll(SessionData& session) {
     for (const auto& [item, counter] : kHealthForKills) {
-        const int kills = ++session.heroStats[counter];
-        for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers)
-            if (IsEvery(kills, int(ItemValue(hero, item)))) session.ExtendMaxHp(hero, 1);
+        const int kills = session.heroStats[counter] + 1;
+        for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers) {
+            const int period = int(ItemValue(hero, item));
+            if (period > 0) session.heroStats[counter] = kills; // one, also when both heroes wear the item
+            if (IsEvery(kills, period)) session.ExtendMaxHp(hero, 1);
+        }
     }
 }
 

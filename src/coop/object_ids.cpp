@@ -76,12 +76,13 @@ void TorvexMultiplayer::ShareObjectIDs() {
 }
 
 // The client is a moment behind its host, also on the way into a room. Objects of a room that it has left are found
-// again when the heroes come back.
+// again when the heroes come back. What follows an early message about the same object waits behind it.
 bool TorvexMultiplayer::IsEarly(const MultiplayerMessage& message) const {
     const int objectID = message.Awaits();
     if (IsHost() || !gameStateReceived || objectID < SyncedObject::kFirstHostID) return false;
     const std::shared_ptr<Level> room = CurrentRoom();
-    return !room || !room->syncedObjectsByID.contains(objectID);
+    return !room || !room->syncedObjectsByID.contains(objectID) ||
+           std::ranges::count(earlyMessages, objectID, &EarlyMessage::objectID);
 }
 
 void TorvexMultiplayer::ReadEarlyMessages() {

@@ -131,7 +131,6 @@ bool TorvexMultiplayer::IsHeard(int sender) const {
 
 // The things of a room start in the frame in which it is entered, so messages about them wait for the next one.
 void TorvexMultiplayer::ReadPackets() {
-    ReadEarlyMessages();
     MultiplayerLobby* lobby = Lobby();
     if (!lobby || !lobby->IsPlaying()) return;
     const std::shared_ptr<Level> room = CurrentRoom();
@@ -139,6 +138,8 @@ void TorvexMultiplayer::ReadPackets() {
     if (isLost) LogError("This device couldn't follow its host in ", room ? room->description.name : "the menu");
     if (const auto isThere = std::exchange(readsOnWhen_, nullptr); isThere && !isLost && !isThere())
         readsOnWhen_ = isThere;
+    if (readsOnWhen_) return;
+    ReadEarlyMessages();
     const std::vector<RoomMember> members = lobby->service.Members();
     while (!lobby->messages.empty() && room == CurrentRoom() && !readsOnWhen_) {
         const MultiplayerLobby::Message packet = std::move(lobby->messages.front());

@@ -39,6 +39,12 @@ constexpr std::pair<std::string WorldStateMessage::*, std::string GameData::*> k
     {&WorldStateMessage::jsonSavedChallengesList, &GameData::jsonSavedChallengesList},
     {&WorldStateMessage::jsonSavedPackagesList, &GameData::jsonSavedPackagesList},
 };
+using RunTexts = std::array<std::string, std::size(kTexts)>;
+
+void SwapWithStoredRun(RunTexts& texts) {
+    GameData& data = *GameData::FindInstance();
+    for (size_t i = 0; i < texts.size(); ++i) std::swap(data.*kTexts[i].second, texts[i]);
+}
 
 void ShowWait(const char* key) {
     UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(key);
@@ -78,17 +84,19 @@ bool TorvexMultiplayer::MayShareRun() const {
     const bool isWaitShown = UIRoot::Get()->onlineSessionStatusUi->Object().IsActive();
     if (Time::Scale() == 0 && !isWaitShown && !(isNewPage && IsPageScreenShown())) return false;
 
-    // Behind the fade the heroes go to another room. The client would hear of it before it has loaded the page.
-    if (!isNewPage && UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf()) return false;
+    // Behind the fade the heroes go to another room. The client would hear of it before it has loaded the page. Whoever
+    // still comes up through a room's floor would fall back after the wait.
+    const bool isFadeShown = UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf();
+    const auto& heroes = SessionData::FindInstance()->alivePlayers;
+    if (!isNewPage && (isFadeShown || std::ranges::any_of(heroes, &PlatformerCharacter2D::stopAtOneWayPlatform)))
+        return false;
 
     const World& world = *World::FindInstance();
     if (clientNeedsNextPageWorldData || world.isTutorial) return true;
     // A friend who joins between two pages gets the next one at once: with the old one he would never learn of the new,
     // and its first room may be shut as soon as it is played. But a main boss already has the strength for one hero.
     if (isPageTurning) return world.currentLevel && !world.currentLevel->isMainBossLevel;
-    // A friend appears beside the host's hero, and falls at once where that one is on his way up through a floor.
-    const bool isHostStanding = SessionData::FindInstance()->players.at(0)->isGroundedNow();
-    return isHostStanding && GameData::CanSaveAndQuit() && !world.waitingForRewardsCollection;
+    return GameData::CanSaveAndQuit() && !world.waitingForRewardsCollection;
 }
 
 void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
@@ -143,35 +151,28 @@ void TorvexMultiplayer::CheckIfClientIsDoneLoading() {
     TellWhatIsInTheRoom();
 }
 
+// Whoever closes the game goes on from where the run was last stored, so the texts of this moment are only sent.
 void WorldStateMessage::Send() {
-    GameData& data = *GameData::FindInstance();
-    std::array<std::string, std::size(kTexts)>
-        stored; // whoever closes the game goes on from there, not from this moment
-    for (size_t i = 0; i < stored.size(); ++i) stored[i] = data.*kTexts[i].second;
+    RunTexts texts;
+    SwapWithStoredRun(texts);
     StorageData unused;
-    data.StoreSaveAndQuit(unused, false);
+    GameData::FindInstance()->StoreSaveAndQuit(unused, false);
+    SwapWithStoredRun(texts);
     WorldStateMessage& message = instance();
-    for (size_t i = 0; i < stored.size(); ++i) {
-        message.*kTexts[i].first = StorageModule::Zip(data.*kTexts[i].second);
-        data.*kTexts[i].second = std::move(stored[i]);
-    }
+    for (size_t i = 0; i < texts.size(); ++i) message.*kTexts[i].first = StorageModule::Zip(texts[i]);
     message.currentWorldIndex = World::FindInstance()->worldIndex;
     message.Write();
 }
 
 void WorldStateMessage::Process() {
     if (currentWorldIndex < 0 || currentWorldIndex > kEpilogue) throw GameError("the host plays an unknown book");
-    GameData& data = *GameData::FindInstance();
-    std::array<std::string, std::size(kTexts)> texts;
+    RunTexts texts;
     for (size_t i = 0; i < texts.size(); ++i) texts[i] = StorageModule::Unzip(this->*kTexts[i].first);
-    const auto swapTexts = [&] {
-        for (size_t i = 0; i < texts.size(); ++i) std::swap(data.*kTexts[i].second, texts[i]);
-    };
-    swapTexts();
+    SwapWithStoredRun(texts);
     try {
-        data.CheckStoredRun();
+        GameData::FindInstance()->CheckStoredRun();
     } catch (const std::exception&) {
-        swapTexts(); // all of them are replaced or none
+        SwapWithStoredRun(texts); // all of them are replaced or none
         throw;
     }
 

@@ -41,6 +41,7 @@ public:
     bool boughtInPackage = false;
     Hero character;               // whose it is; until then the nearest hero
     bool countsAsDropped = false; // in the statistic ActivePotions, which limits how many drop
+    bool countsOnHero = false;    // in ActualPotionsActiveOnPlayers
 
     void Consume(const Hero& player, bool ignoreRange);
     void DestroyConsumable(const Hero& player); // ends a potion
@@ -71,7 +72,7 @@ private:
     void GeneratePickUpText(const Hero& player, bool grenade) const;
     Routine PickUpTextOnceUponTime(float time);
 
-    bool alreadyActive = false, countsOnHero = false;
+    bool alreadyActive = false;
     Ref<SceneObject> interfaceImage, playerBubbles; // its slot on the HUD, and the live bubbles
     Ref<ActionPopUp> actionPopUp;
     bool textGenerated = false;

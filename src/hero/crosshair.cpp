@@ -12,7 +12,6 @@
 #include "common/position_history.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
-#include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
 #include "enemies/parts/invisible_object.h"
 #include "engine/animation/animator.h"

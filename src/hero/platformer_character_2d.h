@@ -45,6 +45,7 @@ public:
     void Created() override;
     void Start() override;
     void Update() override;
+    void LateUpdate() override;
 
 private:
     PlatformerCharacter2D& Hero() override { return *this; }

@@ -24,7 +24,6 @@ constexpr float kSamePlace = 0.3f;            // units
 
 void PlatformerCharacter2D::Update() {
     if (!hasBeenInitialized) return;
-    isBeingRestored = false;
     if (isInControl) FlipIfNeeded();
     if (isStomping) StompPlayer();
     RaycastShadow();
@@ -51,6 +50,11 @@ void PlatformerCharacter2D::Update() {
         ProcessRemotePosition();
     }
     UpdateCoOpMarkerPosition();
+}
+
+void PlatformerCharacter2D::LateUpdate() {
+    isBeingRestored = false; // only now, because the powers update after their hero
+    HeroHealth::LateUpdate();
 }
 
 // What was pressed on a paused screen, or for a thing that was used, must be let go before it counts again.

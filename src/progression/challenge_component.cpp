@@ -1,7 +1,6 @@
 #include "progression/challenge_component.h"
 
 #include "common/current.h"
-#include "common/texts.h"
 #include "common/types/damage_info.h"
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"

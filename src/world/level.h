@@ -178,7 +178,7 @@ struct Level {
     std::vector<std::string> chosenVariantsStringsList, enemiesStringsList, w02DoorsStringsList;
     bool restoredEnemies = false; // the enemies come from that list
     bool allEnemiesOnLvlDead = false;
-    std::string bloodStainsText; // the stains as last written, or empty when there are new ones
+    std::string bloodStainsText; // the stains as the heroes left them, already written
 
     FIELDS(description, position, gridPosition, gridSize, bounds, areEntrancesDisabled, numAttemptsToMatchEntrance,
            removedEntranceVerts, removedColliderVerts, removedColliderVertsPositions, removedEntranceBackgroundVerts,
@@ -238,8 +238,8 @@ struct Level {
     void ReplaceEnemies(); // others take the place of some, by book and page; those of a stored run come back
     // The template of that kind of enemy, in ink or in pencil as the room is drawn; none if there is no such.
     static Ref<SceneObject> GetReplacementForIndex(DamageSource replacementIndex);
-    void GenerateEnemiesList(bool firstEnterLevel = false); // and counts them on the HUD
-    void ReplaceSketchEnemies();                            // by their twins in pencil
+    void GenerateEnemiesList();  // and counts them on the HUD
+    void ReplaceSketchEnemies(); // by their twins in pencil
     void GenerateW03Teleports(const std::vector<Ref<DamageableObjectEnemy>>& enemiesAfterReplacements);
     void GenerateW03Shields(const std::vector<Ref<DamageableObjectEnemy>>& enemiesAfterReplacements);
     void CreateTeleport(const Ref<DamageableObjectEnemy>& enemy, bool assignParent); // it waits in there for a hero

@@ -128,7 +128,7 @@ public:
     static void OnGoToNextWorld();         // counts the finished page and clears it away
     void CreateNewWorld();                 // generates the page and its map; throws if there can be none
     void FinishGoingToNextWorld();         // loads the first room
-    Routine EnableDisableAfterAnimation(); // by turning the old one
+    Routine EnableDisableAfterAnimation(); // shows the new page
     void Clean();                          // drops the grid
     static void DestroyEnviroParticles();
     static void ResurrectCoOpDeadPlayerIfNeeded();

@@ -139,7 +139,7 @@ void CountCarriedPotions(const SessionData& session) {
     int potions = 0;
     for (const Hero& hero : session.activePlayers)
         for (const Ref<Consumable>& potion : hero->GetComponentsInChildren<Consumable>()) {
-            potion->countsAsDropped = true;
+            potion->countsAsDropped = potion->countsOnHero = true;
             ++potions;
         }
     for (const StatsNames count : {StatsNames::ActivePotions, StatsNames::ActualPotionsActiveOnPlayers})
@@ -416,7 +416,7 @@ void World::ResurrectCoOpDeadPlayerIfNeeded() {
     SessionData& session = *SessionData::FindInstance();
     session.hasPageTurnedSinceFriendLeft = !IsContinuing(); // a stored page goes on
     TorvexMultiplayer::Get()->hpWhenLeft.clear();
-    for (const Hero& hero : session.activePlayers) {
+    for (const Hero& hero : std::vector(session.activePlayers)) { // a copy, because Revive writes the list anew
         if (hero->isDead) session.Revive(hero);
         if (!session.IsCoOp()) continue;
         MatchHPWithOtherPlayer(hero);

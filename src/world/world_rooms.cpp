@@ -43,6 +43,21 @@ const std::vector<Hero>& ActiveHeroes() {
     return SessionData::FindInstance()->activePlayers;
 }
 
+// Whichever way the heroes leave a room, no dash or stomp goes on in the next.
+void HaltHeroes() {
+    for (const Hero& hero : SessionData::FindInstance()->alivePlayers) {
+        hero->thisRigidbody->velocity = {};
+        if (hero->isDashing) {
+            hero->StopDash();
+            hero->dashAnimator->CrossFade("Hidden", 0);
+        }
+        if (hero->isStomping) {
+            hero->StopStompPlayer(false, false);
+            hero->stompAnimator->CrossFade("Hidden", 0);
+        }
+    }
+}
+
 void ForgetWhatWasNear(PlatformerCharacter2D& hero) {
     hero.isNearPackage = false;
     AndroidInput::OfferUseButton(false);
@@ -104,6 +119,7 @@ void RememberSecret(const Level& secret, int worldIndex) {
 }
 
 void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
+    HaltHeroes();
     if (waitingForRewardsCollection) return; // the heroes are still pushing at the page's exit
     LevelEntrance& entrance = *enteredEntrance;
     Level& room = *currentLevel;
@@ -133,6 +149,7 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
 // near them back to the pool, before OnEnterLevel wakes the rest.
 void World::LoadLevel(Room nextLevel) {
     GameMaster& master = *GameMaster::gm;
+    HaltHeroes();
     currentLevel->CreateJson(); // notes its enemies for the stored run while they are still awake
     currentLevel->StoreSceneState();
     currentLevel->bossRecentlyKilled = false;

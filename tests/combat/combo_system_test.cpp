@@ -148,6 +148,8 @@ TEST_F(ComboTest, HealsFromTwentyKillsOnMoreOftenWithEachLevel) {
 }
 
 TEST_F(ComboTest, ItemsGiveHealthForKillsInARowOrAltogether) {
+    Kill(5); // these came too early for the items
+    combo->ResetCombo();
     const int before = hero->playerData.MaxHealth;
     Item(Modifier::MaxHpAfterKillsWithoutHit) = 4;
     Item(Modifier::MaxHpAfterKills) = 6;

@@ -93,6 +93,27 @@ TEST_F(IdsAndPositionsTest, WhatIsSaidOfAnEnemyBeforeTheClientHasFoundItIsDoneTh
     }
 }
 
+TEST_F(IdsAndPositionsTest, TheLastWordAboutAnEnemyHoldsAlsoWhenTheFirstCameTooEarly) {
+    for (const bool isOnItsWay : {false, true}) {
+        const auto enemy = PutListed(8);
+        const auto say = [&](int value) {
+            enemy->syncedRandomValues = {value};
+            return FromHost([&] { RandomValuesMessage::Send(*enemy); });
+        };
+        const std::string first = say(1), last = say(2);
+        const std::string id = FromHost([&] { AssignObjectIDMessage::Send(*enemy); });
+        Unbind(*enemy);
+        for (const std::string& packet : isOnItsWay ? std::array{first, last, id} : std::array{first, id, last})
+            ToClient(packet);
+        bool hasArrived = !isOnItsWay;
+        two->client.hub->ReadOnWhen([&] { return hasArrived; });
+        two->client.Frame();
+        hasArrived = true;
+        two->client.Frame();
+        EXPECT_EQ(enemy->syncedRandomValues, std::vector{2}) << isOnItsWay;
+    }
+}
+
 TEST_F(IdsAndPositionsTest, AnEnemyIsNotSeenToTrembleWhileTheHostPutsItBack) {
     constexpr float kStep = 0.1f, kHostsStep = 0.07f; // units a frame
     const auto enemy = PutListed(8);

@@ -85,6 +85,22 @@ TEST_F(ControllersTest, WhoLosesHisPadGetsTheNextOneAndMeanwhileHisFriendSteersH
     EXPECT_EQ(GameMaster::HandsFor(*second)->id, 1);
 }
 
+TEST_F(ControllersTest, OnlyAPadThatWasPlayedWithIsMissed) {
+    const Ref<SceneObject> notice = UIRoot::Get()->UIGamepadDisconnected()->Object();
+    for (const bool isPlayedWith : {false, true}) {
+        auto lost = std::make_unique<ScriptedPad>("Third pad");
+        game.Frames(2);
+        Hands::SetKey(Key::D, true);
+        game.Frames(2);
+        Hands::SetKey(Key::D, false);
+        lost->Set("X", isPlayedWith);
+        game.Frames(2);
+        lost.reset();
+        game.Frames(3);
+        EXPECT_EQ(notice->IsActive(), isPlayedWith);
+    }
+}
+
 TEST_F(ControllersTest, EachMovesTheirOwnHero) {
     GameMaster::SetCoopActive(true, Pad(1), false);
     game.Seconds(0.5f);

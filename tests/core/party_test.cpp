@@ -114,10 +114,11 @@ TEST_F(PartyTest, WhoComesBackIsAsHeLeft) {
     InteractableItem::PickUpItem(game.Put("SMG", second->Position()), second, -1, true);
     session->ExtendMaxHp(second, 30);
     session->ReduceHP(second, 20);
-    for (const char* item : {"Sidekick", "Body_Flak_01"})
+    for (const char* item : {"Sidekick", "Body_Flak_01", "Battery"})
         InteractableItem::PickUpItem(game.Put(item, second->Position()), second, -1, false);
     game.Seconds(0.2f);
     second->superPowers.at(0)->availableUsages = 0;
+    second->superPowers.at(0)->chargingCounter = 10;
     const std::string inHand = GunInHand(*second)->Name();
     for (int i = 0; i < 2; ++i) {
         Go();
@@ -125,6 +126,7 @@ TEST_F(PartyTest, WhoComesBackIsAsHeLeft) {
         EXPECT_EQ(GunInHand(*second)->Name(), inHand);
         EXPECT_EQ(second->superPowers.at(0)->kind, Powers::AutoDrone);
         EXPECT_EQ(second->superPowers.at(0)->availableUsages, 0);
+        EXPECT_EQ(second->superPowers.at(0)->chargingCounter, 10);
         EXPECT_EQ(second->playerData.MaxHealth, 130);
         EXPECT_EQ(second->playerData.Health, 80);
         EXPECT_TRUE(Hud()->armorShield.at(1)->GetComponent<Animator>()->GetBool("Visible"));
@@ -146,6 +148,15 @@ TEST_F(PartyTest, WhoLeftDeadIsDeadUntilTheNextPage) {
         EXPECT_EQ(second->playerData.Health, std::min(health, second->playerData.MaxHealth));
         Kill(*second);
     }
+}
+
+TEST_F(PartyTest, WhoIsDeadLivesAgainWhenTheOtherGoesBackToTheEpilogue) {
+    Kill(*second);
+    GameplayTools::RestartGameCutScene(kEpilogue, false);
+    RunTools::PressOnToNextPage(game);
+    EXPECT_TRUE(AreBothInPlay());
+    EXPECT_TRUE(second->thisCollider->IsEnabled() && second->isInControl);
+    EXPECT_EQ(second->playerData.Health, first->playerData.Health);
 }
 
 TEST_F(PartyTest, ANewRunHasNothingOfTheFriendOfTheLast) {

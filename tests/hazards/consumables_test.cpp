@@ -115,6 +115,8 @@ TEST_F(ConsumableTest, OnANewPageOnlyThePotionsOfTheHeroCountUntilTheyEnd) {
     const Ref<Consumable> carried = Drop("IcePotion"), left = Drop("GrenadesPack"); // he has room for no grenade
     left->countsAsDropped = true;
     ASSERT_TRUE(carried && left);
+    hero->Object().SetActive(false); // one who has fallen comes back with the page, and his potion goes on
+    hero->Object().SetActive(true);
     World::OnGoToNextWorld();
     EXPECT_EQ(Stat(StatsNames::ActivePotions), 1);
     if (left) DestroyNow(left->Object());
@@ -122,6 +124,7 @@ TEST_F(ConsumableTest, OnANewPageOnlyThePotionsOfTheHeroCountUntilTheyEnd) {
     carried->DestroyConsumable(hero);
     game.Frames(2);
     EXPECT_EQ(Stat(StatsNames::ActivePotions), 0);
+    EXPECT_EQ(Stat(StatsNames::ActualPotionsActiveOnPlayers), 0);
 }
 
 TEST_F(ConsumableTest, GrenadesWaitForRoomOrAreSmashedForInk) {

@@ -180,6 +180,17 @@ TEST_F(DamageTest, AHitIsFelt) {
     EXPECT_EQ(Time::Scale(), 1);
 }
 
+TEST_F(DamageTest, AHitIsNotAddedToTheNumberOfSomethingElse) {
+    Hit(10);
+    const Ref<HitNumber> number = FindFirst<HitNumber>();
+    game.Seconds(2);
+    ASSERT_FALSE(number->Object().IsActive());
+    while (!number->Object().IsActive()) // until its turn comes again
+        hero->StartRoutine(hero->ShowPickupAmount(7, false, true, {}, true, false));
+    Hit(10);
+    EXPECT_EQ(number->txt, "+7");
+}
+
 TEST_F(DamageTest, WithoutHitNumbersWhatIsPickedUpIsStillCounted) {
     GameOptions::FindInstance()->toogleHitNumber = false;
     Hit(10);

@@ -188,6 +188,21 @@ TEST_F(ChallengeTest, ALegendaryRewardBecomesAGoldenBoxWithoutEndingThePause) {
     EXPECT_TRUE(Time::Scale() > 0 && Outcomes().empty() && !Hero()->blockUseInput);
 }
 
+TEST_F(ChallengeTest, ARewardsBoxIsLeftNeitherByThePortalNorForTheNextRun) {
+    StartRun();
+    Session().heroStats[StatsNames::EpilogueWorldTeleportUsed] = 1;
+    GameplayTools::GenerateChallengeReward(Hero(), true, 300, &Record(Type::PageClearWithoutHit));
+    const Ref<InteractableItemUI> first = PressUse(game);
+    first->GetComponent<ChallengeRewardUI>()->PackageReward();
+    ASSERT_TRUE(game.Until([&] { return InteractableItemUI::Shown() && InteractableItemUI::Shown() != first; }, 1));
+    EXPECT_FALSE(InteractableItemUI::Shown()->Object().FindChild("WayBack")->IsActive());
+    GameMaster::gm->ForceQuitToMainMenu(); // as when the host's line is lost
+    game.Seconds(1);
+    StartRun();
+    PutBesideHero(game, kNpcWindows[0]);
+    EXPECT_TRUE(PressUse(game));
+}
+
 TEST_F(ChallengeTest, AContractSurvivesAStoredRunAndOnlyMeleeFulfilsIt) {
     StartRun();
     PutPageGiver("NinjaOfPage", Type::ContractKill);
@@ -369,6 +384,15 @@ TEST_F(ChallengeTest, ThePartnerSitsTheGeneralsChallengeOut) {
     Hero()->comboSystem->ResetCombo();
     EXPECT_TRUE(game.Until([&] { return partner->Object().IsActive(); }, 3));
     EXPECT_EQ(Session().alivePlayers.size(), 2u);
+}
+
+TEST_F(ChallengeTest, AFriendWhoJoinsDuringARaceDoesNotLoseIt) {
+    const Ref<PackageGeneral> general = MeetGeneral(kSpeedCourse);
+    AcceptFrom(*general);
+    game.Frames(3);
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(3);
+    EXPECT_TRUE(general->isUndecided);
 }
 
 TEST_F(ChallengeTest, AFriendsRaceEndsAsHisDeviceSaysAlsoAfterTheClockRanOutHere) {

@@ -77,6 +77,17 @@ TEST_F(BargainTest, TwoHeroesWhoFallTogetherAreSeenInTurn) {
     EXPECT_GT(Time::Scale(), 0);
 }
 
+TEST_F(BargainTest, NobodyAnswersForAFriendWhoHasLeft) {
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Seconds(0.3f);
+    FallWith(Hero(1), "CallingCard");
+    game.Frames(3);
+    GameMaster::SetCoopActive(false, {}, false);
+    Confirm();
+    EXPECT_FALSE(InteractableItemUI::Shown() || Hero(1)->GetComponent<ChallengeComponent>());
+    EXPECT_GT(Time::Scale(), 0);
+}
+
 TEST_F(BargainTest, ThePeersChoiceMayComeBeforeTheWindow) {
     GameMaster::SetCoopActive(true, {}, false);
     game.Seconds(0.3f);

@@ -1,3 +1,4 @@
+#include "combat/player_weapon_controller.h"
 #include "coop/messages/world_messages.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
@@ -207,6 +208,32 @@ TEST_F(MapTest, WhoLosesThePadWhileChoosingLeavesAMapThatTheFriendCanClose) {
         EXPECT_FALSE(map->IsShown());
         GameMaster::SetCoopActive(false, {}, false);
     }
+}
+
+TEST_F(MapTest, AFriendWhoStompsAsTheJourneyBeginsDoesNotArriveStomping) {
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(5);
+    GoNextDoor();
+    PlatformerCharacter2D& other = *SessionData::FindInstance()->players.at(1);
+    other.SetPosition(other.Position() + Vec3(0, 4));
+    other.isStomping = true;
+    other.StartStomp();
+    game.Frames(1);
+    ASSERT_TRUE(other.isStomping);
+    WorldMap::TravelTo(world->currentLevel->position, world->initialLvl);
+    EXPECT_FALSE(other.isStomping);
+    EXPECT_GT(other.playerWeaponController->teleportBlockshooting, 0);
+}
+
+TEST_F(MapTest, WhoIsLeftAloneIsSeenToArrive) {
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(5);
+    GoNextDoor();
+    GameMaster::gm->KillPlayer(hero);
+    game.Seconds(3);
+    WorldMap::TravelTo(world->currentLevel->position, world->initialLvl);
+    const std::string puff = Join(hero->teleportParticleSystem->name, "(Clone)");
+    EXPECT_TRUE(SessionData::FindInstance()->players.at(1)->Object().FindChild(puff));
 }
 
 TEST_F(MapTest, ATravelMessageToNowhereIsDropped) {

@@ -29,11 +29,22 @@ using Hero = Ref<PlatformerCharacter2D>;
 constexpr float kHalfWidth = 0.92f; // units
 constexpr Vec3 kBeside{2, 0};       // where a friend appears
 
-// Returns a place beside the hero. If that is in a wall, it returns the hero's own place, and the two move apart later.
+// Returns a place beside the hero. If that is in a wall, or he still comes up through the floor, it returns the hero's
+// own place, and the two move apart later.
 Vec3 FindPlaceBeside(const PlatformerCharacter2D& hero) {
     const Vec2 middle = hero.playerCenter ? hero.playerCenter->Position() : hero.Position();
-    const bool isFree = !Physics::Ray(middle, {1, 0}, kBeside.x + kHalfWidth, kWalls).collider;
+    const bool isFree =
+        !hero.stopAtOneWayPlatform && !Physics::Ray(middle, {1, 0}, kBeside.x + kHalfWidth, kWalls).collider;
     return hero.Position() + (isFree ? kBeside : Vec3());
+}
+
+// Puts a hero beside his friend, who may be in the middle of a jump, even of the one that leads up into the room.
+void JumpAlong(PlatformerCharacter2D& hero, const PlatformerCharacter2D& partner) {
+    hero.SetPosition(FindPlaceBeside(partner));
+    hero.thisRigidbody->velocity = partner.thisRigidbody->velocity;
+    hero.velocityWhenPaused = partner.velocityWhenPaused;
+    hero.stopAtOneWayPlatform = partner.stopAtOneWayPlatform;
+    hero.stopAtOneWayPlatformTime = partner.stopAtOneWayPlatformTime;
 }
 
 void SetShownWithCrosshair(PlatformerCharacter2D& hero, bool isShown) {
@@ -111,13 +122,13 @@ void SessionData::Join() {
     if (!friendsRecord.empty()) TakeUpRecord(*hero, std::exchange(friendsRecord, ""));
     if (hero->isDead && hasPageTurnedSinceFriendLeft) Revive(hero);
     hero->comboSystem->isPaused = partner->comboSystem->isPaused;
-    hero->stopAtOneWayPlatform = false;
+    hero->speedChallengeActive = partner->speedChallengeActive; // a race is lost when one of them isn't in it
 
     hero->LevelStart();
     if (hero->userControl) hero->userControl->LevelStart();
     hero->playerWeaponController->LevelStart();
     if (hero->headRotation) hero->headRotation->LevelStart();
-    hero->SetPosition(FindPlaceBeside(*partner));
+    JumpAlong(*hero, *partner);
     SetShownWithCrosshair(*hero, !hero->isDead);
     OverrideDefaultBodyLookWithCoopColored();
 }

@@ -104,7 +104,10 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
     GameData& data = *GameData::FindInstance();
     GameMaster& master = *GameMaster::gm;
     World& world = *World::FindInstance();
-    session.BeginTogether();
+    if (cleanSession)
+        session.BeginTogether();
+    else
+        session.BringBackWhoIsSetAside(); // and the page that turns brings back who is dead
     if (TorvexMultiplayer::IsHost()) GameplayTools::SetLocalPlayerID();
     world.isDoneLoading = false;
     master.inGameUi = UIRoot::Get()->InGameUI();

@@ -70,6 +70,8 @@ void SessionData::newSession() {
     itemsUnlockedThisSession.clear();
     for (const CompletedChallenge& outcome : std::exchange(activeChallengeRewards, {}))
         if (outcome.challengeReward) DestroyNow(outcome.challengeReward->Object());
+    // A reward's box that was open as the run ended is in no list, and would keep the heroes from using anything else.
+    for (const Ref<InteractableItem>& box : GetComponentsInChildren<InteractableItem>(true)) DestroyNow(box->Object());
     for (const Ref<PlatformerCharacter2D>& hero : activePlayers) FreeFromLastRun(*hero);
     ResetRecordsOfRun();
     if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->hpWhenLeft.clear();

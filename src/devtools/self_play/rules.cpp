@@ -199,7 +199,7 @@ void Rules::FollowStoredRun(const Bot& bot) {
     storedText_ = profile.jsonSavedSession;
 }
 
-// For .ci/interrupted: all that a client has seen for long, its host must have seen, too.
+// Logs what this device shows, for .ci/interrupted: what a client has seen for long, its host must have seen, too.
 void Rules::NoteWhatBothSee() {
     constexpr double kSeenByHost = 2, kSeenByClient = 8; // seconds
     constexpr float kSilence = 2;                        // seconds without a word: the other device is gone

@@ -79,7 +79,7 @@ int HandsInCharge(const Bot& bot) {
     return SessionData::FindInstance() && SessionData::FindInstance()->IsCoOp() ? bot.controls.Player() : 0;
 }
 
-// For whoever balances the game: what it has learnt so far, and what hurt it most.
+// Says how much the hero has learnt so far and what hurt him most, for whoever balances the game.
 std::string DescribeDangers(const std::map<DamageSource, int>& healthLostTo) {
     std::vector<std::pair<int, DamageSource>> most;
     for (const auto& [source, health] : healthLostTo) most.emplace_back(health, source);

@@ -1,6 +1,7 @@
 #include "enemies/doors/w02_door.h"
 
 #include "combat/damageable_object_enemy.h"
+#include "common/current.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
@@ -14,15 +15,9 @@
 #include "world/world.h"
 
 namespace {
-constexpr int kBookOfTeleports = 2;
 constexpr int kDoorWithoutNumber = -1; // a teleport that the room has made
 constexpr float kSameDoor = 5;         // units from the place in a message
 constexpr float kDoorIsGone = 0.9f;    // of the state End
-
-bool IsSketchbookNow() {
-    const Ref<World> world = World::FindInstance();
-    return world && world->isSketchbook;
-}
 }
 
 void W02Door::Created() {
@@ -31,7 +26,7 @@ void W02Door::Created() {
 
 void W02Door::Enabled() {
     GetDoorStatusFromSaveString();
-    isSketchbook = IsSketchbookNow();
+    isSketchbook = IsSketchRoom();
 }
 
 void W02Door::Start() {
@@ -40,8 +35,7 @@ void W02Door::Start() {
         enemyInside = enemy->Object();
         // A teleport is destroyed after use, so its enemy moves out. It gets a parent of its own, because an inactive
         // root is cleared away when the heroes leave the room.
-        if (World::FindInstance()->worldIndex == kBookOfTeleports)
-            enemyInside->SetParent(SceneObject::Make("InTeleport"));
+        if (World::FindInstance()->worldIndex == kHive) enemyInside->SetParent(SceneObject::Make("InTeleport"));
     }
     if (isAlreadyOut) {
         animator->CrossFade("Opened", 0);
@@ -49,7 +43,7 @@ void W02Door::Start() {
     }
     triggerDistance = Random(minTriggerDistance, maxTriggerDistance);
     animator->keepState = true;
-    isSketchbook = IsSketchbookNow();
+    isSketchbook = IsSketchRoom();
     Register();
     GetDoorStatusFromSaveString();
 }
@@ -66,8 +60,8 @@ void W02Door::Update() {
     WatchForHeroes();
     const bool isEnding = waitForEndAnimation && animator->IsIn("End");
     if (isEnding) EndWaiting();
-    const bool hasOtherLook = IsSketchbookNow() != isSketchbook;
-    isSketchbook = IsSketchbookNow();
+    const bool hasOtherLook = IsSketchRoom() != isSketchbook;
+    isSketchbook = IsSketchRoom();
     if (hasOtherLook && enemyInside) DestroyEnemyInside(); // it doesn't belong on the page any more
     if (isEnding && animator->StateTime() > kDoorIsGone) Destroy(Object());
 }

@@ -16,7 +16,6 @@
 #include "world/world.h"
 
 namespace {
-constexpr int kBookOfShieldSounds = 2;
 constexpr int kAfterShields = 1; // shields decide their mode before a generator collects them
 constexpr AnimatorName kShieldVisible = "Visible", kShieldHidden = "Hidden";
 }
@@ -159,7 +158,7 @@ void DependentOnObjectsEnemyShield::Fall() {
 }
 
 void DependentOnObjectsEnemyShield::PlayHiveSound(std::string_view trigger) const {
-    if (World::FindInstance()->worldIndex == kBookOfShieldSounds)
+    if (World::FindInstance()->worldIndex == kHive)
         PrefabReference::GetPrefab(trigger)->GetComponent<SoundTrigger>()->Play(Object());
 }
 

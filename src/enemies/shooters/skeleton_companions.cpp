@@ -74,7 +74,7 @@ public:
             StartRoutine(DealDamageAfter(kRamLands));
             hasStartedAttack = true;
         }
-        // It is slow to turn, and throws nothing over its back.
+        // The skeleton is slow to turn, and throws nothing over its back.
         if (shieldedTime > kGuardTime && shootingObject->SeePlayer() && shootingObject->IsAnyPlayerInDistance() &&
             shootingObject->GetComponent<FlippableObject>()->isFlippedToPlayer()) {
             shootingObject->canShoot = true;
@@ -82,7 +82,7 @@ public:
         }
     }
 
-    // A hit is answered as soon as it sees the hero.
+    // A hit is answered as soon as the skeleton sees the hero.
     void OnDamage() override {
         shieldedTime = kGuardTime;
         shootingObject->canShoot = false;

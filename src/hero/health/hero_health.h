@@ -93,6 +93,7 @@ private:
     bool comboAuraActive = false;
     Ref<SoundTrigger> soundHit, soundFemaleHit, soundHitBoth, soundDie, soundFemaleDie;
     Ref<SceneObject> hitNumber, armorHitNumber, lastHitNumberInstance;
+    double lastHitNumberTime = 0; // after its life a number serves others
     int hitNumberPoolIdx = -1, armorHitNumberPoolIdx = -1;
     std::vector<std::pair<Ref<SpriteRenderer>, Color>> flashedParts; // each with its colour before the flash
     Color shownFlashColor;

@@ -3,6 +3,7 @@
 #include "core/settings/game_options.h"
 #include "core/start/build_version.h"
 #include "engine/log.h"
+#include "engine/time.h"
 #include "hero/health/hero_health.h"
 #include "ui/hud/hit_number.h"
 #include "ui/widgets/localized_text_label.h"
@@ -10,6 +11,7 @@
 namespace {
 constexpr Color kYellow{1, 1, 0, 1};
 constexpr float kNumberSize = 0.6f;
+constexpr float kShared = 0.3f;                                 // seconds in which further hits are added to a number
 constexpr int kHitNumbers = 15, kArmorNumbers = 5;              // that are seen at the same time
 constexpr float kNumberAside = 0.75f, kArmorNumberAside = 1.5f; // the two numbers of one hit stand beside each other
 constexpr std::string_view kNumberGround = "Player_HitNumber_Bgr";
@@ -28,7 +30,9 @@ void HeroHealth::PrepareHitNumbers() {
 
 void HeroHealth::ShowDamageNumber(int loss) {
     if (!GameOptions::FindInstance()->toogleHitNumber) return;
-    if (const Ref<HitNumber> last = NumberOn(lastHitNumberInstance); last && last->IsFresh()) return last->Raise(loss);
+    const Ref<HitNumber> last = NumberOn(lastHitNumberInstance);
+    if (last && Time::GameNow() - lastHitNumberTime < kShared) return last->Raise(loss);
+    lastHitNumberTime = Time::GameNow();
     lastHitNumberInstance = ShowNumber(hitNumber, hitNumberPoolIdx, Join(loss), kYellow, kNumberSize, true);
 }
 

@@ -49,7 +49,7 @@ public:
     Powers power = Powers::None, power2 = Powers::None;
     std::vector<Ref<SceneObject>> basicSuperPowersPrefabs; // indexed by Powers
     Ref<SuperPowerShield> superPowerShield;
-    bool isBeingRestored = false; // from a record, until his next frame: powers take the counts that follow
+    bool isBeingRestored = false; // from a record, until his next frame is over: powers take the counts that follow
     int onSaveAvailableUsages = 0, onSaveCharges = 0, onSaveGrenades = 0; // the powers' counts in a saved run
     Ref<SoundTrigger> soundNewCharge, soundCantUse;
     void ResetSuperPower();

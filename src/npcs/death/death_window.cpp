@@ -39,6 +39,7 @@ bool DeathWindow::TakesAnswers() const {
 }
 
 void DeathWindow::Update() {
+    if (!SessionData::FindInstance()->TakesPart(player)) return InteractableItemUI::ExitUI(); // nobody answers for him
     shownFor_ += Time::UnscaledDelta();
     acceptButton->interactable = TakesAnswers();
     InteractableItemUI::Update();

@@ -8,7 +8,6 @@
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/epilogue/epilogue_arch.h"
 #include "presentation/devices/android_input.h"
 #include "ui/gameplay_tools.h"
 #include "ui/ui_root.h"

@@ -1,6 +1,5 @@
 // Which items a package, chest or shop offers.
 #include "combat/firearm.h"
-#include "combat/player_weapon_controller.h"
 #include "common/current.h"
 #include "common/odds.h"
 #include "common/prefab_reference.h"

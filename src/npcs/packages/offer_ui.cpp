@@ -23,7 +23,8 @@ void OfferUI::ShowOffer() {
     acceptButton->GetComponentInChildren<Label>(true)->text = LocalizedText("Package.Button.Equip");
     RefreshButtons();
     const bool cameByPortal = SessionData::FindInstance()->heroStats[StatsNames::EpilogueWorldTeleportUsed] > 0;
-    Object().FindChild("WayBack")->SetActive(cameByPortal && !IsFriendOnline() &&
+    // A reward that follows the hero has to be taken first, or no other box would open.
+    Object().FindChild("WayBack")->SetActive(cameByPortal && !package->challengeRewardPackage && !IsFriendOnline() &&
                                              World::FindInstance()->worldIndex < kEpilogue);
     RefreshUI();
     ShowComparison(Offer(), DisplayedHero());

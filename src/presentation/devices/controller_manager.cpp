@@ -55,7 +55,6 @@ void ControllerManager::UpdateAim(PlatformerCharacter2D& hero) const {
 
 void ControllerManager::FollowPads() {
     const SessionData& session = *SessionData::FindInstance();
-    const bool isOneGone = std::ranges::any_of(pads_, [](const Ref<Controller>& pad) { return !pad; });
     const std::vector<Ref<Controller>> former = std::exchange(pads_, Input::Controllers(ControllerType::Joystick));
     for (const Ref<Controller>& pad : pads_) {
         if (std::ranges::count(former, pad) || !session.isLocalCoOp()) continue;
@@ -64,13 +63,13 @@ void ControllerManager::FollowPads() {
         });
         if (lacking != session.activePlayers.end()) (*lacking)->controller->Add(pad, true);
     }
-    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
+    for (const Ref<PlatformerCharacter2D>& hero : session.players) {
         if (!hero->isLocalPlayer || !hero->controller) continue;
-        bool& isPlayedByPad = isPlayedByPad_.at(size_t(hero->playerIndex));
-        if (const Ref<Controller> last = hero->controller->LastActive())
-            isPlayedByPad = last->type == ControllerType::Joystick;
-        else if (isOneGone && std::exchange(isPlayedByPad, false) && !CommonElementsLoader::isMainMenu)
-            UIGamepadDisconnected::Show();
+        auto& [device, isPad] = lastPlayedWith_.at(size_t(hero->playerIndex));
+        const bool isPadGone = isPad && !device;
+        device = hero->controller->LastActive();
+        isPad = device && device->type == ControllerType::Joystick;
+        if (isPadGone && session.TakesPart(hero) && !CommonElementsLoader::isMainMenu) UIGamepadDisconnected::Show();
     }
 }
 

@@ -29,5 +29,6 @@ private:
 
     bool isCursorShown_ = true;
     std::vector<Ref<Controller>> pads_;
-    std::array<bool, 2> isPlayedByPad_{}; // each hero
+    // What each hero was last played with, and whether that was a pad, which it says also when the pad is gone.
+    std::array<std::pair<Ref<Controller>, bool>, 2> lastPlayedWith_;
 };

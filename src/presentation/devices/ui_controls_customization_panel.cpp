@@ -124,7 +124,6 @@ void UIControlsCustomizationPanel::Enabled() {
     Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
     prompts.SetSideButton(prompts.RightButtons.at(0), Prompt::ResetDefaults);
     prompts.RightButtons.at(0)->GetComponent<Button>()->clicked.Add(*this, ResetDefaultPosition);
-    Menu().DeactivateBackground();
     SetEditing(true);
 }
 

@@ -118,7 +118,6 @@ void Level::KeepBloodStain(const BloodStain& stain) {
     if (BloodStainsStructs.size() >= BloodDebris::kMostStains) BloodStainsStructs.erase(BloodStainsStructs.begin());
     BloodStainsStructs.reserve(BloodDebris::kMostStains);
     BloodStainsStructs.push_back(stain);
-    bloodStainsText.clear();
 }
 
 void Level::CreateBloodStains() {

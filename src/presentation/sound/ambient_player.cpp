@@ -2,7 +2,6 @@
 
 #include "common/current.h"
 #include "core/game_master.h"
-#include "core/start/build_version.h"
 #include "core/start/common_elements_loader.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "presentation/camera/camera_controller.h"

@@ -1,4 +1,3 @@
-#include "common/common_tools.h"
 #include "core/game_master.h"
 #include "engine/log.h"
 #include "engine/ui/event_system.h"

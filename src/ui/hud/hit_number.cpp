@@ -5,8 +5,7 @@
 #include "engine/ui/text.h"
 
 namespace {
-constexpr float kFade = 0.4f;  // seconds before the end
-constexpr float kFresh = 0.3f; // seconds
+constexpr float kFade = 0.4f; // seconds before the end
 constexpr int kMostSteps = 10000;
 constexpr float kWidth = 0.4f / 0.6f, kHeight = 0.7f; // room that a number takes, the first for each unit of its size
 
@@ -31,10 +30,6 @@ void HitNumber::Enabled() {
     randX = Random(-0.5f, 0.5f);
     randSpeed = Random(3.f, 5.f);
     if (Object().Parent()) FindRoom();
-}
-
-bool HitNumber::IsFresh() const {
-    return Object().IsActive() && lifeTime - actualTime < kFresh;
 }
 
 void HitNumber::Raise(int more) {

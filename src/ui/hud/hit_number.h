@@ -16,11 +16,8 @@ public:
     float randSpeed = 0;   // the upward speed, rolled for each use
     Ref<HitNumber> beside; // of the same hit, if it has two numbers
 
-    void UpdateTxt(); // shows the fields above
-
-    // Hits in quick succession share a number: as long as it is fresh, it can be raised.
-    bool IsFresh() const;
-    void Raise(int more);
+    void UpdateTxt();     // shows the fields above
+    void Raise(int more); // for further hits in quick succession
 
     void Enabled() override;
     void Update() override;

@@ -16,7 +16,6 @@
 #include "hero/powers/granades.h"
 #include "hero/powers/super_power_parameters.h"
 #include "npcs/inventory.h"
-#include "npcs/inventory_item.h"
 #include "npcs/modifier_rule.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"

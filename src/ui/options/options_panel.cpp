@@ -7,7 +7,6 @@
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "core/settings/screen_settings.h"
-#include "core/start/common_elements_loader.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/text.h"

@@ -9,7 +9,6 @@
 #include "core/game_master.h"
 #include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
-#include "core/run/story_progress.h"
 #include "core/settings/game_options.h"
 #include "devtools/developer_tools.h"
 #include "engine/log.h"
@@ -21,7 +20,6 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/camera/gui_camera.h"
 #include "progression/tutorial_ui.h"
 #include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
@@ -297,7 +295,6 @@ void GameOverPanel::EndRun() {
     GameplayTools::InGameUI(false);
     GameMaster::gm->UnPause();
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
-    if (GameMaster::gm->guiCamera) GameMaster::gm->guiCamera->ResetCameraEffects(); // no blood on the menu
 }
 
 void GameOverPanel::UpgradeHeroAction() {

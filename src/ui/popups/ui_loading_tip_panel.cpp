@@ -1,5 +1,4 @@
 #include "common/current.h"
-#include "common/texts.h"
 #include "core/profile/game_data.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"

@@ -1,6 +1,5 @@
 #include "ui/title/thank_you_for_playing_panel.h"
 
-#include "common/texts.h"
 #include "core/game_master.h"
 #include "core/run/end_world_panel.h"
 #include "devtools/developer_tools.h"

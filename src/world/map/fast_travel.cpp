@@ -260,18 +260,15 @@ void WorldMap::TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target) {
 void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel) {
     World& page = *World::FindInstance();
     SessionData& run = *SessionData::FindInstance();
-    PlatformerCharacter2D& hero = *run.player;
+    PlatformerCharacter2D& hero = *OrFirstHero({});
     page.worldMap->soundTriggerTeleport->Play(hero.Object());
-    hero.StopDash();
-    hero.StopStompPlayer(false, false);
     for (const Hero& each : run.activePlayers) {
-        each->thisRigidbody->velocity = {};
         each->stopAtOneWayPlatform = false;
+        each->jumpCountNow = 0;
+        each->playerWeaponController->teleportBlockshooting = kHoldFire;
     }
-    hero.jumpCountNow = 0;
-    hero.playerWeaponController->teleportBlockshooting = kHoldFire;
     ComboSystem::RefreshCombos();
-    --hero.teleportUsagesCounter;
+    --run.player->teleportUsagesCounter; // the heroes share these charges, whoever lives
     HeroStats::IncrementStat(StatsNames::TeleportsUsed, 1);
 
     page.enteredEntranceWorldPosition = entranceWorldPosition;
@@ -298,7 +295,7 @@ void WorldMap::CancelFastTravel() {
 }
 
 void WorldMap::LetGo(const Hero& hero) {
-    if (!(ControllingHero() == hero)) return;
+    if (ControllingHero() != hero) return;
     if (fastTravel) CancelFastTravel();
     activePlayerIdx = 0;
 }

@@ -1,9 +1,11 @@
 #include "common/current.h"
 #include "engine/objects/component.h"
 #include "world/level.h"
+#include "world/variants/choose_by_world.h"
+#include "world/variants/choose_variant.h"
 
-// Gives each room of a page a view of its own: another part of the layers below it, and one of the landmarks. The
-// room's cell takes the place of chance, so that a stored run and a friend's device show the same.
+// Gives each room of a page a view of its own: another part of the layers below it, and one of the landmarks. Like
+// TurnOfRoom it goes by the room's cell.
 class BackdropView : public Component {
 public:
     Ref<SceneObject> landmarks; // a room shows one of its children, and its neighbours show others
@@ -18,10 +20,7 @@ public:
             const Vec3 place = layer->LocalPosition();
             layer->SetLocalPosition(place + Vec3(side * kSlide * place.z, 0, 0));
         }
-        if (!landmarks) return;
-        const std::vector<Ref<SceneObject>> choices = landmarks->Children();
-        const size_t chosen = size_t(cell.x + 2 * cell.y) % choices.size();
-        for (size_t i = 0; i < choices.size(); ++i) choices[i]->SetActive(i == chosen);
+        if (landmarks) ShowOnly(landmarks->Children(), TurnOfRoom(landmarks->ChildCount()));
     }
 
 private:

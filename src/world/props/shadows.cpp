@@ -1,5 +1,6 @@
 #include "world/props/shadows.h"
 
+#include "common/current.h"
 #include "common/prefab_reference.h"
 #include "engine/physics/terrain_path.h"
 #include "world/world.h"

@@ -1,5 +1,6 @@
 #include "world/rooms/enemy_swaps.h"
 
+#include "common/current.h"
 #include "common/odds.h"
 #include "engine/log.h"
 
@@ -12,21 +13,21 @@ constexpr struct {
     DamageSource kind;
     int weights[3]; // on the first page, on the second, and from then on
 } kStockKinds[] = {
-    {0, Skeleton01, {130, 130, 130}},
-    {0, Wasp01, {60, 60, 60}},
-    {0, SkeletonFlyingMelee, {30, 60, 60}},
-    {0, Wasp04, {0, 30, 30}},
-    {0, Skeleton01_B, {0, 50, 50}},
-    {0, Spider, {0, 40, 40}},
-    {0, WaspElite, {0, 0, 65}},
-    {0, SkeletonFlyingShooter, {0, 0, 100}},
-    {0, W01Spider02, {60, 20, 20}},
-    {1, W02Soldier01, {180, 180, 180}},
-    {1, W02SpiderBot, {60, 60, 60}},
-    {1, W02SoldierGrenadier, {60, 60, 60}},
-    {1, W02SoldierJetpacker01, {120, 120, 120}},
-    {1, W02Officer01, {30, 30, 30}},
-    {1, W02RocketSoldier, {60, 60, 60}},
+    {kJungle, Skeleton01, {130, 130, 130}},
+    {kJungle, Wasp01, {60, 60, 60}},
+    {kJungle, SkeletonFlyingMelee, {30, 60, 60}},
+    {kJungle, Wasp04, {0, 30, 30}},
+    {kJungle, Skeleton01_B, {0, 50, 50}},
+    {kJungle, Spider, {0, 40, 40}},
+    {kJungle, WaspElite, {0, 0, 65}},
+    {kJungle, SkeletonFlyingShooter, {0, 0, 100}},
+    {kJungle, W01Spider02, {60, 20, 20}},
+    {kFactory, W02Soldier01, {180, 180, 180}},
+    {kFactory, W02SpiderBot, {60, 60, 60}},
+    {kFactory, W02SoldierGrenadier, {60, 60, 60}},
+    {kFactory, W02SoldierJetpacker01, {120, 120, 120}},
+    {kFactory, W02Officer01, {30, 30, 30}},
+    {kFactory, W02RocketSoldier, {60, 60, 60}},
 };
 constexpr int kMostRerolls = 100;
 

@@ -22,7 +22,6 @@
 namespace {
 using EnemyList = std::vector<Ref<DamageableObjectEnemy>>;
 
-constexpr int kFactoryBook = 1, kHiveBook = 2;
 constexpr int kTeleportRoll = 51;   // of 0 to 99, and above
 constexpr float kTeleportDelay = 2; // seconds more before its first attack
 
@@ -59,7 +58,7 @@ void KeepOneShieldDrone(const Scene& scene) {
 
 std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int worldIndex) {
     EnemyList enemies = FindAllIn<DamageableObjectEnemy>(scene);
-    if (worldIndex == kFactoryBook)
+    if (worldIndex == kFactory)
         for (const Ref<W02Door>& door : FindAllIn<W02Door>(scene)) {
             if (const Ref<PersistentObject> kept = door->GetComponent<PersistentObject>())
                 kept->ApplyStatus(kept->GetStatus());
@@ -172,7 +171,7 @@ void Level::ReplaceEnemies() {
     const bool isFirstSetup = replacedEnemies.empty();
     KeepOneShieldDrone(*loadedScene);
     std::vector<Ref<Component>> candidates = FindSwapCandidates(*loadedScene, worldIndex);
-    if (worldIndex == kFactoryBook || worldIndex == kHiveBook) DeleteDoubleBarrels(candidates);
+    if (worldIndex == kFactory || worldIndex == kHive) DeleteDoubleBarrels(candidates);
     for (const Ref<Component>& found : candidates) {
         if (!found) continue; // it was a part of somebody who has been swapped
         const SwapCandidate candidate(*found);
@@ -180,7 +179,7 @@ void Level::ReplaceEnemies() {
     }
 
     const bool withAlienGear =
-        worldIndex == kHiveBook && !isSketchActive && hasNPC != NPCType::MrScrivo && !isSketchTrapLevel;
+        worldIndex == kHive && !isSketchActive && hasNPC != NPCType::MrScrivo && !isSketchTrapLevel;
     if (withAlienGear) {
         const EnemyList enemies = FindAllIn<DamageableObjectEnemy>(*loadedScene);
         GenerateW03Teleports(enemies);
@@ -238,10 +237,10 @@ void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int num
         numberOfDrones ? std::min(numberOfDrones, most) : Random(1, most + 1);
 }
 
-void Level::GenerateEnemiesList(bool) {
+void Level::GenerateEnemiesList() {
     const World& world = *World::FindInstance();
     enemiesOnLevel.clear();
-    if (world.worldIndex == kFactoryBook || world.worldIndex == kHiveBook)
+    if (world.worldIndex == kFactory || world.worldIndex == kHive)
         for (const Ref<W02Door>& door : FindAllIn<W02Door>(*loadedScene)) {
             if (door->enemyInside) AddOnce(enemiesOnLevel, door->enemyInside->GetComponent<DamageableObjectEnemy>());
             AddOnce(enemiesOnLevel, door->GetComponentInChildren<DamageableObjectEnemy>(true));

@@ -285,17 +285,6 @@ void LevelEntrance::DecideToLeave(bool someoneStays) {
 }
 
 void LevelEntrance::EnterEntrance() {
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-        hero->thisRigidbody->velocity = {};
-        if (hero->isDashing) {
-            hero->StopDash();
-            hero->dashAnimator->CrossFade("Hidden", 0);
-        }
-        if (hero->isStomping) {
-            hero->StopStompPlayer(false, false);
-            hero->stompAnimator->CrossFade("Hidden", 0);
-        }
-    }
     World::FindInstance()->LoadNextLevel(*this);
 }
 

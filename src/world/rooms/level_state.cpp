@@ -135,21 +135,18 @@ void Brief(const InteractableItem& package, NPCType npc) {
                                    : IsAnyOpen({MeleeWeaponChallenge1, MeleeWeaponChallenge2, MeleeWeaponChallenge3});
 }
 
-// The room's person takes the place of the ordinary package. A page's first room has a point for it instead.
+// The room's person takes the place of the ordinary package. A page's first room has a point for it instead, and the
+// General stands in a room of his own.
 void CreatePerson(const Level& room, const Ref<Package>& ordinary) {
     const World& world = *World::FindInstance();
-    if (const Ref<InteractableItem> general = FindFirstIn<PackageGeneral>(*room.loadedScene, Inactive::Include);
-        general && IsContinuing()) // he has a room of his own, and has counted the attempts
-        world.GetOverridePackagesFromJson(room.gridPosition.x, room.gridPosition.y, general);
     const Ref<InteractableItem> original = Level::GetReplacedPackage(room.hasNPC);
-    if (!original) return;
-    Ref<InteractableItem> person;
-    if (ordinary) {
+    Ref<InteractableItem> person = FindFirstIn<PackageGeneral>(*room.loadedScene, Inactive::Include);
+    if (original && ordinary) {
         person = Instantiate(original, ordinary->Position(), Rotation(0), ordinary->Object().Parent());
         Brief(*person, room.hasNPC);
         ordinary->Object().SetActive(false);
         Destroy(ordinary->Object());
-    } else if (&room == world.initialLvl.get() && !world.isTutorial) {
+    } else if (original && &room == world.initialLvl.get() && !world.isTutorial) {
         if (const Ref<SceneObject> point = CommonTools::FindObjectInScene(*room.loadedScene, "SpawnPoint_Package"))
             person = Instantiate(original, point->Position());
     }

@@ -23,17 +23,18 @@ bool LeadsToEpilogue(GameData::StoryVariant story) {
 
 // Returns the book that is neither played nor next.
 int RemainingBook(int world) {
-    return world == 1 ? 0 : world == 2 ? 1 : 2;
+    return world == kFactory ? kJungle : world == kHive ? kFactory : kHive;
 }
 }
 
-// The cell takes the place of chance, so that a stored run and a friend's device show the same.
-Asset<TerrainMaterial> LookOfRoom(const Asset<TerrainMaterial>& look) {
+int TurnOfRoom(int choices) {
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (!room || look->others.empty()) return look;
-    const int cell = int(std::abs(room->gridPosition.x + 2 * room->gridPosition.y));
-    const size_t turn = size_t(cell) % (look->others.size() + 1);
-    return turn == 0 ? look : Asset<TerrainMaterial>(look->others[turn - 1]);
+    return room ? Round(std::abs(room->gridPosition.x + 2 * room->gridPosition.y)) % choices : 0;
+}
+
+Asset<TerrainMaterial> LookOfRoom(const Asset<TerrainMaterial>& look) {
+    const int turn = TurnOfRoom(int(look->others.size()) + 1);
+    return turn == 0 ? look : Asset<TerrainMaterial>(look->others[size_t(turn - 1)]);
 }
 
 int PageOfLook() {

@@ -10,8 +10,10 @@ struct TerrainMaterial;
 int PageOfLook(); // 0 to 2: the boss's page looks like the one before
 int NextBook();   // the worldIndex that follows when this book is won
 
-// Neighbouring rooms take turns with a look and its others.
-Asset<TerrainMaterial> LookOfRoom(const Asset<TerrainMaterial>& look);
+// Returns which of several choices the current room shows, from 0 on. Neighbours show others. The room's cell takes the
+// place of chance, so that a stored run and a friend's device show the same.
+int TurnOfRoom(int choices);
+Asset<TerrainMaterial> LookOfRoom(const Asset<TerrainMaterial>& look); // that look, or one of its others
 
 // One of the pictures of a comic book, at random.
 class ChooseUIImageByWorld : public Component {

@@ -68,6 +68,21 @@ TEST_F(EntranceTest, TheFirstHeroWaitsInTheOpeningUntilTheOtherComesOrIsDead) {
     EXPECT_NE(world->currentLevel, here);
 }
 
+TEST_F(EntranceTest, AFriendWhoJoinsWhileTheHeroComesUpThroughTheFloorComesUpToo) {
+    for (const bool isPaused : {false, true}) {
+        FindWay(Direction::Up)->EnterEntrance();
+        const World::Room here = world->currentLevel;
+        game.Frames(3);
+        if (isPaused) GameMaster::gm->Pause();
+        GameMaster::SetCoopActive(true, nullptr, false);
+        if (isPaused) GameMaster::gm->UnPause();
+        game.Seconds(2);
+        EXPECT_EQ(world->currentLevel, here);
+        EXPECT_NEAR(SessionData::FindInstance()->players[1]->Position().y, hero->Position().y, 0.1f);
+        GameMaster::SetCoopActive(false, nullptr, false);
+    }
+}
+
 TEST_F(EntranceTest, WhoOnlyStandsInTheOpeningGoesAlong) {
     GameMaster::SetCoopActive(true, nullptr, false);
     const Ref<LevelEntrance> way = FindWay(Direction::Right);

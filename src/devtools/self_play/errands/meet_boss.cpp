@@ -17,9 +17,8 @@ namespace {
 // The last boss is behind the doors of the epilogue's first room, which stand open for a new profile. PassLastDoors
 // goes through them.
 class MeetBoss : public Errand {
-    static constexpr float kLooksRound = 1; // seconds in each room: the other player may not be ready
-    static constexpr float kLooksBack =
-        10; // seconds in the last one, until a slow friend has noted what is behind, too
+    // Seconds in each room, as the other player may not be ready, and in the last one, as he may be slow to take notes.
+    static constexpr float kLooksRound = 1, kLooksBack = 10;
 
     bool Play(Bot& bot) override {
         const DamageSource boss = bot.options.boss;
