@@ -423,25 +423,28 @@ TEST_F(TwoGamesTest, AFriendJoinsWhileTheHostGoesToTheStoryRoom) {
     EXPECT_EQ(place(DescribeRun()), place(Tell("describe")));
 }
 
-TEST_F(TwoGamesTest, AFriendWhoJoinsAsTheHostComesUpThroughAFloorStandsThereWithHim) {
-    game->StartRun();
+TEST_F(TwoGamesTest, AFriendJoinsWhileTheHostComesUpThroughTheFloor) {
+    game->StartRun(0, 1);
     Host();
-    Ref<LevelEntrance> wayUp;
-    for (const World::Room& room : RunTools::TheWorld().RoomsOfGrid()) {
-        if (wayUp || room->HasBoss()) continue;
-        RunTools::GoTo(*game, room);
-        for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active()))
-            if (entrance->direction == Direction::Up) wayUp = entrance;
-    }
-    const World::Room below = CurrentRoom();
-    GameMaster::gm->Pause();
+    const Ref<SceneObject> fade = UIRoot::Get()->GUIFade->Object().Parent();
+    fade->SetActive(true); // the friend has to wait until the host is on his way up
     Tell("join");
     Until([] { return Hub().clientNeedsInitialWorldData; });
-    GameMaster::gm->UnPause();
-    wayUp->EnterEntrance();
+    const auto isQuiet = [](const World::Room& room) { return !room->HasBoss() && !room->isSketchTrapLevel; };
+    World::Room above;
+    for (const World::Room& room : RunTools::TheWorld().RoomsOfGrid())
+        for (const World::Room& next : RunTools::RoomsNextTo(*room))
+            if (!above && next->gridPosition.y > room->gridPosition.y && isQuiet(room) && isQuiet(next)) {
+                above = next;
+                RunTools::GoTo(*game, room);
+            }
+    ASSERT_TRUE(above);
+    RunTools::EntranceTo(above)->EnterEntrance();
+    Until([&] { return CurrentRoom() == above; });
+    fade->SetActive(false);
     PressOn();
-    Wait(5);
-    EXPECT_NE(CurrentRoom(), below);
+    Wait();
+    EXPECT_EQ(CurrentRoom(), above) << "he fell back";
     EXPECT_NEAR(friendsHero().Position().y, SessionData::FindInstance()->player->Position().y, 0.1f);
 }
 

@@ -33,7 +33,7 @@ bool HasReached(int goal, bool inThisRun, const auto& count) {
 
 // An enemy may fall to another weapon on each device, so online the host counts for both what a running challenge asks.
 bool IsCountedByHost(StatsNames stat) {
-    return IsPlayedOnline() &&
+    return IsPlayedOnline() && RunStats() &&
            std::ranges::any_of(GameData::FindInstance()->challenges, [&](const Challenge& challenge) {
                return challenge.relatedStat == stat && challenge.CanBeCompleted();
            });
@@ -118,11 +118,12 @@ void HeroStats::IncrementStat(StatsNames stat, int value, bool overrideStatValue
     const auto change = [&](HeroStats& stats) {
         stats[stat] = overrideStatValue ? value : CappedSum(stats[stat], value);
     };
-    HeroStats* const run = RunStats();
-    const bool isHost = TorvexMultiplayer::IsHost(), isShared = IsCountedByHost(stat);
-    change(GameData::FindInstance()->heroStats);
-    if (run && (isHost || !isShared)) change(*run);
-    if (run && isHost && isShared) PlayerStatsMessage::Send(stat, (*run)[stat]);
+    const bool isShared = IsCountedByHost(stat), isHost = TorvexMultiplayer::IsHost();
+    if (isShared && !isHost)
+        change(GameData::FindInstance()->heroStats);
+    else
+        ChangeBoth(change);
+    if (isShared && isHost) PlayerStatsMessage::Send(stat, (*RunStats())[stat]);
     CheckChallengesAchievements(stat, player);
 }
 

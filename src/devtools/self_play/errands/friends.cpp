@@ -18,7 +18,8 @@
 #include "world/level_entrance.h"
 
 namespace {
-// A host stays in the first room until the friend plays, too, or has left again.
+// A host stays in the first room until the friend plays, too, or has left again. Nobody gets into one that is shut, so
+// that has to be played first.
 class AwaitFriend : public Errand {
     bool Play(Bot& bot) override {
         if (!bot.options.awaitsFriend) return false;
@@ -27,7 +28,7 @@ class AwaitFriend : public Errand {
         const bool isAlone = !IsPlayedOnline();
         const bool plays = hub.isOnlineMultiplayer && hub.remotePlayerGameState == GameMaster::GameState::Gameplay;
         bot.options.awaitsFriend = !isAlone && !plays && (isHere_ || !wasHere);
-        return bot.options.awaitsFriend;
+        return bot.options.awaitsFriend && GameData::CanSaveAndQuit();
     }
 
     bool isHere_ = false;
