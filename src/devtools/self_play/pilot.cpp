@@ -18,13 +18,13 @@ constexpr double kSurveyEvery = 0.5; // seconds between two looks for rock that 
 
 // Seconds that a move costs beyond its time.
 constexpr float kLeapCost = 0.25f, kDashCost = 0.3f, kClimbCost = 2, kSpikesCost = 8, kFailureCost = 1.5f;
-constexpr float kDraughtCost = 3, kFerryCost = 0; // a ferry must come first
+constexpr float kDraughtCost = 3, kFerryCost = 8; // a ferry must come first
 constexpr Vec2 kDraughtReach{4, 13};              // units from an opening in the ceiling to the ground below a leap
 
 constexpr float kPrecision = 0.13f;                         // units: half of what the hero runs in a frame
 constexpr float kBlockedAfter = 0.6f;                       // seconds
 constexpr float kLateLanding = 1.5f;                        // seconds after its time at which a leap is given up
-constexpr float kLongestWait = 20;                          // seconds for a platform, which may be slowed
+constexpr float kLongestWait = 40;                          // seconds for a platform, which may be slowed
 constexpr float kBoardsWithin = 0.7f, kLeavesWithin = 0.4f; // units between a platform and its stop
 constexpr float kCarriedAway = 5;  // units in a frame: the game has put the hero somewhere else
 constexpr float kFallReach = 0.8f; // units to the side for each unit that a hero still falls
