@@ -1,6 +1,6 @@
 #include "common/layers.h"
 
-#include "engine/objects/scene_object.h"
+#include "engine/objects/component.h"
 #include "engine/physics/collider.h"
 
 void GameplayTools::SetChildrenLayers(const Ref<SceneObject>& gameObject, int layer) {

@@ -14,6 +14,7 @@
 #include "devtools/developer_tools.h"
 #include "enemies/doors/w02_door.h"
 #include "engine/animation/animator.h"
+#include "engine/physics/body.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"

@@ -9,6 +9,7 @@
 #include "devtools/describe_run.h"
 #include "devtools/quick_start.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
+#include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/net/network.h"
 #include "engine/time.h"

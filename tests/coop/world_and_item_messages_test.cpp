@@ -4,6 +4,7 @@
 #include "coop/messages/item_messages.h"
 #include "coop/messages/world_messages.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
+#include "engine/time.h"
 #include "expected_errors.h"
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "hazards/sketch_level_trap.h"

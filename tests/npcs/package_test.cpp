@@ -11,6 +11,7 @@
 #include "engine/objects/component_records.h"
 #include "engine/random.h"
 #include "engine/time.h"
+#include "engine/ui/selectable.h"
 #include "expected_errors.h"
 #include "hero/powers/super_power_parameters.h"
 #include "npc_windows.h"

@@ -3,6 +3,7 @@
 #include "combat/player_weapon_controller.h"
 #include "core/game_master.h"
 #include "core/start/build_version.h"
+#include "engine/animation/animator.h"
 #include "engine/data/files.h"
 #include "engine/input/scripted_input.h"
 #include "engine/log.h"

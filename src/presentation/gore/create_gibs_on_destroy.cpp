@@ -9,6 +9,7 @@
 #include "core/time_manager.h"
 #include "enemies/flying_object.h"
 #include "engine/physics/body.h"
+#include "engine/physics/collider.h"
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
 #include "presentation/gore/add_blood_on_damage.h"

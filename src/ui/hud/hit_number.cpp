@@ -1,5 +1,6 @@
 #include "ui/hud/hit_number.h"
 
+#include "engine/log.h"
 #include "engine/random.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"
