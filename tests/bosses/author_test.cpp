@@ -4,6 +4,7 @@
 #include "common/current.h"
 #include "coop/messages/enemy_messages.h"
 #include "core/game_master.h"
+#include "core/settings/game_options.h"
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "engine/render/particle_system.h"
 #include "engine/ui/canvas.h"
@@ -169,6 +170,11 @@ TEST_F(LastBossTest, NothingLiesOverHisTabletWhileItIsRead) {
     }
     ASSERT_EQ(boss->StateName(), "StateTablet");
     EXPECT_EQ(areBalloonAndHudSeen(), std::pair(false, false));
+    for (const bool isPaused : {false, true, false}) { // a menu that was opened in the same frame
+        isPaused ? GameMaster::gm->Pause() : GameMaster::gm->UnPause();
+        fight->game.Frames(2);
+        EXPECT_EQ(GameOptions::FindInstance()->blockInput, !isPaused);
+    }
     fight->game.Seconds(3.1f);
     fight->game.Press("Use2");
     ASSERT_TRUE(Reaches("StateStory"));

@@ -165,12 +165,12 @@ void Author::StateStory::OnLeave(State* nextState) {
 void Author::StateTablet::OnEnter(State*) {
     GameMaster::mainCamera->otherTarget = machine.tablet;
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, kTabletZoomTime);
-    HoldHeroes(true);
     GameplayTools::InGameUI(false); // it would lie over the tablet's text
     machine.tabletContinuePopup->SetActive(true);
 }
 
 void Author::StateTablet::Update() {
+    HoldHeroes(Time::Scale() > 0); // a pause menu that has opened in the same frame must answer
     if (!After(kTabletReadingTime)) return;
     const Vec3 centre = machine.teleportPoints.at(kCentre)->Position();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)

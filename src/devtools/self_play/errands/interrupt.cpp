@@ -243,7 +243,7 @@ class Interrupt : public Errand {
             bot.controls.Tap("Cancel");
             return true;
         }
-        if (!bot.hero) return false;
+        if (!bot.hero || bot.hero->playerData.Health <= 0) return false; // who has none left dies in a moment
         if (!hasProven_) {
             bot.controls.Tap("Pause");
             return false;
