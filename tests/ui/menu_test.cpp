@@ -236,7 +236,8 @@ TEST_F(MenuTest, NothingElseHappensWhilePlayTurnsThePage) {
 TEST_F(MenuTest, APauseEndsInTheGameOrOnTheTitle) {
     OpenTitle();
     ASSERT_NO_FATAL_FAILURE(StartRun(Keys));
-    for (const char* action : {"Pause", "Cancel"}) { // each of them closes it
+    Menu().ScreenOf(Panel::LobbiesList)->SetActive(true); // a friend's run has begun behind it
+    for (const char* action : {"Pause", "Cancel"}) {      // each of them closes it
         game.Press("Pause");
         game.Seconds(0.3f);
         ASSERT_TRUE(IsOpen(Panel::Pause)) << action;

@@ -22,7 +22,6 @@
 #include "ui/options/quality_adjuster.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
-#include "ui/panels/main_panel.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/panels/play_game_panel.h"
 #include "ui/ui_root.h"
@@ -47,11 +46,12 @@ bool WasPressedByAnyHero(const char* action) {
     });
 }
 
-// The menu opens on a page of its own, not on the title.
-void OpenMenu(UIRoot& screens, Panel panel) {
-    if (screens.MainPanel()) screens.MainPanel()->Object().SetActive(false);
-    screens.MainMenu()->Object().SetActive(true);
-    screens.MainMenu()->GoToPanel(panel);
+// The menu opens on a page of its own. Another one may still be open below it, such as the list of games when the
+// friend's run began behind that: its way back would lead to the title.
+void OpenMenu(MainMenu& menu, Panel panel) {
+    for (const Ref<SceneObject>& screen : menu.screens->Children()) screen->SetActive(false);
+    menu.Object().SetActive(true);
+    menu.GoToPanel(panel);
 }
 
 void ShowWait(const char* key) {
@@ -92,7 +92,7 @@ void GameOptions::PauseGame(bool isRemotePause_, bool isLoadingPause_, bool isAw
     if (isRemotePause) return ShowWait("OnlineSessionStatus.OtherPlayerPaused");
     if (isLoadingPause) return ShowWait("OnlineSessionStatus.ClientIsLoading");
     if (isAwaitingForContinuePause) return ShowWait("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
-    OpenMenu(*screens, Panel::Pause);
+    OpenMenu(*screens->MainMenu(), Panel::Pause);
     ShowWait(nullptr);
     GamePauseMessage::Send(true);
 }
@@ -113,7 +113,7 @@ void GameOptions::OpenStatsPanel() {
     Ref<UIRoot> screens = UIRoot::Get();
     if (!canOpenPauseMenu() || !screens->StatsPanel()) return;
     GameMaster::gm->Pause();
-    OpenMenu(*screens, Panel::Pause);
+    OpenMenu(*screens->MainMenu(), Panel::Pause);
     screens->PauseMenuPanel()->Object().SetActive(false);
     screens->MainMenu()->SetFormerPanel(Panel::None); // leaving the statistics leads back to the game
     screens->MainMenu()->GoToPanel(Panel::Stats);

@@ -174,7 +174,7 @@ struct Interruption {
     const char* name;
     Step (*play)(Moment&);
     const char* key = "";
-    enum { OnlyOnOneDevice = 1, EndsProgram = 2 };
+    enum { OnlyOnOneDevice = 1, NeverLast = 2 };
     int traits = 0;
 };
 constexpr Interruption kInterruptions[] = {
@@ -184,19 +184,20 @@ constexpr Interruption kInterruptions[] = {
     {"a window closes at once", CloseWindow},
     {"a friend joins or leaves", ChangePlayers, "", Interruption::OnlyOnOneDevice},
     {"a pad is pulled out", PullOutPad},
-    {"a hero is slain", Slay},
-    {"a hero bleeds to death", Bleed},
+    {"a hero is slain", Slay, "", Interruption::NeverLast},
+    {"a hero bleeds to death", Bleed, "", Interruption::NeverLast},
     {"the heroes turn back", TurnBack},
     {"the heroes travel by map", Travel},
     {"restart", ChooseInPauseMenu, "Restart"},
     {"save and quit", ChooseInPauseMenu, "SaveAndQuit"},
     {"quit", ChooseInPauseMenu, "Quit"},
-    {"the window is closed", CloseProgram, "", Interruption::EndsProgram},
-    {"the program is killed", KillProgram, "", Interruption::EndsProgram},
+    {"the window is closed", CloseProgram, "", Interruption::NeverLast},
+    {"the program is killed", KillProgram, "", Interruption::NeverLast},
 };
 
 // Breaks the run off at moments that the seed chooses, and proves after each that the pause menu still opens. The
-// last one never ends the program, so whoever starts it again knows by their number when the run is over.
+// last one never ends the program, so whoever starts it again knows by their number when the run is over. Nor does it
+// kill, as online the death may come after that proof.
 class Interrupt : public Errand {
     static constexpr float kRarest = 40, kLongest = 30, kGivesUp = 40; // seconds
 
@@ -216,7 +217,7 @@ class Interrupt : public Errand {
     void Begin(Bot& bot) {
         const auto suits = [&](const Interruption& one) {
             return !((one.traits & Interruption::OnlyOnOneDevice) && bot.options.isOnline) &&
-                   !((one.traits & Interruption::EndsProgram) && bot.interruptionsLeft == 1);
+                   !((one.traits & Interruption::NeverLast) && bot.interruptionsLeft == 1);
         };
         do chosen_ = &kInterruptions[Random(0, int(std::size(kInterruptions)))];
         while (!suits(*chosen_));
@@ -243,7 +244,7 @@ class Interrupt : public Errand {
             bot.controls.Tap("Cancel");
             return true;
         }
-        if (!bot.hero || bot.hero->playerData.Health <= 0) return false; // who has none left dies in a moment
+        if (!bot.hero) return false;
         if (!hasProven_) {
             bot.controls.Tap("Pause");
             return false;
