@@ -124,8 +124,11 @@ TEST_F(HeroMessagesTest, OnlyTheHostDecidesOverTheReceiversOwnHero) {
     EXPECT_EQ(hero->playerData.Health, full);
     ToClient(sendWounded);
     EXPECT_EQ(hero->playerData.Health, 5);
-    ToClient(sendDeath);
-    EXPECT_TRUE(hero->isDead);
+    for (const bool isThere : {false, true}) { // the run is still to come
+        hero->hasBeenInitialized = isThere;
+        ToClient(sendDeath);
+        EXPECT_EQ(hero->isDead, isThere);
+    }
 }
 
 TEST_F(HeroMessagesTest, AFriendsComboGivesItsHeroHealthOnceWhateverThisDeviceCounts) {

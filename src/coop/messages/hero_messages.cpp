@@ -154,7 +154,7 @@ void PlayerDiedMessage::Send(const PlatformerCharacter2D& player) {
 }
 void PlayerDiedMessage::Process() {
     PlatformerCharacter2D& hero = Hero(playerIndex);
-    if (hero.isDead) return;
+    if (hero.isDead || !hero.hasBeenInitialized) return; // whoever still joins learns of it with the run
     hero.playerData.Health = 0;
     hero.CheckIfIsDead(hero.lastReceivedDamageInfo);
 }
