@@ -2,6 +2,7 @@
 #include "common/object_pool.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/messages/item_messages.h"
+#include "coop/messages/session_messages.h"
 #include "coop/messages/world_messages.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/time.h"
@@ -274,7 +275,7 @@ TEST_F(WorldAndItemMessagesTest, AWindowThatIsStillClosingMakesWayForWhatTheHost
     EXPECT_EQ(Time::Scale(), 0);
 }
 
-// A friend may look at his hero's stats while the host plays on.
+// A friend may have opened his hero's stats at the same moment, for which the host would wait.
 TEST_F(WorldAndItemMessagesTest, WhatTheHostOpensTakesThePlaceOfAnyScreenOfTheMenu) {
     const Ref<InteractableItem> box = Put("Package", 0);
     game.Frames(2);
@@ -282,6 +283,7 @@ TEST_F(WorldAndItemMessagesTest, WhatTheHostOpensTakesThePlaceOfAnyScreenOfTheMe
     game.Frames(2);
     const Ref<SceneObject> stats = Menu().ScreenOf(MainMenu::Panel::Stats);
     ASSERT_TRUE(stats->IsActive());
+    EXPECT_TRUE(devices->host.The<GamePauseMessage>().pauseActive);
     HostTells([&] { InteractableItemUsedMessage::Send(0, *box); });
     game.Seconds(1);
     EXPECT_FALSE(stats->IsActive() || Menu().Object().IsActive());

@@ -112,8 +112,7 @@ void GameOptions::OnlinePauseIfNeeded() {
 void GameOptions::OpenStatsPanel() {
     Ref<UIRoot> screens = UIRoot::Get();
     if (!canOpenPauseMenu() || !screens->StatsPanel()) return;
-    GameMaster::gm->Pause();
-    OpenMenu(*screens->MainMenu(), Panel::Pause);
+    PauseGame(false, false, false);
     screens->PauseMenuPanel()->Object().SetActive(false);
     screens->MainMenu()->SetFormerPanel(Panel::None); // leaving the statistics leads back to the game
     screens->MainMenu()->GoToPanel(Panel::Stats);
