@@ -20,6 +20,7 @@
 #include "hazards/consumable.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
+#include "progression/combo_challenge_wave_system.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/hud/main_boss_ui.h"
 #include "ui/panels/main_panel.h"
@@ -92,7 +93,9 @@ bool TorvexMultiplayer::MayShareRun() const {
     // A friend who joins between two pages gets the next one at once: with the old one he would never learn of the new,
     // and its first room may be shut as soon as it is played. But a main boss already has the strength for one hero.
     if (isPageTurning) return world.currentLevel && !world.currentLevel->isMainBossLevel;
-    return GameData::CanSaveAndQuit() && !world.waitingForRewardsCollection;
+    // Who comes in the middle of a General's fight would not see its enemies.
+    return GameData::CanSaveAndQuit() && !world.waitingForRewardsCollection &&
+           !FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active());
 }
 
 void TorvexMultiplayer::SendClientWorldDataIfNeeded() {

@@ -11,6 +11,7 @@
 #include "engine/time.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "progression/combo_challenge_wave_system.h"
 #include "two_devices.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/panels/game_over_panel.h"
@@ -219,6 +220,18 @@ TEST_F(JoinTest, WhoIsSentAwayGetsNoMoreAnswers) {
     AskToJoin();
     EXPECT_FALSE(friendsHero->IsConnected() || Hub().clientNeedsInitialWorldData);
     EXPECT_NE(Time::Scale(), 0);
+}
+
+TEST_F(JoinTest, WhoComesDuringAGeneralsFightWaitsForItsEnd) {
+    const Ref<SceneObject> arena = SceneObject::Make("Arena");
+    arena->SetActive(false);
+    arena->AddComponent<ComboChallengeWaveSystem>()->SetEnabled(false); // nobody fights in it
+    arena->SetActive(true);
+    AskToJoin();
+    EXPECT_TRUE(Hub().clientNeedsInitialWorldData);
+    arena->SetActive(false);
+    HostFrames(2);
+    EXPECT_FALSE(Hub().clientNeedsInitialWorldData);
 }
 
 TEST_F(JoinTest, WhoGivesUpWaitingHoldsNobodyUp) {
