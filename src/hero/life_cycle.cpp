@@ -151,7 +151,7 @@ void PlatformerCharacter2D::FindParts() {
 }
 
 void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
-    const bool goesOn = GameData::FindInstance()->continuingLastGame || isRestoringExistingPlayer;
+    const bool goesOn = IsContinuing() || isRestoringExistingPlayer;
     wasReset_ = true;
     ResetFigure();
     if (!goesOn) ResetHealth();

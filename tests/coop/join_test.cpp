@@ -1,5 +1,6 @@
 #include "common/current.h"
 #include "coop/messages/hero_messages.h"
+#include "coop/messages/item_messages.h"
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/ui_online_session_notification.h"
 #include "core/profile/profile_keys.h"
@@ -171,6 +172,12 @@ TEST_F(ClientTest, OnlyTheHostCountsWhatAContractAsksFor) {
     count = 0;
     two->client.Frame();
     EXPECT_EQ(count, 2);
+
+    PlayerStatsMessage message; // about what no contract asks for
+    message.stat = Index(StatsNames::MaxCombo);
+    message.value = 1000;
+    message.Process();
+    EXPECT_EQ(SessionData::FindInstance()->heroStats[StatsNames::MaxCombo], 0);
 }
 
 TEST_F(ClientTest, TheHostsInkIsOnlyBorrowedAndItsSkillsAreWorthTheSame) {

@@ -218,10 +218,6 @@ void PageStatsBoxMessage::Process() {
     box->bestCombo->SetActive(bestCombo);
 }
 
-void PlayerStatsMessage::Process() {
-    SessionData::FindInstance()->heroStats.statsValues.at(size_t(stat)) = value;
-}
-
 void HeroStatsChallengeMessage::Send(bool wasMet, const GameData::Challenge& challenge) {
     SendValues(wasMet, GameplayTools::GetChallengeType(&challenge));
 }

@@ -113,6 +113,11 @@ int HeroStats::GetTotalArmor(const Ref<PlatformerCharacter2D>& hero) const {
     return hero->inventory->GetTotalArmor();
 }
 
+// A host has no say over other statistics: some of them end in the profile.
+void PlayerStatsMessage::Process() {
+    if (value >= 0 && IsCountedByHost(StatsNames(stat))) (*RunStats())[StatsNames(stat)] = value;
+}
+
 void HeroStats::IncrementStat(StatsNames stat, int value, bool overrideStatValue,
                               const Ref<PlatformerCharacter2D>& player) {
     const auto change = [&](HeroStats& stats) {
