@@ -50,6 +50,17 @@ TEST_F(PlatformsTest, AStreamIsFullAtOnceHarmlessAndTheSameAfterAReturn) {
     }
 }
 
+TEST_F(PlatformsTest, APlatformThatEndsThrowsNobodyFromTheStartOfItsStream) {
+    const Vec3 start = hero->Position() + Vec3(0, 4);
+    const auto stream = game.Put<Stream>("JungleStream", start);
+    stream->Points[1]->SetLocalPosition({6, 0}); // one platform ends before the next begins
+    for (int frame = 0; frame < 300; ++frame) {
+        hero->SetPosition(start + Vec3(0, 0.2f));
+        game.Frames(1);
+        ASSERT_NEAR(hero->Position().x, start.x, 1);
+    }
+}
+
 TEST_F(PlatformsTest, AShuttleCarriesTheHazardOfItsSequence) {
     const std::pair<std::vector<std::string>, bool> cases[] = {{{}, false}, {{"x1"}, true}, {{"01"}, false}};
     for (const auto& [sequences, isDangerous] : cases) {

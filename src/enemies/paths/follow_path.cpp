@@ -84,9 +84,11 @@ void FollowPath::LookAlongPath() {
 
 void FollowPath::Arrive() {
     if (moveType == kOneWay && CurrentPoint() == Path->Points.back()) {
-        SetPosition(StartPoint);
         const auto platform = GetComponent<MovingPlatform>();
-        if (platform && platform->isDestroyingOnPathEnd) Destroy(Object());
+        if (platform && platform->isDestroyingOnPathEnd)
+            Destroy(Object()); // from the start it would carry along whoever stands there
+        else
+            SetPosition(StartPoint);
     }
     Effects::Show(onTargetParticles, Position());
     if (onTargetSound) onTargetSound->Play(Object());
