@@ -31,7 +31,7 @@ constexpr float kFallReach = 0.8f; // units to the side for each unit that a her
 
 // An opening in the ceiling draws in a hero who jumps below it, also one who only wants to pass.
 bool PassesBelowOpening(const RoomShape& room, Vec2 from, Vec2 to) {
-    if (std::abs(to.x - from.x) < 2 * kDraughtReach.x) return false; // a short leap stays low, or is meant to go up
+    if (std::abs(to.x - from.x) < kDraughtReach.x) return false; // a short leap stays low, or is meant to go up
     return std::ranges::any_of(room.openings, [&](const RoomShape::Opening& opening) {
         const Vec2 mouth = opening.position;
         return opening.side == RoomShape::Side::Up && mouth.y - std::max(from.y, to.y) < kDraughtReach.y &&
