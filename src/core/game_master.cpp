@@ -142,7 +142,7 @@ void GameMaster::UnPause() {
         if (hero->thisRigidbody) hero->thisRigidbody->velocity = hero->velocityWhenPaused;
     }
     Time::SetScale(tempTimeScale == 0 ? 1 : tempTimeScale);
-    if (Ref<EventSystem> ui = EventSystem::Current()) ui->players = {0, 1};
+    EventSystem::LetBothSteer();
     timeManager->SetEnabled(true);
     // Whoever sets the game going again takes the peer's notice away, which nobody else would do any more.
     if (Ref<GameOptions> options = GameOptions::FindInstance(); options && std::exchange(options->isRemotePause, false))

@@ -286,16 +286,15 @@ void InteractableItem::PlayWindowSound() const {
 }
 
 void InteractableItem::AssignUIControl(const Hero& hero) {
-    const Ref<EventSystem> events = EventSystem::Current();
-    if (!events || !hero->controller) return;
+    if (!hero->controller) return;
     if (GameMaster::HasDevice(*hero))
-        events->players = {hero->controller->id};
+        EventSystem::LetSteer({hero->controller->id});
     else
-        events->players = {0, 1};
+        EventSystem::LetBothSteer();
 }
 
 void InteractableItem::RestoreUIControl() const {
-    if (const Ref<EventSystem> events = EventSystem::Current()) events->players = {0, 1};
+    EventSystem::LetBothSteer();
     player->blockJumpInput = true; // the same button has closed the window
 }
 

@@ -60,6 +60,10 @@ bool EventSystem::IsNothingSelected() {
     return events && !events->Selected();
 }
 
+void EventSystem::LetSteer(std::vector<int> players) {
+    if (const Ref<EventSystem> events = Current()) events->players = std::move(players);
+}
+
 Ref<SceneObject> EventSystem::Selected() const {
     return selected_ && selected_->IsActive() ? selected_ : nullptr;
 }

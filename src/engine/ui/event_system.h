@@ -14,6 +14,8 @@ public:
 
     static Ref<EventSystem> Current();
     static bool IsNothingSelected(); // false without an event system, too
+    static void LetSteer(std::vector<int> players);
+    static void LetBothSteer() { LetSteer({0, 1}); }
 
     Ref<SceneObject> Selected() const;                // an inactive one counts as none
     void Select(const Ref<SceneObject>& object);      // an empty object clears the selection

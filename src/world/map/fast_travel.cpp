@@ -281,7 +281,7 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
 
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
-    if (const Ref<EventSystem> ui = EventSystem::Current()) ui->players = {0, 1};
+    EventSystem::LetBothSteer();
     ClearFastTravelButtons();
     Object().Parent()->FindChild("Tutorial_FastTravel")->SetActive(false);
     RefreshFastTravel(hero);
