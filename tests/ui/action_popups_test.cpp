@@ -60,6 +60,9 @@ TEST_F(HintTest, TheFirstRuleThatHasSomethingToSayIsShown) {
 
     hero->playerWeaponController->firearmsInBackpack.push_back({});
     EXPECT_EQ(Hint(), "#Swap Weapons# Swap weapon");
+    hero->isNearPackage = world->currentLevel->hasPackage = true; // its own bubble would lie under this one
+    EXPECT_EQ(Hint(), "");
+    hero->isNearPackage = world->currentLevel->hasPackage = false;
 
     hero->meleeWeapon = SceneObject::Make("Blade")->AddComponent<MeleeWeapon>();
     popup->timeSinceLastMeleeAttack = 60;

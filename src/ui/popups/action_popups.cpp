@@ -133,7 +133,7 @@ void PlayerActionPopup::LookForEnemies() {
 bool PlayerActionPopup::IsSwapDue() {
     const World& world = *World::FindInstance();
     if (!world.worldMap || !world.worldMap->canShowMap || world.currentLevel->HasBoss() ||
-        player->playerWeaponController->firearmsInBackpack.empty() ||
+        player->playerWeaponController->firearmsInBackpack.empty() || player->isNearPackage ||
         TutorialUI::WasFollowed(TutorialUI::Hint::WeaponChanged) || showingChangeWeaponTipTimer >= kSwapShown)
         return false;
     showingChangeWeaponTipTimer += Time::UnscaledDelta();
