@@ -1,15 +1,19 @@
 #include "combat/combo_system.h"
+#include "common/current.h"
 #include "common/prefab_reference.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/messages/hero_messages.h"
 #include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
 #include "enemies/doors/w02_door.h"
+#include "engine/ui/image.h"
 #include "expected_errors.h"
 #include "hero/platformer_2d_user_control.h"
 #include "npcs/inventory.h"
 #include "npcs/packages/package.h"
 #include "online_fight_test.h"
+#include "ui/hud/health_bar.h"
+#include "ui/hud/in_game_ui.h"
 
 namespace {
 using Input = Platformer2DUserControl::PlayerInput;
@@ -124,6 +128,7 @@ TEST_F(HeroMessagesTest, OnlyTheHostDecidesOverTheReceiversOwnHero) {
     EXPECT_EQ(hero->playerData.Health, full);
     ToClient(sendWounded);
     EXPECT_EQ(hero->playerData.Health, 5);
+    EXPECT_EQ(Hud()->healthBars.at(size_t(hero->playerIndex))->healthBar->fillAmount, 5.f / float(full));
     for (const bool isThere : {false, true}) { // the run is still to come
         hero->hasBeenInitialized = isThere;
         ToClient(sendDeath);

@@ -1,6 +1,7 @@
 #include "coop/messages/hero_messages.h"
 
 #include "combat/combo_system.h"
+#include "common/current.h"
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -54,6 +55,11 @@ bool IsAboutPageBefore() {
 
 PlatformerCharacter2D& Hero(int playerIndex) {
     return *SessionData::FindInstance()->players.at(size_t(playerIndex));
+}
+
+void ShowHealth(PlatformerCharacter2D& hero, int health) {
+    hero.playerData.Health = health;
+    if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(hero);
 }
 }
 
@@ -120,8 +126,7 @@ void PlayerHealthMessage::Process() {
     PlatformerCharacter2D& hero = Hero(playerIndex);
     if (hero.isLocalPlayer || IsAboutPageBefore()) return;
     CheckHealth(health);
-    hero.playerData.Health = health;
-    GameMaster::gm->UpdatePlayerHealthBarValue(hero);
+    ShowHealth(hero, health);
     if (TorvexMultiplayer::IsHost() && !hero.isDead) hero.CheckIfIsDead(hero.lastReceivedDamageInfo);
 }
 
@@ -139,7 +144,7 @@ void PlayerStateMessage::Process() {
     CheckHealth(playerHealth);
     for (const int count : {comboValue, comboShieldCounter}) CheckRange("combo", count, -kMostCombo, kMostCombo);
     if (!std::isfinite(comboTime)) throw GameError("the combo's time is no number");
-    hero.playerData.Health = playerHealth;
+    ShowHealth(hero, playerHealth);
     if (!hero.comboSystem) return;
     // The kills on this device may run ahead of the friend's, so its hero's own steps count.
     const bool isStep = comboValue == std::exchange(lastCombos.at(size_t(playerIndex)), comboValue) + 1;
@@ -155,7 +160,7 @@ void PlayerDiedMessage::Send(const PlatformerCharacter2D& player) {
 void PlayerDiedMessage::Process() {
     PlatformerCharacter2D& hero = Hero(playerIndex);
     if (hero.isDead || !hero.hasBeenInitialized) return; // whoever still joins learns of it with the run
-    hero.playerData.Health = 0;
+    ShowHealth(hero, 0);
     hero.CheckIfIsDead(hero.lastReceivedDamageInfo);
 }
 
