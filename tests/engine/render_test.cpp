@@ -17,6 +17,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <unistd.h>
 
 namespace {
 constexpr int kSize = 64;
@@ -33,7 +34,7 @@ std::string WriteAtlas(int width, int height) {
     file.sprites.push_back({"test/leaf/tip", 16, 8, 8, 8, {-4, 12}, {-4, -4, 16, 16}, 1, 10});
     BundleWriter writer;
     file.Write(writer, "test");
-    std::string path = testing::TempDir() + "atlas_test.bundle";
+    std::string path = std::filesystem::temp_directory_path() / Join("torvex-atlas-", getpid());
     writer.Save(path);
     return path;
 }
