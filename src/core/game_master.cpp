@@ -25,6 +25,7 @@
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item_ui.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/camera/gui_camera.h"
 #include "presentation/devices/android_game_center.h"
@@ -131,7 +132,7 @@ void GameMaster::Pause(const Ref<SceneObject>&) {
 }
 
 void GameMaster::UnPause() {
-    if (turningPage && turningPage->IsActive()) return;
+    if ((turningPage && turningPage->IsActive()) || InteractableItemUI::Shown()) return;
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     if (hub && hub->isAwaitingForClientInitialLoading && gameState != GameState::AwaitingForContinue)
         return; // a window closes while a friend still loads the run, who ends this pause

@@ -89,7 +89,8 @@ public:
     // Pause does not nest: a second Pause overwrites the saved time scale, and UnPause then returns to full speed.
     void Pause(const Ref<SceneObject>& object = {});
     void UnPause();
-    // While this screen shows, the game stays paused, whatever is closed above it. It is let go to be played.
+    // While this screen shows, or a window of a box or a person, the game stays paused, whatever else is closed. The
+    // screen is let go to be played.
     Ref<SceneObject> turningPage;
 
     void LevelStart();

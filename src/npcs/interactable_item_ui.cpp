@@ -49,7 +49,8 @@ bool AreTwoAlive() {
 }
 
 Ref<InteractableItemUI> InteractableItemUI::Shown() {
-    return UIRoot::Get()->GetComponentInChildren<InteractableItemUI>();
+    const Ref<UIRoot> screens = UIRoot::Get();
+    return screens ? screens->GetComponentInChildren<InteractableItemUI>() : nullptr;
 }
 
 Ref<PlatformerCharacter2D> InteractableItemUI::DisplayedHero() const {
@@ -231,7 +232,7 @@ Routine InteractableItemUI::ExitUIAction() {
 
 void InteractableItemUI::Leave() {
     Object().SetActive(false);
-    if (UnpausesOnExit() && !Shown()) GameMaster::gm->UnPause(); // closing one window may have opened the next
+    if (UnpausesOnExit()) GameMaster::gm->UnPause();
     ReturnToPlay();
 }
 

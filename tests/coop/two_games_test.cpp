@@ -17,6 +17,7 @@
 #include "hero/platformer_character_2d.h"
 #include "menu_tools.h"
 #include "npcs/blueprints/sketch_blueprint_ui.h"
+#include "npcs/packages/package.h"
 #include "npcs/shops/package_shop.h"
 #include "npcs/shops/shop_ui.h"
 #include "run_tools.h"
@@ -107,6 +108,7 @@ void Obey(GameBench& game, const std::string& order) {
     if (what == "quit") GameMaster::gm->ForceQuitToMainMenu();
     if (what == "die") Die();
     if (what == "put") Put(game, how);
+    if (what == "give") Package::AddItemToPlayer(TorvexMultiplayer::GetLocalPlayer(), how);
     if (what == "count") HeroStats::IncrementStat(StatsNames::OnPageEnemiesKilled, 1);
     if (isJoining && TorvexMultiplayer::Lobby()->IsPlaying()) {
         isJoining = false;
@@ -491,6 +493,30 @@ TEST_F(TwoGamesTest, AFriendTakesWhatTheHostPassesOn) {
     Tell("press Submit");
     ExpectSameWindow("none");
     EXPECT_EQ(DescribeTeam(), Tell("team"));
+}
+
+TEST_F(TwoGamesTest, ABoxWaitsForItsHeroWhateverTheFriendDoesInThatMoment) {
+    constexpr const char* kCard = "CallingCard"; // Death speaks to its owner
+    game->StartRun();
+    Host();
+    LetFriendJoin();
+    Package::AddItemToPlayer(friendsHero(), kCard);
+    Tell(Join("give ", kCard));
+    for (const std::string order : {"press Pause", "die"}) {
+        Meet("Package");
+        const bool isFirst = order == "die"; // the news of a pause are faster
+        if (isFirst) game->Press("Use2");
+        Frame();
+        Tell(order);
+        Frame();
+        if (!isFirst) game->Press("Use2");
+        ExpectSameWindow("PackageUI");
+        game->Press("Submit");
+        Wait();
+        PressOn();
+        ExpectSameWindow("none");
+    }
+    EXPECT_FALSE(friendsHero().isDead);
 }
 
 struct Loss {

@@ -104,7 +104,7 @@ void InteractableItemUsedMessage::Process() {
     if (isHost && Time::Scale() == 0) return;
     if (isHost && (hero->isLocalPlayer || hero->isDead || InteractableItemUI::Shown()))
         return LogWarning("The client can't open anything for hero ", userPlayerIndex, " now");
-    if (!isHost && Menu().Object().IsActive()) UIRoot::Get()->PauseMenuPanel()->Continue(true);
+    if (!isHost) PauseMenuPanel::GiveWay();
 
     const Ref<InteractableItem> item =
         isPackageChallengeReward ? RewardPackage(interactableItemPosition) : ItemNear(interactableItemPosition);

@@ -55,16 +55,16 @@ int RollRevival(PlatformerCharacter2D& hero, float chance) {
     return hero.syncedRandomValues.empty() ? 0 : std::clamp(hero.syncedRandomValues[0], 0, kMostRevived);
 }
 
-Routine CheckAfterDeathHasSpoken(Ref<PlatformerCharacter2D> hero, DamageInfo info) {
-    while (DeathWindow::IsOneShown()) co_await NextFrame();
+Routine CheckBehindWindow(Ref<PlatformerCharacter2D> hero, DamageInfo info) {
+    while (InteractableItemUI::Shown()) co_await NextFrame();
     if (!hero->isDead) hero->CheckIfIsDead(info);
 }
 }
 
 void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
     if (playerData.Health > 0) return;
-    // Death sees one hero at a time, and the game is not over while his window is open.
-    if (DeathWindow::IsOneShown()) return void(StartLastingRoutine(CheckAfterDeathHasSpoken(Hero(), info)));
+    // Nobody dies behind a window: Death sees one hero at a time, and the friend may have opened a box just now.
+    if (InteractableItemUI::Shown()) return void(StartLastingRoutine(CheckBehindWindow(Hero(), info)));
     for (const Ref<Animator>& overlay : {dashAnimator, stompAnimator})
         if (overlay) overlay->SetBool("Visible", false);
     if (anim) anim->SetBool("Stomp", false);

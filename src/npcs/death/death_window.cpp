@@ -8,6 +8,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
 #include "ui/gameplay_tools.h"
+#include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/ui_buttons.h"
 
@@ -15,13 +16,10 @@ namespace {
 constexpr float kDeafAtFirst = 0.5f; // seconds: on a pad, a jump that comes too late would answer the window unread
 }
 
-bool DeathWindow::IsOneShown() {
-    return UIRoot::Get() && UIRoot::Get()->GetComponentInChildren<DeathWindow>();
-}
-
 void DeathWindow::ShowFor(const Ref<PlatformerCharacter2D>& hero) {
     player = hero;
     displayedPlayerIndex = hero->playerIndex;
+    PauseMenuPanel::GiveWay();
     Object().SetActive(true);
 }
 

@@ -12,8 +12,6 @@ public:
 
     Ref<PlatformerCharacter2D> player;
 
-    static bool IsOneShown();
-
     void UpdateSwapButton(int swapButtonNumber) override;
     void UpdateCoopPlayerMarker() override;
     void ControlPassedOn() override {}

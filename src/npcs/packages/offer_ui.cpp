@@ -63,21 +63,22 @@ std::string OfferUI::AbsorbCaption() const {
 void OfferUI::doAccept() {
     if (package->isGoingToBeDestroyed) return; // a click and a key came in one frame
     TellPeer(kAcceptAction, TakeArgument());
+    Object().SetActive(false);
     GameMaster::gm->UnPause();
     package->Accept(Offer());
-    Close();
+    GoOn();
 }
 
 void OfferUI::doChooseInk() {
     if (package->isGoingToBeDestroyed) return;
     if (MustPassOn()) return OnClickSwapPlayer();
     TellPeer(kAbsorbAction);
+    Object().SetActive(false);
     package->ChooseInk(package->AbsorbValueOf(ValuedOffer()));
-    Close();
+    GoOn();
 }
 
-void OfferUI::Close() {
-    Object().SetActive(false);
+void OfferUI::GoOn() {
     EndWorldCutScene(*package);
     ReturnToPlay();
 }

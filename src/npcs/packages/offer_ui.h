@@ -33,5 +33,5 @@ protected:
 
 private:
     void RefreshButtons() const;
-    void Close();
+    void GoOn();
 };

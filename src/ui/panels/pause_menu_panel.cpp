@@ -85,6 +85,10 @@ void PauseMenuPanel::Continue(bool unPause) {
     Menu().Close();
 }
 
+void PauseMenuPanel::GiveWay() {
+    if (Menu().Object().IsActive()) UIRoot::Get()->PauseMenuPanel()->Continue(true);
+}
+
 void PauseMenuPanel::PlayAloneButton() {
     const auto sendAway = [this] {
         GameMaster::SetCoopActive(false, {}, false);

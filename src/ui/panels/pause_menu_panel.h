@@ -25,6 +25,7 @@ public:
     NEEDS("logoAnimator parameters: t_show")
 
     void Continue(bool unPause);
+    static void GiveWay(); // a window opens that doesn't wait until this player is back
     void StatsButton() { LeaveTo(MainMenu::Panel::Stats); }
     void OptionsButton() { LeaveTo(MainMenu::Panel::Options); }
     void ControlsButton() { LeaveTo(MainMenu::Panel::Controls); }
