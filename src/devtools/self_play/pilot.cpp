@@ -221,7 +221,9 @@ void Pilot::SteerLeap() {
     const float time = leapTime_ + Time::Delta() / 2;
     hasLeftGround_ |= !hero_->isOnGround;
     const float targetX = aimedAt_ ? Predict(*aimedAt_, std::max(0.f, leap_->seconds - time)).x : leap.targetX;
-    const bool hasLanded = hasLeftGround_ && spot_ != kNowhere &&
+    // A low leap may graze the ground before its dash.
+    const bool hasDashed = leap.dashAt == Leap::kNever || time > leap.dashAt + hero_measures::kDashTime;
+    const bool hasLanded = hasLeftGround_ && hasDashed && spot_ != kNowhere &&
                            (time > leap_->seconds + kLateLanding / 4 || HasArrived() || !IsOnToes());
     if (hasLanded || time > leap_->seconds + kLateLanding) return EndLeap();
 
