@@ -12,14 +12,17 @@
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/net/network.h"
+#include "engine/random.h"
 #include "engine/time.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "menu_tools.h"
 #include "npcs/blueprints/sketch_blueprint_ui.h"
+#include "npcs/inventory.h"
 #include "npcs/packages/package.h"
 #include "npcs/shops/package_shop.h"
 #include "npcs/shops/shop_ui.h"
+#include "progression/challenge_component.h"
 #include "run_tools.h"
 #include "ui/gameplay_tools.h"
 #include "ui/hud/main_boss_ui.h"
@@ -94,6 +97,17 @@ void Die() {
     hero.DamagePlayer(10000, {}, {});
 }
 
+// Both heroes are as good as new, with a card that lets Death speak to them first, and nothing lies about.
+void Recover() {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
+        for (const Ref<ChallengeComponent>& bargain : hero->GetComponents<ChallengeComponent>()) bargain->Remove();
+        hero->playerData.Health = hero->playerData.MaxHealth;
+        hero->isInvulnerable = false;
+        if ((*hero->inventory)[Modifier::ResurrectionDeathAnkh] <= 0) Package::AddItemToPlayer(hero, "CallingCard");
+    }
+    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active())) DestroyNow(item->Object());
+}
+
 // The second game plays one frame for each order.
 void Obey(GameBench& game, const std::string& order) {
     static bool isJoining = false;
@@ -108,7 +122,7 @@ void Obey(GameBench& game, const std::string& order) {
     if (what == "quit") GameMaster::gm->ForceQuitToMainMenu();
     if (what == "die") Die();
     if (what == "put") Put(game, how);
-    if (what == "give") Package::AddItemToPlayer(TorvexMultiplayer::GetLocalPlayer(), how);
+    if (what == "recover") Recover();
     if (what == "count") HeroStats::IncrementStat(StatsNames::OnPageEnemiesKilled, 1);
     if (isJoining && TorvexMultiplayer::Lobby()->IsPlaying()) {
         isJoining = false;
@@ -495,28 +509,53 @@ TEST_F(TwoGamesTest, AFriendTakesWhatTheHostPassesOn) {
     EXPECT_EQ(DescribeTeam(), Tell("team"));
 }
 
-TEST_F(TwoGamesTest, ABoxWaitsForItsHeroWhateverTheFriendDoesInThatMoment) {
-    constexpr const char* kCard = "CallingCard"; // Death speaks to its owner
+// What one of them does, and how many frames later the next thing happens.
+struct Step {
+    bool isFriend;
+    std::string what;
+    int frames;
+};
+std::ostream& operator<<(std::ostream& text, const Step& step) {
+    return text << (step.isFriend ? "friend " : "host ") << step.what << ", " << step.frames << " later ";
+}
+
+// The environment variable MOMENTS is the seed of 40 others.
+TEST_F(TwoGamesTest, BothPlayOnWhateverTheyDoInTheSameMoment) {
+    std::vector<std::vector<Step>> moments{{{true, "die", 1}, {true, "press Pause", 0}},
+                                           {{true, "press Pause", 1}, {false, "press Use2", 0}},
+                                           {{false, "press Use2", 1}, {true, "die", 0}},
+                                           {{true, "press Use2", 2}, {false, "die", 0}}};
+    if (const char* seed = std::getenv("MOMENTS")) {
+        const std::vector<std::string> deeds{"die",           "press Use2",   "press Pause", "press Hero Stats",
+                                             "press ShowMap", "press Submit", "press Cancel"};
+        SeedRandom(uint64_t(std::atoi(seed)));
+        for (int more = 0; more < 40; ++more) {
+            std::vector<Step>& steps = moments.emplace_back();
+            while (steps.size() < 4) steps.push_back({Random(0, 2) == 0, RandomOf(deeds), Random(0, Random(1, 60))});
+        }
+    }
     game->StartRun();
     Host();
     LetFriendJoin();
-    Package::AddItemToPlayer(friendsHero(), kCard);
-    Tell(Join("give ", kCard));
-    for (const std::string order : {"press Pause", "die"}) {
+    for (const std::vector<Step>& steps : moments) {
+        Recover();
+        Tell("recover");
         Meet("Package");
-        const bool isFirst = order == "die"; // the news of a pause are faster
-        if (isFirst) game->Press("Use2");
-        Frame();
-        Tell(order);
-        Frame();
-        if (!isFirst) game->Press("Use2");
-        ExpectSameWindow("PackageUI");
-        game->Press("Submit");
-        Wait();
-        PressOn();
-        ExpectSameWindow("none");
+        for (const auto& [isFriend, what, frames] : steps) {
+            isFriend ? void(Tell(what)) : Obey(*game, what);
+            Wait(frames);
+        }
+        Wait(40);
+        const auto isOver = [&] {
+            if (Time::Frame() % 20 == 0) {
+                const std::string button = Time::Frame() % 80 == 0 ? "Cancel" : "Submit";
+                game->Press(button), Tell("press " + button);
+            }
+            return Report() == "room Gameplay plays together" && report == Report() && DescribeWindow() == "none" &&
+                   Tell("window") == "none" && !Menu().Object().IsActive();
+        };
+        ASSERT_TRUE(Until(isOver)) << testing::PrintToString(steps);
     }
-    EXPECT_FALSE(friendsHero().isDead);
 }
 
 struct Loss {
