@@ -8,6 +8,7 @@
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
+#include "core/settings/game_options.h"
 #include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
@@ -229,7 +230,7 @@ bool InteractableItem::CanOpenInteractableItem() {
 }
 
 bool InteractableItem::CheckPlayerInput() {
-    if (Time::Delta() == 0) return false;
+    if (Time::Delta() == 0 || GameOptions::FindInstance()->blockInput) return false; // the heroes may be leaving
     for (const Hero& hero : playersInRange) {
         const bool mayUse = !hero->isDead && (!hero->blockUseInput || challengeRewardPackage);
         AndroidInput::OfferUseButton(mayUse);

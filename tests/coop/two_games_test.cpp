@@ -509,6 +509,19 @@ TEST_F(TwoGamesTest, AFriendTakesWhatTheHostPassesOn) {
     EXPECT_EQ(DescribeTeam(), Tell("team"));
 }
 
+TEST_F(TwoGamesTest, NobodyOpensABoxWhileTheHeroesLeaveTheRoom) {
+    game->StartRun();
+    Host();
+    LetFriendJoin();
+    Meet("Package");
+    World::FindInstance()->StartRoutine(
+        GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
+    Tell("press Use2");
+    Wait();
+    EXPECT_EQ(DescribeWindow(), "none");
+    EXPECT_EQ(Tell("window"), "none");
+}
+
 // What one of them does, and how many frames later the next thing happens.
 struct Step {
     bool isFriend;

@@ -4,6 +4,7 @@
 #include "coop/lobby/multiplayer_lobby.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
+#include "core/settings/game_options.h"
 #include "engine/log.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
@@ -101,7 +102,7 @@ void InteractableItemUsedMessage::Process() {
     const bool isHost = TorvexMultiplayer::IsHost();
     const SessionData& session = *SessionData::FindInstance();
     const Ref<PlatformerCharacter2D> hero = session.players.at(size_t(userPlayerIndex));
-    if (isHost && Time::Scale() == 0) return;
+    if (isHost && (Time::Scale() == 0 || GameOptions::FindInstance()->blockInput)) return;
     if (isHost && (hero->isLocalPlayer || hero->isDead || InteractableItemUI::Shown()))
         return LogWarning("The client can't open anything for hero ", userPlayerIndex, " now");
     if (!isHost) PauseMenuPanel::GiveWay();
