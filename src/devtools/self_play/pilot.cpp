@@ -20,7 +20,6 @@ constexpr double kSurveyEvery = 0.5; // seconds between two looks for rock that 
 constexpr float kLeapCost = 0.25f, kDashCost = 0.3f, kClimbCost = 2, kSpikesCost = 8, kFailureCost = 1.5f;
 constexpr float kDraughtCost = 3, kFerryCost = 8; // a ferry must come first
 constexpr Vec2 kDraughtReach{4, 13};              // units from an opening in the ceiling to the ground below a leap
-constexpr float kAsidePerRise = 0.55f;            // of a leap, before it is high enough to be drawn in
 
 constexpr float kPrecision = 0.13f;                         // units: half of what the hero runs in a frame
 constexpr float kBlockedAfter = 0.6f;                       // seconds
@@ -32,14 +31,11 @@ constexpr float kFallReach = 0.8f; // units to the side for each unit that a her
 
 // An opening in the ceiling draws in a hero who jumps below it, also one who only wants to pass.
 bool PassesBelowOpening(const RoomShape& room, Vec2 from, Vec2 to) {
-    if (std::abs(to.x - from.x) < kDraughtReach.x) return false; // a short leap stays low, or is meant to go up
+    if (std::abs(to.x - from.x) < 2 * kDraughtReach.x) return false; // a short leap stays low, or is meant to go up
     return std::ranges::any_of(room.openings, [&](const RoomShape::Opening& opening) {
         const Vec2 mouth = opening.position;
-        const float aside = kAsidePerRise * std::max(0.f, mouth.y - from.y - hero_measures::kSuckedFrom);
-        const float risesAt = from.x + std::copysign(aside, to.x - from.x);
         return opening.side == RoomShape::Side::Up && mouth.y - std::max(from.y, to.y) < kDraughtReach.y &&
-               std::min(risesAt, to.x) < mouth.x + kDraughtReach.x &&
-               std::max(risesAt, to.x) > mouth.x - kDraughtReach.x;
+               std::min(from.x, to.x) < mouth.x + kDraughtReach.x && std::max(from.x, to.x) > mouth.x - kDraughtReach.x;
     });
 }
 
