@@ -36,6 +36,7 @@ protected:
     GameBench game;
 
     void SetUp() override {
+        TearDown(); // a test of the profile may have left them switched on
         game.Start();
         WaitForMenu();
         Open();
