@@ -1,6 +1,5 @@
 #include "npcs/shops/package_chest.h"
 
-#include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "engine/random.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
@@ -50,7 +49,6 @@ void PackageChest::ReadItem(std::string_view text) {
 
 // Combos and clips are refreshed as the window closes.
 void PackageChest::ChooseInk() {
-    GameMaster::gm->UnPause();
     packageValue = AbsorbValueOf(chosenItem);
     DestroyNow(chosenItem);
     HeroStats::IncrementStat(StatsNames::ItemsAbsorbed, 1);
