@@ -129,11 +129,8 @@ TEST_F(HeroMessagesTest, OnlyTheHostDecidesOverTheReceiversOwnHero) {
     ToClient(sendWounded);
     EXPECT_EQ(hero->playerData.Health, 5);
     EXPECT_EQ(Hud()->healthBars.at(size_t(hero->playerIndex))->healthBar->fillAmount, 5.f / float(full));
-    for (const bool isThere : {false, true}) { // the run is still to come
-        hero->hasBeenInitialized = isThere;
-        ToClient(sendDeath);
-        EXPECT_EQ(hero->isDead, isThere);
-    }
+    ToClient(sendDeath);
+    EXPECT_TRUE(hero->isDead);
 }
 
 TEST_F(HeroMessagesTest, AFriendsComboGivesItsHeroHealthOnceWhateverThisDeviceCounts) {

@@ -425,6 +425,19 @@ TEST_F(TwoGamesTest, AFriendKnowsThatTheHostFellWhileHeJoined) {
     UntilOther(" dead");
 }
 
+TEST_F(TwoGamesTest, AFriendWhoHadFallenComesBackAsHeLeft) {
+    game->StartRun();
+    Host();
+    GameMaster::SetCoopActive(true, {}, false);
+    friendsHero().playerData.Health = 0;
+    GameMaster::gm->KillPlayer(friendsHero());
+    GameMaster::SetCoopActive(false, {}, false);
+    LetFriendJoin();
+    EXPECT_TRUE(friendsHero().isDead);
+    Die();
+    UntilOther(" dead");
+}
+
 TEST_F(TwoGamesTest, AFriendJoinsWhileTheHostGoesToTheStoryRoom) {
     game->StartRun();
     Host();

@@ -159,7 +159,7 @@ void PlayerDiedMessage::Send(const PlatformerCharacter2D& player) {
 }
 void PlayerDiedMessage::Process() {
     PlatformerCharacter2D& hero = Hero(playerIndex);
-    if (hero.isDead || !hero.hasBeenInitialized) return; // whoever still joins learns of it with the run
+    if (hero.isDead || !SessionData::FindInstance()->IsCoOp()) return; // whoever still joins learns of it with the run
     ShowHealth(hero, 0);
     hero.CheckIfIsDead(hero.lastReceivedDamageInfo);
 }
