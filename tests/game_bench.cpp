@@ -56,7 +56,7 @@ GameBench::~GameBench() {
     hasWholeGame = false;
     // Globals outlive the engine, and would reach the next test.
     GameMaster::EnemiesGlobalDangerFactor = kUsualDanger;
-    GameOptions::noBloodMode = GameOptions::noBloodModeUserSetting = false;
+    GameOptions::noBloodMode = GameOptions::noBloodModeUserSetting = GameOptions::keepMusicWhileMinimized = false;
     std::filesystem::remove_all(SaveFolder());
 }
 

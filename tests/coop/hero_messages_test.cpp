@@ -86,6 +86,17 @@ TEST_F(HeroMessagesTest, AHitIsRepeatedOnlyOnTheOtherHeroAndIsToldBack) {
 }
 
 // Each device rolls for itself whether a hit is dodged.
+TEST_F(HeroMessagesTest, WhoIsThrownOutOfASecretRoomIsGoneOnBothDevicesAlsoWhenNothingHurtsHim) {
+    SessionData& session = *SessionData::FindInstance();
+    CurrentRoom()->isSecretLevel = other->isLocalPlayer = other->isInvulnerable = true;
+    const std::string hit = Written(two->client, [&] { other->DamagePlayer(7, {}, {}); });
+    EXPECT_EQ(session.alivePlayers.size(), 1u);
+    session.BringBackWhoIsSetAside(); // as it is on the other device
+    other->isLocalPlayer = false;
+    Receive(two->host, hit);
+    EXPECT_EQ(session.alivePlayers.size(), 1u);
+}
+
 TEST_F(HeroMessagesTest, TheOtherHeroDiesOfWhatItsOwnDeviceFelt) {
     const int full = other->playerData.Health;
     for (const bool isDodged : {true, false}) {

@@ -36,7 +36,6 @@ protected:
     GameBench game;
 
     void SetUp() override {
-        TearDown(); // a test of the profile may have left them switched on
         game.Start();
         WaitForMenu();
         Open();
@@ -47,10 +46,7 @@ protected:
         game.Press("Submit");
         game.Seconds(0.4f);
     }
-    void TearDown() override {
-        Texts::SetLanguage("en");
-        GameOptions::noBloodMode = GameOptions::noBloodModeUserSetting = GameOptions::keepMusicWhileMinimized = false;
-    }
+    void TearDown() override { Texts::SetLanguage("en"); }
 
     void Open() {
         Menu().GoToPanel(Panel::Options, Panel::Main, Menu().ScreenOf(Panel::Main));

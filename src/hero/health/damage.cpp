@@ -60,16 +60,17 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
     if (isDead || !Object().IsActive()) return;
     // An open question whether this was the hero's end must not be answered by a second hit of the same blow.
     if (isLocalPlayer && TorvexMultiplayer::IsHost() && playerData.Health <= 0) return;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isThrownOut = room && room->isSecretLevel; // whatever protects the hero
     if (isLocalPlayer) {
-        if (!isInvulnerable && !DeveloperTools::isPlayerImmortal)
+        if (isThrownOut || (!isInvulnerable && !DeveloperTools::isPlayerImmortal))
             PlayerHitMessage::Send(Hero(), damage, info.source, isChaosDamage);
         Vibrate(kTouched);
     } else if (!isRemoteCall) {
         return; // the other device knows whether it was hit
     }
     if (std::exchange(speedChallengeActive, false)) return; // lost, which is enough
-    const std::shared_ptr<Level> room = CurrentRoom();
-    if (room && room->isSecretLevel) return ReturnFromSketchbook(kThrownOut, true);
+    if (isThrownOut) return ReturnFromSketchbook(kThrownOut, true);
     if (IsSafeFrom(isChaosDamage)) return;
 
     SessionData& session = *SessionData::FindInstance();
