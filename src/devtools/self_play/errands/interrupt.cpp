@@ -1,4 +1,5 @@
 #include "common/current.h"
+#include "core/profile/storage_module.h"
 #include "core/run/session_data.h"
 #include "core/start/common_elements_loader.h"
 #include "devtools/self_play/errand.h"
@@ -164,7 +165,9 @@ Step CloseProgram(Moment&) {
     return Step::Acts;
 }
 
+// The run that is being written is lost, but the next program would expect it. .ci/break_off also kills then.
 Step KillProgram(Moment&) {
+    if (StorageModule::Get().IsWorking()) return Step::Waits;
     std::fflush(stdout);
     std::raise(SIGKILL);
     return Step::Acts;
