@@ -20,6 +20,7 @@ constexpr double kSurveyEvery = 0.5; // seconds between two looks for rock that 
 constexpr float kLeapCost = 0.25f, kDashCost = 0.3f, kClimbCost = 2, kSpikesCost = 8, kFailureCost = 1.5f;
 constexpr float kDraughtCost = 3, kFerryCost = 8; // a ferry must come first
 constexpr Vec2 kDraughtReach{4, 13};              // units from an opening in the ceiling to the ground below a leap
+constexpr float kAlike = 4;                       // units between the ends of two leaps that go the same way
 
 constexpr float kPrecision = 0.13f;                         // units: half of what the hero runs in a frame
 constexpr float kBlockedAfter = 0.6f;                       // seconds
@@ -84,6 +85,8 @@ void Pilot::SurveyIfChanged() {
     if (!isNewRoom && (leap_ || Time::Now() < nextSurvey_)) return;
     // A room's platforms and spikes may still be in the making during its first frame.
     nextSurvey_ = Time::Now() + (isNewRoom ? 0 : kSurveyEvery);
+    if (isNewRoom && room_ && leap_ && Graph()[leap_->to].opening == kNowhere)
+        drawnIn_.push_back({room_->name, Graph()[leap_->from].feet, Graph()[leap_->to].feet});
     const size_t stamp = isNewRoom ? 0 : Survey::Stamp(*room);
     if (!isNewRoom && stamp == stamp_) return;
     room_ = room;
@@ -294,6 +297,13 @@ void Pilot::Wriggle() {
     if (std::fmod(Time::GameNow(), 1.3) > 0.3) controls_.Hold("Jump");
 }
 
+int Pilot::TimesDrawnIn(const Move& leap) const {
+    return int(std::ranges::count_if(drawnIn_, [&](const LostLeap& lost) {
+        return lost.room == room_->name && (Graph()[leap.from].feet - lost.from).Length() < kAlike &&
+               (Graph()[leap.to].feet - lost.to).Length() < kAlike;
+    }));
+}
+
 float Pilot::Cost(const Move& move) const {
     const auto blamed = blame_.find(&move);
     const bool isLeap = move.kind == Move::Kind::Leap;
@@ -301,6 +311,7 @@ float Pilot::Cost(const Move& move) const {
                               PassesBelowOpening(survey_.shape, Graph()[move.from].feet, Graph()[move.to].feet);
     const bool boards = Graph()[move.to].lift != kNowhere && Graph()[move.from].lift == kNowhere;
     return move.seconds + (isLeap ? kLeapCost : 0) + (mayBeDrawnIn ? kDraughtCost : 0) + (boards ? kFerryCost : 0) +
+           (isLeap ? kDraughtCost * float(TimesDrawnIn(move)) : 0) +
            (move.leap.dashAt != Leap::kNever ? kDashCost : 0) + (move.climbs ? kClimbCost : 0) +
            (move.hurts ? kSpikesCost : 0) + (blamed != blame_.end() ? blamed->second : 0);
 }

@@ -52,6 +52,7 @@ private:
     bool IsTimeFor(const Move& move);
     Ref<FollowPath> PlatformAt(int spot, float inSeconds, float within) const;
     void Wriggle();
+    int TimesDrawnIn(const Move& leap) const; // on this way
     float Cost(const Move& move) const;
     void Blame(const Move& move);
 
@@ -65,6 +66,14 @@ private:
     Survey survey_;
     std::optional<ReachGraph> graph_;
     std::map<const Move*, float> blame_; // seconds on top of a move's own
+
+    // The leaps that ended in another room, because an opening drew the hero in. They are remembered in all rooms, or
+    // he would come back and leap again.
+    struct LostLeap {
+        std::string room;
+        Vec2 from, to;
+    };
+    std::vector<LostLeap> drawnIn_;
 
     // The hero in it.
     int spot_ = ReachGraph::kNone, routesFrom_ = ReachGraph::kNone;

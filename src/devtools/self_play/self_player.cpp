@@ -137,7 +137,7 @@ void SelfPlayer::Play() {
 // A run is over after the pages that were asked for, or when the game is back at the title or begins anew.
 void SelfPlayer::FollowRun() {
     if (bot_.hero && isMeantToLose_) hasDied_ = false; // the story goes on from there
-    if (page_ && TorvexMultiplayer::GetLocalPlayer()->isDead && !hasDied_ &&
+    if (page_ && SessionData::FindInstance()->IsNobodyLeft() && !hasDied_ &&
         GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver) {
         hasDied_ = true;
         bot_.NoteProgress();
@@ -152,10 +152,8 @@ void SelfPlayer::FollowRun() {
         pagesDone_.clear(); // whatever is broken off begins anew, and the page that is counted comes after it
         hasDied_ = hasDied_ && !bot_.hero;
     }
-    // After a death the way to the next run leads through the menu, where skills are bought. Online it ends there: the
-    // friend has won alone, and both are done.
-    const bool mayGoOn = hasDied_ && !bot_.options.isOnline;
-    const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu && !mayGoOn;
+    // After a death the way to the next run leads through the menu, where skills are bought.
+    const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu && !hasDied_;
     // A client comes back there when its host leaves.
     const bool wasClient = std::exchange(isClient_, !TorvexMultiplayer::IsHost());
     const bool wasLeftByHost = wasClient && !isClient_;
