@@ -167,7 +167,7 @@ bool Rules::NumbersAreWithinLimits(const Bot&) {
     const auto isHealthy = [this](const Hero& hero) {
         const SessionData::PlayerStats& health = hero->playerData;
         int& most = mostHealth_.at(size_t(hero->playerIndex));
-        most = std::max(most == 0 ? health.Health : most, health.MaxHealth); // a stored run may begin with more
+        most = std::max(wasAtTitle_ ? health.Health : most, health.MaxHealth); // a stored run may begin with more
         return hero->isDead || (health.Health > 0 && health.Health <= most);
     };
     return run.goldenInk >= 0 && std::ranges::all_of(run.activePlayers, isHealthy) &&

@@ -8,7 +8,8 @@ class SkipPages : public Errand {
     bool Play(Bot& bot) override {
         World& world = *World::FindInstance();
         const int page = std::exchange(bot.options.page, 0) - 1;
-        if (page <= world.worldSubIndex || world.worldLoadedFromSave) return false;
+        const bool isOnlyPage = world.worldIndex == kEpilogue;
+        if (page <= world.worldSubIndex || world.worldLoadedFromSave || isOnlyPage) return false;
         world.worldSubIndex = page - 1;
         DeveloperTools::DeveloperGoToNextWorld();
         return true;
