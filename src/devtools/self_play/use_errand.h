@@ -1,5 +1,7 @@
 #pragma once
+#include "common/layers.h"
 #include "devtools/self_play/errand.h"
+#include "engine/physics/physics.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "hazards/blockade_wall.h"
@@ -30,8 +32,9 @@ class UseErrand : public Errand {
             return true;
         }
         const Pilot::Trip trip = bot.pilot.GoTo([&](int spot) {
-            const Vec2 way = Vec2(item->Position()) - bot.pilot.Graph()[spot].feet;
-            return std::abs(way.x) < kReach && way.y > -kReach && way.y < kJumpsUpTo;
+            const Vec2 feet = bot.pilot.Graph()[spot].feet, way = Vec2(item->Position()) - feet;
+            return std::abs(way.x) < kReach && way.y > -kReach && way.y < kJumpsUpTo &&
+                   !Physics::Ray(feet + Vec2(0, 1), {0, 1}, std::max(way.y - 1, 0.f), kWalls); // or it is upstairs
         });
         if (trip == Pilot::Trip::Arrived && spent_ > jumpsUntil_ + kJumpSeconds) jumpsUntil_ = spent_ + kJumpSeconds;
         if (spent_ < jumpsUntil_) bot.controls.Hold("Jump");
