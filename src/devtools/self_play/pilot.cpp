@@ -290,11 +290,14 @@ bool Pilot::SteerTo(float x) {
     return false;
 }
 
-// The hero stands on something that the graph doesn't know, and gets off it to either side: also out of a pit that is
-// as narrow as he is, which takes a full jump.
+// The hero stands on something that the graph doesn't know, and gets off it to either side or through a thin floor,
+// also out of a pit that is as narrow as he is, which takes a full jump.
 void Pilot::Wriggle() {
     controls_.Hold("Horizontal", int(Time::GameNow()) % 2 ? 1 : -1);
-    if (std::fmod(Time::GameNow(), 1.3) > 0.3) controls_.Hold("Jump");
+    if (std::fmod(Time::GameNow(), 1.3) > 0.3)
+        controls_.Hold("Jump");
+    else
+        controls_.Hold("Vertical", -1);
 }
 
 int Pilot::TimesDrawnIn(const Move& leap) const {
