@@ -13,12 +13,10 @@
 #include "core/run/end_world_panel.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
-#include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "hazards/consumable.h"
-#include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/combo_challenge_wave_system.h"
 #include "ui/hud/in_game_ui.h"
@@ -54,15 +52,11 @@ void HideWait() {
     UIRoot::Get()->onlineSessionStatusUi->Object().SetActive(false);
 }
 
-// The page's record has neither what lies about nor whom a trap will send, and a client who was there heard of them one
-// by one.
+// The page's record has nothing that lies about, and a client who was there heard of each thing as it fell.
 void TellWhatIsInTheRoom() {
     for (const Ref<Consumable>& lying : FindAllIn<Consumable>(Scenes::Active()))
         if (const auto origin = lying->GetComponent<PrefabInfo>(); origin && lying->canBeCollected)
             ConsumableSpawnedMessage::Send(origin->projectUniquePrefabID, lying->Position());
-    if (!CurrentRoom()->isSketchTrapLevel) return;
-    if (const auto trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include))
-        WaveSystemSpawnPoint::TellQueues(trap->waveSystemSpawnPoints);
 }
 }
 

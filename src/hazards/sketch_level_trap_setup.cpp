@@ -181,6 +181,7 @@ void SketchLevelTrap::Enabled() {
     if (!initialized) return;
     if (!areEnemiesInstantiated) CreatePointsAndEnemies();
     if (waveSystemSpawnPoints.empty()) return SetEnabled(false);
+    WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPoints);
 
     DeveloperTools::EnableSketchSetting(false, true);
     StartChallenge();
@@ -198,7 +199,7 @@ void PreInstantiateEnemiesWavePointMessage::Process() {
                           wavePointsIndex.size(), " points");
     // The host's arena may start before this one is switched on.
     if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active(), Inactive::Include))
-        arena->PreInstantiateEnemies(enemiesDamageSources, wavePointsIndex);
+        WaveSystemSpawnPoint::FillQueues(arena->waveSystemSpawnPointsList, enemiesDamageSources, wavePointsIndex);
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include);
     if (!trap) return;
     if (trap->initialized) return trap->PreInstantiateEnemies(enemiesDamageSources, wavePointsIndex);

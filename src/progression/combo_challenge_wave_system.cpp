@@ -28,14 +28,8 @@ void SetHeroesSafe(bool areSafe) {
 
 // The enemies of all attempts are made now, so that no wave costs a frame.
 void ComboChallengeWaveSystem::Start() {
-    if (TorvexMultiplayer::IsHost() && !std::exchange(areEnemiesInstantiated, true))
+    if (TorvexMultiplayer::IsHost())
         WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPointsList, PackageGeneral::kAttempts * numberOfEnemies);
-}
-
-void ComboChallengeWaveSystem::PreInstantiateEnemies(const std::vector<int>& enemies,
-                                                     const std::vector<int>& wavepointsIdxList) {
-    if (!std::exchange(areEnemiesInstantiated, true))
-        WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPointsList, enemies, wavepointsIdxList);
 }
 
 void ComboChallengeWaveSystem::Enabled() {
@@ -43,6 +37,7 @@ void ComboChallengeWaveSystem::Enabled() {
     wasComboChallengeActive = false;
     CurrentRoom()->threatLevel = 0;
     HeroStats::CleanStatValue(StatsNames::InkCollectedDuringChallenge);
+    WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPointsList);
 }
 
 void ComboChallengeWaveSystem::Update() {

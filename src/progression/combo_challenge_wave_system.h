@@ -24,7 +24,6 @@ public:
 
     void OnChallengeCompleted();
     void OnChallengeFailed();
-    void PreInstantiateEnemies(const std::vector<int>& enemies, const std::vector<int>& wavepointsIdxList);
     bool CheckEnabledWavePoints() const; // true when no point is busy
 
     void Start() override;
@@ -37,5 +36,5 @@ private:
     void ChallengeFailed();
     void ClearRoom() const;
 
-    bool wasComboChallengeActive = false, areEnemiesInstantiated = false;
+    bool wasComboChallengeActive = false;
 };

@@ -383,7 +383,8 @@ TEST_F(TwoGamesTest, AFriendJoinsWhereATrapIsStillWaiting) {
     game->Frames(5);
     Host();
     LetFriendJoin();
-    Wait(30);
+    FindFirst<SketchLevelTrap>(Inactive::Include)->Object().SetActive(true); // as when its box is opened
+    Wait(20);
     EXPECT_GT(DescribeTrap().size(), 100u);
     EXPECT_EQ(DescribeTrap(), Tell("trap"));
 }

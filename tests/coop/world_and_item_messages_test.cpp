@@ -157,6 +157,12 @@ TEST_F(WorldAndItemMessagesTest, AnArenaThatIsNotOnYetGetsTheHostsEnemiesUnlessT
         });
         EXPECT_EQ(point->queuedEnemies.size(), queued);
     }
+    HostTells([&] { // that the next attempt begins, to a client who came after the first
+        place->SetActive(true);
+        place->SetActive(false);
+        point->queuedEnemies.clear();
+    });
+    EXPECT_EQ(point->queuedEnemies.size(), 2u);
 }
 
 // A moving platform or saw may stand in the way on one of the devices.

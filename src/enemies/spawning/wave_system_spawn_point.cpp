@@ -6,6 +6,7 @@
 #include "common/odds.h"
 #include "common/parts/effects.h"
 #include "coop/messages/world_messages.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "enemies/parts/flippable_object.h"
 #include "engine/log.h"
@@ -54,17 +55,19 @@ void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
 }
 
 void WaveSystemSpawnPoint::TellQueues(const Points& points) {
+    if (!TorvexMultiplayer::IsHost()) return;
     std::vector<int> kinds, places;
     for (size_t place = 0; place < points.size(); ++place)
         for (const Ref<SceneObject>& enemy : points[place]->queuedEnemies) {
             kinds.push_back(int(enemy->GetComponentInChildren<DamageableObjectEnemy>(true)->damageInfo.source));
             places.push_back(int(place));
         }
-    PreInstantiateEnemiesWavePointMessage::Send(kinds, places);
+    if (!kinds.empty()) PreInstantiateEnemiesWavePointMessage::Send(kinds, places);
 }
 
 void WaveSystemSpawnPoint::FillQueues(const Points& points, const std::vector<int>& kinds,
                                       const std::vector<int>& places) {
+    if (std::ranges::any_of(points, [](const auto& point) { return !point->queuedEnemies.empty(); })) return;
     for (size_t i = 0; i < std::min(kinds.size(), places.size()); ++i) Queue(points, kinds[i], places[i]);
 }
 

@@ -30,7 +30,8 @@ public:
     // The host makes `count` enemies at random points and tells the client, who makes the same ones with the second.
     static void FillQueues(const Points& points, int count);
     static void FillQueues(const Points& points, const std::vector<int>& kinds, const std::vector<int>& places);
-    static void TellQueues(const Points& points); // again, to a client who wasn't there yet
+    // Each fight begins with this, as a client may have come since the enemies were made. Whoever has them ignores it.
+    static void TellQueues(const Points& points);
 
     void Enabled() override;
     void Update() override;
