@@ -149,13 +149,13 @@ class Fight : public Errand {
         });
     }
 
-    void Attack(Bot& bot) const {
+    void Attack(Bot& bot) {
         const Vec2 eye = bot.hero->playerCenter->Position(), way = AimPoint() - eye;
         const float distance = way.Length();
         const RayHit wall = Physics::Ray(eye, way, distance, kWalls);
         bot.controls.AimAt(eye, eye + way);
-        if (distance > (target_->isBoss ? kShootsBossFrom : kShootsFrom) || (wall && wall.distance < distance - 1))
-            return;
+        isHidden_ = wall && wall.distance < distance - 1;
+        if (isHidden_ || distance > (target_->isBoss ? kShootsBossFrom : kShootsFrom)) return;
         if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased)
             return bot.controls.Hold("Fire1", GameMaster::gm->rhythmBasedTime->beatProximity > 0.5f);
         // The self-playing hero takes no care of his own rockets, and who isn't healed can't afford them.
@@ -187,6 +187,7 @@ class Fight : public Errand {
         if (bot.options.isMortal)
             trip = bot.pilot.GoTo([&](int spot) { return isGood(spot) && !IsInReach(graph[spot].feet); });
         if (trip == Pilot::Trip::NoWay) trip = bot.pilot.GoTo(isGood);
+        if (trip == Pilot::Trip::Arrived && isHidden_) bot.controls.Hold("Jump"); // to see over the edge of a pit
         patience_ -= Time::Delta() / (trip == Pilot::Trip::Arrived ? kTriesFor : kTravelsFor);
         if (patience_ > 0 && trip != Pilot::Trip::NoWay) return;
         patience_ = 1;
@@ -197,6 +198,7 @@ class Fight : public Errand {
     Ref<DamageableObjectEnemy> target_;
     std::vector<Ref<DamageableObjectEnemy>> spared_;
     std::map<const void*, int> lowestHealth_;
+    bool isHidden_ = false; // rock is in the way
     size_t tactic_ = 0;
     float patience_ = 1; // what is left of it for this tactic
     // Seconds of fighting in each room: a hero who is drawn out of a room in every fight finds its enemies healed
