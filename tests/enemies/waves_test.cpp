@@ -58,6 +58,18 @@ TEST_F(WavesTest, APointLetsOneEnemyOutATurnAlsoWhenItsRoomSleepsMeanwhile) {
     EXPECT_EQ(point->queuedEnemies.size(), 1u);
 }
 
+// A client may hear of both in one frame.
+TEST_F(WavesTest, APointIsThereForTheNextEnemyInTheFrameInWhichItsLastOneDies) {
+    const Ref<WaveSystemSpawnPoint> point = PutPoint(2);
+    const auto comes = [&] { return game.Until([&] { return bool(point->actualEnemy); }, 2); };
+    SketchLevelTrap::EnablePoint({point}, 0, 0, 0);
+    ASSERT_TRUE(comes());
+    Destroy(point->actualEnemy);
+    SketchLevelTrap::EnablePoint({point}, 0, 0, 0);
+    game.Frames(2);
+    EXPECT_TRUE(comes());
+}
+
 TEST(ArenaTest, ItEndsWithItsLastEnemy) {
     GameBench game;
     game.Start("W01_PracticeRoom_Arena");
