@@ -11,6 +11,7 @@
 namespace {
 constexpr float kSnap = 2.5f, kClose = 0.1f; // units away from where it should be: too far to drift, near enough
 constexpr float kDrift = 1;                  // units a second
+constexpr float kOffFloor = 1, kOffFor = 1;  // units up or down, and seconds: he must be on the other side of a floor
 constexpr float kTravel = 8;                 // units: a longer way is a journey, which nobody sees
 constexpr float kCatchUp = 0.08f;            // seconds in which the figure makes up for two thirds of a jump
 constexpr Vec2 kEdge{0.01f, 0.02f};          // of the screen, as parts of it
@@ -36,7 +37,9 @@ void HeroOnline::ProcessRemotePosition() {
         return;
     }
     const Vec2 way = remotePosition - Vec2(Position());
-    if (way.Length() > kSnap) {
+    offFloorFor = std::abs(way.y) > kOffFloor ? offFloorFor + Time::Delta() : 0;
+    if (way.Length() > kSnap || offFloorFor > kOffFor) {
+        offFloorFor = 0;
         if (isStomping) StopStompPlayer(false, false);
         SetPosition(remotePosition);
         if (way.Length() < kTravel) moveFigure(-way);

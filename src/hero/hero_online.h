@@ -26,4 +26,5 @@ protected:
 
 private:
     Ref<SceneObject> coopMarkerP;
+    float offFloorFor = 0; // seconds
 };

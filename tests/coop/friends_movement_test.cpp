@@ -69,4 +69,12 @@ TEST_F(FriendsMovementTest, HeIsSeenToRunAndNotToJumpFromPlaceToPlace) {
     }
     EXPECT_GT(bodysLongest, 2.5f) << "nothing had to be put right";
 }
+
+// As when he has dropped through a floor that still holds him up here: the heroes would wait for each other below it.
+TEST_F(FriendsMovementTest, HeGetsToHisPlaceAlsoIfAFloorIsInTheWay) {
+    const float ground = other->Position().y;
+    other->hasReceivedRemotePositionInCurrentLevelYet = true;
+    other->remotePosition = Vec2(other->Position()) - Vec2(0, 1.5f);
+    EXPECT_TRUE(game.Until([&] { return other->Position().y < ground - 1; }, 2));
+}
 }
