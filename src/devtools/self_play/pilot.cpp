@@ -290,10 +290,12 @@ bool Pilot::SteerTo(float x) {
     return false;
 }
 
-// The hero stands on something that the graph doesn't know, and gets off it to either side or through a thin floor,
-// also out of a pit that is as narrow as he is, which takes a full jump.
+// The hero stands on something that the graph doesn't know, and gets off it to either side: on foot and in jumps by
+// turns, for it may be a ledge below a low ceiling, a thin floor, or a pit as narrow as he is.
 void Pilot::Wriggle() {
-    controls_.Hold("Horizontal", int(Time::GameNow()) % 2 ? 1 : -1);
+    const int second = int(Time::GameNow());
+    controls_.Hold("Horizontal", second % 2 ? 1 : -1);
+    if (second % 4 < 2) return;
     if (std::fmod(Time::GameNow(), 1.3) > 0.3)
         controls_.Hold("Jump");
     else

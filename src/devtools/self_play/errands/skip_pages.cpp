@@ -1,3 +1,4 @@
+#include "common/current.h"
 #include "devtools/developer_tools.h"
 #include "devtools/self_play/errand.h"
 #include "world/world.h"
