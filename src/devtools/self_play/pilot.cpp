@@ -314,9 +314,9 @@ float Pilot::Cost(const Move& move) const {
     const bool isLeap = move.kind == Move::Kind::Leap;
     const bool mayBeDrawnIn = isLeap && Graph()[move.to].opening == kNowhere &&
                               PassesBelowOpening(survey_.shape, Graph()[move.from].feet, Graph()[move.to].feet);
+    const int draughts = (mayBeDrawnIn ? 1 : 0) + (isLeap ? TimesDrawnIn(move) : 0);
     const bool boards = Graph()[move.to].lift != kNowhere && Graph()[move.from].lift == kNowhere;
-    return move.seconds + (isLeap ? kLeapCost : 0) + (mayBeDrawnIn ? kDraughtCost : 0) + (boards ? kFerryCost : 0) +
-           (isLeap ? kDraughtCost * float(TimesDrawnIn(move)) : 0) +
+    return move.seconds + (isLeap ? kLeapCost : 0) + kDraughtCost * float(draughts) + (boards ? kFerryCost : 0) +
            (move.leap.dashAt != Leap::kNever ? kDashCost : 0) + (move.climbs ? kClimbCost : 0) +
            (move.hurts ? kSpikesCost : 0) + (blamed != blame_.end() ? blamed->second : 0);
 }
