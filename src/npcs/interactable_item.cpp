@@ -229,8 +229,13 @@ bool InteractableItem::CanOpenInteractableItem() {
            !InteractableItemUI::Shown();
 }
 
+// Not in the frame in which a window closes either: its key would open the next one.
+bool InteractableItem::MayHeroesOpen() {
+    return Time::Delta() != 0 && Time::Scale() != 0 && !GameOptions::FindInstance()->blockInput;
+}
+
 bool InteractableItem::CheckPlayerInput() {
-    if (Time::Delta() == 0 || GameOptions::FindInstance()->blockInput) return false; // the heroes may be leaving
+    if (!MayHeroesOpen()) return false;
     for (const Hero& hero : playersInRange) {
         const bool mayUse = !hero->isDead && (!hero->blockUseInput || challengeRewardPackage);
         AndroidInput::OfferUseButton(mayUse);

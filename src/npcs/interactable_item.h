@@ -81,6 +81,7 @@ public:
     // Being used.
     void UpdateText(); // shows the bubble
     void RefreshLocalizedText();
+    static bool MayHeroesOpen();    // anything at all, just now; they may be leaving
     bool CanOpenInteractableItem(); // a hero asks for it just now, and nothing else is open
     bool CheckPlayerInput();        // whoever asks becomes `player`
     bool IsLocked() const;          // by a trap, or because it is used up

@@ -193,19 +193,26 @@ TEST_F(MovementTest, NobodySlidesDownASlope) {
     EXPECT_LT((hero->Position() - stood).Length(), 0.05f);
 }
 
-TEST_F(MovementTest, ACrestIsGroundUnderAnyPartOfTheFeet) {
+TEST_F(MovementTest, ACrestOrPostIsGroundUnderAnyPartOfTheFeet) {
     Enter("Slopes");
     const Vec3 middle = At("SpawnPoint_01");
-    const Ref<SceneObject> crest = SceneObject::Make("Crest");
-    crest->SetPosition(middle);
-    crest->SetLocalRotation(Rotation(45));
-    crest->AddComponent<BoxCollider>()->size = {2, 2};
-    for (float aside : {-0.8f, -0.5f, 0.f, 0.3f, 0.7f}) {
-        Fall(middle + Vec3(aside, 3.5f));
-        ASSERT_FALSE(hero->isOnGround);
-        game.Seconds(0.6f);
-        EXPECT_TRUE(hero->isOnGround) << aside;
-        EXPECT_GT(Feet(), middle.y + 1) << aside;
+    struct Top {
+        Vec2 size;
+        float degrees;
+    };
+    for (const Top& top : {Top{{2, 2}, 45}, Top{{0.3f, 3}, 0}}) {
+        const Ref<SceneObject> rock = SceneObject::Make("Rock");
+        rock->SetPosition(middle);
+        rock->SetLocalRotation(Rotation(top.degrees));
+        rock->AddComponent<BoxCollider>()->size = top.size;
+        for (float aside = -0.8f; aside < 0.85f; aside += 0.05f) {
+            Fall(middle + Vec3(aside, 3.5f));
+            ASSERT_FALSE(hero->isOnGround);
+            game.Seconds(0.6f);
+            EXPECT_TRUE(hero->isOnGround) << top.degrees << " degrees, " << aside;
+            EXPECT_GT(Feet(), middle.y + 1) << top.degrees << " degrees, " << aside;
+        }
+        Destroy(rock);
     }
 }
 

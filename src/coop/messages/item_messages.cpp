@@ -4,10 +4,8 @@
 #include "coop/lobby/multiplayer_lobby.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
-#include "core/settings/game_options.h"
 #include "engine/log.h"
 #include "engine/scenes/scene.h"
-#include "engine/time.h"
 #include "engine/ui/text.h"
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "hero/platformer_character_2d.h"
@@ -102,7 +100,7 @@ void InteractableItemUsedMessage::Process() {
     const bool isHost = TorvexMultiplayer::IsHost();
     const SessionData& session = *SessionData::FindInstance();
     const Ref<PlatformerCharacter2D> hero = session.players.at(size_t(userPlayerIndex));
-    if (isHost && (Time::Scale() == 0 || GameOptions::FindInstance()->blockInput)) return;
+    if (isHost && !InteractableItem::MayHeroesOpen()) return;
     if (isHost && (hero->isLocalPlayer || hero->isDead || InteractableItemUI::Shown()))
         return LogWarning("The client can't open anything for hero ", userPlayerIndex, " now");
     if (!isHost) PauseMenuPanel::GiveWay();

@@ -6,6 +6,7 @@
 
 namespace {
 constexpr float kRestGap = 0.07f;     // bodies rest up to this far above the ground
+constexpr float kBesideWall = 0.04f;  // so far inside the box nothing steep reaches below the feet
 constexpr float kKnee = 0.6f;         // above the feet: from there the ground is looked for
 constexpr float kStepSpeed = 24;      // units a second, up and down small steps
 constexpr float kStickTo = 0.8f;      // below the feet: the ground may fall away so much in a step before it is left
@@ -51,10 +52,10 @@ bool HeroMovement::IsGroundBelow() const {
         const RayHit hit = Physics::Ray(from, {0, -1}, 0.05f + kRestGap, whatIsGround);
         if (hit && hit.distance > 0 && holds(hit.collider)) return true;
     }
-    // The crest of a hill may carry the box between those three places. A look along the soles meets its flank.
-    const float width = initColliderSize.x;
-    const RayHit flank = Physics::Ray(feet - Vec2(width / 2, kRestGap), {1, 0}, width, whatIsGround);
-    return flank && flank.distance > 0 && flank.normal.y > kSteepest && holds(flank.collider);
+    // A post or the crest of a hill may carry the box between those three places.
+    const Vec2 soles = {initColliderSize.x - 2 * kBesideWall, kRestGap};
+    const int below = Physics::InBox(feet - Vec2(0, kRestGap / 2), soles, whatIsGround, touched);
+    return std::any_of(touched, touched + below, holds);
 }
 
 // The box stands on what is highest below it: on a slope that is under one of its corners.
