@@ -71,7 +71,7 @@ bool TorvexMultiplayer::IsPageScreenShown() {
 bool TorvexMultiplayer::MayShareRun() const {
     using enum GameMaster::GameState;
     const GameMaster::GameState state = GameMaster::gm->GetGameState();
-    const bool isPageTurning = state == AwaitingForContinue;
+    const bool isPageTurning = state == AwaitingForContinue && Time::Scale() == 0; // until Continue is pressed
     if (state != Gameplay && !isPageTurning) return false;
 
     // An open window must be closed first, but not the screens between two pages, nor the wait for the client itself.
@@ -79,8 +79,9 @@ bool TorvexMultiplayer::MayShareRun() const {
     const bool isWaitShown = UIRoot::Get()->onlineSessionStatusUi->Object().IsActive();
     if (Time::Scale() == 0 && !isWaitShown && !(isNewPage && IsPageScreenShown())) return false;
 
-    // Behind the fade the heroes go to another room. The client would hear of it before it has loaded the page.
-    if (!isNewPage && UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf()) return false;
+    // Behind the fade the heroes go to another room. The client would hear of it before it has loaded the page. And a
+    // page that still uncovers the room would end the pause too early, or not at all if the client is lost meanwhile.
+    if (!isNewPage && (IsPageScreenShown() || UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf())) return false;
 
     const World& world = *World::FindInstance();
     if (clientNeedsNextPageWorldData || world.isTutorial) return true;

@@ -3,9 +3,11 @@
 #include "coop/messages/item_messages.h"
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/ui_online_session_notification.h"
+#include "coop/overlays/ui_online_session_status.h"
 #include "core/profile/profile_keys.h"
 #include "core/profile/storage_module.h"
 #include "core/run/session_data.h"
+#include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/scenes/scene.h"
@@ -58,8 +60,14 @@ struct JoinTest : testing::Test {
     void HostFrames(int count) {
         for (int i = 0; i < count; ++i) {
             two->host.Frame();
+            GameOptions::FindInstance()->OnlinePauseIfNeeded(); // which also looks at the peer in each frame
             game.Frames(1);
         }
+    }
+    void LoseClient() {
+        two->network.CutOff(*two->client.service);
+        two->network.Pass(1.1f);
+        HostFrames(2);
     }
     TorvexMultiplayer& Hub() { return *two->host.hub; }
 };
@@ -241,13 +249,34 @@ TEST_F(JoinTest, WhoComesDuringAGeneralsFightWaitsForItsEnd) {
     EXPECT_FALSE(Hub().clientNeedsInitialWorldData);
 }
 
+TEST_F(JoinTest, WhoIsLostWhileTheRoomIsUncoveredHoldsNobodyUp) {
+    const Ref<SceneObject> page = Hud()->openNextPageCutscene;
+    page->SetActive(true);
+    AskToJoin();
+    LoseClient();
+    page->SetActive(false);
+    EXPECT_NE(Time::Scale(), 0);
+}
+
+TEST_F(JoinTest, WhoIsLostWhileHeLoadsTheRunHoldsNobodyUp) {
+    AskToJoin();
+    two->client.Use();
+    GameStateMessage::instance().GameMasterGameState = int(GameMaster::GameState::DeskPanel);
+    GameStateMessage::instance().Write();
+    two->client.hub->SendMessages(true);
+    HostFrames(3);
+    EXPECT_TRUE(UIRoot::Get()->onlineSessionStatusUi->Object().IsActive());
+    EXPECT_EQ(Time::Scale(), 0);
+    LoseClient();
+    EXPECT_FALSE(UIRoot::Get()->onlineSessionStatusUi->Object().IsActive());
+    EXPECT_NE(Time::Scale(), 0);
+}
+
 TEST_F(JoinTest, WhoGivesUpWaitingHoldsNobodyUp) {
     GameMaster::gm->Pause();
     AskToJoin();
     EXPECT_TRUE(Hub().clientNeedsInitialWorldData);
-    two->network.CutOff(*two->client.service);
-    two->network.Pass(1.1f);
-    HostFrames(2);
+    LoseClient();
     EXPECT_FALSE(Hub().clientNeedsInitialWorldData);
 }
 

@@ -67,7 +67,7 @@ bool GameOptions::canOpenPauseMenu() const {
     Ref<UIRoot> screens = UIRoot::Get();
     Ref<MainMenu> menu = screens ? screens->MainMenu() : nullptr;
     if (!menu || !screens->PauseMenuPanel() || menu->GetActualPanel() != Panel::None || blockInput) return false;
-    if (Time::Delta() == 0 && !isRemotePause) return false;
+    if ((Time::Delta() == 0 || Time::Scale() == 0) && !isRemotePause) return false; // nor in a pause's first frame
     const auto& alive = SessionData::FindInstance()->alivePlayers;
     if (alive.empty() || alive[0]->isDead) return false;
 
