@@ -133,6 +133,19 @@ TEST_F(TouchControlsTest, AFriendsPadLeavesThemToTheThumbs) {
     EXPECT_EQ(second.movementInput, 1);
     EXPECT_TRUE(Control("Jump")->IsActive());
 
+    // A thumb that is a little low crouches on the screen, but not on a pad, whichever was moved last.
+    Put(Left, {150, 150});
+    game.Frames(2);
+    Slide(Left, {0, -56});
+    pad.Set("Left Stick Y", -0.8f);
+    game.Frames(2);
+    EXPECT_TRUE(hero->userControl->crouch);
+    Slide(Left, {0, -1});
+    game.Frames(2);
+    EXPECT_FALSE(second.userControl->crouch);
+    Lift(Left);
+    pad.Set("Left Stick Y", 0);
+
     // The friend's gun doesn't follow the thumb either, whatever helps with aiming.
     GameOptions& options = *GameOptions::FindInstance();
     for (const bool isFull : {false, true}) {

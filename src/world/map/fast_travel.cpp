@@ -60,7 +60,8 @@ void SelectBest(const std::vector<Ref<Button>>& buttons, const std::function<flo
 }
 
 bool WorldMap::IsSteeredByPad(const Hero& hero) {
-    return hero->usesPad && Input::LastKind() != InputKind::Touch;
+    const Ref<Controller> last = hero->controller->LastActive(); // his own: a friend may use another kind of device
+    return hero->usesPad && !(last && last->type == ControllerType::Custom);
 }
 
 // Online the host leads the way, and a friend only after the host has fallen.
