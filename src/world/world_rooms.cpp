@@ -125,7 +125,6 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
     LevelEntrance& entrance = *enteredEntrance;
     Level& room = *currentLevel;
     CountUse(entrance, room);
-    if (currentLevel == initialLvl) ComboSystem::PauseCombos(false);
     if (room.loadedScene) Guard(this, "noting who stays behind", [&] { NoteEnemies(room, worldIndex); });
 
     const int index = room.EntranceAt(entrance.Position());
@@ -151,6 +150,8 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
 void World::LoadLevel(Room nextLevel) {
     GameMaster& master = *GameMaster::gm;
     HaltHeroes();
+    // Only the first room holds the combos. The run that was stored on the way out goes on there, and holds them still.
+    if (currentLevel == initialLvl && nextLevel != initialLvl) ComboSystem::PauseCombos(false);
     currentLevel->CreateJson(); // notes its enemies for the stored run while they are still awake
     currentLevel->StoreSceneState();
     currentLevel->bossRecentlyKilled = false;

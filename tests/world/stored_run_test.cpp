@@ -100,14 +100,19 @@ TEST_F(StoredRunTest, AFriendWhoJoinsAContinuedRunKnowsItsEnemiesByTheHostsIds) 
 }
 
 TEST_F(StoredRunTest, AComboStillWaitsForTheHeroesToLeaveTheFirstRoom) {
-    game.StartRun(0, 1);
-    ComboSystem& combo = *TheHero().comboSystem;
-    combo.actualCombo = 12;
-    combo.actualTime = 1;
-    Profile().Store(true, false);
-    ASSERT_TRUE(game.ContinueRun());
-    game.Seconds(3);
-    EXPECT_EQ(TheHero().comboSystem->actualCombo, 12);
+    for (const bool hasGoneOn : {false, true}) { // and the program was killed in the second room
+        game.StartRun(0, 1);
+        ComboSystem& combo = *TheHero().comboSystem;
+        combo.actualCombo = 12;
+        combo.actualTime = 1;
+        if (hasGoneOn)
+            GoTo(game, RoomsNextTo(*CurrentRoom()).at(0));
+        else
+            Profile().Store(true, false);
+        ASSERT_TRUE(game.ContinueRun());
+        game.Seconds(6);
+        EXPECT_EQ(TheHero().comboSystem->actualCombo, 12);
+    }
 }
 
 TEST_F(StoredRunTest, TheStainsOfEveryVisitAreStored) {
