@@ -146,6 +146,7 @@ public:
 
 private:
     void StoreProfile(StorageData file, bool keepsChallenges);
+    static bool HasHostFallen();
     void CheckInitializeGameCompleted();
     void InitalizeStoryFragments();
     void ResetProgress();

@@ -31,12 +31,9 @@ void LockUnusedChallenges(GameData& data) {
 
 void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
     StorageData file;
-    if (storeWithCurrentRunData && CommonElementsLoader::isMainMenu) {
-        StoreSaveAndQuitJsons(file);
-    } else if (storeWithCurrentRunData &&
-               !TorvexMultiplayer::HasJoined()) { // a client holds the host's next page ready
-        StoreSaveAndQuit(file, false);
-    }
+    // A client holds the host's next page ready.
+    const bool keepsTexts = CommonElementsLoader::isMainMenu || TorvexMultiplayer::HasJoined() || HasHostFallen();
+    if (storeWithCurrentRunData) keepsTexts ? StoreSaveAndQuitJsons(file) : StoreSaveAndQuit(file, false);
     StoreProfile(std::move(file), onLoadLevelSave);
 }
 

@@ -212,7 +212,12 @@ bool GameData::CanSaveAndQuit() {
         (room.isSketchTrapLevel && world.isSketchbook) || std::ranges::count(kUnstorableNpcs, room.hasNPC))
         return false;
     if (world.isTutorial || !TorvexMultiplayer::IsHost() || FindInstance()->BuildVersion()->isExpoBuild) return false;
-    return !SessionData::FindInstance()->player->isDead || !IsPlayedOnline();
+    return !HasHostFallen();
+}
+
+// Whoever goes on with an online run begins without his friend, and would lose it at once if he were dead.
+bool GameData::HasHostFallen() {
+    return IsPlayedOnline() && SessionData::FindInstance()->player->isDead;
 }
 
 std::string GameData::ToJson(GameData& gameData) {
