@@ -153,6 +153,20 @@ TEST_F(PageTurnTest, TheNextBookWaitsForThePlayerAndFindsHisChallengesOpen) {
     EXPECT_TRUE(deal.isUnlocked) << "nobody could win it any more, and losing it is deadly";
 }
 
+TEST_F(PageTurnTest, WhoClosesTheGameBeforeTheNextBookOpensHasItsBossBehindHim) {
+    game.StartRun(0, 3);
+    EndWorldPanel& panel = *game.The<EndWorldPanel>();
+    panel.Object().SetActive(true);
+    ASSERT_TRUE(game.Until([&] {
+        panel.Submit();
+        return Page() == "2-1" && AsksToContinue();
+    }));
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_EQ(Page(), "2-1");
+    game.Seconds(1);
+    EXPECT_TRUE(SessionData::FindInstance()->player->isOnGround);
+}
+
 TEST_F(PageTurnTest, TheSummaryKnowsOfABossWhoFellSinceTheMapWasOpen) {
     game.StartRun(1, 2);
     World& world = RunTools::TheWorld();

@@ -40,6 +40,7 @@ Ref<SceneObject> PortraitOfMainBoss(int bossNumber) {
 void LeaveRunForTitle() {
     GameplayTools::CleanGame();
     SessionData::FindInstance()->player->ResetPlayer(false);
+    GameData::FindInstance()->Store(false, false);
     Scenes::Load("MainMenu");
     MainMenu& menu = *UIRoot::Get()->MainMenu();
     menu.Object().SetActive(true);
@@ -149,10 +150,12 @@ void EndWorldPanel::LoadNextComic() {
     } else if (!world.isDoneLoading) {
         loadingProgressImage->fillAmount = world.GetLoadingProgress();
         continueClicked = false; // a click counts once there is something to go on to
+    } else if (loadingProgressImageBG->Object().IsActiveSelf()) {
+        ShowLoadingBar(false);
+        MoveDrawings(true);
+        GameData::FindInstance()->Store(true, true); // from here on nobody has to beat the boss again
     } else if (!isGoingToNextWorld) {
         Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
-        MoveDrawings(true);
-        ShowLoadingBar(false);
         if (!IsPressed(continueClicked)) return;
         animator->SetEnabled(true);
         animator->SetTrigger("Hide");
@@ -182,8 +185,6 @@ void EndWorldPanel::StartNextWorld() {
 void EndWorldPanel::Close() {
     if (std::exchange(isGoingToMainMenu, false)) LeaveRunForTitle();
     if (!animator->IsIn("Hidden")) return;
-    const bool goesOn = World::FindInstance()->HasGrid(); // then the run stays in the file, and its challenges open
-    GameData::FindInstance()->Store(goesOn, goesOn);
     GameplayTools::InGameUI(true);
     Object().SetActive(false);
 }
