@@ -1,3 +1,5 @@
+#include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
 #include "common/current.h"
 #include "core/game_master.h"
 #include "core/run/run_life_cycle.h"
@@ -11,6 +13,7 @@
 #include "ui/hud/in_game_ui.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
+#include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 
@@ -100,6 +103,33 @@ TEST_F(GameOverTest, APageThatIsStillTurningGoesWithItsRun) {
     game.Seconds(1);
     EXPECT_EQ(Scenes::Active().name, "MainMenu");
     EXPECT_FALSE(pageTurn->IsActiveSelf());
+}
+
+TEST_F(GameOverTest, WhoBeginsAnewInTheEpilogueStaysInIt) {
+    game.StartRun(kEpilogue);
+    RunTools::TheWorld().startingWorldIndex = 0; // the run began in the first book
+    const std::function<void()> ways[] = {[] { UIRoot::Get()->PauseMenuPanel()->ResetAction(); },
+                                          [] { UIRoot::Get()->GameOverPanel()->PlayAgainAction(); }};
+    for (const auto& beginAnew : ways) {
+        beginAnew();
+        RunTools::PressOnToNextPage(game);
+        game.Seconds(1);
+        EXPECT_EQ(RunTools::TheWorld().worldIndex, kEpilogue);
+    }
+}
+
+TEST_F(GameOverTest, AHardRunTakesSkillsAndLeavesTheGuns) {
+    using Skill = GameData::PlayerParameterType;
+    GameData& data = *GameData::FindInstance();
+    data.gameMode = GameData::GameMode::Hard;
+    for (const Skill skill : {Skill::ComboTime, Skill::UnlockBazooka}) data.GetPlayerParameter(skill).value = 1;
+    int& chosen = session->player->GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon).value;
+    chosen = 3;
+    game.StartRun();
+    EXPECT_EQ(data.GetPlayerParameter(Skill::ComboTime).value, 0);
+    EXPECT_EQ(GunInHand(*session->player)->weaponType, WeaponType::Bazooka);
+    session->player->ReinitializeAfterGenderChange();
+    EXPECT_EQ(chosen, 3);
 }
 
 TEST_F(GameOverTest, NothingIsLeftOfRunsThatEnded) {

@@ -133,6 +133,20 @@ TEST_F(PartyTest, WhoComesBackIsAsHeLeft) {
     }
 }
 
+TEST_F(PartyTest, WhoComesToAContinuedRunIsAsHeWasStored) {
+    InteractableItem::PickUpItem(game.Put("SMG", second->Position()), second, -1, true);
+    InteractableItem::PickUpItem(game.Put("Sidekick", second->Position()), second, -1, false);
+    session->ExtendMaxHp(second, 30);
+    GameData::FindInstance()->Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    session = SessionData::FindInstance();
+    second = session->players[1];
+    Come(); // for the first time in this program
+    EXPECT_EQ(GunInHand(*second)->weaponType, WeaponType::SMG);
+    EXPECT_EQ(second->superPowers.at(0)->kind, Powers::AutoDrone);
+    EXPECT_EQ(second->playerData.MaxHealth, 130);
+}
+
 TEST_F(PartyTest, WhoLeftDeadIsDeadUntilTheNextPage) {
     Kill(*second);
     Go();

@@ -98,12 +98,15 @@ TEST_F(RunEndTest, TheGameModeDecidesWhatBecomesOfTheInk) {
         EXPECT_EQ(panel->upgradeButton->Object().IsActive(), c.offersUpgrade);
         panel->Object().SetActive(false);
     }
-    data->gameMode = GameMode::Easy;
-    Give(0, 100);
-    data->gameMode = GameMode::TimeShift;
-    panel->Object().SetActive(true);
-    EXPECT_EQ(data->gameMode, GameMode::TimeShift);
-    EXPECT_EQ(*data->playerHeroLevelByMode[Index(GameMode::Easy)], 1);
+    for (const bool isRestarted : {false, true}) { // which doesn't open the page
+        data->gameMode = GameMode::Easy;
+        Give(0, 100);
+        data->gameMode = GameMode::TimeShift;
+        panel->notEnoughInkForLevelUp = false;
+        isRestarted ? panel->InstantlyCalculateAllSkillPoints() : panel->Object().SetActive(true);
+        EXPECT_EQ(data->gameMode, GameMode::TimeShift);
+        EXPECT_EQ(*data->playerHeroLevelByMode[Index(GameMode::Easy)], 1) << isRestarted;
+    }
 }
 
 TEST_F(RunEndTest, ANewPlayerSeesTheKillerAndIsSentToTheHandbook) {

@@ -25,6 +25,7 @@
 #include "progression/challenge_reward.h"
 #include "progression/gameplay_tools.h"
 #include "run_test.h"
+#include "ui/panels/game_over_panel.h"
 #include "ui/ui_root.h"
 
 #include <gtest/gtest.h>
@@ -227,14 +228,21 @@ TEST_F(StoredRunTest, AProgramThatIsKilledGoesOnFromTheLastChangeOfRooms) {
     }
 }
 
-TEST_F(StoredRunTest, ClosingTheWindowKeepsTheRunUnlessTheHeroHasDied) {
-    for (bool dies : {false, true}) {
+TEST_F(StoredRunTest, ClosingTheWindowKeepsTheRunUnlessTheHeroHasDiedOrWon) {
+    const struct {
+        const char* what;
+        void (*happens)();
+        bool goesOn;
+    } cases[] = {{"he lives", [] {}, true},
+                 {"he has died", [] { GameMaster::GoToGameOverScreen(TheHero()); }, false},
+                 {"he has won", [] { UIRoot::Get()->endGameGameoverPanel->Object().SetActive(true); }, false}};
+    for (const auto& each : cases) {
         game.StartRun();
         Roam(1);
-        if (dies) GameMaster::GoToGameOverScreen(TheHero());
+        each.happens();
         Engine::Quit();
         game.Frames(1);
-        EXPECT_EQ(game.ContinueRun(), !dies);
+        EXPECT_EQ(game.ContinueRun(), each.goesOn) << each.what;
     }
 }
 
