@@ -35,6 +35,7 @@
 #include "ui/hud/health_bar.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/options/quality_adjuster.h"
+#include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/main_panel.h"
 #include "ui/ui_root.h"
@@ -175,6 +176,7 @@ void GameMaster::ForceQuitToMainMenu() {
     if (MultiplayerLobby* lobby = TorvexMultiplayer::Lobby()) lobby->LeaveLobby();
     UIRoot& screens = *UIRoot::Get();
     Pause(screens.Object());
+    GameOverPanel::SkipStory();
     DeactivateUI();
     GameData::FindInstance()->continuingLastGame = false; // a client may have been about to read its host's next page
     GameplayTools::QuitGameAndGotoMenu(false, false);

@@ -46,10 +46,7 @@ private:
     bool IsWellInto(AnimatorName state) const { return animator->IsIn(state) && animator->StateTime() > 0.6f; }
 
     void ShowSummary() const {
-        GameOverPanel& summary = *UIRoot::Get()->endGameGameoverPanel;
-        summary.isEndGamePanel = true;
-        summary.player = SessionData::FindInstance()->player;
-        summary.Object().SetActive(true);
+        UIRoot::Get()->endGameGameoverPanel->Object().SetActive(true);
         Object().SetActive(false);
     }
 

@@ -157,6 +157,16 @@ TEST_F(ClientTest, WhoLosesTheLineGetsItsOwnGameBack) {
     ExpectOwnGameAfter("OnlineSessionNotification.HostLeft");
 }
 
+TEST_F(ClientTest, WhoStillReadsHowItEndsHasWonWhenTheHostLeaves) {
+    UIRoot::Get()->outroCutscene->SetActive(true);
+    two->network.CutOff(*two->client.service);
+    two->client.Frame();
+    const GameData& data = *GameData::FindInstance();
+    EXPECT_EQ(data.highestDifficultyCompleted, int(GameData::GameMode::Normal));
+    EXPECT_TRUE(data.achievements[Index(GameData::AchievementName::GameCompleted)].awarded);
+    ExpectOwnGameAfter("OnlineSessionNotification.HostLeft");
+}
+
 TEST_F(ClientTest, AClientsPageIsTimedByItsOwnClock) {
     SessionData::FindInstance()->pageStartTime = 1e6; // of a host who has played for long
     GameData::FindInstance()->jsonSavedSession = SessionData::ToJson(*SessionData::FindInstance());

@@ -232,10 +232,11 @@ TEST_F(StoredRunTest, ClosingTheWindowKeepsTheRunUnlessTheHeroHasDiedOrWon) {
     const struct {
         const char* what;
         void (*happens)();
-        bool goesOn;
-    } cases[] = {{"he lives", [] {}, true},
-                 {"he has died", [] { GameMaster::GoToGameOverScreen(TheHero()); }, false},
-                 {"he has won", [] { UIRoot::Get()->endGameGameoverPanel->Object().SetActive(true); }, false}};
+        bool goesOn, isWon;
+    } cases[] = {{"he lives", [] {}, true, false},
+                 {"he has died", [] { GameMaster::GoToGameOverScreen(TheHero()); }, false, false},
+                 {"he reads how it ends", [] { UIRoot::Get()->outroCutscene->SetActive(true); }, false, true},
+                 {"he celebrates", [] { UIRoot::Get()->endGameGameoverPanel->Object().SetActive(true); }, false, true}};
     for (const auto& each : cases) {
         game.StartRun();
         Roam(1);
@@ -243,6 +244,7 @@ TEST_F(StoredRunTest, ClosingTheWindowKeepsTheRunUnlessTheHeroHasDiedOrWon) {
         Engine::Quit();
         game.Frames(1);
         EXPECT_EQ(game.ContinueRun(), each.goesOn) << each.what;
+        EXPECT_EQ(Profile().highestDifficultyCompleted >= 0, each.isWon) << each.what;
     }
 }
 

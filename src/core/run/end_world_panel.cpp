@@ -111,10 +111,7 @@ void EndWorldPanel::ShowNextComic() {
     if (!animator->IsIn("NextComic")) return;
     if (GameData::FindInstance()->IsSingleComicMode()) {
         Cutscene::HidePrompts();
-        GameOverPanel& end = *UIRoot::Get()->endGameGameoverPanel;
-        end.isEndGamePanel = true;
-        end.player = SessionData::FindInstance()->player;
-        end.Object().SetActive(true);
+        UIRoot::Get()->endGameGameoverPanel->Object().SetActive(true);
         return Object().SetActive(false);
     }
     if (!IsPressed(submit) || animator->StateTime() <= kCoverSeenAt) return;

@@ -26,6 +26,7 @@
 namespace {
 // Does now what screens would do when they are left: turns ink into levels, dresses the hero.
 void FinishScreens(const UIRoot& screens) {
+    GameOverPanel::SkipStory();
     GameData::CheckCanContinueLastGame(); // a stored run brings its ink back, so that ink must not become levels too
     if (Ref<GameOverPanel> panel = screens.GetComponentInChildren<GameOverPanel>(true);
         panel && !GameData::canContinueLastGame) {

@@ -105,6 +105,15 @@ void GameOverPanel::Enabled() {
     data.Store(false, false);
 }
 
+void GameOverPanel::SkipStory() {
+    const UIRoot& screens = *UIRoot::Get();
+    const bool isOnlyBookOver =
+        GameData::FindInstance()->IsSingleComicMode() && Hud() && Hud()->endWorldCutscene->IsActive();
+    if (!isOnlyBookOver && !screens.outroCutscene->IsActive()) return;
+    screens.endGameGameoverPanel->Object().SetActive(true);
+    GameData::FindInstance()->UpdateAchievements(); // before the run is cleared away
+}
+
 void GameOverPanel::Disabled() {
     PuppetView::DestroyAll(puppets);
     if (const Ref<InGameUI> hud = Hud()) hud->SetScoreUiLook(hud->wasLocalCoop); // the friend may have left meanwhile
