@@ -150,8 +150,8 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
 void World::LoadLevel(Room nextLevel) {
     GameMaster& master = *GameMaster::gm;
     HaltHeroes();
-    // Only the first room holds the combos. The run that was stored on the way out goes on there, and holds them still.
-    if (currentLevel == initialLvl && nextLevel != initialLvl) ComboSystem::PauseCombos(false);
+    // A page's first room holds the combos. The run was stored before this, as it goes on there.
+    if (currentLevel == initialLvl && !IsContinuing()) ComboSystem::PauseCombos(false);
     currentLevel->CreateJson(); // notes its enemies for the stored run while they are still awake
     currentLevel->StoreSceneState();
     currentLevel->bossRecentlyKilled = false;
