@@ -49,13 +49,15 @@ protected:
         return item;
     }
     Ref<Package> PutBox(size_t kind = 0) { return PutBesideHero(game, kNpcWindows[kind])->GetComponent<Package>(); }
-    void OpenSecretReward() {
+    void OpenSecretReward(int hero = 0) {
         World& world = RunTools::TheWorld();
         if (!world.secretLevel) RunTools::TurnPage(game);
         ASSERT_TRUE(world.secretLevel);
         world.ToggleSecretLevel();
         game.Seconds(0.5f);
-        FindFirstIn<Package>(Scenes::Active())->OpenPackage();
+        Package& box = *FindFirstIn<Package>(Scenes::Active());
+        box.player = SessionData::FindInstance()->players.at(size_t(hero));
+        box.OpenPackage();
         game.Frames(3);
     }
     Ref<OfferUI> Open() { return PressUse(game)->GetComponent<OfferUI>(); }
@@ -178,6 +180,15 @@ TEST_F(PackageTest, TrapsShutTheRoomUntilTheirEnemiesAreDead) {
 
 TEST_F(PackageTest, TheRewardOfASecretRoomLeadsOutAndDropsThere) {
     OpenSecretReward();
+    game.Press("Submit");
+    EXPECT_TRUE(game.Until([] { return SessionData::FindInstance()->goldenInk >= 100; }));
+    EXPECT_FALSE(CurrentRoom()->isSecretLevel);
+}
+
+TEST_F(PackageTest, WhoStaysGetsTheSecretRewardThatHisFriendHadOpened) {
+    GameMaster::SetCoopActive(true, {}, false);
+    OpenSecretReward(1);
+    GameMaster::SetCoopActive(false, {}, true); // the friend's line has dropped
     game.Press("Submit");
     EXPECT_TRUE(game.Until([] { return SessionData::FindInstance()->goldenInk >= 100; }));
     EXPECT_FALSE(CurrentRoom()->isSecretLevel);
