@@ -17,6 +17,7 @@
 #include "npc_windows.h"
 #include "npcs/inventory.h"
 #include "npcs/packages/golden_package_ui.h"
+#include "presentation/devices/android_input.h"
 #include "progression/challenge_reward.h"
 #include "progression/gameplay_tools.h"
 #include "run_tools.h"
@@ -207,6 +208,16 @@ TEST_F(PackageTest, ASecretRoomsBoxIsOpenedThereAndLeadsOut) {
     box()->doAccept();
     EXPECT_TRUE(game.Until([] { return !CurrentRoom()->isSecretLevel; }, 3));
     EXPECT_TRUE(offer->IsBelow(Hero()->Object()));
+}
+
+TEST_F(PackageTest, WhoRestartsBesideABoxIsOfferedNoneInTheNewRun) {
+    const AndroidInput& touch = *GameMaster::gm->androidInput;
+    PutBox();
+    ASSERT_TRUE(touch.useButtonActive && Hero()->isNearPackage);
+    GameplayTools::EndRun(GameplayTools::RunEnd::Restarted);
+    GameplayTools::RestartGameCutScene(0, true);
+    RunTools::PressOnToNextPage(game);
+    EXPECT_FALSE(touch.useButtonActive || Hero()->isNearPackage);
 }
 
 TEST_F(PackageTest, ALastWillHandsTheItemsToTheNextRunOnce) {
