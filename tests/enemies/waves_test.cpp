@@ -70,6 +70,15 @@ TEST_F(WavesTest, APointIsThereForTheNextEnemyInTheFrameInWhichItsLastOneDies) {
     EXPECT_TRUE(comes());
 }
 
+TEST_F(WavesTest, AnEnemyKilledOnTheOtherDeviceBeforeItCameKeepsTheNextOneFromNothing) {
+    const Ref<WaveSystemSpawnPoint> point = PutPoint(2);
+    SketchLevelTrap::EnablePoint({point}, 0, 0.5f, 0);
+    game.Frames(2);
+    DestroyNow(point->queuedEnemies[0]);
+    SketchLevelTrap::EnablePoint({point}, 0, 0, 0);
+    EXPECT_TRUE(game.Until([&] { return bool(point->actualEnemy); }, 2));
+}
+
 TEST(ArenaTest, ItEndsWithItsLastEnemy) {
     GameBench game;
     game.Start("W01_PracticeRoom_Arena");

@@ -82,8 +82,14 @@ void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place) {
     spot.queuedEnemies.push_back(enemy);
 }
 
+// An enemy that was killed on the other device before it came here leaves the queue all the same, or the next number
+// would mean another one than there.
 void WaveSystemSpawnPoint::Cancel() {
     StopRoutines();
+    if (!enemySpawned) {
+        TakeFromQueue();
+        Destroy(actualEnemy);
+    }
     EndTurn();
 }
 
@@ -110,12 +116,16 @@ void WaveSystemSpawnPoint::Update() {
     if (!enemy || enemy->isDead) EndTurn();
 }
 
-void WaveSystemSpawnPoint::Spawn() {
+void WaveSystemSpawnPoint::TakeFromQueue() {
     enemySpawned = true;
     if (chosenEnemyIdx < 0 || chosenEnemyIdx >= std::ssize(queuedEnemies)) // the other device may name any number
         return LogWarning(Object().name, " has no enemy ", chosenEnemyIdx, " in its queue");
     actualEnemy = queuedEnemies[size_t(chosenEnemyIdx)];
     queuedEnemies.erase(queuedEnemies.begin() + chosenEnemyIdx);
+}
+
+void WaveSystemSpawnPoint::Spawn() {
+    TakeFromQueue();
     if (!actualEnemy) return; // on the other device it was killed as soon as it came
     actualEnemy->SetPosition(Position());
     actualEnemy->SetWorldRotation(Rotation(0));

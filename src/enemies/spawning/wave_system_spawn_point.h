@@ -39,6 +39,7 @@ public:
 private:
     Routine EnableAfter(float seconds);
     static void Queue(const Points& points, int kind, int place);
+    void TakeFromQueue(); // the chosen enemy
     void Spawn();
     void EndTurn();
 
