@@ -75,6 +75,8 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
     if (hasBlueprint) {
         EXPECT_FALSE(WorldMap::CanFastTravel()) << "the heroes could leave their reward behind";
         game.The<PackageBlueprintUnlock>()->Empty(0);
+        game.Frames(1);
+        EXPECT_FALSE(WorldMap::CanFastTravel()) << "the next room would turn to pencil in place of this one";
         game.Seconds(2);
         EXPECT_TRUE(WorldMap::CanFastTravel());
     }
