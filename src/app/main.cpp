@@ -265,6 +265,7 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
             return !player.IsOver() && (!settings.frames || Time::Frame() < settings.frames);
         },
         frameTime);
+    if (!player.IsOver()) Log("Closed", player.Describe());
     if (player.Failure().empty()) return;
     std::string picture = settings.picture;
     if (picture.empty())

@@ -150,6 +150,11 @@ void MoveToPoint::TellClient(const Ref<SceneObject>& point) {
         ChosenPathPointMessage::Send(*flyer, point->Position());
 }
 
+void MoveToPoint::FollowHostTo(const Ref<SceneObject>& point) {
+    nextPoint = point;
+    restLeft = stayOnPositionTime;
+}
+
 Rotation MoveToPoint::GetTargetRotation() const {
     const Vec2 way = toMovePoint->Position() - Position();
     return Rotation((std::abs(way.x) < std::abs(way.y) ? 0 : 180) - way.Angle());
@@ -161,8 +166,7 @@ void MoveToPoint::Update() {
         toMovePoint = lastChosenPoint = std::exchange(nextPoint, nullptr);
     }
     PlayFlightSounds();
-    // The host names its next point as it arrives there. This boss may be resting already, and must not rest twice.
-    if (nextPoint && !ChoosesOnItsOwn() && isOnCustomPosition && !isFlying) {
+    if (nextPoint && !ChoosesOnItsOwn() && !isFlying) {
         lastChosenPoint = std::exchange(nextPoint, nullptr);
         speedInterpolator = 0;
     }
@@ -191,10 +195,8 @@ void MoveToPoint::PlayFlightSounds() {
 }
 
 void MoveToPoint::Rest() {
-    if (!stayOnPostion || !isOnCustomPosition || isFlying) return;
-    actualOnPostionTime += Time::Delta();
-    stopped = actualOnPostionTime < stayOnPositionTime;
-    if (!stopped) actualOnPostionTime = 0;
+    restLeft -= Time::Delta();
+    if (stayOnPostion && isOnCustomPosition && !isFlying) stopped = restLeft > 0;
 }
 
 void MoveToPoint::TakeNewTarget() {
@@ -232,6 +234,7 @@ void MoveToPoint::Arrive() {
         return;
     }
     lastChosenPoint = ChoosePoint();
+    restLeft = stayOnPositionTime;
     if (hasFlown && movementTurnSoundEmitter) movementTurnSoundEmitter->Play();
 }
 

@@ -55,6 +55,8 @@ public:
     Ref<SceneObject> ChoosePoint();
     Ref<SceneObject> ChooseInitialPoint() const; // the nearest point of the mesh
     Rotation GetTargetRotation() const;
+    // The host names its next point as it arrives, and rests from then on. So does a client, even if it arrives later.
+    void FollowHostTo(const Ref<SceneObject>& point);
 
     void Start() override;
     void Update() override;
@@ -79,6 +81,6 @@ private:
     Ref<BossStateMachine> boss;
     Ref<SceneObject> toldPoint;
     std::vector<Ref<PathBossPoint>> pathBossPoints;
-    float actualOnPostionTime = 0;
+    float restLeft = 0; // seconds
     bool playedStart = false;
 };

@@ -141,18 +141,13 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedN
     hero.playerInfo = {};
     hero.lastReceivedObjectPositionMessageFrame = 0; // the next peer counts its frames from its own start
     hero.comboSystem->ResetCombo();
-    if (IsHost()) return PlayOnAlone();
+    if (IsHost()) {
+        GameMaster::SetCoopActive(false, {}, true);
+        EndWaitForClient();
+        return ClearSessionState();
+    }
     OnScreenLog::Add("The host has left!");
     GameMaster::gm->ForceQuitToMainMenu();
-}
-
-void TorvexMultiplayer::PlayOnAlone() {
-    GameMaster::SetCoopActive(false, {}, true);
-    ClearSessionState();
-    const Ref<UIOnlineSessionStatus> wait = UIRoot::Get() ? UIRoot::Get()->onlineSessionStatusUi : nullptr;
-    if (!wait || !wait->Object().IsActive()) return;
-    wait->Object().SetActive(false);
-    if (!IsPageScreenShown()) GameMaster::gm->UnPause(); // such a screen ends its pause itself
 }
 
 void TorvexMultiplayer::HandleKickRequests() {

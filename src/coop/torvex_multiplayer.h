@@ -165,6 +165,7 @@ private:
     bool MayShareRun() const; // the client can get the run just now
     void SendClientWorldData();
     void CheckIfClientIsDoneLoading();
+    void EndWaitForClient();
     void processFrequencyTimer();
     void ShareObjectIDs();
     void sendPositions();
@@ -172,7 +173,6 @@ private:
     void processPingMessages();
     void HandleKickRequests();
     void HandleRestartRequest();
-    void PlayOnAlone();
     void LeaveSession();
     static bool IsPageScreenShown(); // a screen between two pages, which ends the game's pause itself
 

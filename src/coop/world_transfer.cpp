@@ -127,17 +127,20 @@ void TorvexMultiplayer::SendClientWorldData() {
     }
 }
 
+// The client has loaded the run, or is lost.
+void TorvexMultiplayer::EndWaitForClient() {
+    if (!std::exchange(isAwaitingForClientLoading, false)) return;
+    isAwaitingForClientInitialLoading = false;
+    HideWait();
+    if (!IsPageScreenShown()) GameMaster::gm->UnPause(); // such a screen ends its pause itself
+}
+
 void TorvexMultiplayer::CheckIfClientIsDoneLoading() {
     using enum GameMaster::GameState;
     if (!isAwaitingForClientLoading ||
         (remotePlayerGameState != AwaitingForContinue && remotePlayerGameState != Gameplay))
         return;
-    isAwaitingForClientLoading = false;
-    HideWait();
-    // Between two pages the screen that is shown ends the pause.
-    if (std::exchange(isAwaitingForClientInitialLoading, false) &&
-        GameMaster::gm->GetGameState() != AwaitingForContinue)
-        GameMaster::gm->UnPause();
+    EndWaitForClient();
     GameOptions::FindInstance()->OnlinePauseIfNeeded();
     if (const Ref<WorldMap> map = World::FindInstance()->worldMap) map->GeneratePlayerIcons();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)

@@ -104,7 +104,14 @@ void InteractableItem::Started() {
 void InteractableItem::Disabled() {
     if (isGoingToBeDestroyed) Destroy(Object());
     StopRoutines();
-    playersInRange.clear();
+    LetHeroesGo(); // the room sleeps, or goes with its run
+}
+
+// An item with nobody beside it says nothing, or it would take the button from another one.
+void InteractableItem::LetHeroesGo() {
+    if (playersInRange.empty()) return;
+    for (const Hero& hero : std::exchange(playersInRange, {})) hero->isNearPackage = false;
+    AndroidInput::OfferUseButton(false);
 }
 
 void InteractableItem::TriggerEntered(const Ref<Collider>& other) {
@@ -314,8 +321,7 @@ Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, b
     isGoingToBeDestroyed = true;
     player->comboSystem->isPaused = false;
     showGUI = false;
-    for (const Hero& hero : std::exchange(playersInRange, {})) hero->isNearPackage = false;
-    AndroidInput::OfferUseButton(false);
+    LetHeroesGo();
     if (const Ref<PersistentObject> record = GetComponent<PersistentObject>()) record->isDestroyed = true;
     if (As<Package>(this)) TutorialUI::SetFollowed(TutorialUI::Hint::Package);
     if (const Ref<Collider> area = GetComponent<Collider>()) area->SetEnabled(false);

@@ -141,6 +141,7 @@ private:
     void RollTraps();
     void FadePopUp(float alpha, float seconds) const;
     void UpdateShowGUI();
+    void LetHeroesGo();
     bool NoticeHeroes() const;
     void Greet(bool isSomeoneClose);
     bool IsShielded() const { return sketchBlockade && sketchBlockade->IsActive(); }

@@ -72,7 +72,6 @@ public:
     void ChooseAndMarkTargetEnemy();
     Enemy ChoosePreferedEnemy(const std::vector<Enemy>& damageableObjects);
 
-    void ChallengeFailed() override;
     void Update() override;
     void Destroyed() override;
 };

@@ -74,7 +74,7 @@ void ChallengeRewardUI::Update() {
 bool ChallengeRewardUI::Take(int action) {
     if (IsClosing() || (action == kInkAction) != (reward == Reward::Ink)) return false;
     TellPeer(action);
-    challengeReward->player = DisplayedHero();
+    challengeReward->PassTo(DisplayedHero());
     ExitUI();
     return true;
 }

@@ -103,13 +103,8 @@ void ContractKillChallengeComponent::MarkTargetEnemy(const Enemy& tTargetEnemy) 
     targetEnemy = tTargetEnemy;
 }
 
-void ContractKillChallengeComponent::ChallengeFailed() {
-    TimedChallengeComponent::ChallengeFailed();
-    gotTarget = false;
-    if (chosenTargetLevel) chosenTargetLevel->hasNinjaTarget = false;
-}
-
 void ContractKillChallengeComponent::Destroyed() {
+    if (chosenTargetLevel) chosenTargetLevel->hasNinjaTarget = false;
     for (const Enemy& enemy : MarkedEnemies()) {
         if (enemy->ninjaContractMarker) Destroy(std::exchange(enemy->ninjaContractMarker, nullptr));
         enemy->isNinjaContractTarget = false;

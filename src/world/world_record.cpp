@@ -168,10 +168,12 @@ void PrepareForPlay(const Room& room) {
     room->haveEntrancesBeenPlacedOnMap = room->epilogueDoorMarkerPlacedOnMap = room->ninjaTargetPlacedOnMap = false;
     room->packagePlacedOnMap = room->swapedToNpcOnMap = room->bossPlacedOnMap = room->secretPlacedOnMap = false;
     room->removePackages = !room->hasPackage && !room->HasBoss() && !room->isSecretLevel && !room->isStoryLevel;
-    if (!room->hasNinjaTarget) return;
+    if (!std::exchange(room->hasNinjaTarget, false)) return;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-        if (const auto contract = hero->GetComponent<ContractKillChallengeComponent>())
+        if (const auto contract = hero->GetComponent<ContractKillChallengeComponent>()) {
             contract->chosenTargetLevel = room;
+            room->hasNinjaTarget = true;
+        }
 }
 
 // Returns nothing for items that have no class of their own to be read into.

@@ -22,7 +22,6 @@
 #include "hero/powers/super_power_shield.h"
 #include "npcs/secret_entrance.h"
 #include "presentation/camera/camera_controller.h"
-#include "presentation/devices/android_input.h"
 #include "presentation/sound/music_manager.h"
 #include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
@@ -57,11 +56,6 @@ void HaltHeroes() {
             hero->stompAnimator->CrossFade("Hidden", 0);
         }
     }
-}
-
-void ForgetWhatWasNear(PlatformerCharacter2D& hero) {
-    hero.isNearPackage = false;
-    AndroidInput::OfferUseButton(false);
 }
 
 // A room that sleeps can't be searched for who is in it, and the stored run has to know.
@@ -187,7 +181,6 @@ void World::OnEnterLevel() {
         map->SetBool("Hide", true);
     }
     for (const Hero& hero : ActiveHeroes()) {
-        ForgetWhatWasNear(*hero);
         hero->hasReceivedRemotePositionInCurrentLevelYet = false;
         if (const Ref<Granades> grenades = hero->GetComponent<Granades>()) grenades->CancelSimulation();
         if (const Ref<IceBlast> ice = hero->GetComponent<IceBlast>()) ice->StopWave();

@@ -7,8 +7,11 @@
 #include "engine/physics/terrain_path.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/sound/music_manager.h"
+#include "run_tools.h"
 #include "ui/hud/health_bar.h"
 #include "ui/hud/in_game_ui.h"
+#include "ui/panels/pause_menu_panel.h"
+#include "ui/ui_root.h"
 #include "world/generator/boss_lists.h"
 
 #include <gtest/gtest.h>
@@ -105,4 +108,16 @@ TEST_P(BossFightTest, ItKillsAHeroWhoStandsStillAndLeavesNothingInTheNextRun) {
 
 INSTANTIATE_TEST_SUITE_P(All, BossFightTest, testing::ValuesIn(AllBosses()),
                          [](const auto& boss) { return NameOf(boss.param); });
+
+TEST(BossMusicTest, EndsWithARunThatIsRestartedInTheFight) {
+    const auto isPlaying = [] {
+        return GameMaster::gm->musicManager->bossFightStatus != MusicManager::BossFightStatus::None;
+    };
+    BossFight fight(DamageSource::W01BossMain01);
+    fight.CloseCard();
+    ASSERT_TRUE(fight.game.Until(isPlaying));
+    UIRoot::Get()->PauseMenuPanel()->ResetAction();
+    RunTools::PressOnToNextPage(fight.game);
+    EXPECT_FALSE(isPlaying());
+}
 }

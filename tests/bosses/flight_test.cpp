@@ -1,6 +1,7 @@
 #include "bosses/move_to_point.h"
 #include "bosses/path_boss_point.h"
 #include "common/current.h"
+#include "coop/lobby/multiplayer_lobby.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "enemies/paths/path_points.h"
@@ -97,6 +98,32 @@ TEST_F(BossFlightTest, APointPrefersTheHeroAndOfEqualsTheOneBelow) {
         game.Frames(2);
         EXPECT_EQ(points[3]->priority, priority);
     }
+}
+
+TEST_F(BossFlightTest, AClientLeavesEachPointWithItsHost) {
+    const std::vector points = {Point({-10, 0}), Point({0, 0}), Point({10, 0})};
+    TorvexMultiplayer::Lobby()->isHost = false;
+    const Ref<MoveToPoint> flight = PutFlyer(MoveToPoint::MoveType::PointsInZones, {});
+    flight->stayOnPostion = true;
+    const auto rests = [&](float seconds) {
+        const Vec3 place = flight->Position();
+        game.Seconds(seconds);
+        return flight->Position() == place;
+    };
+    const auto arrives = [&] {
+        return game.Until([&] { return flight->isFlying; }, 1) && game.Until([&] { return !flight->isFlying; }, 3);
+    };
+    game.Frames(2);
+    flight->FollowHostTo(points[0]->Object());
+    EXPECT_TRUE(arrives());
+    EXPECT_TRUE(rests(0.8f)) << "the host has drawn the same point again";
+    flight->FollowHostTo(points[2]->Object());
+    EXPECT_TRUE(rests(0.45f));
+    EXPECT_FALSE(rests(0.1f));
+    flight->FollowHostTo(points[1]->Object());
+    EXPECT_TRUE(arrives());
+    EXPECT_FALSE(rests(0.1f)) << "the host has rested already";
+    TorvexMultiplayer::Lobby()->isHost = true;
 }
 
 TEST_F(BossFlightTest, ThePeersPointIsTakenOnlyIfTheRoomHasIt) {

@@ -12,7 +12,10 @@
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"
 #include "npcs/interactable_item.h"
+#include "npcs/interactable_item_ui.h"
 #include "progression/challenge_component.h"
+#include "progression/challenge_reward.h"
+#include "progression/gameplay_tools.h"
 #include "run_tools.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/panels/game_over_panel.h"
@@ -133,6 +136,19 @@ TEST_F(PartyTest, WhoComesBackIsAsHeLeft) {
     }
 }
 
+// The host's line may have dropped, and his program has begun anew since.
+TEST_F(PartyTest, WhoComesBackToAContinuedRunOnlineIsAsHeLeft) {
+    session->isOnlineSession = true;
+    InteractableItem::PickUpItem(game.Put("SMG", second->Position()), second, -1, true);
+    const std::string inHand = GunInHand(*second)->Name();
+    Go();
+    GameData::FindInstance()->Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    second = SessionData::FindInstance()->players[1];
+    Come();
+    EXPECT_EQ(GunInHand(*second)->Name(), inHand);
+}
+
 TEST_F(PartyTest, WhoLeftDeadIsDeadUntilTheNextPage) {
     Kill(*second);
     Go();
@@ -188,5 +204,24 @@ TEST_F(PartyTest, WhoLeavesHandsHisRewardOnAndTakesHisChallengeAlong) {
     EXPECT_FALSE(second->blockUseInput);
     RunTools::LeavePage(game);
     EXPECT_TRUE(game.Until([] { return UIRoot::Get()->FindPanel("ChallengeRewardUI")->Object().IsActive(); }, 3));
+}
+
+TEST_F(PartyTest, WhoIsPassedARewardGetsItAlsoWhenHisFriendLeavesMeanwhile) {
+    GameplayTools::GenerateChallengeReward(second, false, 100, nullptr)->OpenReward();
+    game.Frames(3);
+    InteractableItemUI::Shown()->SwapPlayer();
+    GameMaster::SetCoopActive(false, {}, true); // his line has dropped
+    game.Press("Submit");
+    EXPECT_TRUE(game.Until([&] { return session->goldenInk >= 100; }, 3));
+    EXPECT_TRUE(session->activeChallengeRewards.empty()) << "the page's exit would wait for it";
+}
+
+TEST_F(PartyTest, WhoStaysOpensTheBoxThatHisFriendHadWon) {
+    GameplayTools::GenerateChallengeRewardPackage(second, false, nullptr);
+    game.Frames(3);
+    Go();
+    game.Press("Use2");
+    game.Frames(3);
+    EXPECT_TRUE(InteractableItemUI::Shown());
 }
 }

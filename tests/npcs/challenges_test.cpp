@@ -39,8 +39,9 @@ protected:
     static GameData::Challenge& Record(Type type) { return Profile().challenges[Index(type)]; }
     static auto& Outcomes() { return Session().activeChallengeRewards; }
 
-    template <class Kind = ChallengeComponent> Ref<Kind> Take(Type type) {
-        const Ref<Kind> running = Hero()->Object().AddComponent<Kind>();
+    template <class Kind = ChallengeComponent>
+    Ref<Kind> Take(Type type, const Ref<PlatformerCharacter2D>& hero = Hero()) {
+        const Ref<Kind> running = hero->Object().AddComponent<Kind>();
         running->chosenChallenge = &Record(type);
         Record(type).isUnlocked = true;
         game.Frames(2);
@@ -204,6 +205,20 @@ TEST_F(ChallengeTest, ARewardsBoxIsLeftNeitherByThePortalNorForTheNextRun) {
     EXPECT_TRUE(PressUse(game));
 }
 
+TEST_F(ChallengeTest, ARewardThatWasHandedOnIsPaidAlsoIfItsWinnerLeaves) {
+    StartRun();
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(2);
+    GameplayTools::GenerateChallengeReward(Session().players.at(1), false, 300, &Record(Type::PageCombo));
+    game.Frames(2);
+    const Ref<InteractableItemUI> window = PressUse(game, 1);
+    ASSERT_TRUE(window);
+    window->SwapPlayer();
+    GameMaster::SetCoopActive(false, {}, false); // as when his line is cut
+    game.Press("Submit");
+    EXPECT_TRUE(game.Until([] { return Outcomes().empty(); }, 3));
+}
+
 TEST_F(ChallengeTest, AContractSurvivesAStoredRunAndOnlyMeleeFulfilsIt) {
     StartRun();
     PutPageGiver("NinjaOfPage", Type::ContractKill);
@@ -261,6 +276,26 @@ TEST_F(ChallengeTest, RunningChallengesGoOnInAContinuedRun) {
     EXPECT_TRUE(Outcomes().size() == 1 && Outcomes()[0].challengeReward);
 }
 
+TEST_F(ChallengeTest, ChallengesGoWithTheFriendWhoHadTakenThem) {
+    for (const bool isContinued : {false, true}) {
+        StartRun();
+        GameMaster::SetCoopActive(true, {}, false);
+        game.Frames(2);
+        const Ref<PlatformerCharacter2D> second = Session().players.at(1);
+        Take<TimedChallengeComponent>(Type::DeathChallengeMinuteKills, second);
+        const auto contract = Take<ContractKillChallengeComponent>(Type::ContractKill, second);
+        contract->chosenTargetLevel = RunTools::RoomsNextTo(*CurrentRoom()).at(0);
+        contract->chosenTargetLevel->hasNinjaTarget = true;
+
+        Profile().Store(true, false);
+        isContinued ? void(game.ContinueRun()) : GameMaster::SetCoopActive(false, {}, false);
+        game.Frames(2);
+        EXPECT_TRUE(Hero()->GetComponents<ChallengeComponent>().empty());
+        EXPECT_FALSE(Record(Type::DeathChallengeMinuteKills).isUnlocked || Record(Type::ContractKill).isUnlocked);
+        for (const World::Room& room : RunTools::TheWorld().RoomsOfGrid()) EXPECT_FALSE(room->hasNinjaTarget);
+    }
+}
+
 TEST_F(ChallengeTest, ShootingOneOfManyTargetsBreaksTheContractAndFreesTheOthers) {
     StartRun();
     PutPageGiver("NinjaOfPage", Type::ContractKillsManyEnemies);
@@ -308,6 +343,17 @@ TEST_F(ChallengeTest, AChestsChallengePaysABox) {
     EXPECT_TRUE(Outcomes().empty());
 }
 
+TEST_F(ChallengeTest, WhoStaysOpensTheBoxThatAFriendHasWon) {
+    StartRun();
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(2);
+    GameplayTools::GenerateChallengeRewardPackage(Session().players.at(1), false, &Record(Type::GeneralMeleeKills));
+    game.Frames(2);
+    GameMaster::SetCoopActive(false, {}, false);
+    Answer();
+    EXPECT_TRUE(Outcomes().empty());
+}
+
 TEST_F(ChallengeTest, MastersLendOnlyWhatIsStillLocked) {
     StartRun();
     Hero()->unlockedFirearms = {Hero()->defaultFirearm[1], Hero()->defaultFirearm[3]};
@@ -341,7 +387,7 @@ TEST_F(ChallengeTest, ThePeerCannotNameAChallengeThatTheGiverLacks) {
 }
 
 TEST_F(ChallengeTest, TheArenaTakesBackItsInkAndAllowsThreeAttempts) {
-    const Ref<PackageGeneral> general = MeetGeneral(kComboArena);
+    Ref<PackageGeneral> general = MeetGeneral(kComboArena);
     for (int attempt = 1; attempt <= PackageGeneral::kAttempts; ++attempt) {
         const int ink = Profile().ink();
         AcceptFrom(*general);
@@ -355,6 +401,10 @@ TEST_F(ChallengeTest, TheArenaTakesBackItsInkAndAllowsThreeAttempts) {
         EXPECT_EQ(Profile().ink(), ink);
         EXPECT_TRUE(CurrentRoom()->enemiesOnLevel.empty() || !CurrentRoom()->enemiesOnLevel.back());
         EXPECT_EQ(general->Object().IsActive(), attempt < PackageGeneral::kAttempts);
+        if (attempt > 1) continue;
+        Profile().Store(true, false);
+        ASSERT_TRUE(game.ContinueRun());
+        general = FindFirstIn<PackageGeneral>(Scenes::Active());
     }
 }
 
@@ -385,6 +435,30 @@ TEST_F(ChallengeTest, ThePartnerSitsTheGeneralsChallengeOut) {
     Hero()->comboSystem->ResetCombo();
     EXPECT_TRUE(game.Until([&] { return partner->Object().IsActive(); }, 3));
     EXPECT_EQ(Session().alivePlayers.size(), 2u);
+}
+
+TEST_F(ChallengeTest, IfTheChallengerIsGoneThePartnerGoesOnInAnOpenRoom) {
+    for (const std::string_view room : {kComboArena, kSpeedCourse})
+        for (const bool dies : {true, false}) {
+            const Ref<PackageGeneral> general = MeetGeneral(room);
+            GameMaster::SetCoopActive(true, {}, !dies);
+            game.Frames(3);
+            general->player = Session().players.at(1);
+            general->player->isLocalPlayer = dies; // else his line is cut, which is noticed some seconds later
+            general->StartChallenge();
+            if (const auto marker = FindFirstIn<SpeedChallengeMarker>(Scenes::Active()); marker && !dies)
+                marker->actualLifeTime = 0;
+            game.Frames(3);
+            EXPECT_TRUE(!Hero()->Object().IsActive() && CurrentRoom()->hasBlockedEnterances);
+            if (dies)
+                general->player->PlatformerCharacterKillPlayer({});
+            else
+                GameMaster::SetCoopActive(false, {}, true);
+            EXPECT_TRUE(game.Until([] { return !CurrentRoom()->hasBlockedEnterances; }, 4)) << room << dies;
+            EXPECT_TRUE(Hero()->Object().IsActive());
+            EXPECT_EQ(Session().alivePlayers, std::vector{Hero()});
+            if (dies) GameMaster::SetCoopActive(false, {}, false);
+        }
 }
 
 TEST_F(ChallengeTest, AFriendWhoJoinsDuringARaceDoesNotLoseIt) {

@@ -128,16 +128,25 @@ TEST_F(EpilogueNpcsTest, LaterTheDoorsWaitForAllThreeBosses) {
     EXPECT_TRUE(doors->opened && !CurrentRoom()->hasBlockedEnterances);
 }
 
-using AuthorTest = EpilogueNpcsTest;
+class AuthorTest : public EpilogueNpcsTest {
+protected:
+    // On a run's first page, as long as it is his turn.
+    Ref<InteractableItem> Meet() {
+        QuickStart::NewRun(0, 0);
+        game.Until(GameBench::IsPagePlayed);
+        World& world = RunTools::TheWorld();
+        RunTools::GoTo(game, world.levelsGrid.At(1, world.worldHeight - 1));
+        return CurrentRoom()->hasNPC == NPCType::MrScrivo ? FindFirstIn<InteractableItem>(Scenes::Active()) : nullptr;
+    }
+    void SetUp() override {
+        game.Start(QuickStart::kQuickestRoom);
+        game.Frames(2);
+    }
+};
 
 TEST_F(AuthorTest, HeKeepsHisRoomShutUntilHeWasHeard) {
-    game.Start(QuickStart::kQuickestRoom);
-    game.Frames(2);
-    QuickStart::NewRun(0, 0);
-    ASSERT_TRUE(game.Until(GameBench::IsPagePlayed));
-    World& world = RunTools::TheWorld();
-    RunTools::GoTo(game, world.levelsGrid.At(1, world.worldHeight - 1));
-    const Ref<InteractableItem> author = FindFirstIn<InteractableItem>(Scenes::Active());
+    const Ref<InteractableItem> author = Meet();
+    const World& world = RunTools::TheWorld();
     ASSERT_TRUE(author && !author->blockadeWalls.empty());
     author->OpenPackage(); // the room is not a sketch yet
     EXPECT_FALSE(InteractableItemUI::Shown());
@@ -159,5 +168,17 @@ TEST_F(AuthorTest, HeKeepsHisRoomShutUntilHeWasHeard) {
     ASSERT_TRUE(game.ContinueRun());
     game.Seconds(1);
     EXPECT_FALSE(FindFirstIn<InteractableItem>(Scenes::Active())) << "he does not come back";
+}
+
+TEST_F(AuthorTest, WhoClosesTheGameWhileHeTalksHearsTheSamePieceAgain) {
+    const Ref<InteractableItem> author = Meet();
+    ASSERT_TRUE(author);
+    WalkTo(*author);
+    ASSERT_TRUE(PressUse(game));
+    Engine::Quit();
+    game.Frames(1);
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_EQ(Profile().lastStoryVariantIdx, Story::Tutorial);
+    EXPECT_TRUE(Meet()) << "also in the next run, if this one ends before that";
 }
 }

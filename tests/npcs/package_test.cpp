@@ -17,6 +17,7 @@
 #include "npc_windows.h"
 #include "npcs/inventory.h"
 #include "npcs/packages/golden_package_ui.h"
+#include "presentation/devices/android_input.h"
 #include "progression/challenge_reward.h"
 #include "progression/gameplay_tools.h"
 #include "run_tools.h"
@@ -49,13 +50,15 @@ protected:
         return item;
     }
     Ref<Package> PutBox(size_t kind = 0) { return PutBesideHero(game, kNpcWindows[kind])->GetComponent<Package>(); }
-    void OpenSecretReward() {
+    void OpenSecretReward(int hero = 0) {
         World& world = RunTools::TheWorld();
         if (!world.secretLevel) RunTools::TurnPage(game);
         ASSERT_TRUE(world.secretLevel);
         world.ToggleSecretLevel();
         game.Seconds(0.5f);
-        FindFirstIn<Package>(Scenes::Active())->OpenPackage();
+        Package& box = *FindFirstIn<Package>(Scenes::Active());
+        box.player = SessionData::FindInstance()->players.at(size_t(hero));
+        box.OpenPackage();
         game.Frames(3);
     }
     Ref<OfferUI> Open() { return PressUse(game)->GetComponent<OfferUI>(); }
@@ -183,6 +186,15 @@ TEST_F(PackageTest, TheRewardOfASecretRoomLeadsOutAndDropsThere) {
     EXPECT_FALSE(CurrentRoom()->isSecretLevel);
 }
 
+TEST_F(PackageTest, WhoStaysGetsTheSecretRewardThatHisFriendHadOpened) {
+    GameMaster::SetCoopActive(true, {}, false);
+    OpenSecretReward(1);
+    GameMaster::SetCoopActive(false, {}, true); // the friend's line has dropped
+    game.Press("Submit");
+    EXPECT_TRUE(game.Until([] { return SessionData::FindInstance()->goldenInk >= 100; }));
+    EXPECT_FALSE(CurrentRoom()->isSecretLevel);
+}
+
 TEST_F(PackageTest, ASecretRoomsBoxIsOpenedThereAndLeadsOut) {
     OpenSecretReward();
     UIRoot::Get()->challengeRewardUi->PackageReward();
@@ -196,6 +208,16 @@ TEST_F(PackageTest, ASecretRoomsBoxIsOpenedThereAndLeadsOut) {
     box()->doAccept();
     EXPECT_TRUE(game.Until([] { return !CurrentRoom()->isSecretLevel; }, 3));
     EXPECT_TRUE(offer->IsBelow(Hero()->Object()));
+}
+
+TEST_F(PackageTest, WhoRestartsBesideABoxIsOfferedNoneInTheNewRun) {
+    const AndroidInput& touch = *GameMaster::gm->androidInput;
+    PutBox();
+    ASSERT_TRUE(touch.useButtonActive && Hero()->isNearPackage);
+    GameplayTools::EndRun(GameplayTools::RunEnd::Restarted);
+    GameplayTools::RestartGameCutScene(0, true);
+    RunTools::PressOnToNextPage(game);
+    EXPECT_FALSE(touch.useButtonActive || Hero()->isNearPackage);
 }
 
 TEST_F(PackageTest, ALastWillHandsTheItemsToTheNextRunOnce) {

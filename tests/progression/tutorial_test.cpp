@@ -203,18 +203,35 @@ TEST_F(TutorialTest, LeavingItHalfwayBeginsItAnew) {
 }
 
 TEST_F(TutorialTest, WhoAsksForItInARunFinishesThatRunFirst) {
-    game.StartRun(0, 1);
+    game.StartRun(0, 1); // he is no newcomer
+    game.StartRun();
     Tutorial::isLeftOut = false;
     game.Press("Jump"); // the run's clock starts with the first press
     game.Seconds(0.5f);
     TutorialUI::SetProgress(Progress::Initial); // as the options do
     GameData::FindInstance()->Store(true, false);
     ASSERT_TRUE(game.ContinueRun());
-    game.Seconds(0.5f);
-    RunTools::TurnPage(game);
-    EXPECT_FALSE(RunTools::TheWorld().isTutorial);
-    EXPECT_EQ(RunTools::TheWorld().worldSubIndex, 2);
+    for (const int page : {1, 2}) {
+        game.Seconds(0.5f);
+        RunTools::TurnPage(game);
+        EXPECT_FALSE(RunTools::TheWorld().isTutorial);
+        EXPECT_EQ(RunTools::TheWorld().worldSubIndex, page);
+    }
     TutorialTools::Begin(game);
     EXPECT_TRUE(RunTools::TheWorld().isTutorial);
+}
+
+TEST_F(TutorialTest, ANewcomerWhoClosesTheGameBeforeTheMapIsThroughWithIt) {
+    TutorialTools::Begin(game);
+    game.Press("Jump");
+    RunTools::TurnPage(game);
+    game.Seconds(2);
+    ASSERT_EQ(TutorialUI::Progress(), Progress::Map);
+    GameData::FindInstance()->Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    game.Seconds(0.5f);
+    RunTools::TurnPage(game);
+    EXPECT_EQ(TutorialUI::Progress(), Progress::NumSteps);
+    EXPECT_FALSE(RunTools::TheWorld().isTutorial);
 }
 }

@@ -116,7 +116,7 @@ void ChosenPathPointMessage::Process() {
     if (!flight || !flight->Columns()) return;
     for (const PathPoints::ZonesTransforms& zone : flight->Columns()->zonesTransforms)
         for (const Ref<SceneObject>& point : zone.columnsTransforms)
-            if ((point->Position() - pointPosition).Length() < kSamePlace) flight->nextPoint = point;
+            if ((point->Position() - pointPosition).Length() < kSamePlace) flight->FollowHostTo(point);
 }
 
 void HeadAnimationSyncMessage::Send(const SyncedObject& syncedObject) {

@@ -17,9 +17,9 @@
 #include "hero/figure/head_rotation.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/interactable_item.h"
 #include "npcs/inventory.h"
 #include "progression/challenge_component.h"
+#include "progression/challenge_reward.h"
 #include "world/world.h"
 #include "world/world_map.h"
 
@@ -205,9 +205,11 @@ void SessionData::Revive(const Hero& hero) {
     Destroy(hero->comicCloud);
 }
 
+// A hero carries his rewards, also those of a secret room, and stands at his boxes, wherever these are.
 void SessionData::PassRewards(const Hero& from, const Hero& to) {
-    for (const CompletedChallenge& outcome : activeChallengeRewards)
-        if (outcome.challengeReward && outcome.challengeReward->player == from) outcome.challengeReward->PassTo(to);
+    for (const Ref<ChallengeReward>& reward : from->GetComponentsInChildren<ChallengeReward>(true)) reward->PassTo(to);
+    for (const Ref<InteractableItem>& box : GetComponentsInChildren<InteractableItem>(true))
+        if (std::ranges::count(box->playersInRange, from)) box->PassTo(to);
     from->blockUseInput = false;
 }
 

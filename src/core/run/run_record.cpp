@@ -221,8 +221,7 @@ std::string GameData::ToJson(GameData& gameData) {
 
 void GameData::OverrideValuesFromSave(const std::string& jsonGameData) {
     const ProfileOfRun stored = ProfileOfRun::Read(*this, jsonGameData);
-    if (TorvexMultiplayer::IsHost())
-        TakeAsHost(*this, stored);
-    else
-        TakeAsGuest(*this, stored);
+    if (!TorvexMultiplayer::IsHost()) return TakeAsGuest(*this, stored);
+    TakeAsHost(*this, stored);
+    InitalizeStoryFragments();
 }

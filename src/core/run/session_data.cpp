@@ -91,7 +91,7 @@ void SessionData::newSession() {
 
 void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
     hero.savedPlayerPosition = {};
-    hero.speedChallengeActive = hero.isNearPackage = false;
+    hero.speedChallengeActive = false;
     const Inventory& items = *hero.inventory;
     const bool areSafe = items[Modifier::SafeItems] > 0 || items[Modifier::SafeInventory] > 0;
     if (!areSafe || IsContinuing()) hero.inventory->Clear(false); // a stored run has its own

@@ -237,21 +237,25 @@ void SelfPlayer::RunErrands() {
 
 void SelfPlayer::Fail(const std::string& reason) {
     isOver_ = true;
-    if (!failure_.empty()) return;
-    failure_ = Join(reason, "\n  in ", Scenes::Active().name, page_ ? ", " + page_->name : "", ", errand: ", doing_,
-                    EventSystem::Current() ? "" : ", no menu", Time::Scale() > 0 ? "" : ", paused");
-    if (bot_.hero) failure_ += Join(", hero at ", bot_.hero->Position().x, " ", bot_.hero->Position().y);
-    if (World::FindInstance() && CurrentRoom() && CurrentRoom()->hasBlockedEnterances) failure_ += ", shut in";
+    if (failure_.empty()) failure_ = reason + Describe();
+}
+
+std::string SelfPlayer::Describe() const {
+    std::string text = Join("\n  in ", Scenes::Active().name, page_ ? ", " + page_->name : "", ", errand: ", doing_,
+                            EventSystem::Current() ? "" : ", no menu", Time::Scale() > 0 ? "" : ", paused");
+    if (bot_.hero) text += Join(", hero at ", bot_.hero->Position().x, " ", bot_.hero->Position().y);
+    if (World::FindInstance() && CurrentRoom() && CurrentRoom()->hasBlockedEnterances) text += ", shut in";
     for (const Ref<PlatformerCharacter2D>& player : SessionData::FindInstance()->players)
         if (player->comboSystem)
-            failure_ += Join("\n  ", player->Object().IsActive() ? "" : "hidden ", player->isDead ? "dead " : "",
-                             "hero ", player->playerIndex + 1, " with ", player->playerData.Health,
-                             " health and combo ", player->comboSystem->actualCombo);
+            text += Join("\n  ", player->Object().IsActive() ? "" : "hidden ", player->isDead ? "dead " : "", "hero ",
+                         player->playerIndex + 1, " with ", player->playerData.Health, " health and combo ",
+                         player->comboSystem->actualCombo);
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active(), Inactive::Include))
-        failure_ += Join("\n  ", item->Object().IsActive() ? "" : "hidden ", item->Object().name, " at ",
-                         item->Position().x, " ", item->Position().y);
+        text += Join("\n  ", item->Object().IsActive() ? "" : "hidden ", item->Object().name, " at ",
+                     item->Position().x, " ", item->Position().y);
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
         if (!enemy->isDead && !DamageInfo::IsPassiveObject(enemy->damageInfo.source))
-            failure_ += Join("\n  ", enemy->Object().name, " at ", enemy->Position().x, " ", enemy->Position().y,
-                             " with ", enemy->Health, " health");
+            text += Join("\n  ", enemy->Object().name, " at ", enemy->Position().x, " ", enemy->Position().y, " with ",
+                         enemy->Health, " health");
+    return text;
 }

@@ -20,7 +20,8 @@ public:
     void LetGo() { bot_.controls.Send(); } // of all keys
     bool IsOver() const { return isOver_; }
     void Fail(const std::string& reason);                   // the first reason stays
-    const std::string& Failure() const { return failure_; } // with room, place and errand; empty if there is none
+    const std::string& Failure() const { return failure_; } // with the description; empty if there is none
+    std::string Describe() const;                           // room, errand, and what is there
     const FrameTimes& Frames() const { return frames_; }
 
 private:
