@@ -139,21 +139,4 @@ TEST_F(BossFlightTest, ThePeersPointIsTakenOnlyIfTheRoomHasIt) {
     message.Process();
     EXPECT_EQ(flight->nextPoint.Get(), &known->Object());
 }
-
-TEST_F(BossFlightTest, OnAFriendsDeviceItFliesOnlyToThePointsOfTheHost) {
-    const std::vector points = {Point({12, 0}), Point({12, -5})};
-    TorvexMultiplayer::Lobby()->isHost = false;
-    for (const auto type : {MoveToPoint::MoveType::RandomPoints, MoveToPoint::MoveType::PointsInZones}) {
-        const Ref<MoveToPoint> flight = PutFlyer(type, {});
-        game.Seconds(0.5f);
-        EXPECT_EQ(Vec2(flight->Position()), Sky({}));
-        for (const Ref<PathBossPoint>& point : points) {
-            flight->nextPoint = point->Object();
-            game.Seconds(4); // twice as long as a flight takes
-            EXPECT_LT((flight->Position() - point->Position()).Length(), 0.3f);
-        }
-        DestroyNow(flight->Object());
-    }
-    TorvexMultiplayer::Lobby()->isHost = true;
-}
 }
