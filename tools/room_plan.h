@@ -4,7 +4,7 @@
 
 // What stands at one letter of a room's drawing.
 struct RoomThing {
-    enum class Kind { Other, Spawn, Package, Boss, Enemy };
+    enum class Kind { Other, Spawn, Package, Person, Boss, Enemy };
 
     char letter;
     Vec2 position;           // with `at` added

@@ -85,6 +85,7 @@ void AddGoal(RoomGoals& goals, const RoomThing& thing) {
     switch (thing.kind) {
     case RoomThing::Kind::Spawn: return goals.spawnPoints.push_back(called("the spawn point"));
     case RoomThing::Kind::Package: return goals.packages.push_back(called("the package spot"));
+    case RoomThing::Kind::Person: return goals.packages.push_back(called("whoever waits at"));
     case RoomThing::Kind::Boss: return goals.enemies.push_back(called("a shot at the boss"));
     case RoomThing::Kind::Enemy: return goals.enemies.push_back(called("a shot at the enemy"));
     case RoomThing::Kind::Other: return;

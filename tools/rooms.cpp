@@ -322,6 +322,7 @@ private:
     RoomThing::Kind KindOf(Object& object) const {
         auto has = [&](const char* type) { return !Carriers(object, type).empty(); };
         if (object.name == "SpawnPoint_01") return RoomThing::Kind::Spawn;
+        if (object.name == "SpawnPoint_Package") return RoomThing::Kind::Person;
         if (object.name == "BossSpot") return RoomThing::Kind::Boss;
         if (has("PackageProxy") || has("Package")) return RoomThing::Kind::Package;
         if (has("ReplaceableEnemy") || has("DamageableObjectEnemy")) return RoomThing::Kind::Enemy;

@@ -141,10 +141,16 @@ void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
                         it.poisonTimer, it.isBurning, it.burningTimer, it.isSpawn, it.Health, it.objectID,
                         it.isInsideTeleport, it.numberOfShieldDrone, it.isInsideDoors, it.initialPosition,
                         it.dependantSpawnerAlreadySpawned, it.burningDamage, it.poisonDamage, it.isHealthScaled,
-                        it.initialHealth, it.counted, it.isNinjaContractTarget);
+                        it.initialHealth);
     };
     values(*this) = values(other);
+    StandInFor(other);
     overwrittenValues = true;
+}
+
+void DamageableObjectBase::StandInFor(const DamageableObjectBase& other) {
+    counted = other.counted;
+    isNinjaContractTarget = other.isNinjaContractTarget;
 }
 
 void DamageableObjectBase::Update() {

@@ -138,6 +138,7 @@ public:
     Routine poisonFlash();
 
     void CopyValues(const DamageableObjectBase& other); // call before Start; `other` is the replaced enemy
+    void StandInFor(const DamageableObjectBase& other); // to the page's statistics and a contract it is that enemy
     void SetInitalPosition();
     void CreateLightSource(); // only in dark rooms
 

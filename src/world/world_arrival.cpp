@@ -171,9 +171,8 @@ bool World::RestoreMovingEnemyInOriginalState(const Ref<DamageableObjectEnemy>& 
     const auto fresh = Instantiate(kind, enemy->initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(true);
     fresh->isIsEliteDefined = true;
     fresh->isElite = enemy->isElite;
-    fresh->isNinjaContractTarget = enemy->isNinjaContractTarget;
-    fresh->counted = enemy->counted;   // it is the same enemy to the page's statistics
-    fresh->objectID = enemy->objectID; // and to a friend's device, where it may have stayed as it was
+    fresh->StandInFor(*enemy);
+    fresh->objectID = enemy->objectID; // also to a friend's device, where it may have stayed as it was
     if (enemy->healthBar) DestroyNow(Ref<SceneObject>(enemy->healthBar->Object()));
     DestroyNow(Ref<SceneObject>(enemy->Object()));
     return true;

@@ -85,12 +85,13 @@ TEST_F(PlatformsTest, AStoredRunFindsEachLiftAsDangerousAsItWas) {
     }
 }
 
-TEST_F(PlatformsTest, ALiftBringsItsGunnerOnlyIntoANewRoom) {
+TEST_F(PlatformsTest, ALiftBringsItsGunnerOnlyIntoANewRoomAndNoPageWaitsForHim) {
     for (const bool isStored : {false, true}) {
         CurrentRoom()->restoredEnemies = isStored;
         const auto lift = game.Put<Stream>("FactoryGunLift", Vec2(hero->Position()) + Vec2(4, 8));
         game.Frames(3);
         EXPECT_EQ(lift->Object().FindChild("Gunner")->IsActive(), !isStored);
+        EXPECT_EQ(Stat(StatsNames::OnPageEnemiesMet) + Stat(StatsNames::OnPageInvisibleEnemiesAlive), 0);
         DestroyNow(lift->Object());
     }
 }

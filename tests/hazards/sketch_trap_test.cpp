@@ -75,6 +75,8 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
     if (hasBlueprint) {
         EXPECT_FALSE(WorldMap::CanFastTravel()) << "the heroes could leave their reward behind";
         game.The<PackageBlueprintUnlock>()->Empty(0);
+        game.Frames(1);
+        EXPECT_FALSE(WorldMap::CanFastTravel()) << "the next room would turn to pencil in place of this one";
         game.Seconds(2);
         EXPECT_TRUE(WorldMap::CanFastTravel());
     }
@@ -93,12 +95,25 @@ TEST(SketchTrapRoomTest, WhomItSendsAwayWasNeverMet) {
     Instantiate(Templates::Find("FactoryUrn"), {}, Rotation(0), room->loadedScene->Root("__Gameplays"));
     const std::vector<World::Room> way = RunTools::WayTo(room);
     if (way.size() > 1) RunTools::GoTo(game, way[way.size() - 2]);
-    int& met = SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet];
-    const int before = met += 5;
+    const auto met = []() -> int& { return SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet]; };
+    const int before = met() += 5;
     RunTools::GoTo(game, room);
     game.Frames(5);
     EXPECT_TRUE(room->forceNoEnemies);
-    EXPECT_EQ(met, before);
+    EXPECT_EQ(met(), before);
+
+    // Nor is he forgotten once more when the heroes of a continued run come back.
+    const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active());
+    ASSERT_TRUE(game.Until([&] { return KillStarted(trap->enemiesOnLevel), !trap->IsEnabled(); }, 60));
+    const Vec2 cell = room->gridPosition;
+    RunTools::GoTo(game, RunTools::RoomsNextTo(*room).at(0));
+    game.Frames(1);
+    const int after = met();
+    GameData::FindInstance()->Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    RunTools::GoTo(game, RunTools::TheWorld().GetLevelFromGridPosition(cell));
+    game.Frames(1);
+    EXPECT_EQ(met(), after);
 }
 
 TEST(SketchTrapPlacesTest, AMarkInTheAirOrOnASlopeHasItsPlaceNearby) {

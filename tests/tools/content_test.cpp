@@ -472,6 +472,9 @@ TEST_F(ContentTest, FaultsInARoomTellTheLine) {
         {"secrets: Left", "bosses: [BossSpider01]", 4, "write a 'B' into the drawing where the boss stands"},
         {"secrets: Left", "variants: {One: [L], Two: [L]}", 4, "'L' belongs to One already: take another letter"},
         {"at: [0, 1]", "path: \"1\"", 6, "the drawing has no '1' for this path"},
+        {"template: Lamp, at: [0, 1]", "name: SpawnPoint_Package, at: [0, 5]", 20,
+         "in W01_Room_11_00_01 a hero can't get from the opening on the left (line 16, column 1) to whoever waits at "
+         "'L' (line 20, column 21): it jumps 4 rows up, and spikes are no floor"},
     };
     for (const Case& each : cases) {
         faults.list.clear();

@@ -173,6 +173,20 @@ TEST_F(PropsTest, ARoomThatIsClearedForAnEventKeepsItsLiftsAndCountsNoEnemies) {
     EXPECT_EQ(Stat(StatsNames::EnemiesInRoom) + Stat(StatsNames::OnPageEnemiesMet), 0);
 }
 
+TEST_F(PropsTest, WhoMakesWayForTheAuthorWasNeverMet) {
+    const Ref<SceneObject> guards = SceneObject::Make("Guards");
+    const Ref<DamageableObjectEnemy> alien = Make<DamageableObjectEnemy>("Alien", guards);
+    game.Frames(1);
+    ASSERT_EQ(Stat(StatsNames::OnPageEnemiesMet), 1);
+    Room().hasNPC = NPCType::MrScrivo;
+    LevelSettings& settings = *FindFirst<LevelSettings>();
+    settings.storyEventActive = true;
+    settings.storyEventDisableGroup = {guards};
+    settings.Start();
+    EXPECT_FALSE(alien);
+    EXPECT_EQ(Stat(StatsNames::OnPageEnemiesMet), 0);
+}
+
 TEST_F(PropsTest, InAContinuedRunASketchTrapStillWaitsForTheRoomsEnemies) {
     const Ref<DamageableObjectEnemy> enemy = Make<DamageableObjectEnemy>("Guard");
     Room().enemiesOnLevel = {enemy};

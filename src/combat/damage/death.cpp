@@ -62,7 +62,8 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     for (const Ref<IOnKill>& listener : GetComponentsInChildren<IOnKill>()) listener->OnKill();
 
     HeroStats::DecrementStat(StatsNames::ExecutionAfter);
-    if (GetComponentInChildren<InvisibleObject>()) HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
+    if (counted && GetComponentInChildren<InvisibleObject>())
+        HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
     killer->jumpCountNow = 0;
 }
 

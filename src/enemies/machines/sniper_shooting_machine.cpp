@@ -1,6 +1,5 @@
 #include "combat/firearm.h"
 #include "combat/gameplay_tools.h"
-#include "coop/torvex_multiplayer.h"
 #include "enemies/enemy_time.h"
 #include "enemies/machines/shooting_state_machine.h"
 #include "enemies/parts/align_with_ground.h"
@@ -69,9 +68,8 @@ public:
         notSeeingState = &AddTwice<StateIdleNotSeeing>(*this);
         shootingState = &AddTwice<StateShooting>(*this);
         laserSight->GraphicVisibility(false);
-        spawnerOnStart = GetComponent<DependentObjectSpawnerOnStart>();
-        spawnerOnStart->SetEnabled(true);
-        if (TorvexMultiplayer::IsHost()) spawnerOnStart->Spawn(); // the client gets the host's by message
+        // No mine is left to chance, so each device lays its own: a friend may come long after the host's were laid.
+        GetComponent<DependentObjectSpawnerOnStart>()->SpawnWithParameters(0, 0, {});
         GameplayTools::FlipFromWallAtStart(Object(), flippableObject, kRoomAhead);
         alwaysFlipsToPlayer = false;
     }
@@ -216,7 +214,6 @@ private:
     };
 
     Vec2 lastSeeingPlayerPosition;
-    Ref<DependentObjectSpawnerOnStart> spawnerOnStart;
     float actualDemandedAngle = 0, anglePatrolingDifference = 10; // degrees: where the sweep turns, and its next swing
 };
 COMPONENT(SniperShootingMachine)

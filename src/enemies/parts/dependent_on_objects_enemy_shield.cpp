@@ -186,8 +186,7 @@ public:
             Instantiate(Level::GetReplacementForIndex(damageableObjectEnemy->damageInfo.source), Position());
         const Ref<DamageableObjectEnemy> real = enemy->GetComponentInChildren<DamageableObjectEnemy>();
         real->eliteHealthModifier = 1;
-        // The real enemy is the same one to the room, which is not cleared yet, and to the page's statistics.
-        real->counted = damageableObjectEnemy->counted;
+        real->StandInFor(*damageableObjectEnemy); // also to the room, which is not cleared yet
         if (const auto room = CurrentRoom()) std::ranges::replace(room->enemiesOnLevel, damageableObjectEnemy, real);
         const Ref<FlippableObject> facing = enemy->GetComponentInChildren<FlippableObject>();
         const auto hero = SessionData::FindInstance()->GetClosestPlayer(enemy);

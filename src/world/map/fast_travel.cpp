@@ -75,7 +75,7 @@ bool WorldMap::CanFastTravel() {
     const Level& room = *page.currentLevel;
     const bool holdsHeroes = room.hasBlockedEnterances || room.isStoryLevel || room.HasBoss() ||
                              room.hasNPC == NPCType::MrScrivo || room.hasNPC == NPCType::ChaosPackageMonster ||
-                             (room.isSketchTrapLevel && page.isSketchbook);
+                             room.isSketchActive; // until it is inked again, a moment after its event
     const bool hasJustBegun = page.currentLevel == page.initialLvl && room.numTimesWasLeft < 1;
     return MayLead() && !holdsHeroes && (!hasJustBegun || GameData::FindInstance()->BuildVersion()->isDevBuild);
 }

@@ -54,8 +54,9 @@ void RemoveEnemies(Level& room, std::vector<Ref<DamageableObjectEnemy>> enemies)
     ShowEnemiesInRoom();
 }
 
+// Some enemies have just been hidden to make way, and were counted before that.
 void ClearForPeace(Level& room) {
-    RemoveEnemies(room, FindAllIn<DamageableObjectEnemy>(Scenes::Active()));
+    RemoveEnemies(room, FindAllIn<DamageableObjectEnemy>(Scenes::Active(), Inactive::Include));
     for (const Ref<Ammo>& shot : FindAllIn<Ammo>(Scenes::Active())) shot->Object().SetActive(false);
 }
 }

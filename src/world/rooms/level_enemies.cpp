@@ -268,8 +268,8 @@ void ShowEnemiesInRoom() {
         hud->enemiesInRoomText->text = std::to_string(stats[StatsNames::EnemiesInRoom]);
 }
 
-void ForgetMeeting(const DamageableObjectEnemy& enemy) {
-    if (!enemy.counted || enemy.isDead) return;
+void ForgetMeeting(DamageableObjectEnemy& enemy) {
+    if (enemy.isDead || !std::exchange(enemy.counted, false)) return;
     HeroStats::DecrementStat(StatsNames::OnPageEnemiesMet);
     if (enemy.GetComponentInChildren<InvisibleObject>())
         HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);

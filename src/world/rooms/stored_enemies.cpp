@@ -81,7 +81,9 @@ void PutIntoItsDoor(const Level& room, SceneObject& made) {
 bool IsStillDrawn(const DamageableObjectEnemy& stored, EnemyList& inPencil) {
     if (!stored.disableW03Teleport) return false;
     return std::erase_if(inPencil, [&](const Ref<DamageableObjectEnemy>& drawn) {
-        return (drawn->initialPosition - stored.initialPosition).Length() < kSameMovingEnemy;
+        const bool isSame = (drawn->initialPosition - stored.initialPosition).Length() < kSameMovingEnemy;
+        if (isSame) drawn->StandInFor(stored);
+        return isSame;
     });
 }
 

@@ -101,6 +101,7 @@ TEST_F(ShieldTest, ASketchMonsterTurnsRealWhenItsShieldIsGone) {
     toBeat = {monster};
     game.Seconds(1);
     ASSERT_TRUE(monster && monster->isInvulnerable);
+    monster->isNinjaContractTarget = true;
     Hit(shield->activeObjectsGeneratingShield.at(0)->GetComponent<CircularMovement>(), 1000);
     ASSERT_TRUE(game.Until([&] { return !monster; }, 1));
     game.Frames(2);
@@ -109,6 +110,7 @@ TEST_F(ShieldTest, ASketchMonsterTurnsRealWhenItsShieldIsGone) {
     EXPECT_EQ(real->Name(), "W03_Alien_01(Clone)");
     EXPECT_EQ(real->eliteHealthModifier, 1);
     EXPECT_FALSE(real->isInvulnerable);
+    EXPECT_TRUE(real->isNinjaContractTarget) << "a contract could not be fulfilled any more";
 }
 
 TEST_F(ShieldTest, AnAlienOutOfATeleportKeepsItsShield) {

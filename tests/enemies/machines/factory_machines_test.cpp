@@ -1,3 +1,5 @@
+#include "coop/lobby/multiplayer_lobby.h"
+#include "coop/torvex_multiplayer.h"
 #include "enemies/machines/machine_test.h"
 #include "enemies/machines/w02_tank_state_machine.h"
 #include "enemies/shooters/railgun.h"
@@ -83,9 +85,11 @@ TEST_F(FactoryMachineTest, TheSniperLaysMinesOnTheFloorButNoneBehindAWall) {
         std::erase_if(found, [](const auto& root) { return !root->name.starts_with("SniperMine"); });
         return found;
     };
+    TorvexMultiplayer::Lobby()->isHost = false; // on a friend's device, too
     Put("W02_Sniper_01", {-10, 0});
     game.Frames(3);
     EXPECT_EQ(mines().size(), 2u);
+    TorvexMultiplayer::Lobby()->isHost = true;
     PutBlock(Ahead(11.5f, 2), {0.3f, 4});
     Put("W02_Sniper_01", {10, 0});
     game.Frames(3);

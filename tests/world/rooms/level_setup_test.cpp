@@ -188,10 +188,13 @@ TEST_F(RoomSetupTest, StoredThingsOfARoomsOwnComeBackWithAllThatBelongsToThem) {
                                      barrel = PutAhead("FactoryAcidBarrel", 18);
     Room().RestoreSceneState();
     Room().restoredEnemies = true;
+    inPencil->counted = inPencil->isNinjaContractTarget = true;
     Room().enemiesStringsList = {Join(Index(DamageSource::W03Alien01), '*', ToJson(*inPencil), "*(5, 2, 0)"),
                                  Join(Index(DamageSource::W02ExplosiveBarrelAcid), '*', ToJson(*barrel), "*(7, 2, 0)")};
+    inPencil->counted = inPencil->isNinjaContractTarget = false; // as a new scene has it
     Room().ReplaceEnemies();
-    EXPECT_TRUE(inPencil && !beaten);
+    ASSERT_TRUE(inPencil && !beaten);
+    EXPECT_TRUE(inPencil->counted && inPencil->isNinjaContractTarget);
     std::multiset<DamageSource> kinds;
     for (const Ref<DamageableObjectEnemy>& enemy : Enemies()) kinds.insert(enemy->damageInfo.source);
     using enum DamageSource;
