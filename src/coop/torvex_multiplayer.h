@@ -174,7 +174,6 @@ private:
     void HandleKickRequests();
     void HandleRestartRequest();
     void LeaveSession();
-    static bool IsPageScreenShown(); // a screen between two pages, which ends the game's pause itself
 
     size_t lastMessageStart_ = 0;
     bool areMessagesJoined_ = false;

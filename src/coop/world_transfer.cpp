@@ -52,20 +52,21 @@ void HideWait() {
     UIRoot::Get()->onlineSessionStatusUi->Object().SetActive(false);
 }
 
+// Returns whether there is a screen between two pages, which ends the game's pause itself.
+bool IsPageScreenShown() {
+    UIRoot& screens = *UIRoot::Get();
+    const Ref<Component> pages[] = {screens.PlayGamePanel(), screens.MainBossUI(), screens.EndWorldPanel()};
+    const Ref<SceneObject> pageTurn = Hud() ? Hud()->openNextPageCutscene : nullptr;
+    return (pageTurn && pageTurn->IsActive()) ||
+           std::ranges::any_of(pages, [](const auto& page) { return page && page->Object().IsActive(); });
+}
+
 // The page's record has nothing that lies about, and a client who was there heard of each thing as it fell.
 void TellWhatIsInTheRoom() {
     for (const Ref<Consumable>& lying : FindAllIn<Consumable>(Scenes::Active()))
         if (const auto origin = lying->GetComponent<PrefabInfo>(); origin && lying->canBeCollected)
             ConsumableSpawnedMessage::Send(origin->projectUniquePrefabID, lying->Position());
 }
-}
-
-bool TorvexMultiplayer::IsPageScreenShown() {
-    UIRoot& screens = *UIRoot::Get();
-    const Ref<Component> pages[] = {screens.PlayGamePanel(), screens.MainBossUI(), screens.EndWorldPanel()};
-    const Ref<SceneObject> pageTurn = Hud() ? Hud()->openNextPageCutscene : nullptr;
-    return (pageTurn && pageTurn->IsActive()) ||
-           std::ranges::any_of(pages, [](const auto& page) { return page && page->Object().IsActive(); });
 }
 
 bool TorvexMultiplayer::MayShareRun() const {
@@ -109,11 +110,11 @@ void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
 }
 
 void TorvexMultiplayer::SendClientWorldData() {
-    isAwaitingForClientInitialLoading = std::exchange(clientNeedsInitialWorldData, false); // messages go out again
+    const bool hasJustJoined = std::exchange(clientNeedsInitialWorldData, false); // messages go out again
+    isAwaitingForClientInitialLoading = hasJustJoined && !IsPageScreenShown();    // the wait itself holds the game
     if (std::exchange(clientIsAwaitingToBeAddedToSession, false))
         RequestGameStateMessage::instance().HandleGameStateRequest();
-    ShowWait(isAwaitingForClientInitialLoading ? "OnlineSessionStatus.ClientIsConnecting"
-                                               : "OnlineSessionStatus.ClientIsLoading");
+    ShowWait(hasJustJoined ? "OnlineSessionStatus.ClientIsConnecting" : "OnlineSessionStatus.ClientIsLoading");
     needToShowClientJoinedNotification = clientNeedsNextPageWorldData = false;
     isAwaitingForClientLoading = true;
     remotePlayerGameState = GameMaster::GameState::LoadingWorld;
@@ -130,9 +131,8 @@ void TorvexMultiplayer::SendClientWorldData() {
 // The client has loaded the run, or is lost.
 void TorvexMultiplayer::EndWaitForClient() {
     if (!std::exchange(isAwaitingForClientLoading, false)) return;
-    isAwaitingForClientInitialLoading = false;
     HideWait();
-    if (!IsPageScreenShown()) GameMaster::gm->UnPause(); // such a screen ends its pause itself
+    if (std::exchange(isAwaitingForClientInitialLoading, false)) GameMaster::gm->UnPause();
 }
 
 void TorvexMultiplayer::CheckIfClientIsDoneLoading() {

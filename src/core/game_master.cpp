@@ -135,7 +135,7 @@ void GameMaster::Pause(const Ref<SceneObject>&) {
 void GameMaster::UnPause() {
     if ((turningPage && turningPage->IsActive()) || InteractableItemUI::Shown()) return;
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    if (hub && hub->isAwaitingForClientInitialLoading && gameState != GameState::AwaitingForContinue)
+    if (hub && hub->isAwaitingForClientInitialLoading)
         return; // a window closes while a friend still loads the run, who ends this pause
     Ref<SessionData> session = SessionData::FindInstance();
     if (!session || !session->player) return; // nobody plays

@@ -64,6 +64,13 @@ struct JoinTest : testing::Test {
             game.Frames(1);
         }
     }
+    void FriendSays(GameMaster::GameState state) {
+        two->client.Use();
+        GameStateMessage::instance().GameMasterGameState = int(state);
+        GameStateMessage::instance().Write();
+        two->client.hub->SendMessages(true);
+        HostFrames(3);
+    }
     void LoseClient() {
         two->network.CutOff(*two->client.service);
         two->network.Pass(1.1f);
@@ -283,16 +290,27 @@ TEST_F(JoinTest, WhoIsLostWhileTheRoomIsUncoveredHoldsNobodyUp) {
 
 TEST_F(JoinTest, WhoIsLostWhileHeLoadsTheRunHoldsNobodyUp) {
     AskToJoin();
-    two->client.Use();
-    GameStateMessage::instance().GameMasterGameState = int(GameMaster::GameState::DeskPanel);
-    GameStateMessage::instance().Write();
-    two->client.hub->SendMessages(true);
-    HostFrames(3);
+    FriendSays(GameMaster::GameState::DeskPanel);
     EXPECT_TRUE(UIRoot::Get()->onlineSessionStatusUi->Object().IsActive());
     EXPECT_EQ(Time::Scale(), 0);
     LoseClient();
     EXPECT_FALSE(UIRoot::Get()->onlineSessionStatusUi->Object().IsActive());
     EXPECT_NE(Time::Scale(), 0);
+}
+
+// The friend asked while the first run's page was still closing.
+TEST_F(JoinTest, AHostReadsTheIntroductionOnWhenHisFriendHasLoadedTheRun) {
+    const Ref<SceneObject> page = Hud()->openNextPageCutscene;
+    page->SetActive(true);
+    GameMaster::gm->Pause();
+    GameMaster::gm->gameState = GameMaster::GameState::AwaitingForContinue;
+    AskToJoin();
+    ASSERT_TRUE(Hub().isAwaitingForClientLoading);
+    page->SetActive(false);
+    UIRoot::Get()->introPanelTutorial->SetActive(true);
+    FriendSays(GameMaster::GameState::Gameplay);
+    EXPECT_FALSE(Hub().isAwaitingForClientLoading);
+    EXPECT_EQ(Time::Scale(), 0);
 }
 
 TEST_F(JoinTest, WhoGivesUpWaitingHoldsNobodyUp) {
