@@ -72,7 +72,7 @@ void ChallengeReward::ListenForUse() {
 }
 
 void ChallengeReward::PassTo(const Hero& hero) {
-    InteractableItem::PassTo(hero);
+    player = hero;
     Object().SetParent(hero->Object(), false);
 }
 

@@ -220,6 +220,17 @@ TEST_F(PackageTest, WhoRestartsBesideABoxIsOfferedNoneInTheNewRun) {
     EXPECT_FALSE(touch.useButtonActive || Hero()->isNearPackage);
 }
 
+// Or the same key would throw a barrel beside the box, too.
+TEST_F(PackageTest, WhoTakesARewardBesideABoxStillStandsThere) {
+    PutBox();
+    const Ref<ChallengeReward> reward = GameplayTools::GenerateChallengeReward(Hero(), false, 100, nullptr);
+    reward->OpenReward();
+    game.Frames(3);
+    game.Press("Submit");
+    ASSERT_TRUE(game.Until([&] { return !reward; }, 3));
+    EXPECT_TRUE(Hero()->isNearPackage);
+}
+
 TEST_F(PackageTest, ALastWillHandsTheItemsToTheNextRunOnce) {
     const size_t usual = Hero()->inventory->inventoryItems.size();
     for (const char* item : {"Apple", "LastWill"}) Give(item);
