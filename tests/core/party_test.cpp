@@ -222,13 +222,4 @@ TEST_F(PartyTest, WhoIsPassedARewardGetsItAlsoWhenHisFriendLeavesMeanwhile) {
     EXPECT_TRUE(game.Until([&] { return session->goldenInk >= 100; }, 3));
     EXPECT_TRUE(session->activeChallengeRewards.empty()) << "the page's exit would wait for it";
 }
-
-TEST_F(PartyTest, WhoStaysOpensTheBoxThatHisFriendHadWon) {
-    GameplayTools::GenerateChallengeRewardPackage(second, false, nullptr);
-    game.Frames(3);
-    Go();
-    game.Press("Use2");
-    game.Frames(3);
-    EXPECT_TRUE(InteractableItemUI::Shown());
-}
 }

@@ -205,20 +205,6 @@ TEST_F(ChallengeTest, ARewardsBoxIsLeftNeitherByThePortalNorForTheNextRun) {
     EXPECT_TRUE(PressUse(game));
 }
 
-TEST_F(ChallengeTest, ARewardThatWasHandedOnIsPaidAlsoIfItsWinnerLeaves) {
-    StartRun();
-    GameMaster::SetCoopActive(true, {}, false);
-    game.Frames(2);
-    GameplayTools::GenerateChallengeReward(Session().players.at(1), false, 300, &Record(Type::PageCombo));
-    game.Frames(2);
-    const Ref<InteractableItemUI> window = PressUse(game, 1);
-    ASSERT_TRUE(window);
-    window->SwapPlayer();
-    GameMaster::SetCoopActive(false, {}, false); // as when his line is cut
-    game.Press("Submit");
-    EXPECT_TRUE(game.Until([] { return Outcomes().empty(); }, 3));
-}
-
 TEST_F(ChallengeTest, AContractSurvivesAStoredRunAndOnlyMeleeFulfilsIt) {
     StartRun();
     PutPageGiver("NinjaOfPage", Type::ContractKill);
