@@ -64,6 +64,15 @@ struct JoinTest : testing::Test {
             game.Frames(1);
         }
     }
+    void AskToJoinBetweenPages() {
+        const Ref<SceneObject> page = Hud()->openNextPageCutscene;
+        page->SetActive(true);
+        GameMaster::gm->Pause();
+        GameMaster::gm->gameState = GameMaster::GameState::AwaitingForContinue;
+        AskToJoin();
+        EXPECT_TRUE(Hub().isAwaitingForClientLoading);
+        page->SetActive(false);
+    }
     void FriendSays(GameMaster::GameState state) {
         two->client.Use();
         GameStateMessage::instance().GameMasterGameState = int(state);
@@ -298,15 +307,21 @@ TEST_F(JoinTest, WhoIsLostWhileHeLoadsTheRunHoldsNobodyUp) {
     EXPECT_NE(Time::Scale(), 0);
 }
 
+TEST_F(JoinTest, AHostWhoTurnsThePageAheadOfAFriendWaitsUntilHeHasLoadedIt) {
+    AskToJoinBetweenPages();
+    GameMaster::gm->UnPause();
+    HostFrames(3);
+    for (const auto state : {GameMaster::GameState::DeskPanel, GameMaster::GameState::LoadingWorld}) {
+        FriendSays(state);
+        EXPECT_EQ(Time::Scale(), 0);
+    }
+    FriendSays(GameMaster::GameState::Gameplay);
+    EXPECT_NE(Time::Scale(), 0);
+}
+
 // The friend asked while the first run's page was still closing.
 TEST_F(JoinTest, AHostReadsTheIntroductionOnWhenHisFriendHasLoadedTheRun) {
-    const Ref<SceneObject> page = Hud()->openNextPageCutscene;
-    page->SetActive(true);
-    GameMaster::gm->Pause();
-    GameMaster::gm->gameState = GameMaster::GameState::AwaitingForContinue;
-    AskToJoin();
-    ASSERT_TRUE(Hub().isAwaitingForClientLoading);
-    page->SetActive(false);
+    AskToJoinBetweenPages();
     UIRoot::Get()->introPanelTutorial->SetActive(true);
     FriendSays(GameMaster::GameState::Gameplay);
     EXPECT_FALSE(Hub().isAwaitingForClientLoading);

@@ -137,7 +137,8 @@ void GameOptions::EndPausesOfPeer() {
     };
     GameState peer = hub ? hub->remotePlayerGameState : GameState::Unknown;
     endWhen(isRemotePause, hub && !hub->isOtherPlayerPaused);
-    endWhen(isLoadingPause, peer != GameState::LoadingWorld);
+    // Whoever joins is at his desk for a moment before he loads the run.
+    endWhen(isLoadingPause, hub && peer != GameState::LoadingWorld && !hub->isAwaitingForClientLoading);
     endWhen(isAwaitingForContinuePause, peer != GameState::AwaitingForContinue);
 }
 
